@@ -1,0 +1,21 @@
+// For code that must go on although something failed: hand the exception over, and the frame loop reports it like any
+// other that leaves the game's code.
+//
+//     try { handler.Handle(command); } catch (...) { SafeExceptionHandler::Add(std::current_exception()); }
+#pragma once
+#include <exception>
+
+namespace Drovix {
+
+class SafeExceptionHandler {
+public:
+    static constexpr int NB_THROWERS = 10;
+
+    /// Once, at the start. Exceptions added before are kept until then.
+    static void Initialize();
+
+    /// From any thread. At most NB_THROWERS are rethrown in a frame, in order; the rest follows in the next frames.
+    static void Add(std::exception_ptr p_exception);
+};
+
+}

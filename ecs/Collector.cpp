@@ -1,0 +1,25 @@
+#include "ecs/Collector.h"
+
+namespace Drovix {
+
+Collector::Collector(Group& p_group, ETrigger p_trigger) : m_group(p_group), m_trigger(p_trigger) { SetActive(true); }
+
+Collector::~Collector() { SetActive(false); }
+
+void Collector::SetActive(bool p_active) {
+    if (p_active == m_active) return;
+    m_active = p_active;
+    if (p_active) {
+        m_group.AddListener(*this);
+    } else {
+        m_group.RemoveListener(*this);
+        Clear();
+    }
+}
+
+void Collector::Clear() {
+    for (Entity& entity : m_entities) entity.Release();
+    m_entities.Clear();
+}
+
+}

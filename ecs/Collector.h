@@ -1,0 +1,42 @@
+#pragma once
+#include "ecs/Group.h"
+
+namespace Drovix {
+
+enum class ETrigger : uint8_t { Added, Removed, AddedOrRemoved };
+
+/// Remembers who entered or left a group since it was last emptied: each entity once, in the order first collected. It
+/// retains them, so a destroyed entity is still itself when the collector is read. Dies before its context.
+class Collector final : IGroupListener {
+public:
+    Collector(Group& p_group, ETrigger p_trigger);
+    ~Collector();
+    Collector(const Collector&) = delete;
+    Collector& operator=(const Collector&) = delete;
+
+    /// A deactivated collector is empty and collects nothing.
+    void SetActive(bool p_active);
+    void Clear();
+
+    const EntitySet& Entities() const { return m_entities; }
+    const Matcher& Whom() const { return m_group.Whom(); }
+    ETrigger Trigger() const { return m_trigger; }
+
+private:
+    void OnEntered(Entity& p_entity, ComponentNumber, const AnyComponent&) override {
+        if (m_trigger != ETrigger::Removed) Collect(p_entity);
+    }
+    void OnLeft(Entity& p_entity, ComponentNumber, const AnyComponent&) override {
+        if (m_trigger != ETrigger::Added) Collect(p_entity);
+    }
+    void Collect(Entity& p_entity) {
+        if (m_entities.Add(p_entity)) p_entity.Retain();
+    }
+
+    Group& m_group;
+    const ETrigger m_trigger;
+    bool m_active = false;
+    EntitySet m_entities;
+};
+
+}

@@ -1,0 +1,119 @@
+#pragma once
+#include <atomic>
+#include <cassert>
+#include <cstdint>
+#include <new>
+#include <type_traits>
+#include <utility>
+
+#include "ecs/ComponentPool.h"
+
+namespace Drovix {
+
+struct ComponentInstance;
+
+/// What code that knows a component by number only needs of its type.
+struct ComponentType {
+    ComponentPool& Pool;
+    void (*Destroy)(ComponentInstance& p_instance) noexcept;
+};
+
+/// A value with the count of those who hold it. On an entity it never changes: a change replaces it.
+struct ComponentInstance {
+    const ComponentType* Type;
+    std::atomic<uint32_t> Holders;
+};
+
+namespace Detail {
+template <class T>
+struct InstanceOf : ComponentInstance {
+    T Value;
+};
+template <class T>
+inline constinit ComponentPool POOL{sizeof(InstanceOf<T>)};
+template <class T>
+inline constexpr ComponentType TYPE{
+    POOL<T>, [](ComponentInstance& p_instance) noexcept { static_cast<InstanceOf<T>&>(p_instance).~InstanceOf(); }};
+void Destroy(ComponentInstance& p_instance) noexcept;
+}
+
+template <class T>
+ComponentPool& PoolOf() {
+    return Detail::POOL<T>;
+}
+
+/// A component instance of any type, shared and constant. Any thread may hold and drop it.
+class AnyComponent {
+public:
+    AnyComponent() = default;
+    AnyComponent(const AnyComponent& p_other) : m_instance(p_other.m_instance) {
+        if (m_instance) m_instance->Holders.fetch_add(1, std::memory_order_relaxed);
+    }
+    AnyComponent(AnyComponent&& p_other) noexcept : m_instance(std::exchange(p_other.m_instance, nullptr)) {}
+    AnyComponent& operator=(AnyComponent p_other) noexcept {
+        std::swap(m_instance, p_other.m_instance);
+        return *this;
+    }
+    ~AnyComponent() {
+        if (m_instance) Release(*m_instance);
+    }
+
+    explicit operator bool() const { return m_instance != nullptr; }
+    /// The same instance, not an equal value.
+    friend bool operator==(const AnyComponent& p_left, const AnyComponent& p_right) = default;
+
+    template <class T>
+    bool Is() const {
+        return m_instance && m_instance->Type == &Detail::TYPE<T>;
+    }
+    template <class T>
+    const T& As() const {
+        assert(Is<T>());
+        return static_cast<const Detail::InstanceOf<T>*>(m_instance)->Value;
+    }
+
+    /// For the tables of an entity, which keep the bare pointer: hands the hold over and takes it back.
+    ComponentInstance* Detach() { return std::exchange(m_instance, nullptr); }
+    static AnyComponent Adopt(ComponentInstance* p_instance) {
+        AnyComponent result;
+        result.m_instance = p_instance;
+        return result;
+    }
+    static AnyComponent Hold(ComponentInstance* p_instance) {
+        if (p_instance) p_instance->Holders.fetch_add(1, std::memory_order_relaxed);
+        return Adopt(p_instance);
+    }
+
+protected:
+    static void Release(ComponentInstance& p_instance) noexcept {
+        // The sole holder needs no atomic write: nobody else can take a hold any more.
+        if (p_instance.Holders.load(std::memory_order_acquire) == 1 ||
+            p_instance.Holders.fetch_sub(1, std::memory_order_acq_rel) == 1)
+            Detail::Destroy(p_instance);
+    }
+
+    ComponentInstance* m_instance = nullptr;
+};
+
+/// The same with its type known.
+template <class T>
+class Shared : public AnyComponent {
+public:
+    Shared() = default;
+    explicit Shared(AnyComponent p_any) : AnyComponent(std::move(p_any)) { assert(!m_instance || Is<T>()); }
+
+    const T& operator*() const { return As<T>(); }
+    const T* operator->() const { return &As<T>(); }
+};
+
+/// Puts a value into an instance of the pool.
+template <class T>
+Shared<T> MakeComponent(T p_value) {
+    static_assert(std::is_nothrow_move_constructible_v<T>, "a component is moved into its instance");
+    using Instance = Detail::InstanceOf<T>;
+    static_assert(alignof(Instance) <= __STDCPP_DEFAULT_NEW_ALIGNMENT__);
+    auto* instance = new (PoolOf<T>().Take()) Instance{{&Detail::TYPE<T>, 1}, std::move(p_value)};
+    return Shared<T>(AnyComponent::Adopt(instance));
+}
+
+}

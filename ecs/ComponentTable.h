@@ -1,0 +1,57 @@
+#pragma once
+#include <bit>
+#include <cstdint>
+#include <cstdlib>
+
+#include "ecs/Component.h"
+#include "ecs/Fwd.h"
+
+namespace Drovix {
+
+/// The components of one entity: a bit for each number, and the instances packed in number order, found by counting
+/// bits. Some 300 bytes for ten components, where a slot for each number would take 5,600.
+class ComponentTable {
+public:
+    static constexpr size_t MAX_NUMBERS = 704;
+
+    ComponentTable() = default;
+    ~ComponentTable() { std::free(m_heap); }  // the entity has let go of every instance
+    ComponentTable(const ComponentTable&) = delete;
+    ComponentTable& operator=(const ComponentTable&) = delete;
+
+    bool Has(ComponentNumber p_number) const { return m_words[p_number / 64] >> (p_number % 64) & 1; }
+    size_t Count() const { return m_count; }
+
+    /// Null when absent. The pointer to the pointer holds until the next Insert or Erase.
+    ComponentInstance** Find(ComponentNumber p_number) const {
+        return Has(p_number) ? Packed() + PlaceOf(p_number) : nullptr;
+    }
+    void Insert(ComponentNumber p_number, ComponentInstance* p_instance);
+    ComponentInstance* Erase(ComponentNumber p_number);
+
+    /// The lowest number present, or NO_NUMBER.
+    ComponentNumber First() const { return Next(0); }
+    /// The lowest number present that is not below p_from.
+    ComponentNumber Next(ComponentNumber p_from) const;
+
+private:
+    static constexpr size_t WORDS = MAX_NUMBERS / 64;
+    /// Most entities need no second block of memory: one cache miss less for each look at a component.
+    static constexpr size_t INLINE = 12;
+
+    ComponentInstance** Packed() const { return m_heap ? m_heap : m_inline; }
+
+    size_t PlaceOf(ComponentNumber p_number) const {
+        const uint64_t below = (uint64_t{1} << (p_number % 64)) - 1;
+        return m_before[p_number / 64] + std::popcount(m_words[p_number / 64] & below);
+    }
+
+    uint64_t m_words[WORDS] = {};
+    uint8_t m_before[WORDS] = {};  ///< components in the words before
+    uint8_t m_count = 0;
+    uint8_t m_capacity = INLINE;
+    ComponentInstance** m_heap = nullptr;  ///< once there are more than INLINE
+    mutable ComponentInstance* m_inline[INLINE];
+};
+
+}

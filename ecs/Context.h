@@ -1,0 +1,119 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <memory_resource>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ecs/Entity.h"
+#include "ecs/Group.h"
+#include "ecs/Listeners.h"
+#include "ecs/Matcher.h"
+
+namespace Drovix {
+
+class AEntityIndex;
+
+/// What a context knows of its components: place is number.
+struct ContextInfo {
+    std::string_view Name;
+    std::span<const std::string_view> ComponentNames;  ///< "Position"
+    std::span<const std::string_view> ComponentTypes;  ///< "Drovix.Transforms.Position"
+};
+
+/// Hears of every change in a context, after the groups and indices.
+class IContextListener {
+public:
+    virtual ~IContextListener() = default;
+    virtual void OnCreated(Entity&) {}     ///< inside the creation, while the entity is still empty
+    virtual void OnDestroying(Entity&) {}  ///< while its components are still there
+    virtual void OnAdded(Entity&, ComponentNumber, const AnyComponent& /*now*/) {}
+    virtual void OnReplaced(Entity&, ComponentNumber, const AnyComponent& /*previous*/, const AnyComponent& /*now*/) {}
+    virtual void OnRemoved(Entity&, ComponentNumber, const AnyComponent& /*previous*/) {}
+};
+
+/// The entities of one kind of state, their groups and indices. Main thread only. The rules of the game use
+/// `ContextOf`.
+class Context {
+public:
+    explicit Context(const ContextInfo& p_info);
+    virtual ~Context();
+    Context(const Context&) = delete;
+    Context& operator=(const Context&) = delete;
+
+    const ContextInfo& Info() const { return m_info; }
+    size_t ComponentPlaces() const { return m_info.ComponentNames.size(); }
+    std::string ToText() const { return std::string(m_info.Name); }
+
+    Entity& CreateEntity();
+    void Destroy(Entity& p_entity);
+    /// Destroys all entities. Groups, indices and listeners stay.
+    void Reset();
+    /// All living entities, in order of creation.
+    std::vector<Entity*> Entities() const;
+    size_t Count() const { return m_living; }
+
+    /// The one live group for this matcher.
+    Group& GetGroup(const Matcher& p_matcher);
+    /// The group of all entities with this component.
+    Group& Carriers(ComponentNumber p_number);
+
+    /// Names are unique in a context.
+    AEntityIndex& AddIndex(std::unique_ptr<AEntityIndex> p_index);
+    /// Null when there is none of that name.
+    AEntityIndex* FindIndex(std::string_view p_name) const;
+    std::span<const std::unique_ptr<AEntityIndex>> Indices() const { return m_indices; }
+
+    void AddListener(IContextListener& p_listener) { m_listeners.Add(p_listener); }
+    void RemoveListener(IContextListener& p_listener) { m_listeners.Remove(p_listener); }
+
+protected:
+    /// Makes the entity class of the context.
+    virtual Entity* MakeEntity(void* p_memory, uint32_t p_slot);
+
+    [[noreturn]] void RaiseNotUnique(ComponentNumber p_number) const;
+    [[noreturn]] void RaiseNoCarrier(ComponentNumber p_number) const;
+
+private:
+    friend class Entity;
+    friend class Group;
+    struct Move {
+        Group* Where;
+        bool Entered;
+    };
+
+    class Change;
+
+    void OnAdded(Entity& p_entity, ComponentNumber p_number, ComponentInstance* p_now);
+    void OnReplaced(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous, ComponentInstance* p_now);
+    void OnRemoved(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous);
+    void TestGroups(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component, FirstError& p_error);
+    void RemoveAll(Entity& p_entity, FirstError& p_error);
+    void OnHeard(Group& p_group);
+    void KeepForListeners(const AnyComponent& p_previous) {
+        if (m_changes > 0) m_late.push_back(p_previous);
+    }
+    void Reuse(Entity& p_entity) { m_free.push_back(&p_entity); }
+
+    const ContextInfo m_info;
+    std::pmr::monotonic_buffer_resource m_memory;  ///< of the entities: side by side, a walk is twice as fast
+    std::vector<Entity*> m_entities;               ///< by slot
+    std::vector<Entity*> m_free;
+    size_t m_living = 0;
+    uint32_t m_nextCreationIndex = 0;
+
+    std::map<Matcher, std::unique_ptr<Group>> m_groups;
+    std::vector<std::vector<Group*>> m_groupsOf;  ///< by number: the groups that mention it
+    std::vector<std::vector<Group*>>
+        m_heardGroupsOf;               ///< of these, the ones somebody listens to: a replace asks no more
+    std::vector<Group*> m_carriers;    ///< by number
+    std::vector<Move> m_moves;         ///< of the changes in progress, innermost last
+    uint32_t m_changes = 0;            ///< in progress, one inside the other
+    std::vector<AnyComponent> m_late;  ///< instances that left an entity inside another change
+    std::vector<std::unique_ptr<AEntityIndex>> m_indices;
+    Listeners<IContextListener> m_listeners;
+};
+
+}

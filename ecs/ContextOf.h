@@ -1,0 +1,83 @@
+#pragma once
+#include "ecs/Context.h"
+
+namespace Drovix {
+
+/// A context seen by component types.
+template <class TContext>
+class ContextOf : public Context {
+public:
+    using TEntity = EntityOf<TContext>;
+    using Context::Context;
+
+    TEntity& CreateEntity() { return static_cast<TEntity&>(Context::CreateEntity()); }
+
+    GroupOf<TContext> GetGroup(const MatcherOf<TContext>& p_whom) {
+        return GroupOf<TContext>(Context::GetGroup(p_whom));
+    }
+
+    // Unique components: at most one entity of the context carries them.
+
+    template <ComponentIn<TContext> T>
+    bool HasUnique() {
+        return !Carriers(NUMBER<TContext, T>).Entities().empty();
+    }
+    /// Null when no entity carries it; several are an error.
+    template <ComponentIn<TContext> T>
+    TEntity* UniqueEntity() {
+        return static_cast<TEntity*>(Carriers(NUMBER<TContext, T>).Single());
+    }
+    template <ComponentIn<TContext> T>
+    const T& Unique() {
+        return Carrier<T>().template Get<T>();
+    }
+    /// On a new entity; fails when one carries it already.
+    template <ComponentIn<TContext> T>
+    TEntity& SetUnique(T p_value) {
+        if (HasUnique<T>()) RaiseNotUnique(NUMBER<TContext, T>);
+        TEntity& entity = CreateEntity();
+        entity.template Add<T>(std::move(p_value));
+        return entity;
+    }
+    /// On the entity that carries it, or else on a new one.
+    template <ComponentIn<TContext> T>
+    void ReplaceUnique(T p_value) {
+        if (TEntity* entity = UniqueEntity<T>())
+            entity->template Replace<T>(std::move(p_value));
+        else
+            SetUnique<T>(std::move(p_value));
+    }
+    /// Destroys the entity that carries it, with everything else on it.
+    template <ComponentIn<TContext> T>
+    void DestroyUnique() {
+        Destroy(Carrier<T>());
+    }
+
+    // Unique flags.
+
+    template <ComponentIn<TContext> T>
+    requires std::is_empty_v<T>
+    bool Is() { return HasUnique<T>(); }
+    /// Creates or destroys the entity that carries it.
+    template <ComponentIn<TContext> T>
+    requires std::is_empty_v<T>
+    void Set(bool p_value) {
+        TEntity* entity = UniqueEntity<T>();
+        if (p_value && !entity)
+            CreateEntity().template Set<T>(true);
+        else if (!p_value && entity)
+            Destroy(*entity);
+    }
+
+protected:
+    Entity* MakeEntity(void* p_memory, uint32_t p_slot) override { return new (p_memory) TEntity(*this, p_slot); }
+
+private:
+    template <class T>
+    TEntity& Carrier() {
+        if (TEntity* entity = UniqueEntity<T>()) return *entity;
+        RaiseNoCarrier(NUMBER<TContext, T>);
+    }
+};
+
+}

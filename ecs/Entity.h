@@ -1,0 +1,164 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ecs/Component.h"
+#include "ecs/ComponentTable.h"
+#include "ecs/Fwd.h"
+
+namespace Drovix {
+
+/// An entity seen by component numbers. Rules of the game use `EntityOf`, which knows types. Main thread only.
+/// Errors of use throw `EntityError`.
+class Entity {
+public:
+    Entity(Context& p_context, uint32_t p_slot) : m_context(p_context), m_slot(p_slot) {}
+    virtual ~Entity();
+    Entity(const Entity&) = delete;
+    Entity& operator=(const Entity&) = delete;
+
+    bool Has(ComponentNumber p_number) const { return m_components.Has(p_number); }
+    AnyComponent Get(ComponentNumber p_number) const;
+    /// Adds, or replaces what is there.
+    void Put(ComponentNumber p_number, AnyComponent p_component);
+    void Remove(ComponentNumber p_number);
+
+    /// Puts an instance on the entity, or in place of another, and tells nobody: no event, no group. Gives back the old
+    /// one. Groups see it at their next test of this entity.
+    AnyComponent PutSilently(ComponentNumber p_number, AnyComponent p_component);
+
+    /// The numbers of its components, ascending.
+    std::vector<ComponentNumber> Numbers() const;
+    size_t ComponentCount() const { return m_components.Count(); }
+
+    /// False once it was destroyed.
+    bool IsEnabled() const { return m_enabled; }
+    uint32_t CreationIndex() const { return m_creationIndex; }
+    uint32_t Slot() const { return m_slot; }  ///< its place in the context's store, reused after its death
+    Context& Owner() const { return m_context; }
+
+    /// Called when it is destroyed, after its components are gone.
+    void AddDestroyHandler(std::function<void(Entity&)> p_handler);
+
+    /// While somebody retains a destroyed entity, it isn't reused for a new one.
+    void Retain() { ++m_retains; }
+    void Release();
+
+    /// "Game_12(Position, Alive)": never a value.
+    std::string ToText() const;
+
+protected:
+    ComponentInstance* const* Find(ComponentNumber p_number) const { return m_components.Find(p_number); }
+    void Add(ComponentNumber p_number, AnyComponent p_component);
+    [[noreturn]] void RaiseMissing(ComponentNumber p_number) const;
+
+private:
+    friend class Context;
+    void CheckEnabled() const;
+
+    Context& m_context;
+    const uint32_t m_slot;
+    uint32_t m_creationIndex = 0;
+    uint32_t m_retains = 0;
+    bool m_enabled = false;
+    ComponentTable m_components;
+    std::unique_ptr<std::vector<std::function<void(Entity&)>>> m_destroyHandlers;
+};
+
+/// An entity of one context, seen by component types.
+template <class TContext>
+class EntityOf : public Entity {
+public:
+    using Entity::Entity;
+    using Entity::Get;
+    using Entity::Has;
+    using Entity::Put;
+    using Entity::Remove;
+    using Context = TContext;
+
+    template <ComponentIn<TContext> T>
+    bool Has() const {
+        return Entity::Has(NUMBER<TContext, T>);
+    }
+
+    /// Holds until this component changes: copy what must live longer, or Share() it.
+    template <ComponentIn<TContext> T>
+    const T& Get() const {
+        if (const T* value = TryGet<T>()) return *value;
+        RaiseMissing(NUMBER<TContext, T>);
+    }
+    /// Null when absent.
+    template <ComponentIn<TContext> T>
+    const T* TryGet() const {
+        ComponentInstance* const* found = Find(NUMBER<TContext, T>);
+        return found ? &static_cast<const Detail::InstanceOf<T>*>(*found)->Value : nullptr;
+    }
+
+    /// The instance itself, to put it on another entity or to keep it.
+    template <ComponentIn<TContext> T>
+    Shared<T> Share() const {
+        return Shared<T>(Entity::Get(NUMBER<TContext, T>));
+    }
+    template <ComponentIn<TContext> T>
+    void Put(Shared<T> p_component) {
+        Entity::Put(NUMBER<TContext, T>, std::move(p_component));
+    }
+
+    template <ComponentIn<TContext> T>
+    void Add(T p_value) {
+        Entity::Add(NUMBER<TContext, T>, MakeComponent<T>(std::move(p_value)));
+    }
+    /// Adds it when absent.
+    template <ComponentIn<TContext> T>
+    void Replace(T p_value) {
+        Entity::Put(NUMBER<TContext, T>, MakeComponent<T>(std::move(p_value)));
+    }
+    template <ComponentIn<TContext> T>
+    void Remove() {
+        Entity::Remove(NUMBER<TContext, T>);
+    }
+    /// Replaces it by a copy that p_edit has changed.
+    template <ComponentIn<TContext> T, class TEdit>
+    void Change(TEdit&& p_edit) {
+        T value = Get<T>();
+        p_edit(value);
+        Replace<T>(std::move(value));
+    }
+
+    /// For flags: components without fields.
+    template <ComponentIn<TContext> T>
+    requires std::is_empty_v<T>
+    bool Is() const { return Has<T>(); }
+    template <ComponentIn<TContext> T>
+    requires std::is_empty_v<T>
+    void Set(bool p_value) {
+        if (p_value == Has<T>()) return;
+        if (p_value)
+            Add<T>({});
+        else
+            Remove<T>();
+    }
+};
+
+/// Refers to an entity without keeping it: reads as none once it was destroyed, also when its place was reused.
+template <class TEntity>
+class EntityHandle {
+public:
+    EntityHandle() = default;
+    EntityHandle(TEntity& p_entity) : m_entity(&p_entity), m_creationIndex(p_entity.CreationIndex()) {}
+
+    TEntity* Get() const {
+        return m_entity && m_entity->IsEnabled() && m_entity->CreationIndex() == m_creationIndex ? m_entity : nullptr;
+    }
+    explicit operator bool() const { return Get() != nullptr; }
+    friend bool operator==(const EntityHandle&, const EntityHandle&) = default;
+
+private:
+    TEntity* m_entity = nullptr;
+    uint32_t m_creationIndex = 0;
+};
+
+}

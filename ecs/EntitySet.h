@@ -1,0 +1,90 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "ecs/Fwd.h"
+
+namespace Drovix {
+
+/// Entities of one context in the order in which they came, each once. May change while it is walked: who leaves is
+/// skipped, who comes is not visited by that walk.
+class EntitySet {
+public:
+    EntitySet() = default;
+    EntitySet(const EntitySet&) = delete;
+    EntitySet& operator=(const EntitySet&) = delete;
+
+    /// False when it was there already.
+    bool Add(Entity& p_entity);
+    /// False when it was not there.
+    bool Remove(Entity& p_entity);
+    bool Contains(const Entity& p_entity) const { return PlaceOf(p_entity) != NOWHERE; }
+    void Clear();
+
+    size_t size() const { return m_count; }
+    bool empty() const { return m_count == 0; }
+    /// The one that came first, or null.
+    Entity* First() const;
+
+    /// Somebody holds on to the set: nothing in it moves, and an index doesn't drop it when it gets empty.
+    class Pin {
+    public:
+        explicit Pin(const EntitySet& p_set) : m_set(p_set) { ++m_set.m_pins; }
+        Pin(const Pin& p_other) : Pin(p_other.m_set) {}
+        Pin& operator=(const Pin&) = delete;
+        ~Pin() { --m_set.m_pins; }
+        const EntitySet& operator*() const { return m_set; }
+
+    private:
+        const EntitySet& m_set;
+    };
+    bool IsPinned() const { return m_pins > 0; }
+
+    struct End {};
+    class Iterator {
+    public:
+        explicit Iterator(const EntitySet& p_set) : m_pin(p_set), m_set(p_set), m_end(p_set.m_places.size()) {
+            SkipHoles();
+        }
+        Iterator(const Iterator&) = delete;
+        Iterator& operator=(const Iterator&) = delete;
+
+        Entity& operator*() const { return *m_set.m_places[m_place]; }
+        void operator++() {
+            ++m_place;
+            SkipHoles();
+        }
+        bool operator!=(End) const { return m_place < m_end; }
+
+    private:
+        void SkipHoles() {
+            while (m_place < m_end && !m_set.m_places[m_place]) ++m_place;
+        }
+        const Pin m_pin;
+        const EntitySet& m_set;
+        size_t m_place = 0;
+        const size_t m_end;
+    };
+    Iterator begin() const { return Iterator(*this); }
+    End end() const { return {}; }
+
+private:
+    static constexpr uint32_t NOWHERE = 0xffffffff;
+    /// Up to here a search is faster than the table, and most sets of an index stay here.
+    static constexpr size_t SMALL = 16;
+    static constexpr size_t PAGE = 64;
+    using Page = std::array<uint32_t, PAGE>;
+
+    uint32_t PlaceOf(const Entity& p_entity) const;
+    uint32_t& Entry(const Entity& p_entity);
+    void Pack();
+
+    std::vector<Entity*> m_places;               ///< null where one has left
+    std::vector<std::unique_ptr<Page>> m_table;  ///< place by the entity's slot; empty while small
+    size_t m_count = 0;
+    mutable uint32_t m_pins = 0;
+};
+
+}

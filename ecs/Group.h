@@ -1,0 +1,87 @@
+#pragma once
+#include "ecs/Component.h"
+#include "ecs/Entity.h"
+#include "ecs/EntitySet.h"
+#include "ecs/Listeners.h"
+#include "ecs/Matcher.h"
+
+namespace Drovix {
+
+/// Hears of a group's changes at the moment they happen. The instance is the one the change is about: the added, the
+/// removed, or the replaced one, while the entity already holds the new state.
+class IGroupListener {
+public:
+    virtual ~IGroupListener() = default;
+    virtual void OnEntered(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) = 0;
+    virtual void OnLeft(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) = 0;
+    /// A replace: comes after OnLeft with the previous and OnEntered with the new instance, also for equal values.
+    virtual void OnUpdated(Entity&, ComponentNumber, const AnyComponent& /*previous*/, const AnyComponent& /*now*/) {}
+};
+
+/// The entities of a context that match, kept up to date at the moment of each change. Lives as long as its context.
+class Group {
+public:
+    Group(Context& p_context, Matcher p_matcher) : m_context(p_context), m_matcher(std::move(p_matcher)) {}
+
+    const Matcher& Whom() const { return m_matcher; }
+    const EntitySet& Entities() const { return m_entities; }
+    Context& Owner() const { return m_context; }
+
+    /// The only entity, or null when there is none; several are an error.
+    Entity* Single() const;
+
+    void AddListener(IGroupListener& p_listener);
+    void RemoveListener(IGroupListener& p_listener) { m_listeners.Remove(p_listener); }
+
+private:
+    friend class Context;
+    enum class EMove : uint8_t { None, Entered, Left };
+
+    EMove Test(Entity& p_entity);
+    bool IsHeard() const { return !m_listeners.empty(); }
+
+    Context& m_context;
+    const Matcher m_matcher;
+    EntitySet m_entities;
+    Listeners<IGroupListener> m_listeners;
+};
+
+/// A group with the type of its entities known. A light value: copy it freely.
+template <class TContext>
+class GroupOf {
+public:
+    using TEntity = EntityOf<TContext>;
+
+    GroupOf() = default;
+    explicit GroupOf(Group& p_group) : m_group(&p_group) {}
+
+    size_t size() const { return m_group->Entities().size(); }
+    bool empty() const { return m_group->Entities().empty(); }
+    bool Contains(const TEntity& p_entity) const { return m_group->Entities().Contains(p_entity); }
+    TEntity* Single() const { return static_cast<TEntity*>(m_group->Single()); }
+    Group& Untyped() const { return *m_group; }
+
+    class Iterator {
+    public:
+        explicit Iterator(const EntitySet& p_set) : m_walk(p_set) {}
+        TEntity& operator*() const { return static_cast<TEntity&>(*m_walk); }
+        void operator++() { ++m_walk; }
+        bool operator!=(EntitySet::End p_end) const { return m_walk != p_end; }
+
+    private:
+        EntitySet::Iterator m_walk;
+    };
+    Iterator begin() const { return Iterator(m_group->Entities()); }
+    EntitySet::End end() const { return {}; }
+
+    /// The entities of this moment, in place of what the list held.
+    void CopyTo(std::vector<TEntity*>& p_entities) const {
+        p_entities.clear();
+        for (TEntity& entity : *this) p_entities.push_back(&entity);
+    }
+
+private:
+    Group* m_group = nullptr;
+};
+
+}

@@ -1,0 +1,135 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "ecs/Group.h"
+#include "ecs/IndexKey.h"
+
+namespace Drovix {
+
+/// What a primary index does with a second entity for a key. Process-wide.
+enum class EIndexConflicts : uint8_t { Raise, Log };
+
+/// Sets the mode and puts the former one back on every way out.
+class IndexConflictScope {
+public:
+    explicit IndexConflictScope(EIndexConflicts p_mode);
+    ~IndexConflictScope();
+    IndexConflictScope(const IndexConflictScope&) = delete;
+    IndexConflictScope& operator=(const IndexConflictScope&) = delete;
+
+private:
+    const EIndexConflicts m_former;
+};
+
+/// Gets the text of each conflict in log mode. Nobody listens by default.
+void SetIndexConflictLog(std::function<void(const std::string&)> p_log);
+
+/// Finds entities of a group by a key that is read from the component handed over, never from the entity: when an
+/// entity leaves, it already has its new state.
+class AEntityIndex : public IGroupListener {
+public:
+    AEntityIndex(std::string p_name, Group& p_group) : m_name(std::move(p_name)), m_group(p_group) {}
+    const std::string& Name() const { return m_name; }
+
+protected:
+    /// The last step of a constructor: takes in who is there already, and listens from now on.
+    void Start();
+
+    /// Raises or logs, as the mode says.
+    static void Report(const std::string& p_message, const std::string& p_hint);
+
+private:
+    const std::string m_name;
+    Group& m_group;
+};
+
+template <class TKey>
+using IndexKeyGetter = KeyView<TKey> (*)(const Entity&, ComponentNumber, const AnyComponent&);
+
+/// Key to all entities that have it.
+template <class TKey>
+class EntityIndex final : public AEntityIndex {
+public:
+    EntityIndex(std::string p_name, Group& p_group, IndexKeyGetter<TKey> p_key)
+        : AEntityIndex(std::move(p_name), p_group), m_key(p_key) {
+        Start();
+    }
+
+    /// The live set: it follows later changes while it is held. One shared empty set for a miss.
+    EntitySet::Pin Find(const KeyView<TKey>& p_key) const {
+        const auto found = m_sets.find(p_key);
+        return EntitySet::Pin(found == m_sets.end() ? NONE : *found->second);
+    }
+
+private:
+    void OnEntered(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) override {
+        const KeyView<TKey> key = m_key(p_entity, p_number, p_component);
+        auto found = m_sets.find(key);
+        if (found == m_sets.end()) found = m_sets.emplace(TKey(key), std::make_unique<EntitySet>()).first;
+        found->second->Add(p_entity);
+    }
+    void OnLeft(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) override {
+        const auto found = m_sets.find(m_key(p_entity, p_number, p_component));
+        if (found == m_sets.end()) return;
+        found->second->Remove(p_entity);
+        if (found->second->empty() && !found->second->IsPinned()) m_sets.erase(found);
+    }
+
+    static inline const EntitySet NONE;
+    const IndexKeyGetter<TKey> m_key;
+    std::unordered_map<TKey, std::unique_ptr<EntitySet>, KeyHash, std::equal_to<>> m_sets;
+};
+
+/// Key to the one entity that has it.
+template <class TKey>
+class PrimaryEntityIndex final : public AEntityIndex {
+public:
+    PrimaryEntityIndex(std::string p_name, Group& p_group, IndexKeyGetter<TKey> p_key)
+        : AEntityIndex(std::move(p_name), p_group), m_key(p_key) {
+        Start();
+    }
+
+    Entity* Find(const KeyView<TKey>& p_key) const {
+        const auto found = m_entities.find(p_key);
+        return found == m_entities.end() ? nullptr : found->second;
+    }
+
+private:
+    void OnEntered(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) override {
+        const KeyView<TKey> key = m_key(p_entity, p_number, p_component);
+        if (IsEmptyText(key)) return;
+        const auto [place, isNew] = m_entities.try_emplace(TKey(key), &p_entity);
+        if (isNew) return;
+        Report("Entity for key '" + KeyText(key) + "' already exists!",
+               "Only one entity for a primary key is allowed.");
+        m_displaced.emplace_back(place->second, TKey(key));
+        place->second = &p_entity;
+    }
+    void OnLeft(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) override {
+        const KeyView<TKey> key = m_key(p_entity, p_number, p_component);
+        if (IsEmptyText(key)) return;
+        const auto found = m_entities.find(key);
+        if (found != m_entities.end() && found->second == &p_entity) {
+            m_entities.erase(found);
+        } else if (std::erase(m_displaced, std::pair<Entity*, TKey>(&p_entity, key)) == 0) {
+            if (found == m_entities.end())
+                Report("Entity for key '" + KeyText(key) + "' doesn't exists!",
+                       "Entity have been probably already removed from the index.");
+            else
+                Report("Entity for key '" + KeyText(key) + "' is not the one indexed!",
+                       "Another entity probably took its place.");
+        }
+    }
+
+    const IndexKeyGetter<TKey> m_key;
+    std::unordered_map<TKey, Entity*, KeyHash, std::equal_to<>> m_entities;
+    std::vector<std::pair<Entity*, TKey>> m_displaced;  ///< in log mode by a later one: they leave quietly
+};
+
+}

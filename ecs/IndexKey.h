@@ -1,0 +1,61 @@
+// What serves as the key of an index: numbers, enumerations, texts, and structs of these with listed fields.
+#pragma once
+#include <concepts>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#include "ecs/Fields.h"
+
+namespace Drovix {
+
+/// How a key is handed over: a text without copying it.
+template <class TKey>
+using KeyView = std::conditional_t<std::same_as<TKey, std::string>, std::string_view, TKey>;
+
+struct KeyHash {
+    using is_transparent = void;
+    template <class TKey>
+    size_t operator()(const TKey& p_key) const {
+        if constexpr (std::convertible_to<const TKey&, std::string_view>) {
+            return std::hash<std::string_view>()(p_key);
+        } else if constexpr (Described<TKey>) {
+            size_t hash = 0;
+            ForEachField(p_key, [&](const char*, const auto& p_field) {
+                hash ^= KeyHash()(p_field) + 0x9e3779b97f4a7c15u + (hash << 6) + (hash >> 2);
+            });
+            return hash;
+        } else {
+            return std::hash<TKey>()(p_key);
+        }
+    }
+};
+
+template <class TKey>
+std::string KeyText(const TKey& p_key) {
+    if constexpr (std::convertible_to<const TKey&, std::string_view>) {
+        return std::string(std::string_view(p_key));
+    } else if constexpr (std::is_enum_v<TKey>) {
+        return std::to_string(static_cast<std::underlying_type_t<TKey>>(p_key));
+    } else if constexpr (Described<TKey>) {
+        std::string text;
+        ForEachField(p_key, [&](const char*, const auto& p_field) {
+            text.append(text.empty() ? "(" : ", ").append(KeyText(p_field));
+        });
+        return text + ")";
+    } else {
+        return std::to_string(p_key);
+    }
+}
+
+/// A player without an account has no user id: such a key finds nobody.
+template <class TKey>
+bool IsEmptyText(const TKey& p_key) {
+    if constexpr (std::convertible_to<const TKey&, std::string_view>)
+        return std::string_view(p_key).empty();
+    else
+        return false;
+}
+
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+#include "ecs/Errors.h"
+
+namespace Drovix {
+
+/// Listeners in the order in which they came. They may come and go while they are called; who came during a call
+/// hears of the next one. Every one is called, then the first error is raised.
+template <class TListener>
+class Listeners {
+public:
+    void Add(TListener& p_listener) { m_listeners.push_back(&p_listener); }
+
+    void Remove(TListener& p_listener) {
+        const auto found = std::find(m_listeners.begin(), m_listeners.end(), &p_listener);
+        if (found == m_listeners.end()) return;
+        if (m_calls > 0)
+            *found = nullptr;
+        else
+            m_listeners.erase(found);
+    }
+
+    bool empty() const { return m_listeners.empty(); }
+
+    template <class TCall>
+    void Call(TCall&& p_call) {
+        if (m_listeners.empty()) return;
+        FirstError error;
+        ++m_calls;
+        for (size_t i = 0, end = m_listeners.size(); i < end; ++i)
+            if (TListener* listener = m_listeners[i]) error.Try([&] { p_call(*listener); });
+        if (--m_calls == 0) std::erase(m_listeners, nullptr);
+        error.Raise();
+    }
+
+private:
+    std::vector<TListener*> m_listeners;
+    uint32_t m_calls = 0;
+};
+
+}

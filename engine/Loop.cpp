@@ -1,0 +1,52 @@
+#include "engine/Loop.h"
+
+#include <stdexcept>
+
+#include "engine/Log.h"
+#include "engine/MainThread.h"
+#include "engine/ObjectTable.h"
+#include "engine/RoutineState.h"
+
+namespace Drovix::Engine {
+
+static double g_gameTime = 0;
+static uint64_t g_frameCount = 0;
+
+void RunFrame(double p_seconds) {
+    AssertMainThread();
+    if (DestroyLater::IsAsked()) throw std::logic_error("RunFrame: called by a hook or a routine of a scene");
+    ObjectTable& objects = ObjectTable::Instance();
+    {
+        const DestroyLater later;
+        g_gameTime += p_seconds;
+        ++g_frameCount;
+        objects.StartAndUpdate();
+        StepRoutines();
+        objects.LateUpdate();
+    }
+    objects.RemoveDestroyed();
+}
+
+double GameTime() { return g_gameTime; }
+uint64_t FrameCount() { return g_frameCount; }
+
+void UnloadScene() {
+    AssertMainThread();
+    ObjectTable::Instance().MarkAllDestroyed(false);
+    ObjectTable::Instance().RemoveDestroyed();
+}
+
+void ClearScenes() {
+    AssertMainThread();
+    ObjectTable& objects = ObjectTable::Instance();
+    // Last hooks may create and start again. Whatever always does so must not keep the program from ending.
+    for (int round = 0; round < 10; ++round) {
+        StopRoutines();
+        objects.MarkAllDestroyed(true);
+        objects.RemoveDestroyed();
+        if (DestroyLater::IsAsked() || (objects.IsEmpty() && !AreRoutinesRunning())) return;
+    }
+    WriteLog(ELogLevel::Error, "ClearScenes: objects or routines come back whenever they are destroyed");
+}
+
+}

@@ -1,0 +1,21 @@
+// The frame loop. The program calls RunFrame in a plain loop; tests call it by hand. Main thread only.
+#pragma once
+#include <cstdint>
+
+namespace Drovix::Engine {
+
+/// One frame: game time advances by p_seconds; then every OnStart that is due, every OnUpdate, the routines that are
+/// due, every OnLateUpdate, each in order of creation; then what was destroyed leaves.
+void RunFrame(double p_seconds);
+
+/// Game seconds since the first frame.
+double GameTime();
+uint64_t FrameCount();
+
+/// Destroys every object but those kept across scenes. Routines go on.
+void UnloadScene();
+
+/// Stops every routine and destroys every object: the end of the program, or of a test.
+void ClearScenes();
+
+}

@@ -1,0 +1,45 @@
+// Handles to engine things that somebody may destroy at any time.
+#pragma once
+#include <memory>
+
+namespace Drovix::Engine {
+
+/// What handles look at: each destroyable thing owns one and clears it when it is destroyed.
+class RefAnchor {
+public:
+    RefAnchor() : m_isAlive(std::make_shared<bool>(true)) {}
+    ~RefAnchor() { Clear(); }
+    RefAnchor(const RefAnchor&) = delete;
+    RefAnchor& operator=(const RefAnchor&) = delete;
+    void Clear() { *m_isAlive = false; }
+
+private:
+    template <class>
+    friend class Ref;
+    std::shared_ptr<bool> m_isAlive;
+};
+
+/// A handle that reads as none once its target was destroyed. Main thread only.
+/// T is an Object, a Component, or any class whose `Anchor()` gives its anchor; it may still be incomplete where a
+/// handle is only a field.
+template <class T>
+class Ref {
+public:
+    Ref() = default;
+    Ref(T* p_target) : m_target(p_target) {
+        if (p_target) m_isAlive = p_target->Anchor().m_isAlive;
+    }
+    Ref(T& p_target) : Ref(&p_target) {}
+
+    T* Get() const { return m_isAlive && *m_isAlive ? m_target : nullptr; }
+    explicit operator bool() const { return Get() != nullptr; }
+    T* operator->() const { return Get(); }
+    T& operator*() const { return *Get(); }
+    friend bool operator==(const Ref& p_left, const Ref& p_right) { return p_left.Get() == p_right.Get(); }
+
+private:
+    T* m_target = nullptr;
+    std::shared_ptr<const bool> m_isAlive;
+};
+
+}

@@ -1,0 +1,132 @@
+#include "engine/Routine.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/Log.h"
+#include "engine/Loop.h"
+#include "engine/MainThread.h"
+#include "engine/ObjectTable.h"
+#include "engine/RoutineState.h"
+
+namespace Drovix::Engine {
+
+/// In order of their start. Never destroyed, like the table of objects.
+static std::vector<std::shared_ptr<RoutineState>>& Routines() {
+    static auto& routines = *new std::vector<std::shared_ptr<RoutineState>>;
+    return routines;
+}
+
+static void Report(const Routine::promise_type& p_promise) {
+    std::string name = p_promise.Function.function_name();
+    if (name.starts_with("Drovix::Engine::Routine ")) name.erase(0, name.find(' ') + 1);
+    WriteLog(ELogLevel::Error, name + ": " + TextOf(p_promise.Error));
+}
+
+void Routine::await_suspend(Handle p_awaiting) const {
+    promise_type& promise = m_handle.promise();
+    promise.State = p_awaiting.promise().State;
+    promise.Awaiting = p_awaiting;
+    promise.State->Innermost = m_handle;
+}
+
+void Routine::await_resume() const {
+    if (m_handle && m_handle.promise().Error) std::rethrow_exception(m_handle.promise().Error);
+}
+
+void AWait::await_suspend(Routine::Handle p_awaiting) {
+    RoutineState& state = *p_awaiting.promise().State;
+    state.Wait = this;
+    state.WaitsSince = FrameCount();
+}
+
+// Frame times are sums and lengths are often 32-bit floats: both round, and a wait of 15 frames must not take 16.
+static constexpr double ROUNDING = 1e-4;
+
+Seconds::Seconds(double p_seconds) : m_end(GameTime() + p_seconds - ROUNDING) {}
+bool Seconds::IsOver() { return GameTime() >= m_end; }
+
+void RoutineState::Step() {
+    const DestroyLater later;
+    IsStepping = true;
+    if (!Wait || IsWaitOver()) RunToNextWait();
+    IsStepping = false;
+    if (HasEnded) Free();
+}
+
+bool RoutineState::IsWaitOver() const {
+    try {
+        return Wait->IsOver();
+    } catch (...) {
+        Wait->m_error = std::current_exception();
+        return true;
+    }
+}
+
+void RoutineState::RunToNextWait() {
+    Wait = nullptr;
+    // Nested routines hand over here instead of resuming each other, so that no chain of them can exhaust the stack.
+    while (!Wait && !HasEnded) {
+        const Routine::Handle current = Innermost;
+        current.resume();
+        if (!current.done()) continue;
+        Innermost = current.promise().Awaiting;
+        if (Innermost && !HasEnded) continue;
+        HasEnded = true;
+        if (current.promise().Error) Report(current.promise());
+    }
+}
+
+void RoutineState::Stop() {
+    if (HasEnded) return;
+    HasEnded = true;
+    if (!IsStepping) Free();
+}
+
+void RoutineState::Free() {
+    const DestroyLater later;
+    const Routine freed = std::move(Root);
+}
+
+void StepRoutines() {
+    auto& routines = Routines();
+    // By index: steps start routines. What began to wait in this frame goes on in the next one.
+    for (size_t i = 0; i < routines.size(); ++i) {
+        RoutineState& state = *routines[i];
+        if (!state.HasEnded && state.WaitsSince != FrameCount()) state.Step();
+    }
+    std::erase_if(routines, [](const auto& p_state) { return p_state->HasEnded; });
+}
+
+void StopRoutines() {
+    auto& routines = Routines();
+    for (size_t i = 0; i < routines.size(); ++i) routines[i]->Stop();
+}
+
+bool AreRoutinesRunning() {
+    return std::ranges::any_of(Routines(), [](const auto& p_state) { return !p_state->HasEnded; });
+}
+
+bool RunningRoutine::IsRunning() const {
+    const auto state = m_state.lock();
+    return state && !state->HasEnded;
+}
+
+void RunningRoutine::Stop() {
+    AssertMainThread();
+    if (const auto state = m_state.lock()) state->Stop();
+}
+
+RunningRoutine StartRoutine(Routine p_routine) {
+    AssertMainThread();
+    RunningRoutine result;
+    if (p_routine.await_ready()) return result;
+    const auto state = std::make_shared<RoutineState>(std::move(p_routine));
+    Routines().push_back(state);
+    result.m_state = state;
+    state->Step();
+    return result;
+}
+
+}
