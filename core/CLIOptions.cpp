@@ -11,7 +11,7 @@
 #include <string_view>
 
 #include "core/JDebug.h"
-#include "ecs/Fields.h"
+#include "engine/Fields.h"
 
 namespace Drovix {
 

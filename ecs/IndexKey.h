@@ -6,7 +6,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "ecs/Fields.h"
+#include "engine/Fields.h"
 
 namespace Drovix {
 

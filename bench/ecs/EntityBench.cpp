@@ -5,7 +5,7 @@
 #include <chrono>
 
 #include "ecs/ContextOf.h"
-#include "ecs/Fields.h"
+#include "engine/Fields.h"
 
 namespace Drovix {
 

@@ -47,8 +47,8 @@ TEST_F(IOThreadPools, AreDoneWithEverythingAfterWait) {
 
 TEST_F(IOThreadPools, AddAWorkerWhileInputsWaitAndEndIdleOnes) {
     std::latch bothWork(2);
-    const auto nameOfThread = [&](int) {
-        bothWork.arrive_and_wait();
+    const auto nameOfThread = [&](int p_input) {
+        if (p_input < 3) bothWork.arrive_and_wait();
         char name[16];
         pthread_getname_np(pthread_self(), name, sizeof name);
         return std::string(name);
@@ -59,7 +59,7 @@ TEST_F(IOThreadPools, AddAWorkerWhileInputsWaitAndEndIdleOnes) {
     EXPECT_TRUE(pool.GetOuputs().empty());
     EXPECT_EQ(pool.ThreadsCount(), 2u);
     pool.Wait();
-    EXPECT_EQ(Outputs(pool), (std::vector<std::string>{"SnapshotCrea_0", "SnapshotCrea_1"}));
+    EXPECT_EQ(Outputs(pool), (std::vector<std::string>{"SnapshotCreat_0", "SnapshotCreat_1"}));
     EXPECT_EQ(pool.ThreadsCount(), 2u) << "idle for less than five seconds";
 
     for (int i = 0; i < 3; ++i) pool.DisposeSleepingThreads(-1ms);

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "ecs/ContextOf.h"
-#include "ecs/Fields.h"
+#include "engine/Fields.h"
 
 namespace Drovix {
 
