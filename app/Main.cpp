@@ -1,1 +1,8 @@
-int main() { return 0; }
+#include "app/Program.h"
+#include "core/CLIOptions.h"
+#include "core/Main.h"
+
+int main(int p_count, char** p_arguments) {
+    Drovix::CLIOptions::Initialize(p_count, p_arguments);
+    return Drovix::Main::Run(Drovix::PartsOfProgram());
+}

@@ -8,6 +8,8 @@
 #include <string>
 #include <utility>
 
+#include "engine/Fields.h"
+
 namespace Drovix {
 
 /// A set of roles: those of the process, or those in which a system runs.
@@ -20,6 +22,7 @@ enum class ETarget : int32_t {
     ClientRelay = 6,
     All = -1,
 };
+VALUES(ETarget, Server, Client, ClientServer, Relay, ServerRelay, ClientRelay, All)
 
 /// Whether two sets have a role in common.
 constexpr bool Overlaps(ETarget p_left, ETarget p_right) {

@@ -19,4 +19,11 @@ struct DayTime {
 };
 FIELDS(DayTime, Hour, Minute)
 
+/// A part of each day; it wraps past midnight when To is the earlier one.
+struct TimeRange {
+    DayTime From;
+    DayTime To;
+};
+FIELDS(TimeRange, From, To)
+
 }

@@ -1,1 +1,37 @@
-int main() { return 0; }
+#include <algorithm>
+#include <cstdio>
+#include <vector>
+
+#include "tools/inspect/Commands.h"
+
+namespace {
+
+using namespace Drovix::Inspect;
+
+struct CommandRow {
+    std::string_view Name;
+    const char* Usage;
+    const char* Meaning;
+    int (*Run)(Arguments p_arguments);  ///< gives the exit code
+};
+
+constexpr CommandRow COMMANDS[] = {
+    {"schedule", "schedule", "every system in the order in which it runs, and whether it is built", PrintSchedule},
+    {"catalogue", "catalogue", "every component with its number", PrintCatalogue},
+};
+
+int PrintUsage() {
+    std::puts("inspect: the program's tables.\n");
+    for (const CommandRow& command : COMMANDS) std::printf("  inspect %-36s %s\n", command.Usage, command.Meaning);
+    return 2;
+}
+
+}
+
+int main(int p_count, char** p_arguments) {
+    const std::vector<std::string_view> arguments(p_arguments + 1, p_arguments + p_count);
+    if (arguments.empty()) return PrintUsage();
+    const auto* command = std::ranges::find(COMMANDS, arguments[0], &CommandRow::Name);
+    if (command == std::end(COMMANDS)) return PrintUsage();
+    return command->Run(std::span(arguments).subspan(1));
+}

@@ -1,0 +1,10 @@
+// app/: the one place that knows every feature, and puts the program together from them.
+#pragma once
+#include "core/GameRunner.h"
+
+namespace Drovix {
+
+std::span<const SystemRow> Schedule();
+ProgramParts PartsOfProgram();
+
+}

@@ -1,0 +1,28 @@
+# What protoc and its gRPC plugin make of the .proto files of a folder, as a library of its own: its headers are heavy
+# and its code is not ours, so it is built without our warnings and our precompiled header, and only for who links it.
+# A .cpp file includes, say, "user.v1.grpc.pb.h".
+
+# drovix_protocol(backend_messages FROM backend/protocol)
+function(drovix_protocol name)
+    cmake_parse_arguments(ARG "" "FROM" "" ${ARGN})
+    find_package(Protobuf REQUIRED)
+    find_package(gRPC CONFIG REQUIRED)
+    set(folder ${CMAKE_SOURCE_DIR}/${ARG_FROM})
+    set(generated ${CMAKE_BINARY_DIR}/generated/${ARG_FROM})
+    file(MAKE_DIRECTORY ${generated})
+    file(GLOB files CONFIGURE_DEPENDS ${folder}/*.proto)
+    foreach(file ${files})
+        cmake_path(GET file STEM LAST_ONLY stem)
+        list(APPEND headers ${generated}/${stem}.pb.h ${generated}/${stem}.grpc.pb.h)
+        list(APPEND sources ${generated}/${stem}.pb.cc ${generated}/${stem}.grpc.pb.cc)
+    endforeach()
+    # All files at once: they import each other, and it takes less than a second.
+    add_custom_command(OUTPUT ${headers} ${sources}
+        COMMAND protobuf::protoc --proto_path=${folder} --cpp_out=${generated} --grpc_out=${generated}
+            --plugin=protoc-gen-grpc=$<TARGET_FILE:gRPC::grpc_cpp_plugin> ${files}
+        DEPENDS ${files} VERBATIM COMMENT "Generating ${name}")
+    add_library(${name} STATIC EXCLUDE_FROM_ALL ${sources} ${headers})
+    target_compile_options(${name} PRIVATE -w)
+    target_include_directories(${name} SYSTEM PUBLIC ${generated})
+    target_link_libraries(${name} PRIVATE drovix_flags PUBLIC gRPC::grpc++ protobuf::libprotobuf)
+endfunction()

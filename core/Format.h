@@ -1,0 +1,9 @@
+#pragma once
+#include <string>
+
+namespace Drovix {
+
+/// As printf, into a text. The compiler checks the arguments.
+[[gnu::format(printf, 1, 2)]] std::string Format(const char* p_format, ...);
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+
+namespace Drovix {
+
+/// Says when a role must simulate ticks again, and moves its clock meanwhile.
+class IReconciliationController {
+public:
+    virtual ~IReconciliationController() = default;
+    virtual bool ShouldReconcile() const = 0;
+    /// The state is that of this tick; the next one is the first to be simulated again.
+    virtual uint32_t ReconciliationStartTick() const = 0;
+    virtual uint32_t Tick() const = 0;
+    virtual void SetTick(uint32_t p_tick) = 0;
+    virtual void EndReconciliation() = 0;
+};
+
+}

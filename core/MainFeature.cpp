@@ -1,0 +1,68 @@
+#include "core/MainFeature.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace Drovix {
+
+std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> p_schedule) {
+    std::vector<const SystemRow*> rows;
+    for (const SystemRow& row : p_schedule)
+        if (Overlaps(row.Target, p_role)) rows.push_back(&row);
+    std::ranges::stable_sort(rows, {}, [](const SystemRow* p_row) { return std::tuple(p_row->Phase, p_row->Order); });
+    return rows;
+}
+
+MainFeature::MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
+                         std::unique_ptr<IReconciliationController> p_controller)
+    : m_reconciliationController(std::move(p_controller)) {
+    DrovFeature* const phases[] = {&m_before, &m_during, &m_after};
+    for (DrovFeature* phase : phases) phase->SetContexts(p_contexts);
+    for (const SystemRow* row : RowsOf(p_contexts.Role(), p_schedule)) {
+        if (!row->Make) continue;
+        auto system = row->Make();
+        ISystem* const added = system.get();
+        phases[static_cast<size_t>(row->Phase)]->Add(std::move(system));
+        // At once: systems that come later rely on what this one sets up.
+        if (auto* initialize = dynamic_cast<IInitializeSystem*>(added)) initialize->Initialize();
+    }
+}
+
+void MainFeature::Execute() {
+    Run(m_before);
+    RunDuring();
+    Run(m_after);
+}
+
+void MainFeature::Run(DrovFeature& p_phase) {
+    p_phase.Execute();
+    p_phase.Cleanup();
+}
+
+void MainFeature::RunDuring() {
+    IReconciliationController& controller = *m_reconciliationController;
+    if (!controller.ShouldReconcile()) return Run(m_during);
+
+    const uint32_t now = controller.Tick();
+    controller.SetTick(controller.ReconciliationStartTick());
+    try {
+        while (controller.Tick() < now) {
+            controller.SetTick(controller.Tick() + 1);
+            Run(m_during);
+        }
+    } catch (...) {
+        // The next tick replays again, and must not start from a tick in the past.
+        controller.SetTick(now);
+        throw;
+    }
+    controller.EndReconciliation();
+}
+
+void MainFeature::TearDown() {
+    for (DrovFeature* phase : {&m_before, &m_during, &m_after}) {
+        phase->TearDown();
+        phase->DeactivateReactiveSystems();
+    }
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include <span>
+
+#include "core/DrovFeature.h"
+#include "core/IReconciliationController.h"
+#include "core/Schedule.h"
+
+namespace Drovix {
+
+/// All systems of one role, in three phases.
+class MainFeature {
+public:
+    /// Makes the systems that the schedule gives the role, and initializes each as it is made.
+    MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
+                std::unique_ptr<IReconciliationController> p_controller);
+
+    /// One tick.
+    void Execute();
+    void TearDown();
+
+private:
+    void RunDuring();
+    static void Run(DrovFeature& p_phase);
+
+    const std::unique_ptr<IReconciliationController> m_reconciliationController;
+    DrovFeature m_before, m_during, m_after;
+};
+
+/// The rows that a role runs, in the order in which they run.
+std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> p_schedule);
+
+}

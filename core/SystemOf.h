@@ -1,0 +1,192 @@
+// Turns a system as it is written (DrovSystem.h) into one that the tick can run. For the sources of systems and
+// features only: rules of the game need DrovSystem.h.
+#pragma once
+#include <concepts>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "core/DrovSystem.h"
+#include "core/Schedule.h"
+#include "ecs/Systems.h"
+#include "engine/TypeName.h"
+
+namespace Drovix {
+
+namespace Detail {
+template <class TOwner, class TTag>
+std::type_identity<TTag> TagOf(void (TOwner::*)(EntityOf<TTag>&));
+template <class TOwner, class TTag>
+std::type_identity<TTag> TagOf(void (TOwner::*)(std::span<EntityOf<TTag>* const>));
+
+// clang-format off
+template <class T> concept HasInitialize = requires(T& p_system) { p_system.Initialize(); };
+template <class T> concept HasExecute = requires(T& p_system) { p_system.Execute(); };
+template <class T> concept HasCleanup = requires(T& p_system) { p_system.Cleanup(); };
+template <class T> concept HasTearDown = requires(T& p_system) { p_system.TearDown(); };
+template <class T> concept HasIsReady = requires(T& p_system) { { p_system.IsReady() } -> std::same_as<bool>; };
+template <class T> concept UpdatesEach = requires { TagOf(&T::Update); };
+template <class T> concept UpdatesAll = requires { TagOf(&T::UpdateAll); };
+template <class T> concept CleansEach = requires { TagOf(&T::Cleanup); };
+template <class T> concept IsReactive = requires { T::When; };
+// clang-format on
+
+/// The context of the entities that a system is about; void for one that only has a turn.
+template <class T>
+auto WhoseTag() {
+    if constexpr (UpdatesEach<T>)
+        return TagOf(&T::Update);
+    else if constexpr (UpdatesAll<T>)
+        return TagOf(&T::UpdateAll);
+    else if constexpr (CleansEach<T>)
+        return TagOf(&T::Cleanup);
+    else
+        return std::type_identity<void>();
+}
+
+/// The entities that a system is about: nobody, for one that only has a turn.
+template <class T, class TTag = typename decltype(WhoseTag<T>())::type>
+class Concerned {
+public:
+    void Find(T& p_system, Contexts& p_contexts) {
+        ContextOf<TTag>& context = p_contexts.Of<TTag>();
+        const MatcherOf<TTag> whom = p_system.Whom;
+        if constexpr (IsReactive<T>)
+            m_collector = std::make_unique<Collector>(context.Context::GetGroup(whom), T::When);
+        else
+            m_group = context.GetGroup(whom);
+    }
+    void SetActive(bool p_active) {
+        if constexpr (IsReactive<T>)
+            if (m_collector) m_collector->SetActive(p_active);
+    }
+
+    /// Calls p_call with a list of them, unless it is empty.
+    void Visit(auto&& p_call) {
+        // Retained while their turn lasts: who is destroyed by it is not reused for somebody else meanwhile.
+        struct Kept {
+            std::vector<EntityOf<TTag>*>& Entities;
+            ~Kept() {
+                for (EntityOf<TTag>* entity : Entities) entity->Release();
+                Entities.clear();
+            }
+        } kept{m_entities};
+        Take();
+        if (!m_entities.empty()) p_call(std::span<EntityOf<TTag>* const>(m_entities));
+    }
+
+private:
+    void Take() {
+        const auto take = [this](Entity& p_entity) {
+            p_entity.Retain();
+            m_entities.push_back(static_cast<EntityOf<TTag>*>(&p_entity));
+        };
+        if constexpr (IsReactive<T>) {
+            for (Entity& entity : m_collector->Entities())
+                if (T::When == ETrigger::AddedOrRemoved ||
+                    m_collector->Whom().Matches(entity) == (T::When == ETrigger::Added))
+                    take(entity);
+            m_collector->Clear();
+        } else {
+            for (EntityOf<TTag>& entity : m_group) take(entity);
+        }
+    }
+
+    GroupOf<TTag> m_group;
+    std::unique_ptr<Collector> m_collector;
+    std::vector<EntityOf<TTag>*> m_entities;
+};
+
+template <class T>
+class Concerned<T, void> {
+public:
+    void Find(T&, Contexts&) {}
+    void SetActive(bool) {}
+};
+}
+
+/// A system that belongs to a role: it is given the role's state before it is initialized.
+class IRoleSystem {
+public:
+    virtual ~IRoleSystem() = default;
+    virtual void SetContexts(Contexts& p_contexts) = 0;
+    virtual std::string Name() const = 0;  ///< "TickUpdater"
+    virtual bool NeedsInitialize() const = 0;  ///< whether it has something to initialize, which the log then tells
+};
+
+template <class T>
+class SystemOf final : public ISystem,
+                       public IRoleSystem,
+                       public IInitializeSystem,
+                       public IReactiveSystem,
+                       public ICleanupSystem,
+                       public ITearDownSystem {
+public:
+    template <class... TArguments>
+    explicit SystemOf(TArguments&&... p_arguments) : m_system(std::forward<TArguments>(p_arguments)...) {}
+
+    std::string Name() const override { return std::string(SimpleTypeName<T>()); }
+    bool NeedsInitialize() const override { return Detail::HasInitialize<T>; }
+
+    void SetContexts(Contexts& p_contexts) override {
+        m_contexts = &p_contexts;
+        m_system.SetContexts(p_contexts);
+        // A reactive one hears of everything from here on, also of what other systems do while they are initialized.
+        if constexpr (Detail::IsReactive<T>) m_concerned.Find(m_system, p_contexts);
+    }
+    void Initialize() override {
+        if constexpr (!Detail::IsReactive<T>) m_concerned.Find(m_system, *m_contexts);
+        if constexpr (Detail::HasInitialize<T>) m_system.Initialize();
+    }
+    void Execute() override {
+        if constexpr (Detail::HasExecute<T>) m_system.Execute();
+        if constexpr (Detail::UpdatesEach<T> || Detail::UpdatesAll<T>) {
+            if (!IsReady()) return;
+            m_concerned.Visit([this](auto p_entities) {
+                if constexpr (Detail::UpdatesAll<T>)
+                    m_system.UpdateAll(p_entities);
+                else
+                    for (auto* entity : p_entities)
+                        if (entity->IsEnabled() || Detail::IsReactive<T>) m_system.Update(*entity);
+            });
+        }
+    }
+    void Cleanup() override {
+        if constexpr (Detail::HasCleanup<T>) m_system.Cleanup();
+        if constexpr (Detail::CleansEach<T>) {
+            if (!IsReady()) return;
+            m_concerned.Visit([this](auto p_entities) {
+                for (auto* entity : p_entities)
+                    if (entity->IsEnabled()) m_system.Cleanup(*entity);
+            });
+        }
+    }
+    void TearDown() override {
+        if constexpr (Detail::HasTearDown<T>) m_system.TearDown();
+    }
+    void SetActive(bool p_active) override { m_concerned.SetActive(p_active); }
+
+private:
+    bool IsReady() {
+        if constexpr (Detail::HasIsReady<T>) return m_system.IsReady();
+        return true;
+    }
+
+    T m_system;
+    Contexts* m_contexts = nullptr;
+    Detail::Concerned<T> m_concerned;
+};
+
+template <class T>
+std::unique_ptr<ISystem> Make() {
+    if constexpr (std::derived_from<T, ISystem>)
+        return std::make_unique<T>();
+    else
+        return std::make_unique<SystemOf<T>>();
+}
+
+}
+
+/// Lets the schedule make a system. Stands at the end of its source file, outside of all namespaces:
+/// SCHEDULED(Times::TickUpdater)
+#define SCHEDULED(...) template std::unique_ptr<Drovix::ISystem> Drovix::Make<Drovix::__VA_ARGS__>();
