@@ -1,6 +1,6 @@
+#include "core/Main.h"
 #include "app/Program.h"
 #include "core/CLIOptions.h"
-#include "core/Main.h"
 
 int main(int p_count, char** p_arguments) {
     Drovix::CLIOptions::Initialize(p_count, p_arguments);

@@ -5,6 +5,7 @@
 namespace Drovix {
 
 std::span<const SystemRow> Schedule();
+void MakeIndices(Context& p_context);
 ProgramParts PartsOfProgram();
 
 }

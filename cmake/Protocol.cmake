@@ -1,6 +1,6 @@
 # What protoc and its gRPC plugin make of the .proto files of a folder, as a library of its own: its headers are heavy
-# and its code is not ours, so it is built without our warnings and our precompiled header, and only for who links it.
-# A .cpp file includes, say, "user.v1.grpc.pb.h".
+# and its code is not ours, so it is built without our flags and our precompiled header, and only for who links it.
+# A .cpp file that links it includes, say, "user.v1.grpc.pb.h".
 
 # drovix_protocol(backend_messages FROM backend/protocol)
 function(drovix_protocol name)
@@ -14,15 +14,20 @@ function(drovix_protocol name)
     foreach(file ${files})
         cmake_path(GET file STEM LAST_ONLY stem)
         list(APPEND headers ${generated}/${stem}.pb.h ${generated}/${stem}.grpc.pb.h)
-        list(APPEND sources ${generated}/${stem}.pb.cc ${generated}/${stem}.grpc.pb.cc)
+        list(APPEND messages ${generated}/${stem}.pb.cc)
+        list(APPEND stubs ${generated}/${stem}.grpc.pb.cc)
     endforeach()
     # All files at once: they import each other, and it takes less than a second.
-    add_custom_command(OUTPUT ${headers} ${sources}
+    add_custom_command(OUTPUT ${headers} ${messages} ${stubs}
         COMMAND protobuf::protoc --proto_path=${folder} --cpp_out=${generated} --grpc_out=${generated}
             --plugin=protoc-gen-grpc=$<TARGET_FILE:gRPC::grpc_cpp_plugin> ${files}
         DEPENDS ${files} VERBATIM COMMENT "Generating ${name}")
-    add_library(${name} STATIC EXCLUDE_FROM_ALL ${sources} ${headers})
-    target_compile_options(${name} PRIVATE -w)
+    add_library(${name} STATIC EXCLUDE_FROM_ALL ${messages} ${stubs} ${headers})
+    # Stubs compile together, a third faster in all. Messages can't: their files use the same static names.
+    set_target_properties(${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 5)
+    set_source_files_properties(${messages} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
+    target_compile_options(${name} PRIVATE -w -O1)
     target_include_directories(${name} SYSTEM PUBLIC ${generated})
-    target_link_libraries(${name} PRIVATE drovix_flags PUBLIC gRPC::grpc++ protobuf::libprotobuf)
+    # Private: their compiler options would keep others from using the precompiled header.
+    target_link_libraries(${name} PRIVATE gRPC::grpc++ protobuf::libprotobuf)
 endfunction()

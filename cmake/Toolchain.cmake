@@ -32,14 +32,16 @@ endif()
 
 add_library(drovix_flags INTERFACE)
 # Client and server must compute the same floats: no contraction, never fast-math.
-target_compile_options(drovix_flags INTERFACE -Wall -Wextra -Wshadow=local -Werror -ffp-contract=off)
+target_compile_options(drovix_flags INTERFACE -Wall -Wextra -Wshadow=local -Werror -ffp-contract=off
+    -Wno-missing-field-initializers)  # a value names the fields it sets: the rest has defaults
 if(CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
     # Any processor since 2009. Entities find their components by counting bits, which needs the instruction.
     target_compile_options(drovix_flags INTERFACE -march=x86-64-v2)
 endif()
 if(SANITIZE)
     target_compile_options(drovix_flags INTERFACE -fsanitize=${SANITIZE} -fno-sanitize-recover=all
-        -fno-omit-frame-pointer -O1 -UNDEBUG)
+        -fno-omit-frame-pointer -O1 -UNDEBUG
+        -Wno-maybe-uninitialized)  # g++ 12 sees ghosts in such builds
     target_link_options(drovix_flags INTERFACE -fsanitize=${SANITIZE})
 endif()
 target_include_directories(drovix_flags INTERFACE ${CMAKE_SOURCE_DIR})

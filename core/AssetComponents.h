@@ -8,7 +8,6 @@
 #include "engine/Text.h"
 
 namespace Drovix::Engine {
-class AssetLoad;
 class Object;
 }
 
@@ -18,6 +17,8 @@ class SceneLoadingOperation;
 
 namespace Drovix::Assets {
 
+class AssetLoad;
+
 /// Asks for the object template with that content key.
 struct PrefabAssetId {
     Text Id;
@@ -25,7 +26,7 @@ struct PrefabAssetId {
 FIELDS(PrefabAssetId, Id)
 
 struct PrefabAssetRequest {
-    std::shared_ptr<Engine::AssetLoad> Op;
+    std::shared_ptr<AssetLoad> Op;
 };
 FIELDS(PrefabAssetRequest, Op)
 

@@ -3,12 +3,13 @@
 #include <fstream>
 #include <nlohmann/json.hpp>
 
+#include "core/ContentFolder.h"
 #include "core/JDebug.h"
 
 namespace Drovix {
 
 const BuildInfos& BuildInfos::Instance() {
-    static const BuildInfos instance = Read(std::filesystem::path("content") / FILE_NAME);
+    static const BuildInfos instance = Read(ContentFolder() / FILE_NAME);
     return instance;
 }
 

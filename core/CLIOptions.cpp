@@ -19,7 +19,7 @@ namespace Drovix {
 FIELDS(StartOptions, Target, Address, Port, PortRelay, Email, Password, FreshRestart, World, WorldInstance, ServerName,
        WorldLeader, BackupPath, OnlineBackup, SharedStateDisabled, MatchmakingDisabled, Token, IsBot, FleetDisabled,
        PrometheusDisabled, TimeSessionOnlineServiceDisabled, TimeSessionRange, ServerType, UseRealmEditorScene,
-       EnableTcpBridge, MaxPlayerBots, BackendRegionalAddress, BackendGlobalAddress, MaxClientsRelay)
+       EnableTcpBridge, MaxPlayerBots, BackendRegionalAddress, BackendGlobalAddress, MaxClientsRelay, RelayHosts)
 
 namespace {
 
@@ -162,6 +162,7 @@ constexpr OptionRow OPTIONS[] = {
     {"backend-global", "", ETakes::Value, "DROVIX_BACKEND_GLOBAL", SetText<&O::BackendGlobalAddress>},
     {"backend-regional", "", ETakes::Value, "DROVIX_BACKEND_REGIONAL", SetText<&O::BackendRegionalAddress>},
     {"max-clients", "", ETakes::Value, "DROVIX_MAX_CLIENTS", SetMaxClients},
+    {"relay-hosts", "", ETakes::Value, "DROVIX_RELAY_HOSTS", SetText<&O::RelayHosts>},
 };
 
 /// Both "-" and "--" stand before any name. Null for what is no option.

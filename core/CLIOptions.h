@@ -62,6 +62,7 @@ struct StartOptions {
     Text TimeSessionRange{};
     int32_t MaxPlayerBots = 16;
     uint16_t MaxClientsRelay = 20;
+    Text RelayHosts{};  ///< other machines from which relays may connect, separated by commas
     Text BackendGlobalAddress{};
     Text BackendRegionalAddress{};
 };
@@ -121,6 +122,7 @@ public:
     static const Text& TimeSessionRange() { return s_current.TimeSessionRange; }
     static int32_t MaxPlayerBots() { return s_current.MaxPlayerBots; }
     static uint16_t MaxClientsRelay() { return s_current.MaxClientsRelay; }
+    static const Text& RelayHosts() { return s_current.RelayHosts; }
     static const Text& BackendGlobalAddress() { return s_current.BackendGlobalAddress; }
     static const Text& BackendRegionalAddress() { return s_current.BackendRegionalAddress; }
 

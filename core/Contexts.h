@@ -64,6 +64,9 @@ public:
     std::shared_ptr<Networking::InputService> Inputs;
     std::shared_ptr<Drovix::Views::ViewsManager> Views;
 
+    /// True while a client simulates a tick of the past once more.
+    bool IsReplaying = false;
+
     /// After every tick: sends what the tick has produced.
     JAction<> OnPostRenderExecution;
 

@@ -10,9 +10,7 @@ namespace Drovix {
 
 static int32_t TickRateOfProcess() { return CLIOptions::IsRelay() ? 60 : 30; }
 
-static void LogWithTime(const char* p_text) {
-    JDebug::Log(Format("[%.1f] %s", Engine::SecondsSinceStart(), p_text));
-}
+void GameRunner::LogWithTime(const char* p_text) { JDebug::Log(Format("[%.1f] %s", Engine::SecondsSinceStart(), p_text)); }
 
 GameRunner::GameRunner(const ProgramParts& p_parts)
     : m_parts(p_parts), m_framerate(TickRateOfProcess(), 5 * TickRateOfProcess()) {
@@ -65,10 +63,22 @@ void GameRunner::StartUpdate() {
 void GameRunner::Update() {
     try {
         m_framerate.FrameUpdate([this] { PreRenderExecute(); }, [this] { PostRenderExecute(); });
+        LogTickRate();
     } catch (...) {
         OnUpdateException.Invoke(std::current_exception());
         throw;
     }
+}
+
+void GameRunner::LogTickRate() {
+    // The history is full for the first time after five seconds.
+    constexpr double FIRST = 5, INTERVAL = 60;
+    const double now = Engine::SecondsSinceStart();
+    if (m_nextTickRateLog == 0) m_nextTickRateLog = now + FIRST;
+    if (now < m_nextTickRateLog) return;
+    m_nextTickRateLog = now + INTERVAL;
+    JDebug::Log(Format("%.2f ticks a second, %.2f ms each", m_framerate.Stats.AvgTickRate(),
+                       m_framerate.Stats.AvgPreRenderDuration()));
 }
 
 void GameRunner::PreRenderExecute() {

@@ -66,11 +66,14 @@ private:
     void PreRenderExecute();
     void PostRenderExecute();
     void ForgetRoles();
+    void LogTickRate();
+    static void LogWithTime(const char* p_text);
 
     const ProgramParts m_parts;
     GameUpdate m_framerate;
     std::vector<Role> m_roles;  // server, relay, client
     Engine::Ref<UpdateTrigger> m_trigger;
+    double m_nextTickRateLog = 0;  // seconds
 };
 
 }

@@ -43,9 +43,8 @@ float GameUpdateStats::GetRenderFrameRate() const {
 }
 
 PacerClock PacerClock::Real() {
-    return {&Engine::SecondsSinceStart, [](double p_seconds) {
-                Engine::SleepFor(std::chrono::nanoseconds(std::llround(p_seconds * 1e9)));
-            }};
+    return {&Engine::SecondsSinceStart,
+            [](double p_seconds) { Engine::SleepFor(std::chrono::nanoseconds(std::llround(p_seconds * 1e9))); }};
 }
 
 GameUpdate* GameUpdate::s_instance = nullptr;

@@ -13,10 +13,10 @@ public:
 
     explicit GameUpdateStats(int32_t p_historySize);
 
-    History TickDurations;         ///< from the start of a tick to the end of the sleep after it
-    History PreRenderDurations;    ///< in the logic of a tick
-    History PostRenderDurations;   ///< sending what it produced
-    History RenderDurations;       ///< in the frame around the ticks
+    History TickDurations;        ///< from the start of a tick to the end of the sleep after it
+    History PreRenderDurations;   ///< in the logic of a tick
+    History PostRenderDurations;  ///< sending what it produced
+    History RenderDurations;      ///< in the frame around the ticks
 
     void IncRenderFrame(double p_seconds) { m_renderTimestamps.Push(p_seconds); }
 
@@ -33,7 +33,7 @@ private:
 
 /// Real time, replaceable by tests.
 struct PacerClock {
-    std::function<double()> Now;             ///< seconds
+    std::function<double()> Now;  ///< seconds
     std::function<void(double)> SleepSeconds;
     static PacerClock Real();
 };

@@ -15,7 +15,7 @@ std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> 
 
 MainFeature::MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
                          std::unique_ptr<IReconciliationController> p_controller)
-    : m_reconciliationController(std::move(p_controller)) {
+    : m_contexts(p_contexts), m_reconciliationController(std::move(p_controller)) {
     DrovFeature* const phases[] = {&m_before, &m_during, &m_after};
     for (DrovFeature* phase : phases) phase->SetContexts(p_contexts);
     for (const SystemRow* row : RowsOf(p_contexts.Role(), p_schedule)) {
@@ -48,11 +48,13 @@ void MainFeature::RunDuring() {
     try {
         while (controller.Tick() < now) {
             controller.SetTick(controller.Tick() + 1);
+            m_contexts.IsReplaying = controller.Tick() < now;
             Run(m_during);
         }
     } catch (...) {
         // The next tick replays again, and must not start from a tick in the past.
         controller.SetTick(now);
+        m_contexts.IsReplaying = false;
         throw;
     }
     controller.EndReconciliation();

@@ -22,6 +22,7 @@ private:
     void RunDuring();
     static void Run(DrovFeature& p_phase);
 
+    Contexts& m_contexts;
     const std::unique_ptr<IReconciliationController> m_reconciliationController;
     DrovFeature m_before, m_during, m_after;
 };

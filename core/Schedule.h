@@ -24,9 +24,9 @@ std::unique_ptr<ISystem> Make();
 struct SystemRow {
     ESimulationOrder Phase;
     uint16_t Order;
-    ETarget Target;           ///< the roles that run it
-    std::string_view System;  ///< "TimerSystem"
-    std::string_view Entity;  ///< "GameEntity", for a system that is written once for several contexts
+    ETarget Target;                      ///< the roles that run it
+    std::string_view System;             ///< "TimerSystem"
+    std::string_view Entity;             ///< "GameEntity", for a system that is written once for several contexts
     std::unique_ptr<ISystem> (*Make)();  ///< null: not built yet, and the program runs without it
 };
 

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/DrovSystem.h"
-#include "core/Schedule.h"
 #include "ecs/Systems.h"
 #include "engine/TypeName.h"
 
@@ -110,7 +109,7 @@ class IRoleSystem {
 public:
     virtual ~IRoleSystem() = default;
     virtual void SetContexts(Contexts& p_contexts) = 0;
-    virtual std::string Name() const = 0;  ///< "TickUpdater"
+    virtual std::string Name() const = 0;      ///< "TickUpdater"
     virtual bool NeedsInitialize() const = 0;  ///< whether it has something to initialize, which the log then tells
 };
 
@@ -177,16 +176,4 @@ private:
     Detail::Concerned<T> m_concerned;
 };
 
-template <class T>
-std::unique_ptr<ISystem> Make() {
-    if constexpr (std::derived_from<T, ISystem>)
-        return std::make_unique<T>();
-    else
-        return std::make_unique<SystemOf<T>>();
 }
-
-}
-
-/// Lets the schedule make a system. Stands at the end of its source file, outside of all namespaces:
-/// SCHEDULED(Times::TickUpdater)
-#define SCHEDULED(...) template std::unique_ptr<Drovix::ISystem> Drovix::Make<Drovix::__VA_ARGS__>();

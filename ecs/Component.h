@@ -72,6 +72,9 @@ public:
         return static_cast<const Detail::InstanceOf<T>*>(m_instance)->Value;
     }
 
+    /// Null when it holds none.
+    const ComponentType* Type() const { return m_instance ? m_instance->Type : nullptr; }
+
     /// For the tables of an entity, which keep the bare pointer: hands the hold over and takes it back.
     ComponentInstance* Detach() { return std::exchange(m_instance, nullptr); }
     static AnyComponent Adopt(ComponentInstance* p_instance) {

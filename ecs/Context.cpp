@@ -51,8 +51,12 @@ void Context::Destroy(Entity& p_entity) {
         p_entity.m_enabled = false;
         --m_living;
         RemoveAll(p_entity, error);
-        if (const auto handlers = std::move(p_entity.m_destroyHandlers))
-            for (const auto& handler : *handlers) error.Try([&] { handler(p_entity); });
+        if (auto& listeners = p_entity.m_destroyListeners) {
+            error.Try([&] {
+                listeners->Call([&](IDestroyListener& p_listener) { p_listener.OnEntityDestroyed(p_entity); });
+            });
+            listeners.reset();
+        }
         p_entity.Release();
     }
     error.Raise();

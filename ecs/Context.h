@@ -64,7 +64,7 @@ public:
     AEntityIndex& AddIndex(std::unique_ptr<AEntityIndex> p_index);
     /// Null when there is none of that name.
     AEntityIndex* FindIndex(std::string_view p_name) const;
-    std::span<const std::unique_ptr<AEntityIndex>> Indices() const { return m_indices; }
+    std::span<const std::unique_ptr<AEntityIndex>> AllIndices() const { return m_indices; }
 
     void AddListener(IContextListener& p_listener) { m_listeners.Add(p_listener); }
     void RemoveListener(IContextListener& p_listener) { m_listeners.Remove(p_listener); }

@@ -1,5 +1,7 @@
 #pragma once
 #include "ecs/Context.h"
+#include "ecs/Index.h"
+#include "ecs/catalogue/Indices.h"
 
 namespace Drovix {
 
@@ -14,6 +16,19 @@ public:
 
     GroupOf<TContext> GetGroup(const MatcherOf<TContext>& p_whom) {
         return GroupOf<TContext>(Context::GetGroup(p_whom));
+    }
+
+    /// By the key of an index (catalogue/Indices.h): the entity or null where at most one has it, else all that have
+    /// it. These can be walked while they change.
+    template <class TIndex>
+    auto Find(const KeyView<typename Indices::InfoOf<TContext, TIndex>::Key>& p_key) const {
+        using Info = Indices::InfoOf<TContext, TIndex>;
+        using Key = typename Info::Key;
+        const AEntityIndex& index = *AllIndices()[Info::Place()];
+        if constexpr (Info::KIND_OF_INDEX == Indices::EKind::One)
+            return static_cast<TEntity*>(static_cast<const PrimaryEntityIndex<Key>&>(index).Find(p_key));
+        else
+            return EntitiesOf<TContext>(static_cast<const EntityIndex<Key>&>(index).Find(p_key));
     }
 
     // Unique components: at most one entity of the context carries them.

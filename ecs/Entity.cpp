@@ -60,10 +60,14 @@ std::vector<ComponentNumber> Entity::Numbers() const {
     return numbers;
 }
 
-void Entity::AddDestroyHandler(std::function<void(Entity&)> p_handler) {
+void Entity::AddDestroyListener(IDestroyListener& p_listener) {
     CheckEnabled();
-    if (!m_destroyHandlers) m_destroyHandlers = std::make_unique<std::vector<std::function<void(Entity&)>>>();
-    m_destroyHandlers->push_back(std::move(p_handler));
+    if (!m_destroyListeners) m_destroyListeners = std::make_unique<Listeners<IDestroyListener>>();
+    m_destroyListeners->Add(p_listener);
+}
+
+void Entity::RemoveDestroyListener(IDestroyListener& p_listener) {
+    if (m_destroyListeners) m_destroyListeners->Remove(p_listener);
 }
 
 void Entity::Release() {

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -8,8 +7,16 @@
 #include "ecs/Component.h"
 #include "ecs/ComponentTable.h"
 #include "ecs/Fwd.h"
+#include "ecs/Listeners.h"
 
 namespace Drovix {
+
+/// Hears of the end of one entity, after its components are gone.
+class IDestroyListener {
+public:
+    virtual ~IDestroyListener() = default;
+    virtual void OnEntityDestroyed(Entity& p_entity) = 0;
+};
 
 /// An entity seen by component numbers. Rules of the game use `EntityOf`, which knows types. Main thread only.
 /// Errors of use throw `EntityError`.
@@ -40,8 +47,9 @@ public:
     uint32_t Slot() const { return m_slot; }  ///< its place in the context's store, reused after its death
     Context& Owner() const { return m_context; }
 
-    /// Called when it is destroyed, after its components are gone.
-    void AddDestroyHandler(std::function<void(Entity&)> p_handler);
+    void AddDestroyListener(IDestroyListener& p_listener);
+    /// Nothing happens when it doesn't listen, also after the destruction.
+    void RemoveDestroyListener(IDestroyListener& p_listener);
 
     /// While somebody retains a destroyed entity, it isn't reused for a new one.
     void Retain() { ++m_retains; }
@@ -65,7 +73,7 @@ private:
     uint32_t m_retains = 0;
     bool m_enabled = false;
     ComponentTable m_components;
-    std::unique_ptr<std::vector<std::function<void(Entity&)>>> m_destroyHandlers;
+    std::unique_ptr<Listeners<IDestroyListener>> m_destroyListeners;
 };
 
 /// An entity of one context, seen by component types.

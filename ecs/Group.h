@@ -46,6 +46,36 @@ private:
     Listeners<IGroupListener> m_listeners;
 };
 
+/// Walks a set of entities with their type known.
+template <class TContext>
+class WalkOf {
+public:
+    explicit WalkOf(const EntitySet& p_set) : m_walk(p_set) {}
+    EntityOf<TContext>& operator*() const { return static_cast<EntityOf<TContext>&>(*m_walk); }
+    void operator++() { ++m_walk; }
+    bool operator!=(EntitySet::End p_end) const { return m_walk != p_end; }
+
+private:
+    EntitySet::Iterator m_walk;
+};
+
+/// The entities that an index has for a key: it follows later changes while it is held.
+template <class TContext>
+class EntitiesOf {
+public:
+    explicit EntitiesOf(EntitySet::Pin p_set) : m_set(p_set) {}
+    size_t size() const { return (*m_set).size(); }
+    bool empty() const { return (*m_set).empty(); }
+    bool Contains(const EntityOf<TContext>& p_entity) const { return (*m_set).Contains(p_entity); }
+    /// The one that came first, or null.
+    EntityOf<TContext>* First() const { return static_cast<EntityOf<TContext>*>((*m_set).First()); }
+    WalkOf<TContext> begin() const { return WalkOf<TContext>(*m_set); }
+    EntitySet::End end() const { return {}; }
+
+private:
+    EntitySet::Pin m_set;
+};
+
 /// A group with the type of its entities known. A light value: copy it freely.
 template <class TContext>
 class GroupOf {
@@ -61,17 +91,7 @@ public:
     TEntity* Single() const { return static_cast<TEntity*>(m_group->Single()); }
     Group& Untyped() const { return *m_group; }
 
-    class Iterator {
-    public:
-        explicit Iterator(const EntitySet& p_set) : m_walk(p_set) {}
-        TEntity& operator*() const { return static_cast<TEntity&>(*m_walk); }
-        void operator++() { ++m_walk; }
-        bool operator!=(EntitySet::End p_end) const { return m_walk != p_end; }
-
-    private:
-        EntitySet::Iterator m_walk;
-    };
-    Iterator begin() const { return Iterator(m_group->Entities()); }
+    WalkOf<TContext> begin() const { return WalkOf<TContext>(m_group->Entities()); }
     EntitySet::End end() const { return {}; }
 
     /// The entities of this moment, in place of what the list held.

@@ -1,12 +1,14 @@
-// What serves as the key of an index: numbers, enumerations, texts, and structs of these with listed fields.
+// What serves as the key of an index: numbers, enumerations, texts, lists of these, and structs with listed fields.
 #pragma once
 #include <concepts>
 #include <functional>
+#include <ranges>
 #include <string>
 #include <string_view>
 #include <type_traits>
 
 #include "engine/Fields.h"
+#include "engine/Text.h"
 
 namespace Drovix {
 
@@ -26,6 +28,12 @@ struct KeyHash {
                 hash ^= KeyHash()(p_field) + 0x9e3779b97f4a7c15u + (hash << 6) + (hash >> 2);
             });
             return hash;
+        } else if constexpr (std::same_as<TKey, Text>) {
+            return p_key ? std::hash<std::string>()(*p_key) : 0;
+        } else if constexpr (std::ranges::range<TKey>) {
+            size_t hash = 0;
+            for (const auto& element : p_key) hash = hash * 31 + KeyHash()(element);
+            return hash;
         } else {
             return std::hash<TKey>()(p_key);
         }
@@ -44,6 +52,12 @@ std::string KeyText(const TKey& p_key) {
             text.append(text.empty() ? "(" : ", ").append(KeyText(p_field));
         });
         return text + ")";
+    } else if constexpr (std::same_as<TKey, Text>) {
+        return p_key.value_or("none");
+    } else if constexpr (std::ranges::range<TKey>) {
+        std::string text;
+        for (const auto& element : p_key) text.append(text.empty() ? "[" : ", ").append(KeyText(element));
+        return text + "]";
     } else {
         return std::to_string(p_key);
     }

@@ -22,6 +22,15 @@
         __VA_OPT__(DROVIX_EXPAND(DROVIX_VALUE(ENUM, __VA_ARGS__)))                              \
     }
 
+/// What travels of a type that doesn't send its fields as they stand in FIELDS.
+#define WIRE_FIELDS(TYPE, ...)                                                                      \
+    constexpr void VisitWireFields([[maybe_unused]] const TYPE*, [[maybe_unused]] auto&& p_visit) { \
+        __VA_OPT__(DROVIX_EXPAND(DROVIX_FIELD(TYPE, __VA_ARGS__)))                                  \
+    }
+/// Types that travel as members of others only. A peer may send nil for a class, never for a struct.
+#define WIRE_STRUCT(...) DROVIX_EXPAND(DROVIX_MARK(IsWireStruct, __VA_ARGS__))
+#define WIRE_CLASS(...) DROVIX_EXPAND(DROVIX_MARK(IsWireClass, __VA_ARGS__))
+
 /// IN_BACKUP(Alive, CurrentHealth): these components of the game are part of the world's backup.
 #define IN_BACKUP(...) DROVIX_EXPAND(DROVIX_MARK(IsInBackup, __VA_ARGS__))
 /// The servers of one world share these components of its entities.
@@ -47,10 +56,16 @@
 
 namespace Drovix {
 
+namespace Detail {
+struct IgnoreFields {
+    constexpr void operator()(const char*, auto) const {}
+};
+}
+
 /// Anything whose fields are listed.
 template <class T>
 concept Described = requires {
-    VisitFields(static_cast<const T*>(nullptr), [](const char*, auto) {});
+    VisitFields(static_cast<const T*>(nullptr), Detail::IgnoreFields());
 };
 
 /// Calls p_visit(name, field) for each field of the value in order.

@@ -32,8 +32,11 @@ uint64_t FrameCount() { return g_frameCount; }
 
 void UnloadScene() {
     AssertMainThread();
-    ObjectTable::Instance().MarkAllDestroyed(false);
-    ObjectTable::Instance().RemoveDestroyed();
+    const DestroyLater later;
+    std::vector<Ref<Scene>> scenes;
+    for (const auto& scene : ObjectTable::Instance().Scenes())
+        if (scene.get() != &Scene::Templates()) scenes.emplace_back(*scene);
+    for (const Ref<Scene>& scene : scenes) scene->Unload();
 }
 
 void ClearScenes() {
@@ -42,9 +45,10 @@ void ClearScenes() {
     // Last hooks may create and start again. Whatever always does so must not keep the program from ending.
     for (int round = 0; round < 10; ++round) {
         StopRoutines();
-        objects.MarkAllDestroyed(true);
+        objects.MarkAllDestroyed();
+        UnloadScene();
         objects.RemoveDestroyed();
-        if (DestroyLater::IsAsked() || (objects.IsEmpty() && !AreRoutinesRunning())) return;
+        if (DestroyLater::IsAsked() || (!objects.HasObjects() && !AreRoutinesRunning())) return;
     }
     WriteLog(ELogLevel::Error, "ClearScenes: objects or routines come back whenever they are destroyed");
 }

@@ -12,10 +12,10 @@ void RunFrame(double p_seconds);
 double GameTime();
 uint64_t FrameCount();
 
-/// Destroys every object but those kept across scenes. Routines go on.
+/// Unloads every scene: destroys every object but those kept across scenes and templates. Routines go on.
 void UnloadScene();
 
-/// Stops every routine and destroys every object: the end of the program, or of a test.
+/// Stops every routine and destroys every object, templates too: the end of the program, or of a test.
 void ClearScenes();
 
 }

@@ -2,19 +2,8 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <thread>
 
 namespace Drovix::Engine {
-
-static std::thread::id MainThread() {
-    static const std::thread::id THREAD = std::this_thread::get_id();
-    return THREAD;
-}
-
-// Asked before main, so that it is the thread that runs main.
-static const std::thread::id ASKED_AT_START = MainThread();
-
-bool IsMainThread() { return std::this_thread::get_id() == MainThread(); }
 
 #ifndef NDEBUG
 void AssertMainThread(std::source_location p_caller) {

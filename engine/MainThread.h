@@ -4,7 +4,14 @@
 
 namespace Drovix::Engine {
 
-bool IsMainThread();
+namespace Detail {
+inline constinit thread_local bool IsMainThread = false;
+/// Static objects are made by the thread that will run main: this one before those of every file that includes it.
+inline const bool IS_MAIN_THREAD_MARKED = IsMainThread = true;
+}
+
+/// One load: the component pools ask in their hottest path.
+inline bool IsMainThread() { return Detail::IsMainThread; }
 
 /// Ends the program with the caller's name when called from another thread. Costs nothing in a release build.
 #ifdef NDEBUG

@@ -42,7 +42,11 @@ Quaternion Quaternion::LookRotation(Vector3 p_forward, Vector3 p_up) {
         return axis.SqrLength() < TOO_SHORT * TOO_SHORT ? FromAxisAngle(UP, forward.Z > 0 ? 0.f : 180.f)
                                                         : FromAxisAngle(axis, Angle(FORWARD, forward));
     }
-    const Vector3 up = Cross(forward, right);
+    return FromAxes(right, Cross(forward, right), forward);
+}
+
+Quaternion Quaternion::FromAxes(Vector3 p_right, Vector3 p_up, Vector3 p_forward) {
+    const Vector3 right = p_right, up = p_up, forward = p_forward;
     const float trace = right.X + up.Y + forward.Z;
     Quaternion result;
     if (trace > 0) {
@@ -62,24 +66,28 @@ Quaternion Quaternion::LookRotation(Vector3 p_forward, Vector3 p_up) {
 }
 
 Vector3 Quaternion::EulerRadians() const {
-    const float sine = 2 * (W * X - Y * Z);
-    if (std::abs(sine) > 0.99999f) {
-        // Looking straight up or down, turns around y and z are the same: all of it counts as y.
-        return {std::copysign(PI / 2, sine), 2 * std::atan2(Y, W), 0};
-    }
-    return {std::asin(sine), std::atan2(2 * (X * Z + W * Y), 1 - 2 * (X * X + Y * Y)),
-            std::atan2(2 * (X * Y + W * Z), 1 - 2 * (X * X + Z * Z))};
+    // Where the rotation turns forward, and its length seen from above.
+    const Vector3 forward{2 * (X * Z + W * Y), 2 * (Y * Z - W * X), 1 - 2 * (X * X + Y * Y)};
+    const float level = std::sqrt(forward.X * forward.X + forward.Z * forward.Z);
+    const float x = std::atan2(-forward.Y, level);
+    // Looking straight up or down, turns around y and z are the same: all of it counts as y.
+    if (level < 0.0003f) return {x, std::atan2(2 * (W * Y - X * Z), 1 - 2 * (Y * Y + Z * Z)), 0};
+    return {x, std::atan2(forward.X, forward.Z), std::atan2(2 * (X * Y + W * Z), 1 - 2 * (X * X + Z * Z))};
 }
 
 Vector3 Quaternion::EulerAngles() const {
-    const auto positive = [](float p_degrees) { return p_degrees < 0 ? p_degrees + 360 : p_degrees; };
+    constexpr float ROUNDING = 0.0057295780f;
+    const auto positive = [](float p_degrees) {
+        if (p_degrees < -ROUNDING) return p_degrees + 360;
+        return p_degrees > 360 - ROUNDING ? p_degrees - 360 : p_degrees;
+    };
     const Vector3 angles = EulerRadians() * RADIANS_TO_DEGREES;
     return {positive(angles.X), positive(angles.Y), positive(angles.Z)};
 }
 
 Quaternion Quaternion::Normalized() const {
     const float length = std::sqrt(Dot(*this, *this));
-    if (length < TOO_SHORT) return IDENTITY;
+    if (length == 0) return IDENTITY;
     return {X / length, Y / length, Z / length, W / length};
 }
 

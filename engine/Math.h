@@ -103,10 +103,13 @@ struct Quaternion {
     static Quaternion FromAxisAngle(Vector3 p_axis, float p_degrees);
     /// Forward turned to that direction, with up as near to p_up as it can be. Identity for a zero direction.
     static Quaternion LookRotation(Vector3 p_forward, Vector3 p_up = UP);
+    /// RIGHT, UP and FORWARD turned to these three: directions that are square to each other.
+    static Quaternion FromAxes(Vector3 p_right, Vector3 p_up, Vector3 p_forward);
 
     /// The inverse of FromEulerRadians, each angle between -pi and pi.
     Vector3 EulerRadians() const;
-    /// Degrees from 0 to 360.
+    /// Degrees from 0 to 360. An angle less than 0.0001 radians below 0 stays there, so that rounding doesn't turn 0
+    /// into 360.
     Vector3 EulerAngles() const;
 
     /// The rotation p_other first, then this one.

@@ -1,78 +1,121 @@
-// Scene objects: a name, components with life hooks, and handles that read as none after destruction.
-// Main thread only. Hooks and routines may create and destroy objects, their own included, at any time.
+// Scene objects: a name, a place in the tree of their scene, a pose, components with life hooks, and handles that read
+// as none after destruction. Main thread only. Hooks and routines may create and destroy objects, their own included,
+// at any time.
 #pragma once
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "engine/Component.h"
+#include "engine/Matrix.h"
 #include "engine/Ref.h"
+
+namespace Drovix {
+
+/// What an object keeps when it gets another parent.
+enum class EParentingMode : int32_t { KeepWorldValues = 0, KeepLocalValues = 1, Reset = 2 };
+VALUES(EParentingMode, KeepWorldValues, KeepLocalValues, Reset)
+
+}
 
 namespace Drovix::Engine {
 
-class Object;
+class APhysical;
+class Scene;
 
-/// A part of a scene object. Hooks run in the order written here; an exception that leaves one is logged as an error
-/// and ends only that call. A component added during a frame has its first frame in the next one.
-class Component {
-public:
-    Component() = default;
-    virtual ~Component() = default;
-    Component(const Component&) = delete;
-    Component& operator=(const Component&) = delete;
-
-    Object& Owner() const { return *m_owner; }  ///< from OnAwake on
-    bool IsEnabled() const { return m_enabled; }
-    void SetEnabled(bool p_enabled);
-    const RefAnchor& Anchor() const { return m_anchor; }
-
-protected:
-    virtual void OnAwake() {}       ///< inside Object::Add
-    virtual void OnEnable() {}      ///< after OnAwake, and each time it or its object is enabled again
-    virtual void OnStart() {}       ///< once, in its first enabled frame, before any OnUpdate of that frame
-    virtual void OnUpdate() {}      ///< each frame
-    virtual void OnLateUpdate() {}  ///< each frame, after every OnUpdate
-    virtual void OnDisable() {}     ///< also before OnDestroy
-    virtual void OnDestroy() {}
-
-private:
-    friend class Object;
-    friend class ObjectTable;
-    enum class EPhase : uint8_t { New, Awake, Started, Destroyed };
-    void ApplyEnabled();
-    void MarkDestroyed();
-
-    Object* m_owner = nullptr;
-    EPhase m_phase = EPhase::New;
-    bool m_enabled = true;
-    bool m_running = false;  // between OnEnable and OnDisable
-    RefAnchor m_anchor;
+/// Which objects a search looks at.
+enum class ESearch : uint8_t {
+    Active,  ///< passes over objects that are inactive in themselves, with all that is below them
+    All
 };
 
 class Object {
 public:
-    static Object& Create(std::string p_name);
+    /// At the origin of that scene, without a parent.
+    static Object& Create(std::string p_name, Scene& p_scene);
+    static Object& Create(std::string p_name);  ///< in the default scene
+    /// A copy of this object and all below it, with copies of their components; handles that lead from one to another
+    /// lead to the copies. Active like the original, its hooks run when it is complete and in its place.
+    /// Without a parent it goes to the default scene, without a name it takes the original's.
+    Object& Clone(Object* p_parent = nullptr, std::string p_name = {},
+                  EParentingMode p_mode = EParentingMode::KeepLocalValues) const;
     Object(const Object&) = delete;
     Object& operator=(const Object&) = delete;
 
     const std::string& Name() const { return m_name; }
-    bool IsActive() const { return m_active; }
+    void SetName(std::string p_name) { m_name = std::move(p_name); }
+    const std::string& Tag() const { return m_tag; }
+    void SetTag(std::string p_tag) { m_tag = std::move(p_tag); }
+    /// 0 to 31: what physics queries choose by.
+    int32_t Layer() const { return m_layer; }
+    void SetLayer(int32_t p_layer) { m_layer = p_layer; }
+
+    bool IsActive() const { return m_active; }  ///< in itself
     void SetActive(bool p_active);
+    bool IsActiveInScene() const { return m_activeInScene; }  ///< itself and all above it
 
-    /// Unloading a scene leaves the object alone.
-    void KeepAcrossScenes() { m_kept = true; }
-    bool IsKept() const { return m_kept; }
+    // --- The tree
 
-    /// Its place among the objects without a parent, the last one at most. Hooks keep running in order of creation.
+    Engine::Scene& Scene() const { return *m_scene; }
+    Object* Parent() const { return m_parent; }
+    /// In sibling order. Valid until the next change of the tree.
+    std::span<Object* const> Children() const { return m_children; }
+    /// Also true for itself.
+    bool IsBelow(const Object& p_other) const;
+    /// Becomes the last child there; without a parent, a root of its scene. Nothing but the values changes when it is
+    /// there already. Refused, with an error in the log, below itself.
+    void SetParent(Object* p_parent, EParentingMode p_mode = EParentingMode::KeepWorldValues);
+    /// Becomes the last root of that scene and keeps its place in the world.
+    void MoveTo(Engine::Scene& p_scene);
+    /// Its place among the children of its parent or the roots of its scene, the last one at most. Hooks keep running
+    /// in order of creation.
     void SetSiblingIndex(size_t p_index);
     size_t SiblingIndex() const;
 
-    /// Handles read as none and per-frame hooks end now. OnDisable, OnDestroy and the end of its memory follow at the
-    /// end of the frame, or at once when no frame, hook or routine is running.
+    /// Unloading its scene leaves the object alone, when it has no parent.
+    void KeepAcrossScenes() { m_kept = true; }
+    bool IsKept() const { return m_kept; }
+
+    // --- The pose
+
+    Vector3 LocalPosition() const { return m_localPosition; }
+    Quaternion LocalRotation() const { return m_localRotation; }
+    Vector3 LocalScale() const { return m_localScale; }
+    void SetLocalPosition(Vector3 p_position);
+    void SetLocalRotation(Quaternion p_rotation);
+    void SetLocalScale(Vector3 p_scale);
+
+    Vector3 WorldPosition() const { return WorldMatrix().Position; }
+    Quaternion WorldRotation() const {
+        WorldMatrix();
+        return m_worldRotation;
+    }
+    /// Exact unless something above it is both turned and scaled unevenly.
+    Vector3 WorldScale() const;
+    void SetWorldPosition(Vector3 p_position);
+    void SetWorldRotation(Quaternion p_rotation);
+
+    /// From this object's frame to the world.
+    const Matrix& WorldMatrix() const {
+        if (m_isPoseOld) UpdatePose();
+        return m_world;
+    }
+
+    // --- The end
+
+    /// This object and all below it. Handles read as none, per-frame hooks end and colliders are gone now. OnDisable,
+    /// OnDestroy and the end of its memory follow at the end of the frame, or at once when no frame, hook or routine is
+    /// running.
     void Destroy();
+    /// The same, but OnDisable and OnDestroy run now.
+    void DestroyNow();
+
+    // --- Components
 
     template <std::derived_from<Component> T, class... TArguments>
     T& Add(TArguments&&... p_arguments) {
@@ -82,27 +125,107 @@ public:
         return result;
     }
 
-    /// The first component of that type, or null.
+    /// The first component of that type, or null. T may also be an interface that components implement.
     template <class T>
     T* Find() const {
         for (const auto& component : m_components)
             if (auto* found = dynamic_cast<T*>(component.get())) return found;
         return nullptr;
     }
+    /// Of this object or the nearest above it.
+    template <class T>
+    T* FindAbove() const {
+        for (const Object* object = this; object; object = object->m_parent)
+            if (T* found = object->Find<T>()) return found;
+        return nullptr;
+    }
+    /// Of this object or the first below it, depth first.
+    template <class T>
+    T* FindBelow(ESearch p_search = ESearch::Active) const {
+        if (!m_active && p_search == ESearch::Active) return nullptr;
+        if (T* found = Find<T>()) return found;
+        for (const Object* child : m_children)
+            if (T* found = child->FindBelow<T>(p_search)) return found;
+        return nullptr;
+    }
+    /// All components of that type, of this object only.
+    template <class T>
+    std::vector<T*> FindAll() const {
+        std::vector<T*> result;
+        AddAllTo(result);
+        return result;
+    }
+    /// Of this object and all below it, depth first.
+    template <class T>
+    std::vector<T*> FindAllBelow(ESearch p_search = ESearch::Active) const {
+        std::vector<T*> result;
+        AddAllBelowTo(result, p_search);
+        return result;
+    }
 
     const RefAnchor& Anchor() const { return m_anchor; }
 
 private:
-    friend class ObjectTable;
+    friend class APhysical;
     friend class Component;
-    explicit Object(std::string p_name) : m_name(std::move(p_name)) {}
+    friend class ObjectTable;
+    explicit Object(std::string p_name, Engine::Scene& p_scene) : m_name(std::move(p_name)), m_scene(&p_scene) {}
+
     void Attach(std::unique_ptr<Component> p_component);
     void RunLastHooks();
 
-    std::string m_name;
+    /// Those it stands among: the children of its parent or the roots of its scene.
+    std::vector<Object*>& Siblings() const;
+    void LeaveSiblings();
+    void Place(Object* p_parent, Engine::Scene& p_scene);
+    void PlaceAndKeep(Object* p_parent, Engine::Scene& p_scene, EParentingMode p_mode);
+    void WakeUp();
+    void ForEachBelow(auto&& p_call) {
+        p_call(*this);
+        for (size_t i = 0; i < m_children.size(); ++i) m_children[i]->ForEachBelow(p_call);
+    }
+
+    void UpdateActivity();
+    void SetActiveInScene(bool p_active, std::vector<Object*>& p_changed);
+
+    void UpdatePose() const;
+    void MarkMoved();
+    void SetWorldScale(Vector3 p_scale);
+
+    template <class T>
+    void AddAllTo(std::vector<T*>& p_result) const {
+        for (const auto& component : m_components)
+            if (auto* found = dynamic_cast<T*>(component.get())) p_result.push_back(found);
+    }
+    template <class T>
+    void AddAllBelowTo(std::vector<T*>& p_result, ESearch p_search) const {
+        if (!m_active && p_search == ESearch::Active) return;
+        AddAllTo(p_result);
+        for (const Object* child : m_children) child->AddAllBelowTo(p_result, p_search);
+    }
+
+    // What moving thousands of objects touches stands together.
+    Vector3 m_localPosition;
+    Quaternion m_localRotation = Quaternion::IDENTITY;
+    Vector3 m_localScale = ONE;
+    mutable bool m_isPoseOld = true;  // then that of all below it is old too
+    mutable bool m_isScaled = false;
     bool m_active = true;
+    bool m_activeInScene = false;
     bool m_kept = false;
     bool m_destroyed = false;
+    bool m_hadLastHooks = false;
+    mutable Matrix m_world;
+    mutable Quaternion m_worldRotation = Quaternion::IDENTITY;
+    std::vector<Object*> m_children;
+    std::vector<APhysical*> m_physicals;  // of its components
+    Object* m_parent = nullptr;
+
+    std::string m_name;
+    std::string m_tag;
+    int32_t m_layer = 0;
+    Engine::Scene* m_scene;
+    size_t m_slot = 0;  // in the table of objects
     std::vector<std::unique_ptr<Component>> m_components;
     RefAnchor m_anchor;
 };

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iterator>
 #include <typeinfo>
 
 #include "engine/Log.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
+#include "engine/physics/RigidBody.h"
 
 namespace Drovix::Engine {
 
@@ -20,33 +22,44 @@ static std::string TypeName(const Component& p_component) {
     return name ? name.get() : mangled;
 }
 
+ObjectTable::ObjectTable() {
+    Add(std::unique_ptr<Scene>(new Scene("Default", Scene::EPhysics::Own, true)));
+    Add(std::unique_ptr<Scene>(new Scene("Templates", Scene::EPhysics::Own, false)));
+}
+
 ObjectTable& ObjectTable::Instance() {
     static ObjectTable& instance = *new ObjectTable;
     return instance;
 }
 
-Object& ObjectTable::Add(std::unique_ptr<Object> p_object) { return *m_objects.emplace_back(std::move(p_object)); }
-
-size_t ObjectTable::SiblingIndex(const Object& p_object) const {
-    return std::ranges::find(m_objects, &p_object, &std::unique_ptr<Object>::get) - m_objects.begin();
+Object& ObjectTable::Add(std::unique_ptr<Object> p_object) {
+    p_object->m_slot = m_objects.size();
+    return *m_objects.emplace_back(std::move(p_object));
 }
 
-void ObjectTable::SetSiblingIndex(const Object& p_object, size_t p_index) {
-    const auto from = m_objects.begin() + SiblingIndex(p_object);
-    const auto to = m_objects.begin() + std::min(p_index, m_objects.size() - 1);
-    if (from < to)
-        std::rotate(from, from + 1, to + 1);
-    else
-        std::rotate(to, from, from + 1);
+void ObjectTable::EndScene(Scene& p_scene) {
+    const auto found = std::ranges::find(m_scenes, &p_scene, &std::unique_ptr<Scene>::get);
+    m_endedScenes.push_back(std::move(*found));
+    m_scenes.erase(found);
 }
 
-void ObjectTable::Run(Component& p_component, void (Component::*p_hook)(), const char* p_name) {
-    const DestroyLater later;
-    try {
-        (p_component.*p_hook)();
-    } catch (...) {
-        WriteLog(ELogLevel::Error, TypeName(p_component) + "::" + p_name + ": " + TextOf(std::current_exception()),
-                 p_component.m_owner);
+void ObjectTable::LogException(const Component& p_component, const char* p_hook) {
+    WriteLog(ELogLevel::Error, TypeName(p_component) + "::" + p_hook + ": " + TextOf(std::current_exception()),
+             p_component.m_owner);
+}
+
+void ObjectTable::RunContact(const Contact& p_contact) {
+    const Object& object = p_contact.Own.Owner();
+    RunContact(object, p_contact);
+    const RigidBody* body = p_contact.Own.Body();
+    if (body && &body->Owner() != &object) RunContact(body->Owner(), p_contact);
+}
+
+void ObjectTable::RunContact(const Object& p_object, const Contact& p_contact) {
+    for (size_t i = 0; i < p_object.m_components.size(); ++i) {
+        Component& component = *p_object.m_components[i];
+        if (component.m_running && component.m_phase != Component::EPhase::Destroyed)
+            Run<const Contact&>(component, "OnContact", &Component::OnContact, p_contact);
     }
 }
 
@@ -56,46 +69,72 @@ void ObjectTable::StartAndUpdate() {
         Component& component = *m_components[i];
         if (!component.m_running || component.m_phase != Component::EPhase::Awake) continue;
         component.m_phase = Component::EPhase::Started;
-        Run(component, &Component::OnStart, "OnStart");
+        Run(component, "OnStart", &Component::OnStart);
     }
-    UpdateStarted(&Component::OnUpdate, "OnUpdate");
+    Update(&Component::OnUpdate, &Component::m_hasUpdate, "OnUpdate");
 }
 
-void ObjectTable::LateUpdate() { UpdateStarted(&Component::OnLateUpdate, "OnLateUpdate"); }
+void ObjectTable::LateUpdate() {
+    Update(&Component::OnLateUpdate, &Component::m_hasLateUpdate, "OnLateUpdate");
+    if (m_areSomeIdle) ForgetComponents();
+}
 
-void ObjectTable::UpdateStarted(void (Component::*p_hook)(), const char* p_name) {
+void ObjectTable::Update(void (Component::*p_hook)(), bool Component::*p_hasHook, const char* p_name) {
     for (size_t i = 0; i < m_components.size(); ++i) {
         Component& component = *m_components[i];
-        if (component.m_running && component.m_phase == Component::EPhase::Started) Run(component, p_hook, p_name);
+        if (!component.m_running || component.m_phase != Component::EPhase::Started || !(component.*p_hasHook))
+            continue;
+        Run(component, p_name, p_hook);
+        if (!component.m_hasUpdate && !component.m_hasLateUpdate) m_areSomeIdle = true;
     }
+}
+
+/// Those of destroyed objects, and those that have had their frame.
+void ObjectTable::ForgetComponents() {
+    std::erase_if(m_components, [](const Component* p_component) {
+        return p_component->m_owner->m_destroyed || (!p_component->m_hasUpdate && !p_component->m_hasLateUpdate);
+    });
+    m_areSomeIdle = false;
+}
+
+static void MarkTree(Object& p_object, auto&& p_mark) {
+    p_mark(p_object);
+    for (Object* child : p_object.Children()) MarkTree(*child, p_mark);
 }
 
 void ObjectTable::MarkDestroyed(Object& p_object) {
     if (p_object.m_destroyed) return;
-    p_object.m_destroyed = true;
-    p_object.m_anchor.Clear();
-    for (const auto& component : p_object.m_components) component->MarkDestroyed();
-    m_destroyed.push_back(&p_object);
+    p_object.LeaveSiblings();
+    MarkTree(p_object, [this](Object& p_marked) {
+        p_marked.m_destroyed = true;
+        p_marked.m_anchor.Clear();
+        for (APhysical* physical : p_marked.m_physicals) physical->Withdraw();
+        for (const auto& component : p_marked.m_components) component->MarkDestroyed();
+        m_destroyed.push_back(&p_marked);
+    });
 }
 
-void ObjectTable::MarkAllDestroyed(bool p_keptToo) {
-    for (const auto& object : m_objects)
-        if (p_keptToo || !object->m_kept) MarkDestroyed(*object);
+void ObjectTable::MarkAllDestroyed() {
+    for (const auto& scene : m_scenes)
+        for (Object* root : std::exchange(scene->m_roots, {})) MarkDestroyed(*root);
 }
 
 void ObjectTable::RemoveDestroyed() {
     if (DestroyLater::IsAsked()) return;
     const DestroyLater later;
-    while (!m_destroyed.empty()) {
+    while (!m_destroyed.empty() || !m_endedScenes.empty()) {
         for (size_t i = 0; i < m_destroyed.size(); ++i) m_destroyed[i]->RunLastHooks();
-        m_destroyed.clear();
-        std::erase_if(m_components, [](const Component* p_component) { return p_component->m_owner->m_destroyed; });
-        const auto gone =
-            std::ranges::stable_partition(m_objects, [](const auto& p_object) { return !p_object->m_destroyed; });
+        ForgetComponents();
         // Freed last: a destructor may destroy further objects, which makes another round.
-        const std::vector<std::unique_ptr<Object>> freed(std::move_iterator(gone.begin()),
-                                                         std::move_iterator(gone.end()));
-        m_objects.erase(gone.begin(), gone.end());
+        const auto scenes = std::exchange(m_endedScenes, {});
+        std::vector<std::unique_ptr<Object>> freed;
+        for (const Object* object : std::exchange(m_destroyed, {})) {
+            const size_t slot = object->m_slot;
+            std::swap(m_objects[slot], m_objects.back());
+            m_objects[slot]->m_slot = slot;
+            freed.push_back(std::move(m_objects.back()));
+            m_objects.pop_back();
+        }
     }
 }
 

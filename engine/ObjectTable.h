@@ -1,10 +1,11 @@
-// Who owns the scene objects and runs their hooks. For the sources of engine/ only.
+// Who owns the scenes and their objects and runs the hooks. For the sources of engine/ only.
 #pragma once
 #include <cstddef>
 #include <memory>
 #include <vector>
 
 #include "engine/Object.h"
+#include "engine/Scene.h"
 
 namespace Drovix::Engine {
 
@@ -28,28 +29,50 @@ public:
 
     Object& Add(std::unique_ptr<Object> p_object);
     void Add(Component& p_component) { m_components.push_back(&p_component); }
-    bool IsEmpty() const { return m_objects.empty(); }
+    bool HasObjects() const { return !m_objects.empty(); }
 
-    size_t SiblingIndex(const Object& p_object) const;
-    void SetSiblingIndex(const Object& p_object, size_t p_index);
+    Scene& Add(std::unique_ptr<Scene> p_scene) { return *m_scenes.emplace_back(std::move(p_scene)); }
+    /// The default scene, the one of the templates, then those made at run time.
+    const std::vector<std::unique_ptr<Scene>>& Scenes() const { return m_scenes; }
+    /// Frees the scene once its objects are.
+    void EndScene(Scene& p_scene);
 
     void StartAndUpdate();
     void LateUpdate();
 
+    /// With all that is below it.
     void MarkDestroyed(Object& p_object);
-    void MarkAllDestroyed(bool p_keptToo);
+    /// Every object of every scene.
+    void MarkAllDestroyed();
     /// Runs the last hooks of what was marked and frees it, unless a DestroyLater lives.
     void RemoveDestroyed();
 
     /// Calls a hook; its exception goes to the log.
-    static void Run(Component& p_component, void (Component::*p_hook)(), const char* p_name);
+    template <class... T>
+    static void Run(Component& p_component, const char* p_name, void (Component::*p_hook)(T...), T... p_arguments) {
+        const DestroyLater later;
+        try {
+            (p_component.*p_hook)(p_arguments...);
+        } catch (...) {
+            LogException(p_component, p_name);
+        }
+    }
+    /// Tells the object of p_contact.Own, and that of its rigid body.
+    static void RunContact(const Contact& p_contact);
 
 private:
-    void UpdateStarted(void (Component::*p_hook)(), const char* p_name);
+    ObjectTable();
+    static void RunContact(const Object& p_object, const Contact& p_contact);
+    static void LogException(const Component& p_component, const char* p_hook);
+    void Update(void (Component::*p_hook)(), bool Component::*p_hasHook, const char* p_name);
+    void ForgetComponents();
 
-    std::vector<std::unique_ptr<Object>> m_objects;  // in sibling order
-    std::vector<Component*> m_components;            // in order of creation
+    std::vector<std::unique_ptr<Scene>> m_scenes;
+    std::vector<std::unique_ptr<Scene>> m_endedScenes;
+    std::vector<std::unique_ptr<Object>> m_objects;  // each knows its slot
+    std::vector<Component*> m_components;            // with frame hooks, in order of creation
     std::vector<Object*> m_destroyed;                // marked, not yet freed
+    bool m_areSomeIdle = false;                      // components that turned out to have no frame hooks
 };
 
 }

@@ -12,6 +12,7 @@ public:
     RefAnchor(const RefAnchor&) = delete;
     RefAnchor& operator=(const RefAnchor&) = delete;
     void Clear() { *m_isAlive = false; }
+    bool IsAlive() const { return *m_isAlive; }
 
 private:
     template <class>
@@ -32,6 +33,8 @@ public:
     Ref(T& p_target) : Ref(&p_target) {}
 
     T* Get() const { return m_isAlive && *m_isAlive ? m_target : nullptr; }
+    /// Also for a target that is being destroyed.
+    bool IsTo(const T& p_target) const { return m_target == &p_target && m_isAlive == p_target.Anchor().m_isAlive; }
     explicit operator bool() const { return Get() != nullptr; }
     T* operator->() const { return Get(); }
     T& operator*() const { return *Get(); }

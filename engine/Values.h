@@ -47,6 +47,13 @@ FIELDS(LocalizedString, Term, IgnoreArabicFix, MaxRightToLeftLineLength, Convert
 enum class ESpace : int32_t { World, Self };
 VALUES(ESpace, World, Self)
 
+/// The physics layers that a query looks at: bit n for layer n.
+struct LayerMask {
+    int32_t Value = 0;
+    friend constexpr bool operator==(LayerMask, LayerMask) = default;
+};
+FIELDS(LayerMask, Value)
+
 enum class ECurveWrap : int32_t { Default = 0, Once = 1, Loop = 2, PingPong = 4, ClampForever = 8 };
 VALUES(ECurveWrap, Default, Once, Loop, PingPong, ClampForever)
 

@@ -17,7 +17,12 @@ struct CommandRow {
 
 constexpr CommandRow COMMANDS[] = {
     {"schedule", "schedule", "every system in the order in which it runs, and whether it is built", PrintSchedule},
-    {"catalogue", "catalogue", "every component with its number", PrintCatalogue},
+    {"catalogue", "catalogue [--missing]", "every component with its number; or those without a type", PrintCatalogue},
+    {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
+    {"wire", "wire", "the members of every type that travels", PrintWire},
+    {"encode", "encode CLASS JSON [--snapshot]", "the bytes of a value", EncodeValue},
+    {"decode", "decode CLASS HEX [--snapshot]", "the value of these bytes", DecodeValue},
+    {"calls", "calls", "the calls to the backend", PrintCalls},
 };
 
 int PrintUsage() {

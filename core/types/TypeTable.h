@@ -1,13 +1,119 @@
-// What the program can do with every type that it declares, by number or by name.
+// What the program can do with every type that it declares, by number or by name: compare it, write it to the wire and
+// to JSON, make a new instance. All of it follows from the line FIELDS after the type.
+//
+//     const TypeRecord& type = *AllTypes().Of("Game")[number];
+//     type.Write<EForm::Snapshot>(writer, entity.Get(number));
+//
+// Wire.h has the wire for code that knows its type, Json.h the JSON, Equality.h the comparison.
 #pragma once
+#include <array>
+#include <deque>
+#include <span>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "core/types/TypeRecord.h"
+#include "ecs/Fwd.h"
 
 namespace Drovix {
 
-/// Each folder adds its types in one function, which the wiring calls: nothing registers itself.
+/// The component types of one context, by number, and which of them leave it.
+class ContextTypes {
+public:
+    /// Null for listeners, and for a component that nobody has declared yet.
+    const TypeRecord* operator[](ComponentNumber p_number) const { return m_records[p_number]; }
+    size_t Count() const { return m_records.size(); }
+    /// By its simple name, "Alive". Null when the context has no such component.
+    const TypeRecord* Find(std::string_view p_name) const;
+    /// NO_NUMBER when the context has no such component.
+    ComponentNumber NumberOf(std::string_view p_name) const;
+
+    /// Synchronized: sent to relays, and if public to clients too. Only in Game, Network and Commands.
+    bool IsSync(ComponentNumber p_number) const { return m_sync[p_number].has_value(); }
+    bool IsPublicSync(ComponentNumber p_number) const { return m_sync[p_number] == ESync::Public; }
+    bool IsPrivateSync(ComponentNumber p_number) const { return m_sync[p_number] == ESync::Private; }
+    /// In the backup of a world. Only in Game.
+    bool IsBackup(ComponentNumber p_number) const { return m_isBackup[p_number]; }
+    /// Shared between the servers of a world. Only in World.
+    bool IsInSharedState(ComponentNumber p_number) const { return m_isInSharedState[p_number]; }
+
+    // The numbers of those, ascending.
+    std::vector<ComponentNumber> SyncComps, PublicComps, PrivateComps, BackupComps, SharedStateComps;
+
+private:
+    friend class TypeTable;
+    static void Mark(std::vector<bool>& p_marks, std::vector<ComponentNumber>& p_numbers, ComponentNumber p_number);
+
+    std::string_view m_context;
+    std::vector<const TypeRecord*> m_records;
+    std::vector<std::optional<ESync>> m_sync;
+    std::vector<bool> m_isBackup;
+    std::vector<bool> m_isInSharedState;
+    std::unordered_map<std::string_view, ComponentNumber> m_numbers;
+};
+
+/// Filled at start-up, before a role or a worker exists; from then on only read, by any thread.
 class TypeTable {
 public:
+    TypeTable();
+    TypeTable(const TypeTable&) = delete;
+    TypeTable& operator=(const TypeTable&) = delete;
+
+    /// Each folder adds its types in one function, which the wiring calls: nothing registers itself.
     template <class... T>
-    void Add() {}
+    void Add() {
+        static constexpr const TypeActions* ALL[] = {&Detail::ACTIONS<T>...};
+        for (const TypeActions* actions : ALL) AddOne(*actions);
+    }
+
+    /// What a value of this type owns is released by p_release when its instance has left an entity.
+    template <class T>
+    void OnLeaving(void (*p_release)(const T& p_value, Contexts& p_role, Entity& p_entity)) {
+        Known(Detail::TYPE<T>).OnLeaving = [p_release](const AnyComponent& p_component, Contexts& p_role,
+                                                       Entity& p_entity) {
+            p_release(p_component.As<T>(), p_role, p_entity);
+        };
+    }
+
+    /// By the name of a context.
+    const ContextTypes& Of(std::string_view p_context) const;
+
+    /// By class, "Drovix.Combat.Damages.Alive". Null when unknown, as below.
+    const TypeRecord* Find(std::string_view p_class) const;
+    const TypeRecord* FindKey(uint16_t p_dataKey) const {
+        return p_dataKey < m_byKey.size() ? m_byKey[p_dataKey] : nullptr;
+    }
+    const TypeRecord* TypeOf(const AnyComponent& p_component) const;
+    /// By simple name: the component that the context has of that name, or else the first type of that name at all.
+    const TypeRecord* FindNamed(std::string_view p_name, std::string_view p_context) const;
+    template <class T>
+    const TypeRecord& Of() const {
+        return Known(Detail::TYPE<T>);
+    }
+
+    const std::deque<TypeRecord>& All() const { return m_records; }
+
+private:
+    void AddOne(const TypeActions& p_actions);
+    const TypeRecord& Known(const ComponentType& p_type) const;
+    TypeRecord& Known(const ComponentType& p_type) {
+        return const_cast<TypeRecord&>(std::as_const(*this).Known(p_type));
+    }
+
+    struct Place {
+        size_t Context;
+        ComponentNumber Number;
+    };
+    std::vector<ContextTypes> m_contexts;
+    std::unordered_multimap<std::string_view, Place> m_places;  ///< by class
+    std::deque<TypeRecord> m_records;                           ///< a deque: they refer to each other
+    std::unordered_map<std::string_view, TypeRecord*> m_byClass;
+    std::unordered_map<const ComponentType*, TypeRecord*> m_byType;
+    std::vector<const TypeRecord*> m_byKey;
 };
+
+/// The table of the program, which the wiring fills.
+TypeTable& AllTypes();
 
 }

@@ -51,7 +51,8 @@ TEST(GameUpdate, MakesUpForMissedTicksOnAServerOrAClientAlone) {
         int Ticks;
         int Late;
     } CASES[] = {
-        {ETarget::Server, 0.040, 1, 6},         {ETarget::Client, 2.5, 31, 24},
+        {ETarget::Server, 0.040, 1, 6},
+        {ETarget::Client, 2.5, 31, 24},
         {ETarget::ClientServer, 2.5, 1, 24},
     };
     for (const auto& row : CASES) {

@@ -4,6 +4,7 @@
 
 #include "core/Components.h"
 #include "core/DrovFeature.h"
+#include "core/Scheduled.h"
 #include "core/MainFeature.h"
 #include "core/TimeComponents.h"
 #include "tests/engine/TestScene.h"

@@ -108,22 +108,26 @@ TEST(Entity, DestructionRemovesAscendingThenCallsHandlersAndReusesOnlyWhatNobody
     toy.Set<Broken>(true);
     toy.Add<Size>({1});
     toy.Set<Painted>(true);
-    struct : IContextListener {
+    struct Journal : IContextListener, IDestroyListener {
         std::vector<int> Removed;
         void OnRemoved(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) override {
             EXPECT_FALSE(p_entity.IsEnabled());
             Removed.push_back(p_number);
         }
-    } journal;
+        void OnEntityDestroyed(Entity& p_entity) override {
+            EXPECT_EQ(p_entity.ComponentCount(), 0u);
+            Removed.push_back(99);
+        }
+    } journal, gone;
     box.AddListener(journal);
-    toy.AddDestroyHandler([&](Entity& p_entity) {
-        EXPECT_EQ(p_entity.ComponentCount(), 0u);
-        journal.Removed.push_back(99);
-    });
+    toy.AddDestroyListener(journal);
+    toy.AddDestroyListener(gone);
+    toy.RemoveDestroyListener(gone);
     EntityHandle handle(toy);
     toy.Retain();
     box.Destroy(toy);
     EXPECT_EQ(journal.Removed, (std::vector<int>{1, 2, 3, 99}));
+    EXPECT_TRUE(gone.Removed.empty());
     EXPECT_FALSE(handle);
 
     EXPECT_NE(&box.CreateEntity(), &toy);

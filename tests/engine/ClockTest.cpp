@@ -25,7 +25,10 @@ TEST(SleepFor, IsNeverShortAndExactToAFractionOfAMillisecond) {
     SleepFor(-1s);
 }
 
+const bool WAS_MAIN_BEFORE_MAIN = IsMainThread();
+
 TEST(MainThread, IsTheOneThatRunsMain) {
+    EXPECT_TRUE(WAS_MAIN_BEFORE_MAIN) << "static objects use the pools too";
     EXPECT_TRUE(IsMainThread());
     std::jthread([] { EXPECT_FALSE(IsMainThread()); });
 }

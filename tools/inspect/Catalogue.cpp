@@ -9,14 +9,18 @@ namespace Drovix::Inspect {
 
 static const char* NameOf(EComponentKind p_kind) {
     switch (p_kind) {
-        case EComponentKind::Data: return "data";
-        case EComponentKind::Flag: return "flag";
-        case EComponentKind::Listeners: return "listeners";
+        case EComponentKind::Data:
+            return "data";
+        case EComponentKind::Flag:
+            return "flag";
+        case EComponentKind::Listeners:
+            return "listeners";
     }
     return "";
 }
 
-int PrintCatalogue(Arguments) {
+int PrintCatalogue(Arguments p_arguments) {
+    if (!p_arguments.empty() && p_arguments[0] == "--missing") return PrintMissingTypes();
     std::puts("context\tindex\tname\tclass\tkind\tunique\tdata_key\tsync");
     for (const ContextTable& table : AllTables()) {
         for (size_t number = 0; number < table.Rows.size(); ++number) {
@@ -25,7 +29,9 @@ int PrintCatalogue(Arguments) {
             std::printf("%s\t%zu\t%s\t%s\t%s\t%d\t%s\t%s\n", std::string(table.Name).c_str(), number,
                         std::string(row.Name).c_str(), std::string(row.Class).c_str(), NameOf(row.Kind), row.IsUnique,
                         key ? std::to_string(key->Key).c_str() : "",
-                        !key ? "" : key->Sync == ESync::Public ? "public" : "private");
+                        !key                         ? ""
+                        : key->Sync == ESync::Public ? "public"
+                                                     : "private");
         }
     }
     return 0;

@@ -1,6 +1,7 @@
 // The developers' window into the program's tables. A command is a function here and a row in tools/Inspect.cpp.
 #pragma once
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace Drovix::Inspect {
@@ -9,5 +10,16 @@ using Arguments = std::span<const std::string_view>;
 
 int PrintSchedule(Arguments p_arguments);
 int PrintCatalogue(Arguments p_arguments);
+/// Components without a declared type. Gives 1 when there are any.
+int PrintMissingTypes();
+/// The members of every type that travels, in their order.
+std::string WireTable();
+int PrintWire(Arguments p_arguments);
+int EncodeValue(Arguments p_arguments);
+int DecodeValue(Arguments p_arguments);
+int PrintEvents(Arguments p_arguments);
+int PrintCalls(Arguments p_arguments);
+/// What is broken, missing or double in a content folder, or in that of the program. Gives 1 when there is anything.
+int CheckContent(Arguments p_arguments);
 
 }

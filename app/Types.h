@@ -1,0 +1,10 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+/// AllTypes() with the types of every folder in it. The first call fills it.
+const TypeTable& TypesOfProgram();
+
+}

@@ -1,0 +1,14 @@
+// For the sources that read authored files. Others need ContentFile.h.
+#pragma once
+#include <nlohmann/json.hpp>
+#include <string_view>
+
+namespace Drovix::Assets {
+
+/// Members in the order of the text.
+using ContentJson = nlohmann::ordered_json;
+
+/// Also refuses a member that an object has twice: one of them would be lost without a word. Throws a JsonError.
+ContentJson ParseContent(std::string_view p_text);
+
+}

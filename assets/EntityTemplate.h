@@ -1,0 +1,23 @@
+#pragma once
+#include <span>
+#include <string>
+#include <vector>
+
+#include "ecs/Component.h"
+#include "engine/Object.h"
+
+namespace Drovix::Templates {
+
+/// What an entity made from a template gets. Entities share these instances.
+class EntityTemplate final : public Engine::Component {
+public:
+    explicit EntityTemplate(std::vector<AnyComponent> p_components) : m_components(std::move(p_components)) {}
+
+    const std::string& Name() const { return Owner().Name(); }
+    std::span<const AnyComponent> Components() const { return m_components; }
+
+private:
+    const std::vector<AnyComponent> m_components;
+};
+
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+void AddAssetTypes(TypeTable& p_types);
+
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddAudioTypes(TypeTable& p_types);
+
+}

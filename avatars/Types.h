@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddAvatarTypes(TypeTable& p_types);
+
+}

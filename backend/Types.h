@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddBackendTypes(TypeTable& p_types);
+
+}

@@ -1,0 +1,83 @@
+// How much the device draws.
+#pragma once
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "engine/Fields.h"
+#include "engine/Text.h"
+#include "engine/Values.h"
+
+namespace Drovix::Rendering {
+
+enum class EGraphicQuality : uint8_t { Low = 0, Mid = 1, High = 2 };
+VALUES(EGraphicQuality, Low, Mid, High)
+
+struct GraphicSettings {
+    EGraphicQuality Quality = EGraphicQuality::Low;
+    LocalizedString QualityTerm;
+    float LoDBias = 0;
+    float ShadowDistance = 0;
+    float MaxResolutionWidth = 0;  ///< pixels
+    float ViewDistance = 0;        ///< a factor
+    bool SRPBatching = false;
+    bool Fog = false;
+    bool Eyecandy = false;
+    int32_t TileLoadRange = 0;  ///< tiles of the realm around the player
+};
+FIELDS(GraphicSettings, Quality, QualityTerm, LoDBias, ShadowDistance, MaxResolutionWidth, ViewDistance, SRPBatching,
+       Fog, Eyecandy, TileLoadRange)
+
+struct GraphicSettingsConfigComponent {
+    GraphicSettings HighQualitySettings;
+    GraphicSettings MidQualitySettings;
+    GraphicSettings LowQualitySettings;
+    bool RuntimeRenderingDebuggerUI = false;
+};
+FIELDS(GraphicSettingsConfigComponent, HighQualitySettings, MidQualitySettings, LowQualitySettings,
+       RuntimeRenderingDebuggerUI)
+
+/// The quality follows the frame rate.
+struct AdaptativeGraphicsEnabled {};
+FIELDS(AdaptativeGraphicsEnabled)
+
+struct VariableFramerateEnabled {};
+FIELDS(VariableFramerateEnabled)
+
+struct SetVariableFramerate {
+    bool Enabled = false;
+};
+FIELDS(SetVariableFramerate, Enabled)
+
+struct Visible {};
+FIELDS(Visible)
+
+IN_BACKUP(GraphicSettings, AdaptativeGraphicsEnabled, VariableFramerateEnabled, Visible)
+
+}
+
+namespace Drovix::Rendering::BatchProcessor {
+
+struct MaterialPropertyArray {
+    Text Key;
+    std::vector<std::array<float, 4>> Data;
+};
+FIELDS(MaterialPropertyArray, Key, Data)
+
+/// The values of many objects that are drawn at once with one material.
+struct SerializedProcessData {
+    Text ProcessKey;
+    AssetReference TextureArrayRef;
+    AssetReference MaterialRef;
+    std::vector<MaterialPropertyArray> PropertyArrays;
+};
+FIELDS(SerializedProcessData, ProcessKey, TextureArrayRef, MaterialRef, PropertyArrays)
+
+struct BatchProcessLink {
+    std::vector<Text> Processes;
+};
+FIELDS(BatchProcessLink, Processes)
+
+IN_BACKUP(BatchProcessLink)
+
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddCinematicTypes(TypeTable& p_types);
+
+}

@@ -1,0 +1,74 @@
+// Ranges of numbers, boxes, and rectangles of the screen.
+#pragma once
+#include <cstdint>
+#include <limits>
+#include <span>
+
+#include "engine/Math.h"
+
+namespace Drovix {
+
+/// What it takes to know where a camera shows a point.
+struct CameraView {
+    Vector3 Position;
+    Quaternion Rotation = Quaternion::IDENTITY;
+    float FieldOfView = 60;  ///< from the lower to the upper edge, in degrees
+    Rect PixelRect;          ///< of the screen, from its lower left corner
+
+    /// Pixels, and in z the distance in front of the camera. Points behind it are mirrored and have a negative one.
+    Vector3 WorldToScreenPoint(Vector3 p_point) const;
+};
+
+}
+
+namespace Drovix::MathExtension {
+
+constexpr bool Between(float p_value, float p_min, float p_max) { return p_value >= p_min && p_value <= p_max; }
+/// The difference is below the threshold, not equal to it.
+constexpr bool Approximately(float p_value1, float p_value2, float p_threshold = 0.001f) {
+    const float difference = p_value1 - p_value2;
+    return difference < p_threshold && -difference < p_threshold;
+}
+/// The place that a value has between the first two, between the second two. Goes on outside of them.
+constexpr float Remap(float p_value, float p_from1, float p_to1, float p_from2, float p_to2) {
+    return (p_value - p_from1) / (p_to1 - p_from1) * (p_to2 - p_from2) + p_from2;
+}
+/// The value below which that fraction of them lies; always one of them. std::out_of_range without values.
+float GetPercentile(std::span<const float> p_values, float p_percentile);
+
+/// The rectangle around what the camera shows of a box; all zero when no corner is on the screen.
+Rect ObjectToScreenRect(const CameraView& p_camera, const Bounds& p_bounds);
+constexpr bool RectIsOnScreen(const CameraView& p_camera, const Rect& p_rect) {
+    return p_camera.PixelRect.Overlaps(p_rect);
+}
+/// From pixels to fractions of the screen.
+constexpr Rect NormalizePixelsRect(const Rect& p_rect, Vector2 p_screenSize) {
+    const float x = 1 / p_screenSize.X, y = 1 / p_screenSize.Y;
+    return {p_rect.X * x, p_rect.Y * y, p_rect.Width * x, p_rect.Height * y};
+}
+/// 0 inside.
+float DistancePointToRectangle(Vector2 p_point, const Rect& p_rect);
+
+/// The size is that of whole edges. Its surface does not belong to the box.
+bool PointInBox(Vector3 p_boxPosition, Quaternion p_boxRotation, Vector3 p_boxSize, Vector3 p_point);
+
+}
+
+/// Where a segment enters and leaves a rectangle.
+namespace Drovix::Raycast2DLineRect {
+
+inline constexpr float NO_HIT = std::numeric_limits<float>::infinity();
+
+/// Fractions of the segment. It enters at 0 when it begins inside and leaves at 1 when it ends there.
+struct LineRectResult {
+    float t_entry = NO_HIT;
+    float t_exit = NO_HIT;
+    constexpr bool HaveHit() const { return t_entry != NO_HIT; }
+};
+LineRectResult RaycastLineRect(Vector2 p_begin, Vector2 p_end, const Rect& p_rect);
+
+/// The rectangle and what lies around it, in rows from the top. Its edges belong to the middle.
+enum class Sector : uint8_t { S0, S1, S2, S3, S4, S5, S6, S7, S8 };
+Sector GetRectPointSector(const Rect& p_rect, Vector2 p_point);
+
+}

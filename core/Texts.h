@@ -1,0 +1,34 @@
+// Short texts for labels. Lengths of texts count 16-bit units, as the backend and other clients count them.
+#pragma once
+#include <chrono>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace Drovix {
+
+namespace StringExtension {
+/// The first p_max units, never a part of a character; the default for an empty text.
+std::string Truncate(std::string_view p_text, int32_t p_max, std::string_view p_default = "Default");
+}
+
+namespace LongExtension {
+/// An amount in few characters: 9,999 · 12.3K · 123K · 12.3M · 1,234M.
+std::string KiloFormat(int64_t p_value);
+}
+
+/// Parts of a countdown: "1h", "05m". The format says how the number looks: "%h" plain, "hh" with two digits; likewise
+/// m and s. A part that is zero is empty, or "00h" when it must not be.
+namespace TimeSpanExtensions {
+std::string GetHoursString(std::chrono::seconds p_span, bool p_canReturnEmpty, std::string_view p_format);
+std::string GetMinutesString(std::chrono::seconds p_span, bool p_canReturnEmpty, std::string_view p_format);
+/// Not shown from an hour on.
+std::string GetSecondsString(std::chrono::seconds p_span, bool p_canReturnEmpty, std::string_view p_format);
+}
+
+namespace Hash {
+/// The same on every device and in every run; 0 for an empty text.
+int64_t GetLongHashCode(std::string_view p_text);
+}
+
+}

@@ -1,0 +1,40 @@
+// Any described value as JSON: an object with a member for each field, named as the field. What is absent is null, an
+// enumeration its name, an asset its key, a vector {"x":1,"y":2}. Handles and callbacks are left out. Read are also the
+// layers of a mask by their names.
+#pragma once
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "core/types/TypeInfo.h"
+
+namespace Drovix {
+
+/// "Zone.Points[2].x: is a string, must be a number".
+struct JsonError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+/// What a reader does with a member that the type doesn't have.
+enum class EUnknownMember : uint8_t { Refuse, Skip };
+
+/// Appends the value, without any white space.
+void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to);
+/// Members that the text lacks stay as they are.
+void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text,
+              EUnknownMember p_unknown = EUnknownMember::Refuse);
+
+template <class T>
+std::string ToJson(const T& p_value) {
+    std::string text;
+    WriteJson(InfoOf<T>(), &p_value, text);
+    return text;
+}
+template <class T>
+T FromJson(std::string_view p_text, EUnknownMember p_unknown = EUnknownMember::Refuse) {
+    T value{};
+    ReadJson(InfoOf<T>(), &value, p_text, p_unknown);
+    return value;
+}
+
+}

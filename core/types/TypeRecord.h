@@ -1,0 +1,187 @@
+// What the type table has of each type. Include core/types/TypeTable.h.
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "core/types/DataKeys.h"
+#include "core/types/Equality.h"
+#include "core/types/TypeInfo.h"
+#include "core/types/Wire.h"
+#include "ecs/Component.h"
+#include "ecs/catalogue/Catalogue.h"
+
+namespace Drovix {
+
+class Contexts;
+class Entity;
+
+/// As what a type travels: by itself, or as a member of others.
+enum class EWireKind : uint8_t { None, Component, Struct, Class };
+
+/// What is compiled for each type.
+struct TypeActions {
+    struct Codec {
+        void (*Write)(MessagePackWriter& p_writer, const AnyComponent& p_value);
+        AnyComponent (*Read)(MessagePackReader& p_reader);
+    };
+    const TypeInfo& Info;
+    const ComponentType& Instance;
+    AnyComponent (*Make)(bool p_isCleared);
+    const void* (*ValueOf)(const AnyComponent& p_component);
+    bool (*Equal)(const AnyComponent& p_left, const AnyComponent& p_right);
+    Codec InInput, InSnapshot;
+    EWireKind WireKind;
+    uint16_t Key;
+    bool IsInBackup;
+    bool IsInSharedState;
+};
+
+/// A type as code sees it that has only its number or its name. Any value of any declared type can be held as an
+/// AnyComponent, also one that no context knows as a component.
+class TypeRecord {
+public:
+    TypeRecord(const TypeActions& p_actions);
+
+    std::string_view Class;  ///< "Drovix.Combat.Damages.Alive"
+    std::string_view Name;   ///< "Alive"
+    uint16_t Key;            ///< NO_DATA_KEY for a type that has none
+    EWireKind WireKind;
+    bool IsInBackup;
+    bool IsInSharedState;
+    const TypeInfo& Info;
+
+    /// As its initialisers say.
+    AnyComponent New() const { return m_actions.Make(false); }
+    /// What a decoder starts from: nearly always all zero.
+    AnyComponent Cleared() const { return m_actions.Make(true); }
+
+    bool Is(const AnyComponent& p_component) const { return p_component.Type() == &m_actions.Instance; }
+    /// The value itself, for what looks at it through Info.
+    const void* ValueOf(const AnyComponent& p_component) const { return m_actions.ValueOf(p_component); }
+    /// Both are of this type.
+    bool Equal(const AnyComponent& p_left, const AnyComponent& p_right) const {
+        return m_actions.Equal(p_left, p_right);
+    }
+
+    std::string ToJson(const AnyComponent& p_component) const;
+    /// Members that the text lacks are as in a new value. A text that doesn't fit throws a JsonError.
+    AnyComponent FromJson(std::string_view p_json) const;
+
+    /// False also for a type with a data key that holds what can't be sent: each role makes its own.
+    bool Travels() const;
+    /// None is written as nil. A type that doesn't travel can't be written, and is skipped when read.
+    template <EForm FORM>
+    void Write(MessagePackWriter& p_writer, const AnyComponent& p_component) const {
+        CodecOf<FORM>().Write(p_writer, p_component);
+    }
+    /// None for nil, and when the reader failed.
+    template <EForm FORM>
+    AnyComponent Read(MessagePackReader& p_reader) const {
+        return CodecOf<FORM>().Read(p_reader);
+    }
+
+    /// Releases what the value owns. Called on the main thread when its instance has left an entity; empty for most.
+    std::function<void(const AnyComponent& p_value, Contexts& p_role, Entity& p_entity)> OnLeaving;
+
+private:
+    friend class TypeTable;
+    template <EForm FORM>
+    const TypeActions::Codec& CodecOf() const {
+        return FORM == EForm::Input ? m_actions.InInput : m_actions.InSnapshot;
+    }
+
+    const TypeActions& m_actions;
+};
+
+namespace Detail {
+
+template <class T>
+T ClearedValue() {
+    if constexpr (requires { T::Cleared(); })
+        return T::Cleared();
+    else
+        return T();
+}
+
+[[noreturn]] void RaiseOtherType(const TypeInfo& p_expected);
+void RefuseToWrite(MessagePackWriter& p_writer, const AnyComponent& p_component);
+AnyComponent SkipComponent(MessagePackReader& p_reader);
+
+template <EForm FORM, class T>
+void WriteComponent(MessagePackWriter& p_writer, const AnyComponent& p_component) {
+    if (!p_component) return p_writer.Nil();
+    if (!p_component.Is<T>()) RaiseOtherType(INFO<T>);
+    Write<FORM>(p_writer, p_component.As<T>());
+}
+template <EForm FORM, class T>
+AnyComponent ReadComponent(MessagePackReader& p_reader) {
+    if (p_reader.TryNil()) return {};
+    Shared<T> made = MakeComponent<T>(ClearedValue<T>());
+    if constexpr (std::is_empty_v<T> && !WithOwnForm<FORM, T>)
+        p_reader.Skip();
+    else
+        Read<FORM>(p_reader, const_cast<T&>(*made));  // constant once others can see it
+    return p_reader.Failed() ? AnyComponent() : std::move(made);
+}
+
+template <class T>
+consteval EWireKind WireKindOf() {
+    constexpr const T* TYPE = nullptr;
+    if (requires { IsWireStruct(TYPE); }) return EWireKind::Struct;
+    if (requires { IsWireClass(TYPE); }) return EWireKind::Class;
+    return DATA_KEY<T> != NO_DATA_KEY ? EWireKind::Component : EWireKind::None;
+}
+
+template <EForm FORM, class T>
+constexpr TypeActions::Codec MakeCodec() {
+    // Nearly all types look the same in both forms: one pair of functions serves.
+    constexpr bool HAS_TWO = WithOwnForm<EForm::Input, T> || WithOwnForm<EForm::Snapshot, T>;
+    constexpr EForm CODE = HAS_TWO ? FORM : EForm::Input;
+    if constexpr (WireKindOf<T>() != EWireKind::None) {
+        if constexpr (HAS_TWO || Wire::CountMembers<T>().Staying == 0)
+            return {WriteComponent<CODE, T>, ReadComponent<CODE, T>};
+    }
+    return {RefuseToWrite, SkipComponent};
+}
+
+template <class T>
+AnyComponent Make(bool p_isCleared) {
+    return MakeComponent<T>(p_isCleared ? ClearedValue<T>() : T());
+}
+template <class T>
+const void* ValueOf(const AnyComponent& p_component) {
+    return &p_component.As<T>();
+}
+template <class T>
+bool Equal(const AnyComponent& p_left, const AnyComponent& p_right) {
+    return AreEqual(p_left.As<T>(), p_right.As<T>());
+}
+
+template <class T>
+concept InBackup = requires {
+    IsInBackup(static_cast<const T*>(nullptr));
+};
+template <class T>
+concept InSharedState = requires {
+    IsInSharedState(static_cast<const T*>(nullptr));
+};
+
+template <class T>
+inline constexpr TypeActions ACTIONS = {
+    .Info = INFO<T>,
+    .Instance = TYPE<T>,
+    .Make = Make<T>,
+    .ValueOf = ValueOf<T>,
+    .Equal = Equal<T>,
+    .InInput = MakeCodec<EForm::Input, T>(),
+    .InSnapshot = MakeCodec<EForm::Snapshot, T>(),
+    .WireKind = WireKindOf<T>(),
+    .Key = DATA_KEY<T>,
+    .IsInBackup = InBackup<T>,
+    .IsInSharedState = InSharedState<T>,
+};
+
+}
+
+}

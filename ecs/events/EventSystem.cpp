@@ -1,0 +1,90 @@
+#include "ecs/events/EventSystem.h"
+
+#include "ecs/catalogue/Catalogue.h"
+#include "ecs/events/Listener.h"
+
+namespace Drovix {
+
+void Detail::AddListener(Entity& p_entity, ComponentNumber p_list, AnyListener& p_listener) {
+    ListenerList list;
+    if (p_entity.Has(p_list)) list = p_entity.Get(p_list).As<ListenerList>();
+    list.Value.emplace_back(p_listener);
+    p_entity.Put(p_list, MakeComponent(std::move(list)));
+}
+
+void Detail::RemoveListener(Entity& p_entity, ComponentNumber p_list, AnyListener& p_listener,
+                            bool p_removeComponentWhenEmpty) {
+    ListenerList list = p_entity.Get(p_list).As<ListenerList>();
+    // By address: a listener that is being destroyed takes its registrations back, too.
+    const auto found = std::ranges::find_if(
+        list.Value, [&](const Engine::Ref<AnyListener>& p_handle) { return p_handle.IsTo(p_listener); });
+    if (found != list.Value.end()) list.Value.erase(found);
+    if (list.Value.empty() && p_removeComponentWhenEmpty)
+        p_entity.Remove(p_list);
+    else
+        p_entity.Put(p_list, MakeComponent(std::move(list)));
+}
+
+std::span<const EventRow> AllEvents() {
+#define CHANGED(CONTEXT, NAMESPACE, NAME)            \
+    {#CONTEXT, NUMBER<In::CONTEXT, NAMESPACE::NAME>, \
+     NUMBER<In::CONTEXT, ChangeListeners<In::CONTEXT, NAMESPACE::NAME>>, false},
+#define REMOVED(CONTEXT, NAMESPACE, NAME)            \
+    {#CONTEXT, NUMBER<In::CONTEXT, NAMESPACE::NAME>, \
+     NUMBER<In::CONTEXT, RemovalListeners<In::CONTEXT, NAMESPACE::NAME>>, true},
+    static constexpr EventRow ROWS[] = {
+#include "ecs/events/Events.inc"
+    };
+    return ROWS;
+}
+
+std::string NameOf(const EventRow& p_event) {
+    constexpr std::string_view SUFFIX = "Listener";
+    std::string_view name = TableNamed(p_event.Context).Rows[p_event.Listeners].Name;
+    name.remove_suffix(SUFFIX.size());
+    return std::string(name);
+}
+
+EventSystem::EventSystem(Context& p_context, const EventRow& p_event)
+    : m_event(p_event),
+      m_collector(p_context.Carriers(p_event.Component), p_event.IsRemoval ? ETrigger::Removed : ETrigger::Added) {}
+
+bool EventSystem::Concerns(const Entity& p_entity) const {
+    return p_entity.Has(m_event.Component) != m_event.IsRemoval && p_entity.Has(m_event.Listeners);
+}
+
+void EventSystem::Deliver() {
+    struct Kept {
+        std::vector<Entity*>& Entities;
+        ~Kept() {
+            for (Entity* entity : Entities) entity->Release();
+            Entities.clear();
+        }
+    } kept{m_entities};
+    for (Entity& entity : m_collector.Entities()) {
+        if (!Concerns(entity)) continue;
+        entity.Retain();
+        m_entities.push_back(&entity);
+    }
+    m_collector.Clear();
+    // Asked again: the listeners of one entity may change the next.
+    for (Entity* entity : m_entities)
+        if (Concerns(*entity)) Call(*entity);
+}
+
+void EventSystem::Call(Entity& p_entity) const {
+    // Held: a listener may replace the component, or register and unregister others. All hear of the same change.
+    const AnyComponent component = m_event.IsRemoval ? AnyComponent() : p_entity.Get(m_event.Component);
+    const AnyComponent list = p_entity.Get(m_event.Listeners);
+    for (const Engine::Ref<AnyListener>& listener : list.As<ListenerList>().Value)
+        if (listener) listener->Hear(p_entity, component);
+}
+
+std::unique_ptr<Systems> MakeEventSystems(Context& p_context) {
+    auto systems = std::make_unique<Systems>();
+    for (const EventRow& event : AllEvents())
+        if (event.Context == p_context.Info().Name) systems->Add(std::make_unique<EventSystem>(p_context, event));
+    return systems;
+}
+
+}

@@ -1,0 +1,71 @@
+// Where objects are. World values are computed when somebody asks for them and kept until something above moves.
+#include "engine/MainThread.h"
+#include "engine/Object.h"
+#include "engine/physics/APhysical.h"
+
+namespace Drovix::Engine {
+
+void Object::SetLocalPosition(Vector3 p_position) {
+    AssertMainThread();
+    if (p_position == m_localPosition) return;
+    m_localPosition = p_position;
+    MarkMoved();
+}
+
+void Object::SetLocalRotation(Quaternion p_rotation) {
+    AssertMainThread();
+    if (p_rotation == m_localRotation) return;
+    m_localRotation = p_rotation.Normalized();
+    MarkMoved();
+}
+
+void Object::SetLocalScale(Vector3 p_scale) {
+    AssertMainThread();
+    if (p_scale == m_localScale) return;
+    m_localScale = p_scale;
+    MarkMoved();
+}
+
+void Object::MarkMoved() {
+    for (APhysical* physical : m_physicals) physical->Move();
+    // Whoever asks for a pose makes those above new first: below an old one all are old, and their colliders know.
+    if (m_isPoseOld) return;
+    m_isPoseOld = true;
+    for (Object* child : m_children) child->MarkMoved();
+}
+
+void Object::UpdatePose() const {
+    m_world = Matrix::From(m_localPosition, m_localRotation, m_localScale);
+    m_worldRotation = m_localRotation;
+    m_isScaled = m_localScale != ONE;
+    if (m_parent) {
+        m_world = m_parent->WorldMatrix() * m_world;
+        m_worldRotation = m_parent->m_worldRotation * m_localRotation;
+        m_isScaled |= m_parent->m_isScaled;
+    }
+    m_isPoseOld = false;
+}
+
+Vector3 Object::WorldScale() const {
+    const Matrix& world = WorldMatrix();
+    if (!m_isScaled) return ONE;
+    return {Dot(world.X, m_worldRotation * RIGHT), Dot(world.Y, m_worldRotation * UP),
+            Dot(world.Z, m_worldRotation * FORWARD)};
+}
+
+void Object::SetWorldPosition(Vector3 p_position) {
+    SetLocalPosition(m_parent ? m_parent->WorldMatrix().Inverse().Point(p_position) : p_position);
+}
+
+void Object::SetWorldRotation(Quaternion p_rotation) {
+    SetLocalRotation(m_parent ? m_parent->WorldRotation().Inverse() * p_rotation : p_rotation);
+}
+
+void Object::SetWorldScale(Vector3 p_scale) {
+    SetLocalScale(ONE);
+    const Vector3 above = WorldScale();
+    const auto divide = [](float p_wanted, float p_above) { return p_above == 0 ? 1 : p_wanted / p_above; };
+    SetLocalScale({divide(p_scale.X, above.X), divide(p_scale.Y, above.Y), divide(p_scale.Z, above.Z)});
+}
+
+}

@@ -1,0 +1,38 @@
+// Which colliders touch, from step to step. For the sources of engine/physics/.
+#pragma once
+#include <cstddef>
+#include <vector>
+
+#include "engine/physics/Contact.h"
+
+class btDispatcher;
+
+namespace Drovix::Engine {
+
+class Collider;
+
+class ContactList {
+public:
+    /// Compares what touches after a step with what touched before, and tells the components.
+    void Update(btDispatcher& p_dispatcher);
+    /// The collider is about to leave the world.
+    void End(Collider& p_collider);
+
+private:
+    struct Pair {
+        Collider* First;  // created before Second
+        Collider* Second;
+        bool IsTrigger;
+        auto Key() const;
+    };
+    struct Touch : Pair {
+        std::vector<ContactPoint> Points;  // normals point towards First
+    };
+    static std::vector<Touch> Collect(btDispatcher& p_dispatcher);
+    static void Tell(const Pair& p_pair, EContactStatus p_status, std::vector<ContactPoint> p_points = {});
+    static void Count(const std::vector<Pair>& p_pairs, int p_change);
+
+    std::vector<Pair> m_pairs;  // sorted by key
+};
+
+}

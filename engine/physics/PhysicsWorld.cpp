@@ -1,0 +1,67 @@
+#include "engine/physics/PhysicsWorld.h"
+
+#include <utility>
+
+#include "engine/MainThread.h"
+#include "engine/physics/WorldState.h"
+
+namespace Drovix::Engine {
+
+static int GroupsFor(EGroup p_group) {
+    switch (p_group) {
+        case STILL:
+            return DYNAMIC | MOVING_TRIGGER;
+        case MOVING:
+            return DYNAMIC | STILL_TRIGGER | MOVING_TRIGGER;
+        case STILL_TRIGGER:
+            return MOVING | DYNAMIC | MOVING_TRIGGER;
+        default:
+            return STILL | MOVING | DYNAMIC | STILL_TRIGGER | MOVING_TRIGGER;
+    }
+}
+
+PhysicsWorld::State::State() {
+    World.setGravity({0, -9.81f, 0});
+    World.setForceUpdateAllAabbs(false);
+    Broadphase.m_deferedcollide = true;  // pairs are only needed in a step
+}
+
+void PhysicsWorld::State::Add(btCollisionObject& p_object, EGroup p_group) {
+    if (btRigidBody* body = btRigidBody::upcast(&p_object))
+        World.addRigidBody(body, p_group, GroupsFor(p_group));
+    else
+        World.addCollisionObject(&p_object, p_group, GroupsFor(p_group));
+}
+
+void PhysicsWorld::State::Remove(btCollisionObject& p_object) { World.removeCollisionObject(&p_object); }
+
+std::span<Collider* const> PhysicsWorld::State::CollidersOf(const btCollisionObject& p_object) {
+    if (btRigidBody::upcast(&p_object)) return static_cast<RigidBody*>(p_object.getUserPointer())->m_place->Colliders;
+    return {static_cast<Collider*>(p_object.getUserPointer())->m_place->Self.data(), 1};
+}
+
+PhysicsWorld::PhysicsWorld() : m_state(std::make_unique<State>()) {}
+PhysicsWorld::~PhysicsWorld() = default;
+
+PhysicsWorld::State& PhysicsWorld::UpToDate() {
+    AssertMainThread();
+    std::vector<APhysical*>& changed = m_state->Changed;
+    for (size_t i = 0; i < changed.size(); ++i) {  // by index: some note others
+        if (!changed[i]) continue;
+        changed[i]->m_listedAt = APhysical::UNLISTED;
+        changed[i]->Update();
+    }
+    changed.clear();
+    for (RigidBody* body : std::exchange(m_state->Disassembled, {})) body->Assemble();
+    return *m_state;
+}
+
+void PhysicsWorld::Step(float p_seconds) {
+    UpToDate();
+    if (!(p_seconds > 0)) return;
+    m_state->World.stepSimulation(p_seconds, 0);
+    for (RigidBody* body : m_state->Bodies) body->MoveObject();
+    m_state->Contacts.Update(m_state->Dispatcher);
+}
+
+}

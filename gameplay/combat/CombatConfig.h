@@ -1,0 +1,20 @@
+// What designers set for combat as a whole, and whom bots look for.
+#pragma once
+#include <cstdint>
+
+#include "engine/Fields.h"
+#include "engine/Values.h"
+
+namespace Drovix::Combat {
+
+struct CombatConfigComponent {
+    LocalizedString PveKoNotification;
+    LocalizedString PvpKoNotification;
+    LocalizedString RevivedNotification;
+};
+FIELDS(CombatConfigComponent, PveKoNotification, PvpKoNotification, RevivedNotification)
+
+enum class ETargetSearchPriority : int32_t { Players = 0, Robots = 1, Any = 2, ArenaElements = 3 };
+VALUES(ETargetSearchPriority, Players, Robots, Any, ArenaElements)
+
+}

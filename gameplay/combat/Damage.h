@@ -1,0 +1,111 @@
+// A hit on its way from the attacker to the health of its target, and what both remember of it.
+#pragma once
+#include <cstdint>
+
+#include "engine/Fields.h"
+#include "engine/Math.h"
+
+namespace Drovix::Combat::Damages {
+
+enum class EHitPart : uint8_t { Head = 0, Body = 1, Legs = 2, Back = 3, Critical = 4, Front = 5 };
+VALUES(EHitPart, Head, Body, Legs, Back, Critical, Front)
+
+/// A hit has one of head, body and legs, one of back and front, and may be critical. The bit of an EHitPart is 1 <<
+/// part.
+enum class EHitPartMask : int32_t { None = 0, Head = 1, Body = 2, Legs = 4, Back = 8, Critical = 16, Front = 32 };
+VALUES(EHitPartMask, None, Head, Body, Legs, Back, Critical, Front)
+
+/// At most one for each attacker, target and tick.
+struct Damage {
+    uint32_t AttackerId = 0;
+    uint32_t TargetId = 0;
+    uint32_t Tick = 0;
+    float Value = 0;  ///< before what the target takes off
+    EHitPartMask HitParts = EHitPartMask::None;
+    Vector3 Position;
+    Vector3 Direction;  ///< of the shot, or from attacker to target
+};
+FIELDS(Damage, AttackerId, TargetId, Tick, Value, HitParts, Position, Direction)
+
+/// What a command is found by.
+struct DamageKey {
+    uint32_t AttackerId = 0;
+    uint32_t TargetId = 0;
+    uint32_t Tick = 0;
+    friend bool operator==(const DamageKey&, const DamageKey&) = default;
+};
+FIELDS(DamageKey, AttackerId, TargetId, Tick)
+
+/// The server tells clients what it took off the target.
+struct DamageValidated {
+    uint32_t AttackerId = 0;
+    uint32_t TargetId = 0;
+    float Value = 0;
+    EHitPartMask HitParts = EHitPartMask::None;
+    Vector3 Position;
+    Vector3 Direction;
+    bool KO = false;
+};
+FIELDS(DamageValidated, AttackerId, TargetId, Value, HitParts, Position, Direction, KO)
+
+/// For one tick on the target, on clients: a hit to show, predicted or told by the server.
+struct DamageTaken {
+    float Value = 0;
+    EHitPartMask HitParts = EHitPartMask::None;
+    Vector3 Position;
+    Vector3 Direction;
+    float DamageBlocked = 0;     ///< 1 for a blocked hit, else 0
+    uint32_t InstigatorRef = 0;  ///< the attacker
+};
+FIELDS(DamageTaken, Value, HitParts, Position, Direction, DamageBlocked, InstigatorRef)
+
+/// For one tick on the target, on clients: what DamageValidated said.
+struct DamageRegistered {
+    uint32_t AttackerId = 0;
+    uint32_t TargetId = 0;
+    float Value = 0;
+    EHitPartMask HitParts = EHitPartMask::None;
+    Vector3 Position;
+    Vector3 Direction;
+    bool KO = false;
+};
+FIELDS(DamageRegistered, AttackerId, TargetId, Value, HitParts, Position, Direction, KO)
+
+struct LastDamageReceived {
+    uint32_t AttackerId = 0;
+};
+FIELDS(LastDamageReceived, AttackerId)
+
+/// On the attacker.
+struct LastTargetKnockedOut {
+    uint32_t Tick = 0;
+    uint32_t TargetId = 0;
+};
+FIELDS(LastTargetKnockedOut, Tick, TargetId)
+
+/// Factors on the damage that an entity receives.
+struct ReceivedDamageMultiplier {
+    float BaseDamageReduction = 1;
+    float HeadshotReductionMultiplier = 1;
+    float BodyReductionMultiplier = 1;
+    float LegshotReductionMultiplier = 1;
+    float BackshotReductionMultiplier = 1;
+    float FrontshotReductionMultiplier = 1;
+    float CriticalReductionMultiplier = 1;
+
+    static ReceivedDamageMultiplier Cleared() { return {0, 0, 0, 0, 0, 0, 0}; }
+};
+FIELDS(ReceivedDamageMultiplier, BaseDamageReduction, HeadshotReductionMultiplier, BodyReductionMultiplier,
+       LegshotReductionMultiplier, BackshotReductionMultiplier, FrontshotReductionMultiplier,
+       CriticalReductionMultiplier)
+
+/// For one tick on a weapon: the factor that a charged strike has earned.
+struct FilteredCurrentDamageModifier {
+    float Value = 0;
+};
+FIELDS(FilteredCurrentDamageModifier, Value)
+
+IN_BACKUP(DamageTaken, DamageRegistered, LastDamageReceived, LastTargetKnockedOut, ReceivedDamageMultiplier)
+IN_BACKUP(FilteredCurrentDamageModifier)
+
+}

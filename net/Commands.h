@@ -1,0 +1,55 @@
+// On every command: whom it is for and where it came from. And the two inputs that players make all the time.
+#pragma once
+#include <cstdint>
+#include <optional>
+
+#include "core/types/OwnForm.h"
+#include "engine/Fields.h"
+#include "engine/Math.h"
+
+namespace Drovix::Commands {
+
+/// The player that the command acts for.
+struct CommandTarget {
+    uint32_t TargetID = 0;
+};
+FIELDS(CommandTarget, TargetID)
+
+struct NetworkCommandSource {
+    uint16_t SourceID = 0;  ///< client id
+};
+FIELDS(NetworkCommandSource, SourceID)
+
+}
+
+namespace Drovix::Controls {
+
+struct JoystickPosition {
+    Vector2 Joystick;
+};
+FIELDS(JoystickPosition, Joystick)
+
+struct Swipe {
+    Vector2 Values;            ///< fractions of the screen's shorter side, 0.2 at most
+    bool UserCreated = false;  ///< by a finger, not by the aim assist
+};
+FIELDS(Swipe, Values, UserCreated)
+
+OWN_FORM(JoystickPosition, InInput)
+OWN_FORM(Swipe, InInput)
+
+}
+
+namespace Drovix::Networking {
+
+/// The movement inputs of one tick travel together.
+struct PlayerMovements {
+    std::optional<Controls::Swipe> Swipe;
+    std::optional<Controls::JoystickPosition> JoystickPosition;
+};
+FIELDS(PlayerMovements, Swipe, JoystickPosition)
+
+WIRE_CLASS(PlayerMovements)
+OWN_FORM(PlayerMovements, InInput)
+
+}

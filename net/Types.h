@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddNetTypes(TypeTable& p_types);
+
+}

@@ -1,0 +1,56 @@
+// One live connection, as the game sees it.
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "net/transport/Fragments.h"
+#include "net/transport/NetworkStatsCounters.h"
+#include "net/transport/Packet.h"
+
+namespace Drovix::Networking {
+
+/// A connection of the transport.
+class IPeer {
+public:
+    virtual ~IPeer() = default;
+
+    /// Unique among the live connections of one provider.
+    virtual int32_t Id() const = 0;
+    /// Seconds since the connection was made.
+    virtual float Lifetime() const = 0;
+    /// What the remote process is.
+    virtual EClientType ClientType() const = 0;
+    /// The largest datagram that travels in one piece.
+    virtual int32_t GetMaxPayloadSize(PacketMode p_mode) const = 0;
+    /// Copies the bytes before it returns. Any thread; nothing happens once the connection has ended.
+    virtual void Send(PacketMode p_mode, const Packet& p_packet) = 0;
+    virtual void Disconnect() = 0;
+};
+
+/// Sends datagrams of any size: large ones go in pieces.
+class Peer {
+public:
+    explicit Peer(std::shared_ptr<IPeer> p_peerImplementation, std::shared_ptr<NetworkStatsCounters> p_statistics = {});
+
+    int32_t Id() const { return m_peerImplementation->Id(); }
+    EClientType ClientType() const { return m_peerImplementation->ClientType(); }
+    void Disconnect() { m_peerImplementation->Disconnect(); }
+
+    /// Any thread, several at once.
+    void Send(PacketMode p_mode, const Packet& p_packet);
+    /// Takes a datagram from the transport. The whole one: itself, or what it completes. The transport's thread only.
+    std::optional<Packet> MessageReceived(Packet p_packet);
+
+private:
+    void SendPiece(PacketMode p_mode, const Packet& p_packet);
+    void SendInFragments(PacketMode p_mode, const Packet& p_packet, int32_t p_maxSize);
+
+    std::shared_ptr<IPeer> m_peerImplementation;
+    std::shared_ptr<NetworkStatsCounters> m_statistics;
+    std::atomic<uint32_t> m_packetIdToSend = 0;  ///< the last one used
+    FragmentedPacketsList m_fragmentedPacketsList;
+};
+
+}

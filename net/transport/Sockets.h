@@ -1,0 +1,63 @@
+// The system's IPv4 sockets, as small values.
+#pragma once
+#include <netinet/in.h>
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <utility>
+
+namespace Drovix::Networking {
+
+/// An address with its port, both in the order of the network.
+using Endpoint = sockaddr_in;
+
+constexpr uint32_t LOOPBACK = INADDR_LOOPBACK;
+
+Endpoint MakeEndpoint(uint32_t p_address, uint16_t p_port);
+std::string ToString(const Endpoint& p_endpoint);  ///< "127.0.0.1:7000"
+inline uint32_t AddressOf(const Endpoint& p_endpoint) { return ntohl(p_endpoint.sin_addr.s_addr); }
+inline uint16_t PortOf(const Endpoint& p_endpoint) { return ntohs(p_endpoint.sin_port); }
+
+/// A host name or a numeric address. Blocks while the system asks its name servers.
+std::optional<Endpoint> Resolve(const std::string& p_host, uint16_t p_port);
+
+/// Closes its handle. None of its operations blocks.
+class Socket {
+public:
+    Socket() = default;
+    explicit Socket(int p_handle) : m_handle(p_handle) {}
+    Socket(Socket&& p_other) noexcept : m_handle(std::exchange(p_other.m_handle, -1)) {}
+    Socket& operator=(Socket&& p_other) noexcept {
+        std::swap(m_handle, p_other.m_handle);
+        return *this;
+    }
+    ~Socket();
+
+    int Handle() const { return m_handle; }
+    explicit operator bool() const { return m_handle >= 0; }
+    Endpoint LocalEndpoint() const;
+
+private:
+    int m_handle = -1;
+};
+
+/// SOCK_STREAM or SOCK_DGRAM, with large buffers. Throws std::system_error, as Bind does.
+Socket OpenSocket(int p_type);
+void Bind(const Socket& p_socket, const Endpoint& p_endpoint);
+
+/// Ends another thread's wait in `poll`.
+class WakeSignal {
+public:
+    WakeSignal();
+
+    int Handle() const { return m_read.Handle(); }  ///< readable while the signal is set
+    void Set();
+    void Clear();
+
+private:
+    Socket m_read;
+    Socket m_write;
+};
+
+}

@@ -1,0 +1,70 @@
+#include "net/transport/UdpDatagrams.h"
+
+#include <enet/enet.h>
+
+#include <cstddef>
+
+#include "net/transport/BytesBuffer.h"
+
+namespace Drovix::Networking::Udp {
+
+namespace {
+
+constexpr uint16_t MAX_MESSAGES_AHEAD = 1024;
+
+/// What stands behind the header. Empty when there is none.
+std::span<const uint8_t> CommandsOf(std::span<const uint8_t> p_datagram) {
+    if (p_datagram.size() < sizeof(ENetProtocolHeader)) return {};
+    const bool hasTime = ReadUshort(p_datagram) & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
+    return p_datagram.subspan(hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime));
+}
+
+}
+
+std::optional<uint16_t> ReadSender(std::span<const uint8_t> p_datagram) {
+    if (p_datagram.size() < sizeof(ENetProtocolHeader)) return std::nullopt;
+    const uint16_t sender = ReadUshort(p_datagram) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
+    return sender == ENET_PROTOCOL_MAXIMUM_PEER_ID ? std::nullopt : std::optional(sender);
+}
+
+std::optional<EClientType> ReadConnectRequest(std::span<const uint8_t> p_datagram) {
+    const std::span<const uint8_t> command = CommandsOf(p_datagram);
+    if (command.size() < sizeof(ENetProtocolConnect)) return std::nullopt;
+    if ((command[0] & ENET_PROTOCOL_COMMAND_MASK) != ENET_PROTOCOL_COMMAND_CONNECT) return std::nullopt;
+    const uint32_t type = ReadUint(command.subspan(offsetof(ENetProtocolConnect, data)));
+    if (type > static_cast<uint32_t>(EClientType::Server)) return std::nullopt;
+    return static_cast<EClientType>(type);
+}
+
+bool IsBearable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
+    std::span<const uint8_t> rest = CommandsOf(p_datagram);
+    while (!rest.empty()) {
+        const uint8_t kind = rest[0] & ENET_PROTOCOL_COMMAND_MASK;
+        size_t size = enet_protocol_command_size(kind);
+        if (size == 0 || rest.size() < size) return false;
+        switch (kind) {
+            case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: {
+                const uint16_t number =
+                    ReadUshort(rest.subspan(offsetof(ENetProtocolCommandHeader, reliableSequenceNumber)));
+                // Numbers begin again at 0. Behind the last message are doubles, which the library drops.
+                const auto ahead = static_cast<int16_t>(number - p_lastMessage);
+                if (ahead > MAX_MESSAGES_AHEAD) return false;
+                size += ReadUshort(rest.subspan(offsetof(ENetProtocolSendReliable, dataLength)));
+                break;
+            }
+            case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED:
+                size += ReadUshort(rest.subspan(offsetof(ENetProtocolSendUnsequenced, dataLength)));
+                break;
+            // Never sent: the game splits large datagrams itself, and its unreliable ones have no order.
+            case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
+            case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
+            case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
+                return false;
+        }
+        if (rest.size() < size) return false;
+        rest = rest.subspan(size);
+    }
+    return true;
+}
+
+}

@@ -1,0 +1,264 @@
+#include "net/transport/UdpHost.h"
+
+#include <poll.h>
+
+#include <cerrno>
+#include <chrono>
+#include <cstddef>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "core/JDebug.h"
+#include "net/transport/NetworkProvider.h"
+#include "net/transport/UdpDatagrams.h"
+
+namespace Drovix::Networking::Udp {
+
+namespace {
+
+/// The library takes its headers off the size of what it sends in one piece.
+constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) + sizeof(ENetProtocolSendFragment);
+/// Of datagrams of one peer that the library keeps until those before them come. More than it reads in one go.
+constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
+/// Of a connection that the main thread has not heard of yet, since it loads a scene for example.
+constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024;
+constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
+constexpr uint32_t SILENCE_MAXIMUM_MS = 10'000;
+/// How late a lost datagram may be sent again.
+constexpr int WAIT_MS = 10;
+constexpr int EVENTS_IN_A_ROW = 256;
+/// Goes with a farewell: the library gives 0 for a connection that fell silent.
+constexpr uint32_t FAREWELL = 1;
+
+Endpoint EndpointOf(const ENetAddress& p_address) {
+    return MakeEndpoint(ENET_NET_TO_HOST_32(p_address.host), p_address.port);
+}
+
+/// The library tells time by the clock on the wall. When somebody sets that, connections would time out.
+void KeepLibraryClock() {
+    using namespace std::chrono;
+    const auto now = static_cast<uint32_t>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+    constexpr int32_t TOLERANCE_MS = 100;
+    if (std::abs(static_cast<int32_t>(now - enet_time_get())) > TOLERANCE_MS) enet_time_set(now);
+}
+
+/// The library's callback gives no way to pass the object. Each host has its thread.
+thread_local UdpHost* t_host = nullptr;
+
+}
+
+UdpHost::UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver)
+    : m_receiver(std::move(p_receiver)), m_connections(p_maxConnections) {
+    static const int LIBRARY_ERROR = enet_initialize();
+    const ENetAddress address = {ENET_HOST_ANY, p_port.value_or(0)};
+    if (LIBRARY_ERROR == 0) m_host.reset(enet_host_create(p_port ? &address : nullptr, p_maxConnections, 1, 0, 0));
+    if (!m_host)
+        throw NetworkStartError(EDisconnectReason::ConnectionFailed,
+                                "No UDP socket on port " + std::to_string(address.port) + ": " + std::strerror(errno));
+    m_host->mtu = MTU;
+    m_host->maximumPacketSize = UdpPeer::MAX_PAYLOAD_SIZE;
+    m_host->maximumWaitingData = MAX_UNORDERED_BYTES;
+    m_host->intercept = Intercept;
+}
+
+UdpHost::UdpHost(uint16_t p_port, Admission p_admission, Receiver p_receiver)
+    : UdpHost(std::optional<uint16_t>(p_port), MAX_CONNECTIONS, std::move(p_receiver)) {
+    m_admission = std::move(p_admission);
+    m_thread = std::thread([this] { Run(); });
+}
+
+UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver)
+    : UdpHost(std::nullopt, 1, std::move(p_receiver)) {
+    m_admission = [](EClientType, const Endpoint&) { return false; };
+    KeepLibraryClock();
+    const ENetAddress address = {p_server.sin_addr.s_addr, PortOf(p_server)};
+    ENetPeer* const peer = enet_host_connect(m_host.get(), &address, 1, static_cast<uint32_t>(p_clientType));
+    ConnectionOf(*peer).Peer = MakePeer(*peer, EClientType::Server);
+    m_thread = std::thread([this] { Run(); });
+}
+
+void UdpHost::Stop() {
+    m_requests->Close();
+    if (m_thread.joinable()) m_thread.join();
+}
+
+std::optional<UdpEvent> UdpHost::NextEvent() {
+    const std::lock_guard lock(m_eventsLock);
+    if (m_events.empty()) return std::nullopt;
+    UdpEvent event = std::move(m_events.front());
+    m_events.pop();
+    if (event.Kind == UdpEvent::EKind::SocketError) m_hasSocketError = false;
+    return event;
+}
+
+void UdpHost::ResetStats() {
+    m_bytesSent = 0;
+    m_bytesReceived = 0;
+}
+
+void UdpHost::Run() {
+    t_host = this;
+    while (!m_requests->IsClosed()) {
+        WaitForWork();
+        KeepLibraryClock();
+        CarryOutRequests();
+        Serve();
+        CountBytes();
+    }
+    SayGoodbye();
+}
+
+void UdpHost::WaitForWork() {
+    pollfd handles[] = {{m_host->socket, POLLIN, 0}, {m_requests->WakeHandle(), POLLIN, 0}};
+    poll(handles, std::size(handles), m_hasMoreToServe ? 0 : WAIT_MS);
+}
+
+void UdpHost::CarryOutRequests() {
+    m_requests->Take(m_takenRequests);
+    for (TransportRequests::Request& request : m_takenRequests) CarryOut(request);
+    m_takenRequests.clear();
+}
+
+void UdpHost::CarryOut(TransportRequests::Request& p_request) {
+    Connection& connection = m_connections[p_request.Slot];
+    if (!connection.Peer || connection.Peer->Id() != p_request.PeerId) return;  // it has ended meanwhile
+    ENetPeer& peer = m_host->peers[p_request.Slot];
+    using EKind = TransportRequests::EKind;
+    switch (p_request.Kind) {
+        case EKind::Send:
+            // A packet that the library takes is the library's.
+            if (enet_peer_send(&peer, 0, p_request.Packet.get()) == 0) (void)p_request.Packet.release();
+            break;
+        case EKind::Open:
+            connection.IsOpen = true;
+            for (const ENetPacketPointer& packet : std::exchange(connection.Waiting, {})) HandOver(connection, *packet);
+            break;
+        case EKind::Disconnect:
+            Disconnect(peer);
+            break;
+    }
+}
+
+void UdpHost::Serve() {
+    int result = 1;
+    for (int i = 0; i < EVENTS_IN_A_ROW && result != 0; ++i) {
+        ENetEvent event{};
+        errno = 0;
+        result = enet_host_service(m_host.get(), &event, 0);
+        if (result > 0) Handle(event);
+        // Without an error number it was a datagram larger than any of ours.
+        if (result < 0 && errno != 0) ReportSocketError(errno);
+    }
+    m_hasMoreToServe = result > 0;
+}
+
+void UdpHost::Handle(ENetEvent& p_event) {
+    switch (p_event.type) {
+        case ENET_EVENT_TYPE_CONNECT:
+            Connected(*p_event.peer, static_cast<EClientType>(p_event.data));
+            break;
+        case ENET_EVENT_TYPE_DISCONNECT:
+            Disconnected(*p_event.peer, p_event.data != 0);
+            break;
+        case ENET_EVENT_TYPE_RECEIVE:
+            Received(*p_event.peer, ENetPacketPointer(p_event.packet));
+            break;
+        case ENET_EVENT_TYPE_NONE:
+            break;
+    }
+}
+
+void UdpHost::Connected(ENetPeer& p_peer, EClientType p_type) {
+    // With the default deceleration the library drops unreliable datagrams whenever the round trip takes longer than
+    // usual: up to 5 of 100, on a network that loses none.
+    enet_peer_throttle_configure(&p_peer, ENET_PEER_PACKET_THROTTLE_INTERVAL, ENET_PEER_PACKET_THROTTLE_ACCELERATION,
+                                 0);
+    enet_peer_timeout(&p_peer, ENET_PEER_TIMEOUT_LIMIT, SILENCE_MINIMUM_MS, SILENCE_MAXIMUM_MS);
+    Connection& connection = ConnectionOf(p_peer);
+    const bool isOurCall = connection.Peer != nullptr;
+    if (!isOurCall) connection.Peer = MakePeer(p_peer, p_type);
+    Report({.Kind = UdpEvent::EKind::Connected, .Peer = connection.Peer});
+}
+
+void UdpHost::Disconnected(const ENetPeer& p_peer, bool p_isByRemote) {
+    const Connection connection = std::exchange(ConnectionOf(p_peer), {});
+    const EDisconnectReason reason = connection.IsDisconnecting ? EDisconnectReason::DisconnectPeerCalled
+                                     : p_isByRemote             ? EDisconnectReason::RemoteConnectionClose
+                                                                : EDisconnectReason::Timeout;
+    Report({.Kind = UdpEvent::EKind::Disconnected, .Peer = connection.Peer, .Reason = reason});
+}
+
+void UdpHost::Received(ENetPeer& p_peer, ENetPacketPointer p_packet) {
+    Connection& connection = ConnectionOf(p_peer);
+    if (connection.IsOpen) {
+        HandOver(connection, *p_packet);
+        return;
+    }
+    connection.WaitingBytes += sizeof(ENetPacket) + p_packet->dataLength;
+    connection.Waiting.push_back(std::move(p_packet));
+    // A gap would break the promise of order.
+    if (connection.WaitingBytes > MAX_WAITING_BYTES) Disconnect(p_peer);
+}
+
+void UdpHost::Disconnect(ENetPeer& p_peer) {
+    ConnectionOf(p_peer).IsDisconnecting = true;
+    enet_peer_disconnect(&p_peer, FAREWELL);
+}
+
+void UdpHost::HandOver(const Connection& p_connection, const ENetPacket& p_packet) {
+    if (p_packet.dataLength == 0) return;
+    BytesBuffer buffer(static_cast<int32_t>(p_packet.dataLength));
+    buffer.WriteBlock({p_packet.data, p_packet.dataLength});
+    m_receiver(*p_connection.Peer, Packet(std::move(buffer)));
+}
+
+void UdpHost::ReportSocketError(int32_t p_error) {
+    {
+        const std::lock_guard lock(m_eventsLock);
+        if (std::exchange(m_hasSocketError, true)) return;
+    }
+    Report({.Kind = UdpEvent::EKind::SocketError, .SocketError = p_error});
+}
+
+void UdpHost::CountBytes() {
+    m_bytesSent += std::exchange(m_host->totalSentData, 0);
+    m_bytesReceived += std::exchange(m_host->totalReceivedData, 0);
+}
+
+void UdpHost::SayGoodbye() {
+    CarryOutRequests();
+    enet_host_flush(m_host.get());
+    for (size_t slot = 0; slot < m_connections.size(); ++slot)
+        if (m_connections[slot].Peer) enet_peer_disconnect_now(&m_host->peers[slot], FAREWELL);
+}
+
+int UdpHost::Intercept(ENetHost* p_host, ENetEvent*) {
+    constexpr int TAKEN = 1, PASSED_ON = 0;
+    const std::span<const uint8_t> datagram(p_host->receivedData, p_host->receivedDataLength);
+    return t_host->IsWelcome(datagram, EndpointOf(p_host->receivedAddress)) ? PASSED_ON : TAKEN;
+}
+
+bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) const {
+    if (const std::optional<uint16_t> slot = ReadSender(p_datagram)) {
+        if (*slot >= m_host->peerCount) return false;
+        const ENetPeer& peer = m_host->peers[*slot];
+        // Without channels it is ending, and the library takes nothing but its acknowledgement.
+        return !peer.channels || IsBearable(p_datagram, peer.channels[0].incomingReliableSequenceNumber);
+    }
+    const std::optional<EClientType> type = ReadConnectRequest(p_datagram);
+    return type && m_admission(*type, p_from);
+}
+
+std::shared_ptr<UdpPeer> UdpHost::MakePeer(const ENetPeer& p_peer, EClientType p_type) {
+    // The library gives a slot to the next caller before the main thread has heard that the last one left.
+    return std::make_shared<UdpPeer>(++m_lastPeerId, p_peer.incomingPeerID, p_type, EndpointOf(p_peer.address),
+                                     m_requests);
+}
+
+void UdpHost::Report(UdpEvent p_event) {
+    const std::lock_guard lock(m_eventsLock);
+    m_events.push(std::move(p_event));
+}
+
+}

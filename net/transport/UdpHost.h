@@ -1,0 +1,109 @@
+// A UDP socket with its connections, served by a thread of its own. The one place that drives the reliable UDP library.
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <queue>
+#include <span>
+#include <thread>
+#include <vector>
+
+#include "net/transport/UdpPeer.h"
+
+namespace Drovix::Networking::Udp {
+
+/// What the main thread hears of.
+struct UdpEvent {
+    enum class EKind : uint8_t { Connected, Disconnected, SocketError };
+    EKind Kind;
+    std::shared_ptr<UdpPeer> Peer = {};
+    EDisconnectReason Reason = EDisconnectReason::Timeout;
+    int32_t SocketError = 0;
+};
+
+/// Runs from its construction until `Stop`. Main thread only.
+class UdpHost {
+public:
+    static constexpr size_t MAX_CONNECTIONS = 1024;
+
+    /// Asked on the transport's thread for each request to connect. Who is refused gets no answer.
+    using Admission = std::function<bool(EClientType p_type, const Endpoint& p_from)>;
+    /// Called on the transport's thread.
+    using Receiver = std::function<void(UdpPeer& p_peer, Packet p_packet)>;
+
+    /// Listens. Throws NetworkStartError when the port is taken.
+    UdpHost(uint16_t p_port, Admission p_admission, Receiver p_receiver);
+    /// Connects as the given type. The other side is a server.
+    UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver);
+    ~UdpHost() { Stop(); }
+
+    /// Tells the other sides and ends the thread. Events that wait are dropped.
+    void Stop();
+
+    /// In the order in which they happened. A connection's datagrams wait until `Open` of its peer, so that the first
+    /// ones find somebody who knows it.
+    std::optional<UdpEvent> NextEvent();
+
+    void ResetStats();
+    int64_t BytesSent() const { return m_bytesSent; }
+    int64_t BytesReceived() const { return m_bytesReceived; }
+
+private:
+    struct HostDeleter {
+        void operator()(ENetHost* p_host) const { enet_host_destroy(p_host); }
+    };
+    struct Connection {
+        std::shared_ptr<UdpPeer> Peer = {};  ///< none: the slot is free
+        bool IsOpen = false;
+        bool IsDisconnecting = false;
+        std::vector<ENetPacketPointer> Waiting = {};
+        size_t WaitingBytes = 0;
+    };
+
+    UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver);
+
+    // All on the transport's thread.
+    void Run();
+    void WaitForWork();
+    void CarryOutRequests();
+    void CarryOut(TransportRequests::Request& p_request);
+    void Serve();
+    void Handle(ENetEvent& p_event);
+    void Connected(ENetPeer& p_peer, EClientType p_type);
+    void Disconnected(const ENetPeer& p_peer, bool p_isByRemote);
+    void Received(ENetPeer& p_peer, ENetPacketPointer p_packet);
+    void Disconnect(ENetPeer& p_peer);
+    void HandOver(const Connection& p_connection, const ENetPacket& p_packet);
+    void ReportSocketError(int32_t p_error);
+    void CountBytes();
+    void SayGoodbye();
+    /// Every received datagram, before the library looks at it.
+    bool IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) const;
+    static int Intercept(ENetHost* p_host, ENetEvent* p_event);
+
+    std::shared_ptr<UdpPeer> MakePeer(const ENetPeer& p_peer, EClientType p_type);
+    Connection& ConnectionOf(const ENetPeer& p_peer) { return m_connections[&p_peer - m_host->peers]; }
+    void Report(UdpEvent p_event);
+
+    std::unique_ptr<ENetHost, HostDeleter> m_host;
+    Admission m_admission;
+    Receiver m_receiver;
+    std::shared_ptr<TransportRequests> m_requests = std::make_shared<TransportRequests>();
+    std::vector<TransportRequests::Request> m_takenRequests;
+    std::vector<Connection> m_connections;  ///< by the library's slot
+    int32_t m_lastPeerId = -1;
+    bool m_hasMoreToServe = false;
+
+    std::mutex m_eventsLock;
+    std::queue<UdpEvent> m_events;
+    bool m_hasSocketError = false;  ///< one waits in the events: a dead network makes thousands
+
+    std::atomic<int64_t> m_bytesSent = 0;
+    std::atomic<int64_t> m_bytesReceived = 0;
+    std::thread m_thread;
+};
+
+}

@@ -1,0 +1,64 @@
+// Carries the datagrams of callers whose network lets no UDP through, inside one TCP connection each. Neither the UDP
+// library nor what is above it knows the difference.
+#pragma once
+#include <array>
+#include <cstdint>
+#include <list>
+#include <thread>
+#include <vector>
+
+#include "net/transport/FrameReader.h"
+#include "net/transport/Sockets.h"
+
+struct pollfd;
+
+namespace Drovix::Networking::Udp {
+
+/// Runs on a thread of its own from its construction until `Close`. The constructors throw NetworkStartError.
+class UdpNetWrapper {
+public:
+    /// For a listener: takes callers on the TCP port and speaks for them to the UDP port of this machine.
+    UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort);
+    /// For a caller: what the UDP library sends to the local port goes to the server.
+    UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server);
+    ~UdpNetWrapper() { Close(); }
+
+    void Close();
+
+private:
+    /// One bridged caller.
+    struct ClientData {
+        Socket Tcp;
+        Socket Udp;
+        /// A caller's bridge waits for the first datagram of the UDP library: that tells its port.
+        bool IsStarted = false;
+        double LastTcpBytes = 0;
+        FrameReader FromTcp = {};
+        std::array<uint8_t, 1500> FromUdp = {};  ///< room for the length, then the datagram
+        size_t FrameSize = 0;                    ///< of the frame on its way to TCP
+        size_t FrameSent = 0;
+
+        bool IsSending() const { return FrameSent < FrameSize; }
+    };
+
+    void Run();
+    void Wait(std::vector<pollfd>& p_handles);
+    void Accept();
+    ClientData MakeBridgeFor(Socket p_tcp) const;
+
+    // False when the connection is over.
+    bool Serve(ClientData& p_client, const pollfd& p_tcp, const pollfd& p_udp) const;
+    bool ReadTcp(ClientData& p_client) const;
+    bool ReadUdp(ClientData& p_client) const;
+    bool Start(ClientData& p_client, const Endpoint& p_library) const;
+    static bool SendFrame(ClientData& p_client);
+
+    Socket m_listener;
+    Endpoint m_target{};  ///< a listener's UDP port, or a caller's server
+    std::list<ClientData> m_clients;
+    double m_nextAccept = 0;
+    WakeSignal m_stop;
+    std::thread m_thread;
+};
+
+}

@@ -1,0 +1,75 @@
+// A connection of the UDP transport, and what other threads ask of the transport's own.
+#pragma once
+#include <enet/enet.h>
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "net/transport/Peer.h"
+#include "net/transport/Sockets.h"
+
+namespace Drovix::Networking::Udp {
+
+struct ENetPacketDeleter {
+    void operator()(ENetPacket* p_packet) const { enet_packet_destroy(p_packet); }
+};
+using ENetPacketPointer = std::unique_ptr<ENetPacket, ENetPacketDeleter>;
+
+/// Any thread posts, the transport's thread takes. Peers keep it, so it outlives the transport: then it takes nothing.
+class TransportRequests {
+public:
+    enum class EKind : uint8_t { Send, Open, Disconnect };
+    struct Request {
+        EKind Kind;
+        int32_t PeerId;
+        uint16_t Slot;  ///< of the peer in the library's table
+        ENetPacketPointer Packet = {};
+    };
+
+    void Post(Request p_request);
+    /// All of them in order, into an empty list.
+    void Take(std::vector<Request>& p_requests);
+    void Close();
+    bool IsClosed() const;
+    int WakeHandle() const { return m_wake.Handle(); }
+
+private:
+    mutable std::mutex m_lock;
+    std::vector<Request> m_requests;
+    bool m_isClosed = false;
+    WakeSignal m_wake;
+};
+
+class UdpPeer final : public IPeer {
+public:
+    /// Fits every path, tunnels with 1,280 bytes too, together with all headers.
+    static constexpr int32_t MAX_PAYLOAD_SIZE = 1200;
+
+    UdpPeer(int32_t p_id, uint16_t p_slot, EClientType p_clientType, const Endpoint& p_remote,
+            std::shared_ptr<TransportRequests> p_requests);
+
+    int32_t Id() const override { return m_id; }
+    float Lifetime() const override;
+    EClientType ClientType() const override { return m_clientType; }
+    int32_t GetMaxPayloadSize(PacketMode) const override { return MAX_PAYLOAD_SIZE; }
+    void Send(PacketMode p_mode, const Packet& p_packet) override;
+    void Disconnect() override { Post(TransportRequests::EKind::Disconnect); }
+
+    /// From now on its datagrams are handed over.
+    void Open() { Post(TransportRequests::EKind::Open); }
+    const Endpoint& Remote() const { return m_remote; }
+
+private:
+    void Post(TransportRequests::EKind p_kind, ENetPacketPointer p_packet = {});
+
+    int32_t m_id;
+    uint16_t m_slot;
+    EClientType m_clientType;
+    Endpoint m_remote;
+    double m_startTime;
+    std::shared_ptr<TransportRequests> m_requests;
+};
+
+}

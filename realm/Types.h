@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddRealmTypes(TypeTable& p_types);
+
+}

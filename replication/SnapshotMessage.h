@@ -1,0 +1,48 @@
+// What a snapshot consists of. Its codec writes the components, which the field lists leave out.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "ecs/Component.h"
+#include "ecs/Fwd.h"
+#include "engine/Fields.h"
+
+namespace Drovix::Serialization {
+
+struct SerializableComponent {
+    ComponentNumber Number = NO_NUMBER;
+    uint32_t ModificationTick = 0;
+    AnyComponent Value;  ///< none once it was removed
+};
+
+/// An entity as it was in a tick. Shared by all snapshots in which it looks the same.
+struct SerializableEntity {
+    uint32_t Id = 0;
+    uint32_t ModificationTick = 0;
+    std::vector<SerializableComponent> Components;  ///< ascending by number
+};
+FIELDS(SerializableEntity, Id)
+
+struct SerializableContext {
+    std::vector<std::shared_ptr<const SerializableEntity>> Entities;  ///< ascending by id
+    bool IncludePrivateComponents = false;                            ///< for relays only
+};
+FIELDS(SerializableContext)
+
+WIRE_CLASS(SerializableEntity, SerializableContext)
+
+}
+
+namespace Drovix::Networking::Inputs {
+
+struct SnapshotInputMessage {
+    uint32_t NetworkTick = 0;
+    uint32_t SnapshotRefTick = 0;  ///< the acknowledged snapshot that this one changes; 0 for a full one
+    std::shared_ptr<const Serialization::SerializableContext> Data;
+};
+FIELDS(SnapshotInputMessage, NetworkTick, SnapshotRefTick, Data)
+
+WIRE_CLASS(SnapshotInputMessage)
+
+}

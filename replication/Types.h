@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddReplicationTypes(TypeTable& p_types);
+
+}

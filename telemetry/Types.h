@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddTelemetryTypes(TypeTable& p_types);
+
+}

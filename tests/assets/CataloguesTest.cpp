@@ -1,0 +1,47 @@
+#include "assets/Catalogues.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "assets/ContentCheck.h"
+#include "core/ContentFolder.h"
+#include "tests/assets/TestContent.h"
+
+namespace Drovix::Assets {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST(Catalogues, TellWhatIsMissingOrDouble) {
+    const TestContent content({});
+    const std::filesystem::path& folder = content.Folder;
+    TestContent::Write(folder / CONTENT_CATALOGS_LIST, R"({"Catalogs": ["a", "b", "broken", "c"]})");
+    TestContent::Write(folder / "a/catalog_a.json", R"({
+        "Tree": {"Type": "Object", "File": "Tree.json"},
+        "Bush": {"Type": "Objekt", "File": "Tree.json", "Dependencies": ["Leaf"]}})");
+    TestContent::Write(folder / "a/Tree.json", "{}");
+    TestContent::Write(folder / "b/catalog_b.json", R"({
+        "Tree": {"Type": "Object", "File": "Oak.json"}, "Stone": {"Type": "Object", "File": "Stone.json"}})");
+    TestContent::Write(folder / "broken/catalog_broken.json", R"({"Stone": {"Typ": "Object"}})");
+    TestContent::Write(folder / "c/catalog_c.json", "{}");
+
+    Catalogues catalogues;
+    const auto [loaded, error] = ContentCatalogsInitializer::Load(folder, catalogues);
+    EXPECT_EQ(loaded, 2u);  // those after the broken one are left out
+    EXPECT_EQ(error, "Failed to add additional catalog data: " + (folder / "broken/catalog_broken.json").string() +
+                         ": Stone.Typ: is unknown to CatalogueEntry");
+    EXPECT_EQ(catalogues.Find("Tree[Leaf]")->File, (folder / "a/Tree.json").string());
+    EXPECT_THAT(CheckCatalogues(catalogues),
+                ElementsAre("\"Tree\" is in two catalogues", HasSubstr("nothing is of type \"Objekt\""),
+                            HasSubstr("depends on \"Leaf\", which no catalogue has"),
+                            HasSubstr("Stone.json): the file is missing"), HasSubstr("has the same file")));
+}
+
+TEST(Content, OfTheGameIsWhole) {
+    PartsOfProgram();
+    EXPECT_THAT(CheckContent(ContentFolder()), ElementsAre());
+}
+
+}
+}

@@ -1,0 +1,132 @@
+#include "ecs/events/EventSystem.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+
+#include "core/Components.h"
+#include "core/TimeComponents.h"
+#include "ecs/ContextOf.h"
+#include "ecs/catalogue/Catalogue.h"
+#include "ecs/events/Listener.h"
+
+namespace Drovix {
+namespace {
+
+using Times::Timer;
+
+/// Writes down what it hears, and may do something about it.
+class Ear : public Listener<GameEntity, Parent>, public Listener<GameEntity, Timer> {
+public:
+    Ear(std::string& p_log, std::string p_name) : m_log(p_log), m_name(std::move(p_name)) {}
+    const Engine::RefAnchor& Anchor() const override { return m_anchor; }
+    void Die() { m_anchor.Clear(); }
+
+    std::function<void()> Then = [] {};
+
+private:
+    void Write(const std::string& p_text) {
+        m_log += m_name + p_text + " ";
+        const std::function<void()> then = Then;  // it may set the next one
+        then();
+    }
+    void OnChanged(GameEntity&, const Parent& p_parent) override { Write(":parent=" + std::to_string(p_parent.Id)); }
+    void OnRemoved(GameEntity&, Removed<Parent>) override { Write(":orphan"); }
+    void OnChanged(GameEntity&, const Timer& p_timer) override { Write(":timer=" + std::to_string(p_timer.StartTick)); }
+    void OnRemoved(GameEntity&, Removed<Timer>) override { Write(":stopped"); }
+
+    std::string& m_log;
+    const std::string m_name;
+    Engine::RefAnchor m_anchor;
+};
+
+class EventSystems : public testing::Test {
+protected:
+    std::string Run() {
+        m_log.clear();
+        m_systems->Execute();
+        return m_log;
+    }
+
+    std::string m_log;
+    GameContext m_game{TableNamed("Game").Info};
+    std::unique_ptr<Systems> m_systems = MakeEventSystems(m_game);
+    GameEntity& m_entity = m_game.CreateEntity();
+    Ear m_first{m_log, "1"};
+    Ear m_second{m_log, "2"};
+};
+
+TEST_F(EventSystems, TellTheStateOfTheirRun) {
+    AddListener<Parent>(m_entity, m_first);
+    const struct {
+        const char* What;
+        std::function<void()> Change;
+        const char* Heard;
+    } CASES[] = {
+        {"nothing", [] {}, ""},
+        {"add", [&] { m_entity.Add<Parent>({1}); }, "1:parent=1 "},
+        {"two replaces", [&] { m_entity.Replace<Parent>({2}), m_entity.Replace<Parent>({3}); }, "1:parent=3 "},
+        {"equal value", [&] { m_entity.Replace<Parent>({3}); }, "1:parent=3 "},
+        {"remove and add", [&] { m_entity.Remove<Parent>(), m_entity.Add<Parent>({4}); }, "1:parent=4 "},
+        {"remove", [&] { m_entity.Remove<Parent>(); }, "1:orphan "},
+        {"add and remove", [&] { m_entity.Add<Parent>({5}), m_entity.Remove<Parent>(); }, "1:orphan "},
+        {"listener comes after the change", [&] { m_entity.Add<Parent>({6}), AddListener<Parent>(m_entity, m_second); },
+         "1:parent=6 2:parent=6 "},
+        {"listener leaves before the run",
+         [&] { m_entity.Replace<Parent>({7}), RemoveListener<Parent>(m_entity, m_first); }, "2:parent=7 "},
+        {"destroyed", [&] { m_entity.Replace<Parent>({8}), m_game.Destroy(m_entity); }, ""},
+    };
+    for (const auto& row : CASES) {
+        row.Change();
+        EXPECT_EQ(Run(), row.Heard) << row.What;
+    }
+}
+
+TEST_F(EventSystems, LetListenersChangeAnything) {
+    AddListener<Parent>(m_entity, m_first);
+    AddListener<Parent>(m_entity, m_second);
+    AddListener<Timer>(m_entity, m_second);
+    m_entity.Add<Parent>({1});
+    m_first.Then = [&] {
+        m_first.Then = [] {};
+        m_entity.Replace<Parent>({2});               // the second listener still hears of 1
+        m_entity.Add<Timer>({.StartTick = 9});       // its event comes later in the same run
+        RemoveListener<Parent>(m_entity, m_second);  // called once more
+    };
+    EXPECT_EQ(Run(), "1:parent=1 2:parent=1 2:timer=9 ");
+    EXPECT_EQ(Run(), "1:parent=2 ");
+
+    // Who was destroyed is not called, registered or not.
+    AddListener<Parent>(m_entity, m_second);
+    m_entity.Replace<Parent>({3});
+    m_first.Then = [&] { m_second.Die(); };
+    EXPECT_EQ(Run(), "1:parent=3 ");
+}
+
+TEST_F(EventSystems, SkipAnEntityThatAnEarlierListenerHasChanged) {
+    GameEntity& other = m_game.CreateEntity();
+    AddListener<Parent>(m_entity, m_first);
+    AddListener<Parent>(other, m_second);
+    m_entity.Add<Parent>({1});
+    other.Add<Parent>({1});
+    m_first.Then = [&] { other.Remove<Parent>(); };
+    EXPECT_EQ(Run(), "1:parent=1 2:orphan ") << "the removal comes later in the same run";
+}
+
+TEST_F(EventSystems, KeepTheListOfListenersOnTheEntity) {
+    using List = ChangeListeners<In::Game, Parent>;
+    AddListener<Parent>(m_entity, m_first);
+    AddListener<Parent>(m_entity, m_first);
+    m_entity.Add<Parent>({1});
+    EXPECT_EQ(Run(), "1:parent=1 1:parent=1 ");
+    RemoveListener<Parent>(m_entity, m_first);
+    RemoveListener<Parent>(m_entity, m_second);
+    EXPECT_TRUE((m_entity.Has(NUMBER<In::Game, List>)));
+    RemoveListener<Parent>(m_entity, m_first);
+    EXPECT_FALSE((m_entity.Has(NUMBER<In::Game, List>)));
+    EXPECT_THROW(RemoveListener<Parent>(m_entity, m_first), EntityError);
+}
+
+}
+}

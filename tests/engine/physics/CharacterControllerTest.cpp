@@ -1,0 +1,114 @@
+#include "engine/physics/CharacterController.h"
+
+#include "tests/engine/physics/TestPhysics.h"
+
+namespace Drovix::Engine {
+namespace {
+
+/// A floor whose top is at 0 and a player on it, whose object is at its feet.
+class Walking : public TestPhysics {
+protected:
+    Walking() {
+        Player.Add<CapsuleCollider>(CapsuleColliderSettings{.Center = {0, 0.9f, 0}, .Radius = 0.3f, .Height = 1.8f});
+        Walk({}, 5);
+    }
+    /// The same way each tick, with the pull to the ground.
+    void Walk(Vector3 p_way, int p_ticks) {
+        for (int i = 0; i < p_ticks; ++i) Controller.Move(p_way - UP * 0.1f);
+    }
+    Vector3 At() const { return Player.WorldPosition(); }
+
+    static constexpr float SKIN = 0.02f;
+    BoxCollider& Floor = Box("floor", {0, -0.5f, 0}, {100, 1, 100});
+    Object& Player = Place("player", {0, 0.3f, 0});
+    CharacterController& Controller = Player.Add<CharacterController>(
+        CharacterControllerSettings{.SkinWidth = SKIN, .Center = {0, 0.9f, 0}, .Radius = 0.3f, .Height = 1.8f});
+};
+
+TEST_F(Walking, EndsOnTheGround) {
+    EXPECT_TRUE(Controller.IsGrounded());
+    EXPECT_TRUE(AreNear(At(), {0, SKIN, 0}));
+    Walk({0.1f, 0, 0.05f}, 100);
+    EXPECT_TRUE(AreNear(At(), {10, SKIN, 5}, 0.01f)) << "nothing holds it back on the way";
+    Controller.Move({0, 0.0005f, 0});
+    EXPECT_TRUE(Controller.IsGrounded()) << "too short a move is none";
+    Controller.Move({0, 0.2f, 0});
+    EXPECT_FALSE(Controller.IsGrounded());
+    EXPECT_NEAR(At().Y, SKIN + 0.2f, 1e-3f);
+}
+
+TEST_F(Walking, StopsAtWallsAndSlidesAlongThem) {
+    Box("wall", {3, 1, 0}, {1, 2, 50});
+    Box("zone", {1, 1, 0}, {1, 2, 50}).SetTrigger(true);
+    Walk({0.15f, 0, 0.05f}, 100);
+    EXPECT_TRUE(AreNear(At(), {2.5f - 0.3f - SKIN, SKIN, 5}, 0.02f));
+    Box("other wall", {0, 1, 7}, {50, 2, 1});
+    Walk({0.15f, 0, 0.05f}, 100);
+    EXPECT_TRUE(AreNear(At(), {2.5f - 0.3f - SKIN, SKIN, 6.5f - 0.3f - SKIN}, 0.02f)) << "into the corner";
+    Box("ceiling", {0, 2.5f, 0}, {50, 1, 50});
+    Controller.Move({0, 1, 0});
+    EXPECT_NEAR(At().Y, 0.2f - SKIN, 0.01f);
+}
+
+TEST_F(Walking, ClimbsWhatIsNotTooHigh) {
+    for (const float speed : {0.02f, 0.16f}) {
+        Player.SetWorldPosition({0, SKIN, 0});
+        std::vector<Ref<Object>> steps;
+        for (int i = 0; i < 4; ++i)
+            steps.push_back(Box("step", {2.5f + i * 0.5f, 0.125f + i * 0.25f, 0}, {0.5f, 0.25f, 5}).Owner());
+        Walk({speed, 0, 0}, static_cast<int>(4 / speed));
+        EXPECT_TRUE(AreNear(At(), {4, 1 + SKIN, 0}, 0.05f)) << "up the stairs, at speed " << speed;
+        for (const Ref<Object>& step : steps) step->Destroy();
+    }
+    Player.SetWorldPosition({0, SKIN, 0});
+    Box("curb", {3, 0.2f, 0}, {1, 0.4f, 5});
+    Walk({0.1f, 0, 0}, 100);
+    EXPECT_LT(At().X, 2.5f);
+    EXPECT_NEAR(At().Y, SKIN, 0.01f);
+}
+
+TEST_F(Walking, ClimbsSlopesUpToTheLimit) {
+    Object& slope = Box("slope", {}, {40, 1, 5}).Owner();
+    const auto walkUp = [&](float p_degrees) {
+        slope.SetLocalRotation(Quaternion::FromEuler({0, 0, p_degrees}));
+        slope.SetLocalPosition(slope.LocalRotation() * Vector3{20, -0.5f, 0} + Vector3{2, 0, 0});
+        Player.SetWorldPosition({0, SKIN, 0});
+        Walk({0.1f, 0, 0}, 60);
+        return At();
+    };
+    const Vector3 gentle = walkUp(30);
+    EXPECT_NEAR(gentle.X, 6, 0.2f) << "as fast as on the level";
+    EXPECT_NEAR(gentle.Y, 4 * 0.577f, 0.2f);
+    EXPECT_TRUE(Controller.IsGrounded());
+    EXPECT_LT(walkUp(60).Y, 0.2f);
+
+    Player.SetWorldPosition(slope.WorldPosition() + UP * 3);
+    Controller.Move({0, -2, 0});
+    Walk({}, 20);
+    EXPECT_FALSE(Controller.IsGrounded()) << "slides down what is too steep";
+}
+
+TEST_F(Walking, GetsOutOfWhatMovedIntoIt) {
+    Box("door", {0.4f, 1, 0}, {0.5f, 2, 2});
+    Walk({}, 1);
+    EXPECT_LT(At().X, 0.15f - 0.3f + 0.01f);
+    EXPECT_TRUE(Controller.IsGrounded());
+}
+
+TEST_F(Walking, IsHeardByTriggers) {
+    struct Counter : Component {
+        void OnContact(const Contact& p_contact) override { Enters += p_contact.Status == EContactStatus::Enter; }
+        int Enters = 0;
+    };
+    BoxCollider& zone = Box("zone", {5, 1, 0}, {1, 2, 50});
+    zone.SetTrigger(true);
+    Counter& counter = zone.Owner().Add<Counter>();
+    for (int i = 0; i < 100; ++i) {
+        Walk({0.1f, 0, 0}, 1);
+        World.Step(TICK);
+    }
+    EXPECT_EQ(counter.Enters, 1);
+}
+
+}
+}

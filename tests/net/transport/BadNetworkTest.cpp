@@ -1,0 +1,74 @@
+#include "tools/BadNetwork.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/Log.h"
+#include "tests/net/transport/TestEndpoint.h"
+
+namespace Drovix::Networking {
+namespace {
+
+/// Both directions carry reliable messages, some in pieces, among unreliable datagrams.
+struct Traffic {
+    explicit Traffic(const NetworkProfile& p_profile) : Network(p_profile, 0, MakeEndpoint(LOOPBACK, Server.Listen())) {
+        Caller.Call(Network.Port());
+    }
+
+    bool IsConnected() const { return !Server.Plugin->Peers.empty() && !Caller.Plugin->Peers.empty(); }
+
+    void Send(int p_number) {
+        for (TestEndpoint* endpoint : {&Server, &Caller}) {
+            const std::shared_ptr<Peer> peer = endpoint->Plugin->Peers.at(0);
+            peer->Send(PacketMode::Reliable, MakePacket(RELIABLE, p_number, p_number % 10 == 0 ? 5000 : 50));
+            peer->Send(PacketMode::Unreliable, MakePacket(UNRELIABLE, p_number, 40));
+        }
+    }
+
+    static std::vector<std::vector<uint8_t>> Received(const TestEndpoint& p_endpoint, uint8_t p_tag) {
+        std::vector<std::vector<uint8_t>> messages = p_endpoint.Plugin->Messages();
+        std::erase_if(messages, [&](const auto& p_message) { return p_message[0] != p_tag; });
+        return messages;
+    }
+
+    static constexpr uint8_t RELIABLE = 1, UNRELIABLE = 2;
+    TestEndpoint Server;
+    BadNetwork Network;
+    TestEndpoint Caller;
+};
+
+TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
+    const Engine::LogCapture log;
+    constexpr int MESSAGES = 30;
+    // All profiles at the same time: what takes long here is waiting.
+    std::list<Traffic> all;
+    for (const NetworkProfile& profile : NETWORK_PROFILES) all.emplace_back(profile);
+    const auto updateUntil = [&](const std::function<bool(const Traffic&)>& p_isSo) {
+        return Until({}, [&] {
+            for (Traffic& traffic : all) {
+                traffic.Server.Manager.Update();
+                traffic.Caller.Manager.Update();
+            }
+            return std::ranges::all_of(all, p_isSo);
+        });
+    };
+    ASSERT_TRUE(updateUntil(&Traffic::IsConnected));
+
+    std::vector<std::vector<uint8_t>> sent;
+    for (int i = 0; i < MESSAGES; ++i) {
+        for (Traffic& traffic : all) traffic.Send(i);
+        sent.push_back(BytesOf(MakePacket(Traffic::RELIABLE, i, i % 10 == 0 ? 5000 : 50)));
+        Engine::SleepFor(std::chrono::milliseconds(5));
+    }
+    EXPECT_TRUE(updateUntil([&](const Traffic& p_traffic) {
+        return Traffic::Received(p_traffic.Server, Traffic::RELIABLE).size() >= sent.size() &&
+               Traffic::Received(p_traffic.Caller, Traffic::RELIABLE).size() >= sent.size();
+    }));
+    for (const Traffic& traffic : all)
+        for (const TestEndpoint* endpoint : {&traffic.Server, &traffic.Caller}) {
+            EXPECT_EQ(Traffic::Received(*endpoint, Traffic::RELIABLE), sent);
+            EXPECT_GT(Traffic::Received(*endpoint, Traffic::UNRELIABLE).size(), sent.size() * 3 / 4u);
+        }
+}
+
+}
+}

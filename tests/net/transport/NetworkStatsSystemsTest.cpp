@@ -1,0 +1,51 @@
+#include "net/transport/NetworkStatsSystems.h"
+
+#include <gtest/gtest.h>
+
+#include "core/DrovFeature.h"
+#include "core/GameUpdate.h"
+#include "tests/net/transport/TestEndpoint.h"
+
+namespace Drovix::Networking {
+namespace {
+
+struct StatisticsFeature : DrovFeature {
+    void AddSystems() override {
+        Add<NetworkStatsInjector>();
+        Add<NetworkStatsHistoricUpdater>();
+    }
+};
+
+TEST(NetworkStatsSystems, KeepTheTrafficOfEachTickOfTheLastSecond) {
+    const GameUpdate update(30, 1);
+    Contexts relay(ETarget::Relay, nullptr);
+    StatisticsFeature feature;
+    feature.SetContexts(relay);
+    feature.Initialize();
+
+    // A relay has two managers.
+    const auto upstream = std::make_shared<NetworkManager>(std::make_unique<Udp::UdpNetworkProvider>(), true);
+    const auto silent = std::make_shared<NetworkManager>(std::make_unique<Udp::UdpNetworkProvider>());
+    NetworkEntity& counted = relay.network.CreateEntity();
+    NetworkEntity& uncounted = relay.network.CreateEntity();
+    relay.network.CreateEntity().Add<NetworkHolder>({});
+    counted.Add<NetworkHolder>({upstream});
+    uncounted.Add<NetworkHolder>({silent});
+
+    for (int tick = 1; tick <= 32; ++tick) {
+        upstream->Statistics()->AddBytesSent(tick);
+        upstream->Statistics()->AddPacketReceived();
+        feature.Execute();
+        EXPECT_EQ(counted.Get<NetworkStats>().NbBytesSent, tick) << "of this tick alone";
+    }
+    const NetworkStatsHistoric& historic = counted.Get<NetworkStatsHistoric>();
+    EXPECT_EQ(historic.NbBytesSent->Count(), 30);
+    EXPECT_EQ(historic.NbBytesSent->Get(0), 32);
+    EXPECT_EQ(historic.NbBytesSent->Get(29), 3);
+    EXPECT_EQ(historic.NbPacketsReceived->Get(29), 1);
+    EXPECT_TRUE(counted.Has<NetworkProviderStats>());
+    EXPECT_FALSE(uncounted.Has<NetworkStats>() || uncounted.Has<NetworkStatsHistoric>());
+}
+
+}
+}

@@ -1,0 +1,133 @@
+#include "net/transport/Peer.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/net/transport/TestPackets.h"
+
+namespace Drovix::Networking {
+namespace {
+
+/// Keeps what it is told to send.
+class TestConnection final : public IPeer {
+public:
+    explicit TestConnection(EClientType p_type = EClientType::Server) : m_type(p_type) {}
+
+    int32_t Id() const override { return 1; }
+    float Lifetime() const override { return 0; }
+    EClientType ClientType() const override { return m_type; }
+    int32_t GetMaxPayloadSize(PacketMode) const override { return 1000; }
+    void Send(PacketMode, const Packet& p_packet) override { Sent.push_back(BytesOf(p_packet)); }
+    void Disconnect() override {}
+
+    /// As the other side receives it.
+    Packet Arriving(size_t p_index) const {
+        BytesBuffer buffer(static_cast<int32_t>(Sent[p_index].size()));
+        buffer.WriteBlock(Sent[p_index]);
+        return Packet(std::move(buffer));
+    }
+
+    std::vector<std::vector<uint8_t>> Sent;
+
+private:
+    EClientType m_type;
+};
+
+Packet MakeFragment(uint32_t p_id, uint8_t p_index, uint8_t p_count, uint8_t p_byte) {
+    return MakePacket(
+        {255, 0, 0, static_cast<uint8_t>(p_id >> 8), static_cast<uint8_t>(p_id), 0, p_index, 0, p_count, p_byte});
+}
+
+TEST(Peer, SplitsWhatTheTransportCannotSendInOnePiece) {
+    const struct {
+        int32_t Size;
+        std::vector<size_t> Expected;
+    } CASES[] = {{1000, {1000}}, {1001, {1000, 19}}, {3000, {1000, 1000, 1000, 36}}};
+    for (const auto& row : CASES) {
+        const auto connection = std::make_shared<TestConnection>();
+        const auto counters = std::make_shared<NetworkStatsCounters>();
+        Peer(connection, counters).Send(PacketMode::Reliable, MakePacket(7, 0, row.Size));
+        std::vector<size_t> sizes;
+        int64_t bytes = 0;
+        for (const auto& datagram : connection->Sent) {
+            sizes.push_back(datagram.size());
+            bytes += static_cast<int64_t>(datagram.size());
+        }
+        EXPECT_EQ(sizes, row.Expected);
+        EXPECT_EQ(counters->NbBytesSent(), bytes);
+        EXPECT_EQ(counters->NbPacketsSent(), static_cast<int64_t>(sizes.size()));
+        EXPECT_EQ(counters->NbFragmentSent(), sizes.size() > 1 ? static_cast<int64_t>(sizes.size()) : 0);
+    }
+}
+
+TEST(Peer, JoinsThePiecesInWhateverOrderTheyCome) {
+    const auto connection = std::make_shared<TestConnection>();
+    Peer sender(connection);
+    const Packet first = MakePacket(7, 1, 3000), second = MakePacket(8, 2, 3000);
+    sender.Send(PacketMode::Unreliable, first);
+    sender.Send(PacketMode::Unreliable, second);
+    const std::vector<uint8_t> header(connection->Sent[5].begin(), connection->Sent[5].begin() + 9);
+    EXPECT_EQ(header, (std::vector<uint8_t>{255, 0, 0, 0, 2, 0, 1, 0, 4})) << "packet 2, piece 1 of 4";
+
+    Peer receiver(connection);
+    for (const size_t piece : {2, 4, 0, 0, 5, 3, 6})
+        EXPECT_FALSE(receiver.MessageReceived(connection->Arriving(piece)));
+    const auto joinedFirst = receiver.MessageReceived(connection->Arriving(1));
+    const auto joinedSecond = receiver.MessageReceived(connection->Arriving(7));
+    ASSERT_TRUE(joinedFirst && joinedSecond);
+    EXPECT_EQ(BytesOf(*joinedFirst), BytesOf(first));
+    EXPECT_EQ(BytesOf(*joinedSecond), BytesOf(second));
+    EXPECT_FALSE(receiver.MessageReceived(connection->Arriving(1))) << "a late double completes nothing again";
+}
+
+TEST(Peer, DropsPiecesThatDoNotFit) {
+    Peer peer(std::make_shared<TestConnection>(EClientType::Client));
+    EXPECT_FALSE(peer.MessageReceived(MakeFragment(1, 0, 2, 'a')));
+    EXPECT_FALSE(peer.MessageReceived(MakeFragment(1, 1, 3, 'x'))) << "another count than the first piece";
+    EXPECT_FALSE(peer.MessageReceived(MakeFragment(1, 2, 2, 'x'))) << "index beyond the count";
+    EXPECT_FALSE(peer.MessageReceived(MakeFragment(2, 0, 0, 'x')));
+    EXPECT_FALSE(peer.MessageReceived(MakePacket({255, 0, 0, 0, 1, 0, 1, 0}))) << "no whole header";
+    EXPECT_FALSE(peer.MessageReceived(MakePacket({255, 0, 0, 0, 3, 0, 0, 0, 1}))) << "a datagram without bytes";
+    const auto joined = peer.MessageReceived(MakeFragment(1, 1, 2, 'b'));
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(BytesOf(*joined), (std::vector<uint8_t>{'a', 'b'}));
+}
+
+TEST(Peer, TakesLargeDatagramsOnlyFromServersAndRelays) {
+    const auto acceptsPieces = [](EClientType p_type, uint8_t p_count) {
+        Peer peer(std::make_shared<TestConnection>(p_type));
+        for (uint8_t i = 0; i + 1 < p_count; ++i) (void)peer.MessageReceived(MakeFragment(1, i, p_count, 'a'));
+        return peer.MessageReceived(MakeFragment(1, p_count - 1, p_count, 'a')).has_value();
+    };
+    EXPECT_TRUE(acceptsPieces(EClientType::Client, 64));
+    EXPECT_FALSE(acceptsPieces(EClientType::Client, 65));
+    EXPECT_FALSE(acceptsPieces(EClientType::Bot, 65));
+    EXPECT_TRUE(acceptsPieces(EClientType::Relay, 65));
+}
+
+std::optional<Packet> Add(FragmentedPacketsList& p_list, uint32_t p_id, uint8_t p_index, double p_now) {
+    return p_list.AddFragment(*MakeFragment(p_id, p_index, 3, 'a').AsFragment(), p_now);
+}
+
+TEST(FragmentedPacketsList, ForgetsWhatNeverCompletes) {
+    FragmentedPacketsList list(64);
+    // A reliable datagram whose pieces keep coming stays, however many others lose one.
+    for (uint32_t id = 1; id <= 500; ++id) {
+        if (id % 20 == 1) {
+            EXPECT_FALSE(Add(list, 0, id % 40 == 1 ? 0 : 1, id * 0.01));
+        }
+        EXPECT_FALSE(Add(list, id, 0, id * 0.01));
+        ASSERT_LE(list.Count(), FragmentedPacketsList::MAX_PARTIAL_PACKETS);
+    }
+    EXPECT_TRUE(Add(list, 0, 2, 5.0));
+
+    EXPECT_FALSE(Add(list, 1000, 0, 15.1));
+    EXPECT_EQ(list.Count(), 1u) << "those that waited for more than ten seconds are gone";
+}
+
+TEST(ThreadSafeCounter, BeginsAgainBehindTheMaximum) {
+    UShortCounter counter(5, 7);
+    for (const int expected : {6, 7, 5, 6}) EXPECT_EQ(counter.Increment(), expected);
+}
+
+}
+}

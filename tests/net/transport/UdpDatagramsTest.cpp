@@ -1,0 +1,52 @@
+#include "net/transport/UdpDatagrams.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+namespace Drovix::Networking::Udp {
+namespace {
+
+TEST(ReadConnectRequest, FindsTheTypeOfTheCaller) {
+    std::vector<uint8_t> request(52, 0);
+    request[0] = 0x8F;  // with a time
+    request[1] = 0xFF;
+    request[4] = 0x82;  // connect, please acknowledge
+    request[51] = 3;
+    EXPECT_EQ(ReadConnectRequest(request), EClientType::Relay);
+    request[51] = 5;
+    EXPECT_FALSE(ReadConnectRequest(request));
+    request[51] = 1;
+    EXPECT_FALSE(ReadConnectRequest(std::span(request).first(51)));
+    request[4] = 0x85;
+    EXPECT_FALSE(ReadConnectRequest(request)) << "a ping";
+}
+
+TEST(IsBearable, RefusesWhatOurProgramsNeverSend) {
+    using Bytes = std::vector<uint8_t>;
+    const struct {
+        const char* Name;
+        uint16_t LastMessage;
+        Bytes Commands;
+        bool Expected;
+    } CASES[] = {
+        {"next message", 7, {6, 0, 0, 8, 0, 1, 'a'}, true},
+        {"a double", 7, {6, 0, 0, 7, 0, 1, 'a'}, true},
+        {"1,024 ahead, numbers begin again", 65535, {6, 0, 3, 0xFF, 0, 0}, true},
+        {"1,025 ahead", 65535, {6, 0, 4, 0, 0, 0}, false},
+        {"1,025 ahead, behind others", 0, {5, 0, 0, 0, 9, 0, 0, 0, 0, 1, 0, 1, 'a', 6, 0, 4, 1, 0, 0}, false},
+        {"longer than the datagram", 7, {6, 0, 0, 8, 0, 2, 'a'}, false},
+        {"half a command", 7, {6, 0, 0, 8, 0}, false},
+        {"no such command", 7, {13, 0, 0, 0, 0, 0, 0, 0}, false},
+        {"sequenced", 7, {7, 0, 0, 8, 0, 1, 0, 1, 'a'}, false},
+    };
+    for (const auto& row : CASES) {
+        Bytes datagram = {0x00, 0x03};  // from slot 3, without a time
+        datagram.insert(datagram.end(), row.Commands.begin(), row.Commands.end());
+        EXPECT_EQ(ReadSender(datagram), 3);
+        EXPECT_EQ(IsBearable(datagram, row.LastMessage), row.Expected) << row.Name;
+    }
+}
+
+}
+}

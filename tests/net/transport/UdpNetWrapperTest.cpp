@@ -1,0 +1,180 @@
+#include "net/transport/UdpNetWrapper.h"
+
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+
+#include "engine/Log.h"
+#include "tests/net/transport/TestEndpoint.h"
+
+namespace Drovix::Networking::Udp {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+/// Datagrams found in the stream when it arrives in parts of the given size. Ends with "too long" when it gives up.
+std::vector<std::string> Read(const std::string& p_stream, size_t p_part) {
+    FrameReader reader;
+    std::vector<std::string> found;
+    for (size_t start = 0; start < p_stream.size();) {
+        const std::string part = p_stream.substr(start, std::min(p_part, reader.FreeRoom().size()));
+        std::ranges::copy(part, reader.FreeRoom().begin());
+        reader.Advance(part.size());
+        start += part.size();
+        while (const auto datagram = reader.Next()) found.emplace_back(datagram->begin(), datagram->end());
+        if (reader.Compact()) continue;
+        found.emplace_back("too long");
+        break;
+    }
+    return found;
+}
+
+TEST(FrameReader, FindsDatagramsHoweverTheStreamIsCut) {
+    const std::string largest(2998, 'x');
+    std::string stream;
+    const std::vector<std::string> datagrams = {"abc", "", "d", largest, "e"};
+    for (const std::string& datagram : datagrams) {
+        stream += static_cast<char>(datagram.size());
+        stream += static_cast<char>(datagram.size() >> 8);
+        stream += datagram;
+    }
+    for (const size_t part : {1, 2, 3, 7, 3000}) EXPECT_EQ(Read(stream, part), datagrams) << "in parts of " << part;
+    EXPECT_EQ(Read(std::string("\1\0a\xB7\x0B", 5), 100), (std::vector<std::string>{"a", "too long"})) << "2,999 bytes";
+}
+
+/// A TCP connection to a port of this machine, with calls that wait for two seconds.
+class Stream {
+public:
+    explicit Stream(uint16_t p_port) : m_socket(::socket(AF_INET, SOCK_STREAM, 0)) {
+        const timeval limit = {2, 0};
+        setsockopt(m_socket.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
+        const Endpoint target = MakeEndpoint(LOOPBACK, p_port);
+        IsConnected = connect(m_socket.Handle(), reinterpret_cast<const sockaddr*>(&target), sizeof(target)) == 0;
+    }
+    void Send(const Bytes& p_bytes) { send(m_socket.Handle(), p_bytes.data(), p_bytes.size(), MSG_NOSIGNAL); }
+    Bytes Receive(size_t p_count) {
+        Bytes bytes(p_count);
+        const ssize_t count = recv(m_socket.Handle(), bytes.data(), bytes.size(), MSG_WAITALL);
+        bytes.resize(std::max<ssize_t>(count, 0));
+        return bytes;
+    }
+    bool IsClosedByOther() {
+        char byte;
+        return recv(m_socket.Handle(), &byte, 1, 0) == 0;
+    }
+    bool IsConnected;
+
+private:
+    Socket m_socket;
+};
+
+/// A UDP socket on a free port, with receives that wait for two seconds.
+Socket MakeGame() {
+    Socket game(::socket(AF_INET, SOCK_DGRAM, 0));
+    const timeval limit = {2, 0};
+    setsockopt(game.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
+    Bind(game, MakeEndpoint(INADDR_ANY, 0));
+    return game;
+}
+
+struct Datagram {
+    Bytes Content;
+    Endpoint From;
+};
+
+Datagram Receive(const Socket& p_socket) {
+    Datagram datagram{Bytes(2000), {}};
+    socklen_t size = sizeof(datagram.From);
+    const ssize_t count = recvfrom(p_socket.Handle(), datagram.Content.data(), datagram.Content.size(), 0,
+                                   reinterpret_cast<sockaddr*>(&datagram.From), &size);
+    datagram.Content.resize(std::max<ssize_t>(count, 0));
+    return datagram;
+}
+
+void SendTo(const Socket& p_from, const Endpoint& p_to, const Bytes& p_bytes) {
+    sendto(p_from.Handle(), p_bytes.data(), p_bytes.size(), 0, reinterpret_cast<const sockaddr*>(&p_to), sizeof(p_to));
+}
+
+TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
+    const Socket game = MakeGame();
+    const uint16_t port = TestEndpoint::FreePort();
+    const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()));
+    Stream first(port), second(port);
+
+    Bytes frame(302, 7);
+    frame[0] = 0x2C;
+    frame[1] = 0x01;
+    first.Send(frame);
+    const Datagram fromFirst = Receive(game);
+    EXPECT_EQ(fromFirst.Content, Bytes(300, 7));
+    second.Send({1, 0, 42});
+    const Datagram fromSecond = Receive(game);
+    EXPECT_EQ(fromSecond.Content, Bytes{42});
+    EXPECT_NE(PortOf(fromFirst.From), PortOf(fromSecond.From));
+
+    // Whoever finds the port of a player must not speak to him, nor get his datagrams from then on.
+    const Socket stranger = MakeGame();
+    SendTo(stranger, fromFirst.From, {66, 66});
+    SendTo(game, fromFirst.From, {1, 2, 3});
+    EXPECT_EQ(first.Receive(5), (Bytes{3, 0, 1, 2, 3}));
+
+    second.Send({0xA0, 0x0F, 1});
+    EXPECT_TRUE(second.IsClosedByOther()) << "a datagram of 4,000 bytes can never come";
+}
+
+TEST(UdpNetWrapper, SaysWhenItsPortIsTaken) {
+    const uint16_t port = TestEndpoint::FreePort();
+    const UdpNetWrapper bridge(port, port);
+    EXPECT_THROW(UdpNetWrapper(port, port), NetworkStartError);
+    const UdpNetWrapper caller(port, MakeEndpoint(LOOPBACK, port));
+    EXPECT_THROW(UdpNetWrapper(port, MakeEndpoint(LOOPBACK, port)), NetworkStartError);
+}
+
+TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
+    const Engine::LogCapture log;
+    TestEndpoint server;
+    const uint16_t port = TestEndpoint::FreePort();
+    const UdpNetWrapper onlyTcp(port, server.Listen());
+    {
+        double now = 0;
+        NetworkManager first(std::make_unique<UdpNetworkProvider>(), false, [&] { return now; });
+        first.StartClient("localhost", port, EClientType::Client, true);
+        now += 11;
+        first.Update();
+        ASSERT_TRUE(first.ConnectionFailed());
+    }
+    TestEndpoint second;
+    second.Call(port, EClientType::Client, true);
+    ASSERT_TRUE(
+        Until({&server, &second}, [&] { return server.Plugin->Peers.size() + second.Plugin->Peers.size() == 2; }));
+    EXPECT_TRUE(log.Contains("protocol:Tcp"));
+    EXPECT_EQ(second.Manager.Port(), port);
+
+    const Packet message = MakePacket(1, 1, 50'000);
+    server.Plugin->Peers[0]->Send(PacketMode::Reliable, message);
+    second.Plugin->Peers[0]->Send(PacketMode::Reliable, message);
+    EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty() && !second.Plugin->Messages().empty(); }));
+    EXPECT_EQ(server.Plugin->Messages(), std::vector<Bytes>{BytesOf(message)});
+    second.Manager.StopClient();
+    EXPECT_TRUE(Until(
+        {&server}, [&] { return server.Plugin->Closed == 1; }, 2))
+        << "the farewell gets through";
+}
+
+// The bridge speaks to the game from this machine, where relays are trusted.
+TEST(UdpNetWrapper, MakesNobodyARelay) {
+    const Engine::LogCapture log;
+    TestEndpoint server;
+    const uint16_t port = server.Listen(EProtocol::Any);
+    for (const auto& [type, isLetIn] : {std::pair(EClientType::Relay, false), std::pair(EClientType::Client, true)}) {
+        TestEndpoint unused;
+        UdpNetworkProvider caller;
+        caller.Register(unused.Manager);
+        caller.StartClient("localhost", port, type, EProtocol::Tcp);
+        EXPECT_EQ(Until(
+                      {&server}, [&] { return !server.Plugin->Peers.empty(); }, isLetIn ? 20 : 0.5),
+                  isLetIn);
+    }
+}
+
+}
+}

@@ -1,0 +1,236 @@
+#include "net/transport/UdpNetworkProvider.h"
+
+#include <enet/enet.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "engine/Log.h"
+#include "tests/net/transport/TestEndpoint.h"
+
+namespace Drovix::Networking {
+namespace {
+
+/// A program that is none of ours but speaks with the same library.
+class Stranger {
+public:
+    Stranger(uint16_t p_port, EClientType p_type, uint32_t p_from = LOOPBACK) {
+        const ENetAddress from = {htonl(p_from), 0}, target = {htonl(LOOPBACK), p_port};
+        m_host = enet_host_create(&from, 1, 1, 0, 0);
+        Connection = enet_host_connect(m_host, &target, 1, static_cast<uint32_t>(p_type));
+    }
+    ~Stranger() { enet_host_destroy(m_host); }
+
+    bool IsConnected() const {
+        ENetEvent event;
+        enet_host_service(m_host, &event, 0);
+        return Connection->state == ENET_PEER_STATE_CONNECTED;
+    }
+    int Socket() const { return m_host->socket; }
+
+    ENetPeer* Connection;
+
+private:
+    ENetHost* m_host;
+};
+
+class UdpNetworkProviderTest : public testing::Test {
+protected:
+    void Connect(TestEndpoint& p_caller, EClientType p_type = EClientType::Client) {
+        p_caller.Call(Port, p_type);
+        const size_t before = Server.Plugin->Peers.size();
+        ASSERT_TRUE(Until({&Server, &p_caller},
+                          [&] { return Server.Plugin->Peers.size() > before && !p_caller.Plugin->Peers.empty(); }));
+    }
+
+    Engine::LogCapture Log;
+    TestEndpoint Server;
+    uint16_t Port = Server.Listen();
+};
+
+TEST_F(UdpNetworkProviderTest, CarriesMessagesOfAnySizeBothWays) {
+    TestEndpoint caller;
+    Connect(caller, EClientType::Relay);
+    EXPECT_EQ(Server.Plugin->Peers[0]->ClientType(), EClientType::Relay);
+    EXPECT_EQ(caller.Plugin->Peers[0]->ClientType(), EClientType::Server);
+
+    std::vector<std::vector<uint8_t>> sent;
+    for (const int32_t size : {5, 1200, 1201, 100'000, 6}) {
+        const Packet packet = MakePacket(1, size, size);
+        sent.push_back(BytesOf(packet));
+        Server.Plugin->Peers[0]->Send(PacketMode::Reliable, packet);
+        caller.Plugin->Peers[0]->Send(PacketMode::Reliable, packet);
+    }
+    EXPECT_TRUE(Until({}, [&] {
+        return Server.Plugin->Messages().size() == sent.size() && caller.Plugin->Messages().size() == sent.size();
+    }));
+    EXPECT_EQ(Server.Plugin->Messages(), sent);
+    EXPECT_EQ(caller.Plugin->Messages(), sent);
+    EXPECT_GT(Server.Manager.GetBytesReceived(), 100'000);
+}
+
+TEST_F(UdpNetworkProviderTest, KeepsWhatComesBeforeTheMainThreadHasHeardOfTheConnection) {
+    TestEndpoint caller;
+    caller.Plugin->OnConnection = [&] { caller.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({42})); };
+    caller.Call(Port);
+    ASSERT_TRUE(Until({&caller}, [&] { return !caller.Plugin->Peers.empty(); }));
+    Engine::SleepFor(std::chrono::milliseconds(100));
+    EXPECT_TRUE(Server.Plugin->Messages().empty());
+    EXPECT_TRUE(Until({&Server}, [&] { return !Server.Plugin->Messages().empty(); }));
+}
+
+TEST_F(UdpNetworkProviderTest, TakesSendsFromSeveralThreadsAtOnce) {
+    TestEndpoint caller;
+    Connect(caller);
+    constexpr int THREADS = 4, MESSAGES = 200;
+    std::vector<std::thread> senders;
+    for (int thread = 0; thread < THREADS; ++thread)
+        senders.emplace_back([&, thread, peer = Server.Plugin->Peers[0]] {
+            for (int i = 0; i < MESSAGES; ++i)
+                peer->Send(PacketMode::Reliable, MakePacket(static_cast<uint8_t>(thread), i, 5 + i * 10));
+        });
+    for (std::thread& sender : senders) sender.join();
+    ASSERT_TRUE(Until({}, [&] { return caller.Plugin->Messages().size() == THREADS * MESSAGES; }));
+    // A message in several pieces arrives with its last one, so small ones may overtake it: but not of the same thread.
+    std::map<uint8_t, uint8_t> next;
+    for (const auto& message : caller.Plugin->Messages()) EXPECT_EQ(message[4], next[message[0]]++);
+}
+
+TEST_F(UdpNetworkProviderTest, LetsNobodyInWhoSaysHeIsSomethingElse) {
+    const struct {
+        EClientType Type;
+        bool IsLetIn;
+    } CASES[] = {{EClientType::Client, true},   {EClientType::Bot, true},     {EClientType::Relay, true},
+                 {EClientType::Unknown, false}, {EClientType::Server, false}, {static_cast<EClientType>(77), false}};
+    std::vector<std::unique_ptr<TestEndpoint>> callers;
+    for (const auto& row : CASES) callers.emplace_back(std::make_unique<TestEndpoint>())->Call(Port, row.Type);
+    EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Peers.size() == 3; }));
+    EXPECT_FALSE(Until(
+        {&Server}, [&] { return Server.Plugin->Peers.size() > 3; }, 0.3));
+    for (size_t i = 0; i < callers.size(); ++i) {
+        callers[i]->Manager.Update();
+        EXPECT_EQ(callers[i]->Manager.IsConnected(), CASES[i].IsLetIn) << "case " << i;
+    }
+}
+
+TEST_F(UdpNetworkProviderTest, LetsRelaysInFromKnownMachinesOnly) {
+    constexpr uint32_t OTHER_MACHINE = LOOPBACK + 6;
+    const struct {
+        Text Hosts;
+        bool IsLetIn;
+    } CASES[] = {{{}, false}, {"127.0.0.9", false}, {"no such host, 127.0.0.9, 127.0.0.7", true}};
+    for (const auto& row : CASES) {
+        TestEndpoint server(row.Hosts);
+        const Stranger relay(server.Listen(), EClientType::Relay, OTHER_MACHINE);
+        EXPECT_EQ(Until(
+                      {&server}, [&] { return relay.IsConnected(); }, row.IsLetIn ? 20 : 0.2),
+                  row.IsLetIn);
+    }
+}
+
+TEST_F(UdpNetworkProviderTest, TellsBothSidesThatAConnectionHasEnded) {
+    TestEndpoint leaver, thrownOut;
+    Connect(leaver);
+    Connect(thrownOut);
+    leaver.Manager.StopClient();
+    // Sooner than silence would end it.
+    constexpr double SECONDS = 3;
+    EXPECT_TRUE(Until(
+        {&Server}, [&] { return Server.Plugin->Closed == 1; }, SECONDS));
+    EXPECT_TRUE(Log.Contains("Reason:RemoteConnectionClose"));
+
+    const std::shared_ptr<Peer> gone = Server.Plugin->Peers[0];
+    gone->Disconnect();
+    EXPECT_TRUE(Until(
+        {&Server, &thrownOut}, [&] { return Server.Plugin->Closed == 2 && thrownOut.Manager.ConnectionFailed(); },
+        SECONDS));
+    EXPECT_TRUE(Log.Contains("Reason:DisconnectPeerCalled"));
+    EXPECT_EQ(thrownOut.Manager.GetClientConnectionError()->Reason, EDisconnectReason::RemoteConnectionClose);
+    gone->Send(PacketMode::Reliable, MakePacket({1}));
+    EXPECT_TRUE(Server.Manager.IsConnected());
+}
+
+TEST_F(UdpNetworkProviderTest, MayBeStoppedInsideAnEvent) {
+    TestEndpoint caller;
+    caller.Plugin->OnConnection = [&] { caller.Manager.StopClient(); };
+    caller.Call(Port);
+    EXPECT_TRUE(Until({&Server, &caller}, [&] { return Server.Plugin->Closed == 1; }));
+    EXPECT_FALSE(caller.Manager.IsConnected());
+}
+
+TEST_F(UdpNetworkProviderTest, SaysWhyAnEndpointCannotBeOpened) {
+    TestEndpoint second;
+    EXPECT_FALSE(second.Manager.StartServer(Port, EClientType::Server, EProtocol::Udp));
+    EXPECT_TRUE(Log.Contains("port " + std::to_string(Port)));
+    EXPECT_FALSE(second.Manager.StartServer(0, EClientType::Server, EProtocol::Udp));
+
+    TestEndpoint caller;
+    caller.Manager.StartClient("no such host", Port, EClientType::Client, false);
+    ASSERT_TRUE(caller.Manager.ConnectionFailed());
+    EXPECT_EQ(caller.Manager.GetClientConnectionError()->Reason, EDisconnectReason::UnknownHost);
+}
+
+TEST_F(UdpNetworkProviderTest, CorrectsProtocolsThatASideCannotServe) {
+    TestEndpoint server, caller;
+    server.Listen(EProtocol::Tcp);
+    EXPECT_TRUE(Log.Contains("Can't start a server only working with TCP. Fallback to ANY"));
+    EXPECT_TRUE(Log.Contains("Start tcp bridge"));
+    Udp::UdpNetworkProvider provider;
+    provider.StartClient("localhost", Port, EClientType::Client, EProtocol::Any);
+    EXPECT_TRUE(Log.Contains("Can't start a client with ANY protocol, choose one. Fallback to UDP."));
+    EXPECT_FALSE(provider.IsConnected());
+}
+
+// What a stranger sends must cost nothing that lasts, and no player may notice.
+TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
+    TestEndpoint caller;
+    Connect(caller);
+    std::mt19937 random(1);
+    const Socket stranger = OpenSocket(SOCK_DGRAM);
+    const Endpoint target = MakeEndpoint(LOOPBACK, Port);
+    for (int i = 0; i < 20'000; ++i) {
+        std::vector<uint8_t> bytes(i % 100 == 0 ? 5000 : random() % 80);
+        for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(random());
+        // Half of them begin like a request to connect.
+        const uint8_t request[] = {0x8F, 0xFF, 0, 0, 0x82, 0xFF, 0, 1};
+        if (i % 2 == 0) std::copy_n(request, std::min(std::size(request), bytes.size()), bytes.begin());
+        sendto(stranger.Handle(), bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&target),
+               sizeof(target));
+    }
+    for (int i = 0; i < 100; ++i) caller.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({42}));
+    EXPECT_TRUE(Until({&Server, &caller}, [&] { return Server.Plugin->Messages().size() == 100; }));
+    EXPECT_EQ(Server.Plugin->Peers.size(), 1u);
+    EXPECT_EQ(Server.Plugin->Closed, 0);
+}
+
+// Nor may a player who was let in and then sends what no program of ours does.
+TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
+    const Stranger cheater(Port, EClientType::Client);
+    ASSERT_TRUE(Until({&Server}, [&] { return cheater.IsConnected() && Server.Plugin->Peers.size() == 1; }));
+
+    std::mt19937 random(1);
+    const Endpoint target = MakeEndpoint(LOOPBACK, Port);
+    const uint16_t sender = cheater.Connection->outgoingPeerID | cheater.Connection->outgoingSessionID
+                                                                     << ENET_PROTOCOL_HEADER_SESSION_SHIFT;
+    for (int i = 0; i < 20'000; ++i) {
+        BytesBuffer bytes(200);
+        bytes.WriteUshort(sender | (i % 2) * ENET_PROTOCOL_HEADER_FLAG_SENT_TIME);
+        if (i % 2) bytes.WriteUshort(static_cast<uint16_t>(i));
+        // Commands of all kinds, apart from the one that ends the connection.
+        for (uint8_t kind = random() % 13; bytes.BytesWritten() < 120; kind = random() % 13) {
+            bytes.WriteByte(kind == ENET_PROTOCOL_COMMAND_DISCONNECT ? 0 : kind | (random() & 0xC0));
+            for (uint32_t rest = random() % 24; rest > 0; --rest) bytes.WriteByte(random() % 8 ? 0 : random());
+        }
+        const std::span<const uint8_t> datagram = bytes.OutputAsSpan();
+        sendto(cheater.Socket(), datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&target),
+               sizeof(target));
+    }
+    TestEndpoint honest;
+    Connect(honest);
+    honest.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({42}));
+    EXPECT_TRUE(
+        Until({&Server}, [&] { return std::ranges::count(Server.Plugin->Messages(), std::vector<uint8_t>{42}) == 1; }));
+}
+
+}
+}

@@ -1,0 +1,35 @@
+# Sourced by ./play and ./test: installs what is missing, then builds.
+#   build FOLDER TARGETS [cmake options]
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+PACKAGES=(
+    g++ cmake ninja-build ccache mold pkg-config
+    libbullet-dev libenet-dev libcurl4-openssl-dev libsodium-dev nlohmann-json3-dev
+    libprotobuf-dev protobuf-compiler libgrpc++-dev protobuf-compiler-grpc
+    libgtest-dev libbenchmark-dev
+)
+
+install_packages() {
+    local missing=()
+    for package in "${PACKAGES[@]}"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    echo "Installing: ${missing[*]}"
+    local root=()
+    [ "$(id -u)" -eq 0 ] || root=(sudo)
+    "${root[@]}" apt-get update -qq
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" \
+        >/dev/null
+}
+
+build() {
+    local folder=$1 targets=$2
+    shift 2
+    cmake -S . -B "$folder" -G Ninja "$@" >"$folder.log" 2>&1 || { cat "$folder.log"; return 1; }
+    # shellcheck disable=SC2086
+    ninja -C "$folder" $targets
+}
+
+install_packages

@@ -1,0 +1,17 @@
+#include <cstdio>
+
+#include "assets/ContentCheck.h"
+#include "core/ContentFolder.h"
+#include "tools/inspect/Commands.h"
+
+namespace Drovix::Inspect {
+
+int CheckContent(std::span<const std::string_view> p_arguments) {
+    const std::filesystem::path folder = p_arguments.empty() ? ContentFolder() : std::filesystem::path(p_arguments[0]);
+    const std::vector<std::string> problems = Assets::CheckContent(folder);
+    for (const std::string& problem : problems) std::puts(problem.c_str());
+    std::printf("%s: %zu problems\n", folder.c_str(), problems.size());
+    return problems.empty() ? 0 : 1;
+}
+
+}

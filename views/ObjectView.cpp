@@ -1,0 +1,61 @@
+#include "views/ObjectView.h"
+
+#include <stdexcept>
+
+#include "core/JDebug.h"
+#include "engine/ComponentTypes.h"
+#include "views/ViewsManager.h"
+
+namespace Drovix::Views {
+
+/// "HealthBar on gameObject Player"
+static std::string NameOf(const AObjectView& p_view) {
+    const Engine::ComponentType* type = Engine::ComponentTypes::Find(p_view);
+    return std::string(type ? type->Name : typeid(p_view).name()) + " on gameObject " + p_view.Owner().Name();
+}
+
+void AObjectView::RefuseLink(const std::string& p_reason) const {
+    JDebug::LogError("Try to link " + NameOf(*this) + " with " + p_reason, &Owner());
+}
+
+bool AObjectView::Link(Contexts& p_role, Drovix::Entity* p_entity) {
+    if (p_entity && p_entity == m_entity && &p_role == m_role) return false;
+    Unlink();
+    if (!p_entity)
+        RefuseLink("null Entity");
+    else if (!CanShow(*p_entity))
+        RefuseLink("an entity of another kind: " + p_entity->ToText());
+    else {
+        m_role = &p_role;
+        m_entity = p_entity;
+        m_entity->AddDestroyListener(*this);
+        Initialize();
+        RegisterToEvents();
+        if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) p_role.Views->PhysicsListeners.Add(*listener);
+        if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this))
+            p_role.Views->PostPhysicsListeners.Add(*listener);
+        return true;
+    }
+    return false;
+}
+
+void AObjectView::Unlink() {
+    if (!m_entity) return;
+    if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) m_role->Views->PhysicsListeners.Remove(*listener);
+    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this))
+        m_role->Views->PostPhysicsListeners.Remove(*listener);
+    if (m_entity->IsEnabled()) UnregisterFromEvents();
+    m_entity->RemoveDestroyListener(*this);
+    m_role = nullptr;
+    m_entity = nullptr;
+    OnUnlinked();
+}
+
+Contexts& AObjectView::Role() const { return AnyEntity(), *m_role; }
+
+Entity& AObjectView::AnyEntity() const {
+    if (!m_entity) throw std::logic_error(NameOf(*this) + " is not linked");
+    return *m_entity;
+}
+
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddWorldTypes(TypeTable& p_types);
+
+}
