@@ -4,5 +4,5 @@
 
 int main(int p_count, char** p_arguments) {
     Drovix::CLIOptions::Initialize(p_count, p_arguments);
-    return Drovix::Main::Run(Drovix::PartsOfProgram());
+    return Drovix::Main::Run(Drovix::PartsOfProgram);
 }

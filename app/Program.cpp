@@ -3,7 +3,10 @@
 #include "app/Types.h"
 #include "assets/Catalogues.h"
 #include "assets/Config.h"
+#include "core/ContentFolder.h"
+#include "core/TermTable.h"
 #include "replication/ReconciliationController.h"
+#include "views/ViewsManager.h"
 
 namespace Drovix {
 
@@ -12,8 +15,14 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
     {100, "RuntimeConfigCollection", Configs::RuntimeConfigCollection::_Load},
 };
 
+static constexpr StartupHook GAME_STARTING[] = {
+    {100, "TermTable", [] { Localization::TermTable::Load(ContentFolder() / "texts"); }},
+};
+
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
-    return std::make_unique<Contexts>(p_role, MakeIndices);
+    auto contexts = std::make_unique<Contexts>(p_role, MakeIndices);
+    contexts->Views = std::make_shared<Views::ViewsManager>(*contexts);
+    return contexts;
 }
 
 static std::unique_ptr<IReconciliationController> MakeReconciliationController(Contexts& p_contexts) {
@@ -25,7 +34,7 @@ ProgramParts PartsOfProgram() {
     return {
         .Schedule = Schedule(),
         .MainPreInit = MAIN_PRE_INIT,
-        .GameStarting = {},
+        .GameStarting = GAME_STARTING,
         .GameStopping = {},
         .MakeContexts = MakeContexts,
         .MakeReconciliationController = MakeReconciliationController,

@@ -16,6 +16,7 @@
 #include "replication/Types.h"
 #include "telemetry/Types.h"
 #include "ui/Types.h"
+#include "views/Types.h"
 #include "world/Types.h"
 
 namespace Drovix {
@@ -23,7 +24,7 @@ namespace Drovix {
 const TypeTable& TypesOfProgram() {
     static const TypeTable& types = []() -> TypeTable& {
         for (void (*add)(TypeTable&) :
-             {AddCoreTypes, AddAssetTypes, AddNetTypes, AddReplicationTypes, AddBodyTypes, AddCombatTypes,
+             {AddCoreTypes, AddAssetTypes, AddViewTypes, AddNetTypes, AddReplicationTypes, AddBodyTypes, AddCombatTypes,
               AddWorldTypes, AddRealmTypes, AddMetaTypes, AddAITypes, AddAvatarTypes, AddAudioTypes, AddCinematicTypes,
               AddBackendTypes, AddUITypes, AddTelemetryTypes})
             add(AllTypes());

@@ -97,7 +97,7 @@ bool AssetLoad::IsDone() {
 const AnyComponent& AssetLoad::Value() const {
     static const AnyComponent NONE;
     const auto* value = std::get_if<AnyComponent>(&m_content);
-    return value ? *value : NONE;
+    return m_isDone && value ? *value : NONE;
 }
 
 bool AssetLoad::HasLostPrefab() const {

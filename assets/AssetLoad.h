@@ -35,7 +35,7 @@ public:
     const T* Get() const {
         return Value().Is<T>() ? &Value().As<T>() : nullptr;
     }
-    const std::string* GetText() const { return std::get_if<std::string>(&m_content); }
+    const std::string* GetText() const { return m_isDone ? std::get_if<std::string>(&m_content) : nullptr; }
     /// A template to clone; that of an entity has the component EntityTemplate.
     Engine::Object* Prefab() const { return m_prefab.Get(); }
     /// Makes a scene with its objects, as often as it is asked to.

@@ -23,9 +23,8 @@ std::vector<std::string> CheckConfigs(const std::vector<AnyComponent>& p_configs
         const TypeRecord* type = types[number];
         if (!type || !type->Name.ends_with("ConfigComponent")) continue;
         const auto count = std::ranges::count_if(p_configs, [&](const AnyComponent& p_one) { return type->Is(p_one); });
-        if (count == 0) problems.push_back("No configuration is a " + std::string(type->Name));
-        if (count > 1)
-            problems.push_back("Several configurations are a " + std::string(type->Name) + ": none is valid");
+        if (count == 0) problems.push_back(std::string(type->Name) + " has no configuration");
+        if (count > 1) problems.push_back(std::string(type->Name) + " has several configurations: none can be read");
     }
     return problems;
 }

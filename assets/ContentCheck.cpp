@@ -109,7 +109,8 @@ void CheckFiles(const std::filesystem::path& p_folder, const Catalogues& p_catal
                 std::vector<std::string>& p_problems) {
     std::set<std::filesystem::path> known;
     for (const auto& [key, entry] : p_catalogues.All()) known.insert(entry.File);
-    std::filesystem::recursive_directory_iterator files(p_folder), end;
+    std::error_code isMissing;  // which was told already
+    std::filesystem::recursive_directory_iterator files(p_folder, isMissing), end;
     for (; files != end; ++files) {
         const std::filesystem::path& file = files->path();
         const bool isAsset =

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -11,6 +10,7 @@
 #include <string_view>
 
 #include "core/JDebug.h"
+#include "core/Numbers.h"
 #include "engine/Fields.h"
 
 namespace Drovix {
@@ -22,16 +22,6 @@ FIELDS(StartOptions, Target, Address, Port, PortRelay, Email, Password, FreshRes
        EnableTcpBridge, MaxPlayerBots, BackendRegionalAddress, BackendGlobalAddress, MaxClientsRelay, RelayHosts)
 
 namespace {
-
-/// The whole text must be a number of the type's range.
-template <class TNumber>
-std::optional<TNumber> ParseNumber(std::string_view p_text) {
-    TNumber number = 0;
-    const char* const textEnd = p_text.data() + p_text.size();
-    const auto [end, error] = std::from_chars(p_text.data(), textEnd, number);
-    if (error != std::errc() || end != textEnd) return std::nullopt;
-    return number;
-}
 
 std::optional<ETarget> ParseRole(std::string_view p_name) {
     constexpr std::pair<std::string_view, ETarget> ROLES[] = {

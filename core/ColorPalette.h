@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <vector>
 
 #include "engine/Fields.h"
@@ -9,6 +10,13 @@ namespace Drovix {
 /// Colours that belong together: a flat tint, a gradient, the choices for a skin.
 struct ColorPalette {
     std::vector<Color> Colors;
+
+    /// The first one for a place that it doesn't have; black when it has none.
+    Color operator[](size_t p_index) const {
+        if (Colors.empty()) return {0, 0, 0, 1};
+        return Colors[p_index < Colors.size() ? p_index : 0];
+    }
+    bool IsValidForGradientImage() const { return Colors.size() == 1 || Colors.size() == 2; }
 };
 FIELDS(ColorPalette, Colors)
 

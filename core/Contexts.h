@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <tuple>
 
 #include "core/CLIOptions.h"
 #include "core/JAction.h"
@@ -77,9 +78,8 @@ public:
     /// The context that TTag names: `contexts.Of<In::Game>()`.
     template <class TTag>
     ContextOf<TTag>& Of() {
-        for (Context* context : allContexts())
-            if (auto* found = dynamic_cast<ContextOf<TTag>*>(context)) return *found;
-        __builtin_unreachable();
+        return std::get<ContextOf<TTag>&>(
+            std::tie(analytics, cards, commands, config, dB, dBIO, game, modifiers, network, uI, world));
     }
 };
 

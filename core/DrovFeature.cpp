@@ -2,6 +2,7 @@
 
 #include <cxxabi.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <typeinfo>
 
@@ -11,8 +12,9 @@ namespace Drovix {
 
 std::string DrovFeature::Name() const {
     char* text = abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, nullptr);
-    const std::string name = text ? text : typeid(*this).name();
+    std::string name = text ? text : typeid(*this).name();
     std::free(text);
+    name.resize(std::min(name.find('<'), name.size()));  // a template's arguments
     return name.substr(name.rfind(':') + 1);
 }
 
@@ -28,9 +30,10 @@ void DrovFeature::Add(std::unique_ptr<ISystem> p_system) {
 
 void DrovFeature::Initialize() {
     for (const auto& system : m_systems) {
-        const auto* named = dynamic_cast<const IRoleSystem*>(system.get());
-        if (named && named->NeedsInitialize()) JDebug::Log("Init " + named->Name());
-        if (auto* initialize = dynamic_cast<IInitializeSystem*>(system.get())) initialize->Initialize();
+        auto* initialize = dynamic_cast<IInitializeSystem*>(system.get());
+        if (!initialize) continue;
+        if (const auto* named = dynamic_cast<const IRoleSystem*>(system.get())) JDebug::Log("Init " + named->Name());
+        initialize->Initialize();
     }
 }
 

@@ -14,7 +14,6 @@ namespace Drovix {
 class DrovFeature : public Systems, public IRoleSystem {
 public:
     std::string Name() const override;
-    bool NeedsInitialize() const override { return true; }
     void SetContexts(Contexts& p_contexts) override;
     void Initialize() override;
 

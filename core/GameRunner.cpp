@@ -1,7 +1,5 @@
 #include "core/GameRunner.h"
 
-#include <ranges>
-
 #include "core/Format.h"
 #include "core/JDebug.h"
 #include "engine/Clock.h"
@@ -10,47 +8,24 @@ namespace Drovix {
 
 static int32_t TickRateOfProcess() { return CLIOptions::IsRelay() ? 60 : 30; }
 
-void GameRunner::LogWithTime(const char* p_text) { JDebug::Log(Format("[%.1f] %s", Engine::SecondsSinceStart(), p_text)); }
+void GameRunner::LogWithTime(const char* p_text) {
+    JDebug::Log(Format("[%.1f] %s", Engine::SecondsSinceStart(), p_text));
+}
 
 GameRunner::GameRunner(const ProgramParts& p_parts)
-    : m_parts(p_parts), m_framerate(TickRateOfProcess(), 5 * TickRateOfProcess()) {
+    : m_stoppingHooks(p_parts.GameStopping), m_framerate(TickRateOfProcess(), 5 * TickRateOfProcess()) {
     LogWithTime("GameRunner Starting");
-    try {
-        InitECS();
-        LogWithTime("Invoke OnGameStarting");
-        InvokeHooks(m_parts.GameStarting);
-        LogWithTime("Add Main Features");
-        AddMainFeatures();
-        LogWithTime("Start Update");
-        StartUpdate();
-    } catch (...) {
-        ForgetRoles();
-        throw;
-    }
+    m_roles.emplace(p_parts, CLIOptions::Target());
+    LogWithTime("Invoke OnGameStarting");
+    InvokeHooks(p_parts.GameStarting);
+    LogWithTime("Add Main Features");
+    m_roles->AddMainFeatures();
+    LogWithTime("Start Update");
+    StartUpdate();
     LogWithTime("GameRunner Started");
 }
 
-GameRunner::~GameRunner() { ForgetRoles(); }
-
-void GameRunner::InitECS() {
-    struct RoleSlot {
-        ETarget Target;
-        Contexts*& State;
-    };
-    for (const RoleSlot& slot : {RoleSlot{ETarget::Server, ServerContexts}, RoleSlot{ETarget::Relay, RelayContexts},
-                                 RoleSlot{ETarget::Client, ClientContexts}}) {
-        if (!Overlaps(CLIOptions::Target(), slot.Target)) continue;
-        m_roles.push_back({m_parts.MakeContexts(slot.Target), nullptr});
-        slot.State = m_roles.back().State.get();
-    }
-    MultiContexts = m_roles.size() > 1;
-}
-
-void GameRunner::AddMainFeatures() {
-    for (Role& role : m_roles)
-        role.Systems = std::make_unique<MainFeature>(*role.State, m_parts.Schedule,
-                                                     m_parts.MakeReconciliationController(*role.State));
-}
+GameRunner::~GameRunner() { StopUpdate(); }
 
 void GameRunner::StartUpdate() {
     Engine::Object& object = Engine::Object::Create("[Main Update]");
@@ -60,9 +35,13 @@ void GameRunner::StartUpdate() {
     m_trigger->UpdateAction += {this, &GameRunner::Update};
 }
 
+void GameRunner::StopUpdate() {
+    if (m_trigger) m_trigger->UpdateAction -= {this, &GameRunner::Update};
+}
+
 void GameRunner::Update() {
     try {
-        m_framerate.FrameUpdate([this] { PreRenderExecute(); }, [this] { PostRenderExecute(); });
+        m_framerate.FrameUpdate([this] { m_roles->Execute(); }, [this] { m_roles->PostExecute(); });
         LogTickRate();
     } catch (...) {
         OnUpdateException.Invoke(std::current_exception());
@@ -81,32 +60,14 @@ void GameRunner::LogTickRate() {
                        m_framerate.Stats.AvgPreRenderDuration()));
 }
 
-void GameRunner::PreRenderExecute() {
-    for (Role& role : m_roles) role.Systems->Execute();
-}
-
-void GameRunner::PostRenderExecute() {
-    for (Role& role : m_roles) role.State->OnPostRenderExecution.Invoke();
-}
-
 void GameRunner::Dispose() {
     // First: the next frame must not tick systems that were torn down.
-    if (m_trigger) m_trigger->UpdateAction -= {this, &GameRunner::Update};
+    StopUpdate();
     JDebug::Log("GameRunner Stopping");
-    InvokeHooks(m_parts.GameStopping);
-    for (Role& role : m_roles) role.Systems->TearDown();
-    for (Role& role : m_roles | std::views::reverse) role.State->Reset();
-    ForgetRoles();
+    EndStep([this] { InvokeHooks(m_stoppingHooks); });
+    m_roles->TearDown();
+    m_roles.reset();
     JDebug::Log("GameRunner Stopped");
-}
-
-void GameRunner::ForgetRoles() {
-    if (m_trigger) m_trigger->UpdateAction -= {this, &GameRunner::Update};
-    ServerContexts = RelayContexts = ClientContexts = nullptr;
-    MultiContexts = false;
-    // Systems before states: their groups and collectors belong to these.
-    for (Role& role : m_roles) role.Systems.reset();
-    m_roles.clear();
 }
 
 }

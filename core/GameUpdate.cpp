@@ -80,30 +80,35 @@ void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::fun
     p_postRender();
     Stats.PostRenderDurations.Push(m_watch.Milliseconds());
 
-    const int32_t missed = WaitForNextTick();
-    Stats.TickDurations.Push(m_tickRateWatch.Milliseconds());
+    const auto [length, missed] = WaitForNextTick();
+    Stats.TickDurations.Push(length);
     CatchUp(missed, p_tick, p_postRender);
 
-    m_tickRateWatch.Restart();
+    // From where the last tick ended on: what the system sleeps too long, the next tick has less.
+    if (missed > 0)
+        m_tickRateWatch.Restart();
+    else
+        m_tickRateWatch.Advance(length);
     m_watch.Restart();
     p_tick();
     Stats.PreRenderDurations.Push(m_watch.Milliseconds());
     m_watch.Restart();
 }
 
-int32_t GameUpdate::WaitForNextTick() {
-    const double rest = m_targetTickDurationMilliseconds - m_tickRateWatch.Milliseconds();
-    const auto wait = static_cast<int32_t>(std::clamp(std::trunc(rest), -1e9, 1e9)) - LateMilliseconds;
+GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
+    const double elapsed = m_tickRateWatch.Milliseconds();
+    const double rest = std::clamp(m_targetTickDurationMilliseconds - elapsed, -1e9, 1e9);
+    const auto wait = static_cast<int32_t>(rest) - LateMilliseconds;
+    // Lateness is counted in whole milliseconds. Without their parts the game runs up to 3 % fast.
+    const double part = rest - std::trunc(rest);
     if (wait >= 1) {
         LateMilliseconds = 0;
-        // The part of a millisecond counts too: without it the game runs up to 3 % fast.
-        const double part = std::max(rest - std::trunc(rest), 0.0);
         m_clock.SleepSeconds((wait + part) / 1000);
-        return 0;
+        return {elapsed + wait + part, 0};
     }
     const int32_t late = -wait;
     LateMilliseconds = late % TickDurationMilliseconds;
-    return std::min(late / TickDurationMilliseconds, BaseTickRate);
+    return {elapsed + part, std::min(late / TickDurationMilliseconds, BaseTickRate)};
 }
 
 void GameUpdate::CatchUp(int32_t p_ticks, const std::function<void()>& p_tick,

@@ -13,7 +13,7 @@ public:
 
     explicit GameUpdateStats(int32_t p_historySize);
 
-    History TickDurations;        ///< from the start of a tick to the end of the sleep after it
+    History TickDurations;        ///< from one tick to the next
     History PreRenderDurations;   ///< in the logic of a tick
     History PostRenderDurations;  ///< sending what it produced
     History RenderDurations;      ///< in the frame around the ticks
@@ -70,6 +70,7 @@ private:
     public:
         explicit Stopwatch(const PacerClock& p_clock) : m_clock(p_clock) { Restart(); }
         void Restart() { m_start = m_clock.Now(); }
+        void Advance(double p_milliseconds) { m_start += p_milliseconds / 1000; }
         double Milliseconds() const { return (m_clock.Now() - m_start) * 1000; }
 
     private:
@@ -78,8 +79,11 @@ private:
     };
 
     bool TryRenderExtraFrame(double p_renderDuration) const;
-    /// The number of ticks to make up for.
-    int32_t WaitForNextTick();
+    struct EndOfTick {
+        double Length;        // in milliseconds
+        int32_t MissedTicks;  // to make up for
+    };
+    EndOfTick WaitForNextTick();
     void CatchUp(int32_t p_ticks, const std::function<void()>& p_tick, const std::function<void()>& p_postRender);
 
     static GameUpdate* s_instance;

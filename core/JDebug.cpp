@@ -92,7 +92,8 @@ std::string CallingType(std::string_view p_function, std::string_view p_file) {
     const std::string_view arguments = p_function.substr(std::min(p_function.find("[with "), p_function.size()));
     std::vector<std::string_view> scopes = ScopesOf(p_function);
     const std::string file = std::filesystem::path(p_file).stem();
-    if (scopes.empty() || scopes.back() == ANONYMOUS) scopes.push_back(file);
+    const bool isInType = !scopes.empty() && scopes.back() != ANONYMOUS && scopes.back() != "Drovix";
+    if (!isInType) scopes.push_back(file);
 
     std::string space;
     for (const std::string_view scope : std::span(scopes).first(scopes.size() - 1))

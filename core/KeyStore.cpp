@@ -188,7 +188,7 @@ void SettingsStore::SetString(const std::string& p_key, const std::string& p_val
 
 int64_t SettingsStoreExtension::GetLong(const std::string& p_key, int64_t p_default) {
     if (!SettingsStore::HasKey(p_key)) return p_default;
-    return ParseInteger<int64_t>(SettingsStore::GetString(p_key)).value_or(0);
+    return ParseNumber<int64_t>(SettingsStore::GetString(p_key)).value_or(0);
 }
 void SettingsStoreExtension::SetLong(const std::string& p_key, int64_t p_value) {
     SettingsStore::SetString(p_key, std::to_string(p_value));

@@ -9,6 +9,12 @@ namespace Drovix::Localization {
 static constexpr std::string_view OPEN = "{[", CLOSE = "]}";
 static constexpr std::string_view KEY_LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_";
 
+void LocalizationVariable::SetValue(std::string p_value) {
+    if (p_value == m_value) return;
+    m_value = std::move(p_value);
+    OnValueChanged.Invoke(*this);
+}
+
 LocalizationVariables& LocalizationManager::GlobalVariables() {
     static LocalizationVariables variables;
     return variables;

@@ -22,11 +22,7 @@ public:
     JAction<LocalizationVariable> OnValueChanged;
 
     const std::string& Value() const { return m_value; }
-    void SetValue(std::string p_value) {
-        if (p_value == m_value) return;
-        m_value = std::move(p_value);
-        OnValueChanged.Invoke(*this);
-    }
+    void SetValue(std::string p_value);
 
 private:
     std::string m_value;

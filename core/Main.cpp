@@ -18,9 +18,9 @@ bool Main::m_hasFailed = false;
 
 static volatile std::sig_atomic_t s_isAskedToEnd = 0;
 
-int Main::Run(const ProgramParts& p_parts) {
+int Main::Run(ProgramParts (*p_makeParts)()) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
-    Start(p_parts);
+    Start(p_makeParts());
     double last = Engine::SecondsSinceStart();
     while (!s_isAskedToEnd && !m_hasFailed) {
         const double now = Engine::SecondsSinceStart();
@@ -48,7 +48,10 @@ Engine::Routine Main::_Start(ProgramParts p_parts) {
 }
 
 void Main::Stop() {
-    if (!m_gameRunner) return;
+    if (!m_gameRunner) {
+        if (!m_hasFailed) JDebug::Log("GameRunner Stopped before it had started");
+        return;
+    }
     m_gameRunner->Dispose();
     m_gameRunner.reset();
 }

@@ -8,7 +8,7 @@ class Main {
 public:
     /// Starts the game and runs frames until the process is asked to end, by an interrupt or a terminate signal.
     /// Returns the exit code: not 0 when the game could not start.
-    static int Run(const ProgramParts& p_parts);
+    static int Run(ProgramParts (*p_makeParts)());
 
     /// Begins the start-up; the runner exists some frames later.
     static void Start(const ProgramParts& p_parts);

@@ -16,16 +16,24 @@ std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> 
 MainFeature::MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
                          std::unique_ptr<IReconciliationController> p_controller)
     : m_contexts(p_contexts), m_reconciliationController(std::move(p_controller)) {
-    DrovFeature* const phases[] = {&m_before, &m_during, &m_after};
-    for (DrovFeature* phase : phases) phase->SetContexts(p_contexts);
-    for (const SystemRow* row : RowsOf(p_contexts.Role(), p_schedule)) {
-        if (!row->Make) continue;
-        auto system = row->Make();
-        ISystem* const added = system.get();
-        phases[static_cast<size_t>(row->Phase)]->Add(std::move(system));
-        // At once: systems that come later rely on what this one sets up.
-        if (auto* initialize = dynamic_cast<IInitializeSystem*>(added)) initialize->Initialize();
+    const std::vector<const SystemRow*> rows = RowsOf(p_contexts.Role(), p_schedule);
+    for (const ESimulationOrder phase : {ESimulationOrder::Before, ESimulationOrder::During, ESimulationOrder::After}) {
+        DrovFeature& feature = FeatureOf(phase);
+        feature.SetContexts(p_contexts);
+        // All of a phase, then the first one is initialized: reactive systems hear of what the others set up.
+        std::vector<IInitializeSystem*> added;
+        for (const SystemRow* row : rows) {
+            if (row->Phase != phase || !row->Make) continue;
+            auto system = row->Make();
+            if (auto* initialize = dynamic_cast<IInitializeSystem*>(system.get())) added.push_back(initialize);
+            feature.Add(std::move(system));
+        }
+        for (IInitializeSystem* system : added) system->Initialize();
     }
+}
+
+DrovFeature& MainFeature::FeatureOf(ESimulationOrder p_phase) {
+    return p_phase == ESimulationOrder::Before ? m_before : p_phase == ESimulationOrder::During ? m_during : m_after;
 }
 
 void MainFeature::Execute() {

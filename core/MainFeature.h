@@ -19,6 +19,7 @@ public:
     void TearDown();
 
 private:
+    DrovFeature& FeatureOf(ESimulationOrder p_phase);
     void RunDuring();
     static void Run(DrovFeature& p_phase);
 

@@ -34,17 +34,18 @@ constexpr TInteger RoundToInteger(std::floating_point auto p_value) {
     return ToInteger<TInteger>(static_cast<Float>(whole + up - down));
 }
 
-/// The whole text must be a number of that type; blanks around it and a leading sign are fine.
-template <std::integral TInteger>
-std::optional<TInteger> ParseInteger(std::string_view p_text) {
+/// The whole text must be a number of that type; blanks around it and a leading sign are fine. Integers may have a base
+/// other than 10. A point, whatever the device's language.
+template <class TNumber, std::same_as<int>... TBase>
+std::optional<TNumber> ParseNumber(std::string_view p_text, TBase... p_base) {
     constexpr std::string_view BLANKS = " \t\n\v\f\r";
     const size_t first = p_text.find_first_not_of(BLANKS);
     if (first == p_text.npos) return std::nullopt;
     p_text = p_text.substr(first, p_text.find_last_not_of(BLANKS) + 1 - first);
     if (p_text.starts_with('+') && !p_text.starts_with("+-")) p_text.remove_prefix(1);
-    TInteger value = 0;
+    TNumber value = 0;
     const char* end = p_text.data() + p_text.size();
-    const auto [stop, error] = std::from_chars(p_text.data(), end, value);
+    const auto [stop, error] = std::from_chars(p_text.data(), end, value, p_base...);
     return error == std::errc() && stop == end ? std::optional(value) : std::nullopt;
 }
 

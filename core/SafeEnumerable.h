@@ -54,7 +54,8 @@ public:
 
     /// Throws a LockRecursionException when somebody else keeps the lock for longer than the time-out.
     Enumerator begin() const {
-        TLock lock(m_lock, m_timeout);
+        // By this clock since the thread sanitizer of g++ 12 doesn't see locks that wait by the steady one.
+        TLock lock(m_lock, std::chrono::system_clock::now() + m_timeout);
         if (!lock) throw LockRecursionException(m_exceptionMessage);
         return Enumerator(std::move(lock), m_inner);
     }

@@ -28,7 +28,15 @@ template <class T> concept UpdatesEach = requires { TagOf(&T::Update); };
 template <class T> concept UpdatesAll = requires { TagOf(&T::UpdateAll); };
 template <class T> concept CleansEach = requires { TagOf(&T::Cleanup); };
 template <class T> concept IsReactive = requires { T::When; };
+template <class T> concept HasWhom = requires(T& p_system) { p_system.Whom; };
+template <class T> concept HasTurn = HasInitialize<T> || HasExecute<T> || HasCleanup<T> || HasTearDown<T>;
 // clang-format on
+
+/// Whether a system is also called for destroyed entities.
+template <class T>
+constexpr bool HearsOfLeaving = false;
+template <IsReactive T>
+constexpr bool HearsOfLeaving<T> = T::When != ETrigger::Added;
 
 /// The context of the entities that a system is about; void for one that only has a turn.
 template <class T>
@@ -62,6 +70,7 @@ public:
 
     /// Calls p_call with a list of them, unless it is empty.
     void Visit(auto&& p_call) {
+        if (IsEmpty()) return;
         // Retained while their turn lasts: who is destroyed by it is not reused for somebody else meanwhile.
         struct Kept {
             std::vector<EntityOf<TTag>*>& Entities;
@@ -75,6 +84,12 @@ public:
     }
 
 private:
+    bool IsEmpty() const {
+        if constexpr (IsReactive<T>)
+            return m_collector->Entities().empty();
+        else
+            return m_group.empty();
+    }
     void Take() {
         const auto take = [this](Entity& p_entity) {
             p_entity.Retain();
@@ -102,6 +117,22 @@ public:
     void Find(T&, Contexts&) {}
     void SetActive(bool) {}
 };
+
+template <class TInterface>
+struct Without {};
+/// A system is only asked for what it does: most systems have nothing to do in most steps of a tick.
+template <bool DOES_IT, class TInterface>
+using If = std::conditional_t<DOES_IT, TInterface, Without<TInterface>>;
+
+template <class T>
+using InitializeStep = If<HasInitialize<T>, IInitializeSystem>;
+template <class T>
+using ExecuteStep = std::conditional_t<IsReactive<T>, IReactiveSystem,
+                                       If<HasExecute<T> || UpdatesEach<T> || UpdatesAll<T>, IExecuteSystem>>;
+template <class T>
+using CleanupStep = If<HasCleanup<T> || CleansEach<T>, ICleanupSystem>;
+template <class T>
+using TearDownStep = If<HasTearDown<T>, ITearDownSystem>;
 }
 
 /// A system that belongs to a role: it is given the role's state before it is initialized.
@@ -109,35 +140,37 @@ class IRoleSystem {
 public:
     virtual ~IRoleSystem() = default;
     virtual void SetContexts(Contexts& p_contexts) = 0;
-    virtual std::string Name() const = 0;      ///< "TickUpdater"
-    virtual bool NeedsInitialize() const = 0;  ///< whether it has something to initialize, which the log then tells
+    virtual std::string Name() const = 0;  ///< "TickUpdater"
 };
 
 template <class T>
 class SystemOf final : public ISystem,
                        public IRoleSystem,
-                       public IInitializeSystem,
-                       public IReactiveSystem,
-                       public ICleanupSystem,
-                       public ITearDownSystem {
+                       public Detail::InitializeStep<T>,
+                       public Detail::ExecuteStep<T>,
+                       public Detail::CleanupStep<T>,
+                       public Detail::TearDownStep<T> {
+    static constexpr bool HAS_ENTITIES = Detail::UpdatesEach<T> || Detail::UpdatesAll<T> || Detail::CleansEach<T>;
+    static_assert(HAS_ENTITIES || Detail::HasTurn<T>, "nothing to call: look at access and parameters (DrovSystem.h)");
+    static_assert(HAS_ENTITIES == Detail::HasWhom<T>, "Whom needs one Update, UpdateAll or Cleanup, and they need it");
+
 public:
     template <class... TArguments>
     explicit SystemOf(TArguments&&... p_arguments) : m_system(std::forward<TArguments>(p_arguments)...) {}
 
     std::string Name() const override { return std::string(SimpleTypeName<T>()); }
-    bool NeedsInitialize() const override { return Detail::HasInitialize<T>; }
 
     void SetContexts(Contexts& p_contexts) override {
-        m_contexts = &p_contexts;
         m_system.SetContexts(p_contexts);
         // A reactive one hears of everything from here on, also of what other systems do while they are initialized.
-        if constexpr (Detail::IsReactive<T>) m_concerned.Find(m_system, p_contexts);
+        m_concerned.Find(m_system, p_contexts);
     }
-    void Initialize() override {
-        if constexpr (!Detail::IsReactive<T>) m_concerned.Find(m_system, *m_contexts);
+
+    // These override what the bases have; a system without such a step has no such base.
+    void Initialize() {
         if constexpr (Detail::HasInitialize<T>) m_system.Initialize();
     }
-    void Execute() override {
+    void Execute() {
         if constexpr (Detail::HasExecute<T>) m_system.Execute();
         if constexpr (Detail::UpdatesEach<T> || Detail::UpdatesAll<T>) {
             if (!IsReady()) return;
@@ -146,11 +179,11 @@ public:
                     m_system.UpdateAll(p_entities);
                 else
                     for (auto* entity : p_entities)
-                        if (entity->IsEnabled() || Detail::IsReactive<T>) m_system.Update(*entity);
+                        if (entity->IsEnabled() || Detail::HearsOfLeaving<T>) m_system.Update(*entity);
             });
         }
     }
-    void Cleanup() override {
+    void Cleanup() {
         if constexpr (Detail::HasCleanup<T>) m_system.Cleanup();
         if constexpr (Detail::CleansEach<T>) {
             if (!IsReady()) return;
@@ -160,10 +193,10 @@ public:
             });
         }
     }
-    void TearDown() override {
+    void TearDown() {
         if constexpr (Detail::HasTearDown<T>) m_system.TearDown();
     }
-    void SetActive(bool p_active) override { m_concerned.SetActive(p_active); }
+    void SetActive(bool p_active) { m_concerned.SetActive(p_active); }
 
 private:
     bool IsReady() {
@@ -172,7 +205,6 @@ private:
     }
 
     T m_system;
-    Contexts* m_contexts = nullptr;
     Detail::Concerned<T> m_concerned;
 };
 

@@ -34,13 +34,13 @@ static std::vector<CsvRow> ReadTable(const std::filesystem::path& p_table) {
     if (!file) throw TermTableError(p_table.string() + ": cannot be read");
     const std::string_view content = text;
     const size_t start = content.starts_with("\xEF\xBB\xBF") ? 3 : 0;  // some spreadsheets write this mark
-    return ParseCsv(content.substr(start), ECsvQuotes::WhereNeeded, true);
+    return ParseCsv(content.substr(start), ECsvQuotes::WhereNeeded, false);
 }
 
 static void AddTable(Terms& p_terms, const std::filesystem::path& p_table) {
     const std::vector<CsvRow> rows = ReadTable(p_table);
     const std::string name = p_table.string();
-    if (rows.empty() || rows[0].size() < 2 || rows[0][0] != "Term")
+    if (rows[0].size() < 2 || rows[0][0] != "Term")
         throw TermTableError(name + ": the first row must be \"Term\" and the languages");
     const std::vector<std::string> languages(rows[0].begin() + 1, rows[0].end());
     if (p_terms.Languages.empty()) p_terms.Languages = languages;
@@ -48,6 +48,7 @@ static void AddTable(Terms& p_terms, const std::filesystem::path& p_table) {
 
     for (size_t i = 1; i < rows.size(); ++i) {
         const CsvRow& row = rows[i];
+        if (std::ranges::all_of(row, &std::string::empty)) continue;  // between two parts of the table
         const std::string where = name + ", row " + std::to_string(i + 1) + " (\"" + row[0] + "\"): ";
         if (row.size() != rows[0].size())
             throw TermTableError(where + std::to_string(row.size()) + " cells, the first row has " +

@@ -4,6 +4,7 @@
 //     Term,English,French
 //     Common.Yes,Yes,Oui
 //     Welcome,"Hello, {[LOCAL_PLAYER_NAME]}!","Bonjour, {[LOCAL_PLAYER_NAME]} !"
+// Empty rows may stand between terms.
 #pragma once
 #include <filesystem>
 #include <stdexcept>

@@ -25,8 +25,8 @@ DayTime DayTime::LocalOf(system_clock::time_point p_time) {
 std::optional<DayTime> DayTime::TryParse(std::string_view p_text) {
     const size_t colon = p_text.find(':');
     if (colon == p_text.npos) return std::nullopt;
-    const auto hour = ParseInteger<int32_t>(p_text.substr(0, colon));
-    const auto minute = ParseInteger<int32_t>(p_text.substr(colon + 1));
+    const auto hour = ParseNumber<int32_t>(p_text.substr(0, colon));
+    const auto minute = ParseNumber<int32_t>(p_text.substr(colon + 1));
     if (!hour || !minute) return std::nullopt;
     return Of(*hour, *minute);
 }

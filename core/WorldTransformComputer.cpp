@@ -63,8 +63,6 @@ Matrix LocalToWorld(const GameEntity* p_entity) {
 
 Matrix WorldToLocal(const GameEntity* p_entity) { return LocalToWorld(p_entity).Inverse(); }
 
-Matrix ParentWorldToLocal(const GameEntity* p_entity) {
-    return WorldToLocal(p_entity ? ParentOf(*p_entity) : nullptr);
-}
+Matrix ParentWorldToLocal(const GameEntity* p_entity) { return WorldToLocal(p_entity ? ParentOf(*p_entity) : nullptr); }
 
 }

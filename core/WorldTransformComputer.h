@@ -2,6 +2,7 @@
 // No entity is at the origin. Main thread only.
 #pragma once
 #include "ecs/ContextOf.h"
+#include "ecs/catalogue/Numbers.h"
 #include "engine/Matrix.h"
 
 namespace Drovix::WorldTransformComputer {

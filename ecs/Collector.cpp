@@ -2,7 +2,10 @@
 
 namespace Drovix {
 
-Collector::Collector(Group& p_group, ETrigger p_trigger) : m_group(p_group), m_trigger(p_trigger) { SetActive(true); }
+Collector::Collector(Group& p_group, ETrigger p_trigger, bool* p_mark)
+    : m_group(p_group), m_mark(p_mark), m_trigger(p_trigger) {
+    SetActive(true);
+}
 
 Collector::~Collector() { SetActive(false); }
 

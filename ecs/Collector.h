@@ -9,7 +9,8 @@ enum class ETrigger : uint8_t { Added, Removed, AddedOrRemoved };
 /// retains them, so a destroyed entity is still itself when the collector is read. Dies before its context.
 class Collector final : IGroupListener {
 public:
-    Collector(Group& p_group, ETrigger p_trigger);
+    /// Whoever looks after many of them passes a mark, which is set when somebody is collected.
+    Collector(Group& p_group, ETrigger p_trigger, bool* p_mark = nullptr);
     ~Collector();
     Collector(const Collector&) = delete;
     Collector& operator=(const Collector&) = delete;
@@ -29,11 +30,17 @@ private:
     void OnLeft(Entity& p_entity, ComponentNumber, const AnyComponent&) override {
         if (m_trigger != ETrigger::Added) Collect(p_entity);
     }
+    void OnUpdated(Entity& p_entity, ComponentNumber, const AnyComponent&, const AnyComponent&) override {
+        Collect(p_entity);
+    }
     void Collect(Entity& p_entity) {
-        if (m_entities.Add(p_entity)) p_entity.Retain();
+        if (!m_entities.Add(p_entity)) return;
+        p_entity.Retain();
+        if (m_mark) *m_mark = true;
     }
 
     Group& m_group;
+    bool* const m_mark;
     const ETrigger m_trigger;
     bool m_active = false;
     EntitySet m_entities;

@@ -15,7 +15,7 @@ struct ComponentInstance;
 /// What code that knows a component by number only needs of its type.
 struct ComponentType {
     ComponentPool& Pool;
-    void (*Destroy)(ComponentInstance& p_instance) noexcept;
+    void (*Destroy)(ComponentInstance& p_instance) noexcept;  ///< null when there is nothing to do
 };
 
 /// A value with the count of those who hold it. On an entity it never changes: a change replaces it.
@@ -32,9 +32,11 @@ struct InstanceOf : ComponentInstance {
 template <class T>
 inline constinit ComponentPool POOL{sizeof(InstanceOf<T>)};
 template <class T>
-inline constexpr ComponentType TYPE{
-    POOL<T>, [](ComponentInstance& p_instance) noexcept { static_cast<InstanceOf<T>&>(p_instance).~InstanceOf(); }};
-void Destroy(ComponentInstance& p_instance) noexcept;
+void DestroyValue(ComponentInstance& p_instance) noexcept {
+    static_cast<InstanceOf<T>&>(p_instance).~InstanceOf();
+}
+template <class T>
+inline constexpr ComponentType TYPE{POOL<T>, std::is_trivially_destructible_v<T> ? nullptr : &DestroyValue<T>};
 }
 
 template <class T>
@@ -90,9 +92,12 @@ public:
 protected:
     static void Release(ComponentInstance& p_instance) noexcept {
         // The sole holder needs no atomic write: nobody else can take a hold any more.
-        if (p_instance.Holders.load(std::memory_order_acquire) == 1 ||
-            p_instance.Holders.fetch_sub(1, std::memory_order_acq_rel) == 1)
-            Detail::Destroy(p_instance);
+        if (p_instance.Holders.load(std::memory_order_acquire) != 1 &&
+            p_instance.Holders.fetch_sub(1, std::memory_order_acq_rel) != 1)
+            return;
+        const ComponentType& type = *p_instance.Type;
+        if (type.Destroy) type.Destroy(p_instance);
+        type.Pool.Return(&p_instance);
     }
 
     ComponentInstance* m_instance = nullptr;

@@ -8,33 +8,32 @@
 
 namespace Drovix {
 
-void ComponentTable::Insert(ComponentNumber p_number, ComponentInstance* p_instance) {
-    if (m_count == m_capacity) {
-        if (m_capacity == 255) throw EntityError("An entity has 255 components", "Split it into several entities.");
+ComponentInstance* ComponentTable::Insert(ComponentNumber p_number, AnyComponent p_component) {
+    assert(p_component);
+    const size_t count = Count();
+    if (count == m_capacity) {
+        if (count == 255) throw EntityError("An entity has 255 components", "Split it into several entities.");
         const size_t capacity = std::min<size_t>(255, m_capacity * 2);
         void* heap = std::realloc(m_heap, capacity * sizeof(ComponentInstance*));
         if (!heap) throw std::bad_alloc();
         if (!m_heap) std::memcpy(heap, m_inline, sizeof(m_inline));
         m_heap = static_cast<ComponentInstance**>(heap);
-        m_capacity = static_cast<uint8_t>(capacity);
+        m_capacity = capacity;
     }
-    const size_t place = PlaceOf(p_number);
-    ComponentInstance** packed = Packed();
-    for (size_t i = m_count; i > place; --i) packed[i] = packed[i - 1];
-    packed[place] = p_instance;
+    ComponentInstance** place = Packed() + PlaceOf(p_number);
+    std::copy_backward(place, Packed() + count, Packed() + count + 1);
+    ComponentInstance* const instance = *place = p_component.Detach();
     m_words[p_number / 64] |= uint64_t{1} << (p_number % 64);
-    for (size_t word = p_number / 64 + 1; word < WORDS; ++word) ++m_before[word];
-    ++m_count;
+    CountIn(p_number / 64, 1);
+    return instance;
 }
 
 ComponentInstance* ComponentTable::Erase(ComponentNumber p_number) {
-    const size_t place = PlaceOf(p_number);
-    ComponentInstance** packed = Packed();
-    ComponentInstance* instance = packed[place];
-    --m_count;
-    for (size_t i = place; i < m_count; ++i) packed[i] = packed[i + 1];
+    ComponentInstance** place = Packed() + PlaceOf(p_number);
+    ComponentInstance* instance = *place;
+    std::copy(place + 1, Packed() + Count(), place);
     m_words[p_number / 64] &= ~(uint64_t{1} << (p_number % 64));
-    for (size_t word = p_number / 64 + 1; word < WORDS; ++word) --m_before[word];
+    CountIn(p_number / 64, -1);
     return instance;
 }
 

@@ -20,13 +20,14 @@ public:
     ComponentTable& operator=(const ComponentTable&) = delete;
 
     bool Has(ComponentNumber p_number) const { return m_words[p_number / 64] >> (p_number % 64) & 1; }
-    size_t Count() const { return m_count; }
+    size_t Count() const { return m_before[WORDS]; }
 
     /// Null when absent. The pointer to the pointer holds until the next Insert or Erase.
     ComponentInstance** Find(ComponentNumber p_number) const {
         return Has(p_number) ? Packed() + PlaceOf(p_number) : nullptr;
     }
-    void Insert(ComponentNumber p_number, ComponentInstance* p_instance);
+    /// Takes the hold over and gives the instance.
+    ComponentInstance* Insert(ComponentNumber p_number, AnyComponent p_component);
     ComponentInstance* Erase(ComponentNumber p_number);
 
     /// The lowest number present, or NO_NUMBER.
@@ -37,7 +38,7 @@ public:
 private:
     static constexpr size_t WORDS = MAX_NUMBERS / 64;
     /// Most entities need no second block of memory: one cache miss less for each look at a component.
-    static constexpr size_t INLINE = 12;
+    static constexpr size_t INLINE = 11;
 
     ComponentInstance** Packed() const { return m_heap ? m_heap : m_inline; }
 
@@ -45,13 +46,17 @@ private:
         const uint64_t below = (uint64_t{1} << (p_number % 64)) - 1;
         return m_before[p_number / 64] + std::popcount(m_words[p_number / 64] & below);
     }
+    /// One more in the word, or one less. All counts change in one vector instruction: hence bytes, and sixteen.
+    void CountIn(size_t p_word, int p_change) {
+        const auto word = static_cast<uint8_t>(p_word), change = static_cast<uint8_t>(p_change);
+        for (uint8_t i = 0; i < sizeof(m_before); ++i) m_before[i] += i > word ? change : 0;
+    }
 
+    alignas(16) uint8_t m_before[16] = {};  ///< components in the words before; at WORDS, all of them
+    ComponentInstance** m_heap = nullptr;   ///< once there are more than INLINE
     uint64_t m_words[WORDS] = {};
-    uint8_t m_before[WORDS] = {};  ///< components in the words before
-    uint8_t m_count = 0;
-    uint8_t m_capacity = INLINE;
-    ComponentInstance** m_heap = nullptr;  ///< once there are more than INLINE
     mutable ComponentInstance* m_inline[INLINE];
+    size_t m_capacity = INLINE;
 };
 
 }

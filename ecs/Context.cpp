@@ -7,11 +7,7 @@
 
 namespace Drovix {
 
-Context::Context(const ContextInfo& p_info)
-    : m_info(p_info),
-      m_groupsOf(p_info.ComponentNames.size()),
-      m_heardGroupsOf(p_info.ComponentNames.size()),
-      m_carriers(p_info.ComponentNames.size()) {
+Context::Context(const ContextInfo& p_info) : m_info(p_info), m_concerned(p_info.ComponentNames.size()) {
     if (ComponentPlaces() > ComponentTable::MAX_NUMBERS)
         throw EntityError(ToText() + " has " + std::to_string(ComponentPlaces()) + " component places",
                           "Raise ComponentTable::MAX_NUMBERS.");
@@ -36,19 +32,23 @@ Entity& Context::CreateEntity() {
     entity->m_enabled = true;
     entity->Retain();
     ++m_living;
-    m_listeners.Call([&](IContextListener& p_listener) { p_listener.OnCreated(*entity); });
+    FirstError error;
+    Tell(error, [&](IContextListener& p_listener) { p_listener.OnCreated(*entity); });
+    error.Raise();
     return *entity;
 }
 
 void Context::Destroy(Entity& p_entity) {
     if (&p_entity.Owner() != this)
         throw EntityError(p_entity.ToText() + " doesn't belong to " + ToText(), "Destroy it in its own context.");
-    p_entity.CheckEnabled();
+    if (!p_entity.IsEnabled())
+        throw EntityError("Cannot destroy " + p_entity.ToText() + "!", "It is destroyed already.");
     FirstError error;
-    error.Try([&] { m_listeners.Call([&](IContextListener& p_listener) { p_listener.OnDestroying(p_entity); }); });
+    Tell(error, [&](IContextListener& p_listener) { p_listener.OnDestroying(p_entity); });
     // A listener may have destroyed it already.
     if (p_entity.IsEnabled()) {
         p_entity.m_enabled = false;
+        ++p_entity.m_deaths;
         --m_living;
         RemoveAll(p_entity, error);
         if (auto& listeners = p_entity.m_destroyListeners) {
@@ -57,22 +57,26 @@ void Context::Destroy(Entity& p_entity) {
             });
             listeners.reset();
         }
-        p_entity.Release();
+        if (m_telling > 0)
+            m_lateEntities.push_back(&p_entity);
+        else
+            p_entity.Release();
     }
     error.Raise();
 }
 
 // In ascending number: an index whose key ends with one component and starts with a lower one relies on it.
 void Context::RemoveAll(Entity& p_entity, FirstError& p_error) {
-    for (ComponentNumber number; (number = p_entity.m_components.First()) != NO_NUMBER;) {
-        AnyComponent previous = AnyComponent::Adopt(p_entity.m_components.Erase(number));
-        p_error.Try([&] { OnRemoved(p_entity, number, std::move(previous)); });
-    }
+    for (ComponentNumber number = 0; (number = p_entity.m_components.Next(number)) != NO_NUMBER;)
+        p_error.Try([&] { OnRemoved(p_entity, number, AnyComponent::Adopt(p_entity.m_components.Erase(number))); });
 }
 
 void Context::Reset() {
+    FirstError error;
     for (Entity* entity : Entities())
-        if (entity->IsEnabled()) Destroy(*entity);
+        if (entity->IsEnabled()) error.Try([&] { Destroy(*entity); });
+    if (m_living == 0) m_nextCreationIndex = 0;
+    error.Raise();
 }
 
 std::vector<Entity*> Context::Entities() const {
@@ -87,16 +91,20 @@ std::vector<Entity*> Context::Entities() const {
 }
 
 Group& Context::GetGroup(const Matcher& p_matcher) {
+    // Without, it would hold entities of which no change tells when they come or go.
+    if (p_matcher.All().empty() && p_matcher.Any().empty())
+        throw EntityError("A group of " + ToText() + " doesn't say what its entities have", "Add an AllOf or AnyOf.");
     std::unique_ptr<Group>& group = m_groups[p_matcher];
     if (group) return *group;
     group = std::make_unique<Group>(*this, p_matcher);
-    for (Entity* entity : Entities()) group->Test(*entity);
-    for (const ComponentNumber number : p_matcher.Mentioned()) m_groupsOf[number].push_back(group.get());
+    for (Entity* entity : Entities())
+        if (p_matcher.Matches(*entity)) group->m_entities.Add(*entity);
+    for (const ComponentNumber number : p_matcher.Mentioned()) m_concerned[number].Groups.push_back(group.get());
     return *group;
 }
 
 Group& Context::Carriers(ComponentNumber p_number) {
-    Group*& group = m_carriers[p_number];
+    Group*& group = m_concerned[p_number].Carriers;
     if (!group) group = &GetGroup(Matcher({p_number}, {}, {}));
     return *group;
 }
@@ -130,7 +138,7 @@ void Context::RaiseNoCarrier(ComponentNumber p_number) const {
 
 void Context::OnHeard(Group& p_group) {
     for (const ComponentNumber number : p_group.Whom().Mentioned()) {
-        std::vector<Group*>& heard = m_heardGroupsOf[number];
+        std::vector<Group*>& heard = m_concerned[number].Heard;
         if (std::find(heard.begin(), heard.end(), &p_group) == heard.end()) heard.push_back(&p_group);
     }
 }
@@ -150,89 +158,44 @@ private:
 };
 }
 
-/// A change in progress. What leaves an entity inside of it stays readable until the outermost change ends, since
-/// listeners further down the list are still to be shown it.
-class Context::Change {
-public:
-    Change(Context& p_context, AnyComponent& p_previous) : m_context(p_context), m_previous(p_previous) {
-        ++m_context.m_changes;
-    }
-    ~Change() {
-        if (--m_context.m_changes > 0)
-            m_context.m_late.push_back(std::move(m_previous));
-        else if (!m_context.m_late.empty())
-            m_context.m_late.clear();
-    }
-    Change(const Change&) = delete;
-    Change& operator=(const Change&) = delete;
-
-private:
-    Context& m_context;
-    AnyComponent& m_previous;
-};
-
-void Context::OnAdded(Entity& p_entity, ComponentNumber p_number, ComponentInstance* p_now) {
-    AnyComponent none;
-    const Change change(*this, none);
-    const Lent now(p_now);
-    FirstError error;
-    TestGroups(p_entity, p_number, *now, error);
-    error.Try(
-        [&] { m_listeners.Call([&](IContextListener& p_listener) { p_listener.OnAdded(p_entity, p_number, *now); }); });
-    error.Raise();
+void Context::Tell(FirstError& p_error, auto&& p_call) {
+    if (m_listeners.empty()) return;
+    ++m_telling;
+    p_error.Try([&] { m_listeners.Call(p_call); });
+    if (--m_telling == 0 && !(m_lateComponents.empty() && m_lateEntities.empty())) LetGo();
 }
 
-void Context::OnRemoved(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous) {
-    const Change change(*this, p_previous);
+void Context::LetGo() {
+    // Taken out first: what a component holds may change entities when it is released.
+    const std::vector<Entity*> entities = std::exchange(m_lateEntities, {});
+    std::exchange(m_lateComponents, {}).clear();
+    for (Entity* entity : entities) entity->Release();
+}
+
+void Context::OnAdded(Entity& p_entity, ComponentNumber p_number, ComponentInstance* p_now) {
+    const Lent now(p_now);
     FirstError error;
-    TestGroups(p_entity, p_number, p_previous, error);
-    error.Try([&] {
-        m_listeners.Call([&](IContextListener& p_listener) { p_listener.OnRemoved(p_entity, p_number, p_previous); });
-    });
+    for (Group* group : m_concerned[p_number].Groups) group->Test(p_entity, p_number, *now, error);
+    Tell(error, [&](IContextListener& p_listener) { p_listener.OnAdded(p_entity, p_number, *now); });
     error.Raise();
 }
 
 void Context::OnReplaced(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous,
                          ComponentInstance* p_now) {
-    const Change change(*this, p_previous);
     const Lent now(p_now);
     FirstError error;
-    // A replace can't change who matches: only listeners want to know. One of them may make another group heard.
-    for (size_t i = 0; i < m_heardGroupsOf[p_number].size(); ++i) {
-        Group& group = *m_heardGroupsOf[p_number][i];
-        if (!group.m_entities.Contains(p_entity)) continue;
-        const auto tell = [&](auto&& p_call) { error.Try([&] { group.m_listeners.Call(p_call); }); };
-        tell([&](IGroupListener& p_listener) { p_listener.OnLeft(p_entity, p_number, p_previous); });
-        tell([&](IGroupListener& p_listener) { p_listener.OnEntered(p_entity, p_number, *now); });
-        tell([&](IGroupListener& p_listener) { p_listener.OnUpdated(p_entity, p_number, p_previous, *now); });
-    }
-    error.Try([&] {
-        m_listeners.Call(
-            [&](IContextListener& p_listener) { p_listener.OnReplaced(p_entity, p_number, p_previous, *now); });
-    });
+    for (Group* group : m_concerned[p_number].Heard) group->Update(p_entity, p_number, p_previous, *now, error);
+    Tell(error, [&](IContextListener& p_listener) { p_listener.OnReplaced(p_entity, p_number, p_previous, *now); });
+    LetGoLater(std::move(p_previous));
     error.Raise();
 }
 
-// All groups first, then their listeners: whoever is told of the change finds every group up to date.
-void Context::TestGroups(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component,
-                         FirstError& p_error) {
-    const size_t first = m_moves.size();
-    for (Group* group : m_groupsOf[p_number]) {
-        const Group::EMove move = group->Test(p_entity);
-        if (move != Group::EMove::None && group->IsHeard()) m_moves.push_back({group, move == Group::EMove::Entered});
-    }
-    for (size_t i = first, end = m_moves.size(); i < end; ++i) {
-        const Move move = m_moves[i];
-        p_error.Try([&] {
-            move.Where->m_listeners.Call([&](IGroupListener& p_listener) {
-                if (move.Entered)
-                    p_listener.OnEntered(p_entity, p_number, p_component);
-                else
-                    p_listener.OnLeft(p_entity, p_number, p_component);
-            });
-        });
-    }
-    m_moves.resize(first);
+void Context::OnRemoved(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous) {
+    FirstError error;
+    for (Group* group : m_concerned[p_number].Groups) group->Test(p_entity, p_number, p_previous, error);
+    Tell(error, [&](IContextListener& p_listener) { p_listener.OnRemoved(p_entity, p_number, p_previous); });
+    LetGoLater(std::move(p_previous));
+    error.Raise();
 }
 
 }

@@ -23,7 +23,8 @@ struct ContextInfo {
     std::span<const std::string_view> ComponentTypes;  ///< "Drovix.Transforms.Position"
 };
 
-/// Hears of every change in a context, after the groups and indices.
+/// Hears of every change in a context, after the groups and indices, and may change anything itself. What it is shown
+/// stays readable, and who it is told of stays itself, until the last listener of the change has been called.
 class IContextListener {
 public:
     virtual ~IContextListener() = default;
@@ -49,7 +50,7 @@ public:
 
     Entity& CreateEntity();
     void Destroy(Entity& p_entity);
-    /// Destroys all entities. Groups, indices and listeners stay.
+    /// Destroys all entities and numbers new ones from 0. Groups, indices and listeners stay.
     void Reset();
     /// All living entities, in order of creation.
     std::vector<Entity*> Entities() const;
@@ -79,21 +80,24 @@ protected:
 private:
     friend class Entity;
     friend class Group;
-    struct Move {
-        Group* Where;
-        bool Entered;
-    };
 
-    class Change;
+    /// Whom a change of one component concerns.
+    struct Concerned {
+        std::vector<Group*> Groups;  ///< all that mention it
+        std::vector<Group*> Heard;   ///< of these, the ones somebody listens to: a replace asks no more
+        Group* Carriers = nullptr;   ///< the group of those who have it, once somebody has asked
+    };
 
     void OnAdded(Entity& p_entity, ComponentNumber p_number, ComponentInstance* p_now);
     void OnReplaced(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous, ComponentInstance* p_now);
     void OnRemoved(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous);
-    void TestGroups(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component, FirstError& p_error);
     void RemoveAll(Entity& p_entity, FirstError& p_error);
     void OnHeard(Group& p_group);
-    void KeepForListeners(const AnyComponent& p_previous) {
-        if (m_changes > 0) m_late.push_back(p_previous);
+
+    void Tell(FirstError& p_error, auto&& p_call);
+    void LetGo();
+    void LetGoLater(AnyComponent p_previous) {
+        if (m_telling > 0) m_lateComponents.push_back(std::move(p_previous));
     }
     void Reuse(Entity& p_entity) { m_free.push_back(&p_entity); }
 
@@ -105,15 +109,14 @@ private:
     uint32_t m_nextCreationIndex = 0;
 
     std::map<Matcher, std::unique_ptr<Group>> m_groups;
-    std::vector<std::vector<Group*>> m_groupsOf;  ///< by number: the groups that mention it
-    std::vector<std::vector<Group*>>
-        m_heardGroupsOf;               ///< of these, the ones somebody listens to: a replace asks no more
-    std::vector<Group*> m_carriers;    ///< by number
-    std::vector<Move> m_moves;         ///< of the changes in progress, innermost last
-    uint32_t m_changes = 0;            ///< in progress, one inside the other
-    std::vector<AnyComponent> m_late;  ///< instances that left an entity inside another change
+    std::vector<Concerned> m_concerned;  ///< by number
     std::vector<std::unique_ptr<AEntityIndex>> m_indices;
     Listeners<IContextListener> m_listeners;
+
+    // What left an entity, and who died, while listeners were being called: others are still to be told of them.
+    uint32_t m_telling = 0;  ///< calls in progress, one inside the other
+    std::vector<AnyComponent> m_lateComponents;
+    std::vector<Entity*> m_lateEntities;  ///< still retained
 };
 
 }

@@ -85,7 +85,10 @@ public:
     }
 
 protected:
-    Entity* MakeEntity(void* p_memory, uint32_t p_slot) override { return new (p_memory) TEntity(*this, p_slot); }
+    Entity* MakeEntity(void* p_memory, uint32_t p_slot) override {
+        static_assert(sizeof(TEntity) == sizeof(Entity));
+        return new (p_memory) TEntity(*this, p_slot);
+    }
 
 private:
     template <class T>

@@ -5,6 +5,8 @@
 
 namespace Drovix {
 
+static_assert(sizeof(Entity) == 4 * 64);
+
 Entity::~Entity() {
     for (ComponentNumber number; (number = m_components.First()) != NO_NUMBER;)
         AnyComponent::Adopt(m_components.Erase(number));
@@ -17,37 +19,39 @@ AnyComponent Entity::Get(ComponentNumber p_number) const {
 }
 
 void Entity::Add(ComponentNumber p_number, AnyComponent p_component) {
-    CheckEnabled();
+    CheckEnabled("Cannot add component '%' to ", p_number);
     if (m_components.Has(p_number))
-        throw EntityError(ToText() + " already has " + std::string(m_context.Info().ComponentNames[p_number]),
-                          "Test with Has first, or use Replace.");
-    ComponentInstance* now = p_component.Detach();
-    m_components.Insert(p_number, now);
-    m_context.OnAdded(*this, p_number, now);
+        Raise("Cannot add component '%' to ", p_number,
+              "You should check if an entity already has the component before adding it or use "
+              "entity.ReplaceComponent().");
+    m_context.OnAdded(*this, p_number, m_components.Insert(p_number, std::move(p_component)));
 }
 
 void Entity::Put(ComponentNumber p_number, AnyComponent p_component) {
-    CheckEnabled();
+    CheckEnabled("Cannot replace component '%' on ", p_number);
     ComponentInstance** found = m_components.Find(p_number);
     if (!found) return Add(p_number, std::move(p_component));
+    assert(p_component);
     ComponentInstance* now = p_component.Detach();
     m_context.OnReplaced(*this, p_number, AnyComponent::Adopt(std::exchange(*found, now)), now);
 }
 
 void Entity::Remove(ComponentNumber p_number) {
-    CheckEnabled();
-    if (!m_components.Has(p_number)) RaiseMissing(p_number);
+    CheckEnabled("Cannot remove component '%' from ", p_number);
+    if (!m_components.Has(p_number))
+        Raise("Cannot remove component '%' from ", p_number,
+              "You should check if an entity has the component before removing it.");
     m_context.OnRemoved(*this, p_number, AnyComponent::Adopt(m_components.Erase(p_number)));
 }
 
 AnyComponent Entity::PutSilently(ComponentNumber p_number, AnyComponent p_component) {
-    CheckEnabled();
+    CheckEnabled("Cannot replace component '%' on ", p_number);
     if (ComponentInstance** found = m_components.Find(p_number)) {
         AnyComponent previous = AnyComponent::Adopt(std::exchange(*found, p_component.Detach()));
-        m_context.KeepForListeners(previous);
+        m_context.LetGoLater(previous);
         return previous;
     }
-    m_components.Insert(p_number, p_component.Detach());
+    m_components.Insert(p_number, std::move(p_component));
     return {};
 }
 
@@ -61,7 +65,7 @@ std::vector<ComponentNumber> Entity::Numbers() const {
 }
 
 void Entity::AddDestroyListener(IDestroyListener& p_listener) {
-    CheckEnabled();
+    if (!m_enabled) throw EntityError("Cannot follow " + ToText() + "!", "It is destroyed already.");
     if (!m_destroyListeners) m_destroyListeners = std::make_unique<Listeners<IDestroyListener>>();
     m_destroyListeners->Add(p_listener);
 }
@@ -71,7 +75,9 @@ void Entity::RemoveDestroyListener(IDestroyListener& p_listener) {
 }
 
 void Entity::Release() {
-    if (m_retains == 0) throw EntityError(ToText() + " is released more often than retained", "Pair the calls.");
+    // A living entity is retained by its context, too.
+    if (m_retains == (m_enabled ? 1 : 0))
+        throw EntityError(ToText() + " is released more often than retained", "Pair the calls.");
     if (--m_retains == 0) m_context.Reuse(*this);
 }
 
@@ -86,14 +92,17 @@ std::string Entity::ToText() const {
 }
 
 void Entity::RaiseMissing(ComponentNumber p_number) const {
-    throw EntityError(ToText() + " has no " + std::string(m_context.Info().ComponentNames[p_number]),
-                      "Test with Has first.");
+    Raise("Cannot get component '%' from ", p_number,
+          "You should check if an entity has the component before getting it.");
 }
 
-void Entity::CheckEnabled() const {
-    if (!m_enabled)
-        throw EntityError(ToText() + " is destroyed and can't be changed",
-                          "Keep an id or an EntityHandle across ticks, not a reference.");
+void Entity::RaiseDestroyed(const char* p_what, ComponentNumber p_number) const {
+    Raise(p_what, p_number, "The entity is destroyed: keep its id or an EntityHandle across ticks, not a reference.");
+}
+
+void Entity::Raise(std::string p_what, ComponentNumber p_number, const char* p_hint) const {
+    p_what.replace(p_what.find('%'), 1, m_context.Info().ComponentNames[p_number]);
+    throw EntityError(p_what + ToText() + "!", p_hint);
 }
 
 }

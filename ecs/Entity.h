@@ -19,8 +19,8 @@ public:
 };
 
 /// An entity seen by component numbers. Rules of the game use `EntityOf`, which knows types. Main thread only.
-/// Errors of use throw `EntityError`.
-class Entity {
+/// Errors of use throw `EntityError`. Four cache lines.
+class alignas(64) Entity {
 public:
     Entity(Context& p_context, uint32_t p_slot) : m_context(p_context), m_slot(p_slot) {}
     virtual ~Entity();
@@ -43,8 +43,10 @@ public:
 
     /// False once it was destroyed.
     bool IsEnabled() const { return m_enabled; }
+    /// Counts the entities of the context, from 0 again after its reset.
     uint32_t CreationIndex() const { return m_creationIndex; }
-    uint32_t Slot() const { return m_slot; }  ///< its place in the context's store, reused after its death
+    uint32_t Deaths() const { return m_deaths; }  ///< of those who had its place in the context's store so far
+    uint32_t Slot() const { return m_slot; }      ///< its place in the context's store, reused after its death
     Context& Owner() const { return m_context; }
 
     void AddDestroyListener(IDestroyListener& p_listener);
@@ -65,15 +67,21 @@ protected:
 
 private:
     friend class Context;
-    void CheckEnabled() const;
+    /// p_what has the name of the component in place of its %.
+    [[noreturn]] void Raise(std::string p_what, ComponentNumber p_number, const char* p_hint) const;
+    void CheckEnabled(const char* p_what, ComponentNumber p_number) const {
+        if (!m_enabled) RaiseDestroyed(p_what, p_number);
+    }
+    [[noreturn]] void RaiseDestroyed(const char* p_what, ComponentNumber p_number) const;
 
     Context& m_context;
     const uint32_t m_slot;
     uint32_t m_creationIndex = 0;
     uint32_t m_retains = 0;
+    uint32_t m_deaths = 0;
     bool m_enabled = false;
-    ComponentTable m_components;
     std::unique_ptr<Listeners<IDestroyListener>> m_destroyListeners;
+    ComponentTable m_components;
 };
 
 /// An entity of one context, seen by component types.
@@ -156,17 +164,15 @@ template <class TEntity>
 class EntityHandle {
 public:
     EntityHandle() = default;
-    EntityHandle(TEntity& p_entity) : m_entity(&p_entity), m_creationIndex(p_entity.CreationIndex()) {}
+    EntityHandle(TEntity& p_entity) : m_entity(&p_entity), m_deaths(p_entity.Deaths()) {}
 
-    TEntity* Get() const {
-        return m_entity && m_entity->IsEnabled() && m_entity->CreationIndex() == m_creationIndex ? m_entity : nullptr;
-    }
+    TEntity* Get() const { return m_entity && m_entity->Deaths() == m_deaths ? m_entity : nullptr; }
     explicit operator bool() const { return Get() != nullptr; }
     friend bool operator==(const EntityHandle&, const EntityHandle&) = default;
 
 private:
     TEntity* m_entity = nullptr;
-    uint32_t m_creationIndex = 0;
+    uint32_t m_deaths = 0;
 };
 
 }

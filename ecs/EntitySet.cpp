@@ -27,7 +27,7 @@ uint32_t& EntitySet::Entry(const Entity& p_entity) {
 
 bool EntitySet::Add(Entity& p_entity) {
     if (PlaceOf(p_entity) != NOWHERE) return false;
-    if (m_pins == 0 && m_places.size() >= SMALL && m_places.size() >= 2 * m_count) Pack();
+    if (m_walks == 0 && m_places.size() >= SMALL && m_places.size() >= 2 * m_count) Pack();
     m_places.push_back(&p_entity);
     ++m_count;
     if (!m_table.empty())
@@ -44,7 +44,7 @@ bool EntitySet::Remove(Entity& p_entity) {
     m_places[place] = nullptr;
     --m_count;
     // Whoever empties a set from the front would else search ever longer for the first.
-    if (m_pins == 0 && m_places.size() >= SMALL && m_places.size() >= 4 * m_count) Pack();
+    if (m_walks == 0 && m_places.size() >= SMALL && m_places.size() >= 4 * m_count) Pack();
     return true;
 }
 
@@ -55,7 +55,7 @@ void EntitySet::Clear() {
     }
     m_count = 0;
     // A walk in progress keeps its bounds; it finds only holes.
-    if (m_pins == 0) m_places.clear();
+    if (m_walks == 0) m_places.clear();
 }
 
 Entity* EntitySet::First() const {
@@ -66,7 +66,7 @@ Entity* EntitySet::First() const {
 
 /// Closes the holes, unless somebody walks there, and brings the table up to date.
 void EntitySet::Pack() {
-    if (m_pins == 0) std::erase(m_places, nullptr);
+    if (m_walks == 0) std::erase(m_places, nullptr);
     if (m_table.empty() && m_places.size() <= SMALL) return;
     for (uint32_t place = 0; place < m_places.size(); ++place)
         if (m_places[place]) Entry(*m_places[place]) = place;

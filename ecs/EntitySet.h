@@ -28,7 +28,7 @@ public:
     /// The one that came first, or null.
     Entity* First() const;
 
-    /// Somebody holds on to the set: nothing in it moves, and an index doesn't drop it when it gets empty.
+    /// Somebody holds on to the set: an index doesn't drop it when it gets empty.
     class Pin {
     public:
         explicit Pin(const EntitySet& p_set) : m_set(p_set) { ++m_set.m_pins; }
@@ -40,14 +40,18 @@ public:
     private:
         const EntitySet& m_set;
     };
-    bool IsPinned() const { return m_pins > 0; }
+    bool IsPinned() const { return m_pins > 0 || m_walks > 0; }
+    /// While somebody walks there, nothing in it moves.
+    bool IsWalked() const { return m_walks > 0; }
 
     struct End {};
     class Iterator {
     public:
-        explicit Iterator(const EntitySet& p_set) : m_pin(p_set), m_set(p_set), m_end(p_set.m_places.size()) {
+        explicit Iterator(const EntitySet& p_set) : m_set(p_set), m_end(p_set.m_places.size()) {
+            ++m_set.m_walks;
             SkipHoles();
         }
+        ~Iterator() { --m_set.m_walks; }
         Iterator(const Iterator&) = delete;
         Iterator& operator=(const Iterator&) = delete;
 
@@ -62,7 +66,6 @@ public:
         void SkipHoles() {
             while (m_place < m_end && !m_set.m_places[m_place]) ++m_place;
         }
-        const Pin m_pin;
         const EntitySet& m_set;
         size_t m_place = 0;
         const size_t m_end;
@@ -84,7 +87,7 @@ private:
     std::vector<Entity*> m_places;               ///< null where one has left
     std::vector<std::unique_ptr<Page>> m_table;  ///< place by the entity's slot; empty while small
     size_t m_count = 0;
-    mutable uint32_t m_pins = 0;
+    mutable uint32_t m_pins = 0, m_walks = 0;
 };
 
 }

@@ -18,12 +18,26 @@ Entity* Group::Single() const {
 
 void Group::AddListener(IGroupListener& p_listener) {
     if (m_listeners.empty()) m_context.OnHeard(*this);
-    m_listeners.Add(p_listener);
+    m_listeners.push_back(&p_listener);
 }
 
-Group::EMove Group::Test(Entity& p_entity) {
-    if (m_matcher.Matches(p_entity)) return m_entities.Add(p_entity) ? EMove::Entered : EMove::None;
-    return m_entities.Remove(p_entity) ? EMove::Left : EMove::None;
+void Group::Test(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component, FirstError& p_error) {
+    if (m_matcher.Matches(p_entity)) {
+        // Who is being destroyed may match for a moment, without the component that kept it out. It doesn't enter.
+        if (!p_entity.IsEnabled() || !m_entities.Add(p_entity)) return;
+        for (IGroupListener* listener : m_listeners)
+            p_error.Try([&] { listener->OnEntered(p_entity, p_number, p_component); });
+    } else if (m_entities.Remove(p_entity)) {
+        for (IGroupListener* listener : m_listeners)
+            p_error.Try([&] { listener->OnLeft(p_entity, p_number, p_component); });
+    }
+}
+
+void Group::Update(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous,
+                   const AnyComponent& p_now, FirstError& p_error) {
+    if (!m_entities.Contains(p_entity)) return;
+    for (IGroupListener* listener : m_listeners)
+        p_error.Try([&] { listener->OnUpdated(p_entity, p_number, p_previous, p_now); });
 }
 
 }

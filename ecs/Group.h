@@ -2,20 +2,25 @@
 #include "ecs/Component.h"
 #include "ecs/Entity.h"
 #include "ecs/EntitySet.h"
-#include "ecs/Listeners.h"
+#include "ecs/Errors.h"
 #include "ecs/Matcher.h"
 
 namespace Drovix {
 
-/// Hears of a group's changes at the moment they happen. The instance is the one the change is about: the added, the
-/// removed, or the replaced one, while the entity already holds the new state.
+/// Keeps its books of who is in a group: collectors and indices. Told at the moment of a change, with the instance that
+/// was added or removed, while the entity already holds the new state. The books of others are still to be brought up
+/// to date then, so it changes no entity, group or listener. Who wants to do that is an `IContextListener`.
 class IGroupListener {
 public:
     virtual ~IGroupListener() = default;
     virtual void OnEntered(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) = 0;
     virtual void OnLeft(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) = 0;
-    /// A replace: comes after OnLeft with the previous and OnEntered with the new instance, also for equal values.
-    virtual void OnUpdated(Entity&, ComponentNumber, const AnyComponent& /*previous*/, const AnyComponent& /*now*/) {}
+    /// A replace, also by an equal value. Counts as leaving with the previous and entering with the new instance.
+    virtual void OnUpdated(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous,
+                           const AnyComponent& p_now) {
+        OnLeft(p_entity, p_number, p_previous);
+        OnEntered(p_entity, p_number, p_now);
+    }
 };
 
 /// The entities of a context that match, kept up to date at the moment of each change. Lives as long as its context.
@@ -31,19 +36,21 @@ public:
     Entity* Single() const;
 
     void AddListener(IGroupListener& p_listener);
-    void RemoveListener(IGroupListener& p_listener) { m_listeners.Remove(p_listener); }
+    void RemoveListener(IGroupListener& p_listener) { std::erase(m_listeners, &p_listener); }
 
 private:
     friend class Context;
-    enum class EMove : uint8_t { None, Entered, Left };
 
-    EMove Test(Entity& p_entity);
-    bool IsHeard() const { return !m_listeners.empty(); }
+    /// After a component has come or gone. All listeners are told, whatever one of them raises.
+    void Test(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component, FirstError& p_error);
+    /// After a component was replaced, which can't change who matches.
+    void Update(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous, const AnyComponent& p_now,
+                FirstError& p_error);
 
     Context& m_context;
     const Matcher m_matcher;
     EntitySet m_entities;
-    Listeners<IGroupListener> m_listeners;
+    std::vector<IGroupListener*> m_listeners;
 };
 
 /// Walks a set of entities with their type known.

@@ -1,6 +1,7 @@
 #include "ecs/Index.h"
 
 #include "ecs/Errors.h"
+#include "engine/Log.h"
 
 namespace Drovix {
 
@@ -23,9 +24,14 @@ void AEntityIndex::Start() {
     m_group.AddListener(*this);
 }
 
-void AEntityIndex::Report(const std::string& p_message, const std::string& p_hint) {
-    if (CONFLICTS == EIndexConflicts::Raise) throw EntityError(p_message, p_hint);
-    if (CONFLICT_LOG) CONFLICT_LOG(p_message + ". " + p_hint);
+void AEntityIndex::Report(const std::string& p_key, const char* p_does, const char* p_hint) {
+    if (CONFLICTS == EIndexConflicts::Raise) throw EntityError("Entity for key '" + p_key + "' " + p_does, p_hint);
+    if (CONFLICT_LOG) CONFLICT_LOG("Entity for key " + p_key + " " + p_does + ". " + p_hint);
+}
+
+void AEntityIndex::WarnOfWalk(const Entity& p_entity) const {
+    Engine::WriteLog(Engine::ELogLevel::Warning, p_entity.ToText() + " joins the entities of a key of " + m_name +
+                                                     " while they are walked: this walk doesn't meet it");
 }
 
 }

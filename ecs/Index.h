@@ -1,6 +1,6 @@
 #pragma once
+#include <algorithm>
 #include <functional>
-#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -41,8 +41,11 @@ protected:
     /// The last step of a constructor: takes in who is there already, and listens from now on.
     void Start();
 
-    /// Raises or logs, as the mode says.
-    static void Report(const std::string& p_message, const std::string& p_hint);
+    /// Raises or logs that the entity for the key does something unexpected, as the mode says.
+    static void Report(const std::string& p_key, const char* p_does, const char* p_hint);
+
+    /// Who walks the entities of a key doesn't meet those that join meanwhile.
+    void WarnOfWalk(const Entity& p_entity) const;
 
 private:
     const std::string m_name;
@@ -64,26 +67,46 @@ public:
     /// The live set: it follows later changes while it is held. One shared empty set for a miss.
     EntitySet::Pin Find(const KeyView<TKey>& p_key) const {
         const auto found = m_sets.find(p_key);
-        return EntitySet::Pin(found == m_sets.end() ? NONE : *found->second);
+        return EntitySet::Pin(found == m_sets.end() || found->second.empty() ? NONE : found->second);
     }
 
 private:
     void OnEntered(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) override {
         const KeyView<TKey> key = m_key(p_entity, p_number, p_component);
         auto found = m_sets.find(key);
-        if (found == m_sets.end()) found = m_sets.emplace(TKey(key), std::make_unique<EntitySet>()).first;
-        found->second->Add(p_entity);
+        if (found == m_sets.end())
+            found = m_sets.try_emplace(TKey(key)).first;
+        else if (found->second.empty())
+            --m_emptySets;
+#ifndef NDEBUG
+        if (found->second.IsWalked()) WarnOfWalk(p_entity);
+#endif
+        found->second.Add(p_entity);
     }
     void OnLeft(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) override {
         const auto found = m_sets.find(m_key(p_entity, p_number, p_component));
-        if (found == m_sets.end()) return;
-        found->second->Remove(p_entity);
-        if (found->second->empty() && !found->second->IsPinned()) m_sets.erase(found);
+        if (found == m_sets.end() || !found->second.Remove(p_entity) || !found->second.empty()) return;
+        if (++m_emptySets > SPARE_SETS && m_emptySets > m_sets.size() / 2) DropEmptySets();
+    }
+    void OnUpdated(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous,
+                   const AnyComponent& p_now) override {
+        // With the same key it keeps its place: whoever walks the set still meets it.
+        if (m_key(p_entity, p_number, p_previous) == m_key(p_entity, p_number, p_now)) return;
+        OnLeft(p_entity, p_number, p_previous);
+        OnEntered(p_entity, p_number, p_now);
     }
 
+    void DropEmptySets() {
+        std::erase_if(m_sets, [](const auto& p_entry) { return p_entry.second.empty() && !p_entry.second.IsPinned(); });
+        m_emptySets = static_cast<size_t>(
+            std::ranges::count_if(m_sets, [](const auto& p_entry) { return p_entry.second.empty(); }));
+    }
+
+    static constexpr size_t SPARE_SETS = 16;
     static inline const EntitySet NONE;
     const IndexKeyGetter<TKey> m_key;
-    std::unordered_map<TKey, std::unique_ptr<EntitySet>, KeyHash, std::equal_to<>> m_sets;
+    std::unordered_map<TKey, EntitySet, KeyHash, std::equal_to<>> m_sets;
+    size_t m_emptySets = 0;  ///< kept for a while: most keys come back, and somebody may hold the set
 };
 
 /// Key to the one entity that has it.
@@ -106,8 +129,7 @@ private:
         if (IsEmptyText(key)) return;
         const auto [place, isNew] = m_entities.try_emplace(TKey(key), &p_entity);
         if (isNew) return;
-        Report("Entity for key '" + KeyText(key) + "' already exists!",
-               "Only one entity for a primary key is allowed.");
+        Report(KeyText(key), "already exists!", "Only one entity for a primary key is allowed.");
         m_displaced.emplace_back(place->second, TKey(key));
         place->second = &p_entity;
     }
@@ -115,16 +137,23 @@ private:
         const KeyView<TKey> key = m_key(p_entity, p_number, p_component);
         if (IsEmptyText(key)) return;
         const auto found = m_entities.find(key);
-        if (found != m_entities.end() && found->second == &p_entity) {
+        if (found != m_entities.end() && found->second == &p_entity)
             m_entities.erase(found);
-        } else if (std::erase(m_displaced, std::pair<Entity*, TKey>(&p_entity, key)) == 0) {
-            if (found == m_entities.end())
-                Report("Entity for key '" + KeyText(key) + "' doesn't exists!",
-                       "Entity have been probably already removed from the index.");
-            else
-                Report("Entity for key '" + KeyText(key) + "' is not the one indexed!",
-                       "Another entity probably took its place.");
-        }
+        else if (std::erase(m_displaced, std::pair<Entity*, TKey>(&p_entity, key)) > 0)
+            return;
+        else if (found == m_entities.end())
+            Report(KeyText(key), "doesn't exists!", "Entity have been probably already removed from the index.");
+        else
+            Report(KeyText(key), "is not the one indexed!", "Another entity probably took its place.");
+    }
+    void OnUpdated(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous,
+                   const AnyComponent& p_now) override {
+        const KeyView<TKey> key = m_key(p_entity, p_number, p_now);
+        if (m_key(p_entity, p_number, p_previous) == key && Find(key) == &p_entity) return;
+        FirstError error;
+        error.Try([&] { OnLeft(p_entity, p_number, p_previous); });
+        error.Try([&] { OnEntered(p_entity, p_number, p_now); });
+        error.Raise();
     }
 
     const IndexKeyGetter<TKey> m_key;

@@ -17,10 +17,12 @@ public:
     void Remove(TListener& p_listener) {
         const auto found = std::find(m_listeners.begin(), m_listeners.end(), &p_listener);
         if (found == m_listeners.end()) return;
-        if (m_calls > 0)
-            *found = nullptr;
-        else
+        if (m_calls == 0) {
             m_listeners.erase(found);
+        } else {
+            *found = nullptr;
+            m_hasHoles = true;
+        }
     }
 
     bool empty() const { return m_listeners.empty(); }
@@ -32,13 +34,17 @@ public:
         ++m_calls;
         for (size_t i = 0, end = m_listeners.size(); i < end; ++i)
             if (TListener* listener = m_listeners[i]) error.Try([&] { p_call(*listener); });
-        if (--m_calls == 0) std::erase(m_listeners, nullptr);
+        if (--m_calls == 0 && m_hasHoles) {
+            std::erase(m_listeners, nullptr);
+            m_hasHoles = false;
+        }
         error.Raise();
     }
 
 private:
     std::vector<TListener*> m_listeners;
     uint32_t m_calls = 0;
+    bool m_hasHoles = false;
 };
 
 }

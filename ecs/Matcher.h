@@ -67,10 +67,6 @@ template <class... T>
 constexpr auto AnyOf() {
     return MatcherTypes<Types<>, Types<T...>, Types<>>();
 }
-template <class... T>
-constexpr auto NoneOf() {
-    return MatcherTypes<Types<>, Types<>, Types<T...>>();
-}
 
 /// A matcher of one context. Types turn into it by themselves; a type of another context doesn't compile.
 template <class TContext>

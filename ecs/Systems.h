@@ -1,10 +1,6 @@
 #pragma once
 #include <memory>
-#include <span>
-#include <string>
 #include <vector>
-
-#include "ecs/Collector.h"
 
 namespace Drovix {
 
@@ -33,52 +29,10 @@ public:
     virtual ~ITearDownSystem() = default;
     virtual void TearDown() = 0;  ///< once, at the end
 };
+/// Runs on what it has collected since its last run.
 class IReactiveSystem : public IExecuteSystem {
 public:
     virtual void SetActive(bool p_active) = 0;
-};
-
-/// Runs on the entities that a collector has gathered since the last run and that pass a filter now.
-template <class TEntity>
-class ReactiveSystem : public IReactiveSystem {
-public:
-    void Execute() final {
-        if (!m_collector || m_collector->Entities().empty()) return;
-        // Retained beyond the emptied collector, also when the run fails.
-        struct Kept {
-            std::vector<TEntity*>& Entities;
-            ~Kept() {
-                for (TEntity* entity : Entities) entity->Release();
-                Entities.clear();
-            }
-        } kept{m_entities};
-        for (Entity& collected : m_collector->Entities()) {
-            auto& entity = static_cast<TEntity&>(collected);
-            if (!Filter(entity)) continue;
-            entity.Retain();
-            m_entities.push_back(&entity);
-        }
-        m_collector->Clear();
-        if (!m_entities.empty()) Execute(std::span<TEntity* const>(m_entities));
-    }
-    void SetActive(bool p_active) final {
-        if (m_collector) m_collector->SetActive(p_active);
-    }
-
-protected:
-    /// From now on it reacts; before, it does nothing.
-    void Watch(Group& p_group, ETrigger p_trigger) { m_collector = std::make_unique<Collector>(p_group, p_trigger); }
-
-    /// By the state now: in the group for Added, out of it for Removed.
-    virtual bool Filter(const TEntity& p_entity) const {
-        if (m_collector->Trigger() == ETrigger::AddedOrRemoved) return true;
-        return m_collector->Whom().Matches(p_entity) == (m_collector->Trigger() == ETrigger::Added);
-    }
-    virtual void Execute(std::span<TEntity* const> p_entities) = 0;
-
-private:
-    std::unique_ptr<Collector> m_collector;
-    std::vector<TEntity*> m_entities;
 };
 
 /// An ordered list of systems that is a system itself.

@@ -1,4 +1,4 @@
-// The names of the physics layers. Main thread only.
+// The names of the physics layers. Given once, before other threads look for them.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -22,10 +22,11 @@ Scene& Scene::Create(std::string p_name, EPhysics p_physics) {
     return ObjectTable::Instance().Add(std::unique_ptr<Scene>(new Scene(std::move(p_name), p_physics, true)));
 }
 
+std::span<const std::unique_ptr<Scene>> Scene::All() { return ObjectTable::Instance().Scenes(); }
+
 Scene* Scene::Find(std::string_view p_name) {
-    const auto& scenes = ObjectTable::Instance().Scenes();
-    const auto found = std::ranges::find(scenes, p_name, [](const auto& p_scene) { return p_scene->Name(); });
-    return found == scenes.end() ? nullptr : found->get();
+    const auto found = std::ranges::find(All(), p_name, [](const auto& p_scene) { return p_scene->Name(); });
+    return found == All().end() ? nullptr : found->get();
 }
 
 static Object* FindIn(std::span<Object* const> p_objects, std::string_view p_name) {

@@ -29,6 +29,8 @@ public:
     static Scene& Templates();
 
     static Scene& Create(std::string p_name, EPhysics p_physics = EPhysics::Shared);
+    /// The default scene, the one of the templates, then those made at run time. Valid until the next change.
+    static std::span<const std::unique_ptr<Scene>> All();
     /// The first one of that name, or null.
     static Scene* Find(std::string_view p_name);
     ~Scene();

@@ -50,6 +50,7 @@ VALUES(ESpace, World, Self)
 /// The physics layers that a query looks at: bit n for layer n.
 struct LayerMask {
     int32_t Value = 0;
+    constexpr bool Contains(int32_t p_layer) const { return (Value >> (p_layer & 31) & 1) != 0; }
     friend constexpr bool operator==(LayerMask, LayerMask) = default;
 };
 FIELDS(LayerMask, Value)

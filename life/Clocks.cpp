@@ -1,5 +1,6 @@
-// The three clocks of a role. They stand on one entity; whoever comes first makes it.
+// The clocks of a role, and how well its loop keeps pace. They stand on one entity; whoever comes first makes it.
 #include "net/Clocks.h"
+#include "core/Components.h"
 #include "core/Format.h"
 #include "core/GameUpdate.h"
 #include "core/JDebug.h"
@@ -64,7 +65,27 @@ private:
 
 }
 
+namespace Drovix {
+
+struct FramerateInfoUpdater : DrovSystem {
+    void Initialize() { Times::StartClock<FramerateInfo, Times::Tick>(Game(), {}); }
+    void Execute() {
+        const GameUpdate& update = *GameUpdate::Instance();
+        Game().ReplaceUnique<FramerateInfo>({
+            .ExecuteDuration = update.Stats.AvgPreRenderDuration(),
+            .EngineDuration = update.Stats.AvgRenderDuration(),
+            .WaitingTime = update.LateMilliseconds,
+            .TickRate = update.Stats.AvgTickRate(),
+            .TargetTickRate = update.TargetTickRate(),
+            .RenderFrameRate = update.Stats.GetRenderFrameRate(),
+        });
+    }
+};
+
+}
+
 SCHEDULED(Times::LocalTickUpdater)
 SCHEDULED(Times::ServerTickUpdater)
 SCHEDULED(Times::TickUpdater)
 SCHEDULED(Times::TimeSystem)
+SCHEDULED(FramerateInfoUpdater)

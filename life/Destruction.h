@@ -59,6 +59,14 @@ private:
     }
 };
 
+/// Takes a component from everybody whom the derived system concerns: it adds `Whom`.
+template <class TEntity, class TComponent>
+struct AComponentRemover : DrovSystem {
+    void Update(TEntity& p_entity) {
+        if (p_entity.template Has<TComponent>()) p_entity.template Remove<TComponent>();
+    }
+};
+
 /// Ends entities that live for one tick: whoever matches at the cleanup of a phase is flagged `Destroyed`.
 template <class TEntity>
 class DrovGroupCleaner : public DrovSystem {

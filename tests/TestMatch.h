@@ -6,7 +6,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include <memory>
+#include <optional>
 #include <vector>
 
 #include "app/Program.h"
@@ -23,25 +23,16 @@ public:
     /// With the configurations of the game, or with others: {} for none.
     explicit TestMatch(std::vector<ETarget> p_roles = {ETarget::Server, ETarget::Client},
                        const std::vector<AnyComponent>& p_configs = ConfigsOfGame()) {
-        const ProgramParts parts = PartsOfProgram();
         Configs::RuntimeConfigCollection::Set(p_configs);
-        AIOThreadPool::ThreadingDisabled = true;  // what is asked for comes in the same tick of each run
-        for (const ETarget role : p_roles) {
-            auto contexts = parts.MakeContexts(role);
-            SlotOf(role) = contexts.get();
-            auto controller = parts.MakeReconciliationController(*contexts);
-            auto systems = std::make_unique<MainFeature>(*contexts, parts.Schedule, std::move(controller));
-            m_roles.push_back({std::move(contexts), std::move(systems)});
-        }
+        int32_t roles = 0;
+        for (const ETarget role : p_roles) roles |= static_cast<int32_t>(role);
+        m_roles.emplace(PartsOfProgram(), static_cast<ETarget>(roles));
+        m_roles->AddMainFeatures();
     }
     ~TestMatch() {
-        for (Role& role : m_roles) role.Systems->TearDown();
-        for (Role& role : m_roles) {
-            role.State->Reset();
-            SlotOf(role.State->Role()) = nullptr;
-            role.Systems.reset();
-        }
-        m_roles.clear();
+        m_roles->TearDown();
+        EXPECT_FALSE(Log.Contains("did not end cleanly"));
+        m_roles.reset();
         Engine::ClearScenes();
     }
 
@@ -64,28 +55,22 @@ public:
         for (int tick = 0; tick < p_ticks; ++tick) {
             m_seconds += m_pacer.TickDurationSeconds;
             Engine::RunFrame(m_pacer.TickDurationSeconds);
-            for (Role& role : m_roles) role.Systems->Execute();
-            for (Role& role : m_roles) role.State->OnPostRenderExecution.Invoke();
+            m_roles->Execute();
+            m_roles->PostExecute();
         }
     }
 
     Engine::LogCapture Log;
 
 private:
-    struct Role {
-        std::unique_ptr<Contexts> State;
-        std::unique_ptr<MainFeature> Systems;
-    };
-
-    static Contexts*& SlotOf(ETarget p_role) {
-        return p_role == ETarget::Server  ? GameRunner::ServerContexts
-               : p_role == ETarget::Relay ? GameRunner::RelayContexts
-                                          : GameRunner::ClientContexts;
-    }
-
+    /// What is asked for comes in the same tick of each run.
+    struct WithoutThreads {
+        WithoutThreads() { AIOThreadPool::ThreadingDisabled = true; }
+        ~WithoutThreads() { AIOThreadPool::ThreadingDisabled = false; }
+    } m_withoutThreads;
     double m_seconds = 0;
     GameUpdate m_pacer{30, 150, {[this] { return m_seconds; }, [](double) {}}};
-    std::vector<Role> m_roles;
+    std::optional<GameRoles> m_roles;
 };
 
 }

@@ -23,6 +23,8 @@ constexpr CommandRow COMMANDS[] = {
     {"encode", "encode CLASS JSON [--snapshot]", "the bytes of a value", EncodeValue},
     {"decode", "decode CLASS HEX [--snapshot]", "the value of these bytes", DecodeValue},
     {"calls", "calls", "the calls to the backend", PrintCalls},
+    {"content", "content [FOLDER]", "what is missing, double or broken in the authored files", CheckContent},
+    {"scene", "scene [SECONDS]", "runs a server and a client that long and prints what they show", PrintScene},
 };
 
 int PrintUsage() {

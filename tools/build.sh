@@ -27,7 +27,8 @@ install_packages() {
 build() {
     local folder=$1 targets=$2
     shift 2
-    cmake -S . -B "$folder" -G Ninja "$@" >"$folder.log" 2>&1 || { cat "$folder.log"; return 1; }
+    mkdir -p "$folder"
+    cmake -S . -B "$folder" -G Ninja "$@" >"$folder/cmake.log" 2>&1 || { cat "$folder/cmake.log"; return 1; }
     # shellcheck disable=SC2086
     ninja -C "$folder" $targets
 }

@@ -14,29 +14,22 @@ static std::string NameOf(const AObjectView& p_view) {
     return std::string(type ? type->Name : typeid(p_view).name()) + " on gameObject " + p_view.Owner().Name();
 }
 
-void AObjectView::RefuseLink(const std::string& p_reason) const {
-    JDebug::LogError("Try to link " + NameOf(*this) + " with " + p_reason, &Owner());
-}
-
-bool AObjectView::Link(Contexts& p_role, Drovix::Entity* p_entity) {
+bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
     if (p_entity && p_entity == m_entity && &p_role == m_role) return false;
     Unlink();
-    if (!p_entity)
-        RefuseLink("null Entity");
-    else if (!CanShow(*p_entity))
-        RefuseLink("an entity of another kind: " + p_entity->ToText());
-    else {
-        m_role = &p_role;
-        m_entity = p_entity;
-        m_entity->AddDestroyListener(*this);
-        Initialize();
-        RegisterToEvents();
-        if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) p_role.Views->PhysicsListeners.Add(*listener);
-        if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this))
-            p_role.Views->PostPhysicsListeners.Add(*listener);
-        return true;
+    if (!p_entity || !CanShow(*p_entity)) {
+        JDebug::LogError("Try to link " + NameOf(*this) + " with " + (p_entity ? p_entity->ToText() : "null Entity"),
+                         &Owner());
+        return false;
     }
-    return false;
+    m_role = &p_role;
+    m_entity = p_entity;
+    m_entity->AddDestroyListener(*this);
+    if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) p_role.Views->PhysicsListeners.Add(*listener);
+    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this)) p_role.Views->PostPhysicsListeners.Add(*listener);
+    Initialize();
+    RegisterToEvents();  // last: it may hear of something that ends its object
+    return true;
 }
 
 void AObjectView::Unlink() {
@@ -51,7 +44,10 @@ void AObjectView::Unlink() {
     OnUnlinked();
 }
 
-Contexts& AObjectView::Role() const { return AnyEntity(), *m_role; }
+Contexts& AObjectView::Role() const {
+    AnyEntity();
+    return *m_role;
+}
 
 Entity& AObjectView::AnyEntity() const {
     if (!m_entity) throw std::logic_error(NameOf(*this) + " is not linked");

@@ -38,7 +38,7 @@ public:
     virtual bool CanShow(const Entity& p_entity) const = 0;
 
 protected:
-    // Of a linked view: others have none and throw.
+    // Of a linked view: for any other they throw.
     Contexts& Role() const;
     Entity& AnyEntity() const;
 
@@ -47,11 +47,9 @@ protected:
     virtual void UnregisterFromEvents() {}  ///< still linked; not called when the entity was destroyed
     virtual void OnUnlinked() {}
 
-    void OnDestroy() override { Unlink(); }
-
 private:
+    void OnDestroy() final { Unlink(); }
     void OnEntityDestroyed(Entity&) final { Unlink(); }
-    void RefuseLink(const std::string& p_reason) const;
 
     Contexts* m_role = nullptr;
     Entity* m_entity = nullptr;
@@ -82,9 +80,9 @@ TEntity* EntityBehind(const Engine::Object& p_object) {
 
 /// Hears of one component of the linked entity.
 template <class TEntity, class T>
-class ComponentListener : public std::conditional_t<ComponentIn<RemovalListeners<typename TEntity::Context, T>,
-                                                                typename TEntity::Context>,
-                                                    Listener<TEntity, T>, ChangedListener<TEntity, T>> {
+class ComponentListener
+    : public std::conditional_t<ComponentIn<RemovalListeners<typename TEntity::Context, T>, typename TEntity::Context>,
+                                Listener<TEntity, T>, ChangedListener<TEntity, T>> {
 protected:
     /// Is told the present state at once.
     void Start(TEntity& p_entity) {

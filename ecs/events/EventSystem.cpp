@@ -1,5 +1,7 @@
 #include "ecs/events/EventSystem.h"
 
+#include <cstring>
+
 #include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/Listener.h"
 
@@ -45,9 +47,10 @@ std::string NameOf(const EventRow& p_event) {
     return std::string(name);
 }
 
-EventSystem::EventSystem(Context& p_context, const EventRow& p_event)
+EventSystem::EventSystem(Context& p_context, const EventRow& p_event, bool* p_mark)
     : m_event(p_event),
-      m_collector(p_context.Carriers(p_event.Component), p_event.IsRemoval ? ETrigger::Removed : ETrigger::Added) {}
+      m_collector(p_context.Carriers(p_event.Component), p_event.IsRemoval ? ETrigger::Removed : ETrigger::Added,
+                  p_mark) {}
 
 bool EventSystem::Concerns(const Entity& p_entity) const {
     return p_entity.Has(m_event.Component) != m_event.IsRemoval && p_entity.Has(m_event.Listeners);
@@ -67,9 +70,11 @@ void EventSystem::Deliver() {
         m_entities.push_back(&entity);
     }
     m_collector.Clear();
-    // Asked again: the listeners of one entity may change the next.
-    for (Entity* entity : m_entities)
-        if (Concerns(*entity)) Call(*entity);
+    for (Entity* entity : m_entities) {
+        // The listeners of an earlier entity may have taken away what is to be told, or those who are to hear it.
+        const bool canTell = m_event.IsRemoval || entity->Has(m_event.Component);
+        if (canTell && entity->Has(m_event.Listeners)) Call(*entity);
+    }
 }
 
 void EventSystem::Call(Entity& p_entity) const {
@@ -80,11 +85,34 @@ void EventSystem::Call(Entity& p_entity) const {
         if (listener) listener->Hear(p_entity, component);
 }
 
-std::unique_ptr<Systems> MakeEventSystems(Context& p_context) {
-    auto systems = std::make_unique<Systems>();
-    for (const EventRow& event : AllEvents())
-        if (event.Context == p_context.Info().Name) systems->Add(std::make_unique<EventSystem>(p_context, event));
-    return systems;
+namespace {
+/// Most events have nothing to deliver in a tick: instead of being asked, they mark themselves when they have.
+class MarkedSystems final : public Systems {
+public:
+    explicit MarkedSystems(Context& p_context) {
+        for (const EventRow& event : AllEvents())
+            if (event.Context == p_context.Info().Name)
+                Add(std::make_unique<EventSystem>(p_context, event, &m_marks[m_systems.size()]));
+    }
+
+    void Execute() override {
+        // What a listener changes is delivered in this run when its event comes later, else in the next.
+        for (size_t i = 0; (i = NextMarked(i)) < m_systems.size(); ++i) {
+            m_marks[i] = false;
+            m_executeSystems[i]->Execute();
+        }
+    }
+
+private:
+    size_t NextMarked(size_t p_from) const {
+        const void* found = std::memchr(&m_marks[p_from], true, m_systems.size() - p_from);
+        return found ? static_cast<size_t>(static_cast<const bool*>(found) - m_marks.get()) : m_systems.size();
+    }
+
+    const std::unique_ptr<bool[]> m_marks = std::make_unique<bool[]>(AllEvents().size());
+};
 }
+
+std::unique_ptr<Systems> MakeEventSystems(Context& p_context) { return std::make_unique<MarkedSystems>(p_context); }
 
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "ecs/Collector.h"
 #include "ecs/Systems.h"
 #include "ecs/catalogue/Numbers.h"
 
@@ -26,7 +27,8 @@ std::string NameOf(const EventRow& p_event);
 /// Calls the listeners of the entities whose component changed since its last run.
 class EventSystem final : public ISystem, public IReactiveSystem {
 public:
-    EventSystem(Context& p_context, const EventRow& p_event);
+    /// p_mark is set when there is something to deliver.
+    EventSystem(Context& p_context, const EventRow& p_event, bool* p_mark = nullptr);
 
     void Execute() override {
         if (!m_collector.Entities().empty()) Deliver();
@@ -43,7 +45,7 @@ private:
     std::vector<Entity*> m_entities;
 };
 
-/// One for each event of the context, in order.
+/// One for each event of the context, in order. Those with nothing to deliver cost nothing.
 std::unique_ptr<Systems> MakeEventSystems(Context& p_context);
 
 /// An extra one, for who must deliver an event at another time as well: `MakeEventSystem<Position>(game)`.

@@ -10,7 +10,7 @@ namespace Drovix::Engine {
 static constexpr float FURTHEST = 100'000;
 
 static bool Matches(const Collider& p_collider, QueryFilter p_filter) {
-    if ((p_filter.Layers.Value >> (p_collider.Owner().Layer() & 31) & 1) == 0) return false;
+    if (!p_filter.Layers.Contains(p_collider.Owner().Layer())) return false;
     return p_filter.Triggers != EQueryTriggers::Ignore || !p_collider.IsTrigger();
 }
 

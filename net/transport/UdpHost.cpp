@@ -1,7 +1,9 @@
 #include "net/transport/UdpHost.h"
 
+#include <enet/time.h>
 #include <poll.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <cstddef>
@@ -41,6 +43,22 @@ void KeepLibraryClock() {
     const auto now = static_cast<uint32_t>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
     constexpr int32_t TOLERANCE_MS = 100;
     if (std::abs(static_cast<int32_t>(now - enet_time_get())) > TOLERANCE_MS) enet_time_set(now);
+}
+
+/// The library waits twice as long after each loss. On the worst mobile network one message in a hundred (100 KB each)
+/// then took 8 s; it takes 2 s when the pause stays that of the first loss. Who is silent gets the longer pauses.
+void LimitPauses(ENetPeer& p_peer, uint32_t p_now) {
+    constexpr uint32_t SILENCE_MS = 3'000;  // longer than the usual gaps of mobile networks
+    if (ENET_TIME_DIFFERENCE(p_now, p_peer.lastReceiveTime) > SILENCE_MS) return;
+    constexpr uint32_t SHORTEST_LIMIT_MS = 100;  // a neighbour that is busy for a moment needs no flood
+    const uint32_t limit = std::max(SHORTEST_LIMIT_MS, p_peer.roundTripTime + 4 * p_peer.roundTripTimeVariance);
+    ENetList& sent = p_peer.sentReliableCommands;
+    for (ENetListIterator item = enet_list_begin(&sent); item != enet_list_end(&sent); item = enet_list_next(item)) {
+        auto& command = *reinterpret_cast<ENetOutgoingCommand*>(item);
+        command.roundTripTimeout = std::min(command.roundTripTimeout, limit);
+        const uint32_t due = command.sentTime + command.roundTripTimeout;
+        if (ENET_TIME_LESS(due, p_peer.nextTimeout)) p_peer.nextTimeout = due;
+    }
 }
 
 /// The library's callback gives no way to pass the object. Each host has its thread.
@@ -104,6 +122,7 @@ void UdpHost::Run() {
         KeepLibraryClock();
         CarryOutRequests();
         Serve();
+        KeepResending();
         CountBytes();
     }
     SayGoodbye();
@@ -151,6 +170,13 @@ void UdpHost::Serve() {
         if (result < 0 && errno != 0) ReportSocketError(errno);
     }
     m_hasMoreToServe = result > 0;
+}
+
+void UdpHost::KeepResending() {
+    if (ENET_TIME_DIFFERENCE(m_host->serviceTime, m_lastResendCheck) < WAIT_MS) return;
+    m_lastResendCheck = m_host->serviceTime;
+    for (size_t slot = 0; slot < m_connections.size(); ++slot)
+        if (m_connections[slot].Peer) LimitPauses(m_host->peers[slot], m_host->serviceTime);
 }
 
 void UdpHost::Handle(ENetEvent& p_event) {

@@ -71,6 +71,7 @@ private:
     void CarryOutRequests();
     void CarryOut(TransportRequests::Request& p_request);
     void Serve();
+    void KeepResending();
     void Handle(ENetEvent& p_event);
     void Connected(ENetPeer& p_peer, EClientType p_type);
     void Disconnected(const ENetPeer& p_peer, bool p_isByRemote);
@@ -96,6 +97,7 @@ private:
     std::vector<Connection> m_connections;  ///< by the library's slot
     int32_t m_lastPeerId = -1;
     bool m_hasMoreToServe = false;
+    uint32_t m_lastResendCheck = 0;
 
     std::mutex m_eventsLock;
     std::queue<UdpEvent> m_events;

@@ -98,8 +98,9 @@ void UdpNetWrapper::Run() {
         for (size_t i = 2; i < handles.size(); i += 2)
             client = Serve(*client, handles[i], handles[i + 1]) ? std::next(client) : m_clients.erase(client);
     }
-    // The UDP library's farewell.
-    for (ClientData& client : m_clients) ReadUdp(client);
+    // The UDP library's farewell. Closing with bytes unread would take it back from the other side.
+    for (ClientData& client : m_clients)
+        if (ReadUdp(client) && client.IsStarted) ReadTcp(client);
 }
 
 /// Fills in the handles: of the stop, of the listener, then two for each client. Handles below 0 are passed over.

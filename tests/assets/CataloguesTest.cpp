@@ -38,6 +38,24 @@ TEST(Catalogues, TellWhatIsMissingOrDouble) {
                             HasSubstr("Stone.json): the file is missing"), HasSubstr("has the same file")));
 }
 
+TEST(Content, IsCheckedInDepth) {
+    const TestContent content({{"Den", {"EntityTemplate", R"({
+        "ClientViewPrefab": {"ViewRef": "Cave"}, "ServerViewPrefab": {"ViewRef": "Words"},
+        "PoI": {"Name": {"Term": "Den.Name"}}})"}},
+                               {"Words", {"Text", "any"}}});
+    const std::filesystem::path& folder = content.Folder;
+    TestContent::Write(folder / CONTENT_CATALOGS_LIST, R"({"Catalogs": ["test"]})");
+    TestContent::Write(folder / "layers.json", "[]");
+    TestContent::Write(folder / "texts/words.csv", "Term,English\nDen.Title,Den\n");
+    TestContent::Write(folder / "test/Forgotten.json", "{}");
+    EXPECT_THAT(
+        CheckContent(folder),
+        ElementsAre(HasSubstr("Den.json: ClientViewPrefab.ViewRef: no catalogue has \"Cave\""),
+                    HasSubstr("ViewRef: \"Words\" is of type Text, must be EntityTemplate Object"),
+                    HasSubstr("Den.json: PoI.Name: no table of texts has \"Den.Name\""),
+                    "There is no configuration collection", HasSubstr("Forgotten.json: no catalogue has this file")));
+}
+
 TEST(Content, OfTheGameIsWhole) {
     PartsOfProgram();
     EXPECT_THAT(CheckContent(ContentFolder()), ElementsAre());

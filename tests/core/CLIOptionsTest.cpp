@@ -74,6 +74,7 @@ TEST(CLIOptions, ReadEveryOptionFromTheCommandLineAndTheEnvironment) {
         {"backend-global", "DROVIX_BACKEND_GLOBAL", "x", R"("m_backendGlobalAddress":"x")"},
         {"backend-regional", "DROVIX_BACKEND_REGIONAL", "x", R"("m_backendRegionalAddress":"x")"},
         {"max-clients", "DROVIX_MAX_CLIENTS", "5", R"("m_maxClientsRelay":5)"},
+        {"relay-hosts", "DROVIX_RELAY_HOSTS", "x", R"("m_relayHosts":"x")"},
     };
     const Engine::LogCapture log;
     EXPECT_EQ(Shown({}), DEFAULTS);

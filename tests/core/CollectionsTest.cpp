@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/Cache.h"
+#include "core/Pool.h"
 #include "core/SafeEnumerable.h"
 #include "core/SortedList.h"
 
@@ -68,6 +69,24 @@ TEST(SortedList, IsAQueueByKey) {
     std::string all;
     for (const auto& [key, value] : list) all += std::to_string(key) + value;
     EXPECT_EQ(all, "3c5second");
+}
+
+TEST(Pool, HandsOutFirstWhatCameBackLast) {
+    struct Frame : IPoolable {
+        int Activations = 0, Disposals = 0;
+        void PoolActivate() override { ++Activations; }
+        void PoolDispose() override { ++Disposals; }
+    };
+    Pool<Frame> pool(std::make_unique<Frame>);
+    auto first = pool.Get(), second = pool.Get();
+    const Frame* const last = second.get();
+    pool.Release(std::move(first));
+    pool.Release(std::move(second));
+    EXPECT_EQ(pool.InactiveCount(), 2u);
+    second = pool.Get();
+    EXPECT_EQ(second.get(), last);
+    EXPECT_EQ(second->Activations, 2);
+    EXPECT_EQ(second->Disposals, 1);
 }
 
 TEST(Cache, ComputesOnceUnlessTheValueIsEmpty) {

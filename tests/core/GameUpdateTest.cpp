@@ -13,8 +13,9 @@ namespace {
 struct HandClock {
     double Seconds = 100;
     PacerClock Get() {
-        return {[this] { return Seconds; }, [this](double p_seconds) { Seconds += p_seconds; }};
+        return {[this] { return Seconds; }, [this](double p_seconds) { Seconds += p_seconds + Oversleep; }};
     }
+    double Oversleep = 0;
 };
 
 struct Pacer {
@@ -34,9 +35,10 @@ struct Pacer {
 };
 
 TEST(GameUpdate, KeepsThirtyTicksASecondWhateverATickCosts) {
-    for (const double work : {0.0, 0.0004, 0.0101}) {
+    for (const double work : {0.0, 0.0004, 0.0101, 0.0317}) {
         Pacer pacer(ETarget::Server);
         pacer.Work = work;
+        pacer.Clock.Oversleep = 0.0021;  // as a busy system lets it
         const double start = pacer.Clock.Seconds;
         for (int frame = 0; frame < 3000; ++frame) pacer.Frame();
         EXPECT_NEAR(pacer.Clock.Seconds - start, 100, 0.05) << work;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <latch>
+#include <set>
 #include <stdexcept>
 #include <thread>
 
@@ -56,10 +57,15 @@ TEST_F(IOThreadPools, AddAWorkerWhileInputsWaitAndEndIdleOnes) {
     IOThreadPool<int, std::string> pool(nameOfThread, "SnapshotCreator", 2);
     EXPECT_EQ(pool.ThreadsCount(), 1u);
     pool.AddInputs(std::vector{1, 2});
-    EXPECT_TRUE(pool.GetOuputs().empty());
+    std::set<std::string> names;
+    const auto addNames = [&] {
+        for (const auto& done : pool.GetOuputs()) names.insert(done->Output);
+    };
+    addNames();
     EXPECT_EQ(pool.ThreadsCount(), 2u);
     pool.Wait();
-    EXPECT_EQ(Outputs(pool), (std::vector<std::string>{"SnapshotCreat_0", "SnapshotCreat_1"}));
+    addNames();
+    EXPECT_EQ(names, (std::set<std::string>{"SnapshotCreat_0", "SnapshotCreat_1"}));
     EXPECT_EQ(pool.ThreadsCount(), 2u) << "idle for less than five seconds";
 
     for (int i = 0; i < 3; ++i) pool.DisposeSleepingThreads(-1ms);

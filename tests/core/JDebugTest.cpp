@@ -55,7 +55,8 @@ TEST(JDebug, ReadsTheTypeFromAnyFunctionName) {
     } cases[] = {
         {"int main()", "File"},
         {"", "File"},
-        {"Drovix::<lambda()>", "Drovix"},
+        {"Drovix::Engine::Routine Drovix::InvokeHooks()", "Drovix.File"},
+        {"Drovix::<lambda()>", "Drovix.File"},
         {"void Contexts::Reset()", "Contexts"},
         {"std::map<int, std::string> Drovix::Combat::Damages::Of(std::function<void(int)>) const",
          "Drovix.Combat.Damages"},

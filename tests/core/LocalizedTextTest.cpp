@@ -24,6 +24,7 @@ protected:
               "Term,English,French\n"
               "Hello,Hello {[NAME]},Salut {[NAME]} ({[MONEY]})\n"
               "Count,{[COUNT]},\n"
+              ",,\n\n"
               "Digit,{[A1]} {[NOBODY]} {[},\n");
         TermTable::Load(m_folder);
         TermTable::SetCurrentLanguage("English");
@@ -116,7 +117,7 @@ TEST_F(LocalizedTextTest, BrokenTablesAreNamedAndChangeNothing) {
         {"Term,English\n", "other languages"},
         {"Term,English,French\nA,b\n", "row 2 (\"A\"): 2 cells, the first row has 3"},
         {"Term,English,French\nA,b,c\n,b,c\n", "row 3 (\"\"): the term is missing"},
-        {"Term,English,French\nHello,b,c\n", "row 2 (\"Hello\"): this term occurs before"}};
+        {"Term,English,French\n\n,,\nHello,b,c\n", "row 4 (\"Hello\"): this term occurs before"}};
     for (const auto& [table, expected] : tables) {
         Write("zone.csv", table);
         try {

@@ -30,9 +30,9 @@ TEST(Numbers, RoundsHalvesToEvenAsTheProcessorDoes) {
 
 TEST(Numbers, ParsesWholeTextsOnly) {
     for (const char* text : {"", " ", "abc", "7a", "+-7", "--7", "2147483648", "1.5"})
-        EXPECT_EQ(ParseInteger<int32_t>(text), std::nullopt) << text;
-    EXPECT_EQ(ParseInteger<int32_t>(" +7\n"), 7);
-    EXPECT_EQ(ParseInteger<int32_t>("-2147483648"), INT32_MIN);
+        EXPECT_EQ(ParseNumber<int32_t>(text), std::nullopt) << text;
+    EXPECT_EQ(ParseNumber<int32_t>(" +7\n"), 7);
+    EXPECT_EQ(ParseNumber<int32_t>("-2147483648"), INT32_MIN);
 }
 
 }

@@ -4,8 +4,8 @@
 
 #include "core/Components.h"
 #include "core/DrovFeature.h"
-#include "core/Scheduled.h"
 #include "core/MainFeature.h"
+#include "core/Scheduled.h"
 #include "core/TimeComponents.h"
 #include "tests/engine/TestScene.h"
 
@@ -135,6 +135,33 @@ TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
     EXPECT_EQ(replay.Now, 120u) << "the next tick must not start in the past";
     EXPECT_TRUE(replay.Applied);
     Failing::IsFailing = false;
+}
+
+struct Spawner : DrovSystem {
+    void Initialize() { Game().CreateEntity().Add<Id>({7}); }
+};
+struct Greeter : DrovSystem {
+    static constexpr auto Whom = AllOf<Id>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity& p_entity) {
+        s_calls += "hello " + std::to_string(p_entity.Get<Id>().Value) + " ";
+        if (p_entity.Get<Id>().Value == 7)
+            for (GameEntity& entity : Game().GetGroup(AllOf<Id>())) Game().Destroy(entity);
+    }
+};
+
+TEST_F(SystemTest, ReactToWhatOthersSetUpButNotToTheDead) {
+    using enum ESimulationOrder;
+    const SystemRow ROWS[] = {
+        {During, 1, ETarget::All, "Spawner", "", &Make<Spawner>},
+        {During, 2, ETarget::All, "Greeter", "", &Make<Greeter>},
+    };
+    auto controller = std::make_unique<Replay>();
+    controller->Applied = false;
+    MainFeature feature(Role, ROWS, std::move(controller));
+    Role.game.CreateEntity().Add<Id>({8});
+    feature.Execute();
+    EXPECT_EQ(s_calls, "hello 7 ");
 }
 
 }

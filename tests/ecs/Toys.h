@@ -1,6 +1,7 @@
 // A small context of its own for the tests of the entity framework.
 #pragma once
 #include <array>
+#include <functional>
 #include <string>
 
 #include "ecs/ContextOf.h"
@@ -62,5 +63,15 @@ struct ToyBox : ContextOf<In::Toys> {
         return toy;
     }
 };
+
+/// What an `EntityError` of the call says.
+inline std::string MessageOf(const std::function<void()>& p_call) {
+    try {
+        p_call();
+    } catch (const EntityError& error) {
+        return error.what();
+    }
+    return "no error";
+}
 
 }

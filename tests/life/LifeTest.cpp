@@ -165,6 +165,16 @@ TEST(Clocks, JumpToTheServersTickOnlyWhenTheyAreFarOff) {
     }
 }
 
+TEST(Clocks, StandOnOneEntityWithThePaceOfTheLoop) {
+    TestMatch match({ETarget::Server, ETarget::Relay});
+    match.RunTicks(2);
+    GameContext& game = match.Server().game;
+    const GameEntity& clock = *game.UniqueEntity<Tick>();
+    EXPECT_TRUE((clock.Has<Times::LocalTick>() && clock.Has<ServerTick>() && clock.Has<Times::Time>()));
+    EXPECT_EQ(clock.Get<FramerateInfo>().TargetTickRate, 30);
+    EXPECT_EQ(match.Relay().game.Unique<FramerateInfo>().TargetTickRate, 30) << "a relay has no other clock";
+}
+
 TEST(TimeHelpers, ReadATimerAgainstTheTickOfItsRole) {
     TestMatch match({ETarget::Server});
     Contexts& role = match.Server();
@@ -175,6 +185,7 @@ TEST(TimeHelpers, ReadATimerAgainstTheTickOfItsRole) {
     role.game.ReplaceUnique<Tick>({145});
     EXPECT_EQ(TimeHelpers::GetRemaining(timer, role).Ticks, -15);
     EXPECT_FLOAT_EQ(TimeHelpers::GetNormalizedTime(timer, role), 1.5f);
+    EXPECT_EQ(TimeHelpers::GetNormalizedTime({100, {0}}, role), 1);
     EXPECT_EQ(TimeHelpers::SecondsToTicks(0.25f), 7u) << "a duration of the same length has 8";
 }
 

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "engine/Layers.h"
 #include "tests/core/types/Railway.h"
 
 namespace Drovix {
@@ -35,6 +36,13 @@ TEST(Json, ReadsBackWhatItWrote) {
 
 TEST(Json, KeepsWhatTheTextLacks) {
     EXPECT_EQ(ToJson(FromJson<Railway::Engine>(R"({"Power":3})")), R"({"Name":"steam","Power":3})");
+}
+
+TEST(Json, ReadsLayersByName) {
+    Engine::SetLayerNames({"Ground", "Air", "Water"});
+    EXPECT_EQ(FromJson<LayerMask>(R"(["Water", "Ground"])").Value, 5);
+    EXPECT_EQ(FromJson<LayerMask>(R"({"Value": 3})").Value, 3);
+    EXPECT_THROW(FromJson<LayerMask>(R"(["Fire"])"), JsonError);
 }
 
 TEST(Json, NamesThePlaceOfAnError) {

@@ -83,6 +83,52 @@ TEST_F(EventSystems, TellTheStateOfTheirRun) {
     }
 }
 
+TEST_F(EventSystems, KeepTheOrderOfEventsThenOfFirstChanges) {
+    GameEntity& other = m_game.CreateEntity();
+    for (GameEntity* entity : {&m_entity, &other}) {
+        Ear& ear = entity == &m_entity ? m_first : m_second;
+        AddListener<Parent>(*entity, ear);
+        AddListener<Timer>(*entity, ear);
+    }
+    other.Add<Timer>({.StartTick = 1});
+    m_entity.Add<Timer>({.StartTick = 1});
+    m_entity.Add<Parent>({1});
+    other.Add<Parent>({1});
+    m_entity.Replace<Parent>({2});
+    EXPECT_EQ(Run(), "1:parent=2 2:parent=1 2:timer=1 1:timer=1 ");
+
+    // The physics has instances of its own: each tells of a change once.
+    const auto extra = MakeEventSystem<Parent>(m_game);
+    other.Replace<Parent>({3});
+    m_log.clear();
+    extra->Execute();
+    extra->Execute();
+    EXPECT_EQ(m_log, "2:parent=3 ");
+    EXPECT_EQ(Run(), "2:parent=3 ");
+
+    other.Remove<Timer>();
+    m_systems->DeactivateReactiveSystems();
+    m_entity.Remove<Timer>();
+    EXPECT_EQ(Run(), "");
+}
+
+TEST_F(EventSystems, DeliverLaterEventsInTheNextRunAfterAnError) {
+    GameEntity& other = m_game.CreateEntity();
+    AddListener<Parent>(m_entity, m_first);
+    AddListener<Parent>(other, m_second);
+    AddListener<Timer>(other, m_second);
+    m_entity.Add<Parent>({1});
+    other.Add<Parent>({1});
+    other.Add<Timer>({.StartTick = 1});
+    m_first.Then = [] { throw std::runtime_error("no view"); };
+    EXPECT_THROW(Run(), std::runtime_error);
+    EXPECT_EQ(m_log, "1:parent=1 ");
+    EXPECT_EQ(Run(), "2:timer=1 ");
+    m_game.Destroy(m_entity);
+    EXPECT_EQ(Run(), "");
+    EXPECT_EQ(&m_game.CreateEntity(), &m_entity) << "nobody retains it any more";
+}
+
 TEST_F(EventSystems, LetListenersChangeAnything) {
     AddListener<Parent>(m_entity, m_first);
     AddListener<Parent>(m_entity, m_second);

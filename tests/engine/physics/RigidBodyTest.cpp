@@ -37,10 +37,11 @@ TEST_F(Bodies, FallOnlyWhenTheirWorldSteps) {
     Steps(30);
     EXPECT_NEAR(ball.Velocity().Y, -9.81f, 0.01f);
     EXPECT_NEAR(ball.Owner().WorldPosition().Y, 10 - 9.81f / 2, 0.2f);
-    // Moving the object moves the body, which keeps its velocity.
+    // Moving the object moves the body, which keeps its velocity. Nobody has asked where it is since the last step.
+    Steps(1);
     ball.Owner().SetWorldPosition({5, 100, 0});
     Steps(1);
-    EXPECT_NEAR(ball.Owner().WorldPosition().Y, 100 - 10.1f / 30, 0.05f);
+    EXPECT_NEAR(ball.Owner().WorldPosition().Y, 100 - 10.5f / 30, 0.05f);
     EXPECT_EQ(ball.Owner().WorldPosition().X, 5);
     ball.Owner().SetActive(false);
     ball.Owner().SetActive(true);

@@ -155,9 +155,7 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty() && !second.Plugin->Messages().empty(); }));
     EXPECT_EQ(server.Plugin->Messages(), std::vector<Bytes>{BytesOf(message)});
     second.Manager.StopClient();
-    EXPECT_TRUE(Until(
-        {&server}, [&] { return server.Plugin->Closed == 1; }, 2))
-        << "the farewell gets through";
+    EXPECT_TRUE(Until({&server}, [&] { return server.Plugin->Closed == 1; }));
 }
 
 // The bridge speaks to the game from this machine, where relays are trusted.

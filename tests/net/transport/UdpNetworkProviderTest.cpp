@@ -66,7 +66,7 @@ TEST_F(UdpNetworkProviderTest, CarriesMessagesOfAnySizeBothWays) {
     }));
     EXPECT_EQ(Server.Plugin->Messages(), sent);
     EXPECT_EQ(caller.Plugin->Messages(), sent);
-    EXPECT_GT(Server.Manager.GetBytesReceived(), 100'000);
+    EXPECT_TRUE(Until({}, [&] { return Server.Manager.GetBytesReceived() > 100'000; })) << "counted a little later";
 }
 
 TEST_F(UdpNetworkProviderTest, KeepsWhatComesBeforeTheMainThreadHasHeardOfTheConnection) {

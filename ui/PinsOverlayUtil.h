@@ -1,0 +1,13 @@
+#pragma once
+#include "ecs/ContextOf.h"
+#include "ecs/catalogue/Numbers.h"
+
+/// Shows and hides all pins at once. Nothing happens while there is no overlay for them.
+namespace Drovix::PinsOverlayUtil {
+
+void ReplacePinOverlayDisplayable(UIContext& p_ui, bool p_isVisible);
+inline void ShowPins(UIContext& p_ui) { ReplacePinOverlayDisplayable(p_ui, true); }
+inline void HidePins(UIContext& p_ui) { ReplacePinOverlayDisplayable(p_ui, false); }
+bool PinsIsVisible(UIContext& p_ui);
+
+}

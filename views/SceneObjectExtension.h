@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "engine/Object.h"
+
+namespace Drovix::SceneObjectExtension {
+
+/// What has this tag keeps its layer.
+inline constexpr std::string_view LOCK_LAYER = "LockLayer";
+
+void SetLayer(Engine::Object& p_object, int32_t p_layer, bool p_isRecursive);
+void SetLayer(Engine::Object& p_object, std::string_view p_layerName, bool p_isRecursive);
+
+/// "Root/Leaf/"
+std::string GetPath(const Engine::Object& p_object);
+
+void DestroyChildren(Engine::Object& p_object);
+/// The first one of that name below the object, depth first, or null.
+Engine::Object* RecursiveFindChild(const Engine::Object& p_object, std::string_view p_name);
+
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+void AddViewTypes(TypeTable& p_types);
+
+}
