@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "app/Types.h"
 #include "tools/inspect/Commands.h"
 
 namespace {
@@ -36,6 +37,7 @@ int PrintUsage() {
 }
 
 int main(int p_count, char** p_arguments) {
+    Drovix::TypesOfProgram();
     const std::vector<std::string_view> arguments(p_arguments + 1, p_arguments + p_count);
     if (arguments.empty()) return PrintUsage();
     const auto* command = std::ranges::find(COMMANDS, arguments[0], &CommandRow::Name);

@@ -30,7 +30,7 @@ void CratesComeAndGo(benchmark::State& p_state) {
     const bool isPooled = p_state.range(0) != 0;
     const std::string key = isPooled ? "PooledCrate" : "Crate";
     constexpr const char* CRATE = R"({"Components": {"BoxCollider": {}, "EntityView": {}}, "Children": [{}]})";
-    static const Assets::TestContent content({{"Crate", {"Object", CRATE}}, {"PooledCrate", {"Object", CRATE}}});
+    const Assets::TestContent content({{"Crate", {"Object", CRATE}}, {"PooledCrate", {"Object", CRATE}}});
     TestMatch match({ETarget::Client}, {});
     std::vector<GameEntity*> crates;
     for (int i = 0; i < COUNT; ++i) {

@@ -12,27 +12,14 @@
 namespace Drovix::Views {
 namespace {
 
-using Assets::TestContent;
 using Engine::Object;
 using Engine::Ref;
 
 struct HudView final : ObjectView<UIEntity> {};
 
-const TestContent& Content() {
-    static const TestContent& content = *new TestContent({
-        {"Crate", {"Object", R"({"Components": {"BoxCollider": {}, "EntityView": {}, "HudView": {}},
-             "Children": [{"Name": "Lid", "IsActive": false, "Components": {"EntityView": {}}}]})"}},
-        {"BrokenCrate", {"Object", "{"}},
-    });
-    return content;
-}
-
 class ViewPrefabsTest : public testing::Test {
 protected:
-    ViewPrefabsTest() {
-        Assets::AddSceneComponents<HudView>();
-        Content();
-    }
+    ViewPrefabsTest() { Assets::AddSceneComponents<HudView>(); }
 
     /// An entity that shows its crate.
     static GameEntity& Crate(Contexts& p_role, const char* p_key = "Crate", bool p_isPooled = false) {
@@ -52,6 +39,13 @@ protected:
         const auto hit = DrovPhysics(p_role).Raycast({0, 5, 0}, -UP, 10);
         return hit ? EntityBehind<GameEntity>(hit->Collider->Owner()) : nullptr;
     }
+
+private:
+    const Assets::TestContent m_content{{
+        {"Crate", {"Object", R"({"Components": {"BoxCollider": {}, "EntityView": {}, "HudView": {}},
+             "Children": [{"Name": "Lid", "IsActive": false, "Components": {"EntityView": {}}}]})"}},
+        {"BrokenCrate", {"Object", "{"}},
+    }};
 };
 
 TEST_F(ViewPrefabsTest, EachRoleShowsAndHitsItsOwn) {

@@ -18,14 +18,6 @@ using EState = SceneLoadingOperation::EState;
 
 class ViewScenesTest : public testing::Test {
 protected:
-    ViewScenesTest() {
-        static const auto& content [[maybe_unused]] = *new Assets::TestContent({
-            {"Forest", {"Scene", R"([{"Name": "Ground", "Components": {"BoxCollider": {}}}, {"Name": "Sky"}])"}},
-            {"Desert", {"Scene", R"([{"Name": "Ground", "Components": {"BoxCollider": {}}}])"}},
-            {"BrokenScene", {"Scene", "["}},
-        });
-    }
-
     static GameEntity& Tile(Contexts& p_role, const char* p_scene) {
         GameEntity& tile = p_role.game.CreateEntity();
         if (p_role.IsClient())
@@ -39,6 +31,13 @@ protected:
         const auto hit = DrovPhysics(p_role).Raycast({0, 5, 0}, -UP, 10);
         return hit ? EntityBehind<GameEntity>(hit->Collider->Owner()) : nullptr;
     }
+
+private:
+    const Assets::TestContent m_content{{
+        {"Forest", {"Scene", R"([{"Name": "Ground", "Components": {"BoxCollider": {}}}, {"Name": "Sky"}])"}},
+        {"Desert", {"Scene", R"([{"Name": "Ground", "Components": {"BoxCollider": {}}}])"}},
+        {"BrokenScene", {"Scene", "["}},
+    }};
 };
 
 TEST_F(ViewScenesTest, StaysWhileSomebodyShowsIt) {
