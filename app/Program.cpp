@@ -5,6 +5,7 @@
 #include "assets/Config.h"
 #include "core/ContentFolder.h"
 #include "core/TermTable.h"
+#include "realm/StartEntities.h"
 #include "replication/ReconciliationController.h"
 #include "views/ViewsManager.h"
 
@@ -17,6 +18,7 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 
 static constexpr StartupHook GAME_STARTING[] = {
     {100, "TermTable", [] { Localization::TermTable::Load(ContentFolder() / "texts"); }},
+    {200, "StartEntities", Realms::CreateStartEntities},
 };
 
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {

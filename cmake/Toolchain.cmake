@@ -17,9 +17,10 @@ set(SANITIZE "" CACHE STRING "Sanitizers to build with, separated by commas")
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # The precompiled header changes its time stamp, not its content.
+    # What ccache needs to work with a precompiled header. Nothing laxer: a header that was saved while it was being
+    # compiled once left wrong objects in the cache.
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
-        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+        CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
 find_program(MOLD mold)

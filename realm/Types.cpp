@@ -5,6 +5,7 @@
 #include "realm/Markers.h"
 #include "realm/PointOfInterest.h"
 #include "realm/Realms.h"
+#include "realm/StartEntities.h"
 #include "realm/Tracking.h"
 #include "realm/Zones.h"
 
@@ -27,6 +28,7 @@ void AddRealmTypes(TypeTable& p_types) {
                     CurrentRealm, CurrentTile, HQTile, ExplorationTile, GridTilesLoaded, HQTilesLoaded,
                     ExplorationTilesLoaded, InRealm, LoadTileAroundPlayer, RealmSpawned, RealmShaderData, RegionConfig,
                     RealmConfigComponent>();
+        p_types.Add<StartEntities>();
     }
     {
         using namespace Tracking;

@@ -1,5 +1,6 @@
 #include "gameplay/body/Types.h"
 
+#include "assets/SceneComponents.h"
 #include "core/types/TypeTable.h"
 #include "gameplay/body/CameraConfigs.h"
 #include "gameplay/body/Cameras.h"
@@ -10,6 +11,7 @@
 #include "gameplay/body/Players.h"
 #include "gameplay/body/SpeedModifiers.h"
 #include "gameplay/body/TransformCommands.h"
+#include "gameplay/body/TransformViews.h"
 #include "gameplay/body/Transforms.h"
 
 namespace Drovix {
@@ -24,6 +26,7 @@ void AddTransforms(TypeTable& p_types) {
         .Add<FollowPosition, FollowRotation, ComputeDistanceToLocalPlayer, DistanceToLocalPlayer, AngleToLocalPlayer>();
     p_types.Add<SpeedModifierData, CrouchSpeedModifier, ReviveMoveSpeedModifier, HoldableInFocusSpeedModifier,
                 HoldableInFocusSpeedModifierBackup>();
+    Assets::AddSceneComponents<PositionView, RotationView, LimitedRotationView, DirectionView, GameParentView>();
 }
 
 void AddControls(TypeTable& p_types) {

@@ -1,0 +1,57 @@
+// Scene objects that stand where their entity is. Poses are local on both sides: GameParentView puts an object below
+// that of the entity's parent. While somebody else places the object, as a hand does with what it holds, the views of
+// position, rotation and parent are switched off; they catch up when they are on again.
+#pragma once
+#include "core/Components.h"
+#include "engine/Component.h"
+#include "engine/Routine.h"
+#include "gameplay/body/Transforms.h"
+#include "views/ObjectView.h"
+
+namespace Drovix::Transforms {
+
+class PositionView : public Views::ReactiveObjectView<GameEntity, Position> {
+protected:
+    void OnChanged(GameEntity& p_entity, const Position& p_position) override;
+    void OnEnable() override;
+};
+
+class RotationView : public Views::ReactiveObjectView<GameEntity, Rotation> {
+protected:
+    void OnChanged(GameEntity& p_entity, const Rotation& p_rotation) override;
+    void OnEnable() override;
+};
+
+/// Axes that stay at 0.
+struct LockedAxes {
+    bool LockX = false;
+    bool LockY = false;
+    bool LockZ = false;
+};
+FIELDS(LockedAxes, LockX, LockY, LockZ)
+
+class LimitedRotationView final
+    : public Engine::ComponentWith<LockedAxes, Views::ReactiveObjectView<GameEntity, Rotation>> {
+    void OnChanged(GameEntity& p_entity, const Rotation& p_rotation) override;
+};
+
+/// Turns the object's forward axis.
+class DirectionView final : public Views::ReactiveObjectView<GameEntity, Direction> {
+    void OnChanged(GameEntity& p_entity, const Direction& p_direction) override;
+};
+
+/// Waits for the parent's object as long as it takes: the parent may arrive later than its children.
+class GameParentView final : public Views::ReactiveObjectView<GameEntity, Parent> {
+    void OnChanged(GameEntity& p_entity, const Parent& p_parent) override;
+    void OnRemoved(GameEntity& p_entity, Removed<Parent>) override;
+    void OnEnable() override;
+    void OnDisable() override { m_waiting.Stop(); }
+    void OnUnlinked() override { m_waiting.Stop(); }
+
+    Engine::Routine PutBelow(uint32_t p_parent);
+    Engine::Object* ObjectOf(uint32_t p_entity) const;
+
+    Engine::RunningRoutine m_waiting;
+};
+
+}
