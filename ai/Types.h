@@ -1,3 +1,4 @@
+// ai/: robots and minions: whom they see, whom they fight, where they walk. May include meta.
 #pragma once
 
 namespace Drovix {

@@ -30,7 +30,7 @@ struct ObjectValues {
     std::string Tag;
     std::string Layer;
     bool IsActive = true;
-    Vector3 Position;  ///< in its parent, as the next two
+    Vector3 Position;  ///< in its parent, as the next two. A copy has the pose of its template on top of them
     Vector3 Rotation;  ///< degrees around each axis
     Vector3 Scale = ONE;
 };

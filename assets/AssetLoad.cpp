@@ -110,7 +110,7 @@ void AssetLoad::Finish() {
     if (const auto* object = std::get_if<ObjectContent>(&m_content)) {
         Engine::Object& parent = Engine::Object::Create("", Engine::Scene::Templates());
         m_prefab = Create(*object, parent);
-        m_prefab->SetParent(nullptr);
+        m_prefab->SetParent(nullptr, EParentingMode::KeepLocalValues);
         parent.Destroy();
     } else if (auto* entity = std::get_if<EntityTemplateContent>(&m_content)) {
         m_prefab = Engine::Object::Create(m_key, Engine::Scene::Templates());
@@ -139,13 +139,15 @@ Engine::Object& AssetLoad::Create(const ObjectContent& p_object, Engine::Object&
     }
     if (!object) {
         object = &Engine::Object::Create(name, p_parent.Scene());
-        object->SetParent(&p_parent);
+        object->SetParent(&p_parent, EParentingMode::KeepLocalValues);
     }
     if (!values.Tag.empty()) object->SetTag(values.Tag);
     if (!values.Layer.empty()) object->SetLayer(Engine::LayerNamed(values.Layer));
     if (!values.IsActive) object->SetActive(false);
-    object->SetLocalPosition(values.Position);
-    object->SetLocalRotation(Quaternion::FromEuler(values.Rotation) * object->LocalRotation());
+    // A copy keeps the pose of its template, seen from the place that it gets.
+    const Quaternion rotation = Quaternion::FromEuler(values.Rotation);
+    object->SetLocalPosition(values.Position + rotation * Scale(values.Scale, object->LocalPosition()));
+    object->SetLocalRotation(rotation * object->LocalRotation());
     object->SetLocalScale(Scale(values.Scale, object->LocalScale()));
     for (const auto& [type, settings] : p_object.Components)
         type->Set(type->Add(*object), SettingsOf(*type)->ValueOf(settings));

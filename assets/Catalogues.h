@@ -16,8 +16,8 @@ namespace Drovix::Assets {
 
 /// Where an asset is and what it is.
 struct CatalogueEntry {
-    std::string Type;                       ///< a row of AssetTypes.cpp, or the described type of which it is a value
-    std::string File;                       ///< in the folder of its catalogue
+    std::string Type;  ///< a row of TYPES in AssetContent.cpp, or the described type of which it is a value
+    std::string File;  ///< in the folder of its catalogue
     std::vector<std::string> Dependencies;  ///< keys of the assets that are loaded with it
 };
 FIELDS(CatalogueEntry, Type, File, Dependencies)

@@ -46,7 +46,8 @@ Engine::Routine RuntimeConfigCollection::_Load() {
 
     // All at once: the workers read the next ones meanwhile.
     std::vector<std::shared_ptr<AssetLoad>> loads;
-    for (const AssetReference& reference : list->Configs) loads.push_back(GetOrLoadAssetAsync(reference));
+    for (const AssetReference& reference : list->Configs)
+        loads.push_back(GetOrLoadAssetAsync(reference.RuntimeKey().value_or("")));
     std::vector<AnyComponent> configs;
     for (const auto& load : loads) {
         while (!load->IsDone()) co_await Engine::NextFrame();

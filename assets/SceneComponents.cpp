@@ -2,26 +2,10 @@
 
 #include <unordered_map>
 
-#include "engine/physics/CharacterController.h"
-#include "engine/physics/Collider.h"
-#include "engine/physics/RigidBody.h"
-
 namespace Drovix::Assets {
 
-using Settings = std::unordered_map<std::type_index, TypeRecord>;
-
-template <class... T>
-static Settings MakeSettings() {
-    Settings settings;
-    (settings.emplace(typeid(T), Drovix::Detail::ACTIONS<T>), ...);
-    return settings;
-}
-
-static Settings& AllSettings() {
-    using namespace Engine;
-    static auto& all = *new Settings(
-        MakeSettings<NoSettings, BoxColliderSettings, CapsuleColliderSettings, CharacterControllerSettings,
-                     MeshColliderSettings, RigidBodySettings, SphereColliderSettings>());
+static std::unordered_map<std::type_index, TypeRecord>& AllSettings() {
+    static auto& all = *new std::unordered_map<std::type_index, TypeRecord>;
     return all;
 }
 

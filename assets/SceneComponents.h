@@ -14,6 +14,8 @@ template <class T>
 void AddSettingsOf() {
     if constexpr (requires { typename T::Settings; })
         AddSettings(typeid(typename T::Settings), Drovix::Detail::ACTIONS<typename T::Settings>);
+    else
+        AddSettings(typeid(Engine::NoSettings), Drovix::Detail::ACTIONS<Engine::NoSettings>);
 }
 }
 

@@ -1,3 +1,4 @@
+// assets/: reads the authored files of content/. May include life.
 #pragma once
 
 namespace Drovix {

@@ -82,6 +82,8 @@ FIELDS(GameAudioVolume, Attenuation)
 
 struct AudioListenerVolume {
     float Volume = 1;  ///< lower while somebody speaks
+
+    static AudioListenerVolume Cleared() { return {0}; }
 };
 FIELDS(AudioListenerVolume, Volume)
 

@@ -1,3 +1,4 @@
+// audio/: sounds and voice chat. May include avatars.
 #pragma once
 
 namespace Drovix {

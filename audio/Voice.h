@@ -145,6 +145,8 @@ struct VoiceConfigComponent {
     int32_t DefaultLocalOutputVolume = 0;  ///< for somebody of another team
     int32_t DefaultTeamVolumeAdjustment = 5;
     Times::Duration OtherTeamRestoreDefaultVolumeDuration;
+
+    static VoiceConfigComponent Cleared() { return {.DefaultOuputVolume = 0, .DefaultTeamVolumeAdjustment = 0}; }
 };
 FIELDS(VoiceConfigComponent, EndPoint, Domain, Issuer, SecretKey, ChannelInfoTemplates, CardsSelectionChannelInfos,
        DefaultInputVolume, DefaultOuputVolume, DefaultLocalOutputVolume, DefaultTeamVolumeAdjustment,
@@ -158,6 +160,8 @@ struct WalkieTalkieChannelConfigComponent {
     Times::Duration DisconnectionDuration;
     float FilterFrequency = 2000;  ///< hertz
     EFilterType FilterType = EFilterType::None;
+
+    static WalkieTalkieChannelConfigComponent Cleared() { return {.FilterFrequency = 0}; }
 };
 FIELDS(WalkieTalkieChannelConfigComponent, DisconnectionDuration, FilterFrequency, FilterType)
 

@@ -1,3 +1,4 @@
+// avatars/: how characters look and move. May include world.
 #pragma once
 
 namespace Drovix {

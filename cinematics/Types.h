@@ -1,3 +1,4 @@
+// cinematics/: staged scenes, light, and how much the device draws. May include audio.
 #pragma once
 
 namespace Drovix {

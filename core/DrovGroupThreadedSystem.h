@@ -15,9 +15,10 @@ namespace Drovix {
 /// A system whose heavy work runs on worker threads, while the main thread goes on.
 ///
 ///     struct SnapshotCreator : DrovGroupThreadedSystem<NetworkEntity, Job, EmptyOutput> {
-///         SnapshotCreator() : DrovGroupThreadedSystem({.Whom = AllOf<Client>(), .Process = &Work, .Name =
-///         "snapshots"}) {} void GetInputs(NetworkEntities p_clients, std::vector<Job>& p_jobs) override { ... } static
-///         EmptyOutput Work(const Job& p_job) { ... }
+///         SnapshotCreator()
+///             : DrovGroupThreadedSystem({.Whom = AllOf<Client>(), .Process = &Work, .Name = "snapshots"}) {}
+///         void GetInputs(NetworkEntities p_clients, std::vector<Job>& p_jobs) override { ... }
+///         static EmptyOutput Work(const Job& p_job) { ... }
 ///     };
 template <class TEntity, class TIn, class TOut>
 class DrovGroupThreadedSystem : public DrovSystem {

@@ -10,7 +10,7 @@ namespace Drovix {
 /// All systems of one role, in three phases.
 class MainFeature {
 public:
-    /// Makes the systems that the schedule gives the role, and initializes each as it is made.
+    /// Makes the systems that the schedule gives the role. Those of a phase are initialized when all of them are made.
     MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
                 std::unique_ptr<IReconciliationController> p_controller);
 

@@ -1,5 +1,5 @@
 // Where entities are in the world, computed from their components alone: the same in every role, with or without views.
-// No entity is at the origin. Main thread only.
+// A null entity is the origin. Main thread only.
 #pragma once
 #include "ecs/ContextOf.h"
 #include "ecs/catalogue/Numbers.h"

@@ -1,7 +1,8 @@
 // What reads the bytes of peers and strangers, fed with anything. Run by hand:
 //
 //     ninja -C BUILD net
-//     cd net/transport; clang++ -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -I../.. ../../fuzz/TransportFuzz.cpp
+//     cd net/transport
+//     clang++ -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -I../.. ../../fuzz/TransportFuzz.cpp
 //         BytesBuffer.cpp FrameReader.cpp Fragments.cpp Peer.cpp UdpDatagrams.cpp
 //         BUILD/libnet.a BUILD/libcore.a BUILD/libecs.a BUILD/libengine.a -lenet -o BUILD/transport_fuzz
 //     BUILD/transport_fuzz -max_total_time=60 -rss_limit_mb=512
@@ -14,24 +15,11 @@
 #include "net/transport/FrameReader.h"
 #include "net/transport/Plugin.h"
 #include "net/transport/UdpDatagrams.h"
+#include "tests/net/transport/TestPeer.h"
 
 using namespace Drovix::Networking;
 
 namespace {
-
-class Sender final : public IPeer {
-public:
-    explicit Sender(EClientType p_type) : m_type(p_type) {}
-    int32_t Id() const override { return 1; }
-    float Lifetime() const override { return 0; }
-    EClientType ClientType() const override { return m_type; }
-    int32_t GetMaxPayloadSize(PacketMode) const override { return 1200; }
-    void Send(PacketMode, const Packet&) override {}
-    void Disconnect() override {}
-
-private:
-    EClientType m_type;
-};
 
 class Inputs final : public PluginInput {
     void InputReceived(Peer&, const Packet& p_packet) override { (void)PacketInfos::Load(p_packet); }
@@ -39,11 +27,8 @@ class Inputs final : public PluginInput {
 
 /// As in the network manager: what throws is a datagram to drop.
 void Receive(Peer& p_peer, Plugin& p_plugin, std::span<const uint8_t> p_bytes) {
-    BytesBuffer buffer(static_cast<int32_t>(p_bytes.size()));
-    buffer.WriteBlock(p_bytes);
     try {
-        if (const auto whole = p_peer.MessageReceived(Packet(std::move(buffer))))
-            p_plugin.MessageReceived(p_peer, *whole);
+        if (const auto whole = p_peer.MessageReceived(MakePacket(p_bytes))) p_plugin.MessageReceived(p_peer, *whole);
     } catch (const std::exception&) {
     }
 }
@@ -67,13 +52,13 @@ void ReadStream(std::span<const uint8_t> p_stream, size_t p_part, const auto& p_
 /// The first byte chooses the peer and how the stream is cut; the rest is the stream, and its frames are datagrams.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
     if (p_size == 0) return 0;
-    Peer peer(std::make_shared<Sender>(p_data[0] % 2 ? EClientType::Client : EClientType::Relay));
+    Peer peer(std::make_shared<TestPeer>(1, p_data[0] % 2 ? EClientType::Client : EClientType::Relay));
     Inputs plugin;
     ReadStream({p_data + 1, p_size - 1}, 1 + p_data[0] * 8, [&](std::span<const uint8_t> p_datagram) {
         if (!p_datagram.empty()) Receive(peer, plugin, p_datagram);
         (void)Udp::ReadSender(p_datagram);
         (void)Udp::ReadConnectRequest(p_datagram);
-        (void)Udp::IsBearable(p_datagram, 7);
+        (void)Udp::IsAcceptable(p_datagram, 7);
     });
     return 0;
 }

@@ -3,7 +3,7 @@
 
 namespace Drovix {
 
-/// Releases what a component owns when it leaves its entity: connections, loaded objects. Only eleven types do.
+/// Releases what a component owns when it leaves its entity: connections, loaded objects. Few types do.
 template <class TEntity>
 class ComponentsCleaner : public DrovSystem, IContextListener {
 public:

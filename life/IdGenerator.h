@@ -1,5 +1,4 @@
-// life/: how entities are born, age and end: ids, clocks, timers, lifetimes, destruction. May include replication, net,
-// core.
+// life/: how entities are born, age and end: ids, clocks, timers, lifetimes, destruction. May include replication.
 #pragma once
 #include <cstdint>
 #include <stdexcept>

@@ -29,7 +29,7 @@ struct DayTimeCheck {
 FIELDS(DayTimeCheck, Range)
 
 struct HealthCheck {
-    float ThresholdPercentage = 0;  ///< of the full health; holds below it
+    float ThresholdPercentage = 0;  ///< of the full health; holds up to it
 };
 FIELDS(HealthCheck, ThresholdPercentage)
 

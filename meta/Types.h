@@ -1,3 +1,4 @@
+// meta/: what players earn, own and use: cards, abilities, loot, levels, the shop. May include realm.
 #pragma once
 
 namespace Drovix {

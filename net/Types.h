@@ -1,3 +1,4 @@
+// net/: connections, clients, clocks and inputs; transport/ carries the datagrams. May include core.
 #pragma once
 
 namespace Drovix {

@@ -63,8 +63,12 @@ struct PoILootContainerSpawnChance {
 };
 FIELDS(PoILootContainerSpawnChance, Rarity, SpawnChance)
 
+/// One entry for each rarity, in their order.
 struct PoILootContainerSpawnChances {
-    std::vector<PoILootContainerSpawnChance> Values;  ///< one for each rarity, in their order
+    std::vector<PoILootContainerSpawnChance> Values{{Loots::ELootContainerRarity::Common},
+                                                    {Loots::ELootContainerRarity::Rare},
+                                                    {Loots::ELootContainerRarity::Epic},
+                                                    {Loots::ELootContainerRarity::Legendary}};
 };
 FIELDS(PoILootContainerSpawnChances, Values)
 

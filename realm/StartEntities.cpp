@@ -62,7 +62,7 @@ static Engine::Routine TellWhatIsShown(Contexts* const& p_role, const char* p_na
     if (!p_role) co_return;
     const auto [scenes, objects, missing] = WhatIsShown(p_role->game);
     JDebug::Log(Format("%s shows %zu scenes, %zu objects", p_name, scenes, objects));
-    if (missing > 0) JDebug::LogWarning(Format("%s: %zu entities have no view yet", p_name, missing));
+    if (missing > 0) JDebug::LogWarning(Format("%s: entities without a view: %zu", p_name, missing));
 }
 
 void CreateStartEntities() {

@@ -88,6 +88,8 @@ struct TrackingConfigComponent {
     float MinimapIconScale = 0.05f;
     std::optional<Curve> MinimapZoomForSpeed;
     float MinimapTextureAlpha = 0;
+
+    static TrackingConfigComponent Cleared() { return {.MinimapIconScale = 0}; }
 };
 FIELDS(TrackingConfigComponent, DetectionAngle, AimAngle, RadioClip, FriendColor, EnemyColor, HoldableMapTemplate,
        MapUITemplate, MinimapIconScale, MinimapZoomForSpeed, MinimapTextureAlpha)

@@ -1,3 +1,4 @@
+// realm/: the map of a match and what stands on it. May include world.
 #pragma once
 
 namespace Drovix {

@@ -1,3 +1,4 @@
+// replication/: snapshots and their way to a client. May include net.
 #pragma once
 
 namespace Drovix {

@@ -21,8 +21,8 @@ constexpr CommandRow COMMANDS[] = {
     {"catalogue", "catalogue [--missing]", "every component with its number; or those without a type", PrintCatalogue},
     {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
     {"wire", "wire", "the members of every type that travels", PrintWire},
-    {"encode", "encode CLASS JSON [--snapshot]", "the bytes of a value", EncodeValue},
-    {"decode", "decode CLASS HEX [--snapshot]", "the value of these bytes", DecodeValue},
+    {"encode", "encode CLASS JSON [--input|--snapshot]", "the bytes of a value", EncodeValue},
+    {"decode", "decode CLASS HEX [--input|--snapshot]", "the value of these bytes", DecodeValue},
     {"calls", "calls", "the calls to the backend", PrintCalls},
     {"content", "content [FOLDER]", "what is missing, double or broken in the authored files", CheckContent},
     {"scene", "scene [SECONDS]", "runs a server and a client that long and prints what they show", PrintScene},
@@ -30,7 +30,7 @@ constexpr CommandRow COMMANDS[] = {
 
 int PrintUsage() {
     std::puts("inspect: the program's tables.\n");
-    for (const CommandRow& command : COMMANDS) std::printf("  inspect %-36s %s\n", command.Usage, command.Meaning);
+    for (const CommandRow& command : COMMANDS) std::printf("  inspect %-40s %s\n", command.Usage, command.Meaning);
     return 2;
 }
 

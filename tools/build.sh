@@ -11,14 +11,18 @@ PACKAGES=(
 )
 
 install_packages() {
-    local missing=()
+    local missing=() root=()
     for package in "${PACKAGES[@]}"; do
         dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
-    echo "Installing: ${missing[*]}"
-    local root=()
     [ "$(id -u)" -eq 0 ] || root=(sudo)
+    if ! "${root[@]}" apt-get --version >/dev/null 2>&1; then
+        echo "These packages are missing. Install them as root, then start again:" >&2
+        echo "    apt-get install ${missing[*]}" >&2
+        exit 1
+    fi
+    echo "Installing: ${missing[*]}"
     "${root[@]}" apt-get update -qq
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" \
         >/dev/null

@@ -1,5 +1,3 @@
-// ui/: what players see and tap. Clients only. May include every folder of the game but telemetry and app.
-//
 // The interface is a tree of UI entities: the root, a group for each layer, and the elements in it.
 #pragma once
 #include <cstdint>

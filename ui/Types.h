@@ -1,3 +1,4 @@
+// ui/: what players see and tap. Clients only. May include every folder of the game but telemetry and app.
 #pragma once
 
 namespace Drovix {

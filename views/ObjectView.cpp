@@ -17,7 +17,8 @@ static std::string NameOf(const AObjectView& p_view) {
 bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
     if (p_entity && p_entity == m_entity && &p_role == m_role) return false;
     Unlink();
-    if (!p_entity || !CanShow(*p_entity)) {
+    if (!Anchor().IsAlive()) return false;  // nobody would unlink it: its last hooks may have run
+    if (!p_entity || !p_entity->IsEnabled() || !CanShow(*p_entity)) {
         JDebug::LogError("Try to link " + NameOf(*this) + " with " + (p_entity ? p_entity->ToText() : "null Entity"),
                          &Owner());
         return false;

@@ -28,8 +28,8 @@ public:
 
 class AObjectView : public Engine::Component, IDestroyListener {
 public:
-    /// Shows that entity from now on, and no other. False when it did so already, and, with an error in the log, when
-    /// there is no entity or it is one that the view can't show.
+    /// Shows that entity from now on, and no other. False when it did so already or the view is destroyed, and, with an
+    /// error in the log, when there is no entity, it is destroyed, or it is one that the view can't show.
     bool Link(Contexts& p_role, Entity* p_entity);
     void Unlink();
     bool IsLinked() const { return m_entity != nullptr; }
@@ -84,9 +84,8 @@ class ComponentListener
     : public std::conditional_t<ComponentIn<RemovalListeners<typename TEntity::Context, T>, typename TEntity::Context>,
                                 Listener<TEntity, T>, ChangedListener<TEntity, T>> {
 protected:
-    /// Is told the present state at once.
-    void Start(TEntity& p_entity) {
-        AddListener<T>(p_entity, *this);
+    void Start(TEntity& p_entity) { AddListener<T>(p_entity, *this); }
+    void HearPresentState(TEntity& p_entity) {
         if (p_entity.template Has<T>())
             this->OnChanged(p_entity, *p_entity.template Share<T>());
         else if constexpr (std::derived_from<ComponentListener, RemovedListener<TEntity, T>>)
@@ -105,7 +104,16 @@ public:
     const Engine::RefAnchor& Anchor() const final { return Engine::Component::Anchor(); }
 
 private:
-    void RegisterToEvents() final { (ComponentListener<TEntity, T>::Start(this->Entity()), ...); }
+    void RegisterToEvents() final {
+        TEntity& entity = this->Entity();
+        (ComponentListener<TEntity, T>::Start(entity), ...);
+        (Inform<T>(entity), ...);
+    }
+    template <class TOne>
+    void Inform(TEntity& p_entity) {
+        // What it heard of another component may have ended the link.
+        if (this->LinkedEntity() == &p_entity) ComponentListener<TEntity, TOne>::HearPresentState(p_entity);
+    }
     void UnregisterFromEvents() final { (ComponentListener<TEntity, T>::Stop(this->Entity()), ...); }
 };
 

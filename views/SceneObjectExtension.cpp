@@ -1,5 +1,6 @@
 #include "views/SceneObjectExtension.h"
 
+#include "core/JDebug.h"
 #include "engine/Layers.h"
 
 namespace Drovix::SceneObjectExtension {
@@ -13,7 +14,9 @@ void SetLayer(Object& p_object, int32_t p_layer, bool p_isRecursive) {
 }
 
 void SetLayer(Object& p_object, std::string_view p_layerName, bool p_isRecursive) {
-    SetLayer(p_object, Engine::LayerNamed(p_layerName), p_isRecursive);
+    const int32_t layer = Engine::LayerNamed(p_layerName);
+    if (layer < 0) return JDebug::LogError("No layer is named \"" + std::string(p_layerName) + "\"", &p_object);
+    SetLayer(p_object, layer, p_isRecursive);
 }
 
 std::string GetPath(const Object& p_object) {

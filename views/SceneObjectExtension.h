@@ -10,6 +10,7 @@ namespace Drovix::SceneObjectExtension {
 inline constexpr std::string_view LOCK_LAYER = "LockLayer";
 
 void SetLayer(Engine::Object& p_object, int32_t p_layer, bool p_isRecursive);
+/// Changes nothing, with an error in the log, when no layer has that name.
 void SetLayer(Engine::Object& p_object, std::string_view p_layerName, bool p_isRecursive);
 
 /// "Root/Leaf/"

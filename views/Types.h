@@ -1,3 +1,4 @@
+// views/: the scene objects that show entities. May include assets.
 #pragma once
 
 namespace Drovix {

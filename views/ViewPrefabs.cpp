@@ -78,8 +78,10 @@ private:
         if (!listener) listener = &instance.Add<DestroyListener>();
         listener->OnDestroyed = [entity = EntityHandle(p_entity), &instance] { Forget(entity, instance); };
         p_entity.template Add<ViewPrefabInstance>({p_prefab, instance, p_isPooled});
-        for (AObjectView* view : instance.FindAll<AObjectView>())
+        for (AObjectView* view : instance.FindAll<AObjectView>()) {
+            if (!IsShownBy(p_entity, instance)) return;  // one of them has ended it
             if (view->CanShow(p_entity)) view->Link(Role(), &p_entity);
+        }
     }
 
     static void GiveUp(TEntity& p_entity, const Text& p_key) {
@@ -87,11 +89,15 @@ private:
         if (p_entity.template Has<TView>()) p_entity.template Remove<TView>();
     }
 
+    static bool IsShownBy(const TEntity& p_entity, const Engine::Object& p_instance) {
+        const auto* view = p_entity.template TryGet<ViewPrefabInstance>();
+        return view && view->Instance.IsTo(p_instance);
+    }
+
     /// Somebody else destroyed the object. The entity may show another one by now.
     static void Forget(const EntityHandle<TEntity>& p_entity, const Engine::Object& p_instance) {
         TEntity* entity = p_entity.Get();
-        const auto* view = entity ? entity->template TryGet<ViewPrefabInstance>() : nullptr;
-        if (view && view->Instance.IsTo(p_instance)) entity->template Remove<ViewPrefabInstance>();
+        if (entity && IsShownBy(*entity, p_instance)) entity->template Remove<ViewPrefabInstance>();
     }
 };
 

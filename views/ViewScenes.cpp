@@ -19,9 +19,13 @@ using Assets::SceneAssetRequest;
 SceneLoadingOperation::SceneLoadingOperation(Contexts& p_role, std::string p_key)
     : m_views(p_role.Views), m_key(std::move(p_key)) {}
 
-std::span<Engine::Object* const> SceneLoadingOperation::RootObjects() const {
-    if (m_parent) return m_parent->Children();
-    return m_scene ? m_scene->Roots() : std::span<Engine::Object* const>();
+std::vector<Engine::Object*> SceneLoadingOperation::RootObjects() const {
+    std::span<Engine::Object* const> roots;
+    if (m_parent)
+        roots = m_parent->Children();
+    else if (m_scene)
+        roots = m_scene->Roots();
+    return {roots.begin(), roots.end()};
 }
 
 bool SceneLoadingOperation::Update(bool p_mayLoad) {

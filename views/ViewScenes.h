@@ -32,8 +32,8 @@ public:
     void Hold() { ++m_holders; }
     void Release() { --m_holders; }
 
-    /// Of a loaded scene, those without a parent in it. Valid until the next change of the tree.
-    std::span<Engine::Object* const> RootObjects() const;
+    /// Of a loaded scene, those without a parent in it.
+    std::vector<Engine::Object*> RootObjects() const;
 
 private:
     friend class ScenesLoader;

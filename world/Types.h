@@ -1,3 +1,4 @@
+// world/: matches and who takes part in them: users, teams, factions. May include gameplay/combat.
 #pragma once
 
 namespace Drovix {

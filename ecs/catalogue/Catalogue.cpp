@@ -1,6 +1,5 @@
 #include "ecs/catalogue/Catalogue.h"
 
-#include <algorithm>
 #include <deque>
 #include <stdexcept>
 #include <string>

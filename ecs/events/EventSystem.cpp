@@ -1,5 +1,6 @@
 #include "ecs/events/EventSystem.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "ecs/catalogue/Catalogue.h"
@@ -37,6 +38,11 @@ std::span<const EventRow> AllEvents() {
     static constexpr EventRow ROWS[] = {
 #include "ecs/events/Events.inc"
     };
+    static_assert(std::ranges::none_of(ROWS,
+                                       [](const EventRow& p_event) {
+                                           return p_event.Component == NO_NUMBER || p_event.Listeners == NO_NUMBER;
+                                       }),
+                  "an event needs the component and its LISTENERS or REMOVED_LISTENERS in the list of its context");
     return ROWS;
 }
 

@@ -51,8 +51,11 @@ void APhysical::Enlist() {
 
 void APhysical::Unlist() {
     if (m_listedAt == UNLISTED) return;
-    m_world->m_state->Changed[m_listedAt] = nullptr;
+    std::vector<APhysical*>& changed = m_world->m_state->Changed;
+    changed[m_listedAt] = nullptr;
     m_listedAt = UNLISTED;
+    // Else they would pile up in a world that nobody steps or asks.
+    while (!changed.empty() && !changed.back()) changed.pop_back();
 }
 
 RigidBody* APhysical::BodyOf(const Object& p_object) {

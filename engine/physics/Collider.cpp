@@ -99,22 +99,21 @@ void ColliderWith<CapsuleColliderSettings>::Build(ColliderPlace& p_place, Vector
 
 template <>
 void ColliderWith<MeshColliderSettings>::Build(ColliderPlace& p_place, Vector3 p_scale) const {
-    const auto triangles = MeshTriangles::Of(Get().Mesh);
-    if (!triangles) {
-        if (Get().Mesh)
-            WriteLog(ELogLevel::Error, "MeshCollider: no triangles, or indices of missing vertices", &Owner());
-        return;
-    }
+    if (!Get().Mesh) return;
+    const Engine::Mesh& mesh = *Get().Mesh;
+    if (!IsWhole(mesh))
+        return WriteLog(ELogLevel::Error, "MeshCollider: no triangles, or indices of missing vertices", &Owner());
     // A mesh without thickness along an axis is one thing, a scale that divides by zero another.
     const auto size = [](float p_part) { return std::abs(p_part) < 1e-6f ? 1e-6f : p_part; };
     p_place.Scale = {size(p_scale.X), size(p_scale.Y), size(p_scale.Z)};
     if (!Get().IsConvex) {
-        p_place.Triangles = triangles;
-        p_place.Shape = std::make_unique<btScaledBvhTriangleMeshShape>(&triangles->Shape, ToBullet(p_place.Scale));
+        p_place.Triangles = MeshTriangles::Of(Get().Mesh);
+        p_place.Shape =
+            std::make_unique<btScaledBvhTriangleMeshShape>(&p_place.Triangles->Shape, ToBullet(p_place.Scale));
         return;
     }
-    const std::vector<Vector3>& vertices = Get().Mesh->Vertices;
-    auto hull = std::make_unique<btConvexHullShape>(&vertices[0].X, static_cast<int>(vertices.size()), sizeof(Vector3));
+    auto hull = std::make_unique<btConvexHullShape>(&mesh.Vertices[0].X, static_cast<int>(mesh.Vertices.size()),
+                                                    sizeof(Vector3));
     hull->optimizeConvexHull();
     hull->setLocalScaling(ToBullet(p_place.Scale));
     p_place.Shape = std::move(hull);

@@ -292,6 +292,12 @@ btVector3 NearestPoint(const ColliderPlace& p_collider, const btVector3& p_point
 
 // --- Meshes
 
+bool IsWhole(const Mesh& p_mesh) {
+    return p_mesh.Indices.size() >= 3 && std::ranges::all_of(p_mesh.Indices, [&](int32_t p_index) {
+               return p_index >= 0 && static_cast<size_t>(p_index) < p_mesh.Vertices.size();
+           });
+}
+
 static btTriangleIndexVertexArray ArrayOf(const Mesh& p_mesh) {
     // Bullet only reads them.
     return {
@@ -306,10 +312,6 @@ MeshTriangles::MeshTriangles(std::shared_ptr<const Mesh> p_mesh)
 
 std::shared_ptr<MeshTriangles> MeshTriangles::Of(const std::shared_ptr<const Mesh>& p_mesh) {
     static auto& known = *new std::unordered_map<const Mesh*, std::weak_ptr<MeshTriangles>>;
-    const auto fits = [&](int32_t p_index) {
-        return p_index >= 0 && static_cast<size_t>(p_index) < p_mesh->Vertices.size();
-    };
-    if (!p_mesh || p_mesh->Indices.size() < 3 || !std::ranges::all_of(p_mesh->Indices, fits)) return nullptr;
     std::erase_if(known, [](const auto& p_known) { return p_known.second.expired(); });
     std::weak_ptr<MeshTriangles>& triangles = known[p_mesh.get()];
     auto result = triangles.lock();

@@ -34,10 +34,12 @@ bool Overlaps(const ColliderPlace& p_collider, const Mover& p_mover);
 /// The point itself when the collider contains it. Of a mesh, only what lies in the mover's box counts.
 btVector3 NearestPoint(const ColliderPlace& p_collider, const btVector3& p_point, const Mover& p_within);
 
-/// The triangles of a mesh, with Bullet's search tree over them. Colliders of one mesh share them.
+/// It has triangles, and their corners exist.
+bool IsWhole(const Mesh& p_mesh);
+
+/// The triangles of a whole mesh, with Bullet's search tree over them. Colliders of one mesh share them.
 struct MeshTriangles {
     explicit MeshTriangles(std::shared_ptr<const Mesh> p_mesh);
-    /// Null for a mesh without triangles, or with indices that don't fit.
     static std::shared_ptr<MeshTriangles> Of(const std::shared_ptr<const Mesh>& p_mesh);
 
     std::shared_ptr<const Mesh> Source;

@@ -24,29 +24,29 @@ namespace {
 /// The nearest hits, at most so many: a heap with the furthest first. All queries share its memory.
 class Nearest {
 public:
-    Nearest(size_t p_most, float p_distance) : Reach(p_distance), m_most(p_most) { m_hits.clear(); }
+    Nearest(size_t p_most, float p_distance) : Reach(p_distance), m_most(p_most) { s_hits.clear(); }
 
     void Add(const Hit& p_hit) {
-        if (m_hits.size() == m_most) {
-            if (!IsBefore(p_hit, m_hits.front())) return;
-            std::ranges::pop_heap(m_hits, IsBefore);
-            m_hits.pop_back();
+        if (s_hits.size() == m_most) {
+            if (!IsBefore(p_hit, s_hits.front())) return;
+            std::ranges::pop_heap(s_hits, IsBefore);
+            s_hits.pop_back();
         }
-        m_hits.push_back(p_hit);
-        std::ranges::push_heap(m_hits, IsBefore);
-        if (m_hits.size() == m_most) Reach = m_hits.front().Distance;
+        s_hits.push_back(p_hit);
+        std::ranges::push_heap(s_hits, IsBefore);
+        if (s_hits.size() == m_most) Reach = s_hits.front().Distance;
     }
 
     std::span<const Hit> Sorted() const {
-        std::ranges::sort_heap(m_hits, IsBefore);
-        return m_hits;
+        std::ranges::sort_heap(s_hits, IsBefore);
+        return s_hits;
     }
 
     float Reach;  // hits further away don't count any more
 
 private:
     size_t m_most;
-    static inline std::vector<Hit> m_hits;
+    static inline std::vector<Hit> s_hits;
 };
 
 /// What a query asks with: a ray when it has no mover.

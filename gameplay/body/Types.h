@@ -1,3 +1,4 @@
+// gameplay/body/: players, where they are, how they move, and their cameras. May include views.
 #pragma once
 
 namespace Drovix {

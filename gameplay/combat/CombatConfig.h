@@ -14,7 +14,7 @@ struct CombatConfigComponent {
 };
 FIELDS(CombatConfigComponent, PveKoNotification, PvpKoNotification, RevivedNotification)
 
-enum class ETargetSearchPriority : int32_t { Players = 0, Robots = 1, Any = 2, ArenaElements = 3 };
+enum class ETargetSearchPriority : uint8_t { Players = 0, Robots = 1, Any = 2, ArenaElements = 3 };
 VALUES(ETargetSearchPriority, Players, Robots, Any, ArenaElements)
 
 }

@@ -1,3 +1,4 @@
+// gameplay/combat/: health, weapons, and what players hold. May include gameplay/body.
 #pragma once
 
 namespace Drovix {

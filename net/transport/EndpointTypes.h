@@ -1,7 +1,6 @@
 // The words in which processes of the game speak of their connections.
 #pragma once
 #include <cstdint>
-#include <string>
 
 #include "engine/Fields.h"
 
@@ -39,19 +38,5 @@ enum class PacketMode : uint8_t {
     Unreliable = 1,  ///< may be lost or overtaken, is never sent again
 };
 VALUES(PacketMode, Reliable, Unreliable)
-
-/// Why a caller has no connection, or no longer.
-struct ClientConnectionError {
-    std::string ServerAddress;
-    int32_t ServerPort = 0;
-    EProtocol Protocol = EProtocol::Udp;
-    EDisconnectReason Reason = EDisconnectReason::ConnectionFailed;
-
-    bool EndPointIs(const std::string& p_address, int32_t p_port, EProtocol p_protocol) const {
-        return ServerAddress == p_address && ServerPort == p_port && Protocol == p_protocol;
-    }
-    std::string ToString() const;
-};
-FIELDS(ClientConnectionError, ServerAddress, ServerPort, Protocol, Reason)
 
 }

@@ -67,6 +67,7 @@ bool NetworkManager::StartServer(int32_t p_port, EClientType p_clientType, EProt
 
 void NetworkManager::StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType,
                                  bool p_isTcpAvailable) {
+    m_clientConnectionError.reset();
     m_protocol = GetClientProtocol(p_clientType, p_address, p_port, p_isTcpAvailable);
     try {
         m_provider->StartClient(p_address, p_port, p_clientType, m_protocol);
@@ -83,11 +84,18 @@ void NetworkManager::Stop() {
     } else {
         m_provider->StopClient();
     }
+    {
+        // The next start numbers its connections from the beginning.
+        const std::unique_lock lock(m_peersLock);
+        m_peers.clear();
+    }
     for (const auto& plugin : m_plugins) plugin->Stop();
     m_startTime.reset();
 }
 
 void NetworkManager::Update() {
+    // A relay that loses its server gives up all its managers, from inside the event.
+    const std::shared_ptr<NetworkManager> thisOne = weak_from_this().lock();
     if (HasWaitedTooLong()) SetClientConnectionError(EDisconnectReason::Timeout);
     m_provider->Update();
     for (const auto& plugin : m_plugins) plugin->Update();

@@ -19,8 +19,21 @@
 
 namespace Drovix::Networking {
 
+/// Why a caller has no connection, or no longer.
+struct ClientConnectionError {
+    std::string ServerAddress;
+    int32_t ServerPort = 0;
+    EProtocol Protocol = EProtocol::Udp;
+    EDisconnectReason Reason = EDisconnectReason::ConnectionFailed;
+
+    bool EndPointIs(const std::string& p_address, int32_t p_port, EProtocol p_protocol) const {
+        return ServerAddress == p_address && ServerPort == p_port && Protocol == p_protocol;
+    }
+    std::string ToString() const;
+};
+
 /// Main thread only, apart from `MessageReceived`.
-class NetworkManager final : public INetworkReceiver {
+class NetworkManager final : public INetworkReceiver, public std::enable_shared_from_this<NetworkManager> {
 public:
     static constexpr double CONNECTION_DELAY = 10.0;  ///< seconds that a caller may try to connect
 
@@ -41,7 +54,8 @@ public:
     void StopClient() { Stop(); }
     void Dispose() { Stop(); }
 
-    /// Once a tick: delivers the events of the connections, then updates the plugins.
+    /// Once a tick: delivers the events of the connections, then updates the plugins. They may stop this manager, and
+    /// let go of it when a std::shared_ptr holds it.
     void Update();
 
     bool IsServer() const { return m_provider->IsServer(); }

@@ -36,7 +36,7 @@ std::optional<EClientType> ReadConnectRequest(std::span<const uint8_t> p_datagra
     return static_cast<EClientType>(type);
 }
 
-bool IsBearable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
+bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
     std::span<const uint8_t> rest = CommandsOf(p_datagram);
     while (!rest.empty()) {
         const uint8_t kind = rest[0] & ENET_PROTOCOL_COMMAND_MASK;

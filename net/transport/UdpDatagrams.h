@@ -17,6 +17,6 @@ std::optional<EClientType> ReadConnectRequest(std::span<const uint8_t> p_datagra
 /// Whether a connection's datagram is what a program of ours sends. `p_lastMessage` is the number of the last reliable
 /// message that was handed over. Messages far ahead of it would have to wait in a list that the library searches from
 /// one end: a few such datagrams would keep a server busy. Honest ones are sent again when their turn is nearer.
-bool IsBearable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage);
+bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage);
 
 }

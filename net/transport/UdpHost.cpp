@@ -8,11 +8,9 @@
 #include <chrono>
 #include <cstddef>
 #include <cstdlib>
-#include <cstring>
+#include <system_error>
 #include <utility>
 
-#include "core/JDebug.h"
-#include "net/transport/NetworkProvider.h"
 #include "net/transport/UdpDatagrams.h"
 
 namespace Drovix::Networking::Udp {
@@ -25,6 +23,8 @@ constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) 
 constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
 /// Of a connection that the main thread has not heard of yet, since it loads a scene for example.
 constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024;
+/// Of one peer's reliable datagrams that wait for its acknowledgement. More than any snapshot of the game.
+constexpr size_t MAX_UNDELIVERED_BYTES = 16 * 1024 * 1024;
 constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
 constexpr uint32_t SILENCE_MAXIMUM_MS = 10'000;
 /// How late a lost datagram may be sent again.
@@ -32,6 +32,8 @@ constexpr int WAIT_MS = 10;
 constexpr int EVENTS_IN_A_ROW = 256;
 /// Goes with a farewell: the library gives 0 for a connection that fell silent.
 constexpr uint32_t FAREWELL = 1;
+
+size_t MemoryOf(const ENetPacket& p_packet) { return sizeof(ENetPacket) + p_packet.dataLength; }
 
 Endpoint EndpointOf(const ENetAddress& p_address) {
     return MakeEndpoint(ENET_NET_TO_HOST_32(p_address.host), p_address.port);
@@ -67,13 +69,13 @@ thread_local UdpHost* t_host = nullptr;
 }
 
 UdpHost::UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver)
-    : m_receiver(std::move(p_receiver)), m_connections(p_maxConnections) {
+    : m_undeliveredBytes(p_maxConnections), m_receiver(std::move(p_receiver)), m_connections(p_maxConnections) {
     static const int LIBRARY_ERROR = enet_initialize();
     const ENetAddress address = {ENET_HOST_ANY, p_port.value_or(0)};
     if (LIBRARY_ERROR == 0) m_host.reset(enet_host_create(p_port ? &address : nullptr, p_maxConnections, 1, 0, 0));
     if (!m_host)
-        throw NetworkStartError(EDisconnectReason::ConnectionFailed,
-                                "No UDP socket on port " + std::to_string(address.port) + ": " + std::strerror(errno));
+        throw std::system_error(errno, std::generic_category(),
+                                "No UDP socket on port " + std::to_string(address.port));
     m_host->mtu = MTU;
     m_host->maximumPacketSize = UdpPeer::MAX_PAYLOAD_SIZE;
     m_host->maximumWaitingData = MAX_UNORDERED_BYTES;
@@ -146,8 +148,7 @@ void UdpHost::CarryOut(TransportRequests::Request& p_request) {
     using EKind = TransportRequests::EKind;
     switch (p_request.Kind) {
         case EKind::Send:
-            // A packet that the library takes is the library's.
-            if (enet_peer_send(&peer, 0, p_request.Packet.get()) == 0) (void)p_request.Packet.release();
+            Send(peer, std::move(p_request.Packet));
             break;
         case EKind::Open:
             connection.IsOpen = true;
@@ -157,6 +158,17 @@ void UdpHost::CarryOut(TransportRequests::Request& p_request) {
             Disconnect(peer);
             break;
     }
+}
+
+void UdpHost::Send(ENetPeer& p_peer, ENetPacketPointer p_packet) {
+    if (enet_peer_send(&p_peer, 0, p_packet.get()) != 0) return;
+    ENetPacket& packet = *p_packet.release();  // the library destroys it when it has arrived
+    size_t& undelivered = m_undeliveredBytes[SlotOf(p_peer)];
+    undelivered += MemoryOf(packet);
+    packet.userData = &undelivered;
+    packet.freeCallback = [](ENetPacket* p_done) { *static_cast<size_t*>(p_done->userData) -= MemoryOf(*p_done); };
+    // Whoever takes less than he is sent would never catch up, and the library's list has no end.
+    if (undelivered > MAX_UNDELIVERED_BYTES) Disconnect(p_peer);
 }
 
 void UdpHost::Serve() {
@@ -221,7 +233,7 @@ void UdpHost::Received(ENetPeer& p_peer, ENetPacketPointer p_packet) {
         HandOver(connection, *p_packet);
         return;
     }
-    connection.WaitingBytes += sizeof(ENetPacket) + p_packet->dataLength;
+    connection.WaitingBytes += MemoryOf(*p_packet);
     connection.Waiting.push_back(std::move(p_packet));
     // A gap would break the promise of order.
     if (connection.WaitingBytes > MAX_WAITING_BYTES) Disconnect(p_peer);
@@ -270,7 +282,7 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
         if (*slot >= m_host->peerCount) return false;
         const ENetPeer& peer = m_host->peers[*slot];
         // Without channels it is ending, and the library takes nothing but its acknowledgement.
-        return !peer.channels || IsBearable(p_datagram, peer.channels[0].incomingReliableSequenceNumber);
+        return !peer.channels || IsAcceptable(p_datagram, peer.channels[0].incomingReliableSequenceNumber);
     }
     const std::optional<EClientType> type = ReadConnectRequest(p_datagram);
     return type && m_admission(*type, p_from);

@@ -34,7 +34,7 @@ public:
     /// Called on the transport's thread.
     using Receiver = std::function<void(UdpPeer& p_peer, Packet p_packet)>;
 
-    /// Listens. Throws NetworkStartError when the port is taken.
+    /// Listens. Throws std::system_error when the port is taken.
     UdpHost(uint16_t p_port, Admission p_admission, Receiver p_receiver);
     /// Connects as the given type. The other side is a server.
     UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver);
@@ -70,6 +70,7 @@ private:
     void WaitForWork();
     void CarryOutRequests();
     void CarryOut(TransportRequests::Request& p_request);
+    void Send(ENetPeer& p_peer, ENetPacketPointer p_packet);
     void Serve();
     void KeepResending();
     void Handle(ENetEvent& p_event);
@@ -86,9 +87,12 @@ private:
     static int Intercept(ENetHost* p_host, ENetEvent* p_event);
 
     std::shared_ptr<UdpPeer> MakePeer(const ENetPeer& p_peer, EClientType p_type);
-    Connection& ConnectionOf(const ENetPeer& p_peer) { return m_connections[&p_peer - m_host->peers]; }
+    size_t SlotOf(const ENetPeer& p_peer) const { return &p_peer - m_host->peers; }
+    Connection& ConnectionOf(const ENetPeer& p_peer) { return m_connections[SlotOf(p_peer)]; }
     void Report(UdpEvent p_event);
 
+    /// What the library holds of the packets sent through each of its slots. Before the host, whose end still counts.
+    std::vector<size_t> m_undeliveredBytes;
     std::unique_ptr<ENetHost, HostDeleter> m_host;
     Admission m_admission;
     Receiver m_receiver;

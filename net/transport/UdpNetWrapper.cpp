@@ -11,7 +11,6 @@
 
 #include "core/JDebug.h"
 #include "engine/Clock.h"
-#include "net/transport/NetworkProvider.h"
 
 namespace Drovix::Networking::Udp {
 
@@ -45,38 +44,24 @@ bool IsOnlyBusy(const char* p_what) {
     return false;
 }
 
-template <class TOpen>
-void OpenOrThrow(TOpen p_open) {
-    try {
-        p_open();
-    } catch (const std::system_error& error) {
-        throw NetworkStartError(EDisconnectReason::ConnectionFailed, std::string("TCP bridge: ") + error.what());
-    }
-}
-
 }
 
 UdpNetWrapper::UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort) : m_target(MakeEndpoint(LOOPBACK, p_udpPort)) {
-    OpenOrThrow([&] {
-        m_listener = OpenSocket(SOCK_STREAM);
-        // Connections of a server that has just ended would keep its port busy for a minute.
-        SetOption(m_listener, SOL_SOCKET, SO_REUSEADDR);
-        Bind(m_listener, MakeEndpoint(INADDR_ANY, p_tcpPort));
-        if (listen(m_listener.Handle(), BACKLOG) != 0)
-            throw std::system_error(errno, std::generic_category(),
-                                    "No listening on port " + std::to_string(p_tcpPort));
-    });
+    m_listener = OpenSocket(SOCK_STREAM);
+    // Connections of a server that has just ended would keep its port busy for a minute.
+    SetOption(m_listener, SOL_SOCKET, SO_REUSEADDR);
+    Bind(m_listener, MakeEndpoint(INADDR_ANY, p_tcpPort));
+    if (listen(m_listener.Handle(), BACKLOG) != 0)
+        throw std::system_error(errno, std::generic_category(), "No listening on port " + std::to_string(p_tcpPort));
     m_thread = std::thread([this] { Run(); });
 }
 
 UdpNetWrapper::UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server) : m_target(p_server) {
-    OpenOrThrow([&] {
-        ClientData& client = m_clients.emplace_back();
-        client.Tcp = OpenSocket(SOCK_STREAM);
-        SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
-        client.Udp = OpenSocket(SOCK_DGRAM);
-        Bind(client.Udp, MakeEndpoint(LOOPBACK, p_localPort));
-    });
+    ClientData& client = m_clients.emplace_back();
+    client.Tcp = OpenSocket(SOCK_STREAM);
+    SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
+    client.Udp = OpenSocket(SOCK_DGRAM);
+    Bind(client.Udp, MakeEndpoint(LOOPBACK, p_localPort));
     m_thread = std::thread([this] { Run(); });
 }
 

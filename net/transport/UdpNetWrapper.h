@@ -14,7 +14,8 @@ struct pollfd;
 
 namespace Drovix::Networking::Udp {
 
-/// Runs on a thread of its own from its construction until `Close`. The constructors throw NetworkStartError.
+/// Runs on a thread of its own from its construction until `Close`. The constructors throw std::system_error,
+/// when the port is taken for example.
 class UdpNetWrapper {
 public:
     /// For a listener: takes callers on the TCP port and speaks for them to the UDP port of this machine.

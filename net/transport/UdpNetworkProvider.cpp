@@ -2,6 +2,7 @@
 
 #include <set>
 #include <sstream>
+#include <system_error>
 #include <utility>
 
 #include "core/JDebug.h"
@@ -15,6 +16,16 @@ uint16_t CheckedPort(int32_t p_port) {
     if (p_port >= 1 && p_port <= 65535) return static_cast<uint16_t>(p_port);
     throw NetworkStartError(EDisconnectReason::ConnectionFailed,
                             "The port is " + std::to_string(p_port) + ", must be 1 to 65535");
+}
+
+/// Everything that the system refuses, a port or one more file handle, is a failed start.
+template <class T, class... TArguments>
+std::unique_ptr<T> Open(TArguments&&... p_arguments) {
+    try {
+        return std::make_unique<T>(std::forward<TArguments>(p_arguments)...);
+    } catch (const std::system_error& error) {
+        throw NetworkStartError(EDisconnectReason::ConnectionFailed, error.what());
+    }
 }
 
 std::string Describe(const UdpPeer& p_peer) {
@@ -43,10 +54,10 @@ void UdpNetworkProvider::StartServer(int32_t p_port, EClientType p_clientType, E
     const uint16_t port = CheckedPort(p_port);
     std::unique_ptr<UdpNetWrapper> bridge;
     if (p_protocol == EProtocol::Any) {
-        bridge = std::make_unique<UdpNetWrapper>(port, port);
+        bridge = Open<UdpNetWrapper>(port, port);
         JDebug::Log("Start tcp bridge (tcp:" + std::to_string(port) + " <> udp:" + std::to_string(port) + ")");
     }
-    m_host = std::make_shared<UdpHost>(port, MakeAdmission(), MakeReceiver());
+    m_host = Open<UdpHost>(port, MakeAdmission(), MakeReceiver());
     m_udpNetWrapper = std::move(bridge);
 }
 
@@ -67,11 +78,11 @@ void UdpNetworkProvider::StartClient(const std::string& p_address, int32_t p_por
     const std::optional<Endpoint> server = Resolve(p_address, CheckedPort(p_port));
     if (!server) throw NetworkStartError(EDisconnectReason::UnknownHost, "No IPv4 address for \"" + p_address + "\"");
     const Endpoint target = p_protocol == EProtocol::Tcp ? StartBridgeTo(*server) : *server;
-    m_host = std::make_shared<UdpHost>(target, p_clientType, MakeReceiver());
+    m_host = Open<UdpHost>(target, p_clientType, MakeReceiver());
 }
 
 Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
-    m_udpNetWrapper = std::make_unique<UdpNetWrapper>(CLIENT_TCP_BRIDGE_PORT, p_server);
+    m_udpNetWrapper = Open<UdpNetWrapper>(CLIENT_TCP_BRIDGE_PORT, p_server);
     JDebug::Log("Start TCP Bridge (tcp:" + std::to_string(CLIENT_TCP_BRIDGE_PORT) +
                 " <> endpoint:" + ToString(p_server) + ")");
     return MakeEndpoint(LOOPBACK, CLIENT_TCP_BRIDGE_PORT);

@@ -57,7 +57,7 @@ TEST(Contexts, HaveTheIndicesOfTheListInItsOrder) {
             EXPECT_EQ(context->AllIndices().size(), place) << context->ToText();
             count += place;
         }
-        EXPECT_EQ(count, 125u);
+        EXPECT_EQ(count, std::size(Indices::EXPECTED));
     }
 }
 

@@ -47,7 +47,8 @@ TEST_F(AssetLoadTest, IsSharedAndFreedWithItsLastHolder) {
 TEST_F(AssetLoadTest, BuildsTreesOfObjects) {
     Engine::SetLayerNames({"Default", "Obstacles"});
     const TestContent content({
-        {"Box", {"Object", R"({"Scale": {"x": 2, "y": 2, "z": 2}, "Components": {"BoxCollider": {}}})"}},
+        {"Box",
+         {"Object", R"({"Position": {"y": 1}, "Scale": {"x": 2, "y": 2, "z": 2}, "Components": {"BoxCollider": {}}})"}},
         {"Yard",
          {"Scene",
           R"([
@@ -67,10 +68,12 @@ TEST_F(AssetLoadTest, BuildsTreesOfObjects) {
     EXPECT_TRUE(wall.FindAll<Engine::BoxCollider>()[1]->IsTrigger());
     EXPECT_FALSE(wall.Children()[0]->IsActive());
     EXPECT_NEAR(Distance(wall.Children()[0]->WorldPosition(), {6, 0, 0}), 0, 1e-5f);
+    EXPECT_NEAR(Distance(wall.Children()[0]->WorldRotation() * FORWARD, RIGHT), 0, 1e-5f) << "turned with its parent";
     const Engine::Object& box = *yard.Roots()[1];
     EXPECT_EQ(box.Name(), "Box");
     EXPECT_TRUE(box.Find<Engine::BoxCollider>());
     EXPECT_EQ(box.WorldScale(), (Vector3{2, 2, 2}));
+    EXPECT_EQ(box.WorldPosition(), (Vector3{-5, 1, 0}));
 }
 
 TEST_F(AssetLoadTest, SaysWhatIsWrongAndWhere) {

@@ -3,6 +3,7 @@
 #include "core/types/TypeTable.h"
 #include "net/NetworkConfig.h"
 #include "tests/TestMatch.h"
+#include "tests/assets/TestContent.h"
 
 namespace Drovix::Configs {
 namespace {
@@ -16,6 +17,32 @@ TEST(Configs, AreTheSameInstanceForEveryRole) {
     ASSERT_TRUE(loaded);
     EXPECT_EQ(&match.Server().config.Unique<NetworkConfigComponent>(), loaded);
     EXPECT_EQ(&match.Client().config.Unique<NetworkConfigComponent>(), loaded);
+}
+
+TEST(Configs, EndTheStartWhenOneCannotBeLoaded) {
+    const Assets::Catalogues ofGame = std::exchange(Assets::AllCatalogues(), {});
+    for (const auto& [reference, expected] :
+         {std::pair(R"("Broken")", "The configuration \"Broken\" can't be loaded"),
+          {R"("Sunset")", "The configuration \"Sunset\" is no component of the Config context"},
+          {"null", "The configuration \"\" can't be loaded"}}) {
+        const Assets::TestContent content({
+            {"ConfigCollection.asset", {"ConfigCollection", R"({"Configs": [)" + std::string(reference) + "]}"}},
+            {"Broken", {"NetworkConfigComponent", "{"}},
+            {"Sunset", {"ColorPalette", "{}"}},
+        });
+        std::string error;
+        const auto load = [&]() -> Engine::Routine {
+            try {
+                co_await RuntimeConfigCollection::_Load();
+            } catch (const std::exception& caught) {
+                error = caught.what();
+            }
+        };
+        const auto loading = Engine::StartRoutine(load());
+        while (loading.IsRunning()) Engine::RunFrame(0);
+        EXPECT_EQ(error, expected);
+    }
+    Assets::AllCatalogues() = ofGame;
 }
 
 TEST(Configs, CanBeMissing) {

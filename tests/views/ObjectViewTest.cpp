@@ -79,7 +79,23 @@ TEST_F(ObjectViewTest, RefusesWhatItCannotShow) {
     EXPECT_TRUE(Match.Log.Contains("on gameObject Bar with null Entity"));
     EXPECT_FALSE(View.Link(Role, &Role.uI.CreateEntity()));
     EXPECT_TRUE(Match.Log.Contains("on gameObject Bar with UI_0(Id)"));
+    GameEntity& destroyed = Role.game.CreateEntity();
+    Role.game.Destroy(destroyed);
+    EXPECT_FALSE(View.Link(Role, &destroyed));
     EXPECT_EQ(View.Story, "");
+}
+
+TEST_F(ObjectViewTest, ShowsNothingAfterItsEnd) {
+    GameEntity& entity = Role.game.CreateEntity();
+    // In a routine, as in a tick, destroyed objects stay in memory for a while.
+    const auto end = [&]() -> Engine::Routine {
+        Bar.DestroyNow();
+        EXPECT_FALSE(View.Link(Role, &entity));
+        co_return;
+    };
+    Engine::StartRoutine(end());
+    Match.RunTicks(1);
+    Role.game.Destroy(entity);  // tells who shows it
 }
 
 TEST_F(ObjectViewTest, LeadsFromAnObjectToItsEntity) {

@@ -25,6 +25,8 @@ TEST_F(SceneObjectExtensionTest, ALockedObjectKeepsItsLayerNotThatOfItsChildren)
     EXPECT_EQ(root.Layer(), 5);
     EXPECT_EQ(locked.Layer(), 0);
     EXPECT_EQ(leaf.Layer(), 5);
+    SetLayer(root, "Nowhere", true);
+    EXPECT_EQ(root.Layer(), 5);
 
     EXPECT_EQ(GetPath(leaf), "Root/Locked/Leaf/");
     EXPECT_EQ(RecursiveFindChild(root, "Leaf"), &leaf);

@@ -1,6 +1,7 @@
 #include "assets/SceneComponents.h"
 #include "core/AssetComponents.h"
 #include "core/Components.h"
+#include "core/TimeComponents.h"
 #include "core/ViewComponents.h"
 #include "engine/Scene.h"
 #include "engine/physics/Collider.h"
@@ -17,9 +18,17 @@ using Engine::Ref;
 
 struct HudView final : ObjectView<UIEntity> {};
 
+/// Ends what it shows as soon as it is told anything.
+struct ShyView final : ReactiveObjectView<GameEntity, Times::Timer, Parent> {
+    void OnChanged(GameEntity&, const Times::Timer&) override {}
+    void OnRemoved(GameEntity& p_entity, Removed<Times::Timer>) override { p_entity.Remove<ViewPrefabInstance>(); }
+    void OnChanged(GameEntity&, const Parent&) override {}
+    void OnRemoved(GameEntity&, Removed<Parent>) override { ADD_FAILURE() << "it shows nothing any more"; }
+};
+
 class ViewPrefabsTest : public testing::Test {
 protected:
-    ViewPrefabsTest() { Assets::AddSceneComponents<HudView>(); }
+    ViewPrefabsTest() { Assets::AddSceneComponents<HudView, ShyView>(); }
 
     /// An entity that shows its crate.
     static GameEntity& Crate(Contexts& p_role, const char* p_key = "Crate", bool p_isPooled = false) {
@@ -44,6 +53,7 @@ private:
     const Assets::TestContent m_content{{
         {"Crate", {"Object", R"({"Components": {"BoxCollider": {}, "EntityView": {}, "HudView": {}},
              "Children": [{"Name": "Lid", "IsActive": false, "Components": {"EntityView": {}}}]})"}},
+        {"ShyCrate", {"Object", R"({"Components": {"ShyView": {}, "EntityView": {}}})"}},
         {"BrokenCrate", {"Object", "{"}},
     }};
 };
@@ -103,6 +113,18 @@ TEST_F(ViewPrefabsTest, ComesBackWhenItsObjectOrItsLoaderIsLost) {
     EXPECT_FALSE(crate.Has<ViewPrefabInstance>());
     match.RunTicks(2);
     EXPECT_TRUE(ObjectOf(crate));
+}
+
+TEST_F(ViewPrefabsTest, MayBeEndedByOneOfItsOwnViews) {
+    TestMatch match({ETarget::Client}, {});
+    GameEntity& crate = Crate(match.Client(), "ShyCrate", true);
+    match.RunTicks(2);
+    EXPECT_FALSE(crate.Has<ViewPrefabInstance>());
+    const Object* parked =
+        Engine::Scene::Default().FindObject("ShyCrate (" + std::to_string(crate.Get<Id>().Value) + ")");
+    ASSERT_TRUE(parked);
+    EXPECT_FALSE(parked->Find<ShyView>()->IsLinked());
+    EXPECT_FALSE(parked->Find<EntityView>()->IsLinked());
 }
 
 TEST_F(ViewPrefabsTest, APooledObjectForgetsWhomItShowed) {

@@ -1,5 +1,6 @@
 #include "views/ViewScenes.h"
 
+#include "assets/SceneComponents.h"
 #include "core/AssetComponents.h"
 #include "core/Components.h"
 #include "core/ViewComponents.h"
@@ -16,8 +17,17 @@ namespace {
 using Assets::SceneAssetRequest;
 using EState = SceneLoadingOperation::EState;
 
+/// Puts more into its scene.
+struct GardenerView final : ObjectView<GameEntity> {
+    void Initialize() override {
+        for (int i = 0; i < 9; ++i) Engine::Object::Create("Flower", Owner().Scene());
+    }
+};
+
 class ViewScenesTest : public testing::Test {
 protected:
+    ViewScenesTest() { Assets::AddSceneComponents<GardenerView>(); }
+
     static GameEntity& Tile(Contexts& p_role, const char* p_scene) {
         GameEntity& tile = p_role.game.CreateEntity();
         if (p_role.IsClient())
@@ -36,6 +46,7 @@ private:
     const Assets::TestContent m_content{{
         {"Forest", {"Scene", R"([{"Name": "Ground", "Components": {"BoxCollider": {}}}, {"Name": "Sky"}])"}},
         {"Desert", {"Scene", R"([{"Name": "Ground", "Components": {"BoxCollider": {}}}])"}},
+        {"Garden", {"Scene", R"([{"Components": {"GardenerView": {}}}, {"Name": "Pond"}])"}},
         {"BrokenScene", {"Scene", "["}},
     }};
 };
@@ -58,6 +69,15 @@ TEST_F(ViewScenesTest, StaysWhileSomebodyShowsIt) {
     role.game.Destroy(first);
     match.RunTicks(1);
     EXPECT_EQ(Engine::Scene::Find("Forest"), nullptr);
+}
+
+TEST_F(ViewScenesTest, GrowsWhileItIsLinked) {
+    TestMatch match({ETarget::Server}, {});
+    const GameEntity& tile = Tile(match.Server(), "Garden");
+    match.RunTicks(4);
+    const Engine::Scene& garden = *Engine::Scene::Find("Garden");
+    EXPECT_EQ(garden.Roots().size(), 11u);
+    EXPECT_EQ(EntityBehind<GameEntity>(*garden.FindObject("Pond")), &tile);
 }
 
 TEST_F(ViewScenesTest, EachRoleHasItsOwn) {

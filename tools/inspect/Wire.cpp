@@ -1,5 +1,6 @@
 // How values look on the wire.
 #include <cstdio>
+#include <set>
 #include <sstream>
 
 #include "app/Types.h"
@@ -78,14 +79,19 @@ std::string WireTable() {
     std::string table = "class\tkind\tkey\tmember\ttype\n";
     std::istringstream words(ORDER);
     std::string space;
+    std::set<const TypeRecord*> listed;
     for (std::string word; words >> word;) {
-        if (word.ends_with(':'))
+        if (word.ends_with(':')) {
             space = word.substr(0, word.size() - 1);
-        else if (const TypeRecord* type = TypesOfProgram().Find(space + "." + word))
+        } else if (const TypeRecord* type = TypesOfProgram().Find(space + "." + word)) {
             AppendMembers(*type, table);
-        else
+            listed.insert(type);
+        } else {
             table += space + "." + word + "\tis declared nowhere\n";
+        }
     }
+    for (const TypeRecord& type : TypesOfProgram().All())
+        if (type.Travels() && !listed.contains(&type)) AppendMembers(type, table);
     return table;
 }
 

@@ -8,7 +8,6 @@
 
 #include "core/Ranges.h"
 #include "core/Times.h"
-#include "engine/Ref.h"
 #include "engine/Set.h"
 #include "engine/Values.h"
 

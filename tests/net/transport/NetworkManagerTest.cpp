@@ -3,24 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/Log.h"
-#include "tests/net/transport/TestPackets.h"
+#include "tests/net/transport/TestPeer.h"
 
 namespace Drovix::Networking {
 namespace {
-
-class TestPeer final : public IPeer {
-public:
-    explicit TestPeer(int32_t p_id) : m_id(p_id) {}
-    int32_t Id() const override { return m_id; }
-    float Lifetime() const override { return 0; }
-    EClientType ClientType() const override { return EClientType::Server; }
-    int32_t GetMaxPayloadSize(PacketMode) const override { return 1000; }
-    void Send(PacketMode, const Packet&) override {}
-    void Disconnect() override {}
-
-private:
-    int32_t m_id;
-};
 
 /// A transport without a network: the test says what happens.
 class TestProvider final : public INetworkProvider {
@@ -147,6 +133,19 @@ TEST_F(NetworkManagerTest, StopsACallerWhenItsConnectionCloses) {
 
     endpoint.Provider->Receiver->ConnectionClosed(*peer, EDisconnectReason::Timeout);
     EXPECT_TRUE(Log.Contains("Data not found for this peer in NetworkManager (Id=3, ClientType=Server)"));
+}
+
+TEST_F(NetworkManagerTest, MayStartAgain) {
+    Endpoint endpoint(Now);
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        endpoint.Manager.StartClient("a", 7000, EClientType::Client, false);
+        EXPECT_FALSE(endpoint.Manager.ConnectionFailed());
+        // A transport numbers its connections anew.
+        endpoint.Provider->Receiver->NewConnection(std::make_shared<TestPeer>(0));
+        endpoint.Manager.StopClient();
+        Now += 20;
+    }
+    EXPECT_EQ(endpoint.Plugin->Calls, "new stop new stop ");
 }
 
 TEST_F(NetworkManagerTest, KeepsAListenerRunningWithoutConnections) {

@@ -2,35 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/net/transport/TestPackets.h"
+#include "tests/net/transport/TestPeer.h"
 
 namespace Drovix::Networking {
 namespace {
-
-/// Keeps what it is told to send.
-class TestConnection final : public IPeer {
-public:
-    explicit TestConnection(EClientType p_type = EClientType::Server) : m_type(p_type) {}
-
-    int32_t Id() const override { return 1; }
-    float Lifetime() const override { return 0; }
-    EClientType ClientType() const override { return m_type; }
-    int32_t GetMaxPayloadSize(PacketMode) const override { return 1000; }
-    void Send(PacketMode, const Packet& p_packet) override { Sent.push_back(BytesOf(p_packet)); }
-    void Disconnect() override {}
-
-    /// As the other side receives it.
-    Packet Arriving(size_t p_index) const {
-        BytesBuffer buffer(static_cast<int32_t>(Sent[p_index].size()));
-        buffer.WriteBlock(Sent[p_index]);
-        return Packet(std::move(buffer));
-    }
-
-    std::vector<std::vector<uint8_t>> Sent;
-
-private:
-    EClientType m_type;
-};
 
 Packet MakeFragment(uint32_t p_id, uint8_t p_index, uint8_t p_count, uint8_t p_byte) {
     return MakePacket(
@@ -43,7 +18,7 @@ TEST(Peer, SplitsWhatTheTransportCannotSendInOnePiece) {
         std::vector<size_t> Expected;
     } CASES[] = {{1000, {1000}}, {1001, {1000, 19}}, {3000, {1000, 1000, 1000, 36}}};
     for (const auto& row : CASES) {
-        const auto connection = std::make_shared<TestConnection>();
+        const auto connection = std::make_shared<TestPeer>();
         const auto counters = std::make_shared<NetworkStatsCounters>();
         Peer(connection, counters).Send(PacketMode::Reliable, MakePacket(7, 0, row.Size));
         std::vector<size_t> sizes;
@@ -60,7 +35,7 @@ TEST(Peer, SplitsWhatTheTransportCannotSendInOnePiece) {
 }
 
 TEST(Peer, JoinsThePiecesInWhateverOrderTheyCome) {
-    const auto connection = std::make_shared<TestConnection>();
+    const auto connection = std::make_shared<TestPeer>();
     Peer sender(connection);
     const Packet first = MakePacket(7, 1, 3000), second = MakePacket(8, 2, 3000);
     sender.Send(PacketMode::Unreliable, first);
@@ -70,17 +45,17 @@ TEST(Peer, JoinsThePiecesInWhateverOrderTheyCome) {
 
     Peer receiver(connection);
     for (const size_t piece : {2, 4, 0, 0, 5, 3, 6})
-        EXPECT_FALSE(receiver.MessageReceived(connection->Arriving(piece)));
-    const auto joinedFirst = receiver.MessageReceived(connection->Arriving(1));
-    const auto joinedSecond = receiver.MessageReceived(connection->Arriving(7));
+        EXPECT_FALSE(receiver.MessageReceived(MakePacket(connection->Sent[piece])));
+    const auto joinedFirst = receiver.MessageReceived(MakePacket(connection->Sent[1]));
+    const auto joinedSecond = receiver.MessageReceived(MakePacket(connection->Sent[7]));
     ASSERT_TRUE(joinedFirst && joinedSecond);
     EXPECT_EQ(BytesOf(*joinedFirst), BytesOf(first));
     EXPECT_EQ(BytesOf(*joinedSecond), BytesOf(second));
-    EXPECT_FALSE(receiver.MessageReceived(connection->Arriving(1))) << "a late double completes nothing again";
+    EXPECT_FALSE(receiver.MessageReceived(MakePacket(connection->Sent[1]))) << "a late double completes nothing again";
 }
 
 TEST(Peer, DropsPiecesThatDoNotFit) {
-    Peer peer(std::make_shared<TestConnection>(EClientType::Client));
+    Peer peer(std::make_shared<TestPeer>(1, EClientType::Client));
     EXPECT_FALSE(peer.MessageReceived(MakeFragment(1, 0, 2, 'a')));
     EXPECT_FALSE(peer.MessageReceived(MakeFragment(1, 1, 3, 'x'))) << "another count than the first piece";
     EXPECT_FALSE(peer.MessageReceived(MakeFragment(1, 2, 2, 'x'))) << "index beyond the count";
@@ -94,7 +69,7 @@ TEST(Peer, DropsPiecesThatDoNotFit) {
 
 TEST(Peer, TakesLargeDatagramsOnlyFromServersAndRelays) {
     const auto acceptsPieces = [](EClientType p_type, uint8_t p_count) {
-        Peer peer(std::make_shared<TestConnection>(p_type));
+        Peer peer(std::make_shared<TestPeer>(1, p_type));
         for (uint8_t i = 0; i + 1 < p_count; ++i) (void)peer.MessageReceived(MakeFragment(1, i, p_count, 'a'));
         return peer.MessageReceived(MakeFragment(1, p_count - 1, p_count, 'a')).has_value();
     };

@@ -1,17 +1,20 @@
 #pragma once
 #include <cstdint>
 #include <initializer_list>
-#include <string>
+#include <span>
 #include <vector>
 
 #include "net/transport/Packet.h"
 
 namespace Drovix::Networking {
 
-inline Packet MakePacket(std::initializer_list<uint8_t> p_bytes) {
+inline Packet MakePacket(std::span<const uint8_t> p_bytes) {
     BytesBuffer buffer(BytesBuffer::MINIMUM_BUFFER_SIZE);
-    buffer.WriteBlock(std::vector<uint8_t>(p_bytes));
+    buffer.WriteBlock(p_bytes);
     return Packet(std::move(buffer));
+}
+inline Packet MakePacket(std::initializer_list<uint8_t> p_bytes) {
+    return MakePacket(std::span(p_bytes.begin(), p_bytes.size()));
 }
 
 /// Of the given size, with the number behind the tag and bytes that tell the places in it apart.

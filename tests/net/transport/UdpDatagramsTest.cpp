@@ -22,7 +22,7 @@ TEST(ReadConnectRequest, FindsTheTypeOfTheCaller) {
     EXPECT_FALSE(ReadConnectRequest(request)) << "a ping";
 }
 
-TEST(IsBearable, RefusesWhatOurProgramsNeverSend) {
+TEST(IsAcceptable, RefusesWhatOurProgramsNeverSend) {
     using Bytes = std::vector<uint8_t>;
     const struct {
         const char* Name;
@@ -44,7 +44,7 @@ TEST(IsBearable, RefusesWhatOurProgramsNeverSend) {
         Bytes datagram = {0x00, 0x03};  // from slot 3, without a time
         datagram.insert(datagram.end(), row.Commands.begin(), row.Commands.end());
         EXPECT_EQ(ReadSender(datagram), 3);
-        EXPECT_EQ(IsBearable(datagram, row.LastMessage), row.Expected) << row.Name;
+        EXPECT_EQ(IsAcceptable(datagram, row.LastMessage), row.Expected) << row.Name;
     }
 }
 

@@ -94,6 +94,16 @@ void SendTo(const Socket& p_from, const Endpoint& p_to, const Bytes& p_bytes) {
     sendto(p_from.Handle(), p_bytes.data(), p_bytes.size(), 0, reinterpret_cast<const sockaddr*>(&p_to), sizeof(p_to));
 }
 
+/// A machine has one port for the bridges of its callers, so test runs side by side take turns: whoever holds the TCP
+/// port of that number, which nobody else wants.
+Socket WaitForTurn() {
+    Socket turn = OpenSocket(SOCK_STREAM);
+    const Endpoint port = MakeEndpoint(LOOPBACK, UdpNetworkProvider::CLIENT_TCP_BRIDGE_PORT);
+    while (bind(turn.Handle(), reinterpret_cast<const sockaddr*>(&port), sizeof(port)) != 0)
+        Engine::SleepFor(std::chrono::milliseconds(10));
+    return turn;
+}
+
 TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
     const Socket game = MakeGame();
     const uint16_t port = TestEndpoint::FreePort();
@@ -124,12 +134,13 @@ TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
 TEST(UdpNetWrapper, SaysWhenItsPortIsTaken) {
     const uint16_t port = TestEndpoint::FreePort();
     const UdpNetWrapper bridge(port, port);
-    EXPECT_THROW(UdpNetWrapper(port, port), NetworkStartError);
+    EXPECT_THROW(UdpNetWrapper(port, port), std::system_error);
     const UdpNetWrapper caller(port, MakeEndpoint(LOOPBACK, port));
-    EXPECT_THROW(UdpNetWrapper(port, MakeEndpoint(LOOPBACK, port)), NetworkStartError);
+    EXPECT_THROW(UdpNetWrapper(port, MakeEndpoint(LOOPBACK, port)), std::system_error);
 }
 
 TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
+    const Socket turn = WaitForTurn();
     const Engine::LogCapture log;
     TestEndpoint server;
     const uint16_t port = TestEndpoint::FreePort();
@@ -160,6 +171,7 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
 
 // The bridge speaks to the game from this machine, where relays are trusted.
 TEST(UdpNetWrapper, MakesNobodyARelay) {
+    const Socket turn = WaitForTurn();
     const Engine::LogCapture log;
     TestEndpoint server;
     const uint16_t port = server.Listen(EProtocol::Any);

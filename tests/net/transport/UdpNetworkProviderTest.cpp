@@ -2,6 +2,7 @@
 
 #include <enet/enet.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <random>
 
@@ -23,7 +24,7 @@ public:
 
     bool IsConnected() const {
         ENetEvent event;
-        enet_host_service(m_host, &event, 0);
+        if (enet_host_service(m_host, &event, 0) > 0 && event.packet) enet_packet_destroy(event.packet);
         return Connection->state == ENET_PEER_STATE_CONNECTED;
     }
     int Socket() const { return m_host->socket; }
@@ -158,11 +159,45 @@ TEST_F(UdpNetworkProviderTest, MayBeStoppedInsideAnEvent) {
     EXPECT_FALSE(caller.Manager.IsConnected());
 }
 
+TEST_F(UdpNetworkProviderTest, MayBeDroppedInsideAnEvent) {
+    const auto plugin = std::make_shared<Listening>();
+    auto manager = std::make_shared<NetworkManager>(std::make_unique<Udp::UdpNetworkProvider>());
+    manager->AddPlugin(plugin);
+    plugin->OnConnection = [&] { manager.reset(); };
+    manager->StartClient("localhost", Port, EClientType::Client, false);
+    EXPECT_TRUE(Until({&Server}, [&] {
+        if (manager) manager->Update();
+        return Server.Plugin->Closed == 1;
+    }));
+}
+
+// A player who acknowledges too little would otherwise cost the server more and more memory.
+TEST_F(UdpNetworkProviderTest, ThrowsOutWhoCannotFollow) {
+    const Stranger slow(Port, EClientType::Client);
+    ASSERT_TRUE(Until({&Server}, [&] { return slow.IsConnected() && Server.Plugin->Peers.size() == 1; }));
+    const std::shared_ptr<Peer> peer = Server.Plugin->Peers[0];
+    const Packet message = MakePacket(1, 1, 1'000'000);
+    for (int i = 0; i < 10; ++i) peer->Send(PacketMode::Reliable, message);
+    Engine::SleepFor(std::chrono::milliseconds(100));
+    Server.Manager.Update();
+    EXPECT_EQ(Server.Plugin->Closed, 0);
+    for (int i = 0; i < 10; ++i) peer->Send(PacketMode::Reliable, message);
+    EXPECT_TRUE(Until({&Server}, [&] { return !slow.IsConnected() && Server.Plugin->Closed == 1; }));
+    EXPECT_TRUE(Log.Contains("Reason:DisconnectPeerCalled"));
+}
+
 TEST_F(UdpNetworkProviderTest, SaysWhyAnEndpointCannotBeOpened) {
     TestEndpoint second;
     EXPECT_FALSE(second.Manager.StartServer(Port, EClientType::Server, EProtocol::Udp));
     EXPECT_TRUE(Log.Contains("port " + std::to_string(Port)));
     EXPECT_FALSE(second.Manager.StartServer(0, EClientType::Server, EProtocol::Udp));
+
+    rlimit files;
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none = {0, files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_FALSE(second.Manager.StartServer(Port + 1, EClientType::Server, EProtocol::Any));
+    setrlimit(RLIMIT_NOFILE, &files);
 
     TestEndpoint caller;
     caller.Manager.StartClient("no such host", Port, EClientType::Client, false);

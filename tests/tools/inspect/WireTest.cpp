@@ -7,7 +7,8 @@
 
 namespace Drovix::Inspect {
 
-/// Other builds of this game read these members in this order. A difference is a new protocol.
+/// Other builds of this game read these members in this order. A difference is a new protocol. For a new type,
+/// add its lines from the end of `inspect wire`.
 TEST(WireTable, IsWhatPeersExpect) {
     std::ifstream file("tests/tools/inspect/wire-layouts.tsv");
     ASSERT_TRUE(file) << "run it in the project's folder";
