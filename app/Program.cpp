@@ -3,8 +3,6 @@
 #include "app/Types.h"
 #include "assets/Catalogues.h"
 #include "assets/Config.h"
-#include "core/ContentFolder.h"
-#include "core/TermTable.h"
 #include "realm/StartEntities.h"
 #include "replication/ReconciliationController.h"
 #include "views/ViewsManager.h"
@@ -17,7 +15,6 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 };
 
 static constexpr StartupHook GAME_STARTING[] = {
-    {100, "TermTable", [] { Localization::TermTable::Load(ContentFolder() / "texts"); }},
     {200, "StartEntities", Realms::CreateStartEntities},
 };
 

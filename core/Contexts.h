@@ -1,9 +1,7 @@
 // The game state of one role.
 #pragma once
 #include <array>
-#include <cstdint>
 #include <memory>
-#include <span>
 #include <tuple>
 
 #include "core/CLIOptions.h"

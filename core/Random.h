@@ -6,10 +6,8 @@
 //     SpawnPoint& point = ListExtension::Random(points);
 #pragma once
 #include <cstdint>
-#include <iterator>
 #include <ranges>
 #include <stdexcept>
-#include <utility>
 
 #include "engine/Math.h"
 

@@ -2,7 +2,6 @@
 #pragma once
 #include <cstdint>
 #include <memory>
-#include <span>
 #include <string_view>
 
 #include "core/CLIOptions.h"

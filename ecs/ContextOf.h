@@ -5,6 +5,10 @@
 
 namespace Drovix {
 
+/// Stands as unique in the catalogue, and yet a role may have several. To be specialised beside the type.
+template <class T>
+inline constexpr bool SEVERAL_CARRY = false;
+
 /// A context seen by component types.
 template <class TContext>
 class ContextOf : public Context {
@@ -37,10 +41,11 @@ public:
     bool HasUnique() {
         return !Carriers(NUMBER<TContext, T>).Entities().empty();
     }
-    /// Null when no entity carries it; several are an error.
+    /// Null when no entity carries it; several are an error, unless SEVERAL_CARRY: then it is the first.
     template <ComponentIn<TContext> T>
     TEntity* UniqueEntity() {
-        return static_cast<TEntity*>(Carriers(NUMBER<TContext, T>).Single());
+        Group& carriers = Carriers(NUMBER<TContext, T>);
+        return static_cast<TEntity*>(SEVERAL_CARRY<T> ? carriers.Entities().First() : carriers.Single());
     }
     template <ComponentIn<TContext> T>
     const T& Unique() {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <functional>
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <utility>
 #include <vector>

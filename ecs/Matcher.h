@@ -1,6 +1,5 @@
 #pragma once
 #include <compare>
-#include <type_traits>
 #include <vector>
 
 #include "ecs/Fwd.h"

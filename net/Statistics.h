@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/Historic.h"
+#include "ecs/ContextOf.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -79,5 +80,17 @@ struct SnapshotServerStats {
     int32_t SerializableDataCount = 0;
 };
 FIELDS(SnapshotServerStats, FullSnapshotCount, DeltaSnapshotCount, SerializableDataCount)
+
+}
+
+namespace Drovix {
+
+// A relay has one for its server and one for its clients.
+template <>
+inline constexpr bool SEVERAL_CARRY<Networking::NetworkStats> = true;
+template <>
+inline constexpr bool SEVERAL_CARRY<Networking::NetworkProviderStats> = true;
+template <>
+inline constexpr bool SEVERAL_CARRY<Networking::NetworkStatsHistoric> = true;
 
 }

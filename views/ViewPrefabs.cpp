@@ -25,7 +25,9 @@ public:
     std::function<void()> OnDestroyed;
 
 private:
-    void OnDestroy() override { OnDestroyed(); }
+    void OnDestroy() override {
+        if (OnDestroyed) OnDestroyed();
+    }
 };
 
 /// TView is ClientViewPrefab or ServerViewPrefab.
@@ -129,6 +131,8 @@ void ReleaseView(const ViewPrefabInstance& p_view, Contexts&, Entity&) {
     if (p_view.Instance && p_view.Pooled) {
         // Hidden parts, too: they would go on showing this entity on the object of the next one.
         for (AObjectView* view : p_view.Instance->FindAllBelow<AObjectView>(Engine::ESearch::All)) view->Unlink();
+        // A parked object may outlive the entities of the role.
+        if (auto* listener = p_view.Instance->Find<DestroyListener>()) listener->OnDestroyed = nullptr;
         SimplePool::Despawn(p_view.Instance);
     } else if (p_view.Instance) {
         p_view.Instance->DestroyNow();

@@ -6,9 +6,8 @@
 //
 // Wire.h has the wire for code that knows its type, Json.h the JSON, Equality.h the comparison.
 #pragma once
-#include <array>
 #include <deque>
-#include <span>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <vector>

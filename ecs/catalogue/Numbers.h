@@ -1,5 +1,5 @@
 // The component tables of the eleven contexts. lists/<Context>.inc holds one component a line: the first line is number
-// 0. The numbers travel on the wire and stand in backups: add at the place that keeps them, never sort.
+// 0. The numbers travel on the wire and stand in backups: add at the end, never sort.
 // Forward declarations only: including this costs nothing.
 #pragma once
 #include "ecs/Fwd.h"

@@ -45,6 +45,9 @@ TEST(NetworkStatsSystems, KeepTheTrafficOfEachTickOfTheLastSecond) {
     EXPECT_EQ(historic.NbPacketsReceived->Get(29), 1);
     EXPECT_TRUE(counted.Has<NetworkProviderStats>());
     EXPECT_FALSE(uncounted.Has<NetworkStats>() || uncounted.Has<NetworkStatsHistoric>());
+
+    uncounted.Add<NetworkStats>({});
+    EXPECT_EQ(relay.network.UniqueEntity<NetworkStats>(), &counted) << "the first, though there are two";
 }
 
 }
