@@ -7,7 +7,7 @@ PACKAGES=(
     g++ cmake ninja-build ccache mold pkg-config
     libbullet-dev libenet-dev libcurl4-openssl-dev libsodium-dev nlohmann-json3-dev
     libprotobuf-dev protobuf-compiler libgrpc++-dev protobuf-compiler-grpc
-    libgtest-dev libbenchmark-dev
+    libgtest-dev libgmock-dev libbenchmark-dev
 )
 
 install_packages() {
