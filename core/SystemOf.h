@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/DrovSystem.h"
+#include "ecs/Retained.h"
 #include "ecs/Systems.h"
 #include "engine/TypeName.h"
 
@@ -71,15 +72,8 @@ public:
     /// Calls p_call with a list of them, unless it is empty.
     void Visit(auto&& p_call) {
         if (IsEmpty()) return;
-        // Retained while their turn lasts: who is destroyed by it is not reused for somebody else meanwhile.
-        struct Kept {
-            std::vector<EntityOf<TTag>*>& Entities;
-            ~Kept() {
-                for (EntityOf<TTag>* entity : Entities) entity->Release();
-                Entities.clear();
-            }
-        } kept{m_entities};
-        Take();
+        Retained<EntityOf<TTag>> kept(m_entities);
+        Take(kept);
         if (!m_entities.empty()) p_call(std::span<EntityOf<TTag>* const>(m_entities));
     }
 
@@ -90,19 +84,15 @@ private:
         else
             return m_group.empty();
     }
-    void Take() {
-        const auto take = [this](Entity& p_entity) {
-            p_entity.Retain();
-            m_entities.push_back(static_cast<EntityOf<TTag>*>(&p_entity));
-        };
+    void Take(Retained<EntityOf<TTag>>& p_kept) {
         if constexpr (IsReactive<T>) {
             for (Entity& entity : m_collector->Entities())
                 if (T::When == ETrigger::AddedOrRemoved ||
                     m_collector->Whom().Matches(entity) == (T::When == ETrigger::Added))
-                    take(entity);
+                    p_kept.Add(static_cast<EntityOf<TTag>&>(entity));
             m_collector->Clear();
         } else {
-            for (EntityOf<TTag>& entity : m_group) take(entity);
+            for (EntityOf<TTag>& entity : m_group) p_kept.Add(entity);
         }
     }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "ecs/Retained.h"
 #include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/Listener.h"
 
@@ -63,17 +64,10 @@ bool EventSystem::Concerns(const Entity& p_entity) const {
 }
 
 void EventSystem::Deliver() {
-    struct Kept {
-        std::vector<Entity*>& Entities;
-        ~Kept() {
-            for (Entity* entity : Entities) entity->Release();
-            Entities.clear();
-        }
-    } kept{m_entities};
+    Retained<Entity> kept(m_entities);
     for (Entity& entity : m_collector.Entities()) {
         if (!Concerns(entity)) continue;
-        entity.Retain();
-        m_entities.push_back(&entity);
+        kept.Add(entity);
     }
     m_collector.Clear();
     for (Entity* entity : m_entities) {
