@@ -18,9 +18,9 @@ set(SANITIZE "" CACHE STRING "Sanitizers to build with, separated by commas")
 find_program(CCACHE ccache)
 if(CCACHE)
     # What ccache needs to work with a precompiled header. Nothing laxer: a header that was saved while it was being
-    # compiled once left wrong objects in the cache.
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
-        CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+    # compiled once left wrong objects in the cache. With relative paths, all build folders and clones share it.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=pch_defines,time_macros
+        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 ${CCACHE})
 endif()
 
 find_program(MOLD mold)
@@ -45,11 +45,26 @@ if(SANITIZE)
         -Wno-maybe-uninitialized)  # g++ 12 sees ghosts in such builds
     target_link_options(drovix_flags INTERFACE -fsanitize=${SANITIZE})
 endif()
-target_include_directories(drovix_flags INTERFACE ${CMAKE_SOURCE_DIR})
+target_include_directories(drovix_flags INTERFACE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
 target_link_libraries(drovix_flags INTERFACE Threads::Threads)
 
-# The standard library, compiled once for everybody.
-file(WRITE ${CMAKE_BINARY_DIR}/Std.cpp "")
-add_library(drovix_std STATIC ${CMAKE_BINARY_DIR}/Std.cpp)
-target_link_libraries(drovix_std PUBLIC drovix_flags)
-target_precompile_headers(drovix_std PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Std.h)
+# Without optimisation, tests compile in less than half the time; what they test is still optimised.
+find_package(GTest REQUIRED)
+add_library(drovix_test_flags INTERFACE)
+target_compile_options(drovix_test_flags INTERFACE -O0)
+target_link_libraries(drovix_test_flags INTERFACE GTest::gtest)
+
+# What nearly every file includes is compiled once. Named in angle brackets, so that no path enters the cache's key.
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS cmake/Std.h)
+file(CONFIGURE OUTPUT Empty.cpp CONTENT "")
+function(drovix_precompile name)
+    cmake_parse_arguments(ARG "" "" "HEADERS;USES" ${ARGN})
+    add_library(${name} STATIC ${CMAKE_BINARY_DIR}/Empty.cpp)
+    target_link_libraries(${name} PUBLIC drovix_flags ${ARG_USES})
+    target_precompile_headers(${name} PRIVATE <cmake/Std.h> ${ARG_HEADERS})
+    # The cache reads this in place of 100 MB for every file: a hit takes 0.02 s instead of 0.4.
+    file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/Std.h sum)
+    file(CONFIGURE OUTPUT CMakeFiles/${name}.dir/cmake_pch.hxx.gch.sum CONTENT "${sum} ${ARG_HEADERS} ${GTest_VERSION}")
+endfunction()
+drovix_precompile(drovix_std)
+drovix_precompile(drovix_gtest HEADERS <gtest/gtest.h> <gmock/gmock.h> USES drovix_test_flags)

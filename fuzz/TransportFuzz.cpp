@@ -1,11 +1,4 @@
-// What reads the bytes of peers and strangers, fed with anything. Run by hand:
-//
-//     ninja -C BUILD net
-//     cd net/transport
-//     clang++ -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -I../.. ../../fuzz/TransportFuzz.cpp
-//         BytesBuffer.cpp FrameReader.cpp Fragments.cpp Peer.cpp UdpDatagrams.cpp
-//         BUILD/libnet.a BUILD/libcore.a BUILD/libecs.a BUILD/libengine.a -lenet -o BUILD/transport_fuzz
-//     BUILD/transport_fuzz -max_total_time=60 -rss_limit_mb=512
+// What reads the bytes of peers and strangers, fed with anything.
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
@@ -21,7 +14,7 @@ using namespace Drovix::Networking;
 
 namespace {
 
-class Inputs final : public PluginInput {
+class Reader final : public PluginInput {
     void InputReceived(Peer&, const Packet& p_packet) override { (void)PacketInfos::Load(p_packet); }
 };
 
@@ -53,7 +46,7 @@ void ReadStream(std::span<const uint8_t> p_stream, size_t p_part, const auto& p_
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
     if (p_size == 0) return 0;
     Peer peer(std::make_shared<TestPeer>(1, p_data[0] % 2 ? EClientType::Client : EClientType::Relay));
-    Inputs plugin;
+    Reader plugin;
     ReadStream({p_data + 1, p_size - 1}, 1 + p_data[0] * 8, [&](std::span<const uint8_t> p_datagram) {
         if (!p_datagram.empty()) Receive(peer, plugin, p_datagram);
         (void)Udp::ReadSender(p_datagram);

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "app/Program.h"
-#include "assets/Config.h"
-#include "core/GameUpdate.h"
-#include "core/IOThreadPool.h"
+#include "core/assets/Config.h"
+#include "core/loop/GameUpdate.h"
+#include "core/threads/IOThreadPool.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
 

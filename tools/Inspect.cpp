@@ -17,7 +17,7 @@ struct CommandRow {
 };
 
 constexpr CommandRow COMMANDS[] = {
-    {"schedule", "schedule", "every system in the order in which it runs, and whether it is built", PrintSchedule},
+    {"schedule", "schedule [--deep]", "what runs in a tick, in order; or also inside of features", PrintSchedule},
     {"catalogue", "catalogue [--missing]", "every component with its number; or those without a type", PrintCatalogue},
     {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
     {"wire", "wire", "the members of every type that travels", PrintWire},

@@ -9,8 +9,8 @@
 
 #include "app/Types.h"
 #include "core/types/TypeTable.h"
-#include "gameplay/body/Transforms.h"
-#include "world/Users.h"
+#include "data/body/Transforms.h"
+#include "data/world/Users.h"
 
 static std::atomic<size_t> s_allocations = 0;
 

@@ -1,7 +1,7 @@
 // What a change costs that others follow, and what change events cost in a tick in which nothing changed.
 #include <benchmark/benchmark.h>
 
-#include "core/Components.h"
+#include "core/components/Components.h"
 #include "ecs/ContextOf.h"
 #include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/EventSystem.h"

@@ -1,9 +1,9 @@
-#include "core/Contexts.h"
+#include "core/systems/Contexts.h"
 
 #include <gtest/gtest.h>
 
-#include "core/Components.h"
-#include "core/TimeComponents.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
 #include "ecs/events/Listener.h"
 #include "tests/TestMatch.h"
 

@@ -11,7 +11,7 @@ TEST(Schedule, GivesARoleEachSystemOnce) {
     for (const ETarget role : {ETarget::Server, ETarget::Relay, ETarget::Client}) {
         std::set<std::pair<std::string_view, std::string_view>> systems;
         for (const SystemRow* row : RowsOf(role, Schedule()))
-            EXPECT_TRUE(systems.emplace(row->System, row->Entity).second) << row->System << " " << row->Entity;
+            EXPECT_TRUE(systems.emplace(row->System.Name, row->System.Entity).second) << row->System.Name;
         EXPECT_FALSE(systems.empty());
     }
 }

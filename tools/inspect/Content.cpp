@@ -1,7 +1,7 @@
 #include <cstdio>
 
-#include "assets/ContentCheck.h"
-#include "core/ContentFolder.h"
+#include "core/assets/ContentCheck.h"
+#include "core/base/ContentFolder.h"
 #include "tools/inspect/Commands.h"
 
 namespace Drovix::Inspect {

@@ -2,9 +2,9 @@
 #include <cstdio>
 
 #include "app/Program.h"
-#include "core/Format.h"
-#include "core/Main.h"
-#include "core/Numbers.h"
+#include "core/base/Format.h"
+#include "core/loop/Main.h"
+#include "core/math/Numbers.h"
 #include "engine/Clock.h"
 #include "engine/ComponentTypes.h"
 #include "engine/Loop.h"

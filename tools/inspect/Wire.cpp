@@ -4,9 +4,9 @@
 #include <sstream>
 
 #include "app/Types.h"
-#include "audio/Voice.h"
 #include "core/types/Json.h"
 #include "core/types/TypeTable.h"
+#include "data/audio/Voice.h"
 #include "tools/inspect/Commands.h"
 
 namespace Drovix::Inspect {

@@ -1,4 +1,4 @@
-#include "backend/protocol/Calls.h"
+#include "data/backend/Calls.h"
 
 #include <google/protobuf/descriptor.h>
 #include <grpcpp/grpcpp.h>

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "core/Ranges.h"
-#include "core/Times.h"
+#include "core/math/Ranges.h"
+#include "core/math/Times.h"
 #include "engine/Set.h"
 #include "engine/Values.h"
 

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "core/AssetComponents.h"
-#include "core/Components.h"
-#include "core/TimeComponents.h"
-#include "core/Types.h"
+#include "core/components/AssetComponents.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/components/Types.h"
 #include "core/types/SerializableData.h"
 #include "tests/core/types/Hex.h"
 

@@ -5,8 +5,8 @@
 #include <functional>
 #include <string>
 
-#include "core/Components.h"
-#include "core/TimeComponents.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
 #include "ecs/ContextOf.h"
 #include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/Listener.h"
@@ -107,7 +107,7 @@ TEST_F(EventSystems, KeepTheOrderOfEventsThenOfFirstChanges) {
     EXPECT_EQ(Run(), "2:parent=3 ");
 
     other.Remove<Timer>();
-    m_systems->DeactivateReactiveSystems();
+    m_systems->SetActive(false);
     m_entity.Remove<Timer>();
     EXPECT_EQ(Run(), "");
 }

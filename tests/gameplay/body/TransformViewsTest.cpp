@@ -1,8 +1,8 @@
 #include "gameplay/body/TransformViews.h"
 
-#include "core/ViewComponents.h"
+#include "core/components/ViewComponents.h"
 #include "tests/TestMatch.h"
-#include "tests/assets/TestContent.h"
+#include "tests/core/assets/TestContent.h"
 
 namespace Drovix::Transforms {
 namespace {

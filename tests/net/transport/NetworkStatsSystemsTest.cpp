@@ -2,26 +2,19 @@
 
 #include <gtest/gtest.h>
 
-#include "core/DrovFeature.h"
-#include "core/GameUpdate.h"
+#include "core/loop/GameUpdate.h"
+#include "core/systems/Scheduled.h"
 #include "tests/net/transport/TestEndpoint.h"
 
 namespace Drovix::Networking {
 namespace {
 
-struct StatisticsFeature : DrovFeature {
-    void AddSystems() override {
-        Add<NetworkStatsInjector>();
-        Add<NetworkStatsHistoricUpdater>();
-    }
-};
-
 TEST(NetworkStatsSystems, KeepTheTrafficOfEachTickOfTheLastSecond) {
     const GameUpdate update(30, 1);
     Contexts relay(ETarget::Relay, nullptr);
-    StatisticsFeature feature;
-    feature.SetContexts(relay);
-    feature.Initialize();
+    Systems feature;
+    feature.Add(Make<NetworkStatsInjector>(relay));
+    feature.Add(Make<NetworkStatsHistoricUpdater>(relay));
 
     // A relay has two managers.
     const auto upstream = std::make_shared<NetworkManager>(std::make_unique<Udp::UdpNetworkProvider>(), true);

@@ -1,0 +1,43 @@
+#include "app/Program.h"
+
+#include "app/Types.h"
+#include "core/assets/Catalogues.h"
+#include "core/assets/Config.h"
+#include "core/views/ViewsManager.h"
+#include "gameplay/realm/StartEntities.h"
+#include "replication/ReconciliationController.h"
+
+namespace Drovix {
+
+static constexpr StartupRoutine MAIN_PRE_INIT[] = {
+    {0, "ContentCatalogsInitializer", Assets::ContentCatalogsInitializer::_LoadCatalogs},
+    {100, "RuntimeConfigCollection", Configs::RuntimeConfigCollection::_Load},
+};
+
+static constexpr StartupHook GAME_STARTING[] = {
+    {200, "StartEntities", Realms::CreateStartEntities},
+};
+
+static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
+    auto contexts = std::make_unique<Contexts>(p_role, MakeIndices);
+    contexts->Views = std::make_shared<Views::ViewsManager>(*contexts);
+    return contexts;
+}
+
+static std::unique_ptr<IReconciliationController> MakeReconciliationController(Contexts& p_contexts) {
+    return std::make_unique<ReconciliationController>(p_contexts);
+}
+
+ProgramParts PartsOfProgram() {
+    TypesOfProgram();
+    return {
+        .Schedule = Schedule(),
+        .MainPreInit = MAIN_PRE_INIT,
+        .GameStarting = GAME_STARTING,
+        .GameStopping = {},
+        .MakeContexts = MakeContexts,
+        .MakeReconciliationController = MakeReconciliationController,
+    };
+}
+
+}

@@ -1,0 +1,92 @@
+// Turns Schedule.inc and the lists of features/ into tables. CMake joins those lists into AllFeatures.inc.
+#include "app/Program.h"
+
+// Every system and feature, declared.
+#define DECLARE(NAMESPACE, ...) \
+    namespace NAMESPACE {       \
+    __VA_ARGS__;                \
+    }
+#define SYSTEM(PHASE, ORDER, ROLES, NAMESPACE, NAME) DECLARE(NAMESPACE, struct NAME)
+#define SYSTEM_OF(PHASE, ORDER, ROLES, NAMESPACE, NAME, ENTITY) DECLARE(NAMESPACE, template <class> struct NAME)
+#define FEATURE(...)
+#define FEATURE_OF(...)
+#define MISSING(...)
+#include "app/Schedule.inc"
+#undef SYSTEM
+#undef SYSTEM_OF
+
+#define LIST(NAME) DECLARE(Drovix::Features, template <class TEntity> static std::span<const FeatureRow> NAME())
+#define END_LIST
+#define SYSTEM(WHEN, NAMESPACE, NAME) DECLARE(NAMESPACE, struct NAME)
+#define SYSTEM_OF(WHEN, NAMESPACE, NAME, ENTITY) DECLARE(NAMESPACE, template <class> struct NAME)
+#include "AllFeatures.inc"
+#undef LIST
+#undef END_LIST
+#undef SYSTEM
+#undef SYSTEM_OF
+#undef FEATURE
+#undef FEATURE_OF
+#undef MISSING
+
+namespace Drovix::Features {
+
+/// The words of a row's condition. Anything else that is known at the start may stand there too.
+struct Words {
+    explicit Words(ETarget p_role)
+        : Server(p_role == ETarget::Server), Client(p_role == ETarget::Client), Relay(p_role == ETarget::Relay) {}
+    bool All = true, Server, Client, Relay;
+    // What a server is responsible for; a main server does both.
+    bool ManageExploration = CLIOptions::ServerType() != EServerType::Hq;
+    bool ManageHQ = CLIOptions::ServerType() != EServerType::Exploration;
+};
+
+#define ROW(WHEN, ...)                                                                                          \
+    {#WHEN,                                                                                                     \
+     [](ETarget p_role) -> bool {                                                                               \
+         [[maybe_unused]] const auto [All, Server, Client, Relay, ManageExploration, ManageHQ] = Words(p_role); \
+         return WHEN;                                                                                           \
+     },                                                                                                         \
+     {__VA_ARGS__}},
+#define LIST(NAME)                              \
+    template <class TEntity>                    \
+    static std::span<const FeatureRow> NAME() { \
+        static constexpr FeatureRow ROWS[] = {
+#define END_LIST \
+    }            \
+    ;            \
+    return ROWS; \
+    }
+#define SYSTEM(WHEN, NAMESPACE, NAME) ROW(WHEN, #NAME, "", &Make<NAMESPACE::NAME>)
+#define SYSTEM_OF(WHEN, NAMESPACE, NAME, ENTITY) ROW(WHEN, #NAME, #ENTITY, &Make<NAMESPACE::NAME<ENTITY>>)
+#define FEATURE(WHEN, NAME) ROW(WHEN, #NAME, "", nullptr, &NAME<void>)
+#define FEATURE_OF(WHEN, NAME, ENTITY) ROW(WHEN, #NAME, #ENTITY, nullptr, &NAME<ENTITY>)
+#define MISSING(WHEN, NAME) ROW(WHEN, #NAME, "")
+#include "AllFeatures.inc"
+#undef ROW
+#undef SYSTEM
+#undef SYSTEM_OF
+#undef FEATURE
+#undef FEATURE_OF
+#undef MISSING
+
+}
+
+namespace Drovix {
+
+std::span<const SystemRow> Schedule() {
+    using enum ESimulationOrder;
+    using enum ETarget;
+#define SYSTEM(PHASE, ORDER, ROLES, NAMESPACE, NAME) {PHASE, ORDER, ROLES, {#NAME, "", &Make<NAMESPACE::NAME>}},
+#define SYSTEM_OF(PHASE, ORDER, ROLES, NAMESPACE, NAME, ENTITY) \
+    {PHASE, ORDER, ROLES, {#NAME, #ENTITY, &Make<NAMESPACE::NAME<ENTITY>>}},
+#define FEATURE(PHASE, ORDER, ROLES, NAME) {PHASE, ORDER, ROLES, {#NAME, "", nullptr, &Features::NAME<void>}},
+#define FEATURE_OF(PHASE, ORDER, ROLES, NAME, ENTITY) \
+    {PHASE, ORDER, ROLES, {#NAME, #ENTITY, nullptr, &Features::NAME<ENTITY>}},
+#define MISSING(PHASE, ORDER, ROLES, NAME, ENTITY) {PHASE, ORDER, ROLES, {#NAME, #ENTITY}},
+    static constexpr SystemRow ROWS[] = {
+#include "app/Schedule.inc"
+    };
+    return ROWS;
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+/// AllTypes() with the types of every folder in it. The first call fills it.
+const TypeTable& TypesOfProgram();
+
+/// A step of TypesOfProgram.
+void AddViews();
+
+}

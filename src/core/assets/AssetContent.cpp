@@ -1,0 +1,141 @@
+#include "core/assets/AssetContent.h"
+
+#include <algorithm>
+
+#include "core/assets/ContentFile.h"
+#include "core/assets/ContentJson.h"
+#include "core/assets/SceneComponents.h"
+#include "core/types/TypeTable.h"
+#include "engine/Layers.h"
+
+namespace Drovix::Assets {
+namespace {
+
+/// Puts the place before what is wrong there.
+template <class TRead>
+auto At(const std::string& p_place, TRead&& p_read) {
+    try {
+        return p_read();
+    } catch (const JsonError& error) {
+        throw JsonError(p_place + ": " + error.what());
+    }
+}
+
+void CheckKind(const ContentJson& p_json, ContentJson::value_t p_kind, const char* p_expected) {
+    if (p_json.type() != p_kind) throw JsonError(std::string("is ") + p_json.type_name() + ", must be " + p_expected);
+}
+
+/// "Times.Lifetime" ends "Drovix.Times.Lifetime".
+bool IsEndOf(std::string_view p_name, std::string_view p_class) {
+    return p_class.ends_with(p_name) &&
+           (p_class.size() == p_name.size() || p_class[p_class.size() - p_name.size() - 1] == '.');
+}
+
+const TypeRecord& ComponentNamed(std::string_view p_name) {
+    const TypeRecord* found = nullptr;
+    for (const std::string_view context : {"Game", "UI", "Cards", "Network"}) {
+        const TypeRecord* type = AllTypes().Of(context).Find(p_name.substr(p_name.rfind('.') + 1));
+        if (!type || type == found || !IsEndOf(p_name, type->Class)) continue;
+        if (found)
+            throw JsonError("may be " + std::string(found->Class) + " or " + std::string(type->Class) +
+                            ": write more of the name");
+        found = type;
+    }
+    if (!found) throw JsonError("no entity can have a component of that name");
+    return *found;
+}
+
+AssetContent ReadEntityTemplate(const std::string& p_text, const CatalogueEntry&) {
+    const ContentJson json = ParseContent(p_text);
+    CheckKind(json, ContentJson::value_t::object, "an object with a member for each component");
+    EntityTemplateContent content;
+    for (const auto& [name, value] : json.items())
+        content.Components.push_back(At(name, [&] { return ComponentNamed(name).FromJson(value.dump()); }));
+    return content;
+}
+
+void ReadComponents(const ContentJson& p_json, ObjectContent& p_object) {
+    CheckKind(p_json, ContentJson::value_t::object, "an object with a member for each type");
+    for (const auto& [name, value] : p_json.items()) {
+        const Engine::ComponentType* type = Engine::ComponentTypes::Find(name);
+        const TypeRecord* settings = type ? SettingsOf(*type) : nullptr;
+        if (!settings) throw JsonError(name + ": no scene object can have a component of that name");
+        for (const ContentJson& one : value.is_array() ? value : ContentJson::array({value}))
+            p_object.Components.emplace_back(type, At(name, [&] { return settings->FromJson(one.dump()); }));
+    }
+}
+
+ObjectContent ReadTree(ContentJson p_json, const CatalogueEntry& p_asset) {
+    CheckKind(p_json, ContentJson::value_t::object, "an object");
+    const auto take = [&](const char* p_member) {
+        ContentJson taken = p_json.contains(p_member) ? std::move(p_json[p_member]) : ContentJson();
+        p_json.erase(p_member);
+        return taken;
+    };
+    ObjectContent object;
+    if (const ContentJson components = take("Components"); !components.is_null())
+        At("Components", [&] { ReadComponents(components, object); });
+    if (const ContentJson children = take("Children"); !children.is_null()) {
+        At("Children", [&] { CheckKind(children, ContentJson::value_t::array, "a list of objects"); });
+        for (const ContentJson& child : children)
+            object.Children.push_back(At("Children[" + std::to_string(object.Children.size()) + "]",
+                                         [&] { return ReadTree(child, p_asset); }));
+    }
+    ReadJson(InfoOf<ObjectValues>(), &object.Values, p_json.dump());
+    const auto& [name, original, tag, layer, isActive, position, rotation, scale] = object.Values;
+    if (!layer.empty() && Engine::LayerNamed(layer) < 0) throw JsonError("Layer: no layer is named \"" + layer + "\"");
+    if (original && std::ranges::find(p_asset.Dependencies, *original) == p_asset.Dependencies.end())
+        throw JsonError("Template: \"" + *original + "\" must be among the dependencies in the catalogue");
+    return object;
+}
+
+AssetContent ReadObject(const std::string& p_text, const CatalogueEntry& p_asset) {
+    return ReadTree(ParseContent(p_text), p_asset);
+}
+
+AssetContent ReadScene(const std::string& p_text, const CatalogueEntry& p_asset) {
+    const ContentJson json = ParseContent(p_text);
+    CheckKind(json, ContentJson::value_t::array, "a list of objects");
+    SceneContent scene;
+    for (const ContentJson& root : json)
+        scene.Roots.push_back(
+            At("[" + std::to_string(scene.Roots.size()) + "]", [&] { return ReadTree(root, p_asset); }));
+    return scene;
+}
+
+struct AssetTypeRow {
+    std::string_view Name;
+    AssetContent (*Read)(const std::string& p_text, const CatalogueEntry& p_asset);
+};
+constexpr AssetTypeRow TYPES[] = {
+    {"EntityTemplate", ReadEntityTemplate},
+    {"Object", ReadObject},
+    {"Scene", ReadScene},
+    {"Text", [](const std::string& p_text, const CatalogueEntry&) -> AssetContent { return p_text; }},
+};
+
+const TypeRecord* ValueTypeNamed(std::string_view p_name) {
+    return p_name.find('.') != p_name.npos ? AllTypes().Find(p_name) : AllTypes().FindNamed(p_name, "Config");
+}
+
+}
+
+bool IsAssetType(std::string_view p_type) {
+    return std::ranges::find(TYPES, p_type, &AssetTypeRow::Name) != std::end(TYPES) || ValueTypeNamed(p_type);
+}
+
+AssetContent ReadAsset(const CatalogueEntry& p_entry) {
+    const std::string text = ReadContentFile(p_entry.File);
+    try {
+        const auto* type = std::ranges::find(TYPES, p_entry.Type, &AssetTypeRow::Name);
+        if (type != std::end(TYPES)) return type->Read(text, p_entry);
+        const TypeRecord* valueType = ValueTypeNamed(p_entry.Type);
+        if (!valueType) throw JsonError("nothing is of type \"" + p_entry.Type + "\"");
+        ParseContent(text);
+        return valueType->FromJson(text);
+    } catch (const JsonError& error) {
+        RaiseIn(p_entry.File, error.what());
+    }
+}
+
+}

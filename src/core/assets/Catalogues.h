@@ -1,0 +1,71 @@
+// What the content has, by key. A catalogue is a folder with a list of its assets, catalog_<folder>.json:
+//
+//     {"Crate": {"Type": "EntityTemplate", "File": "Crate.json"}}
+#pragma once
+#include <filesystem>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/assets/ContentError.h"
+#include "engine/Fields.h"
+#include "engine/Routine.h"
+
+namespace Drovix::Assets {
+
+/// Where an asset is and what it is.
+struct CatalogueEntry {
+    std::string Type;  ///< a row of TYPES in AssetContent.cpp, or the described type of which it is a value
+    std::string File;  ///< in the folder of its catalogue
+    std::vector<std::string> Dependencies;  ///< keys of the assets that are loaded with it
+};
+FIELDS(CatalogueEntry, Type, File, Dependencies)
+
+/// The names of the catalogues, in the order in which they are loaded.
+struct ContentCatalogsList {
+    std::vector<std::string> Catalogs;
+};
+FIELDS(ContentCatalogsList, Catalogs)
+
+/// Filled at start-up, from then on constant: any thread.
+class Catalogues {
+public:
+    /// The one in p_folder of that name. Throws a ContentError, and then has none of its assets. A key that is known
+    /// already keeps its meaning; CheckCatalogues tells of it.
+    void Add(const std::filesystem::path& p_folder, const std::string& p_name);
+
+    /// The key may name a part: "Atlas[Sword]". Null when no catalogue has it.
+    const CatalogueEntry* Find(std::string_view p_key) const;
+
+    using Entries = std::map<std::string, CatalogueEntry, std::less<>>;
+    const Entries& All() const { return m_entries; }  ///< each file with its folder
+    const std::vector<std::string>& Doubles() const { return m_doubles; }
+
+private:
+    Entries m_entries;
+    std::vector<std::string> m_doubles;
+};
+
+/// Those of the program.
+Catalogues& AllCatalogues();
+
+/// What in the lists leads nowhere or is there twice, one line each.
+std::vector<std::string> CheckCatalogues(const Catalogues& p_catalogues);
+
+class ContentCatalogsInitializer {
+public:
+    /// At the start of the program, before anything else is loaded.
+    static Engine::Routine _LoadCatalogs();
+
+    struct Result {
+        size_t Loaded = 0;
+        std::string Error;  ///< empty when all is well
+    };
+    /// The catalogues of a content folder, up to the first that is broken.
+    static Result Load(const std::filesystem::path& p_folder, Catalogues& p_catalogues);
+    /// What else every part of the program needs: the names of the physics layers, and the texts.
+    static void LoadNames(const std::filesystem::path& p_folder);
+};
+
+}

@@ -1,0 +1,156 @@
+#include "core/assets/ContentCheck.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/assets/AssetContent.h"
+#include "core/assets/Config.h"
+#include "core/assets/SceneComponents.h"
+#include "core/localization/TermTable.h"
+#include "core/types/TypeTable.h"
+
+namespace Drovix::Assets {
+namespace {
+
+class Checker {
+public:
+    explicit Checker(const Catalogues& p_catalogues) : m_catalogues(p_catalogues) {}
+
+    void Check(const std::string& p_key, const CatalogueEntry& p_entry) {
+        if (!std::filesystem::exists(p_entry.File)) return;  // told already
+        try {
+            m_file = p_entry.File;
+            const AssetContent content = ReadAsset(p_entry);
+            if (const auto* value = std::get_if<AnyComponent>(&content)) {
+                CheckValue(*AllTypes().TypeOf(*value), *value);
+                Values.emplace(p_key, *value);
+            } else if (const auto* entity = std::get_if<EntityTemplateContent>(&content)) {
+                for (const AnyComponent& component : entity->Components)
+                    CheckValue(*AllTypes().TypeOf(component), component);
+            } else if (const auto* object = std::get_if<ObjectContent>(&content)) {
+                CheckObject(*object);
+            } else if (const auto* scene = std::get_if<SceneContent>(&content)) {
+                for (const ObjectContent& root : scene->Roots) CheckObject(root);
+            }
+        } catch (const ContentError& error) {
+            Problems.push_back(error.what());
+        }
+    }
+
+    std::vector<std::string> Problems;
+    std::map<std::string, AnyComponent> Values;
+
+private:
+    void CheckObject(const ObjectContent& p_object) {
+        for (const auto& [type, settings] : p_object.Components) CheckValue(*SettingsOf(*type), settings);
+        for (const ObjectContent& child : p_object.Children) CheckObject(child);
+    }
+
+    void CheckValue(const TypeRecord& p_type, const AnyComponent& p_value) {
+        Visit(p_type.Info, p_type.ValueOf(p_value), std::string(p_type.Name));
+    }
+
+    /// Looks for references to assets and for terms, however deep they are.
+    void Visit(const TypeInfo& p_type, const void* p_value, const std::string& p_place) {
+        if (&p_type == &InfoOf<LocalizedString>())
+            return CheckTerm(*static_cast<const LocalizedString*>(p_value), p_place);
+        if (p_type.Kind == TypeInfo::EKind::Struct) {
+            for (const TypeMembers::Field& field : p_type.Members().Fields)
+                Visit(*field.Type, static_cast<const char*>(p_value) + field.Offset,
+                      p_place + "." + std::string(field.Name));
+        } else if (p_type.Element) {
+            struct Walk {
+                Checker& Self;
+                const TypeInfo& Type;
+                const std::string& Place;
+            } walk{*this, p_type, p_place};
+            p_type.Visit(p_value, {&walk, [](void* p_walk, const void*, const void* p_element) {
+                                       const auto& [self, type, place] = *static_cast<Walk*>(p_walk);
+                                       if (const char* kinds = KindsOf(type))
+                                           self.CheckReference(*static_cast<const std::string*>(p_element), kinds,
+                                                               place);
+                                       else
+                                           self.Visit(*type.Element, p_element, place);
+                                   }});
+        }
+    }
+
+    /// What a reference of that type may lead to, empty for anything; null when it is no reference.
+    static const char* KindsOf(const TypeInfo& p_type) {
+        if (&p_type == &InfoOf<AssetReference>()) return "";
+        if (&p_type == &InfoOf<ObjectReference>()) return "EntityTemplate Object";
+        if (&p_type == &InfoOf<SpriteReference>()) return "Sprite";
+        if (&p_type == &InfoOf<PictureReference>()) return "Picture";
+        return nullptr;
+    }
+
+    void CheckReference(const std::string& p_key, std::string_view p_kinds, const std::string& p_place) {
+        const CatalogueEntry* found = m_catalogues.Find(p_key);
+        if (!found)
+            Report(p_place, "no catalogue has \"" + p_key + "\"");
+        else if (!p_kinds.empty() && p_kinds.find(found->Type) == p_kinds.npos)
+            Report(p_place, "\"" + p_key + "\" is of type " + found->Type + ", must be " + std::string(p_kinds));
+    }
+
+    void CheckTerm(const LocalizedString& p_text, const std::string& p_place) {
+        if (!IsEmpty(p_text.Term) && Localization::TermTable::Translate(p_text) == *p_text.Term)
+            Report(p_place, "no table of texts has \"" + *p_text.Term + "\"");
+    }
+
+    void Report(const std::string& p_place, const std::string& p_problem) {
+        Problems.push_back(m_file + ": " + p_place + ": " + p_problem);
+    }
+
+    const Catalogues& m_catalogues;
+    std::string m_file;
+};
+
+void CheckFiles(const std::filesystem::path& p_folder, const Catalogues& p_catalogues,
+                std::vector<std::string>& p_problems) {
+    std::set<std::filesystem::path> known;
+    for (const auto& [key, entry] : p_catalogues.All()) known.insert(entry.File);
+    std::error_code isMissing;  // which was told already
+    std::filesystem::recursive_directory_iterator files(p_folder, isMissing), end;
+    for (; files != end; ++files) {
+        const std::filesystem::path& file = files->path();
+        const bool isAsset =
+            files.depth() > 0 && file.extension() == ".json" && !file.filename().string().starts_with("catalog_");
+        if (isAsset && !known.contains(file)) p_problems.push_back(file.string() + ": no catalogue has this file");
+    }
+}
+
+void CheckCollection(const std::map<std::string, AnyComponent>& p_values, std::vector<std::string>& p_problems) {
+    const auto found = p_values.find(Configs::RuntimeConfigCollection::CONFIG_COLLECTION_ADDRESS);
+    if (found == p_values.end() || !found->second.Is<Configs::ConfigCollection>()) {
+        p_problems.push_back("There is no configuration collection");
+        return;
+    }
+    std::vector<AnyComponent> configs;
+    for (const AssetReference& reference : found->second.As<Configs::ConfigCollection>().Configs)
+        if (const auto value = p_values.find(reference.RuntimeKey().value_or("")); value != p_values.end())
+            configs.push_back(value->second);
+    for (std::string& problem : Configs::CheckConfigs(configs)) p_problems.push_back(std::move(problem));
+}
+
+}
+
+std::vector<std::string> CheckContent(const std::filesystem::path& p_folder) {
+    std::vector<std::string> problems;
+    Catalogues catalogues;
+    if (auto result = ContentCatalogsInitializer::Load(p_folder, catalogues); !result.Error.empty())
+        problems.push_back(std::move(result.Error));
+    try {
+        ContentCatalogsInitializer::LoadNames(p_folder);
+    } catch (const std::exception& error) {
+        problems.push_back(error.what());
+    }
+    std::ranges::move(CheckCatalogues(catalogues), std::back_inserter(problems));
+    Checker checker(catalogues);
+    for (const auto& [key, entry] : catalogues.All()) checker.Check(key, entry);
+    std::ranges::move(checker.Problems, std::back_inserter(problems));
+    CheckCollection(checker.Values, problems);
+    CheckFiles(p_folder, catalogues, problems);
+    return problems;
+}
+
+}

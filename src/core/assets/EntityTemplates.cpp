@@ -1,0 +1,89 @@
+// An entity that names a template gets its components: the template is loaded by an entity of its own that doesn't
+// outlive the one it works for.
+#include "core/assets/ComponentNumbers.h"
+#include "core/assets/EntityTemplate.h"
+#include "core/base/JDebug.h"
+#include "core/components/AssetComponents.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "engine/Log.h"
+
+namespace Drovix::Templates {
+
+using Assets::PrefabAsset;
+using Assets::PrefabAssetId;
+
+template <class TEntity>
+struct EntityTemplateLoader : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<Id, EntityTemplateInstance>().template NoneOf<EntityTemplateLoading, EntityTemplatePrefab>();
+
+    void Update(TEntity& p_entity) {
+        const Text key = p_entity.template Get<EntityTemplateInstance>().Id;
+        if (IsEmpty(key)) {
+            JDebug::LogError("Template is null for entity: " + p_entity.ToText());
+            p_entity.template Remove<EntityTemplateInstance>();
+            return;
+        }
+        TEntity& loader = Role().Of<typename TEntity::Context>().CreateEntity();
+        loader.template Add<PrefabAssetId>({key});
+        loader.template Add<CascadeDestroyed>({p_entity.template Get<Id>().Value});
+        p_entity.template Add<EntityTemplateLoading>({loader.template Get<Id>().Value});
+    }
+};
+
+template <class TEntity>
+struct EntityTemplateLoadingCompletion : DrovSystem {
+    static constexpr auto Whom = AllOf<EntityTemplateLoading>();
+
+    void Update(TEntity& p_entity) {
+        const uint32_t loaderId = p_entity.template Get<EntityTemplateLoading>().LoaderEntity;
+        TEntity* loader = Role().Of<typename TEntity::Context>().template Find<Indices::Id>(loaderId);
+        // After a failure there is none any more, and the entity stays as it is.
+        if (!loader || !loader->template Has<PrefabAsset>()) return;
+        const Engine::Object* prefab = loader->template Get<PrefabAsset>().Prefab.Get();
+        if (auto* found = prefab ? prefab->Find<EntityTemplate>() : nullptr) {
+            p_entity.template Add<EntityTemplatePrefab>({found});
+            p_entity.template Remove<EntityTemplateLoading>();
+        } else {
+            const auto* instance = p_entity.template TryGet<EntityTemplateInstance>();
+            JDebug::LogError(std::string(prefab ? "Prefab doesn't have an EntityTemplate component"
+                                                : "Null entity template prefab") +
+                             " (key=" + std::string(instance ? View(instance->Id) : "NULL") + ") on entity " +
+                             p_entity.ToText());
+        }
+        loader->template Set<Destroyed>(true);
+    }
+};
+
+/// What the entity has already stays: it may have come with a snapshot or a backup.
+template <class TEntity>
+struct EntityTemplateComponentsSetup : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<EntityTemplateInstance, EntityTemplatePrefab>().template NoneOf<EntityTemplateInstanceSetup>();
+
+    void Update(TEntity& p_entity) {
+        if (const auto prefab = p_entity.template Get<EntityTemplatePrefab>().Prefab)
+            for (const AnyComponent& component : prefab->Components()) Add(p_entity, component);
+        p_entity.template Set<EntityTemplateInstanceSetup>(true);
+    }
+
+private:
+    void Add(TEntity& p_entity, const AnyComponent& p_component) {
+        const ComponentNumber number = Assets::NumberIn(p_entity.Owner().Info().Name, p_component);
+        if (number == NO_NUMBER || p_entity.Entity::Has(number)) return;
+        try {
+            p_entity.Entity::Put(number, p_component);
+        } catch (...) {
+            const std::string_view type = p_entity.Owner().Info().ComponentTypes[number];
+            JDebug::LogError("Error on entity: " + p_entity.ToText() + ", comp: " + std::string(type) + ", " +
+                             Engine::TextOf(std::current_exception()));
+        }
+    }
+};
+
+}
+
+SCHEDULED_FOR(Templates::EntityTemplateLoader, GameEntity, UIEntity, CardsEntity, NetworkEntity)
+SCHEDULED_FOR(Templates::EntityTemplateLoadingCompletion, GameEntity, UIEntity, CardsEntity, NetworkEntity)
+SCHEDULED_FOR(Templates::EntityTemplateComponentsSetup, GameEntity, UIEntity, CardsEntity, NetworkEntity)

@@ -1,0 +1,19 @@
+#include "core/assets/Types.h"
+
+#include "core/assets/Config.h"
+#include "core/assets/SceneComponents.h"
+#include "core/types/TypeTable.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/RigidBody.h"
+
+namespace Drovix {
+
+void AddAssetTypes(TypeTable& p_types) {
+    using namespace Engine;
+    p_types.Add<Configs::ConfigCollection>();
+    Assets::AddSceneComponents<BoxCollider, CapsuleCollider, CharacterController, MeshCollider, RigidBody,
+                               SphereCollider>();
+}
+
+}

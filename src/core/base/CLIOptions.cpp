@@ -1,0 +1,227 @@
+#include "core/base/CLIOptions.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <nlohmann/json.hpp>
+#include <sstream>
+#include <string_view>
+
+#include "core/base/JDebug.h"
+#include "core/math/Numbers.h"
+#include "engine/Fields.h"
+
+namespace Drovix {
+
+// The log shows them in this order.
+FIELDS(StartOptions, Target, Address, Port, PortRelay, Email, Password, FreshRestart, World, WorldInstance, ServerName,
+       WorldLeader, BackupPath, OnlineBackup, SharedStateDisabled, MatchmakingDisabled, Token, IsBot, FleetDisabled,
+       PrometheusDisabled, TimeSessionOnlineServiceDisabled, TimeSessionRange, ServerType, UseRealmEditorScene,
+       EnableTcpBridge, MaxPlayerBots, BackendRegionalAddress, BackendGlobalAddress, MaxClientsRelay, RelayHosts)
+
+namespace {
+
+std::optional<ETarget> ParseRole(std::string_view p_name) {
+    constexpr std::pair<std::string_view, ETarget> ROLES[] = {
+        {"server", ETarget::Server}, {"client", ETarget::Client},           {"clientserver", ETarget::ClientServer},
+        {"relay", ETarget::Relay},   {"serverrelay", ETarget::ServerRelay}, {"clientrelay", ETarget::ClientRelay},
+        {"all", ETarget::All},
+    };
+    const auto equals = [](unsigned char p_letter, char p_lower) { return std::tolower(p_letter) == p_lower; };
+    for (const auto& [name, role] : ROLES)
+        if (std::ranges::equal(p_name, name, equals)) return role;
+    return std::nullopt;
+}
+
+/// The role bits as a number, or names separated by commas.
+void SetTarget(StartOptions& p_options, const std::string& p_text) {
+    if (const auto number = ParseNumber<int32_t>(p_text)) {
+        p_options.Target = static_cast<ETarget>(*number);
+        return;
+    }
+    int32_t roles = 0;
+    std::istringstream names(p_text);
+    for (std::string name; std::getline(names >> std::ws, name, ',');) {
+        name.erase(name.find_last_not_of(' ') + 1);
+        const std::optional<ETarget> role = ParseRole(name);
+        if (!role) return;
+        roles |= static_cast<int32_t>(*role);
+    }
+    if (roles != 0) p_options.Target = static_cast<ETarget>(roles);
+}
+
+void SetBackup(StartOptions& p_options, const std::string& p_text) {
+    std::error_code unreadable;
+    const bool isFile = p_text != "none" && std::filesystem::is_regular_file(p_text, unreadable);
+    p_options.BackupPath = isFile ? StartOptions::Text(p_text) : std::nullopt;
+    p_options.OnlineBackup = p_text != "none" && !isFile;
+}
+
+void SetServerName(StartOptions& p_options, const std::string& p_text) {
+    const auto contains = [&](const char* p_part) { return p_text.find(p_part) != std::string::npos; };
+    p_options.ServerName = p_text;
+    p_options.ServerType = contains("-exploration-") ? EServerType::Exploration
+                           : contains("-hq-")        ? EServerType::Hq
+                                                     : EServerType::Main;
+}
+
+/// "08:00-12:00", alone or followed by ";" and anything.
+bool BeginsWithTimeRange(std::string_view p_text) {
+    constexpr std::string_view FORM = "00:00-00:00";
+    const std::string_view range = p_text.substr(0, FORM.size());
+    const auto fits = [](char p_character, char p_form) {
+        return p_form == '0' ? p_character >= '0' && p_character <= '9' : p_character == p_form;
+    };
+    if (!std::ranges::equal(range, FORM, fits)) return false;
+    const bool ends = p_text.size() == FORM.size() || p_text[FORM.size()] == ';';
+    return ends && range.substr(0, 2) < "24" && range[3] < '6' && range.substr(6, 2) < "24" && range[9] < '6';
+}
+
+void SetTimeSession(StartOptions& p_options, const std::string& p_text) {
+    const bool isRange = BeginsWithTimeRange(p_text);
+    p_options.TimeSessionOnlineServiceDisabled = isRange || p_text == "offline";
+    if (isRange) {
+        p_options.TimeSessionRange = p_text;
+        JDebug::Log(p_text + ": range");
+    } else if (p_text == "offline") {
+        JDebug::Log(p_text + ": default value in editor");
+    }
+}
+
+template <auto TField>
+void SetText(StartOptions& p_options, const std::string& p_text) {
+    p_options.*TField = p_text;
+}
+
+/// Whatever the text: a variable that exists switches the flag on, even one that says "false".
+template <auto TField>
+void SetFlag(StartOptions& p_options, const std::string&) {
+    p_options.*TField = true;
+}
+
+template <auto TField>
+void SetPort(StartOptions& p_options, const std::string& p_text) {
+    if (const auto port = ParseNumber<int32_t>(p_text)) p_options.*TField = port;
+}
+
+void SetMaxPlayerBots(StartOptions& p_options, const std::string& p_text) {
+    p_options.MaxPlayerBots = ParseNumber<int32_t>(p_text).value_or(0);
+}
+
+void SetMaxClients(StartOptions& p_options, const std::string& p_text) {
+    p_options.MaxClientsRelay = ParseNumber<uint16_t>(p_text).value_or(20);
+}
+
+enum class ETakes : uint8_t { Value, Nothing };
+
+struct OptionRow {
+    std::string_view Name;
+    std::string_view ShortName;
+    ETakes Takes;
+    const char* Variable;
+    void (*Set)(StartOptions& p_options, const std::string& p_text);
+};
+
+using O = StartOptions;
+
+constexpr OptionRow OPTIONS[] = {
+    {"mode", "m", ETakes::Value, "DROVIX_MODE", SetTarget},
+    {"backup", "b", ETakes::Value, "DROVIX_BACKUP", SetBackup},
+    {"email", "", ETakes::Value, "DROVIX_EMAIL", SetText<&O::Email>},
+    {"world", "", ETakes::Value, "DROVIX_WORLD", SetText<&O::World>},
+    {"worldinstance", "", ETakes::Value, "DROVIX_WORLDINSTANCE", SetText<&O::WorldInstance>},
+    {"servername", "", ETakes::Value, "DROVIX_SERVERNAME", SetServerName},
+    {"leader", "", ETakes::Value, "DROVIX_LEADER", SetText<&O::WorldLeader>},
+    {"sharestate-off", "", ETakes::Nothing, "DROVIX_SHAREDSATE_OFF", SetFlag<&O::SharedStateDisabled>},
+    {"matchmaking-off", "", ETakes::Nothing, "DROVIX_MATCHMAKING_OFF", SetFlag<&O::MatchmakingDisabled>},
+    {"password", "", ETakes::Value, "DROVIX_PASSWORD", SetText<&O::Password>},
+    {"address", "a", ETakes::Value, "DROVIX_ADDRESS", SetText<&O::Address>},
+    {"port", "p", ETakes::Value, "DROVIX_PORT", SetPort<&O::Port>},
+    {"port_relay", "", ETakes::Value, "DROVIX_PORT_RELAY", SetPort<&O::PortRelay>},
+    {"token", "t", ETakes::Value, "AUTH_TOKEN", SetText<&O::Token>},
+    {"fresh-restart", "fr", ETakes::Nothing, "DROVIX_FRESH_RESTART", SetFlag<&O::FreshRestart>},
+    {"bot", "", ETakes::Nothing, "DROVIX_BOT", SetFlag<&O::IsBot>},
+    {"fleet-off", "", ETakes::Nothing, "DROVIX_FLEET_OFF", SetFlag<&O::FleetDisabled>},
+    {"prometheus-off", "", ETakes::Nothing, "DROVIX_PROMETHEUS_OFF", SetFlag<&O::PrometheusDisabled>},
+    {"time-session", "", ETakes::Value, "DROVIX_TIME_SESSION", SetTimeSession},
+    {"full-realm", "", ETakes::Nothing, "DROVIX_REALM_FULL_SCENE", SetFlag<&O::UseRealmEditorScene>},
+    {"tcp-bridge", "", ETakes::Nothing, "DROVIX_TCP_BRIDGE", SetFlag<&O::EnableTcpBridge>},
+    {"max-player-bots", "", ETakes::Value, "DROVIX_MAX_PLAYER_BOTS", SetMaxPlayerBots},
+    {"backend-global", "", ETakes::Value, "DROVIX_BACKEND_GLOBAL", SetText<&O::BackendGlobalAddress>},
+    {"backend-regional", "", ETakes::Value, "DROVIX_BACKEND_REGIONAL", SetText<&O::BackendRegionalAddress>},
+    {"max-clients", "", ETakes::Value, "DROVIX_MAX_CLIENTS", SetMaxClients},
+    {"relay-hosts", "", ETakes::Value, "DROVIX_RELAY_HOSTS", SetText<&O::RelayHosts>},
+};
+
+/// Both "-" and "--" stand before any name. Null for what is no option.
+const OptionRow* FindOption(std::string_view p_argument) {
+    if (!p_argument.starts_with('-')) return nullptr;
+    p_argument.remove_prefix(p_argument.starts_with("--") ? 2 : 1);
+    const std::string_view name = p_argument.substr(0, p_argument.find('='));
+    if (name.empty()) return nullptr;
+    const auto* row = std::ranges::find_if(
+        OPTIONS, [&](const OptionRow& p_row) { return p_row.Name == name || p_row.ShortName == name; });
+    return row == std::end(OPTIONS) ? nullptr : row;
+}
+
+}
+
+StartOptions ParseOptions(std::span<const char* const> p_arguments, const Environment& p_environment) {
+    StartOptions options;
+    for (size_t i = 0; i < p_arguments.size(); ++i) {
+        const std::string argument = p_arguments[i];
+        const OptionRow* row = FindOption(argument);
+        if (!row) continue;
+        const size_t equals = argument.find('=');
+        if (equals != std::string::npos) {
+            row->Set(options, argument.substr(equals + 1));
+        } else if (row->Takes == ETakes::Nothing) {
+            row->Set(options, {});
+        } else if (++i < p_arguments.size()) {
+            row->Set(options, p_arguments[i]);
+        } else {
+            throw CommandLineError("Option " + argument + " needs a value: " + argument + "=VALUE");
+        }
+    }
+    for (const OptionRow& row : OPTIONS)
+        if (const char* value = p_environment(row.Variable)) row.Set(options, value);
+    return options;
+}
+
+std::string Describe(StartOptions p_options) {
+    for (StartOptions::Text* secret : {&p_options.Password, &p_options.Token})
+        if (*secret) *secret = "***";
+
+    nlohmann::ordered_json fields = nlohmann::ordered_json::object();
+    ForEachField(p_options, [&](std::string p_name, const auto& p_field) {
+        nlohmann::ordered_json value;
+        if constexpr (requires { *p_field; }) {
+            if (p_field) value = *p_field;
+        } else {
+            value = p_field;
+        }
+        if (value == nullptr || value == false || value == 0) return;
+        p_name[0] = static_cast<char>(std::tolower(p_name[0]));
+        fields["m_" + p_name] = value;
+    });
+    // Arguments may be any bytes; what is no UTF-8 is replaced.
+    using Errors = nlohmann::ordered_json::error_handler_t;
+    return "Marrowvale started with options: " + fields.dump(-1, ' ', false, Errors::replace);
+}
+
+constinit StartOptions CLIOptions::s_current;
+
+void CLIOptions::Initialize(int p_count, const char* const* p_arguments) {
+    try {
+        const std::span arguments(p_arguments, p_count);
+        s_current = ParseOptions(arguments.subspan(std::min<size_t>(1, arguments.size())), std::getenv);
+    } catch (const CommandLineError& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        std::exit(EXIT_FAILURE);
+    }
+    JDebug::Log(Describe(s_current));
+}
+
+}

@@ -1,0 +1,89 @@
+#include "core/device/DeviceFile.h"
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <system_error>
+
+namespace Drovix {
+
+using std::filesystem::path;
+
+static path UserFolder(const char* p_variable, const char* p_belowHome) {
+    constexpr const char* NAME = "marrowvale";
+    if (const char* folder = std::getenv(p_variable); folder && *folder == '/') return path(folder) / NAME;
+    const char* home = std::getenv("HOME");
+    if (!home || !*home) {
+        const passwd* user = getpwuid(getuid());
+        home = user ? user->pw_dir : "/";
+    }
+    return path(home) / p_belowHome / NAME;
+}
+
+DeviceFolders& DeviceFolders::Current() {
+    static DeviceFolders folders{UserFolder("XDG_DATA_HOME", ".local/share"), UserFolder("XDG_CONFIG_HOME", ".config")};
+    return folders;
+}
+
+[[noreturn]] static void Fail(const path& p_file) {
+    throw std::system_error(errno, std::generic_category(), p_file.string());
+}
+
+/// Only its user may enter the last one.
+static void CreateFolder(const path& p_folder) {
+    std::error_code error;
+    std::filesystem::create_directories(p_folder.parent_path(), error);
+    mkdir(p_folder.c_str(), S_IRWXU);
+}
+
+DeviceFolderLock::DeviceFolderLock() {
+    const path folder = DeviceFolders::Current().Data;
+    CreateFolder(folder);
+    m_file = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (m_file < 0) return;  // a folder that cannot be written to needs none
+    while (flock(m_file, LOCK_EX) != 0 && errno == EINTR) {
+    }
+}
+
+DeviceFolderLock::~DeviceFolderLock() {
+    if (m_file >= 0) close(m_file);
+}
+
+std::optional<std::string> ReadDeviceFile(const path& p_file) {
+    const int file = open(p_file.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0 && (errno == ENOENT || errno == ENOTDIR)) return std::nullopt;
+    if (file < 0) Fail(p_file);
+    std::string content;
+    char part[4096];
+    ssize_t size = 0;
+    while ((size = read(file, part, sizeof part)) > 0) content.append(part, static_cast<size_t>(size));
+    const int error = errno;
+    close(file);
+    errno = error;
+    if (size < 0) Fail(p_file);
+    return content;
+}
+
+void WriteDeviceFile(const path& p_file, std::string_view p_content) {
+    CreateFolder(p_file.parent_path());
+    std::string part = p_file.string() + ".XXXXXX";
+    const int file = mkostemp(part.data(), O_CLOEXEC);  // readable by its user only
+    if (file < 0) Fail(p_file);
+    const bool isWritten =
+        write(file, p_content.data(), p_content.size()) == static_cast<ssize_t>(p_content.size()) && fsync(file) == 0;
+    const int error = errno;
+    close(file);
+    errno = error;
+    if (isWritten && std::rename(part.c_str(), p_file.c_str()) == 0) return;
+    const int reason = errno;
+    unlink(part.c_str());
+    errno = reason;
+    Fail(p_file);
+}
+
+}

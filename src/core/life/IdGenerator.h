@@ -1,0 +1,58 @@
+// core/life/: how entities are born, age and end: ids, clocks, timers, lifetimes, destruction.
+#pragma once
+#include <cstdint>
+#include <stdexcept>
+
+#include "core/components/Components.h"
+#include "core/systems/DrovSystem.h"
+
+namespace Drovix {
+
+/// Gives every entity of a context an id at its creation, before its creator adds anything. Each generator has a range
+/// of its own, so that no id of one role or context ever equals one of another: a client keeps its own entities beside
+/// those of the server.
+template <class TTag, uint32_t RANGE>
+class IdGenerator : public DrovSystem, IContextListener {
+public:
+    static constexpr uint32_t DELTA = 613566756;  ///< a seventh of all numbers
+    static constexpr uint32_t MIN = RANGE * DELTA;
+    static constexpr uint32_t MAX = MIN + DELTA;  ///< the first that is not its own any more
+
+    IdGenerator() = default;
+    ~IdGenerator() override {
+        if (m_context) m_context->RemoveListener(*this);
+    }
+
+    void Initialize() {
+        m_context = &Role().Of<TTag>();
+        for (Entity* entity : m_context->Entities()) OnCreated(*entity);
+        m_context->AddListener(*this);
+    }
+
+private:
+    void OnCreated(Entity& p_entity) override {
+        auto& entity = static_cast<EntityOf<TTag>&>(p_entity);
+        if (!entity.template Has<Id>()) entity.template Add<Id>({GetID()});
+    }
+
+    /// Ids in use are skipped: entities that came from the server or from a backup keep theirs.
+    uint32_t GetID() {
+        for (uint32_t tried = 0; tried < DELTA; ++tried) {
+            m_currentMax = m_currentMax + 1 < MAX ? m_currentMax + 1 : MIN;
+            if (!m_context->template Find<Indices::Id>(m_currentMax)) return m_currentMax;
+        }
+        throw std::runtime_error("no free id in " + m_context->ToText());
+    }
+
+    ContextOf<TTag>* m_context = nullptr;
+    uint32_t m_currentMax = MIN;
+};
+
+struct ServerGameIdGenerator : IdGenerator<In::Game, 0> {};
+struct ClientGameIdGenerator : IdGenerator<In::Game, 1> {};
+struct UIIdGenerator : IdGenerator<In::UI, 2> {};
+struct DBIOIdGenerator : IdGenerator<In::DBIO, 3> {};
+struct NetworkIdGenerator : IdGenerator<In::Network, 4> {};
+struct CardsIdGenerator : IdGenerator<In::Cards, 5> {};
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "core/components/Components.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/DrovSystem.h"
+
+namespace Drovix::Times {
+
+/// Marks the timers of a context that have reached their end, and only those: a timer that is replaced by a later one
+/// runs again.
+template <class TEntity>
+struct TimerSystem : DrovSystem {
+    static constexpr auto Whom = AllOf<Timer>();
+
+    void Update(TEntity& p_entity) {
+        const auto& timer = p_entity.template Get<Timer>();
+        // In 64 bits: a timer that ends beyond the last tick number never finishes.
+        const int64_t end = int64_t{timer.StartTick} + timer.Duration.Ticks;
+        p_entity.template Set<TimerFinished>(TimeHelpers::Now(Role()) >= end);
+    }
+};
+
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/base/AsyncOperation.h"
+#include "core/base/Csv.h"
+
+namespace Drovix::Google {
+
+/// The cells of one sheet of a document that is published on the web.
+class Spreadsheet {
+public:
+    /// Where documents are exported.
+    static inline std::string Host = "https://docs.google.com";
+
+    static AsyncOperation<Spreadsheet> Get(std::string_view p_key, std::string_view p_sheetName, bool p_removeEmptyRow);
+
+    size_t RowCount() const { return m_content.size(); }
+    size_t ColCount(size_t p_row) const { return p_row < RowCount() ? m_content[p_row].size() : 0; }
+    /// Null when there is no such row.
+    const CsvRow* GetRow(size_t p_row) const { return p_row < RowCount() ? &m_content[p_row] : nullptr; }
+    /// Empty when there is no such cell.
+    std::string GetCell(size_t p_row, size_t p_col) const;
+    /// A cell of every row.
+    std::vector<std::string> GetColumn(size_t p_col) const;
+
+private:
+    static Engine::Routine Download(std::string p_url, bool p_removeEmptyRow, AsyncOperation<Spreadsheet> p_operation);
+
+    std::vector<CsvRow> m_content;
+};
+
+}

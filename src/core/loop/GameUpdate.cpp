@@ -1,0 +1,131 @@
+#include "core/loop/GameUpdate.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <numeric>
+#include <stdexcept>
+
+#include "core/base/CLIOptions.h"
+#include "engine/Clock.h"
+
+namespace Drovix {
+
+static float Average(const GameUpdateStats::History& p_values) {
+    return static_cast<float>(std::accumulate(p_values.begin(), p_values.end(), 0.0) / p_values.Count());
+}
+
+GameUpdateStats::GameUpdateStats(int32_t p_historySize)
+    : TickDurations(p_historySize),
+      PreRenderDurations(p_historySize),
+      PostRenderDurations(p_historySize),
+      RenderDurations(p_historySize),
+      m_renderTimestamps(p_historySize) {
+    for (History* history :
+         {&TickDurations, &PreRenderDurations, &PostRenderDurations, &RenderDurations, &m_renderTimestamps})
+        history->Push(0);
+}
+
+float GameUpdateStats::AvgTickDuration() const { return Average(TickDurations); }
+float GameUpdateStats::AvgPreRenderDuration() const { return Average(PreRenderDurations); }
+float GameUpdateStats::AvgPostRenderDuration() const { return Average(PostRenderDurations); }
+float GameUpdateStats::AvgRenderDuration() const { return Average(RenderDurations); }
+
+float GameUpdateStats::AvgTickRate() const {
+    const float duration = AvgTickDuration();
+    return duration > 0 ? 1000 / duration : 0;
+}
+
+float GameUpdateStats::GetRenderFrameRate() const {
+    if (m_renderTimestamps.Count() < 2) return 0;
+    const auto [first, last] = std::minmax_element(m_renderTimestamps.begin(), m_renderTimestamps.end());
+    return *last > *first ? static_cast<float>(m_renderTimestamps.Count() / (*last - *first)) : 0;
+}
+
+PacerClock PacerClock::Real() {
+    return {&Engine::SecondsSinceStart,
+            [](double p_seconds) { Engine::SleepFor(std::chrono::nanoseconds(std::llround(p_seconds * 1e9))); }};
+}
+
+GameUpdate* GameUpdate::s_instance = nullptr;
+
+GameUpdate::GameUpdate(int32_t p_baseTickRate, int32_t p_historySize, PacerClock p_clock)
+    : BaseTickRate(p_baseTickRate),
+      TickDurationSeconds(1.0f / static_cast<float>(p_baseTickRate)),
+      TickDurationMilliseconds(static_cast<int32_t>(std::nearbyint(TickDurationSeconds * 1000))),
+      Stats(p_historySize),
+      m_clock(std::move(p_clock)),
+      m_watch(m_clock),
+      m_tickRateWatch(m_clock) {
+    if (s_instance) throw std::logic_error("GameUpdate instance already exists");
+    s_instance = this;
+    SetTargetTickRate(static_cast<float>(p_baseTickRate));
+}
+
+GameUpdate::~GameUpdate() { s_instance = nullptr; }
+
+void GameUpdate::SetTargetTickRate(float p_ticksPerSecond) {
+    m_targetTickRate = p_ticksPerSecond;
+    m_targetTickDurationMilliseconds = 1000.0 / p_ticksPerSecond;
+}
+
+void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::function<void()>& p_postRender) {
+    const double renderDuration = m_watch.Milliseconds();
+    Stats.RenderDurations.Push(renderDuration);
+    Stats.IncRenderFrame(m_clock.Now());
+    IsLogicUpdate = !TryRenderExtraFrame(renderDuration);
+    if (!IsLogicUpdate) return;
+
+    m_watch.Restart();
+    p_postRender();
+    Stats.PostRenderDurations.Push(m_watch.Milliseconds());
+
+    const auto [length, missed] = WaitForNextTick();
+    Stats.TickDurations.Push(length);
+    CatchUp(missed, p_tick, p_postRender);
+
+    // From where the last tick ended on: what the system sleeps too long, the next tick has less.
+    if (missed > 0)
+        m_tickRateWatch.Restart();
+    else
+        m_tickRateWatch.Advance(length);
+    m_watch.Restart();
+    p_tick();
+    Stats.PreRenderDurations.Push(m_watch.Milliseconds());
+    m_watch.Restart();
+}
+
+GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
+    const double elapsed = m_tickRateWatch.Milliseconds();
+    const double rest = std::clamp(m_targetTickDurationMilliseconds - elapsed, -1e9, 1e9);
+    const auto wait = static_cast<int32_t>(rest) - LateMilliseconds;
+    // Lateness is counted in whole milliseconds. Without their parts the game runs up to 3 % fast.
+    const double part = rest - std::trunc(rest);
+    if (wait >= 1) {
+        LateMilliseconds = 0;
+        m_clock.SleepSeconds((wait + part) / 1000);
+        return {elapsed + wait + part, 0};
+    }
+    const int32_t late = -wait;
+    LateMilliseconds = late % TickDurationMilliseconds;
+    return {elapsed + part, std::min(late / TickDurationMilliseconds, BaseTickRate)};
+}
+
+void GameUpdate::CatchUp(int32_t p_ticks, const std::function<void()>& p_tick,
+                         const std::function<void()>& p_postRender) {
+    if (!CLIOptions::IsClient() && !CLIOptions::IsServer()) return;
+    m_watch.Restart();
+    for (int32_t i = 0; i < p_ticks; ++i) {
+        p_tick();
+        p_postRender();
+    }
+    LateMilliseconds += static_cast<int32_t>(m_watch.Milliseconds());
+}
+
+bool GameUpdate::TryRenderExtraFrame(double p_renderDuration) const {
+    if (!VariableFramerateEnabled || !CLIOptions::IsClient() || !IsLogicUpdate) return false;
+    const double left = m_targetTickDurationMilliseconds - m_tickRateWatch.Milliseconds();
+    return p_renderDuration <= left - (Stats.AvgPreRenderDuration() + Stats.AvgPostRenderDuration());
+}
+
+}

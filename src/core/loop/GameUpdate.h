@@ -1,0 +1,97 @@
+// Turns frames into ticks of fixed length.
+#pragma once
+#include <functional>
+
+#include "core/collections/Historic.h"
+
+namespace Drovix {
+
+/// What the pacer measured in the last five seconds, in milliseconds.
+class GameUpdateStats {
+public:
+    using History = Collections::Historic<double>;
+
+    explicit GameUpdateStats(int32_t p_historySize);
+
+    History TickDurations;        ///< from one tick to the next
+    History PreRenderDurations;   ///< in the logic of a tick
+    History PostRenderDurations;  ///< sending what it produced
+    History RenderDurations;      ///< in the frame around the ticks
+
+    void IncRenderFrame(double p_seconds) { m_renderTimestamps.Push(p_seconds); }
+
+    float AvgTickDuration() const;
+    float AvgPreRenderDuration() const;
+    float AvgPostRenderDuration() const;
+    float AvgRenderDuration() const;
+    float AvgTickRate() const;         ///< ticks a second
+    float GetRenderFrameRate() const;  ///< frames a second; 0 before the second one
+
+private:
+    History m_renderTimestamps;  // seconds
+};
+
+/// Real time, replaceable by tests.
+struct PacerClock {
+    std::function<double()> Now;  ///< seconds
+    std::function<void(double)> SleepSeconds;
+    static PacerClock Real();
+};
+
+/// One for the process. Main thread only.
+class GameUpdate {
+public:
+    GameUpdate(int32_t p_baseTickRate, int32_t p_historySize, PacerClock p_clock = PacerClock::Real());
+    ~GameUpdate();
+    GameUpdate(const GameUpdate&) = delete;
+    GameUpdate& operator=(const GameUpdate&) = delete;
+
+    /// Null before the runner exists.
+    static GameUpdate* Instance() { return s_instance; }
+
+    /// One frame: sends what the last tick produced, sleeps away the rest of the tick, makes up for ticks that were
+    /// missed, and runs one tick. Some frames of a client only render.
+    void FrameUpdate(const std::function<void()>& p_tick, const std::function<void()>& p_postRender);
+
+    const int32_t BaseTickRate;  ///< 30, or 60 in a process that is only a relay
+    const float TickDurationSeconds;
+    const int32_t TickDurationMilliseconds;
+    GameUpdateStats Stats;
+    int32_t LateMilliseconds = 0;
+    bool VariableFramerateEnabled = false;
+    bool IsLogicUpdate = true;  ///< false in a frame that only renders
+
+    /// A client drifts towards its server by aiming a little higher or lower.
+    void SetTargetTickRate(float p_ticksPerSecond);
+    float TargetTickRate() const { return m_targetTickRate; }
+
+private:
+    class Stopwatch {
+    public:
+        explicit Stopwatch(const PacerClock& p_clock) : m_clock(p_clock) { Restart(); }
+        void Restart() { m_start = m_clock.Now(); }
+        void Advance(double p_milliseconds) { m_start += p_milliseconds / 1000; }
+        double Milliseconds() const { return (m_clock.Now() - m_start) * 1000; }
+
+    private:
+        const PacerClock& m_clock;
+        double m_start = 0;
+    };
+
+    bool TryRenderExtraFrame(double p_renderDuration) const;
+    struct EndOfTick {
+        double Length;        // in milliseconds
+        int32_t MissedTicks;  // to make up for
+    };
+    EndOfTick WaitForNextTick();
+    void CatchUp(int32_t p_ticks, const std::function<void()>& p_tick, const std::function<void()>& p_postRender);
+
+    static GameUpdate* s_instance;
+    const PacerClock m_clock;
+    float m_targetTickRate;
+    double m_targetTickDurationMilliseconds;
+    Stopwatch m_watch;          // the steps of a frame
+    Stopwatch m_tickRateWatch;  // since the current tick began
+};
+
+}

@@ -1,0 +1,59 @@
+#include "core/loop/Main.h"
+
+#include <csignal>
+#include <cstdlib>
+
+#include "core/base/CoroutineRunner.h"
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/threads/SafeExceptionHandler.h"
+#include "engine/Clock.h"
+#include "engine/Log.h"
+#include "engine/Loop.h"
+
+namespace Drovix {
+
+std::unique_ptr<GameRunner> Main::m_gameRunner;
+bool Main::m_hasFailed = false;
+
+static volatile std::sig_atomic_t s_isAskedToEnd = 0;
+
+int Main::Run(ProgramParts (*p_makeParts)()) {
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+    Start(p_makeParts());
+    double last = Engine::SecondsSinceStart();
+    while (!s_isAskedToEnd && !m_hasFailed) {
+        const double now = Engine::SecondsSinceStart();
+        Engine::RunFrame(now - last);
+        last = now;
+    }
+    Stop();
+    Engine::ClearScenes();
+    return m_hasFailed ? EXIT_FAILURE : EXIT_SUCCESS;
+}
+
+void Main::Start(const ProgramParts& p_parts) { JCoroutine::Start(_Start(p_parts)); }
+
+Engine::Routine Main::_Start(ProgramParts p_parts) {
+    JDebug::Log(Format("[%.1f] Main Started", Engine::SecondsSinceStart()));
+    SafeExceptionHandler::Initialize();
+    try {
+        co_await InvokeHooksAndWait(p_parts.MainPreInit);
+        m_gameRunner = std::make_unique<GameRunner>(p_parts);
+    } catch (...) {
+        // A server that lives on without its game would be missed only later.
+        JDebug::LogError("The game could not start: " + Engine::TextOf(std::current_exception()));
+        m_hasFailed = true;
+    }
+}
+
+void Main::Stop() {
+    if (!m_gameRunner) {
+        if (!m_hasFailed) JDebug::Log("GameRunner Stopped before it had started");
+        return;
+    }
+    m_gameRunner->Dispose();
+    m_gameRunner.reset();
+}
+
+}

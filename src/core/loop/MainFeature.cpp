@@ -1,0 +1,72 @@
+#include "core/loop/MainFeature.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace Drovix {
+
+std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> p_schedule) {
+    std::vector<const SystemRow*> rows;
+    for (const SystemRow& row : p_schedule)
+        if (Overlaps(row.Target, p_role)) rows.push_back(&row);
+    std::ranges::stable_sort(rows, {}, [](const SystemRow* p_row) { return std::tuple(p_row->Phase, p_row->Order); });
+    return rows;
+}
+
+MainFeature::MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
+                         std::unique_ptr<IReconciliationController> p_controller)
+    : m_contexts(p_contexts), m_reconciliationController(std::move(p_controller)) {
+    const std::vector<const SystemRow*> rows = RowsOf(p_contexts.Role(), p_schedule);
+    for (const ESimulationOrder phase : {ESimulationOrder::Before, ESimulationOrder::During, ESimulationOrder::After}) {
+        Systems& systems = SystemsOf(phase);
+        // All of a phase, then the first one is initialized: reactive systems hear of what the others set up.
+        for (const SystemRow* row : rows)
+            if (row->Phase == phase && row->System.IsBuilt()) systems.Add(MakeSystem(row->System, p_contexts));
+        systems.Initialize();
+    }
+}
+
+Systems& MainFeature::SystemsOf(ESimulationOrder p_phase) {
+    return p_phase == ESimulationOrder::Before ? m_before : p_phase == ESimulationOrder::During ? m_during : m_after;
+}
+
+void MainFeature::Execute() {
+    Run(m_before);
+    RunDuring();
+    Run(m_after);
+}
+
+void MainFeature::Run(Systems& p_phase) {
+    p_phase.Execute();
+    p_phase.Cleanup();
+}
+
+void MainFeature::RunDuring() {
+    IReconciliationController& controller = *m_reconciliationController;
+    if (!controller.ShouldReconcile()) return Run(m_during);
+
+    const uint32_t now = controller.Tick();
+    controller.SetTick(controller.ReconciliationStartTick());
+    try {
+        while (controller.Tick() < now) {
+            controller.SetTick(controller.Tick() + 1);
+            m_contexts.IsReplaying = controller.Tick() < now;
+            Run(m_during);
+        }
+    } catch (...) {
+        // The next tick replays again, and must not start from a tick in the past.
+        controller.SetTick(now);
+        m_contexts.IsReplaying = false;
+        throw;
+    }
+    controller.EndReconciliation();
+}
+
+void MainFeature::TearDown() {
+    for (Systems* phase : {&m_before, &m_during, &m_after}) {
+        phase->TearDown();
+        phase->SetActive(false);
+    }
+}
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "core/systems/Contexts.h"
+#include "core/systems/Schedule.h"
+#include "ecs/Systems.h"
+
+namespace Drovix {
+
+/// A list of app/features/ as it runs: those of its systems that apply to the role.
+class DrovFeature : public Systems {
+public:
+    DrovFeature(std::string_view p_name, std::span<const FeatureRow> p_rows, Contexts& p_role);
+    void Initialize() override;
+};
+
+/// The system or feature of a row that is built.
+std::unique_ptr<ISystem> MakeSystem(const Runnable& p_row, Contexts& p_role);
+
+}

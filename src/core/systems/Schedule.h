@@ -1,0 +1,52 @@
+// Which systems run in a tick, and in which order.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string_view>
+
+#include "core/base/CLIOptions.h"
+#include "engine/Fields.h"
+
+namespace Drovix {
+
+class Contexts;
+class ISystem;
+
+/// The three phases of a tick. A client replays During after it has applied a snapshot.
+enum class ESimulationOrder : uint8_t { Before, During, After };
+VALUES(ESimulationOrder, Before, During, After)
+
+/// Makes a system that SCHEDULED names in its source file, so that the tables need no header of any feature.
+template <class T>
+std::unique_ptr<ISystem> Make(Contexts& p_role);
+
+struct FeatureRow;
+
+/// What a row runs: a system, or a feature, which is a list of rows. Neither: it is not built yet, and the program runs
+/// without it.
+struct Runnable {
+    std::string_view Name;    ///< "TimerSystem"
+    std::string_view Entity;  ///< "GameEntity", for one that is written once for several contexts
+    std::unique_ptr<ISystem> (*Make)(Contexts&) = nullptr;
+    std::span<const FeatureRow> (*Rows)() = nullptr;
+
+    bool IsBuilt() const { return Make || Rows; }
+};
+
+/// A member of a feature. They run in the order of their list.
+struct FeatureRow {
+    std::string_view Condition;  ///< "Server && ManageHQ"
+    bool (*Applies)(ETarget p_role);
+    Runnable System;
+};
+
+/// Rows run by phase, then by ascending order; equal ones in the order of the table.
+struct SystemRow {
+    ESimulationOrder Phase;
+    uint16_t Order;
+    ETarget Target;  ///< the roles that run it
+    Runnable System;
+};
+
+}

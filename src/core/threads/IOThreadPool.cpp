@@ -1,0 +1,140 @@
+#include "core/threads/IOThreadPool.h"
+
+#include <pthread.h>
+
+#include <algorithm>
+#include <optional>
+#include <thread>
+
+#include "core/base/JDebug.h"
+#include "core/threads/SafeExceptionHandler.h"
+#include "engine/Log.h"
+#include "engine/MainThread.h"
+
+namespace Drovix {
+
+using Clock = std::chrono::steady_clock;
+
+/// The system takes 15 characters. The number at the end tells the workers of a pool apart, so it stays.
+static void NameThisThread(const std::string& p_name) {
+    constexpr size_t LIMIT = 15;
+    const std::string number = p_name.substr(p_name.rfind('_'));
+    pthread_setname_np(pthread_self(),
+                       (p_name.substr(0, std::min(p_name.size(), LIMIT) - number.size()) + number).c_str());
+}
+
+struct AIOThreadPool::IOThread {
+    explicit IOThread(std::string p_name) : Name(std::move(p_name)) {}
+
+    const std::string Name;
+    bool IsRunning = true;
+    std::optional<Clock::time_point> IdleSince = Clock::now();  // none while it works
+    std::thread Thread;
+};
+
+AIOThreadPool::AIOThreadPool(std::string p_name, size_t p_maxThreads)
+    : m_name(std::move(p_name)), m_maxThreads(p_maxThreads) {
+    AddThread();
+}
+
+AIOThreadPool::~AIOThreadPool() = default;
+
+size_t AIOThreadPool::InputsCount() const {
+    const std::lock_guard lock(m_mutex);
+    return m_inputs.size();
+}
+
+void AIOThreadPool::Wait() {
+    std::unique_lock lock(m_mutex);
+    m_allDone.wait(lock, [this] { return IsDone(); });
+}
+
+void AIOThreadPool::Add(std::unique_ptr<AElement> p_element) {
+    Engine::AssertMainThread();
+    if (ThreadingDisabled) {
+        try {
+            p_element->Work();
+            const std::lock_guard lock(m_mutex);
+            m_outputs.push_back(std::move(p_element));
+        } catch (...) {
+            SafeExceptionHandler::Add(std::current_exception());
+        }
+        return;
+    }
+    {
+        const std::lock_guard lock(m_mutex);
+        m_inputs.push_back(std::move(p_element));
+        ++m_inFlight;
+    }
+    m_inputAdded.notify_one();
+}
+
+AIOThreadPool::Elements AIOThreadPool::TakeOutputs(std::chrono::milliseconds p_waitTime) {
+    Engine::AssertMainThread();
+    std::unique_lock lock(m_mutex);
+    m_allDone.wait_for(lock, p_waitTime, [this] { return IsDone(); });
+    const bool isBehind = !m_inputs.empty();
+    lock.unlock();
+    // Disposed pools have no thread and get none.
+    if (isBehind && !m_threads.empty() && m_threads.size() < m_maxThreads) AddThread();
+    DisposeSleepingThreads();
+    lock.lock();
+    return std::exchange(m_outputs, {});
+}
+
+void AIOThreadPool::AddThread() {
+    auto worker = std::make_unique<IOThread>(m_name + "_" + std::to_string(m_threadCreationIdx++));
+    worker->Thread = std::thread([this, &state = *worker] { Run(state); });
+    m_threads.push_back(std::move(worker));
+}
+
+void AIOThreadPool::Run(IOThread& p_worker) {
+    NameThisThread(p_worker.Name);
+    std::unique_lock lock(m_mutex);
+    while (true) {
+        p_worker.IdleSince = Clock::now();
+        m_inputAdded.wait(lock, [&] { return !m_inputs.empty() || !p_worker.IsRunning; });
+        if (!p_worker.IsRunning) return;
+        p_worker.IdleSince.reset();
+        std::unique_ptr<AElement> element = std::move(m_inputs.front());
+        m_inputs.pop_front();
+
+        lock.unlock();
+        try {
+            element->Work();
+        } catch (...) {
+            element.reset();
+            JDebug::LogError(p_worker.Name + " exception: " + Engine::TextOf(std::current_exception()));
+        }
+        lock.lock();
+        if (element) m_outputs.push_back(std::move(element));
+        if (--m_inFlight == 0) m_allDone.notify_all();
+    }
+}
+
+void AIOThreadPool::DisposeSleepingThreads(std::chrono::milliseconds p_sleepTime) {
+    if (m_threads.size() < 2) return;
+    std::unique_lock lock(m_mutex);
+    const auto sleeping = std::ranges::find_if(m_threads, [&](const std::unique_ptr<IOThread>& p_worker) {
+        return p_worker->IdleSince && Clock::now() - *p_worker->IdleSince > p_sleepTime;
+    });
+    if (sleeping == m_threads.end()) return;
+    (*sleeping)->IsRunning = false;
+    lock.unlock();
+    // All, since an input may just have been announced to the one that ends.
+    m_inputAdded.notify_all();
+    (*sleeping)->Thread.join();
+    m_threads.erase(sleeping);
+}
+
+void AIOThreadPool::Dispose() {
+    {
+        const std::lock_guard lock(m_mutex);
+        for (const auto& worker : m_threads) worker->IsRunning = false;
+    }
+    m_inputAdded.notify_all();
+    for (const auto& worker : m_threads) worker->Thread.join();
+    m_threads.clear();
+}
+
+}

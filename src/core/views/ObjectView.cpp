@@ -1,0 +1,58 @@
+#include "core/views/ObjectView.h"
+
+#include <stdexcept>
+
+#include "core/base/JDebug.h"
+#include "core/views/ViewsManager.h"
+#include "engine/ComponentTypes.h"
+
+namespace Drovix::Views {
+
+/// "HealthBar on gameObject Player"
+static std::string NameOf(const AObjectView& p_view) {
+    const Engine::ComponentType* type = Engine::ComponentTypes::Find(p_view);
+    return std::string(type ? type->Name : typeid(p_view).name()) + " on gameObject " + p_view.Owner().Name();
+}
+
+bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
+    if (p_entity && p_entity == m_entity && &p_role == m_role) return false;
+    Unlink();
+    if (!Anchor().IsAlive()) return false;  // nobody would unlink it: its last hooks may have run
+    if (!p_entity || !p_entity->IsEnabled() || !CanShow(*p_entity)) {
+        JDebug::LogError("Try to link " + NameOf(*this) + " with " + (p_entity ? p_entity->ToText() : "null Entity"),
+                         &Owner());
+        return false;
+    }
+    m_role = &p_role;
+    m_entity = p_entity;
+    m_entity->AddDestroyListener(*this);
+    if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) p_role.Views->PhysicsListeners.Add(*listener);
+    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this)) p_role.Views->PostPhysicsListeners.Add(*listener);
+    Initialize();
+    RegisterToEvents();  // last: it may hear of something that ends its object
+    return true;
+}
+
+void AObjectView::Unlink() {
+    if (!m_entity) return;
+    if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) m_role->Views->PhysicsListeners.Remove(*listener);
+    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this))
+        m_role->Views->PostPhysicsListeners.Remove(*listener);
+    if (m_entity->IsEnabled()) UnregisterFromEvents();
+    m_entity->RemoveDestroyListener(*this);
+    m_role = nullptr;
+    m_entity = nullptr;
+    OnUnlinked();
+}
+
+Contexts& AObjectView::Role() const {
+    AnyEntity();
+    return *m_role;
+}
+
+Entity& AObjectView::AnyEntity() const {
+    if (!m_entity) throw std::logic_error(NameOf(*this) + " is not linked");
+    return *m_entity;
+}
+
+}

@@ -1,0 +1,140 @@
+// An entity that names an object template gets a copy of it while it has ShouldLoadView.
+#include "core/views/ViewPrefabs.h"
+
+#include <functional>
+
+#include "core/assets/AssetLoad.h"
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/AssetComponents.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/ObjectView.h"
+#include "core/views/SimplePool.h"
+#include "core/views/ViewsManager.h"
+
+namespace Drovix::Views {
+
+using Assets::PrefabAsset;
+using Assets::PrefabAssetId;
+
+/// Tells one listener that its object was destroyed, whoever did it.
+class DestroyListener final : public Engine::Component {
+public:
+    std::function<void()> OnDestroyed;
+
+private:
+    void OnDestroy() override {
+        if (OnDestroyed) OnDestroyed();
+    }
+};
+
+/// TView is ClientViewPrefab or ServerViewPrefab.
+template <class TEntity, class TView>
+struct ViewPrefabLoader : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<TView, ShouldLoadView>().template NoneOf<ViewPrefabLoading, ViewPrefabInstance>();
+
+    void Update(TEntity& p_entity) {
+        const TView& view = p_entity.template Get<TView>();
+        const Text key = view.ViewRef.RuntimeKey();
+        if (!key) return;
+        if (key->empty()) {
+            JDebug::LogError("Invalid key for prefab view (entity: " + p_entity.ToText() + ")");
+            return p_entity.template Remove<TView>();
+        }
+        TEntity& loader = Role().Of<typename TEntity::Context>().CreateEntity();
+        loader.template Add<PrefabAssetId>({key});
+        loader.template Add<CascadeDestroyed>({p_entity.template Get<Id>().Value});
+        p_entity.template Add<ViewPrefabLoading>({loader.template Get<Id>().Value, IsPooled(view)});
+    }
+
+private:
+    static bool IsPooled(const ClientViewPrefab& p_view) { return p_view.Pooled; }
+    static bool IsPooled(const ServerViewPrefab&) { return false; }
+};
+
+template <class TEntity, class TView>
+struct ViewPrefabLoadingCompletion : DrovSystem {
+    static constexpr auto Whom = AllOf<ViewPrefabLoading>();
+
+    void Update(TEntity& p_entity) {
+        const ViewPrefabLoading loading = p_entity.template Get<ViewPrefabLoading>();
+        TEntity* loader = Role().Of<typename TEntity::Context>().template Find<Indices::Id>(loading.LoaderEntity);
+        if (!loader) return p_entity.template Remove<ViewPrefabLoading>();
+        if (!loader->template Has<PrefabAsset>()) return;
+        p_entity.template Remove<ViewPrefabLoading>();
+        loader->template Set<Destroyed>(true);
+        if (Engine::Object* prefab = loader->template Get<PrefabAsset>().Prefab.Get())
+            Show(p_entity, *prefab, loading.Pooled);
+        else
+            GiveUp(p_entity, loader->template Get<PrefabAssetId>().Id);
+    }
+
+private:
+    void Show(TEntity& p_entity, Engine::Object& p_prefab, bool p_isPooled) {
+        const std::string name = Format("%s (%u)", p_prefab.Name().c_str(), p_entity.template Get<Id>().Value);
+        Engine::Object& instance = Role().Views->Instantiate(p_prefab, name, p_isPooled);
+        auto* listener = instance.Find<DestroyListener>();
+        if (!listener) listener = &instance.Add<DestroyListener>();
+        listener->OnDestroyed = [entity = EntityHandle(p_entity), &instance] { Forget(entity, instance); };
+        p_entity.template Add<ViewPrefabInstance>({p_prefab, instance, p_isPooled});
+        for (AObjectView* view : instance.FindAll<AObjectView>()) {
+            if (!IsShownBy(p_entity, instance)) return;  // one of them has ended it
+            if (view->CanShow(p_entity)) view->Link(Role(), &p_entity);
+        }
+    }
+
+    static void GiveUp(TEntity& p_entity, const Text& p_key) {
+        JDebug::LogError("No view for " + p_entity.ToText() + ": \"" + std::string(View(p_key)) + "\" has no object");
+        if (p_entity.template Has<TView>()) p_entity.template Remove<TView>();
+    }
+
+    static bool IsShownBy(const TEntity& p_entity, const Engine::Object& p_instance) {
+        const auto* view = p_entity.template TryGet<ViewPrefabInstance>();
+        return view && view->Instance.IsTo(p_instance);
+    }
+
+    /// Somebody else destroyed the object. The entity may show another one by now.
+    static void Forget(const EntityHandle<TEntity>& p_entity, const Engine::Object& p_instance) {
+        TEntity* entity = p_entity.Get();
+        if (entity && IsShownBy(*entity, p_instance)) entity->template Remove<ViewPrefabInstance>();
+    }
+};
+
+template <class TEntity>
+struct ViewPrefabUnloader : DrovSystem {
+    static constexpr auto Whom = AllOf<ViewPrefabInstance>().template NoneOf<ShouldLoadView>();
+    void Cleanup(TEntity& p_entity) { p_entity.template Remove<ViewPrefabInstance>(); }
+};
+
+template <class TEntity>
+struct ClientViewPrefabLoader : ViewPrefabLoader<TEntity, ClientViewPrefab> {};
+template <class TEntity>
+struct ClientViewPrefabLoadingCompletion : ViewPrefabLoadingCompletion<TEntity, ClientViewPrefab> {};
+template <class TEntity>
+struct ServerViewPrefabLoader : ViewPrefabLoader<TEntity, ServerViewPrefab> {};
+template <class TEntity>
+struct ServerViewPrefabLoadingCompletion : ViewPrefabLoadingCompletion<TEntity, ServerViewPrefab> {};
+
+void ReleaseView(const ViewPrefabInstance& p_view, Contexts&, Entity&) {
+    if (p_view.Instance && p_view.Pooled) {
+        // Hidden parts, too: they would go on showing this entity on the object of the next one.
+        for (AObjectView* view : p_view.Instance->FindAllBelow<AObjectView>(Engine::ESearch::All)) view->Unlink();
+        // A parked object may outlive the entities of the role.
+        if (auto* listener = p_view.Instance->Find<DestroyListener>()) listener->OnDestroyed = nullptr;
+        SimplePool::Despawn(p_view.Instance);
+    } else if (p_view.Instance) {
+        p_view.Instance->DestroyNow();
+    }
+    // That of a pool stays: others are made from it.
+    if (p_view.Prefab && !p_view.Pooled) Assets::ReleasePrefab(*p_view.Prefab);
+}
+
+}
+
+SCHEDULED_FOR(Views::ClientViewPrefabLoader, GameEntity, NetworkEntity, UIEntity)
+SCHEDULED_FOR(Views::ClientViewPrefabLoadingCompletion, GameEntity, NetworkEntity, UIEntity)
+SCHEDULED_FOR(Views::ViewPrefabUnloader, GameEntity, NetworkEntity, UIEntity)
+SCHEDULED_FOR(Views::ServerViewPrefabLoader, GameEntity, NetworkEntity)
+SCHEDULED_FOR(Views::ServerViewPrefabLoadingCompletion, GameEntity, NetworkEntity)

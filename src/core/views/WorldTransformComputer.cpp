@@ -1,0 +1,68 @@
+#include "core/views/WorldTransformComputer.h"
+
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
+
+namespace Drovix::WorldTransformComputer {
+
+using Transforms::Position;
+using Transforms::Rotation;
+
+/// Parents arrive from snapshots and backups, and may form a circle.
+static constexpr int MAX_LEVELS = 64;
+
+static const GameEntity* ParentOf(const GameEntity& p_entity) {
+    const auto* parent = p_entity.TryGet<Parent>();
+    return parent ? static_cast<GameContext&>(p_entity.Owner()).Find<Indices::Id>(parent->Id) : nullptr;
+}
+
+static WorldTransform ValuesOf(const GameEntity& p_entity) {
+    const auto* position = p_entity.TryGet<Position>();
+    const auto* rotation = p_entity.TryGet<Rotation>();
+    return {position ? position->Value : Vector3(), rotation ? rotation->Value : Quaternion::IDENTITY};
+}
+
+static void LogCircle(const GameEntity& p_entity) {
+    static bool s_isLogged = false;
+    if (std::exchange(s_isLogged, true)) return;
+    JDebug::LogError("More than " + std::to_string(MAX_LEVELS) + " parents above " + p_entity.ToText() +
+                     ": the rest is ignored");
+}
+
+/// From the frame of the entity's parent to the world.
+static WorldTransform ToWorld(const GameEntity& p_entity, WorldTransform p_local) {
+    const GameEntity* parent = ParentOf(p_entity);
+    for (int level = 0; parent; ++level, parent = ParentOf(*parent)) {
+        if (level == MAX_LEVELS) {
+            LogCircle(p_entity);
+            break;
+        }
+        const auto [position, rotation] = ValuesOf(*parent);
+        p_local = {position + rotation * p_local.Position, rotation * p_local.Rotation};
+    }
+    return p_local;
+}
+
+Vector3 GetWorldPosition(const GameEntity* p_entity) {
+    return p_entity && p_entity->Has<Position>() ? GetWorldTransform(p_entity).Position : Vector3();
+}
+
+Quaternion GetWorldRotation(const GameEntity* p_entity) {
+    return p_entity && p_entity->Has<Rotation>() ? GetWorldTransform(p_entity).Rotation : Quaternion::IDENTITY;
+}
+
+WorldTransform GetWorldTransform(const GameEntity* p_entity) {
+    return p_entity ? ToWorld(*p_entity, ValuesOf(*p_entity)) : WorldTransform();
+}
+
+Matrix LocalToWorld(const GameEntity* p_entity) {
+    const auto [position, rotation] = GetWorldTransform(p_entity);
+    return Matrix::From(position, rotation);
+}
+
+Matrix WorldToLocal(const GameEntity* p_entity) { return LocalToWorld(p_entity).Inverse(); }
+
+Matrix ParentWorldToLocal(const GameEntity* p_entity) { return WorldToLocal(p_entity ? ParentOf(*p_entity) : nullptr); }
+
+}

@@ -1,0 +1,116 @@
+// How a character stands, moves and gestures.
+#pragma once
+#include <cstdint>
+
+#include "core/math/Times.h"
+#include "data/combat/Weapons.h"
+#include "engine/Fields.h"
+#include "engine/Math.h"
+#include "engine/Text.h"
+#include "engine/Values.h"
+
+namespace Drovix::Animations {
+
+// The animator knows the numbers of these.
+enum class EAttackState : int32_t {
+    Idle = 0,
+    Charging = 1,
+    Execute = 2,
+    Cooldown = 3,
+    Defending = 4,
+    Aiming = 5,
+    Reloading = 6
+};
+VALUES(EAttackState, Idle, Charging, Execute, Cooldown, Defending, Aiming, Reloading)
+
+enum class EJumpState : int32_t { Grounded = 0, Jumping = 1, Falling = 2 };
+VALUES(EJumpState, Grounded, Jumping, Falling)
+
+enum class EHoldableType : int32_t {
+    None = 0,
+    Binoculars = 1,
+    WalkieTalkie = 2,
+    Map = 3,
+    Screwdriver = 4,
+    Pickable = 5,
+    Polaroid = 6
+};
+VALUES(EHoldableType, None, Binoculars, WalkieTalkie, Map, Screwdriver, Pickable, Polaroid)
+
+enum class EEmotes : int32_t { Default = 0, Emote0 = 1, Emote1 = 2, Emote2 = 3, Emote3 = 4, Emote4 = 5, Emote5 = 6 };
+VALUES(EEmotes, Default, Emote0, Emote1, Emote2, Emote3, Emote4, Emote5)
+
+struct CharacterAttackState {
+    EAttackState Current = EAttackState::Idle;
+    uint32_t ActionTick = 0;  ///< of the last change
+};
+FIELDS(CharacterAttackState, Current, ActionTick)
+
+struct CharacterWeaponPose {
+    EWeaponPose Current = EWeaponPose::None;
+};
+FIELDS(CharacterWeaponPose, Current)
+
+struct Motion {
+    Vector3 Value;  ///< the way of the last tick, as the character sees it: x sideways, z forward
+
+    bool FieldsEquals(const Motion& p_other) const { return (Value - p_other.Value).SqrLength() < 9.9999994e-11f; }
+};
+FIELDS(Motion, Value)
+
+IN_BACKUP(CharacterAttackState, CharacterWeaponPose, Motion)
+
+}
+
+namespace Drovix::Avatars::Animation {
+
+enum class EPose : uint8_t { Stand = 0, Crouch = 1, LyingDown = 2, Sit = 3, SitOnGround = 4 };
+VALUES(EPose, Stand, Crouch, LyingDown, Sit, SitOnGround)
+
+struct AvatarPose {
+    EPose Current = EPose::Stand;
+};
+FIELDS(AvatarPose, Current)
+
+struct AvatarHoldingMap {};
+FIELDS(AvatarHoldingMap)
+
+/// Played while the character does nothing, in place of the usual clip.
+struct AvatarCustomIdle {
+    AssetReference AnimationClip;
+};
+FIELDS(AvatarCustomIdle, AnimationClip)
+
+struct Emote {
+    Text EmoteName;
+    uint32_t StartTick = 0;
+    Times::Duration Lifetime;
+};
+FIELDS(Emote, EmoteName, StartTick, Lifetime)
+
+struct ChangeAvatarPose {
+    EPose Pose = EPose::Stand;
+};
+FIELDS(ChangeAvatarPose, Pose)
+
+struct ChangeAvatarHoldingMap {
+    bool Value = false;
+};
+FIELDS(ChangeAvatarHoldingMap, Value)
+
+struct PlayEmote {
+    Text EmoteName;
+    Times::Duration Lifetime;
+};
+FIELDS(PlayEmote, EmoteName, Lifetime)
+
+/// An entry of the emote menu.
+struct EmoteAsset {
+    SpriteReference IconRef;
+    float AnimationLength = 0;  ///< seconds
+};
+FIELDS(EmoteAsset, IconRef, AnimationLength)
+
+IN_BACKUP(AvatarPose, AvatarHoldingMap, AvatarCustomIdle, Emote)
+
+}

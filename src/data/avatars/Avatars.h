@@ -1,0 +1,103 @@
+// What a character looks like, and who shows it.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "core/math/ColorPalette.h"
+#include "engine/Fields.h"
+#include "engine/Text.h"
+#include "engine/Values.h"
+
+namespace Drovix::Avatars {
+
+/// Something to wear, loaded from the content. Its kinds know how to dress a body.
+class Item;
+
+struct ItemTier {
+    int32_t Cost = 0;
+    int32_t MinLevelToUnlock = 1;
+};
+FIELDS(ItemTier, Cost, MinLevelToUnlock)
+
+/// An item as it is worn.
+struct Customization {
+    std::shared_ptr<const Item> Asset;
+    int32_t ColorIndex = 0;  ///< in the item's palette
+};
+FIELDS(Customization, Asset, ColorIndex)
+
+}
+
+namespace Drovix::Avatars::Custo {
+
+struct Deformation {
+    Text Key;  ///< the name of a blend shape of the body
+    float Value = 0;
+};
+FIELDS(Deformation, Key, Value)
+
+/// A build to choose from in the customization menu.
+struct AvatarDeformationPreset {
+    SpriteReference IconRef;
+    std::vector<Deformation> Deformations = {{"Feminine"}, {"Masculine"}};
+};
+FIELDS(AvatarDeformationPreset, IconRef, Deformations)
+
+}
+
+namespace Drovix::Avatars {
+
+struct Avatar {
+    Text Id = "";  ///< the backend's; empty for one that was never saved
+    Drovix::ColorPalette ColorPalette;
+    int32_t SkinColorInColorpalette = -1;  ///< -1: not chosen
+    std::vector<Customization> Items;
+    std::vector<Custo::Deformation> Deformations;
+};
+FIELDS(Avatar, Id, ColorPalette, SkinColorInColorpalette, Items, Deformations)
+
+struct AvatarId {
+    Text DBId;
+};
+FIELDS(AvatarId, DBId)
+
+/// The look itself. Each client loads its own from the record that AvatarId names.
+struct AvatarHolder {
+    Avatars::Avatar Avatar;
+};
+FIELDS(AvatarHolder, Avatar)
+
+struct AvatarLoading {};
+FIELDS(AvatarLoading)
+
+/// The backend was asked for the record; it is asked once.
+struct AvatarReadRequestSent {};
+FIELDS(AvatarReadRequestSent)
+
+/// The local player sees its own body from inside.
+struct FirstPersonAvatar {};
+FIELDS(FirstPersonAvatar)
+
+/// What turns with the view.
+enum class EAvatarRotation : int32_t { Body = 0, BodyAndNeck = 1, Neck = 3, None = 4 };
+VALUES(EAvatarRotation, Body, BodyAndNeck, Neck, None)
+
+struct AvatarRotation {
+    EAvatarRotation RotationType = EAvatarRotation::Body;
+};
+FIELDS(AvatarRotation, RotationType)
+
+/// Its Motion follows from its positions.
+struct ComputeMotion {};
+FIELDS(ComputeMotion)
+
+struct AvatarConfigComponent {
+    Avatar DefaultAvatar;  ///< under the avatar of every player
+    AssetReference FirstPersonBody;
+};
+FIELDS(AvatarConfigComponent, DefaultAvatar, FirstPersonBody)
+
+IN_BACKUP(AvatarId, AvatarHolder, AvatarLoading, FirstPersonAvatar, AvatarRotation, ComputeMotion)
+
+}

@@ -1,0 +1,56 @@
+// The way to the backend: endpoints, channels, and one client per service.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "core/math/Times.h"
+#include "data/backend/Calls.h"
+#include "engine/Fields.h"
+#include "engine/Text.h"
+
+namespace grpc {
+class Channel;
+}
+
+namespace Drovix::DB {
+
+struct BackendEndpoint {
+    Text Name;  ///< of the region; none for an endpoint given on the command line
+    Text Address;
+    int32_t Port = 0;
+    bool SSL = false;
+};
+FIELDS(BackendEndpoint, Name, Address, Port, SSL)
+
+struct BackendConfigComponent {
+    BackendEndpoint GlobalEnpoint;
+    std::vector<BackendEndpoint> RegionEnpoints;
+    Times::Duration ClientRefreshTokenDelay;
+    Times::Duration ServerRefreshTokenDelay;
+    Times::Duration RefreshWorldOpenDelay;
+    Times::Duration BackupDelay;
+    Times::Duration BannedUsersDelay;
+};
+FIELDS(BackendConfigComponent, GlobalEnpoint, RegionEnpoints, ClientRefreshTokenDelay, ServerRefreshTokenDelay,
+       RefreshWorldOpenDelay, BackupDelay, BannedUsersDelay)
+
+struct OrvatConfigComponent {
+    Times::Duration ReadManyDelay;  ///< between two batches of users and avatars
+};
+FIELDS(OrvatConfigComponent, ReadManyDelay)
+
+/// One entity per type. It also carries the clients of the services that are reached there.
+struct GrpcChannel {
+    EBackendEnpointType Type = EBackendEnpointType::Global;
+    std::shared_ptr<grpc::Channel> Channel;
+};
+FIELDS(GrpcChannel, Type, Channel)
+
+/// The bearer token of this role. Never log it.
+struct AuthToken {
+    Text Token;
+};
+FIELDS(AuthToken, Token)
+
+}

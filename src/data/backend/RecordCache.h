@@ -1,0 +1,81 @@
+// What the backend told, kept on one entity per record and found by its id.
+#pragma once
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "data/backend/MetaRecords.h"
+#include "engine/Fields.h"
+#include "engine/Set.h"
+#include "engine/Text.h"
+
+namespace Drovix::DB {
+
+/// The id of the records that the entity holds.
+struct DBId {
+    Text Value;
+};
+FIELDS(DBId, Value)
+
+/// On a user's entity.
+struct UserAvatarId {
+    Text AvatarId;
+};
+FIELDS(UserAvatarId, AvatarId)
+
+/// The pieces of clothing that a user owns.
+struct OwnedItems {
+    Set<Text> Ids;
+};
+FIELDS(OwnedItems, Ids)
+
+/// Who may play on this server.
+struct WhitelistUsers {
+    Set<Text> UserIds;
+};
+FIELDS(WhitelistUsers, UserIds)
+
+}
+
+namespace Drovix::DB::Bank {
+
+struct Wallet {
+    Text UserId;
+    uint64_t Money = 0;
+};
+FIELDS(Wallet, UserId, Money)
+
+}
+
+namespace Drovix::DB::Cards {
+
+/// By their ids.
+struct CardTemplatesList {
+    std::map<std::string, Backend::CardAPI::V1::Template> CardTemplates;
+};
+FIELDS(CardTemplatesList, CardTemplates)
+
+}
+
+namespace Drovix::DB::Progression {
+
+/// By ascending level.
+struct AdventurePassStepsList {
+    std::vector<Backend::ProgressionAPI::V3::AdventurePassStep> Steps;
+};
+FIELDS(AdventurePassStepsList, Steps)
+
+}
+
+namespace Drovix::DB::Shop {
+
+/// What the shop offers to the user who is signed in here.
+struct ShopContent {
+    Backend::ShopAPI::V1::Shelf DailyOffers;
+    Backend::ShopAPI::V1::Shelf OutfitDeals;
+    Backend::ShopAPI::V1::Shelf BoosterPacks;
+};
+FIELDS(ShopContent, DailyOffers, OutfitDeals, BoosterPacks)
+
+}

@@ -1,0 +1,48 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "core/math/Times.h"
+#include "data/avatars/Animation.h"
+#include "engine/Fields.h"
+#include "engine/Math.h"
+#include "engine/Values.h"
+
+namespace Drovix::Cameras {
+
+struct CameraConfigComponent {
+    std::vector<AssetReference> CameraTemplate;  ///< one entity template for each camera
+};
+FIELDS(CameraConfigComponent, CameraTemplate)
+
+/// Where the eyes are in a pose.
+struct AvatarPoseCameraOffset {
+    Avatars::Animation::EPose Pose = Avatars::Animation::EPose::Stand;
+    Vector3 Offset;
+    ESpace OffsetSpace = ESpace::World;
+};
+FIELDS(AvatarPoseCameraOffset, Pose, Offset, OffsetSpace)
+
+struct FPSCameraConfigComponent {
+    float Fov = 0;                      ///< degrees, while nothing asks for another one
+    Times::Duration BaseFoVTransition;  ///< the way back to it
+    std::vector<AvatarPoseCameraOffset> AvatarPoseOffsets;
+    bool enableHeadBobbing = false;
+    std::optional<Curve> HeadBobbingAmplitudeForSpeed;
+    std::optional<Curve> HeadBobbingTranslationForSpeed;
+};
+FIELDS(FPSCameraConfigComponent, Fov, BaseFoVTransition, AvatarPoseOffsets, enableHeadBobbing,
+       HeadBobbingAmplitudeForSpeed, HeadBobbingTranslationForSpeed)
+
+struct EmoteCameraConfigComponent {
+    float Fov = 0;
+    float CameraDistanceFromPlayer = 0;
+    float CameraHeight = 0;
+    float TargetHeightOnPlayer = 0;
+    float DistanceRatioFromObstacles = 0;  ///< 0 at the player, 1 at the obstacle
+    float RotationSpeed = 0;               ///< degrees for a drag across the shorter side of the screen
+};
+FIELDS(EmoteCameraConfigComponent, Fov, CameraDistanceFromPlayer, CameraHeight, TargetHeightOnPlayer,
+       DistanceRatioFromObstacles, RotationSpeed)
+
+}

@@ -1,0 +1,95 @@
+// Bodies, colliders and what they touch.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "core/collections/Historic.h"
+#include "core/math/Times.h"
+#include "engine/ContactPoint.h"
+#include "engine/Fields.h"
+#include "engine/Math.h"
+#include "engine/Values.h"
+
+namespace Drovix::Physics {
+
+enum class ECollisionStatus : int32_t { None = 0, Enter = 1, Stay = 2, Exit = 3 };
+VALUES(ECollisionStatus, None, Enter, Stay, Exit)
+
+struct CollisionData {
+    uint32_t OtherId = 0;
+    std::vector<ContactPoint> ContactPoints;  ///< none for a trigger
+    ECollisionStatus Status = ECollisionStatus::None;
+};
+FIELDS(CollisionData, OtherId, ContactPoints, Status)
+
+struct Collider {
+    bool Trigger = false;
+    int32_t Layer = 0;
+};
+FIELDS(Collider, Trigger, Layer)
+
+/// Command: two entities touched.
+struct Collision {
+    uint32_t firstId = 0;
+    uint32_t secondId = 0;
+    std::vector<ContactPoint> contactPoints;
+    ECollisionStatus collisionStatus = ECollisionStatus::None;
+};
+FIELDS(Collision, firstId, secondId, contactPoints, collisionStatus)
+
+/// Command: an entity is in the trigger of another one.
+struct Trigger {
+    uint32_t sourceId = 0;
+    uint32_t otherId = 0;
+    ECollisionStatus triggerStatus = ECollisionStatus::None;
+};
+FIELDS(Trigger, sourceId, otherId, triggerStatus)
+
+/// What the entity touched in the last step. Each step is news, even when it brings the same contacts.
+struct Collisions {
+    std::vector<Physics::CollisionData> CollisionData;
+    bool FieldsEquals(const Collisions&) const { return false; }
+};
+FIELDS(Collisions, CollisionData)
+
+struct Triggers {
+    std::vector<Physics::CollisionData> CollisionData;
+    bool FieldsEquals(const Triggers&) const { return false; }
+};
+FIELDS(Triggers, CollisionData)
+
+struct InTriggerZone {};
+FIELDS(InTriggerZone)
+
+struct Rigidbody {
+    bool IsKinematic = false;
+    Vector3 Velocity;
+    Vector3 AngularVelocity;  ///< radians per second
+    Vector3 Acceleration;
+};
+FIELDS(Rigidbody, IsKinematic, Velocity, AngularVelocity, Acceleration)
+
+/// A part that sways with the acceleration of the body it sits on.
+struct RigidbodyMember {
+    std::optional<Curve> TranslationForAcceleration;
+    Times::Duration SmoothingDuration;
+};
+FIELDS(RigidbodyMember, TranslationForAcceleration, SmoothingDuration)
+
+struct RigidbodyMemberRuntime {
+    std::shared_ptr<Collections::Historic<Vector3>> Accelerations;
+};
+FIELDS(RigidbodyMemberRuntime, Accelerations)
+
+struct LayersConfigComponent {
+    LayerMask ObstacleLayers;  ///< block sight and shots
+    LayerMask WalkableLayers;  ///< count as ground
+    LayerMask AttackMask;      ///< can be hit, together with the obstacles
+};
+FIELDS(LayersConfigComponent, ObstacleLayers, WalkableLayers, AttackMask)
+
+IN_BACKUP(Collider, Collisions, Triggers, InTriggerZone, Rigidbody, RigidbodyMember)
+
+}

@@ -1,0 +1,106 @@
+// Weapons: which ones a player owns, which one it holds, what a hit with one does.
+#pragma once
+#include <cstdint>
+#include <map>
+
+#include "core/math/Times.h"
+#include "engine/Fields.h"
+#include "engine/Values.h"
+
+namespace Drovix::Animations {
+
+/// How a body holds a weapon. The animator knows the numbers.
+enum class EWeaponPose : int32_t { None = 0, Slingshot = 1, Blunt = 2, Rifle = 3 };
+VALUES(EWeaponPose, None, Slingshot, Blunt, Rifle)
+
+}
+
+namespace Drovix::Combat::Weapon {
+
+enum class EWeaponType : uint8_t { Melee = 1, Range = 2, Any = 255 };
+VALUES(EWeaponType, Melee, Range, Any)
+
+/// On the player: what it holds.
+struct CurrentWeapon {
+    uint32_t WeaponId = 0;
+    Animations::EWeaponPose Pose = Animations::EWeaponPose::None;
+};
+FIELDS(CurrentWeapon, WeaponId, Pose)
+
+/// On the player: the template of its weapon of each type.
+struct WeaponInventory {
+    std::map<EWeaponType, ObjectReference> Weapons;
+};
+FIELDS(WeaponInventory, Weapons)
+
+/// What a hit does, before the target's reductions. Projectiles carry that of their weapon.
+struct WeaponDamage {
+    float BaseDamage = 0;
+    float HeadshotMultiplier = 1.5f;
+    float BodyMultiplier = 1;
+    float LegshotMultiplier = 1;
+    float BackshotMultiplier = 1;
+    float FrontshotMultiplier = 1;
+    float CriticalMultiplier = 2;
+    float CriticalRate = 0.5f;
+    bool HeadshotDisabled = false;
+
+    static WeaponDamage Cleared() { return {0, 0, 0, 0, 0, 0, 0, 0, false}; }
+};
+FIELDS(WeaponDamage, BaseDamage, HeadshotMultiplier, BodyMultiplier, LegshotMultiplier, BackshotMultiplier,
+       FrontshotMultiplier, CriticalMultiplier, CriticalRate, HeadshotDisabled)
+
+struct WeaponFeedback {
+    AssetReference HitSound;  ///< played by the target
+};
+FIELDS(WeaponFeedback, HitSound)
+
+/// The HUD of this weapon, shown while it is held.
+struct WeaponCustomOverlay {
+    AssetReference Overlay;
+};
+FIELDS(WeaponCustomOverlay, Overlay)
+
+struct UIEntitySpawned {};
+FIELDS(UIEntitySpawned)
+
+struct WeaponConfigComponent {
+    ObjectReference HitEffectPrefab;
+    ObjectReference CriticalHitEffectPrefab;
+    ObjectReference KnockedOutPrefab;
+    ObjectReference DeadFXPrefab;
+    AssetReference WeaponShotMissImpact;
+    Times::Duration MaxProjectileLifetime;
+    ObjectReference ExplosionTemplate;
+};
+FIELDS(WeaponConfigComponent, HitEffectPrefab, CriticalHitEffectPrefab, KnockedOutPrefab, DeadFXPrefab,
+       WeaponShotMissImpact, MaxProjectileLifetime, ExplosionTemplate)
+
+IN_BACKUP(CurrentWeapon, WeaponInventory, WeaponDamage, WeaponFeedback, WeaponCustomOverlay, UIEntitySpawned)
+
+}
+
+namespace Drovix::Combat::Weapon::Input {
+
+/// Takes the player's weapon of that type in hand.
+struct EquipWeapon {
+    EWeaponType WeaponType{};
+};
+FIELDS(EquipWeapon, WeaponType)
+
+/// Puts that weapon into the inventory in place of the one of its type.
+struct WeaponSwap {
+    ObjectReference WeaponRef;
+};
+FIELDS(WeaponSwap, WeaponRef)
+
+/// A station in the realm where players swap their weapon.
+struct WeaponSwapper {
+    ObjectReference WeaponRef;
+    ObjectReference WeaponModelRef;  ///< shown above it
+};
+FIELDS(WeaponSwapper, WeaponRef, WeaponModelRef)
+
+IN_BACKUP(WeaponSwapper)
+
+}

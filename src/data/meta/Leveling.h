@@ -1,0 +1,72 @@
+// Experience and levels. Both last for one match.
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "core/math/Times.h"
+#include "data/meta/Cards.h"
+#include "engine/Fields.h"
+#include "engine/Values.h"
+
+namespace Drovix::Leveling {
+
+enum class EExperienceReason : int32_t { None = 0, Loot = 1, Robot = 2, Player = 3, Turret = 4 };
+VALUES(EExperienceReason, None, Loot, Robot, Player, Turret)
+
+struct PlayerExperience {
+    int32_t Level = 0;
+    int32_t Points = 0;           ///< towards the next level
+    int32_t NextLevelPoints = 0;  ///< what that takes
+};
+FIELDS(PlayerExperience, Level, Points, NextLevelPoints)
+
+/// What players get for knocking this out or picking it up.
+struct XpGiver {
+    int32_t MainXP = 0;
+    int32_t AssistXP = 0;
+    float AssistDistance = 30;
+
+    static XpGiver Cleared() { return {0, 0, 0}; }
+};
+FIELDS(XpGiver, MainXP, AssistXP, AssistDistance)
+
+/// For the present knock-out, the experience was handed out.
+struct KnockedOutXpGiven {};
+FIELDS(KnockedOutXpGiven)
+
+/// The player has a card to choose.
+struct LevelUp {
+    std::vector<Cards::CardInstance> CardsDrawn;
+};
+FIELDS(LevelUp, CardsDrawn)
+
+/// Never leaves the server.
+struct AddPlayerExperience {
+    int32_t Points = 0;
+    EExperienceReason Reason = EExperienceReason::None;
+};
+FIELDS(AddPlayerExperience, Points, Reason)
+
+/// Tells the player's client.
+struct PlayerExperiencePointsAdded {
+    int32_t Points = 0;
+    EExperienceReason Reason = EExperienceReason::None;
+};
+FIELDS(PlayerExperiencePointsAdded, Points, Reason)
+
+struct ExperienceReasonConfig {
+    EExperienceReason Reason = EExperienceReason::None;
+    LocalizedString LocalizedText;
+};
+FIELDS(ExperienceReasonConfig, Reason, LocalizedText)
+
+struct LevelingConfigComponent {
+    int32_t NumberOfCardsToDraw = 0;  ///< offered at a level-up
+    std::vector<ExperienceReasonConfig> PointsAddedReasons;
+    Times::Duration PointsAddedUIDuration;
+};
+FIELDS(LevelingConfigComponent, NumberOfCardsToDraw, PointsAddedReasons, PointsAddedUIDuration)
+
+IN_BACKUP(PlayerExperience, XpGiver, KnockedOutXpGiven, LevelUp)
+
+}

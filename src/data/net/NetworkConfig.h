@@ -1,0 +1,33 @@
+#pragma once
+#include <cstdint>
+
+#include "core/math/Times.h"
+#include "engine/Fields.h"
+#include "engine/Text.h"
+#include "engine/Values.h"
+
+namespace Drovix::Networking {
+
+/// Amounts and frequencies are in ticks.
+struct NetworkConfigComponent {
+    Text World;          ///< where no option names one
+    Text WorldInstance;  ///< where no option names one
+    uint8_t MinPredictionAmount = 0;
+    uint8_t MaxPredictionAmount = 0;  ///< also how many past ticks keep their inputs
+    uint8_t PaddingPredictionAmount = 0;
+    uint8_t SnapshotFrequency = 0;
+    uint8_t PingFrequency = 0;
+    uint8_t RttBufferSize = 0;
+    float RttPercentile = 0;
+    uint8_t PacketDuplication = 0;            ///< ticks in which an input is sent again
+    Times::Duration MaxSnapshotsAgeRetained;  ///< of those that deltas are made against
+    Times::Duration FullSnapshotRepetitionDelay;
+    bool DebugStats = false;
+    AssetReference HttpServerPrefab;
+    Times::Duration SharedStateInterval;
+};
+FIELDS(NetworkConfigComponent, World, WorldInstance, MinPredictionAmount, MaxPredictionAmount, PaddingPredictionAmount,
+       SnapshotFrequency, PingFrequency, RttBufferSize, RttPercentile, PacketDuplication, MaxSnapshotsAgeRetained,
+       FullSnapshotRepetitionDelay, DebugStats, HttpServerPrefab, SharedStateInterval)
+
+}

@@ -1,0 +1,107 @@
+// The interface is a tree of UI entities: the root, a group for each layer, and the elements in it.
+#pragma once
+#include <cstdint>
+
+#include "core/math/Times.h"
+#include "engine/Fields.h"
+#include "engine/Math.h"
+#include "engine/Ref.h"
+#include "engine/Text.h"
+#include "engine/Values.h"
+
+namespace Drovix::Engine {
+class Material;
+}
+
+namespace Drovix::UI {
+
+/// The layers of the screen. Drawn from back to front: Background, Hud, Pins, Overlay, Menus, Foreground.
+enum class EUIGroup : uint8_t { Background = 0, Hud = 1, Overlay = 2, Menus = 3, Foreground = 4, Pins = 5 };
+VALUES(EUIGroup, Background, Hud, Overlay, Menus, Foreground, Pins)
+
+struct UIRoot {};
+FIELDS(UIRoot)
+
+/// The one entity that holds all elements of a layer.
+struct UIGroup {
+    EUIGroup Group = EUIGroup::Background;
+};
+FIELDS(UIGroup, Group)
+
+struct UIElement {
+    EUIGroup UIGroup = EUIGroup::Background;
+    uint8_t Priority = 0;  ///< the higher one is drawn over the others of its layer
+};
+FIELDS(UIElement, UIGroup, Priority)
+
+/// Systems show and hide an entity by nothing else.
+struct Displayable {
+    bool IsVisible = false;
+};
+FIELDS(Displayable, IsVisible)
+
+struct Highlighted {};
+FIELDS(Highlighted)
+
+/// The entity of the game that it shows: views of game entities on its object are linked to that one.
+struct GameEntityRef {
+    uint32_t EntityId = 0;
+};
+FIELDS(GameEntityRef, EntityId)
+
+/// The same for a card.
+struct CardsEntityRef {
+    uint32_t CardId = 0;
+};
+FIELDS(CardsEntityRef, CardId)
+
+/// Its GameEntityRef follows the local player.
+struct LinkToLocalPlayer {};
+FIELDS(LinkToLocalPlayer)
+
+struct UIConfigComponent {
+    AssetReference RootTemplate;
+    AssetReference GroupTemplate;
+    Text UILayer;  ///< the engine layer of all objects of the interface
+};
+FIELDS(UIConfigComponent, RootTemplate, GroupTemplate, UILayer)
+
+/// Holds what covers the whole screen: ScreenFade, Vigneting.
+struct ScreenEffectOverlay {};
+FIELDS(ScreenEffectOverlay)
+
+struct ScreenFade {
+    Times::Duration Duration;
+    Drovix::Color Color;
+};
+FIELDS(ScreenFade, Duration, Color)
+
+struct Vigneting {
+    float Alpha = 0;
+};
+FIELDS(Vigneting, Alpha)
+
+}
+
+namespace Drovix::UI::Avatars {
+
+struct AvatarPlaceOverlay {};
+FIELDS(AvatarPlaceOverlay)
+
+}
+
+namespace Drovix::UI3D {
+
+/// The materials of panels that stand in the world.
+struct UI3DConfigComponent {
+    Engine::Ref<Engine::Material> ImageDefaultMat;
+    Engine::Ref<Engine::Material> ImageTwosidedMat;
+    Engine::Ref<Engine::Material> TextDefaultMat;
+    Engine::Ref<Engine::Material> TextTwosidedMat;
+    Engine::Ref<Engine::Material> TextMaskedDefaultMat;
+    Engine::Ref<Engine::Material> TextMaskedTwosidedMat;
+};
+FIELDS(UI3DConfigComponent, ImageDefaultMat, ImageTwosidedMat, TextDefaultMat, TextTwosidedMat, TextMaskedDefaultMat,
+       TextMaskedTwosidedMat)
+
+}

@@ -1,0 +1,10 @@
+// data/ui/: what players see and tap.
+#pragma once
+
+namespace Drovix {
+
+class TypeTable;
+
+void AddUITypes(TypeTable& p_types);
+
+}

@@ -1,0 +1,99 @@
+// One world lives on several servers: what they share of it, and how each keeps track of its own changes.
+#pragma once
+#include <cstdint>
+#include <string>
+
+#include "core/base/Guid.h"
+#include "engine/Fields.h"
+#include "engine/Set.h"
+#include "engine/Text.h"
+
+namespace Drovix::Worlds {
+
+/// The world that this process serves or plays in.
+struct WorldInfos {
+    Text World;
+    Text WorldInstance;
+};
+FIELDS(WorldInfos, World, WorldInstance)
+
+/// This server leads the world's clock.
+struct WorldLeader {};
+FIELDS(WorldLeader)
+
+/// The same on the World entity, on the Game entity that mirrors it, and on every server.
+struct WorldId {
+    Guid Value;
+};
+FIELDS(WorldId, Value)
+
+/// The leader's tick at a second of real time; the other servers correct theirs by it.
+struct WorldClock {
+    int64_t Timestamp = 0;  ///< Unix seconds
+    uint32_t Tick = 0;
+};
+FIELDS(WorldClock, Timestamp, Tick)
+
+/// Flags: a server chooses by them what it hears of. All is no filter.
+enum class EWorldEntityCategory : int32_t { All = 0, Player = 2, Clock = 8, Other = 16 };
+VALUES(EWorldEntityCategory, All, Player, Clock, Other)
+
+struct Category {
+    EWorldEntityCategory Value = EWorldEntityCategory::All;
+};
+FIELDS(Category, Value)
+
+struct DestroyedEntityData {
+    Guid WorldId;
+    EWorldEntityCategory Category = EWorldEntityCategory::Other;
+    /// An entity is destroyed once, whatever its category.
+    friend bool operator==(const DestroyedEntityData& p_left, const DestroyedEntityData& p_right) {
+        return p_left.WorldId == p_right.WorldId;
+    }
+};
+FIELDS(DestroyedEntityData, WorldId, Category)
+
+/// Destroyed here, and the other servers don't know yet.
+struct DestroyedLocally {
+    Set<DestroyedEntityData> DestroyedEntitiesData;
+};
+FIELDS(DestroyedLocally, DestroyedEntitiesData)
+
+/// Changed here since its last upload. Bit n stands for component n of the World context.
+struct ModifiedLocally {
+    uint64_t ChangedComponents = 0;
+};
+FIELDS(ModifiedLocally, ChangedComponents)
+
+/// On a Game entity whose changes have not reached its World entity. Bit n stands for component n of the World context.
+struct WorldComponentsModified {
+    uint64_t ChangedComponents = 0;
+};
+FIELDS(WorldComponentsModified, ChangedComponents)
+
+/// What the backend knows of the entity.
+struct SerializedWorldEntity {
+    std::string Data;  ///< JSON of its shared components
+};
+FIELDS(SerializedWorldEntity, Data)
+
+/// New data came from the backend and is not in the entity's components yet.
+struct ModifiedBySharedState {};
+FIELDS(ModifiedBySharedState)
+
+/// Present for one tick of each interval: changes go out and come in.
+struct SharedStateSyncRequired {};
+FIELDS(SharedStateSyncRequired)
+
+struct LastSharedStateSync {
+    float Time = 0;  ///< seconds since the process started
+};
+FIELDS(LastSharedStateSync, Time)
+
+struct ExcludeFromWorld {};
+FIELDS(ExcludeFromWorld)
+
+IN_BACKUP(WorldId, WorldComponentsModified, ExcludeFromWorld)
+IN_SHARED_STATE(WorldClock)
+
+}

@@ -1,0 +1,121 @@
+#include "ecs/events/EventSystem.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "ecs/Retained.h"
+#include "ecs/catalogue/Catalogue.h"
+#include "ecs/events/Listener.h"
+
+namespace Drovix {
+
+void Detail::AddListener(Entity& p_entity, ComponentNumber p_list, AnyListener& p_listener) {
+    ListenerList list;
+    if (p_entity.Has(p_list)) list = p_entity.Get(p_list).As<ListenerList>();
+    list.Value.emplace_back(p_listener);
+    p_entity.Put(p_list, MakeComponent(std::move(list)));
+}
+
+void Detail::RemoveListener(Entity& p_entity, ComponentNumber p_list, AnyListener& p_listener,
+                            bool p_removeComponentWhenEmpty) {
+    ListenerList list = p_entity.Get(p_list).As<ListenerList>();
+    // By address: a listener that is being destroyed takes its registrations back, too.
+    const auto found = std::ranges::find_if(
+        list.Value, [&](const Engine::Ref<AnyListener>& p_handle) { return p_handle.IsTo(p_listener); });
+    if (found != list.Value.end()) list.Value.erase(found);
+    if (list.Value.empty() && p_removeComponentWhenEmpty)
+        p_entity.Remove(p_list);
+    else
+        p_entity.Put(p_list, MakeComponent(std::move(list)));
+}
+
+std::span<const EventRow> AllEvents() {
+#define CHANGED(CONTEXT, NAMESPACE, NAME)            \
+    {#CONTEXT, NUMBER<In::CONTEXT, NAMESPACE::NAME>, \
+     NUMBER<In::CONTEXT, ChangeListeners<In::CONTEXT, NAMESPACE::NAME>>, false},
+#define REMOVED(CONTEXT, NAMESPACE, NAME)            \
+    {#CONTEXT, NUMBER<In::CONTEXT, NAMESPACE::NAME>, \
+     NUMBER<In::CONTEXT, RemovalListeners<In::CONTEXT, NAMESPACE::NAME>>, true},
+    static constexpr EventRow ROWS[] = {
+#include "ecs/events/Events.inc"
+    };
+    static_assert(std::ranges::none_of(ROWS,
+                                       [](const EventRow& p_event) {
+                                           return p_event.Component == NO_NUMBER || p_event.Listeners == NO_NUMBER;
+                                       }),
+                  "an event needs the component and its LISTENERS or REMOVED_LISTENERS in the list of its context");
+    return ROWS;
+}
+
+std::string NameOf(const EventRow& p_event) {
+    constexpr std::string_view SUFFIX = "Listener";
+    std::string_view name = TableNamed(p_event.Context).Rows[p_event.Listeners].Name;
+    name.remove_suffix(SUFFIX.size());
+    return std::string(name);
+}
+
+EventSystem::EventSystem(Context& p_context, const EventRow& p_event, bool* p_mark)
+    : m_event(p_event),
+      m_context(p_context),
+      m_collector(p_context.Carriers(p_event.Component), p_event.IsRemoval ? ETrigger::Removed : ETrigger::Added,
+                  p_mark) {}
+
+std::string_view EventSystem::Name() const { return TableNamed(m_context.Info().Name).Rows[m_event.Listeners].Name; }
+
+bool EventSystem::Concerns(const Entity& p_entity) const {
+    return p_entity.Has(m_event.Component) != m_event.IsRemoval && p_entity.Has(m_event.Listeners);
+}
+
+void EventSystem::Deliver() {
+    Retained<Entity> kept(m_entities);
+    for (Entity& entity : m_collector.Entities()) {
+        if (!Concerns(entity)) continue;
+        kept.Add(entity);
+    }
+    m_collector.Clear();
+    for (Entity* entity : m_entities) {
+        // The listeners of an earlier entity may have taken away what is to be told, or those who are to hear it.
+        const bool canTell = m_event.IsRemoval || entity->Has(m_event.Component);
+        if (canTell && entity->Has(m_event.Listeners)) Call(*entity);
+    }
+}
+
+void EventSystem::Call(Entity& p_entity) const {
+    // Held: a listener may replace the component, or register and unregister others. All hear of the same change.
+    const AnyComponent component = m_event.IsRemoval ? AnyComponent() : p_entity.Get(m_event.Component);
+    const AnyComponent list = p_entity.Get(m_event.Listeners);
+    for (const Engine::Ref<AnyListener>& listener : list.As<ListenerList>().Value)
+        if (listener) listener->Hear(p_entity, component);
+}
+
+namespace {
+/// Most events have nothing to deliver in a tick: instead of being asked, they mark themselves when they have.
+class MarkedSystems final : public Systems {
+public:
+    explicit MarkedSystems(Context& p_context) : Systems("EventSystems") {
+        for (const EventRow& event : AllEvents())
+            if (event.Context == p_context.Info().Name)
+                Add(std::make_unique<EventSystem>(p_context, event, &m_marks[m_systems.size()]));
+    }
+
+    void Execute() override {
+        // What a listener changes is delivered in this run when its event comes later, else in the next.
+        for (size_t i = 0; (i = NextMarked(i)) < m_systems.size(); ++i) {
+            m_marks[i] = false;
+            m_systems[i]->Execute();
+        }
+    }
+
+private:
+    size_t NextMarked(size_t p_from) const {
+        const void* found = std::memchr(&m_marks[p_from], true, m_systems.size() - p_from);
+        return found ? static_cast<size_t>(static_cast<const bool*>(found) - m_marks.get()) : m_systems.size();
+    }
+
+    const std::unique_ptr<bool[]> m_marks = std::make_unique<bool[]>(AllEvents().size());
+};
+}
+
+std::unique_ptr<Systems> MakeEventSystems(Context& p_context) { return std::make_unique<MarkedSystems>(p_context); }
+
+}

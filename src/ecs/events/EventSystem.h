@@ -1,0 +1,62 @@
+#pragma once
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ecs/Collector.h"
+#include "ecs/Systems.h"
+#include "ecs/catalogue/Numbers.h"
+
+namespace Drovix {
+
+/// A change event of a context: a component was added or replaced, or it was removed.
+struct EventRow {
+    std::string_view Context;
+    ComponentNumber Component;
+    ComponentNumber Listeners;  ///< the component that lists who hears of it
+    bool IsRemoval;
+};
+
+/// All of them, in the order in which they are delivered.
+std::span<const EventRow> AllEvents();
+/// "GameParentRemoved"
+std::string NameOf(const EventRow& p_event);
+
+/// Calls the listeners of the entities whose component changed since its last run.
+class EventSystem final : public ISystem {
+public:
+    /// p_mark is set when there is something to deliver.
+    EventSystem(Context& p_context, const EventRow& p_event, bool* p_mark = nullptr);
+
+    std::string_view Name() const override;  ///< "GameParentRemovedListener": those whom it calls
+    bool Cleans() const override { return false; }
+    void Execute() override {
+        if (!m_collector.Entities().empty()) Deliver();
+    }
+    void SetActive(bool p_active) override { m_collector.SetActive(p_active); }
+
+private:
+    void Deliver();
+    bool Concerns(const Entity& p_entity) const;
+    void Call(Entity& p_entity) const;
+
+    const EventRow m_event;
+    const Context& m_context;
+    Collector m_collector;
+    std::vector<Entity*> m_entities;
+};
+
+/// One for each event of the context, in order. Those with nothing to deliver cost nothing.
+std::unique_ptr<Systems> MakeEventSystems(Context& p_context);
+
+/// An extra one, for who must deliver an event at another time as well: `MakeEventSystem<Position>(game)`.
+template <class T, class TContext>
+std::unique_ptr<EventSystem> MakeEventSystem(ContextOf<TContext>& p_context) {
+    constexpr ComponentNumber LISTENERS = NUMBER<TContext, ChangeListeners<TContext, T>>;
+    static_assert(LISTENERS != NO_NUMBER, "this component has no change event");
+    return std::make_unique<EventSystem>(p_context, EventRow{{}, NUMBER<TContext, T>, LISTENERS, false});
+}
+
+}

@@ -1,0 +1,49 @@
+#include "net/transport/NetworkStatsSystems.h"
+
+#include "core/loop/GameUpdate.h"
+#include "net/transport/NetworkManager.h"
+
+namespace Drovix::Networking {
+
+namespace {
+
+NetworkStatsHistoric MakeHistoric() {
+    const auto ticksPerSecond = static_cast<int32_t>(GameUpdate::Instance()->TargetTickRate());
+    NetworkStatsHistoric historic;
+    ForEachField(historic, [&](const char*, auto& p_ring) {
+        p_ring = std::make_shared<Collections::Historic<int64_t>>(ticksPerSecond);
+    });
+    return historic;
+}
+
+}
+
+void NetworkStatsInjector::Update(NetworkEntity& p_entity) {
+    const std::shared_ptr<NetworkManager> manager = p_entity.Get<NetworkHolder>().NetworkManager;
+    const NetworkStatsCounters* counters = manager ? manager->Statistics() : nullptr;
+    if (!counters) return;
+    p_entity.Replace<NetworkStats>({.NbBytesReceived = counters->NbBytesReceived(),
+                                    .NbBytesSent = counters->NbBytesSent(),
+                                    .NbPacketsReceived = counters->NbPacketsReceived(),
+                                    .NbPacketsSent = counters->NbPacketsSent(),
+                                    .NbFragmentReceived = counters->NbFragmentReceived(),
+                                    .NbFragmentSent = counters->NbFragmentSent()});
+    p_entity.Replace<NetworkProviderStats>({manager->GetBytesReceived(), manager->GetBytesSent()});
+    manager->ResetStats();
+}
+
+void NetworkStatsHistoricUpdater::Update(NetworkEntity& p_entity) {
+    const NetworkStats& stats = p_entity.Get<NetworkStats>();
+    const NetworkStatsHistoric historic =
+        p_entity.Has<NetworkStatsHistoric>() ? p_entity.Get<NetworkStatsHistoric>() : MakeHistoric();
+    historic.NbBytesReceived->Push(stats.NbBytesReceived);
+    historic.NbBytesSent->Push(stats.NbBytesSent);
+    historic.NbPacketsReceived->Push(stats.NbPacketsReceived);
+    historic.NbPacketsSent->Push(stats.NbPacketsSent);
+    historic.NbFragmentReceived->Push(stats.NbFragmentReceived);
+    historic.NbFragmentSent->Push(stats.NbFragmentSent);
+    // Replaced though the rings are the same ones: that is how listeners hear of it.
+    p_entity.Replace<NetworkStatsHistoric>(historic);
+}
+
+}

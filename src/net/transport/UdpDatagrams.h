@@ -1,0 +1,22 @@
+// Datagrams as the UDP library makes them, looked at before the library does: it trusts its peers too much.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "data/net/EndpointTypes.h"
+
+namespace Drovix::Networking::Udp {
+
+/// The sender's number in our table of connections. None for one that has no connection yet.
+std::optional<uint16_t> ReadSender(std::span<const uint8_t> p_datagram);
+
+/// The client type that the datagram asks to connect as. None for anything that is no proper request.
+std::optional<EClientType> ReadConnectRequest(std::span<const uint8_t> p_datagram);
+
+/// Whether a connection's datagram is what a program of ours sends. `p_lastMessage` is the number of the last reliable
+/// message that was handed over. Messages far ahead of it would have to wait in a list that the library searches from
+/// one end: a few such datagrams would keep a server busy. Honest ones are sent again when their turn is nearer.
+bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage);
+
+}

@@ -1,0 +1,191 @@
+#include "net/transport/UdpNetWrapper.h"
+
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/socket.h>
+
+#include <cerrno>
+#include <string>
+#include <system_error>
+#include <utility>
+
+#include "core/base/JDebug.h"
+#include "engine/Clock.h"
+
+namespace Drovix::Networking::Udp {
+
+namespace {
+
+/// Bridged callers come from here, so that the game can tell them from the processes of this machine.
+constexpr uint32_t BRIDGE_ADDRESS = LOOPBACK + 1;
+constexpr int BACKLOG = 1000;
+/// Each takes two of the process's file handles.
+constexpr size_t MAX_CLIENTS = 256;
+/// The UDP library is never silent for so long, so the caller is gone or never was one.
+constexpr double MAX_SILENT_SECONDS = 15;
+constexpr double ACCEPT_PAUSE_SECONDS = 1;
+/// Of one connection, before the next one has its turn.
+constexpr int READS_IN_A_ROW = 32;
+
+const sockaddr* Raw(const Endpoint& p_endpoint) { return reinterpret_cast<const sockaddr*>(&p_endpoint); }
+
+void SetOption(const Socket& p_socket, int p_level, int p_option) {
+    const int on = 1;
+    setsockopt(p_socket.Handle(), p_level, p_option, &on, sizeof(on));
+}
+
+std::string LastError() { return std::generic_category().message(errno); }
+
+/// After a failed socket call: whether there is only nothing to do for now. What is worth a line is logged.
+bool IsOnlyBusy(const char* p_what) {
+    if (errno == EAGAIN || errno == EINTR) return true;
+    if (errno != ECONNRESET && errno != EPIPE)
+        JDebug::LogError(std::string("TCP bridge, ") + p_what + ": " + LastError());
+    return false;
+}
+
+}
+
+UdpNetWrapper::UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort) : m_target(MakeEndpoint(LOOPBACK, p_udpPort)) {
+    m_listener = OpenSocket(SOCK_STREAM);
+    // Connections of a server that has just ended would keep its port busy for a minute.
+    SetOption(m_listener, SOL_SOCKET, SO_REUSEADDR);
+    Bind(m_listener, MakeEndpoint(INADDR_ANY, p_tcpPort));
+    if (listen(m_listener.Handle(), BACKLOG) != 0)
+        throw std::system_error(errno, std::generic_category(), "No listening on port " + std::to_string(p_tcpPort));
+    m_thread = std::thread([this] { Run(); });
+}
+
+UdpNetWrapper::UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server) : m_target(p_server) {
+    ClientData& client = m_clients.emplace_back();
+    client.Tcp = OpenSocket(SOCK_STREAM);
+    SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
+    client.Udp = OpenSocket(SOCK_DGRAM);
+    Bind(client.Udp, MakeEndpoint(LOOPBACK, p_localPort));
+    m_thread = std::thread([this] { Run(); });
+}
+
+void UdpNetWrapper::Close() {
+    m_stop.Set();
+    if (m_thread.joinable()) m_thread.join();
+    m_clients.clear();
+    m_listener = {};
+}
+
+void UdpNetWrapper::Run() {
+    std::vector<pollfd> handles;
+    while (true) {
+        Wait(handles);
+        if (handles[0].revents) break;
+        if (handles[1].revents) Accept();
+        // Those just accepted stand behind the others and have no handles here yet.
+        auto client = m_clients.begin();
+        for (size_t i = 2; i < handles.size(); i += 2)
+            client = Serve(*client, handles[i], handles[i + 1]) ? std::next(client) : m_clients.erase(client);
+    }
+    // The UDP library's farewell. Closing with bytes unread would take it back from the other side.
+    for (ClientData& client : m_clients)
+        if (ReadUdp(client) && client.IsStarted) ReadTcp(client);
+}
+
+/// Fills in the handles: of the stop, of the listener, then two for each client. Handles below 0 are passed over.
+void UdpNetWrapper::Wait(std::vector<pollfd>& p_handles) {
+    constexpr int WAIT_MS = 1000;
+    const bool isAccepting = m_clients.size() < MAX_CLIENTS && Engine::SecondsSinceStart() >= m_nextAccept;
+    p_handles.assign({{m_stop.Handle(), POLLIN, 0}, {isAccepting ? m_listener.Handle() : -1, POLLIN, 0}});
+    for (const ClientData& client : m_clients) {
+        const short tcpEvents = client.IsSending() ? POLLIN | POLLOUT : POLLIN;
+        p_handles.push_back({client.IsStarted ? client.Tcp.Handle() : -1, tcpEvents, 0});
+        p_handles.push_back({client.IsSending() ? -1 : client.Udp.Handle(), POLLIN, 0});
+    }
+    poll(p_handles.data(), p_handles.size(), WAIT_MS);
+}
+
+void UdpNetWrapper::Accept() {
+    try {
+        Socket tcp(accept4(m_listener.Handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
+        if (!tcp && (errno == EAGAIN || errno == EINTR || errno == ECONNABORTED)) return;
+        if (!tcp) throw std::system_error(errno, std::generic_category(), "No connection taken");
+        m_clients.push_back(MakeBridgeFor(std::move(tcp)));
+    } catch (const std::system_error& error) {
+        // Mostly a passing shortage of file handles.
+        JDebug::LogError(std::string("TCP bridge: ") + error.what());
+        m_nextAccept = Engine::SecondsSinceStart() + ACCEPT_PAUSE_SECONDS;
+    }
+}
+
+UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp) const {
+    ClientData client{.Tcp = std::move(p_tcp), .Udp = OpenSocket(SOCK_DGRAM), .IsStarted = true};
+    SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
+    Bind(client.Udp, MakeEndpoint(BRIDGE_ADDRESS, 0));
+    // Connected, so that nobody but the game can put datagrams into the player's stream.
+    if (connect(client.Udp.Handle(), Raw(m_target), sizeof(m_target)) != 0)
+        throw std::system_error(errno, std::generic_category(), "No way to " + ToString(m_target));
+    client.LastTcpBytes = Engine::SecondsSinceStart();
+    return client;
+}
+
+bool UdpNetWrapper::Serve(ClientData& p_client, const pollfd& p_tcp, const pollfd& p_udp) const {
+    if ((p_tcp.revents & POLLOUT) && !SendFrame(p_client)) return false;
+    if ((p_tcp.revents & ~POLLOUT) && !ReadTcp(p_client)) return false;
+    if (p_udp.revents && !ReadUdp(p_client)) return false;
+    const bool isCaller = !m_listener;
+    return isCaller || Engine::SecondsSinceStart() - p_client.LastTcpBytes < MAX_SILENT_SECONDS;
+}
+
+bool UdpNetWrapper::ReadTcp(ClientData& p_client) const {
+    for (int i = 0; i < READS_IN_A_ROW; ++i) {
+        const std::span<uint8_t> room = p_client.FromTcp.FreeRoom();
+        const ssize_t count = recv(p_client.Tcp.Handle(), room.data(), room.size(), 0);
+        if (count == 0) return false;
+        if (count < 0) return IsOnlyBusy("receiving from TCP");
+        p_client.LastTcpBytes = Engine::SecondsSinceStart();
+        p_client.FromTcp.Advance(count);
+        // A datagram that the system doesn't take is lost, like any other.
+        while (const auto datagram = p_client.FromTcp.Next())
+            send(p_client.Udp.Handle(), datagram->data(), datagram->size(), 0);
+        if (!p_client.FromTcp.Compact()) return false;
+    }
+    return true;
+}
+
+bool UdpNetWrapper::ReadUdp(ClientData& p_client) const {
+    constexpr size_t LENGTH_SIZE = FrameReader::LENGTH_SIZE;
+    const size_t room = p_client.FromUdp.size() - LENGTH_SIZE;
+    for (int i = 0; i < READS_IN_A_ROW && !p_client.IsSending(); ++i) {
+        Endpoint sender{};
+        socklen_t senderSize = sizeof(sender);
+        const ssize_t count = recvfrom(p_client.Udp.Handle(), p_client.FromUdp.data() + LENGTH_SIZE, room, MSG_TRUNC,
+                                       reinterpret_cast<sockaddr*>(&sender), &senderSize);
+        // Refused: nobody listens on the game's port at the moment.
+        if (count < 0) return errno == ECONNREFUSED || IsOnlyBusy("receiving from UDP");
+        if (count == 0 || static_cast<size_t>(count) > room) continue;
+        if (!p_client.IsStarted && !Start(p_client, sender)) return false;
+        p_client.FromUdp[0] = static_cast<uint8_t>(count);
+        p_client.FromUdp[1] = static_cast<uint8_t>(count >> 8);
+        p_client.FrameSize = LENGTH_SIZE + count;
+        p_client.FrameSent = 0;
+        if (!SendFrame(p_client)) return false;
+    }
+    return true;
+}
+
+bool UdpNetWrapper::Start(ClientData& p_client, const Endpoint& p_library) const {
+    p_client.IsStarted = true;
+    if (connect(p_client.Udp.Handle(), Raw(p_library), sizeof(p_library)) != 0)
+        return IsOnlyBusy("finding the library");
+    const bool isConnecting = connect(p_client.Tcp.Handle(), Raw(m_target), sizeof(m_target)) == 0;
+    return isConnecting || errno == EINPROGRESS || IsOnlyBusy("connecting");
+}
+
+bool UdpNetWrapper::SendFrame(ClientData& p_client) {
+    while (p_client.IsSending()) {
+        const ssize_t count = send(p_client.Tcp.Handle(), p_client.FromUdp.data() + p_client.FrameSent,
+                                   p_client.FrameSize - p_client.FrameSent, MSG_NOSIGNAL);
+        if (count < 0) return IsOnlyBusy("sending to TCP");
+        p_client.FrameSent += count;
+    }
+    return true;
+}
+
+}

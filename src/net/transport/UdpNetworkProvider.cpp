@@ -1,0 +1,173 @@
+#include "net/transport/UdpNetworkProvider.h"
+
+#include <set>
+#include <sstream>
+#include <system_error>
+#include <utility>
+
+#include "core/base/JDebug.h"
+#include "engine/Log.h"
+
+namespace Drovix::Networking::Udp {
+
+namespace {
+
+uint16_t CheckedPort(int32_t p_port) {
+    if (p_port >= 1 && p_port <= 65535) return static_cast<uint16_t>(p_port);
+    throw NetworkStartError(EDisconnectReason::ConnectionFailed,
+                            "The port is " + std::to_string(p_port) + ", must be 1 to 65535");
+}
+
+/// Everything that the system refuses, a port or one more file handle, is a failed start.
+template <class T, class... TArguments>
+std::unique_ptr<T> Open(TArguments&&... p_arguments) {
+    try {
+        return std::make_unique<T>(std::forward<TArguments>(p_arguments)...);
+    } catch (const std::system_error& error) {
+        throw NetworkStartError(EDisconnectReason::ConnectionFailed, error.what());
+    }
+}
+
+std::string Describe(const UdpPeer& p_peer) {
+    return "PeerId:" + std::to_string(p_peer.Id()) + ", EndPoint:" + ToString(p_peer.Remote());
+}
+
+}
+
+std::vector<std::shared_ptr<IPeer>> UdpNetworkProvider::PeerList() const {
+    std::vector<std::shared_ptr<IPeer>> peers;
+    for (const auto& [id, peer] : m_udpPeers) peers.push_back(peer);
+    return peers;
+}
+
+void UdpNetworkProvider::StartServer(int32_t p_port, EClientType p_clientType, EProtocol p_protocol) {
+    Stop();
+    if (p_protocol == EProtocol::Tcp) {
+        JDebug::LogError("Can't start a server only working with TCP. Fallback to ANY");
+        p_protocol = EProtocol::Any;
+    }
+    m_isServer = true;
+    m_port = p_port;
+    m_clientType = p_clientType;
+    JDebug::Log("Start server (port:" + std::to_string(p_port) + ", protocol:" + std::string(NameOf(p_protocol)) + ")");
+
+    const uint16_t port = CheckedPort(p_port);
+    std::unique_ptr<UdpNetWrapper> bridge;
+    if (p_protocol == EProtocol::Any) {
+        bridge = Open<UdpNetWrapper>(port, port);
+        JDebug::Log("Start tcp bridge (tcp:" + std::to_string(port) + " <> udp:" + std::to_string(port) + ")");
+    }
+    m_host = Open<UdpHost>(port, MakeAdmission(), MakeReceiver());
+    m_udpNetWrapper = std::move(bridge);
+}
+
+void UdpNetworkProvider::StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType,
+                                     EProtocol p_protocol) {
+    Stop();
+    if (p_protocol == EProtocol::Any) {
+        JDebug::LogError("Can't start a client with ANY protocol, choose one. Fallback to UDP.");
+        p_protocol = EProtocol::Udp;
+    }
+    m_address = p_address;
+    m_isServer = false;
+    m_port = p_port;
+    m_clientType = p_clientType;
+    JDebug::Log("Start client (address:" + p_address + ", port:" + std::to_string(p_port) +
+                ", protocol:" + std::string(NameOf(p_protocol)) + ")");
+
+    const std::optional<Endpoint> server = Resolve(p_address, CheckedPort(p_port));
+    if (!server) throw NetworkStartError(EDisconnectReason::UnknownHost, "No IPv4 address for \"" + p_address + "\"");
+    const Endpoint target = p_protocol == EProtocol::Tcp ? StartBridgeTo(*server) : *server;
+    m_host = Open<UdpHost>(target, p_clientType, MakeReceiver());
+}
+
+Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
+    m_udpNetWrapper = Open<UdpNetWrapper>(CLIENT_TCP_BRIDGE_PORT, p_server);
+    JDebug::Log("Start TCP Bridge (tcp:" + std::to_string(CLIENT_TCP_BRIDGE_PORT) +
+                " <> endpoint:" + ToString(p_server) + ")");
+    return MakeEndpoint(LOOPBACK, CLIENT_TCP_BRIDGE_PORT);
+}
+
+void UdpNetworkProvider::Stop() {
+    if (m_host) {
+        JDebug::Log("Stop network");
+        m_host->Stop();
+        m_host.reset();
+    }
+    m_udpNetWrapper.reset();
+    m_udpPeers.clear();
+}
+
+UdpHost::Admission UdpNetworkProvider::MakeAdmission() const {
+    // Bridged players come from this machine too, but from an address of the bridge's own.
+    std::set<uint32_t> relays = {LOOPBACK};
+    std::istringstream hosts(m_relayHosts.value_or(""));
+    for (std::string host; std::getline(hosts >> std::ws, host, ',');) {
+        if (const auto endpoint = Resolve(host, 0)) {
+            relays.insert(AddressOf(*endpoint));
+        } else {
+            JDebug::LogError("No IPv4 address for the relay \"" + host + "\": it cannot connect");
+        }
+    }
+    return [relays = std::move(relays)](EClientType p_type, const Endpoint& p_from) {
+        if (p_type == EClientType::Relay) return relays.contains(AddressOf(p_from));
+        return p_type == EClientType::Client || p_type == EClientType::Bot;
+    };
+}
+
+UdpHost::Receiver UdpNetworkProvider::MakeReceiver() const {
+    return [receiver = m_receiver](UdpPeer& p_peer, Packet p_packet) {
+        receiver->MessageReceived(p_peer, std::move(p_packet));
+    };
+}
+
+void UdpNetworkProvider::Update() {
+    // What hears of an event may stop or restart this provider: then the rest of the events is of no interest.
+    const std::shared_ptr<UdpHost> host = m_host;
+    while (host && host == m_host) {
+        const std::optional<UdpEvent> event = host->NextEvent();
+        if (!event) return;
+        try {
+            Deliver(*event);
+        } catch (...) {
+            JDebug::LogError("Error polling events: " + Engine::TextOf(std::current_exception()));
+        }
+        // Also when somebody failed to take note of it: its datagrams must not pile up.
+        if (event->Kind == UdpEvent::EKind::Connected) event->Peer->Open();
+    }
+}
+
+void UdpNetworkProvider::Deliver(const UdpEvent& p_event) {
+    switch (p_event.Kind) {
+        case UdpEvent::EKind::Connected:
+            OnPeerConnected(p_event.Peer);
+            break;
+        case UdpEvent::EKind::Disconnected:
+            OnPeerDisconnected(*p_event.Peer, p_event.Reason);
+            break;
+        case UdpEvent::EKind::SocketError:
+            m_receiver->NetworkError(p_event.SocketError);
+            break;
+    }
+}
+
+void UdpNetworkProvider::OnPeerConnected(const std::shared_ptr<UdpPeer>& p_peer) {
+    JDebug::Log("Peer connected (" + Describe(*p_peer) + ")");
+    m_udpPeers.emplace(p_peer->Id(), p_peer);
+    m_receiver->NewConnection(p_peer);
+}
+
+void UdpNetworkProvider::OnPeerDisconnected(UdpPeer& p_peer, EDisconnectReason p_reason) {
+    if (m_udpPeers.erase(p_peer.Id()) == 0) {
+        JDebug::LogError("OnPeerDisconnected: Peer not found (PeerId:" + std::to_string(p_peer.Id()) + ")");
+        return;
+    }
+    JDebug::Log("Peer disconnected (" + Describe(p_peer) + ", Reason:" + std::string(NameOf(p_reason)) + ")");
+    m_receiver->ConnectionClosed(p_peer, p_reason);
+}
+
+void UdpNetworkProvider::ResetStats() {
+    if (m_host) m_host->ResetStats();
+}
+
+}

@@ -1,0 +1,65 @@
+// What any text may say about the player of this device: {[LOCAL_PLAYER_NAME]}.
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/Records.h"
+#include "data/body/Players.h"
+#include "data/meta/Bank.h"
+#include "data/meta/Progression.h"
+#include "data/world/Users.h"
+
+namespace Drovix::Localization {
+
+/// A global variable that lives as long as its system.
+class VariableUpdater : public DrovSystem {
+public:
+    explicit VariableUpdater(const char* p_key) : m_variable(std::make_shared<LocalizationVariable>(p_key)) {}
+    void Initialize() { LocalizationManager::GlobalVariables().push_back(m_variable); }
+    void TearDown() { std::erase(LocalizationManager::GlobalVariables(), m_variable); }
+
+protected:
+    void SetValue(std::string p_value) { m_variable->SetValue(std::move(p_value)); }
+
+    /// What is kept about the local player's user, by the index of these records; null while it is unknown.
+    template <class TRecord, class TIndex>
+    const TRecord* RecordOfLocalPlayer() const {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const auto* user = player ? player->TryGet<Users::UserRef>() : nullptr;
+        if (!user || !user->UserID) return nullptr;
+        const GameEntity* record = Game().Find<TIndex>(*user->UserID);
+        return record ? &record->template Get<TRecord>() : nullptr;
+    }
+
+private:
+    const std::shared_ptr<LocalizationVariable> m_variable;
+};
+
+struct LocalPlayerNameLocalizationVariableUpdater : VariableUpdater {
+    LocalPlayerNameLocalizationVariableUpdater() : VariableUpdater("LOCAL_PLAYER_NAME") {}
+    void Execute() {
+        const DBEntity* record = DB().UniqueEntity<Users::LocalUser>();
+        if (const auto* user = record ? record->TryGet<Backend::UserAPI::V1::User>() : nullptr)
+            SetValue(user->DisplayName);
+    }
+};
+
+struct LocalPlayerCurrencyLocalizationVariableUpdater : VariableUpdater {
+    LocalPlayerCurrencyLocalizationVariableUpdater() : VariableUpdater("LOCAL_PLAYER_CURRENCY") {}
+    void Execute() {
+        if (const auto* wallet = RecordOfLocalPlayer<Bank::UserWallet, Indices::UserWallet>())
+            SetValue(std::to_string(wallet->Money));
+    }
+};
+
+struct LocalPlayerRepuationLocalizationVariableUpdater : VariableUpdater {
+    LocalPlayerRepuationLocalizationVariableUpdater() : VariableUpdater("LOCAL_PLAYER_REPUTATION") {}
+    void Execute() {
+        if (const auto* progression = RecordOfLocalPlayer<Progression::UserProgression, Indices::UserProgression>())
+            SetValue(std::to_string(progression->Points));
+    }
+};
+
+}
+
+SCHEDULED(Localization::LocalPlayerNameLocalizationVariableUpdater)
+SCHEDULED(Localization::LocalPlayerCurrencyLocalizationVariableUpdater)
+SCHEDULED(Localization::LocalPlayerRepuationLocalizationVariableUpdater)

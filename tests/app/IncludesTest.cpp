@@ -1,0 +1,66 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <string>
+#include <vector>
+
+namespace Drovix {
+namespace {
+
+/// The folders of src/, lowest first, as CMakeLists.txt lists them.
+std::vector<std::string> Folders() {
+    std::vector<std::string> folders;
+    std::ifstream file("CMakeLists.txt");
+    const std::regex row(R"(^drovix_folder\(([^ )]+))");
+    std::smatch match;
+    for (std::string line; std::getline(file, line);)
+        if (std::regex_search(line, match, row)) folders.push_back(match[1].str() + "/");
+    return folders;
+}
+
+/// The place of a file's folder in that order; -1 for a file that is in none.
+int RankOf(const std::string& p_path) {
+    static const std::vector<std::string> folders = Folders();
+    const auto found =
+        std::ranges::find_if(folders, [&](const auto& p_folder) { return p_path.starts_with(p_folder); });
+    return found == folders.end() ? -1 : static_cast<int>(found - folders.begin());
+}
+
+bool MayInclude(const std::string& p_file, const std::string& p_header) {
+    if (p_file.starts_with("services/"))
+        return p_header.starts_with("services/") || p_header.starts_with("engine/") ||
+               p_header.starts_with("backend/protocol/");
+    return RankOf(p_header) >= 0 && RankOf(p_header) <= RankOf(p_file);
+}
+
+TEST(Includes, KnowTheOrderOfTheFolders) {
+    EXPECT_TRUE(MayInclude("gameplay/combat/A.cpp", "data/ui/B.h"));
+    EXPECT_FALSE(MayInclude("gameplay/body/A.cpp", "gameplay/combat/B.h"));
+    EXPECT_FALSE(MayInclude("presentation/audio/A.cpp", "presentation/ui/B.h"));
+    EXPECT_FALSE(MayInclude("data/body/A.h", "net/B.h"));
+    EXPECT_FALSE(MayInclude("services/A.cpp", "core/B.h"));
+    EXPECT_FALSE(MayInclude("app/A.cpp", "services/B.h"));
+}
+
+TEST(Includes, GoOnlyToTheOwnFolderAndThoseBeforeIt) {
+    const std::string start = "#include \"";
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("src")) {
+        const std::string path = entry.path().lexically_relative("src").string();
+        if (!path.ends_with(".h") && !path.ends_with(".cpp")) continue;
+        EXPECT_TRUE(RankOf(path) >= 0 || path.starts_with("services/")) << path << " is in no folder of the build";
+        std::ifstream file(entry.path());
+        for (std::string line; std::getline(file, line);) {
+            if (!line.starts_with(start)) continue;
+            const std::string header = line.substr(start.size(), line.find('"', start.size()) - start.size());
+            // What the build generates has no folder.
+            if (header.find('/') == std::string::npos) continue;
+            EXPECT_TRUE(MayInclude(path, header)) << path << " includes " << header;
+        }
+    }
+}
+
+}
+}

@@ -1,0 +1,50 @@
+// Authored files that a test writes, known to the program as a catalogue.
+#pragma once
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <string>
+
+#include "app/Program.h"
+#include "core/assets/Catalogues.h"
+#include "core/types/Json.h"
+
+namespace Drovix::Assets {
+
+class TestContent {
+public:
+    struct File {
+        std::string Type;
+        std::string Text;
+        std::vector<std::string> Dependencies = {};
+    };
+
+    /// By key, which must be new in this process.
+    explicit TestContent(const std::map<std::string, File>& p_files) {
+        PartsOfProgram();  // declares the types
+        std::string catalogue = "{";
+        for (const auto& [key, file] : p_files) {
+            Write(Folder / "test" / (key + ".json"), file.Text);
+            catalogue += (catalogue == "{" ? "" : ",\n") + ToJson(key) + ": " +
+                         ToJson(CatalogueEntry{file.Type, key + ".json", file.Dependencies});
+        }
+        Write(Folder / "test" / "catalog_test.json", catalogue + "}");
+        AllCatalogues().Add(Folder, "test");
+    }
+    ~TestContent() {
+        AllCatalogues() = m_before;
+        std::filesystem::remove_all(Folder);
+    }
+
+    static void Write(const std::filesystem::path& p_file, const std::string& p_text) {
+        std::filesystem::create_directories(p_file.parent_path());
+        std::ofstream(p_file) << p_text;
+    }
+
+    const std::filesystem::path Folder = testing::TempDir() + "/content." + std::to_string(getpid());
+
+private:
+    const Catalogues m_before = AllCatalogues();
+};
+
+}

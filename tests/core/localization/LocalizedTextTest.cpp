@@ -1,0 +1,141 @@
+#include "core/localization/LocalizedLabel.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/localization/TermTable.h"
+#include "engine/Loop.h"
+
+namespace Drovix::Localization {
+namespace {
+
+std::shared_ptr<LocalizationVariable> Variable(std::string p_key, std::string p_value) {
+    return std::make_shared<LocalizationVariable>(std::move(p_key), std::move(p_value));
+}
+
+LocalizedString Term(const char* p_term) { return {.Term = p_term}; }
+
+class LocalizedTextTest : public testing::Test {
+protected:
+    LocalizedTextTest() {
+        Write("terms.csv",
+              "Term,English,French\n"
+              "Hello,Hello {[NAME]},Salut {[NAME]} ({[MONEY]})\n"
+              "Count,{[COUNT]},\n"
+              ",,\n\n"
+              "Digit,{[A1]} {[NOBODY]} {[},\n");
+        TermTable::Load(m_folder);
+        TermTable::SetCurrentLanguage("English");
+        LocalizationManager::SetGlobalVariables({m_name, m_money});
+    }
+    ~LocalizedTextTest() override {
+        LocalizationManager::SetGlobalVariables({});
+        Engine::ClearScenes();
+        std::filesystem::remove_all(m_folder);
+    }
+
+    void Write(const char* p_name, const std::string& p_text) const {
+        std::filesystem::create_directories(m_folder);
+        std::ofstream(m_folder / p_name, std::ios::binary) << p_text;
+    }
+
+    const std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / "LocalizedTextTest";
+    const std::shared_ptr<LocalizationVariable> m_name = Variable("NAME", "");
+    const std::shared_ptr<LocalizationVariable> m_money = Variable("MONEY", "5");
+};
+
+TEST_F(LocalizedTextTest, FollowsVariablesAndLanguage) {
+    LocalizedText text(Term("Hello"));
+    std::vector<std::string> changes;
+    text.OnTextChanged += [&](const std::string& p_text) { changes.push_back(p_text); };
+    m_name->SetValue("Ann");
+    m_name->SetValue("Ann");
+    m_money->SetValue("6");  // the English text does not show it
+    TermTable::SetCurrentLanguage("French");
+    m_money->SetValue("7");
+    LocalizationManager::SetGlobalVariables({Variable("NAME", "Bob")});
+    m_name->SetValue("nobody listens any more");
+    EXPECT_EQ(changes,
+              (std::vector<std::string>{"Hello Ann", "Salut Ann (6)", "Salut Ann (7)", "Salut Bob ({[MONEY]})"}));
+}
+
+TEST_F(LocalizedTextTest, GlobalVariablesComeFirst) {
+    auto count = LocalizedTextProvider::WithTerm(Term("Count"));
+    count.WithLocalVariable("COUNT", "3").WithLocalVariable("COUNT", "4");
+    EXPECT_EQ(count.GetText(), "3");
+    LocalizationManager::GlobalVariables().push_back(Variable("COUNT", "5"));
+    EXPECT_EQ(count.GetText(), "5");
+
+    LocalizationManager::GlobalVariables().push_back(Variable("A1", "global"));
+    EXPECT_EQ(LocalizedText(Term("Digit")).Text(), "{[A1]} {[NOBODY]} {[}");
+    EXPECT_EQ(LocalizedTextProvider::WithTerm(Term("Digit")).WithLocalVariable("A1", "local").GetText(),
+              "local {[NOBODY]} {[}");
+}
+
+TEST_F(LocalizedTextTest, MayBeDestroyedByAListener) {
+    auto first = std::make_unique<LocalizedText>(Term("Hello"));
+    auto second = std::make_unique<LocalizedText>(Term("Hello"));
+    first->OnTextChanged += [&](const std::string&) { first.reset(), second.reset(); };
+    m_name->SetValue("Ann");
+    EXPECT_EQ(first, nullptr);
+}
+
+struct TestLabel final : Engine::Component, ITextLabel {
+    const std::string& Text() const override { return Shown; }
+    void SetText(const std::string& p_text) override { Shown = p_text; }
+    std::string Shown;
+};
+
+TEST_F(LocalizedTextTest, ALabelShowsIt) {
+    Engine::Object& object = Engine::Object::Create("Title");
+    const auto& shown = object.Add<TestLabel>().Shown;
+    auto& label = object.Add<LocalizedLabel>(Term("Hello"));
+    m_name->SetValue("Ann");
+    EXPECT_EQ(shown, "Hello Ann");
+    label.SetLocalizedString(Term("Count"));
+    label.ApplyLocalizedText({Variable("COUNT", "3")});
+    m_name->SetValue("Bob");
+    EXPECT_EQ(shown, "3");
+    Engine::Object::Create("Without a label").Add<LocalizedLabel>(Term("Hello"));
+}
+
+TEST_F(LocalizedTextTest, MissingTranslationsAreVisible) {
+    TermTable::SetCurrentLanguage("French");
+    EXPECT_EQ(TermTable::Translate(Term("Count")), "{[COUNT]}");
+    EXPECT_EQ(TermTable::Translate(Term("Typo")), "Typo");
+    EXPECT_EQ(TermTable::Translate({}), "");
+    EXPECT_FALSE(TermTable::SetCurrentLanguage("Klingon"));
+    EXPECT_EQ(TermTable::CurrentLanguage(), "French");
+}
+
+TEST_F(LocalizedTextTest, BrokenTablesAreNamedAndChangeNothing) {
+    const std::pair<const char*, const char*> tables[] = {
+        {"", "the first row must be"},
+        {"Key,English,French\n", "the first row must be"},
+        {"Term,English\n", "other languages"},
+        {"Term,English,French\nA,b\n", "row 2 (\"A\"): 2 cells, the first row has 3"},
+        {"Term,English,French\nA,b,c\n,b,c\n", "row 3 (\"\"): the term is missing"},
+        {"Term,English,French\n\n,,\nHello,b,c\n", "row 4 (\"Hello\"): this term occurs before"}};
+    for (const auto& [table, expected] : tables) {
+        Write("zone.csv", table);
+        try {
+            TermTable::Load(m_folder);
+            ADD_FAILURE() << table;
+        } catch (const TermTableError& error) {
+            EXPECT_NE(std::string(error.what()).find(expected), std::string::npos) << error.what();
+            EXPECT_NE(std::string(error.what()).find("zone.csv"), std::string::npos) << error.what();
+        }
+    }
+    EXPECT_THROW(TermTable::Load(m_folder / "missing"), TermTableError);
+    EXPECT_EQ(TermTable::Translate(Term("Count")), "{[COUNT]}");
+}
+
+TEST(TermTable, TheTablesOfTheGameCanBeRead) {
+    TermTable::Load("content/texts");
+    EXPECT_EQ(TermTable::Translate(Term("Common.Yes")), "Yes");
+}
+
+}
+}

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/loop/MainFeature.h"
+#include "core/systems/DrovFeature.h"
+#include "core/systems/Scheduled.h"
+#include "tests/engine/TestScene.h"
+
+namespace Drovix {
+namespace {
+
+std::string s_calls;
+
+struct Writer : DrovSystem {
+    void Initialize() { s_calls += "init "; }
+    void Execute() { s_calls += "execute "; }
+    void Cleanup() { s_calls += "cleanup "; }
+    void TearDown() { s_calls += "teardown "; }
+};
+
+struct ActiveNamer : DrovSystem {
+    static constexpr auto Whom = AllOf<Id>().NoneOf<Inactive>();
+    void Update(GameEntity& p_entity) {
+        s_calls += std::to_string(p_entity.Get<Id>().Value) + " ";
+        // Its turn has come, so the others still have theirs.
+        if (p_entity.Get<Id>().Value == 1) p_entity.Set<Inactive>(true);
+    }
+};
+
+struct LeaverCounter : DrovSystem {
+    static constexpr auto Whom = AllOf<Id>();
+    static constexpr ETrigger When = ETrigger::Removed;
+    void UpdateAll(GameEntities p_entities) { s_calls += "left:" + std::to_string(p_entities.size()) + " "; }
+};
+
+struct Cleaner : DrovSystem {
+    static constexpr auto Whom = AllOf<Destroyed>();
+    void Cleanup(GameEntity& p_entity) { Game().Destroy(p_entity); }
+};
+
+struct Late : DelayedInitSystem {
+    bool IsReady() override { return ++m_asked == 3; }
+    void Setup() override { s_calls += "setup "; }
+    int m_asked = 0;
+};
+
+/// The tick as a controller for tests.
+struct Replay final : IReconciliationController {
+    bool ShouldReconcile() const override { return Applied; }
+    uint32_t ReconciliationStartTick() const override { return 115; }
+    uint32_t Tick() const override { return Now; }
+    void SetTick(uint32_t p_tick) override { Now = p_tick; }
+    void EndReconciliation() override { Applied = false; }
+    bool Applied = true;
+    uint32_t Now = 120;
+};
+
+class SystemTest : public Engine::TestScene {
+protected:
+    SystemTest() { s_calls.clear(); }
+    Contexts Role{ETarget::Client, nullptr};
+};
+
+constexpr auto ALWAYS = [](ETarget) { return true; };
+constexpr FeatureRow EVERYBODY[] = {
+    {"", ALWAYS, {"Writer", "", &Make<Writer>}},
+    {"", ALWAYS, {"ActiveNamer", "", &Make<ActiveNamer>}},
+    {"", ALWAYS, {"Missing"}},
+    {"", ALWAYS, {"LeaverCounter", "", &Make<LeaverCounter>}},
+    {"", ALWAYS, {"Cleaner", "", &Make<Cleaner>}},
+    {"", [](ETarget p_role) { return p_role == ETarget::Server; }, {"Writer", "", &Make<Writer>}},
+};
+
+TEST_F(SystemTest, RunForThoseWhomTheyConcern) {
+    DrovFeature feature("Everybody", EVERYBODY, Role);
+    feature.Initialize();
+    for (const uint32_t id : {1, 2, 3}) Role.game.CreateEntity().Add<Id>({id});
+    feature.Execute();
+    feature.Cleanup();
+    EXPECT_EQ(s_calls, "init execute 1 2 3 cleanup ");
+
+    s_calls.clear();
+    for (GameEntity& entity : Role.game.GetGroup(AllOf<Id>()))
+        if (entity.Get<Id>().Value == 2) entity.Set<Destroyed>(true);
+    feature.Execute();
+    feature.Cleanup();
+    feature.Execute();
+    feature.TearDown();
+    EXPECT_EQ(s_calls, "execute 2 3 cleanup execute 3 left:1 teardown ");
+}
+
+TEST_F(SystemTest, SetUpOnceWhenReady) {
+    const auto system = Make<Late>(Role);
+    for (int tick = 0; tick < 5; ++tick) system->Execute();
+    EXPECT_EQ(s_calls, "setup ");
+}
+
+struct First : Writer {
+    void Execute() { s_calls += "first "; }
+};
+struct Failing : DrovSystem {
+    void Execute() {
+        if (IsFailing) throw std::runtime_error("broken");
+        s_calls += "during ";
+    }
+    static inline bool IsFailing = false;
+};
+
+TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
+    using enum ESimulationOrder;
+    const SystemRow ROWS[] = {
+        {After, 100, ETarget::All, {"Writer", "", &Make<Writer>}},
+        {During, 20000, ETarget::ClientServer, {"Failing", "", &Make<Failing>}},
+        {Before, 200, ETarget::Server, {"Writer", "", &Make<Writer>}},
+        {Before, 300, ETarget::Client, {"First", "", &Make<First>}},
+        {Before, 0, ETarget::Client, {"Missing", "", nullptr}},
+    };
+    auto controller = std::make_unique<Replay>();
+    Replay& replay = *controller;
+    MainFeature feature(Role, ROWS, std::move(controller));
+    s_calls.clear();
+    feature.Execute();
+    EXPECT_EQ(s_calls, "first cleanup during during during during during execute cleanup ");
+    EXPECT_EQ(replay.Now, 120u);
+    EXPECT_FALSE(replay.Applied);
+
+    replay.Applied = true;
+    Failing::IsFailing = true;
+    EXPECT_THROW(feature.Execute(), std::runtime_error);
+    EXPECT_EQ(replay.Now, 120u) << "the next tick must not start in the past";
+    EXPECT_TRUE(replay.Applied);
+    Failing::IsFailing = false;
+}
+
+struct Spawner : DrovSystem {
+    void Initialize() { Game().CreateEntity().Add<Id>({7}); }
+};
+struct Greeter : DrovSystem {
+    static constexpr auto Whom = AllOf<Id>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity& p_entity) {
+        s_calls += "hello " + std::to_string(p_entity.Get<Id>().Value) + " ";
+        if (p_entity.Get<Id>().Value == 7)
+            for (GameEntity& entity : Game().GetGroup(AllOf<Id>())) Game().Destroy(entity);
+    }
+};
+
+TEST_F(SystemTest, ReactToWhatOthersSetUpButNotToTheDead) {
+    using enum ESimulationOrder;
+    const SystemRow ROWS[] = {
+        {During, 1, ETarget::All, {"Spawner", "", &Make<Spawner>}},
+        {During, 2, ETarget::All, {"Greeter", "", &Make<Greeter>}},
+    };
+    auto controller = std::make_unique<Replay>();
+    controller->Applied = false;
+    MainFeature feature(Role, ROWS, std::move(controller));
+    Role.game.CreateEntity().Add<Id>({8});
+    feature.Execute();
+    EXPECT_EQ(s_calls, "hello 7 ");
+}
+
+}
+}

@@ -1,0 +1,110 @@
+#include "core/views/ObjectView.h"
+
+#include "core/base/Format.h"
+#include "core/components/TimeComponents.h"
+#include "core/views/ViewsManager.h"
+#include "tests/TestMatch.h"
+
+namespace Drovix::Views {
+namespace {
+
+using Times::Timer;
+
+/// Writes down what it is told.
+class TimerView final : public ReactiveObjectView<GameEntity, Timer>, public IPhysicsListener {
+public:
+    std::string Story;
+
+private:
+    void Initialize() override { Story += "linked "; }
+    void OnChanged(GameEntity&, const Timer& p_timer) override { Story += Format("timer(%u) ", p_timer.StartTick); }
+    void OnRemoved(GameEntity&, Removed<Timer>) override { Story += "none "; }
+    void OnUnlinked() override { Story += "unlinked "; }
+    void PhysicsUpdate() override { Story += "physics "; }
+};
+
+class ObjectViewTest : public testing::Test {
+protected:
+    std::string StoryOfPhysics() {
+        Role.Views->PhysicsListeners.Call([](IPhysicsListener& p_listener) { p_listener.PhysicsUpdate(); });
+        return std::exchange(View.Story, {});
+    }
+
+    TestMatch Match{{ETarget::Client}, {}};
+    Contexts& Role = Match.Client();
+    Engine::Object& Bar = Engine::Object::Create("Bar");
+    TimerView& View = Bar.Add<TimerView>();
+};
+
+TEST_F(ObjectViewTest, HearsOfThePresentStateThenOfEachChange) {
+    GameEntity& entity = Role.game.CreateEntity();
+    entity.Add<Timer>({5, {1000}});
+    Match.RunTicks(1);
+    EXPECT_TRUE(View.Link(Role, &entity));
+    EXPECT_FALSE(View.Link(Role, &entity));
+    EXPECT_EQ(StoryOfPhysics(), "linked timer(5) physics ");
+
+    entity.Replace<Timer>({6, {1000}});
+    Match.RunTicks(1);
+    entity.Remove<Timer>();
+    Match.RunTicks(1);
+    EXPECT_EQ(StoryOfPhysics(), "timer(6) none physics ");
+}
+
+TEST_F(ObjectViewTest, LeavesNothingBehindOnTheEntityThatItShowed) {
+    using Context = In::Game;
+    const auto listens = [](const GameEntity& p_entity) {
+        return p_entity.Has<ChangeListeners<Context, Timer>>() || p_entity.Has<RemovalListeners<Context, Timer>>();
+    };
+    GameEntity& first = Role.game.CreateEntity();
+    GameEntity& second = Role.game.CreateEntity();
+    View.Link(Role, &first);
+    EXPECT_TRUE(listens(first));
+    View.Link(Role, &second);
+    EXPECT_FALSE(listens(first));
+    EXPECT_EQ(StoryOfPhysics(), "linked none unlinked linked none physics ");
+
+    Role.game.Destroy(second);
+    EXPECT_FALSE(View.IsLinked());
+    EXPECT_EQ(StoryOfPhysics(), "unlinked ");
+
+    View.Link(Role, &first);
+    Bar.Destroy();
+    EXPECT_FALSE(listens(first));
+    Role.game.Destroy(first);
+}
+
+TEST_F(ObjectViewTest, RefusesWhatItCannotShow) {
+    EXPECT_FALSE(View.Link(Role, nullptr));
+    EXPECT_TRUE(Match.Log.Contains("on gameObject Bar with null Entity"));
+    EXPECT_FALSE(View.Link(Role, &Role.uI.CreateEntity()));
+    EXPECT_TRUE(Match.Log.Contains("on gameObject Bar with UI_0(Id)"));
+    GameEntity& destroyed = Role.game.CreateEntity();
+    Role.game.Destroy(destroyed);
+    EXPECT_FALSE(View.Link(Role, &destroyed));
+    EXPECT_EQ(View.Story, "");
+}
+
+TEST_F(ObjectViewTest, ShowsNothingAfterItsEnd) {
+    GameEntity& entity = Role.game.CreateEntity();
+    // In a routine, as in a tick, destroyed objects stay in memory for a while.
+    const auto end = [&]() -> Engine::Routine {
+        Bar.DestroyNow();
+        EXPECT_FALSE(View.Link(Role, &entity));
+        co_return;
+    };
+    Engine::StartRoutine(end());
+    Match.RunTicks(1);
+    Role.game.Destroy(entity);  // tells who shows it
+}
+
+TEST_F(ObjectViewTest, LeadsFromAnObjectToItsEntity) {
+    EXPECT_EQ(EntityBehind<GameEntity>(Bar), nullptr);
+    GameEntity& entity = Role.game.CreateEntity();
+    Bar.Add<EntityView>().Link(Role, &entity);
+    EXPECT_EQ(EntityBehind<GameEntity>(Bar), &entity);
+    EXPECT_EQ(EntityBehind<UIEntity>(Bar), nullptr);
+}
+
+}
+}

@@ -1,0 +1,35 @@
+#include "core/localization/LocalizedText.h"
+#include "data/backend/Records.h"
+#include "data/body/Players.h"
+#include "data/meta/Bank.h"
+#include "data/meta/Progression.h"
+#include "data/world/Users.h"
+#include "tests/TestMatch.h"
+
+namespace Drovix {
+namespace {
+
+TEST(LocalizationFeature, LetsTextsNameTheLocalPlayer) {
+    {
+        TestMatch match({ETarget::Client});
+        const Localization::LocalizedText text({.Term = "{[LOCAL_PLAYER_NAME]}/{[LOCAL_PLAYER_CURRENCY]}/"
+                                                        "{[LOCAL_PLAYER_REPUTATION]}"});
+        match.RunTicks();
+        EXPECT_EQ(text.Text(), "//");
+
+        Contexts& client = match.Client();
+        client.dB.SetUnique<Users::LocalUser>({}).Add<Backend::UserAPI::V1::User>({.Id = "ann", .DisplayName = "Ann"});
+        client.game.SetUnique<Players::LocalPlayer>({}).Add<Users::UserRef>({"ann"});
+        client.game.CreateEntity().Add<Bank::UserWallet>({"ann", 18'000'000'000'000'000'000u});
+        client.game.CreateEntity().Add<Progression::UserProgression>({"bob", 1});
+        match.RunTicks();
+        EXPECT_EQ(text.Text(), "Ann/18000000000000000000/");
+        client.game.CreateEntity().Add<Progression::UserProgression>({"ann", -5});
+        match.RunTicks();
+        EXPECT_EQ(text.Text(), "Ann/18000000000000000000/-5");
+    }
+    EXPECT_TRUE(Localization::LocalizationManager::GlobalVariables().empty()) << "those of the next match come first";
+}
+
+}
+}
