@@ -139,6 +139,7 @@ TEST(CLIOptions, TakeOpeningHoursInsteadOfTheOnlineService) {
 
 TEST(CLIOptions, EndTheProcessWhenTheCommandLineCannotBeUnderstood) {
     const char* const arguments[] = {"marrowvale", "--port"};
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // earlier tests have started workers
     EXPECT_EXIT(CLIOptions::Initialize(2, arguments), testing::ExitedWithCode(1), "--port needs a value");
 }
 
