@@ -1,6 +1,9 @@
 // Handles to engine things that somebody may destroy at any time.
 #pragma once
 #include <memory>
+#include <string_view>
+
+#include "engine/TypeName.h"
 
 namespace Drovix::Engine {
 
@@ -20,6 +23,8 @@ private:
     std::shared_ptr<bool> m_isAlive;
 };
 
+[[noreturn]] void RaiseNoTarget(std::string_view p_type);
+
 /// A handle that reads as none once its target was destroyed. Main thread only.
 /// T is an Object, a Component, or any class whose `Anchor()` gives its anchor; it may still be incomplete where a
 /// handle is only a field.
@@ -36,8 +41,12 @@ public:
     /// Also for a target that is being destroyed.
     bool IsTo(const T& p_target) const { return m_target == &p_target && m_isAlive == p_target.Anchor().m_isAlive; }
     explicit operator bool() const { return Get() != nullptr; }
-    T* operator->() const { return Get(); }
-    T& operator*() const { return *Get(); }
+    /// Both throw when there is none.
+    T* operator->() const { return &**this; }
+    T& operator*() const {
+        if (!Get()) RaiseNoTarget(TypeName<T>());
+        return *m_target;
+    }
     friend bool operator==(const Ref& p_left, const Ref& p_right) { return p_left.Get() == p_right.Get(); }
 
 private:
