@@ -6,6 +6,7 @@
 #include "engine/MainThread.h"
 #include "engine/ObjectTable.h"
 #include "engine/RoutineState.h"
+#include "engine/input/Input.h"
 
 namespace Drovix::Engine {
 
@@ -20,6 +21,7 @@ void RunFrame(double p_seconds) {
         const DestroyLater later;
         g_gameTime += p_seconds;
         ++g_frameCount;
+        Input::BeginFrame();
         objects.StartAndUpdate();
         StepRoutines();
         objects.LateUpdate();

@@ -3,7 +3,7 @@
 #include <functional>
 #include <utility>
 
-#include "core/base/JAction.h"
+#include "engine/JAction.h"
 #include "engine/Routine.h"
 
 namespace Drovix {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/base/JAction.h"
+#include "engine/JAction.h"
 #include "engine/Values.h"
 
 namespace Drovix::Localization {

@@ -5,9 +5,9 @@
 #include <tuple>
 
 #include "core/base/CLIOptions.h"
-#include "core/base/JAction.h"
 #include "ecs/ContextOf.h"
 #include "ecs/catalogue/Numbers.h"
+#include "engine/JAction.h"
 
 namespace Drovix {
 

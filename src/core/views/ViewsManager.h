@@ -3,9 +3,9 @@
 #include <map>
 #include <string>
 
-#include "core/base/JAction.h"
 #include "core/systems/Contexts.h"
 #include "ecs/Listeners.h"
+#include "engine/JAction.h"
 #include "engine/Object.h"
 #include "engine/Scene.h"
 

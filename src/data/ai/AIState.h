@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "core/base/JAction.h"
 #include "engine/Fields.h"
+#include "engine/JAction.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
 

@@ -1,4 +1,4 @@
-#include "core/base/JAction.h"
+#include "engine/JAction.h"
 
 #include <gtest/gtest.h>
 

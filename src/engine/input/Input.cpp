@@ -1,0 +1,132 @@
+#include "engine/input/Input.h"
+
+#include <bitset>
+#include <utility>
+#include <vector>
+
+#include "engine/input/Feed.h"
+#include "engine/input/Presses.h"
+
+namespace Drovix::Engine {
+
+namespace {
+
+using Keys = std::bitset<static_cast<size_t>(EKey::MouseMiddle) + 1>;
+
+struct Frame {
+    Keys Pressed;
+    float Wheel = 0;
+    std::vector<Input::Keystroke> Keystrokes;
+};
+
+struct State {
+    Frame Current, Next;
+    Keys Held;
+    Vector2 Pointer;
+    bool WantsLook = false, IsTyping = false, IsTouchInUse = false, HasFocus = true;
+    std::string OwnClipboard;
+};
+
+State g_state;
+Feed::Clipboard g_clipboard;
+
+size_t BitOf(EKey p_key) { return static_cast<size_t>(p_key); }
+bool IsDown(EKey p_key) { return g_state.Held[BitOf(p_key)]; }
+bool IsTakenByText(EKey p_key) { return g_state.IsTyping && !IsMouseButton(p_key); }
+
+}
+
+bool Input::IsHeld(EKey p_key) { return IsDown(p_key) && !IsTakenByText(p_key); }
+bool Input::WasPressed(EKey p_key) { return g_state.Current.Pressed[BitOf(p_key)] && !IsTakenByText(p_key); }
+
+Vector2 Input::PointerPosition() { return g_state.Pointer; }
+float Input::Wheel() { return g_state.Current.Wheel; }
+void Input::WantMouseLook(bool p_isWanted) { g_state.WantsLook = p_isWanted; }
+bool Input::IsTouchScreenInUse() { return g_state.IsTouchInUse; }
+
+bool Input::IsMouseCaptured() {
+    return g_state.WantsLook && g_state.HasFocus && !IsDown(EKey::Alt) && !g_state.IsTyping && !g_state.IsTouchInUse;
+}
+
+void Input::SetTyping(bool p_isTyping) { g_state.IsTyping = p_isTyping; }
+bool Input::IsTyping() { return g_state.IsTyping; }
+std::span<const Input::Keystroke> Input::Keystrokes() { return g_state.Current.Keystrokes; }
+
+std::string Input::ClipboardText() { return g_clipboard.Read ? g_clipboard.Read() : g_state.OwnClipboard; }
+
+void Input::SetClipboardText(const std::string& p_text) {
+    if (g_clipboard.Write)
+        g_clipboard.Write(p_text);
+    else
+        g_state.OwnClipboard = p_text;
+}
+
+bool Input::HasFocus() { return g_state.HasFocus; }
+void Input::BeginFrame() { g_state.Current = std::exchange(g_state.Next, {}); }
+
+void Feed::Press(EKey p_key) {
+    if (p_key == EKey::None) return;
+    const bool isRepeat = IsDown(p_key);
+    g_state.Held.set(BitOf(p_key));
+    if (IsTakenByText(p_key)) {
+        g_state.Next.Keystrokes.push_back(
+            {.Key = p_key, .Shift = IsDown(EKey::Shift), .Control = IsDown(EKey::Control)});
+        return;
+    }
+    if (isRepeat) return;
+    g_state.Next.Pressed.set(BitOf(p_key));
+    // Before the touch screen counts as unused: the click that takes over from it must not fire the weapon.
+    if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
+        Presses::BeginOnTargetOf(p_key);
+    else if (p_key == EKey::MouseLeft)
+        Presses::Begin(EFingerKind::Pointer, 0, g_state.Pointer);
+    g_state.IsTouchInUse = false;
+}
+
+void Feed::Release(EKey p_key) {
+    g_state.Held.reset(BitOf(p_key));
+    Presses::End(EFingerKind::Key, static_cast<int64_t>(p_key));
+    if (p_key == EKey::MouseLeft) Presses::End(EFingerKind::Pointer, 0);
+}
+
+void Feed::Type(std::string p_text) {
+    if (g_state.IsTyping) g_state.Next.Keystrokes.push_back({.Text = std::move(p_text)});
+}
+
+void Feed::MoveMouse(Vector2 p_position, Vector2 p_motion) {
+    Presses::AddMouseMotion(p_motion);
+    if (Input::IsMouseCaptured()) return;
+    g_state.Pointer = p_position;
+    Presses::Move(EFingerKind::Pointer, 0, p_position);
+}
+
+void Feed::TurnWheel(float p_notches) {
+    g_state.Next.Wheel += p_notches;
+    if (!Input::IsMouseCaptured()) Presses::AddPinch(p_notches);
+}
+
+void Feed::Touch(int64_t p_id, Vector2 p_position) {
+    g_state.IsTouchInUse = true;
+    Presses::Begin(EFingerKind::Touch, p_id, p_position);
+}
+
+void Feed::Lift(int64_t p_id) { Presses::End(EFingerKind::Touch, p_id); }
+
+void Feed::SetFocus(bool p_hasFocus) {
+    if (std::exchange(g_state.HasFocus, p_hasFocus) == p_hasFocus) return;
+    if (!p_hasFocus) {
+        g_state.Held.reset();
+        Presses::CancelAll();
+    }
+    Input::OnFocusChanged.Invoke(p_hasFocus);
+}
+
+void Feed::ReportLowMemory() { Input::OnLowMemory.Invoke(); }
+void Feed::UseClipboard(Clipboard p_clipboard) { g_clipboard = std::move(p_clipboard); }
+
+void Feed::Reset() {
+    g_state = {};
+    Presses::Reset();
+}
+
+}

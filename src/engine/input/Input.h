@@ -1,0 +1,56 @@
+// Keys, mouse, text entry and the state of the application, as this frame sees them. Fingers: Touches.h. Main thread
+// only.
+#pragma once
+#include <span>
+#include <string>
+
+#include "engine/JAction.h"
+#include "engine/Math.h"
+#include "engine/input/Key.h"
+
+namespace Drovix::Engine::Input {
+
+/// Both are false for the keyboard while text is typed: nobody walks off by writing a name.
+bool IsHeld(EKey p_key);
+bool WasPressed(EKey p_key);  ///< since the last frame
+
+// --- The mouse
+
+Vector2 PointerPosition();
+/// Notches since the last frame; positive is away from the user.
+float Wheel();
+/// The game says whether the player walks. Then the mouse is captured and looks around, unless Alt is held, text is
+/// typed, the focus is lost or a touch screen is in use.
+void WantMouseLook(bool p_isWanted);
+bool IsMouseCaptured();
+/// The last thing that went down was a finger on a touch screen, not a key or a mouse button.
+bool IsTouchScreenInUse();
+
+// --- Text entry
+
+/// Either text, or a key that went down or repeats.
+struct Keystroke {
+    std::string Text{};
+    EKey Key = EKey::None;
+    bool Shift = false, Control = false;
+};
+
+/// A text field has the keyboard, or gives it back.
+void SetTyping(bool p_isTyping);
+bool IsTyping();
+/// Since the last frame, in order. Empty unless text is typed.
+std::span<const Keystroke> Keystrokes();
+
+std::string ClipboardText();
+void SetClipboardText(const std::string& p_text);
+
+// --- The application. Its events come between frames, and so between ticks.
+
+bool HasFocus();
+inline JAction<bool> OnFocusChanged;
+inline JAction<> OnLowMemory;
+
+/// What was fed since the last call becomes this frame's. The frame loop calls it.
+void BeginFrame();
+
+}

@@ -1,0 +1,21 @@
+// Inside the input layer: what touches the screen as the devices told it, until the touch layer's next update.
+#pragma once
+#include <cstdint>
+
+#include "engine/input/Touches.h"
+
+namespace Drovix::Engine::Presses {
+
+/// p_id tells presses of one kind apart. Beginning one that is down moves it.
+void Begin(EFingerKind p_kind, int64_t p_id, Vector2 p_position);
+void BeginOnTargetOf(EKey p_key);
+void Move(EFingerKind p_kind, int64_t p_id, Vector2 p_position);
+void End(EFingerKind p_kind, int64_t p_id);
+void CancelAll();
+
+/// Goes to the finger of a radial menu, or else looks around.
+void AddMouseMotion(Vector2 p_motion);
+void AddPinch(float p_notches);
+void Reset();
+
+}

@@ -1,0 +1,226 @@
+#include "engine/input/Touches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "engine/Loop.h"
+#include "engine/Object.h"
+#include "engine/input/Input.h"
+#include "engine/input/Presses.h"
+#include "engine/input/Screen.h"
+
+namespace Drovix::Engine {
+
+namespace {
+
+/// Swipes are measured in shorter sides of the screen. A mouse must turn the player alike in every window.
+constexpr float MOUSE_COUNTS_PER_SHORTER_SIDE = 1600;
+constexpr float PINCH_PER_NOTCH = 1.15f;
+/// Nobody updates the touch layer while the game loads, or in a server's window.
+constexpr size_t MOST_PRESSES = 64;
+
+struct Press {
+    EFingerKind Kind;
+    int64_t Id;
+    Vector2 Start, Position;
+    Ref<Object> KeyElement{};
+    bool FollowsMouse = false;
+    bool HasEnded = false, IsCancelled = false;
+
+    std::shared_ptr<Finger> Shown{};  // from its first update on
+    double DownTime = 0;
+    bool HasStrayed = false, IsLong = false;
+};
+
+struct State {
+    std::vector<std::shared_ptr<Press>> Presses;
+    std::vector<std::shared_ptr<Finger>> Fingers;
+    std::shared_ptr<Finger> Look;
+    Vector2 LookMotion;
+    float Notches = 0;
+    std::optional<Touches::Gesture> Gesture;
+};
+
+State g_state;
+IGui* g_gui = nullptr;
+uint64_t g_updateCount = 0;
+
+Press* FindOpen(EFingerKind p_kind, int64_t p_id) {
+    for (const auto& press : g_state.Presses)
+        if (press->Kind == p_kind && press->Id == p_id && !press->HasEnded) return press.get();
+    return nullptr;
+}
+
+void Add(Press p_press) {
+    if (g_state.Presses.size() < MOST_PRESSES) g_state.Presses.push_back(std::make_shared<Press>(std::move(p_press)));
+}
+
+std::shared_ptr<Finger> AddFinger(EFingerKind p_kind, Vector2 p_position) {
+    auto finger = std::make_shared<Finger>();
+    while (std::ranges::any_of(g_state.Fingers, [&](const auto& p_other) { return p_other->Index == finger->Index; }))
+        ++finger->Index;
+    finger->Kind = p_kind;
+    finger->StartPosition = finger->Position = p_position;
+    g_state.Fingers.push_back(finger);
+    return finger;
+}
+
+void RemoveFinger(const std::shared_ptr<Finger>& p_finger) {
+    p_finger->IsActive = false;
+    std::erase(g_state.Fingers, p_finger);
+}
+
+void UpdateLook() {
+    const Vector2 motion = std::exchange(g_state.LookMotion, {});
+    if (!Input::IsMouseCaptured()) {
+        if (g_state.Look) RemoveFinger(std::exchange(g_state.Look, nullptr));
+        return;
+    }
+    if (!g_state.Look) g_state.Look = AddFinger(EFingerKind::Look, Screen::Size() / 2);
+    g_state.Look->Delta = motion * (Screen::ShorterSide() / MOUSE_COUNTS_PER_SHORTER_SIDE);
+}
+
+void Land(Press& p_press) {
+    p_press.Shown = AddFinger(p_press.Kind, p_press.Start);
+    p_press.DownTime = GameTime();
+    Finger& finger = *p_press.Shown;
+    finger.StartElement = p_press.Kind == EFingerKind::Key ? p_press.KeyElement.Get() : finger.ElementBelow();
+    finger.WentDownOnGui = p_press.Kind == EFingerKind::Key || finger.StartElement;
+    finger.IsCancelled = p_press.IsCancelled;
+    Touches::OnFingerDown.Invoke(finger);
+}
+
+void Follow(Press& p_press) {
+    Finger& finger = *p_press.Shown;
+    finger.Age = static_cast<float>(GameTime() - p_press.DownTime);
+    finger.Delta = p_press.Position - finger.Position;
+    finger.Position = p_press.Position;
+    finger.IsCancelled = p_press.IsCancelled;
+    const float scale = static_cast<float>(Touches::Settings.ReferenceDpi) / Screen::Dpi();
+    if (Distance(finger.StartPosition, finger.Position) * scale >= Touches::Settings.SwipeDistance)
+        p_press.HasStrayed = true;
+    if (finger.Delta != Vector2{}) Touches::OnFingerMoved.Invoke(finger);
+}
+
+void Stay(Press& p_press) {
+    Finger& finger = *p_press.Shown;
+    Touches::OnFingerSet.Invoke(finger);
+    if (!p_press.IsLong && !p_press.HasStrayed && finger.Age >= Touches::Settings.HeldSeconds) {
+        p_press.IsLong = true;
+        Touches::OnFingerHeldDown.Invoke(finger);
+    }
+    if (p_press.IsLong) Touches::OnFingerHeldSet.Invoke(finger);
+}
+
+void Leave(Press& p_press) {
+    Finger& finger = *p_press.Shown;
+    RemoveFinger(p_press.Shown);
+    Touches::OnFingerUp.Invoke(finger);
+    if (!p_press.IsCancelled && !p_press.HasStrayed && finger.Age <= Touches::Settings.TapSeconds)
+        Touches::OnFingerTap.Invoke(finger);
+    if (p_press.IsLong) Touches::OnFingerHeldUp.Invoke(finger);
+}
+
+std::optional<Touches::Gesture> GestureOf(float p_notches) {
+    std::vector<const Finger*> fingers;
+    for (const auto& finger : g_state.Fingers)
+        if (finger->Kind == EFingerKind::Touch || finger->Kind == EFingerKind::Pointer) fingers.push_back(finger.get());
+    const float wheel = std::pow(PINCH_PER_NOTCH, p_notches);
+    if (fingers.empty()) {
+        if (p_notches == 0) return std::nullopt;
+        return Touches::Gesture{Input::PointerPosition(), Input::PointerPosition(), wheel};
+    }
+
+    Touches::Gesture gesture{{}, {}, wheel};
+    const auto count = static_cast<float>(fingers.size());
+    for (const Finger* finger : fingers) {
+        gesture.Center += finger->Position / count;
+        gesture.LastCenter += (finger->Position - finger->Delta) / count;
+    }
+    float spread = 0, lastSpread = 0;
+    for (const Finger* finger : fingers) {
+        spread += Distance(gesture.Center, finger->Position);
+        lastSpread += Distance(gesture.LastCenter, finger->Position - finger->Delta);
+    }
+    if (spread > 0 && lastSpread > 0) gesture.PinchScale *= spread / lastSpread;
+    return gesture;
+}
+
+}
+
+Object* Finger::ElementBelow() const {
+    if (IsCancelled || Kind == EFingerKind::Look) return nullptr;
+    if (Kind == EFingerKind::Key && Position == StartPosition)
+        return StartElement && StartElement->IsActiveInScene() ? StartElement.Get() : nullptr;
+    return g_gui ? g_gui->ElementAt(Position) : nullptr;
+}
+
+void Touches::SetGui(IGui* p_gui) { g_gui = p_gui; }
+uint64_t Touches::UpdateCount() { return g_updateCount; }
+std::span<const std::shared_ptr<Finger>> Touches::Fingers() { return g_state.Fingers; }
+std::optional<Touches::Gesture> Touches::CurrentGesture() { return g_state.Gesture; }
+
+void Touches::Update() {
+    ++g_updateCount;
+    UpdateLook();
+    // A copy: listeners may feed.
+    for (const auto& press : std::vector(g_state.Presses)) {
+        const bool isNew = !press->Shown;
+        isNew ? Land(*press) : Follow(*press);
+        if (isNew || !press->HasEnded) {
+            Stay(*press);
+            continue;
+        }
+        std::erase(g_state.Presses, press);
+        Leave(*press);
+    }
+    g_state.Gesture = GestureOf(std::exchange(g_state.Notches, 0));
+}
+
+void Presses::Begin(EFingerKind p_kind, int64_t p_id, Vector2 p_position) {
+    if (Press* press = FindOpen(p_kind, p_id))
+        press->Position = p_position;
+    else
+        Add({p_kind, p_id, p_position, p_position});
+}
+
+void Presses::BeginOnTargetOf(EKey p_key) {
+    const auto target = g_gui ? g_gui->TargetOf(p_key) : std::nullopt;
+    if (!target) return;
+    Add({EFingerKind::Key, static_cast<int64_t>(p_key), target->Position, target->Position, target->Element,
+         target->FollowsMouse});
+}
+
+void Presses::Move(EFingerKind p_kind, int64_t p_id, Vector2 p_position) {
+    if (Press* press = FindOpen(p_kind, p_id)) press->Position = p_position;
+}
+
+void Presses::End(EFingerKind p_kind, int64_t p_id) {
+    if (Press* press = FindOpen(p_kind, p_id)) press->HasEnded = true;
+}
+
+void Presses::CancelAll() {
+    std::erase_if(g_state.Presses, [](const auto& p_press) { return !p_press->Shown; });
+    for (const auto& press : g_state.Presses)
+        if (!std::exchange(press->HasEnded, true)) press->IsCancelled = true;
+}
+
+void Presses::AddMouseMotion(Vector2 p_motion) {
+    for (const auto& press : g_state.Presses) {
+        if (!press->FollowsMouse || press->HasEnded) continue;
+        press->Position += p_motion;
+        return;
+    }
+    if (Input::IsMouseCaptured()) g_state.LookMotion += p_motion;
+}
+
+void Presses::AddPinch(float p_notches) { g_state.Notches += p_notches; }
+
+void Presses::Reset() {
+    for (const auto& finger : g_state.Fingers) finger->IsActive = false;
+    g_state = {};
+}
+
+}
