@@ -28,9 +28,23 @@ std::string_view NameOfMember(const TypeInfo& p_type, size_t p_index) {
     return HasAxes(p_type) ? AXES[p_index] : p_type.Members().Fields[p_index].Name;
 }
 
+constexpr std::string_view CHANNELS[] = {"r", "g", "b", "a"};
+
+bool IsMember(const TypeInfo& p_type, size_t p_index, std::string_view p_name) {
+    return NameOfMember(p_type, p_index) == p_name || (&p_type == &InfoOf<Color>() && CHANNELS[p_index] == p_name);
+}
+
+bool IsAbsent(const TypeInfo& p_type, const void* p_value) {
+    if (p_type.Kind != EKind::Maybe) return false;
+    bool isAbsent = true;
+    p_type.Visit(p_value,
+                 {&isAbsent, [](void* p_flag, const void*, const void*) { *static_cast<bool*>(p_flag) = false; }});
+    return isAbsent;
+}
+
 class Writer {
 public:
-    explicit Writer(std::string& p_to) : m_to(p_to) {}
+    Writer(std::string& p_to, JsonStyle p_style) : m_to(p_to), m_style(p_style) {}
 
     void Write(const TypeInfo& p_type, const void* p_value) {
         if (++m_depth > MAX_NESTING) throw JsonError("values nested too deeply");
@@ -54,7 +68,7 @@ public:
                 String(*static_cast<const std::string*>(p_value));
                 break;
             case EKind::Enumeration:
-                String(p_type.NameOf(p_type.Load(p_value)));
+                m_style.IsLegacy ? Plain(p_type.Load(p_value)) : String(p_type.NameOf(p_type.Load(p_value)));
                 break;
             case EKind::Struct:
                 if (&p_type == &InfoOf<Curve>())
@@ -83,8 +97,21 @@ private:
 
     template <class T>
     void Number(T p_value) {
-        if (!std::isfinite(p_value)) throw JsonError("JSON can't hold a number that is infinite or none");
-        Plain(p_value);  // the shortest text that reads back as the same number
+        Plain(Finite(p_value));  // the shortest text that reads back as the same number
+    }
+
+    template <class T>
+    T Finite(T p_value) const {
+        if (std::isfinite(p_value)) return p_value;
+        if (!m_style.ZeroedNumbers) throw JsonError("JSON can't hold a number that is infinite or none");
+        ++*m_style.ZeroedNumbers;
+        return 0;
+    }
+
+    void Rounded(float p_value) {
+        char text[64];
+        const double rounded = std::round(static_cast<double>(Finite(p_value)) * 1000) / 1000 + 0.0;  // no "-0"
+        m_to.append(text, std::to_chars(text, std::end(text), rounded, std::chars_format::fixed).ptr);
     }
 
     void String(std::string_view p_text) {
@@ -113,9 +140,14 @@ private:
         const auto& fields = p_type.Members().Fields;
         m_to += '{';
         for (size_t i = 0; i < fields.size(); ++i) {
-            if (fields[i].Type->IsOpaque()) continue;
-            Name(NameOfMember(p_type, i));
-            Write(*fields[i].Type, static_cast<const char*>(p_value) + fields[i].Offset);
+            const TypeInfo& type = *fields[i].Type;
+            const void* value = static_cast<const char*>(p_value) + fields[i].Offset;
+            if (type.IsOpaque() || (m_style.IsLegacy && IsAbsent(type, value))) continue;
+            Name(m_style.IsLegacy && &p_type == &InfoOf<Color>() ? CHANNELS[i] : NameOfMember(p_type, i));
+            if (m_style.IsLegacy && type.Kind == EKind::Float && HasAxes(p_type))
+                Rounded(*static_cast<const float*>(value));
+            else
+                Write(type, value);
         }
         m_to += '}';
     }
@@ -177,6 +209,7 @@ private:
     }
 
     std::string& m_to;
+    const JsonStyle m_style;
     int m_depth = 0;
 };
 
@@ -288,7 +321,7 @@ private:
         const auto& fields = p_type.Members().Fields;
         for (const auto& [name, member] : p_json.items()) {
             size_t index = 0;
-            while (index < fields.size() && NameOfMember(p_type, index) != name) ++index;
+            while (index < fields.size() && !IsMember(p_type, index, name)) ++index;
             const Place place{.Parent = &p_place, .Name = name};
             if (index < fields.size())
                 Read(*fields[index].Type, static_cast<char*>(p_value) + fields[index].Offset, member, place);
@@ -359,7 +392,9 @@ private:
 
 }
 
-void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to) { Writer(p_to).Write(p_type, p_value); }
+void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to, JsonStyle p_style) {
+    Writer(p_to, p_style).Write(p_type, p_value);
+}
 
 void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text, EUnknownMember p_unknown) {
     const Place root{.Name = p_type.Members().Name};

@@ -18,8 +18,16 @@ struct JsonError : std::runtime_error {
 /// What a reader does with a member that the type doesn't have.
 enum class EUnknownMember : uint8_t { Refuse, Skip };
 
+struct JsonStyle {
+    /// As dumps of whole contexts have it: what is absent is left out, an enumeration is its number, a colour has r, g,
+    /// b and a, and the members of vectors and colours have three decimals at most.
+    bool IsLegacy = false;
+    /// JSON can't hold a number that is infinite or none. With this counter it is written as 0, without it is an error.
+    int* ZeroedNumbers = nullptr;
+};
+
 /// Appends the value, without any white space.
-void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to);
+void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to, JsonStyle p_style = {});
 /// Members that the text lacks stay as they are.
 void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text,
               EUnknownMember p_unknown = EUnknownMember::Refuse);

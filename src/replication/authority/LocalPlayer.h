@@ -1,0 +1,15 @@
+#pragma once
+#include "core/components/Components.h"
+#include "data/body/Players.h"
+#include "ecs/ContextOf.h"
+#include "ecs/catalogue/Numbers.h"
+
+namespace Drovix::Networking::Snapshots {
+
+/// 0 while there is none.
+inline uint32_t LocalPlayerId(GameContext& p_game) {
+    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    return player ? player->Get<Id>().Value : 0;
+}
+
+}

@@ -1,0 +1,26 @@
+// Whole contexts as JSON that a person can read: dumps, the game design of a realm, and the restore of a backup.
+//
+//     {"Entities": [{"Id": 12, "Player": {}, "Position": {"x": 1.5, "y": 0, "z": -3}, "Rotation": {"y": 90}}]}
+//
+// Main thread only.
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "data/replication/SnapshotMessage.h"
+#include "ecs/Fwd.h"
+
+namespace Drovix::Serialization::ContextUtils {
+
+/// Indented. A full dump has every component of every entity; otherwise it has what a backup keeps.
+std::string Serialize(const Context& p_context, bool p_fullDump);
+std::string Serialize(const Entity& p_entity, bool p_fullDump);
+
+/// Creates one entity for each of the text, which may also be a backup. Members that name no component are skipped.
+/// A text that can't be read throws a JsonError (core/types/Json.h) and creates nothing.
+void Deserialize(Context& p_context, std::string_view p_json);
+
+/// Creates one entity for each of the copy, with its id.
+void ApplySerializableContext(GameContext& p_game, const SerializableContext& p_copy);
+
+}
