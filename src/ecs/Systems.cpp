@@ -1,10 +1,26 @@
 #include "ecs/Systems.h"
 
+#include "engine/Failure.h"
+
 namespace Drovix {
 
+template <auto STEP>
+static void Run(const auto& p_systems) {
+    Engine::Place place;
+    try {
+        for (const auto& [system, name] : p_systems) {
+            place.Name = name;
+            (system->*STEP)();
+        }
+    } catch (...) {
+        Engine::Place::Note();
+        throw;
+    }
+}
+
 void Systems::Add(std::unique_ptr<ISystem> p_system) {
-    if (p_system->Executes()) m_executeSystems.push_back(p_system.get());
-    if (p_system->Cleans()) m_cleanupSystems.push_back(p_system.get());
+    if (p_system->Executes()) m_executeSystems.push_back({p_system.get(), p_system->Name()});
+    if (p_system->Cleans()) m_cleanupSystems.push_back({p_system.get(), p_system->Name()});
     m_systems.push_back(std::move(p_system));
 }
 
@@ -12,13 +28,9 @@ void Systems::Initialize() {
     for (const auto& system : m_systems) system->Initialize();
 }
 
-void Systems::Execute() {
-    for (ISystem* system : m_executeSystems) system->Execute();
-}
+void Systems::Execute() { Run<&ISystem::Execute>(m_executeSystems); }
 
-void Systems::Cleanup() {
-    for (ISystem* system : m_cleanupSystems) system->Cleanup();
-}
+void Systems::Cleanup() { Run<&ISystem::Cleanup>(m_cleanupSystems); }
 
 void Systems::TearDown() {
     for (const auto& system : m_systems) system->TearDown();

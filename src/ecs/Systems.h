@@ -42,9 +42,14 @@ protected:
     std::vector<std::unique_ptr<ISystem>> m_systems;
 
 private:
+    struct Named {
+        ISystem* System;
+        std::string_view Name;
+    };
+
     const std::string_view m_name;
-    std::vector<ISystem*> m_executeSystems;
-    std::vector<ISystem*> m_cleanupSystems;
+    std::vector<Named> m_executeSystems;
+    std::vector<Named> m_cleanupSystems;
 };
 
 }

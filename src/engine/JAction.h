@@ -111,6 +111,10 @@ public:
             }
         }
     }
+    /// The same for listeners that are steps of the caller's own work: an exception ends it and is the caller's.
+    void InvokeOrThrow(const TArguments&... p_arguments) const {
+        for (const Listener& listener : std::vector(m_listeners)) listener(p_arguments...);
+    }
 
 private:
     std::vector<Listener> m_listeners;

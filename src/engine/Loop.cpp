@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "engine/Failure.h"
 #include "engine/Log.h"
 #include "engine/MainThread.h"
 #include "engine/ObjectTable.h"
@@ -44,6 +45,7 @@ void UnloadScene() {
 void ClearScenes() {
     AssertMainThread();
     ObjectTable& objects = ObjectTable::Instance();
+    ForgetFailures();
     // Last hooks may create and start again. Whatever always does so must not keep the program from ending.
     for (int round = 0; round < 10; ++round) {
         StopRoutines();

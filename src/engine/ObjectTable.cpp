@@ -1,12 +1,9 @@
 #include "engine/ObjectTable.h"
 
-#include <cxxabi.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <typeinfo>
 
-#include "engine/Log.h"
+#include "engine/Failure.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/RigidBody.h"
@@ -14,13 +11,6 @@
 namespace Drovix::Engine {
 
 // Hooks may add components and objects at any time: the loops below count by index, and look at the size each time.
-
-static std::string TypeName(const Component& p_component) {
-    const char* mangled = typeid(p_component).name();
-    const std::unique_ptr<char, decltype(&std::free)> name(abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr),
-                                                           &std::free);
-    return name ? name.get() : mangled;
-}
 
 ObjectTable::ObjectTable() {
     Add(std::unique_ptr<Scene>(new Scene("Default", Scene::EPhysics::Own, true)));
@@ -44,8 +34,7 @@ void ObjectTable::EndScene(Scene& p_scene) {
 }
 
 void ObjectTable::LogException(const Component& p_component, const char* p_hook) {
-    WriteLog(ELogLevel::Error, TypeName(p_component) + "::" + p_hook + ": " + TextOf(std::current_exception()),
-             p_component.m_owner);
+    LogFailure(NameOfType(typeid(p_component)) + "::" + p_hook, std::current_exception(), p_component.m_owner);
 }
 
 void ObjectTable::RunContact(const Contact& p_contact) {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/Log.h"
+#include "engine/Failure.h"
 #include "engine/Loop.h"
 #include "engine/MainThread.h"
 #include "engine/ObjectTable.h"
@@ -21,7 +21,7 @@ static std::vector<std::shared_ptr<RoutineState>>& Routines() {
 static void Report(const Routine::promise_type& p_promise) {
     std::string name = p_promise.Function.function_name();
     if (name.starts_with("Drovix::Engine::Routine ")) name.erase(0, name.find(' ') + 1);
-    WriteLog(ELogLevel::Error, name + ": " + TextOf(p_promise.Error));
+    LogFailure(name, p_promise.Error);
 }
 
 void Routine::await_suspend(Handle p_awaiting) const {

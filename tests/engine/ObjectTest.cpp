@@ -89,8 +89,8 @@ TEST_F(Objects, LogTheExceptionOfAHookAndGoOn) {
     }
     EXPECT_EQ(texts, (Texts{"Probe::OnStart: Start went wrong", "Probe::OnUpdate: Update went wrong",
                             "Probe::OnLateUpdate: Late went wrong", "Probe::OnDisable: Disable went wrong",
-                            "Probe::OnEnable: Enable went wrong", "Probe::OnDisable: Disable went wrong",
-                            "Probe::OnDestroy: Destroy went wrong"}));
+                            "Probe::OnEnable: Enable went wrong", "Probe::OnDestroy: Destroy went wrong"}))
+        << "the second failure of OnDisable is only counted";
 }
 
 TEST_F(Objects, HaveHandlesThatReadAsNoneFromDestroyOn) {

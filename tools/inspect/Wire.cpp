@@ -172,7 +172,12 @@ int DecodeValue(Arguments p_arguments) {
         std::fprintf(stderr, "Byte %zu: %s\n", reader.Position(), std::string(problem).c_str());
         return 1;
     }
-    std::puts(type->ToJson(value).c_str());
+    try {
+        std::puts(type->ToJson(value).c_str());
+    } catch (const JsonError& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
     return 0;
 }
 

@@ -5,6 +5,7 @@
 #include "core/assets/ContentFile.h"
 #include "core/assets/ContentJson.h"
 #include "core/assets/SceneComponents.h"
+#include "core/components/Components.h"
 #include "core/types/TypeTable.h"
 #include "engine/Layers.h"
 
@@ -45,12 +46,33 @@ const TypeRecord& ComponentNamed(std::string_view p_name) {
     return *found;
 }
 
+/// What the machinery of every role writes itself. From a template it would be there twice, or refer to nothing.
+const TypeRecord& AuthoredComponentNamed(std::string_view p_name) {
+    constexpr std::string_view OF_THE_PROGRAM[] = {"Id",
+                                                   "Tick",
+                                                   "LocalTick",
+                                                   "ServerTick",
+                                                   "Time",
+                                                   "FramerateInfo",
+                                                   "PrefabAsset",
+                                                   "PrefabAssetRequest",
+                                                   "SceneAssetRequest",
+                                                   "EntityTemplateLoading",
+                                                   "EntityTemplatePrefab",
+                                                   "ViewPrefabLoading",
+                                                   "ViewPrefabInstance",
+                                                   "ViewSceneInstance"};
+    const TypeRecord& type = ComponentNamed(p_name);
+    if (std::ranges::count(OF_THE_PROGRAM, type.Name) > 0) throw JsonError("only the program may give that component");
+    return type;
+}
+
 AssetContent ReadEntityTemplate(const std::string& p_text, const CatalogueEntry&) {
     const ContentJson json = ParseContent(p_text);
     CheckKind(json, ContentJson::value_t::object, "an object with a member for each component");
     EntityTemplateContent content;
     for (const auto& [name, value] : json.items())
-        content.Components.push_back(At(name, [&] { return ComponentNamed(name).FromJson(value.dump()); }));
+        content.Components.push_back(At(name, [&] { return AuthoredComponentNamed(name).FromJson(value.dump()); }));
     return content;
 }
 
@@ -118,17 +140,56 @@ const TypeRecord* ValueTypeNamed(std::string_view p_name) {
     return p_name.find('.') != p_name.npos ? AllTypes().Find(p_name) : AllTypes().FindNamed(p_name, "Config");
 }
 
+void CheckTemplates(const ObjectContent& p_object, const Catalogues& p_catalogues) {
+    const CatalogueEntry* original = p_object.Values.Template ? p_catalogues.Find(*p_object.Values.Template) : nullptr;
+    if (original && (original->Type == "Scene" || original->Type == "EntityTemplate" || original->Type == "Text" ||
+                     ValueTypeNamed(original->Type)))
+        throw JsonError("Template: \"" + *p_object.Values.Template + "\" is of type " + original->Type +
+                        ", must be Object");
+    for (const ObjectContent& child : p_object.Children) CheckTemplates(child, p_catalogues);
+}
+
+/// Follows what a template creates, and what that creates. p_way holds the files that led here.
+void CheckCreations(const EntityTemplateContent& p_template, const Catalogues& p_catalogues,
+                    std::vector<std::string> p_way) {
+    for (const AnyComponent& component : p_template.Components) {
+        if (!component.Is<CreateEntities>()) continue;
+        for (const AssetReference& reference : component.As<CreateEntities>().Templates) {
+            const CatalogueEntry* created = p_catalogues.Find(reference.RuntimeKey().value_or(""));
+            if (!created || created->Type != "EntityTemplate") continue;
+            if (std::ranges::count(p_way, created->File) > 0)
+                throw JsonError("CreateEntities.Templates: \"" + *reference.Guid + "\" creates itself, without end");
+            const AssetContent content =
+                At(created->File, [&] { return ReadEntityTemplate(ReadContentFile(created->File), *created); });
+            p_way.push_back(created->File);
+            CheckCreations(std::get<EntityTemplateContent>(content), p_catalogues, p_way);
+            p_way.pop_back();
+        }
+    }
+}
+
+/// What can only be judged beside other assets.
+AssetContent Checked(AssetContent p_content, const CatalogueEntry& p_entry, const Catalogues& p_catalogues) {
+    if (const auto* entity = std::get_if<EntityTemplateContent>(&p_content))
+        CheckCreations(*entity, p_catalogues, {p_entry.File});
+    else if (const auto* object = std::get_if<ObjectContent>(&p_content))
+        CheckTemplates(*object, p_catalogues);
+    else if (const auto* scene = std::get_if<SceneContent>(&p_content))
+        for (const ObjectContent& root : scene->Roots) CheckTemplates(root, p_catalogues);
+    return p_content;
+}
+
 }
 
 bool IsAssetType(std::string_view p_type) {
     return std::ranges::find(TYPES, p_type, &AssetTypeRow::Name) != std::end(TYPES) || ValueTypeNamed(p_type);
 }
 
-AssetContent ReadAsset(const CatalogueEntry& p_entry) {
+AssetContent ReadAsset(const CatalogueEntry& p_entry, const Catalogues& p_catalogues) {
     const std::string text = ReadContentFile(p_entry.File);
     try {
         const auto* type = std::ranges::find(TYPES, p_entry.Type, &AssetTypeRow::Name);
-        if (type != std::end(TYPES)) return type->Read(text, p_entry);
+        if (type != std::end(TYPES)) return Checked(type->Read(text, p_entry), p_entry, p_catalogues);
         const TypeRecord* valueType = ValueTypeNamed(p_entry.Type);
         if (!valueType) throw JsonError("nothing is of type \"" + p_entry.Type + "\"");
         ParseContent(text);

@@ -56,6 +56,6 @@ using AssetContent =
 bool IsAssetType(std::string_view p_type);
 
 /// Throws a ContentError. Any thread.
-AssetContent ReadAsset(const CatalogueEntry& p_entry);
+AssetContent ReadAsset(const CatalogueEntry& p_entry, const Catalogues& p_catalogues = AllCatalogues());
 
 }

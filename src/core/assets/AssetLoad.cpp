@@ -107,6 +107,11 @@ bool AssetLoad::HasLostPrefab() const {
 }
 
 void AssetLoad::Finish() {
+    const auto broken = std::ranges::find_if(m_dependencies, &AssetLoad::HasFailed);
+    if (broken != m_dependencies.end() && !HasFailed()) {
+        JDebug::LogError("Asset \"" + m_key + "\": depends on \"" + (*broken)->Key() + "\", which is broken");
+        m_content = {};
+    }
     if (const auto* object = std::get_if<ObjectContent>(&m_content)) {
         Engine::Object& parent = Engine::Object::Create("", Engine::Scene::Templates());
         m_prefab = Create(*object, parent);

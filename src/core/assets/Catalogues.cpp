@@ -32,6 +32,18 @@ Catalogues& AllCatalogues() {
     return catalogues;
 }
 
+static bool DependsOnItself(const CatalogueEntry& p_entry, const Catalogues& p_catalogues) {
+    std::vector<const CatalogueEntry*> reached{&p_entry};
+    for (size_t i = 0; i < reached.size(); ++i) {
+        for (const std::string& key : reached[i]->Dependencies) {
+            const CatalogueEntry* next = p_catalogues.Find(key);
+            if (next == &p_entry) return true;
+            if (next && std::ranges::count(reached, next) == 0) reached.push_back(next);
+        }
+    }
+    return false;
+}
+
 std::vector<std::string> CheckCatalogues(const Catalogues& p_catalogues) {
     std::vector<std::string> problems;
     for (const std::string& key : p_catalogues.Doubles()) problems.push_back("\"" + key + "\" is in two catalogues");
@@ -43,6 +55,7 @@ std::vector<std::string> CheckCatalogues(const Catalogues& p_catalogues) {
         for (const std::string& dependency : entry.Dependencies)
             if (!p_catalogues.Find(dependency))
                 problems.push_back(asset + ": depends on \"" + dependency + "\", which no catalogue has");
+        if (DependsOnItself(entry, p_catalogues)) problems.push_back(asset + ": depends on itself");
         const auto [other, isNew] = keyOfFile.emplace(entry.File, key);
         if (!isNew) problems.push_back(asset + ": \"" + std::string(other->second) + "\" has the same file");
     }
@@ -73,15 +86,18 @@ ContentCatalogsInitializer::Result ContentCatalogsInitializer::Load(const std::f
 }
 
 void ContentCatalogsInitializer::LoadNames(const std::filesystem::path& p_folder) {
-    Engine::SetLayerNames(ReadContentFile<std::vector<std::string>>(p_folder / "layers.json"));
+    const std::filesystem::path file = p_folder / "layers.json";
+    auto layers = ReadContentFile<std::vector<std::string>>(file);
+    if (layers.size() > 32) RaiseIn(file, Format("has %zu layers, a mask holds 32", layers.size()));
+    Engine::SetLayerNames(std::move(layers));
     Localization::TermTable::Load(p_folder / "texts");
 }
 
 Engine::Routine ContentCatalogsInitializer::_LoadCatalogs() {
     const std::filesystem::path folder = ContentFolder();
     const auto [loaded, error] = Load(folder, AllCatalogues());
-    JDebug::LogError(error);
-    for (const std::string& problem : CheckCatalogues(AllCatalogues())) JDebug::LogError(problem);
+    if (!error.empty()) throw ContentError(error);
+    RaiseAny(CheckCatalogues(AllCatalogues()));
     JDebug::Log(Format("[%.1f] %zu catalogs loaded", Engine::SecondsSinceStart(), loaded));
     LoadNames(folder);
     co_return;

@@ -34,6 +34,7 @@ public:
     /// The one in p_folder of that name. Throws a ContentError, and then has none of its assets. A key that is known
     /// already keeps its meaning; CheckCatalogues tells of it.
     void Add(const std::filesystem::path& p_folder, const std::string& p_name);
+    void Remove(const std::string& p_key) { m_entries.erase(p_key); }
 
     /// The key may name a part: "Atlas[Sword]". Null when no catalogue has it.
     const CatalogueEntry* Find(std::string_view p_key) const;

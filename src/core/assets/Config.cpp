@@ -4,6 +4,7 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/assets/ComponentNumbers.h"
+#include "core/assets/ContentFile.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
@@ -53,7 +54,7 @@ Engine::Routine RuntimeConfigCollection::_Load() {
         while (!load->IsDone()) co_await Engine::NextFrame();
         configs.push_back(ValueOf(*load));
     }
-    for (const std::string& problem : CheckConfigs(configs)) JDebug::LogError(problem);
+    Assets::RaiseAny(CheckConfigs(configs));
     s_configs = std::move(configs);
     s_isLoaded = true;
     JDebug::Log(Format("[%.1f] %zu configs loaded", Engine::SecondsSinceStart(), s_configs.size()));

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/assets/AssetContent.h"
+#include "core/assets/ComponentNumbers.h"
 #include "core/assets/Config.h"
 #include "core/assets/SceneComponents.h"
 #include "core/localization/TermTable.h"
@@ -20,7 +21,7 @@ public:
         if (!std::filesystem::exists(p_entry.File)) return;  // told already
         try {
             m_file = p_entry.File;
-            const AssetContent content = ReadAsset(p_entry);
+            const AssetContent content = ReadAsset(p_entry, m_catalogues);
             if (const auto* value = std::get_if<AnyComponent>(&content)) {
                 CheckValue(*AllTypes().TypeOf(*value), *value);
                 Values.emplace(p_key, *value);
@@ -66,7 +67,7 @@ private:
             } walk{*this, p_type, p_place};
             p_type.Visit(p_value, {&walk, [](void* p_walk, const void*, const void* p_element) {
                                        const auto& [self, type, place] = *static_cast<Walk*>(p_walk);
-                                       if (const char* kinds = KindsOf(type))
+                                       if (const char* kinds = KindsOf(type, place))
                                            self.CheckReference(*static_cast<const std::string*>(p_element), kinds,
                                                                place);
                                        else
@@ -76,7 +77,10 @@ private:
     }
 
     /// What a reference of that type may lead to, empty for anything; null when it is no reference.
-    static const char* KindsOf(const TypeInfo& p_type) {
+    static const char* KindsOf(const TypeInfo& p_type, std::string_view p_place) {
+        // These travel as references to anything.
+        if (p_place.ends_with("ViewScene.SceneRef")) return "Scene";
+        if (&p_type == &InfoOf<AssetReference>() && p_place == "CreateEntities.Templates") return "EntityTemplate";
         if (&p_type == &InfoOf<AssetReference>()) return "";
         if (&p_type == &InfoOf<ObjectReference>()) return "EntityTemplate Object";
         if (&p_type == &InfoOf<SpriteReference>()) return "Sprite";
@@ -126,9 +130,14 @@ void CheckCollection(const std::map<std::string, AnyComponent>& p_values, std::v
         return;
     }
     std::vector<AnyComponent> configs;
-    for (const AssetReference& reference : found->second.As<Configs::ConfigCollection>().Configs)
-        if (const auto value = p_values.find(reference.RuntimeKey().value_or("")); value != p_values.end())
+    for (const AssetReference& reference : found->second.As<Configs::ConfigCollection>().Configs) {
+        const std::string key = reference.RuntimeKey().value_or("");
+        const auto value = p_values.find(key);
+        if (value != p_values.end() && NumberIn("Config", value->second) != NO_NUMBER)
             configs.push_back(value->second);
+        else
+            p_problems.push_back(found->first + ": \"" + key + "\" is no configuration that can be loaded");
+    }
     for (std::string& problem : Configs::CheckConfigs(configs)) p_problems.push_back(std::move(problem));
 }
 

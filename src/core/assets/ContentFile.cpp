@@ -13,6 +13,12 @@ void RaiseIn(const std::filesystem::path& p_file, std::string_view p_problem) {
     throw ContentError(p_file.string() + ": " + std::string(p_problem));
 }
 
+void RaiseAny(const std::vector<std::string>& p_problems) {
+    std::string text;
+    for (const std::string& problem : p_problems) text += (text.empty() ? "" : "\n") + problem;
+    if (!text.empty()) throw ContentError(text);
+}
+
 std::string ReadContentFile(const std::filesystem::path& p_file) {
     std::error_code error;
     const auto size = std::filesystem::file_size(p_file, error);

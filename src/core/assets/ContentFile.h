@@ -2,6 +2,7 @@
 #pragma once
 #include <filesystem>
 #include <string>
+#include <vector>
 
 #include "core/assets/ContentError.h"
 #include "core/types/Json.h"
@@ -22,5 +23,7 @@ T ReadContentFile(const std::filesystem::path& p_file) {
 
 /// "content/Crate.json: Lifetime.Duration: is a JSON string, must be an object".
 [[noreturn]] void RaiseIn(const std::filesystem::path& p_file, std::string_view p_problem);
+/// One error with a line for each, unless there is none.
+void RaiseAny(const std::vector<std::string>& p_problems);
 
 }

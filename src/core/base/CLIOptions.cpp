@@ -35,6 +35,10 @@ std::optional<ETarget> ParseRole(std::string_view p_name) {
     return std::nullopt;
 }
 
+void WarnOf(const std::string& p_text, const char* p_expected) {
+    JDebug::LogWarning("\"" + p_text + "\" is not " + p_expected + ": it is ignored");
+}
+
 /// The role bits as a number, or names separated by commas.
 void SetTarget(StartOptions& p_options, const std::string& p_text) {
     if (const auto number = ParseNumber<int32_t>(p_text)) {
@@ -46,7 +50,7 @@ void SetTarget(StartOptions& p_options, const std::string& p_text) {
     for (std::string name; std::getline(names >> std::ws, name, ',');) {
         name.erase(name.find_last_not_of(' ') + 1);
         const std::optional<ETarget> role = ParseRole(name);
-        if (!role) return;
+        if (!role) return WarnOf(p_text, "a mode (server, client, relay, or several with commas)");
         roles |= static_cast<int32_t>(*role);
     }
     if (roles != 0) p_options.Target = static_cast<ETarget>(roles);
@@ -87,6 +91,8 @@ void SetTimeSession(StartOptions& p_options, const std::string& p_text) {
         JDebug::Log(p_text + ": range");
     } else if (p_text == "offline") {
         JDebug::Log(p_text + ": default value in editor");
+    } else {
+        WarnOf(p_text, "a range of hours such as 08:00-12:00");
     }
 }
 
@@ -103,14 +109,19 @@ void SetFlag(StartOptions& p_options, const std::string&) {
 
 template <auto TField>
 void SetPort(StartOptions& p_options, const std::string& p_text) {
-    if (const auto port = ParseNumber<int32_t>(p_text)) p_options.*TField = port;
+    const auto port = ParseNumber<int64_t>(p_text);
+    if (!port) return WarnOf(p_text, "the number of a port");
+    if (*port < 0 || *port > UINT16_MAX) throw CommandLineError("There is no port " + p_text + ": the last is 65535");
+    p_options.*TField = static_cast<int32_t>(*port);
 }
 
 void SetMaxPlayerBots(StartOptions& p_options, const std::string& p_text) {
+    if (!ParseNumber<int32_t>(p_text)) WarnOf(p_text, "a number of bots");
     p_options.MaxPlayerBots = ParseNumber<int32_t>(p_text).value_or(0);
 }
 
 void SetMaxClients(StartOptions& p_options, const std::string& p_text) {
+    if (!ParseNumber<uint16_t>(p_text)) WarnOf(p_text, "a number of clients");
     p_options.MaxClientsRelay = ParseNumber<uint16_t>(p_text).value_or(20);
 }
 
@@ -122,37 +133,50 @@ struct OptionRow {
     ETakes Takes;
     const char* Variable;
     void (*Set)(StartOptions& p_options, const std::string& p_text);
+    const char* Meaning;
 };
 
 using O = StartOptions;
 
 constexpr OptionRow OPTIONS[] = {
-    {"mode", "m", ETakes::Value, "DROVIX_MODE", SetTarget},
-    {"backup", "b", ETakes::Value, "DROVIX_BACKUP", SetBackup},
-    {"email", "", ETakes::Value, "DROVIX_EMAIL", SetText<&O::Email>},
-    {"world", "", ETakes::Value, "DROVIX_WORLD", SetText<&O::World>},
-    {"worldinstance", "", ETakes::Value, "DROVIX_WORLDINSTANCE", SetText<&O::WorldInstance>},
-    {"servername", "", ETakes::Value, "DROVIX_SERVERNAME", SetServerName},
-    {"leader", "", ETakes::Value, "DROVIX_LEADER", SetText<&O::WorldLeader>},
-    {"sharestate-off", "", ETakes::Nothing, "DROVIX_SHAREDSATE_OFF", SetFlag<&O::SharedStateDisabled>},
-    {"matchmaking-off", "", ETakes::Nothing, "DROVIX_MATCHMAKING_OFF", SetFlag<&O::MatchmakingDisabled>},
-    {"password", "", ETakes::Value, "DROVIX_PASSWORD", SetText<&O::Password>},
-    {"address", "a", ETakes::Value, "DROVIX_ADDRESS", SetText<&O::Address>},
-    {"port", "p", ETakes::Value, "DROVIX_PORT", SetPort<&O::Port>},
-    {"port_relay", "", ETakes::Value, "DROVIX_PORT_RELAY", SetPort<&O::PortRelay>},
-    {"token", "t", ETakes::Value, "AUTH_TOKEN", SetText<&O::Token>},
-    {"fresh-restart", "fr", ETakes::Nothing, "DROVIX_FRESH_RESTART", SetFlag<&O::FreshRestart>},
-    {"bot", "", ETakes::Nothing, "DROVIX_BOT", SetFlag<&O::IsBot>},
-    {"fleet-off", "", ETakes::Nothing, "DROVIX_FLEET_OFF", SetFlag<&O::FleetDisabled>},
-    {"prometheus-off", "", ETakes::Nothing, "DROVIX_PROMETHEUS_OFF", SetFlag<&O::PrometheusDisabled>},
-    {"time-session", "", ETakes::Value, "DROVIX_TIME_SESSION", SetTimeSession},
-    {"full-realm", "", ETakes::Nothing, "DROVIX_REALM_FULL_SCENE", SetFlag<&O::UseRealmEditorScene>},
-    {"tcp-bridge", "", ETakes::Nothing, "DROVIX_TCP_BRIDGE", SetFlag<&O::EnableTcpBridge>},
-    {"max-player-bots", "", ETakes::Value, "DROVIX_MAX_PLAYER_BOTS", SetMaxPlayerBots},
-    {"backend-global", "", ETakes::Value, "DROVIX_BACKEND_GLOBAL", SetText<&O::BackendGlobalAddress>},
-    {"backend-regional", "", ETakes::Value, "DROVIX_BACKEND_REGIONAL", SetText<&O::BackendRegionalAddress>},
-    {"max-clients", "", ETakes::Value, "DROVIX_MAX_CLIENTS", SetMaxClients},
-    {"relay-hosts", "", ETakes::Value, "DROVIX_RELAY_HOSTS", SetText<&O::RelayHosts>},
+    {"mode", "m", ETakes::Value, "DROVIX_MODE", SetTarget, "server, client, relay, or several with commas"},
+    {"backup", "b", ETakes::Value, "DROVIX_BACKUP", SetBackup, "an existing file that keeps the world, or none"},
+    {"email", "", ETakes::Value, "DROVIX_EMAIL", SetText<&O::Email>, "the account to sign in with"},
+    {"world", "", ETakes::Value, "DROVIX_WORLD", SetText<&O::World>, "the world that a server belongs to"},
+    {"worldinstance", "", ETakes::Value, "DROVIX_WORLDINSTANCE", SetText<&O::WorldInstance>,
+     "the instance of that world"},
+    {"servername", "", ETakes::Value, "DROVIX_SERVERNAME", SetServerName,
+     "with -hq- or -exploration- in it, a server does only that"},
+    {"leader", "", ETakes::Value, "DROVIX_LEADER", SetText<&O::WorldLeader>, "the server that leads the world's clock"},
+    {"sharestate-off", "", ETakes::Nothing, "DROVIX_SHAREDSATE_OFF", SetFlag<&O::SharedStateDisabled>,
+     "share nothing with other servers"},
+    {"matchmaking-off", "", ETakes::Nothing, "DROVIX_MATCHMAKING_OFF", SetFlag<&O::MatchmakingDisabled>,
+     "keep the waiting line on the server itself"},
+    {"password", "", ETakes::Value, "DROVIX_PASSWORD", SetText<&O::Password>, "of that account"},
+    {"address", "a", ETakes::Value, "DROVIX_ADDRESS", SetText<&O::Address>, "the server of a client or a relay"},
+    {"port", "p", ETakes::Value, "DROVIX_PORT", SetPort<&O::Port>, "where a server listens, or where to find it"},
+    {"port_relay", "", ETakes::Value, "DROVIX_PORT_RELAY", SetPort<&O::PortRelay>, "where a relay listens"},
+    {"token", "t", ETakes::Value, "AUTH_TOKEN", SetText<&O::Token>, "a bearer token in place of an account"},
+    {"fresh-restart", "fr", ETakes::Nothing, "DROVIX_FRESH_RESTART", SetFlag<&O::FreshRestart>,
+     "start without the backup"},
+    {"bot", "", ETakes::Nothing, "DROVIX_BOT", SetFlag<&O::IsBot>, "play as a test bot"},
+    {"fleet-off", "", ETakes::Nothing, "DROVIX_FLEET_OFF", SetFlag<&O::FleetDisabled>, "ignore the fleet manager"},
+    {"prometheus-off", "", ETakes::Nothing, "DROVIX_PROMETHEUS_OFF", SetFlag<&O::PrometheusDisabled>,
+     "publish no metrics"},
+    {"time-session", "", ETakes::Value, "DROVIX_TIME_SESSION", SetTimeSession,
+     "opening hours in UTC, HH:MM-HH:MM, or offline"},
+    {"full-realm", "", ETakes::Nothing, "DROVIX_REALM_FULL_SCENE", SetFlag<&O::UseRealmEditorScene>,
+     "load the whole realm at once"},
+    {"tcp-bridge", "", ETakes::Nothing, "DROVIX_TCP_BRIDGE", SetFlag<&O::EnableTcpBridge>,
+     "also take players over TCP"},
+    {"max-player-bots", "", ETakes::Value, "DROVIX_MAX_PLAYER_BOTS", SetMaxPlayerBots, "how many bots fill a match"},
+    {"backend-global", "", ETakes::Value, "DROVIX_BACKEND_GLOBAL", SetText<&O::BackendGlobalAddress>,
+     "the address of the global services"},
+    {"backend-regional", "", ETakes::Value, "DROVIX_BACKEND_REGIONAL", SetText<&O::BackendRegionalAddress>,
+     "the address of the regional services"},
+    {"max-clients", "", ETakes::Value, "DROVIX_MAX_CLIENTS", SetMaxClients, "how many clients a relay takes"},
+    {"relay-hosts", "", ETakes::Value, "DROVIX_RELAY_HOSTS", SetText<&O::RelayHosts>,
+     "other machines that may be relays, with commas"},
 };
 
 /// Both "-" and "--" stand before any name. Null for what is no option.
@@ -173,7 +197,14 @@ StartOptions ParseOptions(std::span<const char* const> p_arguments, const Enviro
     for (size_t i = 0; i < p_arguments.size(); ++i) {
         const std::string argument = p_arguments[i];
         const OptionRow* row = FindOption(argument);
-        if (!row) continue;
+        if (!row) {
+            // Without its value, or the word after it: a mistyped option may carry a password.
+            if (argument.starts_with('-'))
+                WarnOf(argument.substr(0, argument.find('=')), "an option (--help lists them)");
+            else
+                JDebug::LogWarning("Argument " + std::to_string(i + 1) + " belongs to no option: it is ignored");
+            continue;
+        }
         const size_t equals = argument.find('=');
         if (equals != std::string::npos) {
             row->Set(options, argument.substr(equals + 1));
@@ -187,6 +218,8 @@ StartOptions ParseOptions(std::span<const char* const> p_arguments, const Enviro
     }
     for (const OptionRow& row : OPTIONS)
         if (const char* value = p_environment(row.Variable)) row.Set(options, value);
+    if (!Overlaps(options.Target, static_cast<ETarget>(0b111)))
+        throw CommandLineError("That mode has no role: take server, client, relay, or several with commas");
     return options;
 }
 
@@ -211,11 +244,23 @@ std::string Describe(StartOptions p_options) {
     return "Marrowvale started with options: " + fields.dump(-1, ' ', false, Errors::replace);
 }
 
+static void PrintHelp() {
+    std::puts("marrowvale [OPTION]...\n\nEach option is also an environment variable, which wins.\n");
+    for (const OptionRow& row : OPTIONS) {
+        const std::string name = std::string(row.Name) + (row.Takes == ETakes::Value ? "=VALUE" : "");
+        std::printf("  --%-23s %-24s %s\n", name.c_str(), row.Variable, row.Meaning);
+    }
+}
+
 constinit StartOptions CLIOptions::s_current;
 
 void CLIOptions::Initialize(int p_count, const char* const* p_arguments) {
+    const std::span arguments(p_arguments, p_count);
+    if (std::ranges::any_of(arguments, [](std::string_view p_one) { return p_one == "--help" || p_one == "-h"; })) {
+        PrintHelp();
+        std::exit(EXIT_SUCCESS);
+    }
     try {
-        const std::span arguments(p_arguments, p_count);
         s_current = ParseOptions(arguments.subspan(std::min<size_t>(1, arguments.size())), std::getenv);
     } catch (const CommandLineError& error) {
         std::fprintf(stderr, "%s\n", error.what());

@@ -75,8 +75,8 @@ class CommandLineError : public std::runtime_error {
 /// The value of a variable, or null.
 using Environment = std::function<const char*(const char* p_name)>;
 
-/// Arguments without the program's name. Unknown ones are left alone, values that make no sense leave the default.
-/// Throws CommandLineError.
+/// Arguments without the program's name. What is not understood is named in a warning and leaves the default.
+/// Throws CommandLineError: for a missing value, a mode without a role, a port that can't exist.
 StartOptions ParseOptions(std::span<const char* const> p_arguments, const Environment& p_environment);
 
 /// One line for the log, without secrets.

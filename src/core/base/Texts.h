@@ -1,7 +1,9 @@
 // Short texts for labels. Lengths of texts count 16-bit units, as the backend and other clients count them.
 #pragma once
+#include <algorithm>
 #include <chrono>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -10,6 +12,14 @@ namespace Drovix {
 namespace StringExtension {
 /// The first p_max units, never a part of a character; the default for an empty text.
 std::string Truncate(std::string_view p_text, int32_t p_max, std::string_view p_default = "Default");
+}
+
+namespace ArrayExtention {
+/// The first place of that text, or -1.
+inline int32_t GetIndex(std::span<const std::string> p_array, std::string_view p_text) {
+    const auto found = std::ranges::find(p_array, p_text);
+    return found == p_array.end() ? -1 : static_cast<int32_t>(found - p_array.begin());
+}
 }
 
 namespace LongExtension {

@@ -9,6 +9,7 @@
 #include <shared_mutex>
 #include <stdexcept>
 #include <string>
+#include <thread>
 #include <utility>
 
 namespace Drovix::Collections {
@@ -52,11 +53,15 @@ public:
           m_timeout(p_millisecondsTimeout),
           m_exceptionMessage(std::move(p_exceptionMessage)) {}
 
-    /// Throws a LockRecursionException when somebody else keeps the lock for longer than the time-out.
+    /// Throws a LockRecursionException when the lock stays shut for longer than the time-out, whoever holds it.
     Enumerator begin() const {
-        // By this clock since the thread sanitizer of g++ 12 doesn't see locks that wait by the steady one.
-        TLock lock(m_lock, std::chrono::system_clock::now() + m_timeout);
-        if (!lock) throw LockRecursionException(m_exceptionMessage);
+        // Tried, not waited for: the library's timed wait spins for ever when this thread holds the lock for writing.
+        const auto end = std::chrono::steady_clock::now() + m_timeout;
+        TLock lock(m_lock, std::defer_lock);
+        while (!lock.try_lock()) {
+            if (std::chrono::steady_clock::now() >= end) throw LockRecursionException(m_exceptionMessage);
+            std::this_thread::sleep_for(std::chrono::microseconds(50));
+        }
         return Enumerator(std::move(lock), m_inner);
     }
     std::default_sentinel_t end() const { return {}; }

@@ -1,4 +1,4 @@
-#include "core/components/AssetComponents.h"
+#include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 
@@ -14,7 +14,7 @@ struct EntitiesCreator : DrovSystem {
         const Shared<CreateEntities> request = p_entity.template Share<CreateEntities>();
         for (const AssetReference& reference : request->Templates) {
             TEntity& entity = Role().Of<typename TEntity::Context>().CreateEntity();
-            entity.template Add<Templates::EntityTemplateInstance>({reference.RuntimeKey()});
+            AddEntityTemplateInstance(entity, reference);
             entity.template Add<CreatorRef>({owner});
             if (request->SetAsParent) entity.template Add<Parent>({owner});
             if (request->CascadeDestroy) entity.template Add<CascadeDestroyed>({owner});

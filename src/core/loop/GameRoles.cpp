@@ -4,6 +4,7 @@
 
 #include "core/base/JDebug.h"
 #include "core/loop/GameRunner.h"
+#include "engine/Failure.h"
 #include "engine/Log.h"
 
 namespace Drovix {
@@ -39,7 +40,15 @@ void GameRoles::Execute() {
 }
 
 void GameRoles::PostExecute() {
-    for (Role& role : m_roles) role.State->OnPostRenderExecution.Invoke();
+    for (Role& role : m_roles) {
+        const Engine::Place inRole(NameOf(role.State->Role())), step("PostRender");
+        try {
+            role.State->OnPostRenderExecution.InvokeOrThrow();
+        } catch (...) {
+            Engine::Place::Note();
+            throw;
+        }
+    }
 }
 
 void GameRoles::TearDown() {

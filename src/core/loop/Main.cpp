@@ -20,6 +20,8 @@ static volatile std::sig_atomic_t s_isAskedToEnd = 0;
 
 int Main::Run(ProgramParts (*p_makeParts)()) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+    // Ctrl+C also ends whoever reads the log through a pipe, and peers close sockets when they like.
+    std::signal(SIGPIPE, SIG_IGN);
     Start(p_makeParts());
     double last = Engine::SecondsSinceStart();
     while (!s_isAskedToEnd && !m_hasFailed) {

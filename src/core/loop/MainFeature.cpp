@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/Failure.h"
+
 namespace Drovix {
 
 std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> p_schedule) {
@@ -31,12 +33,14 @@ Systems& MainFeature::SystemsOf(ESimulationOrder p_phase) {
 }
 
 void MainFeature::Execute() {
+    const Engine::Place role(NameOf(m_contexts.Role()));
     Run(m_before);
     RunDuring();
     Run(m_after);
 }
 
 void MainFeature::Run(Systems& p_phase) {
+    const Engine::Place phase(p_phase.Name());
     p_phase.Execute();
     p_phase.Cleanup();
 }

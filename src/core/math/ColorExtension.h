@@ -25,6 +25,9 @@ Color ParseColor(std::string_view p_text);
 bool TryGetColorFromHtml(std::string_view p_text, Color& p_color);
 Color GetColorFromHTML(std::string_view p_text);
 
+constexpr Color SetR(Color p_color, float p_r) { return {p_r, p_color.G, p_color.B, p_color.A}; }
+constexpr Color SetG(Color p_color, float p_g) { return {p_color.R, p_g, p_color.B, p_color.A}; }
+constexpr Color SetB(Color p_color, float p_b) { return {p_color.R, p_color.G, p_b, p_color.A}; }
 constexpr Color SetA(Color p_color, float p_a) { return {p_color.R, p_color.G, p_color.B, p_a}; }
 constexpr Color GetColorShade(Color p_color) {
     return {p_color.R * 0.75f, p_color.G * 0.75f, p_color.B * 0.75f, p_color.A};

@@ -2,6 +2,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "core/math/Random.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 
@@ -16,6 +17,8 @@ struct ColorPalette {
         if (Colors.empty()) return {0, 0, 0, 1};
         return Colors[p_index < Colors.size() ? p_index : 0];
     }
+    size_t Count() const { return Colors.size(); }
+    Color Random() const { return ListExtension::Random(Colors); }  ///< throws when it has none
     bool IsValidForGradientImage() const { return Colors.size() == 1 || Colors.size() == 2; }
 };
 FIELDS(ColorPalette, Colors)

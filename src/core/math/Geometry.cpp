@@ -1,5 +1,7 @@
 #include "core/math/Geometry.h"
 
+#include "core/math/Vectors.h"
+
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
@@ -57,6 +59,15 @@ namespace Drovix::Raycast2DLineRect {
 
 static int Row(Sector p_sector) { return static_cast<int>(p_sector) / 3; }
 static int Column(Sector p_sector) { return static_cast<int>(p_sector) % 3; }
+
+float RayToRay(Vector2 p_fromPoint, Vector2 p_fromDir, Vector2 p_toPoint, Vector2 p_toDir) {
+    using Vector2Util::Cross;
+    const Vector2 between = p_toPoint - p_fromPoint;
+    const float along = Cross(between, p_toDir) / Cross(p_fromDir, p_toDir);
+    const float alongOther = Cross(between, p_fromDir) / Cross(p_fromDir, p_toDir);
+    // Parallel ones give no number, which is between nothing.
+    return MathExtension::Between(along, 0, 1) && MathExtension::Between(alongOther, 0, 1) ? along : NO_HIT;
+}
 
 Sector GetRectPointSector(const Rect& p_rect, Vector2 p_point) {
     const int row = p_point.Y > p_rect.YMax() ? 0 : p_point.Y < p_rect.Y ? 2 : 1;

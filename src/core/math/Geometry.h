@@ -67,6 +67,15 @@ struct LineRectResult {
 };
 LineRectResult RaycastLineRect(Vector2 p_begin, Vector2 p_end, const Rect& p_rect);
 
+/// The fraction of the first segment at which it crosses the second, or NO_HIT. Directions reach to the ends.
+float RayToRay(Vector2 p_fromPoint, Vector2 p_fromDir, Vector2 p_toPoint, Vector2 p_toDir);
+inline float RayToHoriz(Vector2 p_fromPoint, Vector2 p_fromDir, float p_x, float p_y, float p_width) {
+    return RayToRay(p_fromPoint, p_fromDir, {p_x, p_y}, {p_width, 0});
+}
+inline float RayToVert(Vector2 p_fromPoint, Vector2 p_fromDir, float p_x, float p_y, float p_height) {
+    return RayToRay(p_fromPoint, p_fromDir, {p_x, p_y}, {0, p_height});
+}
+
 /// The rectangle and what lies around it, in rows from the top. Its edges belong to the middle.
 enum class Sector : uint8_t { S0, S1, S2, S3, S4, S5, S6, S7, S8 };
 Sector GetRectPointSector(const Rect& p_rect, Vector2 p_point);

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <utility>
 
+#include "engine/Failure.h"
 #include "engine/Object.h"
 
 namespace Drovix {
@@ -39,6 +40,7 @@ void SafeExceptionHandler::Initialize() {
 }
 
 void SafeExceptionHandler::Add(std::exception_ptr p_exception) {
+    Engine::Place::Note(p_exception);
     const std::lock_guard lock(g_mutex);
     g_exceptions.push_back(std::move(p_exception));
 }

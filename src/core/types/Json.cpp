@@ -186,7 +186,7 @@ private:
     void CurveOf(const Curve& p_curve) {
         const auto tangent = [this](const char* p_name, float p_value) {
             Name(p_name);
-            std::isinf(p_value) ? String("Infinity") : Number(p_value);  // a step
+            std::isinf(p_value) ? String(p_value > 0 ? "Infinity" : "-Infinity") : Number(p_value);  // a step
         };
         m_to += R"({"keys":[)";
         for (const Curve::KeyFrame& key : p_curve.Keys) {
@@ -295,8 +295,10 @@ public:
 private:
     static float Single(const Json& p_json, const Place& p_place) {
         const double value = p_json.get<double>();
-        if (std::abs(value) > std::numeric_limits<float>::max()) p_place.Raise(p_json.dump() + " doesn't fit");
-        return static_cast<float>(value);
+        // The shortest text of the largest float is a little above it: all that rounds to it fits.
+        constexpr double LARGEST = std::numeric_limits<float>::max(), HALF_A_STEP = 0x1p103;
+        if (std::abs(value) >= LARGEST + HALF_A_STEP) p_place.Raise(p_json.dump() + " doesn't fit");
+        return static_cast<float>(std::clamp(value, -LARGEST, LARGEST));
     }
 
     void Integer(const TypeInfo& p_type, void* p_value, const Json& p_json, const Place& p_place) const {
@@ -381,7 +383,8 @@ private:
     static float Float(const Json& p_object, const char* p_name, const Place& p_place) {
         const auto found = p_object.find(p_name);
         if (found == p_object.end()) return 0;
-        if (found->is_string()) return *found == "Infinity" ? std::numeric_limits<float>::infinity() : 0;
+        constexpr float STEP = std::numeric_limits<float>::infinity();
+        if (found->is_string()) return *found == "Infinity" ? STEP : *found == "-Infinity" ? -STEP : 0;
         const Place place{.Parent = &p_place, .Name = p_name};
         if (!found->is_number()) place.RaiseKind(*found, "a number");
         return Single(*found, place);
@@ -398,8 +401,13 @@ void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to, J
 
 void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text, EUnknownMember p_unknown) {
     const Place root{.Name = p_type.Members().Name};
+    // While parsing: copying or printing a value that is nested deeply enough exhausts the stack.
+    const auto limitDepth = [&](int p_depth, Json::parse_event_t, Json&) {
+        if (p_depth > MAX_NESTING) root.Raise("is nested too deeply");
+        return true;
+    };
     try {
-        Reader(p_unknown).Read(p_type, p_value, Json::parse(p_text), root);
+        Reader(p_unknown).Read(p_type, p_value, Json::parse(p_text, limitDepth), root);
     } catch (const Json::exception& error) {
         root.Raise(error.what());
     }

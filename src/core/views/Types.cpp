@@ -15,8 +15,11 @@ static void ReleaseScene(const T& p_value, Contexts&, Entity&) {
     if (p_value.Operation) p_value.Operation->Release();
 }
 
+/// A mark that authors may leave on an object. It does nothing.
+struct DestroyOnStart final : Engine::Component {};
+
 void AddViewTypes(TypeTable& p_types) {
-    Assets::AddSceneComponents<Views::EntityView>();
+    Assets::AddSceneComponents<Views::EntityView, DestroyOnStart>();
     p_types.OnLeaving<Views::ViewPrefabInstance>(Views::ReleaseView);
     p_types.OnLeaving<Views::Scenes::ViewSceneInstance>(ReleaseScene);
     p_types.OnLeaving<Assets::SceneAssetRequest>(ReleaseScene);

@@ -6,6 +6,7 @@
 #include "ecs/Retained.h"
 #include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/Listener.h"
+#include "engine/Failure.h"
 
 namespace Drovix {
 
@@ -80,12 +81,24 @@ void EventSystem::Deliver() {
     }
 }
 
+void EventSystem::Tell(AnyListener& p_listener, Entity& p_entity, const AnyComponent& p_component) {
+    const std::type_info& type = typeid(p_listener);  // it may not outlive the call
+    try {
+        p_listener.Hear(p_entity, p_component);
+    } catch (...) {
+        const std::string name = Engine::NameOfType(type);
+        const Engine::Place place(name);
+        Engine::Place::Note();
+        throw;
+    }
+}
+
 void EventSystem::Call(Entity& p_entity) const {
     // Held: a listener may replace the component, or register and unregister others. All hear of the same change.
     const AnyComponent component = m_event.IsRemoval ? AnyComponent() : p_entity.Get(m_event.Component);
     const AnyComponent list = p_entity.Get(m_event.Listeners);
     for (const Engine::Ref<AnyListener>& listener : list.As<ListenerList>().Value)
-        if (listener) listener->Hear(p_entity, component);
+        if (listener) Tell(*listener, p_entity, component);
 }
 
 namespace {

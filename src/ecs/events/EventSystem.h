@@ -11,6 +11,8 @@
 
 namespace Drovix {
 
+class AnyListener;
+
 /// A change event of a context: a component was added or replaced, or it was removed.
 struct EventRow {
     std::string_view Context;
@@ -41,6 +43,7 @@ private:
     void Deliver();
     bool Concerns(const Entity& p_entity) const;
     void Call(Entity& p_entity) const;
+    static void Tell(AnyListener& p_listener, Entity& p_entity, const AnyComponent& p_component);
 
     const EventRow m_event;
     const Context& m_context;

@@ -45,7 +45,6 @@ TEST_F(AssetLoadTest, IsSharedAndFreedWithItsLastHolder) {
 }
 
 TEST_F(AssetLoadTest, BuildsTreesOfObjects) {
-    Engine::SetLayerNames({"Default", "Obstacles"});
     const TestContent content({
         {"Box",
          {"Object", R"({"Position": {"y": 1}, "Scale": {"x": 2, "y": 2, "z": 2}, "Components": {"BoxCollider": {}}})"}},
@@ -63,7 +62,7 @@ TEST_F(AssetLoadTest, BuildsTreesOfObjects) {
     ASSERT_EQ(yard.Roots().size(), 2u);
     const Engine::Object& wall = *yard.Roots()[0];
     EXPECT_EQ(wall.Name() + "/" + wall.Children()[0]->Name(), "Wall/Gate");
-    EXPECT_EQ(wall.Layer(), 1);
+    EXPECT_EQ(wall.Layer(), Engine::LayerNamed("Obstacles"));
     EXPECT_EQ(wall.FindAll<Engine::BoxCollider>()[0]->Get().Size, (Vector3{8, 2, 1}));
     EXPECT_TRUE(wall.FindAll<Engine::BoxCollider>()[1]->IsTrigger());
     EXPECT_FALSE(wall.Children()[0]->IsActive());
@@ -101,6 +100,19 @@ TEST_F(AssetLoadTest, SaysWhatIsWrongAndWhere) {
          {"EntityTemplate", R"({"DamageTaken": {}})"},
          "DamageTaken: may be Drovix.Combat.Damages.DamageTaken or Drovix.Cards.Conditions.DamageTaken: write more of "
          "the name"},
+        {"Request",
+         {"EntityTemplate", R"({"PrefabAssetRequest": {}})"},
+         "PrefabAssetRequest: only the program may give that component"},
+        {"Clock", {"EntityTemplate", R"({"Tick": {}})"}, "Tick: only the program may give that component"},
+        {"Hen",
+         {"EntityTemplate", R"({"CreateEntities": {"Templates": ["Egg"]}})"},
+         R"(CreateEntities.Templates: "Hen" creates itself, without end)"},
+        {"Egg",
+         {"EntityTemplate", R"({"CreateEntities": {"Templates": ["Hen"]}})"},
+         R"(CreateEntities.Templates: "Egg" creates itself, without end)"},
+        {"CopyOfScene",
+         {"Object", R"({"Template": "NoLayer"})", {"NoLayer"}},
+         R"(Template: "NoLayer" is of type Scene, must be Object)"},
         {"NoCollider",
          {"Object", R"({"Children": [{"Components": {"BoxColider": {}}}]})"},
          "Children[0]: Components: BoxColider: no scene object can have a component of that name"},
@@ -128,9 +140,16 @@ TEST_F(AssetLoadTest, SaysWhatIsWrongAndWhere) {
     EXPECT_TRUE(Log.Contains("Asset \"Nothing\": no catalogue has it"));
 }
 
+TEST_F(AssetLoadTest, FailsWhatIsBuiltOnSomethingBroken) {
+    const TestContent content(
+        {{"Plank", {"Object", "{"}}, {"Raft", {"Object", R"({"Template": "Plank"})", {"Plank"}}}});
+    EXPECT_FALSE(Load("Raft")->Prefab());
+    EXPECT_TRUE(Log.Contains("Asset \"Raft\": depends on \"Plank\", which is broken"));
+}
+
 TEST_F(AssetLoadTest, EndsWhenAssetsDependOnEachOther) {
     const TestContent content({{"Hen", {"Object", "{}", {"Egg"}}}, {"Egg", {"Object", "{}", {"Hen"}}}});
-    EXPECT_TRUE(Load("Hen")->Prefab());
+    EXPECT_FALSE(Load("Hen")->Prefab());
     EXPECT_TRUE(Log.Contains("Asset \"Hen\": depends on itself"));
 }
 

@@ -5,9 +5,9 @@
 #include <map>
 #include <string>
 
-#include "app/Program.h"
 #include "core/assets/Catalogues.h"
 #include "core/types/Json.h"
+#include "tests/TestMatch.h"
 
 namespace Drovix::Assets {
 
@@ -19,11 +19,11 @@ public:
         std::vector<std::string> Dependencies = {};
     };
 
-    /// By key, which must be new in this process.
+    /// By key. They are beside the content of the game, and in place of what it has under the same key.
     explicit TestContent(const std::map<std::string, File>& p_files) {
-        PartsOfProgram();  // declares the types
         std::string catalogue = "{";
         for (const auto& [key, file] : p_files) {
+            AllCatalogues().Remove(key);
             Write(Folder / "test" / (key + ".json"), file.Text);
             catalogue += (catalogue == "{" ? "" : ",\n") + ToJson(key) + ": " +
                          ToJson(CatalogueEntry{file.Type, key + ".json", file.Dependencies});
@@ -44,7 +44,7 @@ public:
     const std::filesystem::path Folder = testing::TempDir() + "/content." + std::to_string(getpid());
 
 private:
-    const Catalogues m_before = AllCatalogues();
+    const Catalogues m_before = (TestMatch::ConfigsOfGame(), AllCatalogues());
 };
 
 }

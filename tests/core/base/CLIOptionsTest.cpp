@@ -87,20 +87,23 @@ TEST(CLIOptions, ReadEveryOptionFromTheCommandLineAndTheEnvironment) {
 
 TEST(CLIOptions, ReadRoles) {
     const std::pair<const char*, int> cases[] = {
-        {"server", 1},
-        {"Server,Client", 3},
-        {"relay, SERVER", 5},
-        {"ClientRelay", 6},
-        {"all", -1},
-        {"7", 7},
-        {"0", 0},
-        {"nonsense", 2},
-        {"server,x", 2},
-        {"", 2},
+        {"server", 1},      {"Server,Client", 3}, {"relay, SERVER", 5},
+        {"ClientRelay", 6}, {"all", -1},          {"7", 7},
+        {"nonsense", 2},    {"server,x", 2},      {"", 2},
         {"99999999999", 2},
     };
     for (const auto& [text, roles] : cases) EXPECT_EQ(static_cast<int>(Parse({"-m", text}).Target), roles) << text;
     EXPECT_EQ(Parse({"-m", "Server"}, {{"DROVIX_MODE", "relay"}}).Target, ETarget::Relay) << "the environment wins";
+}
+
+TEST(CLIOptions, NameWhatTheyDoNotUnderstandAndRefuseWhatCannotWork) {
+    const Engine::LogCapture log;
+    Parse({"--mode=sever", "--mdoe=server", "--pasword", "secret", "--port=abc"});
+    for (const char* named : {"\"sever\"", "\"--mdoe\"", "\"--pasword\"", "Argument 4", "\"abc\""})
+        EXPECT_TRUE(log.Contains(named)) << named;
+    EXPECT_FALSE(log.Contains("secret"));
+    for (const char* argument : {"--mode=8", "--mode=0", "--port=99999", "--port_relay=-1"})
+        EXPECT_THROW(Parse({argument}), CommandLineError) << argument;
 }
 
 TEST(CLIOptions, FallBackWhereAValueMakesNoSense) {

@@ -51,6 +51,8 @@ TEST(SafeEnumerable, GivesUpAfterTheTimeOut) {
     std::recursive_timed_mutex monitor;
     EXPECT_EQ(ErrorWhileLocked(slim, SafeSlimEnumerable(peers, slim, 1)), "DeadLock");
     EXPECT_EQ(ErrorWhileLocked(monitor, SafeEnumerable(peers, monitor, 1, "peers")), "peers");
+    const std::unique_lock writing(slim);
+    EXPECT_THROW(SafeSlimEnumerable(peers, slim, 1).begin(), LockRecursionException) << "held by this very thread";
     const std::unique_lock held(monitor);
     for (int peer : SafeEnumerable(peers, monitor)) EXPECT_EQ(peer, 1) << "the same thread may enter again";
 }

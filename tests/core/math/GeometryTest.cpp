@@ -88,5 +88,13 @@ TEST(Vector2Util, TurnsCounterClockwise) {
     EXPECT_NEAR(turned.Y, 2, 1e-6f);
 }
 
+TEST(Raycast2DLineRect, FindsWhereTwoSegmentsCross) {
+    using namespace Raycast2DLineRect;
+    EXPECT_EQ(RayToRay({0, 0}, {4, 4}, {0, 2}, {2, -2}), 0.25f);
+    EXPECT_EQ(RayToHoriz({1, 0}, {0, 4}, 0, 3, 2), 0.75f);
+    EXPECT_EQ(RayToVert({0, 5}, {4, 0}, 2, 0, 3), NO_HIT) << "passes above it";
+    EXPECT_EQ(RayToHoriz({0, 3}, {4, 0}, 0, 3, 2), NO_HIT) << "parallel";
+}
+
 }
 }

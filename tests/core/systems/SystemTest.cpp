@@ -6,7 +6,9 @@
 #include "core/components/TimeComponents.h"
 #include "core/loop/MainFeature.h"
 #include "core/systems/DrovFeature.h"
+#include "core/systems/DrovJobSystem.h"
 #include "core/systems/Scheduled.h"
+#include "engine/Failure.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix {
@@ -133,6 +135,37 @@ TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
     EXPECT_EQ(replay.Now, 120u) << "the next tick must not start in the past";
     EXPECT_TRUE(replay.Applied);
     Failing::IsFailing = false;
+}
+
+TEST_F(SystemTest, ThatFailAreNamedInTheLogAndTheirRepeatsCounted) {
+    static constexpr FeatureRow MEMBERS[] = {{"", ALWAYS, {"Failing", "", &Make<Failing>}}};
+    const auto members = [] { return std::span<const FeatureRow>(MEMBERS); };
+    const SystemRow ROWS[] = {{ESimulationOrder::After, 1, ETarget::All, {"Risky", "", nullptr, members}}};
+    MainFeature feature(Role, ROWS, std::make_unique<Replay>());
+    Failing::IsFailing = true;
+    for (int tick = 0; tick < 30; ++tick) {
+        try {
+            feature.Execute();
+        } catch (...) {
+            Engine::LogFailure("the loop", std::current_exception());
+        }
+    }
+    Failing::IsFailing = false;
+    ASSERT_EQ(Log.Lines().size(), 2u);
+    EXPECT_EQ(Log.Lines()[0].Text, "Client > After > Risky > Failing: broken");
+    EXPECT_EQ(Log.Lines()[1].Text, "Client > After > Risky > Failing: broken (10 times)");
+}
+
+struct Adder : DrovJobSystem<GameEntity> {
+    static constexpr auto Whom = AllOf<Id>();
+    static inline std::atomic<uint32_t> Sum = 0;
+    void Process(const GameEntity& p_entity) override { Sum += p_entity.Get<Id>().Value; }
+};
+
+TEST_F(SystemTest, AsJobsTakeEachEntityOnce) {
+    for (uint32_t id = 1; id <= 100; ++id) Role.game.CreateEntity().Add<Id>({id});
+    Make<Adder>(Role)->Execute();
+    EXPECT_EQ(Adder::Sum, 5050u);
 }
 
 struct Spawner : DrovSystem {

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "core/assets/Catalogues.h"
+#include "core/base/ContentFolder.h"
 #include "engine/Layers.h"
 #include "tests/core/types/Railway.h"
 
@@ -30,8 +32,6 @@ TEST(Json, ReadsBackWhatItWrote) {
         const std::string text = ToJson(train);
         EXPECT_EQ(ToJson(FromJson<Railway::Train>(text)), text);
     }
-    const Curve step{{{0, 0, -INFINITY, 0}}, {}, {}};
-    EXPECT_EQ(FromJson<Curve>(ToJson(step)).Keys[0].InTangent, INFINITY);
 }
 
 TEST(Json, KeepsWhatTheTextLacks) {
@@ -43,6 +43,7 @@ TEST(Json, ReadsLayersByName) {
     EXPECT_EQ(FromJson<LayerMask>(R"(["Water", "Ground"])").Value, 5);
     EXPECT_EQ(FromJson<LayerMask>(R"({"Value": 3})").Value, 3);
     EXPECT_THROW(FromJson<LayerMask>(R"(["Fire"])"), JsonError);
+    Assets::ContentCatalogsInitializer::LoadNames(ContentFolder());
 }
 
 TEST(Json, NamesThePlaceOfAnError) {
@@ -69,6 +70,20 @@ TEST(Json, NamesThePlaceOfAnError) {
 }
 
 TEST(Json, RefusesToWriteWhatIsNoNumber) { EXPECT_THROW(ToJson(Vector2{NAN, 0}), JsonError); }
+
+TEST(Json, RefusesDeepNestingWhereverItStands) {
+    const std::string deep = std::string(100000, '[') + std::string(100000, ']');
+    EXPECT_THROW(FromJson<LayerMask>(deep), JsonError);
+    EXPECT_THROW(FromJson<Curve>(R"({"keys":)" + deep + "}"), JsonError);
+}
+
+TEST(Json, ReadsBackTheExtremesThatItWrites) {
+    using Limits = std::numeric_limits<float>;
+    const Curve curve{{{Limits::lowest(), Limits::max(), -Limits::infinity(), Limits::infinity()},
+                       {Limits::denorm_min(), Limits::min()}}};
+    EXPECT_EQ(FromJson<Curve>(ToJson(curve)), curve);
+    EXPECT_THROW(FromJson<Vector2>(R"({"x":3.5e38})"), JsonError);
+}
 
 }
 }

@@ -1,0 +1,28 @@
+#include "core/assets/ContentCheck.h"
+
+#include <gmock/gmock.h>
+
+#include "core/base/ContentFolder.h"
+#include "tests/core/assets/TestContent.h"
+
+namespace Drovix::Assets {
+namespace {
+
+TEST(ContentCheck, FindsWhatWouldKeepTheGameFromStarting) {
+    const TestContent content({
+        {"Hen", {"Object", "{}", {"Egg"}}},
+        {"Egg", {"Object", "{}", {"Hen"}}},
+        {"Dusk", {"ColorPalette", "{}"}},
+        {"ConfigCollection.asset", {"ConfigCollection", R"({"Configs": ["Dusk"]})"}},
+        {"Tile", {"EntityTemplate", R"({"ClientViewScene": {"SceneRef": "Hen"}})"}},
+    });
+    TestContent::Write(content.Folder / CONTENT_CATALOGS_LIST, R"({"Catalogs": ["test"]})");
+    TestContent::Write(content.Folder / "layers.json", ToJson(std::vector<std::string>(33, "Layer")));
+    const std::vector<std::string> problems = CheckContent(content.Folder);
+    for (const char* problem : {"Hen.json): depends on itself", "\"Dusk\" is no configuration", "has 33 layers",
+                                "\"Hen\" is of type Object, must be Scene", "NetworkConfigComponent has no config"})
+        EXPECT_THAT(problems, testing::Contains(testing::HasSubstr(problem)));
+}
+
+}
+}
