@@ -48,7 +48,7 @@ TEST(WorldTransformComputer, EndsInACircleOfParents) {
     snake.Add<Parent>({snake.Get<Id>().Value});
     EXPECT_EQ(GetWorldPosition(&snake), (Vector3{65, 0, 0}));
     GetWorldPosition(&snake);
-    EXPECT_EQ(match.Log.Lines().size(), 1u);
+    EXPECT_EQ(std::ranges::count(match.Log.Lines(), Engine::ELogLevel::Error, &Engine::LogLine::Level), 1);
 }
 
 }
