@@ -1,0 +1,152 @@
+#include <algorithm>
+#include <cmath>
+#include <deque>
+
+#include "core/base/JDebug.h"
+#include "core/life/Destruction.h"
+#include "core/math/Numbers.h"
+#include "core/systems/Scheduled.h"
+#include "gameplay/modifiers/ModifierHelpers.h"
+#include "gameplay/modifiers/Stats.h"
+
+namespace Drovix::Modifiers {
+
+float ModifierHelpers::Apply(float p_value, EModifierOperation p_operation, float p_operand) {
+    switch (p_operation) {
+        case EModifierOperation::Add: return p_value + p_operand;
+        case EModifierOperation::AddPercentage: return p_value * (p_operand * 0.01f + 1);
+        case EModifierOperation::Multiply: return p_value * p_operand;
+        case EModifierOperation::Divide: return p_value / p_operand;
+    }
+    JDebug::LogError("Unknown operation: " + std::to_string(static_cast<int32_t>(p_operation)));
+    return p_value;
+}
+
+int32_t ModifierHelpers::Apply(int32_t p_value, EModifierOperation p_operation, float p_operand) {
+    return ToInteger<int32_t>(Apply(static_cast<float>(p_value), p_operation, p_operand));
+}
+
+uint8_t ModifierHelpers::Apply(uint8_t p_value, EModifierOperation p_operation, float p_operand) {
+    const float result = Apply(static_cast<float>(p_value), p_operation, p_operand);
+    return std::isfinite(result) ? ToInteger<uint8_t>(result) : 0;
+}
+
+namespace {
+
+/// The modifiers of one component of one entity, also those that are about to be destroyed: first those that are
+/// applied, in their order, then the new ones.
+class Stack {
+public:
+    Stack(Contexts& p_role, const GameEntity& p_target, const Stat& p_stat) : m_stat(p_stat) {
+        for (ModifiersEntity& modifier : p_role.modifiers.Find<Indices::ModifierTargetId>(p_target.Get<Id>().Value))
+            if (std::ranges::any_of(p_stat.Effects, [&](ComponentNumber p_effect) { return modifier.Has(p_effect); }))
+                m_modifiers.push_back(&modifier);
+        std::ranges::stable_sort(m_modifiers, {}, [](const ModifiersEntity* p_modifier) {
+            return p_modifier->Has<ModifierOrder>() ? p_modifier->Get<ModifierOrder>().Order : 256;
+        });
+    }
+
+    AnyComponent Unmodified(const GameEntity& p_target) const {
+        const auto end = std::ranges::find_if_not(m_modifiers, &ModifiersEntity::Has<ModifierOrder>);
+        if (end == m_modifiers.begin()) return p_target.Get(m_stat.Component);
+        return m_stat.Undo(p_target, {m_modifiers.begin(), end});
+    }
+
+    void ApplyTo(GameEntity& p_target, AnyComponent p_unmodified) const {
+        const AnyComponent before = p_target.Get(m_stat.Component);
+        if (p_unmodified != before) p_target.Put(m_stat.Component, std::move(p_unmodified));
+        int order = 0;
+        for (ModifiersEntity* modifier : m_modifiers) {
+            if (!modifier->Is<Destroyed>()) {
+                m_stat.Apply(p_target, *modifier);
+                modifier->Replace<ModifierOrder>({static_cast<uint8_t>(std::min(order++, 255))});
+            } else if (modifier->Has<ModifierOrder>()) {
+                // Its backup is of no use any more, and must not be restored while it waits for its end.
+                modifier->Remove<ModifierOrder>();
+            }
+        }
+        m_stat.Settle(p_target, before);
+    }
+
+private:
+    const Stat& m_stat;
+    std::vector<ModifiersEntity*> m_modifiers;
+};
+
+const Stat* StatOf(const GameEntity& p_target, ComponentNumber p_number) {
+    const auto stat = std::ranges::find(AllStats(), p_number, &Stat::Component);
+    return stat != AllStats().end() && p_target.Has<Id>() && p_target.Has(p_number) ? &*stat : nullptr;
+}
+
+}
+
+AnyComponent ModifierHelpers::GetUnmodified(Contexts& p_role, const GameEntity& p_target, ComponentNumber p_number) {
+    const Stat* stat = StatOf(p_target, p_number);
+    return stat ? Stack(p_role, p_target, *stat).Unmodified(p_target) : p_target.Get(p_number);
+}
+
+void ModifierHelpers::SetUnmodified(Contexts& p_role, GameEntity& p_target, ComponentNumber p_number,
+                                    AnyComponent p_component) {
+    if (const Stat* stat = StatOf(p_target, p_number))
+        Stack(p_role, p_target, *stat).ApplyTo(p_target, std::move(p_component));
+    else
+        p_target.Put(p_number, std::move(p_component));
+}
+
+struct AbandonedModifiersDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<Modifier>();
+    void Update(ModifiersEntity& p_modifier) {
+        const uint32_t creator = p_modifier.Get<Modifier>().CreatorId;
+        if (!Cards().Find<Indices::Id>(creator) && !Game().Find<Indices::Id>(creator)) p_modifier.Set<Destroyed>(true);
+    }
+};
+
+/// Applies the modifiers of a component anew when one has come or gone.
+struct ModifiersApplier : DrovSystem {
+    void Initialize() {
+        for (const Stat& stat : AllStats()) {
+            const MatcherOf<In::Modifiers> whom(
+                Matcher({NUMBER<In::Modifiers, Modifier>}, stat.Effects, {NUMBER<In::Modifiers, Destroyed>}));
+            m_changed.emplace_back(Modifiers().GetGroup(whom).Untyped(), ETrigger::AddedOrRemoved).SetActive(true);
+        }
+    }
+
+    void Execute() {
+        for (size_t i = 0; i < m_changed.size(); ++i) {
+            if (m_changed[i].Entities().empty()) continue;
+            TakeTargets(m_changed[i]);
+            for (const uint32_t id : m_targets) Reapply(Game().Find<Indices::Id>(id), AllStats()[i]);
+        }
+    }
+
+private:
+    void TakeTargets(Collector& p_changed) {
+        m_targets.clear();
+        for (Entity& entity : p_changed.Entities()) {
+            const auto* modifier = static_cast<ModifiersEntity&>(entity).TryGet<Modifier>();
+            if (modifier && std::ranges::find(m_targets, modifier->TargetId) == m_targets.end())
+                m_targets.push_back(modifier->TargetId);
+        }
+        p_changed.Clear();
+    }
+
+    void Reapply(GameEntity* p_target, const Stat& p_stat) {
+        if (!p_target || !p_target->Has(p_stat.Component)) return;
+        const Stack stack(Role(), *p_target, p_stat);
+        stack.ApplyTo(*p_target, stack.Unmodified(*p_target));
+    }
+
+    std::deque<Collector> m_changed;  // one for each stat
+    std::vector<uint32_t> m_targets;
+};
+
+/// Not in the cleanup: a modifier that ends later in the phase must wait for the applier to take it back.
+struct ModifiersDestroySystem : DestroySystem<ModifiersEntity> {
+    ModifiersDestroySystem() : DestroySystem(EStep::Execute) {}
+};
+
+}
+
+SCHEDULED(Modifiers::AbandonedModifiersDestroyer)
+SCHEDULED(Modifiers::ModifiersApplier)
+SCHEDULED(Modifiers::ModifiersDestroySystem)
