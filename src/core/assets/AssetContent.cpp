@@ -125,12 +125,18 @@ AssetContent ReadScene(const std::string& p_text, const CatalogueEntry& p_asset)
     return scene;
 }
 
+AssetContent ReadMaterial(const std::string& p_text, const CatalogueEntry&) {
+    ParseContent(p_text);
+    return AllTypes().Find("Drovix.Engine.MaterialSettings")->FromJson(p_text);
+}
+
 struct AssetTypeRow {
     std::string_view Name;
     AssetContent (*Read)(const std::string& p_text, const CatalogueEntry& p_asset);
 };
 constexpr AssetTypeRow TYPES[] = {
     {"EntityTemplate", ReadEntityTemplate},
+    {"Material", ReadMaterial},
     {"Object", ReadObject},
     {"Scene", ReadScene},
     {"Text", [](const std::string& p_text, const CatalogueEntry&) -> AssetContent { return p_text; }},

@@ -13,6 +13,8 @@
 
 namespace Drovix::Engine {
 struct ComponentType;
+struct Pixels;
+struct RenderMesh;
 }
 
 namespace Drovix::Assets {
@@ -51,7 +53,8 @@ struct SceneContent {
 
 /// Any described value is an AnyComponent, a text is as it stands in the file.
 using AssetContent =
-    std::variant<std::monostate, AnyComponent, EntityTemplateContent, ObjectContent, SceneContent, std::string>;
+    std::variant<std::monostate, AnyComponent, EntityTemplateContent, ObjectContent, SceneContent, std::string,
+                 std::shared_ptr<const Engine::RenderMesh>, std::shared_ptr<const Engine::Pixels>>;
 
 bool IsAssetType(std::string_view p_type);
 

@@ -37,6 +37,12 @@ public:
         return Value().Is<T>() ? &Value().As<T>() : nullptr;
     }
     const std::string* GetText() const { return m_isDone ? std::get_if<std::string>(&m_content) : nullptr; }
+    /// A model or a picture: Engine::RenderMesh, Engine::Pixels.
+    template <class T>
+    std::shared_ptr<const T> GetShared() const {
+        const auto* shared = m_isDone ? std::get_if<std::shared_ptr<const T>>(&m_content) : nullptr;
+        return shared ? *shared : nullptr;
+    }
     /// A template to clone; that of an entity has the component EntityTemplate.
     Engine::Object* Prefab() const { return m_prefab.Get(); }
     /// Makes a scene with its objects, as often as it is asked to.

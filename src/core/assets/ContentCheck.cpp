@@ -9,6 +9,7 @@
 #include "core/assets/SceneComponents.h"
 #include "core/localization/TermTable.h"
 #include "core/types/TypeTable.h"
+#include "engine/render/Art.h"
 
 namespace Drovix::Assets {
 namespace {
@@ -85,6 +86,8 @@ private:
         if (&p_type == &InfoOf<ObjectReference>()) return "EntityTemplate Object";
         if (&p_type == &InfoOf<SpriteReference>()) return "Sprite";
         if (&p_type == &InfoOf<PictureReference>()) return "Picture";
+        if (&p_type == &InfoOf<ModelReference>()) return "Model";
+        if (&p_type == &InfoOf<MaterialReference>()) return "Material";
         return nullptr;
     }
 

@@ -12,6 +12,7 @@ namespace Drovix {
 void AddAssetTypes(TypeTable& p_types) {
     using namespace Engine;
     p_types.Add<Configs::ConfigCollection>();
+    AddRenderTypes(p_types);
     Assets::AddSceneComponents<BoxCollider, CapsuleCollider, CharacterController, MeshCollider, RigidBody,
                                SphereCollider>();
 }

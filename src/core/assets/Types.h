@@ -5,5 +5,7 @@ namespace Drovix {
 
 class TypeTable;
 void AddAssetTypes(TypeTable& p_types);
+/// What is drawn, and its way from the catalogues to the renderers.
+void AddRenderTypes(TypeTable& p_types);
 
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <nlohmann/json.hpp>
 
+#include "core/math/ColorExtension.h"
 #include "engine/Layers.h"
 
 namespace Drovix {
@@ -266,6 +267,10 @@ public:
                     CurveOf(*static_cast<Curve*>(p_value), p_json, p_place);
                 else if (&p_type == &InfoOf<LayerMask>() && p_json.is_array())
                     Layers(*static_cast<LayerMask*>(p_value), p_json, p_place);
+                else if (&p_type == &InfoOf<Color>() && p_json.is_string())
+                    Html(*static_cast<Color*>(p_value), p_json, p_place);
+                else if (HasAxes(p_type) && p_json.is_array())
+                    Axes(p_type, p_value, p_json, p_place);
                 else
                     Struct(p_type, p_value, p_json, p_place);
                 break;
@@ -354,6 +359,19 @@ private:
         }
         const std::optional<int64_t> number = p_type.FindValue(p_place.Name);
         if (!number || !p_type.Store(p_key, *number)) p_place.Raise("is no key of this map");
+    }
+
+    static void Html(Color& p_color, const Json& p_json, const Place& p_place) {
+        if (!ColorExtension::TryGetColorFromHtml(p_json.get_ref<const std::string&>(), p_color))
+            p_place.Raise(p_json.dump() + " is no colour, as \"#3d9bff\" or \"#3d9bff80\" are");
+    }
+
+    void Axes(const TypeInfo& p_type, void* p_value, const Json& p_json, const Place& p_place) const {
+        const auto& fields = p_type.Members().Fields;
+        if (p_json.size() != fields.size()) p_place.Raise("must have " + std::to_string(fields.size()) + " numbers");
+        for (size_t i = 0; i < fields.size(); ++i)
+            Read(*fields[i].Type, static_cast<char*>(p_value) + fields[i].Offset, p_json[i],
+                 {.Parent = &p_place, .Index = i});
     }
 
     /// People name the layers, where the program has written their bits.

@@ -1,0 +1,65 @@
+// How renderers come by the models, pictures and materials that content names by key.
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "engine/Values.h"
+
+namespace Drovix {
+using ModelReference = AssetReferenceTo<struct ModelKind>;
+using MaterialReference = AssetReferenceTo<struct MaterialKind>;
+}
+
+namespace Drovix::Engine {
+
+struct MaterialSettings;
+struct Pixels;
+struct RenderMesh;
+
+/// One asset on its way. It stays loaded as long as this lives. Main thread only.
+class IArtLoad {
+public:
+    virtual ~IArtLoad() = default;
+    virtual bool IsDone() = 0;
+    // Null when it failed, or is something else.
+    virtual std::shared_ptr<const RenderMesh> Mesh() const = 0;
+    virtual std::shared_ptr<const Pixels> Picture() const = 0;
+};
+
+/// Handed in by whoever knows the content, at the start of the program. Without it every key fails.
+struct ArtSource {
+    std::function<std::unique_ptr<IArtLoad>(const std::string& p_key)> Load;
+    /// At once: the files are tiny, and a material is changed and copied as soon as it is named. Throws. Any thread.
+    std::function<MaterialSettings(const std::string& p_key)> ReadMaterial;
+    /// The text of a file among the shaders: "Lit.glsl". Throws.
+    std::function<std::string(const std::string& p_file)> ReadShader;
+
+    static ArtSource& Instance();
+};
+
+/// A model that is loaded when it is first asked for: who never draws it, as a server, never loads it.
+class LazyModel {
+public:
+    /// A mesh comes before a key.
+    void Set(const ModelReference& p_model, std::shared_ptr<const RenderMesh> p_mesh);
+    /// Null while it is on its way, or when none is named. A plain stand-in when it failed.
+    const std::shared_ptr<const RenderMesh>& Get() {
+        if (m_isAwaited) Poll();
+        return m_mesh;
+    }
+    bool IsAwaited() const { return m_isAwaited; }
+
+private:
+    void Poll();
+
+    Text m_key;
+    bool m_isAwaited = false;
+    std::unique_ptr<IArtLoad> m_load;
+    std::shared_ptr<const RenderMesh> m_mesh;
+};
+
+/// How often somebody has asked for art that was still on its way. It stands still over a picture that is complete.
+uint64_t& ArtMisses();
+
+}

@@ -1,0 +1,164 @@
+#include "engine/render/DrawList.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "engine/render/Lighting.h"
+#include "engine/render/Renderer.h"
+
+namespace Drovix::Engine {
+
+/// Of half the picture's height: the radius below which a thing is left out, at a detail bias of 1.
+static constexpr float SMALLEST_SHARE = 0.012f;
+
+Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
+    return {&p_camera, p_camera.Pose(), p_camera.WorldToClip(p_aspect), p_aspect};
+}
+
+void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
+    const CameraSettings& camera = p_view.Source->Get();
+    m_view = p_view;
+    m_isForShadows = p_sun != nullptr;
+    m_frustum = Frustum(p_sun ? *p_sun : p_view.WorldToClip);
+    const float halfHeight = camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2);
+    m_smallestRatio = SMALLEST_SHARE * halfHeight / std::max(Quality().DetailBias, 0.01f);
+    m_bucketCount = 0;
+    m_items.clear();
+    m_gatheredInstances.clear();
+    m_gatheredCorners.clear();
+    BoneRows.clear();
+    Renderer::ForEachShown([&](Renderer& p_renderer) {
+        const int32_t layer = p_renderer.Owner().Layer() & 31;
+        if (!camera.CullingMask.Contains(layer)) return;
+        m_layerDistance = camera.LayerCullDistances[layer];
+        p_renderer.AddTo(*this);
+    });
+    Instances.clear();
+    FinishOpaque();
+    FinishTransparent();
+}
+
+bool DrawList::Sees(const Sphere& p_reach, float p_maxDistance) const {
+    if (!m_frustum.Touches(p_reach)) return false;
+    const Vector3 away = p_reach.Center - m_view.Pose.Position;
+    const float distance = away.Length();
+    if (p_reach.Radius < distance * m_smallestRatio) return false;
+    if (p_maxDistance > 0 && distance - p_reach.Radius > p_maxDistance) return false;
+    if (m_layerDistance <= 0) return true;
+    const float counted = m_view.Source->Get().CullsSpherically ? distance : Dot(away, m_view.Pose.Z);
+    return counted - p_reach.Radius <= m_layerDistance;
+}
+
+static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
+    const auto& [x, y, z, position] = p_frame;
+    return {{{x.X, y.X, z.X, position.X}, {x.Y, y.Y, z.Y, position.Y}, {x.Z, y.Z, z.Z, position.Z}}};
+}
+
+void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
+                       std::span<const Matrix> p_bones) {
+    Batch batch{.Mesh = &p_mesh,
+                .IsMirrored = Dot(Cross(p_pose.X, p_pose.Y), p_pose.Z) < 0,
+                .FirstBoneRow = p_bones.empty() ? 0 : static_cast<uint32_t>(BoneRows.size()),
+                .BoneRows = static_cast<uint32_t>(3 * p_bones.size()),
+                .First = static_cast<uint32_t>(m_gatheredInstances.size()),
+                .Count = 1};
+    m_gatheredInstances.push_back({RowsOf(p_pose), p_tint});
+    for (const Matrix& bone : p_bones)
+        for (const Float4& row : RowsOf(bone)) BoneRows.push_back(row);
+    const bool cullsParts = p_mesh.SubMeshes.size() > 1 && p_bones.empty();
+    for (size_t i = 0; i < p_mesh.SubMeshes.size(); ++i) {
+        batch.Part = &p_mesh.SubMeshes[i];
+        if (cullsParts && !m_frustum.Touches(Sphere::Around(batch.Part->Box, p_pose))) continue;
+        batch.Look = p_renderer.SharedMaterial(i).get();
+        batch.Map = batch.Part->BaseMap.get();
+        const float distance = Distance(p_pose.Point(batch.Part->Box.Center), m_view.Pose.Position);
+        if (batch.Look->Blend == EBlend::Opaque)
+            AddOpaque(batch, distance);
+        else if (!m_isForShadows)
+            m_items.push_back({batch, 0, distance});
+    }
+}
+
+static bool CanJoin(const DrawList::Batch& p_left, const DrawList::Batch& p_right) {
+    const auto key = [](const DrawList::Batch& p_batch) {
+        return std::tie(p_batch.Part, p_batch.Look, p_batch.Map, p_batch.IsMirrored, p_batch.Masking);
+    };
+    return key(p_left) == key(p_right) && p_left.BoneRows + p_right.BoneRows == 0 && !p_left.Custom && !p_right.Custom;
+}
+
+void DrawList::AddOpaque(const Batch& p_batch, float p_distance) {
+    // Renderers of one kind mostly follow each other.
+    if (m_lastBucket >= m_bucketCount || !CanJoin(m_buckets[m_lastBucket].What, p_batch)) {
+        m_lastBucket = 0;
+        while (m_lastBucket < m_bucketCount && !CanJoin(m_buckets[m_lastBucket].What, p_batch)) ++m_lastBucket;
+    }
+    if (m_lastBucket == m_bucketCount) {
+        if (++m_bucketCount > m_buckets.size()) m_buckets.emplace_back();
+        m_buckets[m_lastBucket].What = p_batch;
+        m_buckets[m_lastBucket].Members.clear();
+    }
+    m_buckets[m_lastBucket].Members.emplace_back(p_distance, p_batch.First);
+}
+
+std::span<Vertex> DrawList::AddQuads(size_t p_count, const Material& p_material, Texture* p_map,
+                                     const Layering& p_layering) {
+    const auto first = static_cast<uint32_t>(m_gatheredCorners.size()), count = static_cast<uint32_t>(4 * p_count);
+    m_gatheredCorners.resize(first + count);
+    m_items.push_back(
+        {{.Look = &p_material, .Map = p_map, .Masking = p_layering.Masking, .First = first, .Count = count},
+         p_layering.Order,
+         Distance(p_layering.Center, m_view.Pose.Position)});
+    return std::span(m_gatheredCorners).subspan(first);
+}
+
+void DrawList::AddCustom(ICustomDraw& p_draw, const Layering& p_layering) {
+    if (m_isForShadows) return;
+    m_items.push_back({{.Custom = &p_draw, .Masking = p_layering.Masking},
+                       p_layering.Order,
+                       Distance(p_layering.Center, m_view.Pose.Position)});
+}
+
+/// From near to far: what is hidden is then not shaded.
+void DrawList::FinishOpaque() {
+    m_bucketOrder.clear();
+    for (uint32_t i = 0; i < m_bucketCount; ++i) {
+        if (!m_isForShadows) std::ranges::sort(m_buckets[i].Members);
+        m_buckets[i].Nearest = m_buckets[i].Members.front().first;
+        m_bucketOrder.push_back(i);
+    }
+    std::ranges::sort(m_bucketOrder, {}, [&](uint32_t p_index) {
+        const Bucket& bucket = m_buckets[p_index];
+        return std::tuple(bucket.What.Look->ShowsThroughWalls, bucket.What.BoneRows == 0, bucket.Nearest);
+    });
+    Opaque.clear();
+    for (const uint32_t index : m_bucketOrder) {
+        Batch& batch = Opaque.emplace_back(m_buckets[index].What);
+        batch.First = static_cast<uint32_t>(Instances.size());
+        batch.Count = static_cast<uint32_t>(m_buckets[index].Members.size());
+        for (const auto& [distance, place] : m_buckets[index].Members) Instances.push_back(m_gatheredInstances[place]);
+    }
+}
+
+void DrawList::FinishTransparent() {
+    std::ranges::sort(m_items, {}, [](const Item& p_item) {
+        return std::tuple(p_item.What.Masking != EMasking::IsMask, p_item.Order, -p_item.Distance, p_item.What.First,
+                          p_item.What.Part);
+    });
+    Transparent.clear();
+    Corners.clear();
+    for (const Item& item : m_items) {
+        const Batch& what = item.What;
+        if (Transparent.empty() || !CanJoin(Transparent.back(), what)) {
+            Transparent.push_back(what);
+            Transparent.back().First = static_cast<uint32_t>(what.Mesh ? Instances.size() : Corners.size());
+            Transparent.back().Count = 0;
+        }
+        Transparent.back().Count += what.Count;
+        if (what.Mesh)
+            Instances.push_back(m_gatheredInstances[what.First]);
+        else
+            std::copy_n(m_gatheredCorners.begin() + what.First, what.Count, std::back_inserter(Corners));
+    }
+}
+
+}

@@ -1,0 +1,122 @@
+// What one camera sees, or the sun, gathered from the renderers. Knows no device.
+#pragma once
+#include <span>
+#include <vector>
+
+#include "engine/render/Camera.h"
+#include "engine/render/Material.h"
+#include "engine/render/RenderMesh.h"
+
+namespace Drovix::Engine {
+
+class Renderer;
+
+/// A camera at the moment of a picture.
+struct Viewpoint {
+    const Camera* Source = nullptr;
+    Matrix Pose;
+    Matrix4 WorldToClip;
+    float Aspect = 1;
+
+    static Viewpoint Of(const Camera& p_camera, float p_aspect);
+};
+
+/// Something that talks to the device itself, among what is transparent: a canvas in the world.
+class ICustomDraw {
+public:
+    /// Depth is tested but not written, blending is premultiplied, both sides are drawn; it may leave all that changed.
+    virtual void Draw(const Viewpoint& p_view) = 0;
+
+protected:
+    ~ICustomDraw() = default;
+};
+
+enum class EMasking : uint8_t { None, InsideMask, OutsideMask, IsMask };
+VALUES(EMasking, None, InsideMask, OutsideMask, IsMask)
+
+/// Transparent things are drawn by their order, and within one from far to near.
+struct Layering {
+    Vector3 Center;
+    int32_t Order = 0;
+    EMasking Masking = EMasking::None;
+};
+
+/// Keeps its memory from picture to picture.
+class DrawList {
+public:
+    /// Asks every renderer. With a projection of the sun: for what casts shadows into it.
+    void Gather(const Viewpoint& p_view, const Matrix4* p_sun = nullptr);
+
+    // --- For renderers
+
+    const Viewpoint& View() const { return m_view; }
+    bool IsForShadows() const { return m_isForShadows; }
+    /// Whether something there, of the renderer that is being asked, is in sight, near enough and large enough.
+    bool Sees(const Sphere& p_reach, float p_maxDistance = 0) const;
+
+    /// Its sub-meshes, with the materials of the renderer. The bones lead from rest to the world, in place of the pose.
+    void AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
+                 std::span<const Matrix> p_bones = {});
+    /// Room for the corners of that many quads in the world, each clockwise. Valid until the next call.
+    std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
+    void AddCustom(ICustomDraw& p_draw, const Layering& p_layering);
+    /// Room for the bones of one mesh. Valid until the next call.
+    std::span<Matrix> BoneScratch(size_t p_count) { return std::span(m_boneScratch).first(p_count); }
+
+    // --- For the device
+
+    /// As the shaders take it.
+    struct Instance {
+        std::array<Float4, 3> Rows;
+        Color Tint;
+    };
+    /// One draw call: instances of a sub-mesh, or quads, or something custom.
+    struct Batch {
+        const Material* Look = nullptr;
+        Texture* Map = nullptr;
+        const RenderMesh* Mesh = nullptr;
+        const SubMesh* Part = nullptr;
+        ICustomDraw* Custom = nullptr;
+        bool IsMirrored = false;
+        EMasking Masking = EMasking::None;
+        uint32_t FirstBoneRow = 0, BoneRows = 0;
+        uint32_t First = 0, Count = 0;  ///< instances, or corners of quads
+    };
+    std::vector<Batch> Opaque;
+    std::vector<Batch> Transparent;
+    std::vector<Instance> Instances;
+    std::vector<Vertex> Corners;
+    std::vector<Float4> BoneRows;
+
+private:
+    struct Item {
+        Batch What;
+        int32_t Order = 0;
+        float Distance = 0;
+    };
+    /// Opaque instances that become one batch.
+    struct Bucket {
+        Batch What;
+        float Nearest = 0;
+        std::vector<std::pair<float, uint32_t>> Members;  // distance, place among the gathered instances
+    };
+    void AddOpaque(const Batch& p_batch, float p_distance);
+    void FinishOpaque();
+    void FinishTransparent();
+
+    Viewpoint m_view;
+    Frustum m_frustum{Matrix4()};
+    bool m_isForShadows = false;
+    float m_layerDistance = 0;
+    float m_smallestRatio = 0;  // of radius to distance
+
+    std::vector<Bucket> m_buckets;
+    size_t m_bucketCount = 0, m_lastBucket = 0;
+    std::vector<uint32_t> m_bucketOrder;
+    std::vector<Item> m_items;
+    std::vector<Instance> m_gatheredInstances;
+    std::vector<Vertex> m_gatheredCorners;
+    std::array<Matrix, RenderMesh::MAX_BONES> m_boneScratch;
+};
+
+}

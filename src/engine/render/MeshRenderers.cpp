@@ -1,0 +1,183 @@
+#include "engine/render/MeshRenderers.h"
+
+#include <algorithm>
+
+#include "engine/render/DrawList.h"
+
+namespace Drovix::Engine {
+
+void AMeshRenderer::SetMesh(std::shared_ptr<const RenderMesh> p_mesh) {
+    Change([&](MeshRendererSettings& p_settings) {
+        p_settings.Model = {};
+        p_settings.Mesh = std::move(p_mesh);
+    });
+}
+
+void AMeshRenderer::SetTint(Color p_tint) {
+    if (p_tint != Get().Tint) Change([&](MeshRendererSettings& p_settings) { p_settings.Tint = p_tint; });
+}
+
+void AMeshRenderer::OnSet() {
+    m_model.Set(Get().Model, Get().Mesh);
+    ForgetAuthoredMaterials();
+}
+
+std::shared_ptr<Material> AMeshRenderer::AuthoredMaterial(size_t p_index) {
+    const std::vector<MaterialReference>& named = Get().Materials;
+    if (!named.empty())
+        if (const Text key = named[std::min(p_index, named.size() - 1)].RuntimeKey()) return Material::Named(*key);
+    const RenderMesh* mesh = GetMesh().get();
+    if (!mesh || p_index >= mesh->SubMeshes.size()) return nullptr;
+    const Text key = mesh->SubMeshes[p_index].Material.RuntimeKey();
+    return key ? Material::Named(*key) : Material::Default();
+}
+
+/// Null when it has nothing for that list.
+static const RenderMesh* MeshFor(const DrawList& p_list, AMeshRenderer& p_renderer) {
+    const RenderMesh* mesh = p_renderer.GetMesh().get();
+    return mesh && (!p_list.IsForShadows() || (mesh->CastsShadows && p_renderer.Get().CastsShadows)) ? mesh : nullptr;
+}
+
+void MeshRenderer::AddTo(DrawList& p_list) {
+    const RenderMesh* mesh = MeshFor(p_list, *this);
+    if (!mesh) return;
+    const Matrix& pose = Owner().WorldMatrix();
+    if (p_list.Sees(Sphere::Around(mesh->Box, pose), Get().MaxDistance)) p_list.AddMesh(*this, *mesh, pose, Get().Tint);
+}
+
+// --- Instances
+
+void InstancesRenderer::SetInstances(std::vector<MeshInstance> p_instances) {
+    m_instances = std::move(p_instances);
+    m_placed.clear();
+    m_clusters.clear();
+}
+
+void InstancesRenderer::Place(const RenderMesh& p_mesh) {
+    constexpr float CELL = 16;
+    m_placedAt = Owner().WorldMatrix();
+    m_placedBox = p_mesh.Box;
+    m_placed.clear();
+    for (const MeshInstance& instance : m_instances) {
+        const Matrix pose = m_placedAt * instance.Pose;
+        m_placed.push_back({{pose, instance.Tint}, Sphere::Around(p_mesh.Box, pose)});
+    }
+    const auto cellOf = [](const Placed& p_one) {
+        return std::pair(std::floor(p_one.Reach.Center.X / CELL), std::floor(p_one.Reach.Center.Z / CELL));
+    };
+    std::ranges::sort(m_placed, {}, cellOf);
+    m_clusters.clear();
+    for (size_t first = 0, end = 0; first < m_placed.size(); first = end) {
+        Vector3 sum;
+        do sum += m_placed[end++].Reach.Center;
+        while (end < m_placed.size() && cellOf(m_placed[end]) == cellOf(m_placed[first]));
+        Sphere all{sum / static_cast<float>(end - first)};
+        for (size_t i = first; i < end; ++i)
+            all.Radius =
+                std::max(all.Radius, Distance(all.Center, m_placed[i].Reach.Center) + m_placed[i].Reach.Radius);
+        m_clusters.push_back({all, first, end});
+    }
+}
+
+void InstancesRenderer::AddTo(DrawList& p_list) {
+    const RenderMesh* mesh = MeshFor(p_list, *this);
+    if (!mesh) return;
+    if (m_placed.size() != m_instances.size() || m_placedAt != Owner().WorldMatrix() || m_placedBox != mesh->Box)
+        Place(*mesh);
+    for (const Cluster& cluster : m_clusters) {
+        if (!p_list.Sees(cluster.Reach, Get().MaxDistance)) continue;
+        for (const Placed& one : std::span(m_placed).subspan(cluster.First, cluster.End - cluster.First))
+            if (p_list.Sees(one.Reach, Get().MaxDistance))
+                p_list.AddMesh(*this, *mesh, one.InWorld.Pose, one.InWorld.Tint);
+    }
+}
+
+// --- Skins
+
+/// Other figures below it have bones of the same names.
+static Object* FindBoneBelow(const Object& p_object, std::string_view p_name, bool p_entersFigures) {
+    for (Object* child : p_object.Children()) {
+        if (!p_entersFigures && child->Find<SkinnedMeshRenderer>()) continue;
+        if (child->Name() == p_name) return child;
+        if (Object* found = FindBoneBelow(*child, p_name, p_entersFigures)) return found;
+    }
+    return nullptr;
+}
+
+static Object& CreateBone(const std::string& p_name, Object& p_parent, const Matrix& p_local) {
+    Object& bone = Object::Create(p_name, p_parent.Scene());
+    bone.SetParent(&p_parent, EParentingMode::Reset);
+    bone.SetLayer(p_parent.Layer());
+    bone.SetLocalPosition(p_local.Position);
+    bone.SetLocalRotation(p_local.Rotation());
+    bone.SetLocalScale({p_local.X.Length(), p_local.Y.Length(), p_local.Z.Length()});
+    return bone;
+}
+
+std::span<const Ref<Object>> SkinnedMeshRenderer::Bones() {
+    if (GetMesh() == m_boundMesh) return m_bones;
+    SetBones({});
+    if (!m_boundMesh) return m_bones;
+    for (const Bone& bone : m_boundMesh->Bones) {
+        const bool isRoot = bone.Parent < 0;
+        Object& parent = isRoot ? Owner() : *m_bones[bone.Parent];
+        Object* found = FindBoneBelow(parent, bone.Name, true);
+        if (!found && isRoot && parent.Parent()) found = FindBoneBelow(*parent.Parent(), bone.Name, false);
+        if (!found) found = &CreateBone(bone.Name, parent, isRoot ? bone.Rest : m_fromRest[bone.Parent] * bone.Rest);
+        m_bones.emplace_back(found);
+    }
+    return m_bones;
+}
+
+void SkinnedMeshRenderer::SetBones(std::vector<Ref<Object>> p_bones) {
+    m_boundMesh = GetMesh();
+    m_bones = std::move(p_bones);
+    m_fromRest.clear();
+    if (m_boundMesh)
+        for (const Bone& bone : m_boundMesh->Bones) m_fromRest.push_back(bone.Rest.Inverse());
+}
+
+Object* SkinnedMeshRenderer::FindBone(std::string_view p_name) {
+    const std::span<const Ref<Object>> bones = Bones();
+    const auto index = static_cast<size_t>(m_boundMesh ? m_boundMesh->FindBone(p_name) : -1);
+    return index < bones.size() ? bones[index].Get() : nullptr;
+}
+
+void SkinnedMeshRenderer::SetBlendShapeWeight(std::string_view p_name, float p_weight) {
+    if (p_weight == GetBlendShapeWeight(p_name)) return;
+    m_weights.SetFloat(p_name, p_weight);
+    m_shapedFrom.reset();
+}
+
+/// Weights change seldom, and a face has dozens: they are mixed once, here, and not for each picture.
+const RenderMesh& SkinnedMeshRenderer::Shaped(const std::shared_ptr<const RenderMesh>& p_mesh) {
+    if (m_weights.All().empty() || p_mesh->BlendShapes.empty()) return *p_mesh;
+    if (m_shapedFrom == p_mesh) return m_shaped;
+    m_shapedFrom = p_mesh;
+    m_shaped = {p_mesh->Vertices, p_mesh->Indices, p_mesh->SubMeshes, p_mesh->Skin};
+    for (const BlendShape& shape : p_mesh->BlendShapes) {
+        const float share = GetBlendShapeWeight(shape.Name) / 100;
+        for (size_t i = 0; share != 0 && i < shape.Offsets.size(); ++i)
+            m_shaped.Vertices[i].Position += shape.Offsets[i] * share;
+    }
+    return m_shaped;
+}
+
+void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
+    const RenderMesh* mesh = MeshFor(p_list, *this);
+    if (!mesh) return;
+    const std::span<const Ref<Object>> objects = Bones();
+    const Matrix& pose = Owner().WorldMatrix();
+    const auto bent = [&](size_t p_bone) {
+        return p_bone < objects.size() && objects[p_bone] ? objects[p_bone]->WorldMatrix() * m_fromRest[p_bone] : pose;
+    };
+    // Limbs reach beyond the box of the mesh at rest.
+    Sphere reach = Sphere::Around(mesh->Box, bent(0));
+    reach.Radius *= 1.5f;
+    if (!p_list.Sees(reach, Get().MaxDistance)) return;
+    const std::span<Matrix> bones = p_list.BoneScratch(mesh->Skin.empty() ? 0 : mesh->Bones.size());
+    for (size_t i = 0; i < bones.size(); ++i) bones[i] = bent(i);
+    p_list.AddMesh(*this, Shaped(GetMesh()), pose, Get().Tint, bones);
+}
+
+}

@@ -1,0 +1,111 @@
+// Meshes in a scene. All that share mesh and material are one draw call, whichever renderer they belong to.
+//
+//     "MeshRenderer": {"Model": "Turret", "Tint": "#3d9bff"}
+#pragma once
+#include <span>
+#include <string_view>
+
+#include "engine/render/RenderMesh.h"
+#include "engine/render/Renderer.h"
+
+namespace Drovix::Engine {
+
+struct MeshRendererSettings {
+    ModelReference Model;
+    std::shared_ptr<const RenderMesh> Mesh;    ///< one that code has built, in place of a model
+    std::vector<MaterialReference> Materials;  ///< for the sub-meshes in order; the last one also for those beyond
+    Color Tint = WHITE;  ///< multiplies what has a share of tint; its alpha, all of a transparent material
+    bool CastsShadows = true;
+    float MaxDistance = 0;  ///< from the camera; 0: as far as that sees
+};
+FIELDS(MeshRendererSettings, Model, Mesh, Materials, Tint, CastsShadows, MaxDistance)
+
+class AMeshRenderer : public RendererWith<MeshRendererSettings> {
+public:
+    using RendererWith::RendererWith;
+
+    /// Starts to load its model. Null until that is there.
+    const std::shared_ptr<const RenderMesh>& GetMesh() { return m_model.Get(); }
+    void SetMesh(std::shared_ptr<const RenderMesh> p_mesh);
+    void SetTint(Color p_tint);
+
+protected:
+    void OnAwake() override { OnSet(); }
+    void OnSet() override;
+    std::shared_ptr<Material> AuthoredMaterial(size_t p_index) final;
+
+private:
+    LazyModel m_model;
+};
+
+class MeshRenderer final : public AMeshRenderer {
+public:
+    using AMeshRenderer::AMeshRenderer;
+    void AddTo(DrawList& p_list) override;
+};
+
+struct MeshInstance {
+    Matrix Pose;         ///< in the renderer's object
+    Color Tint = WHITE;  ///< in place of the renderer's
+};
+
+/// One mesh many times, without an object for each: woods, grass, pebbles. Each is culled by itself. Clones don't get
+/// the instances.
+class InstancesRenderer final : public AMeshRenderer {
+public:
+    using AMeshRenderer::AMeshRenderer;
+    void SetInstances(std::vector<MeshInstance> p_instances);
+    std::span<const MeshInstance> Instances() const { return m_instances; }
+    void AddTo(DrawList& p_list) override;
+
+private:
+    /// Neighbours, which are culled together first.
+    struct Cluster {
+        Sphere Reach;
+        size_t First = 0, End = 0;
+    };
+    struct Placed {
+        MeshInstance InWorld;
+        Sphere Reach;
+    };
+    void Place(const RenderMesh& p_mesh);
+
+    std::vector<MeshInstance> m_instances;
+    std::vector<Placed> m_placed;
+    std::vector<Cluster> m_clusters;
+    Matrix m_placedAt;
+    Bounds m_placedBox;
+};
+
+/// A mesh that follows bones. A bone is the object of its name: below the renderer's own object, or else below its
+/// parent, so that several meshes can share a skeleton. Those that are nowhere are made, at rest, once the mesh is
+/// there and is drawn or asked for its bones.
+class SkinnedMeshRenderer final : public AMeshRenderer {
+public:
+    using AMeshRenderer::AMeshRenderer;
+
+    /// In the order of the mesh's bones. Empty until the mesh is there.
+    std::span<const Ref<Object>> Bones();
+    /// Other objects than those found by name, for the mesh that it has now.
+    void SetBones(std::vector<Ref<Object>> p_bones);
+    /// Null when the mesh has none of that name, or isn't there yet.
+    Object* FindBone(std::string_view p_name);
+
+    /// 0 to 100. Kept by name, also for a mesh that comes later.
+    void SetBlendShapeWeight(std::string_view p_name, float p_weight);
+    float GetBlendShapeWeight(std::string_view p_name) const { return m_weights.GetFloat(p_name); }
+
+    void AddTo(DrawList& p_list) override;
+
+private:
+    const RenderMesh& Shaped(const std::shared_ptr<const RenderMesh>& p_mesh);
+
+    std::shared_ptr<const RenderMesh> m_boundMesh;
+    std::vector<Ref<Object>> m_bones;
+    std::vector<Matrix> m_fromRest;
+    ShaderValues m_weights;
+    std::shared_ptr<const RenderMesh> m_shapedFrom;  // none when the weights have changed
+    RenderMesh m_shaped;
+};
+
+}

@@ -1,0 +1,56 @@
+// What all drawn components have in common. Main thread only.
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "engine/render/Enlisted.h"
+#include "engine/render/Material.h"
+
+namespace Drovix::Engine {
+
+class DrawList;
+
+/// Is seen while it is enabled, by the cameras whose mask has the layer of its object.
+class Renderer : public Enlisted<Renderer> {
+public:
+    /// That of a sub-mesh, which others may share.
+    const std::shared_ptr<Material>& SharedMaterial(size_t p_index = 0);
+    void SetMaterial(std::shared_ptr<Material> p_material, size_t p_index = 0);
+    /// A copy for this renderer alone, made at the first call. It then costs a draw call of its own.
+    Material& OwnMaterial(size_t p_index = 0);
+
+    /// Tells what it shows, for each camera and for the shadows. Never called without a device.
+    virtual void AddTo(DrawList& p_list) = 0;
+
+protected:
+    /// What its settings or its mesh say. Null while that isn't known yet.
+    virtual std::shared_ptr<Material> AuthoredMaterial(size_t p_index) = 0;
+    /// Its settings have changed. Materials that were set or copied stay.
+    void ForgetAuthoredMaterials();
+
+private:
+    enum class EOrigin : uint8_t { Authored, Set, Copied };
+    struct Slot {
+        std::shared_ptr<Material> Value;
+        EOrigin Origin = EOrigin::Authored;
+    };
+    Slot& SlotAt(size_t p_index);
+
+    std::vector<Slot> m_materials;
+};
+
+/// Its settings are those of TSettings.
+template <class TSettings, class TBase = Renderer>
+class RendererWith : public ComponentWith<TSettings, TBase> {
+public:
+    using ComponentWith<TSettings, TBase>::ComponentWith;
+
+    /// renderer.Change([](auto& p_settings) { p_settings.Tint = red; })
+    void Change(auto&& p_edit) {
+        TSettings settings = this->Get();
+        p_edit(settings);
+        this->Set(std::move(settings));
+    }
+};
+
+}
