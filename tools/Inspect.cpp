@@ -19,6 +19,7 @@ struct CommandRow {
 constexpr CommandRow COMMANDS[] = {
     {"schedule", "schedule [--deep]", "what runs in a tick, in order; or also inside of features", PrintSchedule},
     {"catalogue", "catalogue [--missing]", "every component with its number; or those without a type", PrintCatalogue},
+    {"inputs", "inputs", "who may send which input", PrintInputs},
     {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
     {"wire", "wire", "the members of every type that travels", PrintWire},
     {"encode", "encode CLASS JSON [--input|--snapshot]", "the bytes of a value", EncodeValue},

@@ -5,6 +5,7 @@
 #include "core/assets/Config.h"
 #include "core/views/ViewsManager.h"
 #include "gameplay/realm/StartEntities.h"
+#include "net/sessions/NetworkSetup.h"
 #include "replication/ReconciliationController.h"
 
 namespace Drovix {
@@ -21,6 +22,7 @@ static constexpr StartupHook GAME_STARTING[] = {
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
     auto contexts = std::make_unique<Contexts>(p_role, MakeIndices);
     contexts->Views = std::make_shared<Views::ViewsManager>(*contexts);
+    Networking::CreateInputService(*contexts);
     return contexts;
 }
 

@@ -19,6 +19,17 @@ static const char* NameOf(EComponentKind p_kind) {
     return "";
 }
 
+int PrintInputs(Arguments) {
+    std::puts("data_key\tclass\tclient\trelay\tserver");
+    for (const DataKey& key : AllDataKeys()) {
+        if (key.SentBy == Senders::Nobody) continue;
+        const auto mark = [&](uint8_t p_sender) { return key.SentBy & p_sender ? "yes" : "-"; };
+        std::printf("%d\t%s\t%s\t%s\t%s\n", key.Key, std::string(key.Class).c_str(), mark(Senders::Client),
+                    mark(Senders::Relay), mark(Senders::Server));
+    }
+    return 0;
+}
+
 int PrintCatalogue(Arguments p_arguments) {
     if (!p_arguments.empty() && p_arguments[0] == "--missing") return PrintMissingTypes();
     std::puts("context\tindex\tname\tclass\tkind\tunique\tdata_key\tsync");

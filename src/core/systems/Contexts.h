@@ -17,6 +17,7 @@ class InputCommandInjector;
 class InputService;
 class NetworkPeerResolver;
 class UniqueClientIdGenerator;
+struct NetworkSetup;
 }
 namespace Views {
 class ViewsManager;
@@ -56,6 +57,7 @@ public:
     WorldContext world;
 
     // What else belongs to a role. Whoever makes the contexts of the program fills these in.
+    std::shared_ptr<Networking::NetworkSetup> NetworkSetup;
     std::shared_ptr<Networking::InputCommandInjector> InputCommandInjector;
     std::shared_ptr<Networking::ClientFilters> ClientFilters;
     std::shared_ptr<Networking::NetworkPeerResolver> NetworkPeerResolver;

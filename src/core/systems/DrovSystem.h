@@ -52,6 +52,9 @@ protected:
     UIContext& UI() const { return m_contexts->uI; }
     WorldContext& World() const { return m_contexts->world; }
 
+    /// `Inputs().Create<Jump>()`, with net/inputs/InputService.h.
+    Networking::InputService& Inputs() const { return *m_contexts->Inputs; }
+
     bool IsServer() const { return m_contexts->IsServer(); }
     bool IsRelay() const { return m_contexts->IsRelay(); }
     bool IsClient() const { return m_contexts->IsClient(); }

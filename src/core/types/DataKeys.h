@@ -7,6 +7,7 @@
     struct NAME;                     \
     }
 #define PRIVATE PUBLIC
+#define INPUT(KEY, NAMESPACE, NAME, SENDERS) PUBLIC(KEY, NAMESPACE, NAME)
 #include "ecs/catalogue/lists/DataKeys.inc"
 #undef PUBLIC
 
@@ -23,5 +24,6 @@ inline constexpr uint16_t DATA_KEY = NO_DATA_KEY;
 #include "ecs/catalogue/lists/DataKeys.inc"
 #undef PUBLIC
 #undef PRIVATE
+#undef INPUT
 
 }

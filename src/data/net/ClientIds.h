@@ -6,6 +6,11 @@
 
 namespace Drovix::Networking {
 
+/// Under this id clients and relays know their server.
+inline constexpr uint16_t SERVER_ID = 65534;
+/// The source of a role's own inputs, and so the id of the player that a client simulates itself.
+inline constexpr uint16_t FAKE_LOCAL_ID = 65535;
+
 struct MyClientId {
     uint32_t Value = 0;  ///< 0 until the server has told it
 };

@@ -61,7 +61,7 @@ void AddWorldTypes(TypeTable& p_types) {
     }
     {
         using namespace Users;
-        p_types.Add<UserRef, UniqueUserRef, LocalUser, UserReadRequestSent, LoginRequest, Login>();
+        p_types.Add<UserRef, UniqueUserRef, LocalUser, UserReadRequestSent, LoginRequest, Login, LoginSignature>();
     }
     {
         using namespace Worlds;

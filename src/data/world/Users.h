@@ -31,6 +31,12 @@ FIELDS(UserReadRequestSent)
 struct LoginRequest {};
 FIELDS(LoginRequest)
 
+/// Goes just before the Login: with it the server has the backend confirm the user, and never sees the token itself.
+struct LoginSignature {
+    Text Signature;
+};
+FIELDS(LoginSignature, Signature)
+
 struct Login {
     Text UserID;
     Text AppVersion;

@@ -48,7 +48,10 @@ struct KeyLine {
     std::string_view Namespace;
     std::string_view Name;
     ESync Sync;
+    uint8_t SentBy = Senders::Nobody;
 };
+constexpr uint8_t Client = Senders::Client, Relay = Senders::Relay, Server = Senders::Server;
+#define INPUT(KEY, NAMESPACE, NAME, SENDERS) {KEY, #NAMESPACE, #NAME, ESync::Public, SENDERS},
 #define PUBLIC(KEY, NAMESPACE, NAME) {KEY, #NAMESPACE, #NAME, ESync::Public},
 #define PRIVATE(KEY, NAMESPACE, NAME) {KEY, #NAMESPACE, #NAME, ESync::Private},
 constexpr KeyLine KEY_LINES[] = {
@@ -88,7 +91,7 @@ struct Catalogue {
                 {context, {&Rows[first], count}, {context, {&Names[first], count}, {&Classes[first], count}}});
         }
         for (const KeyLine& line : KEY_LINES)
-            Keys.push_back({line.Key, Texts.emplace_back(FullName(line.Namespace, line.Name)), line.Sync});
+            Keys.push_back({line.Key, Texts.emplace_back(FullName(line.Namespace, line.Name)), line.Sync, line.SentBy});
         for (const DataKey& key : Keys) KeyByClass.emplace(key.Class, &key);
     }
 };

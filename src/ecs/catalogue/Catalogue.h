@@ -11,10 +11,16 @@ enum class EComponentKind : uint8_t { Data, Flag, Listeners };
 /// Who gets a synchronized component: everybody, or relays only.
 enum class ESync : uint8_t { Public, Private };
 
+/// The roles from which an input is taken, as a sum.
+struct Senders {
+    enum : uint8_t { Nobody = 0, Client = 1, Relay = 2, Server = 4 };
+};
+
 struct DataKey {
     uint16_t Key;
     std::string_view Class;
     ESync Sync;
+    uint8_t SentBy;  ///< Senders
 };
 
 /// A line of a component table; its place is the component's number.

@@ -1,0 +1,92 @@
+#include "net/commands/CommandHandler.h"
+
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/Scheduled.h"
+#include "core/threads/SafeExceptionHandler.h"
+#include "data/backend/RecordCache.h"
+#include "data/backend/Records.h"
+#include "data/world/Users.h"
+#include "ecs/Retained.h"
+#include "net/commands/InputCommandInjector.h"
+
+namespace Drovix {
+
+GameEntity& Command::Target() const {
+    if (!TargetOrNull) throw std::logic_error(Entity.ToText() + " has no target: its handler needs NeedCommandTarget");
+    return *TargetOrNull;
+}
+
+static bool IsPrivileged(Contexts& p_role, const GameEntity& p_player) {
+    using namespace Backend::UserAPI::V1;
+    const auto* reference = p_player.TryGet<Users::UserRef>();
+    const DBEntity* record =
+        reference && reference->UserID ? p_role.dB.Find<Indices::DBId>(*reference->UserID) : nullptr;
+    return record && record->Has<User>() && record->Get<User>().GetPerms() >= EUserPerms::Privileged;
+}
+
+ACommandHandler::ACommandHandler(std::initializer_list<ComponentNumber> p_types, HandlerOptions p_options)
+    : m_types(p_types), m_options(p_options) {}
+
+ACommandHandler::~ACommandHandler() = default;
+
+void ACommandHandler::Initialize() {
+    Matcher::Numbers without;
+    if (m_options.InactiveLifeTime > 0) without.push_back(NUMBER<In::Commands, Inactive>);
+    m_commands = Commands().GetGroup(MatcherOf<In::Commands>(Matcher(m_types, {}, without)));
+    if (m_options.AutoConvertInputToCommand)
+        for (const ComponentNumber type : m_types) Role().InputCommandInjector->RegisterHandler(type);
+    OnInitialize();
+}
+
+void ACommandHandler::Execute() {
+    if (m_commands.empty() || !IsReady()) return;
+    Retained<CommandsEntity> kept(m_turn);
+    for (CommandsEntity& command : m_commands) kept.Add(command);
+    for (CommandsEntity* command : m_turn) {
+        if (command->IsEnabled()) TryHandle(*command);
+        if (command->IsEnabled()) End(*command);
+    }
+}
+
+void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
+    if (p_entity.Is<Destroyed>() && !m_options.IncludeDestroyed) return;
+    const auto* target = p_entity.TryGet<Commands::CommandTarget>();
+    const auto* source = p_entity.TryGet<Commands::NetworkCommandSource>();
+    const Command command{p_entity, target ? Game().Find<Indices::Id>(target->TargetID) : nullptr,
+                          source ? std::optional(source->SourceID) : std::nullopt};
+    if ((m_options.NeedCommandTarget || m_options.NeedPrivileges) && !command.TargetOrNull) return;
+    if (m_options.NeedPrivileges && !IsPrivileged(Role(), command.Target())) return;
+    try {
+        HandleOne(command);
+    } catch (...) {
+        SafeExceptionHandler::Add(std::current_exception());
+    }
+}
+
+void ACommandHandler::End(CommandsEntity& p_entity) {
+    if (m_options.InactiveLifeTime > 0) {
+        p_entity.Set<Inactive>(true);
+        p_entity.Replace<Times::Timer>({Game().Unique<Times::Tick>().Current, {m_options.InactiveLifeTime}});
+    } else if (m_options.DestroyBehaviour == EDestroyBehaviour::Execute) {
+        p_entity.Set<Destroyed>(true);
+    }
+}
+
+void ACommandHandler::Cleanup() {
+    if (m_options.DestroyBehaviour != EDestroyBehaviour::Cleanup) return;
+    for (CommandsEntity& command : m_commands) command.Set<Destroyed>(true);
+}
+
+namespace Networking {
+
+struct InactiveCommandDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<Inactive, Times::TimerFinished>().NoneOf<Destroyed>();
+    void Cleanup(CommandsEntity& p_command) { p_command.Set<Destroyed>(true); }
+};
+
+}
+
+}
+
+SCHEDULED(Networking::InactiveCommandDestroyer)

@@ -1,0 +1,106 @@
+// Handlers: systems that carry out commands. The type that it takes, its options, one function.
+//
+//     struct JumpHandler : CommandHandler<Jump, {.NeedCommandTarget = true}> {
+//         void Handle(const Jump&, const Command& p_command) override { p_command.Target().Set<Jumping>(true); }
+//     };
+//     SCHEDULED(Controls::JumpHandler)    // and a row in the schedule or a feature, like any system
+//
+// Inputs of its type (net/inputs/InputService.h) become commands in the phase of its row. A system of the same role
+// gives a command without an input: `CreateCommand<Teleport>(Role(), {...}, playerId)`.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "core/systems/DrovSystem.h"
+#include "data/net/Commands.h"
+
+namespace Drovix {
+
+enum class EDestroyBehaviour : uint8_t {
+    Execute,  ///< at once: later handlers of the type don't get it
+    Cleanup,  ///< at the end of the phase
+    None,     ///< for who only watches or changes what a later handler carries out
+};
+
+struct HandlerOptions {
+    /// Only commands whose target exists are handled. The others are destroyed all the same.
+    bool NeedCommandTarget = false;
+    /// Also those that an earlier handler has carried out.
+    bool IncludeDestroyed = false;
+    EDestroyBehaviour DestroyBehaviour = EDestroyBehaviour::Execute;
+    /// False: only commands that systems create, no inputs.
+    bool AutoConvertInputToCommand = true;
+    /// Ticks for which a handled command stays as `Inactive`, so that a validator knows its repetition.
+    int32_t InactiveLifeTime = 0;
+    /// Only for a target whose user is `Privileged` or more.
+    bool NeedPrivileges = false;
+};
+
+/// What a handler knows of a command besides its value.
+struct Command {
+    CommandsEntity& Entity;
+    GameEntity* TargetOrNull;        ///< whom it acts for: for an input, the sender's player
+    std::optional<uint16_t> Source;  ///< the sender's client id, for a networked input. A peer cannot forge it
+
+    /// There is one with NeedCommandTarget; throws when there is none.
+    GameEntity& Target() const;
+};
+
+/// What a handler throws is reported after the tick; its other commands and the tick go on.
+class ACommandHandler : public DrovSystem {
+public:
+    // Final, so that no handler hides one by mistake.
+    virtual void Initialize() final;
+    virtual void Execute() final;
+    virtual void Cleanup() final;
+
+protected:
+    ACommandHandler(std::initializer_list<ComponentNumber> p_types, HandlerOptions p_options);
+    virtual ~ACommandHandler();
+
+    virtual void OnInitialize() {}
+    /// While false, commands wait.
+    virtual bool IsReady() { return true; }
+
+private:
+    virtual void HandleOne(const Command& p_command) = 0;
+    void TryHandle(CommandsEntity& p_entity);
+    void End(CommandsEntity& p_entity);
+
+    const std::vector<ComponentNumber> m_types;
+    const HandlerOptions m_options;
+    GroupOf<In::Commands> m_commands;
+    std::vector<CommandsEntity*> m_turn;
+};
+
+/// With further types it takes the commands that carry all of them.
+template <class T, HandlerOptions OPTIONS = HandlerOptions{}, class... TAlso>
+class CommandHandler : public ACommandHandler {
+public:
+    CommandHandler() : ACommandHandler({NUMBER<In::Commands, T>, NUMBER<In::Commands, TAlso>...}, OPTIONS) {}
+
+protected:
+    virtual void Handle(const T& p_value, const Command& p_command) = 0;
+
+private:
+    void HandleOne(const Command& p_command) final { Handle(*p_command.Entity.Share<T>(), p_command); }
+};
+
+/// For what may come twice, predicted and from the server: see InputCommandInjector::AddValidator.
+template <class T, int32_t INACTIVE_TICKS>
+using ActiveCommandHandler = CommandHandler<T, HandlerOptions{.InactiveLifeTime = INACTIVE_TICKS}>;
+
+/// For admins. Anybody else gets no answer.
+template <class T>
+using CheatCommandHandler = CommandHandler<T, HandlerOptions{.NeedCommandTarget = true, .NeedPrivileges = true}>;
+
+/// A command of this role alone, for the next turn of its handler. The target is the id of a Game entity.
+template <ComponentIn<In::Commands> T>
+CommandsEntity& CreateCommand(Contexts& p_role, T p_value = {}, std::optional<uint32_t> p_target = std::nullopt) {
+    CommandsEntity& command = p_role.commands.CreateEntity();
+    command.Add<T>(std::move(p_value));
+    if (p_target) command.Add<Commands::CommandTarget>({*p_target});
+    return command;
+}
+
+}

@@ -1,0 +1,68 @@
+#include "net/commands/InputCommandInjector.h"
+
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/net/Commands.h"
+#include "net/inputs/InputService.h"
+
+namespace Drovix::Networking {
+
+InputCommandInjector::InputCommandInjector(Contexts& p_role)
+    : m_role(p_role), m_types(p_role.commands.ComponentPlaces()) {}
+
+void InputCommandInjector::RegisterHandler(ComponentNumber p_type) {
+    HandledType& type = m_types[p_type];
+    if (type.Registrations++ == 0) type.Phase = m_phase;
+    if (type.Phase == m_phase) return;
+    JDebug::LogError(
+        "CommandsHandler already registered (Type=" + std::string(m_role.commands.Info().ComponentNames[p_type]) +
+        ", CurrentSimulationOrder=" + std::string(NameOf(type.Phase)) +
+        ", NewSimulationOrder=" + std::string(NameOf(m_phase)) + ")");
+}
+
+void InputCommandInjector::UnregisterHandler(ComponentNumber p_type) {
+    if (m_types[p_type].Registrations > 0) --m_types[p_type].Registrations;
+}
+
+void InputCommandInjector::Handle(ComponentNumber p_type, const AnyComponent& p_input,
+                                  std::optional<uint16_t> p_source) {
+    if (p_source)
+        for (const auto& isValid : m_types[p_type].Validators)
+            if (!isValid(m_role, p_input)) return;
+    CommandsEntity& command = m_role.commands.CreateEntity();
+    command.Put(p_type, p_input);
+    if (p_source) command.Add<Commands::NetworkCommandSource>({*p_source});
+    const GameEntity* player = p_source ? m_role.game.Find<Indices::PlayerByClient>(*p_source)
+                                        : m_role.game.UniqueEntity<Players::LocalPlayer>();
+    if (player) command.Add<Commands::CommandTarget>({player->Get<Id>().Value});
+}
+
+/// First in its phase, also at the start: the handlers that are initialized after it register for that phase.
+template <ESimulationOrder PHASE>
+struct InputCommandsInjectorSystem : DrovSystem {
+    void Initialize() { Role().InputCommandInjector->SetSimulationOrder(PHASE); }
+    void Execute() {
+        Initialize();
+        // A relay has no clock of the game.
+        const bool hasTick = Game().template HasUnique<Times::Tick>();
+        Inputs().HandleCurrentInputs(PHASE, hasTick ? Game().template Unique<Times::Tick>().Current : Inputs().Tick());
+    }
+};
+struct InputCommandsInjectorSystemBefore : InputCommandsInjectorSystem<ESimulationOrder::Before> {};
+struct InputCommandsInjectorSystemDuring : InputCommandsInjectorSystem<ESimulationOrder::During> {};
+struct InputCommandsInjectorSystemAfter : InputCommandsInjectorSystem<ESimulationOrder::After> {};
+
+/// Clients run ahead: the tick of a server would have passed there.
+struct InputHandlingTimeForceAtReceptionSetter : DrovSystem {
+    void Initialize() { Inputs().SendInputWithReceptionTickByDefault = !IsClient(); }
+};
+
+}
+
+SCHEDULED(Networking::InputCommandsInjectorSystemBefore)
+SCHEDULED(Networking::InputCommandsInjectorSystemDuring)
+SCHEDULED(Networking::InputCommandsInjectorSystemAfter)
+SCHEDULED(Networking::InputHandlingTimeForceAtReceptionSetter)

@@ -1,0 +1,50 @@
+// Turns inputs into command entities: each type in the one phase in which its handlers run.
+#pragma once
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "core/systems/Contexts.h"
+#include "core/systems/Schedule.h"
+
+namespace Drovix::Networking {
+
+/// `Contexts::InputCommandInjector`. Main thread only.
+class InputCommandInjector {
+public:
+    explicit InputCommandInjector(Contexts& p_role);
+
+    void SetSimulationOrder(ESimulationOrder p_phase) { m_phase = p_phase; }
+
+    /// Inputs of that type become commands in the current phase from now on. Handlers do this by themselves; a view
+    /// that reads commands calls it with `NUMBER<In::Commands, T>`, and destroys what it has read.
+    void RegisterHandler(ComponentNumber p_type);
+    /// Once for each registration.
+    void UnregisterHandler(ComponentNumber p_type);
+
+    /// A networked input for which it says false becomes no command. The calls stand in app/Program.cpp.
+    template <ComponentIn<In::Commands> T>
+    void AddValidator(bool (*p_isValid)(Contexts&, const T&)) {
+        m_types[NUMBER<In::Commands, T>].Validators.push_back(
+            [p_isValid](Contexts& p_role, const AnyComponent& p_input) { return p_isValid(p_role, p_input.As<T>()); });
+    }
+
+    bool Takes(ComponentNumber p_type) const {
+        return m_types[p_type].Registrations > 0 && m_types[p_type].Phase == m_phase;
+    }
+    /// For a type that it takes. The command acts for the player of the source; without a source, for the local one.
+    void Handle(ComponentNumber p_type, const AnyComponent& p_input, std::optional<uint16_t> p_source);
+
+private:
+    struct HandledType {
+        int Registrations = 0;
+        ESimulationOrder Phase = ESimulationOrder::Before;
+        std::vector<std::function<bool(Contexts&, const AnyComponent&)>> Validators;
+    };
+
+    Contexts& m_role;
+    std::vector<HandledType> m_types;  // by number
+    ESimulationOrder m_phase = ESimulationOrder::Before;
+};
+
+}

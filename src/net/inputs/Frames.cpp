@@ -1,0 +1,52 @@
+#include "net/inputs/Frames.h"
+
+namespace Drovix::Networking {
+
+Frames::Frame& Frames::FrameOf(uint32_t p_tick) {
+    if (const auto found = m_frames.find(p_tick); found != m_frames.end()) return found->second;
+    if (m_spare.empty()) return m_frames[p_tick];
+    ByTick::node_type spare = std::move(m_spare.back());
+    m_spare.pop_back();
+    spare.key() = p_tick;
+    return m_frames.insert(std::move(spare)).position->second;
+}
+
+std::span<InputRecord> Frames::Of(uint32_t p_tick) {
+    const auto found = m_frames.find(p_tick);
+    return found == m_frames.end() ? std::span<InputRecord>() : found->second.Inputs;
+}
+
+void Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId) {
+    FrameOf(p_tick).ReceivedIds.push_back(p_uniqueId);
+    m_received.insert(p_uniqueId);
+}
+
+void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p_phase, uint32_t p_to) {
+    std::vector<InputRecord> moved;
+    for (auto frame = m_frames.lower_bound(p_first); frame != m_frames.end() && frame->first <= p_last; ++frame) {
+        std::vector<InputRecord>& inputs = frame->second.Inputs;
+        for (InputRecord& input : inputs)
+            if (!input.WasOffered(p_phase)) moved.push_back(std::move(input));
+        std::erase_if(inputs, [](const InputRecord& p_input) { return !p_input.Data; });
+    }
+    for (InputRecord& input : moved) Add(p_to, std::move(input));
+}
+
+void Frames::Release(ByTick::iterator p_frame) {
+    Frame& frame = p_frame->second;
+    for (const uint64_t id : frame.ReceivedIds) m_received.erase(id);
+    frame.ReceivedIds.clear();
+    frame.Inputs.clear();
+    m_spare.push_back(m_frames.extract(p_frame));
+}
+
+void Frames::KeepOnly(uint32_t p_first, uint64_t p_last) {
+    while (!m_frames.empty() && m_frames.begin()->first < p_first) Release(m_frames.begin());
+    while (!m_frames.empty() && m_frames.rbegin()->first > p_last) Release(std::prev(m_frames.end()));
+}
+
+void Frames::Clear() {
+    while (!m_frames.empty()) Release(m_frames.begin());
+}
+
+}

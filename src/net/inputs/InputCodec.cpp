@@ -1,0 +1,98 @@
+#include "net/inputs/InputCodec.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/base/Format.h"
+#include "core/types/SerializableData.h"
+
+namespace Drovix::Networking {
+
+namespace {
+
+struct InputType {
+    uint8_t SentBy = Senders::Nobody;
+    ComponentNumber Number = NO_NUMBER;
+};
+
+const InputType& InputTypeOf(uint16_t p_key) {
+    static const InputType NONE;
+    static const std::vector<InputType> BY_KEY = [] {
+        std::vector<InputType> types(AllDataKeys().back().Key + 1);
+        for (const DataKey& key : AllDataKeys()) types[key.Key].SentBy = key.SentBy;
+        const std::span<const ComponentRow> rows = TableNamed("Commands").Rows;
+        for (ComponentNumber number = 0; number < rows.size(); ++number)
+            if (const DataKey* key = FindDataKey(rows[number].Class)) types[key->Key].Number = number;
+        return types;
+    }();
+    return p_key < BY_KEY.size() ? BY_KEY[p_key] : NONE;
+}
+
+uint8_t SenderOf(EClientType p_type) {
+    if (p_type == EClientType::Server) return Senders::Server;
+    return p_type == EClientType::Relay ? Senders::Relay : Senders::Client;
+}
+
+[[noreturn]] void Refuse(uint16_t p_key, const std::string& p_why) {
+    const TypeRecord* type = AllTypes().FindKey(p_key);
+    throw InputRefused((type ? std::string(type->Name) : Format("Data key %d", p_key)) + " " + p_why);
+}
+
+bool IsFinite(const TypeInfo& p_type, const void* p_value) {
+    if (p_type.Kind == TypeInfo::EKind::Float)
+        return std::isfinite(p_type.Size == sizeof(float) ? *static_cast<const float*>(p_value)
+                                                          : *static_cast<const double*>(p_value));
+    if (p_type.Kind == TypeInfo::EKind::Struct)
+        return std::ranges::all_of(p_type.Members().Fields, [&](const TypeMembers::Field& p_field) {
+            return IsFinite(*p_field.Type, static_cast<const char*>(p_value) + p_field.Offset);
+        });
+    if (!p_type.Visit) return true;
+    struct Search {
+        const TypeInfo& Element;
+        bool AllFinite = true;
+    } search{*p_type.Element};
+    p_type.Visit(p_value, {&search, [](void* p_search, const void*, const void* p_element) {
+                               auto& [element, allFinite] = *static_cast<Search*>(p_search);
+                               allFinite = allFinite && IsFinite(element, p_element);
+                           }});
+    return search.AllFinite;
+}
+
+}
+
+void CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize) {
+    const uint8_t sender = SenderOf(p_origin.Type);
+    if (!(InputTypeOf(p_key).SentBy & sender))
+        Refuse(p_key, Format("is not taken from a %s (ClientID=%d)", std::string(NameOf(p_origin.Type)).c_str(),
+                             p_origin.ClientId));
+    if (sender == Senders::Client && p_bodySize > MAX_BODY_OF_CLIENT)
+        Refuse(p_key, Format("has %zu bytes (ClientID=%d)", p_bodySize, p_origin.ClientId));
+}
+
+AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body) {
+    MessagePackReader reader(p_body);
+    AnyComponent data = SerializableDataFormatter::Deserialize<EForm::Input>(AllTypes(), reader, p_key);
+    if (reader.Failed()) Refuse(p_key, "cannot be read: " + std::string(reader.Error()));
+    const TypeRecord* type = AllTypes().FindKey(p_key);
+    if (data && !IsFinite(type->Info, type->ValueOf(data))) Refuse(p_key, "holds a number that is not finite");
+    return data;
+}
+
+ComponentNumber CommandNumberOf(uint16_t p_key) { return InputTypeOf(p_key).Number; }
+
+Packet InputPacket(const PacketInfos& p_header, const AnyComponent& p_data) {
+    thread_local MessagePackWriter writer;
+    writer.Clear();
+    SerializableDataFormatter::Serialize<EForm::Input>(AllTypes(), writer, p_header.DataKey, p_data);
+    return InputPacket(p_header, writer.Bytes());
+}
+
+Packet InputPacket(const PacketInfos& p_header, std::span<const uint8_t> p_body) {
+    BytesBuffer buffer(static_cast<int32_t>(Packet::PACKET_OVERHEAD + PacketInfos::HEADER_SIZE + p_body.size()));
+    buffer.WriteByte(static_cast<uint8_t>(InternalTag::InputMessage));
+    p_header.Serialize(buffer);
+    if (!p_body.empty()) buffer.WriteBlock(p_body);
+    return Packet(std::move(buffer));
+}
+
+}

@@ -1,0 +1,102 @@
+#include "net/inputs/InputSender.h"
+
+#include <atomic>
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/threads/SafeExceptionHandler.h"
+#include "core/types/DataKeys.h"
+#include "data/net/Commands.h"
+#include "net/inputs/InputCodec.h"
+
+namespace Drovix::Networking {
+
+namespace {
+
+PacketInfos NewHeader(uint16_t p_key, uint16_t p_to, uint32_t p_tick) {
+    static std::atomic<uint32_t> s_nextId = 0;
+    return {.Id = s_nextId++, .Tick = p_tick, .TargetId = p_to, .DataKey = p_key};
+}
+
+template <class T>
+bool TryFill(std::optional<T>& p_slot, const AnyComponent& p_movement) {
+    if (p_slot || !p_movement.Is<T>()) return false;
+    p_slot = p_movement.As<T>();
+    return true;
+}
+
+}
+
+void InputSender::SendOnce(uint16_t p_key, AnyComponent p_data, uint16_t p_to) {
+    const std::lock_guard lock(m_lock);
+    m_queued.push_back({NewHeader(p_key, p_to, PacketInfos::HANDLE_AT_RECEPTION_TICK_VALUE), std::move(p_data)});
+}
+
+void InputSender::SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times) {
+    const std::lock_guard lock(m_lock);
+    if (p_key != DATA_KEY<Controls::Swipe> && p_key != DATA_KEY<Controls::JoystickPosition>) {
+        m_queued.push_back({NewHeader(p_key, p_to, p_tick), std::move(p_data), {}, p_times});
+        return;
+    }
+    for (Outgoing& queued : m_queued)
+        if (queued.Header.Tick == p_tick && TryBatch(queued, p_data)) return;
+    m_queued.push_back(
+        {NewHeader(DATA_KEY<PlayerMovements>, p_to, p_tick), MakeComponent<PlayerMovements>({}), {}, p_times});
+    TryBatch(m_queued.back(), p_data);
+}
+
+bool InputSender::TryBatch(Outgoing& p_batch, const AnyComponent& p_movement) {
+    if (!p_batch.Data.Is<PlayerMovements>()) return false;
+    PlayerMovements movements = p_batch.Data.As<PlayerMovements>();
+    if (!TryFill(movements.Swipe, p_movement) && !TryFill(movements.JoystickPosition, p_movement)) return false;
+    p_batch.Data = MakeComponent(movements);
+    return true;
+}
+
+void InputSender::Forward(uint16_t p_from, uint16_t p_to, Packet p_packet) {
+    const std::lock_guard lock(m_lock);
+    m_queued.push_back({{.SourceId = p_from, .TargetId = p_to}, {}, std::move(p_packet)});
+}
+
+void InputSender::Update() {
+    {
+        const std::lock_guard lock(m_lock);
+        m_sending.insert(m_sending.begin(), std::move_iterator(m_queued.begin()), std::move_iterator(m_queued.end()));
+        m_queued.clear();
+    }
+    for (Outgoing& input : m_sending) {
+        --input.TimesLeft;
+        try {
+            Send(input);
+        } catch (...) {
+            SafeExceptionHandler::Add(std::current_exception());
+        }
+    }
+    std::erase_if(m_sending, [](const Outgoing& p_input) { return p_input.TimesLeft <= 0; });
+}
+
+void InputSender::Send(Outgoing& p_input) {
+    const PacketInfos& header = p_input.Header;
+    if (!p_input.Bytes) p_input.Bytes = InputPacket(header, p_input.Data);
+    // A server that missed this one would give the leaver's user to the next client with that id.
+    const PacketMode mode =
+        header.DataKey == DATA_KEY<ClientDisconnected> ? PacketMode::Reliable : PacketMode::Unreliable;
+    if (header.IsMulticast()) {
+        m_peers.GetPeersForMulticast(header.SourceId, m_receivers);
+        for (const std::shared_ptr<Peer>& peer : m_receivers) peer->Send(mode, *p_input.Bytes);
+        m_receivers.clear();
+    } else if (const std::shared_ptr<Peer> peer = m_peers.TryResolveClient(header.TargetId)) {
+        peer->Send(mode, *p_input.Bytes);
+    } else if (header.SourceId == PacketInfos::SOURCE_DIRECT) {
+        // Only for our own: a server goes on sending to a relay's client until it hears that the client has left.
+        JDebug::LogError(Format("Network client resolver failed (Target ClientId=%d)", header.TargetId));
+    }
+}
+
+void InputSender::Clear() {
+    const std::lock_guard lock(m_lock);
+    m_queued.clear();
+    m_sending.clear();
+}
+
+}

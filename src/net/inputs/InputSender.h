@@ -1,0 +1,46 @@
+// The way out for inputs. None is sent again on request: those that matter in their tick are repeated unasked.
+#pragma once
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "ecs/Component.h"
+#include "net/inputs/NetworkPeerResolver.h"
+
+namespace Drovix::Networking {
+
+/// Any thread may queue; the main thread sends.
+class InputSender {
+public:
+    explicit InputSender(NetworkPeerResolver& p_peers) : m_peers(p_peers) {}
+
+    /// Without a tick, in the next update.
+    void SendOnce(uint16_t p_key, AnyComponent p_data, uint16_t p_to);
+    /// The same bytes in so many updates. A swipe and a stick position of one tick share a datagram.
+    void SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times);
+    void Forward(uint16_t p_from, uint16_t p_to, Packet p_packet);
+
+    void Update();
+    /// Main thread.
+    void Clear();
+
+private:
+    struct Outgoing {
+        PacketInfos Header;  // its source and target are those of the route
+        AnyComponent Data = {};
+        std::optional<Packet> Bytes = {};  // from the first sending on
+        int TimesLeft = 1;
+    };
+
+    static bool TryBatch(Outgoing& p_batch, const AnyComponent& p_movement);
+    void Send(Outgoing& p_input);
+
+    NetworkPeerResolver& m_peers;
+    std::mutex m_lock;
+    std::vector<Outgoing> m_queued;   // under the lock
+    std::vector<Outgoing> m_sending;  // the newest first
+    std::vector<std::shared_ptr<Peer>> m_receivers;
+};
+
+}

@@ -1,0 +1,78 @@
+#include "net/inputs/NetworkPeerResolver.h"
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "data/net/ClientIds.h"
+
+namespace Drovix::Networking {
+
+void NetworkPeerResolver::AddPeer(std::shared_ptr<Peer> p_peer, uint16_t p_clientId) {
+    JDebug::Log(Format("Add link (ClientID=%d)", p_clientId));
+    const std::lock_guard lock(m_lock);
+    m_byClient[p_clientId] = &m_links.emplace(p_peer.get(), Link{p_peer, p_clientId}).first->second;
+}
+
+void NetworkPeerResolver::RemovePeer(const Peer& p_peer) {
+    const std::lock_guard lock(m_lock);
+    std::erase_if(m_byClient, [&](const auto& p_entry) { return p_entry.second->Connection.get() == &p_peer; });
+    m_links.erase(&p_peer);
+}
+
+void NetworkPeerResolver::Lend(uint16_t p_relayId, ClientIdRange p_range) {
+    const std::lock_guard lock(m_lock);
+    if (const auto relay = m_byClient.find(p_relayId); relay != m_byClient.end()) relay->second->Lent = p_range;
+}
+
+void NetworkPeerResolver::AddOrUpdateClient(uint16_t p_clientId, const Peer& p_relay) {
+    const std::lock_guard lock(m_lock);
+    const auto relay = m_links.find(&p_relay);
+    if (relay == m_links.end()) return;
+    const Link* previous = std::exchange(m_byClient[p_clientId], &relay->second);
+    if (previous == &relay->second) return;
+    if (previous) JDebug::Log(Format("Update link for client already registered (ClientID=%d)", p_clientId));
+    JDebug::Log(Format("Add link (ClientID=%d)", p_clientId));
+}
+
+void NetworkPeerResolver::RemoveClient(uint16_t p_clientId, double p_ignoredUntil) {
+    const std::lock_guard lock(m_lock);
+    m_byClient.erase(p_clientId);
+    m_leavers[p_clientId] = p_ignoredUntil;
+}
+
+void NetworkPeerResolver::ForgetLeavers(double p_now) {
+    const std::lock_guard lock(m_lock);
+    std::erase_if(m_leavers, [&](const auto& p_leaver) { return p_leaver.second <= p_now; });
+}
+
+std::shared_ptr<Peer> NetworkPeerResolver::TryResolveClient(uint16_t p_clientId) const {
+    const std::lock_guard lock(m_lock);
+    const auto found = m_byClient.find(p_clientId);
+    return found == m_byClient.end() ? nullptr : found->second->Connection;
+}
+
+void NetworkPeerResolver::GetPeersForMulticast(uint16_t p_source, std::vector<std::shared_ptr<Peer>>& p_peers) const {
+    p_peers.clear();
+    const std::lock_guard lock(m_lock);
+    const bool isOwn = p_source == PacketInfos::SOURCE_DIRECT;
+    if (!isOwn && !m_byClient.contains(p_source)) return;
+    const bool goesUp = isOwn ? m_byClient.contains(SERVER_ID) : p_source != SERVER_ID;
+    for (const auto& [id, link] : m_byClient)
+        if (id == link->ClientId && (id == SERVER_ID) == goesUp) p_peers.push_back(link->Connection);
+}
+
+std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, const PacketInfos& p_header) const {
+    const std::lock_guard lock(m_lock);
+    const auto found = m_links.find(&p_peer);
+    if (found == m_links.end()) return std::nullopt;
+    const Link& link = found->second;
+    const EClientType type = p_peer.ClientType();
+    const bool isPlayer = type == EClientType::Client || type == EClientType::Bot;
+    const uint16_t claimed = p_header.SourceId;
+    if (isPlayer || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId)
+        return InputOrigin{link.ClientId, type};
+    if (!link.Lent.Contains(claimed) || m_leavers.contains(claimed)) return std::nullopt;
+    const bool isBot = p_header.UserData == static_cast<uint8_t>(EClientType::Bot);
+    return InputOrigin{claimed, isBot ? EClientType::Bot : EClientType::Client};
+}
+
+}
