@@ -57,7 +57,7 @@ function(drovix_program name)
 endfunction()
 
 # One test program and one benchmark program a folder, from tests/<folder>/ and bench/<folder>/. Those of the folders
-# listed are linked with their folder alone, the others with the whole program, since they run matches.
+# listed are linked with their folder alone, the others with the whole program and its services.
 function(drovix_tests)
     cmake_parse_arguments(ARG "" "" "ALONE" ${ARGN})
     find_package(benchmark REQUIRED)
@@ -66,7 +66,7 @@ function(drovix_tests)
         string(REPLACE "/" "_" name ${folder})
         set(uses ${name})
         if(NOT folder IN_LIST ARG_ALONE)
-            list(APPEND uses app)
+            list(APPEND uses app services)
         endif()
 
         drovix_sources(sources tests/${folder})

@@ -120,6 +120,8 @@ void CheckFiles(const std::filesystem::path& p_folder, const Catalogues& p_catal
     std::filesystem::recursive_directory_iterator files(p_folder, isMissing), end;
     for (; files != end; ++files) {
         const std::filesystem::path& file = files->path();
+        // The services read their folder themselves.
+        if (file == p_folder / "services") files.disable_recursion_pending();
         const bool isAsset =
             files.depth() > 0 && file.extension() == ".json" && !file.filename().string().starts_with("catalog_");
         if (isAsset && !known.contains(file)) p_problems.push_back(file.string() + ": no catalogue has this file");

@@ -1,0 +1,31 @@
+// Who somebody is: accounts, passwords and tokens. Failures are Refusals.
+#pragma once
+#include <filesystem>
+#include <string>
+
+#include "services/Store.h"
+
+namespace Drovix::Services {
+
+struct Credential {
+    std::string Email;
+    std::string Password;
+};
+
+/// A user of level User with an avatar, and without a login when that is empty.
+void CreateUser(Call& p_call, const std::string& p_id, const std::string& p_login, const std::string& p_passwordHash);
+void RequireUser(Call& p_call, const std::string& p_id);
+
+/// Sets who calls, from "Bearer <token>".
+void Authenticate(Call& p_call, const std::string& p_authorization);
+void ForgetExpiredTokens(Call& p_call);
+
+/// p_level is a name of the game's permission levels, in any case.
+void Grant(Store& p_store, const std::string& p_email, const std::string& p_level);
+
+/// An account of this machine, whose random password is in <p_name>.env of the store's folder: DROVIX_EMAIL=... and
+/// DROVIX_PASSWORD=..., readable by the user alone. Makes what is missing of the two.
+Credential ServerAccount(Store& p_store);                             ///< "server"
+Credential PlayerAccount(Store& p_store, const std::string& p_name);  ///< with that name and a faction
+
+}

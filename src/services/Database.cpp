@@ -1,0 +1,148 @@
+#include "services/Database.h"
+
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <stdexcept>
+
+namespace Drovix::Services {
+namespace {
+
+/// Entry n takes a file from version n to n + 1. Files exist out there: add entries, never change one.
+/// Times are milliseconds since 1970.
+constexpr const char* VERSIONS[] = {R"(
+    CREATE TABLE users (
+        id TEXT PRIMARY KEY, login TEXT UNIQUE COLLATE NOCASE, password_hash TEXT, level TEXT NOT NULL DEFAULT 'User',
+        name TEXT NOT NULL DEFAULT '', faction TEXT NOT NULL DEFAULT '',
+        created INTEGER NOT NULL, updated INTEGER NOT NULL,
+        money INTEGER NOT NULL DEFAULT 0 CHECK (money >= 0),
+        xp INTEGER NOT NULL DEFAULT 0, claimed_step INTEGER NOT NULL DEFAULT 0);
+    CREATE TABLE tokens (
+        hash TEXT PRIMARY KEY, kind TEXT NOT NULL, user TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+        expires INTEGER NOT NULL);
+    CREATE INDEX tokens_by_user ON tokens (user);
+    CREATE INDEX tokens_by_age ON tokens (expires);
+    CREATE TABLE avatars (
+        id TEXT PRIMARY KEY, user TEXT NOT NULL UNIQUE REFERENCES users ON DELETE CASCADE, record BLOB);
+    CREATE TABLE owned_items (
+        user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, item TEXT NOT NULL, PRIMARY KEY (user, item));
+    CREATE TABLE cards (
+        id TEXT PRIMARY KEY, user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, template TEXT NOT NULL,
+        in_deck INTEGER NOT NULL DEFAULT 0);
+    CREATE INDEX cards_by_user ON cards (user);
+    CREATE TABLE offers (
+        user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, bucket INTEGER NOT NULL, day INTEGER NOT NULL,
+        template TEXT NOT NULL, price INTEGER NOT NULL, bought INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (user, bucket));
+    CREATE TABLE bans (
+        user TEXT PRIMARY KEY REFERENCES users ON DELETE CASCADE, reason TEXT, moderator TEXT, created INTEGER);
+    CREATE TABLE reports (
+        id TEXT PRIMARY KEY, user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, name TEXT, reporter TEXT,
+        reason TEXT, created INTEGER);
+    CREATE TABLE shared_state (key TEXT PRIMARY KEY, category INTEGER NOT NULL, value BLOB);
+    CREATE TABLE players (user TEXT PRIMARY KEY, faction TEXT NOT NULL, team TEXT NOT NULL);
+    CREATE TABLE waiting (
+        place INTEGER PRIMARY KEY, user TEXT NOT NULL UNIQUE REFERENCES users ON DELETE CASCADE,
+        since INTEGER NOT NULL);
+    CREATE TABLE sessions (server TEXT PRIMARY KEY, started INTEGER NOT NULL);
+    CREATE TABLE session_users (
+        place INTEGER PRIMARY KEY, user TEXT NOT NULL UNIQUE,
+        server TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE);
+)"};
+
+}
+
+void Database::Closer::operator()(sqlite3* p_connection) const { sqlite3_close(p_connection); }
+void Database::Closer::operator()(sqlite3_stmt* p_statement) const { sqlite3_finalize(p_statement); }
+
+Database::Database(const std::filesystem::path& p_file) : m_file(p_file) {
+    // SQLite would let everybody read it; its journal takes the rights of the file.
+    if (const int made = open(p_file.c_str(), O_CREAT | O_EXCL | O_WRONLY, S_IRUSR | S_IWUSR); made >= 0) close(made);
+    sqlite3* connection = nullptr;
+    const int result = sqlite3_open(p_file.c_str(), &connection);
+    m_connection.reset(connection);
+    Check(result);
+    sqlite3_busy_timeout(connection, 10'000);
+    Run("PRAGMA journal_mode = WAL");
+    // A commit outlives the process without waiting for the disk. A power cut may take the last ones, but whole.
+    Run("PRAGMA synchronous = NORMAL");
+    Run("PRAGMA foreign_keys = ON");
+    CreateTables();
+}
+
+void Database::CreateTables() {
+    Begin();
+    const auto found = static_cast<size_t>(First("PRAGMA user_version")->Number());
+    if (found > std::size(VERSIONS)) throw std::runtime_error(m_file + " is from a newer version of this program");
+    for (size_t version = found; version < std::size(VERSIONS); ++version) {
+        const std::string script = VERSIONS[version] + ("PRAGMA user_version = " + std::to_string(version + 1));
+        Check(sqlite3_exec(m_connection.get(), script.c_str(), nullptr, nullptr, nullptr));
+    }
+    Commit();
+}
+
+void Database::Check(int p_result) const {
+    if (p_result == SQLITE_OK || p_result == SQLITE_DONE) return;
+    throw std::runtime_error(m_file + ": " + sqlite3_errmsg(m_connection.get()));
+}
+
+sqlite3_stmt* Database::Prepare(Sql p_sql, Values p_values) {
+    auto& kept = m_prepared[p_sql.Text];
+    sqlite3_stmt* statement = kept.get();
+    if (!statement) {
+        Check(sqlite3_prepare_v2(m_connection.get(), p_sql.Text, -1, &statement, nullptr));
+        kept.reset(statement);
+    }
+    int place = 0;
+    for (const auto& value : p_values) {
+        ++place;
+        if (const auto* number = std::get_if<int64_t>(&value)) {
+            Check(sqlite3_bind_int64(statement, place, *number));
+        } else if (const auto* text = std::get_if<std::string_view>(&value)) {
+            Check(sqlite3_bind_text64(statement, place, text->empty() ? "" : text->data(), text->size(), SQLITE_STATIC,
+                                      SQLITE_UTF8));
+        } else {
+            const std::string_view bytes = std::get<Blob>(value).Bytes;
+            Check(sqlite3_bind_blob64(statement, place, bytes.data(), bytes.size(), SQLITE_STATIC));
+        }
+    }
+    return statement;
+}
+
+std::vector<Row> Database::All(Sql p_sql, Values p_values) {
+    sqlite3_stmt* statement = Prepare(p_sql, p_values);
+    std::vector<Row> rows;
+    while (sqlite3_step(statement) == SQLITE_ROW) {
+        auto& cells = rows.emplace_back().m_cells;
+        for (int column = 0; column < sqlite3_column_count(statement); ++column) {
+            if (sqlite3_column_type(statement, column) == SQLITE_INTEGER) {
+                cells.emplace_back(int64_t{sqlite3_column_int64(statement, column)});
+                continue;
+            }
+            const auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement, column));
+            cells.emplace_back(bytes ? std::string(bytes, sqlite3_column_bytes(statement, column)) : "");
+        }
+    }
+    Check(sqlite3_reset(statement));  // which tells how the last step ended
+    return rows;
+}
+
+std::optional<Row> Database::First(Sql p_sql, Values p_values) {
+    std::vector<Row> rows = All(p_sql, p_values);
+    return rows.empty() ? std::nullopt : std::optional(std::move(rows.front()));
+}
+
+std::vector<std::string> Database::Texts(Sql p_sql, Values p_values) {
+    std::vector<std::string> texts;
+    for (const Row& row : All(p_sql, p_values)) texts.push_back(row.Text());
+    return texts;
+}
+
+bool Database::Run(Sql p_sql, Values p_values) {
+    All(p_sql, p_values);
+    return sqlite3_changes(m_connection.get()) > 0;
+}
+
+void Database::Rollback() noexcept { sqlite3_exec(m_connection.get(), "ROLLBACK", nullptr, nullptr, nullptr); }
+
+}

@@ -1,0 +1,233 @@
+// The only file here that sees gRPC. It takes every call as bytes, so that a method needs no generated service.
+#include "services/Host.h"
+
+#include <arpa/inet.h>
+#include <grpcpp/generic/async_generic_service.h>
+#include <grpcpp/security/server_credentials.h>
+#include <grpcpp/server.h>
+#include <grpcpp/server_builder.h>
+
+#include <deque>
+#include <optional>
+
+#include "engine/Log.h"
+#include "services/Accounts.h"
+#include "services/Agenda.h"
+#include "services/Matchmaking.h"
+#include "services/Methods.h"
+#include "services/Users.h"
+
+namespace Drovix::Services {
+namespace {
+
+using namespace std::chrono_literals;
+
+/// One call, unary or not: a request comes in, messages go out one after the other, then a status.
+class Exchange : public grpc::ServerGenericBidiReactor, public ICaller {
+public:
+    using OnRequest = std::function<void(std::shared_ptr<Exchange>, std::string p_request)>;
+
+    static Exchange* Start(OnRequest p_onRequest) {
+        const auto exchange = std::make_shared<Exchange>();
+        exchange->m_self = exchange;
+        exchange->m_onRequest = std::move(p_onRequest);
+        exchange->StartRead(&exchange->m_request);
+        return exchange.get();
+    }
+
+    void Open() override {
+        const std::lock_guard lock(m_mutex);
+        if (m_status) return;
+        m_isBusy = true;
+        StartSendInitialMetadata();
+    }
+
+    void Send(const std::string& p_message) override {
+        const std::lock_guard lock(m_mutex);
+        if (m_status) return;
+        if (m_waitingBytes > MOST_WAITING_BYTES) {
+            Abort({grpc::StatusCode::RESOURCE_EXHAUSTED, "The stream is read too slowly"});
+        } else {
+            m_waitingBytes += p_message.size();
+            m_waiting.push_back(p_message);
+        }
+        Continue();
+    }
+
+    void End(EStatus p_status, const std::string& p_text) override {
+        const std::lock_guard lock(m_mutex);
+        if (!m_status) m_status = grpc::Status(static_cast<grpc::StatusCode>(p_status), p_text);
+        Continue();
+    }
+
+    bool IsOver() {
+        const std::lock_guard lock(m_mutex);
+        return m_status.has_value();
+    }
+
+private:
+    static constexpr size_t MOST_WAITING_BYTES = 64 << 20;
+
+    void OnReadDone(bool p_isOk) override {
+        std::vector<grpc::Slice> slices;
+        if (!p_isOk || !m_request.Dump(&slices).ok()) return End(EStatus::InvalidArgument, "The request is missing");
+        std::string request;
+        for (const grpc::Slice& slice : slices) request.append(slice.begin(), slice.end());
+        m_onRequest(m_self, std::move(request));
+    }
+
+    void OnSendInitialMetadataDone(bool p_isOk) override { OnWriteDone(p_isOk); }
+
+    void OnWriteDone(bool p_isOk) override {
+        const std::lock_guard lock(m_mutex);
+        m_isBusy = false;
+        if (!p_isOk) Abort(grpc::Status::CANCELLED);
+        Continue();
+    }
+
+    void OnCancel() override {
+        const std::lock_guard lock(m_mutex);
+        Abort(grpc::Status::CANCELLED);
+        Continue();
+    }
+
+    void OnDone() override { const std::shared_ptr<Exchange> last = std::move(m_self); }
+
+    void Abort(const grpc::Status& p_status) {
+        m_waiting.clear();
+        m_status = p_status;
+    }
+
+    /// gRPC takes one message at a time, and the status last.
+    void Continue() {
+        if (m_isBusy || m_isFinished) return;
+        if (!m_waiting.empty()) {
+            const grpc::Slice slice(m_waiting.front());
+            m_waitingBytes -= slice.size();
+            m_waiting.pop_front();
+            m_written = grpc::ByteBuffer(&slice, 1);
+            m_isBusy = true;
+            StartWrite(&m_written);
+        } else if (m_status) {
+            m_isFinished = true;
+            Finish(*m_status);
+        }
+    }
+
+    std::shared_ptr<Exchange> m_self;  ///< until gRPC is done with it
+    OnRequest m_onRequest;
+    grpc::ByteBuffer m_request, m_written;
+    std::mutex m_mutex;
+    std::deque<std::string> m_waiting;
+    size_t m_waitingBytes = 0;
+    std::optional<grpc::Status> m_status;
+    bool m_isBusy = false;
+    bool m_isFinished = false;
+};
+
+bool IsLoopback(const std::string& p_address) {
+    const std::string host = p_address.substr(0, p_address.rfind(':'));
+    in_addr number;
+    if (inet_pton(AF_INET, host.c_str(), &number) == 1) return ntohl(number.s_addr) >> 24 == 127;
+    return host == "localhost" || host == "[::1]";
+}
+
+std::shared_ptr<grpc::ServerCredentials> CredentialsFor(const HostOptions& p_options, const std::string& p_address) {
+    if (p_options.Certificate.empty() && p_options.Key.empty()) {
+        if (IsLoopback(p_address)) return grpc::InsecureServerCredentials();
+        throw std::runtime_error("Passwords would travel to " + p_address + " readably: give a certificate and a key");
+    }
+    grpc::SslServerCredentialsOptions tls;
+    tls.pem_key_cert_pairs.push_back({p_options.Key, p_options.Certificate});
+    return grpc::SslServerCredentials(tls);
+}
+
+}
+
+class Host::Parts : public grpc::CallbackGenericService {
+public:
+    Parts(Store& p_store, HostOptions p_options) : m_store(p_store), m_options(std::move(p_options)) {
+        {
+            Call call(m_store);
+            UpdateBotAccounts(call);
+            call.Commit();
+        }
+        Listen();
+        KeepAdvancing();
+    }
+
+    ~Parts() override { m_server->Shutdown(std::chrono::system_clock::now()); }
+
+    int Port() const { return m_ports.front(); }
+
+    void Advance() {
+        try {
+            Call call(m_store);
+            ForgetExpiredTokens(call);
+            AdvanceMatchmaking(call);
+            call.Commit();
+        } catch (const std::exception& error) {
+            Engine::WriteLog(Engine::ELogLevel::Error, std::string("Upkeep failed: ") + error.what());
+        }
+    }
+
+private:
+    void Listen() {
+        grpc::ServerBuilder builder;
+        // Else a second program on the same port would silently get half of the calls.
+        builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
+        // A server whose machine has vanished must not go on watching for its session.
+        builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 60'000);
+        builder.RegisterCallbackGenericService(this);
+        std::string all;
+        for (const std::string& address : m_options.Addresses) {
+            builder.AddListeningPort(address, CredentialsFor(m_options, address), &m_ports.emplace_back());
+            all += " " + address;
+        }
+        m_server = builder.BuildAndStart();
+        if (!m_server) throw std::runtime_error("Cannot listen on" + all + ": in use, or a bad certificate or key");
+    }
+
+    void KeepAdvancing() {
+        Advance();
+        m_calls.Post(250ms, [this] { KeepAdvancing(); });
+    }
+
+    grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext* p_context) override {
+        const Method* method = FindMethod(std::string_view(p_context->method()).substr(!p_context->method().empty()));
+        if (!method) return CallbackGenericService::CreateReactor(p_context);  // which says "unimplemented"
+        std::string authorization;
+        const auto& metadata = p_context->client_metadata();
+        if (const auto entry = metadata.find("authorization"); entry != metadata.end())
+            authorization.assign(entry->second.begin(), entry->second.end());
+        return Exchange::Start([=, this](std::shared_ptr<Exchange> p_exchange, std::string p_request) {
+            Admit(*method, std::move(p_exchange), authorization, std::move(p_request));
+        });
+    }
+
+    void Admit(const Method& p_method, std::shared_ptr<Exchange> p_exchange, const std::string& p_authorization,
+               std::string p_request) {
+        Agenda& agenda = p_method.Access == EAccess::Password ? m_passwordCalls : m_calls;
+        Proceed proceed = [=, this, &p_method, &agenda](std::chrono::milliseconds p_delay, EStatus p_status) {
+            agenda.Post(p_delay, [=, this, &p_method] {
+                if (p_status != EStatus::Ok) return p_exchange->End(p_status, "Refused at the gate");
+                if (!p_exchange->IsOver()) Serve(m_store, p_method, p_authorization, p_request, p_exchange);
+            });
+        };
+        m_options.Gate ? m_options.Gate(p_method.Name, std::move(proceed)) : proceed(0ms, EStatus::Ok);
+    }
+
+    Store& m_store;
+    const HostOptions m_options;
+    std::deque<int> m_ports;
+    std::unique_ptr<grpc::Server> m_server;
+    Agenda m_calls{1};  ///< one, so that the calls of a server are carried out in their order
+    Agenda m_passwordCalls{2};
+};
+
+Host::Host(Store& p_store, HostOptions p_options) : m_parts(std::make_unique<Parts>(p_store, std::move(p_options))) {}
+Host::~Host() = default;
+int Host::Port() const { return m_parts->Port(); }
+void Host::Advance() { m_parts->Advance(); }
+
+}

@@ -1,0 +1,42 @@
+// services/: marrowvale-services, which stands in for the game's backend on one machine. See docs/services.md.
+#pragma once
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "services/Store.h"
+
+namespace Drovix::Services {
+
+/// Lets a call go on after a delay; with another status than Ok it is refused instead of carried out.
+/// Any thread, at most once, and only while its Host lives.
+using Proceed = std::function<void(std::chrono::milliseconds p_delay, EStatus p_status)>;
+
+struct HostOptions {
+    std::vector<std::string> Addresses;  ///< "127.0.0.1:50051"; port 0 takes a free one
+    std::string Certificate, Key;        ///< as PEM. Without them no TLS, and loopback addresses only
+    /// Sees each call first ("user.v1.Users/Get"), on one of gRPC's threads.
+    std::function<void(std::string_view p_method, Proceed p_proceed)> Gate;
+};
+
+/// Serves a store over gRPC for as long as it lives, on threads of its own.
+class Host {
+public:
+    /// Throws a std::runtime_error when it cannot or may not listen there.
+    Host(Store& p_store, HostOptions p_options);
+    ~Host();
+
+    int Port() const;  ///< of the first address
+
+    /// Carries out what has become due. It does so by itself four times a second.
+    void Advance();
+
+private:
+    class Parts;
+    std::unique_ptr<Parts> m_parts;
+};
+
+}

@@ -1,0 +1,146 @@
+#include <charconv>
+#include <csignal>
+#include <cstdio>
+#include <fstream>
+#include <sstream>
+
+#include "engine/Log.h"
+#include "services/Accounts.h"
+#include "services/Host.h"
+
+namespace Drovix::Services {
+namespace {
+
+using std::filesystem::path;
+
+constexpr const char* USAGE = R"(marrowvale-services [OPTIONS]                    serves the game until Ctrl+C
+marrowvale-services [OPTIONS] grant EMAIL LEVEL  gives an account a level: User, Mod, Privileged, Admin ...
+marrowvale-services [OPTIONS] player NAME        makes a player whose credential is NAME.env in the data folder
+
+  --data=FOLDER       of the database and the credentials (~/.local/share/marrowvale/services)
+  --content=FOLDER    of the game's content, whose services/ is the catalogue
+  --listen=HOST:PORT  once or more (127.0.0.1:50051 and :50052); beyond loopback only with TLS
+  --certificate=FILE  and --key=FILE, both PEM: speak TLS
+  --hub=HOST:PORT     where clients find the hub, instead of what the catalogue says
+)";
+
+struct CommandLine {
+    std::vector<std::string> Words;
+    path Data, Content;
+    std::string Hub;
+    HostOptions Host;
+};
+
+std::string ReadFile(const path& p_path) {
+    std::ostringstream text;
+    if (!(text << std::ifstream(p_path).rdbuf())) throw std::runtime_error(p_path.string() + " is missing or empty");
+    return text.str();
+}
+
+path DefaultData() {
+    constexpr const char* OURS = "marrowvale/services";
+    if (const char* folder = std::getenv("XDG_DATA_HOME"); folder && *folder == '/') return path(folder) / OURS;
+    if (const char* home = std::getenv("HOME"); home && *home) return path(home) / ".local/share" / OURS;
+    throw std::runtime_error("There is no home folder: give --data");
+}
+
+path DefaultContent() {
+    if (const char* named = std::getenv("DROVIX_CONTENT"); named && *named) return named;
+    for (path above = std::filesystem::read_symlink("/proc/self/exe"); above.has_relative_path();) {
+        above = above.parent_path();
+        if (exists(above / "content/services")) return above / "content";
+    }
+    return "content";
+}
+
+/// Nothing when it cannot be understood.
+std::optional<CommandLine> Parse(const std::vector<std::string>& p_arguments) {
+    CommandLine line;
+    const std::map<std::string, std::function<void(const std::string&)>> options = {
+        {"--data=", [&](const std::string& p_value) { line.Data = p_value; }},
+        {"--content=", [&](const std::string& p_value) { line.Content = p_value; }},
+        {"--listen=", [&](const std::string& p_value) { line.Host.Addresses.push_back(p_value); }},
+        {"--certificate=", [&](const std::string& p_value) { line.Host.Certificate = ReadFile(p_value); }},
+        {"--key=", [&](const std::string& p_value) { line.Host.Key = ReadFile(p_value); }},
+        {"--hub=", [&](const std::string& p_value) { line.Hub = p_value; }},
+    };
+    for (const std::string& argument : p_arguments) {
+        const size_t value = argument.find('=') + 1;
+        if (const auto option = options.find(argument.substr(0, value)); option != options.end()) {
+            option->second(argument.substr(value));
+        } else if (argument.starts_with("-")) {
+            return std::nullopt;
+        } else {
+            line.Words.push_back(argument);
+        }
+    }
+    if (line.Data.empty()) line.Data = DefaultData();
+    if (line.Content.empty()) line.Content = DefaultContent();
+    if (line.Host.Addresses.empty()) line.Host.Addresses = {"127.0.0.1:50051", "127.0.0.1:50052"};
+    return line;
+}
+
+Settings SettingsOf(const CommandLine& p_line) {
+    Settings settings{.Folder = p_line.Data, .Catalogue = ReadCatalogue(p_line.Content / "services")};
+    if (p_line.Hub.empty() || settings.Catalogue.World.Servers.empty()) return settings;
+    GameServer& hub = settings.Catalogue.World.Servers.front();
+    const size_t colon = p_line.Hub.rfind(':');
+    const char* end = p_line.Hub.data() + p_line.Hub.size();
+    const auto port = std::from_chars(p_line.Hub.data() + (colon + 1), end, hub.Port);
+    if (colon == std::string::npos || port.ec != std::errc() || port.ptr != end)
+        throw std::runtime_error("--hub=" + p_line.Hub + " is no HOST:PORT");
+    hub.Address = p_line.Hub.substr(0, colon);
+    return settings;
+}
+
+void ServeUntilSignal(const CommandLine& p_line) {
+    // Before the first thread starts, so that none of them takes the signal.
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&signals, signal);
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+
+    Store store(SettingsOf(p_line));
+    ServerAccount(store);
+    const Host host(store, p_line.Host);
+    // ./play waits for this line.
+    Engine::WriteLog(Engine::ELogLevel::Information,
+                     "Listening on port " + std::to_string(host.Port()) + ", data in " + p_line.Data.string());
+    int signal = 0;
+    sigwait(&signals, &signal);
+    Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
+}
+
+/// False when there is no such command.
+bool Run(const CommandLine& p_line) {
+    const std::vector<std::string>& words = p_line.Words;
+    if (words.empty()) {
+        ServeUntilSignal(p_line);
+    } else if (words.size() == 3 && words[0] == "grant") {
+        Store store(SettingsOf(p_line));
+        Grant(store, words[1], words[2]);
+        std::printf("%s has the level %s from the next connection on\n", words[1].c_str(), words[2].c_str());
+    } else if (words.size() == 2 && words[0] == "player") {
+        Store store(SettingsOf(p_line));
+        std::puts(PlayerAccount(store, words[1]).Email.c_str());
+    } else {
+        return false;
+    }
+    return true;
+}
+
+}
+}
+
+int main(int p_count, char** p_arguments) {
+    using namespace Drovix::Services;
+    try {
+        const std::optional<CommandLine> line = Parse({p_arguments + 1, p_arguments + p_count});
+        if (line && Run(*line)) return 0;
+        std::fputs(USAGE, stderr);
+        return 2;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "marrowvale-services: %s\n", error.what());
+        return 1;
+    }
+}

@@ -1,0 +1,317 @@
+#include "services/Matchmaking.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/Log.h"
+#include "services/Accounts.h"
+#include "services/Methods.h"
+#include "services/Worlds.h"
+#include "world.v1.pb.h"
+
+namespace Drovix::Services {
+namespace {
+
+using enum EStatus;
+namespace V1 = ::world::v1;
+
+constexpr const char* LINE = "waiting line";
+std::string WhitelistTopic(const std::string& p_server) { return "whitelist " + p_server; }
+std::string SessionTopic(const std::string& p_server) { return "session " + p_server; }
+
+const GameServer& ServerOf(const Call& p_call, const auto& p_request) {
+    return RequireServer(p_call, p_request.world_instance(), p_request.playground());
+}
+
+std::optional<Row> SessionServerOf(Call& p_call, const std::string& p_user) {
+    return p_call.Db.First("SELECT server FROM session_users WHERE user = ?", {p_user});
+}
+
+std::string Whitelist(Call& p_call, const GameServer& p_server) {
+    // The hub keeps players whose token has run out: only a server that has a player can take it out of the world.
+    const bool isHub = &p_server == &p_call.Catalogue.World.Servers.front();
+    V1::Whitelist list;
+    list.set_playground(p_server.Name);
+    for (const std::string& user :
+         p_call.Db.Texts("SELECT user FROM tokens WHERE ?1 AND kind = 'bearer' UNION SELECT user FROM players WHERE ?1 "
+                         "EXCEPT SELECT user FROM session_users UNION SELECT user FROM session_users WHERE server = ?2",
+                         {int64_t{isHub}, p_server.Name}))
+        list.add_user_ids(user);
+    return list.SerializeAsString();
+}
+
+void WatchWhitelist(Call& p_call, const V1::WhitelistRequest& p_request) {
+    const GameServer& server = ServerOf(p_call, p_request);
+    p_call.Watch(WhitelistTopic(server.Name));
+    p_call.Send(Whitelist(p_call, server));
+}
+
+V1::RoutingResponse Route(Call& p_call, const V1::WorldInstanceName& p_request) {
+    const std::optional<Row> session = SessionServerOf(p_call, p_call.UserId);
+    const GameServer& server = RequireServer(p_call, p_request.world_instance(), session ? session->Text() : "");
+    V1::RoutingResponse reply;
+    reply.set_ip(server.Address);
+    reply.set_port(server.Port);
+    return reply;
+}
+
+std::vector<Row> Line(Call& p_call) { return p_call.Db.All("SELECT user, since FROM waiting ORDER BY place"); }
+
+std::string LineEvent(Call& p_call) {
+    V1::WaitingLineEvent event;
+    event.set_world_instance(p_call.Catalogue.World.Instance);
+    V1::WaitingLineState& state = *event.mutable_waiting_line();
+    for (const Row& row : Line(p_call)) {
+        if (!state.has_since()) SetTime(state.mutable_since(), row.Number(1));
+        V1::WaitingLineState::Player& player = *state.add_players();
+        player.set_user_id(row.Text(0));
+        SetTime(player.mutable_since(), row.Number(1));
+    }
+    return event.SerializeAsString();
+}
+
+V1::WaitingLineStatus LineStatus(Call& p_call) {
+    V1::WaitingLineStatus status;
+    status.set_world_instance(p_call.Catalogue.World.Instance);
+    for (const Row& row : Line(p_call)) {
+        if (!status.has_waiting_since()) SetTime(status.mutable_waiting_since(), row.Number(1));
+        status.add_user_ids(row.Text(0));
+    }
+    return status;
+}
+
+std::optional<V1::Session> FindSession(Call& p_call, const std::string& p_server) {
+    const auto row = p_call.Db.First("SELECT started FROM sessions WHERE server = ?", {p_server});
+    if (!row) return std::nullopt;
+    V1::Session session;
+    session.set_world_instance(p_call.Catalogue.World.Instance);
+    session.set_playground(p_server);
+    SetTime(session.mutable_started_at(), row->Number());
+    for (const std::string& user :
+         p_call.Db.Texts("SELECT user FROM session_users WHERE server = ? ORDER BY place", {p_server}))
+        session.add_user_ids(user);
+    return session;
+}
+
+/// A session whose users have changed is STARTED again.
+std::string SessionEvent(Call& p_call, const std::string& p_server) {
+    V1::SessionEvent event;
+    const std::optional<V1::Session> session = FindSession(p_call, p_server);
+    event.set_type(session ? V1::SessionEvent::STARTED : V1::SessionEvent::ENDED);
+    if (session) *event.mutable_session() = *session;
+    return event.SerializeAsString();
+}
+
+void PublishSession(Call& p_call, const std::string& p_server) {
+    p_call.Publish(SessionTopic(p_server), SessionEvent(p_call, p_server));
+    PublishWhitelists(p_call);
+}
+
+void EnterSession(Call& p_call, const std::string& p_server, const std::vector<std::string>& p_users) {
+    for (const std::string& user : p_users)
+        p_call.Db.Run("INSERT INTO session_users (user, server) VALUES (?, ?)", {user, p_server});
+    PublishSession(p_call, p_server);
+    LeaveLine(p_call, p_users);
+}
+
+int64_t& RestsUntil(Call& p_call, const std::string& p_server) { return p_call.Remembered("rest " + p_server); }
+int64_t& LastSeen(Call& p_call, const std::string& p_server) { return p_call.Remembered("seen " + p_server); }
+
+void EndSession(Call& p_call, const std::string& p_server, const std::string& p_why) {
+    if (!p_call.Db.Run("DELETE FROM sessions WHERE server = ?", {p_server})) return;
+    RestsUntil(p_call, p_server) = p_call.Now + p_call.Catalogue.World.RestSeconds * SECOND;
+    PublishSession(p_call, p_server);
+    Engine::WriteLog(Engine::ELogLevel::Information, "Session on " + p_server + " ended: " + p_why);
+}
+
+size_t SeatsOfSession(const WorldSettings& p_world) { return p_world.Factions.size() * p_world.MaxPlayersPerFaction; }
+
+struct Team {
+    std::string Faction;
+    std::string Name;
+    int64_t Since;
+    std::vector<std::string> Users;
+};
+
+/// The longest waiting first. Somebody of whom no server has told a team is a team of one.
+std::vector<Team> WaitingTeams(Call& p_call) {
+    std::vector<Team> teams;
+    for (const Row& row : p_call.Db.All(
+             "SELECT waiting.user, IFNULL(NULLIF(players.faction, ''), users.faction), players.team, since "
+             "FROM waiting JOIN users ON users.id = waiting.user LEFT JOIN players USING (user) ORDER BY place")) {
+        auto team = std::ranges::find_if(teams, [&](const Team& p_team) {
+            return !p_team.Name.empty() && p_team.Faction == row.Text(1) && p_team.Name == row.Text(2);
+        });
+        if (team == teams.end()) team = teams.insert(team, {row.Text(1), row.Text(2), row.Number(3), {}});
+        team->Users.push_back(row.Text(0));
+    }
+    return teams;
+}
+
+/// Those who play next, or nobody while it is better to wait for more.
+std::vector<std::string> NextPlayers(Call& p_call, bool p_isFlush) {
+    const WorldSettings& world = p_call.Catalogue.World;
+    std::vector<std::string> users;
+    std::map<std::string, int64_t> seats;
+    for (const std::string& faction : world.Factions) seats[faction] = world.MaxPlayersPerFaction;
+    bool isDue = p_isFlush;
+    for (const Team& team : WaitingTeams(p_call)) {
+        if (seats[team.Faction] < std::ssize(team.Users)) continue;
+        seats[team.Faction] -= std::ssize(team.Users);
+        users.insert(users.end(), team.Users.begin(), team.Users.end());
+        isDue |= p_call.Now - team.Since >= world.MaxWaitSeconds * SECOND;
+    }
+    if (!isDue && users.size() < SeatsOfSession(world)) users.clear();
+    return users;
+}
+
+/// The server on which one started, or null.
+const GameServer* StartSession(Call& p_call, bool p_isFlush) {
+    for (const GameServer& server : p_call.Catalogue.World.Servers) {
+        // One that doesn't watch for its session isn't running.
+        const bool isFree = server.HostsSessions && p_call.IsWatched(SessionTopic(server.Name)) &&
+                            !FindSession(p_call, server.Name) &&
+                            (p_isFlush || RestsUntil(p_call, server.Name) <= p_call.Now);
+        if (!isFree) continue;
+        const std::vector<std::string> users = NextPlayers(p_call, p_isFlush);
+        if (users.empty()) return nullptr;
+        p_call.Db.Run("INSERT INTO sessions VALUES (?, ?)", {server.Name, p_call.Now});
+        LastSeen(p_call, server.Name) = p_call.Now;
+        EnterSession(p_call, server.Name, users);
+        Engine::WriteLog(Engine::ELogLevel::Information,
+                         "Session on " + server.Name + " started, players: " + std::to_string(users.size()));
+        return &server;
+    }
+    return nullptr;
+}
+
+V1::WaitingLineStatus AddToLine(Call& p_call, const V1::WaitingLineRequest& p_request) {
+    RequireInstance(p_call, p_request.world_instance());
+    for (const std::string& user : p_request.user_ids()) {
+        if (SessionServerOf(p_call, user)) continue;
+        p_call.Db.Run("INSERT OR IGNORE INTO waiting (user, since) SELECT id, ? FROM users WHERE id = ?",
+                      {p_call.Now, user});
+    }
+    p_call.Publish(LINE, LineEvent(p_call));
+    StartSession(p_call, false);
+    return LineStatus(p_call);
+}
+
+V1::WaitingLineStatus RemoveFromLine(Call& p_call, const V1::WaitingLineRequest& p_request) {
+    RequireInstance(p_call, p_request.world_instance());
+    LeaveLine(p_call, {p_request.user_ids().begin(), p_request.user_ids().end()});
+    return LineStatus(p_call);
+}
+
+V1::WaitingLineStatus GetLine(Call& p_call, const V1::WorldInstanceName& p_request) {
+    RequireInstance(p_call, p_request.world_instance());
+    return LineStatus(p_call);
+}
+
+V1::FlushResponse FlushLine(Call& p_call, const V1::FlushRequest& p_request) {
+    RequireInstance(p_call, p_request.world_instance());
+    V1::FlushResponse reply;
+    if (const GameServer* server = StartSession(p_call, true)) {
+        reply.set_session_started(true);
+        reply.set_session_playground(server->Name);
+    }
+    return reply;
+}
+
+/// This and WatchSession begin with how things are: they may have changed since the caller's Get.
+void WatchLine(Call& p_call, const V1::WorldInstanceName& p_request) {
+    RequireInstance(p_call, p_request.world_instance());
+    p_call.Watch(LINE);
+    p_call.Send(LineEvent(p_call));
+}
+
+void WatchSession(Call& p_call, const V1::SessionRequest& p_request) {
+    const std::string& server = ServerOf(p_call, p_request).Name;
+    p_call.Watch(SessionTopic(server));
+    p_call.Send(SessionEvent(p_call, server));
+}
+
+V1::SessionList GetSessions(Call& p_call, const V1::SessionRequest& p_request) {
+    const GameServer& named = ServerOf(p_call, p_request);
+    V1::SessionList reply;
+    for (const GameServer& server : p_call.Catalogue.World.Servers) {
+        if (!p_request.playground().empty() && &server != &named) continue;
+        if (const auto session = FindSession(p_call, server.Name)) *reply.add_sessions() = *session;
+    }
+    return reply;
+}
+
+void SessionEnded(Call& p_call, const V1::SessionRequest& p_request) {
+    EndSession(p_call, ServerOf(p_call, p_request).Name, "the match is over");
+}
+
+void JoinSession(Call& p_call, const V1::SessionPlayer& p_request) {
+    const std::string& server = ServerOf(p_call, p_request).Name;
+    RequireUser(p_call, p_request.user_id());
+    const std::optional<V1::Session> session = FindSession(p_call, server);
+    if (!session) throw Refusal(NotFound, "That server has no session");
+    if (const auto current = SessionServerOf(p_call, p_request.user_id())) {
+        if (current->Text() == server) return;
+        throw Refusal(FailedPrecondition, "The user is in another session");
+    }
+    if (static_cast<size_t>(session->user_ids_size()) >= SeatsOfSession(p_call.Catalogue.World))
+        throw Refusal(FailedPrecondition, "The session is full");
+    EnterSession(p_call, server, {p_request.user_id()});
+}
+
+void LeaveSession(Call& p_call, const V1::SessionPlayer& p_request) {
+    const std::string& server = ServerOf(p_call, p_request).Name;
+    if (!p_call.Db.Run("DELETE FROM session_users WHERE user = ? AND server = ?", {p_request.user_id(), server}))
+        return;
+    // A server whose match had not begun would never end it.
+    if (FindSession(p_call, server)->user_ids().empty()) return EndSession(p_call, server, "everybody has left");
+    PublishSession(p_call, server);
+}
+
+}
+
+Methods MatchmakingMethods() {
+    using enum EAccess;
+    return {
+        {"world.v1.Routing/GetServer", User, Route},
+        Stream({"world.v1.Whitelists/Watch", Server, WatchWhitelist}),
+        {"world.v1.WaitingLine/AddPlayers", Server, AddToLine},
+        {"world.v1.WaitingLine/RemovePlayers", Server, RemoveFromLine},
+        {"world.v1.WaitingLine/Get", Server, GetLine},
+        {"world.v1.WaitingLine/Flush", Server, FlushLine},
+        Stream({"world.v1.WaitingLine/Watch", Server, WatchLine}),
+        {"world.v1.Sessions/Get", Server, GetSessions},
+        Stream({"world.v1.Sessions/Watch", Server, WatchSession}),
+        {"world.v1.Sessions/SessionEnded", Server, SessionEnded},
+        {"world.v1.Sessions/JoinPlayer", Server, JoinSession},
+        {"world.v1.Sessions/RemovePlayer", Server, LeaveSession},
+    };
+}
+
+void PublishWhitelists(Call& p_call) {
+    for (const GameServer& server : p_call.Catalogue.World.Servers) {
+        const std::string topic = WhitelistTopic(server.Name);
+        if (p_call.IsWatched(topic)) p_call.Publish(topic, Whitelist(p_call, server));
+    }
+}
+
+void LeaveLine(Call& p_call, const std::vector<std::string>& p_users) {
+    bool isChanged = false;
+    for (const std::string& user : p_users) isChanged |= p_call.Db.Run("DELETE FROM waiting WHERE user = ?", {user});
+    if (isChanged) p_call.Publish(LINE, LineEvent(p_call));
+}
+
+void AdvanceMatchmaking(Call& p_call) {
+    const WorldSettings& world = p_call.Catalogue.World;
+    for (const std::string& server : p_call.Db.Texts("SELECT server FROM sessions")) {
+        int64_t& seen = LastSeen(p_call, server);
+        if (p_call.IsWatched(SessionTopic(server))) seen = p_call.Now;
+        if (p_call.Now - seen >= world.LostServerSeconds * SECOND ||
+            std::ranges::count(world.Servers, server, &GameServer::Name) == 0)
+            EndSession(p_call, server, "the server is lost");
+    }
+    while (StartSession(p_call, false)) {
+    }
+}
+
+}

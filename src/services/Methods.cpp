@@ -1,0 +1,54 @@
+#include "services/Methods.h"
+
+#include <map>
+
+#include "engine/Log.h"
+#include "services/Accounts.h"
+
+namespace Drovix::Services {
+
+const Method* FindMethod(std::string_view p_name) {
+    static const auto methods = [] {
+        std::map<std::string_view, Method> all;
+        for (const auto list : {AccountMethods, UserMethods, AvatarMethods, ModerationMethods, WorldMethods,
+                                MatchmakingMethods, CardMethods, ShopMethods, PassMethods}) {
+            for (const Method& method : list()) all.emplace(method.Name, method);
+        }
+        return all;
+    }();
+    const auto found = methods.find(p_name);
+    return found == methods.end() ? nullptr : &found->second;
+}
+
+void Serve(Store& p_store, const Method& p_method, const std::string& p_authorization, const std::string& p_request,
+           const std::shared_ptr<ICaller>& p_caller) {
+    try {
+        Call call(p_store, p_caller);
+        if (p_method.Access != EAccess::Anyone && p_method.Access != EAccess::Password)
+            Authenticate(call, p_authorization);
+        if (p_method.Access == EAccess::Server && !call.IsServer)
+            throw Refusal(EStatus::PermissionDenied, "Only a game server may do this");
+        const std::string reply = p_method.Serve(call, p_request);
+        call.Commit();
+        if (!p_method.IsStream) p_caller->Send(reply);
+        if (!call.IsWatching()) p_caller->End(EStatus::Ok, "");
+    } catch (const Refusal& refusal) {
+        p_caller->End(refusal.Status, refusal.what());
+    } catch (const std::exception& error) {
+        Engine::WriteLog(Engine::ELogLevel::Error, std::string(p_method.Name) + " failed: " + error.what());
+        p_caller->End(EStatus::Internal, "The services failed; their log says why");
+    }
+}
+
+void RequireOwner(const Call& p_call, const std::string& p_userId) {
+    if (!p_call.IsServer && p_userId != p_call.UserId)
+        throw Refusal(EStatus::PermissionDenied, "That belongs to another user");
+}
+
+void RequireLength(std::string_view p_what, std::string_view p_text, size_t p_least, size_t p_most) {
+    if (p_text.size() >= p_least && p_text.size() <= p_most) return;
+    throw Refusal(EStatus::InvalidArgument, std::string(p_what) + " must have " + std::to_string(p_least) + " to " +
+                                                std::to_string(p_most) + " bytes");
+}
+
+}

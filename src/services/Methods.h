@@ -1,0 +1,89 @@
+// A method is a function from request to reply, and a row that says who may call it. None of them sees gRPC.
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "services/Store.h"
+
+namespace Drovix::Services {
+
+enum class EAccess {
+    Anyone,
+    Password,  ///< anyone; takes long, so it has threads of its own
+    User,      ///< any valid token
+    Owner,     ///< the user whom the request names, or a server
+    Server,
+};
+
+struct Method {
+    /// p_serve returns the reply. One that returns nothing answers with an empty message, or is a Stream.
+    template <class TReply, class TRequest>
+    Method(std::string_view p_name, EAccess p_access, TReply (*p_serve)(Call&, const TRequest&));
+
+    std::string_view Name;  ///< "user.v1.Users/Get"
+    EAccess Access;
+    bool IsStream = false;
+    std::function<std::string(Call&, const std::string& p_request)> Serve;
+};
+
+/// Its function answers with Call::Send, and with Call::Watch if the stream is to stay open.
+inline Method Stream(Method p_method) {
+    p_method.IsStream = true;
+    return p_method;
+}
+
+using Methods = std::vector<Method>;
+Methods AccountMethods();
+Methods UserMethods();
+Methods AvatarMethods();
+Methods ModerationMethods();
+Methods WorldMethods();
+Methods MatchmakingMethods();
+Methods CardMethods();
+Methods ShopMethods();
+Methods PassMethods();
+
+/// Null for one that is not served.
+const Method* FindMethod(std::string_view p_name);
+
+/// Checks the caller's rights, carries the call out and answers it. p_authorization is that entry of its metadata.
+void Serve(Store& p_store, const Method& p_method, const std::string& p_authorization, const std::string& p_request,
+           const std::shared_ptr<ICaller>& p_caller);
+
+void RequireOwner(const Call& p_call, const std::string& p_userId);
+void RequireLength(std::string_view p_what, std::string_view p_text, size_t p_least, size_t p_most);
+
+/// Fills a Timestamp.
+void SetTime(auto* p_timestamp, int64_t p_milliseconds) {
+    p_timestamp->set_seconds(p_milliseconds / SECOND);
+    p_timestamp->set_nanos(static_cast<int32_t>(p_milliseconds % SECOND) * 1'000'000);
+}
+
+template <class TReply, class TRequest>
+Method::Method(std::string_view p_name, EAccess p_access, TReply (*p_serve)(Call&, const TRequest&))
+    : Name(p_name), Access(p_access) {
+    Serve = [=](Call& p_call, const std::string& p_bytes) {
+        TRequest request;
+        if (!request.ParseFromString(p_bytes)) throw Refusal(EStatus::InvalidArgument, "The request cannot be read");
+        if (p_access == EAccess::Owner) {
+            if constexpr (requires { request.user_id(); }) {
+                RequireOwner(p_call, request.user_id());
+            } else if constexpr (requires { request.id(); }) {
+                RequireOwner(p_call, request.id());
+            } else {
+                throw std::logic_error("the request names no user");
+            }
+        }
+        if constexpr (std::is_void_v<TReply>) {
+            p_serve(p_call, request);
+            return std::string();
+        } else {
+            return p_serve(p_call, request).SerializeAsString();
+        }
+    };
+}
+
+}

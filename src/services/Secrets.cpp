@@ -1,0 +1,66 @@
+#include "services/Secrets.h"
+
+#include <sodium.h>
+
+#include <array>
+#include <span>
+#include <stdexcept>
+
+namespace Drovix::Services {
+namespace {
+
+void Initialize() {
+    static const int result = sodium_init();
+    if (result < 0) throw std::runtime_error("libsodium cannot start");
+}
+
+std::string Hex(std::span<const uint8_t> p_bytes) {
+    std::string text(p_bytes.size() * 2, 0);
+    sodium_bin2hex(text.data(), text.size() + 1, p_bytes.data(), p_bytes.size());
+    return text;
+}
+
+}
+
+std::string NewSecret() {
+    Initialize();
+    std::array<uint8_t, 32> bytes;
+    randombytes_buf(bytes.data(), bytes.size());
+    return Hex(bytes);
+}
+
+std::string NewId() {
+    std::string id = NewSecret().substr(0, 36);
+    for (const size_t place : {8, 13, 18, 23}) id[place] = '-';
+    return id;
+}
+
+uint32_t RandomBelow(uint32_t p_limit) {
+    Initialize();
+    return randombytes_uniform(p_limit);
+}
+
+std::string HashOfSecret(std::string_view p_secret) {
+    Initialize();
+    std::array<uint8_t, crypto_generichash_BYTES> hash;
+    crypto_generichash(hash.data(), hash.size(), reinterpret_cast<const uint8_t*>(p_secret.data()), p_secret.size(),
+                       nullptr, 0);
+    return Hex(hash);
+}
+
+std::string HashOfPassword(std::string_view p_password, bool p_isCheap) {
+    Initialize();
+    char hash[crypto_pwhash_STRBYTES];
+    if (crypto_pwhash_str(hash, p_password.data(), p_password.size(),
+                          p_isCheap ? crypto_pwhash_OPSLIMIT_MIN : crypto_pwhash_OPSLIMIT_INTERACTIVE,
+                          p_isCheap ? crypto_pwhash_MEMLIMIT_MIN : crypto_pwhash_MEMLIMIT_INTERACTIVE) != 0)
+        throw std::runtime_error("no memory to hash a password");
+    return hash;
+}
+
+bool IsPassword(std::string_view p_password, const std::string& p_hash) {
+    Initialize();
+    return crypto_pwhash_str_verify(p_hash.c_str(), p_password.data(), p_password.size()) == 0;
+}
+
+}

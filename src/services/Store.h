@@ -1,0 +1,94 @@
+#pragma once
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "services/Catalogue.h"
+#include "services/Database.h"
+#include "services/Status.h"
+
+namespace Drovix::Services {
+
+struct Settings {
+    std::filesystem::path Folder;  ///< of the database and the credentials; made when missing
+    Services::Catalogue Catalogue;
+    std::function<std::chrono::system_clock::time_point()> Clock = std::chrono::system_clock::now;
+    bool HashesCheaply = false;  ///< for tests, which sign in by the hundred
+};
+
+/// The caller's end of a call. Any thread; after its end, nothing has an effect.
+class ICaller {
+public:
+    virtual ~ICaller() = default;
+    /// Tells that a stream is open: the caller may wait for its initial metadata, and then misses nothing.
+    virtual void Open() = 0;
+    virtual void Send(const std::string& p_message) = 0;
+    virtual void End(EStatus p_status, const std::string& p_text) = 0;  ///< after what was sent
+};
+
+/// All that the services know. It is read and changed through a Call only.
+class Store {
+public:
+    /// Throws a std::runtime_error when the catalogue has problems or the database cannot be opened.
+    explicit Store(Settings p_settings);
+
+private:
+    friend class Call;
+    struct Watcher {
+        std::weak_ptr<ICaller> Caller;
+        uint32_t Mask;
+    };
+
+    const Settings m_settings;
+    std::mutex m_mutex;
+    Database m_database;
+    std::map<std::string, std::vector<Watcher>> m_watchers;  ///< by topic
+    std::map<std::string, int64_t> m_times;
+};
+
+/// The store for one thread alone, as one transaction: without Commit nothing has changed and nobody was told anything.
+class Call {
+public:
+    explicit Call(Store& p_store, std::shared_ptr<ICaller> p_caller = nullptr);
+    ~Call() { Db.Rollback(); }
+    void Commit();
+
+    /// Commits, and lets other calls run meanwhile: what was read before may be outdated afterwards.
+    void Aside(const std::function<void()>& p_longWork);
+
+    /// To the caller of a stream.
+    void Send(std::string p_message);
+    /// Keeps the stream open for what is published under the topic with one of these bits.
+    void Watch(const std::string& p_topic, uint32_t p_mask = ~0u);
+    bool IsWatching() const { return m_isWatching; }
+    void Publish(const std::string& p_topic, const std::string& p_message, uint32_t p_bits = ~0u);
+    bool IsWatched(const std::string& p_topic);
+
+    /// A time that a restart forgets. It is Now when first asked for.
+    int64_t& Remembered(const std::string& p_name) { return m_store.m_times.try_emplace(p_name, Now).first->second; }
+
+    Database& Db;
+    const Services::Settings& Settings;
+    const Services::Catalogue& Catalogue;
+    const int64_t Now;   ///< milliseconds since 1970
+    std::string UserId;  ///< whose token came with the call
+    bool IsServer = false;
+
+private:
+    std::vector<Store::Watcher>& WatchersOf(const std::string& p_topic);
+
+    Store& m_store;
+    std::unique_lock<std::mutex> m_lock;
+    std::shared_ptr<ICaller> m_caller;
+    std::vector<std::function<void()>> m_afterCommit;
+    bool m_isWatching = false;
+};
+
+inline constexpr int64_t SECOND = 1000, MINUTE = 60 * SECOND, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+
+}

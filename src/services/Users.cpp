@@ -1,0 +1,116 @@
+#include "services/Users.h"
+
+#include <algorithm>
+
+#include "avatar.v1.pb.h"
+#include "faction.v1.pb.h"
+#include "services/Accounts.h"
+#include "services/Matchmaking.h"
+#include "services/Methods.h"
+#include "services/Worlds.h"
+#include "user.v1.pb.h"
+
+namespace Drovix::Services {
+namespace {
+
+using enum EStatus;
+namespace V1 = ::user::v1;
+
+std::optional<V1::User> Find(Call& p_call, const std::string& p_id) {
+    const auto row = p_call.Db.First("SELECT name, level, faction, created, updated FROM users WHERE id = ?", {p_id});
+    if (!row) return std::nullopt;
+    V1::User user;
+    user.set_id(p_id);
+    user.set_display_name(row->Text(0));
+    user.set_perms(row->Text(1));
+    user.set_faction(row->Text(2));
+    SetTime(user.mutable_created_at(), row->Number(3));
+    SetTime(user.mutable_updated_at(), row->Number(4));
+    return user;
+}
+
+V1::User RecordOf(Call& p_call, const std::string& p_id) {
+    RequireUser(p_call, p_id);
+    return *Find(p_call, p_id);
+}
+
+V1::User Get(Call& p_call, const V1::UserID& p_request) { return RecordOf(p_call, p_request.user_id()); }
+
+V1::UserMap GetMany(Call& p_call, const V1::UserIDList& p_request) {
+    V1::UserMap reply;
+    for (const std::string& id : p_request.user_ids()) {
+        if (auto user = Find(p_call, id)) (*reply.mutable_users())[id] = std::move(*user);
+    }
+    return reply;
+}
+
+V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_request) {
+    const std::string& id = p_request.user_id();
+    // Players are named through a game server, which holds them to the rules for names.
+    const bool isTestBot = p_request.display_name() == "Bot" &&
+                           p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND login LIKE 'bot.%'", {id});
+    if (!p_call.IsServer && !isTestBot) throw Refusal(PermissionDenied, "Only a game server may name a player");
+    RequireLength("The name", p_request.display_name(), 1, 128);
+    p_call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {p_request.display_name(), p_call.Now, id});
+    return RecordOf(p_call, id);
+}
+
+V1::User SetFaction(Call& p_call, const V1::SetUserFactionRequest& p_request) {
+    if (std::ranges::count(p_call.Catalogue.World.Factions, p_request.faction()) == 0)
+        throw Refusal(InvalidArgument, "The world has no such faction");
+    p_call.Db.Run("UPDATE users SET faction = ?, updated = ? WHERE id = ?",
+                  {p_request.faction(), p_call.Now, p_request.user_id()});
+    return RecordOf(p_call, p_request.user_id());
+}
+
+/// Its rows among the players and in a session stay until the server that has the player takes them out.
+void Delete(Call& p_call, const V1::UserID& p_request) {
+    RequireUser(p_call, p_request.user_id());
+    LeaveLine(p_call, {p_request.user_id()});
+    p_call.Db.Run("DELETE FROM users WHERE id = ?", {p_request.user_id()});
+    PublishWhitelists(p_call);
+}
+
+faction::v1::PickFactionResponse PickFaction(Call& p_call, const faction::v1::PickFactionRequest& p_request) {
+    RequireWorld(p_call, p_request.world());
+    faction::v1::PickFactionResponse reply;
+    reply.set_faction(SmallestFaction(p_call));
+    return reply;
+}
+
+}
+
+Methods UserMethods() {
+    using enum EAccess;
+    return {
+        {"user.v1.Users/Get", User, Get},
+        {"user.v1.Users/GetMany", User, GetMany},
+        {"user.v1.Users/SetDisplayName", Owner, SetDisplayName},
+        {"user.v1.Users/SetFaction", Owner, SetFaction},
+        {"user.v1.Users/Delete", Owner, Delete},
+        {"faction.v1.Picker/PickFaction", User, PickFaction},
+    };
+}
+
+std::string SmallestFaction(Call& p_call) {
+    return std::ranges::min(p_call.Catalogue.World.Factions, {}, [&](const std::string& p_faction) {
+        return p_call.Db.First("SELECT COUNT(login) FROM users WHERE faction = ?", {p_faction})->Number();
+    });
+}
+
+void UpdateBotAccounts(Call& p_call) {
+    for (const BotAccount& bot : p_call.Catalogue.Bots) {
+        if (!Find(p_call, bot.Id)) CreateUser(p_call, bot.Id, "", "");
+        p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ?", {bot.Name, bot.Faction, bot.Id});
+        avatar::v1::Avatar look;
+        look.set_skin_color(bot.SkinColor);
+        for (const WornItem& worn : bot.Wears) {
+            avatar::v1::Customization& item = *look.add_customizations();
+            item.set_avatar_asset_id(worn.Item);
+            item.set_color(worn.Color);
+        }
+        p_call.Db.Run("UPDATE avatars SET record = ? WHERE user = ?", {Blob{look.SerializeAsString()}, bot.Id});
+    }
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+#include "services/Store.h"
+
+namespace Drovix::Services {
+
+/// The one with the fewest players; the first of equals.
+std::string SmallestFaction(Call& p_call);
+
+/// Makes the catalogue's bots users, with the name, faction and look that it gives them now.
+void UpdateBotAccounts(Call& p_call);
+
+}

@@ -1,0 +1,15 @@
+// These services have one world with one instance.
+#pragma once
+#include <string>
+
+#include "services/Store.h"
+
+namespace Drovix::Services {
+
+/// Each refuses a name that the catalogue doesn't have, and tells what it has.
+void RequireWorld(const Call& p_call, const std::string& p_name);
+void RequireInstance(const Call& p_call, const std::string& p_name);
+/// A server that was started without a name is the hub.
+const GameServer& RequireServer(const Call& p_call, const std::string& p_instance, const std::string& p_name);
+
+}

@@ -1,0 +1,192 @@
+#include <fstream>
+#include <sstream>
+
+#include "tests/services/Caller.h"
+
+namespace Drovix::Services {
+namespace {
+
+using enum EStatus;
+using namespace std::chrono_literals;
+using Accounts = ServicesTest;
+
+constexpr const char* SIGN_IN = "auth.v1.LoginPasswordConnection/Signin";
+constexpr const char* QUICK_SIGN_IN = "auth.v1.QuickSigninConnection/Signin";
+constexpr const char* REFRESH = "auth.v1.Authentication/RefreshAuthToken";
+
+Json Of(const Caller& p_user) { return {{"user_id", p_user.Id}}; }
+Json QuickTokenOf(const Caller& p_user) { return {{"quick_signin_token", p_user.SignIn["quick_signin_token"]}}; }
+
+TEST_F(Accounts, AreMadeByTheFirstSignInAndThenNeedTheirPassword) {
+    const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
+    EXPECT_EQ(ann.SignIn["user_created"], true);
+    const Json record = ann.Ask("user.v1.Users/Get", Of(ann));
+    EXPECT_EQ(record["perms"], "User");
+    EXPECT_EQ(record["display_name"], "");
+
+    const Caller again = m_anybody.SignedIn({"Ann@Example.org", "right"});
+    EXPECT_EQ(again.SignIn["user_created"], false);
+    EXPECT_EQ(again.Id, ann.Id);
+    EXPECT_EQ(m_anybody.Ask(QUICK_SIGN_IN, QuickTokenOf(ann))["user_id"], ann.Id);
+
+    const Json wrong = {{"login", "ann@example.org"}, {"password", "wrong"}};
+    EXPECT_EQ(m_anybody.Try(SIGN_IN, wrong), Unauthenticated);
+    EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignin", wrong), Unauthenticated);
+    EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignup", wrong), AlreadyExists);
+    EXPECT_EQ(m_anybody.Try(SIGN_IN, {{"login", "bob@example.org"}}), InvalidArgument);
+    EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignin"), Unauthenticated) << "bots have no login";
+}
+
+TEST_F(Accounts, SigningUpAsServersDoMakesNoServer) {
+    const Json credential = {{"login", "rogue@example.org"}, {"password", "x"}};
+    EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignin", credential), Unauthenticated);
+    m_anybody.Ask("auth.Authentication/PasswordSignup", credential);
+    Caller rogue = m_anybody;
+    rogue.Token = m_anybody.Ask("auth.Authentication/PasswordSignin", credential)["authorization_token"];
+    EXPECT_EQ(rogue.Try("shop.v1.Bank/AddMoney"), PermissionDenied);
+
+    m_services.Grant("rogue@example.org", "admin");
+    const Json id = {{"user_id", m_services.UserId("rogue@example.org")}};
+    EXPECT_EQ(rogue.Ask("user.v1.Users/Get", id)["perms"], "Admin");
+    EXPECT_EQ(rogue.Try("shop.v1.Bank/AddMoney"), PermissionDenied);
+    EXPECT_THROW(m_services.Grant("rogue@example.org", "King"), Refusal);
+    EXPECT_THROW(m_services.Grant("nobody@example.org", "Mod"), Refusal);
+}
+
+TEST_F(Accounts, TokensRunOutAndEachOpensItsOwnDoorOnly) {
+    const Caller ann = Player("Ann");
+    for (const char* other : {"authorization_token_signature", "quick_signin_token"}) {
+        Caller thief = m_anybody;
+        thief.Token = ann.SignIn[other];
+        EXPECT_EQ(thief.Try(REFRESH), Unauthenticated) << other;
+    }
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, {{"quick_signin_token", ann.Token}}), Unauthenticated);
+
+    m_services.Skip(40min);
+    Caller refreshed = ann;
+    refreshed.Token = ann.Ask(REFRESH)["authorization_token"];
+    m_services.Skip(40min);
+    EXPECT_EQ(ann.Try(REFRESH), Unauthenticated);
+    EXPECT_EQ(refreshed.Try(REFRESH), Ok);
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Ok);
+    m_services.Skip(std::chrono::days(91));
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Unauthenticated);
+}
+
+TEST_F(Accounts, ASignatureConfirmsItsOwnUserOnly) {
+    const Caller ann = Player("Ann"), bob = Player("Bob");
+    const auto check = [&](const Caller& p_claimed, const Json& p_signature) {
+        return m_server.Try("auth.v1.Authentication/CheckAuthTokenSignature",
+                            {{"user_id", p_claimed.Id}, {"auth_token_signature", p_signature}});
+    };
+    EXPECT_EQ(check(ann, ann.SignIn["authorization_token_signature"]), Ok);
+    EXPECT_EQ(check(ann, ann.Ask(REFRESH)["authorization_token_signature"]), Ok);
+    EXPECT_EQ(check(ann, bob.SignIn["authorization_token_signature"]), PermissionDenied);
+    EXPECT_EQ(check(ann, ""), PermissionDenied);
+}
+
+TEST_F(Accounts, NoSecretIsStoredOrLoggedReadably) {
+    const Caller ann = m_anybody.SignedIn({"ann@example.org", "correct horse"});
+    std::ostringstream stored;
+    for (const auto& file : std::filesystem::directory_iterator(m_services.Folder())) {
+        using std::filesystem::perms;
+        EXPECT_EQ(file.status().permissions(), perms::owner_read | perms::owner_write) << file;
+        if (file.path().filename() != "server.env") stored << std::ifstream(file.path()).rdbuf();
+    }
+    ASSERT_NE(stored.str().find("ann@example.org"), std::string::npos);
+    for (const std::string& secret :
+         std::vector<std::string>{"correct horse", m_services.Server().Password, ann.Token,
+                                  ann.SignIn["authorization_token_signature"], ann.SignIn["quick_signin_token"]}) {
+        EXPECT_EQ(stored.str().find(secret), std::string::npos) << secret;
+        EXPECT_FALSE(m_log.Contains(secret));
+    }
+}
+
+TEST_F(Accounts, ALocalAccountKeepsItsPasswordAndThrowsOutWhoTookItsAddress) {
+    const Caller squatter = m_anybody.SignedIn({"Ann@marrowvale.invalid", "mine"});
+    const Credential ann = m_services.Player("Ann");
+    EXPECT_EQ(squatter.Try(REFRESH), Unauthenticated);
+    EXPECT_EQ(m_services.Player("Ann").Password, ann.Password);
+    EXPECT_THROW(m_services.Player("../Ann"), Refusal);
+    EXPECT_THROW(m_services.Player("Server"), Refusal);
+}
+
+TEST_F(Accounts, ABanIsToldToServersAndClosesEveryDoorUntilItIsLifted) {
+    const Caller ann = Player("Ann");
+    const auto bans = m_server.Watch("moderation.v1.Bans/Watch");
+    m_server.Ask("moderation.v1.Bans/Ban", Of(ann));
+    EXPECT_EQ(bans->Next(), Json({{"user_id", ann.Id}, {"event_type", "BANNED"}}));
+    EXPECT_EQ(m_server.Ask("moderation.v1.Bans/Scan")["user_ids"], Json::array({ann.Id}));
+    const Credential credential = m_services.Player("Ann");
+    EXPECT_EQ(m_anybody.Try(SIGN_IN, {{"login", credential.Email}, {"password", credential.Password}}),
+              PermissionDenied);
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), PermissionDenied);
+    EXPECT_EQ(ann.Try(REFRESH), PermissionDenied);
+
+    m_server.Ask("moderation.v1.Bans/Unban", Of(ann));
+    EXPECT_EQ(bans->Next(), Json({{"user_id", ann.Id}, {"event_type", "UNBANNED"}}));
+    EXPECT_EQ(ann.Try(REFRESH), Ok);
+    EXPECT_EQ(m_server.Try("moderation.v1.Bans/Ban", Of(m_server)), FailedPrecondition);
+}
+
+TEST_F(Accounts, ADeletedOneLeavesNothingBehindAndHarmsNoBatch) {
+    const Caller ann = Player("Ann"), bob = Player("Bob");
+    m_server.Ask("card.v1.Collections/CreateCard", {{"user_id", ann.Id}, {"template_id", "Boots"}});
+    ann.Ask("user.v1.Users/Delete", Of(ann));
+    EXPECT_EQ(ann.Try(REFRESH), Unauthenticated);
+    EXPECT_FALSE(Call(m_services.Store()).Db.First("SELECT 1 FROM cards"));
+
+    const Json both = {{"user_ids", Json::array({ann.Id, bob.Id})}}, five = {{ann.Id, 5}, {bob.Id, 5}};
+    EXPECT_EQ(bob.Ask("user.v1.Users/GetMany", both)["users"].size(), 1);
+    EXPECT_EQ(bob.Ask("avatar.v1.Avatars/GetManyIDsForUsers", both)["user_avatar_ids"].size(), 1);
+    EXPECT_EQ(m_server.Ask("shop.v1.Bank/AddMoney", {{"user_money", five}})["user_money"], Json({{bob.Id, "5"}}));
+    EXPECT_EQ(m_server.Ask("progression.v3.UserProgressions/AddXP", {{"user_xp", five}})["user_progressions"].size(),
+              1);
+}
+
+TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
+    const Caller ann = Player("Ann"), bot = m_anybody.SignedIn({"bot.AAAAAA==@example.org", "x"});
+    const auto name = [](const Caller& p_by, const Caller& p_user, const char* p_name) {
+        return p_by.Try("user.v1.Users/SetDisplayName", {{"user_id", p_user.Id}, {"display_name", p_name}});
+    };
+    EXPECT_EQ(name(ann, ann, "Bot"), PermissionDenied);
+    EXPECT_EQ(name(bot, bot, "Annie"), PermissionDenied);
+    EXPECT_EQ(name(bot, bot, "Bot"), Ok);
+    EXPECT_EQ(name(m_server, ann, "Annie"), Ok);
+    const Json report = m_server.Ask("moderation.v1.Reports/ReportUser", {{"user_id", ann.Id}, {"reason", "name"}});
+    EXPECT_EQ(report["user"]["name"], "Annie");
+    m_server.Ask("moderation.v1.Names/RequestChange", Of(ann));
+    EXPECT_EQ(ann.Ask("user.v1.Users/Get", Of(ann))["display_name"], "");
+
+    for (const auto& [input, isBad] : {std::pair{"Cassandra", false}, {"Ass", true}, {"xSh_1.tx", true}, {"", false}})
+        EXPECT_EQ(m_server.Ask("moderation.v1.Badwords/Match", {{"input", input}})["match"], isBad) << input;
+}
+
+TEST_F(Accounts, TheSmallerFactionIsProposedAndAnUnknownOneRefused) {
+    const Caller ann = Player("Ann");
+    const Json world = {{"world", "marrowvale"}};
+    EXPECT_EQ(ann.Ask("faction.v1.Picker/PickFaction", world)["faction"], "occult");
+    EXPECT_EQ(ann.Ask("user.v1.Users/SetFaction", {{"user_id", ann.Id}, {"faction", "occult"}})["faction"], "occult");
+    EXPECT_EQ(ann.Ask("faction.v1.Picker/PickFaction", world)["faction"], "fixers");
+    EXPECT_EQ(ann.Try("user.v1.Users/SetFaction", {{"user_id", ann.Id}, {"faction", "pirates"}}), InvalidArgument);
+}
+
+TEST_F(Accounts, EveryUserHasAnAvatarAndABotThatOfTheCatalogue) {
+    const Caller ann = Player("Ann");
+    const Json id = ann.Ask("avatar.v1.Avatars/GetIDForUser", Of(ann));
+    Json look = ann.Ask("avatar.v1.Avatars/Get", id);
+    look["deformations"] = Json::array({{{"name", "Nose"}, {"value", 0.5}}});
+    m_server.Ask("avatar.v1.Avatars/Set", look);
+    EXPECT_EQ(ann.Ask("avatar.v1.Avatars/GetMany", {{"avatar_ids", {id["avatar_id"], "none"}}})["avatars"],
+              Json({{id["avatar_id"], look}}));
+    look["deformations"][0]["value"] = "NaN";
+    EXPECT_EQ(m_server.Try("avatar.v1.Avatars/Set", look), InvalidArgument);
+
+    const Json bot = {{"user_id", "bot-1"}};
+    EXPECT_EQ(ann.Ask("user.v1.Users/Get", bot)["faction"], "occult");
+    const Json botLook = ann.Ask("avatar.v1.Avatars/Get", ann.Ask("avatar.v1.Avatars/GetIDForUser", bot));
+    EXPECT_EQ(botLook["customizations"], Json::array({{{"avatar_asset_id", "Mask"}, {"color", 2}}}));
+}
+
+}
+}

@@ -1,0 +1,72 @@
+// A caller of the services over real gRPC, with messages as JSON: fields under their own names, all of them present,
+// 64-bit numbers as texts, bytes in base 64.
+#pragma once
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <string>
+
+#include "engine/Log.h"
+#include "tests/TestServices.h"
+
+namespace Drovix::Services {
+
+using Json = nlohmann::json;
+
+class Caller {
+public:
+    /// With a certificate to trust it speaks TLS.
+    explicit Caller(const std::string& p_address, const std::string& p_certificate = "");
+
+    /// A call in progress; cancelled when it is let go.
+    class Pending {
+    public:
+        virtual ~Pending() = default;
+        virtual std::optional<Json> Next() = 0;  ///< nothing at its end
+        virtual EStatus End() = 0;               ///< once Next has found it
+    };
+    /// Returns when the call is sent, or with p_waitsUntilOpen when the services have begun to answer.
+    std::unique_ptr<Pending> Start(const std::string& p_method, const Json& p_request, bool p_waitsUntilOpen) const;
+    std::unique_ptr<Pending> Watch(const std::string& p_method, const Json& p_request = Json::object()) const {
+        return Start(p_method, p_request, true);
+    }
+
+    /// The reply of a call that must succeed.
+    Json Ask(const std::string& p_method, const Json& p_request = Json::object()) const;
+    /// How a call ends. A stream that stays open must begin with a message.
+    EStatus Try(const std::string& p_method, const Json& p_request = Json::object()) const;
+
+    /// Signs up when the address is new.
+    Caller SignedIn(const Credential& p_credential) const;
+
+    std::string Token, Id;
+    Json SignIn;  ///< its reply
+
+private:
+    struct Channel;
+    std::shared_ptr<Channel> m_channel;
+};
+
+/// Two cards, a booster, two hats, shelves and a pass of four steps; a hub and two servers for sessions of 2 against 2.
+void SmallCatalogue(Catalogue& p_catalogue);
+
+class ServicesTest : public testing::Test {
+protected:
+    Caller Player(const std::string& p_name) { return m_anybody.SignedIn(m_services.Player(p_name)); }
+    void Pay(const Caller& p_user, uint64_t p_money) {
+        m_server.Ask("shop.v1.Bank/AddMoney", {{"user_money", {{p_user.Id, p_money}}}});
+    }
+    int64_t MoneyOf(const Caller& p_user) {
+        const Json reply = m_server.Ask("shop.v1.Bank/GetMany", {{"user_ids", {p_user.Id}}});
+        return std::stoll(reply.at("user_money").at(p_user.Id).get<std::string>());
+    }
+
+    Engine::LogCapture m_log;
+    TestServices m_services{SmallCatalogue};
+    Caller m_anybody{m_services.Address()};
+    Caller m_server = m_anybody.SignedIn(m_services.Server());
+};
+
+}
