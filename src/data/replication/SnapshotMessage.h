@@ -1,5 +1,6 @@
 // What a snapshot consists of. Its codec writes the components, which the field lists leave out.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -21,6 +22,19 @@ struct SerializableEntity {
     uint32_t Id = 0;
     uint32_t ModificationTick = 0;
     std::vector<SerializableComponent> Components;  ///< ascending by number
+    uint32_t WholeTick = 0;  ///< when it was last received whole: the modification tick of all that it doesn't list
+
+    /// Null when it is not listed.
+    const SerializableComponent* Find(ComponentNumber p_number) const {
+        const auto found = std::ranges::lower_bound(Components, p_number, {}, &SerializableComponent::Number);
+        return found != Components.end() && found->Number == p_number ? &*found : nullptr;
+    }
+    /// Only before it is shared. No value: the component was removed.
+    void Put(ComponentNumber p_number, AnyComponent p_value, uint32_t p_tick) {
+        auto slot = std::ranges::lower_bound(Components, p_number, {}, &SerializableComponent::Number);
+        if (slot == Components.end() || slot->Number != p_number) slot = Components.emplace(slot);
+        *slot = {p_number, p_tick, std::move(p_value)};
+    }
 };
 FIELDS(SerializableEntity, Id)
 

@@ -1,0 +1,150 @@
+#include "replication/mirror/GameContextData.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "ecs/catalogue/Numbers.h"
+
+namespace Drovix::Serialization {
+
+using Networking::Snapshots::ComponentMarks;
+using Networking::Snapshots::LastSnapshotAppliedTick;
+
+AGameContextData::AGameContextData(GameContext& p_game, const Selection& p_selection)
+    : m_game(p_game), m_selection(p_selection), m_modifiedEntitiesGroup(p_game.Carriers(p_selection.Mark)) {
+    Listen(p_game);
+    RecreateFullData();
+}
+
+uint32_t AGameContextData::TickOfGame() const {
+    if (m_game.HasUnique<Times::Tick>()) return m_game.Unique<Times::Tick>().Current;
+    // A relay has no clock of its own.
+    return m_game.HasUnique<LastSnapshotAppliedTick>() ? m_game.Unique<LastSnapshotAppliedTick>().Value : m_tick;
+}
+
+Place AGameContextData::PlaceOf(uint32_t p_id) const {
+    const auto found = m_places.find(p_id);
+    return found != m_places.end() && m_entities[found->second].IsAlive ? found->second : NO_PLACE;
+}
+
+SerializableContext AGameContextData::ToContext() const {
+    SerializableContext context{.Entities = {}, .IncludePrivateComponents = true};
+    for (const MirroredEntity& entity : m_entities)
+        if (entity.IsAlive)
+            context.Entities.push_back(std::make_shared<SerializableEntity>(SerializableEntity{
+                entity.Id, entity.ModificationTick, {entity.Components.begin(), entity.Components.end()}}));
+    std::ranges::sort(context.Entities, {}, &SerializableEntity::Id);
+    return context;
+}
+
+// Only those that the mirror holds: while nobody is connected there is no update, and the list would grow for ever.
+void AGameContextData::OnDestroying(Entity& p_entity) {
+    const auto* id = static_cast<GameEntity&>(p_entity).TryGet<Id>();
+    if (id && PlaceOf(id->Value) != NO_PLACE) m_deletedEntities.push_back(id->Value);
+}
+
+bool AGameContextData::IsExcluded(const GameEntity& p_entity) const {
+    return m_selection.Excluding != NO_NUMBER && p_entity.Has(m_selection.Excluding);
+}
+
+void AGameContextData::RecreateFullData() {
+    m_tick = TickOfGame();
+    m_living = 0;
+    m_entities.clear();
+    m_places.clear();
+    m_dropped.clear();
+    m_free.clear();
+    m_changes.clear();
+    m_deletedEntities.clear();
+    for (const Entity* any : m_game.Entities()) {
+        const auto& entity = static_cast<const GameEntity&>(*any);
+        if (entity.Has<Id>() && !IsExcluded(entity)) Mirror(entity, true);
+    }
+}
+
+void AGameContextData::UpdateSerializableData() {
+    m_tick = TickOfGame();
+    m_changes.clear();
+    for (const uint32_t id : m_deletedEntities) Drop(id);
+    m_deletedEntities.clear();
+
+    m_modifiedEntitiesGroup.CopyTo(m_modifiedEntities);
+    for (GameEntity* entity : m_modifiedEntities) {
+        if (const auto* id = entity->TryGet<Id>()) IsExcluded(*entity) ? Drop(id->Value) : Mirror(*entity, false);
+        entity->Remove(m_selection.Mark);
+    }
+}
+
+static void ForEachMark(const ComponentMarks& p_marks, auto&& p_visit) {
+    const auto words = std::bit_cast<std::array<uint64_t, sizeof(ComponentMarks) / 8>>(p_marks);
+    for (size_t word = 0; word < words.size(); ++word) ForEachBit(words[word], word, p_visit);
+}
+
+void AGameContextData::Mirror(const GameEntity& p_entity, bool p_withId) {
+    const Place place = TakePlace(p_entity.Get<Id>().Value);
+    MirroredEntity& mirrored = m_entities[place];
+    mirrored.ModificationTick = m_tick;
+    m_changes.push_back({place, &p_entity});
+    if (mirrored.IsAlive) {
+        ForEachMark(m_selection.GetChangedComponents(p_entity) & m_selection.Tracked,
+                    [&](uint32_t p_number) { Copy(p_entity, static_cast<ComponentNumber>(p_number), mirrored); });
+        return;
+    }
+    mirrored.IsAlive = true;
+    ++m_living;
+    // An id may come back, as after a reset on a relay. Clients that still have its former bearer lose what that had.
+    for (MirroredComponent& former : mirrored.Components) former.ModificationTick = m_tick;
+    // All, not only the marked ones: Authority is put on silently.
+    for (const ComponentNumber number : p_entity.Numbers())
+        if (m_selection.Tracked[number] && (p_withId || number != NUMBER<In::Game, Id>))
+            Copy(p_entity, number, mirrored);
+}
+
+Place AGameContextData::TakePlace(uint32_t p_id) {
+    const auto [found, isNew] = m_places.try_emplace(p_id, static_cast<Place>(m_entities.size()));
+    if (!isNew) return found->second;
+    if (m_free.empty()) {
+        m_entities.emplace_back();
+    } else {
+        found->second = m_free.back();
+        m_free.pop_back();
+    }
+    m_entities[found->second].Id = p_id;
+    return found->second;
+}
+
+void AGameContextData::Copy(const GameEntity& p_entity, ComponentNumber p_number, MirroredEntity& p_to) const {
+    auto slot = std::ranges::lower_bound(p_to.Components, p_number, {}, &MirroredComponent::Number);
+    if (slot == p_to.Components.end() || slot->Number != p_number) slot = p_to.Components.emplace(slot);
+    slot->Number = p_number;
+    slot->ModificationTick = m_tick;
+    slot->Value = p_entity.Has(p_number) ? p_entity.Get(p_number) : AnyComponent();
+    slot->Encoded.clear();
+}
+
+void AGameContextData::Drop(uint32_t p_id) {
+    const Place place = PlaceOf(p_id);
+    if (place == NO_PLACE) return;
+    MirroredEntity& entity = m_entities[place];
+    entity.IsAlive = false;
+    entity.ModificationTick = m_tick;
+    for (MirroredComponent& component : entity.Components) component.Value = {};
+    --m_living;
+    m_dropped.emplace_back(place, m_tick);
+    m_changes.push_back({place, nullptr});
+}
+
+void AGameContextData::ReusePlacesDroppedBefore(uint32_t p_tick) {
+    for (; !m_dropped.empty() && m_dropped.front().second < p_tick; m_dropped.pop_front()) {
+        const auto [place, tick] = m_dropped.front();
+        MirroredEntity& entity = m_entities[place];
+        // It may have come back since, and even have gone again.
+        if (entity.IsAlive || entity.ModificationTick != tick || m_places.erase(entity.Id) == 0) continue;
+        entity.Components.clear();
+        m_free.push_back(place);
+    }
+}
+
+}

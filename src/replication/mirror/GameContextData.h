@@ -1,0 +1,91 @@
+#pragma once
+#include <deque>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "data/replication/SnapshotMessage.h"
+#include "data/replication/Snapshots.h"
+#include "ecs/ContextOf.h"
+#include "replication/ContextListening.h"
+#include "replication/mirror/PlaceSet.h"
+
+namespace Drovix::Serialization {
+
+struct MirroredComponent : SerializableComponent {
+    std::string Encoded;  ///< data key and body, in the mirror of the snapshots; empty until it was encoded
+};
+
+struct MirroredEntity {
+    uint32_t Id = 0;
+    uint32_t ModificationTick = 0;
+    bool IsAlive = false;
+    std::vector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
+};
+
+/// A mirror of some components of the Game context, with the tick at which each last changed. It shares their
+/// instances with the living entities, and an update costs only what the DirtyMarker has marked since the last one.
+/// The main thread changes it, and only while no worker reads it.
+class AGameContextData : AContextListening {
+public:
+    /// What the last update or rebuild did to one entity. Holds until the Game context changes.
+    struct Change {
+        Place Where;
+        const GameEntity* Living;  ///< null: it was dropped
+    };
+
+    uint32_t Tick() const { return m_tick; }
+    /// What the next update would make it.
+    uint32_t TickOfGame() const;
+
+    /// By place, with those that were dropped.
+    std::span<const MirroredEntity> Entities() const { return m_entities; }
+    size_t Count() const { return m_living; }
+    /// NO_PLACE for an id that is not in the mirror.
+    Place PlaceOf(uint32_t p_id) const;
+    std::span<const Change> Changes() const { return m_changes; }
+    /// The living ones, ascending by id.
+    SerializableContext ToContext() const;
+
+    void UpdateSerializableData();
+    /// Starts from nothing: all places change.
+    void RecreateFullData();
+    /// A dropped entity keeps its place until this call, so that sets of places made before it stay true.
+    void ReusePlacesDroppedBefore(uint32_t p_tick);
+
+protected:
+    struct Selection {
+        const Networking::Snapshots::ComponentMarks& Tracked;
+        ComponentNumber Mark;  ///< of the component that holds the marks
+        const Networking::Snapshots::ComponentMarks& (*GetChangedComponents)(const GameEntity& p_entity);
+        ComponentNumber Excluding = NO_NUMBER;  ///< who has this one is left out
+    };
+    AGameContextData(GameContext& p_game, const Selection& p_selection);
+
+    std::vector<MirroredEntity> m_entities;
+
+private:
+    void OnDestroying(Entity& p_entity) override;
+
+    bool IsExcluded(const GameEntity& p_entity) const;
+    void Mirror(const GameEntity& p_entity, bool p_withId);
+    Place TakePlace(uint32_t p_id);
+    void Copy(const GameEntity& p_entity, ComponentNumber p_number, MirroredEntity& p_to) const;
+    void Drop(uint32_t p_id);
+
+    GameContext& m_game;
+    const Selection m_selection;
+    const GroupOf<In::Game> m_modifiedEntitiesGroup;
+    std::vector<GameEntity*> m_modifiedEntities;
+    std::vector<uint32_t> m_deletedEntities;
+
+    uint32_t m_tick = 0;
+    size_t m_living = 0;
+    std::unordered_map<uint32_t, Place> m_places;      ///< by id
+    std::deque<std::pair<Place, uint32_t>> m_dropped;  ///< with the tick, oldest first
+    std::vector<Place> m_free;
+    std::vector<Change> m_changes;
+};
+
+}

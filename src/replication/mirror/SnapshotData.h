@@ -1,0 +1,24 @@
+#pragma once
+#include <mutex>
+
+#include "replication/mirror/GameContextData.h"
+
+namespace Drovix::Networking::Snapshots {
+
+/// The mirror that snapshots are cut from. It also keeps the bytes of each component: a value is encoded once, however
+/// many clients get it and however often.
+class SnapshotData final : public Serialization::AGameContextData {
+public:
+    explicit SnapshotData(GameContext& p_game);
+
+    /// After each update or rebuild.
+    void QueueChangesForEncoding();
+    /// Each worker calls it before it reads the mirror: the first one does the work, the others wait for it.
+    void EncodeChanges();
+
+private:
+    std::mutex m_encoding;
+    Serialization::PlaceSet m_unencoded;
+};
+
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <cstdint>
+#include <map>
+
+namespace Drovix::Networking::Snapshots {
+
+/// Snapshots by tick, which later ones may refer to. One thread at a time.
+template <class TSnapshot>
+class SnapshotCollection {
+public:
+    bool IsEmpty() const { return m_snapshots.empty(); }
+    /// 0 when it is empty.
+    uint32_t LastTick() const { return IsEmpty() ? 0 : m_snapshots.rbegin()->first; }
+    /// Null when it isn't held. Tick 0 stands for "none" in every message, so nobody can refer to it.
+    const TSnapshot* Get(uint32_t p_tick) const {
+        const auto found = m_snapshots.find(p_tick);
+        return p_tick == 0 || found == m_snapshots.end() ? nullptr : &found->second;
+    }
+
+    /// A tick that is held stays as it is.
+    void Add(uint32_t p_tick, TSnapshot p_snapshot) { m_snapshots.emplace(p_tick, std::move(p_snapshot)); }
+    void RemoveSnapshotOlderThan(uint32_t p_tick) {
+        m_snapshots.erase(m_snapshots.begin(), m_snapshots.lower_bound(p_tick));
+    }
+
+private:
+    std::map<uint32_t, TSnapshot> m_snapshots;
+};
+
+}

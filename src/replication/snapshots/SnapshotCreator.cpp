@@ -1,0 +1,178 @@
+// Servers and relays send each connection its view of the game. The main thread brings the mirror up to date and
+// decides who is served; workers filter, compare, compress and send, and read nothing but the mirror for it.
+#include <unordered_map>
+
+#include "core/base/JDebug.h"
+#include "core/base/NetworkOptimizationOptions.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/DrovGroupThreadedSystem.h"
+#include "core/systems/Scheduled.h"
+#include "data/net/Connections.h"
+#include "data/net/NetworkConfig.h"
+#include "data/net/Statistics.h"
+#include "net/transport/Peer.h"
+#include "replication/snapshots/SnapshotDiffFilter.h"
+#include "replication/snapshots/SnapshotProgress.h"
+#include "replication/visibility/SnapshotFilters.h"
+
+namespace Drovix::Networking::Snapshots {
+
+using Drovix::Network::SnapshotServerStats;
+using Drovix::Serialization::PlaceSet;
+using SentSnapshots = SnapshotCollection<PlaceSet>;
+
+/// What it points to stays as it is until the work is done: a cycle begins by waiting for the one before.
+struct SnapshotCreationInput {
+    std::shared_ptr<Networking::Peer> Peer;
+    SnapshotData* Data;
+    const SnapshotFilters* Filters;
+    std::optional<SnapshotFilters::Viewer> Viewer;  ///< none for a relay, which gets everything
+    SentSnapshots* Sent;                            ///< this job's alone
+    uint32_t RefTick;                               ///< the newest that the connection acknowledged; 0: none
+};
+
+struct SnapshotCreator final : DrovGroupThreadedSystem<NetworkEntity, SnapshotCreationInput, EmptyOutput> {
+    SnapshotCreator()
+        : DrovGroupThreadedSystem({
+              .Whom = AllOf<NetworkClient>().AnyOf<ClientTypeClient, ClientTypeRelay>().NoneOf<IndirectConnection>(),
+              .Process = &Process,
+              .Name = "snapshots",
+              .MaxThreads = 2,
+              .WaitTasksBeforeNew = true,
+              .MaxSyncWait = {},
+          }) {}
+    /// The workers end before what they read.
+    ~SnapshotCreator() { TearDown(); }
+
+    void Initialize() {
+        DrovGroupThreadedSystem::Initialize();
+        m_progress = SnapshotProgress::Of(Role());
+        m_snapshotData.emplace(Game());
+        m_snapshotFilters.emplace(Game(), *m_snapshotData);
+        NoteChanges();
+        Network().ReplaceUnique<SnapshotServerStats>({0, 0, MirrorSize()});
+    }
+
+private:
+    bool IsReady() override {
+        if (!Config().HasUnique<NetworkConfigComponent>()) return false;
+        if (Game().Is<SnapshotApplied>()) return true;
+        if (!Game().HasUnique<Times::Tick>()) return false;
+        const uint32_t tick = Game().Unique<Times::Tick>().Current;
+        const uint8_t frequency = Config().Unique<NetworkConfigComponent>().SnapshotFrequency;
+        return frequency == 0 ? tick == 0 : tick % frequency == 0;
+    }
+
+    void GetInputs(NetworkEntities p_connections, std::vector<SnapshotCreationInput>& p_inputs) override {
+        const uint32_t tick = m_snapshotData->TickOfGame();
+        if (tick < m_snapshotData->Tick() || std::exchange(m_progress->HasLostServer, false)) StartAgain(p_connections);
+        // A second snapshot of one tick would pass for the first, and what changed between them would never be sent.
+        if (tick == m_progress->MirrorTick && !m_sent.empty()) return;
+        m_snapshotData->UpdateSerializableData();
+        NoteChanges();
+        m_progress->MirrorTick = tick;
+        ForgetOldSnapshots();
+
+        SnapshotServerStats stats{0, 0, MirrorSize()};
+        for (const NetworkEntity* connection : p_connections) {
+            std::optional<SnapshotCreationInput> input = InputFor(*connection);
+            if (!input) continue;
+            ++(input->Sent->Get(input->RefTick) ? stats.DeltaSnapshotCount : stats.FullSnapshotCount);
+            p_inputs.push_back(std::move(*input));
+        }
+        Network().ReplaceUnique<SnapshotServerStats>(stats);
+    }
+
+    /// The world's clock was set back, or a relay has another server: no tick that was noted means anything.
+    void StartAgain(NetworkEntities p_connections) {
+        m_snapshotData->RecreateFullData();
+        m_snapshotFilters.emplace(Game(), *m_snapshotData);
+        NoteChanges();
+        m_sent.clear();
+        for (NetworkEntity* connection : p_connections)
+            if (connection->Has<SnapshotReceived>()) connection->Remove<SnapshotReceived>();
+    }
+
+    void NoteChanges() {
+        m_snapshotData->QueueChangesForEncoding();
+        m_snapshotFilters->Init();
+    }
+
+    void ForgetOldSnapshots() {
+        const auto maxAge =
+            static_cast<uint32_t>(Config().Unique<NetworkConfigComponent>().MaxSnapshotsAgeRetained.Ticks);
+        const uint32_t oldest = m_snapshotData->Tick() - std::min(maxAge, m_snapshotData->Tick());
+        for (auto& [client, sent] : m_sent) sent.RemoveSnapshotOlderThan(oldest);
+        std::erase_if(m_sent, [](const auto& p_entry) { return p_entry.second.IsEmpty(); });
+        m_snapshotData->ReusePlacesDroppedBefore(oldest);
+    }
+
+    /// None: it gets nothing in this cycle.
+    std::optional<SnapshotCreationInput> InputFor(const NetworkEntity& p_connection) {
+        const NetworkClient& client = p_connection.Get<NetworkClient>();
+        const bool isClient = p_connection.Is<ClientTypeClient>();
+        const GameEntity* player = isClient ? Game().Find<Indices::PlayerByClient>(client.Id) : nullptr;
+        const NetworkPeer* peer = PeerOf(client);
+        if ((isClient && !player) || !peer) return std::nullopt;
+
+        SentSnapshots& sent = m_sent[client.Id];
+        const uint32_t refTick = p_connection.Has<SnapshotReceived>() ? p_connection.Get<SnapshotReceived>().Tick : 0;
+        if (IsFullSnapshotUnderWay(sent, refTick)) return std::nullopt;
+        auto viewer = player ? std::optional(m_snapshotFilters->ViewerOf(client.Id, *player)) : std::nullopt;
+        return SnapshotCreationInput{peer->Peer, &*m_snapshotData, &*m_snapshotFilters, std::move(viewer),
+                                     &sent,      refTick};
+    }
+
+    const NetworkPeer* PeerOf(const NetworkClient& p_client) const {
+        const NetworkEntity* entity = Network().Find<Indices::NetworkPeer>(p_client.NetworkPeerId);
+        if (!entity) return nullptr;
+        const NetworkPeer& peer = entity->Get<NetworkPeer>();
+        const NetworkEntity* holder = Network().Find<Indices::Id>(peer.NetworkHolderEntityId);
+        return holder && holder->Has<NetworkHolder>() ? &peer : nullptr;
+    }
+
+    bool IsFullSnapshotUnderWay(const SentSnapshots& p_sent, uint32_t p_refTick) const {
+        const auto delay =
+            static_cast<uint32_t>(Config().Unique<NetworkConfigComponent>().FullSnapshotRepetitionDelay.Ticks);
+        return !p_sent.IsEmpty() && !p_sent.Get(p_refTick) && m_snapshotData->Tick() - p_sent.LastTick() < delay;
+    }
+
+    int32_t MirrorSize() const { return static_cast<int32_t>(m_snapshotData->Count()); }
+
+    static EmptyOutput Process(const SnapshotCreationInput& p_input) {
+        thread_local SnapshotDiffFilter diff;
+        p_input.Data->EncodeChanges();
+        // Acknowledgements only move forward.
+        p_input.Sent->RemoveSnapshotOlderThan(p_input.RefTick);
+        const PlaceSet* reference =
+            NetworkOptimizationOptions::DisableSnapDiff ? nullptr : p_input.Sent->Get(p_input.RefTick);
+        PlaceSet visible = p_input.Viewer ? p_input.Filters->VisibleTo(*p_input.Viewer) : p_input.Filters->Everything();
+        const std::optional<Packet> packet =
+            diff.Write(*p_input.Data, {visible, reference, p_input.RefTick, !p_input.Viewer});
+        p_input.Sent->Add(p_input.Data->Tick(), std::move(visible));
+        if (packet)
+            p_input.Peer->Send(reference ? PacketMode::Unreliable : PacketMode::Reliable, *packet);
+        else
+            JDebug::LogError("Packet is null, failed to create Packet");
+        return {};
+    }
+
+    std::shared_ptr<SnapshotProgress> m_progress;
+    std::optional<SnapshotData> m_snapshotData;
+    std::optional<SnapshotFilters> m_snapshotFilters;
+    std::unordered_map<uint16_t, SentSnapshots> m_sent;  ///< by client id
+};
+
+struct SnapshotServerStatsResetter : DrovSystem {
+    void Execute() {
+        const int32_t size = Network().HasUnique<SnapshotServerStats>()
+                                 ? Network().Unique<SnapshotServerStats>().SerializableDataCount
+                                 : 0;
+        Network().ReplaceUnique<SnapshotServerStats>({0, 0, size});
+    }
+};
+
+}
+
+SCHEDULED(Networking::Snapshots::SnapshotCreator)
+SCHEDULED(Networking::Snapshots::SnapshotServerStatsResetter)

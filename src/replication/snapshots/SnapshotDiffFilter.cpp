@@ -1,0 +1,77 @@
+#include "replication/snapshots/SnapshotDiffFilter.h"
+
+#include <algorithm>
+
+#include "ecs/catalogue/Numbers.h"
+#include "replication/SyncComponents.h"
+
+namespace Drovix::Networking::Snapshots {
+
+using namespace Drovix::Serialization;
+
+std::optional<Packet> SnapshotDiffFilter::Write(const SnapshotData& p_mirror, const Request& p_request) {
+    static const std::string VANISHED(
+        Binary::EncodeComponent(NUMBER<In::Game, NotInSnapshot>, MakeComponent<NotInSnapshot>({})));
+    const SyncComponents& sync = SyncComponents::OfGame();
+    const ComponentMarks& sent = p_request.IncludePrivateComponents ? sync.All : sync.Public;
+
+    ListEntities(p_mirror, p_request);
+    m_writer.Begin(p_mirror.Tick(), p_request.Reference ? p_request.RefTick : 0, m_listed.size());
+    for (const uint64_t listed : m_listed) {
+        const auto place = static_cast<Place>(listed);
+        const MirroredEntity& entity = p_mirror.Entities()[place];
+        m_writer.BeginEntity(entity.Id);
+        if (!p_request.Visible.Has(place))
+            m_writer.Add(VANISHED);
+        else if (p_request.Reference && p_request.Reference->Has(place))
+            WriteChanges(entity, sent, p_request.RefTick);
+        else
+            WriteWhole(entity, sent);
+        m_writer.EndEntity();
+    }
+    return m_writer.End();
+}
+
+void SnapshotDiffFilter::ListEntities(const SnapshotData& p_mirror, const Request& p_request) {
+    const std::span<const MirroredEntity> entities = p_mirror.Entities();
+    const auto list = [&](Place p_place) { m_listed.push_back(uint64_t{entities[p_place].Id} << 32 | p_place); };
+    m_listed.clear();
+    for (size_t word = 0; word * 64 < entities.size(); ++word) {
+        const uint64_t now = p_request.Visible.Word(word);
+        const uint64_t then = p_request.Reference ? p_request.Reference->Word(word) : 0;
+        uint64_t changed = 0;
+        ForEachBit(now & then, word, [&](Place p_place) {
+            changed |= uint64_t{entities[p_place].ModificationTick > p_request.RefTick} << p_place % 64;
+        });
+        ForEachBit((now ^ then) | changed, word, list);
+    }
+    if (!std::ranges::is_sorted(m_listed)) std::ranges::sort(m_listed);
+}
+
+void SnapshotDiffFilter::WriteWhole(const MirroredEntity& p_entity, const ComponentMarks& p_sent) {
+    for (const MirroredComponent& component : p_entity.Components)
+        if (component.Value && p_sent[component.Number]) m_writer.Add(component.Encoded);
+}
+
+void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const ComponentMarks& p_sent,
+                                      uint32_t p_refTick) {
+    constexpr ComponentNumber REMOVED = NUMBER<In::Game, RemovedComponents>;
+    RemovedComponents removed;
+    for (const MirroredComponent& component : p_entity.Components)
+        if (component.ModificationTick > p_refTick && !component.Value) removed.Indices.Add(component.Number);
+
+    // The list of the removed ones is a component like the others, and stands at its own number.
+    bool isListDue = !removed.Indices.empty();
+    const auto writeList = [&] {
+        if (std::exchange(isListDue, false))
+            m_writer.Add(Binary::EncodeComponent(REMOVED, MakeComponent(std::move(removed))));
+    };
+    for (const MirroredComponent& component : p_entity.Components) {
+        if (component.ModificationTick <= p_refTick || !component.Value || !p_sent[component.Number]) continue;
+        if (component.Number > REMOVED) writeList();
+        m_writer.Add(component.Encoded);
+    }
+    writeList();
+}
+
+}

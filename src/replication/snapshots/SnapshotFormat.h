@@ -1,0 +1,54 @@
+// The bytes of a snapshot, after the tag 0 of its datagram. Numbers are MessagePack.
+//
+//     payload    array of 1 + n: extension 98 with the n sizes, then n pieces of the body, each an LZ4 block in a bin
+//     32 body       tick, reference tick (0: a full snapshot), number of entities (always five bytes), the entities
+//     entity     its id less the one before, for each component by ascending number its data key and body, then 0
+#pragma once
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "core/types/MessagePack.h"
+#include "data/replication/SnapshotMessage.h"
+#include "net/transport/Packet.h"
+
+namespace Drovix::Serialization::Binary {
+
+inline constexpr uint8_t SNAPSHOT_TAG = 0;
+
+/// Data key and body of a Game component. Holds until the thread's next call.
+std::string_view EncodeComponent(ComponentNumber p_number, const AnyComponent& p_value);
+
+/// Puts a snapshot together from encoded components. Keeps its memory for the next one.
+class SnapshotWriter {
+public:
+    void Begin(uint32_t p_tick, uint32_t p_refTick, size_t p_entities);
+    /// Ids ascend.
+    void BeginEntity(uint32_t p_id);
+    void Add(std::string_view p_component) { m_body.append(p_component); }
+    void EndEntity() { m_body.push_back(0); }
+    /// The datagram. None when it can't be made: that is logged.
+    std::optional<Networking::Packet> End();
+
+private:
+    void AddInt(uint32_t p_value);
+
+    std::string m_body;
+    MessagePackWriter m_numbers;
+    uint32_t m_previousId = 0;
+};
+
+/// The same from a message that has a context.
+std::optional<Networking::Packet> WriteSnapshot(const Networking::Inputs::SnapshotInputMessage& p_message);
+
+struct SnapshotError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+/// Any bytes, any thread. Every entity and component is stamped with the tick of the message. None for a nil message,
+/// and for a broken body, which is logged. A broken container throws a SnapshotError.
+std::optional<Networking::Inputs::SnapshotInputMessage> ReadSnapshot(std::span<const uint8_t> p_payload);
+
+}

@@ -1,0 +1,67 @@
+#include "replication/snapshots/SnapshotProgress.h"
+
+#include <utility>
+
+#include "core/base/JDebug.h"
+
+namespace Drovix::Networking::Snapshots {
+
+std::shared_ptr<SnapshotProgress> SnapshotProgress::Of(const Contexts& p_role) {
+    static std::map<const Contexts*, std::weak_ptr<SnapshotProgress>> s_ofRoles;
+    std::erase_if(s_ofRoles, [](const auto& p_entry) { return p_entry.second.expired(); });
+    std::shared_ptr<SnapshotProgress> progress = s_ofRoles[&p_role].lock();
+    if (!progress) s_ofRoles[&p_role] = progress = std::make_shared<SnapshotProgress>();
+    return progress;
+}
+
+// By the clock of the day: the thread sanitizer doesn't know the call that waits by the steady one.
+std::unique_lock<std::timed_mutex> ReceivedSnapshots::TryLock(std::chrono::milliseconds p_wait) {
+    return {m_inUse, std::chrono::system_clock::now() + p_wait};
+}
+
+uint32_t ReceivedSnapshots::LastTick() const {
+    const std::lock_guard lock(m_mutex);
+    return m_snapshots.LastTick();
+}
+
+static Snapshot OrNull(const Snapshot* p_held) { return p_held ? *p_held : nullptr; }
+
+Snapshot ReceivedSnapshots::Get(uint32_t p_tick) const {
+    const std::lock_guard lock(m_mutex);
+    return OrNull(m_snapshots.Get(p_tick));
+}
+
+ReceivedSnapshots::Newest ReceivedSnapshots::TakeNewest(uint32_t p_previousTick) {
+    const std::lock_guard lock(m_mutex);
+    const uint32_t tick = m_snapshots.LastTick();
+    const bool hasGoneBack = std::exchange(m_hasTickGoneBack, false);
+    return {tick, OrNull(m_snapshots.Get(tick)), hasGoneBack ? nullptr : OrNull(m_snapshots.Get(p_previousTick)),
+            hasGoneBack};
+}
+
+void ReceivedSnapshots::Add(uint32_t p_tick, Snapshot p_snapshot) {
+    const std::lock_guard lock(m_mutex);
+    m_snapshots.Add(p_tick, std::move(p_snapshot));
+}
+
+void ReceivedSnapshots::StartAgainWith(uint32_t p_tick, Snapshot p_snapshot) {
+    const std::lock_guard lock(m_mutex);
+    m_snapshots = {};
+    m_snapshots.Add(p_tick, std::move(p_snapshot));
+    m_hasTickGoneBack = true;
+}
+
+void ReceivedSnapshots::TryRemoveSnapshotOlderThan(uint32_t p_tick) {
+    const std::unique_lock unused(m_inUse, std::try_to_lock);
+    if (!unused) return;
+    const std::lock_guard lock(m_mutex);
+    if (!m_hasTickGoneBack) m_snapshots.RemoveSnapshotOlderThan(p_tick);
+}
+
+void ReceivedSnapshots::Clear() {
+    JDebug::LogWarning("Clear Snapshot Collection");
+    const std::lock_guard lock(m_mutex);
+    m_snapshots = {};
+}
+
+}

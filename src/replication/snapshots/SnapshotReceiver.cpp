@@ -1,0 +1,95 @@
+#include "replication/snapshots/SnapshotReceiver.h"
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "data/replication/Snapshots.h"
+#include "ecs/catalogue/Numbers.h"
+#include "replication/snapshots/SnapshotFormat.h"
+
+namespace Drovix::Networking::Snapshots {
+
+using namespace Drovix::Serialization;
+
+/// The world's clock never steps back by fewer than 180 ticks, and a snapshot that is merely late is closer than this.
+static constexpr uint32_t MAX_LATENESS = 90;
+
+static std::shared_ptr<const SerializableEntity> Patched(const SerializableEntity& p_reference,
+                                                         const SerializableEntity& p_patch, uint32_t p_tick) {
+    auto entity = std::make_shared<SerializableEntity>(p_reference);
+    entity->ModificationTick = p_tick;
+    for (const SerializableComponent& component : p_patch.Components) {
+        if (!component.Value.Is<RemovedComponents>()) {
+            entity->Put(component.Number, component.Value, p_tick);
+            continue;
+        }
+        for (const int32_t index : component.Value.As<RemovedComponents>().Indices)
+            entity->Put(static_cast<ComponentNumber>(index), {}, p_tick);
+    }
+    return entity;
+}
+
+/// Shares with the reference what the patch doesn't name, and with the patch what is new.
+static Snapshot CreateSnapshot(uint32_t p_tick, const SerializableContext& p_reference,
+                               const SerializableContext& p_patch) {
+    auto snapshot = std::make_shared<SerializableContext>();
+    snapshot->IncludePrivateComponents = true;
+    auto& entities = snapshot->Entities;
+    entities.reserve(p_reference.Entities.size());
+    auto known = p_reference.Entities.begin();
+    const auto end = p_reference.Entities.end();
+    for (const auto& patch : p_patch.Entities) {
+        for (; known != end && (*known)->Id < patch->Id; ++known) entities.push_back(*known);
+        const SerializableEntity* former = known != end && (*known)->Id == patch->Id ? (known++)->get() : nullptr;
+        if (!patch->Find(NUMBER<In::Game, NotInSnapshot>))
+            entities.push_back(former ? Patched(*former, *patch, p_tick) : patch);
+    }
+    entities.insert(entities.end(), known, end);
+    return snapshot;
+}
+
+SnapshotReceiver::SnapshotReceiver(const Contexts& p_role, Acknowledge p_acknowledge)
+    : TaggedMessagePlugin(Binary::SNAPSHOT_TAG),
+      m_progress(SnapshotProgress::Of(p_role)),
+      m_acknowledge(std::move(p_acknowledge)) {}
+
+void SnapshotReceiver::ConnectionClosed(Peer&) { m_progress->Received.Clear(); }
+
+// A snapshot may have been stored while the connection closed; and who stops a manager is told of no closing.
+void SnapshotReceiver::Stop() {
+    if (m_progress->Received.LastTick() != 0) m_progress->Received.Clear();
+}
+
+void SnapshotReceiver::MessageReceivedWithTag(Peer&, const Packet& p_packet) {
+    const std::optional<Inputs::SnapshotInputMessage> message = Binary::ReadSnapshot(p_packet.Payload());
+    if (!message) return;
+    if (!message->Data) throw Binary::SnapshotError("A snapshot has no context");
+    if (Store(*message)) m_acknowledge(message->NetworkTick);
+}
+
+bool SnapshotReceiver::Store(const Inputs::SnapshotInputMessage& p_message) {
+    const auto& [tick, refTick, data] = p_message;
+    ReceivedSnapshots& snapshots = m_progress->Received;
+    const auto lock = snapshots.TryLock(std::chrono::milliseconds(10));
+    if (!lock)
+        throw std::runtime_error("Failed to lock m_snapshots semaphore after 10 ms in MessageReceivedWithTag methods");
+
+    const uint32_t lastTick = snapshots.LastTick();
+    if (refTick == 0 && tick < lastTick && lastTick - tick > MAX_LATENESS) {
+        snapshots.StartAgainWith(tick, data);
+        return true;
+    }
+    if (snapshots.Get(tick)) {
+        JDebug::LogWarning(Format("Snapshot already received (Tick=%u)", tick));
+        return false;
+    }
+    const Snapshot reference = snapshots.Get(refTick);
+    if (refTick != 0 && !reference) {
+        JDebug::LogWarning(
+            Format("Snapshot ref not found (Tick=%u, RefTick=%u) LastTick : %u", tick, refTick, lastTick));
+        return false;
+    }
+    snapshots.Add(tick, reference ? CreateSnapshot(tick, *reference, *data) : data);
+    return true;
+}
+
+}

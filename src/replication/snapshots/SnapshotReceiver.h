@@ -1,0 +1,28 @@
+#pragma once
+#include <functional>
+
+#include "net/transport/Plugin.h"
+#include "replication/snapshots/SnapshotProgress.h"
+
+namespace Drovix::Networking::Snapshots {
+
+/// On the connection of a client or relay to its server: completes each snapshot from its reference, stores it for the
+/// applier and acknowledges it. All on the transport's thread; what it throws there, the network manager logs.
+class SnapshotReceiver final : public TaggedMessagePlugin {
+public:
+    using Acknowledge = std::function<void(uint32_t p_tick)>;
+
+    SnapshotReceiver(const Contexts& p_role, Acknowledge p_acknowledge);
+
+    void ConnectionClosed(Peer&) override;
+    void Stop() override;
+
+private:
+    void MessageReceivedWithTag(Peer&, const Packet& p_packet) override;
+    bool Store(const Inputs::SnapshotInputMessage& p_message);
+
+    const std::shared_ptr<SnapshotProgress> m_progress;
+    const Acknowledge m_acknowledge;
+};
+
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "engine/Math.h"
+#include "replication/mirror/PlaceSet.h"
+
+namespace Drovix::Networking::Snapshots {
+
+/// The entities that only players near them hear of, in a grid over the ground: a question costs what is around the
+/// player, however large the world is.
+class AreaOfInterestFilter {
+public:
+    using Place = Drovix::Serialization::Place;
+    using PlaceSet = Drovix::Serialization::PlaceSet;
+
+    struct ObjectInfo {
+        Vector3 WorldPosition;
+        float AreaDistance = 0;
+        bool Is2D = false;
+    };
+
+    void Put(Place p_place, const ObjectInfo& p_info);
+    void Remove(Place p_place);
+
+    const PlaceSet& All() const { return m_all; }
+    /// Those whose areas touch the player's, and the player. Nobody when the player has no area.
+    PlaceSet Near(Place p_player) const;
+
+private:
+    struct Member {
+        ObjectInfo Info;
+        Place Where;
+    };
+    using Cell = std::vector<Member>;
+    struct Address {
+        uint64_t Key = 0;
+        Cell* InCell = nullptr;
+        size_t Index = 0;
+    };
+
+    static void AddNear(const ObjectInfo& p_player, const Cell& p_cell, PlaceSet& p_near);
+
+    std::unordered_map<uint64_t, Cell> m_cells;  ///< none is empty
+    std::vector<Address> m_addresses;            ///< by place
+    PlaceSet m_all;
+    float m_reach = 0;  ///< no area in the grid was ever larger
+};
+
+}

@@ -1,0 +1,75 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "replication/mirror/GameContextData.h"
+#include "replication/visibility/AreaOfInterestFilter.h"
+
+namespace Drovix::Networking::Snapshots {
+
+/// Which entities of the mirror a client may see. The main thread notes what limits each entity when that changes;
+/// workers then answer for one client each, from these notes alone.
+///
+/// Every limit that a client doesn't meet counts once against an entity. Being a landmark that the client's team has
+/// identified, or a member of its faction, takes one count back each. What is left hides the entity, and with it those
+/// that are destroyed with it, one level deep.
+class SnapshotFilters {
+public:
+    using Place = Drovix::Serialization::Place;
+    using PlaceSet = Drovix::Serialization::PlaceSet;
+    using Mirror = Drovix::Serialization::AGameContextData;
+
+    /// What the limits ask of a client.
+    struct Viewer {
+        uint16_t ClientId = 0;
+        uint32_t PlayerId = 0;
+        Place PlayerPlace = Drovix::Serialization::NO_PLACE;
+        Text UserId;
+        std::optional<uint32_t> TeamId, FactionId, MarkerId;
+        std::vector<Place> IdentifiedPoints;  ///< ascending
+    };
+
+    SnapshotFilters(GameContext& p_game, const Mirror& p_mirror) : m_game(p_game), m_mirror(p_mirror) {}
+
+    /// Main thread, right after each update of the mirror. After a rebuild it takes new filters.
+    void Init();
+    /// Main thread.
+    Viewer ViewerOf(uint16_t p_clientId, const GameEntity& p_player) const;
+
+    /// Any thread, until the next Init.
+    PlaceSet VisibleTo(const Viewer& p_viewer) const;
+    const PlaceSet& Everything() const { return m_living; }
+
+private:
+    struct Limits {
+        uint32_t Id = 0;
+        bool IsPrivateToServer = false;
+        bool IsMarker = false;
+        std::optional<int32_t> ClientId;
+        std::optional<uint32_t> PlayerId, TeamId, FactionId;
+        std::optional<uint32_t> IdentifiedByTeam;
+        std::optional<uint32_t> MemberOfFaction;
+        std::optional<uint32_t> OwnerId;
+        Place OwnerPlace = Drovix::Serialization::NO_PLACE;
+        Shared<PrivateToUser> User;
+    };
+
+    Limits LimitsOf(const GameEntity& p_entity) const;
+    void Note(Place p_place, const GameEntity& p_entity);
+    void Forget(Place p_place);
+    void NoteArea(Place p_place, const GameEntity& p_entity);
+    void NoteAreasBelow(uint32_t p_parent, uint32_t p_root);
+
+    bool IsIgnored(Place p_place, const Viewer& p_viewer, const PlaceSet& p_near) const;
+    bool IsOwnerIgnored(Place p_place, const Viewer& p_viewer, const PlaceSet& p_near) const;
+
+    GameContext& m_game;
+    const Mirror& m_mirror;
+    AreaOfInterestFilter m_areas;
+    std::vector<Limits> m_limits;  ///< by place
+    PlaceSet m_living;
+    PlaceSet m_limited;  ///< by more than an area
+    PlaceSet m_factionMembers;
+};
+
+}
