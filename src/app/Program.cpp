@@ -5,8 +5,10 @@
 #include "core/assets/Config.h"
 #include "core/views/ViewsManager.h"
 #include "gameplay/realm/StartEntities.h"
+#include "gameplay/world/WorldBackup.h"
 #include "net/sessions/NetworkSetup.h"
 #include "replication/ReconciliationController.h"
+#include "replication/snapshots/SnapshotReceiver.h"
 
 namespace Drovix {
 
@@ -17,12 +19,14 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 
 static constexpr StartupHook GAME_STARTING[] = {
     {200, "StartEntities", Realms::CreateStartEntities},
+    {201, "WorldBackup", Backup::LoadBackup},
 };
 
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
     auto contexts = std::make_unique<Contexts>(p_role, MakeIndices);
     contexts->Views = std::make_shared<Views::ViewsManager>(*contexts);
     Networking::CreateInputService(*contexts);
+    contexts->NetworkSetup->MakeSnapshotReceiver = Networking::Snapshots::SnapshotReceiver::Make;
     return contexts;
 }
 

@@ -22,6 +22,13 @@ Document Parse(std::string_view p_text) {
     }
 }
 
+Document ParseEntities(std::string_view p_text) {
+    Document document = Parse(p_text);
+    const auto list = document.find("Entities");
+    if (list == document.end() || !list->is_array()) throw JsonError("the text has no list \"Entities\"");
+    return std::move(*list);
+}
+
 template <class T>
 static bool Is(const TypeRecord& p_type) {
     return &p_type.Info == &InfoOf<T>();

@@ -1,6 +1,5 @@
 // What the forms of entities as JSON have in common. For the sources of this folder.
 #pragma once
-#include <functional>
 #include <nlohmann/json.hpp>
 #include <string>
 #include <string_view>
@@ -15,6 +14,8 @@ using Document = nlohmann::ordered_json;
 
 /// Throws a JsonError, also for a text that nests too deeply.
 Document Parse(std::string_view p_text);
+/// The list of a text that is {"Entities":[...]}.
+Document ParseEntities(std::string_view p_text);
 
 /// Appends a member to an open object: the short name of the type, and the component. An id is a bare number, a
 /// position a vector, a rotation its angles in degrees, a template its key; every other one is the object of its

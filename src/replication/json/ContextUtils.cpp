@@ -96,11 +96,8 @@ static void Create(Context& p_context, const Components& p_components) {
 }
 
 void Deserialize(Context& p_context, std::string_view p_json) {
-    const Json::Document document = Json::Parse(p_json);
-    const auto list = document.find("Entities");
-    if (list == document.end() || !list->is_array()) throw JsonError("the text has no list \"Entities\"");
     std::vector<Components> entities;
-    for (const Json::Document& entity : *list)
+    for (const Json::Document& entity : Json::ParseEntities(p_json))
         if (entity.is_object()) entities.push_back(ReadEntity(entity, p_context.Info().Name));
     for (const Components& components : entities) Create(p_context, components);
 }

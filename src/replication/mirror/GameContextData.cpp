@@ -120,7 +120,9 @@ void AGameContextData::Copy(const GameEntity& p_entity, ComponentNumber p_number
     if (slot == p_to.Components.end() || slot->Number != p_number) slot = p_to.Components.emplace(slot);
     slot->Number = p_number;
     slot->ModificationTick = m_tick;
-    slot->Value = p_entity.Has(p_number) ? p_entity.Get(p_number) : AnyComponent();
+    slot->Value = {};
+    if (p_entity.Has(p_number))
+        slot->Value = m_selection.ValueOf ? m_selection.ValueOf(p_entity, p_number) : p_entity.Get(p_number);
     slot->Encoded.clear();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <functional>
 #include <span>
 #include <string>
 #include <unordered_map>
@@ -60,6 +61,8 @@ protected:
         ComponentNumber Mark;  ///< of the component that holds the marks
         const Networking::Snapshots::ComponentMarks& (*GetChangedComponents)(const GameEntity& p_entity);
         ComponentNumber Excluding = NO_NUMBER;  ///< who has this one is left out
+        /// What is kept in place of a component that the entity has; without it, the component itself.
+        std::function<AnyComponent(const GameEntity& p_entity, ComponentNumber p_number)> ValueOf = {};
     };
     AGameContextData(GameContext& p_game, const Selection& p_selection);
 

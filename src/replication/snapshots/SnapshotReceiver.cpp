@@ -2,8 +2,10 @@
 
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
+#include "core/systems/Contexts.h"
 #include "data/replication/Snapshots.h"
 #include "ecs/catalogue/Numbers.h"
+#include "net/inputs/InputService.h"
 #include "replication/snapshots/SnapshotFormat.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -51,6 +53,11 @@ SnapshotReceiver::SnapshotReceiver(const Contexts& p_role, Acknowledge p_acknowl
     : TaggedMessagePlugin(Binary::SNAPSHOT_TAG),
       m_progress(SnapshotProgress::Of(p_role)),
       m_acknowledge(std::move(p_acknowledge)) {}
+
+std::shared_ptr<Plugin> SnapshotReceiver::Make(Contexts& p_role) {
+    return std::make_shared<SnapshotReceiver>(
+        p_role, [inputs = p_role.Inputs](uint32_t p_tick) { inputs->Create<SnapshotReceived>({p_tick}); });
+}
 
 void SnapshotReceiver::ConnectionClosed(Peer&) { m_progress->Received.Clear(); }
 

@@ -14,6 +14,9 @@ public:
 
     SnapshotReceiver(const Contexts& p_role, Acknowledge p_acknowledge);
 
+    /// One that acknowledges through the role's input service.
+    static std::shared_ptr<Plugin> Make(Contexts& p_role);
+
     void ConnectionClosed(Peer&) override;
     void Stop() override;
 

@@ -1,0 +1,27 @@
+#include "core/systems/Scheduled.h"
+#include "data/replication/Snapshots.h"
+#include "net/commands/CommandHandler.h"
+#include "replication/snapshots/SnapshotProgress.h"
+
+namespace Drovix::Networking::Snapshots {
+
+/// Notes on each connection the newest snapshot that it has: the next delta is made against that one.
+struct SnapshotReceivedHandler final : CommandHandler<SnapshotReceived> {
+    void OnInitialize() override { m_progress = SnapshotProgress::Of(Role()); }
+
+    void Handle(const SnapshotReceived& p_received, const Command& p_command) override {
+        // No true acknowledgement could ever exceed one from the future.
+        if (!p_command.Source || p_received.Tick > m_progress->MirrorTick) return;
+        NetworkEntity* connection = Network().Find<Indices::NetworkClientId>(*p_command.Source);
+        if (!connection) return;
+        const auto* newest = connection->TryGet<SnapshotReceived>();
+        if (!newest || newest->Tick < p_received.Tick) connection->Replace<SnapshotReceived>(p_received);
+    }
+
+private:
+    std::shared_ptr<SnapshotProgress> m_progress;
+};
+
+}
+
+SCHEDULED(Networking::Snapshots::SnapshotReceivedHandler)
