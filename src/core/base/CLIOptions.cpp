@@ -158,7 +158,7 @@ constexpr OptionRow OPTIONS[] = {
     {"port_relay", "", ETakes::Value, "DROVIX_PORT_RELAY", SetPort<&O::PortRelay>, "where a relay listens"},
     {"token", "t", ETakes::Value, "AUTH_TOKEN", SetText<&O::Token>, "a bearer token in place of an account"},
     {"fresh-restart", "fr", ETakes::Nothing, "DROVIX_FRESH_RESTART", SetFlag<&O::FreshRestart>,
-     "start without the backup"},
+     "forget the stored sign-in"},
     {"bot", "", ETakes::Nothing, "DROVIX_BOT", SetFlag<&O::IsBot>, "play as a test bot"},
     {"fleet-off", "", ETakes::Nothing, "DROVIX_FLEET_OFF", SetFlag<&O::FleetDisabled>, "ignore the fleet manager"},
     {"prometheus-off", "", ETakes::Nothing, "DROVIX_PROMETHEUS_OFF", SetFlag<&O::PrometheusDisabled>,

@@ -43,6 +43,19 @@ bool IsAbsent(const TypeInfo& p_type, const void* p_value) {
     return isAbsent;
 }
 
+/// Of the letter beyond ASCII with which the text begins; 0 when it is no UTF-8.
+size_t Utf8Length(std::string_view p_text) {
+    constexpr uint32_t LOWEST[] = {0, 0, 0x80, 0x800, 0x10000};
+    const size_t length = std::countl_one(static_cast<uint8_t>(p_text[0]));
+    if (length < 2 || length > 4 || length > p_text.size()) return 0;
+    uint32_t code = p_text[0] & 0x7f >> length;
+    for (const char next : p_text.substr(1, length - 1)) {
+        if ((next & 0xc0) != 0x80) return 0;
+        code = code << 6 | (next & 0x3f);
+    }
+    return code >= LOWEST[length] && code <= 0x10ffff && (code < 0xd800 || code > 0xdfff) ? length : 0;
+}
+
 class Writer {
 public:
     Writer(std::string& p_to, JsonStyle p_style) : m_to(p_to), m_style(p_style) {}
@@ -117,13 +130,19 @@ private:
 
     void String(std::string_view p_text) {
         m_to += '"';
-        for (const char letter : p_text) {
+        for (size_t i = 0; i < p_text.size(); ++i) {
+            const char letter = p_text[i];
             const auto code = static_cast<unsigned char>(letter);
             if (letter == '"' || letter == '\\') {
                 m_to.append({'\\', letter});
             } else if (code < 0x20) {
                 static constexpr char DIGITS[] = "0123456789abcdef";
                 m_to.append("\\u00").append({DIGITS[code >> 4], DIGITS[code & 15]});
+            } else if (code >= 0x80) {
+                // A peer's text may hold any bytes, and one wrong one would make the whole document unreadable.
+                const size_t length = Utf8Length(p_text.substr(i));
+                m_to += length > 0 ? p_text.substr(i, length) : "\\ufffd";
+                if (length > 0) i += length - 1;
             } else {
                 m_to += letter;
             }
