@@ -20,6 +20,7 @@ constexpr CommandRow COMMANDS[] = {
     {"schedule", "schedule [--deep]", "what runs in a tick, in order; or also inside of features", PrintSchedule},
     {"catalogue", "catalogue [--missing]", "every component with its number; or those without a type", PrintCatalogue},
     {"inputs", "inputs", "who may send which input", PrintInputs},
+    {"sound", "sound KEY FILE.wav", "a sound of the content, with its length and loudness", WriteSound},
     {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
     {"wire", "wire", "the members of every type that travels", PrintWire},
     {"encode", "encode CLASS JSON [--input|--snapshot]", "the bytes of a value", EncodeValue},

@@ -7,6 +7,7 @@
 #include "gameplay/realm/StartEntities.h"
 #include "gameplay/world/WorldBackup.h"
 #include "net/sessions/NetworkSetup.h"
+#include "presentation/audio/AudioManager.h"
 #include "replication/ReconciliationController.h"
 #include "replication/snapshots/SnapshotReceiver.h"
 
@@ -18,8 +19,13 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 };
 
 static constexpr StartupHook GAME_STARTING[] = {
+    {100, "EngineAudioGroup", Audio::EngineAudioGroup::Init},
     {200, "StartEntities", Realms::CreateStartEntities},
     {201, "WorldBackup", Backup::LoadBackup},
+};
+
+static constexpr StartupHook GAME_STOPPING[] = {
+    {100, "EngineAudioGroup", Audio::EngineAudioGroup::Close},
 };
 
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
@@ -40,7 +46,7 @@ ProgramParts PartsOfProgram() {
         .Schedule = Schedule(),
         .MainPreInit = MAIN_PRE_INIT,
         .GameStarting = GAME_STARTING,
-        .GameStopping = {},
+        .GameStopping = GAME_STOPPING,
         .MakeContexts = MakeContexts,
         .MakeReconciliationController = MakeReconciliationController,
     };

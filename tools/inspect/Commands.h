@@ -18,6 +18,7 @@ int PrintWire(Arguments p_arguments);
 int EncodeValue(Arguments p_arguments);
 int DecodeValue(Arguments p_arguments);
 int PrintInputs(Arguments p_arguments);
+int WriteSound(Arguments p_arguments);
 int PrintEvents(Arguments p_arguments);
 int PrintCalls(Arguments p_arguments);
 int PrintScene(Arguments p_arguments);

@@ -139,6 +139,7 @@ constexpr AssetTypeRow TYPES[] = {
     {"Material", ReadMaterial},
     {"Object", ReadObject},
     {"Scene", ReadScene},
+    {"Ogg", [](const std::string& p_bytes, const CatalogueEntry&) -> AssetContent { return p_bytes; }},
     {"Text", [](const std::string& p_text, const CatalogueEntry&) -> AssetContent { return p_text; }},
 };
 

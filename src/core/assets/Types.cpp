@@ -6,12 +6,14 @@
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/sound/AudioListener.h"
 
 namespace Drovix {
 
 void AddAssetTypes(TypeTable& p_types) {
     using namespace Engine;
     p_types.Add<Configs::ConfigCollection>();
+    Assets::AddSceneComponents<AudioListener>();
     AddRenderTypes(p_types);
     Assets::AddSceneComponents<BoxCollider, CapsuleCollider, CharacterController, MeshCollider, RigidBody,
                                SphereCollider>();

@@ -1,6 +1,7 @@
 #include "data/audio/Types.h"
 
 #include "core/types/TypeTable.h"
+#include "data/audio/SoundAssets.h"
 #include "data/audio/Sounds.h"
 #include "data/audio/Voice.h"
 
@@ -11,7 +12,7 @@ void AddAudioTypes(TypeTable& p_types) {
         using namespace Audio;
         p_types.Add<UserDataCondition, SoundAssetRef, AudioPlaying, AudioZone, AudioPhaseTimeRange, BlockingAudioZone,
                     AudioVolumeModifier, StopPlaying, AudioSettingsComponent, GameAudioVolume, AudioListenerVolume,
-                    AudioConfigComponent>();
+                    AudioConfigComponent, EngineSoundAsset, EngineSoundAssetCollection>();
     }
     {
         using namespace Audio::Voice;

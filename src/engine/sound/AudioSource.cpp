@@ -1,0 +1,75 @@
+#include "engine/sound/AudioSource.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/Loop.h"
+#include "engine/Object.h"
+#include "engine/sound/AudioListener.h"
+
+namespace Drovix::Engine {
+
+void AudioSource::Play() {
+    if (m_isPlaying) Stop();
+    m_isPlaying = Clip && IsEnabled() && Owner().IsActiveInScene();
+    m_lastUpdate = GameTime();
+    m_lastDistance.reset();
+}
+
+void AudioSource::Pause() {
+    m_time = Time();
+    m_voice.reset();
+    m_isPlaying = false;
+}
+
+void AudioSource::Stop() {
+    Pause();
+    m_time = 0;
+}
+
+void AudioSource::SetTime(float p_seconds) {
+    m_voice.reset();
+    m_time = std::max(p_seconds, 0.0f);
+}
+
+void AudioSource::OnLateUpdate() {
+    if (!m_isPlaying) return;
+    const auto elapsed = static_cast<float>(GameTime() - std::exchange(m_lastUpdate, GameTime()));
+    if (!IsLoaded()) return;
+    if (m_voice) return m_voice->HasEnded() ? Stop() : m_voice->Set(AsHeard(elapsed));
+    std::shared_ptr<Mix> mix = Mix::Current();
+    CountTime(mix ? 0 : elapsed);
+    if (mix && m_isPlaying) m_voice.emplace(std::move(mix), Clip->Data, m_time, AsHeard(elapsed));
+}
+
+void AudioSource::CountTime(float p_elapsed) {
+    m_time += p_elapsed * Pitch;
+    if (m_time < Length()) return;
+    if (Loop && Length() > 0)
+        m_time = std::fmod(m_time, Length());
+    else
+        Stop();
+}
+
+Voice::Values AudioSource::AsHeard(float p_elapsed) {
+    constexpr float SPEED_OF_SOUND = 343;
+    Voice::Values values{std::max(0.0f, Volume * AudioListener::Volume * (Output ? Output->Gain() : 1)), Pitch, Loop};
+    const AudioListener* listener = AudioListener::Current();
+    if (!listener) {
+        values.Gain *= 1 - SpatialBlend;
+        return values;
+    }
+    const Object& ears = listener->Owner();
+    const Vector3 offset = ears.WorldRotation().Inverse() * (Owner().WorldPosition() - ears.WorldPosition());
+    const float distance = offset.Length(), capped = std::min(distance, MaxDistance);
+    const float rolloff = Rolloff ? Rolloff->Evaluate(capped) : MinDistance / std::max({capped, MinDistance, 1e-3f});
+    values.Gain *= Lerp(1, Clamp(rolloff, 0, 1), SpatialBlend);
+    // What is in the listener's hands must not jump from ear to ear.
+    values.Direction = offset * (SpatialBlend / std::max(distance, 1.0f));
+    if (const auto last = std::exchange(m_lastDistance, distance); last && p_elapsed > 0)
+        values.Pitch /= Clamp(1 + DopplerLevel * (distance - *last) / p_elapsed / SPEED_OF_SOUND, 0.5f, 2);
+    return values;
+}
+
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include <memory>
+#include <optional>
+
+#include "engine/Component.h"
+#include "engine/Values.h"
+#include "engine/sound/AudioMixer.h"
+#include "engine/sound/Mix.h"
+
+namespace Drovix::Engine {
+
+/// Sound data that may still be on its way: whoever loads it fills it in, on the main thread.
+struct SoundSlot {
+    std::shared_ptr<const SoundData> Data;
+};
+
+/// Plays a sound where its object is. What is set is heard from the end of the frame on.
+class AudioSource final : public Component {
+public:
+    std::shared_ptr<const SoundSlot> Clip;
+    float Volume = 1, Pitch = 1;
+    bool Loop = false;
+    float SpatialBlend = 1;  ///< 0: the same everywhere
+    float DopplerLevel = 0;
+    float MinDistance = 1, MaxDistance = 100;
+    std::optional<Curve> Rolloff;  ///< the volume by metres; without one it halves with each doubling of MinDistance
+    const AudioMixerGroup* Output = nullptr;
+
+    /// From the start, or from where it was paused or SetTime put it. Data that is on its way begins when it is there.
+    void Play();
+    void Pause();
+    void Stop();
+    bool IsPlaying() const { return m_isPlaying; }
+
+    bool IsLoaded() const { return Clip && Clip->Data; }
+    float Length() const { return IsLoaded() ? Clip->Data->Length() : 0; }
+    float Time() const { return m_voice ? m_voice->Time() : m_time; }
+    void SetTime(float p_seconds);
+
+private:
+    void OnLateUpdate() override;
+    void OnDisable() override { Stop(); }
+    Voice::Values AsHeard(float p_elapsed);
+    void CountTime(float p_elapsed);
+
+    std::optional<Voice> m_voice;
+    bool m_isPlaying = false;
+    float m_time = 0;
+    double m_lastUpdate = 0;
+    std::optional<float> m_lastDistance;
+};
+
+}

@@ -1,0 +1,107 @@
+#include "engine/sound/Mix.h"
+
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+
+namespace Drovix::Engine {
+
+static std::weak_ptr<Mix> g_current;
+
+std::shared_ptr<Mix> Mix::Current() { return g_current.lock(); }
+
+std::shared_ptr<Mix> Mix::Open() {
+    std::shared_ptr<Mix> mix = Current();
+    if (!mix) g_current = mix = std::make_shared<Mix>();
+    return mix;
+}
+
+Mix::Mix() : m_device(alcLoopbackOpenDeviceSOFT(nullptr)) {
+    if (!m_device) throw SoundError("OpenAL has no loopback device");
+    const ALCint format[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
+                             ALC_FLOAT_SOFT,           ALC_FREQUENCY,   SAMPLE_RATE,
+                             ALC_OUTPUT_LIMITER_SOFT,  ALC_TRUE,        0};
+    m_context = alcCreateContext(m_device, format);
+    if (!m_context) {
+        alcCloseDevice(m_device);
+        throw SoundError("OpenAL can't mix two channels of floats");
+    }
+    alcMakeContextCurrent(m_context);
+    alDistanceModel(AL_NONE);  // sources have curves of their own
+}
+
+Mix::~Mix() {
+    for (const auto& [data, buffer] : m_buffers) alDeleteBuffers(1, &buffer);
+    alcMakeContextCurrent(nullptr);
+    alcDestroyContext(m_context);
+    alcCloseDevice(m_device);
+}
+
+void Mix::Render(std::span<float> p_samples) {
+    alcRenderSamplesSOFT(m_device, p_samples.data(), static_cast<ALCsizei>(p_samples.size() / CHANNELS));
+    const std::lock_guard lock(m_mutex);
+    for (const auto& [owner, filter] : m_filters) filter(p_samples, CHANNELS);
+}
+
+void Mix::SetFilter(const void* p_owner, Filter p_filter) {
+    const std::lock_guard lock(m_mutex);
+    if (p_filter)
+        m_filters[p_owner] = std::move(p_filter);
+    else
+        m_filters.erase(p_owner);
+}
+
+uint32_t Mix::BufferOf(const std::shared_ptr<const SoundData>& p_data) {
+    if (const auto known = m_buffers.find(p_data); known != m_buffers.end()) return known->second;
+    std::erase_if(m_buffers, [](const auto& p_entry) {
+        const bool isUnused = p_entry.first.expired();
+        if (isUnused) alDeleteBuffers(1, &p_entry.second);
+        return isUnused;
+    });
+    ALuint& buffer = m_buffers[p_data];
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, p_data->Channels == 1 ? AL_FORMAT_MONO_FLOAT32 : AL_FORMAT_STEREO_FLOAT32,
+                 p_data->Samples.data(), static_cast<ALsizei>(p_data->Samples.size() * sizeof(float)), p_data->Rate);
+    return buffer;
+}
+
+Voice::Voice(std::shared_ptr<Mix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time, const Values& p_values)
+    : m_mix(std::move(p_mix)), m_data(std::move(p_data)) {
+    alGenSources(1, &m_source);
+    if (!m_source) return;
+    alSourcei(m_source, AL_BUFFER, static_cast<ALint>(m_mix->BufferOf(m_data)));
+    alSourcef(m_source, AL_SEC_OFFSET, p_time);
+    Set(p_values);
+    alSourcePlay(m_source);
+}
+
+Voice::~Voice() {
+    if (m_source) alDeleteSources(1, &m_source);
+}
+
+void Voice::Set(const Values& p_values) {
+    if (!m_source) return;
+    const auto [x, y, z] = p_values.Direction;
+    const float placed = p_values.Direction.Length();
+    alSourcef(m_source, AL_GAIN, p_values.Gain);
+    alSourcef(m_source, AL_PITCH, p_values.Pitch);
+    alSourcei(m_source, AL_LOOPING, p_values.Loop);
+    alSourcei(m_source, AL_SOURCE_SPATIALIZE_SOFT, placed > 0);
+    alSourcef(m_source, AL_SOURCE_RADIUS, Clamp(1 - placed, 0, 1));
+    alSource3f(m_source, AL_POSITION, x, y, -z);  // its listener looks along -z
+}
+
+bool Voice::HasEnded() const {
+    ALint state = AL_STOPPED;
+    if (m_source) alGetSourcei(m_source, AL_SOURCE_STATE, &state);
+    return state == AL_STOPPED;
+}
+
+float Voice::Time() const {
+    float time = 0;
+    if (m_source) alGetSourcef(m_source, AL_SEC_OFFSET, &time);
+    return time;
+}
+
+}

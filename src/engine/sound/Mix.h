@@ -1,0 +1,73 @@
+// All that sounds, as two channels. Whoever wants to hear it pulls the samples: the sound card, a test. Without a mix,
+// as on a server, sounds only count their time.
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <span>
+
+#include "engine/Math.h"
+#include "engine/sound/SoundData.h"
+
+struct ALCdevice_struct;
+struct ALCcontext_struct;
+
+namespace Drovix::Engine {
+
+class Mix {
+public:
+    static constexpr int32_t CHANNELS = 2;
+
+    /// The one of the process, there as long as somebody holds it. Throws a SoundError. Main thread.
+    static std::shared_ptr<Mix> Open();
+    static std::shared_ptr<Mix> Current();  ///< or null
+    Mix();
+    ~Mix();
+    Mix(const Mix&) = delete;
+    Mix& operator=(const Mix&) = delete;
+
+    /// The next samples, interleaved, at SAMPLE_RATE. One thread at a time, any.
+    void Render(std::span<float> p_samples);
+
+    /// Sees, and may change, each block on the thread that pulls it, until it is set to nothing. One for each owner.
+    using Filter = std::function<void(std::span<float> p_samples, int32_t p_channels)>;
+    void SetFilter(const void* p_owner, Filter p_filter);
+
+private:
+    friend class Voice;
+    uint32_t BufferOf(const std::shared_ptr<const SoundData>& p_data);
+
+    ALCdevice_struct* m_device = nullptr;
+    ALCcontext_struct* m_context = nullptr;
+    std::map<std::weak_ptr<const SoundData>, uint32_t, std::owner_less<>> m_buffers;
+    std::mutex m_mutex;
+    std::map<const void*, Filter> m_filters;  // guarded
+};
+
+/// One sound in the mix. When all voices are taken it has ended at once. Main thread.
+class Voice {
+public:
+    struct Values {
+        float Gain = 1, Pitch = 1;
+        bool Loop = false;
+        /// Where it is for the listener: of length 1 when it comes from there alone, zero when from all around.
+        Vector3 Direction;
+    };
+
+    Voice(std::shared_ptr<Mix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time, const Values& p_values);
+    ~Voice();
+    Voice(const Voice&) = delete;
+    Voice& operator=(const Voice&) = delete;
+
+    void Set(const Values& p_values);
+    bool HasEnded() const;
+    float Time() const;
+
+private:
+    const std::shared_ptr<Mix> m_mix;
+    const std::shared_ptr<const SoundData> m_data;
+    uint32_t m_source = 0;
+};
+
+}

@@ -1,0 +1,131 @@
+#include "presentation/audio/AudioManager.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <vector>
+
+#include "core/base/CLIOptions.h"
+#include "core/base/CoroutineRunner.h"
+#include "core/base/JDebug.h"
+#include "engine/devices/SoundCard.h"
+#include "presentation/audio/SoundLibrary.h"
+
+namespace Drovix::Audio {
+
+static EPoolingType PoolingOf(EAudioGroupName p_group) {
+    const bool isFrequent = p_group == EAudioGroupName::Sfx || p_group == EAudioGroupName::Ambient;
+    return isFrequent ? EPoolingType::Pool : EPoolingType::OneShot;
+}
+
+/// The clips that are handed out, and those that wait to be.
+class AudioManager::Clips final : public Engine::Component {
+public:
+    /// A new one after the end of all scenes, which takes the clips with it.
+    static Clips& Instance() {
+        static auto& instance = *new Engine::Ref<Clips>;
+        if (!instance) {
+            Engine::Object& object = Engine::Object::Create("[Audio Manager]");
+            object.KeepAcrossScenes();
+            instance = object.Add<Clips>();
+        }
+        return *instance;
+    }
+
+    Clip Take(const Sound& p_sound) {
+        std::vector<Clip>& pool = m_pools[p_sound.Key];
+        while (!pool.empty() && pool.back()->IsDestroyed()) pool.pop_back();
+        if (pool.empty()) pool.push_back(std::make_shared<AudioClip>(p_sound));
+        m_clips.push_back(std::move(pool.back()));
+        pool.pop_back();
+        m_clips.back()->PoolActivate();
+        return m_clips.back();
+    }
+
+    void GiveBack(const Clip& p_clip) {
+        if (std::erase(m_clips, p_clip) > 0) Release(p_clip);
+    }
+
+private:
+    void OnUpdate() override {
+        SoundLibrary::Update();
+        std::erase_if(m_clips, [this](const Clip& p_clip) {
+            const bool isOver =
+                p_clip->IsDestroyed() || (p_clip->ReleaseOnStop && !p_clip->IsPlaying() && !p_clip->IsPaused());
+            if (isOver) Release(p_clip);
+            return isOver;
+        });
+    }
+
+    void Release(const Clip& p_clip) {
+        if (p_clip->IsDestroyed()) return;
+        if (PoolingOf(p_clip->Asset().Group) == EPoolingType::OneShot) return p_clip->Destroy();
+        p_clip->PoolDispose();
+        m_pools[p_clip->Key()].push_back(p_clip);
+    }
+
+    std::vector<Clip> m_clips;
+    std::map<std::string, std::vector<Clip>> m_pools;
+};
+
+AudioManager::Clip AudioManager::Instantiate(const AssetReference& p_sound, const SoundPlace& p_place) {
+    static const Sound NOTHING{.Slot = nullptr};
+    Clip clip = Clips::Instance().Take(p_sound ? SoundLibrary::Find(*p_sound.Guid) : NOTHING);
+    clip->AttachToTransform(p_place.Parent.Get(), p_place.Position);
+    return clip;
+}
+
+AudioManager::Clip AudioManager::Play(const AssetReference& p_sound, const SoundPlace& p_place) {
+    Clip clip = Instantiate(p_sound, p_place);
+    clip->Play();
+    return clip;
+}
+
+static AsyncOperation<AudioManager::Clip> Later(std::function<AudioManager::Clip()> p_make, float p_seconds) {
+    const AsyncOperation<AudioManager::Clip> operation;
+    CoroutineRunner::Instance().Invoke([=] { operation.Complete(p_make()); }, p_seconds);
+    return operation;
+}
+
+AsyncOperation<AudioManager::Clip> AudioManager::InstantiateDelayed(AssetReference p_sound, SoundPlace p_place,
+                                                                    float p_seconds) {
+    return Later([=] { return Instantiate(p_sound, p_place); }, p_seconds);
+}
+
+AsyncOperation<AudioManager::Clip> AudioManager::PlayDelayed(AssetReference p_sound, SoundPlace p_place,
+                                                             float p_seconds) {
+    return Later([=] { return Play(p_sound, p_place); }, p_seconds);
+}
+
+void AudioManager::ReleaseAudioClip(Clip& p_clip) {
+    if (!p_clip) return;
+    if (p_clip->ReleaseOnStop) return JDebug::LogWarning(p_clip->Key() + " is an auto release clip.");
+    const Clip clip = std::move(p_clip);
+    if (!clip->IsDestroyed()) Clips::Instance().GiveBack(clip);
+}
+
+Engine::AudioMixerGroup& AudioManager::MixerGroup(EAudioGroupName p_group) {
+    static auto& mixer = *new Engine::AudioMixer;
+    return mixer.Group(p_group == EAudioGroupName::Master ? "Master" : "Master/" + std::string(NameOf(p_group)));
+}
+
+void AudioManager::SetGroupVolume(EAudioGroupName p_group, float p_decibels) {
+    MixerGroup(p_group).Decibels = p_decibels;
+}
+
+float AudioManager::GroupVolume(EAudioGroupName p_group) { return MixerGroup(p_group).Decibels; }
+
+static std::unique_ptr<Engine::Speakers> g_speakers;
+
+void EngineAudioGroup::Init() {
+    if (!Overlaps(CLIOptions::Target(), ETarget::Client) || CLIOptions::IsBot()) return;
+    SoundLibrary::Preload();
+    // Nobody sits in front of a client that runs off screen.
+    const char* screen = std::getenv("SDL_VIDEODRIVER");
+    const bool isUnattended = screen && std::string_view(screen) == "offscreen" && !std::getenv("SDL_AUDIODRIVER");
+    if (!isUnattended) g_speakers = std::make_unique<Engine::Speakers>();
+}
+
+void EngineAudioGroup::Close() { g_speakers.reset(); }
+
+}

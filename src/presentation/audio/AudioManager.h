@@ -1,0 +1,55 @@
+// Every sound of the game is played through this. Main thread only.
+//
+//     AudioManager::Play(Get().ClickSound);                         // and forget it
+//     m_hum = AudioManager::Instantiate(Get().Hum, Owner());        // follows the object
+//     m_hum->ReleaseOnStop = false;                                 // mine, until ReleaseAudioClip
+#pragma once
+#include <memory>
+
+#include "core/base/AsyncOperation.h"
+#include "data/audio/Sounds.h"
+#include "presentation/audio/AudioClip.h"
+
+namespace Drovix::Engine {
+struct AudioMixerGroup;
+}
+
+namespace Drovix::Audio {
+
+/// Where a sound is: nowhere in particular, at a place of the world, or at a place on an object.
+struct SoundPlace {
+    SoundPlace() = default;
+    SoundPlace(Vector3 p_worldPosition) : Position(p_worldPosition) {}
+    SoundPlace(Engine::Object& p_parent, Vector3 p_localPosition = {}) : Parent(p_parent), Position(p_localPosition) {}
+
+    Engine::Ref<Engine::Object> Parent;
+    Vector3 Position;
+};
+
+class AudioManager {
+public:
+    using Clip = std::shared_ptr<AudioClip>;
+
+    /// Not playing yet. Never null: a reference to nothing gives a silent one.
+    static Clip Instantiate(const AssetReference& p_sound, const SoundPlace& p_place = {});
+    static Clip Play(const AssetReference& p_sound, const SoundPlace& p_place = {});
+    static AsyncOperation<Clip> InstantiateDelayed(AssetReference p_sound, SoundPlace p_place, float p_seconds);
+    static AsyncOperation<Clip> PlayDelayed(AssetReference p_sound, SoundPlace p_place, float p_seconds);
+    /// Gives back a clip that was kept, and empties the handle: the clip may soon be somebody else's.
+    static void ReleaseAudioClip(Clip& p_clip);
+
+    static void SetGroupVolume(EAudioGroupName p_group, float p_decibels);
+    static float GroupVolume(EAudioGroupName p_group);
+    static Engine::AudioMixerGroup& MixerGroup(EAudioGroupName p_group);
+
+private:
+    class Clips;
+};
+
+/// The hooks of the game's start and end: a player's client opens the speakers and asks for all sounds.
+namespace EngineAudioGroup {
+void Init();
+void Close();
+}
+
+}

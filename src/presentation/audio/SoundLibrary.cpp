@@ -1,0 +1,97 @@
+#include "presentation/audio/SoundLibrary.h"
+
+#include <map>
+
+#include "core/assets/ContentFile.h"
+#include "core/base/JDebug.h"
+#include "core/math/Random.h"
+#include "core/threads/IOThreadPool.h"
+
+namespace Drovix::Audio::SoundLibrary {
+namespace {
+
+using Assets::CatalogueEntry;
+using Assets::ContentError;
+
+struct Order {
+    CatalogueEntry Entry;
+    std::shared_ptr<Engine::SoundSlot> Slot;
+};
+
+std::shared_ptr<const Engine::SoundData> Make(const Order& p_order) {
+    try {
+        return std::make_shared<Engine::SoundData>(MakeSamples(p_order.Entry));
+    } catch (const ContentError& error) {
+        JDebug::LogError(error.what());
+        return std::make_shared<Engine::SoundData>();
+    }
+}
+
+struct Library {
+    std::map<std::string, Sound> Sounds;
+    std::map<std::string, EngineSoundAssetCollection> Collections;
+    IOThreadPool<Order, std::shared_ptr<const Engine::SoundData>> Workers{Make, "sounds", 1};
+};
+
+Library& TheLibrary() {
+    static Library library;
+    return library;
+}
+
+/// Here and now, for a caller needs its group at once. The files are small, and a client reads them at its start.
+void Read(const std::string& p_key) {
+    Library& library = TheLibrary();
+    try {
+        const CatalogueEntry* entry = Assets::AllCatalogues().Find(p_key);
+        if (entry && entry->Type == "EngineSoundAssetCollection") {
+            auto collection = Assets::ReadContentFile<EngineSoundAssetCollection>(entry->File);
+            for (const AssetReference& member : collection.SoundAssets)
+                if (const auto* found = Assets::AllCatalogues().Find(member.Guid.value_or(""));
+                    !found || !IsSound(*found))
+                    Assets::RaiseIn(entry->File, "SoundAssets: \"" + member.Guid.value_or("") + "\" is no sound");
+            if (collection.SoundAssets.empty()) Assets::RaiseIn(entry->File, "SoundAssets: is empty");
+            library.Collections[p_key] = std::move(collection);
+            return;
+        }
+        if (!entry || !IsSound(*entry)) throw ContentError("No catalogue has a sound \"" + p_key + "\"");
+        const Sound& sound = library.Sounds[p_key] = {p_key, Assets::ReadContentFile<EngineSoundAsset>(entry->File)};
+        library.Workers.AddInput({*entry, sound.Slot});
+    } catch (const ContentError& error) {
+        JDebug::LogError(error.what());
+        (library.Sounds[p_key] = {p_key}).Slot->Data = std::make_shared<Engine::SoundData>();
+    }
+}
+
+}
+
+const Sound& Find(const std::string& p_key) {
+    Library& library = TheLibrary();
+    if (!library.Sounds.contains(p_key) && !library.Collections.contains(p_key)) Read(p_key);
+    const auto collection = library.Collections.find(p_key);
+    if (collection == library.Collections.end()) return library.Sounds.at(p_key);
+    return Find(*ListExtension::Random(collection->second.SoundAssets).Guid);
+}
+
+void Preload() {
+    for (const auto& [key, entry] : Assets::AllCatalogues().All())
+        if (IsSound(entry)) Find(key);
+}
+
+void Update() {
+    for (const auto& made : TheLibrary().Workers.GetOuputs()) made->Input.Slot->Data = made->Output;
+}
+
+bool IsSound(const CatalogueEntry& p_entry) { return p_entry.Type == "EngineSoundAsset"; }
+
+Engine::SoundData MakeSamples(const CatalogueEntry& p_sound) {
+    const auto asset = Assets::ReadContentFile<EngineSoundAsset>(p_sound.File);
+    const CatalogueEntry* clip = asset.Clip ? Assets::AllCatalogues().Find(*asset.Clip.Guid) : nullptr;
+    if (asset.Clip && !clip) Assets::RaiseIn(p_sound.File, "Clip: no catalogue has \"" + *asset.Clip.Guid + "\"");
+    try {
+        return clip ? Engine::DecodeOgg(Assets::ReadContentFile(clip->File)) : Engine::Synthesize(asset.Recipe);
+    } catch (const Engine::SoundError& error) {
+        Assets::RaiseIn(clip ? clip->File : p_sound.File, (clip ? "" : "Recipe.") + std::string(error.what()));
+    }
+}
+
+}

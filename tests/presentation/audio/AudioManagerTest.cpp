@@ -1,0 +1,201 @@
+#include "presentation/audio/AudioManager.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "core/assets/AssetLoad.h"
+#include "core/assets/ContentFile.h"
+#include "engine/devices/SoundCard.h"
+#include "engine/sound/AudioListener.h"
+#include "presentation/audio/SoundLibrary.h"
+#include "tests/core/assets/TestContent.h"
+#include "tests/engine/TestScene.h"
+
+namespace Drovix::Audio {
+namespace {
+
+using Engine::RunFrame;
+
+std::string Tone(const std::string& p_settings) {
+    return "{" + p_settings + R"(, "Recipe": {"Length": 1, "Layers": [{"From": 440}]}})";
+}
+
+class Sounds : public Engine::TestScene {
+protected:
+    Sounds() { AIOThreadPool::ThreadingDisabled = true; }
+    ~Sounds() override { AIOThreadPool::ThreadingDisabled = false; }
+
+    struct Loudness {
+        float Left = 0, Right = 0;
+    };
+    /// The peaks that the two ears hear of a sound.
+    static Loudness Hear(const char* p_key, Vector3 p_place) {
+        const auto mix = Engine::Mix::Open();
+        const auto clip = AudioManager::Play({p_key}, p_place);
+        RunFrame(0.01);
+        std::vector<float> samples(Engine::SAMPLE_RATE / 5);
+        mix->Render(samples);
+        clip->Stop();
+        Loudness heard;
+        for (size_t i = 0; i < samples.size(); i += 2)
+            heard = {std::max(heard.Left, samples[i]), std::max(heard.Right, samples[i + 1])};
+        return heard;
+    }
+
+    const Assets::TestContent m_content{{
+        {"Beep", {"EngineSoundAsset", Tone(R"("Group": "Sfx", "Distances": {"Min": 2, "Max": 40})")}},
+        {"Tune", {"EngineSoundAsset", Tone(R"("Group": "Music", "SpatialBlend": 0)")}},
+        {"Motor", {"EngineSoundAsset", Tone(R"("UserDataPlayStopCondition": [
+            {"Condition": "GreaterEqual", "Value": 0.5}, {"Condition": "Less", "Value": 2}],
+            "UserDataPitchCurve": {"keys": [{"time": 0, "value": 1}, {"time": 1, "value": 2}]})")}},
+        {"Sour", {"EngineSoundAsset", R"({"Recipe": {"Length": 2, "Tracks": [{"Layers": [{}], "Notes": "C4 H4"}]}})"}},
+        {"Recording", {"Ogg", Assets::ReadContentFile("tests/presentation/audio/LeftTone.ogg")}},
+        {"Recorded", {"EngineSoundAsset", R"({"Clip": "Recording", "SpatialBlend": 0})"}},
+        {"Fountain", {"Object", R"({"Components": {"PlaySoundOnEnable": {"SoundAsset": "Beep"}}})"}},
+    }};
+};
+
+TEST_F(Sounds, AreHeardWhereTheyAre) {
+    Engine::Object& ears = Engine::Object::Create("Ears");
+    ears.Add<Engine::AudioListener>();
+    const Loudness left = Hear("Beep", {-2, 0, 0}), right = Hear("Beep", {2, 0, 0});
+    EXPECT_GT(left.Left, 3 * left.Right);
+    EXPECT_GT(right.Right, 3 * right.Left);
+    const float near = Hear("Beep", {0, 0, 2}).Left, far = Hear("Beep", {0, 0, 20}).Left;
+    EXPECT_GT(far, 0.001f);
+    EXPECT_LT(far, near / 4);
+    EXPECT_LT(Hear("Beep", {0, 0, 41}).Left, 1e-4f);
+    const Loudness flat = Hear("Tune", {-500, 0, 0});
+    EXPECT_GT(flat.Left, 0.1f);
+    EXPECT_NEAR(flat.Left, flat.Right, 0.01f);
+
+    ears.SetLocalRotation(Quaternion::FromEuler({0, 90, 0}));
+    const Loudness turned = Hear("Beep", {0, 0, 2});
+    EXPECT_GT(turned.Left, 3 * turned.Right) << "who turns right has on the left what was in front";
+}
+
+TEST_F(Sounds, ComeFromOggFilesWithBothChannels) {
+    const Loudness heard = Hear("Recorded", {});
+    EXPECT_NEAR(heard.Left, 0.5f, 0.1f);
+    EXPECT_LT(heard.Right, 0.05f);
+    EXPECT_FLOAT_EQ(AudioManager::Instantiate({"Recorded"})->Length(), 0.5f);
+}
+
+TEST_F(Sounds, FollowTheVolumeOfTheirGroupAndOfAll) {
+    Engine::Object::Create("Ears").Add<Engine::AudioListener>();
+    const float full = Hear("Tune", {}).Left;
+    AudioManager::SetGroupVolume(EAudioGroupName::Sfx, -80);
+    AudioManager::SetGroupVolume(EAudioGroupName::Master, -20);
+    EXPECT_LT(Hear("Beep", {}).Left, 1e-4f);
+    EXPECT_NEAR(Hear("Tune", {}).Left, full / 10, 0.002f);
+    for (const auto group : {EAudioGroupName::Sfx, EAudioGroupName::Master}) AudioManager::SetGroupVolume(group, 0);
+}
+
+TEST_F(Sounds, GoBackWhenTheyEndAndComeAgainAsNew) {
+    auto first = AudioManager::Play({"Beep"}), tune = AudioManager::Play({"Tune"});
+    const AudioClip* const used = first.get();
+    EXPECT_NE(AudioManager::Instantiate({"Beep"}), first);
+    first->ReleaseOnStop = false;
+    first->SetLoop(true);
+    first->SetVolume(0.2f);
+    for (int frame = 0; frame < 15; ++frame) RunFrame(0.1);
+    EXPECT_TRUE(tune->IsDestroyed()) << "music is not pooled";
+    EXPECT_TRUE(first->IsPlaying());
+    AudioManager::ReleaseAudioClip(first);
+
+    auto again = AudioManager::Play({"Beep"});
+    EXPECT_EQ(again.get(), used);
+    EXPECT_TRUE(again->ReleaseOnStop && !again->Loop() && again->Volume() == 1);
+    RunFrame(0.25);
+    again->Pause();
+    for (int frame = 0; frame < 15; ++frame) RunFrame(0.1);
+    EXPECT_FLOAT_EQ(again->Time(), 0.25f) << "a paused one stays";
+    AudioManager::ReleaseAudioClip(again);
+    EXPECT_TRUE(Log.Contains("Beep is an auto release clip."));
+}
+
+TEST_F(Sounds, EndWithWhatTheyAreAttachedTo) {
+    Engine::Object& robot = Engine::Object::Create("Robot");
+    const auto clip = AudioManager::Play({"Beep"}, robot);
+    robot.Destroy();
+    clip->Play();
+    RunFrame(0.1);
+    EXPECT_TRUE(clip->IsDestroyed() && !clip->IsPlaying());
+    EXPECT_TRUE(AudioManager::Play({"Beep"})->IsPlaying());
+}
+
+TEST_F(Sounds, AreStartedStoppedAndTunedByUserData) {
+    const auto motor = AudioManager::Instantiate({"Motor"});
+    for (const auto& [value, plays] : {std::pair(0.0f, false), {1, true}, {2, false}, {0.5f, true}}) {
+        motor->SetUserData(value);
+        EXPECT_EQ(motor->IsPlaying(), plays) << value;
+    }
+    EXPECT_FLOAT_EQ(motor->Pitch(), 1.5f);
+    EXPECT_EQ(motor->Volume(), 1);
+}
+
+TEST_F(Sounds, PlayWhileTheirObjectIsEnabled) {
+    const auto load = Assets::GetOrLoadAssetAsync("Fountain");
+    ASSERT_TRUE(load->IsDone());
+    Engine::Object& fountain = load->Prefab()->Clone();
+    for (const bool isOn : {true, false, true}) {
+        fountain.SetActive(isOn);
+        for (int frame = 0; frame < 15; ++frame) RunFrame(0.1);
+        EXPECT_EQ(fountain.FindBelow<Engine::AudioSource>(Engine::ESearch::All)->IsPlaying(), isOn);
+    }
+}
+
+TEST_F(Sounds, ThatAreBrokenSayWhereAndAreSilent) {
+    const auto clip = AudioManager::Play({"Sour"});
+    RunFrame(0.1);
+    EXPECT_FALSE(clip->IsPlaying());
+    EXPECT_TRUE(Log.Contains("Sour.json: Recipe.Tracks[0]: \"H4\" is no note"));
+    EXPECT_THROW(Engine::DecodeOgg("OggS, but no more"), Engine::SoundError);
+}
+
+TEST_F(Sounds, OfTheContentAreAudibleAndNeitherClipNorClick) {
+    for (const auto& [key, entry] : Assets::AllCatalogues().All()) {
+        if (!SoundLibrary::IsSound(entry) || entry.File.starts_with(m_content.Folder.native())) continue;
+        const Engine::SoundData sound = SoundLibrary::MakeSamples(entry);
+        EXPECT_THAT(sound.Peak(), testing::AllOf(testing::Gt(0.03f), testing::Lt(0.9f))) << key;
+        EXPECT_NEAR(sound.Samples.front(), sound.Samples.back(), 0.05f) << key;
+    }
+}
+
+TEST_F(Sounds, HaveThePitchOfTheirNotes) {
+    const Engine::SoundData sound = Engine::Synthesize({.Length = 2, .Tempo = 60, .Tracks = {{{{}}, "A4 C#5", 0}}});
+    int rises[2] = {};
+    for (size_t i = 1; i < sound.Samples.size(); ++i)
+        rises[i / Engine::SAMPLE_RATE] += sound.Samples[i - 1] < 0 && sound.Samples[i] >= 0;
+    EXPECT_NEAR(rises[0], 440, 2);
+    EXPECT_NEAR(rises[1], 554, 2);
+}
+
+TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
+    setenv("SDL_AUDIODRIVER", "none of these", 1);
+    EXPECT_FALSE(Engine::Speakers().IsOpen() || Engine::Mix::Current());
+    EXPECT_TRUE(Log.Contains("goes on without sound"));
+
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    const Engine::Speakers speakers;
+    Engine::Microphone microphone;
+    ASSERT_TRUE(speakers.IsOpen() && microphone.IsOpen());
+    std::atomic<bool> isHeard = false;
+    Engine::Mix::Current()->SetFilter(this, [&](std::span<float> p_samples, int32_t) {
+        if (std::ranges::max(p_samples) > 0.1f) isHeard = true;
+    });
+    AudioManager::Play({"Tune"});
+    std::vector<float> recorded;
+    for (int frame = 0; frame < 2000 && (!isHeard || recorded.empty()); ++frame) {
+        RunFrame(0);
+        microphone.Read(recorded);
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    Engine::Mix::Current()->SetFilter(this, nullptr);
+    EXPECT_TRUE(isHeard && !recorded.empty());
+    unsetenv("SDL_AUDIODRIVER");
+}
+
+}
+}
