@@ -13,13 +13,14 @@ function(drovix_sources result folder)
 endfunction()
 
 # drovix_library(tools/inspect FROM tools/inspect USES app LIBRARIES z): all .cpp files of a folder, new ones included,
-# but for a Main.cpp.
+# but for a Main.cpp and modules, which are loaded at run time.
 function(drovix_library folder)
     cmake_parse_arguments(ARG "" "FROM" "USES;LIBRARIES" ${ARGN})
     string(REPLACE "/" "_" name ${folder})
     string(REPLACE "/" "_" uses "${ARG_USES}")
     drovix_sources(sources ${ARG_FROM})
     list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/${ARG_FROM}/Main.cpp)
+    list(FILTER sources EXCLUDE REGEX "/${ARG_FROM}/.*/module/")
     if(sources)
         add_library(${name} STATIC ${sources})
         drovix_target(${name})

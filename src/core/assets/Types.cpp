@@ -7,13 +7,14 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/sound/AudioListener.h"
+#include "engine/video/VideoPlayer.h"
 
 namespace Drovix {
 
 void AddAssetTypes(TypeTable& p_types) {
     using namespace Engine;
     p_types.Add<Configs::ConfigCollection>();
-    Assets::AddSceneComponents<AudioListener>();
+    Assets::AddSceneComponents<AudioListener, VideoPlayer>();
     AddRenderTypes(p_types);
     Assets::AddSceneComponents<BoxCollider, CapsuleCollider, CharacterController, MeshCollider, RigidBody,
                                SphereCollider>();

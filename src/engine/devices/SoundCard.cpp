@@ -36,12 +36,12 @@ Speakers::Speakers() {
         static_cast<Speakers*>(p_self)->m_mix->Render({reinterpret_cast<float*>(p_bytes), p_size / sizeof(float)});
     };
     try {
-        m_mix = Mix::Open();
+        m_mix = SoundMix::Open();
     } catch (const SoundError& error) {
         WriteLog(ELogLevel::Warning, std::string("The game goes on without sound: ") + error.what());
         return;
     }
-    m_device = OpenDevice("sound", Mix::CHANNELS, play, this);
+    m_device = OpenDevice("sound", SoundMix::CHANNELS, play, this);
     // In a mix that nobody pulls, no sound would ever end.
     if (IsOpen())
         SDL_PauseAudioDevice(m_device, 0);

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/sound/Mix.h"
+#include "engine/sound/SoundMix.h"
 
 namespace Drovix::Engine {
 
@@ -19,7 +19,7 @@ public:
     bool IsOpen() const { return m_device != 0; }
 
 private:
-    std::shared_ptr<Mix> m_mix;
+    std::shared_ptr<SoundMix> m_mix;
     uint32_t m_device = 0;
 };
 

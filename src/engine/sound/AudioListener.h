@@ -5,7 +5,7 @@
 namespace Drovix::Engine {
 
 /// The ears. Of several, the one that was enabled last hears; without one, only sounds without a place are heard.
-/// Who wants the samples that it hears sets a filter of the Mix.
+/// Who wants the samples that it hears sets a filter of the SoundMix.
 class AudioListener final : public Component {
 public:
     static const AudioListener* Current();  ///< or null

@@ -38,7 +38,7 @@ void AudioSource::OnLateUpdate() {
     const auto elapsed = static_cast<float>(GameTime() - std::exchange(m_lastUpdate, GameTime()));
     if (!IsLoaded()) return;
     if (m_voice) return m_voice->HasEnded() ? Stop() : m_voice->Set(AsHeard(elapsed));
-    std::shared_ptr<Mix> mix = Mix::Current();
+    std::shared_ptr<SoundMix> mix = SoundMix::Current();
     CountTime(mix ? 0 : elapsed);
     if (mix && m_isPlaying) m_voice.emplace(std::move(mix), Clip->Data, m_time, AsHeard(elapsed));
 }

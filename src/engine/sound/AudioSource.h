@@ -5,7 +5,7 @@
 #include "engine/Component.h"
 #include "engine/Values.h"
 #include "engine/sound/AudioMixer.h"
-#include "engine/sound/Mix.h"
+#include "engine/sound/SoundMix.h"
 
 namespace Drovix::Engine {
 

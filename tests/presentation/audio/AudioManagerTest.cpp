@@ -31,7 +31,7 @@ protected:
     };
     /// The peaks that the two ears hear of a sound.
     static Loudness Hear(const char* p_key, Vector3 p_place) {
-        const auto mix = Engine::Mix::Open();
+        const auto mix = Engine::SoundMix::Open();
         const auto clip = AudioManager::Play({p_key}, p_place);
         RunFrame(0.01);
         std::vector<float> samples(Engine::SAMPLE_RATE / 5);
@@ -174,7 +174,7 @@ TEST_F(Sounds, HaveThePitchOfTheirNotes) {
 
 TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
     setenv("SDL_AUDIODRIVER", "none of these", 1);
-    EXPECT_FALSE(Engine::Speakers().IsOpen() || Engine::Mix::Current());
+    EXPECT_FALSE(Engine::Speakers().IsOpen() || Engine::SoundMix::Current());
     EXPECT_TRUE(Log.Contains("goes on without sound"));
 
     setenv("SDL_AUDIODRIVER", "dummy", 1);
@@ -182,7 +182,7 @@ TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
     Engine::Microphone microphone;
     ASSERT_TRUE(speakers.IsOpen() && microphone.IsOpen());
     std::atomic<bool> isHeard = false;
-    Engine::Mix::Current()->SetFilter(this, [&](std::span<float> p_samples, int32_t) {
+    Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float> p_samples, int32_t) {
         if (std::ranges::max(p_samples) > 0.1f) isHeard = true;
     });
     AudioManager::Play({"Tune"});
@@ -192,7 +192,7 @@ TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
         microphone.Read(recorded);
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
-    Engine::Mix::Current()->SetFilter(this, nullptr);
+    Engine::SoundMix::Current()->SetFilter(this, nullptr);
     EXPECT_TRUE(isHeard && !recorded.empty());
     unsetenv("SDL_AUDIODRIVER");
 }

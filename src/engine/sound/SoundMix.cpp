@@ -1,4 +1,4 @@
-#include "engine/sound/Mix.h"
+#include "engine/sound/SoundMix.h"
 
 #define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
@@ -7,17 +7,17 @@
 
 namespace Drovix::Engine {
 
-static std::weak_ptr<Mix> g_current;
+static std::weak_ptr<SoundMix> g_current;
 
-std::shared_ptr<Mix> Mix::Current() { return g_current.lock(); }
+std::shared_ptr<SoundMix> SoundMix::Current() { return g_current.lock(); }
 
-std::shared_ptr<Mix> Mix::Open() {
-    std::shared_ptr<Mix> mix = Current();
-    if (!mix) g_current = mix = std::make_shared<Mix>();
+std::shared_ptr<SoundMix> SoundMix::Open() {
+    std::shared_ptr<SoundMix> mix = Current();
+    if (!mix) g_current = mix = std::make_shared<SoundMix>();
     return mix;
 }
 
-Mix::Mix() : m_device(alcLoopbackOpenDeviceSOFT(nullptr)) {
+SoundMix::SoundMix() : m_device(alcLoopbackOpenDeviceSOFT(nullptr)) {
     if (!m_device) throw SoundError("OpenAL has no loopback device");
     const ALCint format[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
                              ALC_FLOAT_SOFT,           ALC_FREQUENCY,   SAMPLE_RATE,
@@ -31,20 +31,20 @@ Mix::Mix() : m_device(alcLoopbackOpenDeviceSOFT(nullptr)) {
     alDistanceModel(AL_NONE);  // sources have curves of their own
 }
 
-Mix::~Mix() {
+SoundMix::~SoundMix() {
     for (const auto& [data, buffer] : m_buffers) alDeleteBuffers(1, &buffer);
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(m_context);
     alcCloseDevice(m_device);
 }
 
-void Mix::Render(std::span<float> p_samples) {
+void SoundMix::Render(std::span<float> p_samples) {
     alcRenderSamplesSOFT(m_device, p_samples.data(), static_cast<ALCsizei>(p_samples.size() / CHANNELS));
     const std::lock_guard lock(m_mutex);
     for (const auto& [owner, filter] : m_filters) filter(p_samples, CHANNELS);
 }
 
-void Mix::SetFilter(const void* p_owner, Filter p_filter) {
+void SoundMix::SetFilter(const void* p_owner, Filter p_filter) {
     const std::lock_guard lock(m_mutex);
     if (p_filter)
         m_filters[p_owner] = std::move(p_filter);
@@ -52,7 +52,7 @@ void Mix::SetFilter(const void* p_owner, Filter p_filter) {
         m_filters.erase(p_owner);
 }
 
-uint32_t Mix::BufferOf(const std::shared_ptr<const SoundData>& p_data) {
+uint32_t SoundMix::BufferOf(const std::shared_ptr<const SoundData>& p_data) {
     if (const auto known = m_buffers.find(p_data); known != m_buffers.end()) return known->second;
     std::erase_if(m_buffers, [](const auto& p_entry) {
         const bool isUnused = p_entry.first.expired();
@@ -66,7 +66,8 @@ uint32_t Mix::BufferOf(const std::shared_ptr<const SoundData>& p_data) {
     return buffer;
 }
 
-Voice::Voice(std::shared_ptr<Mix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time, const Values& p_values)
+Voice::Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time,
+             const Values& p_values)
     : m_mix(std::move(p_mix)), m_data(std::move(p_data)) {
     alGenSources(1, &m_source);
     if (!m_source) return;

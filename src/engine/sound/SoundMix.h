@@ -15,17 +15,17 @@ struct ALCcontext_struct;
 
 namespace Drovix::Engine {
 
-class Mix {
+class SoundMix {
 public:
     static constexpr int32_t CHANNELS = 2;
 
     /// The one of the process, there as long as somebody holds it. Throws a SoundError. Main thread.
-    static std::shared_ptr<Mix> Open();
-    static std::shared_ptr<Mix> Current();  ///< or null
-    Mix();
-    ~Mix();
-    Mix(const Mix&) = delete;
-    Mix& operator=(const Mix&) = delete;
+    static std::shared_ptr<SoundMix> Open();
+    static std::shared_ptr<SoundMix> Current();  ///< or null
+    SoundMix();
+    ~SoundMix();
+    SoundMix(const SoundMix&) = delete;
+    SoundMix& operator=(const SoundMix&) = delete;
 
     /// The next samples, interleaved, at SAMPLE_RATE. One thread at a time, any.
     void Render(std::span<float> p_samples);
@@ -55,7 +55,8 @@ public:
         Vector3 Direction;
     };
 
-    Voice(std::shared_ptr<Mix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time, const Values& p_values);
+    Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time,
+          const Values& p_values);
     ~Voice();
     Voice(const Voice&) = delete;
     Voice& operator=(const Voice&) = delete;
@@ -65,7 +66,7 @@ public:
     float Time() const;
 
 private:
-    const std::shared_ptr<Mix> m_mix;
+    const std::shared_ptr<SoundMix> m_mix;
     const std::shared_ptr<const SoundData> m_data;
     uint32_t m_source = 0;
 };
