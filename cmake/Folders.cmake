@@ -67,7 +67,7 @@ function(drovix_tests)
         string(REPLACE "/" "_" name ${folder})
         set(uses ${name})
         if(NOT folder IN_LIST ARG_ALONE)
-            list(APPEND uses app services)
+            list(APPEND uses tests_support)
         endif()
 
         drovix_sources(sources tests/${folder})

@@ -1,11 +1,19 @@
-// The roles of one match in one process, with all their systems: no sockets, no sleep, time by hand.
+// The roles of one match in one process, with all their systems and joined by them: no sockets, no sleep, time by hand.
 //
-//     TestMatch match;
-//     match.Server().game.CreateEntity();
+//     TestMatch match;                                // a server and a client
+//     match.Wires.Delay = 0.05;
+//     match.Connect();
+//     match.Client().Inputs->Create<Jump>();
 //     match.RunTicks(10);
+//
+//     using enum ETarget;
+//     TestMatch match({Server, Client, Relay, Client, Client});    // clients after a relay stand behind it
+//
+// Several matches may live side by side. They share the engine, as the roles of one do: its frames, scenes and log.
 #pragma once
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -15,62 +23,56 @@
 #include "core/threads/IOThreadPool.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
+#include "tests/support/TestWires.h"
 
 namespace Drovix {
 
 class TestMatch {
+    struct SharedEngine;
+    const std::shared_ptr<SharedEngine> m_engine;
+
 public:
-    /// With the configurations of the game, or with others: {} for none.
+    /// With the configurations of the game, or with others: {} for none, and then nobody connects. The server listens
+    /// and the clients call at once, unless the test changes their `NetworkSetup` before the first tick.
     explicit TestMatch(std::vector<ETarget> p_roles = {ETarget::Server, ETarget::Client},
-                       const std::vector<AnyComponent>& p_configs = ConfigsOfGame()) {
-        Configs::RuntimeConfigCollection::Set(p_configs);
-        int32_t roles = 0;
-        for (const ETarget role : p_roles) roles |= static_cast<int32_t>(role);
-        m_roles.emplace(PartsOfProgram(), static_cast<ETarget>(roles));
-        m_roles->AddMainFeatures();
-    }
-    ~TestMatch() {
-        m_roles->TearDown();
-        EXPECT_FALSE(Log.Contains("did not end cleanly"));
-        m_roles.reset();
-        Engine::ClearScenes();
-    }
+                       const std::vector<AnyComponent>& p_configs = ConfigsOfGame());
+    ~TestMatch();
 
     /// The first call in a process loads the content.
-    static const std::vector<AnyComponent>& ConfigsOfGame() {
-        static const auto& configs = *new std::vector<AnyComponent>([] {
-            const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
-            while (loading.IsRunning()) Engine::RunFrame(0);
-            EXPECT_TRUE(Configs::RuntimeConfigCollection::IsLoaded()) << "the log says why";
-            return Configs::RuntimeConfigCollection::Configs();
-        }());
-        return configs;
-    }
+    static const std::vector<AnyComponent>& ConfigsOfGame();
 
-    Contexts& Server() { return *GameRunner::ServerContexts; }
-    Contexts& Relay() { return *GameRunner::RelayContexts; }
-    Contexts& Client() { return *GameRunner::ClientContexts; }
+    Contexts& Server() { return Find(ETarget::Server, 0); }
+    Contexts& Relay(int p_index = 0) { return Find(ETarget::Relay, p_index); }
+    Contexts& Client(int p_index = 0) { return Find(ETarget::Client, p_index); }
+    /// One that starts late, as if it had stood last in the list.
+    Contexts& Add(ETarget p_role);
 
-    void RunTicks(int p_ticks = 1) {
-        for (int tick = 0; tick < p_ticks; ++tick) {
-            m_seconds += m_pacer.TickDurationSeconds;
-            Engine::RunFrame(m_pacer.TickDurationSeconds);
-            m_roles->Execute();
-            m_roles->PostExecute();
-        }
-    }
+    void RunTicks(int p_ticks = 1);
+    /// False when it is still not so after that many ticks.
+    [[nodiscard]] bool RunUntil(const std::function<bool()>& p_isSo, int p_maxTicks = 300);
+    /// Runs until the server knows every client, and each has measured the way and runs far enough ahead.
+    void Connect();
 
-    Engine::LogCapture Log;
+    /// 0 while it has none.
+    uint16_t ClientId(int p_client = 0);
+    /// The server's entity of that client; null while it has none.
+    NetworkEntity* Connection(int p_client = 0);
+    /// The client hangs up, and calls again after three seconds.
+    void Disconnect(int p_client = 0);
+
+    /// The errors in the log, one a line. What a handler throws is among them.
+    std::string Errors() const;
+
+    Engine::LogCapture& Log;
+    TestWires Wires;
 
 private:
-    /// What is asked for comes in the same tick of each run.
-    struct WithoutThreads {
-        WithoutThreads() { AIOThreadPool::ThreadingDisabled = true; }
-        ~WithoutThreads() { AIOThreadPool::ThreadingDisabled = false; }
-    } m_withoutThreads;
-    double m_seconds = 0;
-    GameUpdate m_pacer{30, 150, {[this] { return m_seconds; }, [](double) {}}};
+    Contexts& Find(ETarget p_role, int p_index);
+    Contexts& AddState(ETarget p_role);
+
     std::optional<GameRoles> m_roles;
+    std::vector<Contexts*> m_states;
+    int32_t m_lastPort = 0;  // of the server or relay that new clients call
 };
 
 }

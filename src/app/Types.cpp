@@ -18,6 +18,7 @@
 #include "data/telemetry/Types.h"
 #include "data/ui/Types.h"
 #include "data/world/Types.h"
+#include "net/sessions/NetworkSetup.h"
 
 namespace Drovix {
 
@@ -28,6 +29,7 @@ const TypeTable& TypesOfProgram() {
               AddWorldTypes, AddRealmTypes, AddMetaTypes, AddAITypes, AddAvatarTypes, AddAudioTypes, AddCinematicTypes,
               AddBackendTypes, AddUITypes, AddTelemetryTypes})
             add(AllTypes());
+        Networking::AddNetworkReleases(AllTypes());
         AddViews();
         return AllTypes();
     }();

@@ -15,28 +15,52 @@ static Contexts*& StateOf(ETarget p_role) {
                                       : GameRunner::ClientContexts;
 }
 
+static int g_rolesOfProcess = 0;
+
 GameRoles::GameRoles(const ProgramParts& p_parts, ETarget p_roles) : m_parts(p_parts) {
     for (const ETarget role : {ETarget::Server, ETarget::Relay, ETarget::Client})
-        if (Overlaps(p_roles, role)) m_roles.push_back({m_parts.MakeContexts(role), nullptr});
-    for (const Role& role : m_roles) StateOf(role.State->Role()) = role.State.get();
-    GameRunner::MultiContexts = m_roles.size() > 1;
+        if (Overlaps(p_roles, role)) Add(role);
 }
 
 GameRoles::~GameRoles() {
-    for (const Role& role : m_roles) StateOf(role.State->Role()) = nullptr;
-    GameRunner::MultiContexts = false;
+    GameRunner::ServerContexts = GameRunner::RelayContexts = GameRunner::ClientContexts = nullptr;
+    g_rolesOfProcess -= static_cast<int>(m_roles.size());
+    GameRunner::MultiContexts = g_rolesOfProcess > 1;
     // Systems before states: their groups and collectors belong to these.
     for (Role& role : m_roles) role.Systems.reset();
 }
 
+Contexts& GameRoles::Add(ETarget p_role) {
+    m_roles.push_back({m_parts.MakeContexts(p_role), nullptr});
+    GameRunner::MultiContexts = ++g_rolesOfProcess > 1;
+    MakeCurrent();
+    return *m_roles.back().State;
+}
+
+void GameRoles::MakeCurrent() const {
+    GameRunner::ServerContexts = GameRunner::RelayContexts = GameRunner::ClientContexts = nullptr;
+    for (const Role& role : m_roles | std::views::reverse) StateOf(role.State->Role()) = role.State.get();
+}
+
+void GameRoles::ForEachRole(const std::function<void(Role&)>& p_step) {
+    MakeCurrent();
+    for (Role& role : m_roles) {
+        StateOf(role.State->Role()) = role.State.get();
+        p_step(role);
+    }
+    MakeCurrent();
+}
+
 void GameRoles::AddMainFeatures() {
-    for (Role& role : m_roles)
-        role.Systems = std::make_unique<MainFeature>(*role.State, m_parts.Schedule,
-                                                     m_parts.MakeReconciliationController(*role.State));
+    ForEachRole([this](Role& p_role) {
+        if (p_role.Systems) return;
+        p_role.Systems = std::make_unique<MainFeature>(*p_role.State, m_parts.Schedule,
+                                                       m_parts.MakeReconciliationController(*p_role.State));
+    });
 }
 
 void GameRoles::Execute() {
-    for (Role& role : m_roles) role.Systems->Execute();
+    ForEachRole([](Role& p_role) { p_role.Systems->Execute(); });
 }
 
 void GameRoles::PostExecute() {
@@ -52,7 +76,7 @@ void GameRoles::PostExecute() {
 }
 
 void GameRoles::TearDown() {
-    for (Role& role : m_roles) EndStep([&] { role.Systems->TearDown(); });
+    ForEachRole([](Role& p_role) { EndStep([&] { p_role.Systems->TearDown(); }); });
     for (Role& role : m_roles | std::views::reverse) EndStep([&] { role.State->Reset(); });
 }
 

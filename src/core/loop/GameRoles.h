@@ -30,7 +30,12 @@ public:
     GameRoles(const GameRoles&) = delete;
     GameRoles& operator=(const GameRoles&) = delete;
 
+    /// One more role, for matches of several clients in a test. It has its turn after the others.
+    Contexts& Add(ETarget p_role);
+    /// For the roles that have no systems yet.
     void AddMainFeatures();
+    /// GameRunner names these roles again: of several of a kind the first, or the one whose turn it is.
+    void MakeCurrent() const;
 
     void Execute();      ///< one tick of each
     void PostExecute();  ///< sends what it produced
@@ -42,6 +47,8 @@ private:
         std::unique_ptr<Contexts> State;
         std::unique_ptr<MainFeature> Systems;
     };
+
+    void ForEachRole(const std::function<void(Role&)>& p_step);
 
     const ProgramParts m_parts;
     std::vector<Role> m_roles;

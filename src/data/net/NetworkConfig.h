@@ -16,7 +16,7 @@ struct NetworkConfigComponent {
     uint8_t MaxPredictionAmount = 0;  ///< also how many past ticks keep their inputs
     uint8_t PaddingPredictionAmount = 0;
     uint8_t SnapshotFrequency = 0;
-    uint8_t PingFrequency = 0;
+    uint8_t PingFrequency = 0;  ///< the clock follows the mean of ten answers: from 15 on it swings for ever
     uint8_t RttBufferSize = 0;
     float RttPercentile = 0;
     uint8_t PacketDuplication = 0;            ///< ticks in which an input is sent again

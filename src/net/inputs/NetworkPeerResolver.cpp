@@ -23,14 +23,15 @@ void NetworkPeerResolver::Lend(uint16_t p_relayId, ClientIdRange p_range) {
     if (const auto relay = m_byClient.find(p_relayId); relay != m_byClient.end()) relay->second->Lent = p_range;
 }
 
-void NetworkPeerResolver::AddOrUpdateClient(uint16_t p_clientId, const Peer& p_relay) {
+bool NetworkPeerResolver::AddOrUpdateClient(uint16_t p_clientId, const Peer& p_relay) {
     const std::lock_guard lock(m_lock);
     const auto relay = m_links.find(&p_relay);
-    if (relay == m_links.end()) return;
+    if (relay == m_links.end() || m_leavers.contains(p_clientId)) return false;
     const Link* previous = std::exchange(m_byClient[p_clientId], &relay->second);
-    if (previous == &relay->second) return;
+    if (previous == &relay->second) return false;
     if (previous) JDebug::Log(Format("Update link for client already registered (ClientID=%d)", p_clientId));
     JDebug::Log(Format("Add link (ClientID=%d)", p_clientId));
+    return true;
 }
 
 void NetworkPeerResolver::RemoveClient(uint16_t p_clientId, double p_ignoredUntil) {

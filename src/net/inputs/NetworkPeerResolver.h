@@ -38,8 +38,8 @@ public:
     /// From now on that relay may speak for these ids.
     void Lend(uint16_t p_relayId, ClientIdRange p_range);
 
-    /// A client behind a relay. Nothing happens when the relay has gone.
-    void AddOrUpdateClient(uint16_t p_clientId, const Peer& p_relay);
+    /// A client behind a relay. False when that is nothing new, and when either has left.
+    bool AddOrUpdateClient(uint16_t p_clientId, const Peer& p_relay);
     /// Inputs in that name are ignored until then: those still under way must not bring the leaver back.
     void RemoveClient(uint16_t p_clientId, double p_ignoredUntil);
     void ForgetLeavers(double p_now);

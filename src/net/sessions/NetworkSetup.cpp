@@ -6,6 +6,7 @@
 #include "net/commands/InputCommandInjector.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/ClientFilters.h"
+#include "net/sessions/UniqueClientIdGenerator.h"
 #include "net/transport/UdpNetworkProvider.h"
 
 namespace Drovix::Networking {
@@ -28,6 +29,7 @@ void CreateInputService(Contexts& p_role) {
         settings = {.PacketDuplication = config->PacketDuplication, .Historic = config->MaxPredictionAmount};
     p_role.NetworkSetup = SetupOfProcess();
     p_role.NetworkPeerResolver = std::make_shared<NetworkPeerResolver>();
+    p_role.ClientIdGenerator = std::make_shared<UniqueClientIdGenerator>();
     p_role.InputCommandInjector = std::make_shared<InputCommandInjector>(p_role);
     p_role.ClientFilters = std::make_shared<ClientFilters>(p_role.game);
     p_role.Inputs = std::make_shared<InputService>(settings, *p_role.NetworkPeerResolver, *p_role.InputCommandInjector);

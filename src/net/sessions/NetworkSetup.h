@@ -8,6 +8,10 @@
 #include "core/systems/Contexts.h"
 #include "data/net/Connections.h"
 
+namespace Drovix {
+class TypeTable;
+}
+
 namespace Drovix::Networking {
 
 class INetworkProvider;
@@ -47,5 +51,8 @@ struct NetworkSetup {
 
 /// Gives a new role its setup, input service, injector, routing table, id generator and client filters.
 void CreateInputService(Contexts& p_role);
+
+/// An endpoint closes with its `NetworkHolder`.
+void AddNetworkReleases(TypeTable& p_types);
 
 }

@@ -1,6 +1,7 @@
 #include "net/transport/NetworkStatsSystems.h"
 
 #include "core/loop/GameUpdate.h"
+#include "core/systems/Scheduled.h"
 #include "net/transport/NetworkManager.h"
 
 namespace Drovix::Networking {
@@ -47,3 +48,6 @@ void NetworkStatsHistoricUpdater::Update(NetworkEntity& p_entity) {
 }
 
 }
+
+SCHEDULED(Networking::NetworkStatsInjector)
+SCHEDULED(Networking::NetworkStatsHistoricUpdater)

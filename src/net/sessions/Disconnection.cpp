@@ -1,0 +1,97 @@
+// Who may not stay, and how a server hears that a client behind a relay has gone.
+#include <map>
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
+#include "data/net/Connections.h"
+#include "data/world/Users.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "net/sessions/NetworkSetup.h"
+#include "net/sessions/UniqueClientIdGenerator.h"
+
+namespace Drovix::Networking {
+
+/// Closes a client's connection, or asks its relay to. The entity stays until that has happened.
+static void Disconnect(Contexts& p_server, const NetworkEntity& p_client, const std::string& p_why,
+                       const std::string& p_user) {
+    const auto [clientId, peerId] = p_client.Get<NetworkClient>();
+    const NetworkEntity* peerEntity = p_server.network.Find<Indices::NetworkPeer>(peerId);
+    if (!peerEntity) return;
+    const NetworkPeer& peer = peerEntity->Get<NetworkPeer>();
+    const std::string who = "(UserID=" + p_user + ", ClientID=" + std::to_string(clientId);
+    if (p_client.Is<IndirectConnection>()) {
+        JDebug::Log(p_why + ", Send ForceClientDisconnection to a relay " + who +
+                    ", RelayID=" + std::to_string(peer.DefaultNetworkClientId) + ")");
+        p_server.Inputs->Create<ForceClientDisconnection>({clientId}, peer.DefaultNetworkClientId);
+    } else {
+        JDebug::Log(p_why + ", Disconnect peer " + who + ", PeerID=" + std::to_string(peerId) + ")");
+        peer.Peer->Disconnect();
+    }
+}
+
+struct WhitelistUserDisconnector : DrovSystem {
+    static constexpr auto Whom = AllOf<NetworkClient, Users::UniqueUserRef>().NoneOf<Destroyed>();
+
+    bool IsReady() { return DB().HasUnique<DB::WhitelistUsers>(); }
+    void Update(NetworkEntity& p_client) {
+        const std::string user = p_client.Get<Users::UniqueUserRef>().UserID.value_or("");
+        if (!Role().NetworkSetup->HasAuthority(Role(), user))
+            Disconnect(Role(), p_client, "User not found in whitelist", user);
+    }
+};
+
+/// Silent connections would fill the server, and watch the game.
+struct AnonymousClientDisconnector : DrovSystem {
+    static constexpr auto Whom = AllOf<NetworkClient, ClientTypeClient>().NoneOf<Users::UniqueUserRef, Destroyed>();
+
+    void UpdateAll(NetworkEntities p_clients) {
+        constexpr double SECONDS_TO_NEXT_TRY = 1;
+        const double now = Role().NetworkSetup->Now();
+        std::erase_if(m_deadlines, [&](const auto& p_entry) { return !Network().Find<Indices::Id>(p_entry.first); });
+        for (const NetworkEntity* client : p_clients) {
+            double& deadline =
+                m_deadlines.try_emplace(client->Get<Id>().Value, now + Role().NetworkSetup->LoginSeconds).first->second;
+            if (now < deadline) continue;
+            deadline = now + SECONDS_TO_NEXT_TRY;
+            Disconnect(Role(), *client, "No login in time", "");
+        }
+    }
+
+private:
+    std::map<uint32_t, double> m_deadlines;  // by entity id
+};
+
+struct ForceClientDisconnectionHandler : CommandHandler<ForceClientDisconnection> {
+    void Handle(const ForceClientDisconnection& p_order, const Command&) override {
+        const NetworkEntity* client = Network().Find<Indices::NetworkClientId>(p_order.ClientId);
+        if (!client) return;
+        const uint64_t peerId = client->Get<NetworkClient>().NetworkPeerId;
+        const NetworkEntity* peer = Network().Find<Indices::NetworkPeer>(peerId);
+        if (!peer) return;
+        JDebug::Log("Disconnect peer " + std::to_string(peerId) + " with ClientId=" + std::to_string(p_order.ClientId));
+        peer->Get<NetworkPeer>().Peer->Disconnect();
+    }
+};
+
+struct ClientBehindRelayDisconnected : CommandHandler<ClientDisconnected> {
+    /// Well within the time for which the relay lets the id rest.
+    static constexpr double SECONDS_OF_STRAGGLERS = UniqueClientIdGenerator::REST_SECONDS / 2;
+
+    void Handle(const ClientDisconnected& p_report, const Command& p_command) override {
+        const uint16_t id = p_report.ClientId;
+        if (!p_command.Source || !Role().ClientIdGenerator->AllocatedRange(*p_command.Source).Contains(id)) return;
+        Role().NetworkPeerResolver->RemoveClient(id, Role().NetworkSetup->Now() + SECONDS_OF_STRAGGLERS);
+        if (NetworkEntity* client = Network().Find<Indices::NetworkClientId>(id)) client->Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(Networking::WhitelistUserDisconnector)
+SCHEDULED(Networking::AnonymousClientDisconnector)
+SCHEDULED(Networking::ForceClientDisconnectionHandler)
+SCHEDULED(Networking::ClientBehindRelayDisconnected)

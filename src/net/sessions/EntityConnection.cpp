@@ -1,0 +1,124 @@
+#include "net/sessions/EntityConnection.h"
+
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/net/ClientIds.h"
+#include "data/net/Connections.h"
+#include "net/sessions/NetworkSetup.h"
+#include "net/sessions/UniqueClientIdGenerator.h"
+
+namespace Drovix::Networking {
+
+/// A relay has two managers, and each numbers its peers by itself.
+static uint64_t GetUniquePeerId(uint32_t p_holderId, const Peer& p_peer) {
+    return uint64_t{p_holderId} << 32 | static_cast<uint32_t>(p_peer.Id());
+}
+
+static void SetClientType(NetworkEntity& p_entity, EClientType p_type) {
+    p_entity.Set<ClientTypeBot>(p_type == EClientType::Bot);
+    p_entity.Set<ClientTypeClient>(p_type == EClientType::Client || p_type == EClientType::Bot);
+    p_entity.Set<ClientTypeRelay>(p_type == EClientType::Relay);
+    p_entity.Set<ClientTypeServer>(p_type == EClientType::Server);
+}
+
+std::optional<uint16_t> EntityConnection::ClientIdFor(const Peer& p_peer) {
+    if (p_peer.ClientType() == EClientType::Server) return SERVER_ID;
+    if (p_peer.ClientType() == EClientType::Relay && m_role.IsRelay()) {
+        JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
+        return std::nullopt;
+    }
+    const std::optional<uint16_t> id = m_role.ClientIdGenerator->TryGetUniqueClientID(m_role.NetworkSetup->Now());
+    if (!id)
+        JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
+                         std::string(NameOf(p_peer.ClientType())));
+    return id;
+}
+
+void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
+    const uint64_t peerId = GetUniquePeerId(m_holderId, *p_peer);
+    if (m_role.network.Find<Indices::NetworkPeer>(peerId))
+        return JDebug::Log("Peer id:[" + std::to_string(peerId) + "] already exists");
+    const std::optional<uint16_t> clientId = ClientIdFor(*p_peer);
+    if (!clientId) return p_peer->Disconnect();
+
+    NetworkEntity& peerEntity = m_role.network.CreateEntity();
+    peerEntity.Add<NetworkPeer>({peerId, p_peer, m_holderId, *clientId});
+    SetClientType(peerEntity, p_peer->ClientType());
+    m_role.network.CreateEntity().Add<NetworkClient>({*clientId, peerId});
+    m_role.NetworkPeerResolver->AddPeer(p_peer, *clientId);
+}
+
+void EntityConnection::ConnectionClosed(Peer& p_peer) {
+    NetworkEntity* peerEntity = m_role.network.Find<Indices::NetworkPeer>(GetUniquePeerId(m_holderId, p_peer));
+    if (!peerEntity) return;
+    Forget(*peerEntity);
+    const uint16_t clientId = peerEntity->Get<NetworkPeer>().DefaultNetworkClientId;
+    m_role.ClientIdGenerator->AddUniqueClientID(clientId, m_role.NetworkSetup->Now());
+    m_role.ClientIdGenerator->RemoveRelayAllocatedRange(clientId);
+    if (!m_role.IsRelay()) return;
+    if (clientId == SERVER_ID) return StartOver();
+    m_role.Inputs->Create<ClientDisconnected>({clientId});
+}
+
+void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
+    const NetworkPeer& peer = p_peerEntity.Get<NetworkPeer>();
+    m_role.NetworkPeerResolver->RemovePeer(*peer.Peer);
+    for (NetworkEntity& client : m_role.network.Find<Indices::NetworkClientNetworkPeerId>(peer.Id))
+        client.Set<Destroyed>(true);
+    p_peerEntity.Set<Destroyed>(true);
+}
+
+/// A relay without its server has no ids to give. Both its endpoints go at the end of the tick, and it begins anew.
+void EntityConnection::StartOver() {
+    m_role.ClientIdGenerator->Reset();
+    m_role.NetworkPeerResolver->OwnClientId = 0;
+    m_role.Inputs->Clear();
+    for (Entity* entity : m_role.network.Entities()) static_cast<NetworkEntity*>(entity)->Set<Destroyed>(true);
+}
+
+void EntityConnection::Stop() {
+    for (NetworkEntity& entity : m_role.network.GetGroup(AllOf<NetworkPeer>())) {
+        if (entity.Get<NetworkPeer>().NetworkHolderEntityId != m_holderId) continue;
+        entity.Get<NetworkPeer>().Peer->Disconnect();
+        Forget(entity);
+    }
+}
+
+void IndirectEntityConnection::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos, std::span<const uint8_t>) {
+    if (p_peer.ClientType() != EClientType::Relay || p_origin.Type == EClientType::Relay) return;
+    if (!m_peers->AddOrUpdateClient(p_origin.ClientId, p_peer)) return;
+    const std::lock_guard lock(m_lock);
+    m_newLinks[p_origin.ClientId] = {GetUniquePeerId(m_holderId, p_peer), p_origin.Type};
+}
+
+void IndirectEntityConnection::Update() {
+    m_peers->ForgetLeavers(m_role.NetworkSetup->Now());
+    std::unique_lock lock(m_lock);
+    const std::map<uint16_t, NetworkPeerLink> links = std::exchange(m_newLinks, {});
+    lock.unlock();
+    for (const auto& [clientId, link] : links) {
+        // It, or its relay, may have left since.
+        if (!m_peers->TryResolveClient(clientId)) continue;
+        NetworkEntity* known = m_role.network.Find<Indices::NetworkClientId>(clientId);
+        NetworkEntity& client = known ? *known : m_role.network.CreateEntity();
+        client.Replace<NetworkClient>({clientId, link.PeerID});
+        client.Set<IndirectConnection>(true);
+        SetClientType(client, link.ClientType);
+    }
+}
+
+struct NetworkClientTypeSetter : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<NetworkClient>().NoneOf<ClientTypeClient, ClientTypeBot, ClientTypeRelay, ClientTypeServer>();
+
+    void Update(NetworkEntity& p_client) {
+        if (p_client.Is<IndirectConnection>()) return p_client.Set<ClientTypeClient>(true);
+        if (const auto* peer = Network().Find<Indices::NetworkPeer>(p_client.Get<NetworkClient>().NetworkPeerId))
+            SetClientType(p_client, peer->Get<NetworkPeer>().Peer->ClientType());
+    }
+};
+
+}
+
+SCHEDULED(Networking::NetworkClientTypeSetter)

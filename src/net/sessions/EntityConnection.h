@@ -1,0 +1,50 @@
+// The rest of the game knows connections as entities of the Network context: one with `NetworkPeer` for each direct
+// connection, one with `NetworkClient` for each client id, also for those behind a relay.
+#pragma once
+#include <map>
+#include <mutex>
+
+#include "net/inputs/InputPlugins.h"
+
+namespace Drovix::Networking {
+
+/// The first plugin of every manager. The holder is the id of the entity that holds the manager.
+class EntityConnection final : public Plugin {
+public:
+    EntityConnection(Contexts& p_role, uint32_t p_holderId) : m_role(p_role), m_holderId(p_holderId) {}
+
+private:
+    void NewConnection(const std::shared_ptr<Peer>& p_peer) override;
+    void ConnectionClosed(Peer& p_peer) override;
+    void Stop() override;
+
+    std::optional<uint16_t> ClientIdFor(const Peer& p_peer);
+    void Forget(NetworkEntity& p_peerEntity);
+    void StartOver();
+
+    Contexts& m_role;
+    const uint32_t m_holderId;
+};
+
+/// A server learns of a client behind a relay from its first input.
+class IndirectEntityConnection final : public AInputPlugin {
+public:
+    IndirectEntityConnection(Contexts& p_role, uint32_t p_holderId)
+        : AInputPlugin(p_role), m_role(p_role), m_holderId(p_holderId) {}
+
+private:
+    struct NetworkPeerLink {
+        uint64_t PeerID;
+        EClientType ClientType;
+    };
+
+    void Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) override;
+    void Update() override;
+
+    Contexts& m_role;
+    const uint32_t m_holderId;
+    std::mutex m_lock;
+    std::map<uint16_t, NetworkPeerLink> m_newLinks;  // by client id, under the lock
+};
+
+}

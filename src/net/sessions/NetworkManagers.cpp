@@ -1,0 +1,115 @@
+// Opens the endpoints that were asked for, with the plugins of the role, and keeps them going.
+#include "core/base/JDebug.h"
+#include "core/base/VersionOptions.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "core/types/TypeTable.h"
+#include "data/net/NetworkConfig.h"
+#include "net/sessions/EntityConnection.h"
+#include "net/sessions/NetworkSetup.h"
+#include "net/sessions/UniqueClientIdGenerator.h"
+#include "net/transport/NetworkManager.h"
+
+namespace Drovix::Networking {
+
+void AddNetworkReleases(TypeTable& p_types) {
+    p_types.OnLeaving<NetworkHolder>([](const NetworkHolder& p_holder, Contexts&, Entity&) {
+        if (p_holder.NetworkManager) p_holder.NetworkManager->Dispose();
+    });
+}
+
+struct NetworkManagerCreator : DrovSystem {
+    static constexpr auto Whom = AllOf<NetworkOptions>().NoneOf<NetworkHolder>();
+    static constexpr double SECONDS_TO_NEXT_TRY = 3;
+
+    void Update(NetworkEntity& p_endpoint) {
+        const NetworkOptions& options = p_endpoint.Get<NetworkOptions>();
+        if (options.IsServer && !CanListen()) return;
+        const bool hasStats =
+            Config().HasUnique<NetworkConfigComponent>() && Config().Unique<NetworkConfigComponent>().DebugStats;
+        const auto manager = std::make_shared<NetworkManager>(Setup().MakeProvider(), hasStats, Setup().Now);
+        const uint32_t holderId = p_endpoint.Get<Id>().Value;
+        manager->AddPlugin(std::make_shared<EntityConnection>(Role(), holderId));
+        if (!options.IsServer) {
+            Connect(*manager, options);
+        } else if (!Listen(*manager, options, holderId)) {
+            m_nextTry = Setup().Now() + SECONDS_TO_NEXT_TRY;
+            return;
+        }
+        p_endpoint.Add<NetworkHolder>({manager});
+    }
+
+private:
+    const NetworkSetup& Setup() const { return *Role().NetworkSetup; }
+
+    bool CanListen() {
+        if (IsServer()) Role().ClientIdGenerator->SetIdRange(UniqueClientIdGenerator::OF_SERVER);
+        const bool hasIds = Role().ClientIdGenerator->GeneratorReady();
+        if (!hasIds && m_hadIds) JDebug::Log("ClientIdGenerator is not ready on relay");
+        m_hadIds = hasIds;
+        return hasIds && Setup().Now() >= m_nextTry;
+    }
+
+    bool Listen(NetworkManager& p_manager, const NetworkOptions& p_options, uint32_t p_holderId) {
+        const auto receiver = std::make_shared<InputReceiver>(Role());
+        if (IsRelay()) {
+            // A relay makes its clients' snapshots itself.
+            const auto forwarder = std::make_shared<InputForwarder>(Role());
+            forwarder->ExcludeDataType = receiver->IncludeDataType = {{DATA_KEY<Snapshots::SnapshotReceived>}};
+            p_manager.AddPlugin(forwarder);
+        } else {
+            // Before the receiver, so that no command is ever older than the entity of its sender.
+            p_manager.AddPlugin(std::make_shared<IndirectEntityConnection>(Role(), p_holderId));
+        }
+        p_manager.AddPlugin(receiver);
+        const EProtocol protocol = CLIOptions::EnableTcpBridge() ? EProtocol::Any : EProtocol::Udp;
+        return p_manager.StartServer(p_options.Port, p_options.ClientType, protocol);
+    }
+
+    void Connect(NetworkManager& p_manager, const NetworkOptions& p_options) {
+        if (IsRelay()) {
+            p_manager.AddPlugin(std::make_shared<RelayClientInputReceiver>(Role()));
+        } else {
+            p_manager.AddPlugin(std::make_shared<InputReceiver>(Role()));
+        }
+        if (Setup().MakeSnapshotReceiver) p_manager.AddPlugin(Setup().MakeSnapshotReceiver(Role()));
+        p_manager.StartClient(p_options.Address.value_or(""), p_options.Port, p_options.ClientType,
+                              IsClient() && VersionOptions::IsTcpAvailable);
+    }
+
+    bool m_hadIds = true;
+    double m_nextTry = 0;
+};
+
+struct NetworkUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<NetworkHolder>();
+
+    void Update(NetworkEntity& p_endpoint) {
+        const std::shared_ptr<NetworkManager> manager = p_endpoint.Get<NetworkHolder>().NetworkManager;
+        if (!manager || p_endpoint.Is<Destroyed>()) return;
+        if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
+        JDebug::LogError("Client connection error (" + manager->GetClientConnectionError()->ToString() + ")");
+        Network().ReplaceUnique<LastConnectionError>(
+            {EConnectionErrorType::NetworkManager, static_cast<float>(Role().NetworkSetup->Now())});
+        p_endpoint.Set<Destroyed>(true);
+    }
+};
+
+struct LastServerEndpointUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<NetworkHolder>();
+
+    void Update(NetworkEntity& p_endpoint) {
+        const NetworkManager* manager = p_endpoint.Get<NetworkHolder>().NetworkManager.get();
+        if (!manager || manager->IsServer() || !manager->IsConnected() || manager->ConnectionFailed()) return;
+        const NetworkEntity* known = Network().UniqueEntity<LastServerEndpoint>();
+        const auto* last = known ? &known->Get<LastServerEndpoint>() : nullptr;
+        if (!last || last->Address != manager->Address() || last->Port != manager->Port())
+            Network().ReplaceUnique<LastServerEndpoint>({manager->Address(), manager->Port()});
+    }
+};
+
+}
+
+SCHEDULED(Networking::NetworkManagerCreator)
+SCHEDULED(Networking::NetworkUpdater)
+SCHEDULED(Networking::LastServerEndpointUpdater)

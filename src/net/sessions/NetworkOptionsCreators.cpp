@@ -1,0 +1,150 @@
+// Each role asks for its endpoints when it is ready for them: an entity with `NetworkOptions` for each.
+#include <algorithm>
+
+#include "core/base/JDebug.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/Pathfinding.h"
+#include "data/backend/Channels.h"
+#include "data/net/NetworkConfig.h"
+#include "data/realm/GameDesign.h"
+#include "data/realm/Realms.h"
+#include "data/world/Users.h"
+#include "data/world/Worlds.h"
+#include "net/inputs/InputService.h"
+#include "net/sessions/NetworkSetup.h"
+
+namespace Drovix::Networking {
+
+static constexpr const char* LOCALHOST = "localhost";
+
+class AOptionsCreator : public DrovSystem {
+protected:
+    const NetworkSetup& Setup() const { return *Role().NetworkSetup; }
+    bool ProcessHas(ETarget p_roles) const { return Overlaps(Setup().RolesOfProcess, p_roles); }
+
+    bool HasEndpoint(bool p_isServer) const {
+        for (const NetworkEntity& entity : Network().GetGroup(AllOf<NetworkOptions>()))
+            if (entity.Get<NetworkOptions>().IsServer == p_isServer) return true;
+        return false;
+    }
+    void Request(NetworkOptions p_options) { Network().CreateEntity().Add<NetworkOptions>(std::move(p_options)); }
+
+    /// Said once, though it is so in every tick.
+    void Complain(std::string_view p_text) {
+        if (std::exchange(m_complaint, p_text) != p_text) JDebug::LogError(p_text);
+    }
+
+private:
+    std::string_view m_complaint;
+};
+
+struct ServerNetworkOptionsCreator : AOptionsCreator {
+    /// Who doesn't lead the world first hears from the one who does.
+    static constexpr uint32_t FIRST_TICK_OF_FOLLOWER = 90;
+
+    void Execute() {
+        if (HasEndpoint(true) || (Setup().WaitsUntilReady && !IsReadyForPlayers())) return;
+        if (!Setup().Port) return Complain("A server needs the option --port");
+        Request({true, "", *Setup().Port, EClientType::Server});
+    }
+
+private:
+    bool IsReadyForPlayers() const {
+        const bool knowsTheWorld =
+            DB().Is<Worlds::WorldLeader>() ||
+            (Game().HasUnique<Times::Tick>() && Game().Unique<Times::Tick>().Current >= FIRST_TICK_OF_FOLLOWER);
+        const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
+        return knowsTheWorld && realm && realm->Is<Realms::GD::GameDesignDataLoaded>() &&
+               Game().Is<AI::Pathfinding::NavmeshLoaded>();
+    }
+};
+
+struct RelayNetworkOptionsCreator : AOptionsCreator {
+    void Execute() {
+        if (!Config().HasUnique<NetworkConfigComponent>()) return;
+        if (Setup().Port && !HasEndpoint(false))
+            Request(
+                {false, ProcessHas(ETarget::Server) ? LOCALHOST : Setup().Address, *Setup().Port, EClientType::Relay});
+        if (Setup().PortRelay && !HasEndpoint(true)) Request({true, "", *Setup().PortRelay, EClientType::Relay});
+        if (!Setup().Port || !Setup().PortRelay) Complain("A relay needs the options --port and --port_relay");
+    }
+};
+
+struct ClientNetworkOptionsCreator : AOptionsCreator {
+    static constexpr double COOLDOWN_SECONDS = 3;
+    static constexpr int MAX_RETRIES = 2;
+    /// This address takes turns between the two servers of a world on this machine.
+    static constexpr const char* LOCAL_ROUTING = "multi";
+    static constexpr int32_t LOCAL_ROUTING_HQ_PORT = 2000, LOCAL_ROUTING_EXPLO_PORT = 2001;
+
+    void Execute() {
+        if (Network().HasUnique<LastConnectionError>()) {
+            if (Setup().Now() - Network().Unique<LastConnectionError>().Time < COOLDOWN_SECONDS) return;
+            Network().DestroyUnique<LastConnectionError>();
+        }
+        if (HasEndpoint(false) || !Config().HasUnique<NetworkConfigComponent>()) return;
+        if (Setup().WaitsUntilReady && (!DBIO().HasUnique<DB::AuthToken>() || UI().HasUnique<Users::UI::Onboarding>()))
+            return;
+        const std::optional<ServerInfos> server = ChooseServer();
+        if (!server) return;
+        if (server->Port == 0) return Complain("No port specified");
+        ForgetOtherServerThan(*server);
+        Request({false, server->Address, server->Port, Setup().IsBot ? EClientType::Bot : EClientType::Client});
+    }
+
+private:
+    std::optional<ServerInfos> ChooseServer() {
+        const std::string address = ProcessHas(ETarget::ServerRelay) ? LOCALHOST : Setup().Address.value_or("");
+        if (address == LOCAL_ROUTING) {
+            m_localPort = m_localPort == LOCAL_ROUTING_HQ_PORT ? LOCAL_ROUTING_EXPLO_PORT : LOCAL_ROUTING_HQ_PORT;
+            return ServerInfos{LOCALHOST, m_localPort};
+        }
+        const bool knowsWorld = DB().HasUnique<Worlds::WorldInfos>();
+        const std::string instance = knowsWorld ? DB().Unique<Worlds::WorldInfos>().WorldInstance.value_or("") : "";
+        if (address.empty() && DBIO().HasUnique<DB::Clients::RoutingClient>() && !instance.empty())
+            return AskRouting(instance);
+        if (!ProcessHas(ETarget::Relay)) return ServerInfos{address, Setup().Port.value_or(0)};
+        if (Setup().PortRelay) return ServerInfos{address, *Setup().PortRelay};
+        Complain("PortRelay value is missing");
+        return std::nullopt;
+    }
+
+    /// None until the answer is there, some ticks later.
+    std::optional<ServerInfos> AskRouting(const std::string& p_instance) {
+        if (!m_answer) {
+            m_answer = std::make_shared<std::optional<RoutingAnswer>>();
+            Setup().GetServer(Role(), p_instance, [slot = m_answer](RoutingAnswer p_answer) { *slot = p_answer; });
+        }
+        if (!*m_answer) return std::nullopt;
+        const RoutingAnswer answer = **std::exchange(m_answer, nullptr);
+        if (!answer.Failure && answer.Server.Port != 0) {
+            m_failures = 0;
+            return answer.Server;
+        }
+        JDebug::LogError("Routing failed: " + answer.Failure.value_or("No port specified"));
+        if (++m_failures % MAX_RETRIES == 0)
+            Network().ReplaceUnique<LastConnectionError>(
+                {EConnectionErrorType::Routing, static_cast<float>(Setup().Now())});
+        return std::nullopt;
+    }
+
+    void ForgetOtherServerThan(const ServerInfos& p_server) {
+        if (!Network().HasUnique<LastServerEndpoint>()) return;
+        const LastServerEndpoint& last = Network().Unique<LastServerEndpoint>();
+        if (last.Address == p_server.Address && last.Port == p_server.Port) return;
+        JDebug::Log("Server changed, clear server inputs.");
+        Commands().Reset();
+        Inputs().Clear();
+    }
+
+    int32_t m_localPort = 0;
+    int m_failures = 0;
+    std::shared_ptr<std::optional<RoutingAnswer>> m_answer;  // shared with the call, which may outlive this system
+};
+
+}
+
+SCHEDULED(Networking::ServerNetworkOptionsCreator)
+SCHEDULED(Networking::RelayNetworkOptionsCreator)
+SCHEDULED(Networking::ClientNetworkOptionsCreator)

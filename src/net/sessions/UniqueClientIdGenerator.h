@@ -1,0 +1,47 @@
+// Client ids: a server numbers its own peers from 2 to 100, and lends ranges of the rest to its relays.
+#pragma once
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <optional>
+
+#include "net/inputs/NetworkPeerResolver.h"
+
+namespace Drovix::Networking {
+
+/// `Contexts::ClientIdGenerator`. Main thread only. Times are those of `NetworkSetup::Now`.
+class UniqueClientIdGenerator {
+public:
+    static constexpr ClientIdRange OF_SERVER = {2, 100};
+    static constexpr ClientIdRange FOR_RELAYS = {101, 65533};
+    /// So long an id that came back is not handed out: everybody must have heard that its owner has left.
+    static constexpr double REST_SECONDS = 5;
+
+    bool GeneratorReady() const { return m_range.Min != 0 && m_range.Max != 0; }
+    /// The ids that this role hands out. Nothing happens once it is ready.
+    void SetIdRange(ClientIdRange p_range);
+    void Reset();
+
+    /// The one that has been free for longest. The log says why there is none.
+    std::optional<uint16_t> TryGetUniqueClientID(double p_now);
+    /// Gives one back; any other number is ignored.
+    void AddUniqueClientID(uint16_t p_id, double p_now);
+
+    /// Lends the first free run of that length; who asks again gets the same. Zeros when there is none.
+    ClientIdRange TryGetAvailableRange(uint16_t p_owner, uint16_t p_count);
+    /// Zeros for who has none.
+    ClientIdRange AllocatedRange(uint16_t p_owner) const;
+    void RemoveRelayAllocatedRange(uint16_t p_owner) { m_allocated.erase(p_owner); }
+
+private:
+    struct FreeId {
+        uint16_t Id;
+        double From;
+    };
+
+    ClientIdRange m_range;
+    std::deque<FreeId> m_free;
+    std::map<uint16_t, ClientIdRange> m_allocated;  // by the id of the relay
+};
+
+}

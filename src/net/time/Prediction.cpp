@@ -1,0 +1,119 @@
+// How far a client runs ahead of its server, and whether what it predicted came true.
+#include <map>
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/loop/GameUpdate.h"
+#include "core/math/Numbers.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/net/Clocks.h"
+#include "data/net/NetworkConfig.h"
+#include "data/replication/Snapshots.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+
+namespace Drovix::Networking::Time {
+
+struct PredictionDurationComputer : DrovSystem {
+    static constexpr auto Whom = AllOf<Rtt>();
+
+    void Initialize() { Game().UniqueEntity<Times::Tick>()->Replace<PredictionDuration>({}); }
+    bool IsReady() { return Config().HasUnique<NetworkConfigComponent>(); }
+    void Update(NetworkEntity& p_server) {
+        const auto& config = Config().Unique<NetworkConfigComponent>();
+        const float ticks = p_server.Get<Rtt>().Value * static_cast<float>(GameUpdate::Instance()->BaseTickRate);
+        const auto roundTrip = static_cast<uint8_t>(ToInteger<int64_t>(ticks));
+        const uint8_t amount = std::min(std::max(roundTrip, config.MinPredictionAmount), config.MaxPredictionAmount);
+        const auto margin = static_cast<uint8_t>(config.PaddingPredictionAmount + amount);
+        if (margin != Game().Unique<PredictionDuration>().Value) Game().ReplaceUnique<PredictionDuration>({margin});
+    }
+};
+
+/// Also after a jump of the clock and to a new connection: what was said before, the server has dropped or never heard.
+struct ClientPredictionSender : DrovSystem {
+    static constexpr auto Whom = AllOf<Rtt>();
+
+    void Update(NetworkEntity& p_server) {
+        const State now{p_server.Get<Id>().Value, Game().Unique<PredictionDuration>().Value,
+                        Game().Unique<Times::Tick>().Current - Game().Unique<Times::LocalTick>().Current};
+        if (std::exchange(m_told, now) != now) Inputs().Create<ClientPrediction>({now.Margin});
+    }
+
+private:
+    struct State {
+        uint32_t Connection = 0;
+        uint8_t Margin = 0;
+        uint32_t ClockOffset = 0;
+        bool operator==(const State&) const = default;
+    } m_told;
+};
+
+struct ClientPredictionHandler : CommandHandler<ClientPrediction> {
+    void Handle(const ClientPrediction& p_margin, const Command& p_command) override {
+        if (!p_command.Source)
+            return JDebug::Log("Entity : " + p_command.Entity.ToText() + " hasn't networkCommandSource");
+        NetworkEntity* client = Network().Find<Indices::NetworkClientId>(*p_command.Source);
+        if (!client) return JDebug::LogWarning(Format("Client entity not found (ClientID=%d)", *p_command.Source));
+        client->Replace<ClientPrediction>(p_margin);
+    }
+};
+
+namespace {
+
+struct PredictedTransform {
+    Vector3 Position;
+    Quaternion Rotation;
+};
+
+ContextsValue<std::map<uint32_t, PredictedTransform>> g_transforms;  // by tick
+
+PredictedTransform GetPredictedTransform(const GameEntity& p_player) {
+    if (!p_player.Has<Transforms::Position>() || !p_player.Has<Transforms::Rotation>()) return {};
+    return {p_player.Get<Transforms::Position>().Value, p_player.Get<Transforms::Rotation>().Value};
+}
+
+}
+
+struct LocalPlayerPredictedPositionSaver : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer>();
+    static constexpr uint32_t TICKS_KEPT = 30;
+
+    void Update(GameEntity& p_player) {
+        auto& transforms = g_transforms[Role()];
+        const uint32_t tick = Game().Unique<Times::Tick>().Current;
+        transforms[tick] = GetPredictedTransform(p_player);
+        transforms.erase(transforms.begin(), transforms.lower_bound(tick - std::min(tick, TICKS_KEPT)));
+    }
+    void TearDown() { g_transforms.Remove(Role()); }
+};
+
+/// Runs when a snapshot has been applied and the replay has not begun.
+struct LocalPlayerFailedPredictionChecker : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer>();
+    static constexpr float POSITION_THRESHOLD = 0.1f;
+    static constexpr float ROTATION_THRESHOLD = 3;  // degrees
+
+    bool IsReady() {
+        return Game().Is<Snapshots::SnapshotApplied>() && Game().HasUnique<Snapshots::LastSnapshotAppliedTick>();
+    }
+    void Update(GameEntity& p_player) {
+        const auto& transforms = g_transforms[Role()];
+        const auto predicted = transforms.find(Game().Unique<Snapshots::LastSnapshotAppliedTick>().Value);
+        if (predicted == transforms.end()) return;
+        const auto [position, rotation] = GetPredictedTransform(p_player);
+        Game().Set<PredictionFailed>(Distance(position, predicted->second.Position) > POSITION_THRESHOLD ||
+                                     Angle(rotation, predicted->second.Rotation) > ROTATION_THRESHOLD);
+    }
+};
+
+}
+
+SCHEDULED(Networking::Time::PredictionDurationComputer)
+SCHEDULED(Networking::Time::ClientPredictionSender)
+SCHEDULED(Networking::Time::ClientPredictionHandler)
+SCHEDULED(Networking::Time::LocalPlayerPredictedPositionSaver)
+SCHEDULED(Networking::Time::LocalPlayerFailedPredictionChecker)

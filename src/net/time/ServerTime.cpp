@@ -1,0 +1,112 @@
+// A client pings its server. From the answers it learns how long the way is, and what the server's clock shows.
+#include <numeric>
+
+#include "core/base/JDebug.h"
+#include "core/collections/Historic.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/loop/GameUpdate.h"
+#include "core/math/Geometry.h"
+#include "core/math/Numbers.h"
+#include "core/systems/Scheduled.h"
+#include "data/net/Clocks.h"
+#include "data/net/NetworkConfig.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "net/sessions/NetworkSetup.h"
+
+namespace Drovix::Networking::Time {
+
+static float Now(const Contexts& p_role) { return static_cast<float>(p_role.NetworkSetup->Now()); }
+static float RoundTripOf(const LastPingResponse& p_answer) {
+    return p_answer.ResponseReceiverLocalTime - p_answer.RequestSenderLocalTime;
+}
+
+struct PingSender : DrovSystem {
+    void Execute() {
+        if (!Game().HasUnique<Times::LocalTick>() || !Config().HasUnique<NetworkConfigComponent>()) return;
+        const uint8_t frequency = Config().Unique<NetworkConfigComponent>().PingFrequency;
+        if (frequency != 0 && Game().Unique<Times::LocalTick>().Current % frequency == 0)
+            Inputs().Create<PingRequest>({Now(Role())});
+    }
+};
+
+struct PingRequestHandler : CommandHandler<PingRequest> {
+    void Handle(const PingRequest& p_ping, const Command& p_command) override {
+        if (!p_command.Source || !Role().NetworkPeerResolver->TryResolveClient(*p_command.Source)) return;
+        Inputs().Create<PingResponse>({p_ping.SenderLocalTime, Game().Unique<Times::Tick>().Current},
+                                      *p_command.Source);
+    }
+};
+
+struct PingResponseHandler : CommandHandler<PingResponse> {
+    void Handle(const PingResponse& p_answer, const Command& p_command) override {
+        if (!p_command.Source)
+            return JDebug::Log("pingResEntity : " + p_command.Entity.ToText() + " has no NetworkCommandSource");
+        if (NetworkEntity* server = Network().Find<Indices::NetworkClientId>(*p_command.Source))
+            server->Replace<LastPingResponse>(
+                {p_answer.RequestSenderLocalTime, p_answer.ResponseSenderTick, Now(Role())});
+    }
+};
+
+struct RTTComputer : DrovSystem {
+    static constexpr auto Whom = AllOf<LastPingResponse>();
+
+    void Update(NetworkEntity& p_server) {
+        const auto& config = Config().Unique<NetworkConfigComponent>();
+        if (!p_server.Has<RttBuffer>())
+            p_server.Add<RttBuffer>({std::vector<float>(std::max<size_t>(config.RttBufferSize, 1))});
+        p_server.Change<RttBuffer>([&](RttBuffer& p_ring) {
+            p_ring.Values[p_ring.CurrentIndex] = RoundTripOf(p_server.Get<LastPingResponse>());
+            p_ring.CurrentIndex = (p_ring.CurrentIndex + 1) % static_cast<int32_t>(p_ring.Values.size());
+        });
+        p_server.Replace<Rtt>({MathExtension::GetPercentile(p_server.Get<RttBuffer>().Values, config.RttPercentile)});
+    }
+};
+
+/// A small error is made up for by ticking a little faster or slower, which nobody sees; a large one by a jump.
+struct ServerTimeFollower : DrovSystem {
+    static constexpr auto Whom = AllOf<LastPingResponse>();
+    static constexpr float MAX_ERROR = 5;  // ticks
+    static constexpr float MAX_DRIFT = 2;  // ticks a second
+
+    void Update(NetworkEntity& p_server) {
+        GameUpdate& loop = *GameUpdate::Instance();
+        const auto rate = static_cast<float>(loop.BaseTickRate);
+        const LastPingResponse& answer = p_server.Get<LastPingResponse>();
+        const auto wayBack = static_cast<uint8_t>(RoundToInteger<int64_t>(RoundTripOf(answer) * rate * 0.5f));
+        const uint32_t estimate = answer.ResponseSenderTick + wayBack;
+        uint32_t serverTick = Game().Unique<ServerTick>().Current;
+        m_serverDiffs.Push(static_cast<float>(int64_t{estimate} - serverTick));
+        const float mean = std::accumulate(m_serverDiffs.begin(), m_serverDiffs.end(), 0.f) /
+                           static_cast<float>(m_serverDiffs.Count());
+
+        if (std::abs(mean) > MAX_ERROR) {
+            m_serverDiffs.Clear();
+            Game().ReplaceUnique<ServerTick>({estimate});
+            serverTick = static_cast<uint32_t>(serverTick + ToInteger<int64_t>(mean));
+        } else if (!Overlaps(Role().NetworkSetup->RolesOfProcess, ETarget::Server)) {
+            // Beside its server it would only drag that one along.
+            loop.SetTargetTickRate(rate + Clamp(mean, -MAX_DRIFT, MAX_DRIFT));
+        }
+        p_server.Replace<NetworkInfo>(
+            {ToInteger<int32_t>(mean), static_cast<int32_t>(serverTick - Game().Unique<Times::Tick>().Current)});
+    }
+
+private:
+    Collections::Historic<float> m_serverDiffs{10};
+};
+
+struct LastPingRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<LastPingResponse>();
+    void Cleanup(NetworkEntity& p_server) { p_server.Remove<LastPingResponse>(); }
+};
+
+}
+
+SCHEDULED(Networking::Time::PingSender)
+SCHEDULED(Networking::Time::PingRequestHandler)
+SCHEDULED(Networking::Time::PingResponseHandler)
+SCHEDULED(Networking::Time::RTTComputer)
+SCHEDULED(Networking::Time::ServerTimeFollower)
+SCHEDULED(Networking::Time::LastPingRemover)

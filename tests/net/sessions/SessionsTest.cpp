@@ -1,0 +1,143 @@
+#include "data/net/ClientIds.h"
+#include "data/net/Clocks.h"
+#include "data/world/Users.h"
+#include "net/sessions/NetworkSetup.h"
+#include "net/sessions/UniqueClientIdGenerator.h"
+#include "tests/net/TestInputs.h"
+
+namespace Drovix::Networking {
+namespace {
+
+using enum ETarget;
+
+size_t ClientsOf(Contexts& p_role) { return p_role.network.GetGroup(AllOf<NetworkClient>()).size(); }
+void CutFromServer(Contexts& p_role) { p_role.NetworkPeerResolver->TryResolveClient(SERVER_ID)->Disconnect(); }
+
+TEST(Sessions, GiveEverybodyAnIdOfTheirOwnAlsoOverBadWires) {
+    TestMatch match({Server, Client, Relay, Client, Client, Relay, Client});
+    match.Client(2).NetworkSetup->IsBot = true;
+    match.Wires.Delay = match.Wires.Jitter = 0.03;
+    match.Wires.Loss = match.Wires.Doubling = 0.2;
+    match.Connect();
+
+    EXPECT_EQ(match.ClientId(0), 2);
+    EXPECT_EQ(match.Relay(0).network.Unique<MyClientId>().Value, 3u);
+    EXPECT_EQ(match.ClientId(2), match.ClientId(1) + 1);
+    EXPECT_EQ((std::set{match.ClientId(1), match.ClientId(3)}), (std::set<uint16_t>{101, 121}));
+    EXPECT_EQ(ClientsOf(match.Server()), 6u);
+    for (int client = 0; client < 4; ++client) {
+        EXPECT_TRUE(match.Connection(client)->Is<ClientTypeClient>());
+        EXPECT_EQ(match.Connection(client)->Is<ClientTypeBot>(), client == 2);
+        EXPECT_EQ(match.Connection(client)->Is<IndirectConnection>(), client > 0);
+        EXPECT_TRUE(match.Client(client).network.Find<Indices::NetworkClientId>(SERVER_ID)->Is<ClientTypeServer>());
+    }
+    EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(Sessions, ForgetWhoLeavesAndLetThemComeBackAfterThreeSecondsAsSomebodyNew) {
+    TestMatch match({Server, Client, Relay, Client});
+    match.Connect();
+    match.Wires.Loss = 1;
+    match.Disconnect(0);
+    match.Disconnect(1);
+    match.RunTicks(89);
+    EXPECT_EQ(ClientsOf(match.Server()), 1u) << "the relay's report is not lost";
+    EXPECT_TRUE(match.Log.Contains("Client connection error (address:localhost, port:7000"));
+
+    match.Wires.Loss = 0;
+    match.Connect();
+    EXPECT_EQ(match.ClientId(0), 4);
+    EXPECT_EQ(match.ClientId(1), 102);
+    EXPECT_FALSE(match.Log.Contains("Server changed"));
+}
+
+TEST(Sessions, DoNotLetALateInputBringALeaverBack) {
+    TestMatch match({Server, Relay, Client});
+    match.Connect();
+    match.Wires.Jitter = 1;
+    match.RunTicks(30);
+    match.Disconnect();
+    match.RunTicks(80);
+    EXPECT_EQ(ClientsOf(match.Server()), 1u);
+}
+
+TEST(Sessions, StartARelayOverAsOftenAsItLosesItsServer) {
+    TestMatch match({Server, Relay, Client});
+    for (int round = 0; round < 120; ++round) {
+        ASSERT_TRUE(match.RunUntil([&] { return match.Relay().ClientIdGenerator->GeneratorReady(); })) << round;
+        EXPECT_EQ(match.Relay().network.Unique<RelayClientIdAllocate>().Start, 101);
+        CutFromServer(match.Relay());
+        match.RunTicks(1);
+        EXPECT_EQ(match.Relay().network.Count(), 0u);
+    }
+    match.Connect();
+    EXPECT_EQ(ClientsOf(match.Server()), 2u);
+}
+
+TEST(Sessions, TakeTheirOwnMessagesOnlyFromWhoMaySayThem) {
+    TestMatch match({Server, Client, Relay, Client, Relay, Client});
+    match.Connect();
+    const uint16_t victim = match.ClientId(1);
+    for (Contexts* liar : {&match.Client(0), &match.Client(2), &match.Relay(1)}) {
+        Forge<ClientDisconnected>(*liar, SERVER_ID, {.UserData = 3}, {victim});
+        Forge<ClientDisconnected>(*liar, SERVER_ID, {.SourceId = 3}, {victim});
+        Forge<ForceClientDisconnection>(*liar, SERVER_ID, {.SourceId = SERVER_ID}, {match.ClientId(2)});
+        Forge<RelayClientIdRange>(*liar, SERVER_ID, {.UserData = 3}, {60000});
+        Forge<Inputs::MyClientIdInput>(*liar, SERVER_ID, {.SourceId = SERVER_ID}, {77});
+    }
+    match.RunTicks(10);
+    EXPECT_EQ(ClientsOf(match.Server()), 5u);
+    EXPECT_EQ(match.Relay(1).network.Unique<MyClientId>().Value, 4u);
+    EXPECT_EQ(match.Server().ClientIdGenerator->TryGetAvailableRange(99, 1).Min, 141);
+}
+
+TEST(Sessions, RefuseARelayBehindARelay) {
+    TestMatch match({Server, Relay, Relay});
+    match.Relay(1).NetworkSetup->Port = match.Relay(0).NetworkSetup->PortRelay;
+    match.RunTicks(30);
+    EXPECT_TRUE(match.Log.Contains("A relay cannot stand behind a relay"));
+    EXPECT_EQ(ClientsOf(match.Relay(0)), 1u);
+}
+
+TEST(Sessions, CloseConnectionsThatNeverLogIn) {
+    TestMatch match({Server, Client, Client, Relay, Client});
+    match.Server().NetworkSetup->LoginSeconds = 4;
+    match.Server().NetworkSetup->HasAuthority = [](Contexts&, const std::string&) { return true; };
+    match.Connect();
+    match.Connection(0)->Add<Users::UniqueUserRef>({"ada"});
+    match.RunTicks(30);
+    EXPECT_EQ(ClientsOf(match.Server()), 4u);
+    ASSERT_TRUE(match.RunUntil([&] { return ClientsOf(match.Server()) == 2; }, 100));
+    EXPECT_TRUE(match.Connection(0));
+}
+
+TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {
+    const Engine::LogCapture log;
+    UniqueClientIdGenerator ids;
+    EXPECT_FALSE(ids.TryGetUniqueClientID(0));
+    ids.SetIdRange({2, 4});
+    EXPECT_EQ(ids.TryGetUniqueClientID(0), 2);
+    for (const uint16_t id : {2, 2, 0, 1, 3, 101}) ids.AddUniqueClientID(id, 0);
+    EXPECT_EQ(ids.TryGetUniqueClientID(0), 3);
+    EXPECT_EQ(ids.TryGetUniqueClientID(0), 4);
+    EXPECT_FALSE(ids.TryGetUniqueClientID(1)) << "it rests";
+    EXPECT_EQ(ids.TryGetUniqueClientID(5), 2);
+    EXPECT_FALSE(ids.TryGetUniqueClientID(100));
+}
+
+TEST(UniqueClientIdGenerator, LendsTheFirstRunThatIsLongEnough) {
+    const Engine::LogCapture log;
+    UniqueClientIdGenerator ids;
+    EXPECT_EQ(ids.TryGetAvailableRange(2, 10), (ClientIdRange{101, 110}));
+    EXPECT_EQ(ids.TryGetAvailableRange(3, 39), (ClientIdRange{111, 149}));
+    EXPECT_EQ(ids.TryGetAvailableRange(3, 5), (ClientIdRange{111, 149}));
+    ids.RemoveRelayAllocatedRange(2);
+    EXPECT_EQ(ids.TryGetAvailableRange(2, 20), (ClientIdRange{150, 169}));
+    EXPECT_EQ(ids.TryGetAvailableRange(4, 10), (ClientIdRange{101, 110}));
+    EXPECT_EQ(ids.TryGetAvailableRange(5, 0), ClientIdRange());
+    EXPECT_EQ(ids.TryGetAvailableRange(5, 65365), ClientIdRange());
+    EXPECT_EQ(ids.TryGetAvailableRange(5, 65364), (ClientIdRange{170, 65533}));
+}
+
+}
+}

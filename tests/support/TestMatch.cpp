@@ -1,0 +1,145 @@
+#include "tests/TestMatch.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "core/threads/SafeExceptionHandler.h"
+#include "data/net/Clocks.h"
+#include "data/net/Connections.h"
+#include "net/sessions/NetworkSetup.h"
+
+namespace Drovix {
+
+using namespace Networking;
+
+static constexpr int32_t SERVER_PORT = 7000;
+
+/// What a process has once, for as long as any match lives.
+struct TestMatch::SharedEngine {
+    static std::shared_ptr<SharedEngine> Get() {
+        static std::weak_ptr<SharedEngine> s_current;
+        const auto engine = s_current.expired() ? std::make_shared<SharedEngine>() : s_current.lock();
+        s_current = engine;
+        return engine;
+    }
+
+    SharedEngine() {
+        // What is asked for comes in the same tick of each run.
+        AIOThreadPool::ThreadingDisabled = true;
+        SafeExceptionHandler::Initialize();
+    }
+    ~SharedEngine() { AIOThreadPool::ThreadingDisabled = false; }
+
+    Engine::LogCapture Log;
+    double Seconds = 0;
+    GameUpdate Pacer{30, 150, {[this] { return Seconds; }, [](double) {}}};
+};
+
+TestMatch::TestMatch(std::vector<ETarget> p_roles, const std::vector<AnyComponent>& p_configs)
+    : m_engine(SharedEngine::Get()), Log(m_engine->Log), m_lastPort(SERVER_PORT) {
+    Configs::RuntimeConfigCollection::Set(p_configs);
+    m_roles.emplace(PartsOfProgram(), ETarget{});
+    for (const ETarget role : p_roles) AddState(role);
+    m_roles->AddMainFeatures();
+}
+
+TestMatch::~TestMatch() {
+    m_roles->TearDown();
+    EXPECT_FALSE(Log.Contains("did not end cleanly")) << Errors();
+    m_roles.reset();
+    if (m_engine.use_count() == 1) Engine::ClearScenes();
+}
+
+const std::vector<AnyComponent>& TestMatch::ConfigsOfGame() {
+    static const auto& configs = *new std::vector<AnyComponent>([] {
+        const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
+        while (loading.IsRunning()) Engine::RunFrame(0);
+        EXPECT_TRUE(Configs::RuntimeConfigCollection::IsLoaded()) << "the log says why";
+        return Configs::RuntimeConfigCollection::Configs();
+    }());
+    return configs;
+}
+
+Contexts& TestMatch::AddState(ETarget p_role) {
+    Contexts& role = *m_states.emplace_back(&m_roles->Add(p_role));
+    NetworkSetup& setup = *role.NetworkSetup;
+    // All tick in step, as in a process that has both.
+    setup.RolesOfProcess = ETarget::ClientServer;
+    setup.Port = role.IsClient() ? m_lastPort : SERVER_PORT;
+    if (role.IsRelay()) setup.PortRelay = ++m_lastPort;
+    setup.WaitsUntilReady = false;
+    setup.LoginSeconds = std::numeric_limits<double>::infinity();
+    setup.MakeProvider = [this] { return Wires.MakeProvider(); };
+    setup.Now = [this] { return Wires.Now(); };
+    return role;
+}
+
+Contexts& TestMatch::Add(ETarget p_role) {
+    Contexts& role = AddState(p_role);
+    m_roles->AddMainFeatures();
+    return role;
+}
+
+Contexts& TestMatch::Find(ETarget p_role, int p_index) {
+    m_roles->MakeCurrent();
+    for (Contexts* role : m_states)
+        if (role->Role() == p_role && p_index-- == 0) return *role;
+    throw std::logic_error("The match has no such " + std::string(NameOf(p_role)));
+}
+
+void TestMatch::RunTicks(int p_ticks) {
+    const double seconds = m_engine->Pacer.TickDurationSeconds;
+    m_roles->MakeCurrent();
+    for (int tick = 0; tick < p_ticks; ++tick) {
+        m_engine->Seconds += seconds;
+        Wires.Advance(seconds);
+        Engine::RunFrame(seconds);
+        m_roles->Execute();
+        m_roles->PostExecute();
+    }
+}
+
+bool TestMatch::RunUntil(const std::function<bool()>& p_isSo, int p_maxTicks) {
+    for (; !p_isSo(); RunTicks(1))
+        if (p_maxTicks-- == 0) return false;
+    return true;
+}
+
+void TestMatch::Connect() {
+    const auto isSettled = [this](int p_client) {
+        const NetworkEntity* connection = Connection(p_client);
+        const NetworkEntity* server = Client(p_client).network.UniqueEntity<Time::Rtt>();
+        return connection && connection->Has<Time::ClientPrediction>() && server && server->Get<Time::Rtt>().Value > 0;
+    };
+    const auto clients = std::ranges::count(m_states, ETarget::Client, &Contexts::Role);
+    for (int client = 0; client < clients; ++client)
+        if (!RunUntil([&] { return isSettled(client); }))
+            throw std::runtime_error("Client " + std::to_string(client) + " did not connect\n" + Errors());
+}
+
+uint16_t TestMatch::ClientId(int p_client) {
+    const NetworkEntity* near = Client(p_client).network.UniqueEntity<NetworkPeer>();
+    if (!near) return 0;
+    for (Contexts* role : m_states) {
+        if (role->IsClient()) continue;
+        for (const NetworkEntity& far : role->network.GetGroup(AllOf<NetworkPeer>()))
+            if (far.Get<NetworkPeer>().Peer->Id() == near->Get<NetworkPeer>().Peer->Id())
+                return far.Get<NetworkPeer>().DefaultNetworkClientId;
+    }
+    return 0;
+}
+
+NetworkEntity* TestMatch::Connection(int p_client) {
+    return Server().network.Find<Indices::NetworkClientId>(ClientId(p_client));
+}
+
+void TestMatch::Disconnect(int p_client) { Client(p_client).network.Unique<NetworkPeer>().Peer->Disconnect(); }
+
+std::string TestMatch::Errors() const {
+    std::string errors;
+    for (const Engine::LogLine& line : Log.Lines())
+        if (line.Level == Engine::ELogLevel::Error) errors += line.Text + "\n";
+    return errors;
+}
+
+}

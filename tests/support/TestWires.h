@@ -1,0 +1,50 @@
+// A network in memory for the roles of a TestMatch, as good or as bad as a test says. The same in every run.
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <random>
+#include <span>
+#include <vector>
+
+#include "net/transport/NetworkProvider.h"
+
+namespace Drovix {
+
+class TestWires {
+public:
+    // For each datagram and each hop. Reliable ones only have the delay.
+    double Delay = 0;     ///< seconds
+    double Jitter = 0;    ///< up to so many seconds more, so that they overtake each other
+    double Loss = 0;      ///< from 0 to 1
+    double Doubling = 0;  ///< from 0 to 1
+    /// Sees every unreliable datagram, with its tag, and says whether it is lost.
+    std::function<bool(std::span<const uint8_t>)> Drops;
+
+    /// Only the port of an address counts. A connection has the same id at both ends. The wires outlive the provider.
+    std::unique_ptr<Networking::INetworkProvider> MakeProvider();
+    /// Lets time pass and delivers what is due.
+    void Advance(double p_seconds);
+    double Now() const { return m_now; }
+
+private:
+    class End;
+    class Provider;
+    struct Datagram {
+        std::shared_ptr<End> To;
+        std::vector<uint8_t> Bytes;
+    };
+
+    void Post(std::shared_ptr<End> p_to, Networking::PacketMode p_mode, std::span<const uint8_t> p_bytes);
+    double Chance() { return static_cast<double>(m_random()) / (1ull << 32); }
+
+    double m_now = 0;
+    int32_t m_nextId = 0;
+    std::map<int32_t, Provider*> m_listeners;  // by port
+    std::mutex m_lock;                         // snapshots are sent by workers
+    std::mt19937 m_random{1};
+    std::multimap<double, Datagram> m_underWay;  // by arrival
+};
+
+}
