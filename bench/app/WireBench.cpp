@@ -8,19 +8,10 @@
 #include <new>
 
 #include "app/Types.h"
+#include "bench/Allocations.h"
 #include "core/types/TypeTable.h"
 #include "data/body/Transforms.h"
 #include "data/world/Users.h"
-
-static std::atomic<size_t> s_allocations = 0;
-
-[[gnu::noinline]] void* operator new(size_t p_size) {
-    ++s_allocations;
-    if (void* memory = std::malloc(p_size)) return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* p_memory) noexcept { std::free(p_memory); }
-[[gnu::noinline]] void operator delete(void* p_memory, size_t) noexcept { std::free(p_memory); }
 
 namespace Drovix {
 namespace {

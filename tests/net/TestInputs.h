@@ -13,7 +13,7 @@ namespace Drovix::Networking {
 
 inline uint32_t TickOf(Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; }
 
-/// Notes the commands of one type in a role. The phase is that of the type's handler, if the game has one.
+/// Notes the commands of one type in a role: in the phase of their handler, and in the given one where there is none.
 template <class T>
 class Heard : IContextListener {
 public:
@@ -23,10 +23,15 @@ public:
         uint32_t Tick;
     };
 
-    Heard(Contexts& p_role, ESimulationOrder p_phase) : m_role(p_role) {
-        p_role.InputCommandInjector->SetSimulationOrder(p_phase);
-        p_role.InputCommandInjector->RegisterHandler(NUMBER<In::Commands, T>);
+    explicit Heard(Contexts& p_role, ESimulationOrder p_phase = ESimulationOrder::During) : m_role(p_role) {
         p_role.commands.AddListener(*this);
+        InputCommandInjector& injector = *p_role.InputCommandInjector;
+        for (const auto phase : {ESimulationOrder::Before, ESimulationOrder::During, ESimulationOrder::After}) {
+            injector.SetSimulationOrder(phase);
+            if (injector.Takes(NUMBER<In::Commands, T>)) return;
+        }
+        injector.SetSimulationOrder(p_phase);
+        injector.RegisterHandler(NUMBER<In::Commands, T>);
     }
     ~Heard() override { m_role.commands.RemoveListener(*this); }
 
@@ -42,6 +47,30 @@ private:
     }
 
     Contexts& m_role;
+};
+
+/// A role with its input service and none of its systems: the test is the clock and the only handler.
+struct BareRole {
+    explicit BareRole(ETarget p_role) {
+        Configs::RuntimeConfigCollection::Set(TestMatch::ConfigsOfGame());
+        State = PartsOfProgram().MakeContexts(p_role);
+    }
+
+    void Offer(ESimulationOrder p_phase, uint32_t p_tick) const {
+        State->InputCommandInjector->SetSimulationOrder(p_phase);
+        State->Inputs->HandleCurrentInputs(p_phase, p_tick);
+    }
+    /// The action is what the systems of that tick do.
+    void RunTick(
+        uint32_t p_tick, const std::function<void()>& p_action = [] {}) const {
+        Offer(ESimulationOrder::Before, p_tick);
+        Offer(ESimulationOrder::During, p_tick);
+        p_action();
+        Offer(ESimulationOrder::After, p_tick);
+        State->Inputs->Update();
+    }
+
+    std::unique_ptr<Contexts> State;
 };
 
 /// As a changed program would: any header, any type, straight to the peer with that id.

@@ -1,0 +1,78 @@
+// Inputs from peers of every kind, from the datagram to the command.
+#include <cstdlib>
+
+#include "app/Program.h"
+#include "data/net/ClientIds.h"
+#include "data/net/Commands.h"
+#include "ecs/catalogue/Catalogue.h"
+#include "engine/Log.h"
+#include "net/commands/InputCommandInjector.h"
+#include "net/inputs/InputCodec.h"
+#include "net/inputs/InputPlugins.h"
+#include "tests/net/transport/TestPeer.h"
+
+using namespace Drovix;
+using namespace Drovix::Networking;
+
+namespace {
+
+struct Listener {
+    Listener() {
+        for (const auto& [type, id] : {std::pair<EClientType, uint16_t>(EClientType::Client, 2),
+                                       {EClientType::Relay, 3},
+                                       {EClientType::Server, SERVER_ID}})
+            Role->NetworkPeerResolver->AddPeer(
+                Peers.emplace_back(std::make_shared<Peer>(std::make_shared<TestPeer>(id, type))), id);
+        Role->NetworkPeerResolver->Lend(3, {101, 30000});
+        for (ComponentNumber type = 0; type < Role->commands.ComponentPlaces(); ++type)
+            Role->InputCommandInjector->RegisterHandler(type);
+        for (const DataKey& key : AllDataKeys())
+            if (key.SentBy != Senders::Nobody) InputKeys.push_back(key.Key);
+    }
+
+    Engine::LogCapture Log;
+    std::unique_ptr<Contexts> Role = PartsOfProgram().MakeContexts(ETarget::Server);
+    InputReceiver Receiver{*Role};
+    std::vector<std::shared_ptr<Peer>> Peers;
+    std::vector<uint16_t> InputKeys;
+};
+
+void Receive(Listener& p_listener, Peer& p_peer, const Packet& p_packet) {
+    try {
+        p_listener.Receiver.MessageReceived(p_peer, p_packet);
+    } catch (const std::exception&) {
+        // As in the network manager: a datagram to drop.
+    }
+}
+
+}
+
+/// The first bytes choose the peer and a type. The rest comes twice: as a whole input, and as a body behind a good
+/// header, which random bytes hardly ever have.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
+    static Listener& listener = *new Listener;
+    static uint32_t s_tick = 0;
+    if (p_size < 4) return 0;
+    Contexts& role = *listener.Role;
+    Peer& peer = *listener.Peers[p_data[0] % listener.Peers.size()];
+    const uint16_t key = listener.InputKeys[p_data[1] % listener.InputKeys.size()];
+
+    std::vector<uint8_t> bytes(p_data + 2, p_data + p_size);
+    bytes[0] = static_cast<uint8_t>(InternalTag::InputMessage);
+    Receive(listener, peer, MakePacket(bytes));
+    // Most bodies are short arrays.
+    if (p_data[2] % 2) bytes[1] = 0x90 | bytes[1] % 8;
+    role.Inputs->HandleCurrentInputs(ESimulationOrder::Before, ++s_tick);
+    Receive(listener, peer, InputPacket({.Id = s_tick, .DataKey = key}, std::span(bytes).subspan(1)));
+    role.Inputs->HandleCurrentInputs(ESimulationOrder::Before, ++s_tick);
+
+    for (const CommandsEntity& command : role.commands.GetGroup(AllOf<Commands::NetworkCommandSource>())) {
+        if (command.Get<Commands::NetworkCommandSource>().SourceID != 2) continue;
+        for (const ComponentNumber type : command.Numbers()) {
+            const DataKey* row = FindDataKey(role.commands.Info().ComponentTypes[type]);
+            if (row && !(row->SentBy & Senders::Client)) std::abort();
+        }
+    }
+    role.commands.Reset();
+    return 0;
+}

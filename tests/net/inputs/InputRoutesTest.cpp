@@ -1,0 +1,88 @@
+#include "data/body/PlayerController.h"
+#include "data/net/ClientIds.h"
+#include "data/telemetry/AdminCommands.h"
+#include "data/ui/Guidance.h"
+#include "tests/net/TestInputs.h"
+
+namespace Drovix::Networking {
+namespace {
+
+using enum ETarget;
+using Controls::Jump;
+using UI::Hints::ShowHint;
+
+/// A client's input that says in which tick it was made. No handler takes it from a client without rights.
+using Stamp = Debugging::Inputs::AdminSkipTime;
+
+TEST(InputRoutes, BringAClientsInputsToTheServerInTheirTickOverAMobileNetwork) {
+    TestMatch match({Server, Client, Relay, Client});
+    Heard<Stamp> heard(match.Server());
+    match.Wires.Delay = 0.085;
+    match.Wires.Jitter = 0.03;
+    match.Wires.Loss = 0.05;
+    match.Wires.Doubling = 0.01;
+    match.RunTicks(150);
+    for (int tick = 0; tick < 500; ++tick) {
+        for (Contexts* client : {&match.Client(0), &match.Client(1)})
+            client->Inputs->Create<Stamp>({{static_cast<int32_t>(client->Inputs->Tick())}});
+        match.RunTicks(1);
+    }
+    match.RunTicks(40);
+    std::map<uint16_t, int> counts;
+    for (const auto& [stamp, source, tick] : heard.Lines) {
+        ASSERT_EQ(tick, static_cast<uint32_t>(stamp.Duration.Ticks + 1));
+        ++counts[source];
+    }
+    for (const int client : {0, 1}) {
+        EXPECT_GE(counts[match.ClientId(client)], 490) << client;
+        EXPECT_LE(counts[match.ClientId(client)], 500) << client;
+    }
+}
+
+TEST(InputRoutes, BringAServersInputsToEverybodyOrToOne) {
+    TestMatch match({Server, Client, Relay, Client, Client});
+    Heard<ShowHint> direct(match.Client(0)), named(match.Client(1)), other(match.Client(2));
+    Heard<ShowHint> server(match.Server()), relay(match.Relay());
+    match.Connect();
+    match.Server().Inputs->Create<ShowHint>();
+    match.Server().Inputs->Create<ShowHint>({}, match.ClientId(1));
+    match.RunTicks(10);
+    EXPECT_EQ(direct.Lines.size(), 1u);
+    ASSERT_EQ(named.Lines.size(), 2u);
+    EXPECT_EQ(named.Lines[1].Source, SERVER_ID);
+    EXPECT_EQ(other.Lines.size(), 1u);
+    EXPECT_TRUE(server.Lines.empty() && relay.Lines.empty());
+}
+
+TEST(InputRoutes, LetNobodySpeakInAnothersName) {
+    TestMatch match({Server, Client, Relay, Client, Client, Relay});
+    Heard<Jump> jumps(match.Server());
+    match.Connect();
+    const uint16_t victim = match.ClientId(2);
+    const auto route = match.Server().NetworkPeerResolver->TryResolveClient(victim);
+    for (Contexts* liar : {&match.Client(0), &match.Client(1), &match.Relay(1)})
+        Forge<Jump>(*liar, SERVER_ID, {.SourceId = victim, .UserData = 3});
+    match.RunTicks(10);
+    ASSERT_EQ(jumps.Lines.size(), 2u);
+    EXPECT_EQ(jumps.Lines[0].Source, match.ClientId(0));
+    EXPECT_EQ(jumps.Lines[1].Source, match.ClientId(1));
+    EXPECT_EQ(match.Server().NetworkPeerResolver->TryResolveClient(victim), route);
+    EXPECT_FALSE(match.Connection(1)->Is<ClientTypeRelay>());
+}
+
+TEST(InputRoutes, LeadFromNoClientToAnother) {
+    TestMatch match({Server, Relay, Client, Client});
+    Heard<ShowHint> hints(match.Client(1)), hintsOfServer(match.Server());
+    Heard<Jump> jumps(match.Client(1));
+    match.Connect();
+    Forge<ShowHint>(match.Client(0), SERVER_ID, {.SourceId = SERVER_ID, .TargetId = match.ClientId(1)});
+    Forge<Jump>(match.Client(0), SERVER_ID, {.TargetId = match.ClientId(1)});
+    // Nor does the server believe a relay that passes on what it should not.
+    Forge<ShowHint>(match.Relay(), SERVER_ID, {.SourceId = match.ClientId(0), .UserData = 4});
+    match.RunTicks(10);
+    EXPECT_TRUE(hints.Lines.empty() && hintsOfServer.Lines.empty() && jumps.Lines.empty());
+    EXPECT_TRUE(match.Log.Contains("ShowHint is not taken from a Client (ClientID=101)"));
+}
+
+}
+}

@@ -1,0 +1,166 @@
+#include <limits>
+#include <thread>
+
+#include "data/body/PlayerController.h"
+#include "data/body/TransformCommands.h"
+#include "data/cinematics/Graphics.h"
+#include "data/net/ClientIds.h"
+#include "data/net/Clocks.h"
+#include "data/telemetry/AdminCommands.h"
+#include "tests/core/types/Hex.h"
+#include "tests/net/TestInputs.h"
+#include "tests/net/transport/TestPeer.h"
+
+namespace Drovix::Networking {
+namespace {
+
+using enum ESimulationOrder;
+using Controls::JoystickPosition;
+using Controls::Jump;
+using Controls::Swipe;
+using Debugging::Inputs::DebugLog;
+using Tap = Rendering::SetVariableFramerate;  // one that never travels
+
+constexpr InputOrigin PLAYER = {2, EClientType::Client}, SERVER = {SERVER_ID, EClientType::Server};
+
+struct InputServiceTest : testing::Test {
+    InputServiceTest() { Role.NetworkPeerResolver->AddPeer(std::make_shared<Peer>(Wire), SERVER_ID); }
+
+    template <class T>
+    void Receive(InputOrigin p_origin, uint32_t p_id, uint32_t p_tick, T p_value = {}) {
+        const PacketInfos header{.Id = p_id, .Tick = p_tick, .DataKey = DATA_KEY<T>};
+        const Packet packet = InputPacket(header, MakeComponent<T>(p_value));
+        Service.ReceiveInput(p_origin, header, packet.Payload().subspan(PacketInfos::HEADER_SIZE));
+    }
+    void RunTicks(uint32_t p_first, uint32_t p_last) {
+        for (uint32_t tick = p_first; tick <= p_last; ++tick) Bare.RunTick(tick);
+    }
+    /// From the tick on.
+    std::string Sent(size_t p_index) const { return Hex(std::span(Wire->Sent.at(p_index)).subspan(5)); }
+
+    Engine::LogCapture Log;
+    BareRole Bare{ETarget::Client};
+    Contexts& Role = *Bare.State;
+    InputService& Service = *Role.Inputs;
+    std::shared_ptr<TestPeer> Wire = std::make_shared<TestPeer>();
+};
+
+TEST_F(InputServiceTest, SendsTheMovementsOfATickAsOneDatagramThreeTimesAndPredictsThem) {
+    Heard<JoystickPosition> stick(Role);
+    Bare.RunTick(7, [&] {
+        Service.Create<JoystickPosition>({{1, 0}});
+        Service.Create<JoystickPosition>({{0, 1}});
+        Service.Create<Swipe>();
+    });
+    RunTicks(8, 20);
+    ASSERT_EQ(Wire->Sent.size(), 6u);
+    EXPECT_EQ(Sent(0), "00 00 00 07 ff ff ff ff 01 6c 00 03 7f 00 00 00 c2");
+    EXPECT_EQ(Sent(1), "00 00 00 07 ff ff ff ff 01 6c 00 01 00 7f");
+    EXPECT_EQ(Wire->Sent[4], Wire->Sent[0]);
+    ASSERT_EQ(stick.Lines.size(), 2u);
+    EXPECT_EQ(stick.Lines[0].Tick, 8u);
+    EXPECT_EQ(stick.Lines[0].Source, FAKE_LOCAL_ID);
+}
+
+TEST_F(InputServiceTest, SendsOneWithoutATickOnceAndNeverHandlesItItself) {
+    Heard<Time::PingRequest> pings(Role);
+    Bare.RunTick(7, [&] { Service.Create<Time::PingRequest>({}, std::vector<uint16_t>{SERVER_ID, 9}); });
+    RunTicks(8, 20);
+    ASSERT_EQ(Wire->Sent.size(), 1u);
+    EXPECT_EQ(Sent(0), "00 00 00 00 ff ff ff fe 01 3f 00 91 ca 00 00 00 00");
+    EXPECT_TRUE(pings.Lines.empty());
+    EXPECT_TRUE(Log.Contains("Network client resolver failed (Target ClientId=9)"));
+}
+
+TEST_F(InputServiceTest, RunsAReceivedOneOnceInItsTickUnlessItIsLateOrAbsurdlyEarly) {
+    Heard<Jump> jumps(Role);
+    RunTicks(1, 99);
+    for (const uint32_t tick : {0u, 0u, 50u, 98u, 99u, 104u, 104u, 355u, 356u, 4000000000u})
+        Receive<Jump>(PLAYER, tick, tick);
+    Receive<Jump>({3, EClientType::Bot}, 104, 104);
+    RunTicks(100, 101);
+    Receive<Jump>(PLAYER, 0, 0);
+    RunTicks(102, 400);
+    std::string story;
+    for (const auto& line : jumps.Lines) story += std::to_string(line.Source) + "@" + std::to_string(line.Tick) + " ";
+    EXPECT_EQ(story, "2@100 2@101 2@105 3@105 2@356 ");
+}
+
+TEST_F(InputServiceTest, NeitherLosesNorRepeatsATapWhenTheClockIsCorrected) {
+    Heard<Tap> taps(Role, After);
+    Heard<Time::PingResponse> answers(Role, Before);
+    uint32_t tick = 1000, id = 0;
+    for (const int jump : {0, 3, -3, 200, -1, -900, 5000, 1}) {
+        taps.Lines.clear();
+        answers.Lines.clear();
+        Bare.RunTick(++tick, [&] { Service.Create<Tap>(); });
+        Bare.RunTick(++tick, [&] { Service.Create<Tap>(); });
+        Receive<Time::PingResponse>(SERVER, ++id, 0);
+        tick += jump;
+        RunTicks(tick + 1, tick + 2);
+        EXPECT_EQ(taps.Lines.size() + answers.Lines.size(), 3u) << "at once after " << jump;
+        RunTicks(tick + 3, tick + 1000);
+        EXPECT_EQ(taps.Lines.size() + answers.Lines.size(), 3u) << "never again after " << jump;
+        tick += 1000;
+    }
+    EXPECT_TRUE(Wire->Sent.empty());
+}
+
+TEST_F(InputServiceTest, OffersThePastAgainInAReplayAndKeepsWhatArrivesMeanwhileForThePresent) {
+    Heard<Jump> jumps(Role, During);
+    Heard<Time::PingResponse> answers(Role, Before);
+    Bare.RunTick(10, [&] { Service.Create<Jump>(); });
+    RunTicks(11, 14);
+    Bare.Offer(Before, 15);
+    Bare.Offer(During, 11);
+    Receive<Time::PingResponse>(SERVER, 1, 0);
+    for (uint32_t tick = 12; tick <= 15; ++tick) Bare.Offer(During, tick);
+    Bare.Offer(After, 15);
+    Service.Update();
+    Bare.RunTick(16);
+    EXPECT_EQ(jumps.Lines.size(), 2u);
+    EXPECT_EQ(answers.Lines.size(), 1u);
+}
+
+TEST_F(InputServiceTest, RefusesAtTheDoor) {
+    const float nan = std::numeric_limits<float>::quiet_NaN(), infinite = std::numeric_limits<float>::infinity();
+    EXPECT_THROW(Receive<Transforms::Teleport>(PLAYER, 1, 0), InputRefused);
+    EXPECT_THROW(Receive<Jump>({3, EClientType::Relay}, 2, 0), InputRefused);
+    EXPECT_THROW(Receive<Transforms::CheatTeleport>(PLAYER, 3, 0, {{0, nan}}), InputRefused);
+    EXPECT_THROW(Receive<Time::PingResponse>(SERVER, 4, 0, {infinite}), InputRefused);
+    EXPECT_THROW(Receive<DebugLog>(PLAYER, 5, 0, {std::string(MAX_BODY_OF_CLIENT, 'a')}), InputRefused);
+    EXPECT_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<DebugLog>}, std::vector<uint8_t>{0x92}),
+                 InputRefused);
+    EXPECT_NO_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<DebugLog>}, std::vector<uint8_t>{0xc0}));
+    for (const uint16_t key : {2,   6,   18,  19,  20,  22,  45,  48,  132, 153, 154, 155, 196, 198,
+                               212, 227, 228, 239, 251, 307, 314, 320, 333, 334, 335, 380, 999})
+        EXPECT_THROW(CheckSender(PLAYER, key, 1), InputRefused) << key;
+}
+
+TEST(DataKeys, NameSendersOnlyForWhatCanBecomeACommand) {
+    for (const DataKey& key : AllDataKeys())
+        EXPECT_TRUE(key.SentBy == Senders::Nobody || key.Key == DATA_KEY<PlayerMovements> ||
+                    CommandNumberOf(key.Key) != NO_NUMBER)
+            << key.Class;
+}
+
+TEST_F(InputServiceTest, TakesAndMakesInputsOnAnotherThreadWhileItTicks) {
+    constexpr size_t COUNT = 2000;
+    Heard<Jump> jumps(Role);
+    std::atomic<bool> isDone = false;
+    std::jthread transport([&] {
+        for (uint32_t id = 0; id < COUNT; ++id) {
+            Receive<Jump>(PLAYER, id, 0);
+            Service.Create<Time::PingRequest>();
+        }
+        isDone = true;
+    });
+    uint32_t tick = 0;
+    while (!isDone) Bare.RunTick(++tick);
+    RunTicks(tick + 1, tick + 2);
+    EXPECT_EQ(jumps.Lines.size(), COUNT);
+    EXPECT_EQ(Wire->Sent.size(), COUNT);
+}
+
+}
+}

@@ -1,0 +1,116 @@
+#include "data/backend/Channels.h"
+#include "data/body/PlayerController.h"
+#include "data/world/Users.h"
+#include "data/world/Worlds.h"
+#include "net/sessions/NetworkSetup.h"
+#include "tests/net/TestInputs.h"
+
+namespace Drovix::Networking {
+namespace {
+
+using enum ETarget;
+
+/// "localhost:7000", or nothing.
+std::string CallOf(Contexts& p_client) {
+    if (!p_client.network.HasUnique<NetworkOptions>()) return "";
+    const NetworkOptions& options = p_client.network.Unique<NetworkOptions>();
+    return *options.Address + ":" + std::to_string(options.Port);
+}
+
+TEST(Endpoints, AClientCallsWhereItsOptionsSay) {
+    const struct {
+        ETarget Roles;
+        Text Address;
+        std::optional<int32_t> Port, PortRelay;
+        const char *Call, *Errors;
+    } CASES[] = {
+        {Client, "far", 1, 2, "far:1", ""},
+        {ClientServer, "far", 1, 2, "localhost:1", ""},
+        {All, "far", 1, 2, "localhost:2", ""},
+        {Client, "multi", {}, {}, "localhost:2000", ""},
+        {ClientRelay, "far", 1, {}, "", "PortRelay value is missing"},
+        {Client, "far", {}, 2, "", "No port specified"},
+    };
+    for (const auto& row : CASES) {
+        TestMatch match({Client});
+        NetworkSetup& setup = *match.Client().NetworkSetup;
+        std::tie(setup.RolesOfProcess, setup.Address, setup.Port, setup.PortRelay) =
+            std::tie(row.Roles, row.Address, row.Port, row.PortRelay);
+        match.RunTicks(3);
+        EXPECT_EQ(CallOf(match.Client()), row.Call);
+        const std::string errors = match.Errors();
+        EXPECT_TRUE(match.Log.Contains(row.Errors));
+        EXPECT_EQ(std::ranges::count(errors, '\n'), *row.Errors ? 1 : 0) << errors;
+    }
+}
+
+TEST(Endpoints, AClientWaitsForItsTokenAndItsOnboarding) {
+    TestMatch match({Client});
+    match.Client().NetworkSetup->WaitsUntilReady = true;
+    match.RunTicks(3);
+    EXPECT_EQ(CallOf(match.Client()), "");
+    match.Client().dBIO.ReplaceUnique<DB::AuthToken>({"token"});
+    match.Client().uI.SetUnique<Users::UI::Onboarding>({});
+    match.RunTicks(3);
+    EXPECT_EQ(CallOf(match.Client()), "");
+    match.Client().uI.DestroyUnique<Users::UI::Onboarding>();
+    match.RunTicks(1);
+    EXPECT_EQ(CallOf(match.Client()), "localhost:7000");
+}
+
+TEST(Endpoints, RoutingIsAskedTwiceWithoutBlockingAndAgainAfterThreeSeconds) {
+    TestMatch match({Client});
+    Contexts& client = match.Client();
+    std::vector<std::function<void(RoutingAnswer)>> calls;
+    client.NetworkSetup->RolesOfProcess = Client;
+    client.NetworkSetup->GetServer = [&](Contexts&, const std::string&, auto p_answer) { calls.push_back(p_answer); };
+    client.dBIO.ReplaceUnique<DB::Clients::RoutingClient>({});
+    client.dB.ReplaceUnique<Worlds::WorldInfos>({"world", "1"});
+    for (const size_t count : {1, 2}) {
+        match.RunTicks(10);
+        ASSERT_EQ(calls.size(), count);
+        calls.back()({.Failure = "no server"});
+    }
+    match.RunTicks(88);
+    EXPECT_TRUE(match.Log.Contains("Routing failed: no server"));
+    EXPECT_EQ(client.network.Unique<LastConnectionError>().ErrorType, EConnectionErrorType::Routing);
+    match.RunTicks(5);
+    ASSERT_EQ(calls.size(), 3u);
+    calls.back()({.Server = {"far", 9}});
+    match.RunTicks(1);
+    EXPECT_EQ(CallOf(client), "far:9");
+}
+
+TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {
+    TestMatch match;
+    match.Server().NetworkSetup->Port = 2000;
+    match.Client().NetworkSetup->RolesOfProcess = Client;
+    match.Client().NetworkSetup->Address = "multi";
+    Heard<Controls::Jump> predicted(match.Client());
+    match.RunTicks(20);
+    match.Disconnect();
+    match.RunTicks(80);
+    // A second server, with a younger clock.
+    match.Add(Server).NetworkSetup->Port = 2001;
+    match.Client().Inputs->Create<Controls::Jump>();
+    ASSERT_TRUE(match.RunUntil([&] { return CallOf(match.Client()) == "localhost:2001"; }));
+    EXPECT_TRUE(match.Log.Contains("Server changed, clear server inputs."));
+    match.RunTicks(200);
+    EXPECT_TRUE(match.Log.Contains("Rewind tick"));
+    EXPECT_EQ(predicted.Lines.size(), 1u);
+}
+
+TEST(Endpoints, APortInUseIsTriedAgainAfterThreeSeconds) {
+    TestMatch match({Server});
+    auto squatter = match.Wires.MakeProvider();
+    squatter->StartServer(7000, EClientType::Server, EProtocol::Udp);
+    match.RunTicks(10);
+    squatter.reset();
+    match.RunTicks(79);
+    EXPECT_FALSE(match.Server().network.HasUnique<NetworkHolder>());
+    match.RunTicks(5);
+    EXPECT_TRUE(match.Server().network.HasUnique<NetworkHolder>());
+}
+
+}
+}
