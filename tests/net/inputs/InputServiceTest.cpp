@@ -7,6 +7,7 @@
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/telemetry/AdminCommands.h"
+#include "ecs/catalogue/Catalogue.h"
 #include "tests/core/types/Hex.h"
 #include "tests/net/TestInputs.h"
 #include "tests/net/transport/TestPeer.h"

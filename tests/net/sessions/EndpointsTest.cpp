@@ -1,4 +1,5 @@
 #include "data/backend/Channels.h"
+#include "data/backend/Clients.h"
 #include "data/body/PlayerController.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
