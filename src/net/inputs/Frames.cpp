@@ -32,6 +32,11 @@ void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p
     for (InputRecord& input : moved) Add(p_to, std::move(input));
 }
 
+void Frames::RemoveFrom(uint16_t p_source) {
+    for (auto& [tick, frame] : m_frames)
+        std::erase_if(frame.Inputs, [&](const InputRecord& p_input) { return p_input.Source == p_source; });
+}
+
 void Frames::Release(ByTick::iterator p_frame) {
     Frame& frame = p_frame->second;
     for (const uint64_t id : frame.ReceivedIds) m_received.erase(id);

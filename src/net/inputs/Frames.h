@@ -43,6 +43,7 @@ public:
 
     /// What that phase has not seen of the ticks from first to last goes to another tick.
     void MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p_phase, uint32_t p_to);
+    void RemoveFrom(uint16_t p_source);
     void KeepOnly(uint32_t p_first, uint64_t p_last);
     void Clear();
 

@@ -117,6 +117,11 @@ void InputService::Update() {
     m_sender.Update();
 }
 
+void InputService::ForgetInputsOf(uint16_t p_clientId) {
+    const std::lock_guard lock(m_lock);
+    m_frames.RemoveFrom(p_clientId);
+}
+
 void InputService::Clear() {
     const std::lock_guard lock(m_lock);
     m_frames.Clear();

@@ -60,6 +60,8 @@ public:
     void Update();
     /// Forgets every input, waiting or past.
     void Clear();
+    /// That id has a new owner, in whose name nothing may run that the last one has sent ahead. Any thread.
+    void ForgetInputsOf(uint16_t p_clientId);
 
     /// That of new inputs; a past one while a client replays.
     uint32_t Tick() const { return m_tick; }

@@ -79,7 +79,7 @@ struct ForceClientDisconnectionHandler : CommandHandler<ForceClientDisconnection
 
 struct ClientBehindRelayDisconnected : CommandHandler<ClientDisconnected> {
     /// Well within the time for which the relay lets the id rest.
-    static constexpr double SECONDS_OF_STRAGGLERS = UniqueClientIdGenerator::REST_SECONDS / 2;
+    static constexpr double SECONDS_OF_STRAGGLERS = UniqueClientIdGenerator::REST_ON_RELAY / 2;
 
     void Handle(const ClientDisconnected& p_report, const Command& p_command) override {
         const uint16_t id = p_report.ClientId;

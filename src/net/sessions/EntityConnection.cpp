@@ -1,10 +1,12 @@
 #include "net/sessions/EntityConnection.h"
 
+#include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
+#include "data/world/Users.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
 
@@ -22,40 +24,74 @@ static void SetClientType(NetworkEntity& p_entity, EClientType p_type) {
     p_entity.Set<ClientTypeServer>(p_type == EClientType::Server);
 }
 
-std::optional<uint16_t> EntityConnection::ClientIdFor(const Peer& p_peer) {
-    if (p_peer.ClientType() == EClientType::Server) return SERVER_ID;
-    if (p_peer.ClientType() == EClientType::Relay && m_role.IsRelay()) {
-        JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
-        return std::nullopt;
-    }
-    const std::optional<uint16_t> id = m_role.ClientIdGenerator->TryGetUniqueClientID(m_role.NetworkSetup->Now());
-    if (!id)
-        JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
-                         std::string(NameOf(p_peer.ClientType())));
-    return id;
-}
-
 void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
     const uint64_t peerId = GetUniquePeerId(m_holderId, *p_peer);
     if (m_role.network.Find<Indices::NetworkPeer>(peerId))
         return JDebug::Log("Peer id:[" + std::to_string(peerId) + "] already exists");
-    const std::optional<uint16_t> clientId = ClientIdFor(*p_peer);
-    if (!clientId) return p_peer->Disconnect();
+    if (p_peer->ClientType() == EClientType::Server) return Accept(p_peer, SERVER_ID);
+    if (p_peer->ClientType() == EClientType::Relay && m_role.IsRelay()) {
+        JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
+        return p_peer->Disconnect();
+    }
+    if (m_waiting.size() >= m_role.ClientIdGenerator->UnusedIds() && !MakeRoom()) {
+        JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
+                         std::string(NameOf(p_peer->ClientType())));
+        return p_peer->Disconnect();
+    }
+    m_waiting.push_back(p_peer);
+    Update();
+}
 
+void EntityConnection::Update() {
+    const double now = m_role.NetworkSetup->Now();
+    for (; !m_waiting.empty() && m_role.ClientIdGenerator->HasFreeId(now); m_waiting.pop_front())
+        Accept(m_waiting.front(), *m_role.ClientIdGenerator->TryGetUniqueClientID(now));
+}
+
+void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId) {
+    // After a stall an id's rest may be over within the tick in which its owner left.
+    if (NetworkEntity* leaver = m_role.network.Find<Indices::NetworkClientId>(p_clientId))
+        m_role.network.Destroy(*leaver);
+    const uint64_t peerId = GetUniquePeerId(m_holderId, *p_peer);
     NetworkEntity& peerEntity = m_role.network.CreateEntity();
-    peerEntity.Add<NetworkPeer>({peerId, p_peer, m_holderId, *clientId});
+    peerEntity.Add<NetworkPeer>({peerId, p_peer, m_holderId, p_clientId});
     SetClientType(peerEntity, p_peer->ClientType());
-    m_role.network.CreateEntity().Add<NetworkClient>({*clientId, peerId});
-    m_role.NetworkPeerResolver->AddPeer(p_peer, *clientId);
+    m_role.network.CreateEntity().Add<NetworkClient>({p_clientId, peerId});
+    m_role.Inputs->ForgetInputsOf(p_clientId);
+    m_role.NetworkPeerResolver->AddPeer(p_peer, p_clientId);
+}
+
+/// The oldest connection without a user goes, so that those who never log in cannot keep players out.
+bool EntityConnection::MakeRoom() {
+    const NetworkEntity* oldest = nullptr;
+    for (const NetworkEntity& entity :
+         m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeClient>().NoneOf<Destroyed>())) {
+        const uint16_t id = entity.Get<NetworkPeer>().DefaultNetworkClientId;
+        // A relay sees no logins, but the players that they lead to.
+        const bool hasUser = m_role.IsRelay()
+                                 ? m_role.game.Find<Indices::PlayerByClient>(id) != nullptr
+                                 : m_role.network.Find<Indices::NetworkClientId>(id)->Has<Users::UniqueUserRef>();
+        if (!hasUser && (!oldest || entity.CreationIndex() < oldest->CreationIndex())) oldest = &entity;
+    }
+    if (!oldest) return false;
+    const NetworkPeer& peer = oldest->Get<NetworkPeer>();
+    JDebug::LogWarning(
+        Format("No id is free: a client without a user makes room (ClientID=%d)", peer.DefaultNetworkClientId));
+    peer.Peer->Disconnect();
+    ConnectionClosed(*peer.Peer);
+    return true;
 }
 
 void EntityConnection::ConnectionClosed(Peer& p_peer) {
+    std::erase_if(m_waiting, [&](const auto& p_waiting) { return p_waiting.get() == &p_peer; });
     NetworkEntity* peerEntity = m_role.network.Find<Indices::NetworkPeer>(GetUniquePeerId(m_holderId, p_peer));
-    if (!peerEntity) return;
+    if (!peerEntity || peerEntity->Is<Destroyed>()) return;
     Forget(*peerEntity);
     const uint16_t clientId = peerEntity->Get<NetworkPeer>().DefaultNetworkClientId;
-    m_role.ClientIdGenerator->AddUniqueClientID(clientId, m_role.NetworkSetup->Now());
-    m_role.ClientIdGenerator->RemoveRelayAllocatedRange(clientId);
+    UniqueClientIdGenerator& ids = *m_role.ClientIdGenerator;
+    ids.AddUniqueClientID(clientId,
+                          m_role.NetworkSetup->Now() + (m_role.IsRelay() ? ids.REST_ON_RELAY : ids.REST_ON_SERVER));
+    ids.RemoveRelayAllocatedRange(clientId);
     if (!m_role.IsRelay()) return;
     if (clientId == SERVER_ID) return StartOver();
     m_role.Inputs->Create<ClientDisconnected>({clientId});
@@ -78,6 +114,7 @@ void EntityConnection::StartOver() {
 }
 
 void EntityConnection::Stop() {
+    m_waiting.clear();
     for (NetworkEntity& entity : m_role.network.GetGroup(AllOf<NetworkPeer>())) {
         if (entity.Get<NetworkPeer>().NetworkHolderEntityId != m_holderId) continue;
         entity.Get<NetworkPeer>().Peer->Disconnect();
@@ -88,6 +125,7 @@ void EntityConnection::Stop() {
 void IndirectEntityConnection::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos, std::span<const uint8_t>) {
     if (p_peer.ClientType() != EClientType::Relay || p_origin.Type == EClientType::Relay) return;
     if (!m_peers->AddOrUpdateClient(p_origin.ClientId, p_peer)) return;
+    m_inputs->ForgetInputsOf(p_origin.ClientId);
     const std::lock_guard lock(m_lock);
     m_newLinks[p_origin.ClientId] = {GetUniquePeerId(m_holderId, p_peer), p_origin.Type};
 }

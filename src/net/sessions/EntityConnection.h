@@ -1,6 +1,7 @@
 // The rest of the game knows connections as entities of the Network context: one with `NetworkPeer` for each direct
 // connection, one with `NetworkClient` for each client id, also for those behind a relay.
 #pragma once
+#include <deque>
 #include <map>
 #include <mutex>
 
@@ -16,14 +17,17 @@ public:
 private:
     void NewConnection(const std::shared_ptr<Peer>& p_peer) override;
     void ConnectionClosed(Peer& p_peer) override;
+    void Update() override;
     void Stop() override;
 
-    std::optional<uint16_t> ClientIdFor(const Peer& p_peer);
+    void Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId);
+    bool MakeRoom();
     void Forget(NetworkEntity& p_peerEntity);
     void StartOver();
 
     Contexts& m_role;
     const uint32_t m_holderId;
+    std::deque<std::shared_ptr<Peer>> m_waiting;  // for an id
 };
 
 /// A server learns of a client behind a relay from its first input.

@@ -21,7 +21,7 @@ void UniqueClientIdGenerator::Reset() {
 }
 
 std::optional<uint16_t> UniqueClientIdGenerator::TryGetUniqueClientID(double p_now) {
-    if (m_free.empty() || m_free.front().From > p_now) {
+    if (!HasFreeId(p_now)) {
         JDebug::LogWarning(GeneratorReady() ? "TryGetUniqueClientID all unique Client ID was allocated"
                                             : "Generator is not ready");
         return std::nullopt;
@@ -32,9 +32,9 @@ std::optional<uint16_t> UniqueClientIdGenerator::TryGetUniqueClientID(double p_n
     return id;
 }
 
-void UniqueClientIdGenerator::AddUniqueClientID(uint16_t p_id, double p_now) {
+void UniqueClientIdGenerator::AddUniqueClientID(uint16_t p_id, double p_freeFrom) {
     if (m_range.Contains(p_id) && std::ranges::find(m_free, p_id, &FreeId::Id) == m_free.end())
-        m_free.push_back({p_id, p_now + REST_SECONDS});
+        m_free.push_back({p_id, p_freeFrom});
 }
 
 ClientIdRange UniqueClientIdGenerator::AllocatedRange(uint16_t p_owner) const {

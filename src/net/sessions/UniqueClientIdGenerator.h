@@ -14,8 +14,8 @@ class UniqueClientIdGenerator {
 public:
     static constexpr ClientIdRange OF_SERVER = {2, 100};
     static constexpr ClientIdRange FOR_RELAYS = {101, 65533};
-    /// So long an id that came back is not handed out: everybody must have heard that its owner has left.
-    static constexpr double REST_SECONDS = 5;
+    /// Seconds for which an id that came back is not handed out: everybody must have heard that its owner has left.
+    static constexpr double REST_ON_SERVER = 0.5, REST_ON_RELAY = 5;
 
     bool GeneratorReady() const { return m_range.Min != 0 && m_range.Max != 0; }
     /// The ids that this role hands out. Nothing happens once it is ready.
@@ -25,7 +25,10 @@ public:
     /// The one that has been free for longest. The log says why there is none.
     std::optional<uint16_t> TryGetUniqueClientID(double p_now);
     /// Gives one back; any other number is ignored.
-    void AddUniqueClientID(uint16_t p_id, double p_now);
+    void AddUniqueClientID(uint16_t p_id, double p_freeFrom);
+    bool HasFreeId(double p_now) const { return !m_free.empty() && m_free.front().From <= p_now; }
+    /// With those that rest.
+    size_t UnusedIds() const { return m_free.size(); }
 
     /// Lends the first free run of that length; who asks again gets the same. Zeros when there is none.
     ClientIdRange TryGetAvailableRange(uint16_t p_owner, uint16_t p_count);

@@ -1,3 +1,4 @@
+#include "data/body/PlayerController.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/world/Users.h"
@@ -111,13 +112,34 @@ TEST(Sessions, CloseConnectionsThatNeverLogIn) {
     EXPECT_TRUE(match.Connection(0));
 }
 
+TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind) {
+    TestMatch match({Server, Client, Client, Client});
+    match.Server().ClientIdGenerator->SetIdRange({2, 4});
+    match.Server().NetworkSetup->HasAuthority = [](Contexts&, const std::string&) { return true; };
+    Heard<Controls::Jump> jumps(match.Server());
+    match.Connect();
+    match.Connection(0)->Add<Users::UniqueUserRef>({"ada"});
+    Forge<Controls::Jump>(match.Client(1), SERVER_ID, {.Tick = TickOf(match.Server()) + 50});
+    match.Add(Client);
+    match.RunTicks(60);
+    EXPECT_EQ(match.ClientId(1), 0);
+    ASSERT_EQ(match.ClientId(3), 3);
+    EXPECT_TRUE(jumps.Lines.empty());
+
+    match.Connection(2)->Add<Users::UniqueUserRef>({"bob"});
+    match.Connection(3)->Add<Users::UniqueUserRef>({"cy"});
+    match.RunTicks(60);
+    EXPECT_EQ(match.ClientId(1), 0);
+    EXPECT_TRUE(match.Log.Contains("ClientIdGenerator TryGetUniqueClientID Error with : Client"));
+}
+
 TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {
     const Engine::LogCapture log;
     UniqueClientIdGenerator ids;
     EXPECT_FALSE(ids.TryGetUniqueClientID(0));
     ids.SetIdRange({2, 4});
     EXPECT_EQ(ids.TryGetUniqueClientID(0), 2);
-    for (const uint16_t id : {2, 2, 0, 1, 3, 101}) ids.AddUniqueClientID(id, 0);
+    for (const uint16_t id : {2, 2, 0, 1, 3, 101}) ids.AddUniqueClientID(id, 5);
     EXPECT_EQ(ids.TryGetUniqueClientID(0), 3);
     EXPECT_EQ(ids.TryGetUniqueClientID(0), 4);
     EXPECT_FALSE(ids.TryGetUniqueClientID(1)) << "it rests";
