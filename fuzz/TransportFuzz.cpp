@@ -5,6 +5,7 @@
 #include <memory>
 #include <span>
 
+#include "net/transport/AddressProof.h"
 #include "net/transport/FrameReader.h"
 #include "net/transport/Plugin.h"
 #include "net/transport/UdpDatagrams.h"
@@ -51,6 +52,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
         if (!p_datagram.empty()) Receive(peer, plugin, p_datagram);
         (void)Udp::ReadSender(p_datagram);
         (void)Udp::ReadConnectRequest(p_datagram);
+        (void)Udp::Challenge::Read(p_datagram);
         (void)Udp::IsAcceptable(p_datagram, 7);
     });
     return 0;

@@ -10,6 +10,7 @@
 #include "presentation/audio/AudioManager.h"
 #include "replication/ReconciliationController.h"
 #include "replication/snapshots/SnapshotReceiver.h"
+#include "telemetry/admin/HttpServer.h"
 
 namespace Drovix {
 
@@ -20,12 +21,14 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 
 static constexpr StartupHook GAME_STARTING[] = {
     {100, "EngineAudioGroup", Audio::EngineAudioGroup::Init},
+    {300, "HttpServer", Networking::HttpServer::Start},
     {200, "StartEntities", Realms::CreateStartEntities},
     {201, "WorldBackup", Backup::LoadBackup},
 };
 
 static constexpr StartupHook GAME_STOPPING[] = {
     {100, "EngineAudioGroup", Audio::EngineAudioGroup::Close},
+    {100, "HttpServer", Networking::HttpServer::Stop},
 };
 
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {

@@ -18,6 +18,7 @@
 #include "data/telemetry/Types.h"
 #include "data/ui/Types.h"
 #include "data/world/Types.h"
+#include "net/fleet/Fleet.h"
 #include "net/sessions/NetworkSetup.h"
 
 namespace Drovix {
@@ -30,6 +31,7 @@ const TypeTable& TypesOfProgram() {
               AddBackendTypes, AddUITypes, AddTelemetryTypes})
             add(AllTypes());
         Networking::AddNetworkReleases(AllTypes());
+        AllTypes().OnLeaving<Networking::Infra::FleetSdk>(Networking::Infra::ReleaseSdk);
         AddViews();
         return AllTypes();
     }();

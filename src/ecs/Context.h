@@ -55,6 +55,10 @@ public:
     /// All living entities, in order of creation.
     std::vector<Entity*> Entities() const;
     size_t Count() const { return m_living; }
+    size_t ReusableCount() const { return m_free.size(); }
+    size_t RetainedCount() const {
+        return m_entities.size() - m_living - m_free.size();
+    }  ///< destroyed, but still held
 
     /// The one live group for this matcher.
     Group& GetGroup(const Matcher& p_matcher);

@@ -24,6 +24,12 @@ public:
         curl_easy_setopt(m_request.get(), CURLOPT_NOSIGNAL, 1L);
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEFUNCTION, &Receive);
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEDATA, this);
+        if (!p_request.Method.empty()) {
+            curl_easy_setopt(m_request.get(), CURLOPT_CUSTOMREQUEST, p_request.Method.c_str());
+            curl_easy_setopt(m_request.get(), CURLOPT_POSTFIELDSIZE, static_cast<long>(p_request.Body.size()));
+            curl_easy_setopt(m_request.get(), CURLOPT_COPYPOSTFIELDS, p_request.Body.data());
+        }
+        curl_easy_setopt(m_request.get(), CURLOPT_NOPROXY, "127.0.0.1,localhost");
         curl_multi_add_handle(m_loop.get(), m_request.get());
     }
     ~Transfer() { curl_multi_remove_handle(m_loop.get(), m_request.get()); }

@@ -15,6 +15,8 @@ struct RequestHelper {
     int32_t Timeout = 20'000;     ///< of one attempt, in milliseconds
     int32_t Retries = 0;          ///< further attempts after the first
     float RetrySecondsDelay = 0;  ///< before each further attempt
+    std::string Method{};         ///< empty: GET
+    std::string Body{};           ///< sent with any other method
 };
 
 namespace HttpClient {

@@ -51,6 +51,8 @@ public:
     bool IsInSharedState;
     const TypeInfo& Info;
 
+    ComponentPool& Pool() const { return m_actions.Instance.Pool; }
+
     /// As its initialisers say.
     AnyComponent New() const { return m_actions.Make(false); }
     /// What a decoder starts from: nearly always all zero.

@@ -25,9 +25,10 @@ struct NetworkConfigComponent {
     bool DebugStats = false;
     AssetReference HttpServerPrefab;
     Times::Duration SharedStateInterval;
+    uint16_t MaxConnectionsPerAddress = 32;  ///< a school or a mobile network hides many players behind one
 };
 FIELDS(NetworkConfigComponent, World, WorldInstance, MinPredictionAmount, MaxPredictionAmount, PaddingPredictionAmount,
        SnapshotFrequency, PingFrequency, RttBufferSize, RttPercentile, PacketDuplication, MaxSnapshotsAgeRetained,
-       FullSnapshotRepetitionDelay, DebugStats, HttpServerPrefab, SharedStateInterval)
+       FullSnapshotRepetitionDelay, DebugStats, HttpServerPrefab, SharedStateInterval, MaxConnectionsPerAddress)
 
 }

@@ -18,7 +18,11 @@ static std::shared_ptr<NetworkSetup> SetupOfProcess() {
     setup->Port = CLIOptions::Port();
     setup->PortRelay = CLIOptions::PortRelay();
     setup->IsBot = CLIOptions::IsBot();
-    setup->MakeProvider = [] { return std::make_unique<Udp::UdpNetworkProvider>(CLIOptions::RelayHosts()); };
+    setup->MakeProvider = [] {
+        const auto* config = Configs::RuntimeConfigCollection::Get<NetworkConfigComponent>();
+        return std::make_unique<Udp::UdpNetworkProvider>(
+            CLIOptions::RelayHosts(), config ? config->MaxConnectionsPerAddress : Udp::AddressLimit::DEFAULT);
+    };
     setup->Now = Engine::SecondsSinceStart;
     return setup;
 }

@@ -32,26 +32,35 @@ std::optional<Packet> FragmentedPacketsList::AddFragment(PacketFragment p_fragme
     const uint16_t count = p_fragment.Count();
     if (p_fragment.Index() >= count || count > m_maxFragments) return std::nullopt;
 
-    auto partial = m_fragmentsForPacketId.find(id);
-    if (partial == m_fragmentsForPacketId.end()) {
-        MakeRoom(p_now);
-        partial = m_fragmentsForPacketId.emplace(id, PartialPacket{FragmentsList(count), p_now}).first;
-    }
+    auto partial = m_fragmentsForPacketId.try_emplace(id, PartialPacket{FragmentsList(0), p_now}).first;
+    if (partial->second.Fragments.Stored() == 0) partial->second.Fragments = FragmentsList(count);
     FragmentsList& fragments = partial->second.Fragments;
     if (!fragments.Add(std::move(p_fragment))) return std::nullopt;
     partial->second.LastPieceTime = p_now;
-    if (!fragments.IsComplete()) return std::nullopt;
+    if (!fragments.IsComplete()) {
+        ForgetOld(p_now);
+        MakeRoom();
+        return std::nullopt;
+    }
     std::optional<Packet> packet = fragments.GetPacket();
     m_fragmentsForPacketId.erase(partial);
     return packet;
 }
 
-void FragmentedPacketsList::MakeRoom(double p_now) {
+void FragmentedPacketsList::ForgetOld(double p_now) {
     std::erase_if(m_fragmentsForPacketId,
                   [&](const auto& p_partial) { return p_now - p_partial.second.LastPieceTime > MAX_WAITING_SECONDS; });
-    if (m_fragmentsForPacketId.size() < MAX_PARTIAL_PACKETS) return;
-    m_fragmentsForPacketId.erase(std::ranges::min_element(
-        m_fragmentsForPacketId, {}, [](const auto& p_partial) { return p_partial.second.LastPieceTime; }));
+}
+
+void FragmentedPacketsList::MakeRoom() {
+    size_t pieces = 0;
+    for (const auto& [id, partial] : m_fragmentsForPacketId) pieces += partial.Fragments.Stored();
+    while (m_fragmentsForPacketId.size() > MAX_PARTIAL_PACKETS || pieces > 2u * m_maxFragments) {
+        const auto oldest = std::ranges::min_element(
+            m_fragmentsForPacketId, {}, [](const auto& p_partial) { return p_partial.second.LastPieceTime; });
+        pieces -= oldest->second.Fragments.Stored();
+        m_fragmentsForPacketId.erase(oldest);
+    }
 }
 
 }

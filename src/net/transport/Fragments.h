@@ -16,6 +16,7 @@ public:
 
     /// False when it doesn't fit. A repeated one takes the place of the first.
     bool Add(PacketFragment p_fragment);
+    size_t Stored() const { return m_stored; }
     bool IsComplete() const { return m_stored == m_fragments.size(); }
     /// The datagram as it was before it was split. None when it has no bytes.
     std::optional<Packet> GetPacket() const;
@@ -34,10 +35,12 @@ public:
     static constexpr size_t MAX_PARTIAL_PACKETS = 32;
     static constexpr double MAX_WAITING_SECONDS = 10.0;
 
+    /// Of one datagram. All together may have twice as many pieces.
     explicit FragmentedPacketsList(uint16_t p_maxFragments) : m_maxFragments(p_maxFragments) {}
 
     /// The whole datagram when this was its last missing piece.
     std::optional<Packet> AddFragment(PacketFragment p_fragment, double p_now);
+    void ForgetOld(double p_now);
     size_t Count() const { return m_fragmentsForPacketId.size(); }
 
 private:
@@ -46,7 +49,7 @@ private:
         double LastPieceTime;
     };
 
-    void MakeRoom(double p_now);
+    void MakeRoom();
 
     uint16_t m_maxFragments;
     std::unordered_map<uint32_t, PartialPacket> m_fragmentsForPacketId;

@@ -97,6 +97,11 @@ void NetworkManager::Update() {
     // A relay that loses its server gives up all its managers, from inside the event.
     const std::shared_ptr<NetworkManager> thisOne = weak_from_this().lock();
     if (HasWaitedTooLong()) SetClientConnectionError(EDisconnectReason::Timeout);
+    if (const double now = m_clock(); now >= m_nextFragmentsCheck) {
+        m_nextFragmentsCheck = now + 1;
+        const std::shared_lock lock(m_peersLock);
+        for (const auto& [id, peer] : m_peers) peer->ForgetOldFragments();
+    }
     m_provider->Update();
     for (const auto& plugin : m_plugins) plugin->Update();
 }

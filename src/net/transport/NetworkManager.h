@@ -93,6 +93,7 @@ private:
     std::optional<ClientConnectionError> m_clientConnectionError;
     std::vector<std::shared_ptr<Plugin>> m_plugins;
     std::optional<double> m_startTime;  ///< none while it doesn't run
+    double m_nextFragmentsCheck = 0;
     std::shared_ptr<NetworkStatsCounters> m_statistics;
 
     mutable std::shared_mutex m_peersLock;

@@ -62,7 +62,13 @@ std::optional<Packet> Peer::MessageReceived(Packet p_packet) {
     if (p_packet.Tag() != static_cast<uint8_t>(InternalTag::Fragment)) return p_packet;
     std::optional<PacketFragment> fragment = std::move(p_packet).AsFragment();
     if (!fragment) return std::nullopt;
+    const std::lock_guard lock(m_fragmentsLock);
     return m_fragmentedPacketsList.AddFragment(std::move(*fragment), Engine::SecondsSinceStart());
+}
+
+void Peer::ForgetOldFragments() {
+    const std::lock_guard lock(m_fragmentsLock);
+    m_fragmentedPacketsList.ForgetOld(Engine::SecondsSinceStart());
 }
 
 }

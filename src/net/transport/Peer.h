@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <optional>
 
 #include "net/transport/Fragments.h"
@@ -42,6 +43,8 @@ public:
     void Send(PacketMode p_mode, const Packet& p_packet);
     /// Takes a datagram from the transport. The whole one: itself, or what it completes. The transport's thread only.
     std::optional<Packet> MessageReceived(Packet p_packet);
+    /// Gives up datagrams whose pieces have stopped coming. Any thread.
+    void ForgetOldFragments();
 
 private:
     void SendPiece(PacketMode p_mode, const Packet& p_packet);
@@ -50,7 +53,8 @@ private:
     std::shared_ptr<IPeer> m_peerImplementation;
     std::shared_ptr<NetworkStatsCounters> m_statistics;
     std::atomic<uint32_t> m_packetIdToSend = 0;  ///< the last one used
-    FragmentedPacketsList m_fragmentedPacketsList;
+    std::mutex m_fragmentsLock;
+    FragmentedPacketsList m_fragmentedPacketsList;  // guarded
 };
 
 }

@@ -13,6 +13,8 @@ namespace Drovix::Networking {
 using Endpoint = sockaddr_in;
 
 constexpr uint32_t LOOPBACK = INADDR_LOOPBACK;
+/// Bridged callers come from here, so that the game can tell them from the processes of this machine.
+constexpr uint32_t BRIDGE_ADDRESS = LOOPBACK + 1;
 
 Endpoint MakeEndpoint(uint32_t p_address, uint16_t p_port);
 std::string ToString(const Endpoint& p_endpoint);  ///< "127.0.0.1:7000"

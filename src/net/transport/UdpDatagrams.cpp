@@ -3,7 +3,9 @@
 #include <enet/enet.h>
 
 #include <cstddef>
+#include <cstring>
 
+#include "net/transport/AddressProof.h"
 #include "net/transport/BytesBuffer.h"
 
 namespace Drovix::Networking::Udp {
@@ -27,13 +29,15 @@ std::optional<uint16_t> ReadSender(std::span<const uint8_t> p_datagram) {
     return sender == ENET_PROTOCOL_MAXIMUM_PEER_ID ? std::nullopt : std::optional(sender);
 }
 
-std::optional<EClientType> ReadConnectRequest(std::span<const uint8_t> p_datagram) {
+std::optional<ConnectRequest> ReadConnectRequest(std::span<const uint8_t> p_datagram) {
     const std::span<const uint8_t> command = CommandsOf(p_datagram);
     if (command.size() < sizeof(ENetProtocolConnect)) return std::nullopt;
     if ((command[0] & ENET_PROTOCOL_COMMAND_MASK) != ENET_PROTOCOL_COMMAND_CONNECT) return std::nullopt;
-    const uint32_t type = ReadUint(command.subspan(offsetof(ENetProtocolConnect, data)));
-    if (type > static_cast<uint32_t>(EClientType::Server)) return std::nullopt;
-    return static_cast<EClientType>(type);
+    const uint32_t data = ReadUint(command.subspan(offsetof(ENetProtocolConnect, data)));
+    ConnectRequest request{TypeIn(data), data, 0};
+    if (request.Type > EClientType::Server) return std::nullopt;
+    std::memcpy(&request.ConnectId, &command[offsetof(ENetProtocolConnect, connectID)], sizeof request.ConnectId);
+    return request;
 }
 
 bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {

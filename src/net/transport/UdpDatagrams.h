@@ -11,8 +11,13 @@ namespace Drovix::Networking::Udp {
 /// The sender's number in our table of connections. None for one that has no connection yet.
 std::optional<uint16_t> ReadSender(std::span<const uint8_t> p_datagram);
 
-/// The client type that the datagram asks to connect as. None for anything that is no proper request.
-std::optional<EClientType> ReadConnectRequest(std::span<const uint8_t> p_datagram);
+struct ConnectRequest {
+    EClientType Type;
+    uint32_t Data;       ///< with the cookie
+    uint32_t ConnectId;  ///< the caller's own, as it stands there
+};
+/// None for anything that is no proper request.
+std::optional<ConnectRequest> ReadConnectRequest(std::span<const uint8_t> p_datagram);
 
 /// Whether a connection's datagram is what a program of ours sends. `p_lastMessage` is the number of the last reliable
 /// message that was handed over. Messages far ahead of it would have to wait in a list that the library searches from

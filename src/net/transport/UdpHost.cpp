@@ -11,6 +11,7 @@
 #include <system_error>
 #include <utility>
 
+#include "engine/Clock.h"
 #include "net/transport/UdpDatagrams.h"
 
 namespace Drovix::Networking::Udp {
@@ -82,20 +83,27 @@ UdpHost::UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiv
     m_host->intercept = Intercept;
 }
 
-UdpHost::UdpHost(uint16_t p_port, Admission p_admission, Receiver p_receiver)
+UdpHost::UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver)
     : UdpHost(std::optional<uint16_t>(p_port), MAX_CONNECTIONS, std::move(p_receiver)) {
     m_admission = std::move(p_admission);
+    m_limit.emplace(p_maxPerAddress);
     m_thread = std::thread([this] { Run(); });
 }
 
 UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver)
     : UdpHost(std::nullopt, 1, std::move(p_receiver)) {
-    m_admission = [](EClientType, const Endpoint&) { return false; };
     KeepLibraryClock();
-    const ENetAddress address = {p_server.sin_addr.s_addr, PortOf(p_server)};
-    ENetPeer* const peer = enet_host_connect(m_host.get(), &address, 1, static_cast<uint32_t>(p_clientType));
-    ConnectionOf(*peer).Peer = MakePeer(*peer, EClientType::Server);
+    m_server = {p_server.sin_addr.s_addr, PortOf(p_server)};
+    m_clientType = p_clientType;
+    Call();
+    m_connections[0].Peer = MakePeer(m_host->peers[0], EClientType::Server);
     m_thread = std::thread([this] { Run(); });
+}
+
+void UdpHost::Call() {
+    enet_peer_reset(&m_host->peers[0]);
+    enet_host_connect(m_host.get(), &m_server, 1, RequestData(m_clientType, m_cookie));
+    m_hasMoreToServe = true;
 }
 
 void UdpHost::Stop() {
@@ -124,6 +132,7 @@ void UdpHost::Run() {
         KeepLibraryClock();
         CarryOutRequests();
         Serve();
+        if (std::exchange(m_hasNewCookie, false) && m_host->peers[0].state == ENET_PEER_STATE_CONNECTING) Call();
         KeepResending();
         CountBytes();
     }
@@ -194,7 +203,7 @@ void UdpHost::KeepResending() {
 void UdpHost::Handle(ENetEvent& p_event) {
     switch (p_event.type) {
         case ENET_EVENT_TYPE_CONNECT:
-            Connected(*p_event.peer, static_cast<EClientType>(p_event.data));
+            Connected(*p_event.peer, TypeIn(p_event.data));
             break;
         case ENET_EVENT_TYPE_DISCONNECT:
             Disconnected(*p_event.peer, p_event.data != 0);
@@ -277,15 +286,40 @@ int UdpHost::Intercept(ENetHost* p_host, ENetEvent*) {
     return t_host->IsWelcome(datagram, EndpointOf(p_host->receivedAddress)) ? PASSED_ON : TAKEN;
 }
 
-bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) const {
+bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) {
     if (const std::optional<uint16_t> slot = ReadSender(p_datagram)) {
         if (*slot >= m_host->peerCount) return false;
         const ENetPeer& peer = m_host->peers[*slot];
         // Without channels it is ending, and the library takes nothing but its acknowledgement.
         return !peer.channels || IsAcceptable(p_datagram, peer.channels[0].incomingReliableSequenceNumber);
     }
-    const std::optional<EClientType> type = ReadConnectRequest(p_datagram);
-    return type && m_admission(*type, p_from);
+    if (m_admission) return MayConnect(p_datagram, p_from);
+    const std::optional<Challenge> challenge = Challenge::Read(p_datagram);
+    if (challenge && challenge->ConnectId == m_host->peers[0].connectID) {
+        m_cookie = challenge->Cookie;
+        m_hasNewCookie = true;
+    }
+    return false;
+}
+
+bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from) {
+    const std::optional<ConnectRequest> request = ReadConnectRequest(p_request);
+    if (!request || !m_admission(request->Type, p_from)) return false;
+    const double now = Engine::SecondsSinceStart();
+    if (!m_cookies.AreOf(request->Data, p_from, now)) {
+        auto bytes = Challenge{request->ConnectId, m_cookies.For(p_from, now)}.Bytes();
+        const ENetBuffer buffer{.data = bytes.data(), .dataLength = bytes.size()};
+        enet_socket_send(m_host->socket, &m_host->receivedAddress, &buffer, 1);
+        return false;
+    }
+    size_t ofAddress = 0;
+    for (const ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {
+        if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.address.host != p_from.sin_addr.s_addr) continue;
+        // One cookie, one slot. The library repeats its answer by itself when that was lost.
+        if (peer.address.port == PortOf(p_from)) return false;
+        ++ofAddress;
+    }
+    return m_limit->AllowsAnother(p_from, ofAddress);
 }
 
 std::shared_ptr<UdpPeer> UdpHost::MakePeer(const ENetPeer& p_peer, EClientType p_type) {

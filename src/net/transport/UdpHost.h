@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "net/transport/AddressProof.h"
 #include "net/transport/UdpPeer.h"
 
 namespace Drovix::Networking::Udp {
@@ -35,7 +36,7 @@ public:
     using Receiver = std::function<void(UdpPeer& p_peer, Packet p_packet)>;
 
     /// Listens. Throws std::system_error when the port is taken.
-    UdpHost(uint16_t p_port, Admission p_admission, Receiver p_receiver);
+    UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver);
     /// Connects as the given type. The other side is a server.
     UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver);
     ~UdpHost() { Stop(); }
@@ -83,7 +84,9 @@ private:
     void CountBytes();
     void SayGoodbye();
     /// Every received datagram, before the library looks at it.
-    bool IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) const;
+    bool IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from);
+    bool MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from);
+    void Call();
     static int Intercept(ENetHost* p_host, ENetEvent* p_event);
 
     std::shared_ptr<UdpPeer> MakePeer(const ENetPeer& p_peer, EClientType p_type);
@@ -94,7 +97,16 @@ private:
     /// What the library holds of the packets sent through each of its slots. Before the host, whose end still counts.
     std::vector<size_t> m_undeliveredBytes;
     std::unique_ptr<ENetHost, HostDeleter> m_host;
+    // Of a listener.
     Admission m_admission;
+    const Cookies m_cookies;
+    std::optional<AddressLimit> m_limit;
+    // Of a caller.
+    ENetAddress m_server{};
+    EClientType m_clientType = EClientType::Unknown;
+    uint32_t m_cookie = 0;
+    bool m_hasNewCookie = false;
+
     Receiver m_receiver;
     std::shared_ptr<TransportRequests> m_requests = std::make_shared<TransportRequests>();
     std::vector<TransportRequests::Request> m_takenRequests;

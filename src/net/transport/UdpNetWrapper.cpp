@@ -4,6 +4,7 @@
 #include <poll.h>
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <string>
 #include <system_error>
@@ -16,13 +17,12 @@ namespace Drovix::Networking::Udp {
 
 namespace {
 
-/// Bridged callers come from here, so that the game can tell them from the processes of this machine.
-constexpr uint32_t BRIDGE_ADDRESS = LOOPBACK + 1;
 constexpr int BACKLOG = 1000;
 /// Each takes two of the process's file handles.
 constexpr size_t MAX_CLIENTS = 256;
 /// The UDP library is never silent for so long, so the caller is gone or never was one.
 constexpr double MAX_SILENT_SECONDS = 15;
+constexpr double HANDSHAKE_SECONDS = 5;
 constexpr double ACCEPT_PAUSE_SECONDS = 1;
 /// Of one connection, before the next one has its turn.
 constexpr int READS_IN_A_ROW = 32;
@@ -46,7 +46,8 @@ bool IsOnlyBusy(const char* p_what) {
 
 }
 
-UdpNetWrapper::UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort) : m_target(MakeEndpoint(LOOPBACK, p_udpPort)) {
+UdpNetWrapper::UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress)
+    : m_target(MakeEndpoint(LOOPBACK, p_udpPort)), m_limit(p_maxPerAddress) {
     m_listener = OpenSocket(SOCK_STREAM);
     // Connections of a server that has just ended would keep its port busy for a minute.
     SetOption(m_listener, SOL_SOCKET, SO_REUSEADDR);
@@ -103,10 +104,14 @@ void UdpNetWrapper::Wait(std::vector<pollfd>& p_handles) {
 
 void UdpNetWrapper::Accept() {
     try {
-        Socket tcp(accept4(m_listener.Handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
+        Endpoint caller{};
+        socklen_t size = sizeof(caller);
+        Socket tcp(
+            accept4(m_listener.Handle(), reinterpret_cast<sockaddr*>(&caller), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!tcp && (errno == EAGAIN || errno == EINTR || errno == ECONNABORTED)) return;
         if (!tcp) throw std::system_error(errno, std::generic_category(), "No connection taken");
-        m_clients.push_back(MakeBridgeFor(std::move(tcp)));
+        if (m_limit.AllowsAnother(caller, std::ranges::count(m_clients, AddressOf(caller), &ClientData::Address)))
+            m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
     } catch (const std::system_error& error) {
         // Mostly a passing shortage of file handles.
         JDebug::LogError(std::string("TCP bridge: ") + error.what());
@@ -114,14 +119,15 @@ void UdpNetWrapper::Accept() {
     }
 }
 
-UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp) const {
-    ClientData client{.Tcp = std::move(p_tcp), .Udp = OpenSocket(SOCK_DGRAM), .IsStarted = true};
+UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_address) const {
+    ClientData client{.Tcp = std::move(p_tcp), .Udp = OpenSocket(SOCK_DGRAM), .IsStarted = true, .Address = p_address};
     SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
     Bind(client.Udp, MakeEndpoint(BRIDGE_ADDRESS, 0));
     // Connected, so that nobody but the game can put datagrams into the player's stream.
     if (connect(client.Udp.Handle(), Raw(m_target), sizeof(m_target)) != 0)
         throw std::system_error(errno, std::generic_category(), "No way to " + ToString(m_target));
     client.LastTcpBytes = Engine::SecondsSinceStart();
+    client.Deadline = client.LastTcpBytes + HANDSHAKE_SECONDS;
     return client;
 }
 
@@ -130,7 +136,8 @@ bool UdpNetWrapper::Serve(ClientData& p_client, const pollfd& p_tcp, const pollf
     if ((p_tcp.revents & ~POLLOUT) && !ReadTcp(p_client)) return false;
     if (p_udp.revents && !ReadUdp(p_client)) return false;
     const bool isCaller = !m_listener;
-    return isCaller || Engine::SecondsSinceStart() - p_client.LastTcpBytes < MAX_SILENT_SECONDS;
+    return isCaller ||
+           Engine::SecondsSinceStart() < std::min(p_client.Deadline, p_client.LastTcpBytes + MAX_SILENT_SECONDS);
 }
 
 bool UdpNetWrapper::ReadTcp(ClientData& p_client) const {
@@ -161,6 +168,8 @@ bool UdpNetWrapper::ReadUdp(ClientData& p_client) const {
         if (count < 0) return errno == ECONNREFUSED || IsOnlyBusy("receiving from UDP");
         if (count == 0 || static_cast<size_t>(count) > room) continue;
         if (!p_client.IsStarted && !Start(p_client, sender)) return false;
+        if (!Challenge::Read(std::span(p_client.FromUdp).subspan(LENGTH_SIZE, count)))
+            p_client.Deadline = Engine::SecondsSinceStart() + MAX_SILENT_SECONDS;
         p_client.FromUdp[0] = static_cast<uint8_t>(count);
         p_client.FromUdp[1] = static_cast<uint8_t>(count >> 8);
         p_client.FrameSize = LENGTH_SIZE + count;

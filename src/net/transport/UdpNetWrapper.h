@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include "net/transport/AddressProof.h"
 #include "net/transport/FrameReader.h"
 #include "net/transport/Sockets.h"
 
@@ -19,7 +20,7 @@ namespace Drovix::Networking::Udp {
 class UdpNetWrapper {
 public:
     /// For a listener: takes callers on the TCP port and speaks for them to the UDP port of this machine.
-    UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort);
+    UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress = AddressLimit::DEFAULT);
     /// For a caller: what the UDP library sends to the local port goes to the server.
     UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server);
     ~UdpNetWrapper() { Close(); }
@@ -33,7 +34,9 @@ private:
         Socket Udp;
         /// A caller's bridge waits for the first datagram of the UDP library: that tells its port.
         bool IsStarted = false;
+        uint32_t Address = 0;
         double LastTcpBytes = 0;
+        double Deadline = 0;  ///< for the game to speak to it; a challenge doesn't count
         FrameReader FromTcp = {};
         std::array<uint8_t, 1500> FromUdp = {};  ///< room for the length, then the datagram
         size_t FrameSize = 0;                    ///< of the frame on its way to TCP
@@ -45,7 +48,7 @@ private:
     void Run();
     void Wait(std::vector<pollfd>& p_handles);
     void Accept();
-    ClientData MakeBridgeFor(Socket p_tcp) const;
+    ClientData MakeBridgeFor(Socket p_tcp, uint32_t p_address) const;
 
     // False when the connection is over.
     bool Serve(ClientData& p_client, const pollfd& p_tcp, const pollfd& p_udp) const;
@@ -57,6 +60,7 @@ private:
     Socket m_listener;
     Endpoint m_target{};  ///< a listener's UDP port, or a caller's server
     std::list<ClientData> m_clients;
+    AddressLimit m_limit{0};
     double m_nextAccept = 0;
     WakeSignal m_stop;
     std::thread m_thread;

@@ -54,10 +54,10 @@ void UdpNetworkProvider::StartServer(int32_t p_port, EClientType p_clientType, E
     const uint16_t port = CheckedPort(p_port);
     std::unique_ptr<UdpNetWrapper> bridge;
     if (p_protocol == EProtocol::Any) {
-        bridge = Open<UdpNetWrapper>(port, port);
+        bridge = Open<UdpNetWrapper>(port, port, m_maxPerAddress);
         JDebug::Log("Start tcp bridge (tcp:" + std::to_string(port) + " <> udp:" + std::to_string(port) + ")");
     }
-    m_host = Open<UdpHost>(port, MakeAdmission(), MakeReceiver());
+    m_host = Open<UdpHost>(port, MakeAdmission(), m_maxPerAddress, MakeReceiver());
     m_udpNetWrapper = std::move(bridge);
 }
 

@@ -19,7 +19,8 @@ public:
 
     /// A relay reads the whole game and speaks for players. So it may connect to a listening endpoint only from this
     /// machine and from these hosts, separated by commas.
-    explicit UdpNetworkProvider(Text p_relayHosts = {}) : m_relayHosts(std::move(p_relayHosts)) {}
+    explicit UdpNetworkProvider(Text p_relayHosts = {}, uint16_t p_maxPerAddress = AddressLimit::DEFAULT)
+        : m_relayHosts(std::move(p_relayHosts)), m_maxPerAddress(p_maxPerAddress) {}
 
     bool IsServer() const override { return m_isServer; }
     const std::string& Address() const override { return m_address; }
@@ -52,6 +53,7 @@ private:
     void OnPeerDisconnected(UdpPeer& p_peer, EDisconnectReason p_reason);
 
     Text m_relayHosts;
+    uint16_t m_maxPerAddress;
     INetworkReceiver* m_receiver = nullptr;
     bool m_isServer = false;
     std::string m_address;

@@ -99,6 +99,16 @@ TEST(FragmentedPacketsList, ForgetsWhatNeverCompletes) {
     EXPECT_EQ(list.Count(), 1u) << "those that waited for more than ten seconds are gone";
 }
 
+TEST(FragmentedPacketsList, HasABudgetAndForgetsByTheClock) {
+    FragmentedPacketsList list(64);
+    for (uint32_t id = 1; id <= 10; ++id)
+        for (uint8_t piece = 0; piece < 63; ++piece)
+            list.AddFragment(*MakeFragment(id, piece, 64, 'a').AsFragment(), id);
+    EXPECT_EQ(list.Count(), 2u);
+    list.ForgetOld(20.5);
+    EXPECT_EQ(list.Count(), 0u);
+}
+
 TEST(ThreadSafeCounter, BeginsAgainBehindTheMaximum) {
     UShortCounter counter(5, 7);
     for (const int expected : {6, 7, 5, 6}) EXPECT_EQ(counter.Increment(), expected);

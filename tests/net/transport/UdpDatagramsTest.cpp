@@ -13,7 +13,7 @@ TEST(ReadConnectRequest, FindsTheTypeOfTheCaller) {
     request[1] = 0xFF;
     request[4] = 0x82;  // connect, please acknowledge
     request[51] = 3;
-    EXPECT_EQ(ReadConnectRequest(request), EClientType::Relay);
+    EXPECT_EQ(ReadConnectRequest(request)->Type, EClientType::Relay);
     request[51] = 5;
     EXPECT_FALSE(ReadConnectRequest(request));
     request[51] = 1;

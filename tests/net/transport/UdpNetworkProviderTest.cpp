@@ -2,6 +2,7 @@
 
 #include <enet/enet.h>
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <sys/resource.h>
 
 #include <random>
@@ -18,7 +19,14 @@ public:
     Stranger(uint16_t p_port, EClientType p_type, uint32_t p_from = LOOPBACK) {
         const ENetAddress from = {htonl(p_from), 0}, target = {htonl(LOOPBACK), p_port};
         m_host = enet_host_create(&from, 1, 1, 0, 0);
-        Connection = enet_host_connect(m_host, &target, 1, static_cast<uint32_t>(p_type));
+        Connection = enet_host_connect(m_host, &target, 1, Udp::RequestData(p_type, 0));
+        enet_host_flush(m_host);
+        pollfd socket{m_host->socket, POLLIN, 0};
+        uint8_t answer[12] = {};
+        if (poll(&socket, 1, 2000) > 0) recv(m_host->socket, answer, sizeof answer, 0);
+        enet_peer_reset(Connection);
+        const uint32_t cookie = Udp::Challenge::Read(answer).value_or(Udp::Challenge()).Cookie;
+        Connection = enet_host_connect(m_host, &target, 1, Udp::RequestData(p_type, cookie));
     }
     ~Stranger() { enet_host_destroy(m_host); }
 

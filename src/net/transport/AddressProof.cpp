@@ -1,0 +1,64 @@
+#include "net/transport/AddressProof.h"
+
+#include <sodium.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <stdexcept>
+
+#include "core/base/JDebug.h"
+#include "engine/Clock.h"
+#include "net/transport/BytesBuffer.h"
+
+namespace Drovix::Networking::Udp {
+
+static constexpr double COOKIE_SECONDS = 10;
+/// To the library: from nobody, and no command that it knows.
+static constexpr std::array<uint8_t, 4> CHALLENGE_START = {0x0F, 0xFF, 0, 0};
+
+std::array<uint8_t, 12> Challenge::Bytes() const {
+    std::array<uint8_t, 12> bytes;
+    const uint32_t cookie = htonl(Cookie);
+    std::ranges::copy(CHALLENGE_START, bytes.begin());
+    std::memcpy(&bytes[4], &ConnectId, 4);
+    std::memcpy(&bytes[8], &cookie, 4);
+    return bytes;
+}
+
+std::optional<Challenge> Challenge::Read(std::span<const uint8_t> p_datagram) {
+    if (p_datagram.size() != 12 || !std::ranges::equal(p_datagram.first(4), CHALLENGE_START)) return std::nullopt;
+    Challenge challenge{.Cookie = ReadUint(p_datagram.subspan(8))};
+    std::memcpy(&challenge.ConnectId, &p_datagram[4], 4);
+    return challenge;
+}
+
+Cookies::Cookies() {
+    if (sodium_init() < 0) throw std::runtime_error("This machine has no source of chance");
+    randombytes_buf(m_secret.data(), m_secret.size());
+}
+
+uint32_t Cookies::For(const Endpoint& p_caller, double p_now) const {
+    const int64_t signedPart[] = {AddressOf(p_caller), PortOf(p_caller), std::llround(p_now / COOKIE_SECONDS)};
+    uint8_t hash[crypto_shorthash_BYTES];
+    crypto_shorthash(hash, reinterpret_cast<const uint8_t*>(signedPart), sizeof signedPart, m_secret.data());
+    return std::max(1u, ReadUint(hash) >> TYPE_BITS);
+}
+
+bool Cookies::AreOf(uint32_t p_requestData, const Endpoint& p_caller, double p_now) const {
+    const uint32_t cookie = p_requestData >> TYPE_BITS;
+    return cookie == For(p_caller, p_now) || cookie == For(p_caller, p_now - COOKIE_SECONDS);
+}
+
+bool AddressLimit::AllowsAnother(const Endpoint& p_caller, size_t p_present) {
+    // The bridge has counted its callers by their own addresses.
+    if (p_present < m_most || AddressOf(p_caller) == LOOPBACK || AddressOf(p_caller) == BRIDGE_ADDRESS) return true;
+    if (const double now = Engine::SecondsSinceStart(); now >= m_nextLine) {
+        m_nextLine = now + 1;
+        JDebug::LogWarning("Refused " + ToString(p_caller) + ": its address has " + std::to_string(p_present) +
+                           " connections (MaxConnectionsPerAddress)");
+    }
+    return false;
+}
+
+}

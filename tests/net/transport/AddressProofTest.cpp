@@ -1,0 +1,103 @@
+#include "net/transport/AddressProof.h"
+
+#include <gtest/gtest.h>
+#include <poll.h>
+
+#include "engine/Log.h"
+#include "tests/net/transport/TestEndpoint.h"
+
+namespace Drovix::Networking::Udp {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+constexpr uint32_t ELSEWHERE = LOOPBACK + 8;
+
+/// Writes its requests by hand.
+class Attacker {
+public:
+    Attacker(uint16_t p_port, int p_type = SOCK_DGRAM) : m_socket(OpenSocket(p_type)) {
+        Bind(m_socket, MakeEndpoint(ELSEWHERE, 0));
+        const Endpoint target = MakeEndpoint(LOOPBACK, p_port);
+        (void)connect(m_socket.Handle(), reinterpret_cast<const sockaddr*>(&target), sizeof target);
+    }
+
+    /// Gives the answer, if one comes in time.
+    std::optional<Bytes> Request(uint32_t p_cookie, int p_patienceMs = 5000) {
+        ENetProtocolConnect command{{0x82, 0xFF, htons(1)}};
+        command.mtu = htonl(1200);
+        command.channelCount = htonl(1);
+        command.connectID = ++m_requests;
+        command.data = htonl(RequestData(EClientType::Client, p_cookie));
+        Bytes datagram = {0x8F, 0xFF, 0, 0};
+        datagram.resize(4 + sizeof command);
+        std::memcpy(&datagram[4], &command, sizeof command);
+        send(m_socket.Handle(), datagram.data(), datagram.size(), 0);
+        return Receive(p_patienceMs);
+    }
+    uint32_t GetCookie() { return Challenge::Read(Request(0).value()).value().Cookie; }
+
+    /// Empty at the end of a stream.
+    std::optional<Bytes> Receive(int p_patienceMs) {
+        pollfd handle{m_socket.Handle(), POLLIN, 0};
+        if (poll(&handle, 1, p_patienceMs) <= 0) return std::nullopt;
+        Bytes bytes(2000);
+        bytes.resize(std::max<ssize_t>(0, recv(m_socket.Handle(), bytes.data(), bytes.size(), 0)));
+        return bytes;
+    }
+    void Drip() { send(m_socket.Handle(), "\0\0", 2, MSG_NOSIGNAL); }
+
+private:
+    Socket m_socket;
+    uint32_t m_requests = 0;
+};
+
+TEST(AddressProof, AFloodOfRequestsTakesNoSlotAndGetsFewerBytesThanItSent) {
+    const Engine::LogCapture log;
+    TestEndpoint server, player;
+    const uint16_t port = server.Listen();
+    Attacker attacker(port), accomplice(port);
+    const uint32_t ofAnother = accomplice.GetCookie();
+    for (size_t i = 0; i < UdpHost::MAX_CONNECTIONS; ++i)
+        ASSERT_TRUE(Challenge::Read(attacker.Request(ofAnother).value()));
+    player.Call(port);
+    EXPECT_TRUE(Until({&server, &player}, [&] { return server.Plugin->Peers.size() == 1; }));
+}
+
+TEST(AddressProof, AnAddressGetsOnlyItsShareOfSlots) {
+    const Engine::LogCapture log;
+    TestEndpoint server;
+    const uint16_t port = server.Listen();
+    std::vector<Attacker> sockets;
+    for (size_t i = 0; i < AddressLimit::DEFAULT; ++i) {
+        Attacker& attacker = sockets.emplace_back(port);
+        const uint32_t cookie = attacker.GetCookie();
+        ASSERT_FALSE(Challenge::Read(attacker.Request(cookie).value())) << "accepted";
+        attacker.Request(cookie, 0);  // takes no second slot, or the last ones here would get none
+    }
+    Attacker last(port);
+    EXPECT_FALSE(last.Request(last.GetCookie(), 300));
+    EXPECT_TRUE(Until({}, [&] { return log.Contains("its address has 32 connections"); }));
+}
+
+TEST(AddressProof, CookiesGrowOld) {
+    const Cookies cookies;
+    const Endpoint caller = MakeEndpoint(ELSEWHERE, 7);
+    const uint32_t data = RequestData(EClientType::Relay, cookies.For(caller, 100));
+    EXPECT_TRUE(cookies.AreOf(data, caller, 109));
+    EXPECT_FALSE(cookies.AreOf(data, caller, 121));
+    EXPECT_FALSE(Cookies().AreOf(data, caller, 100)) << "another listener";
+}
+
+TEST(AddressProof, TheBridgeClosesWhatIsTooManyOrNeverBecomesAConnection) {
+    const Engine::LogCapture log;
+    const uint16_t port = TestEndpoint::FreePort();
+    const UdpNetWrapper bridge(port, port, 1);
+    Attacker slow(port, SOCK_STREAM);
+    EXPECT_FALSE(slow.Receive(200));
+    EXPECT_EQ(Attacker(port, SOCK_STREAM).Receive(3000), Bytes());
+    EXPECT_TRUE(Until(
+        {}, [&] { return slow.Drip(), slow.Receive(200) == Bytes(); }, 12));
+}
+
+}
+}
