@@ -52,6 +52,7 @@ inline constexpr auto CALLS = [] {
         {"auth.v1.OAuthConnection", "Link", Unary, Regional, Bearer},
         {"auth.v1.Authentication", "RefreshAuthToken", Unary, Regional, Bearer},
         {"auth.v1.Authentication", "RefreshServerToken", Unary, Regional, Bearer},
+        {"auth.v1.Authentication", "CheckAuthTokenSignature", Unary, Regional, Bearer},
         {"oauth.OAuth", "Listen", Stream, Regional, InMessage},
         {"user.Discord", "WhoAmI", Unary, Regional, Bearer},
         {"user.v1.Users", "Get", Unary, Regional, Bearer},

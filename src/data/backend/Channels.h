@@ -9,11 +9,9 @@
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
-namespace grpc {
-class Channel;
-}
-
 namespace Drovix::DB {
+
+class Connection;
 
 struct BackendEndpoint {
     Text Name;  ///< of the region; none for an endpoint given on the command line
@@ -31,9 +29,14 @@ struct BackendConfigComponent {
     Times::Duration RefreshWorldOpenDelay;
     Times::Duration BackupDelay;
     Times::Duration BannedUsersDelay;
+    Text BotAccountDomain;  ///< of the e-mail addresses of test bots
+    Text PicturesAddress;   ///< where online pictures are fetched from; none: they keep their placeholders
+    int32_t MinNameCharacters = 0;
+    int32_t MaxNameCharacters = 0;
 };
 FIELDS(BackendConfigComponent, GlobalEnpoint, RegionEnpoints, ClientRefreshTokenDelay, ServerRefreshTokenDelay,
-       RefreshWorldOpenDelay, BackupDelay, BannedUsersDelay)
+       RefreshWorldOpenDelay, BackupDelay, BannedUsersDelay, BotAccountDomain, PicturesAddress, MinNameCharacters,
+       MaxNameCharacters)
 
 struct OrvatConfigComponent {
     Times::Duration ReadManyDelay;  ///< between two batches of users and avatars
@@ -43,14 +46,15 @@ FIELDS(OrvatConfigComponent, ReadManyDelay)
 /// One entity per type. It also carries the clients of the services that are reached there.
 struct GrpcChannel {
     EBackendEnpointType Type = EBackendEnpointType::Global;
-    std::shared_ptr<grpc::Channel> Channel;
+    std::shared_ptr<Connection> Channel;
 };
 FIELDS(GrpcChannel, Type, Channel)
 
 /// The bearer token of this role. Never log it.
 struct AuthToken {
     Text Token;
+    Text Signature;  ///< proves to a game server who this client is, without giving it the token
 };
-FIELDS(AuthToken, Token)
+FIELDS(AuthToken, Token, Signature)
 
 }

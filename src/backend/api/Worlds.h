@@ -1,0 +1,93 @@
+// The backend's methods for worlds: who plays where, and what the servers of one world share.
+#pragma once
+#include <map>
+#include <vector>
+
+#include "backend/calls/Method.h"
+
+namespace Drovix::Api {
+
+struct WorldInstanceName {
+    std::string WorldInstance;
+};
+FIELDS(WorldInstanceName, WorldInstance)
+
+struct RoutingResponse {
+    std::string Ip;
+    uint32_t Port = 0;
+};
+FIELDS(RoutingResponse, Ip, Port)
+
+namespace Routing {
+inline constexpr Method<RoutingClient, WorldInstanceName, RoutingResponse> GetServer{
+    CallTo("world.v1.Routing", "GetServer")};
+}
+
+struct WhitelistRequest {
+    std::string WorldInstance;
+    std::string Playground;  ///< the name of a server
+};
+FIELDS(WhitelistRequest, WorldInstance, Playground)
+
+struct Whitelist {
+    std::vector<std::string> UserIds;
+};
+FIELDS(Whitelist, UserIds)
+
+namespace Whitelists {
+inline constexpr Method<WhitelistsClient, WhitelistRequest, Whitelist> Watch{CallTo("world.v1.Whitelists", "Watch")};
+}
+
+struct PlayerRow {
+    std::string UserId;
+    std::string Faction;
+    std::string Team;
+};
+FIELDS(PlayerRow, UserId, Faction, Team)
+
+struct PlayerBatchUpdateRequest {
+    std::string WorldInstance;
+    std::vector<PlayerRow> SetPlayers;
+    std::vector<std::string> DeletePlayers;
+};
+FIELDS(PlayerBatchUpdateRequest, WorldInstance, SetPlayers, DeletePlayers)
+
+namespace Players {
+inline constexpr Method<PlayersClient, PlayerBatchUpdateRequest, Empty> BatchUpdate{
+    CallTo("world.v1.Players", "BatchUpdate")};
+}
+
+struct SharedStateRequest {
+    std::string WorldInstance;
+    uint32_t Categories = 0;  ///< 0: all
+};
+FIELDS(SharedStateRequest, WorldInstance, Categories)
+
+struct SharedStateResponse {
+    std::map<std::string, std::string> State;
+};
+FIELDS(SharedStateResponse, State)
+
+struct SharedStateUpdate {
+    uint32_t Category = 0;
+    std::map<std::string, std::string> UpdatedKeys;
+    std::vector<std::string> DeletedKeys;
+};
+FIELDS(SharedStateUpdate, Category, UpdatedKeys, DeletedKeys)
+
+struct SharedStateUpdateRequest {
+    std::string WorldInstance;
+    std::vector<SharedStateUpdate> Batches;
+};
+FIELDS(SharedStateUpdateRequest, WorldInstance, Batches)
+
+namespace SharedState {
+inline constexpr Method<SharedStateClient, SharedStateRequest, SharedStateResponse> GetAll{
+    CallTo("world.v1.SharedState", "GetAll")};
+inline constexpr Method<SharedStateClient, SharedStateRequest, SharedStateUpdate> Watch{
+    CallTo("world.v1.SharedState", "Watch")};
+inline constexpr Method<SharedStateClient, SharedStateUpdateRequest, Empty> BatchUpdate{
+    CallTo("world.v1.SharedState", "BatchUpdate")};
+}
+
+}

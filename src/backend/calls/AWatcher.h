@@ -1,0 +1,88 @@
+#pragma once
+#include "backend/calls/Backoff.h"
+#include "backend/calls/Call.h"
+#include "core/systems/DrovSystem.h"
+#include "engine/Loop.h"
+
+namespace Drovix::DB {
+
+/// A system that keeps one stream of the backend open, and opens it again whenever it ends: at once, then ever more
+/// slowly until a message arrives. Messages are handed over in its turn of a tick, in their order.
+///
+/// Where the stream tells only of changes, `Get` asks for the state that they change. That is asked once the stream is
+/// open, and handed over before the stream's first message, so nothing falls between the two.
+template <class TItem, class TState = std::monostate>
+class AWatcher : public DrovSystem {
+public:
+    void Execute() {
+        if (!IsReady()) return;
+        if (m_stream) Follow();
+        if (m_stream || Engine::GameTime() < m_opensAt) return;
+        m_stream.emplace(Watch());
+        m_opensAt = Engine::GameTime();
+    }
+    void TearDown() { m_stream.reset(); }
+
+protected:
+    ~AWatcher() = default;
+
+    /// At least that the role can call.
+    virtual bool IsReady() = 0;
+    virtual Stream<TItem> Watch() = 0;
+    virtual void DataReceived(const TItem& p_item) = 0;
+
+    virtual AsyncOperation<TState> Get() {
+        const AsyncOperation<TState> nothing;
+        nothing.Complete();
+        return nothing;
+    }
+    virtual void StateReceived(const TState&) {}
+    /// The stream or `Get` has failed; a stream that merely ends has not.
+    virtual void OnFailed(const std::string& /*error*/) {}
+
+private:
+    void Follow() {
+        const std::optional<Status> end = m_stream->End();
+        if (end && end->Code != EStatus::OK && !m_hasState) return Close(end->ToText());
+        if (!m_hasState && !CatchUp()) return;
+        while (const std::optional<TItem> item = m_stream->Take()) {
+            m_backoff.Reset();
+            DataReceived(*item);
+        }
+        if (end) Close(end->Code == EStatus::OK ? "" : end->ToText());
+    }
+
+    /// True once the state has been handed over.
+    bool CatchUp() {
+        // Not every backend says that it has accepted a stream before it has something to tell.
+        constexpr double PATIENCE = 2;
+        if (!m_state && (m_stream->IsAccepted() || Engine::GameTime() > m_opensAt + PATIENCE)) m_state = Get();
+        if (!m_state || !m_state->IsDone()) return false;
+        const AsyncOperation<TState> state = *std::exchange(m_state, {});
+        if (state.HasFailed()) {
+            Close(state.ErrorMessage());
+            return false;
+        }
+        m_hasState = true;
+        StateReceived(state.Result());
+        return true;
+    }
+
+    void Close(const std::string& p_error) {
+        // A quiet stream that has lasted is as good a sign as a message.
+        if (m_hasState && Engine::GameTime() > m_opensAt + 2 * Backoff::LONGEST) m_backoff.Reset();
+        m_opensAt = Engine::GameTime() + m_backoff.Next();
+        m_stream.reset();
+        m_state.reset();
+        m_hasState = false;
+        if (!p_error.empty()) OnFailed(p_error);
+    }
+
+    std::optional<Stream<TItem>> m_stream;
+    std::optional<AsyncOperation<TState>> m_state;
+    bool m_hasState = false;
+    double m_opensAt = 0;  ///< also when the open one did
+    Backoff m_backoff;
+};
+
+}

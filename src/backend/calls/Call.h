@@ -1,0 +1,135 @@
+// The one way to call the backend. Main thread only; nothing blocks.
+//
+//     const auto user = DB::Call(DBIO(), Api::Users::Get, {userId}, "Failed to get user");
+//     co_await user;                       // or ask IsDone() in a later tick
+//     if (user.HasFailed()) co_return;     // the log has "Failed to get user: NotFound: ..."
+//     Show(user.Result().DisplayName);
+#pragma once
+#include <functional>
+
+#include "backend/calls/Connection.h"
+#include "backend/calls/Method.h"
+#include "core/base/AsyncOperation.h"
+#include "core/base/JDebug.h"
+#include "core/systems/Contexts.h"
+#include "core/types/TypeInfo.h"
+
+namespace Drovix::DB {
+
+template <class TService>
+class Clients::ServiceClient {
+public:
+    explicit ServiceClient(std::shared_ptr<Connection> p_channel) : Channel(std::move(p_channel)) {}
+    const std::shared_ptr<Connection> Channel;
+};
+
+/// Where a call goes, and in whose name.
+struct CallOptions {
+    std::shared_ptr<Connection> Channel;  ///< without one the call fails
+    std::string Token;
+};
+
+namespace Detail {
+
+std::shared_ptr<PendingCall> Send(const CallOptions& p_options, const Backend::Call& p_call,
+                                  std::chrono::seconds p_deadline, const TypeInfo& p_requestType,
+                                  const void* p_request, const TypeInfo& p_replyType);
+
+/// What becomes of the end of a call.
+struct Outcome {
+    const TypeInfo& ReplyType;
+    std::shared_ptr<void> Reply;
+    std::function<void(const Status&)> End;
+    std::string Failure;
+    JDebug::Caller Caller;
+};
+void Await(std::shared_ptr<PendingCall> p_pending, const Backend::Call& p_call, std::weak_ptr<Connection> p_channel,
+           Outcome p_outcome);
+
+/// False when none is there. One that cannot be read is logged and left out.
+bool TakeItem(PendingCall& p_pending, const Backend::Call& p_call, const TypeInfo& p_type, void* p_item);
+
+std::shared_ptr<Connection> ChannelOf(DBIOContext& p_dbio, EBackendEnpointType p_type);
+std::string TokenOf(DBIOContext& p_dbio);
+
+}
+
+/// The role's channel for that method, and its token.
+template <class TClient, class TRequest, class TReply>
+CallOptions GetCallOptions(DBIOContext& p_dbio, const Api::Method<TClient, TRequest, TReply>& p_method) {
+    if constexpr (std::is_void_v<TClient>)
+        return {Detail::ChannelOf(p_dbio, p_method.Row.Endpoint), Detail::TokenOf(p_dbio)};
+    else
+        return {p_dbio.HasUnique<TClient>() ? p_dbio.Unique<TClient>().Client->Channel : nullptr,
+                Detail::TokenOf(p_dbio)};
+}
+
+/// The role has the client of the service, and a token if the method needs one. Never so without a backend.
+template <class TClient, class TRequest, class TReply>
+bool CanCall(DBIOContext& p_dbio, const Api::Method<TClient, TRequest, TReply>& p_method) {
+    return p_dbio.HasUnique<TClient>() &&
+           (p_method.Row.Secret != Backend::ESecret::Bearer || p_dbio.HasUnique<AuthToken>());
+}
+
+/// Ends in a later frame, also when nobody waits for it. A failure is logged as an error that begins with p_failure,
+/// unless that is empty; the same line is not repeated at once.
+template <class TClient, class TRequest, class TReply>
+AsyncOperation<TReply> Call(const CallOptions& p_options, const Api::Method<TClient, TRequest, TReply>& p_method,
+                            const std::type_identity_t<TRequest>& p_request, std::string p_failure = {},
+                            JDebug::Caller p_caller = JDebug::Caller::current()) {
+    const AsyncOperation<TReply> operation;
+    const auto reply = std::make_shared<TReply>();
+    const auto end = [operation, reply](const Status& p_status) {
+        if (p_status.Code == EStatus::OK) return operation.Complete(std::move(*reply));
+        operation.Fail(static_cast<int32_t>(p_status.Code), p_status.ToText());
+    };
+    Detail::Await(
+        Detail::Send(p_options, p_method.Row, p_method.Deadline, InfoOf<TRequest>(), &p_request, InfoOf<TReply>()),
+        p_method.Row, p_options.Channel, {InfoOf<TReply>(), reply, end, std::move(p_failure), p_caller});
+    return operation;
+}
+template <class TMethod>
+auto Call(DBIOContext& p_dbio, const TMethod& p_method, const typename TMethod::Request& p_request,
+          std::string p_failure = {}, JDebug::Caller p_caller = JDebug::Caller::current()) {
+    return Call(GetCallOptions(p_dbio, p_method), p_method, p_request, std::move(p_failure), p_caller);
+}
+
+/// Of a call that has ended.
+template <class TReply>
+EStatus StatusOf(const AsyncOperation<TReply>& p_call) {
+    return p_call.HasFailed() ? static_cast<EStatus>(p_call.ErrorCode()) : EStatus::OK;
+}
+
+/// The backend was not reached, or turned the call away for the moment: it has done nothing, and may do it later.
+bool WasNotCarriedOut(EStatus p_status);
+
+/// A call whose replies keep coming. It is cancelled when this goes. To follow one for good, see AWatcher.h.
+template <class TItem>
+class Stream {
+public:
+    template <class TClient, class TRequest>
+    Stream(DBIOContext& p_dbio, const Api::Method<TClient, TRequest, TItem>& p_method,
+           const std::type_identity_t<TRequest>& p_request)
+        : m_row(&p_method.Row),
+          m_call(Detail::Send(GetCallOptions(p_dbio, p_method), p_method.Row, Api::NO_DEADLINE, InfoOf<TRequest>(),
+                              &p_request, InfoOf<TItem>())) {}
+    Stream(Stream&&) = default;
+    ~Stream() {
+        if (m_call) m_call->Cancel();
+    }
+
+    bool IsAccepted() const { return m_call->IsAccepted(); }
+    std::optional<TItem> Take() {
+        TItem item;
+        if (!Detail::TakeItem(*m_call, *m_row, InfoOf<TItem>(), &item)) return std::nullopt;
+        return item;
+    }
+    /// Ask before taking the items: what came before the end is still there.
+    std::optional<Status> End() const { return m_call->End(); }
+
+private:
+    const Backend::Call* m_row;
+    std::shared_ptr<PendingCall> m_call;
+};
+
+}

@@ -1,0 +1,200 @@
+#include "backend/calls/Connection.h"
+
+#include <grpcpp/create_channel.h>
+#include <grpcpp/generic/generic_stub.h>
+#include <grpcpp/security/credentials.h>
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/Loop.h"
+
+namespace Drovix::DB {
+
+namespace {
+
+/// One request and any number of replies, which is what both kinds of calls are on the wire. One step of it is under
+/// way at a time, so the call itself is the tag of that step.
+class RunningCall final : public PendingCall {
+public:
+    explicit RunningCall(Status p_refusal) : m_end(std::move(p_refusal)) {}
+    RunningCall(const std::string& p_request, const std::string& p_authorization, std::chrono::seconds p_deadline)
+        : m_wire(std::make_unique<Wire>()) {
+        const grpc::Slice bytes(p_request);
+        m_wire->Request = grpc::ByteBuffer(&bytes, 1);
+        if (!p_authorization.empty()) m_wire->Context.AddMetadata(Backend::AUTHORIZATION, p_authorization);
+        if (p_deadline.count() > 0) m_wire->Context.set_deadline(std::chrono::system_clock::now() + p_deadline);
+    }
+
+    void Start(grpc::GenericStub& p_stub, std::string p_path, grpc::CompletionQueue& p_queue) {
+        const std::lock_guard lock(m_mutex);
+        m_wire->Path = std::move(p_path);
+        m_wire->Stream = p_stub.PrepareCall(&m_wire->Context, m_wire->Path, &p_queue);
+        m_wire->Stream->StartCall(this);
+    }
+
+    /// After a step has ended. False when that was the last.
+    bool Proceed(bool p_hasWorked) {
+        const std::lock_guard lock(m_mutex);
+        if (m_step == EStep::Finish) {
+            m_end = {static_cast<EStatus>(m_wire->Result.error_code()), m_wire->Result.error_message()};
+            m_wire.reset();
+            return false;
+        }
+        // A backend may answer before it has read the request; the status then says more than the failed write.
+        if (!p_hasWorked && m_step != EStep::Write) {
+            m_step = EStep::Finish;
+            m_wire->Stream->Finish(&m_wire->Result, this);
+        } else if (m_step == EStep::Start) {
+            m_step = EStep::Write;
+            m_wire->Stream->WriteLast(m_wire->Request, {}, this);
+        } else if (m_step == EStep::Write) {
+            m_step = EStep::ReadHeaders;
+            m_wire->Stream->ReadInitialMetadata(this);
+        } else {
+            if (m_step == EStep::Read) m_messages.push_back(BytesOf(m_wire->Reply));
+            m_step = EStep::Read;
+            m_wire->Stream->Read(&m_wire->Reply, this);
+        }
+        return true;
+    }
+
+    bool IsAccepted() const override {
+        const std::lock_guard lock(m_mutex);
+        return m_step >= EStep::Read;
+    }
+    std::optional<std::string> Take() override {
+        const std::lock_guard lock(m_mutex);
+        if (m_messages.empty()) return std::nullopt;
+        std::string oldest = std::move(m_messages.front());
+        m_messages.pop_front();
+        return oldest;
+    }
+    std::optional<Status> End() const override {
+        const std::lock_guard lock(m_mutex);
+        return m_end;
+    }
+    void Cancel() override {
+        const std::lock_guard lock(m_mutex);
+        if (m_wire) m_wire->Context.TryCancel();
+    }
+
+private:
+    enum class EStep : uint8_t { Start, Write, ReadHeaders, Read, Finish };
+
+    /// Given up at the end of the call, so that nothing of gRPC outlives the connection.
+    struct Wire {
+        std::string Path;
+        grpc::ClientContext Context;
+        std::unique_ptr<grpc::GenericClientAsyncReaderWriter> Stream;
+        grpc::ByteBuffer Request, Reply;
+        grpc::Status Result;
+    };
+
+    static std::string BytesOf(const grpc::ByteBuffer& p_buffer) {
+        grpc::Slice whole;
+        if (!p_buffer.DumpToSingleSlice(&whole).ok()) return {};
+        return {whole.begin(), whole.end()};
+    }
+
+    mutable std::mutex m_mutex;
+    std::unique_ptr<Wire> m_wire;
+    EStep m_step = EStep::Start;
+    std::deque<std::string> m_messages;
+    std::optional<Status> m_end;
+};
+
+std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) {
+    std::string host(View(p_endpoint.Address));
+    if (host.find(':') != std::string::npos && !host.starts_with('[')) host = "[" + host + "]";
+
+    grpc::ChannelArguments arguments;
+    // Left alone, gRPC waits up to two minutes before it looks whether a backend is back.
+    arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, 200);
+    arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 2'000);
+    // Finds a watch whose other end has vanished. Servers refuse pings that come sooner than five minutes apart.
+    arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 6 * 60'000);
+    arguments.SetInt(GRPC_ARG_USE_LOCAL_SUBCHANNEL_POOL, 1);
+    // A plain channel is allowed because it stays on this machine.
+    arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, p_endpoint.SSL);
+    arguments.SetMaxReceiveMessageSize(64 << 20);
+    const auto credentials = p_endpoint.SSL ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials();
+    return grpc::CreateCustomChannel("dns:///" + host + ":" + std::to_string(p_endpoint.Port), credentials, arguments);
+}
+
+}
+
+std::shared_ptr<PendingCall> Refused(Status p_why) { return std::make_shared<RunningCall>(std::move(p_why)); }
+
+struct Connection::Transport {
+    explicit Transport(const BackendEndpoint& p_endpoint) : Stub(CreateChannel(p_endpoint)) {}
+    ~Transport() {
+        std::unique_lock lock(Mutex);
+        for (const auto& [tag, call] : Running) call->Cancel();
+        HasEnded.wait(lock, [this] { return Running.empty(); });
+        lock.unlock();
+        Queue.Shutdown();
+        Thread.join();
+    }
+
+    void Run() {
+        void* tag = nullptr;
+        for (bool hasWorked = false; Queue.Next(&tag, &hasWorked);) {
+            if (Find(tag)->Proceed(hasWorked)) continue;
+            const std::lock_guard lock(Mutex);
+            Running.erase(tag);
+            HasEnded.notify_all();
+        }
+    }
+    std::shared_ptr<RunningCall> Find(void* p_tag) {
+        const std::lock_guard lock(Mutex);
+        return Running.at(p_tag);
+    }
+
+    grpc::GenericStub Stub;
+    grpc::CompletionQueue Queue;
+    std::mutex Mutex;
+    std::condition_variable HasEnded;
+    std::map<void*, std::shared_ptr<RunningCall>> Running;
+    std::thread Thread{[this] { Run(); }};
+};
+
+Connection::Connection(BackendEndpoint p_endpoint)
+    : m_endpoint(std::move(p_endpoint)), m_transport(std::make_unique<Transport>(m_endpoint)) {}
+
+Connection::~Connection() = default;
+
+std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, const std::string& p_request,
+                                               std::string_view p_token, std::chrono::seconds p_deadline) {
+    if (!m_transport) return Refused({EStatus::Cancelled, "the channel was shut down"});
+    // gRPC ends the process over a header that is not printable.
+    if (std::ranges::any_of(p_token, [](char p_letter) { return p_letter < ' ' || p_letter > '~'; }))
+        return Refused({EStatus::Unauthenticated, "the token has characters that no token has"});
+    std::string authorization;
+    try {
+        authorization = Backend::Authorize(p_call, {View(m_endpoint.Address), m_endpoint.SSL}, p_token);
+    } catch (const Backend::UnsafeChannel& error) {
+        return Refused({EStatus::FailedPrecondition, error.what()});
+    }
+    const auto call = std::make_shared<RunningCall>(p_request, authorization, p_deadline);
+    {
+        const std::lock_guard lock(m_transport->Mutex);
+        m_transport->Running.emplace(call.get(), call);
+    }
+    call->Start(m_transport->Stub, "/" + std::string(p_call.Service) + "/" + std::string(p_call.Method),
+                m_transport->Queue);
+    return call;
+}
+
+void Connection::Shutdown() { m_transport.reset(); }
+
+bool Connection::IsNews(const std::string& p_complaint) {
+    constexpr double QUIET_SECONDS = 15;
+    const double now = Engine::GameTime();
+    std::erase_if(m_saidAt, [now](const auto& p_said) { return now - p_said.second >= QUIET_SECONDS; });
+    return m_saidAt.emplace(p_complaint, now).second;
+}
+
+}

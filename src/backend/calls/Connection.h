@@ -1,0 +1,88 @@
+// A channel to one backend, and the calls on it as bytes. Features use Call.h.
+#pragma once
+#include <chrono>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "data/backend/Channels.h"
+
+namespace Drovix::DB {
+
+/// How a call ended, by the numbers of gRPC.
+enum class EStatus : int32_t {
+    OK,
+    Cancelled,
+    Unknown,
+    InvalidArgument,
+    DeadlineExceeded,
+    NotFound,
+    AlreadyExists,
+    PermissionDenied,
+    ResourceExhausted,
+    FailedPrecondition,
+    Aborted,
+    OutOfRange,
+    Unimplemented,
+    Internal,
+    Unavailable,
+    DataLoss,
+    Unauthenticated
+};
+VALUES(EStatus, OK, Cancelled, Unknown, InvalidArgument, DeadlineExceeded, NotFound, AlreadyExists, PermissionDenied,
+       ResourceExhausted, FailedPrecondition, Aborted, OutOfRange, Unimplemented, Internal, Unavailable, DataLoss,
+       Unauthenticated)
+
+struct Status {
+    EStatus Code = EStatus::OK;
+    std::string Detail;
+
+    /// "NotFound: no such user"
+    std::string ToText() const { return std::string(NameOf(Code)) + ": " + Detail; }
+};
+
+/// A call that was sent: running, answered or failed. It may outlive its connection.
+class PendingCall {
+public:
+    virtual ~PendingCall() = default;
+
+    /// The backend has begun to answer.
+    virtual bool IsAccepted() const = 0;
+    /// The oldest message that was not taken yet.
+    virtual std::optional<std::string> Take() = 0;
+    /// None while it runs. No message arrives after it.
+    virtual std::optional<Status> End() const = 0;
+    virtual void Cancel() = 0;
+};
+
+/// A call that has failed before it was sent.
+std::shared_ptr<PendingCall> Refused(Status p_why);
+
+/// Connects with the first call, and again whenever it must. Main thread only; it has one thread of its own, and only
+/// Shutdown waits for that.
+class Connection {
+public:
+    explicit Connection(BackendEndpoint p_endpoint);
+    ~Connection();
+
+    const BackendEndpoint& Endpoint() const { return m_endpoint; }
+
+    /// A deadline of 0 is none.
+    std::shared_ptr<PendingCall> Start(const Backend::Call& p_call, const std::string& p_request,
+                                       std::string_view p_token, std::chrono::seconds p_deadline);
+    /// Cancels what is under way, and every later call.
+    void Shutdown();
+
+    /// False when the same was said a moment ago: an outage must not bury the rest of the log.
+    bool IsNews(const std::string& p_complaint);
+
+private:
+    struct Transport;
+
+    const BackendEndpoint m_endpoint;
+    std::unique_ptr<Transport> m_transport;
+    std::map<std::string, double> m_saidAt;
+};
+
+}

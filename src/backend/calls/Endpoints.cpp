@@ -1,0 +1,37 @@
+#include "backend/calls/Endpoints.h"
+
+#include "core/device/KeyStore.h"
+#include "core/math/Numbers.h"
+
+namespace Drovix::DB {
+
+static const BackendScope* s_current = nullptr;
+
+static BackendEndpoint ParseEndpoint(std::string_view p_text) {
+    constexpr std::string_view SECURE = "https://";
+    const bool isSecure = p_text.starts_with(SECURE);
+    const std::string_view address = p_text.substr(isSecure ? SECURE.size() : 0);
+    const size_t colon = address.rfind(':');
+    const auto port =
+        colon == std::string_view::npos ? std::nullopt : ParseNumber<uint16_t>(std::string(address.substr(colon + 1)));
+    if (!port || *port == 0 || colon == 0 || address.find('/') != std::string_view::npos)
+        throw std::invalid_argument(std::string(BACKEND_VARIABLE) + " is \"" + std::string(p_text) +
+                                    "\", must be HOST:PORT or https://HOST:PORT");
+    return {.Address = std::string(address.substr(0, colon)), .Port = *port, .SSL = isSecure};
+}
+
+BackendScope::BackendScope(std::string_view p_both)
+    : m_both(p_both.empty() ? std::nullopt : std::optional(ParseEndpoint(p_both))),
+      m_previous(std::exchange(s_current, this)) {}
+
+BackendScope::~BackendScope() { s_current = m_previous; }
+
+const BackendScope* BackendScope::Current() { return s_current; }
+
+std::string DBUtil::PreferedRegion() { return KeyChain::GetString(REGION_KEY); }
+
+void DBUtil::SetPreferedRegion(const std::string& p_region) {
+    if (p_region != PreferedRegion()) KeyChain::SetString(REGION_KEY, p_region);
+}
+
+}
