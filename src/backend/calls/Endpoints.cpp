@@ -1,5 +1,6 @@
 #include "backend/calls/Endpoints.h"
 
+#include "core/device/DeviceFile.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Numbers.h"
 
@@ -28,10 +29,21 @@ BackendScope::~BackendScope() { s_current = m_previous; }
 
 const BackendScope* BackendScope::Current() { return s_current; }
 
-std::string DBUtil::PreferedRegion() { return KeyChain::GetString(REGION_KEY); }
+/// Asked every tick until there is one, and the store is a file.
+static std::string& CachedRegion() {
+    static std::filesystem::path folder;
+    static std::string region;
+    if (folder != DeviceFolders::Current().Data) {
+        folder = DeviceFolders::Current().Data;
+        region = KeyChain::GetString(DBUtil::REGION_KEY);
+    }
+    return region;
+}
+
+std::string DBUtil::PreferedRegion() { return CachedRegion(); }
 
 void DBUtil::SetPreferedRegion(const std::string& p_region) {
-    if (p_region != PreferedRegion()) KeyChain::SetString(REGION_KEY, p_region);
+    if (std::exchange(CachedRegion(), p_region) != p_region) KeyChain::SetString(REGION_KEY, p_region);
 }
 
 }

@@ -1,0 +1,197 @@
+#include "backend/auth/AuthService.h"
+
+#include <sodium.h>
+
+#include "backend/calls/Call.h"
+#include "backend/calls/Endpoints.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/device/KeyStore.h"
+#include "core/math/Random.h"
+#include "core/systems/DrovSystem.h"
+#include "data/backend/RecordCache.h"
+#include "data/ui/Guidance.h"
+#include "data/world/Users.h"
+
+namespace Drovix::DB::Auth {
+
+namespace {
+
+constexpr const char* USER_ID = "Auth.UserId";
+constexpr const char* QUICK_SIGN_IN_TOKEN = "Auth.QuickSignInToken";
+
+ContextsValue<std::unique_ptr<AuthService>> s_services;
+
+AuthOperation Failed(EAuthError p_error, std::string p_message) {
+    const AuthOperation operation;
+    operation.Fail(static_cast<int32_t>(p_error), std::move(p_message));
+    return operation;
+}
+
+/// True when the call has failed, and the operation with it.
+template <class TReply>
+bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p_call) {
+    const auto fail = [&](EAuthError p_error, const char* p_message) {
+        p_operation.Fail(static_cast<int32_t>(p_error), p_message);
+        return true;
+    };
+    switch (StatusOf(p_call)) {
+    case EStatus::OK: return false;
+    case EStatus::InvalidArgument: return fail(EAuthError::Refused, "Invalid arguments.");
+    case EStatus::NotFound: return fail(EAuthError::Refused, "User not found.");
+    case EStatus::AlreadyExists: return fail(EAuthError::Refused, "User already exists.");
+    case EStatus::PermissionDenied: return fail(EAuthError::Banned, "Permission denied.");
+    case EStatus::Unauthenticated: return fail(EAuthError::Refused, "Wrong credentials.");
+    default: return fail(EAuthError::Unreachable, "Connection failed, please try again.");
+    }
+}
+
+constexpr const char* FAILED = "Failed to sign in";
+
+/// One of 65,536, so that bots come back to the accounts of earlier runs.
+std::string NewBotId() {
+    const auto number = static_cast<uint32_t>(Random::Integer(-32768, 32768));
+    const uint8_t bytes[] = {uint8_t(number), uint8_t(number >> 8), uint8_t(number >> 16), uint8_t(number >> 24)};
+    char text[9];
+    return sodium_bin2base64(text, sizeof text, bytes, sizeof bytes, sodium_base64_VARIANT_ORIGINAL);
+}
+
+/// The id stands in the bot's address for all to see, so it alone must not open the account.
+std::string BotPassword(const std::string& p_id, const std::string& p_secret) {
+    const std::string both = p_id + p_secret;
+    uint8_t hash[crypto_generichash_BYTES_MIN];
+    crypto_generichash(hash, sizeof hash, reinterpret_cast<const uint8_t*>(both.data()), both.size(), nullptr, 0);
+    char text[2 * sizeof hash + 1];
+    return sodium_bin2hex(text, sizeof text, hash, sizeof hash);
+}
+
+}
+
+AuthService& AuthService::GetInstance(Contexts& p_role) {
+    std::unique_ptr<AuthService>& service = s_services[p_role];
+    if (!service) service = std::make_unique<AuthService>(p_role);
+    return *service;
+}
+
+void AuthService::Remove(const Contexts& p_role) { s_services.Remove(p_role); }
+
+bool AuthService::IsReady(Contexts& p_role) { return p_role.dBIO.HasUnique<Clients::AuthenticationClient>(); }
+
+AuthOperation AuthService::QuickSignIn() {
+    if (CLIOptions::FreshRestart()) {
+        KeyChain::DeleteString(QUICK_SIGN_IN_TOKEN);
+        return Failed(EAuthError::FreshRestart, "Fresh restart.");
+    }
+    if (!IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password()))
+        return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
+    if (CLIOptions::IsBot()) return BotLogin();
+    if (!KeyChain::KeyExist(QUICK_SIGN_IN_TOKEN) || !KeyChain::KeyExist(USER_ID))
+        return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
+    return Begin(
+        Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {KeyChain::GetString(QUICK_SIGN_IN_TOKEN)}, FAILED));
+}
+
+AuthOperation AuthService::SignInWithPassword(const std::string& p_email, const std::string& p_password) {
+    if (p_email.empty()) return Failed(EAuthError::NoEmail, "Email address is empty.");
+    if (p_password.empty()) return Failed(EAuthError::NoPassword, "Password is empty.");
+    return Begin(Call(m_role.dBIO, Api::LoginPasswordConnection::Signin, {p_email, p_password}, FAILED));
+}
+
+AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin) {
+    const AuthOperation operation;
+    m_routines.Start(SignInCompletion(std::move(p_signin), operation));
+    return operation;
+}
+
+AuthOperation AuthService::SignInThrough(IOAuthTokenProvider* p_provider) {
+    if (!p_provider) return Failed(EAuthError::Provider, "Not available on this device.");
+    const AuthOperation operation;
+    m_routines.Start(AskProvider(*p_provider, operation));
+    return operation;
+}
+
+Engine::Routine AuthService::AskProvider(IOAuthTokenProvider& p_provider, AuthOperation p_operation) {
+    const AsyncOperation<std::string> token;
+    co_await p_provider.SignIn(token);
+    if (token.HasFailed()) co_return p_operation.Fail(static_cast<int32_t>(EAuthError::Provider), token.ErrorMessage());
+    const auto signin =
+        Call(m_role.dBIO, Api::OAuthConnection::Signin, {p_provider.ProviderType(), token.Result()}, FAILED);
+    co_await SignInCompletion(signin, p_operation);
+}
+
+Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation) {
+    co_await p_signin;
+    if (FailsWith(p_operation, p_signin)) co_return;
+    const SignInResult& result = p_signin.Result();
+    KeyChain::SetString(QUICK_SIGN_IN_TOKEN, result.QuickSigninToken);
+    KeyChain::SetString(USER_ID, result.UserId);
+    m_role.dBIO.ReplaceUnique<AuthToken>({result.AuthorizationToken, result.AuthorizationTokenSignature});
+
+    const auto user = Call(m_role.dBIO, Api::Users::Get, {result.UserId}, FAILED);
+    co_await user;
+    if (FailsWith(p_operation, user)) co_return;
+    const auto avatar = Call(m_role.dBIO, Api::Avatars::GetIDForUser, {result.UserId}, FAILED);
+    co_await avatar;
+    if (FailsWith(p_operation, avatar)) co_return;
+
+    SetLocalUser(user.Result(), avatar.Result().AvatarId);
+    p_operation.Complete(result);
+    (result.UserCreated ? OnSignUp : OnSignIn).Invoke();
+}
+
+void AuthService::SetLocalUser(const Api::User& p_user, const std::string& p_avatarId) {
+    // The record may be in the cache already, and an earlier user's entity holds what is not this one's.
+    DBEntity& entity = Upsert(m_role.dB, p_user);
+    entity.Replace<UserAvatarId>({p_avatarId});
+    if (DBEntity* previous = m_role.dB.UniqueEntity<Users::LocalUser>(); previous && previous != &entity)
+        previous->Set<Users::LocalUser>(false);
+    entity.Set<Users::LocalUser>(true);
+}
+
+AuthOperation AuthService::BotLogin() {
+    if (IsEmpty(CLIOptions::Password()))
+        return Failed(EAuthError::NoBotSecret, "A bot needs the secret of all bots: start it with password=");
+    const std::string id = NewBotId();
+    const std::string domain(View(m_role.config.Unique<BackendConfigComponent>().BotAccountDomain));
+    const AuthOperation operation;
+    m_routines.Start(
+        EndBotLogin(SignInWithPassword("bot." + id + "@" + domain, BotPassword(id, *CLIOptions::Password())), operation));
+    return operation;
+}
+
+Engine::Routine AuthService::EndBotLogin(AuthOperation p_signIn, AuthOperation p_operation) {
+    co_await p_signIn;
+    if (p_signIn.HasFailed()) co_return p_operation.Fail(p_signIn.ErrorCode(), p_signIn.ErrorMessage());
+    const std::string id = p_signIn.Result().UserId;
+    if (UserDBUtil::Local(m_role.dB)->DisplayName != "Bot") {
+        const auto renamed = Call(m_role.dBIO, Api::Users::SetDisplayName, {id, "Bot"}, FAILED);
+        co_await renamed;
+        if (FailsWith(p_operation, renamed)) co_return;
+        Upsert(m_role.dB, renamed.Result());
+    }
+    if (UserDBUtil::Local(m_role.dB)->Faction.empty()) {
+        const char* faction = Random::Integer(0, 2) == 0 ? "occult" : "fixers";
+        const auto joined = Call(m_role.dBIO, Api::Users::SetFaction, {id, faction}, FAILED);
+        co_await joined;
+        if (FailsWith(p_operation, joined)) co_return;
+        Upsert(m_role.dB, joined.Result());
+    }
+    p_operation.Complete(p_signIn.Result());
+}
+
+void AuthUtil::ClearCredentials() {
+    for (const char* key : {USER_ID, QUICK_SIGN_IN_TOKEN, "SessionRecordingService.ShouldRecord",
+                            "Analytics.RetentionEvents", "Analytics.FirstSessionStart", "Analytics.SecondSessionStart",
+                            "Analytics.FirstSessionEnd", "Analytics.SecondSessionEnd"})
+        KeyChain::DeleteString(key);
+    SettingsStore::DeleteKey("DiscordOnboardingStep.Done");
+    KeyChain::DeleteString(DBUtil::REGION_KEY);
+    for (const TypeMembers::Value& hint : InfoOf<UI::Hints::EHintType>().Members().Values)
+        KeyChain::DeleteString("HintPref" + std::string(hint.Name));
+}
+
+void AuthUtil::SetFreshInstall() {
+    ClearCredentials();
+    SettingsStore::DeleteKey("AppInstall");
+}
+
+}

@@ -1,0 +1,77 @@
+// Signs a player or a test bot in. Once that has worked, the role has its AuthToken and the record of its LocalUser, and
+// the device remembers enough for the next start to sign in silently. Main thread only.
+#pragma once
+#include <memory>
+
+#include "backend/auth/DiscordAuth.h"
+#include "backend/auth/OAuthProviders.h"
+#include "engine/JAction.h"
+
+namespace Drovix::DB::Auth {
+
+using SignInResult = Api::AuthResponse;
+
+/// Its error code is an EAuthError, and its message is meant for the player.
+using AuthOperation = AsyncOperation<SignInResult>;
+
+enum class EAuthError : int32_t {
+    FreshRestart,
+    NoCachedCredentials,
+    NoEmail,
+    NoPassword,
+    NoBotSecret,
+    Provider,     ///< Apple or Google did not vouch for the player
+    Refused,      ///< by the backend
+    Banned,
+    Unreachable,  ///< another attempt may work
+};
+inline EAuthError ErrorOf(const AuthOperation& p_failed) { return static_cast<EAuthError>(p_failed.ErrorCode()); }
+
+class AuthService {
+public:
+    /// That of a role, until the role closes its channels.
+    static AuthService& GetInstance(Contexts& p_role);
+    static void Remove(const Contexts& p_role);
+    /// The regional channel is open.
+    static bool IsReady(Contexts& p_role);
+
+    explicit AuthService(Contexts& p_role) : Discord(p_role), m_role(p_role) {}
+
+    /// Without asking the player: by the options of the process, else by what the device remembers.
+    AuthOperation QuickSignIn();
+    /// Creates the account if there is none.
+    AuthOperation SignInWithPassword(const std::string& p_email, const std::string& p_password);
+
+    bool SignInWithAppleAvailable() const { return m_apple != nullptr; }
+    bool SignInWithGoogleAvailable() const { return m_google != nullptr; }
+    AuthOperation SignInWithApple() { return SignInThrough(m_apple.get()); }
+    AuthOperation SignInWithGoogle() { return SignInThrough(m_google.get()); }
+
+    DiscordAuth Discord;
+    JAction<> OnSignIn;
+    JAction<> OnSignUp;  ///< instead, when the account is new
+
+private:
+    AuthOperation Begin(AsyncOperation<SignInResult> p_signin);
+    AuthOperation SignInThrough(IOAuthTokenProvider* p_provider);
+    AuthOperation BotLogin();
+    Engine::Routine AskProvider(IOAuthTokenProvider& p_provider, AuthOperation p_operation);
+    Engine::Routine SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation);
+    Engine::Routine EndBotLogin(AuthOperation p_signIn, AuthOperation p_operation);
+    void SetLocalUser(const Api::User& p_user, const std::string& p_avatarId);
+
+    Contexts& m_role;
+    const std::unique_ptr<IOAuthTokenProvider> m_apple = MakeAppleTokenProvider();
+    const std::unique_ptr<IOAuthTokenProvider> m_google = MakeGoogleTokenProvider();
+    Routines m_routines;
+};
+
+namespace AuthUtil {
+
+/// Signs the device out from its next start on; the running process stays signed in.
+void ClearCredentials();
+void SetFreshInstall();
+
+}
+
+}

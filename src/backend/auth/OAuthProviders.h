@@ -1,0 +1,53 @@
+// Who vouches for a player besides a password. The platform hands in the kits that it has; a desktop has none.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "backend/api/Accounts.h"
+#include "core/base/AsyncOperation.h"
+
+namespace Drovix::DB::Auth {
+
+/// A failure has the provider's description of it as its message.
+class IAppleSignIn {
+public:
+    struct Credential {
+        std::string IdentityToken;
+        std::string Email;  ///< told only the first time
+    };
+
+    virtual ~IAppleSignIn() = default;
+    virtual AsyncOperation<Credential> QuickLogin() = 0;  ///< shows nothing
+    virtual AsyncOperation<Credential> LoginAskingForEmail() = 0;
+};
+
+/// A failure has the name of the status as its message.
+class IGooglePlayGames {
+public:
+    virtual ~IGooglePlayGames() = default;
+    virtual AsyncOperation<> AuthenticateSilently() = 0;
+    virtual AsyncOperation<> AuthenticateInteractively() = 0;
+    virtual AsyncOperation<std::string> RequestServerSideAccess() = 0;
+};
+
+struct SignInKits {
+    std::shared_ptr<IAppleSignIn> Apple;
+    std::shared_ptr<IGooglePlayGames> Google;
+
+    /// Set once at the start by a platform that has any.
+    static SignInKits& Current();
+};
+
+class IOAuthTokenProvider {
+public:
+    virtual ~IOAuthTokenProvider() = default;
+    virtual Api::EProvider ProviderType() const = 0;
+    /// Ends the operation with the provider's token, or with a message for the player.
+    virtual Engine::Routine SignIn(AsyncOperation<std::string> p_token) = 0;
+};
+
+/// Null where the platform has no such kit.
+std::unique_ptr<IOAuthTokenProvider> MakeAppleTokenProvider();
+std::unique_ptr<IOAuthTokenProvider> MakeGoogleTokenProvider();
+
+}

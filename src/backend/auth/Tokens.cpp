@@ -1,0 +1,163 @@
+// How a role gets its first token without a player's help, and keeps it fresh.
+#include "backend/auth/AuthService.h"
+#include "backend/calls/Backoff.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Endpoints.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "data/world/Users.h"
+
+namespace Drovix::DB::Auth {
+
+namespace {
+
+/// Signs a server in with the e-mail address and password of its options.
+struct BackendHelper {
+    static bool HasPassword() { return !CLIOptions::Token() && CLIOptions::Email() && CLIOptions::Password(); }
+
+    /// Creates the account if it must. Says how the last sign-in ended; the role has its token if that is OK.
+    static Engine::Routine Login(DBIOContext& p_dbio, EStatus& p_status) {
+        co_await TrySignIn(p_dbio, p_status);
+        if (p_status == EStatus::OK || IsOutage(p_status)) co_return;
+        JDebug::Log("Try sign up with " + *CLIOptions::Email());
+        const auto signUp = Call(p_dbio, Api::ServerAuthentication::PasswordSignup, Credentials());
+        co_await signUp;
+        if (!signUp.HasFailed()) co_await TrySignIn(p_dbio, p_status);
+        else JDebug::Log("Error signing up with " + *CLIOptions::Email() + ": " + signUp.ErrorMessage());
+    }
+
+    static bool IsOutage(EStatus p_status) {
+        return p_status == EStatus::Unavailable || p_status == EStatus::DeadlineExceeded;
+    }
+
+private:
+    static Api::PasswordCredentials Credentials() { return {*CLIOptions::Email(), *CLIOptions::Password()}; }
+
+    static Engine::Routine TrySignIn(DBIOContext& p_dbio, EStatus& p_status) {
+        const std::string email = *CLIOptions::Email();
+        JDebug::Log("Try sign in with " + email);
+        const auto signIn = Call(p_dbio, Api::ServerAuthentication::PasswordSignin, Credentials());
+        co_await signIn;
+        p_status = StatusOf(signIn);
+        if (signIn.HasFailed()) co_return JDebug::Log("Error signing in with " + email + ": " + signIn.ErrorMessage());
+        p_dbio.ReplaceUnique<AuthToken>({signIn.Result().AuthorizationToken});
+        JDebug::Log("Successfully signed in with " + email);
+    }
+};
+
+}
+
+/// The server runs while it signs in, and whoever needs the token waits for it.
+struct ServerTokenCreator : DrovSystem {
+    void Initialize() {
+        if (!BackendScope::Current()) return;
+        if (BackendHelper::HasPassword()) return m_routines.Start(SignIn());
+        if (CLIOptions::Token())
+            JDebug::Log("Sign in with a token");
+        else
+            JDebug::LogWarning("The backend will refuse this server: start it with token=, or email= and password=");
+        DBIO().SetUnique<AuthToken>({CLIOptions::Token().value_or("")});
+    }
+
+private:
+    Engine::Routine SignIn() {
+        co_await Engine::Until([this] { return DBIO().HasUnique<GrpcChannel>(); });
+        Backoff backoff;
+        for (EStatus status = EStatus::Unknown; status != EStatus::OK;) {
+            co_await BackendHelper::Login(DBIO(), status);
+            if (status == EStatus::OK) break;
+            const bool isOutage = BackendHelper::IsOutage(status);
+            if (!isOutage) JDebug::LogError("The backend refuses the e-mail address and password of this server");
+            co_await Engine::Seconds(isOutage ? backoff.Next() : 10 * Backoff::LONGEST);
+        }
+    }
+
+    Routines m_routines;
+};
+
+/// Signs a client in as far as that needs no screen, in the first region unless the device has chosen one.
+struct StartupSignIn : DelayedInitSystem {
+    bool IsReady() override { return DBIO().HasUnique<GrpcChannel>(); }
+    void Setup() override {
+        const auto& regions = Config().Unique<BackendConfigComponent>().RegionEnpoints;
+        if (!AuthService::IsReady(Role()) && DBUtil::PreferedRegion().empty() && !regions.empty())
+            DBUtil::SetPreferedRegion(regions[0].Name.value_or(""));
+        m_routines.Start(SignIn());
+    }
+
+private:
+    Engine::Routine SignIn() {
+        co_await Engine::Until([this] { return AuthService::IsReady(Role()); });
+        for (Backoff backoff;;) {
+            const AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
+            co_await signIn;
+            if (!signIn.HasFailed()) co_return JDebug::Log("Signed in as " + signIn.Result().UserId);
+            if (ErrorOf(signIn) != EAuthError::Unreachable)
+                co_return JDebug::LogWarning("Cannot auto sign in: " + signIn.ErrorMessage());
+            co_await Engine::Seconds(backoff.Next());
+        }
+    }
+
+    Routines m_routines;
+};
+
+/// Counts local ticks: the tick of the game jumps when a role joins the clock of its world, also backwards.
+struct TokenRefresher : DrovSystem {
+    static constexpr auto RETRY_DELAY = Times::Duration::FromSeconds(30);
+
+    void Execute() {
+        if (!CanCall(DBIO(), Api::Authentication::RefreshAuthToken)) return;
+        if (!m_dueAt) Wait(Period());
+        if (Times::Duration::Between(*m_dueAt, Now()).Ticks < 0) return;
+        Wait(Period());
+        m_routines.Start(Refresh());
+    }
+
+private:
+    uint32_t Now() const { return Game().Unique<Times::LocalTick>().Current; }
+    void Wait(Times::Duration p_delay) { m_dueAt = Now() + p_delay.Ticks; }
+    Times::Duration Period() const {
+        const auto& config = Config().Unique<BackendConfigComponent>();
+        return IsClient() ? config.ClientRefreshTokenDelay : config.ServerRefreshTokenDelay;
+    }
+
+    Engine::Routine Refresh() {
+        const auto& method = DB().Is<Users::LocalUser>() ? Api::Authentication::RefreshAuthToken
+                                                         : Api::Authentication::RefreshServerToken;
+        const auto refresh = Call(DBIO(), method, {}, "Failed to refresh token");
+        co_await refresh;
+        if (!refresh.HasFailed()) {
+            const auto& [token, signature] = refresh.Result();
+            DBIO().ReplaceUnique<AuthToken>({token, signature});
+            co_return JDebug::Log("Token refreshed");
+        }
+        EStatus status = StatusOf(refresh);
+        if (IsClient()) {
+            if (status == EStatus::Unauthenticated) co_await SignInAgain();
+            co_return;
+        }
+        if (status == EStatus::Unauthenticated && BackendHelper::HasPassword())
+            co_await BackendHelper::Login(DBIO(), status);
+        // Two whole periods without a new token may be more than the old one lives.
+        if (status != EStatus::OK && RETRY_DELAY.Ticks < Period().Ticks) Wait(RETRY_DELAY);
+    }
+
+    Engine::Routine SignInAgain() {
+        JDebug::Log("Try QuickSignIn");
+        const AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
+        co_await signIn;
+        JDebug::Log(!signIn.HasFailed()                    ? "QuickSignIn success"
+                    : ErrorOf(signIn) == EAuthError::Banned ? "Banned"
+                                                            : "Cannot auto sign in: " + signIn.ErrorMessage());
+    }
+
+    std::optional<uint32_t> m_dueAt;
+    Routines m_routines;
+};
+
+}
+
+SCHEDULED(DB::Auth::ServerTokenCreator)
+SCHEDULED(DB::Auth::StartupSignIn)
+SCHEDULED(DB::Auth::TokenRefresher)

@@ -1,0 +1,181 @@
+// Records of users and avatars are in the cache while something refers to them.
+#include "backend/api/Accounts.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "data/avatars/Avatars.h"
+#include "data/backend/Requests.h"
+#include "data/world/Users.h"
+
+namespace Drovix::DB {
+
+using Api::Avatar;
+using Api::User;
+using Avatars::AvatarId;
+using Users::LocalUser;
+using Users::UserRef;
+
+template <class TRequest>
+static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const std::string& p_id) {
+    TRequest request = p_dbio.HasUnique<TRequest>() ? p_dbio.Unique<TRequest>() : TRequest();
+    if ((request.*p_ids).Add(p_id)) p_dbio.ReplaceUnique<TRequest>(std::move(request));
+}
+
+/// Empties the request. None but in the ticks in which batches leave.
+template <class TRequest>
+static std::vector<std::string> TakeBatch(Contexts& p_role, Set<Text> TRequest::*p_ids) {
+    if (!p_role.dBIO.HasUnique<TRequest>()) return {};
+    const int32_t period = std::max(1, p_role.config.Unique<OrvatConfigComponent>().ReadManyDelay.Ticks);
+    if (p_role.game.Unique<Times::LocalTick>().Current % period != 0) return {};
+    std::vector<std::string> ids;
+    for (const Text& id : p_role.dBIO.Unique<TRequest>().*p_ids) ids.emplace_back(View(id));
+    if (!ids.empty()) p_role.dBIO.ReplaceUnique<TRequest>({});
+    return ids;
+}
+
+void UserDBUtil::GetUser(DBIOContext& p_dbio, const std::string& p_userId) {
+    AddToBatch(p_dbio, &GetUsersRequest::UserIds, p_userId);
+}
+
+void AvatarDBUtil::GetAvatar(DBIOContext& p_dbio, const std::string& p_avatarId) {
+    AddToBatch(p_dbio, &GetAvatarsRequest::AvatarIds, p_avatarId);
+}
+
+const User* UserDBUtil::Find(DBContext& p_cache, std::string_view p_userId) {
+    const DBEntity* entity = p_cache.Find<Indices::DBId>(p_userId);
+    return entity ? entity->TryGet<User>() : nullptr;
+}
+
+const User* UserDBUtil::Local(DBContext& p_cache) {
+    const DBEntity* entity = p_cache.UniqueEntity<LocalUser>();
+    return entity ? entity->TryGet<User>() : nullptr;
+}
+
+/// A record that is put on a new entity brings its id along.
+struct DBIdCreator : DrovSystem, IContextListener {
+    void Initialize() { DB().AddListener(*this); }
+    void TearDown() { DB().RemoveListener(*this); }
+
+    void OnAdded(Entity& p_entity, ComponentNumber, const AnyComponent& p_component) override {
+        auto& entity = static_cast<DBEntity&>(p_entity);
+        if (entity.Has<DBId>()) return;
+        if (p_component.Is<User>()) entity.Add<DBId>({p_component.As<User>().Id});
+        if (p_component.Is<Avatar>()) entity.Add<DBId>({p_component.As<Avatar>().Id});
+        if (p_component.Is<Api::Asset>()) entity.Add<DBId>({p_component.As<Api::Asset>().Id});
+    }
+};
+
+template <class TEntity>
+struct UserAutoGet : DrovSystem {
+    static constexpr auto Whom = AllOf<UserRef>().NoneOf<Users::UserReadRequestSent>();
+    void Update(TEntity& p_entity) {
+        const Text& id = p_entity.template Get<UserRef>().UserID;
+        if (IsEmpty(id)) return;
+        if (!UserDBUtil::Find(DB(), *id)) UserDBUtil::GetUser(DBIO(), *id);
+        p_entity.template Set<Users::UserReadRequestSent>(true);
+    }
+};
+
+struct AvatarAutoGet : DrovSystem {
+    static constexpr auto Whom = AllOf<AvatarId>().NoneOf<Avatars::AvatarReadRequestSent>();
+    bool IsReady() const { return !CLIOptions::IsBot(); }
+    void Update(GameEntity& p_entity) {
+        const Text& id = p_entity.Get<AvatarId>().DBId;
+        if (IsEmpty(id)) return;
+        const DBEntity* cached = DB().Find<Indices::DBId>(*id);
+        if (!cached || !cached->Has<Avatar>()) AvatarDBUtil::GetAvatar(DBIO(), *id);
+        p_entity.Set<Avatars::AvatarReadRequestSent>(true);
+    }
+};
+
+struct UserAvatarAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<UserRef>().NoneOf<AvatarId>();
+    void Update(GameEntity& p_entity) {
+        const Text& id = p_entity.Get<UserRef>().UserID;
+        const DBEntity* user = IsEmpty(id) ? nullptr : DB().Find<Indices::DBId>(*id);
+        if (user && user->Has<UserAvatarId>()) p_entity.Add<AvatarId>({user->Get<UserAvatarId>().AvatarId});
+    }
+};
+
+struct UserAutoDelete : DrovSystem {
+    static constexpr auto Whom = AllOf<User>().NoneOf<LocalUser>();
+    void Update(DBEntity& p_record) {
+        const std::string& id = p_record.Get<User>().Id;
+        if (Game().Find<Indices::UserRef>(id).empty() && UI().Find<Indices::UserRef>(id).empty() &&
+            World().Find<Indices::UserRef>(id).empty())
+            p_record.Set<Destroyed>(true);
+    }
+};
+
+struct AvatarAutoDelete : DrovSystem {
+    static constexpr auto Whom = AllOf<Avatar>().NoneOf<LocalUser>();
+    void Update(DBEntity& p_record) {
+        if (Game().Find<Indices::AvatarId>(p_record.Get<Avatar>().Id).empty()) p_record.Set<Destroyed>(true);
+    }
+};
+
+/// Who asked does not ask again, so the ids of a batch that failed go into the next one.
+struct GetUsersRequestHandler : DrovSystem {
+    void Execute() {
+        if (!CanCall(DBIO(), Api::Users::GetMany)) return;
+        std::vector<std::string> ids = TakeBatch(Role(), &GetUsersRequest::UserIds);
+        if (!ids.empty()) m_routines.Start(Read(std::move(ids)));
+    }
+
+private:
+    Engine::Routine Read(std::vector<std::string> p_ids) {
+        const auto users = Call(DBIO(), Api::Users::GetMany, {p_ids}, "Failed to get users");
+        co_await users;
+        if (users.HasFailed()) co_return AskAgain(p_ids);
+
+        Api::UserIDList found;
+        for (const auto& [id, user] : users.Result().Users) found.UserIds.push_back(id);
+        const auto avatars = Call(DBIO(), Api::Avatars::GetManyIDsForUsers, found, "Failed to get users' avatars");
+        co_await avatars;
+        if (avatars.HasFailed()) co_return AskAgain(p_ids);
+
+        const auto& avatarIds = avatars.Result().UserAvatarIds;
+        for (const auto& [id, user] : users.Result().Users)
+            if (avatarIds.contains(id)) Upsert(DB(), user).Replace<UserAvatarId>({avatarIds.at(id)});
+    }
+    void AskAgain(const std::vector<std::string>& p_ids) const {
+        for (const std::string& id : p_ids) UserDBUtil::GetUser(DBIO(), id);
+    }
+
+    Routines m_routines;
+};
+
+struct GetAvatarsRequestHandler : DrovSystem {
+    void Execute() {
+        if (!CanCall(DBIO(), Api::Avatars::GetMany)) return;
+        std::vector<std::string> ids = TakeBatch(Role(), &GetAvatarsRequest::AvatarIds);
+        if (!ids.empty()) m_routines.Start(Read(std::move(ids)));
+    }
+
+private:
+    Engine::Routine Read(std::vector<std::string> p_ids) {
+        const auto avatars = Call(DBIO(), Api::Avatars::GetMany, {p_ids}, "Failed to get avatars");
+        co_await avatars;
+        if (avatars.HasFailed())
+            for (const std::string& id : p_ids) AvatarDBUtil::GetAvatar(DBIO(), id);
+        else
+            for (const auto& [id, avatar] : avatars.Result().Avatars) Upsert(DB(), avatar);
+    }
+
+    Routines m_routines;
+};
+
+}
+
+SCHEDULED(DB::DBIdCreator)
+SCHEDULED_FOR(DB::UserAutoGet, GameEntity, UIEntity)
+SCHEDULED(DB::AvatarAutoGet)
+SCHEDULED(DB::UserAvatarAdder)
+SCHEDULED(DB::UserAutoDelete)
+SCHEDULED(DB::AvatarAutoDelete)
+SCHEDULED(DB::GetUsersRequestHandler)
+SCHEDULED(DB::GetAvatarsRequestHandler)

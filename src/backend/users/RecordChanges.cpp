@@ -1,0 +1,46 @@
+// Renames, changes of faction and saved avatars on their way to the backend.
+#include "backend/api/Accounts.h"
+#include "backend/calls/ARequestHandler.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/Requests.h"
+
+namespace Drovix::DB {
+
+struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameRequest, Api::Users::SetDisplayName> {
+    Engine::Routine Handle(SetDisplayNameRequest p_request) override {
+        const std::string name = p_request.DisplayName.value_or("");
+        const auto check = Call(DBIO(), Api::Badwords::Match, {name}, "Failed to check name");
+        co_await check;
+        if (check.HasFailed()) co_return;
+        if (check.Result().Match) co_return JDebug::LogError("Detected bad word in " + name);
+        const auto user =
+            Call(DBIO(), Api::Users::SetDisplayName, {p_request.UserId.value_or(""), name}, "Failed to set name");
+        co_await user;
+        if (!user.HasFailed()) Upsert(DB(), user.Result());
+    }
+};
+
+struct SetFactionRequestHandler final : ARequestHandler<SetFactionRequest, Api::Users::SetFaction> {
+    Engine::Routine Handle(SetFactionRequest p_request) override {
+        const auto user = Call(DBIO(), Api::Users::SetFaction,
+                               {p_request.UserId.value_or(""), p_request.FactionName.value_or("")},
+                               "Failed to set faction");
+        co_await user;
+        if (!user.HasFailed()) Upsert(DB(), user.Result());
+    }
+};
+
+struct UpdateAvatarRequestHandler final : ARequestHandler<UpdateAvatarRequest, Api::Avatars::Set> {
+    Engine::Routine Handle(UpdateAvatarRequest p_request) override {
+        const auto saved = Call(DBIO(), Api::Avatars::Set, p_request.Avatar, "Failed to update avatar");
+        co_await saved;
+        if (!saved.HasFailed()) AvatarDBUtil::GetAvatar(DBIO(), p_request.Avatar.Id);
+    }
+};
+
+}
+
+SCHEDULED(DB::SetDisplayNameRequestHandler)
+SCHEDULED(DB::SetFactionRequestHandler)
+SCHEDULED(DB::UpdateAvatarRequestHandler)

@@ -1,0 +1,48 @@
+#include "backend/users/Whitelist.h"
+
+#include "backend/api/Worlds.h"
+#include "backend/calls/AWatcher.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
+#include "data/world/Episodes.h"
+#include "data/world/Worlds.h"
+
+namespace Drovix::DB {
+
+static bool FakeAuthorityCheck(Contexts& p_server, std::string_view p_userId) {
+    if (CLIOptions::ServerType() == EServerType::Main) return true;
+    const WorldEntity* player = p_server.world.Find<Indices::WorldPlayerByUser>(p_userId);
+    const bool isExploring = player && player->Is<Episodes::InExploration>();
+    return isExploring == (CLIOptions::ServerType() == EServerType::Exploration);
+}
+
+bool HasAuthority(Contexts& p_server, std::string_view p_userId) {
+    if (CLIOptions::MatchmakingDisabled()) return FakeAuthorityCheck(p_server, p_userId);
+    if (!p_server.dB.HasUnique<WhitelistUsers>()) return false;
+    const Set<Text>& allowed = p_server.dB.Unique<WhitelistUsers>().UserIds;
+    return std::ranges::any_of(allowed, [&](const Text& p_id) { return View(p_id) == p_userId; });
+}
+
+struct WhitelistUsersListener final : AWatcher<Api::Whitelist> {
+    void Initialize() { DB().ReplaceUnique<WhitelistUsers>({}); }
+
+private:
+    bool IsReady() override { return !CLIOptions::MatchmakingDisabled() && CanCall(DBIO(), Api::Whitelists::Watch); }
+
+    Stream<Api::Whitelist> Watch() override {
+        const Text& instance = DB().Unique<Worlds::WorldInfos>().WorldInstance;
+        return {DBIO(), Api::Whitelists::Watch, {instance.value_or(""), CLIOptions::ServerName().value_or("")}};
+    }
+
+    void DataReceived(const Api::Whitelist& p_whitelist) override {
+        // Sorted, so that the same users in another order are no change.
+        const std::set<std::string> sorted(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
+        WhitelistUsers allowed;
+        for (const std::string& id : sorted) allowed.UserIds.Add(id);
+        if (allowed.UserIds != DB().Unique<WhitelistUsers>().UserIds) DB().ReplaceUnique(std::move(allowed));
+    }
+};
+
+}
+
+SCHEDULED(DB::WhitelistUsersListener)

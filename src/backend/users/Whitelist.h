@@ -1,0 +1,12 @@
+#pragma once
+#include <string_view>
+
+#include "core/systems/Contexts.h"
+
+namespace Drovix::DB {
+
+/// Whether this server is the one that the user plays on. The backend's whitelist says so; without matchmaking, the
+/// type of the server and whether the user's player is exploring.
+bool HasAuthority(Contexts& p_server, std::string_view p_userId);
+
+}

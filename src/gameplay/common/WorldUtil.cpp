@@ -1,0 +1,59 @@
+#include "gameplay/common/WorldUtil.h"
+
+#include "ecs/catalogue/Catalogue.h"
+
+namespace Drovix::Worlds {
+
+namespace {
+
+struct Mapping {
+    struct Pair {
+        ComponentNumber InWorld, InGame;
+    };
+
+    Mapping() {
+        const auto game = TableNamed("Game").Rows;
+        const auto world = TableNamed("World").Rows;
+        if (world.size() > 64) throw std::logic_error("The World context has more components than a mark has bits");
+        WorldByGame.resize(game.size());
+        for (ComponentNumber inWorld = 0; inWorld < world.size(); ++inWorld) {
+            const auto found = std::ranges::find(game, world[inWorld].Class, &ComponentRow::Class);
+            if (found == game.end() || found->Kind == EComponentKind::Listeners) continue;
+            Pairs.push_back({inWorld, static_cast<ComponentNumber>(found - game.begin())});
+            WorldByGame[Pairs.back().InGame] = inWorld;
+        }
+    }
+
+    std::vector<Pair> Pairs;
+    std::vector<std::optional<ComponentNumber>> WorldByGame;
+};
+
+const Mapping& Mapped() {
+    static const Mapping mapping;
+    return mapping;
+}
+
+void Copy(const Entity& p_from, ComponentNumber p_there, Entity& p_to, ComponentNumber p_here) {
+    if (p_from.Has(p_there))
+        p_to.Put(p_here, p_from.Get(p_there));
+    else if (p_to.Has(p_here))
+        p_to.Remove(p_here);
+}
+
+}
+
+std::optional<ComponentNumber> WorldUtil::WorldNumberOf(ComponentNumber p_inGame) {
+    return Mapped().WorldByGame[p_inGame];
+}
+
+void WorldUtil::ApplyTo(const WorldEntity& p_from, GameEntity& p_to) {
+    const GameMarkingDisabler unmarked;
+    for (const auto [inWorld, inGame] : Mapped().Pairs) Copy(p_from, inWorld, p_to, inGame);
+}
+
+void WorldUtil::ApplyTo(const GameEntity& p_from, WorldEntity& p_to, uint64_t p_changed) {
+    for (const auto [inWorld, inGame] : Mapped().Pairs)
+        if (p_changed >> inWorld & 1) Copy(p_from, inGame, p_to, inWorld);
+}
+
+}

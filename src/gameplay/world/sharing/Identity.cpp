@@ -1,0 +1,47 @@
+// Which world a process belongs to, and what it is there.
+#include "core/base/JDebug.h"
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "data/net/NetworkConfig.h"
+#include "data/world/Worlds.h"
+
+namespace Drovix::Worlds {
+
+struct WorldInfosSetter : DrovSystem {
+    void Initialize() {
+        using Networking::NetworkConfigComponent;
+        if (!Config().HasUnique<NetworkConfigComponent>()) return;
+        const auto& config = Config().Unique<NetworkConfigComponent>();
+        DB().ReplaceUnique<WorldInfos>({CLIOptions::World() ? CLIOptions::World() : config.World,
+                                        CLIOptions::WorldInstance() ? CLIOptions::WorldInstance() : config.WorldInstance});
+    }
+};
+
+struct ServerInfosLogger : DrovSystem {
+    void Initialize() {
+        constexpr const char* TYPES[] = {"Main", "Hq", "Exploration"};
+        JDebug::Log("World=" + CLIOptions::World().value_or("") +
+                    ", WorldInstance=" + CLIOptions::WorldInstance().value_or("") +
+                    ", ServerName=" + CLIOptions::ServerName().value_or("") +
+                    ", ServerType=" + TYPES[static_cast<size_t>(CLIOptions::ServerType())] +
+                    ", Leader=" + CLIOptions::WorldLeader().value_or(""));
+    }
+};
+
+struct WorldIdAdder : DrovSystem, IContextListener {
+    void Initialize() { World().AddListener(*this); }
+    void TearDown() { World().RemoveListener(*this); }
+    void OnCreated(Entity& p_entity) override { static_cast<WorldEntity&>(p_entity).Add<WorldId>({Guid::New()}); }
+};
+
+/// A server that was told neither its name nor the leader's is alone, and leads.
+struct WorldLeaderSetter : DrovSystem {
+    void Initialize() { DB().Set<WorldLeader>(CLIOptions::ServerName() == CLIOptions::WorldLeader()); }
+};
+
+}
+
+SCHEDULED(Worlds::WorldInfosSetter)
+SCHEDULED(Worlds::ServerInfosLogger)
+SCHEDULED(Worlds::WorldIdAdder)
+SCHEDULED(Worlds::WorldLeaderSetter)

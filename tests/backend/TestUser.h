@@ -1,0 +1,30 @@
+// A user for the tests that run without a backend, in place of what sign-in, login and the whitelist would do.
+#pragma once
+#include "backend/users/UserDBUtil.h"
+#include "data/backend/Channels.h"
+#include "data/world/Users.h"
+
+namespace Drovix {
+
+inline Backend::UserAPI::V1::User TestUser(const std::string& p_id) {
+    return {.Id = p_id, .DisplayName = p_id, .Perms = "User", .Faction = "fixers"};
+}
+
+/// From now on the client connects.
+inline void SignInWithoutBackend(Contexts& p_client, const Backend::UserAPI::V1::User& p_user) {
+    p_client.dBIO.ReplaceUnique<DB::AuthToken>({""});
+    DB::Upsert(p_client.dB, p_user).Set<Users::LocalUser>(true);
+}
+
+/// The connection is the user's, and the user may play on this server.
+inline void BindWithoutBackend(Contexts& p_server, NetworkEntity& p_connection,
+                               const Backend::UserAPI::V1::User& p_user) {
+    p_server.dB.UniqueEntity<DB::WhitelistUsers>()->Change<DB::WhitelistUsers>(
+        [&](auto& p_whitelist) { p_whitelist.UserIds.Add(p_user.Id); });
+    p_connection.Replace<Users::UniqueUserRef>({p_user.Id});
+    DB::Upsert(p_server.dB, p_user);
+    // No backend would send the record again, and it stays only while somebody refers to it.
+    p_server.uI.CreateEntity().Add<Users::UserRef>({p_user.Id});
+}
+
+}
