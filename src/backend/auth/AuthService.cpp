@@ -35,13 +35,20 @@ bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p
         return true;
     };
     switch (StatusOf(p_call)) {
-    case EStatus::OK: return false;
-    case EStatus::InvalidArgument: return fail(EAuthError::Refused, "Invalid arguments.");
-    case EStatus::NotFound: return fail(EAuthError::Refused, "User not found.");
-    case EStatus::AlreadyExists: return fail(EAuthError::Refused, "User already exists.");
-    case EStatus::PermissionDenied: return fail(EAuthError::Banned, "Permission denied.");
-    case EStatus::Unauthenticated: return fail(EAuthError::Refused, "Wrong credentials.");
-    default: return fail(EAuthError::Unreachable, "Connection failed, please try again.");
+        case EStatus::OK:
+            return false;
+        case EStatus::InvalidArgument:
+            return fail(EAuthError::Refused, "Invalid arguments.");
+        case EStatus::NotFound:
+            return fail(EAuthError::Refused, "User not found.");
+        case EStatus::AlreadyExists:
+            return fail(EAuthError::Refused, "User already exists.");
+        case EStatus::PermissionDenied:
+            return fail(EAuthError::Banned, "Permission denied.");
+        case EStatus::Unauthenticated:
+            return fail(EAuthError::Refused, "Wrong credentials.");
+        default:
+            return fail(EAuthError::Unreachable, "Connection failed, please try again.");
     }
 }
 
@@ -153,8 +160,8 @@ AuthOperation AuthService::BotLogin() {
     const std::string id = NewBotId();
     const std::string domain(View(m_role.config.Unique<BackendConfigComponent>().BotAccountDomain));
     const AuthOperation operation;
-    m_routines.Start(
-        EndBotLogin(SignInWithPassword("bot." + id + "@" + domain, BotPassword(id, *CLIOptions::Password())), operation));
+    m_routines.Start(EndBotLogin(
+        SignInWithPassword("bot." + id + "@" + domain, BotPassword(id, *CLIOptions::Password())), operation));
     return operation;
 }
 

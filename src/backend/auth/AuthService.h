@@ -1,5 +1,5 @@
-// Signs a player or a test bot in. Once that has worked, the role has its AuthToken and the record of its LocalUser, and
-// the device remembers enough for the next start to sign in silently. Main thread only.
+// Signs a player or a test bot in. Once that has worked, the role has its AuthToken and the record of its LocalUser,
+// and the device remembers enough for the next start to sign in silently. Main thread only.
 #pragma once
 #include <memory>
 
@@ -20,8 +20,8 @@ enum class EAuthError : int32_t {
     NoEmail,
     NoPassword,
     NoBotSecret,
-    Provider,     ///< Apple or Google did not vouch for the player
-    Refused,      ///< by the backend
+    Provider,  ///< Apple or Google did not vouch for the player
+    Refused,   ///< by the backend
     Banned,
     Unreachable,  ///< another attempt may work
 };

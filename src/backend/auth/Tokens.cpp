@@ -23,8 +23,10 @@ struct BackendHelper {
         JDebug::Log("Try sign up with " + *CLIOptions::Email());
         const auto signUp = Call(p_dbio, Api::ServerAuthentication::PasswordSignup, Credentials());
         co_await signUp;
-        if (!signUp.HasFailed()) co_await TrySignIn(p_dbio, p_status);
-        else JDebug::Log("Error signing up with " + *CLIOptions::Email() + ": " + signUp.ErrorMessage());
+        if (!signUp.HasFailed())
+            co_await TrySignIn(p_dbio, p_status);
+        else
+            JDebug::Log("Error signing up with " + *CLIOptions::Email() + ": " + signUp.ErrorMessage());
     }
 
     static bool IsOutage(EStatus p_status) {
@@ -147,7 +149,7 @@ private:
         JDebug::Log("Try QuickSignIn");
         const AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
         co_await signIn;
-        JDebug::Log(!signIn.HasFailed()                    ? "QuickSignIn success"
+        JDebug::Log(!signIn.HasFailed()                     ? "QuickSignIn success"
                     : ErrorOf(signIn) == EAuthError::Banned ? "Banned"
                                                             : "Cannot auto sign in: " + signIn.ErrorMessage());
     }

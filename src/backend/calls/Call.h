@@ -32,8 +32,8 @@ struct CallOptions {
 namespace Detail {
 
 std::shared_ptr<PendingCall> Send(const CallOptions& p_options, const Backend::Call& p_call,
-                                  std::chrono::seconds p_deadline, const TypeInfo& p_requestType,
-                                  const void* p_request, const TypeInfo& p_replyType);
+                                  std::chrono::seconds p_deadline, const TypeInfo& p_requestType, const void* p_request,
+                                  const TypeInfo& p_replyType);
 
 /// What becomes of the end of a call.
 struct Outcome {
@@ -99,6 +99,9 @@ template <class TReply>
 EStatus StatusOf(const AsyncOperation<TReply>& p_call) {
     return p_call.HasFailed() ? static_cast<EStatus>(p_call.ErrorCode()) : EStatus::OK;
 }
+
+/// Before what the game cannot do without is asked for again.
+inline constexpr double RETRY_SECONDS = 2;
 
 /// The backend was not reached, or turned the call away for the moment: it has done nothing, and may do it later.
 bool WasNotCarriedOut(EStatus p_status);

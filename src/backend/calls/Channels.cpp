@@ -35,9 +35,11 @@ struct ServerGrpcChannelsOpener : AChannelsOpener {
         if (!HasBackend()) return;
         const auto& regions = Settings().RegionEnpoints;
         if (regions.empty() && IsEmpty(CLIOptions::BackendRegionalAddress()) && !BackendScope::Current()->Both())
-            throw std::runtime_error("BackendConfig: RegionEnpoints is empty: name one, or start with backend-regional=");
+            throw std::runtime_error(
+                "BackendConfig: RegionEnpoints is empty: name one, or start with backend-regional=");
         Open(Global, OptionOr(CLIOptions::BackendGlobalAddress(), Settings().GlobalEnpoint));
-        Open(Regional, OptionOr(CLIOptions::BackendRegionalAddress(), regions.empty() ? BackendEndpoint() : regions[0]));
+        Open(Regional,
+             OptionOr(CLIOptions::BackendRegionalAddress(), regions.empty() ? BackendEndpoint() : regions[0]));
     }
 
     static BackendEndpoint OptionOr(const Text& p_address, const BackendEndpoint& p_configured) {

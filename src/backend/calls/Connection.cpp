@@ -190,8 +190,9 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
 
 void Connection::Shutdown() { m_transport.reset(); }
 
+static constexpr double QUIET_SECONDS = 15;
+
 bool Connection::IsNews(const std::string& p_complaint) {
-    constexpr double QUIET_SECONDS = 15;
     const double now = Engine::GameTime();
     std::erase_if(m_saidAt, [now](const auto& p_said) { return now - p_said.second >= QUIET_SECONDS; });
     return m_saidAt.emplace(p_complaint, now).second;

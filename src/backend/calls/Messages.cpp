@@ -7,11 +7,10 @@
 #include <chrono>
 
 // The linker keeps the descriptions of only those files that somebody names.
-#define FILES(ROW)                                                                                               \
-    ROW(auth_2eproto), ROW(auth_2ev1_2eproto), ROW(avatar_2eproto), ROW(avatar_2ev1_2eproto),                    \
-        ROW(card_2ev1_2eproto), ROW(faction_2ev1_2eproto), ROW(moderation_2ev1_2eproto), ROW(oauth_2eproto),     \
-        ROW(progression_2ev3_2eproto), ROW(shop_2ev1_2eproto), ROW(user_2eproto), ROW(user_2ev1_2eproto),        \
-        ROW(world_2ev1_2eproto)
+#define FILES(ROW)                                                                                                    \
+    ROW(auth_2eproto), ROW(auth_2ev1_2eproto), ROW(avatar_2eproto), ROW(avatar_2ev1_2eproto), ROW(card_2ev1_2eproto), \
+        ROW(faction_2ev1_2eproto), ROW(moderation_2ev1_2eproto), ROW(oauth_2eproto), ROW(progression_2ev3_2eproto),   \
+        ROW(shop_2ev1_2eproto), ROW(user_2eproto), ROW(user_2ev1_2eproto), ROW(world_2ev1_2eproto)
 #define NAME(FILE) descriptor_table_##FILE
 #define ADDRESS(FILE) &descriptor_table_##FILE
 extern const google::protobuf::internal::DescriptorTable FILES(NAME);
@@ -52,16 +51,26 @@ void CheckStruct(const TypeInfo& p_type, const Descriptor& p_message);
 
 bool Fits(const TypeInfo& p_type, const Field& p_field) {
     switch (p_field.cpp_type()) {
-    case Field::CPPTYPE_BOOL: return p_type.Kind == EKind::Bool;
-    case Field::CPPTYPE_INT32: return &p_type == &InfoOf<int32_t>();
-    case Field::CPPTYPE_INT64: return &p_type == &InfoOf<int64_t>();
-    case Field::CPPTYPE_UINT32: return &p_type == &InfoOf<uint32_t>();
-    case Field::CPPTYPE_UINT64: return &p_type == &InfoOf<uint64_t>();
-    case Field::CPPTYPE_FLOAT: return &p_type == &InfoOf<float>();
-    case Field::CPPTYPE_DOUBLE: return &p_type == &InfoOf<double>();
-    case Field::CPPTYPE_STRING: return p_type.Kind == EKind::String;
-    case Field::CPPTYPE_ENUM: return p_type.Kind == EKind::Enumeration && p_type.Size == sizeof(int32_t);
-    case Field::CPPTYPE_MESSAGE: break;
+        case Field::CPPTYPE_BOOL:
+            return p_type.Kind == EKind::Bool;
+        case Field::CPPTYPE_INT32:
+            return &p_type == &InfoOf<int32_t>();
+        case Field::CPPTYPE_INT64:
+            return &p_type == &InfoOf<int64_t>();
+        case Field::CPPTYPE_UINT32:
+            return &p_type == &InfoOf<uint32_t>();
+        case Field::CPPTYPE_UINT64:
+            return &p_type == &InfoOf<uint64_t>();
+        case Field::CPPTYPE_FLOAT:
+            return &p_type == &InfoOf<float>();
+        case Field::CPPTYPE_DOUBLE:
+            return &p_type == &InfoOf<double>();
+        case Field::CPPTYPE_STRING:
+            return p_type.Kind == EKind::String;
+        case Field::CPPTYPE_ENUM:
+            return p_type.Kind == EKind::Enumeration && p_type.Size == sizeof(int32_t);
+        case Field::CPPTYPE_MESSAGE:
+            break;
     }
     if (IsTime(p_type)) return p_field.message_type()->full_name() == "google.protobuf.Timestamp";
     if (p_type.Kind == EKind::Struct) CheckStruct(p_type, *p_field.message_type());
@@ -96,27 +105,35 @@ void WriteTime(TimePoint p_time, Message& p_to) {
 void WriteOne(const TypeInfo& p_type, const void* p_value, Message& p_to, const Field& p_field) {
     const auto& access = *p_to.GetReflection();
     const bool adds = p_field.is_repeated();
-#define WRITE(KIND, TYPE)                                                           \
+#define WRITE(KIND, TYPE)                                                               \
     return adds ? access.Add##KIND(&p_to, &p_field, *static_cast<const TYPE*>(p_value)) \
                 : access.Set##KIND(&p_to, &p_field, *static_cast<const TYPE*>(p_value))
     switch (p_field.cpp_type()) {
-    case Field::CPPTYPE_BOOL: WRITE(Bool, bool);
-    case Field::CPPTYPE_INT32: WRITE(Int32, int32_t);
-    case Field::CPPTYPE_INT64: WRITE(Int64, int64_t);
-    case Field::CPPTYPE_UINT32: WRITE(UInt32, uint32_t);
-    case Field::CPPTYPE_UINT64: WRITE(UInt64, uint64_t);
-    case Field::CPPTYPE_FLOAT: WRITE(Float, float);
-    case Field::CPPTYPE_DOUBLE: WRITE(Double, double);
-    case Field::CPPTYPE_ENUM: {
-        const auto number = static_cast<int32_t>(p_type.Load(p_value));
-        return adds ? access.AddEnumValue(&p_to, &p_field, number) : access.SetEnumValue(&p_to, &p_field, number);
-    }
-    case Field::CPPTYPE_STRING:
-        if (p_field.type() == Field::TYPE_STRING &&
-            !google::protobuf::internal::IsStructurallyValidUTF8(*static_cast<const std::string*>(p_value)))
-            throw std::invalid_argument(p_field.full_name() + " is no UTF-8");
-        WRITE(String, std::string);
-    case Field::CPPTYPE_MESSAGE: break;
+        case Field::CPPTYPE_BOOL:
+            WRITE(Bool, bool);
+        case Field::CPPTYPE_INT32:
+            WRITE(Int32, int32_t);
+        case Field::CPPTYPE_INT64:
+            WRITE(Int64, int64_t);
+        case Field::CPPTYPE_UINT32:
+            WRITE(UInt32, uint32_t);
+        case Field::CPPTYPE_UINT64:
+            WRITE(UInt64, uint64_t);
+        case Field::CPPTYPE_FLOAT:
+            WRITE(Float, float);
+        case Field::CPPTYPE_DOUBLE:
+            WRITE(Double, double);
+        case Field::CPPTYPE_ENUM: {
+            const auto number = static_cast<int32_t>(p_type.Load(p_value));
+            return adds ? access.AddEnumValue(&p_to, &p_field, number) : access.SetEnumValue(&p_to, &p_field, number);
+        }
+        case Field::CPPTYPE_STRING:
+            if (p_field.type() == Field::TYPE_STRING &&
+                !google::protobuf::internal::IsStructurallyValidUTF8(*static_cast<const std::string*>(p_value)))
+                throw std::invalid_argument(p_field.full_name() + " is no UTF-8");
+            WRITE(String, std::string);
+        case Field::CPPTYPE_MESSAGE:
+            break;
     }
 #undef WRITE
     Message& inner = adds ? *access.AddMessage(&p_to, &p_field) : *access.MutableMessage(&p_to, &p_field);
@@ -161,16 +178,35 @@ void ReadOne(const Message& p_from, const Field& p_field, int p_index, const Typ
 #define GET(KIND) \
     (p_field.is_repeated() ? access.GetRepeated##KIND(p_from, &p_field, p_index) : access.Get##KIND(p_from, &p_field))
     switch (p_field.cpp_type()) {
-    case Field::CPPTYPE_BOOL: *static_cast<bool*>(p_value) = GET(Bool); return;
-    case Field::CPPTYPE_INT32: *static_cast<int32_t*>(p_value) = GET(Int32); return;
-    case Field::CPPTYPE_INT64: *static_cast<int64_t*>(p_value) = GET(Int64); return;
-    case Field::CPPTYPE_UINT32: *static_cast<uint32_t*>(p_value) = GET(UInt32); return;
-    case Field::CPPTYPE_UINT64: *static_cast<uint64_t*>(p_value) = GET(UInt64); return;
-    case Field::CPPTYPE_FLOAT: *static_cast<float*>(p_value) = GET(Float); return;
-    case Field::CPPTYPE_DOUBLE: *static_cast<double*>(p_value) = GET(Double); return;
-    case Field::CPPTYPE_STRING: *static_cast<std::string*>(p_value) = GET(String); return;
-    case Field::CPPTYPE_ENUM: p_type.Store(p_value, GET(EnumValue)); return;
-    case Field::CPPTYPE_MESSAGE: break;
+        case Field::CPPTYPE_BOOL:
+            *static_cast<bool*>(p_value) = GET(Bool);
+            return;
+        case Field::CPPTYPE_INT32:
+            *static_cast<int32_t*>(p_value) = GET(Int32);
+            return;
+        case Field::CPPTYPE_INT64:
+            *static_cast<int64_t*>(p_value) = GET(Int64);
+            return;
+        case Field::CPPTYPE_UINT32:
+            *static_cast<uint32_t*>(p_value) = GET(UInt32);
+            return;
+        case Field::CPPTYPE_UINT64:
+            *static_cast<uint64_t*>(p_value) = GET(UInt64);
+            return;
+        case Field::CPPTYPE_FLOAT:
+            *static_cast<float*>(p_value) = GET(Float);
+            return;
+        case Field::CPPTYPE_DOUBLE:
+            *static_cast<double*>(p_value) = GET(Double);
+            return;
+        case Field::CPPTYPE_STRING:
+            *static_cast<std::string*>(p_value) = GET(String);
+            return;
+        case Field::CPPTYPE_ENUM:
+            p_type.Store(p_value, GET(EnumValue));
+            return;
+        case Field::CPPTYPE_MESSAGE:
+            break;
     }
     if (IsTime(p_type))
         *static_cast<TimePoint*>(p_value) = ReadTime(GET(Message));

@@ -23,9 +23,9 @@ struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameReques
 
 struct SetFactionRequestHandler final : ARequestHandler<SetFactionRequest, Api::Users::SetFaction> {
     Engine::Routine Handle(SetFactionRequest p_request) override {
-        const auto user = Call(DBIO(), Api::Users::SetFaction,
-                               {p_request.UserId.value_or(""), p_request.FactionName.value_or("")},
-                               "Failed to set faction");
+        const auto user =
+            Call(DBIO(), Api::Users::SetFaction, {p_request.UserId.value_or(""), p_request.FactionName.value_or("")},
+                 "Failed to set faction");
         co_await user;
         if (!user.HasFailed()) Upsert(DB(), user.Result());
     }

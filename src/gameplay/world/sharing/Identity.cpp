@@ -12,17 +12,17 @@ struct WorldInfosSetter : DrovSystem {
         using Networking::NetworkConfigComponent;
         if (!Config().HasUnique<NetworkConfigComponent>()) return;
         const auto& config = Config().Unique<NetworkConfigComponent>();
-        DB().ReplaceUnique<WorldInfos>({CLIOptions::World() ? CLIOptions::World() : config.World,
-                                        CLIOptions::WorldInstance() ? CLIOptions::WorldInstance() : config.WorldInstance});
+        DB().ReplaceUnique<WorldInfos>(
+            {CLIOptions::World() ? CLIOptions::World() : config.World,
+             CLIOptions::WorldInstance() ? CLIOptions::WorldInstance() : config.WorldInstance});
     }
 };
 
 struct ServerInfosLogger : DrovSystem {
     void Initialize() {
         constexpr const char* TYPES[] = {"Main", "Hq", "Exploration"};
-        JDebug::Log("World=" + CLIOptions::World().value_or("") +
-                    ", WorldInstance=" + CLIOptions::WorldInstance().value_or("") +
-                    ", ServerName=" + CLIOptions::ServerName().value_or("") +
+        JDebug::Log("World=" + CLIOptions::World().value_or("") + ", WorldInstance=" +
+                    CLIOptions::WorldInstance().value_or("") + ", ServerName=" + CLIOptions::ServerName().value_or("") +
                     ", ServerType=" + TYPES[static_cast<size_t>(CLIOptions::ServerType())] +
                     ", Leader=" + CLIOptions::WorldLeader().value_or(""));
     }

@@ -1,0 +1,134 @@
+// What a user owns and can buy: clothes, cards, money and the shelves of the shop.
+#include "backend/api/Meta.h"
+#include "backend/calls/ARequestHandler.h"
+#include "backend/records/ShopUtility.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/Catalogues.h"
+#include "core/components/NetworkComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/Requests.h"
+#include "data/body/Players.h"
+#include "data/meta/Bank.h"
+#include "data/world/Users.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Shop {
+
+Engine::Routine ShopUtility::RefreshShopContent(Contexts& p_client, Shelves p_shelves, AsyncOperation<> p_operation) {
+    using DB::Shop::ShopContent;
+    const Api::UserID user{DB::UserDBUtil::Local(p_client.dB)->Id};
+    ShopContent content = p_client.dB.HasUnique<ShopContent>() ? p_client.dB.Unique<ShopContent>() : ShopContent();
+    const std::array shelves = {std::tuple(p_shelves.DailyOffers, &Api::Shop::GetDailyOffer, &content.DailyOffers),
+                                std::tuple(p_shelves.BoosterPacks, &Api::Shop::GetBoosterPacks, &content.BoosterPacks)};
+    for (const auto& [isWanted, method, shelf] : shelves) {
+        if (!isWanted) continue;
+        const auto read = DB::Call(p_client.dBIO, *method, user);
+        co_await read;
+        if (read.HasFailed()) co_return p_operation.Fail(read.ErrorCode(), read.ErrorMessage());
+        *shelf = read.Result();
+    }
+    p_client.dB.ReplaceUnique(std::move(content));
+    p_operation.Complete();
+}
+
+}
+
+namespace Drovix::DB::Shop {
+
+struct ShopContentGetter : DelayedInitSystem {
+    bool IsReady() override { return CanCall(DBIO(), Api::Shop::GetDailyOffer) && UserDBUtil::Local(DB()); }
+    void Setup() override { m_routines.Start(Read()); }
+
+private:
+    Engine::Routine Read() {
+        const AsyncOperation<> refresh;
+        const Drovix::Shop::ShopUtility::Shelves all;
+        co_await RefreshShopContent(Role(), all, refresh);
+        if (refresh.HasFailed()) JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
+    }
+
+    Routines m_routines;
+};
+
+struct LocalUserOwnedItemsGetter : DelayedInitSystem {
+    bool IsReady() override { return UserDBUtil::Local(DB()); }
+    void Setup() override {
+        DBIOEntity& request = DBIO().CreateEntity();
+        request.Add<OwnedItemsRequest>({UserDBUtil::Local(DB())->Id});
+        request.Set<ReadRequest>(true);
+    }
+};
+
+struct OwnedItemsApiReader final : ARequestHandler<OwnedItemsRequest, Api::Assets::GetOwned> {
+    Engine::Routine Handle(OwnedItemsRequest p_request) override {
+        const std::string user = p_request.UserId.value_or("");
+        const auto owned = Call(DBIO(), Api::Assets::GetOwned, {user}, "Failed to get owned items");
+        co_await owned;
+        if (owned.HasFailed()) co_return;
+        while (!DB().Find<Indices::DBId>(user)) co_await Engine::NextFrame();
+        OwnedItems items;
+        for (const std::string& id : owned.Result().Ids) items.Ids.Add(id);
+        DB().Find<Indices::DBId>(user)->Replace(std::move(items));
+    }
+};
+
+}
+
+namespace Drovix::DB::Cards {
+
+struct CardTemplatesListRequestHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<CardTemplatesListRequest>().NoneOf<Destroyed>();
+    bool IsReady() const { return CanCall(DBIO(), Api::Templates::GetAll); }
+    void UpdateAll(std::span<DBIOEntity* const> p_requests) {
+        for (DBIOEntity* request : p_requests) request->Set<Destroyed>(true);
+        m_routines.Start(Read());
+    }
+
+private:
+    Engine::Routine Read() {
+        const auto all = Call(DBIO(), Api::Templates::GetAll, {}, "Failed to get card templates");
+        co_await all;
+        if (all.HasFailed()) {
+            co_await Engine::Seconds(RETRY_SECONDS);
+            co_return DBIO().CreateEntity().Set<CardTemplatesListRequest>(true);
+        }
+        // The backend may know cards of a newer version of the game.
+        CardTemplatesList known;
+        for (const auto& [key, card] : all.Result().Templates)
+            if (Assets::AllCatalogues().All().contains(card.Id)) known.CardTemplates[card.Id] = card;
+        DB().ReplaceUnique(std::move(known));
+    }
+
+    Routines m_routines;
+};
+
+}
+
+namespace Drovix::DB::Bank {
+
+using Drovix::Bank::Inputs::AddMoney;
+using Users::UserRef;
+
+struct AddMoneyHandler : CheatCommandHandler<AddMoney> {
+    void Handle(const AddMoney& p_money, const Command& p_command) override {
+        if (const UserRef* user = p_command.Target().TryGet<UserRef>())
+            DBIO().CreateEntity().Add<WalletOperationRequest>({user->UserID, p_money.Value});
+    }
+};
+
+struct WalletAutoGetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef, Authority>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity& p_player) {
+        DBIO().CreateEntity().Add<ReadWalletRequest>({p_player.Get<UserRef>().UserID});
+    }
+};
+
+}
+
+SCHEDULED(DB::Shop::ShopContentGetter)
+SCHEDULED(DB::Shop::LocalUserOwnedItemsGetter)
+SCHEDULED(DB::Shop::OwnedItemsApiReader)
+SCHEDULED(DB::Cards::CardTemplatesListRequestHandler)
+SCHEDULED(DB::Bank::AddMoneyHandler)
+SCHEDULED(DB::Bank::WalletAutoGetter)

@@ -1,0 +1,123 @@
+// The steps of the adventure pass, and how far each player has come.
+#include "data/meta/Progression.h"
+
+#include "backend/calls/ARequestHandler.h"
+#include "backend/records/ProgressionUtility.h"
+#include "core/components/NetworkComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
+#include "data/backend/Requests.h"
+#include "data/body/Players.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Users.h"
+
+namespace Drovix::Progression {
+
+using DB::Progression::AdventurePassStepsList;
+
+void ProgressionUtility::UpdateUserProgression(Contexts& p_server, const std::string& p_userId,
+                                               const Api::UserProgression& p_progression) {
+    if (!p_server.dB.HasUnique<AdventurePassStepsList>())
+        return JDebug::LogError("AdventurePassStepsList.Steps is null");
+    int32_t reached = 0;
+    for (const auto& step : p_server.dB.Unique<AdventurePassStepsList>().Steps)
+        if (step.Xp <= p_progression.Xp) reached = step.Level;
+
+    GameEntity* entity = p_server.game.Find<Indices::UserProgression>(p_userId);
+    if (entity) {
+        const UserProgression& before = entity->Get<UserProgression>();
+        entity->Replace<PreviousUserProgression>({before.Points, before.CurrentStep, before.ClaimedStep});
+    } else {
+        entity = &p_server.game.CreateEntity();
+        entity->Add<Networking::Snapshots::PrivateToUser>({p_userId});
+    }
+    entity->Replace<UserProgression>({p_userId, p_progression.Xp, reached, p_progression.ClaimedStep});
+}
+
+}
+
+namespace Drovix::DB::Progression {
+
+static Engine::Routine UpdateOnceStepsAreKnown(Contexts& p_server, Api::UserProgression p_progression) {
+    while (!p_server.dB.HasUnique<AdventurePassStepsList>()) co_await Engine::NextFrame();
+    Drovix::Progression::ProgressionUtility::UpdateUserProgression(p_server, p_progression.UserId, p_progression);
+}
+
+/// Every progression waits for the steps, so they are asked for until they come.
+struct AdventurePassStepsListGetter : DelayedInitSystem {
+    bool IsReady() override { return CanCall(DBIO(), Api::AdventurePass::GetAllSteps); }
+    void Setup() override { m_routines.Start(Read()); }
+
+private:
+    Engine::Routine Read() {
+        while (true) {
+            const auto pass = Call(DBIO(), Api::AdventurePass::GetAllSteps, {}, "Failed to get AdventurePassStepsList");
+            co_await pass;
+            if (!pass.HasFailed()) co_return Keep(pass.Result().Steps);
+            co_await Engine::Seconds(RETRY_SECONDS);
+        }
+    }
+    void Keep(std::vector<Backend::ProgressionAPI::V3::AdventurePassStep> p_steps) const {
+        std::ranges::stable_sort(p_steps, {}, &Backend::ProgressionAPI::V3::AdventurePassStep::Level);
+        DB().ReplaceUnique<AdventurePassStepsList>({std::move(p_steps)});
+    }
+
+    Routines m_routines;
+};
+
+struct UserProgressionAutoGetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, Users::UserRef, Authority>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity& p_player) {
+        DBIOEntity& request = DBIO().CreateEntity();
+        request.Add<UserProgressionRequest>({p_player.Get<Users::UserRef>().UserID});
+        request.Set<ReadRequest>(true);
+    }
+};
+
+struct UserProgressionRequestHandler final : ARequestHandler<UserProgressionRequest, Api::UserProgressions::Get> {
+    Engine::Routine Handle(UserProgressionRequest p_request) override {
+        const auto progression =
+            Call(DBIO(), Api::UserProgressions::Get, {p_request.UserId.value_or("")}, "Failed to get user progression");
+        co_await progression;
+        if (!progression.HasFailed()) co_await UpdateOnceStepsAreKnown(Role(), progression.Result());
+    }
+};
+
+struct UserPointsRequestHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<UserPoints>().NoneOf<Destroyed>();
+    bool IsReady() const { return CanCall(DBIO(), Api::UserProgressions::AddXP); }
+    void UpdateAll(std::span<DBIOEntity* const> p_requests) {
+        Api::UserXPMap gains;
+        for (DBIOEntity* request : p_requests) {
+            const auto& [user, points] = request->Get<UserPoints>();
+            int32_t& sum = gains.UserXp[user.value_or("")];
+            sum = static_cast<int32_t>(std::min<int64_t>(int64_t{sum} + points, INT32_MAX));
+            request->Set<Destroyed>(true);
+        }
+        m_routines.Start(Add(std::move(gains)));
+    }
+
+private:
+    Engine::Routine Add(Api::UserXPMap p_gains) {
+        const auto added = Call(DBIO(), Api::UserProgressions::AddXP, p_gains, "Failed to add reputation points");
+        co_await added;
+        if (!added.HasFailed()) {
+            for (const auto& entry : added.Result().UserProgressions)
+                co_await UpdateOnceStepsAreKnown(Role(), entry.second);
+        } else if (WasNotCarriedOut(StatusOf(added))) {
+            co_await Engine::Seconds(RETRY_SECONDS);
+            for (const auto& [user, points] : p_gains.UserXp)
+                DBIO().CreateEntity().Add<UserPoints>({user, static_cast<uint32_t>(points)});
+        }
+    }
+
+    Routines m_routines;
+};
+
+}
+
+SCHEDULED(DB::Progression::AdventurePassStepsListGetter)
+SCHEDULED(DB::Progression::UserProgressionAutoGetter)
+SCHEDULED(DB::Progression::UserProgressionRequestHandler)
+SCHEDULED(DB::Progression::UserPointsRequestHandler)

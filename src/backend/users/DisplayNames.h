@@ -1,0 +1,15 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+#include "data/backend/Channels.h"
+
+namespace Drovix::Users {
+
+enum class ENameFault : uint8_t { None, TooShort, TooLong, HasSpace, Reserved };
+VALUES(ENameFault, None, TooShort, TooLong, HasSpace, Reserved)
+
+/// The rules for a name that a player chooses. Whether it is a bad word only the backend knows.
+ENameFault CheckDisplayName(std::string_view p_name, const DB::BackendConfigComponent& p_config);
+
+}

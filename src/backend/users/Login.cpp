@@ -1,0 +1,139 @@
+// How a server learns which user stands behind a connection: it asks until the client has named one, and the backend
+// has confirmed the signature that came with the name.
+#include "backend/api/Accounts.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/components/TimeComponents.h"
+#include "core/device/Device.h"
+#include "core/systems/Scheduled.h"
+#include "data/net/Connections.h"
+#include "data/net/Statistics.h"
+#include "data/world/Users.h"
+#include "engine/Loop.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+
+namespace Drovix::Users {
+
+using Api::Authentication::CheckAuthTokenSignature;
+using Networking::NetworkClient;
+using Networking::SystemInfo;
+
+namespace {
+
+/// What a server knows of a connection that has no user yet.
+struct Applicant {
+    EntityHandle<NetworkEntity> Connection;
+    std::string Signature;
+    /// A client answers in every tick, and must not make the server call the backend as often.
+    double NextCheck = 0;
+};
+ContextsValue<std::map<uint16_t, Applicant>> s_applicants;
+
+/// Null for a command that comes from no such connection.
+Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
+    NetworkEntity* connection =
+        p_command.Source ? p_server.network.Find<Indices::NetworkClientId>(*p_command.Source) : nullptr;
+    if (!connection || !connection->Is<Networking::ClientTypeClient>() || connection->Has<UniqueUserRef>())
+        return nullptr;
+    Applicant& applicant = s_applicants[p_server][*p_command.Source];
+    if (applicant.Connection.Get() != connection) applicant = {*connection};
+    return &applicant;
+}
+
+}
+
+/// A desktop has no advertising id, and so nobody is tracked.
+struct SystemInfoSetter : DelayedInitSystem {
+    bool IsReady() override { return DBIO().HasUnique<DB::GrpcChannel>(); }
+    void Setup() override {
+        Network().ReplaceUnique<SystemInfo>({.AppVersion = Device::AppVersion(),
+                                             .OS = Device::Platform(),
+                                             .OSVersion = "",
+                                             .DeviceModel = Device::Model(),
+                                             .DeviceType = Device::Platform(),
+                                             .Language = Device::Language(),
+                                             .DeviceId = Device::Id(),
+                                             .AdvertisingId = ""});
+    }
+};
+
+/// Requests that come too early are dropped: the server keeps asking.
+struct LoginRequestHandler : CommandHandler<LoginRequest> {
+    void Handle(const LoginRequest&, const Command&) override {
+        const Api::User* user = DB::UserDBUtil::Local(DB());
+        if (!user || !Network().HasUnique<SystemInfo>()) return;
+        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        if (std::exchange(m_answeredAt, now) == now) return;
+        const SystemInfo& device = Network().Unique<SystemInfo>();
+        Inputs().Create<LoginSignature>({DBIO().Unique<DB::AuthToken>().Signature});
+        Inputs().Create<Login>({user->Id, device.AppVersion, device.OS, device.OSVersion, device.DeviceModel,
+                                device.DeviceType, device.Language, device.DeviceId, device.TrackingEnabled,
+                                device.AdvertisingId});
+    }
+
+private:
+    std::optional<uint32_t> m_answeredAt;
+};
+
+struct LoginRequestSender : DrovSystem {
+    static constexpr auto Whom = AllOf<NetworkClient, Networking::ClientTypeClient>().NoneOf<UniqueUserRef>();
+    bool IsReady() const { return DB::CanCall(DBIO(), CheckAuthTokenSignature); }
+    void Update(NetworkEntity& p_connection) {
+        Inputs().Create<LoginRequest>({}, p_connection.Get<NetworkClient>().Id);
+    }
+};
+
+struct LoginSignatureHandler : CommandHandler<LoginSignature> {
+    void Handle(const LoginSignature& p_proof, const Command& p_command) override {
+        std::erase_if(s_applicants[Role()], [](const auto& p_entry) { return !p_entry.second.Connection; });
+        if (Applicant* applicant = ApplicantOf(Role(), p_command)) applicant->Signature = View(p_proof.Signature);
+    }
+    void TearDown() { s_applicants.Remove(Role()); }
+};
+
+struct LoginInputHandler : CommandHandler<Login> {
+    static constexpr double SECONDS_BETWEEN_CHECKS = 2;
+
+    void Handle(const Login& p_login, const Command& p_command) override {
+        if (IsEmpty(p_login.UserID)) return;
+        if (IsBound(*p_login.UserID)) return RequestRecord(*p_login.UserID);
+        Applicant* applicant = ApplicantOf(Role(), p_command);
+        if (!applicant || applicant->Signature.empty() || Engine::GameTime() < applicant->NextCheck) return;
+        if (!DB::CanCall(DBIO(), CheckAuthTokenSignature)) return;
+        applicant->NextCheck = Engine::GameTime() + SECONDS_BETWEEN_CHECKS;
+        m_routines.Start(Confirm(p_login, *applicant));
+    }
+
+private:
+    bool IsBound(const std::string& p_userId) const { return Network().Find<Indices::UniqueUserRef>(p_userId); }
+    void RequestRecord(const std::string& p_userId) const {
+        if (!DB::UserDBUtil::Find(DB(), p_userId)) DB::UserDBUtil::GetUser(DBIO(), p_userId);
+    }
+
+    Engine::Routine Confirm(Login p_login, Applicant p_applicant) {
+        const std::string& user = *p_login.UserID;
+        const auto check =
+            DB::Call(DBIO(), CheckAuthTokenSignature, {user, p_applicant.Signature}, "Failed to confirm a login");
+        co_await check;
+        NetworkEntity* connection = p_applicant.Connection.Get();
+        if (check.HasFailed() || !connection || connection->Has<UniqueUserRef>() || IsBound(user)) co_return;
+        connection->Add<UniqueUserRef>({user});
+        connection->Replace<Networking::ClientSystemInfo>(
+            {p_login.AppVersion, p_login.OS, p_login.OSVersion, p_login.DeviceModel, p_login.DeviceType,
+             p_login.Language, p_login.DeviceId, p_login.TrackingEnabled, p_login.AdvertisingId});
+        JDebug::Log("Client " + std::to_string(connection->Get<NetworkClient>().Id) + " is user " + user);
+        RequestRecord(user);
+    }
+
+    DB::Routines m_routines;
+};
+
+}
+
+SCHEDULED(Users::SystemInfoSetter)
+SCHEDULED(Users::LoginRequestHandler)
+SCHEDULED(Users::LoginRequestSender)
+SCHEDULED(Users::LoginSignatureHandler)
+SCHEDULED(Users::LoginInputHandler)

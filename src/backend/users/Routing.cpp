@@ -1,0 +1,33 @@
+#include "backend/users/Routing.h"
+
+#include "backend/api/Worlds.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Endpoints.h"
+#include "backend/users/Whitelist.h"
+#include "net/sessions/NetworkSetup.h"
+
+namespace Drovix::DB {
+
+using Answer = std::function<void(Networking::RoutingAnswer)>;
+
+static Engine::Routine AnswerWith(AsyncOperation<Api::RoutingResponse> p_route,
+                                  std::weak_ptr<Networking::NetworkSetup> p_asker, Answer p_answer) {
+    co_await p_route;
+    if (p_asker.expired()) co_return;
+    if (p_route.HasFailed()) co_return p_answer({.Failure = p_route.ErrorMessage()});
+    const auto& [address, port] = p_route.Result();
+    if (port > UINT16_MAX) co_return p_answer({.Failure = "there is no port " + std::to_string(port)});
+    p_answer({.Server = {address, static_cast<uint16_t>(port)}});
+}
+
+static void GetServer(Contexts& p_role, const std::string& p_worldInstance, Answer p_answer) {
+    const auto route = Call(p_role.dBIO, Api::Routing::GetServer, {p_worldInstance});
+    Engine::StartRoutine(AnswerWith(route, p_role.NetworkSetup, std::move(p_answer)));
+}
+
+void ConnectNetworkToBackend(Contexts& p_role) {
+    p_role.NetworkSetup->HasAuthority = HasAuthority;
+    if (BackendScope::Current()) p_role.NetworkSetup->GetServer = GetServer;
+}
+
+}

@@ -1,0 +1,9 @@
+#pragma once
+#include "core/systems/Contexts.h"
+
+namespace Drovix::DB {
+
+/// Lets the network of a role ask the backend where a user plays, and whether a user may play here.
+void ConnectNetworkToBackend(Contexts& p_role);
+
+}

@@ -1,0 +1,57 @@
+// Changes are marked as they happen, and passed on later: from the Game to the World, and from there to other servers.
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "core/types/TypeTable.h"
+#include "data/world/Worlds.h"
+#include "gameplay/common/WorldUtil.h"
+#include "gameplay/world/sharing/Sharing.h"
+
+namespace Drovix::Worlds {
+
+namespace {
+
+template <class TContext, class TMark>
+class AMarker : public DrovSystem, IContextListener {
+public:
+    void Initialize() { Role().template Of<TContext>().AddListener(*this); }
+    void TearDown() { Role().template Of<TContext>().RemoveListener(*this); }
+
+private:
+    /// Its number in the World context, for a component whose changes are passed on.
+    virtual std::optional<ComponentNumber> WorldNumberOf(ComponentNumber p_number) const = 0;
+
+    void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) final { Mark(p_entity, p_number); }
+    void OnRemoved(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) final { Mark(p_entity, p_number); }
+    void OnReplaced(Entity& p_entity, ComponentNumber p_number, const AnyComponent&, const AnyComponent&) final {
+        Mark(p_entity, p_number);
+    }
+
+    void Mark(Entity& p_entity, ComponentNumber p_number) const {
+        if (MarkingDisabler<TContext>::IsDisabled() || !p_entity.IsEnabled()) return;
+        if (const std::optional<ComponentNumber> inWorld = WorldNumberOf(p_number))
+            MarkAsChanged<TMark>(static_cast<EntityOf<TContext>&>(p_entity), uint64_t{1} << *inWorld);
+    }
+};
+
+}
+
+/// Marks every entity: a player has its first components before it is flagged as one.
+struct WorldComponentsModifiedAdder final : AMarker<In::Game, WorldComponentsModified> {
+    std::optional<ComponentNumber> WorldNumberOf(ComponentNumber p_number) const override {
+        return WorldUtil::WorldNumberOf(p_number);
+    }
+};
+
+struct ModifiedLocallyAdder final : AMarker<In::World, ModifiedLocally> {
+    std::optional<ComponentNumber> WorldNumberOf(ComponentNumber p_number) const override {
+        return m_types.IsInSharedState(p_number) ? std::optional(p_number) : std::nullopt;
+    }
+
+private:
+    const ContextTypes& m_types = AllTypes().Of("World");
+};
+
+}
+
+SCHEDULED(Worlds::WorldComponentsModifiedAdder)
+SCHEDULED(Worlds::ModifiedLocallyAdder)

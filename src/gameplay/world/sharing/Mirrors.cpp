@@ -1,0 +1,82 @@
+// A player's Game entity and World entity are kept in step by the server that simulates the player.
+#include "backend/users/Whitelist.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
+#include "data/body/Players.h"
+#include "data/world/Users.h"
+#include "data/world/Worlds.h"
+#include "gameplay/common/WorldUtil.h"
+#include "gameplay/world/sharing/Sharing.h"
+
+namespace Drovix::Worlds {
+
+using Players::Player;
+using Users::UserRef;
+
+void DestroyWithMirror(Contexts& p_server, WorldEntity& p_entity) {
+    const GameMarkingDisabler unmarked;
+    if (GameEntity* mirror = p_server.game.Find<Indices::WorldId>(p_entity.Get<WorldId>().Value))
+        mirror->Set<Destroyed>(true);
+    p_server.world.Destroy(p_entity);
+}
+
+struct WorldToGamePlayerSpawner : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, UserRef>().NoneOf<Destroyed>();
+    void Update(WorldEntity& p_inWorld) {
+        const std::string_view user = View(p_inWorld.Get<UserRef>().UserID);
+        if (user.empty() || Game().Find<Indices::PlayerByUser>(user) || !DB::HasAuthority(Role(), user)) return;
+        const GameMarkingDisabler unmarked;
+        GameEntity& player = Game().CreateEntity();
+        AddEntityTemplateInstance(player, Config().Unique<Players::PlayersConfigComponent>().PlayerTemplate);
+        player.Add<Times::CreationTick>({TimeHelpers::Now(Role())});
+        // Out of everybody's way until it is told where to spawn.
+        player.Add<Transforms::Position>({{0, -10000, 0}});
+        player.Add<Transforms::Rotation>({Quaternion{0, 0, 0, 1}});
+        WorldUtil::ApplyTo(p_inWorld, player);
+    }
+};
+
+struct GameToWorldSync : DrovSystem {
+    static constexpr auto Whom = AllOf<WorldComponentsModified, Authority, Player>().NoneOf<AI::PlayerBot>();
+    bool IsReady() const { return !Sharing::IsAwaited(Role()); }
+    void Update(GameEntity& p_player) {
+        uint64_t changed = p_player.Get<WorldComponentsModified>().ChangedComponents & ~CHANGE_OF<WorldId>;
+        WorldEntity* inWorld = MirrorOf(p_player);
+        if (!inWorld) {
+            // Another server has deleted it, and this one follows in a moment.
+            if (p_player.Is<Destroyed>()) return;
+            inWorld = &World().CreateEntity();
+            changed = ~CHANGE_OF<WorldId>;
+        }
+        p_player.Put(inWorld->Share<WorldId>());
+        WorldUtil::ApplyTo(p_player, *inWorld, changed);
+        p_player.Remove<WorldComponentsModified>();
+    }
+
+private:
+    WorldEntity* MirrorOf(const GameEntity& p_player) const {
+        const WorldId* id = p_player.TryGet<WorldId>();
+        if (WorldEntity* mirror = id ? World().Find<Indices::WorldId>(id->Value) : nullptr) return mirror;
+        // The user may have connected before this server heard that the world has a player for it.
+        const UserRef* user = p_player.TryGet<UserRef>();
+        return user && !p_player.Is<Destroyed>() ? World().Find<Indices::WorldPlayerByUser>(View(user->UserID))
+                                                 : nullptr;
+    }
+};
+
+struct WorldEntityDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<WorldId, Destroyed>();
+    void Cleanup(WorldEntity& p_entity) { DestroyWithMirror(Role(), p_entity); }
+};
+
+}
+
+SCHEDULED(Worlds::WorldToGamePlayerSpawner)
+SCHEDULED(Worlds::GameToWorldSync)
+SCHEDULED(Worlds::WorldEntityDestroyer)

@@ -1,0 +1,101 @@
+// The backend's table of who is in the world, with faction and team: its matchmaking keeps teams together by it.
+#include "backend/api/Worlds.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
+#include "data/body/Players.h"
+#include "data/world/Factions.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "data/world/Worlds.h"
+#include "gameplay/world/sharing/Sharing.h"
+
+namespace Drovix::Worlds {
+
+using Factions::FactionNameRef;
+using Teams::TeamNameRef;
+using Users::UserRef;
+
+namespace {
+
+/// Sends one batch at a time, and keeps what has failed for the next.
+class APlayersTableWriter : public DrovSystem {
+protected:
+    static constexpr auto SIMULATED = AllOf<Authority, Players::Player, UserRef>().NoneOf<AI::PlayerBot>();
+
+    /// By user: the newest row, or none to delete it.
+    std::map<std::string, std::optional<Api::PlayerRow>> m_pending;
+
+    void SendPending(const char* p_failure) {
+        if (m_pending.empty() || m_routines.IsBusy() || !DB::CanCall(DBIO(), Api::Players::BatchUpdate)) return;
+        m_routines.Start(Send(p_failure));
+    }
+
+private:
+    Engine::Routine Send(const char* p_failure) {
+        auto sent = std::exchange(m_pending, {});
+        Api::PlayerBatchUpdateRequest request{DB().Unique<WorldInfos>().WorldInstance.value_or("")};
+        for (const auto& [user, row] : sent)
+            row ? request.SetPlayers.push_back(*row) : request.DeletePlayers.push_back(user);
+        const auto call = DB::Call(DBIO(), Api::Players::BatchUpdate, request, p_failure);
+        co_await call;
+        if (!call.HasFailed()) co_return;
+        m_pending.merge(sent);
+        co_await Engine::Seconds(1);
+    }
+
+    DB::Routines m_routines;
+};
+
+}
+
+/// Reads the marks before GameToWorldSync takes them.
+struct PlayerDBUpdater : APlayersTableWriter {
+    void Initialize() { m_changed = Game().GetGroup(SIMULATED.AllOf<WorldComponentsModified>()); }
+    void Execute() {
+        // The marks stay until then, and would be news in every tick.
+        if (Sharing::IsAwaited(Role())) return;
+        constexpr uint64_t IN_ROW = CHANGE_OF<UserRef> | CHANGE_OF<TeamNameRef> | CHANGE_OF<FactionNameRef>;
+        for (const GameEntity& player : m_changed) {
+            if (!(player.Get<WorldComponentsModified>().ChangedComponents & IN_ROW)) continue;
+            Api::PlayerRow row{player.Get<UserRef>().UserID.value_or("")};
+            if (player.Has<FactionNameRef>()) row.Faction = View(player.Get<FactionNameRef>().FactionName);
+            if (player.Has<TeamNameRef>()) row.Team = View(player.Get<TeamNameRef>().TeamName);
+            m_pending[row.UserId] = row;
+        }
+        SendPending("Failed to update players");
+    }
+
+private:
+    GroupOf<In::Game> m_changed;
+};
+
+struct PlayerDBRemover : APlayersTableWriter {
+    void Initialize() { m_leaving = Game().GetGroup(SIMULATED.AllOf<Players::PlayerDespawnTimer>()); }
+    void Execute() {
+        if (CLIOptions::MatchmakingDisabled()) return;
+        // Whoever has come back while the backend was away keeps the row.
+        std::erase_if(m_pending, [this](const auto& p_entry) {
+            const GameEntity* player = Game().Find<Indices::PlayerByUser>(p_entry.first);
+            return player && !m_leaving.Contains(*player);
+        });
+        for (const GameEntity& player : m_leaving) {
+            const GameEntity* timer = Game().Find<Indices::Id>(player.Get<Players::PlayerDespawnTimer>().TimerId);
+            if (timer && timer->Is<Times::TimerFinished>())
+                m_pending[player.Get<UserRef>().UserID.value_or("")].reset();
+        }
+        SendPending("Failed to remove players");
+    }
+
+private:
+    GroupOf<In::Game> m_leaving;
+};
+
+}
+
+SCHEDULED(Worlds::PlayerDBUpdater)
+SCHEDULED(Worlds::PlayerDBRemover)

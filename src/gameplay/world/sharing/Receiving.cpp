@@ -1,0 +1,156 @@
+// What the other servers of the world have changed comes into the World context. A change made here that is not
+// uploaded yet wins over whatever arrives.
+#include "backend/api/Worlds.h"
+#include "backend/calls/AWatcher.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "core/types/TypeTable.h"
+#include "data/net/NetworkConfig.h"
+#include "data/world/Worlds.h"
+#include "engine/Log.h"
+#include "gameplay/common/WorldUtil.h"
+#include "gameplay/world/sharing/Sharing.h"
+#include "replication/json/SharedStateJson.h"
+
+namespace Drovix::Worlds {
+
+static ContextsValue<Sharing> s_sharing;
+
+Sharing& Sharing::Of(const Contexts& p_server) { return s_sharing[p_server]; }
+void Sharing::Remove(const Contexts& p_server) { s_sharing.Remove(p_server); }
+
+bool Sharing::IsAwaited(Contexts& p_server) {
+    const bool isShared = !CLIOptions::SharedStateDisabled() && p_server.dBIO.HasUnique<Api::SharedStateClient>();
+    return isShared && !Of(p_server).HasFullState;
+}
+
+/// The others are this server's own bookkeeping.
+static bool IsShared(const WorldEntity& p_entity) {
+    return std::ranges::any_of(AllTypes().Of("World").SharedStateComps,
+                               [&](ComponentNumber p_number) { return p_entity.Has(p_number); });
+}
+
+struct SharedStateSyncRequiredUpdater : DrovSystem {
+    void Execute() {
+        if (!DBIO().HasUnique<Api::SharedStateClient>()) return;
+        const auto now = static_cast<float>(Engine::GameTime());
+        const float last = World().HasUnique<LastSharedStateSync>() ? World().Unique<LastSharedStateSync>().Time : 0;
+        const Times::Duration interval = Config().Unique<Networking::NetworkConfigComponent>().SharedStateInterval;
+        if (now <= last + interval.Ticks / Times::Duration::TICKS_PER_SECOND) return;
+        World().ReplaceUnique<LastSharedStateSync>({now});
+        World().Set<SharedStateSyncRequired>(true);
+    }
+    void Cleanup() { World().Set<SharedStateSyncRequired>(false); }
+};
+
+struct ModifiedBySharedStateRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<ModifiedBySharedState>();
+    void Update(WorldEntity& p_entity) { p_entity.Set<ModifiedBySharedState>(false); }
+};
+
+/// Keeps what arrives until the next sync tick.
+struct SharedStateListener final : DB::AWatcher<Api::SharedStateUpdate, Api::SharedStateResponse> {
+    void Execute() {
+        AWatcher::Execute();
+        if (!World().Is<SharedStateSyncRequired>()) return;
+        if (m_fullState) Load(*std::exchange(m_fullState, {}));
+        for (const Api::SharedStateUpdate& update : std::exchange(m_updates, {})) Apply(update);
+    }
+    void TearDown() {
+        AWatcher::TearDown();
+        Sharing::Remove(Role());
+    }
+
+private:
+    Api::SharedStateRequest Request() const { return {DB().Unique<WorldInfos>().WorldInstance.value_or("")}; }
+
+    bool IsReady() override { return DB::CanCall(DBIO(), Api::SharedState::Watch); }
+    DB::Stream<Api::SharedStateUpdate> Watch() override { return {DBIO(), Api::SharedState::Watch, Request()}; }
+    void DataReceived(const Api::SharedStateUpdate& p_update) override { m_updates.push_back(p_update); }
+    void StateReceived(const Api::SharedStateResponse& p_state) override { m_fullState = p_state; }
+    void OnFailed(const std::string& p_error) override {
+        JDebug::LogWarning("Restart watch because of error: " + p_error);
+    }
+
+    AsyncOperation<Api::SharedStateResponse> Get() override {
+        m_fullState.reset();
+        m_updates.clear();
+        Sharing::Of(Role()).NewerThanFullState = Sharing::Of(Role()).Uploading;
+        return DB::Call(DBIO(), Api::SharedState::GetAll, Request());
+    }
+
+    void Load(const Api::SharedStateResponse& p_full) const {
+        Sharing& sharing = Sharing::Of(Role());
+        const std::set<Guid> newer = *std::exchange(sharing.NewerThanFullState, {});
+        std::set<Guid> kept = newer;
+        for (const auto& [key, value] : p_full.State) {
+            const std::optional<Guid> id = IdOf(key);
+            if (id && kept.insert(*id).second) Put(*id, value);
+        }
+        for (WorldEntity& entity : World().GetGroup(AllOf<WorldId>()))
+            if (!kept.contains(entity.Get<WorldId>().Value) && IsShared(entity)) Delete(entity);
+        sharing.HasFullState = true;
+    }
+
+    void Apply(const Api::SharedStateUpdate& p_update) const {
+        for (const std::string& key : p_update.DeletedKeys) {
+            const std::optional<Guid> id = IdOf(key);
+            if (WorldEntity* entity = id ? World().Find<Indices::WorldId>(*id) : nullptr) Delete(*entity);
+        }
+        for (const auto& [key, value] : p_update.UpdatedKeys)
+            if (const std::optional<Guid> id = IdOf(key)) Put(*id, value);
+    }
+
+    static std::optional<Guid> IdOf(const std::string& p_key) {
+        const std::optional<Guid> id = Guid::Parse(p_key);
+        if (!id) JDebug::LogError("Skipped a key of the shared state that is no GUID: " + p_key);
+        return id;
+    }
+
+    void Put(const Guid& p_id, const std::string& p_json) const {
+        if (World().HasUnique<DestroyedLocally>() &&
+            World().Unique<DestroyedLocally>().DestroyedEntitiesData.Contains({p_id}))
+            return;
+        WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
+        if (entity && entity->Has<ModifiedLocally>()) return;
+        if (!entity) {
+            entity = &World().CreateEntity();
+            entity->Replace<WorldId>({p_id});
+        }
+        entity->Replace<SerializedWorldEntity>({p_json});
+        entity->Set<ModifiedBySharedState>(true);
+    }
+
+    /// At once and without the flag, or the deletion would be uploaded.
+    void Delete(WorldEntity& p_entity) const {
+        if (!p_entity.Has<ModifiedLocally>()) DestroyWithMirror(Role(), p_entity);
+    }
+
+    std::optional<Api::SharedStateResponse> m_fullState;
+    std::vector<Api::SharedStateUpdate> m_updates;
+};
+
+struct WorldEntityPatcher : DrovSystem {
+    static constexpr auto Whom = AllOf<ModifiedBySharedState>();
+    void Update(WorldEntity& p_entity) {
+        const WorldMarkingDisabler unmarked;
+        const bool isNew = !IsShared(p_entity);
+        try {
+            Serialization::Json::WorldEntityFormatter::Deserialize(p_entity.Share<SerializedWorldEntity>()->Data,
+                                                                   p_entity);
+        } catch (const std::exception& error) {
+            JDebug::LogError("Skipped " + p_entity.Get<WorldId>().Value.ToText() +
+                             " of the shared state: " + error.what());
+            // A second player of one user is what an index refuses, half read. Its leaving is no second conflict.
+            const IndexConflictScope quietly(EIndexConflicts::Log);
+            if (isNew) World().Destroy(p_entity);
+        }
+    }
+};
+
+}
+
+SCHEDULED(Worlds::SharedStateSyncRequiredUpdater)
+SCHEDULED(Worlds::ModifiedBySharedStateRemover)
+SCHEDULED(Worlds::SharedStateListener)
+SCHEDULED(Worlds::WorldEntityPatcher)

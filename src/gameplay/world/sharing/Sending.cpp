@@ -1,0 +1,117 @@
+// What has changed in the World context goes to the other servers of the world: whole entities, one call a sync tick.
+#include "backend/api/Worlds.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "core/components/Components.h"
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/world/Worlds.h"
+#include "gameplay/world/sharing/Sharing.h"
+#include "replication/json/SharedStateJson.h"
+
+namespace Drovix::Worlds {
+
+static EWorldEntityCategory CategoryOf(const WorldEntity& p_entity) {
+    return p_entity.Has<Category>() ? p_entity.Get<Category>().Value : EWorldEntityCategory::Other;
+}
+
+static void RememberDeletion(WorldContext& p_world, const DestroyedEntityData& p_deletion) {
+    DestroyedLocally pending =
+        p_world.HasUnique<DestroyedLocally>() ? p_world.Unique<DestroyedLocally>() : DestroyedLocally();
+    pending.DestroyedEntitiesData.Add(p_deletion);
+    p_world.ReplaceUnique(std::move(pending));
+}
+
+struct CategoryUpdater : DrovSystem {
+    static constexpr auto Whom = AnyOf<Players::Player, WorldClock>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(WorldEntity& p_entity) {
+        using enum EWorldEntityCategory;
+        p_entity.Replace<Category>({p_entity.Is<Players::Player>() ? Player : Clock});
+    }
+};
+
+struct SerializedWorldEntityUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<ModifiedLocally>();
+    bool IsReady() const { return World().Is<SharedStateSyncRequired>(); }
+    void Update(WorldEntity& p_entity) {
+        p_entity.Replace<SerializedWorldEntity>({Serialization::Json::WorldEntityFormatter::Serialize(p_entity)});
+    }
+};
+
+/// One call at a time, so that an older state of an entity never overtakes a newer one.
+struct SharedStateUpdater : DrovSystem {
+    void Execute() {
+        if (!World().Is<SharedStateSyncRequired>() || m_routines.IsBusy()) return;
+        if (!DB::CanCall(DBIO(), Api::SharedState::BatchUpdate)) return;
+        Upload upload = TakeChanges();
+        if (!upload.Request.Batches.empty()) m_routines.Start(Send(std::move(upload)));
+    }
+
+private:
+    struct Upload {
+        Api::SharedStateUpdateRequest Request;
+        std::map<Guid, uint64_t> Changes;
+        Set<DestroyedEntityData> Deletions;
+
+        Api::SharedStateUpdate& BatchOf(EWorldEntityCategory p_category) {
+            const auto number = static_cast<uint32_t>(p_category);
+            const auto found = std::ranges::find(Request.Batches, number, &Api::SharedStateUpdate::Category);
+            return found != Request.Batches.end() ? *found : Request.Batches.emplace_back(number);
+        }
+    };
+
+    Upload TakeChanges() const {
+        Upload upload{{DB().Unique<WorldInfos>().WorldInstance.value_or("")}};
+        if (World().HasUnique<DestroyedLocally>()) {
+            upload.Deletions = World().Unique<DestroyedLocally>().DestroyedEntitiesData;
+            World().ReplaceUnique<DestroyedLocally>({});
+        }
+        const auto changed = AllOf<WorldId, SerializedWorldEntity, ModifiedLocally>().NoneOf<Destroyed>();
+        for (WorldEntity& entity : World().GetGroup(changed)) {
+            const Guid id = entity.Get<WorldId>().Value;
+            upload.Deletions.Remove({id});
+            upload.Changes[id] = entity.Get<ModifiedLocally>().ChangedComponents;
+            upload.BatchOf(CategoryOf(entity)).UpdatedKeys[id.ToText()] = entity.Get<SerializedWorldEntity>().Data;
+            entity.Remove<ModifiedLocally>();
+        }
+        for (const auto& [id, category] : upload.Deletions) upload.BatchOf(category).DeletedKeys.push_back(id.ToText());
+        return upload;
+    }
+
+    Engine::Routine Send(Upload p_upload) {
+        Sharing& sharing = Sharing::Of(Role());
+        for (const auto& [id, components] : p_upload.Changes) sharing.Uploading.insert(id);
+        for (const DestroyedEntityData& deletion : p_upload.Deletions) sharing.Uploading.insert(deletion.WorldId);
+        if (sharing.NewerThanFullState)
+            sharing.NewerThanFullState->insert(sharing.Uploading.begin(), sharing.Uploading.end());
+
+        const auto call =
+            DB::Call(DBIO(), Api::SharedState::BatchUpdate, p_upload.Request, "Failed to update shared state");
+        co_await call;
+        sharing.Uploading.clear();
+        if (!call.HasFailed()) co_return;
+        for (const auto& [id, components] : p_upload.Changes)
+            if (WorldEntity* entity = World().Find<Indices::WorldId>(id))
+                MarkAsChanged<ModifiedLocally>(*entity, components);
+        for (const DestroyedEntityData& deletion : p_upload.Deletions) RememberDeletion(World(), deletion);
+        co_await Engine::Seconds(1);
+    }
+
+    DB::Routines m_routines;
+};
+
+struct DestroyedWorldEntityHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<WorldId, Destroyed>();
+    void Cleanup(WorldEntity& p_entity) {
+        RememberDeletion(World(), {p_entity.Get<WorldId>().Value, CategoryOf(p_entity)});
+    }
+};
+
+}
+
+SCHEDULED(Worlds::CategoryUpdater)
+SCHEDULED(Worlds::SerializedWorldEntityUpdater)
+SCHEDULED(Worlds::SharedStateUpdater)
+SCHEDULED(Worlds::DestroyedWorldEntityHandler)
