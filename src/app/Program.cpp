@@ -36,11 +36,8 @@ static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
     auto contexts = std::make_unique<Contexts>(p_role, MakeIndices);
     contexts->Views = std::make_shared<Views::ViewsManager>(*contexts);
     Networking::CreateInputService(*contexts);
-<<<<<<< HEAD
     contexts->NetworkSetup->MakeSnapshotReceiver = Networking::Snapshots::SnapshotReceiver::Make;
-=======
     DB::ConnectNetworkToBackend(*contexts);
->>>>>>> d5bd502 (The login handshake, routing and renames)
     return contexts;
 }
 
