@@ -117,7 +117,7 @@ struct AddMoneyHandler : CheatCommandHandler<AddMoney> {
 };
 
 struct WalletAutoGetter : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::Player, UserRef, Authority>();
+    static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
     static constexpr ETrigger When = ETrigger::Added;
     void Update(GameEntity& p_player) {
         DBIO().CreateEntity().Add<ReadWalletRequest>({p_player.Get<UserRef>().UserID});

@@ -66,7 +66,7 @@ private:
 };
 
 struct UserProgressionAutoGetter : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::Player, Users::UserRef, Authority>();
+    static constexpr auto Whom = AllOf<Players::Player, Users::UserRef, Networking::Snapshots::Authority>();
     static constexpr ETrigger When = ETrigger::Added;
     void Update(GameEntity& p_player) {
         DBIOEntity& request = DBIO().CreateEntity();

@@ -7,6 +7,7 @@
 
 #include <cstdlib>
 
+#include "core/base/BuildInfos.h"
 #include "core/base/Guid.h"
 #include "core/base/JDebug.h"
 #include "core/device/KeyStore.h"
@@ -20,7 +21,7 @@ static utsname System() {
     return system;
 }
 
-std::string AppVersion() { return "1.0.0"; }
+std::string AppVersion() { return BuildInfos::VERSION; }
 std::string Platform() { return System().sysname; }
 std::string Model() { return System().machine; }
 

@@ -43,7 +43,8 @@ struct WorldToGamePlayerSpawner : DrovSystem {
 };
 
 struct GameToWorldSync : DrovSystem {
-    static constexpr auto Whom = AllOf<WorldComponentsModified, Authority, Player>().NoneOf<AI::PlayerBot>();
+    static constexpr auto Whom =
+        AllOf<WorldComponentsModified, Networking::Snapshots::Authority, Player>().NoneOf<AI::PlayerBot>();
     bool IsReady() const { return !Sharing::IsAwaited(Role()); }
     void Update(GameEntity& p_player) {
         uint64_t changed = p_player.Get<WorldComponentsModified>().ChangedComponents & ~CHANGE_OF<WorldId>;

@@ -25,7 +25,8 @@ namespace {
 /// Sends one batch at a time, and keeps what has failed for the next.
 class APlayersTableWriter : public DrovSystem {
 protected:
-    static constexpr auto SIMULATED = AllOf<Authority, Players::Player, UserRef>().NoneOf<AI::PlayerBot>();
+    static constexpr auto SIMULATED =
+        AllOf<Networking::Snapshots::Authority, Players::Player, UserRef>().NoneOf<AI::PlayerBot>();
 
     /// By user: the newest row, or none to delete it.
     std::map<std::string, std::optional<Api::PlayerRow>> m_pending;
