@@ -1,0 +1,72 @@
+// What the sun and the sky shine on. Light is computed at the vertices, for sun and for shadow: facets and small
+// rounded parts lose nothing by it, and a pixel then only chooses between the two.
+//
+// _BaseColor and _BaseMap multiply the colour, _Glow adds to that of the vertices. With the keyword CUT_OUT, what has
+// less than half alpha is not there.
+#include "Frame.glsl"
+
+#ifdef VERTEX
+#define BETWEEN out
+#else
+#define BETWEEN in
+#endif
+BETWEEN vec4 inSun;  // with the display's gamma; a: alpha
+#ifdef SHADOW_TAPS
+BETWEEN vec3 inShadow;
+BETWEEN vec3 shadowAt;
+#endif
+#ifdef MAP
+BETWEEN vec2 mapAt;
+BETWEEN vec4 fog;
+#endif
+
+#ifdef VERTEX
+#include "Mesh.glsl"
+uniform vec4 _BaseColor;
+uniform float _Glow;
+
+void main() {
+    mat3x4 toWorld = ToWorld();
+    vec3 world = WorldPosition(toWorld), n = WorldNormal(toWorld), toEye = normalize(eye.xyz - world);
+    gl_Position = worldToClip * vec4(world, 1);
+
+    vec3 albedo = ToLinear(color.rgb * _BaseColor.rgb * mix(vec3(1), tint.rgb, look.x));
+    float glow = min(look.y + _Glow, 1.), facing = dot(n, toSun.xyz);
+    vec3 ambient = mix(ambientEquator.rgb, n.y > 0. ? ambientSky.rgb : ambientGround.rgb, abs(n.y));
+    float grazing = 1. - max(dot(n, toEye), 0.);
+    float rim = .3 * grazing * grazing * grazing * (1. - n.y * n.y) * openness * (1. - glow);
+    vec3 shade = albedo * (ambient * mix(openness, 1., glow) + glow * 1.3) + rim * (albedo + .25) * fogAbove.rgb;
+    float glint = look.z * .25 * pow(max(dot(n, normalize(toEye + toSun.xyz)), 0.), 20.);
+    vec3 sun = sunLight.rgb * smoothstep(0., .15, facing) *
+               (albedo * (.3 + .7 * max(facing, 0.)) * mix(openness, 1., .55) + glint);
+
+    vec4 haze = FogAt(world);
+#ifdef MAP
+    // The picture must not darken the fog before it.
+    mapAt = uv;
+    fog = vec4(ToDisplay(haze.rgb), haze.a);
+    haze.a = 0.;
+#endif
+    inSun = vec4(ToDisplay(mix(shade + sun, haze.rgb, haze.a)), color.a * _BaseColor.a * tint.a);
+#ifdef SHADOW_TAPS
+    inShadow = ToDisplay(mix(shade, haze.rgb, haze.a));
+    shadowAt = (worldToShadow * vec4(world + n * toSun.w, 1)).xyz * .5 + .5;
+#endif
+}
+
+#else
+#include "Surface.glsl"
+uniform sampler2D _BaseMap;
+
+void main() {
+    vec4 color = inSun;
+#ifdef SHADOW_TAPS
+    color.rgb = mix(inShadow, inSun.rgb, Sunlit(shadowAt));
+#endif
+#ifdef MAP
+    color *= Unmultiplied(texture(_BaseMap, mapAt));
+    color.rgb = sqrt(mix(color.rgb * color.rgb, fog.rgb * fog.rgb, fog.a));
+#endif
+    Finish(color.rgb, color.a);
+}
+#endif

@@ -1,0 +1,44 @@
+// For the vertex stage of all that draws meshes or quads.
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec3 normal;
+layout(location = 2) in vec2 uv;
+layout(location = 3) in vec4 color;
+layout(location = 4) in vec4 look;  // shares of tint, glow, gloss and wind
+layout(location = 5) in float openness;
+layout(location = 8) in mat3x4 pose;  // its rows
+layout(location = 11) in vec4 tint;
+
+uniform float _WindTime;
+uniform float _WindAmplitude;
+
+#ifdef SKIN
+layout(location = 6) in vec4 boneNumbers;
+layout(location = 7) in vec4 boneWeights;
+uniform vec4 bones[192];
+
+mat3x4 Bone(float number) {
+    int row = 3 * int(number * 255. + .5);
+    return mat3x4(bones[row], bones[row + 1], bones[row + 2]);
+}
+mat3x4 ToWorld() {
+    mat3x4 rows = Bone(boneNumbers.x) * boneWeights.x + Bone(boneNumbers.y) * boneWeights.y;
+#ifdef FOUR_BONES
+    rows += Bone(boneNumbers.z) * boneWeights.z + Bone(boneNumbers.w) * boneWeights.w;
+#endif
+    return rows;
+}
+#else
+mat3x4 ToWorld() { return pose; }
+#endif
+
+vec3 WorldPosition(mat3x4 toWorld) {
+    vec3 world = vec4(position, 1) * toWorld;
+    world.x += look.w * _WindAmplitude * sin(_WindTime * TAU + world.x * .4 + world.z * .3);
+    return world;
+}
+
+// By the cofactors, which also hold for what is scaled unevenly.
+vec3 WorldNormal(mat3x4 toWorld) {
+    vec3 x = toWorld[0].xyz, y = toWorld[1].xyz, z = toWorld[2].xyz, yz = cross(y, z);
+    return normalize(normal * mat3(yz, cross(z, x), cross(x, y))) * sign(dot(x, yz));
+}

@@ -1,0 +1,8 @@
+// How far things are from the sun.
+#ifdef VERTEX
+#include "Frame.glsl"
+#include "Mesh.glsl"
+void main() { gl_Position = worldToShadow * vec4(WorldPosition(ToWorld()), 1); }
+#else
+void main() {}
+#endif

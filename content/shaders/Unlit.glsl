@@ -1,0 +1,47 @@
+// What has its colour whatever the light: sprites, particles, trails, lines.
+//
+// _BaseColor and _BaseMap multiply the colour. _Tiling repeats the picture along u; _Fade, from 0 to 1, takes it away.
+// Keywords for shapes without a picture: DISC is round with a soft edge, BEAM soft on both sides of its v.
+#include "Frame.glsl"
+
+#ifdef VERTEX
+#include "Mesh.glsl"
+uniform vec4 _BaseColor;
+uniform float _Tiling;
+uniform float _Fade;
+out vec4 shown;
+out vec2 mapAt;
+out vec4 fog;
+
+void main() {
+    vec3 world = WorldPosition(ToWorld());
+    gl_Position = worldToClip * vec4(world, 1);
+    shown = color * _BaseColor * vec4(mix(vec3(1), tint.rgb, look.x), tint.a * (1. - _Fade));
+    mapAt = uv * vec2(_Tiling > 0. ? _Tiling : 1., 1);
+    fog = FogAt(world);
+    fog.rgb = ToDisplay(fog.rgb);
+}
+
+#else
+#include "Surface.glsl"
+uniform sampler2D _BaseMap;
+in vec4 shown;
+in vec2 mapAt;
+in vec4 fog;
+
+void main() {
+    vec4 color = shown;
+#if defined(MAP)
+    color *= Unmultiplied(texture(_BaseMap, mapAt));
+#elif defined(DISC)
+    color.a *= 1. - smoothstep(.3, .5, distance(mapAt, vec2(.5)));
+#elif defined(BEAM)
+    color.a *= 1. - smoothstep(.25, .5, abs(mapAt.y - .5));
+#endif
+#ifdef ADDITIVE
+    Finish(color.rgb, color.a * (1. - fog.a));
+#else
+    Finish(mix(color.rgb, fog.rgb, fog.a), color.a);
+#endif
+}
+#endif

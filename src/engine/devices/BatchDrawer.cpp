@@ -1,0 +1,166 @@
+#include "engine/devices/BatchDrawer.h"
+
+#include <bit>
+#include <cstddef>
+
+#include "engine/devices/Graphics.h"
+
+namespace Drovix::Engine {
+namespace {
+
+/// As in Mesh.glsl.
+enum ELocation : GLuint { Position, Normal, Uv, Colors, Look, Openness, Bones, Weights, FirstOfInstance };
+
+void SetVertexAttributes() {
+    Gl::Attribute(Position, 3, GL_FLOAT, sizeof(Vertex), offsetof(Vertex, Position));
+    Gl::Attribute(Normal, 3, GL_FLOAT, sizeof(Vertex), offsetof(Vertex, Normal));
+    Gl::Attribute(Uv, 2, GL_FLOAT, sizeof(Vertex), offsetof(Vertex, Uv));
+    Gl::Attribute(Colors, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), offsetof(Vertex, Color));
+    Gl::Attribute(Look, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), offsetof(Vertex, Tint));
+    Gl::Attribute(Openness, 1, GL_UNSIGNED_BYTE, sizeof(Vertex), offsetof(Vertex, Openness));
+}
+
+struct UploadedMesh {
+    explicit UploadedMesh(const RenderMesh& p_mesh) {
+        glBindVertexArray(Array);
+        Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, Indices, p_mesh.Indices, GL_STATIC_DRAW);
+        Gl::Fill(GL_ARRAY_BUFFER, Vertices, p_mesh.Vertices, GL_STATIC_DRAW);
+        SetVertexAttributes();
+        if (p_mesh.Skin.empty()) return;
+        for (const VertexSkin& skin : p_mesh.Skin) HasFourBones |= skin.Weights[2] + skin.Weights[3] > 0;
+        Gl::Fill(GL_ARRAY_BUFFER, Skin = Gl::Name(Gl::EKind::Buffer), p_mesh.Skin, GL_STATIC_DRAW);
+        Gl::Attribute(Bones, 4, GL_UNSIGNED_BYTE, sizeof(VertexSkin), offsetof(VertexSkin, Bones));
+        Gl::Attribute(Weights, 4, GL_UNSIGNED_BYTE, sizeof(VertexSkin), offsetof(VertexSkin, Weights));
+    }
+
+    Gl::Name Array{Gl::EKind::VertexArray};
+    Gl::Name Vertices{Gl::EKind::Buffer}, Indices{Gl::EKind::Buffer}, Skin;
+    bool HasFourBones = false;  ///< on one vertex. Most meshes have two, which cost half
+};
+
+const UploadedMesh& Uploaded(const RenderMesh& p_mesh) {
+    if (!p_mesh.OnDevice.Value) p_mesh.OnDevice.Value = std::make_shared<UploadedMesh>(p_mesh);
+    return *static_cast<const UploadedMesh*>(p_mesh.OnDevice.Value.get());
+}
+
+void Switch(GLenum p_feature, bool p_isOn) { p_isOn ? glEnable(p_feature) : glDisable(p_feature); }
+
+void SetMasking(EMasking p_masking) {
+    const bool isMask = p_masking == EMasking::IsMask;
+    Switch(GL_STENCIL_TEST, p_masking != EMasking::None);
+    glColorMask(!isMask, !isMask, !isMask, !isMask);
+    glStencilFunc(isMask ? GL_ALWAYS : p_masking == EMasking::InsideMask ? GL_EQUAL : GL_NOTEQUAL, 1, 1);
+    glStencilOp(GL_KEEP, GL_KEEP, isMask ? GL_REPLACE : GL_KEEP);
+}
+
+void SetState(bool p_isTransparent, bool p_testsDepth, bool p_culls) {
+    Switch(GL_BLEND, p_isTransparent);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glDepthMask(!p_isTransparent);
+    glDepthFunc(GL_LEQUAL);
+    Switch(GL_DEPTH_TEST, p_testsDepth);
+    Switch(GL_CULL_FACE, p_culls);
+}
+
+void Count(uint64_t p_triangles) {
+    ++Graphics::Stats().DrawCalls;
+    Graphics::Stats().Triangles += p_triangles;
+}
+
+}
+
+BatchDrawer::BatchDrawer() {
+    glBindVertexArray(m_quads);
+    glBindBuffer(GL_ARRAY_BUFFER, m_corners);
+    SetVertexAttributes();
+}
+
+void BatchDrawer::Begin(const DrawList& p_list, int32_t p_shadowTaps) {
+    m_list = &p_list;
+    m_shadowTaps = p_shadowTaps;
+    Gl::Fill(GL_ARRAY_BUFFER, m_instances, p_list.Instances);
+    if (p_list.Corners.empty()) return;
+    Gl::Fill(GL_ARRAY_BUFFER, m_corners, p_list.Corners);
+    if (p_list.Corners.size() <= m_indexedCorners) return;
+    m_indexedCorners = std::bit_ceil(p_list.Corners.size());
+    std::vector<uint32_t> indices;
+    for (uint32_t first = 0; first < m_indexedCorners; first += 4)
+        for (const uint32_t corner : {0, 1, 2, 2, 3, 0}) indices.push_back(first + corner);
+    glBindVertexArray(m_quads);
+    Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, m_quadIndices, indices, GL_STATIC_DRAW);
+}
+
+void BatchDrawer::DrawOpaque() {
+    for (const DrawList::Batch& batch : m_list->Opaque) {
+        SetState(false, !batch.Look->ShowsThroughWalls, !batch.Look->IsTwoSided);
+        Draw(batch);
+    }
+}
+
+void BatchDrawer::DrawTransparent() {
+    for (const DrawList::Batch& batch : m_list->Transparent) {
+        SetMasking(batch.Masking);
+        SetState(true, batch.Custom || !batch.Look->ShowsThroughWalls, batch.Mesh && !batch.Look->IsTwoSided);
+        if (batch.Custom)
+            batch.Custom->Draw(m_list->View());
+        else
+            Draw(batch);
+    }
+    SetMasking(EMasking::None);
+}
+
+const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const Material& p_material) const {
+    static std::string defines;  // keeps its memory
+    defines.clear();
+    if (p_batch.BoneRows > 0) defines += "#define SKIN\n";
+    if (p_batch.BoneRows > 0 && Uploaded(*p_batch.Mesh).HasFourBones) defines += "#define FOUR_BONES\n";
+    if (m_list->IsForShadows()) return Gl::Program::Find("Shadow", {}, defines);
+    if (m_shadowTaps > 0) defines += m_shadowTaps > 1 ? "#define SHADOW_TAPS 4\n" : "#define SHADOW_TAPS 1\n";
+    if (p_batch.Map || p_material.Find("_BaseMap")) defines += "#define MAP\n";
+    if (p_material.Blend == EBlend::Transparent) defines += "#define TRANSPARENT\n";
+    if (p_material.Blend == EBlend::Additive) defines += "#define ADDITIVE\n";
+    if (p_batch.Masking == EMasking::IsMask) defines += "#define CUT_OUT\n";
+    return Gl::Program::Find(p_material.Shader, p_material.Keywords, defines);
+}
+
+void BatchDrawer::Draw(const DrawList::Batch& p_batch) {
+    static const Material standIn({.Colors = {{"_BaseColor", Rgb(0xff00ff)}}});
+    const Material* material = p_batch.Look;
+    const Gl::Program* program = ProgramFor(p_batch, *material);
+    if (!program) program = ProgramFor(p_batch, *(material = &standIn));
+    if (!program) return;
+    program->Use();
+    program->Apply(*material, p_batch.Map);
+    if (p_batch.Mesh)
+        DrawMesh(p_batch, *program);
+    else
+        DrawQuads(p_batch);
+}
+
+void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program) {
+    glBindVertexArray(Uploaded(*p_batch.Mesh).Array);
+    glBindBuffer(GL_ARRAY_BUFFER, m_instances);
+    constexpr size_t STRIDE = sizeof(DrawList::Instance);
+    for (GLuint i = 0; i < 4; ++i)
+        Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_batch.First * STRIDE + i * sizeof(Float4), 1);
+    if (p_batch.BoneRows > 0)
+        glUniform4fv(p_program.BonesLocation, static_cast<GLsizei>(p_batch.BoneRows),
+                     m_list->BoneRows[p_batch.FirstBoneRow].data());
+    glFrontFace(p_batch.IsMirrored ? GL_CCW : GL_CW);
+    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Part->IndexCount), GL_UNSIGNED_INT,
+                            reinterpret_cast<const void*>(p_batch.Part->FirstIndex * sizeof(uint32_t)),
+                            static_cast<GLsizei>(p_batch.Count));
+    Count(uint64_t{p_batch.Count} * p_batch.Part->IndexCount / 3);
+}
+
+void BatchDrawer::DrawQuads(const DrawList::Batch& p_batch) {
+    glBindVertexArray(m_quads);
+    // Their corners are in the world already, and untinted.
+    for (GLuint row = 0; row < 3; ++row) glVertexAttrib4f(FirstOfInstance + row, row == 0, row == 1, row == 2, 0);
+    glVertexAttrib4f(FirstOfInstance + 3, 1, 1, 1, 1);
+    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Count / 4 * 6), GL_UNSIGNED_INT,
+                   reinterpret_cast<const void*>(p_batch.First / 4 * 6 * sizeof(uint32_t)));
+    Count(p_batch.Count / 2);
+}
+
+}

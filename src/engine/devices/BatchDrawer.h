@@ -1,0 +1,33 @@
+// Turns a draw list into draw calls. For engine/devices only.
+#pragma once
+#include "engine/devices/Gl.h"
+#include "engine/render/DrawList.h"
+
+namespace Drovix::Engine {
+
+/// Draws into the framebuffer and the viewport that are set, with the frame's uniforms that are bound.
+class BatchDrawer {
+public:
+    BatchDrawer();
+
+    /// Before the others. p_shadowTaps is 0 without a shadow map.
+    void Begin(const DrawList& p_list, int32_t p_shadowTaps);
+    void DrawOpaque();
+    void DrawTransparent();
+
+private:
+    void Draw(const DrawList::Batch& p_batch);
+    const Gl::Program* ProgramFor(const DrawList::Batch& p_batch, const Material& p_material) const;
+    void DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program);
+    void DrawQuads(const DrawList::Batch& p_batch);
+
+    const DrawList* m_list = nullptr;
+    int32_t m_shadowTaps = 0;
+    Gl::Name m_instances{Gl::EKind::Buffer};
+    Gl::Name m_quads{Gl::EKind::VertexArray};
+    Gl::Name m_corners{Gl::EKind::Buffer};
+    Gl::Name m_quadIndices{Gl::EKind::Buffer};
+    size_t m_indexedCorners = 0;
+};
+
+}

@@ -1,0 +1,47 @@
+// The picture of one camera: shadows, what is solid, sky, what is transparent, its overlays. For engine/devices only.
+#pragma once
+#include "engine/devices/BatchDrawer.h"
+
+namespace Drovix::Engine {
+
+/// The screen or a target.
+struct Output {
+    GLuint Framebuffer = 0;
+    Vector2Int Size;
+};
+
+class CameraDrawer {
+public:
+    void Draw(const Camera& p_camera, const Output& p_output);
+
+private:
+    /// As in Frame.glsl. Colours are in linear light.
+    struct FrameValues {
+        Matrix4 WorldToClip, WorldToShadow;
+        Float4 Eye, ViewRight, ViewUp, ViewForward;
+        Float4 ToSun, SunLight, AmbientSky, AmbientEquator, AmbientGround;
+        Float4 FogAbove, FogBelow, FogRanges;
+    };
+    /// Where a picture is made that the output can't take directly.
+    struct Stage {
+        Gl::Surface Sampled, Resolved;
+    };
+
+    void SetLight();
+    void DrawShadows(const Viewpoint& p_view);
+    void PrepareShadowMap(int32_t p_size);
+    void SetView(const Viewpoint& p_view);
+    void DrawScene(const Viewpoint& p_view, bool p_isOverlay);
+    void DrawSky();
+
+    DrawList m_list;
+    BatchDrawer m_batches;
+    FrameValues m_values{};
+    Gl::Name m_valuesBuffer{Gl::EKind::Buffer};
+    Gl::Name m_shadowMap, m_shadowFramebuffer;
+    int32_t m_shadowMapSize = 0;
+    int32_t m_shadowTaps = 0;  // of the camera that is being drawn
+    Stage m_screenStage, m_targetStage;
+};
+
+}

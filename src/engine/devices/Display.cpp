@@ -1,0 +1,124 @@
+#include "engine/devices/Display.h"
+
+#include <SDL2/SDL.h>
+#include <epoxy/gl.h>
+
+#include <cstdlib>
+#include <stdexcept>
+#include <string_view>
+
+#include "engine/Log.h"
+#include "engine/devices/Graphics.h"
+#include "engine/devices/WindowInput.h"
+#include "engine/input/Screen.h"
+
+namespace Drovix::Engine::Display {
+namespace {
+
+SDL_Window* g_window = nullptr;  // also off screen
+bool g_isOffScreen = false;
+
+[[noreturn]] void Fail(const std::string& p_problem) {
+    SDL_Quit();
+    throw std::runtime_error(p_problem);
+}
+
+void StartVideo() {
+    // The program has its own way to end, and a lost focus must not take a full screen away.
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    if (g_isOffScreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+    const bool hasStarted = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    if (!hasStarted && g_isOffScreen) Fail(std::string("Nothing can be drawn off screen: ") + SDL_GetError());
+    // SDL falls back to these without a word, and nobody would ever see the game.
+    const std::string_view driver = hasStarted ? SDL_GetCurrentVideoDriver() : "dummy";
+    if (!g_isOffScreen && (driver == "offscreen" || driver == "dummy" || driver == "evdev"))
+        Fail(
+            "There is no display to open a window on. Start the game on a desktop (DISPLAY or WAYLAND_DISPLAY), or set "
+            "SDL_VIDEODRIVER=offscreen to run it unseen");
+}
+
+void CreateWindow(const std::string& p_title) {
+    constexpr std::pair<SDL_GLattr, int> WISHES[] = {{SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES},
+                                                     {SDL_GL_CONTEXT_MAJOR_VERSION, 3},
+                                                     {SDL_GL_CONTEXT_MINOR_VERSION, 0},
+                                                     {SDL_GL_RED_SIZE, 8},
+                                                     {SDL_GL_GREEN_SIZE, 8},
+                                                     {SDL_GL_BLUE_SIZE, 8},
+                                                     {SDL_GL_DEPTH_SIZE, 24},
+                                                     {SDL_GL_STENCIL_SIZE, 8}};
+    StartVideo();
+    for (const auto& [attribute, value] : WISHES) SDL_GL_SetAttribute(attribute, value);
+    const Vector2 size = g_isOffScreen ? Vector2{16, 16} : Screen::Size();
+    SDL_Window* window = SDL_CreateWindow(p_title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                                          static_cast<int>(size.X), static_cast<int>(size.Y),
+                                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    if (!window || !SDL_GL_CreateContext(window))
+        Fail(std::string("OpenGL ES 3.0 is not available (packages libegl1, libgles2, libgl1-mesa-dri): ") +
+             SDL_GetError());
+    g_window = window;
+}
+
+std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
+
+}
+
+void Open(const std::string& p_title) {
+    const char* driver = std::getenv("SDL_VIDEODRIVER");
+    if (IsOpen() || (driver && std::string_view(driver) == "offscreen")) return OpenOffScreen();
+    g_isOffScreen = false;
+    CreateWindow(p_title);
+    SDL_SetWindowMinimumSize(g_window, 640, 360);
+    // The ticks pace the frames. Waiting for the monitor as well would make ticks late.
+    SDL_GL_SetSwapInterval(0);
+    WindowInput::Start(*g_window);
+    WriteLog(ELogLevel::Information,
+             "Window on " + std::string(SDL_GetCurrentVideoDriver()) + ", drawn by " + std::string(DeviceName()));
+}
+
+void OpenOffScreen() {
+    if (IsOpen()) return;
+    g_isOffScreen = true;
+    CreateWindow("");
+}
+
+bool IsOpen() { return g_window != nullptr; }
+bool HasWindow() { return IsOpen() && !g_isOffScreen; }
+
+bool IsEmulated() { return IsOpen() && (DeviceName().starts_with("llvmpipe") || DeviceName().starts_with("softpipe")); }
+
+void SetIcon(const Pixels& p_icon) {
+    if (!HasWindow()) return;
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(p_icon.Values.data()), p_icon.Width,
+                                                              p_icon.Height, 32, 4 * p_icon.Width, SDL_PIXELFORMAT_RGBA32);
+    SDL_SetWindowIcon(g_window, surface);
+    SDL_FreeSurface(surface);
+}
+
+void SetFullScreen(bool p_isFullScreen) {
+    if (HasWindow()) SDL_SetWindowFullscreen(g_window, p_isFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+}
+
+bool IsFullScreen() { return HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_WINDOW_FULLSCREEN) != 0; }
+
+bool ReadEvents() {
+    if (!HasWindow()) return true;
+    WindowInput::FollowWishes();
+    bool isOpen = true;
+    for (SDL_Event event; SDL_PollEvent(&event);) {
+        if (event.type == SDL_QUIT) isOpen = false;
+        if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_F11 && !event.key.repeat)
+            SetFullScreen(!IsFullScreen());
+        WindowInput::Feed(*g_window, event);
+    }
+    return isOpen;
+}
+
+void Present() {
+    if (!HasWindow() || (SDL_GetWindowFlags(g_window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) != 0) return;
+    Graphics::DrawFrame();
+    SDL_GL_SwapWindow(g_window);
+}
+
+}

@@ -1,0 +1,155 @@
+#include "engine/devices/Gl.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace Drovix::Engine::Gl {
+namespace {
+
+struct Ended {
+    std::mutex Mutex;
+    std::vector<std::pair<EKind, GLuint>> Names;
+
+    /// Never destroyed: static meshes and textures end after it would.
+    static Ended& Instance() {
+        static auto& ended = *new Ended;
+        return ended;
+    }
+};
+
+struct Uploaded {
+    Name Texture{EKind::Texture};
+    Vector2Int Size;
+};
+
+void SetSampling(const Sampling& p_sampling) {
+    const GLint larger = p_sampling.IsSmooth ? GL_LINEAR : GL_NEAREST;
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, larger);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, p_sampling.HasMipmaps ? GL_LINEAR_MIPMAP_LINEAR : larger);
+    for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTexParameteri(GL_TEXTURE_2D, axis, p_sampling.Repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+}
+
+void Allocate(Vector2Int p_size, const Sampling& p_sampling) {
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, p_size.X, p_size.Y, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    SetSampling(p_sampling);
+}
+
+/// Filtering mixes neighbours: without the multiplication, the colour of invisible ones would seep into the edges.
+void UploadRows(const Pixels& p_pixels, Texture::Rows p_rows) {
+    std::vector<Color32> values;
+    values.reserve(static_cast<size_t>(p_rows.End - p_rows.First) * p_pixels.Width);
+    for (int32_t row = p_rows.End - 1; row >= p_rows.First; --row) {
+        for (int32_t x = 0; x < p_pixels.Width; ++x) {
+            const Color32 color = p_pixels.At(x, row);
+            const auto weighed = [&](uint8_t p_part) { return static_cast<uint8_t>((p_part * color.A + 127) / 255); };
+            values.push_back({weighed(color.R), weighed(color.G), weighed(color.B), color.A});
+        }
+    }
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, p_pixels.Height - p_rows.End, p_pixels.Width, p_rows.End - p_rows.First,
+                    GL_RGBA, GL_UNSIGNED_BYTE, values.data());
+}
+
+template <class T>
+T& CopyOnDevice(const Texture& p_texture) {
+    if (!p_texture.OnDevice.Value) p_texture.OnDevice.Value = std::make_shared<T>();
+    return *static_cast<T*>(p_texture.OnDevice.Value.get());
+}
+
+Name Renderbuffer(GLenum p_attachment, GLenum p_format, Vector2Int p_size, int32_t p_samples) {
+    Name name(EKind::Renderbuffer);
+    glBindRenderbuffer(GL_RENDERBUFFER, name);
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, p_samples > 1 ? p_samples : 0, p_format, p_size.X, p_size.Y);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, p_attachment, GL_RENDERBUFFER, name);
+    return name;
+}
+
+}
+
+Name::Name(EKind p_kind) : m_kind(p_kind) {
+    const std::array make{glGenBuffers, glGenTextures, glGenVertexArrays, glGenFramebuffers, glGenRenderbuffers};
+    make[static_cast<size_t>(p_kind)](1, &m_name);
+}
+
+Name::~Name() {
+    if (m_name == 0) return;
+    const std::lock_guard lock(Ended::Instance().Mutex);
+    Ended::Instance().Names.emplace_back(m_kind, m_name);
+}
+
+void Name::DeleteEnded() {
+    const std::lock_guard lock(Ended::Instance().Mutex);
+    const std::array remove{glDeleteBuffers, glDeleteTextures, glDeleteVertexArrays, glDeleteFramebuffers,
+                            glDeleteRenderbuffers};
+    for (const auto& [kind, name] : Ended::Instance().Names) remove[static_cast<size_t>(kind)](1, &name);
+    Ended::Instance().Names.clear();
+}
+
+void Attribute(GLuint p_location, GLint p_count, GLenum p_type, size_t p_stride, size_t p_offset, GLuint p_divisor) {
+    glEnableVertexAttribArray(p_location);
+    glVertexAttribPointer(p_location, p_count, p_type, p_type != GL_FLOAT, static_cast<GLsizei>(p_stride),
+                          reinterpret_cast<const void*>(p_offset));
+    glVertexAttribDivisor(p_location, p_divisor);
+}
+
+GLuint TextureOf(Texture* p_texture) {
+    static Texture white(Pixels(1, 1, {})), awaited(Pixels(1, 1));
+    Texture& texture = !p_texture ? white : p_texture->IsTarget() || p_texture->GetPixels() ? *p_texture : awaited;
+    if (texture.IsTarget()) {
+        glBindTexture(GL_TEXTURE_2D, Surface::Of(texture).Color);
+        return Surface::Of(texture).Color;
+    }
+    Uploaded& uploaded = CopyOnDevice<Uploaded>(texture);
+    glBindTexture(GL_TEXTURE_2D, uploaded.Texture);
+    Texture::Rows rows = texture.TakeChangedRows();
+    if (uploaded.Size != texture.Size()) {
+        Allocate(uploaded.Size = texture.Size(), texture.GetSampling());
+        rows = {0, uploaded.Size.Y};
+    }
+    if (rows.First < rows.End) {
+        UploadRows(*texture.GetPixels(), rows);
+        if (texture.GetSampling().HasMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+    }
+    return uploaded.Texture;
+}
+
+void Surface::Resize(Vector2Int p_size, int32_t p_samples) {
+    if (p_size == Size && p_samples == Samples) return;
+    Size = p_size;
+    Samples = p_samples;
+    // This may happen in the middle of a picture, when a target is first seen on something.
+    GLint drawnTo = 0, mostSamples = 0;
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawnTo);
+    glGetIntegerv(GL_MAX_SAMPLES, &mostSamples);
+    const int32_t samples = std::min(p_samples, mostSamples);
+    Framebuffer = Name(EKind::Framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, Framebuffer);
+    if (p_samples > 1) {
+        Color = Renderbuffer(GL_COLOR_ATTACHMENT0, GL_RGBA8, Size, samples);
+    } else {
+        Color = Name(EKind::Texture);
+        glBindTexture(GL_TEXTURE_2D, Color);
+        Allocate(Size, {.HasMipmaps = false});
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, Color, 0);
+    }
+    Depth = Renderbuffer(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, Size, samples);
+    const bool wasClipping = glIsEnabled(GL_SCISSOR_TEST);
+    glDisable(GL_SCISSOR_TEST);
+    glClearBufferfv(GL_COLOR, 0, Float4{}.data());
+    if (wasClipping) glEnable(GL_SCISSOR_TEST);
+    glBindFramebuffer(GL_FRAMEBUFFER, drawnTo);
+}
+
+Surface& Surface::Of(Texture& p_target) {
+    Surface& surface = CopyOnDevice<Surface>(p_target);
+    surface.Resize(p_target.Size());
+    return surface;
+}
+
+void DrawCover() {
+    static const Name noAttributes(EKind::VertexArray);
+    glBindVertexArray(noAttributes);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+}
+
+}

@@ -1,0 +1,104 @@
+// A thin layer over OpenGL ES 3.0, for source files that draw. Main thread only, and only while a display is open: its
+// context then stays until the process ends.
+#pragma once
+#include <epoxy/gl.h>
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/render/Material.h"
+
+namespace Drovix::Engine::Gl {
+
+enum class EKind : uint8_t { Buffer, Texture, VertexArray, Framebuffer, Renderbuffer };
+
+/// Owns an object of the device. It may end on any thread: the object goes before the next picture.
+class Name {
+public:
+    Name() = default;
+    explicit Name(EKind p_kind);
+    ~Name();
+    Name(Name&& p_other) noexcept { *this = std::move(p_other); }
+    Name& operator=(Name&& p_other) noexcept {
+        std::swap(m_kind, p_other.m_kind);
+        std::swap(m_name, p_other.m_name);
+        return *this;
+    }
+    operator GLuint() const { return m_name; }
+
+    static void DeleteEnded();
+
+private:
+    EKind m_kind = EKind::Buffer;
+    GLuint m_name = 0;
+};
+
+/// A buffer with these values, left bound.
+template <class T>
+void Fill(GLenum p_target, GLuint p_buffer, const std::vector<T>& p_values, GLenum p_usage = GL_STREAM_DRAW) {
+    glBindBuffer(p_target, p_buffer);
+    glBufferData(p_target, static_cast<GLsizeiptr>(p_values.size() * sizeof(T)), p_values.data(), p_usage);
+}
+
+/// Of the bound vertex array, from the bound buffer. Bytes arrive as 0 to 1.
+void Attribute(GLuint p_location, GLint p_count, GLenum p_type, size_t p_stride, size_t p_offset, GLuint p_divisor = 0);
+
+/// A file of content/shaders holds both stages: VERTEX is defined for the one, FRAGMENT for the other. Version and
+/// precision are put before it; `#include "Other.glsl"` works.
+class Program {
+public:
+    /// Built at the first call. Null, and one error in the log, when it is broken.
+    /// p_defines is text that is put before the file: "#define SKIN\n".
+    static const Program* Find(std::string_view p_shader, std::span<const std::string> p_keywords = {},
+                               std::string_view p_defines = {});
+
+    void Use() const { glUseProgram(m_name); }
+    GLint Location(const char* p_uniform) const { return glGetUniformLocation(m_name, p_uniform); }
+    /// Sets each uniform whose name starts with "_", from the values or else from the shader globals. Textures take
+    /// the units from p_firstUnit up; p_map is the "_BaseMap" when the values have none. The program is in use.
+    void Apply(const ShaderValues& p_values, Texture* p_map = nullptr, GLint p_firstUnit = 0) const;
+
+    static constexpr GLint SHADOW_UNIT = 15;  ///< of the uniform "shadowMap"
+    GLint BonesLocation = -1;
+
+private:
+    struct Uniform {
+        std::string Name;
+        GLint Location = 0;
+        GLenum Type = 0;
+        GLint Count = 0;
+    };
+    void Build(const std::string& p_source);
+    static void SetNumbers(const Uniform& p_uniform, const ShaderValues::Value* p_value);
+
+    std::string m_shader;
+    std::vector<std::string> m_keywords;
+    std::string m_defines;
+    GLuint m_name = 0;
+    std::vector<Uniform> m_uniforms;
+};
+
+/// Brought up to date and left bound to the active unit. Its colours are multiplied by their alpha. One that is still
+/// on its way is transparent; null is white.
+GLuint TextureOf(Texture* p_texture);
+
+/// Something to draw into: colour, depth and stencil.
+class Surface {
+public:
+    /// With one sample its colour is a texture. Nothing happens when it is like that already.
+    void Resize(Vector2Int p_size, int32_t p_samples = 1);
+    /// That of a Texture::Target.
+    static Surface& Of(Texture& p_target);
+
+    Vector2Int Size;
+    int32_t Samples = 0;
+    Name Framebuffer, Color, Depth;
+};
+
+/// A triangle that covers the viewport; the shader makes its corners of gl_VertexID.
+void DrawCover();
+
+}

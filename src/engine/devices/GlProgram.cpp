@@ -1,0 +1,131 @@
+#include <algorithm>
+#include <deque>
+#include <sstream>
+#include <stdexcept>
+
+#include "engine/Log.h"
+#include "engine/devices/Gl.h"
+
+namespace Drovix::Engine::Gl {
+
+static std::string ReadWithIncludes(const std::string& p_file, int p_depth = 0) {
+    constexpr std::string_view INCLUDE = "#include \"";
+    if (p_depth > 8) throw std::runtime_error(p_file + " includes itself");
+    std::istringstream text(ArtSource::Instance().ReadShader(p_file));
+    // The driver then names the lines as they are in their files; its number of the file is the depth of inclusion.
+    const auto lineMark = [&](int p_line) {
+        return "#line " + std::to_string(p_line) + " " + std::to_string(p_depth) + "\n";
+    };
+    std::string all = lineMark(1);
+    int number = 1;
+    for (std::string line; std::getline(text, line); ++number) {
+        if (line.starts_with(INCLUDE)) {
+            const std::string file = line.substr(INCLUDE.size(), line.rfind('"') - INCLUDE.size());
+            all += ReadWithIncludes(file, p_depth + 1) + lineMark(number + 1);
+        } else {
+            all += line + "\n";
+        }
+    }
+    return all;
+}
+
+static void AddStage(GLuint p_program, GLenum p_stage, const std::string& p_source) {
+    const char* const parts[] = {"#version 300 es\nprecision highp float;\n",
+                                 p_stage == GL_VERTEX_SHADER ? "#define VERTEX\n" : "#define FRAGMENT\n",
+                                 p_source.c_str()};
+    const GLuint shader = glCreateShader(p_stage);
+    glShaderSource(shader, std::size(parts), parts, nullptr);
+    glCompileShader(shader);
+    GLint isSound = 0;
+    char log[2000] = "";
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &isSound);
+    glGetShaderInfoLog(shader, sizeof log, nullptr, log);
+    glAttachShader(p_program, shader);
+    glDeleteShader(shader);
+    if (!isSound) throw std::runtime_error(log);
+}
+
+void Program::Build(const std::string& p_source) {
+    m_name = glCreateProgram();
+    AddStage(m_name, GL_VERTEX_SHADER, p_source);
+    AddStage(m_name, GL_FRAGMENT_SHADER, p_source);
+    glLinkProgram(m_name);
+    GLint isSound = 0, count = 0;
+    char text[2000] = "";
+    glGetProgramiv(m_name, GL_LINK_STATUS, &isSound);
+    glGetProgramInfoLog(m_name, sizeof text, nullptr, text);
+    if (!isSound) throw std::runtime_error(text);
+
+    glGetProgramiv(m_name, GL_ACTIVE_UNIFORMS, &count);
+    for (GLint i = 0; i < count; ++i) {
+        Uniform uniform;
+        glGetActiveUniform(m_name, i, sizeof text, nullptr, &uniform.Count, &uniform.Type, text);
+        uniform.Name = std::string_view(text).substr(0, std::string_view(text).find('['));
+        uniform.Location = Location(text);
+        if (text[0] == '_') m_uniforms.push_back(std::move(uniform));
+    }
+    Use();
+    BonesLocation = Location("bones");
+    glUniform1i(Location("shadowMap"), SHADOW_UNIT);
+}
+
+const Program* Program::Find(std::string_view p_shader, std::span<const std::string> p_keywords,
+                             std::string_view p_defines) {
+    static std::deque<Program> all;
+    for (const Program& known : all)
+        if (known.m_shader == p_shader && known.m_defines == p_defines && std::ranges::equal(known.m_keywords, p_keywords))
+            return known.m_name ? &known : nullptr;
+    Program& program = all.emplace_back();
+    program.m_shader = p_shader;
+    program.m_keywords.assign(p_keywords.begin(), p_keywords.end());
+    program.m_defines = p_defines;
+    std::string defines(p_defines);
+    for (const std::string& keyword : p_keywords) defines += "#define " + keyword + "\n";
+    try {
+        program.Build(defines + ReadWithIncludes(program.m_shader + ".glsl"));
+        return &program;
+    } catch (const std::exception& error) {
+        WriteLog(ELogLevel::Error, "Shader " + program.m_shader + ".glsl: " + error.what());
+        glDeleteProgram(std::exchange(program.m_name, 0));
+        return nullptr;
+    }
+}
+
+void Program::SetNumbers(const Uniform& p_uniform, const ShaderValues::Value* p_value) {
+    Float4 one{};
+    if (const auto* number = std::get_if<float>(p_value)) one[0] = *number;
+    if (const auto* color = std::get_if<Color>(p_value)) one = {color->R, color->G, color->B, color->A};
+    if (const auto* vector = std::get_if<Float4>(p_value)) one = *vector;
+    if (!p_value && p_uniform.Name.ends_with("Color")) one = {1, 1, 1, 1};
+    const float* numbers = one.data();
+    size_t count = 1;
+    if (const auto* all = std::get_if<std::vector<float>>(p_value); all && p_uniform.Type == GL_FLOAT)
+        numbers = all->data(), count = all->size();
+    if (const auto* all = std::get_if<std::vector<Float4>>(p_value); all && p_uniform.Type == GL_FLOAT_VEC4)
+        numbers = reinterpret_cast<const float*>(all->data()), count = all->size();
+    const GLsizei taken = std::min(static_cast<GLint>(count), p_uniform.Count);
+    if (p_uniform.Type == GL_FLOAT) glUniform1fv(p_uniform.Location, taken, numbers);
+    if (p_uniform.Type == GL_FLOAT_VEC2) glUniform2fv(p_uniform.Location, taken, numbers);
+    if (p_uniform.Type == GL_FLOAT_VEC3) glUniform3fv(p_uniform.Location, taken, numbers);
+    if (p_uniform.Type == GL_FLOAT_VEC4) glUniform4fv(p_uniform.Location, taken, numbers);
+    if (p_uniform.Type == GL_INT) glUniform1i(p_uniform.Location, static_cast<GLint>(Clamp(one[0], -2e9f, 2e9f)));
+}
+
+void Program::Apply(const ShaderValues& p_values, Texture* p_map, GLint p_firstUnit) const {
+    GLint unit = p_firstUnit;
+    for (const Uniform& uniform : m_uniforms) {
+        const ShaderValues::Value* value = p_values.Find(uniform.Name);
+        if (!value) value = ShaderGlobals().Find(uniform.Name);
+        if (uniform.Type != GL_SAMPLER_2D) {
+            SetNumbers(uniform, value);
+            continue;
+        }
+        const auto* texture = std::get_if<std::shared_ptr<Texture>>(value);
+        glActiveTexture(GL_TEXTURE0 + unit);
+        TextureOf(texture && *texture ? texture->get() : uniform.Name == "_BaseMap" ? p_map : nullptr);
+        glUniform1i(uniform.Location, unit++);
+    }
+    glActiveTexture(GL_TEXTURE0);
+}
+
+}

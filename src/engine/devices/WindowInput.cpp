@@ -1,0 +1,119 @@
+#include "engine/devices/WindowInput.h"
+
+#include <SDL2/SDL.h>
+
+#include "engine/input/Feed.h"
+#include "engine/input/Input.h"
+#include "engine/input/Screen.h"
+
+namespace Drovix::Engine::WindowInput {
+namespace {
+
+EKey After(EKey p_first, int p_steps) { return static_cast<EKey>(static_cast<int>(p_first) + p_steps); }
+
+EKey KeyOf(const SDL_Keysym& p_key) {
+    using enum EKey;
+    constexpr std::pair<SDL_Keycode, EKey> NAMED[] = {
+        {SDLK_SPACE, Space},   {SDLK_ESCAPE, Escape}, {SDLK_RETURN, Enter},        {SDLK_KP_ENTER, Enter},
+        {SDLK_TAB, Tab},       {SDLK_DELETE, Delete}, {SDLK_BACKSPACE, Backspace}, {SDLK_LEFT, Left},
+        {SDLK_RIGHT, Right},   {SDLK_UP, Up},         {SDLK_DOWN, Down},           {SDLK_HOME, Home},
+        {SDLK_END, End},       {SDLK_LSHIFT, Shift},  {SDLK_RSHIFT, Shift},        {SDLK_LCTRL, Control},
+        {SDLK_RCTRL, Control}, {SDLK_LALT, Alt},      {SDLK_RALT, Alt}};
+    if (p_key.sym >= SDLK_a && p_key.sym <= SDLK_z) return After(A, p_key.sym - SDLK_a);
+    // By place: a French keyboard has its digits there too, but behind Shift.
+    if (p_key.scancode >= SDL_SCANCODE_1 && p_key.scancode <= SDL_SCANCODE_0)
+        return After(Digit0, (p_key.scancode - SDL_SCANCODE_1 + 1) % 10);
+    for (const auto& [code, key] : NAMED)
+        if (code == p_key.sym) return key;
+    return None;
+}
+
+EKey KeyOfButton(uint8_t p_button) {
+    if (p_button == SDL_BUTTON_LEFT) return EKey::MouseLeft;
+    if (p_button == SDL_BUTTON_RIGHT) return EKey::MouseRight;
+    return p_button == SDL_BUTTON_MIDDLE ? EKey::MouseMiddle : EKey::None;
+}
+
+void SetKey(EKey p_key, bool p_isDown) {
+    if (p_key != EKey::None) p_isDown ? Engine::Feed::Press(p_key) : Engine::Feed::Release(p_key);
+}
+
+void Measure(SDL_Window& p_window) {
+    Vector2Int pixels;
+    SDL_GL_GetDrawableSize(&p_window, &pixels.X, &pixels.Y);
+    Screen::SetSize(pixels);
+    float dpi = 0;
+    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(&p_window), &dpi, nullptr, nullptr) == 0) Screen::SetDpi(dpi);
+}
+
+/// The window counts in points, from its top; a fine display has several pixels to a point.
+void MoveMouse(SDL_Window& p_window, Vector2Int p_point, Vector2Int p_motion) {
+    int width = 0;
+    SDL_GetWindowSize(&p_window, &width, nullptr);
+    const float scale = Screen::Width() / static_cast<float>(std::max(width, 1));
+    const auto upwards = [&](Vector2Int p_points) {
+        return Vector2{static_cast<float>(p_points.X), -static_cast<float>(p_points.Y)} * scale;
+    };
+    Engine::Feed::MoveMouse(upwards(p_point) + Vector2{0, Screen::Height() - 1}, upwards(p_motion));
+}
+
+void FeedWindow(SDL_Window& p_window, uint8_t p_event) {
+    if (p_event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::Feed::SetFocus(true);
+    if (p_event == SDL_WINDOWEVENT_FOCUS_LOST) Engine::Feed::SetFocus(false);
+    if (p_event == SDL_WINDOWEVENT_SIZE_CHANGED || p_event == SDL_WINDOWEVENT_DISPLAY_CHANGED) Measure(p_window);
+}
+
+void FeedFinger(const SDL_TouchFingerEvent& p_event) {
+    // A touch pad moves the pointer; its fingers are nowhere on the screen.
+    const SDL_TouchDeviceType device = SDL_GetTouchDeviceType(p_event.touchId);
+    if (device == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE || device == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE) return;
+    Engine::Feed::Touch(p_event.fingerId, {p_event.x * Screen::Width(), (1 - p_event.y) * Screen::Height()});
+    if (p_event.type == SDL_FINGERUP) Engine::Feed::Lift(p_event.fingerId);
+}
+
+std::string ReadClipboard() {
+    const std::unique_ptr<char, decltype(&SDL_free)> text(SDL_GetClipboardText(), SDL_free);
+    return text ? text.get() : "";
+}
+
+}
+
+void Start(SDL_Window& p_window) {
+    Measure(p_window);
+    Engine::Feed::UseClipboard({ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});
+}
+
+void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
+    switch (p_event.type) {
+        case SDL_KEYDOWN:
+        case SDL_KEYUP:
+            return SetKey(KeyOf(p_event.key.keysym), p_event.type == SDL_KEYDOWN);
+        case SDL_TEXTINPUT:
+            return Engine::Feed::Type(p_event.text.text);
+        case SDL_MOUSEMOTION:
+            return MoveMouse(p_window, {p_event.motion.x, p_event.motion.y}, {p_event.motion.xrel, p_event.motion.yrel});
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP:
+            MoveMouse(p_window, {p_event.button.x, p_event.button.y}, {});
+            return SetKey(KeyOfButton(p_event.button.button), p_event.type == SDL_MOUSEBUTTONDOWN);
+        case SDL_MOUSEWHEEL:
+            return Engine::Feed::TurnWheel(p_event.wheel.preciseY);
+        case SDL_FINGERDOWN:
+        case SDL_FINGERMOTION:
+        case SDL_FINGERUP:
+            return FeedFinger(p_event.tfinger);
+        case SDL_WINDOWEVENT:
+            return FeedWindow(p_window, p_event.window.event);
+        case SDL_APP_LOWMEMORY:
+            return Engine::Feed::ReportLowMemory();
+    }
+}
+
+void FollowWishes() {
+    if (Input::IsMouseCaptured() != (SDL_GetRelativeMouseMode() == SDL_TRUE))
+        SDL_SetRelativeMouseMode(Input::IsMouseCaptured() ? SDL_TRUE : SDL_FALSE);
+    if (Input::IsTyping() != (SDL_IsTextInputActive() == SDL_TRUE))
+        Input::IsTyping() ? SDL_StartTextInput() : SDL_StopTextInput();
+}
+
+}
