@@ -27,6 +27,7 @@ constexpr CommandRow COMMANDS[] = {
     {"decode", "decode CLASS HEX [--input|--snapshot]", "the value of these bytes", DecodeValue},
     {"calls", "calls", "the calls to the backend", PrintCalls},
     {"content", "content [FOLDER]", "what is missing, double or broken in the authored files", CheckContent},
+    {"picture", "picture KEY FILE.png [NAME=VALUE ...]", "draws a model, object, scene or screen", DrawPicture},
     {"scene", "scene [SECONDS]", "runs a server and a client that long and prints what they show", PrintScene},
 };
 

@@ -21,6 +21,7 @@ int PrintInputs(Arguments p_arguments);
 int WriteSound(Arguments p_arguments);
 int PrintEvents(Arguments p_arguments);
 int PrintCalls(Arguments p_arguments);
+int DrawPicture(Arguments p_arguments);
 int PrintScene(Arguments p_arguments);
 /// What is broken, missing or double in a content folder, or in that of the program. Gives 1 when there is anything.
 int CheckContent(Arguments p_arguments);

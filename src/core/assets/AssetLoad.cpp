@@ -1,6 +1,7 @@
 #include "core/assets/AssetLoad.h"
 
 #include <algorithm>
+#include <thread>
 #include <unordered_map>
 
 #include "core/assets/EntityTemplate.h"
@@ -47,6 +48,13 @@ public:
             load->m_content = std::move(read->Output.Content);
             if (!read->Output.Error.empty()) JDebug::LogError(read->Output.Error);
         }
+    }
+
+    std::vector<std::shared_ptr<AssetLoad>> Unfinished() const {
+        std::vector<std::shared_ptr<AssetLoad>> loads;
+        for (const auto& [key, known] : m_loads)
+            if (auto load = known.lock(); load && !load->m_isDone) loads.push_back(std::move(load));
+        return loads;
     }
 
 private:
@@ -161,6 +169,13 @@ Engine::Object& AssetLoad::Create(const ObjectContent& p_object, Engine::Object&
 }
 
 std::shared_ptr<AssetLoad> GetOrLoadAssetAsync(const std::string& p_key) { return AssetLoader::Instance().Load(p_key); }
+
+bool FinishLoads() {
+    const auto loads = AssetLoader::Instance().Unfinished();
+    for (const auto& load : loads)
+        while (!load->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return !loads.empty();
+}
 
 // --- Prefabs that outlive their requests
 

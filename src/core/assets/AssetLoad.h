@@ -28,6 +28,7 @@ public:
     /// Also when it failed, which the log tells.
     bool IsDone();
     bool HasFailed() const { return m_isDone && std::holds_alternative<std::monostate>(m_content); }
+    bool HasFailed() const { return m_isDone && std::holds_alternative<std::monostate>(m_content); }
 
     // What was loaded. Null before it is done, when it failed, and when it is something else.
 
@@ -68,6 +69,9 @@ template <class TKind>
 std::shared_ptr<AssetLoad> GetOrLoadAssetAsync(const AssetReferenceTo<TKind>& p_reference) {
     return GetOrLoadAssetAsync(p_reference.RuntimeKey().value());
 }
+
+/// Waits for every load that has begun: for tools and tests, never in a tick. False when all were done before.
+bool FinishLoads();
 
 /// Keeps the prefab of this request loaded beyond it, until ReleasePrefab gets it back: once for each call.
 void KeepPrefab(std::shared_ptr<AssetLoad> p_request);

@@ -10,6 +10,8 @@
 #include "engine/Clock.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
+#include "engine/devices/Display.h"
+#include "engine/render/Lighting.h"
 
 namespace Drovix {
 
@@ -18,15 +20,29 @@ bool Main::m_hasFailed = false;
 
 static volatile std::sig_atomic_t s_isAskedToEnd = 0;
 
+/// Only who plays looks at something.
+static bool OpenDisplay() try {
+    if (Overlaps(CLIOptions::Target(), ETarget::Client) && !CLIOptions::IsBot()) Engine::Display::Open("Marrowvale");
+    if (Engine::Display::HasWindow() && Engine::Display::IsEmulated())
+        Engine::Quality() = Engine::RenderSettings::Of(Engine::ERenderPreset::Low);
+    return true;
+} catch (const std::exception& error) {
+    JDebug::LogError(std::string("The game could not start: ") + error.what());
+    return false;
+}
+
 int Main::Run(ProgramParts (*p_makeParts)()) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
     // Ctrl+C also ends whoever reads the log through a pipe, and peers close sockets when they like.
     std::signal(SIGPIPE, SIG_IGN);
-    Start(p_makeParts());
+    const ProgramParts parts = p_makeParts();
+    if (!OpenDisplay()) return EXIT_FAILURE;
+    Start(parts);
     double last = Engine::SecondsSinceStart();
-    while (!s_isAskedToEnd && !m_hasFailed) {
+    while (!s_isAskedToEnd && !m_hasFailed && Engine::Display::ReadEvents()) {
         const double now = Engine::SecondsSinceStart();
         Engine::RunFrame(now - last);
+        Engine::Display::Present();
         last = now;
     }
     Stop();

@@ -6,7 +6,8 @@ namespace Drovix {
 
 class Main {
 public:
-    /// Starts the game and runs frames until the process is asked to end, by an interrupt or a terminate signal.
+    /// Starts the game and runs frames until the process is asked to end, by an interrupt or a terminate signal,
+    /// or by closing its window.
     /// Returns the exit code: not 0 when the game could not start.
     static int Run(ProgramParts (*p_makeParts)());
 

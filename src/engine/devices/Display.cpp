@@ -51,9 +51,9 @@ void CreateWindow(const std::string& p_title) {
     StartVideo();
     for (const auto& [attribute, value] : WISHES) SDL_GL_SetAttribute(attribute, value);
     const Vector2 size = g_isOffScreen ? Vector2{16, 16} : Screen::Size();
-    SDL_Window* window = SDL_CreateWindow(p_title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                                          static_cast<int>(size.X), static_cast<int>(size.Y),
-                                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    SDL_Window* window =
+        SDL_CreateWindow(p_title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(size.X),
+                         static_cast<int>(size.Y), SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     if (!window || !SDL_GL_CreateContext(window))
         Fail(std::string("OpenGL ES 3.0 is not available (packages libegl1, libgles2, libgl1-mesa-dri): ") +
              SDL_GetError());
@@ -90,8 +90,9 @@ bool IsEmulated() { return IsOpen() && (DeviceName().starts_with("llvmpipe") || 
 
 void SetIcon(const Pixels& p_icon) {
     if (!HasWindow()) return;
-    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(p_icon.Values.data()), p_icon.Width,
-                                                              p_icon.Height, 32, 4 * p_icon.Width, SDL_PIXELFORMAT_RGBA32);
+    SDL_Surface* surface =
+        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(p_icon.Values.data()), p_icon.Width, p_icon.Height, 32,
+                                           4 * p_icon.Width, SDL_PIXELFORMAT_RGBA32);
     SDL_SetWindowIcon(g_window, surface);
     SDL_FreeSurface(surface);
 }

@@ -73,7 +73,8 @@ const Program* Program::Find(std::string_view p_shader, std::span<const std::str
                              std::string_view p_defines) {
     static std::deque<Program> all;
     for (const Program& known : all)
-        if (known.m_shader == p_shader && known.m_defines == p_defines && std::ranges::equal(known.m_keywords, p_keywords))
+        if (known.m_shader == p_shader && known.m_defines == p_defines &&
+            std::ranges::equal(known.m_keywords, p_keywords))
             return known.m_name ? &known : nullptr;
     Program& program = all.emplace_back();
     program.m_shader = p_shader;

@@ -13,12 +13,25 @@ EKey After(EKey p_first, int p_steps) { return static_cast<EKey>(static_cast<int
 
 EKey KeyOf(const SDL_Keysym& p_key) {
     using enum EKey;
-    constexpr std::pair<SDL_Keycode, EKey> NAMED[] = {
-        {SDLK_SPACE, Space},   {SDLK_ESCAPE, Escape}, {SDLK_RETURN, Enter},        {SDLK_KP_ENTER, Enter},
-        {SDLK_TAB, Tab},       {SDLK_DELETE, Delete}, {SDLK_BACKSPACE, Backspace}, {SDLK_LEFT, Left},
-        {SDLK_RIGHT, Right},   {SDLK_UP, Up},         {SDLK_DOWN, Down},           {SDLK_HOME, Home},
-        {SDLK_END, End},       {SDLK_LSHIFT, Shift},  {SDLK_RSHIFT, Shift},        {SDLK_LCTRL, Control},
-        {SDLK_RCTRL, Control}, {SDLK_LALT, Alt},      {SDLK_RALT, Alt}};
+    constexpr std::pair<SDL_Keycode, EKey> NAMED[] = {{SDLK_SPACE, Space},
+                                                      {SDLK_ESCAPE, Escape},
+                                                      {SDLK_RETURN, Enter},
+                                                      {SDLK_KP_ENTER, Enter},
+                                                      {SDLK_TAB, Tab},
+                                                      {SDLK_DELETE, Delete},
+                                                      {SDLK_BACKSPACE, Backspace},
+                                                      {SDLK_LEFT, Left},
+                                                      {SDLK_RIGHT, Right},
+                                                      {SDLK_UP, Up},
+                                                      {SDLK_DOWN, Down},
+                                                      {SDLK_HOME, Home},
+                                                      {SDLK_END, End},
+                                                      {SDLK_LSHIFT, Shift},
+                                                      {SDLK_RSHIFT, Shift},
+                                                      {SDLK_LCTRL, Control},
+                                                      {SDLK_RCTRL, Control},
+                                                      {SDLK_LALT, Alt},
+                                                      {SDLK_RALT, Alt}};
     if (p_key.sym >= SDLK_a && p_key.sym <= SDLK_z) return After(A, p_key.sym - SDLK_a);
     // By place: a French keyboard has its digits there too, but behind Shift.
     if (p_key.scancode >= SDL_SCANCODE_1 && p_key.scancode <= SDL_SCANCODE_0)
@@ -80,7 +93,8 @@ std::string ReadClipboard() {
 
 void Start(SDL_Window& p_window) {
     Measure(p_window);
-    Engine::Feed::UseClipboard({ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});
+    Engine::Feed::UseClipboard(
+        {ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});
 }
 
 void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
@@ -91,7 +105,8 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
         case SDL_TEXTINPUT:
             return Engine::Feed::Type(p_event.text.text);
         case SDL_MOUSEMOTION:
-            return MoveMouse(p_window, {p_event.motion.x, p_event.motion.y}, {p_event.motion.xrel, p_event.motion.yrel});
+            return MoveMouse(p_window, {p_event.motion.x, p_event.motion.y},
+                             {p_event.motion.xrel, p_event.motion.yrel});
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
             MoveMouse(p_window, {p_event.button.x, p_event.button.y}, {});

@@ -9,11 +9,6 @@ ArtSource& ArtSource::Instance() {
     return source;
 }
 
-uint64_t& ArtMisses() {
-    static uint64_t misses = 0;
-    return misses;
-}
-
 void LazyModel::Set(const ModelReference& p_model, std::shared_ptr<const RenderMesh> p_mesh) {
     Text key = p_mesh ? Text() : p_model.RuntimeKey();
     if (key && key == m_key) return;
@@ -25,10 +20,7 @@ void LazyModel::Set(const ModelReference& p_model, std::shared_ptr<const RenderM
 
 void LazyModel::Poll() {
     if (!m_load && ArtSource::Instance().Load) m_load = ArtSource::Instance().Load(*m_key);
-    if (m_load && !m_load->IsDone()) {
-        ++ArtMisses();
-        return;
-    }
+    if (m_load && !m_load->IsDone()) return;
     m_isAwaited = false;
     if (m_load) m_mesh = m_load->Mesh();
     if (!m_mesh) m_mesh = StandInMesh();

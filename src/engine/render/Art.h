@@ -59,7 +59,4 @@ private:
     std::shared_ptr<const RenderMesh> m_mesh;
 };
 
-/// How often somebody has asked for art that was still on its way. It stands still over a picture that is complete.
-uint64_t& ArtMisses();
-
 }

@@ -24,7 +24,7 @@ public:
 
 protected:
     /// What its settings or its mesh say. Null while that isn't known yet.
-    virtual std::shared_ptr<Material> AuthoredMaterial(size_t p_index) = 0;
+    virtual std::shared_ptr<Material> AuthoredMaterial(size_t /*p_index*/) { return nullptr; }
     /// Its settings have changed. Materials that were set or copied stay.
     void ForgetAuthoredMaterials();
 

@@ -34,10 +34,7 @@ std::shared_ptr<Texture> Texture::Target(int32_t p_width, int32_t p_height) {
 const std::shared_ptr<const Pixels>& Texture::GetPixels() {
     if (!m_awaitedKey) return m_pixels;
     if (!m_load && ArtSource::Instance().Load) m_load = ArtSource::Instance().Load(*m_awaitedKey);
-    if (m_load && !m_load->IsDone()) {
-        ++ArtMisses();
-        return m_pixels;
-    }
+    if (m_load && !m_load->IsDone()) return m_pixels;
     std::shared_ptr<const Pixels> picture = m_load ? m_load->Picture() : nullptr;
     SetPixels(picture ? picture : std::make_shared<Pixels>(64, 64, Color32{255, 0, 255, 255}));
     return m_pixels;
