@@ -28,7 +28,6 @@ public:
     /// Also when it failed, which the log tells.
     bool IsDone();
     bool HasFailed() const { return m_isDone && std::holds_alternative<std::monostate>(m_content); }
-    bool HasFailed() const { return m_isDone && std::holds_alternative<std::monostate>(m_content); }
 
     // What was loaded. Null before it is done, when it failed, and when it is something else.
 
