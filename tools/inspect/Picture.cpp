@@ -4,6 +4,7 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/base/ContentFolder.h"
+#include "core/types/Json.h"
 #include "engine/Layers.h"
 #include "engine/Loop.h"
 #include "engine/devices/Display.h"
