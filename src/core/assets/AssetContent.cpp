@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "core/assets/ArtAssets.h"
 #include "core/assets/ContentFile.h"
 #include "core/assets/ContentJson.h"
 #include "core/assets/SceneComponents.h"
 #include "core/components/Components.h"
 #include "core/types/TypeTable.h"
 #include "engine/Layers.h"
+#include "engine/art/ArtError.h"
 
 namespace Drovix::Assets {
 namespace {
@@ -67,7 +69,7 @@ const TypeRecord& AuthoredComponentNamed(std::string_view p_name) {
     return type;
 }
 
-AssetContent ReadEntityTemplate(const std::string& p_text, const CatalogueEntry&) {
+AssetContent ReadEntityTemplate(const std::string& p_text, const AssetRequest&) {
     const ContentJson json = ParseContent(p_text);
     CheckKind(json, ContentJson::value_t::object, "an object with a member for each component");
     EntityTemplateContent content;
@@ -111,36 +113,40 @@ ObjectContent ReadTree(ContentJson p_json, const CatalogueEntry& p_asset) {
     return object;
 }
 
-AssetContent ReadObject(const std::string& p_text, const CatalogueEntry& p_asset) {
-    return ReadTree(ParseContent(p_text), p_asset);
+AssetContent ReadObject(const std::string& p_text, const AssetRequest& p_asset) {
+    return ReadTree(ParseContent(p_text), p_asset.Entry);
 }
 
-AssetContent ReadScene(const std::string& p_text, const CatalogueEntry& p_asset) {
+AssetContent ReadScene(const std::string& p_text, const AssetRequest& p_asset) {
     const ContentJson json = ParseContent(p_text);
     CheckKind(json, ContentJson::value_t::array, "a list of objects");
     SceneContent scene;
     for (const ContentJson& root : json)
         scene.Roots.push_back(
-            At("[" + std::to_string(scene.Roots.size()) + "]", [&] { return ReadTree(root, p_asset); }));
+            At("[" + std::to_string(scene.Roots.size()) + "]", [&] { return ReadTree(root, p_asset.Entry); }));
     return scene;
 }
 
-AssetContent ReadMaterial(const std::string& p_text, const CatalogueEntry&) {
+AssetContent ReadMaterial(const std::string& p_text, const AssetRequest&) {
     ParseContent(p_text);
     return AllTypes().Find("Drovix.Engine.MaterialSettings")->FromJson(p_text);
 }
 
 struct AssetTypeRow {
     std::string_view Name;
-    AssetContent (*Read)(const std::string& p_text, const CatalogueEntry& p_asset);
+    AssetContent (*Read)(const std::string& p_text, const AssetRequest& p_asset);
 };
 constexpr AssetTypeRow TYPES[] = {
+    {"ArtPalette", ReadArtPalette},
     {"EntityTemplate", ReadEntityTemplate},
+    {"Landscape", ReadLandscape},
     {"Material", ReadMaterial},
+    {"Model", ReadModel},
     {"Object", ReadObject},
+    {"Picture", ReadPicture},
     {"Scene", ReadScene},
-    {"Ogg", [](const std::string& p_bytes, const CatalogueEntry&) -> AssetContent { return p_bytes; }},
-    {"Text", [](const std::string& p_text, const CatalogueEntry&) -> AssetContent { return p_text; }},
+    {"Ogg", [](const std::string& p_bytes, const AssetRequest&) -> AssetContent { return p_bytes; }},
+    {"Text", [](const std::string& p_text, const AssetRequest&) -> AssetContent { return p_text; }},
 };
 
 const TypeRecord* ValueTypeNamed(std::string_view p_name) {
@@ -166,8 +172,9 @@ void CheckCreations(const EntityTemplateContent& p_template, const Catalogues& p
             if (!created || created->Type != "EntityTemplate") continue;
             if (std::ranges::count(p_way, created->File) > 0)
                 throw JsonError("CreateEntities.Templates: \"" + *reference.Guid + "\" creates itself, without end");
-            const AssetContent content =
-                At(created->File, [&] { return ReadEntityTemplate(ReadContentFile(created->File), *created); });
+            const AssetContent content = At(created->File, [&] {
+                return ReadEntityTemplate(ReadContentFile(created->File), {*created, p_catalogues});
+            });
             p_way.push_back(created->File);
             CheckCreations(std::get<EntityTemplateContent>(content), p_catalogues, p_way);
             p_way.pop_back();
@@ -192,16 +199,19 @@ bool IsAssetType(std::string_view p_type) {
     return std::ranges::find(TYPES, p_type, &AssetTypeRow::Name) != std::end(TYPES) || ValueTypeNamed(p_type);
 }
 
-AssetContent ReadAsset(const CatalogueEntry& p_entry, const Catalogues& p_catalogues) {
+AssetContent ReadAsset(const CatalogueEntry& p_entry, const Catalogues& p_catalogues, std::string_view p_part) {
     const std::string text = ReadContentFile(p_entry.File);
     try {
         const auto* type = std::ranges::find(TYPES, p_entry.Type, &AssetTypeRow::Name);
-        if (type != std::end(TYPES)) return Checked(type->Read(text, p_entry), p_entry, p_catalogues);
+        if (type != std::end(TYPES))
+            return Checked(type->Read(text, {p_entry, p_catalogues, p_part}), p_entry, p_catalogues);
         const TypeRecord* valueType = ValueTypeNamed(p_entry.Type);
         if (!valueType) throw JsonError("nothing is of type \"" + p_entry.Type + "\"");
         ParseContent(text);
         return valueType->FromJson(text);
     } catch (const JsonError& error) {
+        RaiseIn(p_entry.File, error.what());
+    } catch (const Engine::ArtError& error) {
         RaiseIn(p_entry.File, error.what());
     }
 }

@@ -56,9 +56,17 @@ using AssetContent =
     std::variant<std::monostate, AnyComponent, EntityTemplateContent, ObjectContent, SceneContent, std::string,
                  std::shared_ptr<const Engine::RenderMesh>, std::shared_ptr<const Engine::Pixels>>;
 
+/// What the reader of a type of assets gets with the bytes of the file.
+struct AssetRequest {
+    const CatalogueEntry& Entry;
+    const Catalogues& Others;
+    std::string_view Part;  ///< what the key has in brackets
+};
+
 bool IsAssetType(std::string_view p_type);
 
 /// Throws a ContentError. Any thread.
-AssetContent ReadAsset(const CatalogueEntry& p_entry, const Catalogues& p_catalogues = AllCatalogues());
+AssetContent ReadAsset(const CatalogueEntry& p_entry, const Catalogues& p_catalogues = AllCatalogues(),
+                       std::string_view p_part = {});
 
 }

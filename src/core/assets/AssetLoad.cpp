@@ -35,7 +35,7 @@ public:
         m_starting.push_back(p_key);
         for (const std::string& dependency : entry->Dependencies) load->m_dependencies.push_back(Load(dependency));
         m_starting.pop_back();
-        m_readers.AddInput({*entry, load});
+        m_readers.AddInput({*entry, std::string(Catalogues::PartOf(p_key)), load});
         return load;
     }
 
@@ -60,6 +60,7 @@ public:
 private:
     struct File {
         CatalogueEntry Entry;
+        std::string Part;
         std::weak_ptr<AssetLoad> Load;
     };
     struct Read {
@@ -69,7 +70,7 @@ private:
 
     static Read ReadFile(const File& p_file) {
         try {
-            return {ReadAsset(p_file.Entry), {}};
+            return {ReadAsset(p_file.Entry, AllCatalogues(), p_file.Part), {}};
         } catch (const std::exception& error) {
             return {{}, error.what()};
         }

@@ -27,6 +27,11 @@ const CatalogueEntry* Catalogues::Find(std::string_view p_key) const {
     return found == m_entries.end() ? nullptr : &found->second;
 }
 
+std::string_view Catalogues::PartOf(std::string_view p_key) {
+    const size_t open = p_key.find('[');
+    return open == p_key.npos || !p_key.ends_with(']') ? "" : p_key.substr(open + 1, p_key.size() - open - 2);
+}
+
 Catalogues& AllCatalogues() {
     static auto& catalogues = *new Catalogues;
     return catalogues;

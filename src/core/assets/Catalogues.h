@@ -38,6 +38,8 @@ public:
 
     /// The key may name a part: "Atlas[Sword]". Null when no catalogue has it.
     const CatalogueEntry* Find(std::string_view p_key) const;
+    /// "Sword"; empty when it names none.
+    static std::string_view PartOf(std::string_view p_key);
 
     using Entries = std::map<std::string, CatalogueEntry, std::less<>>;
     const Entries& All() const { return m_entries; }  ///< each file with its folder

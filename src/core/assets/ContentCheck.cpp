@@ -95,8 +95,19 @@ private:
         const CatalogueEntry* found = m_catalogues.Find(p_key);
         if (!found)
             Report(p_place, "no catalogue has \"" + p_key + "\"");
+        else if (found->Type == "Landscape")
+            CheckPiece(*found, p_key, p_kinds, p_place);
         else if (!p_kinds.empty() && p_kinds.find(found->Type) == p_kinds.npos)
             Report(p_place, "\"" + p_key + "\" is of type " + found->Type + ", must be " + std::string(p_kinds));
+    }
+
+    /// Its part says whether it is a scene or an object.
+    void CheckPiece(const CatalogueEntry& p_landscape, const std::string& p_key, std::string_view p_kinds,
+                    const std::string& p_place) {
+        const AssetContent piece = ReadAsset(p_landscape, m_catalogues, Catalogues::PartOf(p_key));
+        const std::string kind = std::holds_alternative<SceneContent>(piece) ? "Scene" : "Object";
+        if (!p_kinds.empty() && p_kinds.find(kind) == p_kinds.npos)
+            Report(p_place, "\"" + p_key + "\" is of type " + kind + ", must be " + std::string(p_kinds));
     }
 
     void CheckTerm(const LocalizedString& p_text, const std::string& p_place) {

@@ -3,6 +3,7 @@
 #include "core/assets/Config.h"
 #include "core/assets/SceneComponents.h"
 #include "core/types/TypeTable.h"
+#include "engine/art/Terrain.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
@@ -17,7 +18,7 @@ void AddAssetTypes(TypeTable& p_types) {
     Assets::AddSceneComponents<AudioListener, VideoPlayer>();
     AddRenderTypes(p_types);
     Assets::AddSceneComponents<BoxCollider, CapsuleCollider, CharacterController, MeshCollider, RigidBody,
-                               SphereCollider>();
+                               SphereCollider, Terrain>();
 }
 
 }

@@ -1,0 +1,98 @@
+#include "core/assets/ArtAssets.h"
+
+#include <cstdio>
+
+#include "core/assets/ContentFile.h"
+#include "core/assets/ContentJson.h"
+#include "core/assets/SceneComponents.h"
+#include "engine/art/ImageFiles.h"
+#include "engine/art/Terrain.h"
+
+namespace Drovix::Assets {
+namespace {
+
+using namespace Engine;
+
+constexpr const char* PALETTE = "ArtPalette";
+
+template <class T>
+T Parse(const std::string& p_text) {
+    ParseContent(p_text);
+    return FromJson<T>(p_text);
+}
+
+template <class T>
+T ReadNamed(const Catalogues& p_catalogues, const std::string& p_key, std::string_view p_type) {
+    const CatalogueEntry* entry = p_catalogues.Find(p_key);
+    if (!entry || entry->Type != p_type)
+        throw ArtError("no catalogue has \"" + p_key + "\" of type " + std::string(p_type));
+    try {
+        return ReadContentFile<T>(entry->File);
+    } catch (const ContentError& error) {
+        throw ArtError(error.what());
+    }
+}
+
+template <class T>
+void AddComponent(ObjectContent& p_object, std::string_view p_name, T p_settings) {
+    const Engine::ComponentType* type = ComponentTypes::Find(p_name);
+    if (!type || type->Settings != typeid(T))
+        throw ArtError("no scene object can have a component \"" + std::string(p_name) + "\" as it is given here");
+    p_object.Components.emplace_back(type, MakeComponent(std::move(p_settings)));
+}
+
+}
+
+ArtLibrary ArtLibraryOf(const Catalogues& p_catalogues) {
+    return {{ReadNamed<decltype(Palette::Colors)>(p_catalogues, PALETTE, PALETTE)},
+            [&p_catalogues, models = std::map<std::string, Model>()](const std::string& p_key) mutable -> const Model& {
+                if (const auto found = models.find(p_key); found != models.end()) return found->second;
+                // What an artist's file shows is drawn only: it has no parts to use or to bump into.
+                const CatalogueEntry* entry = p_catalogues.Find(p_key);
+                if (entry && entry->Type == "Model" && !entry->File.ends_with(".json")) return models[p_key];
+                return models.emplace(p_key, ReadNamed<Model>(p_catalogues, p_key, "Model")).first->second;
+            }};
+}
+
+AssetContent ReadModel(const std::string& p_bytes, const AssetRequest& p_asset) {
+    const std::filesystem::path file = p_asset.Entry.File;
+    if (file.extension() != ".json") return std::make_shared<const RenderMesh>(ReadGltf(p_bytes, file.parent_path()));
+    return std::make_shared<const RenderMesh>(BuildModel(Parse<Model>(p_bytes), ArtLibraryOf(p_asset.Others),
+                                                         p_asset.Part == "far" ? EDetail::Far : EDetail::Near));
+}
+
+AssetContent ReadPicture(const std::string& p_bytes, const AssetRequest&) {
+    if (!Svg::IsOne(p_bytes)) return std::make_shared<const Pixels>(DecodeImage(p_bytes));
+    const Svg svg(p_bytes);
+    return std::make_shared<const Pixels>(svg.Rasterize(std::lround(svg.Size().X), std::lround(svg.Size().Y)));
+}
+
+AssetContent ReadArtPalette(const std::string& p_text, const AssetRequest&) {
+    const Palette palette{Parse<decltype(Palette::Colors)>(p_text)};
+    for (const auto& [name, color] : palette.Colors) palette[name];
+    return p_text;
+}
+
+AssetContent ReadLandscape(const std::string& p_text, const AssetRequest& p_asset) {
+    std::string use(p_asset.Part);
+    std::optional<Vector2Int> tile;
+    if (int x = 0, z = 0, length = 0; std::sscanf(use.c_str(), "%4d,%4d %n", &x, &z, &length) == 2) {
+        tile = {x, z};
+        use.erase(0, length);
+    }
+    if (!use.empty() && use != "solid" && use != "object" && use != "far")
+        throw ArtError("has no part \"" + std::string(p_asset.Part) + "\"");
+    const auto land = Parse<Landscape>(p_text);
+    const ETerrainUse wanted = use == "solid" ? ETerrainUse::Solid
+                               : use == "far" ? ETerrainUse::Far
+                                              : ETerrainUse::Near;
+    ObjectContent object;
+    AddComponent(object, "Terrain",
+                 TerrainSettings{std::make_shared<const TerrainPiece>(
+                     BuildTerrain(land, ArtLibraryOf(p_asset.Others), wanted, tile))});
+    if (use == "far" && land.ProxyView) AddComponent(object, *land.ProxyView, NoSettings());
+    if (use == "far" || use == "object") return object;
+    return SceneContent{{std::move(object)}};
+}
+
+}

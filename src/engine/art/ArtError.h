@@ -1,0 +1,28 @@
+#pragma once
+#include <stdexcept>
+#include <string>
+
+namespace Drovix::Engine {
+
+/// A picture, a model or a landscape is broken. Says where in it; whoever read the file adds its name.
+struct ArtError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+inline void Demand(bool p_isSo, const char* p_otherwise) {
+    if (!p_isSo) throw ArtError(p_otherwise);
+}
+
+/// Calls p_handle for each of a list, and puts "Parts[2]: " before what is wrong there.
+template <class TList, class THandle>
+void ForEachOf(const char* p_name, TList& p_list, THandle&& p_handle) {
+    for (size_t i = 0; i < p_list.size(); ++i) {
+        try {
+            p_handle(p_list[i]);
+        } catch (const ArtError& error) {
+            throw ArtError(p_name + ("[" + std::to_string(i)) + "]: " + error.what());
+        }
+    }
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include <map>
+#include <string>
+
+#include "engine/Math.h"
+
+namespace Drovix::Engine {
+
+/// The colours that models and landscapes name: {"grass": "#93c94a"}.
+struct Palette {
+    std::map<std::string, std::string> Colors;
+
+    /// Of a name or of "#rrggbb". Throws an ArtError.
+    Color operator[](const std::string& p_color) const;
+};
+
+}

@@ -1,0 +1,150 @@
+#include "engine/art/Terrain.h"
+
+#include <algorithm>
+
+#include "engine/Layers.h"
+#include "engine/Object.h"
+#include "engine/art/ArtError.h"
+#include "engine/art/Placement.h"
+#include "engine/physics/Collider.h"
+
+namespace Drovix::Engine {
+namespace {
+
+constexpr float BEYOND = 5000;
+
+Rect AreaOf(const Landscape& p_land, std::optional<Vector2Int> p_tile) {
+    if (!p_tile) return {-BEYOND, -BEYOND, 2 * BEYOND, 2 * BEYOND};
+    const int32_t last = p_land.TilesPerSide - 1;
+    Demand(std::min(p_tile->X, p_tile->Y) >= 0 && std::max(p_tile->X, p_tile->Y) <= last, "has no such tile");
+    const auto start = [&](int32_t p_index) { return p_index == 0 ? -BEYOND : p_index * p_land.TileSize; };
+    const auto size = [&](int32_t p_index) { return (p_index == last ? BEYOND : start(p_index + 1)) - start(p_index); };
+    return {start(p_tile->X), start(p_tile->Y), size(p_tile->X), size(p_tile->Y)};
+}
+
+Rect Overlap(Rect p_one, Rect p_other) {
+    const float x = std::max(p_one.X, p_other.X), y = std::max(p_one.Y, p_other.Y);
+    return {x, y, std::min(p_one.XMax(), p_other.XMax()) - x, std::min(p_one.YMax(), p_other.YMax()) - y};
+}
+
+void AddTriangle(Mesh& p_mesh, std::initializer_list<Vector3> p_corners) {
+    for (const Vector3 corner : p_corners) {
+        p_mesh.Indices.push_back(p_mesh.Vertices.size());
+        p_mesh.Vertices.push_back(corner);
+    }
+}
+
+void AddPosed(Mesh& p_mesh, const Mesh& p_part, const Matrix& p_pose) {
+    for (const int32_t index : p_part.Indices) p_mesh.Indices.push_back(p_mesh.Vertices.size() + index);
+    for (const Vector3 vertex : p_part.Vertices) p_mesh.Vertices.push_back(p_pose.Point(vertex));
+}
+
+class TerrainBuilder {
+public:
+    TerrainBuilder(const Landscape& p_land, const ArtLibrary& p_library, ETerrainUse p_use, Rect p_area)
+        : m_land(p_land), m_library(p_library), m_use(p_use), m_area(p_area), m_ground(p_land) {}
+
+    TerrainPiece Build() {
+        // What stands next door darkens this ground too.
+        const float margin = m_use == ETerrainUse::Solid ? 0 : 12;
+        std::vector<Placed> placed =
+            PlaceIn({m_area.X - margin, m_area.Y - margin, m_area.Width + 2 * margin, m_area.Height + 2 * margin},
+                    m_land, m_ground, m_library.Colors,
+                    [&](const std::string& p_model, float p_range) { return IsWanted(p_model, p_range); });
+        const std::vector<GroundFacet> facets = m_ground.FacetsIn(Overlap(m_area, m_ground.Extent()));
+        if (m_use != ETerrainUse::Solid && !facets.empty())
+            m_piece.Ground = std::make_shared<const RenderMesh>(
+                PaintGround(facets, m_land, m_ground.WaterLevel(), m_library.Colors, placed));
+        std::erase_if(placed, [&](const Placed& p_one) { return !m_area.Contains(p_one.Place()); });
+        if (m_use != ETerrainUse::Solid) AddGroups(placed);
+        if (m_use != ETerrainUse::Far) AddSolids(facets, placed);
+        return std::move(m_piece);
+    }
+
+private:
+    bool IsWanted(const std::string& p_model, float p_range) {
+        if (m_use == ETerrainUse::Far) return p_range == 0;
+        const Solids& solids = SolidsOf(p_model);
+        return m_use == ETerrainUse::Near || !solids.Obstacles.Indices.empty() || !solids.Walkable.Indices.empty();
+    }
+
+    const Solids& SolidsOf(const std::string& p_model) {
+        if (const auto found = m_solids.find(p_model); found != m_solids.end()) return found->second;
+        return m_solids[p_model] = BuildSolids(m_library.ModelNamed(p_model), m_library);
+    }
+
+    void AddGroups(std::span<const Placed> p_placed) {
+        std::map<std::tuple<std::string_view, bool, float>, std::vector<MeshInstance>> groups;
+        for (const Placed& one : p_placed)
+            groups[{*one.Model, m_use == ETerrainUse::Far || !one.IsInReach, one.Range}].push_back(one.Instance);
+        for (auto& [kind, instances] : groups) {
+            const auto& [model, isFar, range] = kind;
+            m_piece.Groups.push_back({{std::string(model), isFar ? "far" : ""}, range, std::move(instances)});
+        }
+    }
+
+    void AddSolids(std::span<const GroundFacet> p_facets, std::span<const Placed> p_placed) {
+        Solids all;
+        for (const auto& [a, b, c] : p_facets)
+            if (a.FromRim < 3 * m_land.Facet + 10) AddTriangle(all.Walkable, {a.Position, b.Position, c.Position});
+        for (const Placed& one : p_placed) {
+            if (!one.IsInReach) continue;
+            AddPosed(all.Walkable, SolidsOf(*one.Model).Walkable, one.Instance.Pose);
+            AddPosed(all.Obstacles, SolidsOf(*one.Model).Obstacles, one.Instance.Pose);
+        }
+        AddWall(all.Obstacles);
+        const auto share = [](Mesh& p_mesh) {
+            return p_mesh.Indices.empty() ? nullptr : std::make_shared<const Mesh>(std::move(p_mesh));
+        };
+        m_piece.Walkable = share(all.Walkable);
+        m_piece.Obstacles = share(all.Obstacles);
+    }
+
+    void AddWall(Mesh& p_mesh) const {
+        const std::span<const Vector2> line = m_ground.RimLine();
+        const auto at = [&](size_t p_index, float p_height) {
+            return Vector3{line[p_index].X, m_land.Level + p_height, line[p_index].Y};
+        };
+        constexpr float BOTTOM = -10, TOP = 80;
+        for (size_t i = 1; i < line.size(); ++i) {
+            if (!m_area.Contains(line[i])) continue;
+            AddTriangle(p_mesh, {at(i - 1, BOTTOM), at(i - 1, TOP), at(i, TOP)});
+            AddTriangle(p_mesh, {at(i - 1, BOTTOM), at(i, TOP), at(i, BOTTOM)});
+        }
+    }
+
+    const Landscape& m_land;
+    const ArtLibrary& m_library;
+    const ETerrainUse m_use;
+    const Rect m_area;
+    Ground m_ground;
+    std::map<std::string, Solids> m_solids;
+    TerrainPiece m_piece;
+};
+
+}
+
+TerrainPiece BuildTerrain(const Landscape& p_land, const ArtLibrary& p_library, ETerrainUse p_use,
+                          std::optional<Vector2Int> p_tile) {
+    return TerrainBuilder(p_land, p_library, p_use, AreaOf(p_land, p_tile)).Build();
+}
+
+void Terrain::OnAwake() {
+    if (!Get().Piece) return;
+    const auto add = [&](std::string p_name, const char* p_layer) -> Object& {
+        Object& child = Object::Create(std::move(p_name), Owner().Scene());
+        child.SetLayer(std::max(LayerNamed(p_layer), 0));
+        child.SetParent(&Owner(), EParentingMode::Reset);
+        return child;
+    };
+    const auto& [ground, groups, walkable, obstacles] = *Get().Piece;
+    if (walkable) add("Walkable", "Walkable").Add<MeshCollider>(MeshColliderSettings{walkable});
+    if (obstacles) add("Obstacles", "Obstacles").Add<MeshCollider>(MeshColliderSettings{obstacles});
+    if (ground) add("Ground", "Walkable").Add<MeshRenderer>(MeshRendererSettings{.Mesh = ground});
+    for (const auto& [model, range, instances] : groups)
+        add(*model.Guid, range > 0 ? "Eyecandy" : "Obstacles")
+            .Add<InstancesRenderer>(MeshRendererSettings{.Model = model, .MaxDistance = range})
+            .SetInstances(instances);
+}
+
+}
