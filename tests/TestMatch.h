@@ -53,6 +53,9 @@ public:
     /// Runs until the server knows every client, and each has measured the way and runs far enough ahead.
     void Connect();
 
+    /// Connects, and the client is that user from now on, as after a login that a backend has confirmed.
+    void LogIn(int p_client, const std::string& p_userId);
+
     /// 0 while it has none.
     uint16_t ClientId(int p_client = 0);
     /// The server's entity of that client; null while it has none.

@@ -7,6 +7,7 @@
 #include "data/net/Clocks.h"
 #include "data/net/Connections.h"
 #include "net/sessions/NetworkSetup.h"
+#include "tests/backend/TestUser.h"
 
 namespace Drovix {
 
@@ -115,6 +116,12 @@ void TestMatch::Connect() {
     for (int client = 0; client < clients; ++client)
         if (!RunUntil([&] { return isSettled(client); }))
             throw std::runtime_error("Client " + std::to_string(client) + " did not connect\n" + Errors());
+}
+
+void TestMatch::LogIn(int p_client, const std::string& p_userId) {
+    if (!Connection(p_client)) Connect();
+    SignInWithoutBackend(Client(p_client), TestUser(p_userId));
+    BindWithoutBackend(Server(), *Connection(p_client), TestUser(p_userId));
 }
 
 uint16_t TestMatch::ClientId(int p_client) {

@@ -78,7 +78,8 @@ private:
 };
 
 struct LoginRequestSender : DrovSystem {
-    static constexpr auto Whom = AllOf<NetworkClient, Networking::ClientTypeClient>().NoneOf<UniqueUserRef>();
+    static constexpr auto Whom =
+        AllOf<NetworkClient, Networking::ClientTypeClient>().NoneOf<UniqueUserRef, Destroyed>();
     bool IsReady() const { return DB::CanCall(DBIO(), CheckAuthTokenSignature); }
     void Update(NetworkEntity& p_connection) {
         Inputs().Create<LoginRequest>({}, p_connection.Get<NetworkClient>().Id);

@@ -1,7 +1,7 @@
+#include "data/backend/RecordCache.h"
 #include "data/body/PlayerController.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
-#include "data/world/Users.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
 #include "tests/net/TestInputs.h"
@@ -100,12 +100,26 @@ TEST(Sessions, RefuseARelayBehindARelay) {
     EXPECT_EQ(ClientsOf(match.Relay(0)), 1u);
 }
 
+TEST(Sessions, CloseTheConnectionsOfUsersWhoLeaveTheWhitelist) {
+    TestMatch match({Server, Client, Relay, Client, Client});
+    for (const int client : {0, 1, 2}) match.LogIn(client, "user" + std::to_string(client));
+    match.RunTicks(5);
+    DB::WhitelistUsers whitelist;
+    whitelist.UserIds.Add("user2");
+    match.Server().dB.ReplaceUnique(whitelist);
+    match.Wires.Loss = 0.5;
+    match.RunTicks(30);
+    EXPECT_EQ(ClientsOf(match.Server()), 2u);
+    EXPECT_TRUE(match.Connection(2));
+    EXPECT_TRUE(match.Log.Contains("User not found in whitelist, Disconnect peer (UserID=user0, ClientID=2, PeerID="));
+    EXPECT_TRUE(match.Log.Contains("ForceClientDisconnection to a relay (UserID=user1, ClientID=101, RelayID=3)"));
+}
+
 TEST(Sessions, CloseConnectionsThatNeverLogIn) {
     TestMatch match({Server, Client, Client, Relay, Client});
     match.Server().NetworkSetup->LoginSeconds = 4;
-    match.Server().NetworkSetup->HasAuthority = [](Contexts&, const std::string&) { return true; };
     match.Connect();
-    match.Connection(0)->Add<Users::UniqueUserRef>({"ada"});
+    match.LogIn(0, "ada");
     match.RunTicks(30);
     EXPECT_EQ(ClientsOf(match.Server()), 4u);
     ASSERT_TRUE(match.RunUntil([&] { return ClientsOf(match.Server()) == 2; }, 100));
@@ -115,10 +129,9 @@ TEST(Sessions, CloseConnectionsThatNeverLogIn) {
 TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind) {
     TestMatch match({Server, Client, Client, Client});
     match.Server().ClientIdGenerator->SetIdRange({2, 4});
-    match.Server().NetworkSetup->HasAuthority = [](Contexts&, const std::string&) { return true; };
     Heard<Controls::Jump> jumps(match.Server());
     match.Connect();
-    match.Connection(0)->Add<Users::UniqueUserRef>({"ada"});
+    match.LogIn(0, "ada");
     Forge<Controls::Jump>(match.Client(1), SERVER_ID, {.Tick = TickOf(match.Server()) + 50});
     match.Add(Client);
     match.RunTicks(60);
@@ -126,8 +139,8 @@ TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind
     ASSERT_EQ(match.ClientId(3), 3);
     EXPECT_TRUE(jumps.Lines.empty());
 
-    match.Connection(2)->Add<Users::UniqueUserRef>({"bob"});
-    match.Connection(3)->Add<Users::UniqueUserRef>({"cy"});
+    match.LogIn(2, "bob");
+    match.LogIn(3, "cy");
     match.RunTicks(60);
     EXPECT_EQ(match.ClientId(1), 0);
     EXPECT_TRUE(match.Log.Contains("ClientIdGenerator TryGetUniqueClientID Error with : Client"));
