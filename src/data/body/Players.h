@@ -64,8 +64,9 @@ FIELDS(InFTUe, Step, CinematicStarted)
 struct PlayersConfigComponent {
     AssetReference PlayerTemplate;
     float DefaultSwipeThreshold = 0;
+    float MaxMoveSpeed = 6;  ///< metres a second: the most that a client may choose for itself, before modifiers
 };
-FIELDS(PlayersConfigComponent, PlayerTemplate, DefaultSwipeThreshold)
+FIELDS(PlayersConfigComponent, PlayerTemplate, DefaultSwipeThreshold, MaxMoveSpeed)
 
 IN_BACKUP(Player, LocalPlayer, PlayerHead, OutOfCity, PlayerDisconnected, PlayerDespawnTimer, PlayerName, PlayerInfo)
 IN_BACKUP(InFTUe)

@@ -39,6 +39,11 @@ public:
     }
     void SetActive(bool p_active) override { m_collector.SetActive(p_active); }
 
+    /// Tells the listeners of one entity now, of a change that was made silently.
+    void DeliverTo(Entity& p_entity) const {
+        if (Concerns(p_entity)) Call(p_entity);
+    }
+
 private:
     void Deliver();
     bool Concerns(const Entity& p_entity) const;

@@ -26,6 +26,8 @@ public:
     void Move(Vector3 p_way);
     /// The last Move ended on something that it can stand on.
     bool IsGrounded() const { return m_isGrounded; }
+    /// Only who stands climbs steps. For a move that is made again from an earlier state.
+    void SetGrounded(bool p_isGrounded) { m_isGrounded = p_isGrounded; }
 
 protected:
     void OnAwake() override;

@@ -15,6 +15,7 @@ public:
     explicit InputCommandInjector(Contexts& p_role);
 
     void SetSimulationOrder(ESimulationOrder p_phase) { m_phase = p_phase; }
+    ESimulationOrder SimulationOrder() const { return m_phase; }
 
     /// Inputs of that type become commands in the current phase from now on. Handlers do this by themselves; a view
     /// that reads commands calls it with `NUMBER<In::Commands, T>`, and destroys what it has read.

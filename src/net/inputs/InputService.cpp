@@ -86,7 +86,9 @@ void InputService::Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_
 
 void InputService::SetPresent(uint32_t p_tick) {
     m_present = p_tick;
-    m_frames.KeepOnly(p_tick - std::min<uint32_t>(p_tick, m_settings.Historic), uint64_t{p_tick} + MAX_TICKS_AHEAD);
+    // The last tick always: its inputs become commands in this one.
+    m_frames.KeepOnly(p_tick - std::min<uint32_t>(p_tick, std::max<uint16_t>(m_settings.Historic, 1)),
+                      uint64_t{p_tick} + MAX_TICKS_AHEAD);
 }
 
 void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick) {

@@ -1,0 +1,145 @@
+// What stick, swipe and jump do to a player: the same on its client, as a prediction, and on the server.
+#include "data/body/Controls.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/components/NetworkComponents.h"
+#include "core/components/TimeComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/life/Destruction.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/PlayerController.h"
+#include "data/body/Players.h"
+#include "data/body/TransformCommands.h"
+#include "gameplay/body/ControlsUtility.h"
+#include "gameplay/body/TransformsUtil.h"
+#include "gameplay/modifiers/ModifierHelpers.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Controls {
+
+using Modifiers::ModifierHelpers::SetUnmodified;
+using Networking::Snapshots::Authority;
+using Players::PlayersConfigComponent;
+
+static bool AreSound(std::initializer_list<float> p_values) {
+    return std::ranges::all_of(p_values, [](float p_value) { return std::isfinite(p_value) && p_value >= 0; });
+}
+
+static Times::Duration LimitedSmoothing(Times::Duration p_wanted) { return {std::clamp(p_wanted.Ticks, 1, 60)}; }
+
+static PlayerControllerMovement MovementOf(const GameEntity& p_player) {
+    const auto* movement = p_player.TryGet<PlayerControllerMovement>();
+    return movement ? *movement : PlayerControllerMovement{};
+}
+
+/// A client chooses its settings only within the server's limits, and never its curve.
+struct MovedByJoystickHandler : CommandHandler<MovedByJoystick, {.NeedCommandTarget = true}> {
+    bool IsReady() override { return Config().HasUnique<PlayersConfigComponent>(); }
+
+    void Handle(const MovedByJoystick& p_wanted, const Command& p_command) override {
+        GameEntity& player = p_command.Target();
+        if (!player.Has<MovedByJoystick>()) return;
+        if (!AreSound({p_wanted.ForwardSpeed, p_wanted.BackwardSpeed, p_wanted.SideSpeed})) return;
+        MovedByJoystick settings = p_wanted;
+        for (float* speed : {&settings.ForwardSpeed, &settings.BackwardSpeed, &settings.SideSpeed})
+            *speed = std::min(*speed, Config().Unique<PlayersConfigComponent>().MaxMoveSpeed);
+        settings.Curve = player.Get<MovedByJoystick>().Curve;
+        settings.SmoothDuration = LimitedSmoothing(settings.SmoothDuration);
+        SetUnmodified(Role(), player, std::move(settings));
+    }
+};
+
+struct MovedBySwipeHandler : CommandHandler<MovedBySwipe, {.NeedCommandTarget = true}> {
+    /// Far beyond what a hand can use, and small enough to stay finite under any modifier.
+    static constexpr float MAX_ROTATION_SPEED = 10000;
+
+    void Handle(const MovedBySwipe& p_wanted, const Command& p_command) override {
+        if (!AreSound({p_wanted.RotationSpeeds.X, p_wanted.RotationSpeeds.Y, p_wanted.SwipeThreshold})) return;
+        MovedBySwipe settings = p_wanted;
+        for (float* speed : {&settings.RotationSpeeds.X, &settings.RotationSpeeds.Y})
+            *speed = std::min(*speed, MAX_ROTATION_SPEED);
+        settings.SmoothDuration = LimitedSmoothing(settings.SmoothDuration);
+        SetUnmodified(Role(), p_command.Target(), settings);
+    }
+};
+
+struct JoystickPositionHandler : CommandHandler<JoystickPosition, {.NeedCommandTarget = true}> {
+    void Handle(const JoystickPosition& p_stick, const Command& p_command) override {
+        GameEntity& player = p_command.Target();
+        const auto* settings = player.TryGet<MovedByJoystick>();
+        const float length = p_stick.Joystick.Length();
+        if (!settings || player.Is<Frozen>() || !std::isfinite(length) || length < 0.001f) return;
+
+        const float side = settings->InvertSide ? -p_stick.Joystick.X : p_stick.Joystick.X;
+        const float forward = settings->InvertForward ? -p_stick.Joystick.Y : p_stick.Joystick.Y;
+        // The wire limits each axis by itself: without this a changed client is 41 % faster on a diagonal.
+        const float magnitude = std::min(length, 1.f);
+        const float factor = settings->Curve ? settings->Curve->Evaluate(magnitude) : magnitude;
+        const float speed = Lerp(settings->SideSpeed, forward > 0 ? settings->ForwardSpeed : settings->BackwardSpeed,
+                                 std::abs(forward) / (std::abs(side) + std::abs(forward)));
+        const Vector3 way = Vector3{side, 0, forward} / length * (Game().Unique<Times::Time>().Dt * speed * factor);
+        player.Replace<PlayerControllerMovement>({way, MovementOf(player).IsJumping});
+    }
+};
+
+struct JumpHandler : CommandHandler<Jump, {.NeedCommandTarget = true}> {
+    void Handle(const Jump&, const Command& p_command) override {
+        GameEntity& player = p_command.Target();
+        if (player.Is<PlayerControllerGrounded>() && !player.Is<Frozen>())
+            player.Replace<PlayerControllerMovement>({MovementOf(player).Movement, true});
+    }
+};
+
+struct SwippingCleaner : AComponentRemover<GameEntity, Swipping> {
+    static constexpr auto Whom = AllOf<Swipping, Authority>();
+};
+
+struct SwippingUpdater
+    : CommandHandler<Swipe, {.NeedCommandTarget = true, .DestroyBehaviour = EDestroyBehaviour::None}> {
+    void Handle(const Swipe& p_swipe, const Command& p_command) override {
+        if (p_swipe.UserCreated && p_command.Target().Is<Authority>()) p_command.Target().Set<Swipping>(true);
+    }
+};
+
+/// The body turns, the head nods.
+struct SwipeHandler : CommandHandler<Swipe, {.NeedCommandTarget = true}> {
+    void Handle(const Swipe& p_swipe, const Command& p_command) override {
+        using namespace Transforms;
+        const auto turn = ControlsUtility::TryGetSwipeRotations(p_command.Target(), p_swipe.Values);
+        if (!turn) return;
+        const uint32_t player = p_command.Target().Get<Id>().Value;
+        CreateCommand<Rotate>(Role(), {Quaternion::FromAxisAngle(UP, turn->Yaw), ESpace::World}, player);
+
+        const GameEntity* head = Game().Find<Indices::PlayerHead>(player);
+        if (!head || !head->Has<Rotation>()) return;
+        const float pitch = TransformsUtil::ClampAngle180(head->Get<Rotation>().Value.EulerAngles().X);
+        const float next = pitch + turn->Pitch;
+        // The way back is always open: two swipes in one tick can leave a head beyond the limit.
+        if (std::abs(next) > MAX_PITCH && std::abs(next) >= std::abs(pitch)) return;
+        CreateCommand<Rotate>(Role(), {Quaternion::FromAxisAngle(RIGHT, turn->Pitch), ESpace::Self},
+                              head->Get<Id>().Value);
+    }
+};
+
+struct PlayerControllerMovedHandler : CommandHandler<PlayerControllerMoved, {.NeedCommandTarget = true}> {
+    void Handle(const PlayerControllerMoved& p_moved, const Command& p_command) override {
+        GameEntity& player = p_command.Target();
+        player.Replace<Transforms::Position>({p_moved.Position});
+        player.Replace<PlayerControllerMovement>({});
+        player.Set<PlayerControllerGrounded>(p_moved.IsGrounded);
+        player.Replace<PlayerControllerVelocity>({p_moved.Velocity});
+    }
+};
+
+}
+
+SCHEDULED(Controls::MovedByJoystickHandler)
+SCHEDULED(Controls::MovedBySwipeHandler)
+SCHEDULED(Controls::JoystickPositionHandler)
+SCHEDULED(Controls::JumpHandler)
+SCHEDULED(Controls::SwippingCleaner)
+SCHEDULED(Controls::SwippingUpdater)
+SCHEDULED(Controls::SwipeHandler)
+SCHEDULED(Controls::PlayerControllerMovedHandler)

@@ -1,0 +1,48 @@
+#include "gameplay/body/ControlsUtility.h"
+
+#include <cmath>
+
+#include "core/components/Components.h"
+#include "core/types/Equality.h"
+#include "data/body/Controls.h"
+#include "data/meta/CardEffects.h"
+
+namespace Drovix::Controls::ControlsUtility {
+
+using Modifiers::EModifierOperation;
+
+template <class TEffect>
+static void Keep(ModifiersContext& p_modifiers, const Indices::ModifierKey& p_cause, float p_factor, bool p_isActive) {
+    for (ModifiersEntity& modifier : p_modifiers.Find<Indices::Modifier>(p_cause)) {
+        const auto* effect = modifier.TryGet<TEffect>();
+        if (!effect || modifier.Is<Destroyed>()) continue;
+        if (p_isActive && std::abs(effect->Value - p_factor) < 0.001f) return;
+        modifier.Set<Destroyed>(true);
+    }
+    if (!p_isActive) return;
+    ModifiersEntity& modifier = p_modifiers.CreateEntity();
+    modifier.Add<Modifiers::Modifier>({p_cause.Origin, p_cause.TargetId, p_cause.CreatorId});
+    modifier.Add<TEffect>({EModifierOperation::Multiply, p_factor});
+}
+
+void SetActive(Contexts& p_role, const Indices::ModifierKey& p_cause, Transforms::SpeedModifierData p_factors,
+               bool p_isActive) {
+    Keep<Cards::Effects::MoveSpeedModifier>(p_role.modifiers, p_cause, p_factors.Translation, p_isActive);
+    Keep<Cards::Effects::RotationSpeedModifier>(p_role.modifiers, p_cause, p_factors.Rotation, p_isActive);
+}
+
+std::optional<SwipeRotations> TryGetSwipeRotations(const GameEntity& p_player, Vector2 p_swipe) {
+    const auto* settings = p_player.TryGet<MovedBySwipe>();
+    if (!settings || AreEqual(p_swipe, Vector2{})) return std::nullopt;
+    const auto shaped = [&](float p_value, bool p_isLocked, bool p_isInverted) {
+        const float value = p_isLocked ? 0 : p_isInverted ? -p_value : p_value;
+        return settings->SquareValues ? value * value * std::sin(value) : value;
+    };
+    const BlockSwipeRotate locks =
+        p_player.Has<BlockSwipeRotate>() ? p_player.Get<BlockSwipeRotate>() : BlockSwipeRotate{};
+    return SwipeRotations{
+        .Pitch = -(shaped(p_swipe.Y, locks.LockVertical, settings->InvertVertical) * settings->RotationSpeeds.Y),
+        .Yaw = shaped(p_swipe.X, locks.LockHorizontal, settings->InvertHorizontal) * settings->RotationSpeeds.X};
+}
+
+}

@@ -1,0 +1,84 @@
+// A follower stands below the same parent as its leader, so that their poses mean the same, and copies the leader's.
+#include "data/body/Following.h"
+
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/systems/Scheduled.h"
+#include "core/types/Equality.h"
+
+namespace Drovix::Transforms {
+
+using Networking::Snapshots::Authority;
+
+struct FollowParentSystem : DrovSystem {
+    static constexpr auto Whom = AllOf<Authority>().AnyOf<FollowPosition, FollowRotation>();
+
+    void Cleanup(GameEntity& p_follower) {
+        const GameEntity* leader =
+            Game().Find<Indices::Id>(p_follower.Has<FollowRotation>() ? p_follower.Get<FollowRotation>().IdToFollow
+                                                                      : p_follower.Get<FollowPosition>().IdToFollow);
+        if (!leader || ParentOf(*leader) == ParentOf(p_follower) || IsAbove(p_follower, *leader)) return;
+        if (leader->Has<Parent>())
+            p_follower.Put(leader->Share<Parent>());
+        else
+            p_follower.Remove<Parent>();
+        if (p_follower.Has<Position>() && leader->Has<Position>()) p_follower.Put(leader->Share<Position>());
+        if (p_follower.Has<Rotation>() && leader->Has<Rotation>()) p_follower.Put(leader->Share<Rotation>());
+    }
+
+private:
+    static std::optional<uint32_t> ParentOf(const GameEntity& p_entity) {
+        return p_entity.Has<Parent>() ? std::optional(p_entity.Get<Parent>().Id) : std::nullopt;
+    }
+
+    /// Parents arrive from snapshots and backups, and may form a circle.
+    bool IsAbove(const GameEntity& p_ancestor, const GameEntity& p_entity) const {
+        const GameEntity* entity = &p_entity;
+        for (int level = 0; level < 64 && entity && entity->Has<Parent>(); ++level) {
+            entity = Game().Find<Indices::Id>(entity->Get<Parent>().Id);
+            if (entity == &p_ancestor) return true;
+        }
+        return false;
+    }
+};
+
+struct FollowPositionSystem : DrovSystem {
+    static constexpr auto Whom = AllOf<Position, FollowPosition, Authority>();
+
+    void Cleanup(GameEntity& p_follower) {
+        auto [id, offset, space] = p_follower.Get<FollowPosition>();
+        const GameEntity* leader = Game().Find<Indices::Id>(id);
+        if (!leader || !leader->Has<Position>()) return;
+        if (space == ESpace::Self && leader->Has<Rotation>()) offset = leader->Get<Rotation>().Value * offset;
+        const Vector3 wanted = leader->Get<Position>().Value + offset;
+        if (!AreEqual(p_follower.Get<Position>().Value, wanted)) p_follower.Replace<Position>({wanted});
+    }
+};
+
+struct FollowRotationSystem : DrovSystem {
+    static constexpr auto Whom = AllOf<Rotation, FollowRotation, Authority>();
+
+    void Cleanup(GameEntity& p_follower) {
+        const auto [id, offset, space] = p_follower.Get<FollowRotation>();
+        const GameEntity* leader = Game().Find<Indices::Id>(id);
+        if (!leader || !leader->Has<Rotation>()) return;
+        Quaternion wanted = leader->Get<Rotation>().Value;
+        if (!AreEqual(offset, Quaternion::IDENTITY)) wanted = space == ESpace::Self ? wanted * offset : offset * wanted;
+        if (!AreEqual(p_follower.Get<Rotation>().Value, wanted)) p_follower.Replace<Rotation>({wanted});
+    }
+};
+
+struct EmptyParentRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<Parent>();
+    void Update(GameEntity& p_child) {
+        if (!Game().Find<Indices::Id>(p_child.Get<Parent>().Id)) p_child.Remove<Parent>();
+    }
+};
+
+}
+
+SCHEDULED(Transforms::FollowParentSystem)
+SCHEDULED(Transforms::FollowPositionSystem)
+SCHEDULED(Transforms::FollowRotationSystem)
+SCHEDULED(Transforms::EmptyParentRemover)

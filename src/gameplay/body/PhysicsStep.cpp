@@ -1,0 +1,86 @@
+// A role's physics world makes one step in each tick, also in a replayed one.
+#include "gameplay/body/PhysicsStep.h"
+
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/components/ViewComponents.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
+#include "core/views/ObjectView.h"
+#include "data/body/Physics.h"
+#include "data/realm/Realms.h"
+#include "ecs/events/EventSystem.h"
+#include "gameplay/realm/RealmUtil.h"
+
+namespace Drovix::Physics {
+
+bool IsWorldLoaded(Contexts& p_role) {
+    if (!p_role.game.Is<Realms::RealmSpawned>()) return false;
+    for (GameEntity& tile : p_role.game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()))
+        if (!Realms::RealmUtil::IsTileLoaded(tile, p_role.game)) return false;
+    return true;
+}
+
+/// Tells the views now what has changed since its last turn: the objects must be in place before the step.
+template <class T>
+struct EarlyEvents : Systems {
+    EarlyEvents(Contexts& p_role, std::string_view p_name) : Systems(p_name) { Add(MakeEventSystem<T>(p_role.game)); }
+};
+struct GameParentEventSystem : EarlyEvents<Parent> {
+    explicit GameParentEventSystem(Contexts& p_role) : EarlyEvents(p_role, "GameParentEventSystem") {}
+};
+struct PositionEventSystem : EarlyEvents<Transforms::Position> {
+    explicit PositionEventSystem(Contexts& p_role) : EarlyEvents(p_role, "PositionEventSystem") {}
+};
+struct RotationEventSystem : EarlyEvents<Transforms::Rotation> {
+    explicit RotationEventSystem(Contexts& p_role) : EarlyEvents(p_role, "RotationEventSystem") {}
+};
+struct RigidbodyEventSystem : EarlyEvents<Rigidbody> {
+    explicit RigidbodyEventSystem(Contexts& p_role) : EarlyEvents(p_role, "RigidbodyEventSystem") {}
+};
+
+template <class TListener>
+static void CallEnabled(Listeners<TListener>& p_listeners, void (TListener::*p_hook)()) {
+    p_listeners.Call([&](TListener& p_listener) {
+        const auto* view = dynamic_cast<Engine::Component*>(&p_listener);
+        if (view && (!view->Anchor().IsAlive() || !view->IsEnabled())) return;
+        try {
+            (p_listener.*p_hook)();
+        } catch (...) {
+            JDebug::LogError(Engine::TextOf(std::current_exception()));
+        }
+    });
+}
+
+struct PhysicsListenersUpdater : DrovSystem {
+    void Execute() { CallEnabled(Role().Views->PhysicsListeners, &Views::IPhysicsListener::PhysicsUpdate); }
+};
+
+struct PostPhysicsListenersUpdater : DrovSystem {
+    void Execute() { CallEnabled(Role().Views->PostPhysicsListeners, &Views::IPostPhysicsListener::PostPhysicsUpdate); }
+};
+
+struct PhysicsSystem : DrovSystem {
+    void Initialize() { m_wait = IsServer(); }
+    void Execute() {
+        if (m_wait)
+            m_wait = !IsWorldLoaded(Role());
+        else
+            DrovPhysics(Role()).Step(Game().Unique<Times::Time>().Dt);
+    }
+
+private:
+    bool m_wait = false;
+};
+
+}
+
+SCHEDULED(Physics::GameParentEventSystem)
+SCHEDULED(Physics::PositionEventSystem)
+SCHEDULED(Physics::RotationEventSystem)
+SCHEDULED(Physics::RigidbodyEventSystem)
+SCHEDULED(Physics::PhysicsListenersUpdater)
+SCHEDULED(Physics::PostPhysicsListenersUpdater)
+SCHEDULED(Physics::PhysicsSystem)

@@ -1,0 +1,67 @@
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TimeComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/views/Listed.h"
+#include "data/body/PlayerController.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Collider.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Controls {
+
+/// Tries the tick's move with the character controller of its object, in the shape of the capsule there, and reports
+/// where it ends. All that the move depends on is on the entity, so that a replay of the tick ends in the same place.
+class PlayerControllerView final : public Views::ObjectView<GameEntity>, public Views::IPostPhysicsListener {
+    void Initialize() override {
+        m_controller = Owner().Find<Engine::CharacterController>();
+        m_capsule = Owner().Find<Engine::CapsuleCollider>();
+        if (!m_controller || !m_capsule)
+            throw std::logic_error(Owner().Name() + " needs a CharacterController and a CapsuleCollider");
+    }
+
+    void PostPhysicsUpdate() override {
+        const GameEntity& player = Entity();
+        if (!m_controller || !m_capsule || !player.Is<Networking::Snapshots::Authority>()) return;
+        if (!player.Has<PlayerController>() || !player.Has<PlayerControllerMovement>()) return;
+        if (!player.Has<Transforms::Position>() || !player.Has<Transforms::Rotation>()) return;
+
+        const PlayerController& settings = player.Get<PlayerController>();
+        const auto& shape = m_capsule->Get();
+        m_controller->Set({settings.SlopeLimit, settings.StepOffset, settings.SkinWidth, settings.MinMoveDistance,
+                           shape.Center, shape.Radius, shape.Height});
+        m_controller->SetGrounded(player.Is<PlayerControllerGrounded>());
+
+        const float seconds = Role().game.Unique<Times::Time>().Dt;
+        const Vector3 from = player.Get<Transforms::Position>().Value;
+        Owner().SetLocalPosition(from);
+        m_controller->Move(WayOf(player, seconds));
+        const Vector3 to = Owner().LocalPosition();
+        // The entity stays the truth: the object follows when the handler has moved that.
+        Owner().SetLocalPosition(from);
+        CreateCommand<PlayerControllerMoved>(Role(), {to, m_controller->IsGrounded(), (to - from) / seconds},
+                                             player.Get<Id>().Value);
+    }
+
+    Vector3 WayOf(const GameEntity& p_player, float p_seconds) const {
+        const PlayerController& settings = p_player.Get<PlayerController>();
+        const auto& [movement, isJumping] = p_player.Get<PlayerControllerMovement>();
+        const Vector3 steered = Owner().WorldRotation() * movement;
+        if (isJumping) return steered + UP * (settings.JumpVelocity * p_seconds);
+        if (p_player.Is<PlayerControllerGrounded>())
+            return steered + UP * (settings.GroundedVerticalVelocity * p_seconds);
+
+        const auto* velocity = p_player.TryGet<PlayerControllerVelocity>();
+        const Vector3 drift = velocity ? velocity->Velocity * p_seconds : Vector3{};
+        Vector3 way = Lerp(drift, steered, settings.AirControl);
+        way.Y = drift.Y + settings.Gravity * p_seconds * p_seconds;
+        return way;
+    }
+
+    Engine::Ref<Engine::CharacterController> m_controller;
+    Engine::Ref<Engine::CapsuleCollider> m_capsule;
+};
+
+}
+
+LISTED(Controls::PlayerControllerView)

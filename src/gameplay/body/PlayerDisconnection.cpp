@@ -1,0 +1,96 @@
+// A player outlives its connection for a while, so that its user finds it as it was.
+#include <algorithm>
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/NetworkComponents.h"
+#include "core/life/Destruction.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
+#include "data/body/Players.h"
+#include "data/net/Connections.h"
+#include "data/world/Users.h"
+#include "data/world/Worlds.h"
+
+namespace Drovix::Players {
+
+using Networking::NetworkClientRef;
+using Networking::Snapshots::Authority;
+
+struct PlayerNetworkClientRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, NetworkClientRef>();
+    void Update(GameEntity& p_player) {
+        const NetworkEntity* client = Network().Find<Indices::NetworkClientId>(p_player.Get<NetworkClientRef>().Id);
+        const auto* connected = client ? client->TryGet<Users::UniqueUserRef>() : nullptr;
+        const auto* own = p_player.TryGet<Users::UserRef>();
+        if (!connected || !own || connected->UserID != own->UserID) p_player.Remove<NetworkClientRef>();
+    }
+};
+
+struct PlayerDisconnectedSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Player>().NoneOf<NetworkClientRef, PlayerDisconnected, AI::PlayerBot>();
+    void Update(GameEntity& p_player) { p_player.Add<PlayerDisconnected>({TimeHelpers::Now(Role())}); }
+};
+
+struct PlayerDisconnectedUnsetter : AComponentRemover<GameEntity, PlayerDisconnected> {
+    static constexpr auto Whom = AllOf<Player, NetworkClientRef, PlayerDisconnected>();
+};
+
+/// The server that owns it does the waiting.
+struct PlayerDisconnectedDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, PlayerDisconnected>().NoneOf<Authority>();
+    void Update(GameEntity& p_player) { p_player.Set<Destroyed>(true); }
+};
+
+struct PlayerDespawnerTimerStarter : DrovSystem {
+    static constexpr auto DESPAWN_DURATION = Times::Duration::FromSeconds(120);
+    static constexpr auto FTUE_DESPAWN_DURATION = Times::Duration::FromSeconds(10);
+    static constexpr auto Whom = AllOf<Player, PlayerDisconnected, Authority>().NoneOf<PlayerDespawnTimer>();
+
+    void Update(GameEntity& p_player) {
+        // Another server may have written the tick before the world's clock started anew: that timer would never end.
+        const uint32_t start = std::min(p_player.Get<PlayerDisconnected>().Tick, TimeHelpers::Now(Role()));
+        GameEntity& timer = Game().CreateEntity();
+        timer.Add<Times::Timer>({start, p_player.Has<InFTUe>() ? FTUE_DESPAWN_DURATION : DESPAWN_DURATION});
+        timer.Add<CascadeDestroyed>({p_player.Get<Id>().Value});
+        p_player.Add<PlayerDespawnTimer>({timer.Get<Id>().Value});
+    }
+};
+
+struct PlayerDespawnerTimerCanceler : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, PlayerDespawnTimer>().NoneOf<PlayerDisconnected>();
+    void Update(GameEntity& p_player) {
+        if (GameEntity* timer = Game().Find<Indices::Id>(p_player.Get<PlayerDespawnTimer>().TimerId))
+            timer->Set<Destroyed>(true);
+        p_player.Remove<PlayerDespawnTimer>();
+    }
+};
+
+struct PlayerDespawnerTimerEnder : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, PlayerDespawnTimer, Authority>();
+
+    void Update(GameEntity& p_player) {
+        const GameEntity* timer = Game().Find<Indices::Id>(p_player.Get<PlayerDespawnTimer>().TimerId);
+        if (!timer) return p_player.Remove<PlayerDespawnTimer>();  // the starter makes another
+        if (!timer->Is<Times::TimerFinished>()) return;
+        if (const auto* id = p_player.TryGet<Worlds::WorldId>()) {
+            if (WorldEntity* shared = World().Find<Indices::WorldId>(id->Value))
+                shared->Set<Destroyed>(true);
+            else
+                JDebug::LogError(
+                    Format("Player not found in world context (WorldId=%016lx%016lx)", id->Value.High, id->Value.Low));
+        }
+        p_player.Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(Players::PlayerNetworkClientRemover)
+SCHEDULED(Players::PlayerDisconnectedSetter)
+SCHEDULED(Players::PlayerDisconnectedUnsetter)
+SCHEDULED(Players::PlayerDisconnectedDestroyer)
+SCHEDULED(Players::PlayerDespawnerTimerStarter)
+SCHEDULED(Players::PlayerDespawnerTimerCanceler)
+SCHEDULED(Players::PlayerDespawnerTimerEnder)

@@ -1,0 +1,96 @@
+// Who a player is, and who may see it.
+#include "backend/users/UserDBUtil.h"
+#include "backend/users/Whitelist.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "core/types/Equality.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Factions.h"
+#include "data/world/Moderation.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+
+namespace Drovix::Players {
+
+using namespace Networking::Snapshots;
+using Users::UserRef;
+
+struct PlayerNameSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, UserRef>();
+    void Update(GameEntity& p_player) {
+        const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
+        if (!user) return;
+        const std::string& name = user->DisplayName;
+        if (!p_player.Has<PlayerName>() || p_player.Get<PlayerName>().Value != name)
+            p_player.Replace<PlayerName>({name});
+    }
+};
+
+/// Lists the players of the whole world, also those of its other servers.
+struct PlayerInfoUpdater : DrovSystem {
+    void Initialize() {
+        m_infos = Game().GetGroup(AllOf<PlayerInfo>());
+        m_players =
+            World().GetGroup(AllOf<Player, UserRef, PlayerName, Teams::TeamNameRef, Factions::FactionNameRef>());
+    }
+
+    void Execute() {
+        if (!DB().HasUnique<DB::WhitelistUsers>()) return;
+        for (GameEntity& info : m_infos)
+            if (!World().Find<Indices::WorldPlayerByUser>(View(info.Get<PlayerInfo>().UserId)))
+                info.Set<Destroyed>(true);
+        for (const WorldEntity& player : m_players) List(player);
+    }
+
+private:
+    void List(const WorldEntity& p_player) {
+        const Text& user = p_player.Get<UserRef>().UserID;
+        PlayerInfo info{user,
+                        p_player.Get<PlayerName>().Value,
+                        p_player.Get<Teams::TeamNameRef>().TeamName,
+                        p_player.Get<Factions::FactionNameRef>().FactionName,
+                        DB::HasAuthority(Role(), View(user)),
+                        p_player.Is<Moderation::Banned>(),
+                        p_player.Is<Moderation::ForceMuted>()};
+        GameEntity* listed = Game().Find<Indices::PlayerInfoUserId>(View(user));
+        if (listed && AreEqual(listed->Get<PlayerInfo>(), info)) return;
+        (listed ? *listed : Game().CreateEntity()).Replace<PlayerInfo>(std::move(info));
+    }
+
+    GroupOf<In::Game> m_infos;
+    GroupOf<In::World> m_players;
+};
+
+struct PlayerScopeUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, Authority>().NoneOf<Moderation::Banned>();
+
+    void Update(GameEntity& p_player) {
+        using enum Cinematics::EPlayerVisibility;
+        const auto visibility = p_player.Has<InFTUe>() ? OnlyPlayer : VisibilityInCinematic(p_player);
+        const auto* team = p_player.TryGet<Teams::TeamRef>();
+        Keep<PrivateToPlayer>(p_player, visibility == OnlyPlayer, p_player.Get<Id>().Value);
+        Keep<PrivateToTeam>(p_player, visibility == Team && team, team ? team->TeamId : 0);
+    }
+
+private:
+    std::optional<Cinematics::EPlayerVisibility> VisibilityInCinematic(const GameEntity& p_player) const {
+        const auto* reference = p_player.TryGet<Cinematics::CinematicRef>();
+        const GameEntity* cinematic = reference ? Game().Find<Indices::Id>(reference->Id) : nullptr;
+        if (!cinematic || !cinematic->Has<Cinematics::Cinematic>()) return std::nullopt;
+        return cinematic->Get<Cinematics::Cinematic>().PlayerVisibility;
+    }
+
+    template <class TLimit>
+    static void Keep(GameEntity& p_player, bool p_isWanted, uint32_t p_whom) {
+        if (p_isWanted && !p_player.Has<TLimit>()) p_player.Add<TLimit>({p_whom});
+        if (!p_isWanted && p_player.Has<TLimit>()) p_player.Remove<TLimit>();
+    }
+};
+
+}
+
+SCHEDULED(Players::PlayerNameSetter)
+SCHEDULED(Players::PlayerInfoUpdater)
+SCHEDULED(Players::PlayerScopeUpdater)

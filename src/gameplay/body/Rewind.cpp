@@ -1,0 +1,100 @@
+// A client aims at where the others were some ticks ago. While the server tests hits, they are there again: silently,
+// so that no event fires and nothing is replicated; only their objects are told.
+#include <algorithm>
+
+#include "core/components/Components.h"
+#include "core/math/Vectors.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Transforms.h"
+#include "data/combat/Health.h"
+#include "data/net/Clocks.h"
+#include "data/net/NetworkConfig.h"
+#include "ecs/events/EventSystem.h"
+
+namespace Drovix::Transforms {
+
+static constexpr int32_t BUFFER_SIZE = 15;
+
+namespace {
+
+struct Rewound {
+    EntityHandle<GameEntity> Entity;
+    AnyComponent Present;
+};
+/// Who is in the past now.
+ContextsValue<std::vector<Rewound>> g_rewound;
+
+class ARewinder : public DrovSystem {
+public:
+    void Initialize() {
+        m_event = MakeEventSystem<Position>(Game());
+        m_event->SetActive(false);
+    }
+    void TearDown() { g_rewound.Remove(Role()); }
+
+protected:
+    void MoveSilently(GameEntity& p_entity, AnyComponent p_position) {
+        p_entity.PutSilently(NUMBER<In::Game, Position>, std::move(p_position));
+        m_event->DeliverTo(p_entity);
+    }
+
+private:
+    std::unique_ptr<EventSystem> m_event;
+};
+
+}
+
+struct PositionBufferAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Combat::Damages::CurrentHealth, Position>().NoneOf<PositionBuffer, Inactive>();
+    void Update(GameEntity& p_entity) {
+        auto history = std::make_shared<Collections::Historic<Vector3>>(BUFFER_SIZE);
+        for (int32_t i = 0; i < BUFFER_SIZE; ++i) history->Push(p_entity.Get<Position>().Value);
+        p_entity.Add<PositionBuffer>({std::move(history)});
+    }
+};
+
+struct PositionBufferGoToPast : ARewinder {
+    static constexpr auto Whom = AllOf<PositionBuffer, Position>().NoneOf<Inactive>();
+
+    void UpdateAll(GameEntities p_entities) {
+        const int32_t age = Depth() - 1;
+        std::vector<Rewound>& rewound = g_rewound[Role()];
+        for (GameEntity* entity : p_entities) {
+            auto& history = *entity->Get<PositionBuffer>().Buffer;
+            history.Push(entity->Get<Position>().Value);
+            if (Vector3Util::Approximately(history.Get(age), history.Get(0))) continue;
+            rewound.push_back({*entity, entity->Share<Position>()});
+            MoveSilently(*entity, MakeComponent<Position>({history.Get(age)}));
+        }
+    }
+
+private:
+    int32_t Depth() const {
+        using namespace Networking;
+        int32_t depth = BUFFER_SIZE;
+        for (const NetworkEntity& client : Network().GetGroup(AllOf<Time::ClientPrediction>()))
+            depth = std::min<int32_t>(depth, client.Get<Time::ClientPrediction>().Value);
+        if (Config().HasUnique<NetworkConfigComponent>())
+            depth += Config().Unique<NetworkConfigComponent>().SnapshotFrequency;
+        return std::clamp(depth, 1, BUFFER_SIZE);
+    }
+};
+
+/// Also runs first in each tick: when a hit test has thrown, the tick ended with everybody in the past.
+struct PositionBufferBackToNow : ARewinder {
+    void Execute() {
+        std::vector<Rewound>& rewound = g_rewound[Role()];
+        while (!rewound.empty()) {
+            const auto [handle, present] = std::move(rewound.back());
+            rewound.pop_back();
+            GameEntity* entity = handle.Get();
+            if (entity && entity->Has<Position>()) MoveSilently(*entity, present);
+        }
+    }
+};
+
+}
+
+SCHEDULED(Transforms::PositionBufferAdder)
+SCHEDULED(Transforms::PositionBufferGoToPast)
+SCHEDULED(Transforms::PositionBufferBackToNow)

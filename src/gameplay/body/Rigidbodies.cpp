@@ -1,0 +1,119 @@
+// Free bodies. Where an entity is simulated the engine moves its body and the entity follows; everywhere else the body
+// is kinematic and follows the entity.
+#include "core/collections/Average.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/body/Physics.h"
+#include "engine/physics/RigidBody.h"
+#include "gameplay/body/TransformViews.h"
+
+namespace Drovix::Physics {
+
+using Networking::Snapshots::Authority;
+using Transforms::Position;
+using Transforms::Rotation;
+
+class RigidbodyView final : public Views::ReactiveObjectView<GameEntity, Rigidbody>,
+                            public Views::IPhysicsListener,
+                            public Views::IPostPhysicsListener {
+    void Initialize() override { m_rigidbody = Owner().Find<Engine::RigidBody>(); }
+
+    void OnChanged(GameEntity&, const Rigidbody& p_body) override {
+        if (!m_rigidbody || m_rigidbody->IsKinematic()) return;
+        m_rigidbody->SetVelocity(p_body.Velocity);
+        m_rigidbody->SetAngularVelocity(p_body.AngularVelocity);
+    }
+
+    void PhysicsUpdate() override {
+        const auto* body = Entity().TryGet<Rigidbody>();
+        const bool isKinematic = !body || body->IsKinematic || !Entity().Is<Authority>();
+        if (!m_rigidbody || m_rigidbody->IsKinematic() == isKinematic) return;
+        m_rigidbody->SetKinematic(isKinematic);
+        if (!isKinematic) OnChanged(Entity(), *body);
+    }
+
+    void PostPhysicsUpdate() override {
+        const auto* body = Entity().TryGet<Rigidbody>();
+        if (!m_rigidbody || !body || !Entity().Is<Authority>()) return;
+        if (!m_rigidbody->IsKinematic()) {
+            const Vector3 velocity = m_rigidbody->Velocity();
+            const Vector3 acceleration = (velocity - body->Velocity) / Role().game.Unique<Times::Time>().Dt;
+            Entity().Replace<Rigidbody>({false, velocity, m_rigidbody->AngularVelocity(), acceleration});
+        } else if (!body->IsKinematic) {
+            Entity().Replace<Rigidbody>({true, {}, {}, {}});
+        }
+    }
+
+    Engine::Ref<Engine::RigidBody> m_rigidbody;
+};
+
+/// The other way needs nothing of its own: a body follows its object.
+static bool IsMovedByPhysics(const GameEntity& p_entity, const Engine::Object& p_object) {
+    const auto* body = p_object.Find<Engine::RigidBody>();
+    return body && !body->IsKinematic() && p_entity.Is<Authority>();
+}
+
+class RigidbodyPositionView final : public Transforms::PositionView, public Views::IPostPhysicsListener {
+    void PostPhysicsUpdate() override {
+        if (IsMovedByPhysics(Entity(), Owner())) Entity().Replace<Position>({Owner().LocalPosition()});
+    }
+};
+
+class RigidbodyRotationView final : public Transforms::RotationView, public Views::IPostPhysicsListener {
+    void PostPhysicsUpdate() override {
+        if (IsMovedByPhysics(Entity(), Owner())) Entity().Replace<Rotation>({Owner().LocalRotation()});
+    }
+};
+
+/// A member sways against the acceleration of the body that it hangs on.
+struct RigidbodyMemberMover : DrovSystem {
+    static constexpr auto Whom = AllOf<RigidbodyMember, Authority>();
+
+    void Update(GameEntity& p_member) {
+        const Rigidbody* body = BodyAbove(p_member);
+        if (!body) {
+            if (p_member.Has<RigidbodyMemberRuntime>()) p_member.Remove<RigidbodyMemberRuntime>();
+        } else if (!p_member.Has<RigidbodyMemberRuntime>() || !p_member.Get<RigidbodyMemberRuntime>().Accelerations) {
+            const int32_t ticks = std::max(p_member.Get<RigidbodyMember>().SmoothingDuration.Ticks, 1);
+            p_member.Replace<RigidbodyMemberRuntime>({std::make_shared<Collections::Historic<Vector3>>(ticks)});
+        } else if (p_member.Has<Position>()) {
+            Sway(p_member, body->Acceleration);
+        }
+    }
+
+private:
+    const Rigidbody* BodyAbove(const GameEntity& p_member) const {
+        const GameEntity* entity = &p_member;
+        for (int level = 0; level < 64 && entity && !entity->Has<Rigidbody>(); ++level)
+            entity = entity->Has<Parent>() ? Game().Find<Indices::Id>(entity->Get<Parent>().Id) : nullptr;
+        return entity ? entity->TryGet<Rigidbody>() : nullptr;
+    }
+
+    static void Sway(GameEntity& p_member, Vector3 p_acceleration) {
+        const auto& curve = p_member.Get<RigidbodyMember>().TranslationForAcceleration;
+        if (!curve || curve->Keys.empty()) return;
+        const float limit = curve->Keys.back().Time;
+        auto& history = *p_member.Get<RigidbodyMemberRuntime>().Accelerations;
+        history.Push(p_acceleration.Length() < limit ? p_acceleration : p_acceleration.Normalized() * limit);
+        const Vector3 mean = Collections::Average(history);
+
+        const Vector3 offset = -mean.Normalized() * curve->Evaluate(mean.Length());
+        const Vector3 from = p_member.Get<Position>().Value;
+        const Vector3 to = from + WorldTransformComputer::ParentWorldToLocal(&p_member).Direction(offset);
+        p_member.Replace<Position>({to});
+        const Vector3 axis = Cross(from, to).Normalized();
+        if (p_member.Has<Rotation>() && axis != Vector3{})
+            p_member.Replace<Rotation>(
+                {Quaternion::FromAxisAngle(axis, Angle(from, to)) * p_member.Get<Rotation>().Value});
+    }
+};
+
+}
+
+LISTED(Physics::RigidbodyView)
+LISTED(Physics::RigidbodyPositionView)
+LISTED(Physics::RigidbodyRotationView)
+SCHEDULED(Physics::RigidbodyMemberMover)

@@ -1,0 +1,134 @@
+// Requests to move and turn entities, and the rotations that an entity may not have.
+#include "data/body/TransformCommands.h"
+
+#include "core/base/CoroutineRunner.h"
+#include "core/components/Components.h"
+#include "core/math/Random.h"
+#include "core/systems/Scheduled.h"
+#include "core/types/Equality.h"
+#include "core/views/DrovPhysics.h"
+#include "data/ai/AIState.h"
+#include "data/body/Physics.h"
+#include "data/body/PlayerController.h"
+#include "data/body/Players.h"
+#include "data/body/Transforms.h"
+#include "data/realm/Realms.h"
+#include "data/replication/Snapshots.h"
+#include "gameplay/body/TransformsUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Transforms {
+
+using Networking::Snapshots::Authority;
+
+struct TranslateSystem : CommandHandler<Translate, {.NeedCommandTarget = true}> {
+    void Handle(const Translate& p_translate, const Command& p_command) override {
+        GameEntity& target = p_command.Target();
+        if (!target.Has<Position>()) return;
+        Vector3 way = p_translate.Value;
+        if (p_translate.Space == ESpace::Self) {
+            if (!target.Has<Rotation>()) return;
+            const Vector3 angles = target.Get<Rotation>().Value.EulerAngles();
+            way = Quaternion::FromEuler({0, angles.Y, angles.Z}) * way;
+        }
+        target.Replace<Position>({target.Get<Position>().Value + way});
+    }
+};
+
+struct RotateSystem : CommandHandler<Rotate, {.NeedCommandTarget = true}> {
+    void Handle(const Rotate& p_rotate, const Command& p_command) override {
+        GameEntity& target = p_command.Target();
+        if (!target.Has<Rotation>()) return;
+        const Quaternion now = target.Get<Rotation>().Value;
+        const Quaternion turned = p_rotate.Space == ESpace::World ? p_rotate.Value * now : now * p_rotate.Value;
+        target.Replace<Rotation>({turned.Normalized()});
+    }
+};
+
+/// A player stands upright: its pitch goes to its head, its roll is dropped.
+struct PlayerRotationChecker : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, Rotation, Authority>();
+
+    void Update(GameEntity& p_player) {
+        const Vector3 angles = p_player.Get<Rotation>().Value.EulerAngles();
+        if (std::abs(angles.X) < 0.001f && std::abs(angles.Z) < 0.001f) return;
+        GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
+        if (head && head->Has<Rotation>()) {
+            const float pitch = TransformsUtil::ClampAngle180(angles.X + head->Get<Rotation>().Value.EulerAngles().X);
+            head->Replace<Rotation>({Quaternion::FromEuler({Clamp(pitch, -MAX_PITCH, MAX_PITCH), 0, 0})});
+        }
+        p_player.Replace<Rotation>({Quaternion::FromEuler({0, angles.Y, 0})});
+    }
+};
+
+struct ForceWorldRotation : DrovSystem {
+    static constexpr auto Whom = AllOf<FixedWorldRotation, Authority>();
+
+    void Update(GameEntity& p_entity) {
+        const GameEntity* parent =
+            p_entity.Has<Parent>() ? Game().Find<Indices::Id>(p_entity.Get<Parent>().Id) : nullptr;
+        const Quaternion wanted = parent && parent->Has<Rotation>()
+                                      ? Quaternion::FromEuler({0, -parent->Get<Rotation>().Value.EulerAngles().Y, 0})
+                                      : Quaternion::IDENTITY;
+        if (!p_entity.Has<Rotation>() || !AreEqual(p_entity.Get<Rotation>().Value, wanted))
+            p_entity.Replace<Rotation>({wanted});
+    }
+};
+
+/// Takes no inputs: the command has a wire form, and a client must not choose its own place.
+struct TeleportHandler : CommandHandler<Teleport, {.NeedCommandTarget = true, .AutoConvertInputToCommand = false}> {
+    void Handle(const Teleport& p_teleport, const Command& p_command) override {
+        GameEntity& target = p_command.Target();
+        TransformsUtil::SetTransform(target, p_teleport.Destination, p_teleport.Rotation);
+        // Gravity begins now, not at the player's birth far below the world. A bot is moved by its agent.
+        if (target.Is<Players::Player>() && !target.Is<AI::PlayerBot>() &&
+            !target.Has<Controls::PlayerControllerMovement>())
+            target.Add<Controls::PlayerControllerMovement>({});
+    }
+};
+
+struct CheatTeleportHandler : CheatCommandHandler<CheatTeleport> {
+    ~CheatTeleportHandler() override {
+        for (auto& [player, retry] : m_retries) retry.Stop();
+    }
+
+    void Handle(const CheatTeleport& p_cheat, const Command& p_command) override {
+        const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
+        const Vector2 place = p_cheat.Destination;
+        if (!IsServer() || !realm || !Config().HasUnique<Physics::LayersConfigComponent>()) return;
+        if (!std::isfinite(place.X) || !std::isfinite(place.Y)) return;
+
+        const uint32_t player = p_command.Target().Get<Id>().Value;
+        const FloatRange heights = realm->Get<Realms::Realm>().YRange;
+        const Vector3 top{place.X, heights.Max, place.Y};
+        const LayerMask ground = Config().Unique<Physics::LayersConfigComponent>().WalkableLayers;
+        if (const auto hit = DrovPhysics(Role()).Raycast(top, -UP, heights.Max - heights.Min, {ground})) {
+            CreateCommand<Teleport>(Role(), {hit->Point}, player);
+        } else if (CLIOptions::Target() == ETarget::ClientServer || CLIOptions::Target() == ETarget::All) {
+            // The tile is loaded because the player is above it.
+            CreateCommand<Teleport>(Role(), {top}, player);
+            TryAgainSoon(player, place);
+        }
+    }
+
+private:
+    void TryAgainSoon(uint32_t p_player, Vector2 p_place) {
+        const auto again = [this, p_player, p_place] {
+            const Vector2 offset{Random::Float(-1, 1), Random::Float(-1, 1)};
+            if (Game().Find<Indices::Id>(p_player)) CreateCommand<CheatTeleport>(Role(), {p_place + offset}, p_player);
+        };
+        m_retries[p_player].Stop();
+        m_retries[p_player] = CoroutineRunner::Instance().Invoke(again, 1);
+    }
+
+    std::map<uint32_t, JCoroutine> m_retries;  // by player
+};
+
+}
+
+SCHEDULED(Transforms::TranslateSystem)
+SCHEDULED(Transforms::RotateSystem)
+SCHEDULED(Transforms::PlayerRotationChecker)
+SCHEDULED(Transforms::ForceWorldRotation)
+SCHEDULED(Transforms::TeleportHandler)
+SCHEDULED(Transforms::CheatTeleportHandler)

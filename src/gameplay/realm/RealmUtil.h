@@ -1,0 +1,9 @@
+#pragma once
+#include "ecs/Fwd.h"
+
+namespace Drovix::Realms::RealmUtil {
+
+/// Its view is there, with its colliders.
+bool IsTileLoaded(const GameEntity& p_tile, GameContext& p_game);
+
+}

@@ -1,0 +1,57 @@
+// Whoever is not in a match is in the headquarters.
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/math/Random.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/body/Players.h"
+#include "data/body/TransformCommands.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/realm/GameDesign.h"
+#include "data/realm/Realms.h"
+#include "data/world/Episodes.h"
+#include "data/world/Moderation.h"
+#include "gameplay/body/PhysicsStep.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Episodes {
+
+using Networking::Snapshots::Authority;
+using Players::Player;
+using Players::PlayerName;
+
+struct PlayerIsPartOfOneExplorationAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, InExploration, Authority>().NoneOf<PartOfOneExploration>();
+    void Update(GameEntity& p_player) { p_player.Set<PartOfOneExploration>(true); }
+};
+
+struct PlayerTeleportToHQ : DrovSystem {
+    static constexpr float SCATTER = 2;  ///< metres each way
+    static constexpr auto Whom =
+        AllOf<Player, Authority, PlayerName>()
+            .NoneOf<Moderation::Banned, InHQ, InExploration, Cinematics::CinematicRef, Players::InFTUe>();
+
+    void UpdateAll(GameEntities p_players) {
+        // The first players connect while the server still loads: they would fall through the floor.
+        const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
+        if (!realm || !realm->Is<Realms::GD::GameDesignDataLoaded>() || !Physics::IsWorldLoaded(Role())) return;
+        Game().GetGroup(AllOf<HQSpawnPoint>()).CopyTo(m_points);
+        if (m_points.empty()) return JDebug::LogError("No HQ spawn point found");
+
+        for (const GameEntity* player : p_players) {
+            if (IsEmpty(player->Get<PlayerName>().Value)) continue;
+            const auto [place, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
+            const Vector3 offset{Random::Float(-SCATTER, SCATTER), 0, Random::Float(-SCATTER, SCATTER)};
+            CreateCommand<Transforms::Teleport>(Role(), {place + offset, facing}, player->Get<Id>().Value);
+        }
+    }
+
+private:
+    std::vector<GameEntity*> m_points;
+};
+
+}
+
+SCHEDULED(Episodes::PlayerIsPartOfOneExplorationAdder)
+SCHEDULED(Episodes::PlayerTeleportToHQ)

@@ -1,0 +1,117 @@
+// The sides of a match. The backend knows which one a user is on; the server copies it onto the player.
+#include "data/world/Factions.h"
+
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/CoroutineRunner.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/Requests.h"
+#include "data/body/Players.h"
+#include "data/world/Users.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Factions {
+
+using Users::UserRef;
+
+static bool AreFactionsDue(Contexts& p_role) {
+    return p_role.config.HasUnique<FactionsConfigComponent>() && !p_role.game.Is<FactionSpawned>();
+}
+
+struct FactionsCreator final : DelayedInitSystem {
+    bool IsReady() override { return AreFactionsDue(Role()); }
+    void Setup() override {
+        for (const AssetReference& club : Config().Unique<FactionsConfigComponent>().Clubs)
+            if (!IsRestored(club)) AddEntityTemplateInstance(Game().CreateEntity(), club);
+    }
+
+private:
+    /// A backup may have been written while the templates were loading; a second faction of one name is an error.
+    bool IsRestored(const AssetReference& p_club) const {
+        for (const GameEntity& entity : Game().GetGroup(AllOf<Templates::EntityTemplateInstance>()))
+            if (entity.Get<Templates::EntityTemplateInstance>().Id == p_club.RuntimeKey()) return true;
+        return false;
+    }
+};
+
+struct FactionSpawnedSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Faction>();
+    bool IsReady() { return AreFactionsDue(Role()); }
+    void UpdateAll(GameEntities p_factions) {
+        if (p_factions.size() == Config().Unique<FactionsConfigComponent>().Clubs.size())
+            Game().Set<FactionSpawned>(true);
+    }
+};
+
+struct FactionAutoGetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
+
+    void Update(GameEntity& p_player) {
+        const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
+        if (!user) return;
+        const GameEntity* faction = user->Faction.empty() ? nullptr : Game().Find<Indices::Faction>(user->Faction);
+        const auto* known = p_player.TryGet<FactionRef>();
+        p_player.Set<NoFaction>(!faction);
+        if (!faction) {
+            if (known) p_player.Remove<FactionRef>();
+        } else if (!known || known->FactionId != faction->Get<Id>().Value) {
+            p_player.Replace<FactionRef>({faction->Get<Id>().Value});
+            p_player.Replace<FactionNameRef>({user->Faction});
+        }
+    }
+};
+
+/// Only asks the backend: the player changes sides when its record has.
+struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.NeedCommandTarget = true}> {
+    ~ChangeFactionHandler() override {
+        for (auto& [user, refresh] : m_refreshes) refresh.Stop();
+    }
+
+    void Handle(const Factions::Inputs::ChangeFaction& p_change, const Command& p_command) override {
+        const GameEntity& player = p_command.Target();
+        const GameEntity* faction = Game().Find<Indices::Id>(p_change.FactionId);
+        if (!player.Has<UserRef>() || !faction || !faction->Has<Faction>()) return;
+        if (player.Has<FactionRef>() && player.Get<FactionRef>().FactionId == p_change.FactionId) return;
+        const auto* user = DB::UserDBUtil::Find(DB(), View(player.Get<UserRef>().UserID));
+        if (!user) return;
+        const Text& name = faction->Get<Faction>().Name;
+        if (user->Faction == name)
+            return JDebug::LogWarning("User " + user->Id + " already is in faction " + user->Faction);
+
+        DBIO().CreateEntity().Add<DB::SetFactionRequest>({user->Id, name});
+        const auto refresh = [this, id = user->Id] { DBIO().CreateEntity().Add<DB::Progression::UserPoints>({id, 0}); };
+        m_refreshes[user->Id].Stop();
+        m_refreshes[user->Id] = CoroutineRunner::Instance().Invoke(refresh, 0.5f);
+    }
+
+private:
+    std::map<std::string, JCoroutine> m_refreshes;  // of a user's progression, which belongs to its faction
+};
+
+struct FactionRefSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<FactionNameRef>().NoneOf<FactionRef>();
+    void Update(GameEntity& p_member) {
+        if (const GameEntity* faction = Game().Find<Indices::Faction>(View(p_member.Get<FactionNameRef>().FactionName)))
+            p_member.Add<FactionRef>({faction->Get<Id>().Value});
+    }
+};
+
+struct FactionNameRefSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<FactionRef>().NoneOf<FactionNameRef>();
+    void Update(GameEntity& p_member) {
+        const GameEntity* faction = Game().Find<Indices::Id>(p_member.Get<FactionRef>().FactionId);
+        if (faction && faction->Has<Faction>()) p_member.Add<FactionNameRef>({faction->Get<Faction>().Name});
+    }
+};
+
+}
+
+SCHEDULED(Factions::FactionsCreator)
+SCHEDULED(Factions::FactionSpawnedSetter)
+SCHEDULED(Factions::FactionAutoGetter)
+SCHEDULED(Factions::ChangeFactionHandler)
+SCHEDULED(Factions::FactionRefSetter)
+SCHEDULED(Factions::FactionNameRefSetter)

@@ -1,0 +1,125 @@
+// Camera entities on the engine's cameras.
+#include <algorithm>
+
+#include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/views/Listed.h"
+#include "data/body/Cameras.h"
+#include "data/cinematics/Graphics.h"
+#include "data/ui/Elements.h"
+#include "data/ui/Overlays.h"
+#include "engine/Layers.h"
+#include "engine/sound/AudioListener.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::Cameras {
+
+static Engine::Camera& CameraOn(const Engine::Object& p_object) {
+    if (auto* camera = p_object.Find<Engine::Camera>()) return *camera;
+    throw std::logic_error(p_object.Name() + " shows a camera entity and needs a Camera");
+}
+
+class CameraView final : public Views::ReactiveObjectView<GameEntity, Camera, ActiveCamera> {
+    /// Nobody sees the world behind the loading screen: drawing it would only slow the loading down.
+    static constexpr float FAR_WHILE_LOADING = 11;
+
+    void OnChanged(GameEntity&, const Camera& p_camera) override {
+        CameraOn(Owner()).Change([&](Engine::CameraSettings& p_settings) {
+            p_settings.FieldOfView = p_camera.FoV;
+            p_settings.Near = p_camera.Near;
+            p_settings.Far = m_wasLoading ? FAR_WHILE_LOADING : p_camera.Far;
+            p_settings.Viewport = p_camera.ViewportRect;
+        });
+    }
+
+    void OnChanged(GameEntity&, const ActiveCamera&) override { Switch(true); }
+    void OnRemoved(GameEntity&, Removed<ActiveCamera>) override { Switch(false); }
+
+    void Switch(bool p_isActive) {
+        CameraOn(Owner()).SetEnabled(p_isActive);
+        if (auto* ears = Owner().Find<Engine::AudioListener>()) ears->SetEnabled(p_isActive);
+        if (p_isActive) RenderCamera::Instance = CameraOn(Owner());
+    }
+
+    void OnLateUpdate() override {
+        if (!IsLinked() || !Entity().Has<Camera>()) return;
+        const UIEntity* screen = Role().uI.UniqueEntity<UI::LoadingScreen>();
+        const bool isLoading = screen && screen->Has<UI::Displayable>() && screen->Get<UI::Displayable>().IsVisible;
+        if (std::exchange(m_wasLoading, isLoading) != isLoading) OnChanged(Entity(), Entity().Get<Camera>());
+    }
+
+    bool m_wasLoading = false;
+};
+
+class FPSCameraView final : public Views::ObjectView<GameEntity> {
+    void Initialize() override { PlayerCamera::Instance = CameraOn(Owner()); }
+};
+
+class UICameraView final : public Views::ObjectView<GameEntity> {
+    void Initialize() override { UICameraUtil::Instance = CameraOn(Owner()); }
+
+    void OnUpdate() override {
+        if (!IsLinked() || !RenderCamera::Instance || m_renderCamera == RenderCamera::Instance) return;
+        m_renderCamera = RenderCamera::Instance;
+        const Engine::Ref<Engine::Camera> own = CameraOn(Owner());
+        m_renderCamera->Change([&](Engine::CameraSettings& p_settings) {
+            if (std::ranges::count(p_settings.Stack, own) == 0) p_settings.Stack.push_back(own);
+        });
+    }
+
+    Engine::Ref<Engine::Camera> m_renderCamera;
+};
+
+class LayerCullingView final : public Views::ReactiveObjectView<GameEntity, LayerCulling> {
+    static constexpr std::string_view EYECANDY = "Eyecandy";
+
+    void OnChanged(GameEntity&, const LayerCulling& p_culling) override {
+        const GameEntity* quality = Role().game.UniqueEntity<Rendering::GraphicSettings>();
+        const float factor = quality ? quality->Get<Rendering::GraphicSettings>().ViewDistance : 1;
+        const bool hasEyecandy = !quality || quality->Get<Rendering::GraphicSettings>().Eyecandy;
+
+        uint32_t mask = p_culling.CullUnaddedLayers ? 0 : ~0u;
+        std::array<float, 32> distances{};
+        // Backwards: of two entries for one layer the first holds.
+        for (size_t i = std::min(p_culling.LayerNames.size(), p_culling.LayerClipDistances.size()); i-- > 0;) {
+            const std::string_view name = View(p_culling.LayerNames[i]);
+            const int32_t layer = Engine::LayerNamed(name);
+            if (layer < 0) continue;
+            const float distance = factor * p_culling.LayerClipDistances[i];
+            const bool isSeen = distance > 0 && (hasEyecandy || name != EYECANDY);
+            distances[layer] = isSeen ? distance : 0;
+            mask = isSeen ? mask | 1u << layer : mask & ~(1u << layer);
+        }
+        CameraOn(Owner()).Change([&](Engine::CameraSettings& p_settings) {
+            p_settings.CullsSpherically = p_culling.SphericalClipping;
+            p_settings.CullingMask = {static_cast<int32_t>(mask)};
+            p_settings.LayerCullDistances = distances;
+        });
+    }
+};
+
+/// Tilts the object only: the entity keeps following the head.
+class CameraShakeView final : public Views::ObjectView<GameEntity> {
+    void OnLateUpdate() override {
+        if (!IsLinked() || !Entity().Has<CameraShake>() || !Entity().Has<Transforms::Rotation>()) return;
+        const Quaternion calm = Entity().Get<Transforms::Rotation>().Value;
+        const CameraShake& shake = Entity().Get<CameraShake>();
+        const float progress = static_cast<float>(TimeHelpers::Now(Role()) - shake.StartTick) / shake.Duration.Ticks;
+        if (!(progress >= 0 && progress <= 1)) {
+            Entity().Remove<CameraShake>();
+            return Owner().SetLocalRotation(calm);
+        }
+        const auto at = [&](size_t p_axis) {
+            return shake.AnimationCurve[p_axis] ? shake.AnimationCurve[p_axis]->Evaluate(progress) : 0;
+        };
+        Owner().SetLocalRotation(Quaternion::FromEuler(Scale(shake.Amplitude, {at(0), at(1), at(2)})) * calm);
+    }
+};
+
+}
+
+LISTED(Cameras::CameraView)
+LISTED(Cameras::FPSCameraView)
+LISTED(Cameras::UICameraView)
+LISTED(Cameras::LayerCullingView)
+LISTED(Cameras::CameraShakeView)

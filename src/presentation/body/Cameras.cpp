@@ -1,0 +1,101 @@
+// The client has one camera of each type. Who wants another than the first-person one asks for it in every tick.
+#include "data/body/Cameras.h"
+
+#include <algorithm>
+
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/components/ViewComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/CameraConfigs.h"
+#include "data/body/Following.h"
+#include "data/body/Players.h"
+#include "data/combat/Holdables.h"
+#include "data/ui/Overlays.h"
+
+namespace Drovix::Cameras {
+
+/// Waits for the loading screen, so that nobody sees the world being put together.
+struct CameraSpawner final : DelayedInitSystem {
+    bool IsReady() override {
+        const UIEntity* screen = UI().UniqueEntity<UI::LoadingScreen>();
+        return Config().HasUnique<CameraConfigComponent>() && Config().HasUnique<FPSCameraConfigComponent>() &&
+               screen && screen->Has<Views::ViewPrefabInstance>();
+    }
+
+    void Setup() override {
+        for (const AssetReference& camera : Config().Unique<CameraConfigComponent>().CameraTemplate)
+            AddEntityTemplateInstance(Game().CreateEntity(), camera);
+        Game().ReplaceUnique<CurrentCamera>({ECameraType::Fps});
+    }
+};
+
+struct RequestCameraActivator : DrovSystem {
+    void Initialize() { m_requests = Game().GetGroup(AllOf<CurrentCameraTypeRequest>().NoneOf<Destroyed>()); }
+
+    void Execute() {
+        ECameraType wanted = ECameraType::Fps;
+        for (GameEntity& request : m_requests) {
+            wanted = std::max(wanted, request.Get<CurrentCameraTypeRequest>().Value);
+            request.Set<Destroyed>(true);
+        }
+        if (!Game().HasUnique<CurrentCamera>() || Game().Unique<CurrentCamera>().Value != wanted)
+            Game().ReplaceUnique<CurrentCamera>({wanted});
+    }
+
+private:
+    GroupOf<In::Game> m_requests;
+};
+
+struct CameraActivator : DrovSystem {
+    static constexpr auto Whom = AllOf<Camera, CameraType>();
+    void Update(GameEntity& p_camera) {
+        p_camera.Set<ActiveCamera>(Game().HasUnique<CurrentCamera>() &&
+                                   Game().Unique<CurrentCamera>().Value == p_camera.Get<CameraType>().Value);
+    }
+};
+
+struct CameraFlagSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<CameraType>().NoneOf<FPSCamera, CinematicCamera, CustoCamera, EmoteCamera>();
+    void Update(GameEntity& p_camera) {
+        const ECameraType type = p_camera.Get<CameraType>().Value;
+        p_camera.Set<FPSCamera>(type == ECameraType::Fps);
+        p_camera.Set<CinematicCamera>(type == ECameraType::Cinematic);
+        p_camera.Set<CustoCamera>(type == ECameraType::Custo);
+        p_camera.Set<EmoteCamera>(type == ECameraType::Emote);
+    }
+};
+
+/// The first-person camera is the local player's eyes, or the lens of the photo camera in its hands.
+struct FPSCameraFollow : DrovSystem {
+    static constexpr auto Whom = AllOf<FPSCamera, Transforms::FollowPosition>();
+
+    void Update(GameEntity& p_camera) {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* head = player ? Game().Find<Indices::PlayerHead>(player->Get<Id>().Value) : nullptr;
+        if (!head) return;
+        const uint32_t id = head->Get<Id>().Value;
+        Transforms::FollowPosition position{id, {}, ESpace::Self};
+        Transforms::FollowRotation rotation{id, Quaternion::IDENTITY, ESpace::Self};
+
+        const GameEntity* held = Game().Find<Indices::HoldableOwner>(player->Get<Id>().Value);
+        const auto* lens = held ? held->TryGet<Holdables::Polaroid>() : nullptr;
+        if (lens && held->Is<Holdables::PolaroidInReverse>()) {
+            position = {id, lens->FrontCamPositionOffset, lens->FrontCamPositionOffsetSpace};
+            rotation = {id, lens->FrontCamRotationOffset, lens->FrontCamRotationOffsetSpace};
+        } else if (lens) {
+            position = {id, lens->RearCamPositionOffset, lens->RearCamPositionOffsetSpace};
+            rotation = {id, lens->RearCamRotationOffset, lens->RearCamRotationOffsetSpace};
+        }
+        p_camera.Replace(position);
+        p_camera.Replace(rotation);
+    }
+};
+
+}
+
+SCHEDULED(Cameras::CameraSpawner)
+SCHEDULED(Cameras::RequestCameraActivator)
+SCHEDULED(Cameras::CameraActivator)
+SCHEDULED(Cameras::CameraFlagSetter)
+SCHEDULED(Cameras::FPSCameraFollow)

@@ -1,0 +1,59 @@
+// Scenery that vanishes when something runs into it, and is back a while after. Each process has its own.
+#include "core/base/CoroutineRunner.h"
+#include "core/base/JDebug.h"
+#include "core/views/Listed.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
+#include "engine/render/Renderer.h"
+
+namespace Drovix::Physics {
+
+/// Beside a trigger box, on the item's object or below it.
+class DestructibleItemCollider final : public Engine::Component {
+public:
+    JAction<Engine::Collider&> TriggerEnter, TriggerExit;
+
+private:
+    void OnContact(const Engine::Contact& p_contact) override {
+        if (!p_contact.IsTrigger) return;
+        if (p_contact.Status == Engine::EContactStatus::Enter) TriggerEnter.Invoke(p_contact.Other);
+        if (p_contact.Status == Engine::EContactStatus::Exit) TriggerExit.Invoke(p_contact.Other);
+    }
+};
+
+struct DestructibleSettings {
+    Drovix::LayerMask LayerMask{1 << 19};  ///< what destroys it
+    float RespawnDelay = 30;               ///< seconds after that has left
+};
+FIELDS(DestructibleSettings, LayerMask, RespawnDelay)
+
+/// Hides the renderers on its object and below it.
+class DestructibleItem final : public Engine::ComponentWith<DestructibleSettings> {
+    void OnStart() override {
+        auto* collider = Owner().FindBelow<DestructibleItemCollider>();
+        if (!collider) return JDebug::LogError("Destructible " + Owner().Name() + " has no collider");
+        collider->TriggerEnter += {this, &DestructibleItem::Enter};
+        collider->TriggerExit += {this, &DestructibleItem::Exit};
+    }
+
+    void Enter(Engine::Collider& p_other) {
+        if (Get().LayerMask.Contains(p_other.Owner().Layer())) Show(false);
+    }
+
+    void Exit(Engine::Collider& p_other) {
+        if (!Get().LayerMask.Contains(p_other.Owner().Layer())) return;
+        const auto respawn = [item = Engine::Ref(*this)] {
+            if (item) item->Show(true);
+        };
+        CoroutineRunner::Instance().Invoke(respawn, Get().RespawnDelay);
+    }
+
+    void Show(bool p_isShown) {
+        for (auto* renderer : Owner().FindAllBelow<Engine::Renderer>()) renderer->SetEnabled(p_isShown);
+    }
+};
+
+}
+
+LISTED(Physics::DestructibleItemCollider)
+LISTED(Physics::DestructibleItem)

@@ -1,0 +1,60 @@
+// How far things are from the local player, and how far from the middle of its view. Written only after a real change:
+// pins listen to both.
+#include <cmath>
+
+#include "core/systems/Scheduled.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/body/Following.h"
+#include "data/body/Players.h"
+#include "data/body/Transforms.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::Transforms {
+
+static Vector3 PlaceOf(const GameEntity& p_entity) { return WorldTransformComputer::GetWorldPosition(&p_entity); }
+static Vector3 PlaceOf(const UIEntity& p_entity) { return p_entity.Get<WorldPosition>().Value; }
+
+template <class TEntity, class TPosition>
+struct DistanceToLocalPlayerComputer : DrovSystem {
+    static constexpr auto Whom = AllOf<ComputeDistanceToLocalPlayer, TPosition>();
+
+    bool IsReady() { return Game().template Is<Players::LocalPlayer>(); }
+
+    void UpdateAll(std::span<TEntity* const> p_entities) {
+        const Vector3 player = PlaceOf(*Game().template UniqueEntity<Players::LocalPlayer>());
+        for (TEntity* entity : p_entities) {
+            const float distance = Distance(player, PlaceOf(*entity));
+            const float precision = entity->template Get<ComputeDistanceToLocalPlayer>().Precision;
+            const auto* known = entity->template TryGet<DistanceToLocalPlayer>();
+            if (!known || std::abs(known->Distance - distance) > precision)
+                entity->Replace(DistanceToLocalPlayer{distance});
+        }
+    }
+};
+
+template <class TEntity, class TPosition>
+struct AngleToLocalPlayerComputer : DrovSystem {
+    static constexpr auto Whom = AllOf<AngleToLocalPlayer, TPosition>();
+
+    bool IsReady() { return Game().template Is<Players::LocalPlayer>() && Cameras::PlayerCamera::Instance; }
+
+    void Update(TEntity& p_entity) {
+        const Engine::Object& camera = Cameras::PlayerCamera::Instance->Owner();
+        const Vector3 towards = p_entity.template Get<TPosition>().Value - camera.WorldPosition();
+        const float angle = Angle(camera.WorldRotation() * FORWARD, towards.Normalized());
+        if (std::abs(p_entity.template Get<AngleToLocalPlayer>().Value - angle) >= 0.5f)
+            p_entity.Replace(AngleToLocalPlayer{angle});
+    }
+};
+
+struct GameDistanceToLocalPlayerComputer : DistanceToLocalPlayerComputer<GameEntity, Position> {};
+struct UIDistanceToLocalPlayerComputer : DistanceToLocalPlayerComputer<UIEntity, WorldPosition> {};
+struct GameAngleToLocalPlayerComputer : AngleToLocalPlayerComputer<GameEntity, Position> {};
+struct UIAngleToLocalPlayerComputer : AngleToLocalPlayerComputer<UIEntity, WorldPosition> {};
+
+}
+
+SCHEDULED(Transforms::GameDistanceToLocalPlayerComputer)
+SCHEDULED(Transforms::UIDistanceToLocalPlayerComputer)
+SCHEDULED(Transforms::GameAngleToLocalPlayerComputer)
+SCHEDULED(Transforms::UIAngleToLocalPlayerComputer)

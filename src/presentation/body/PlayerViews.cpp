@@ -1,0 +1,142 @@
+// What a client sees of a player's body.
+#include <cmath>
+
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/loop/GameUpdate.h"
+#include "core/views/Listed.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Cameras.h"
+#include "data/body/Controls.h"
+#include "data/body/PlayerController.h"
+#include "data/body/Players.h"
+#include "engine/Loop.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/render/MeshRenderers.h"
+#include "gameplay/body/ControlsUtility.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::Controls {
+
+using Animations::EJumpState;
+
+/// A nod of the first-person camera.
+struct Shake {
+    Drovix::Curve Curve;
+    float Angle = 0;
+    Times::Duration Duration;
+};
+FIELDS(Shake, Curve, Angle, Duration)
+
+struct JumpShakes {
+    Shake Jump, Impact;
+};
+FIELDS(JumpShakes, Jump, Impact)
+
+class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, Views::ObjectView<GameEntity>> {
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        const EJumpState state = StateNow();
+        if (std::exchange(m_currentJumpState, state) == state || !Entity().Is<Players::LocalPlayer>()) return;
+        if (state == EJumpState::Jumping) ShakeCamera(Get().Jump);
+        if (state == EJumpState::Grounded) ShakeCamera(Get().Impact);
+    }
+
+    /// Slower than a metre a second, a small step is no fall and a jump is not over.
+    EJumpState StateNow() const {
+        using enum EJumpState;
+        if (Entity().Is<PlayerControllerGrounded>() || !Entity().Has<PlayerControllerVelocity>()) return Grounded;
+        const float rise = Entity().Get<PlayerControllerVelocity>().Velocity.Y;
+        if (rise > 0) return rise > 1 || m_currentJumpState == Jumping ? Jumping : Grounded;
+        return rise < -1 || m_currentJumpState != Grounded ? Falling : Grounded;
+    }
+
+    void ShakeCamera(const Shake& p_shake) const {
+        if (GameEntity* camera = Role().game.UniqueEntity<Cameras::FPSCamera>())
+            camera->Replace<Cameras::CameraShake>(
+                {{p_shake.Curve}, {p_shake.Angle, 0, 0}, TimeHelpers::Now(Role()), p_shake.Duration});
+    }
+
+    EJumpState m_currentJumpState = EJumpState::Grounded;
+};
+
+/// In a frame between two ticks the own body goes on by half a tick. Only objects move: the next tick puts them back.
+class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity> {
+    void OnLateUpdate() override {
+        const GameUpdate* loop = GameUpdate::Instance();
+        if (!loop || loop->IsLogicUpdate || !IsLinked() || !Role().IsClient()) return;
+        if (!Entity().Is<Networking::Snapshots::Authority>()) return;
+        Move(loop->TickDurationSeconds / 2);
+        Turn();
+    }
+
+    void Move(float p_seconds) {
+        auto* controller = Owner().Find<Engine::CharacterController>();
+        // Without a movement the controller doesn't run, and nothing would put the object back.
+        if (controller && Entity().Has<PlayerControllerMovement>() && Entity().Has<PlayerControllerVelocity>())
+            controller->Move(Entity().Get<PlayerControllerVelocity>().Velocity * p_seconds);
+    }
+
+    void Turn() {
+        const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
+        if (!camera || !Entity().Is<Swipping>() || !Entity().Has<SwipeBuffer>()) return;
+        const auto& swipes = *Entity().Get<SwipeBuffer>().Buffer;
+        // As if the finger stopped now: turning too far and back would be seen.
+        Vector2 expected;
+        for (const Vector2 swipe : swipes) expected += swipe / static_cast<float>(swipes.Count() + 1);
+        const auto turn = ControlsUtility::TryGetSwipeRotations(Entity(), expected);
+        if (!turn) return;
+        Owner().SetWorldRotation(Quaternion::FromAxisAngle(UP, turn->Yaw / 2) * Owner().WorldRotation());
+        Engine::Object& eyes = camera->Owner();
+        eyes.SetLocalRotation(eyes.LocalRotation() * Quaternion::FromAxisAngle(RIGHT, turn->Pitch / 2));
+        // Replaced, so that its view is told in the next tick even when the head stays where it is, as at its limit.
+        GameEntity* entity = Role().game.UniqueEntity<Cameras::FPSCamera>();
+        if (entity && entity->Has<Transforms::Rotation>()) entity->Put(entity->Share<Transforms::Rotation>());
+    }
+};
+
+struct FigureSettings {
+    float StrideLength = 2.6f;  ///< metres for two steps
+    float SwingAngle = 40;      ///< of the limbs at full speed
+    float FullSpeed = 5;
+};
+FIELDS(FigureSettings, StrideLength, SwingAngle, FullSpeed)
+
+/// The skinned figure below its object: swings its limbs as the player walks, and is hidden from its own eyes.
+class PlayerFigureView final : public Engine::ComponentWith<FigureSettings, Views::ObjectView<GameEntity>> {
+    void Initialize() override {
+        m_figure = Owner().FindBelow<Engine::SkinnedMeshRenderer>();
+        m_time = Engine::GameTime();
+    }
+
+    void OnLateUpdate() override {
+        if (!IsLinked() || !m_figure) return;
+        const GameEntity* eyes = Role().game.UniqueEntity<Cameras::FPSCamera>();
+        m_figure->SetEnabled(!Entity().Is<Players::LocalPlayer>() || (eyes && !eyes->Is<Cameras::ActiveCamera>()));
+        const auto seconds = static_cast<float>(Engine::GameTime() - std::exchange(m_time, Engine::GameTime()));
+        if (m_figure->IsEnabled()) Walk(seconds);
+    }
+
+    void Walk(float p_seconds) {
+        const Vector3 way = Entity().Has<Animations::Motion>() ? Entity().Get<Animations::Motion>().Value : Vector3{};
+        const float speed = Vector2{way.X, way.Z}.Length() * Times::Duration::TICKS_PER_SECOND;
+        m_speed = Lerp(m_speed, std::min(speed, Get().FullSpeed), p_seconds * 10);
+        if (m_speed < 0.01f) return;
+        m_phase = std::fmod(m_phase + m_speed * p_seconds / Get().StrideLength * 2 * PI, 2 * PI);
+        const float swing = std::sin(m_phase) * Get().SwingAngle * m_speed / Get().FullSpeed;
+        for (const auto& [name, side] : {std::pair("legL", 1.f), {"legR", -1.f}, {"armL", -1.f}, {"armR", 1.f}})
+            if (Engine::Object* bone = m_figure->FindBone(name))
+                bone->SetLocalRotation(Quaternion::FromAxisAngle(RIGHT, swing * side));
+    }
+
+    Engine::Ref<Engine::SkinnedMeshRenderer> m_figure;
+    double m_time = 0;
+    float m_speed = 0, m_phase = 0;
+};
+
+}
+
+LISTED(Controls::PlayerControllerJumpView)
+LISTED(Controls::PlayerControllerExtrapolation)
+LISTED(Controls::PlayerFigureView)

@@ -1,0 +1,129 @@
+// Fingers change once a tick, at its end, and reach what they touch in the world.
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/ViewComponents.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
+#include "core/views/Listed.h"
+#include "data/body/Cameras.h"
+#include "data/body/Controls.h"
+#include "data/body/Players.h"
+#include "data/ui/Elements.h"
+#include "data/ui/Hud.h"
+#include "data/ui/Menus.h"
+#include "data/ui/Overlays.h"
+#include "engine/input/Input.h"
+#include "engine/input/Screen.h"
+#include "engine/physics/Collider.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/touch/TouchReceivers.h"
+
+namespace Drovix::Controls {
+
+using Engine::Finger;
+namespace Touches = Engine::Touches;
+
+Vector2 FreeFingerSwipe() {
+    for (const auto& finger : Touches::Fingers()) {
+        const bool mayPass = finger->StartElement && finger->StartElement->Find<AllowGestureAfterThis>();
+        if (finger->Kind == Engine::EFingerKind::Key || finger->IsOverInteractable) continue;
+        if (!finger->StartedOverGui() || mayPass) return finger->Delta / Engine::Screen::ShorterSide();
+    }
+    return {};
+}
+
+struct TouchInputSpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<TouchInputConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(Game().CreateEntity(), Config().Unique<TouchInputConfigComponent>().TouchInput);
+    }
+};
+
+struct TouchUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<TouchInput>();
+    void Cleanup(GameEntity& p_entity) {
+        Touches::Settings.TapSeconds = p_entity.Get<TouchInput>().TapThreshold;
+        Touches::Settings.SwipeDistance = p_entity.Get<TouchInput>().SwipeThreshold;
+        Touches::Update();
+    }
+};
+
+/// The mouse looks around while the player can walk. What needs a pointer is a menu, or hides the stick.
+struct MouseLookSwitch : DrovSystem {
+    void Execute() {
+        using Cameras::ECameraType;
+        const auto* camera = Game().UniqueEntity<Cameras::CurrentCamera>();
+        const ECameraType type = camera ? camera->Get<Cameras::CurrentCamera>().Value : ECameraType::Fps;
+        Engine::Input::WantMouseLook(
+            Game().Is<Players::LocalPlayer>() && (type == ECameraType::Fps || type == ECameraType::Emote) &&
+            IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick)) &&
+            !IsShown(UI().UniqueEntity<Drovix::UI::LoadingScreen>()) && !UI().Is<Drovix::UI::CurrentMenu>());
+    }
+    void TearDown() { Engine::Input::WantMouseLook(false); }
+
+private:
+    static bool IsShown(const UIEntity* p_element) {
+        return p_element && p_element->Has<Drovix::UI::Displayable>() &&
+               p_element->Get<Drovix::UI::Displayable>().IsVisible;
+    }
+};
+
+/// Makes the thresholds of the touch layer pixels of this screen.
+class TouchScreenDpiSetter final : public Views::ObjectView<GameEntity> {
+    void OnStart() override { Touches::Settings.ReferenceDpi = static_cast<int32_t>(Engine::Screen::Dpi()); }
+};
+
+struct TouchRay {
+    LayerMask Layers{-1};
+    float CheckDistance = 4;
+};
+FIELDS(TouchRay, Layers, CheckDistance)
+
+class TouchEventsDispatcher final : public Engine::ComponentWith<TouchRay, Views::ObjectView<GameEntity>> {
+    void Initialize() override {
+        Listen(Touches::OnFingerDown, &ITouchDown::FingerDown);
+        Listen(Touches::OnFingerSet, &ITouchSet::FingerSet);
+        Listen(Touches::OnFingerUp, &ITouchUp::FingerUp);
+        Listen(Touches::OnFingerTap, &ITouchTap::FingerTap);
+        Listen(Touches::OnFingerHeldDown, &ITouchHeldDown::FingerHeldDown);
+        Listen(Touches::OnFingerHeldSet, &ITouchHeldSet::FingerHeldSet);
+        Listen(Touches::OnFingerHeldUp, &ITouchHeldUp::FingerHeldUp);
+    }
+
+    void OnUnlinked() override {
+        for (const auto& [event, listener] : std::exchange(m_listeners, {})) *event -= listener;
+    }
+
+    template <class TReceiver>
+    void Listen(JAction<Finger&>& p_event, bool (TReceiver::*p_tell)(const WorldTouch&)) {
+        m_listeners.emplace_back(&p_event, [this, p_tell](Finger& p_finger) { Dispatch(p_finger, p_tell); });
+        p_event += m_listeners.back().second;
+    }
+
+    template <class TReceiver>
+    void Dispatch(Finger& p_finger, bool (TReceiver::*p_tell)(const WorldTouch&)) {
+        const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
+        if (!camera || !IsLinked() || p_finger.Kind == Engine::EFingerKind::Key || p_finger.IsOverGui()) return;
+        const auto [origin, direction] = camera->ScreenRay(p_finger.Position);
+        const GameEntity* player = Role().game.UniqueEntity<Players::LocalPlayer>();
+        bool isFirst = true;
+        for (const Engine::Hit& hit :
+             DrovPhysics(Role()).RaycastAll(origin, direction, Get().CheckDistance, {Get().Layers})) {
+            const Engine::Object& object = hit.Collider->Owner();
+            if (player && Views::EntityBehind<GameEntity>(object) == player) continue;
+            for (TReceiver* receiver : object.FindAll<TReceiver>())
+                if ((receiver->*p_tell)({p_finger, hit, isFirst})) p_finger.IsOverInteractable = true;
+            isFirst = false;
+        }
+    }
+
+    std::vector<std::pair<JAction<Finger&>*, JListener<Finger&>>> m_listeners;
+};
+
+}
+
+SCHEDULED(Controls::TouchInputSpawner)
+SCHEDULED(Controls::TouchUpdater)
+SCHEDULED(Controls::MouseLookSwitch)
+LISTED(Controls::AllowGestureAfterThis)
+LISTED(Controls::TouchScreenDpiSetter)
+LISTED(Controls::TouchEventsDispatcher)

@@ -1,0 +1,138 @@
+#include <limits>
+
+#include "core/math/Random.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Cameras.h"
+#include "data/body/Controls.h"
+#include "tests/gameplay/body/TestPlayers.h"
+
+namespace Drovix::Controls {
+namespace {
+
+class MovementTest : public testing::Test, public TestPlayers {
+protected:
+    /// How far the server lets the player go in a second.
+    Vector3 WayOf(Vector2 p_stick) {
+        const Vector3 from = PlaceOf(OnServer());
+        Steer(p_stick, 30);
+        Match.RunTicks(15);
+        EXPECT_LT(Distance(PlaceOf(OnClient()), PlaceOf(OnServer())), 0.001f);
+        return PlaceOf(OnServer()) - from;
+    }
+    template <class T>
+    void Send(T p_input) {
+        Match.Client().Inputs->Create<T>(std::move(p_input));
+        Match.RunTicks(15);
+    }
+    GameEntity& Head() { return *Match.Server().game.Find<Indices::PlayerHead>(IdOf(OnServer())); }
+};
+
+TEST_F(MovementTest, EachDirectionHasItsSpeed) {
+    const auto [forward, backward, side] = std::tuple(5.f, 3.5f, 4.2f);
+    const std::pair<Vector2, float> CASES[] = {{{0, 1}, forward},
+                                               {{0, -1}, backward},
+                                               {{-1, 0}, side},
+                                               {{0, 0.5f}, forward / 2.f},
+                                               {{1, 1}, (forward + side) / 2}};
+    for (const auto& [stick, speed] : CASES) {
+        const Vector3 way = WayOf(stick);
+        EXPECT_LT(Distance({way.X, way.Z}, stick.Normalized() * speed), 0.03f) << stick.X << ", " << stick.Y;
+    }
+    OnServer().Set<Frozen>(true);
+    EXPECT_EQ(WayOf({0, 1}), Vector3{});
+}
+
+TEST_F(MovementTest, ItClimbsAStepAndStopsAtAWall) {
+    AddBox({0, 0.1f, 3}, {4, 0.2f, 4});
+    AddBox({0, 2, 4.5f}, {4, 4, 1});
+    const Vector3 way = WayOf({0, 1});
+    EXPECT_NEAR(way.Y, 0.2f, 0.01f);
+    EXPECT_NEAR(way.Z, 3.6f, 0.02f);
+}
+
+TEST_F(MovementTest, AJumpBeginsAtOnceOnTheClientAndOnlyFromTheGround) {
+    float top = 0;
+    for (int tick = 0; tick < 50; ++tick) {
+        if (tick == 0 || tick == 10) Match.Client().Inputs->Create<Jump>();
+        Match.RunTicks(1);
+        if (tick == 1) {
+            EXPECT_GT(PlaceOf(OnClient()).Y, PlaceOf(OnServer()).Y + 0.1f);
+        }
+        top = std::max(top, PlaceOf(OnServer()).Y);
+    }
+    EXPECT_NEAR(top, 1.17f, 0.05f);
+    EXPECT_TRUE(OnServer().Is<PlayerControllerGrounded>());
+}
+
+TEST_F(MovementTest, ASwipeTurnsTheBodyAndNodsTheHeadUpToItsLimit) {
+    for (int i = 0; i < 3; ++i) Send(Swipe{{0.1f, -0.2f}, true});
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 54, 0.05f);
+    EXPECT_NEAR(AnglesOf(Head()).X, 72, 0.05f);
+    EXPECT_NEAR(Angle(WayOf({0, 1}), FORWARD), 54, 0.1f);
+}
+
+TEST_F(MovementTest, TheServerLimitsWhatAClientSetsForItself) {
+    constexpr float NAN_VALUE = std::numeric_limits<float>::quiet_NaN();
+    const MovedByJoystick before = OnServer().Get<MovedByJoystick>();
+    Send(MovedByJoystick{NAN_VALUE, 1, 1, {}, {}});
+    Send(MovedByJoystick{1, -1, 1, {}, {}});
+    Send(MovedBySwipe{{1, NAN_VALUE}, false, {}});
+    EXPECT_EQ(OnServer().Get<MovedByJoystick>().SideSpeed, before.SideSpeed);
+    EXPECT_EQ(OnServer().Get<MovedBySwipe>().RotationSpeeds.X, 180);
+
+    Send(MovedByJoystick{1000, 2, 2, Curve{{{0, 100}}}, {1 << 30}});
+    EXPECT_EQ(OnServer().Get<MovedByJoystick>().SmoothDuration.Ticks, 60);
+    EXPECT_NEAR(WayOf({0, 1}).Z, 6, 0.01f);
+}
+
+TEST_F(MovementTest, CrouchingLowersTheEyesAndSlowsDownWhileItLasts) {
+    using namespace Avatars::Animation;
+    OnServer().Replace<AvatarPose>({EPose::Crouch});
+    Send(MovedByJoystick{4, 4, 4, {}, {}});
+    EXPECT_NEAR(WayOf({0, 1}).Z, 2, 0.01f);
+    EXPECT_NEAR(PlaceOf(Head()).Y, 1.1f, 0.05f);
+    OnServer().Replace<AvatarPose>({EPose::Stand});
+    Match.RunTicks(15);
+    EXPECT_NEAR(WayOf({0, 1}).Z, 4, 0.01f);
+    EXPECT_EQ(OnClient().Get<MovedByJoystick>().ForwardSpeed, 4);
+}
+
+TEST_F(MovementTest, TheHeadBobsWhileItWalks) {
+    float low = 10, high = 0;
+    for (int tick = 0; tick < 40; ++tick) {
+        Steer({0, 1}, 1);
+        low = std::min(low, PlaceOf(Head()).Y);
+        high = std::max(high, PlaceOf(Head()).Y);
+    }
+    EXPECT_NEAR(high - low, 0.09f, 0.02f);
+}
+
+TEST(Prediction, OnAMobileNetworkTheOwnPlayerIsRightAndOthersGlide) {
+    TestPlayers players(2);
+    TestMatch& match = players.Match;
+    match.Wires.Delay = 0.04;
+    match.Wires.Jitter = 0.015;
+    match.Wires.Loss = 0.01;
+    match.RunTicks(600);
+
+    const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
+    std::map<uint32_t, Vector3> predicted;
+    Vector3 seen = PlaceOf(*players.Find(match.Client(1), 0));
+    int corrections = 0, leaps = 0;
+    for (int tick = 0; tick < 1800; ++tick) {
+        if (tick % 70 == 0) match.Client().Inputs->Create<Jump>();
+        match.Client().Inputs->Create<Swipe>({{0.01f * std::sin(tick * 0.03f), 0}, true});
+        players.Steer({0.3f * std::sin(tick * 0.1f), 0.9f}, 1);
+        predicted[tickOf(match.Client())] = PlaceOf(players.OnClient());
+        const auto guess = predicted.find(tickOf(match.Server()));
+        corrections += guess != predicted.end() && Distance(guess->second, PlaceOf(players.OnServer())) > 0.1f;
+        const Vector3 now = PlaceOf(*players.Find(match.Client(1), 0));
+        leaps += Distance(std::exchange(seen, now), now) > 0.5f;
+    }
+    EXPECT_EQ(corrections, 0);
+    EXPECT_LT(leaps, 18);
+    EXPECT_EQ(match.Errors(), "");
+}
+
+}
+}

@@ -1,0 +1,95 @@
+#include "core/components/TimeComponents.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/net/Connections.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Factions.h"
+#include "data/world/Teams.h"
+#include "tests/gameplay/body/TestPlayers.h"
+
+namespace Drovix::Players {
+namespace {
+
+using Networking::Snapshots::Authority;
+
+class PlayersTest : public testing::Test, public TestPlayers {
+protected:
+    PlayersTest() : TestPlayers(2) {}
+    void Drop() {
+        Match.Disconnect();
+        ASSERT_TRUE(Match.RunUntil([&] { return OnServer().Has<PlayerDespawnTimer>(); }));
+    }
+};
+
+TEST_F(PlayersTest, EachClientSimulatesItsOwnPlayerAndSeesTheOther) {
+    EXPECT_TRUE(OnClient(1).Is<LocalPlayer>());
+    EXPECT_TRUE(OnClient(1).Is<Authority>());
+    const GameEntity& other = *Find(Match.Client(1), 0);
+    EXPECT_FALSE(other.Is<LocalPlayer>() || other.Is<Authority>());
+    EXPECT_EQ(other.Get<PlayerName>().Value, "user0");
+    const GameEntity* faction = Match.Client(1).game.Find<Indices::Id>(other.Get<Factions::FactionRef>().FactionId);
+    EXPECT_EQ(faction->Get<Factions::Faction>().Name, "fixers");
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
+    const uint32_t id = IdOf(OnServer());
+    Steer({0, 1}, 30);
+    Match.RunTicks(15);
+    Drop();
+    const uint32_t timer = OnServer().Get<PlayerDespawnTimer>().TimerId;
+    ASSERT_TRUE(Match.RunUntil([&] { return Match.Connection(); }));
+    LogIn(0);
+    Match.RunTicks(30);
+    EXPECT_EQ(IdOf(OnClient()), id);
+    EXPECT_FALSE(OnServer().Has<PlayerDisconnected>());
+    EXPECT_FALSE(Match.Server().game.Find<Indices::Id>(timer));
+    Steer({0, 1}, 30);
+    Match.RunTicks(15);
+    EXPECT_NEAR(PlaceOf(OnServer()).Z, 10, 0.01f);
+}
+
+TEST_F(PlayersTest, WhoStaysAwayIsDespawnedEvenWithATickFromTheFuture) {
+    const uint32_t id = IdOf(OnServer());
+    OnServer().Add<InFTUe>({});
+    OnServer().Add<PlayerDisconnected>({1'000'000});
+    Match.Connection()->Remove<Users::UniqueUserRef>();
+    Match.RunTicks(299);
+    EXPECT_TRUE(Find(Match.Server(), 0));
+    Match.RunTicks(2);
+    EXPECT_FALSE(Find(Match.Server(), 0));
+    EXPECT_FALSE(Match.Server().game.Find<Indices::PlayerHead>(id));
+}
+
+TEST_F(PlayersTest, InItsOwnCinematicOthersDontSeeIt) {
+    GameEntity& cinematic = Match.Server().game.CreateEntity();
+    cinematic.Add<Cinematics::Cinematic>({});
+    OnServer().Add<Cinematics::CinematicRef>({IdOf(cinematic)});
+    Match.RunTicks(10);
+    EXPECT_TRUE(Find(Match.Client(0), 0));
+    EXPECT_FALSE(Find(Match.Client(1), 0));
+    OnServer().Remove<Cinematics::CinematicRef>();
+    Match.RunTicks(10);
+    EXPECT_TRUE(Find(Match.Client(1), 0));
+}
+
+TEST_F(PlayersTest, PlayersOfOtherServersAreListed) {
+    WorldEntity& far = Match.Server().world.CreateEntity();
+    far.Set<Player>(true);
+    far.Add<Users::UserRef>({"far"});
+    far.Add<PlayerName>({"Far"});
+    far.Add<Factions::FactionNameRef>({"occult"});
+    far.Add<Teams::TeamNameRef>({"Owls"});
+    const auto info = [&] { return Match.Client().game.Find<Indices::PlayerInfoUserId>("far"); };
+    Match.RunTicks(10);
+    ASSERT_TRUE(info());
+    EXPECT_FALSE(info()->Get<PlayerInfo>().IsOnSamePlayground);
+    far.Replace<Teams::TeamNameRef>({"Foxes"});
+    Match.RunTicks(10);
+    EXPECT_EQ(info()->Get<PlayerInfo>().TeamName, "Foxes");
+    Match.Server().world.Destroy(far);
+    Match.RunTicks(10);
+    EXPECT_FALSE(info());
+}
+
+}
+}

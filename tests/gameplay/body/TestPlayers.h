@@ -1,0 +1,88 @@
+// A match without a realm, in which the user of each client has a player that stands on a flat floor at height 0.
+#pragma once
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/components/ViewComponents.h"
+#include "core/views/ViewsManager.h"
+#include "data/body/PlayerController.h"
+#include "data/body/Players.h"
+#include "data/body/TransformCommands.h"
+#include "data/realm/Realms.h"
+#include "engine/Layers.h"
+#include "engine/physics/Collider.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "tests/TestMatch.h"
+#include "tests/backend/TestUser.h"
+
+namespace Drovix {
+
+inline uint32_t IdOf(const GameEntity& p_entity) { return p_entity.Get<Id>().Value; }
+inline Vector3 PlaceOf(const GameEntity& p_entity) { return p_entity.Get<Transforms::Position>().Value; }
+inline Vector3 AnglesOf(const GameEntity& p_entity) { return p_entity.Get<Transforms::Rotation>().Value.EulerAngles(); }
+
+class TestPlayers {
+public:
+    /// Player i stands at x = 10 i and looks along z.
+    explicit TestPlayers(int p_clients = 1) : Match(RolesFor(p_clients), ConfigsWithoutRealm()), m_clients(p_clients) {
+        Match.Server().game.Set<Realms::RealmSpawned>(true);
+        AddBox({0, -0.5f, 0}, {2000, 1, 2000});
+        Match.Connect();
+        for (int i = 0; i < p_clients; ++i) {
+            LogIn(i);
+            CreateCommand<Transforms::Teleport>(Match.Server(), {{10.f * i, 0.1f, 0}}, IdOf(OnServer(i)));
+        }
+        Match.RunTicks(30);
+    }
+
+    void LogIn(int p_client) {
+        SignInWithoutBackend(Match.Client(p_client), TestUser(NameOf(p_client)));
+        BindWithoutBackend(Match.Server(), *Match.Connection(p_client), TestUser(NameOf(p_client)));
+        Match.RunTicks(1);
+    }
+
+    static std::string NameOf(int p_client) { return "user" + std::to_string(p_client); }
+    GameEntity& OnServer(int p_client = 0) { return *Find(Match.Server(), p_client); }
+    GameEntity& OnClient(int p_client = 0) { return *Find(Match.Client(p_client), p_client); }
+    /// The player of that client as a role knows it, or null.
+    static GameEntity* Find(Contexts& p_role, int p_client) {
+        return p_role.game.Find<Indices::PlayerByUser>(NameOf(p_client));
+    }
+
+    /// Solid, in every role.
+    void AddBox(Vector3 p_center, Vector3 p_size) {
+        Engine::Object& box = Engine::Object::Create("Box", Engine::Scene::Templates());
+        box.SetLayer(Engine::LayerNamed("Walkable"));
+        box.Add<Engine::BoxCollider>().Set({p_center, p_size});
+        Match.Server().Views->Instantiate(box, "Box");
+        for (int i = 0; i < m_clients; ++i) Match.Client(i).Views->Instantiate(box, "Box");
+    }
+
+    /// The first client holds its stick there.
+    void Steer(Vector2 p_stick, int p_ticks) {
+        for (int tick = 0; tick < p_ticks; ++tick) {
+            Match.Client().Inputs->Create<Controls::JoystickPosition>({p_stick});
+            Match.RunTicks(1);
+        }
+    }
+
+    TestMatch Match;
+
+private:
+    static std::vector<ETarget> RolesFor(int p_clients) {
+        std::vector<ETarget> roles(p_clients + 1, ETarget::Client);
+        roles[0] = ETarget::Server;
+        return roles;
+    }
+    static std::vector<AnyComponent> ConfigsWithoutRealm() {
+        std::vector<AnyComponent> configs = TestMatch::ConfigsOfGame();
+        std::erase_if(configs,
+                      [](const AnyComponent& p_config) { return p_config.Is<Realms::RealmConfigComponent>(); });
+        return configs;
+    }
+
+    int m_clients;
+};
+
+}
