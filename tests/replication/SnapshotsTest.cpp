@@ -1,0 +1,246 @@
+// The way of a snapshot, step by step. RandomWorldTest.cpp covers who sees what.
+#include <gtest/gtest.h>
+
+#include "core/base/NetworkOptimizationOptions.h"
+#include "core/components/TransformComponents.h"
+#include "data/body/Physics.h"
+#include "data/combat/Attacks.h"
+#include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
+#include "data/net/Statistics.h"
+#include "replication/authority/SyncComponentChecker.h"
+#include "replication/snapshots/SnapshotFormat.h"
+#include "tests/core/types/Hex.h"
+#include "tests/replication/SnapshotRig.h"
+
+namespace Drovix::Networking::Snapshots {
+namespace {
+
+using namespace Combat::Damages;
+using Drovix::Serialization::Binary::ReadSnapshot;
+using Transforms::Position;
+using Transforms::Rotation;
+
+class Snapshots : public testing::Test, protected SnapshotRig {
+protected:
+    Snapshots() {
+        Crate.Add<Health>({100});
+        Crate.Add<Position>({});
+    }
+
+    GameContext& Game() { return Server().Game(); }
+    GameEntity& Seen(const GameEntity& p_entity) { return *Client.Find(IdOf(p_entity)); }
+    Inputs::SnapshotInputMessage LastSent() const { return *ReadSnapshot(std::span(Client.Wire->Last).subspan(1)); }
+    /// Whether the client is sent anything in the next cycle.
+    bool IsServed() {
+        Client.Wire->Last.clear();
+        RunCycle();
+        return !Client.Wire->Last.empty();
+    }
+
+    Node& Client = AddClient();
+    GameEntity& Player = AddPlayer(Client);
+    GameEntity& Crate = Game().CreateEntity();
+};
+
+/// On while it lives.
+struct Switched {
+    explicit Switched(std::atomic<bool>& p_switch) : Switch(p_switch) { Switch = true; }
+    ~Switched() { Switch = false; }
+    std::atomic<bool>& Switch;
+};
+
+TEST_F(Snapshots, TheFirstIsFullAndReliableAndTheNextHoldsOnlyWhatChanged) {
+    GameEntity& mortal = Game().CreateEntity();
+    mortal.Set<Alive>(true);
+    Crate.Set<Alive>(true);
+    RunCycle();
+    EXPECT_EQ(Client.Wire->LastMode, PacketMode::Reliable);
+    EXPECT_EQ(LastSent().SnapshotRefTick, 0u);
+    EXPECT_TRUE(Seen(Crate).Is<Networked>());
+
+    Crate.Replace<Health>({1});
+    Crate.Set<Alive>(false);
+    Crate.Add<Rotation>({});
+    Crate.Add<CascadeDestroyed>({IdOf(Player)});
+    Crate.Add<Physics::RigidbodyMemberRuntime>({});
+    Game().Destroy(mortal);
+    RunCycle();
+    EXPECT_EQ(Client.Wire->LastMode, PacketMode::Unreliable);
+    const auto health = static_cast<uint8_t>(DATA_KEY<Health>), alive = static_cast<uint8_t>(NUMBER<In::Game, Alive>);
+    // Too short to be compressed: the body stands at the end as it is.
+    const std::string body = "06 03 d2 00 00 00 02 02 " + Hex({&health, 1}) + " 91 ca 3f 80 00 00 cd 01 3c 91 91 cc " +
+                             Hex({&alive, 1}) + " 03 00 00 00 00 01 cd 01 34 90 00";
+    EXPECT_TRUE(Hex(Client.Wire->Last).ends_with(body)) << Hex(Client.Wire->Last) << "\n" << body;
+    EXPECT_EQ(Server().Role->network.Unique<Drovix::Network::SnapshotServerStats>().DeltaSnapshotCount, 1);
+    RunTicks();
+    EXPECT_EQ(Server().Role->network.Unique<Drovix::Network::SnapshotServerStats>().DeltaSnapshotCount, 0);
+}
+
+TEST_F(Snapshots, AClientWithoutAPlayerGetsNone) {
+    Player.Remove<NetworkClientRef>();
+    EXPECT_FALSE(IsServed());
+}
+
+TEST_F(Snapshots, WhoAcknowledgesNothingGetsAFullOneAgainAfterTheDelay) {
+    Network.Loss = 1;
+    EXPECT_TRUE(IsServed());
+    for (int cycle = 0; cycle < 9; ++cycle) EXPECT_FALSE(IsServed());
+    EXPECT_TRUE(IsServed());
+    EXPECT_EQ(LastSent().SnapshotRefTick, 0u);
+}
+
+TEST_F(Snapshots, AcknowledgementsFromTheFutureOrThePastChangeNothing) {
+    RunTicks(7);
+    Acknowledge(Client, 1'000'000);
+    Acknowledge(Client, 3);
+    RunCycle();
+    EXPECT_EQ(LastSent().SnapshotRefTick, 6u);
+}
+
+TEST_F(Snapshots, ARepeatedOneAndOneWithoutItsReferenceAreNotAcknowledged) {
+    RunTicks(6);
+    const std::vector<uint8_t> delta = Client.Wire->Last;
+    Client.Wire->Up.Take({});
+    Receive(Client, delta);
+    EXPECT_TRUE(Log.Contains("Snapshot already received (Tick=6)"));
+    Client.Receiver->ConnectionClosed(Sender);
+    Receive(Client, delta);
+    EXPECT_TRUE(Log.Contains("Snapshot ref not found (Tick=6, RefTick=3) LastTick : 0"));
+    EXPECT_TRUE(Client.Wire->Up.Take({}).empty());
+}
+
+TEST_F(Snapshots, ATickThatStandsStillLosesNoChange) {
+    RunCycle();
+    Crate.Replace<Health>({1});
+    Run(Server());
+    RunCycle();
+    EXPECT_EQ(Seen(Crate).Get<Health>().Value, 1);
+}
+
+TEST_F(Snapshots, ARelayFollowsAServerThatComesBackAtALowerTick) {
+    Node& relay = AddRelay();
+    Node& behind = AddClient(&relay);
+    AddPlayer(behind);
+    Tick = 3000;
+    RunTicks(6);
+
+    NetworkEntity& upstream = *relay.Role->network.GetGroup(AllOf<ClientTypeServer>()).Single();
+    upstream.Set<ClientTypeServer>(false);
+    relay.Receiver->ConnectionClosed(Sender);
+    Run(relay);
+    EXPECT_EQ(relay.AppliedTick(), 0u);
+
+    upstream.Set<ClientTypeServer>(true);
+    Tick = 0;
+    Crate.Replace<Health>({1});
+    RunCycle();
+    EXPECT_EQ(behind.AppliedTick(), 3u);
+    EXPECT_EQ(behind.Find(IdOf(Crate))->Get<Health>().Value, 1);
+}
+
+TEST_F(Snapshots, OnlyWhatIsPredictedGoesBackToTheServersValues) {
+    Player.Add<Position>({});
+    RunCycle();
+    Seen(Player).Set<Players::LocalPlayer>(true);
+    for (GameEntity* entity : {&Seen(Player), &Seen(Crate)}) {
+        entity->Replace<Position>({{5, 0, 0}});
+        entity->Set<Alive>(true);
+    }
+    RunCycle();
+    EXPECT_EQ(Seen(Player).Get<Position>().Value.X, 0);
+    EXPECT_FALSE(Seen(Player).Is<Alive>() || Seen(Player).Has<InterpolatePosition>());
+    EXPECT_TRUE(Seen(Player).Is<Players::LocalPlayer>() && Seen(Player).Is<Authority>());
+    EXPECT_EQ(Seen(Crate).Get<Position>().Value.X, 5);
+    EXPECT_TRUE(Seen(Crate).Is<Alive>());
+}
+
+TEST_F(Snapshots, WhatAClientDestroyedComesBackWithItsNextChange) {
+    RunCycle();
+    Client.Game().Destroy(Seen(Crate));
+    Crate.Set<Alive>(true);
+    RunCycle();
+    EXPECT_EQ(Seen(Crate).Get<Health>().Value, 100);
+    EXPECT_TRUE(Log.Contains("Networked game entity has been destroyed by client with Id = 2"));
+}
+
+TEST_F(Snapshots, OthersAreInterpolatedFromWhereTheyWereHeading) {
+    const auto moveTo = [&](float p_x) {
+        Crate.Replace<Position>({{p_x, 0, 0}});
+        RunCycle();
+        const auto* way = Seen(Crate).TryGet<InterpolatePosition>();
+        return way ? std::tuple(way->Start.X, way->End.X, way->StartTick, way->EndTick) : std::tuple(0.f, 0.f, 0u, 0u);
+    };
+    EXPECT_EQ(moveTo(1), std::tuple(0.f, 0.f, 0u, 0u));
+    EXPECT_EQ(moveTo(3), std::tuple(1.f, 3.f, 6u, 9u));
+    Seen(Crate).Replace<Position>({{2, 0, 0}});  // as the interpolator would
+    EXPECT_EQ(moveTo(2), std::tuple(3.f, 2.f, 9u, 12u)) << "it would have walked on to 3 and stayed there";
+    EXPECT_EQ(moveTo(2.0005f), std::tuple(0.f, 0.f, 0u, 0u));
+
+    for (const float yaw : {10.f, 20.f}) {
+        Crate.Replace<Rotation>({Quaternion::FromEuler({0, yaw, 0})});
+        RunCycle();
+    }
+    EXPECT_NEAR(Seen(Crate).Get<InterpolateRotation>().Start.EulerAngles().Y, 10, 0.1);
+}
+
+TEST_F(Snapshots, AnItemIsPredictedByWhoHoldsItAndAProjectileByItsFirstShooter) {
+    const auto ownedWithId = Game().GetGroup(AllOf<Id, Authority>());
+    GameEntity& shot = Game().CreateEntity();
+    EXPECT_TRUE(ownedWithId.Contains(shot));
+    shot.Add<Combat::Weapon::BallisticProjectile>({77, 0});
+    Crate.Add<Holdables::Holdable>({});
+    Crate.Add<Holdables::HoldableOwner>({IdOf(Player)});
+    RunCycle();
+    Seen(Player).Set<Players::LocalPlayer>(true);
+    GameEntity& own = Client.Game().CreateEntity();
+    RunTicks();
+    EXPECT_TRUE(Seen(Crate).Is<Authority>() && own.Is<Authority>());
+    EXPECT_FALSE(Seen(shot).Is<Authority>());
+
+    shot.Replace<Combat::Weapon::BallisticProjectile>({IdOf(Player), 0});
+    Crate.Add<Holdables::HoldableToolOwner>({77});
+    RunCycle();
+    EXPECT_FALSE(Seen(Crate).Is<Authority>() || Seen(shot).Is<Authority>());
+    Crate.Replace<Holdables::HoldableToolOwner>({0});
+    RunCycle();
+    EXPECT_FALSE(Seen(Crate).Has<Predicted>());
+}
+
+TEST_F(Snapshots, TheCheckerReportsTheClientsChangesButNotTheServers) {
+    SyncComponentChecker checker;
+    checker.SetContexts(*Client.Role);
+    checker.Initialize();
+    RunCycle();
+    Crate.Replace<Health>({1});
+    RunCycle();
+    EXPECT_FALSE(Log.Contains("modified on entity"));
+    Seen(Crate).Replace<Health>({2});
+    EXPECT_TRUE(Log.Contains("Health modified on entity 2\nYou cannot change sync components"));
+}
+
+TEST_F(Snapshots, WithoutDeltasWhatVanishesStillGoes) {
+    const Switched off(NetworkOptimizationOptions::DisableSnapDiff);
+    RunCycle();
+    Crate.Set<PrivateToServer>(true);
+    RunCycle();
+    EXPECT_EQ(LastSent().SnapshotRefTick, 0u);
+    EXPECT_FALSE(Client.Find(IdOf(Crate)));
+
+    const Switched alsoOff(NetworkOptimizationOptions::DisableSnapFilters);
+    RunCycle();
+    EXPECT_TRUE(Client.Find(IdOf(Crate)));
+}
+
+TEST(SnapshotsWithoutData, ChangesAreNotMarked) {
+    const Switched off(NetworkOptimizationOptions::DisableSnapData);
+    SnapshotRig rig;
+    SnapshotRig::Node& client = rig.AddClient();
+    const GameEntity& player = rig.AddPlayer(client);
+    rig.RunCycle();
+    EXPECT_EQ(client.AppliedTick(), 3u);
+    EXPECT_FALSE(client.Find(IdOf(player)));
+}
+
+}
+}
