@@ -5,6 +5,7 @@
 #include "app/Types.h"
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
+#include "core/types/TypeTable.h"
 #include "data/body/Players.h"
 #include "ecs/catalogue/Numbers.h"
 #include "engine/Log.h"

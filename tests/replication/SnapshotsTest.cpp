@@ -69,8 +69,9 @@ TEST_F(Snapshots, TheFirstIsFullAndReliableAndTheNextHoldsOnlyWhatChanged) {
     EXPECT_EQ(Client.Wire->LastMode, PacketMode::Unreliable);
     const auto health = static_cast<uint8_t>(DATA_KEY<Health>), alive = static_cast<uint8_t>(NUMBER<In::Game, Alive>);
     // Too short to be compressed: the body stands at the end as it is.
-    const std::string body = "06 03 d2 00 00 00 02 02 " + Hex({&health, 1}) + " 91 ca 3f 80 00 00 cd 01 3c 91 91 cc " +
-                             Hex({&alive, 1}) + " 03 00 00 00 00 01 cd 01 34 90 00";
+    const std::string body = "06 03 d2 00 00 00 02 02 cc " + Hex({&health, 1}) +
+                             " 91 ca 3f 80 00 00 cd 01 3c 91 91 cc " + Hex({&alive, 1}) +
+                             " 03 00 00 00 00 01 cd 01 34 90 00";
     EXPECT_TRUE(Hex(Client.Wire->Last).ends_with(body)) << Hex(Client.Wire->Last) << "\n" << body;
     EXPECT_EQ(Server().Role->network.Unique<Drovix::Network::SnapshotServerStats>().DeltaSnapshotCount, 1);
     RunTicks();
@@ -113,7 +114,7 @@ TEST_F(Snapshots, ARepeatedOneAndOneWithoutItsReferenceAreNotAcknowledged) {
 TEST_F(Snapshots, ATickThatStandsStillLosesNoChange) {
     RunCycle();
     Crate.Replace<Health>({1});
-    Run(Server());
+    SnapshotRig::Run(Server());
     RunCycle();
     EXPECT_EQ(Seen(Crate).Get<Health>().Value, 1);
 }
@@ -128,7 +129,7 @@ TEST_F(Snapshots, ARelayFollowsAServerThatComesBackAtALowerTick) {
     NetworkEntity& upstream = *relay.Role->network.GetGroup(AllOf<ClientTypeServer>()).Single();
     upstream.Set<ClientTypeServer>(false);
     relay.Receiver->ConnectionClosed(Sender);
-    Run(relay);
+    SnapshotRig::Run(relay);
     EXPECT_EQ(relay.AppliedTick(), 0u);
 
     upstream.Set<ClientTypeServer>(true);

@@ -43,7 +43,8 @@ void WriteComponent(const TypeRecord& p_type, const AnyComponent& p_component, s
     p_to.append(p_to.back() == '{' ? "\"" : ",\"").append(p_type.Name).append("\":");
     if (Is<Id>(p_type)) return write(p_component.As<Id>().Value);
     if (Is<Position>(p_type)) return write(p_component.As<Position>().Value);
-    if (Is<Rotation>(p_type)) return write(p_component.As<Rotation>().Value.EulerAngles());
+    // Plus zero, or no turn would be written as -0.
+    if (Is<Rotation>(p_type)) return write(p_component.As<Rotation>().Value.EulerAngles() + Vector3());
     if (Is<EntityTemplateInstance>(p_type)) return write(p_component.As<EntityTemplateInstance>().Id);
     WriteJson(p_type.Info, p_type.ValueOf(p_component), p_to, p_style);
 }
