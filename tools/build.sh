@@ -11,7 +11,7 @@ PACKAGES=(
     libsdl2-dev libepoxy-dev libegl1 libegl-mesa0 libgles2 libgl1-mesa-dri
     libfreetype-dev libharfbuzz-dev fonts-lato librsvg2-dev libpng-dev libjpeg-dev libtinygltf-dev
     libopenal-dev libvorbis-dev libavformat-dev libavcodec-dev libswscale-dev
-    libgtest-dev libgmock-dev libbenchmark-dev
+    libgtest-dev libgmock-dev libbenchmark-dev openssl
 )
 
 install_packages() {

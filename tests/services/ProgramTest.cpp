@@ -1,0 +1,184 @@
+// marrowvale-services as a process, and what the fixture can do to the services in this one.
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <csignal>
+#include <fstream>
+#include <sstream>
+
+#include "tests/services/Caller.h"
+
+namespace Drovix::Services {
+namespace {
+
+using enum EStatus;
+using namespace std::chrono_literals;
+using std::filesystem::path;
+
+std::string TextOf(const path& p_file) { return (std::ostringstream() << std::ifstream(p_file).rdbuf()).str(); }
+
+class Process {
+public:
+    explicit Process(std::vector<std::string> p_words) {
+        std::vector<char*> words;
+        for (std::string& word : p_words) words.push_back(word.data());
+        words.push_back(nullptr);
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        for (const int output : {1, 2}) posix_spawn_file_actions_adddup2(&actions, ends[1], output);
+        const int error = posix_spawnp(&m_id, words[0], &actions, nullptr, words.data(), environ);
+        posix_spawn_file_actions_destroy(&actions);
+        close(ends[1]);
+        m_output = ends[0];
+        if (error != 0) throw std::runtime_error("cannot start " + p_words[0]);
+    }
+    ~Process() {
+        if (m_id != 0) End(SIGKILL);
+        close(m_output);
+    }
+
+    /// False when it ends without saying that.
+    bool Says(std::string_view p_text) {
+        for (char character; m_said.find(p_text) == std::string::npos; m_said += character) {
+            if (read(m_output, &character, 1) != 1) return false;
+        }
+        return true;
+    }
+    std::string Address() {
+        if (!Says(", data in")) throw std::runtime_error(m_said);
+        return "localhost:" + std::to_string(std::stoi(m_said.substr(m_said.rfind("port ") + 5)));
+    }
+    /// Its exit code; -1 when the signal killed it.
+    int End(int p_signal = 0) {
+        int status = 0;
+        kill(m_id, p_signal);
+        waitpid(std::exchange(m_id, 0), &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+private:
+    pid_t m_id = 0;
+    int m_output = -1;
+    std::string m_said;
+};
+
+class Program : public testing::Test {
+protected:
+    Program() {
+        std::string folder = std::filesystem::temp_directory_path() / "marrowvale-program-XXXXXX";
+        m_folder = mkdtemp(folder.data());
+    }
+    ~Program() override { remove_all(m_folder); }
+
+    Process Start(std::vector<std::string> p_arguments) {
+        const path program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("marrowvale-services");
+        p_arguments.insert(p_arguments.begin(), {program, "--data=" + m_folder.string(), "--content=content"});
+        return Process(std::move(p_arguments));
+    }
+    Credential Read(const std::string& p_name) {
+        Credential credential;
+        std::ifstream file(m_folder / (p_name + ".env"));
+        std::getline(file.ignore(99, '='), credential.Email);
+        std::getline(file.ignore(99, '='), credential.Password);
+        return credential;
+    }
+
+    path m_folder;
+};
+
+TEST_F(Program, LosesNothingThatItConfirmedAndHalvesNothingWhenItIsKilled) {
+    Process first = Start({"--listen=127.0.0.1:0"});
+    const Caller before = Caller(first.Address()).SignedIn(Read("server"));
+    const std::string ann = before.SignedIn({"ann@example.org", "secret"}).Id;
+    const Json state = {{"category", 2}, {"updated_keys", {{"ann", "AP8A"}}}};
+    before.Ask("world.v1.SharedState/BatchUpdate", {{"world_instance", "1"}, {"batches", Json::array({state})}});
+    std::vector<std::unique_ptr<Caller::Pending>> payments;
+    while (payments.size() < 300)
+        payments.push_back(
+            before.Start("shop.v1.Bank/AddMoney", {{"user_money", {{ann, 1}, {"bot-occult-01", 1}}}}, false));
+    ASSERT_TRUE(payments.front()->Next());
+    first.End(SIGKILL);
+    int confirmed = 1;
+    for (size_t index = 1; index < payments.size(); ++index) confirmed += payments[index]->Next().has_value();
+
+    Process second = Start({"--listen=127.0.0.1:0"});
+    Caller after(second.Address());
+    after.Token = before.Token;
+    const Json money = after.Ask("shop.v1.Bank/GetMany", {{"user_ids", {ann, "bot-occult-01"}}})["user_money"];
+    EXPECT_GE(std::stoi(money[ann].get<std::string>()), confirmed);
+    EXPECT_EQ(money[ann], money["bot-occult-01"]);
+    EXPECT_EQ(after.Ask("world.v1.SharedState/GetAll", {{"world_instance", "1"}, {"categories", 2}})["state"],
+              state["updated_keys"]);
+    EXPECT_EQ(after.SignedIn({"ann@example.org", "secret"}).Id, ann);
+
+    const auto bans = after.Watch("moderation.v1.Bans/Watch");
+    EXPECT_EQ(second.End(SIGTERM), 0) << "an open stream must not keep it";
+}
+
+TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody) {
+    Process services = Start({"--listen=127.0.0.1:0", "--hub=game.example.org:7"});
+    const std::string address = services.Address();
+    EXPECT_EQ(Start({"player", "Ann"}).End(), 0);
+    const Caller ann = Caller(address).SignedIn(Read("Ann"));
+    EXPECT_EQ(Start({"grant", Read("Ann").Email, "mod"}).End(), 0);
+    const Json record = ann.Ask("user.v1.Users/Get", {{"user_id", ann.Id}});
+    EXPECT_EQ(Json::array({record["display_name"], record["faction"], record["perms"]}),
+              Json::array({"Ann", "fixers", "Mod"}));
+    EXPECT_EQ(ann.Ask("world.v1.Routing/GetServer", {{"world_instance", "1"}}),
+              Json({{"ip", "game.example.org"}, {"port", 7}}));
+
+    EXPECT_EQ(Start({"grant", "nobody@example.org", "Mod"}).End(), 1);
+    EXPECT_EQ(Start({"--lisen=x"}).End(), 2);
+    EXPECT_TRUE(Start({"--listen=127.0.0.1" + address.substr(address.find(':'))}).Says("Cannot listen"));
+}
+
+TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
+    for (const char* address : {"--listen=0.0.0.0:0", "--listen=[::]:0", "--listen=127.example.org:0"})
+        EXPECT_TRUE(Start({address}).Says("give a certificate and a key")) << address;
+
+    const std::string certificate = m_folder / "certificate.pem", key = m_folder / "key.pem";
+    ASSERT_EQ(Process({"openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=localhost", "-addext",
+                       "subjectAltName=DNS:localhost", "-keyout", key, "-out", certificate})
+                  .End(),
+              0);
+    Process services = Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + key});
+    const Json world = {{"name", "marrowvale"}};
+    EXPECT_EQ(Caller(services.Address(), TextOf(certificate)).Try("world.v1.Worlds/Get", world), Ok);
+    EXPECT_EQ(Caller(services.Address()).Try("world.v1.Worlds/Get", world), Unavailable);
+    EXPECT_TRUE(Start({"--listen=127.0.0.1:0", "--certificate=" + certificate}).Says("bad certificate or key"));
+}
+
+using Fixture = ServicesTest;
+
+TEST_F(Fixture, MakesCallsFailWaitOrFindNobody) {
+    const Caller ann = Player("Ann");
+    const Json payment = {{"user_money", {{ann.Id, 1}}}};
+    m_services.Fail("shop.v1.Bank/Add", ResourceExhausted, 1);
+    EXPECT_EQ(m_server.Try("shop.v1.Bank/AddMoney", payment), ResourceExhausted);
+    m_services.Slow("shop.v1.Bank/Add", 50ms);
+    const auto start = std::chrono::steady_clock::now();
+    Pay(ann, 1);
+    EXPECT_GE(std::chrono::steady_clock::now() - start, 50ms);
+
+    m_services.Hold("shop.v1.Bank/Add");
+    const auto held = m_server.Start("shop.v1.Bank/AddMoney", payment, false);
+    while (m_services.CallsTo("shop.v1.Bank/Add") < 3) std::this_thread::sleep_for(1ms);
+    EXPECT_EQ(MoneyOf(ann), 1);
+    m_services.Heal();
+    EXPECT_TRUE(held->Next());
+    EXPECT_EQ(MoneyOf(ann), 2);
+
+    const auto bans = m_server.Watch("moderation.v1.Bans/Watch");
+    m_services.Hold("");
+    const auto unanswered = m_server.Start("shop.v1.Bank/AddMoney", payment, false);
+    m_services.Stop();
+    EXPECT_FALSE(bans->Next());
+    EXPECT_FALSE(unanswered->Next());
+    EXPECT_EQ(Caller(m_services.Address()).Try("world.v1.Worlds/Get"), Unavailable);
+}
+
+}
+}

@@ -1,0 +1,203 @@
+#include "tests/services/Caller.h"
+
+namespace Drovix::Services {
+namespace {
+
+using enum EStatus;
+using namespace std::chrono_literals;
+using Ids = std::set<std::string>;
+
+Json InWorld(Json p_request = Json::object()) {
+    p_request["world_instance"] = "1";
+    return p_request;
+}
+Json On(const char* p_server) { return InWorld({{"playground", p_server}}); }
+Json On(const char* p_server, const Caller& p_user) {
+    return InWorld({{"playground", p_server}, {"user_id", p_user.Id}});
+}
+
+class Worlds : public ServicesTest {
+protected:
+    /// A server that runs watches for its session.
+    std::unique_ptr<Caller::Pending> Run(const char* p_server) {
+        auto watch = m_server.Watch("world.v1.Sessions/Watch", On(p_server));
+        EXPECT_EQ(watch->Next().value()["type"], "ENDED");
+        return watch;
+    }
+    /// Players of that faction and team enter the line together.
+    void Queue(const char* p_faction, const char* p_team, const std::vector<Caller>& p_users) {
+        Json rows, ids;
+        for (const Caller& user : p_users) {
+            rows.push_back({{"user_id", user.Id}, {"faction", p_faction}, {"team", p_team}});
+            ids.push_back(user.Id);
+        }
+        m_server.Ask("world.v1.Players/BatchUpdate", InWorld({{"set_players", rows}}));
+        m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", ids}}));
+    }
+    Json Flush() { return m_server.Ask("world.v1.WaitingLine/Flush", InWorld({{"force", true}})); }
+    Ids Line() { return m_server.Ask("world.v1.WaitingLine/Get", InWorld())["user_ids"]; }
+    Ids SessionOn(const char* p_server) {
+        const Json sessions = m_server.Ask("world.v1.Sessions/Get", On(p_server))["sessions"];
+        return sessions.empty() ? Ids() : sessions[0]["user_ids"].get<Ids>();
+    }
+    static int PortOf(const Caller& p_user) { return p_user.Ask("world.v1.Routing/GetServer", InWorld())["port"]; }
+    static bool Admits(Caller::Pending& p_whitelist, const Caller& p_user) {
+        return p_whitelist.Next().value()["user_ids"].get<Ids>().contains(p_user.Id);
+    }
+
+    const Caller m_ann = Player("Ann"), m_bob = Player("Bob"), m_cyd = Player("Cyd"), m_dan = Player("Dan");
+};
+
+TEST_F(Worlds, AUserIsOnTheHubFromSignInAndDuringASessionOnItsServerOnly) {
+    const auto hub = m_server.Watch("world.v1.Whitelists/Watch", On("hub"));
+    const auto north = m_server.Watch("world.v1.Whitelists/Watch", On("north"));
+    const auto sessions = Run("north");
+    EXPECT_TRUE(Admits(*hub, m_ann));
+    EXPECT_FALSE(Admits(*north, m_ann));
+    const Caller eve = Player("Eve");
+    EXPECT_TRUE(Admits(*hub, eve));
+    EXPECT_FALSE(Admits(*north, eve));
+    EXPECT_EQ(PortOf(eve), 2000);
+
+    m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {eve.Id}}}));
+    EXPECT_EQ(Flush(), Json({{"session_started", true}, {"session_playground", "north"}}));
+    EXPECT_EQ(sessions->Next().value()["session"]["user_ids"], Json::array({eve.Id}));
+    EXPECT_FALSE(Admits(*hub, eve));
+    EXPECT_TRUE(Admits(*north, eve));
+    EXPECT_EQ(PortOf(eve), 2001);
+    EXPECT_EQ(PortOf(m_ann), 2000);
+
+    for (int repetition = 0; repetition < 2; ++repetition) m_server.Ask("world.v1.Sessions/SessionEnded", On("north"));
+    EXPECT_EQ(sessions->Next().value()["type"], "ENDED");
+    EXPECT_TRUE(Admits(*hub, eve));
+    EXPECT_FALSE(Admits(*north, eve));
+    EXPECT_EQ(PortOf(eve), 2000);
+
+    m_services.Skip(61min);
+    EXPECT_FALSE(Admits(*hub, eve));
+}
+
+TEST_F(Worlds, ASessionStartsWhenTheLineCouldFillItAndTeamsStayTogether) {
+    const auto north = Run("north");
+    const Caller eve = Player("Eve"), fay = Player("Fay");
+    Queue("fixers", "a", {m_ann});
+    Queue("fixers", "b", {m_bob, m_cyd});
+    Queue("occult", "b", {m_dan, eve});
+    EXPECT_EQ(SessionOn("north"), Ids());
+    Queue("fixers", "c", {fay});
+    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id, m_dan.Id, eve.Id, fay.Id}));
+    EXPECT_EQ(Line(), Ids({m_bob.Id, m_cyd.Id}));
+    EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("north", m_bob)), FailedPrecondition) << "it is full";
+}
+
+TEST_F(Worlds, WhoHasWaitedLongEnoughPlaysOnAServerThatRunsAndIsFree) {
+    const auto hub = Run("hub"), south = Run("south");
+    const auto line = m_server.Watch("world.v1.WaitingLine/Watch", InWorld());
+    const auto waiting = [&] { return line->Next().value()["waiting_line"]["players"].size(); };
+    EXPECT_EQ(Flush()["session_started"], false);
+    EXPECT_EQ(waiting(), 0);
+    Queue("fixers", "a", {m_ann});
+    EXPECT_EQ(waiting(), 1);
+    m_services.Skip(200s);
+    EXPECT_EQ(Line(), Ids({m_ann.Id}));
+    m_services.Skip(100s);
+    EXPECT_EQ(SessionOn("south"), Ids({m_ann.Id}));
+    EXPECT_EQ(waiting(), 0);
+
+    Queue("fixers", "b", {m_ann, m_bob});
+    m_services.Skip(300s);
+    EXPECT_EQ(Line(), Ids({m_bob.Id}));
+    m_server.Ask("world.v1.Sessions/SessionEnded", On("south"));
+    m_services.Skip(1s);
+    EXPECT_EQ(SessionOn("south"), Ids()) << "it rests";
+    m_services.Skip(200s);
+    EXPECT_EQ(SessionOn("south"), Ids({m_bob.Id}));
+}
+
+TEST_F(Worlds, PlayersJoinOneSessionAtMostAndTheLastToLeaveEndsIt) {
+    const auto north = Run("north"), south = Run("south");
+    for (const Caller& user : {m_ann, m_bob}) {
+        Queue("fixers", "", {user});
+        Flush();
+    }
+    Queue("occult", "c", {m_cyd});
+    for (int repetition = 0; repetition < 2; ++repetition)
+        m_server.Ask("world.v1.Sessions/JoinPlayer", On("north", m_cyd));
+    EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("south", m_cyd)), FailedPrecondition);
+    EXPECT_EQ(Line(), Ids());
+    EXPECT_EQ(m_server.Ask("world.v1.Sessions/Get", InWorld())["sessions"].size(), 2);
+
+    for (const Caller& user : {m_bob, m_ann, m_cyd}) m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", user));
+    for (const Ids& users : {Ids{m_ann.Id}, Ids{m_ann.Id, m_cyd.Id}, Ids{m_cyd.Id}})
+        EXPECT_EQ(north->Next().value()["session"]["user_ids"].get<Ids>(), users);
+    EXPECT_EQ(north->Next().value()["type"], "ENDED");
+    EXPECT_EQ(SessionOn("south"), Ids({m_bob.Id}));
+}
+
+TEST_F(Worlds, WhoLeavesTheWorldOrGivesUpLeavesTheLine) {
+    Queue("fixers", "", {m_ann, m_bob, m_cyd, m_dan});
+    m_server.Ask("world.v1.Players/BatchUpdate", InWorld({{"delete_players", {m_ann.Id}}}));
+    m_server.Ask("world.v1.WaitingLine/RemovePlayers", InWorld({{"user_ids", {m_bob.Id}}}));
+    m_cyd.Ask("user.v1.Users/Delete", {{"user_id", m_cyd.Id}});
+    EXPECT_EQ(Line(), Ids({m_dan.Id}));
+}
+
+TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
+    auto north = Run("north");
+    Queue("fixers", "a", {m_ann});
+    Flush();
+    Queue("occult", "b", {m_bob});
+    m_services.Skip(600s);
+    m_services.Stop();
+    north.reset();
+    m_services.Start();
+    m_server = Caller(m_services.Address()).SignedIn(m_services.Server());
+    m_services.Skip(400s);
+    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
+    EXPECT_EQ(Line(), Ids({m_bob.Id}));
+    m_services.Skip(100s);
+    EXPECT_EQ(SessionOn("north"), Ids());
+}
+
+TEST_F(Worlds, SharedStateReachesThoseWhoFollowItsCategoryWholeOrNotAtAll) {
+    const auto update = [&](const char* p_batches) {
+        return m_server.Try("world.v1.SharedState/BatchUpdate", InWorld({{"batches", Json::parse(p_batches)}}));
+    };
+    const auto state = [&](int p_categories) {
+        return m_server.Ask("world.v1.SharedState/GetAll", InWorld({{"categories", p_categories}}))["state"];
+    };
+    const auto clocks = m_server.Watch("world.v1.SharedState/Watch", InWorld({{"categories", 8 | 16}}));
+    EXPECT_EQ(update(R"([{"category": 8, "updated_keys": {"lost": "AA=="}}, {"category": 3}])"), InvalidArgument);
+    update(R"([{"category": 2, "updated_keys": {"ann": "AP8A"}}, {"category": 8, "updated_keys": {"clock": ""}}])");
+    EXPECT_EQ(clocks->Next().value()["updated_keys"], Json({{"clock", ""}}));
+    EXPECT_EQ(state(2), Json({{"ann", "AP8A"}}));
+    EXPECT_EQ(state(10).size(), 2);
+    update(R"([{"category": 8, "deleted_keys": ["clock"]}])");
+    EXPECT_EQ(clocks->Next().value()["deleted_keys"], Json::array({"clock"}));
+    EXPECT_TRUE(state(8).empty());
+    EXPECT_EQ(m_server.Try("world.v1.SharedState/GetAll", {{"world_instance", "2"}}), NotFound);
+}
+
+TEST(OpenHours, TellWhenTheyChangeAlsoOverMidnightAndWhereRangesTouch) {
+    TestServices services([](Catalogue& p_catalogue) {
+        p_catalogue.World.Hours = {{"22:00", "02:00"}, {"02:00", "03:30"}, {"12:00", "13:00"}};
+    });
+    const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+    services.Skip(24h - now.time_since_epoch() % 24h);
+    const Json world = {{"name", "marrowvale"}};
+    EXPECT_EQ(Caller(services.Address()).Ask("world.v1.Worlds/Get", world)["name"], "marrowvale");
+    for (const auto& [skip, isOpen, until] : {std::tuple{1h, true, "T03:30:00Z"},
+                                              {3h, false, "T12:00:00Z"},
+                                              {8h, true, "T13:00:00Z"},
+                                              {1h, false, "T22:00:00Z"},
+                                              {10h, true, "T03:30:00Z"}}) {
+        services.Skip(skip);
+        const Json reply =
+            Caller(services.Address()).SignedIn(services.Server()).Ask("world.v1.OpenHours/IsOpen", world);
+        EXPECT_EQ(reply["is_open"], isOpen) << reply;
+        EXPECT_TRUE(reply["until"].get<std::string>().ends_with(until)) << reply;
+    }
+}
+
+}
+}
