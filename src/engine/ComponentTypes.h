@@ -84,12 +84,21 @@ void Redirect(T& p_value, const CloneMap& p_clones) {
     if constexpr (Described<T>) ForEachField(p_value, [&](const char*, auto& p_field) { Redirect(p_field, p_clones); });
 }
 
+/// A type whose name others have too says what content calls it: CONTENT_NAME = "UI3D.Canvas".
+template <class T>
+constexpr std::string_view ContentNameOf() {
+    if constexpr (requires { T::CONTENT_NAME; })
+        return T::CONTENT_NAME;
+    else
+        return SimpleTypeName<T>();
+}
+
 template <class T>
 ComponentType ComponentTypes::Describe() {
     const auto add = [](Object& p_object) -> Component& { return p_object.Add<T>(); };
     if constexpr (requires { typename T::Settings; }) {
         using Settings = typename T::Settings;
-        return {SimpleTypeName<T>(),
+        return {ContentNameOf<T>(),
                 typeid(T),
                 typeid(Settings),
                 add,
@@ -102,7 +111,7 @@ ComponentType ComponentTypes::Describe() {
                     static_cast<T&>(p_copy).Set(std::move(settings));
                 }};
     } else {
-        return {SimpleTypeName<T>(),
+        return {ContentNameOf<T>(),
                 typeid(T),
                 typeid(NoSettings),
                 add,

@@ -8,10 +8,13 @@
 #include "engine/ObjectTable.h"
 #include "engine/RoutineState.h"
 #include "engine/input/Input.h"
+#include "engine/tweens/Tween.h"
+#include "engine/ui/controls/Control.h"
 
 namespace Drovix::Engine {
 
 static double g_gameTime = 0;
+static float g_frameSeconds = 0;
 static uint64_t g_frameCount = 0;
 
 void RunFrame(double p_seconds) {
@@ -21,16 +24,21 @@ void RunFrame(double p_seconds) {
     {
         const DestroyLater later;
         g_gameTime += p_seconds;
+        g_frameSeconds = static_cast<float>(p_seconds);
         ++g_frameCount;
         Input::BeginFrame();
         objects.StartAndUpdate();
+        UpdateControls();
+        StepTweens(g_frameSeconds);
         StepRoutines();
         objects.LateUpdate();
+        UpdateCanvases();
     }
     objects.RemoveDestroyed();
 }
 
 double GameTime() { return g_gameTime; }
+float FrameSeconds() { return g_frameSeconds; }
 uint64_t FrameCount() { return g_frameCount; }
 
 void UnloadScene() {
@@ -49,6 +57,7 @@ void ClearScenes() {
     // Last hooks may create and start again. Whatever always does so must not keep the program from ending.
     for (int round = 0; round < 10; ++round) {
         StopRoutines();
+        KillAllTweens();
         objects.MarkAllDestroyed();
         UnloadScene();
         objects.RemoveDestroyed();

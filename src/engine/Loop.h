@@ -4,12 +4,15 @@
 
 namespace Drovix::Engine {
 
-/// One frame: game time advances by p_seconds; then every OnStart that is due, every OnUpdate, the routines that are
-/// due, every OnLateUpdate, each in order of creation; then what was destroyed leaves.
+/// One frame: game time advances by p_seconds; then every OnStart that is due, every OnUpdate, the tweens, the routines
+/// that are due, every OnLateUpdate, each in order of creation; then the canvases are laid out, and
+/// what was destroyed leaves.
 void RunFrame(double p_seconds);
 
 /// Game seconds since the first frame.
 double GameTime();
+/// How far it advanced with this frame.
+float FrameSeconds();
 uint64_t FrameCount();
 
 /// Unloads every scene: destroys every object but those kept across scenes and templates. Routines go on.

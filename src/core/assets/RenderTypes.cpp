@@ -19,6 +19,7 @@ public:
     bool IsDone() override { return m_asset->IsDone(); }
     std::shared_ptr<const RenderMesh> Mesh() const override { return m_asset->GetShared<RenderMesh>(); }
     std::shared_ptr<const Pixels> Picture() const override { return m_asset->GetShared<Pixels>(); }
+    std::shared_ptr<const SpritePicture> Sprite() const override { return m_asset->GetShared<SpritePicture>(); }
 
 private:
     const std::shared_ptr<Assets::AssetLoad> m_asset;

@@ -17,6 +17,7 @@ void AddAssetTypes(TypeTable& p_types) {
     p_types.Add<Configs::ConfigCollection>();
     Assets::AddSceneComponents<AudioListener, VideoPlayer>();
     AddRenderTypes(p_types);
+    AddInterfaceTypes();
     Assets::AddSceneComponents<BoxCollider, CapsuleCollider, CharacterController, MeshCollider, RigidBody,
                                SphereCollider, Terrain>();
 }

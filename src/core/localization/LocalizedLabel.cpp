@@ -1,25 +1,21 @@
 #include "core/localization/LocalizedLabel.h"
 
+#include "engine/ui/Label.h"
+
 namespace Drovix::Localization {
 
-void LocalizedLabel::OnAwake() {
-    m_label = Owner().Find<ITextLabel>();
-    ApplyLocalizedText({});
+void LocalizedLabel::OnSet() {
+    if (m_text) ApplyLocalizedText({});
 }
 
 void LocalizedLabel::ApplyLocalizedText(LocalizationVariables p_localVariables) {
-    m_text = std::make_unique<LocalizedText>(m_term, std::move(p_localVariables));
+    m_text = std::make_unique<LocalizedText>(Get().Term, std::move(p_localVariables));
     Show(m_text->Text());
     m_text->OnTextChanged += {this, &LocalizedLabel::Show};
 }
 
-void LocalizedLabel::SetLocalizedString(LocalizedString p_term) {
-    m_term = std::move(p_term);
-    ApplyLocalizedText({});
-}
-
 void LocalizedLabel::Show(const std::string& p_text) {
-    if (m_label && m_label->Text() != p_text) m_label->SetText(p_text);
+    if (auto* label = Owner().Find<Engine::Label>()) label->SetText(p_text);
 }
 
 }

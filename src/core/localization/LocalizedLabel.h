@@ -6,31 +6,27 @@
 
 namespace Drovix::Localization {
 
-/// What a label on the screen must offer to show a translation.
-class ITextLabel {
-public:
-    virtual ~ITextLabel() = default;
-    virtual const std::string& Text() const = 0;
-    virtual void SetText(const std::string& p_text) = 0;
+struct LocalizedLabelSettings {
+    LocalizedString Term;
 };
+FIELDS(LocalizedLabelSettings, Term)
 
-/// Keeps the label of its object at the translation of a term.
-class LocalizedLabel final : public Engine::Component {
+/// Keeps the label of its object, if it has one, at the translation of a term. What a player wrote goes into a variable
+/// through Engine::EscapeMarkup.
+class LocalizedLabel final : public Engine::ComponentWith<LocalizedLabelSettings> {
 public:
-    explicit LocalizedLabel(LocalizedString p_term) : m_term(std::move(p_term)) {}
+    LocalizedLabel() = default;
+    explicit LocalizedLabel(LocalizedString p_term) : ComponentWith({std::move(p_term)}) {}
 
     void ApplyLocalizedText(LocalizationVariables p_localVariables);
-    void SetLocalizedString(LocalizedString p_term);
-
-protected:
-    void OnAwake() override;
-    void OnDestroy() override { m_text.reset(); }
+    void SetLocalizedString(LocalizedString p_term) { Set({std::move(p_term)}); }
 
 private:
+    void OnAwake() override { ApplyLocalizedText({}); }
+    void OnSet() override;
+    void OnDestroy() override { m_text.reset(); }
     void Show(const std::string& p_text);
 
-    LocalizedString m_term;
-    ITextLabel* m_label = nullptr;  // null without one: then nothing is shown
     std::unique_ptr<LocalizedText> m_text;
 };
 

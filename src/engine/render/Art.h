@@ -16,6 +16,7 @@ namespace Drovix::Engine {
 struct MaterialSettings;
 struct Pixels;
 struct RenderMesh;
+struct SpritePicture;
 
 /// One asset on its way. It stays loaded as long as this lives. Main thread only.
 class IArtLoad {
@@ -25,6 +26,7 @@ public:
     // Null when it failed, or is something else.
     virtual std::shared_ptr<const RenderMesh> Mesh() const = 0;
     virtual std::shared_ptr<const Pixels> Picture() const = 0;
+    virtual std::shared_ptr<const SpritePicture> Sprite() const { return nullptr; }
 };
 
 /// Handed in by whoever knows the content, at the start of the program. Without it every key fails.

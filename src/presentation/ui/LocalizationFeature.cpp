@@ -6,6 +6,7 @@
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
+#include "engine/ui/text/Markup.h"
 
 namespace Drovix::Localization {
 
@@ -38,7 +39,7 @@ struct LocalPlayerNameLocalizationVariableUpdater : VariableUpdater {
     void Execute() {
         const DBEntity* record = DB().UniqueEntity<Users::LocalUser>();
         if (const auto* user = record ? record->TryGet<Backend::UserAPI::V1::User>() : nullptr)
-            SetValue(user->DisplayName);
+            SetValue(Engine::EscapeMarkup(user->DisplayName));
     }
 };
 

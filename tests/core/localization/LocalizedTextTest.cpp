@@ -7,6 +7,7 @@
 
 #include "core/localization/TermTable.h"
 #include "engine/Loop.h"
+#include "engine/ui/Label.h"
 
 namespace Drovix::Localization {
 namespace {
@@ -82,15 +83,9 @@ TEST_F(LocalizedTextTest, MayBeDestroyedByAListener) {
     EXPECT_EQ(first, nullptr);
 }
 
-struct TestLabel final : Engine::Component, ITextLabel {
-    const std::string& Text() const override { return Shown; }
-    void SetText(const std::string& p_text) override { Shown = p_text; }
-    std::string Shown;
-};
-
 TEST_F(LocalizedTextTest, ALabelShowsIt) {
     Engine::Object& object = Engine::Object::Create("Title");
-    const auto& shown = object.Add<TestLabel>().Shown;
+    const auto& shown = object.Add<Engine::Label>().Text();
     auto& label = object.Add<LocalizedLabel>(Term("Hello"));
     m_name->SetValue("Ann");
     EXPECT_EQ(shown, "Hello Ann");

@@ -1,0 +1,65 @@
+// Tweens that content describes. Main thread only.
+#pragma once
+#include <optional>
+
+#include "engine/JAction.h"
+#include "engine/tweens/Tween.h"
+
+namespace Drovix::Engine {
+
+enum class EAnimated : uint8_t {
+    Wait,
+    Call,      ///< OnCall, with the target as its text
+    Scale,     ///< x and y
+    Position,  ///< anchored
+    Rotation,  ///< x: degrees around z
+    Alpha,     ///< x: of the target's group, else of its graphic
+    Fill,      ///< x
+    PunchScale,
+    PunchRotation,  ///< x
+};
+VALUES(EAnimated, Wait, Call, Scale, Position, Rotation, Alpha, Fill, PunchScale, PunchRotation)
+
+struct AnimationStep {
+    EAnimated Of = EAnimated::Wait;
+    std::string Target = ".";
+    std::optional<Vector2> From;  ///< applied when the sequence starts
+    Vector2 To;
+    float Seconds = 0.2f;
+    EEase Ease = DEFAULT_EASE;
+    bool Joins = false;  ///< starts with the step before it instead of after all
+    float Delay = 0;
+};
+FIELDS(AnimationStep, Of, Target, From, To, Seconds, Ease, Joins, Delay)
+
+struct AnimationSequenceSettings {
+    std::string Name;  ///< tells those of one object apart
+    std::vector<AnimationStep> Steps;
+    bool PlaysOnEnable = false;
+    int32_t Loops = 1;  ///< -1 for ever
+    ELoop Loop = ELoop::Restart;
+};
+FIELDS(AnimationSequenceSettings, Name, Steps, PlaysOnEnable, Loops, Loop)
+
+class AnimationSequence final : public ComponentWith<AnimationSequenceSettings> {
+public:
+    /// The one of that name on the object, or null.
+    static AnimationSequence* Of(const Object& p_object, std::string_view p_name);
+
+    JAction<> OnEnd;
+    JAction<std::string> OnCall;
+
+    /// From its start. It first forgets who listened to its end: add listeners afterwards.
+    void Play();
+    void Kill(bool p_complete = false) { m_tween.Kill(p_complete); }
+    bool IsPlaying() const { return m_tween.IsPlaying(); }
+
+private:
+    void OnEnable() override;
+    void OnDisable() override;
+    Tween TweenFor(const AnimationStep& p_step);
+
+    Tween m_tween;
+};
+
+}

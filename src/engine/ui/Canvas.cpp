@@ -1,0 +1,80 @@
+#include "engine/ui/Canvas.h"
+
+#include <algorithm>
+
+#include "engine/input/Screen.h"
+#include "engine/ui/Gui.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/drawing/CanvasRenderer.h"
+
+namespace Drovix::Engine {
+
+static std::vector<Canvas*>& Enabled() {
+    static auto& enabled = *new std::vector<Canvas*>;
+    return enabled;
+}
+
+std::span<Canvas* const> Canvas::All() { return Enabled(); }
+
+bool Canvas::IsRoot() const { return !Owner().Parent() || !Owner().Parent()->FindAbove<Canvas>(); }
+
+float Canvas::ScaleFactor() const {
+    if (!IsRoot()) return Owner().Parent()->FindAbove<Canvas>()->ScaleFactor();
+    const CanvasSettings& settings = Get();
+    if (settings.Mode == ECanvasMode::World) return settings.PixelsPerUnit;
+    const float byWidth = Screen::Width() / std::max(settings.ReferenceSize.X, 1.0f);
+    const float byHeight = Screen::Height() / std::max(settings.ReferenceSize.Y, 1.0f);
+    if (!settings.Match) return std::min(byWidth, byHeight);
+    return std::pow(byWidth, 1 - *settings.Match) * std::pow(byHeight, *settings.Match);
+}
+
+void Canvas::FitScreen() {
+    if (Get().Mode != ECanvasMode::Overlay || !IsRoot()) return;
+    const float scale = ScaleFactor();
+    const Vector2 size = Screen::Size() / scale;
+    RectTransform& rect = Ensure<RectTransform>(Owner());
+    rect.Drive().Size = {size.X, size.Y};
+    rect.Drive().Corner = Times(Screen::Size() - size, rect.Get().Pivot);
+    rect.SetAnchoredPosition({});
+    Owner().SetLocalScale(ONE * scale);
+}
+
+void Canvas::OnAwake() { Ensure<RectTransform>(Owner()).Parts.Canvas = this; }
+
+void Canvas::OnSet() {
+    if (Get().Mode != ECanvasMode::World) return;
+    if (Owner().IsActiveInScene()) Ensure<CanvasRenderer>(Owner());
+    // It may have been taken for one of the screen between its adding and its settings.
+    if (auto* rect = Owner().Find<RectTransform>(); rect && rect->Drive().Corner) {
+        rect->Drive() = {};
+        rect->Place();
+        Owner().SetLocalScale(ONE);
+    }
+}
+
+void Canvas::OnEnable() {
+    Enabled().push_back(this);
+    ConnectGui();
+    ConnectOverlay();
+    if (Get().Mode == ECanvasMode::World) Ensure<CanvasRenderer>(Owner());
+    FitScreen();
+    if (IsRoot()) RebuildLayout(Ensure<RectTransform>(Owner()));
+}
+
+void Canvas::OnDisable() { std::erase(Enabled(), this); }
+
+bool IsInteractable(const Object& p_element) {
+    for (const Object* object = &p_element; object; object = object->Parent())
+        if (const auto* group = object->Find<CanvasGroup>(); group && !group->IsInteractable()) return false;
+    return true;
+}
+
+void UpdateCanvases() {
+    for (Canvas* canvas : Enabled()) {
+        if (!canvas->Anchor().IsAlive() || !canvas->IsRoot()) continue;
+        canvas->FitScreen();
+        RebuildLayout(*canvas->Owner().Find<RectTransform>());
+    }
+}
+
+}

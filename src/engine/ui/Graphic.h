@@ -1,0 +1,65 @@
+// What images and labels have in common. An object has one graphic at most. Main thread only.
+#pragma once
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/drawing/UiMesh.h"
+
+namespace Drovix::Engine {
+
+class AMeshEffect;
+class Material;
+
+/// What a mesh is built for.
+struct Brush {
+    Rect Area;
+    float Scale = 1;  ///< pixels for one unit
+    float Blur = 0;   ///< units; for shadows
+    bool operator==(const Brush&) const = default;
+};
+
+/// Disabled, it is neither drawn nor touched.
+class AGraphic : public Component {
+public:
+    virtual Color GetColor() const = 0;
+    virtual void SetColor(Color p_color) = 0;
+    void SetAlpha(float p_alpha);
+
+    /// Null for the interface's own look. Its shader is a function that paints the graphic: see docs/interface.md.
+    const std::shared_ptr<Material>& GetMaterial() const { return m_material; }
+    void SetMaterial(std::shared_ptr<Material> p_material);
+
+    /// Whether a finger at that point of its own frame, inside of its rectangle, stops here.
+    virtual bool Catches(Vector2) const { return false; }
+    /// The size that it asks of a layout.
+    virtual float Preferred(int) const { return 0; }
+    /// In its own frame, without effects.
+    virtual void Build(UiMesh& p_mesh, const Brush& p_brush) = 0;
+
+    /// With effects. Built again only when something has changed; then it has another serial number.
+    const UiMesh& Mesh(const Brush& p_brush);
+    uint64_t MeshSerial() const { return m_serial; }
+    void SetVerticesDirty() { m_isDirty = true; }
+
+protected:
+    void OnAwake() override { Ensure<RectTransform>(Owner()).Parts.Graphic = this; }
+    void SetLayoutDirty();
+
+private:
+    std::shared_ptr<Material> m_material;
+    UiMesh m_mesh;
+    Brush m_brush;
+    uint64_t m_serial = 0;
+    bool m_isDirty = true;
+};
+
+/// Beside a graphic: rewrites its mesh while it is enabled.
+class AMeshEffect : public Component {
+public:
+    virtual void ModifyMesh(UiMesh& p_mesh, AGraphic& p_graphic, const Brush& p_brush) = 0;
+
+protected:
+    void OnEnable() override { SetDirty(); }
+    void OnDisable() override { SetDirty(); }
+    void SetDirty();
+};
+
+}

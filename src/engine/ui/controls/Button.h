@@ -1,0 +1,51 @@
+// The plain controls that are clicked. Main thread only.
+#pragma once
+#include "engine/tweens/Tween.h"
+#include "engine/ui/controls/Control.h"
+
+namespace Drovix::Engine {
+
+/// Gives way while it is pressed.
+class Button : public AControl {
+public:
+    JAction<> OnClick, OnFingerDown, OnFingerUp;
+
+protected:
+    virtual void Click() { OnClick.Invoke(); }
+
+private:
+    void OnPress(Finger& p_finger) override;
+    void OnRelease(Finger& p_finger, bool p_isClick) override;
+
+    Tween m_giving;
+    std::optional<Vector3> m_restingScale;
+};
+
+struct ToggleSettings {
+    bool IsOn = false;
+    std::string On = "On";     ///< the group that shows while it is on
+    std::string Knob;          ///< goes from the left end of its parent to the right one
+    bool IsExclusive = false;  ///< of the exclusive toggles of one parent, one is on: tabs
+    std::string Page;          ///< an object that is active while it is on
+};
+FIELDS(ToggleSettings, IsOn, On, Knob, IsExclusive, Page)
+
+class Toggle final : public Authored<ToggleSettings, Button> {
+public:
+    JAction<bool> OnValueChanged;
+
+    bool IsOn() const { return Get().IsOn; }
+    void SetOn(bool p_isOn) { Change(p_isOn, true); }
+    void SetOnWithoutNotify(bool p_isOn) { Change(p_isOn, false); }
+
+private:
+    void OnAwake() override { Show(0); }
+    void OnSet() override;
+    void Click() override;
+    void Change(bool p_isOn, bool p_notifies);
+    void Show(float p_seconds);
+
+    Tween m_change;
+};
+
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include "engine/ui/controls/Button.h"
+
+namespace Drovix::Engine {
+
+struct DropdownSettings {
+    std::vector<std::string> Options;
+    int32_t Value = 0;
+    std::string Caption = "Caption";  ///< the label of the chosen option
+    std::string List = "List";        ///< inactive; a copy hangs below the dropdown, or above, while it is open
+    std::string Option = "Option";    ///< in the list: a toggle with a label below it, copied for each option
+    float MaxHeight = 320;
+};
+FIELDS(DropdownSettings, Options, Value, Caption, List, Option, MaxHeight)
+
+/// A click outside of its open list closes that.
+class Dropdown final : public Authored<DropdownSettings, Button> {
+public:
+    JAction<int32_t> OnValueChanged;
+
+    int32_t Value() const;
+    void SetValue(int32_t p_value);
+    void SetValueWithoutNotify(int32_t p_value) { Put(&DropdownSettings::Value, p_value); }
+    void SetOptions(const std::vector<std::string>& p_options) { Put(&DropdownSettings::Options, p_options); }
+    bool IsOpen() const { return static_cast<bool>(m_popup); }
+    void Close();
+
+private:
+    void OnAwake() override { OnSet(); }
+    void OnSet() override;
+    void OnDisable() override { Close(); }
+    void Click() override;
+    void Fill(Object& p_list);
+
+    Ref<Object> m_popup;
+};
+
+}

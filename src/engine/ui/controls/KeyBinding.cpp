@@ -1,0 +1,33 @@
+#include "engine/ui/controls/KeyBinding.h"
+
+#include "engine/input/Input.h"
+#include "engine/ui/Label.h"
+
+namespace Drovix::Engine {
+
+std::string CaptionOf(EKey p_key) {
+    constexpr std::pair<EKey, const char*> SHORT[] = {{EKey::Escape, "Esc"},
+                                                      {EKey::Control, "Ctrl"},
+                                                      {EKey::MouseLeft, "LMB"},
+                                                      {EKey::MouseRight, "RMB"},
+                                                      {EKey::MouseMiddle, "MMB"}};
+    for (const auto& [key, caption] : SHORT)
+        if (key == p_key) return caption;
+    const std::string_view name = NameOf(p_key);
+    return std::string(name.starts_with("Digit") ? name.substr(5) : name);
+}
+
+void KeyBinding::OnAwake() {
+    m_hint = FindPart(Owner(), Get().Hint);
+    OnSet();
+}
+
+void KeyBinding::OnSet() {
+    if (Label* label = m_hint ? m_hint->FindBelow<Label>(ESearch::All) : nullptr) label->SetText(CaptionOf(Get().Key));
+}
+
+void KeyBinding::OnUpdate() {
+    if (m_hint) m_hint->SetActive(Get().Key != EKey::None && !Input::IsTouchScreenInUse());
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/input/Key.h"
+#include "engine/ui/Authored.h"
+
+namespace Drovix::Engine {
+
+struct KeyBindingSettings {
+    EKey Key = EKey::None;
+    bool FollowsMouse = false;  ///< while the key is held, the mouse moves its finger: a radial menu
+    std::string Hint;  ///< an object with a label below it, which shows the key unless a touch screen is in use
+};
+FIELDS(KeyBindingSettings, Key, FollowsMouse, Hint)
+
+/// The key is a finger on this object, whenever a finger could reach it. Of several, the topmost one gets it.
+class KeyBinding final : public Authored<KeyBindingSettings> {
+private:
+    void OnAwake() override;
+    void OnSet() override;
+    void OnUpdate() override;
+
+    Ref<Object> m_hint;
+};
+
+/// Short, as on its cap: "Esc", "1".
+std::string CaptionOf(EKey p_key);
+
+}

@@ -1,0 +1,56 @@
+#pragma once
+#include "engine/ui/controls/Slider.h"
+
+namespace Drovix::Engine {
+
+enum class EScrollMovement : uint8_t { Elastic, Clamped };
+VALUES(EScrollMovement, Elastic, Clamped)
+
+struct ScrollViewSettings {
+    std::string Content = "Content";  ///< moves inside of its parent, which has the mask
+    bool Horizontal = false, Vertical = true;
+    EScrollMovement Movement = EScrollMovement::Elastic;
+    std::string Scrollbar;  ///< inactive while all fits
+    float WheelStep = 80;
+};
+FIELDS(ScrollViewSettings, Content, Horizontal, Vertical, Movement, Scrollbar, WheelStep)
+
+/// Scrolls by finger, with a swing, and by wheel. A finger that scrolls is taken from the button that it went down on.
+class ScrollView final : public Authored<ScrollViewSettings, AControl> {
+public:
+    JAction<Vector2> OnValueChanged;  ///< the normalised position, at the end of a frame in which it moved
+
+    RectTransform& Content() const;
+    /// 0 shows the left or bottom end, 1 the right or top one.
+    Vector2 NormalizedPosition() const;
+    void SetNormalizedPosition(Vector2 p_position);
+    void StopMovement() { m_speed = {}; }
+    /// Centres one of a row of equally wide elements, as far as the ends allow.
+    void FocusElement(const RectTransform& p_element);
+
+private:
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnDisable() override;
+    void OnPress(Finger& p_finger) override;
+    void OnMove(Finger& p_finger) override;
+    void OnRelease(Finger& p_finger, bool p_isClick) override;
+    bool TakesDrag(Vector2 p_way) const override;
+    bool OnWheel(float p_notches) override;
+
+    bool Scrolls(int p_axis) const { return p_axis == 0 ? Get().Horizontal : Get().Vertical; }
+    RectTransform& Viewport() const { return Ensure<RectTransform>(*Content().Owner().Parent()); }
+    /// The anchored positions of the content that show its two ends: normalised 0 and 1.
+    std::pair<float, float> Ends(int p_axis) const;
+    Vector2 Inside(Vector2 p_position) const;
+    void Swing(float p_seconds);
+    void ShowBar();
+
+    mutable Ref<RectTransform> m_content;
+    Ref<Scrollbar> m_bar;
+    std::shared_ptr<Finger> m_finger;
+    Vector2 m_grip;  // from the finger to the content
+    Vector2 m_speed, m_lastPosition;
+};
+
+}

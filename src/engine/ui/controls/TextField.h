@@ -1,0 +1,57 @@
+#pragma once
+#include "engine/input/Input.h"
+#include "engine/ui/controls/Control.h"
+
+namespace Drovix::Engine {
+
+class Label;
+
+struct TextFieldSettings {
+    std::string Text;
+    int32_t CharacterLimit = 0;  ///< binds typing and pasting only; 0 for none
+    bool IsPassword = false;     ///< shown as dots, and never copied
+    // Its parts. The label is aligned to the left and moves inside of its parent; the last two lie beside it.
+    std::string Label = "Text", Placeholder = "Placeholder", Focus = "Focus", Caret = "Caret", Selection = "Selection";
+};
+FIELDS(TextFieldSettings, Text, CharacterLimit, IsPassword, Label, Placeholder, Focus, Caret, Selection)
+
+/// One line, never read as markup. A click focuses it; Enter, Escape and a finger elsewhere end the edit, Tab goes on
+/// to the next field.
+class TextField final : public Authored<TextFieldSettings, AControl> {
+public:
+    JAction<std::string> OnValueChanged;  ///< also inside of SetText
+    JAction<std::string> OnEndEdit;
+    JAction<std::string> OnSubmit;  ///< Enter, after the end of the edit
+
+    const std::string& Text() const { return Get().Text; }
+    void SetText(const std::string& p_text);
+    void SetTextWithoutNotify(const std::string& p_text) { Put(&TextFieldSettings::Text, p_text); }
+    bool IsFocused() const { return s_focused == this; }
+    void SetFocus(bool p_hasFocus);
+
+private:
+    void OnAwake() override { OnSet(); }
+    void OnSet() override;
+    void OnUpdate() override;
+    void OnDisable() override { SetFocus(false); }
+    void OnPress(Finger& p_finger) override;
+    void OnMove(Finger& p_finger) override;
+    bool TakesDrag(Vector2 p_way) const override { return std::abs(p_way.X) >= std::abs(p_way.Y); }
+    void OnAnyFingerDown(Finger& p_finger);
+
+    void Handle(const Input::Keystroke& p_stroke);
+    void HandleShortcut(EKey p_key);
+    void ReplaceSelection(std::string_view p_text);
+    void MoveCaret(size_t p_to, bool p_selects);
+    size_t Beside(int p_step, bool p_byWord) const;
+    void FocusNext();
+    void Show();
+
+    static inline TextField* s_focused = nullptr;
+    std::u32string m_letters;
+    size_t m_caret = 0, m_anchor = 0;  // the selection lies between them
+    double m_lastMove = 0;
+    uint64_t m_focusFrame = 0;
+};
+
+}

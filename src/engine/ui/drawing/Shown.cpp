@@ -1,0 +1,75 @@
+#include "engine/ui/drawing/Shown.h"
+
+#include <algorithm>
+
+#include "engine/render/Enlisted.h"
+
+namespace Drovix::Engine {
+
+bool Clip::Contains(Vector2 p_screenPosition) const {
+    const Vector3 local = Frame.Inverse().Point({p_screenPosition.X, p_screenPosition.Y, Frame.Position.Z});
+    const float radius = std::min({Radius, Area.Width / 2, Area.Height / 2});
+    const Rect core = Grown(Area, -radius);
+    const Vector2 point{local.X, local.Y};
+    return Area.Contains(point) &&
+           Distance(point, {Clamp(point.X, core.X, core.XMax()), Clamp(point.Y, core.Y, core.YMax())}) <= radius;
+}
+
+void Shown::Add(const Object& p_object, ShownElement p_outer) {
+    ShownElement element = p_outer;
+    element.Rect = p_object.Find<RectTransform>();
+    element.Area = element.Rect ? element.Rect->RectIn(SizeOf(p_outer.Area)) : Rect{};
+    if (element.Rect) {
+        const auto& parts = element.Rect->Parts;
+        if (parts.Canvas) {
+            if (!parts.Canvas->IsEnabled()) return;
+            element.Order = parts.Canvas->Get().SortingOrder.value_or(element.Order);
+        }
+        if (parts.Group && parts.Group->IsEnabled()) {
+            element.Alpha *= parts.Group->Alpha();
+            element.BlocksTouches &= parts.Group->BlocksTouches();
+            element.IsInteractable &= parts.Group->IsInteractable();
+            if (element.Alpha <= 0 && !element.BlocksTouches) return;
+        }
+        Elements.push_back(element);
+        if (parts.Mask && parts.Mask->IsEnabled()) {
+            Clip clip{p_object.WorldMatrix(), element.Area, parts.Mask->Get().Radius};
+            if (element.Clip >= 0) {
+                const Clip& outer = Clips[element.Clip];
+                clip.Area = Intersection(clip.Area, BoundsOf(outer.Area, clip.Frame.Inverse() * outer.Frame));
+            }
+            element.Clip = static_cast<int32_t>(Clips.size());
+            Clips.push_back(clip);
+        }
+    }
+    for (const Object* child : p_object.Children())
+        if (child->IsActive()) Add(*child, element);
+}
+
+void Shown::Add(const Canvas& p_root) {
+    Add(p_root.Owner(), {nullptr, {}, p_root.ScaleFactor(), 1, 0, -1, true, true});
+}
+
+void Shown::Sort() {
+    if (!std::ranges::is_sorted(Elements, {}, &ShownElement::Order))
+        std::ranges::stable_sort(Elements, {}, &ShownElement::Order);
+}
+
+void Shown::GatherScreen() {
+    Elements.clear();
+    Clips.clear();
+    for (const Canvas* canvas : Canvas::All())
+        if (canvas->Anchor().IsAlive() && canvas->Get().Mode == ECanvasMode::Overlay && canvas->IsRoot() &&
+            !IsHidden(canvas->Owner().Scene()))
+            Add(*canvas);
+    Sort();
+}
+
+void Shown::Gather(const Canvas& p_root) {
+    Elements.clear();
+    Clips.clear();
+    Add(p_root);
+    Sort();
+}
+
+}

@@ -1,0 +1,44 @@
+// The elements of the interface in the order in which they are drawn, with all that they inherit. Needs no device.
+#pragma once
+#include <vector>
+
+#include "engine/ui/Canvas.h"
+
+namespace Drovix::Engine {
+
+/// Masks inside of masks are taken to be upright to each other.
+struct Clip {
+    Matrix Frame;
+    Rect Area;  ///< in that frame
+    float Radius = 0;
+
+    bool Contains(Vector2 p_screenPosition) const;
+    bool operator==(const Clip&) const = default;
+};
+
+struct ShownElement {
+    RectTransform* Rect;
+    Drovix::Rect Area;
+    float Scale;  ///< pixels for one unit
+    float Alpha;
+    int32_t Order;
+    int32_t Clip;  ///< -1 for none
+    bool BlocksTouches;
+    bool IsInteractable;
+};
+
+/// Active elements below enabled canvases, also invisible ones. Valid until the objects change.
+struct Shown {
+    void GatherScreen();
+    void Gather(const Canvas& p_root);
+
+    std::vector<ShownElement> Elements;
+    std::vector<Clip> Clips;
+
+private:
+    void Add(const Canvas& p_root);
+    void Add(const Object& p_object, ShownElement p_outer);
+    void Sort();
+};
+
+}

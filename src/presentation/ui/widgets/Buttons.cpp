@@ -1,0 +1,214 @@
+#include "presentation/ui/widgets/Buttons.h"
+
+#include "core/base/JDebug.h"
+#include "core/localization/TermTable.h"
+#include "core/views/Listed.h"
+#include "engine/Loop.h"
+#include "engine/input/Touches.h"
+#include "engine/tweens/AnimationSequence.h"
+#include "engine/ui/Label.h"
+#include "presentation/audio/AudioManager.h"
+
+namespace Drovix::UI {
+
+using namespace Engine;
+
+/// Hears the fingers for all buttons: a screen has hundreds, and a finger concerns one.
+class ButtonFingers {
+public:
+    static void Connect() {
+        Touches::OnFingerDown += &Down;
+        Touches::OnFingerMoved += &Moved;
+        Touches::OnFingerUp += &Up;
+    }
+
+private:
+    static Ref<DrovButtonBase> ButtonOf(const Finger& p_finger) {
+        return p_finger.StartElement ? p_finger.StartElement->Find<DrovButtonBase>() : nullptr;
+    }
+
+    static void Down(Finger& p_finger) {
+        const Ref<DrovButtonBase> button = s_begun[p_finger.Index] = ButtonOf(p_finger);
+        if (!button || !button->IsInteractable()) return;
+        button->OnFingerDown.Invoke();
+        if (button) button->Press();
+    }
+
+    static void Moved(Finger& p_finger) {
+        Ref<DrovButtonBase>& begun = s_begun[p_finger.Index];
+        if (begun && begun != ButtonOf(p_finger)) std::exchange(begun, {})->Release();
+    }
+
+    static void Up(Finger& p_finger) {
+        Moved(p_finger);
+        s_begun.erase(p_finger.Index);
+        const Ref<DrovButtonBase> button = ButtonOf(p_finger);
+        if (button && button->IsInteractable() && p_finger.ElementBelow() == &button->Owner()) button->ExecuteClick();
+        if (button) button->Release();
+    }
+
+    static inline std::map<int32_t, Ref<DrovButtonBase>> s_begun;
+};
+
+void DrovButtonBase::OnAwake() {
+    Group();
+    ButtonFingers::Connect();
+    if (!IsInteractable()) SetInteractable(false);
+}
+
+void DrovButtonBase::OnDestroy() { m_waitToPlayEndAnim.Stop(); }
+
+void DrovButtonBase::SetInteractable(bool p_isInteractable, bool p_greyout) {
+    Group().SetInteractable(p_isInteractable);
+    auto* overlay = FindPart<CanvasGroup>(Owner(), Get().InactiveStateGroup);
+    if (overlay && (p_isInteractable || p_greyout)) overlay->SetAlpha(p_isInteractable ? 0 : 1);
+}
+
+void DrovButtonBase::Press() {
+    AnimationSequence* down = AnimationSequence::Of(Owner(), Get().FingerDownAnim);
+    if (!down) return;
+    m_waitToPlayEndAnim.Stop();
+    if (AnimationSequence* up = AnimationSequence::Of(Owner(), Get().FingerUpAnim)) up->Kill();
+    down->Play();
+    m_animSequenceInProgress = true;
+}
+
+void DrovButtonBase::Release() {
+    if (!m_animSequenceInProgress) return;
+    const Ref<DrovButtonBase> self = this;
+    OnFingerUp.Invoke();
+    if (self && !m_waitToPlayEndAnim.IsRunning()) m_waitToPlayEndAnim = StartRoutine(_WaitingForStartAnimToFinish());
+}
+
+Routine DrovButtonBase::_WaitingForStartAnimToFinish() {
+    const Ref<AnimationSequence> down = AnimationSequence::Of(Owner(), Get().FingerDownAnim);
+    while (down && down->IsPlaying()) co_await NextFrame();
+    if (AnimationSequence* up = AnimationSequence::Of(Owner(), Get().FingerUpAnim)) {
+        up->Play();
+        m_animSequenceInProgress = false;
+    }
+}
+
+// --- Toggles
+
+void DrovButtonToggle::ExecuteClick() {
+    const Ref<DrovButtonToggle> self = this;
+    OnClick.Invoke();
+    if (self && Own().ToggleOnClick) UpdateState(!CurState());
+}
+
+/// Null, with an error in the log, unless both have a colour.
+static const ColorPalette* PaletteFor(bool p_state, const auto& p_settings, const Object& p_owner) {
+    const char* empty = p_settings.OnColor.Colors.empty()    ? "OnColor"
+                        : p_settings.OffColor.Colors.empty() ? "OffColor"
+                                                             : nullptr;
+    if (!empty) return p_state ? &p_settings.OnColor : &p_settings.OffColor;
+    JDebug::LogError("Color Palette " + p_owner.Name() + "." + empty + " has no color set.");
+    return nullptr;
+}
+
+void DrovButtonToggleBgColor::UpdateState(bool p_newState) {
+    DrovButtonToggle::UpdateState(p_newState);
+    const ColorPalette* palette = PaletteFor(p_newState, Own(), Owner());
+    if (!palette) return;
+    Named<GradientImage>(Owner(), Own().Background).SetPalette(*palette);
+    if (auto* outline = FindPart<CanvasGroup>(Owner(), Own().OutlineGroup))
+        outline->SetAlpha(p_newState == Own().ShowOutlineWhenOn ? 1 : 0);
+}
+
+void DrovButtonToggleBgFont::UpdateState(bool p_newState) {
+    DrovButtonToggleBgColor::UpdateState(p_newState);
+    if (Own().OnFont.empty() || Own().OffFont.empty())
+        return JDebug::LogError("Fonts not properly setup on " + Owner().Name() + " gameobject");
+    Named<Label>(Owner(), Own().Text).SetFont(p_newState ? Own().OnFont : Own().OffFont);
+}
+
+void DrovButtonToggleIcon::UpdateState(bool p_newState) {
+    DrovButtonToggle::UpdateState(p_newState);
+    Named<Image>(Owner(), Own().Icon).SetSprite(p_newState ? Own().OnIcon : Own().OffIcon);
+}
+
+void DrovButtonToggleTextColor::UpdateState(bool p_newState) {
+    DrovButtonToggle::UpdateState(p_newState);
+    if (const ColorPalette* palette = PaletteFor(p_newState, Own(), Owner()))
+        Named<Label>(Owner(), Own().Text).SetColor((*palette)[0]);
+}
+
+// --- Shop and hub
+
+void ShopButton::Setup(int32_t p_price, int64_t p_userMoney, bool p_alreadyBought) {
+    m_price = p_price;
+    UpdateAvailability(p_userMoney, p_alreadyBought);
+}
+
+void ShopButton::UpdateAvailability(int64_t p_userMoney, bool p_alreadyBought) {
+    m_userMoney = p_userMoney;
+    Named<Label>(Owner(), Own().PriceText)
+        .SetText(m_price != 0 ? std::to_string(m_price) : Localization::TermTable::Translate(Own().FreeTerm));
+    AlreadyBoughtUpdated(p_alreadyBought);
+}
+
+void ShopButton::AlreadyBoughtUpdated(bool p_alreadyBought) {
+    const bool greyout = m_price != 0 && m_userMoney < m_price;
+    Named<GradientImage>(Owner(), Own().PriceBackground)
+        .SetPalette(m_price == 0 ? Own().FreePalette
+                    : greyout    ? Own().UnavailablePalette
+                                 : Own().AvailablePalette);
+    SetInteractable(!greyout && !p_alreadyBought, greyout && !p_alreadyBought);
+    if (p_alreadyBought) Named<CanvasGroup>(Owner(), Own().AlreadyBoughtGroup).Show();
+}
+
+void ShopButton::SetVisibility(bool p_isVisible) {
+    Named<CanvasGroup>(Owner(), Own().ButtonGroup).Display(p_isVisible);
+}
+
+void PlayButton::OnAwake() {
+    for (const bool plays : {true, false})
+        Named<DrovButtonBase>(Owner(), plays ? Get().PlayButton : Get().CancelButton).OnClick +=
+            [self = Ref(this), plays] {
+                if (self) self->OnClick.Invoke(plays);
+            };
+}
+
+void PlayButton::SetPlayState(bool p_wantToPlay) {
+    Named<CanvasGroup>(Owner(), Get().PlayGroup).Display(!p_wantToPlay);
+    Named<CanvasGroup>(Owner(), Get().CancelGroup).Display(p_wantToPlay);
+    if (p_wantToPlay == static_cast<bool>(m_filling)) return;
+    m_filling = p_wantToPlay ? &Named<Image>(Owner(), Get().TimerFillImage) : nullptr;
+    if (m_filling) m_filling->SetFillAmount(0);
+}
+
+void PlayButton::OnUpdate() {
+    if (!m_filling || Get().TimerFillDuration.Ticks <= 0) return;
+    const float fill = m_filling->FillAmount() + FrameSeconds() / Get().TimerFillDuration.Seconds();
+    m_filling->SetFillAmount(fill > 1 ? fill - 1 : fill);
+}
+
+void PlayButton::UpdateWaitingTimer(const std::string& p_waitingTimeText) {
+    Named<Label>(Owner(), Get().TimerText).SetText(p_waitingTimeText);
+}
+
+void DrovButtonInteractionFeedback::OnStart() {
+    DrovButtonBase& button = Named<DrovButtonBase>(Owner(), Get().Button);
+    const auto playOn = [this](JAction<>& p_event, const AssetReference& p_sound) {
+        if (!p_sound) return;
+        p_event.SetAsFirstListener([self = Ref(this), p_sound] {  // first: the click may end the button
+            if (self) Audio::AudioManager::Play(p_sound);
+        });
+    };
+    playOn(button.OnFingerDown, Get().OnFingerDownSfx);
+    playOn(button.OnFingerUp, Get().OnFingerUpSfx);
+    playOn(button.OnClick, Get().OnClickSfx);
+}
+
+}
+
+LISTED(UI::DrovButtonBase)
+LISTED(UI::DrovButtonToggle)
+LISTED(UI::DrovButtonToggleBgColor)
+LISTED(UI::DrovButtonToggleBgFont)
+LISTED(UI::DrovButtonToggleIcon)
+LISTED(UI::DrovButtonToggleTextColor)
+LISTED(UI::ShopButton)
+LISTED(UI::PlayButton)
+LISTED(UI::DrovButtonInteractionFeedback)

@@ -1,0 +1,75 @@
+#include "presentation/ui/widgets/HoldButton.h"
+
+#include <algorithm>
+
+#include "core/views/Listed.h"
+#include "engine/tweens/Tweens.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Label.h"
+#include "presentation/audio/AudioManager.h"
+
+namespace Drovix::UI {
+
+using namespace Engine;
+
+void HoldButton::OnUpdate() {
+    SetPressed(std::ranges::any_of(Touches::Fingers(), [this](const auto& p_finger) {
+        return p_finger->StartedOverGui() && p_finger->ElementBelow() == &Owner();
+    }));
+}
+
+void HoldButton::SetPressed(bool p_isPressed) {
+    if (std::exchange(m_wasPressed, p_isPressed) != p_isPressed)
+        (p_isPressed ? OnPressedStarting : OnPressedEnded).Invoke();
+    if (p_isPressed) OnPressed.Invoke();
+}
+
+/// p_tweenFor(isPressed) takes the place of the running tween at each start and end of a press.
+static void FollowPresses(Object& p_object, Tween& p_running, const std::function<Tween(bool)>& p_tweenFor) {
+    HoldButton& button = Named<HoldButton>(p_object, ".");
+    for (const bool isPressed : {true, false})
+        (isPressed ? button.OnPressedStarting : button.OnPressedEnded) += [=, &p_running] {
+            p_running.Kill();
+            p_running = p_tweenFor(isPressed);
+        };
+}
+
+void HoldButtonColor::OnAwake() {
+    const Ref<AGraphic> graphic = Named<AGraphic>(Owner(), Get().Graphic);
+    FollowPresses(Owner(), m_tween, [this, graphic, offColor = graphic->GetColor()](bool p_isPressed) {
+        const float seconds = (p_isPressed ? Get().OnDuration : Get().OffDuration).Seconds();
+        return graphic ? TweenColor(*graphic, p_isPressed ? Get().OnColor : offColor, seconds) : Tween();
+    });
+}
+
+void HoldButtonScale::OnAwake() {
+    FollowPresses(Owner(), m_tween, [this, initial = Owner().LocalScale()](bool p_isPressed) {
+        return p_isPressed ? TweenScale(Owner(), initial * Get().MaxScale, Get().ScaleUpDuration.Seconds())
+                           : TweenScale(Owner(), initial, Get().ScaleDownDuration.Seconds());
+    });
+}
+
+void UIToggleImage::SetValue(bool p_value) {
+    m_value = p_value;
+    Named<Image>(Owner(), Get().Icon).SetSprite(p_value ? Get().IconOn : Get().IconOff);
+}
+
+void UIToggleButton::SetValue(bool p_value) {
+    UIToggleImage::SetValue(p_value);
+    Named<Label>(Owner(), Own().Label).SetText(p_value ? Own().LabelOn : Own().LabelOff);
+}
+
+void UIInteractionFeedback::OnStart() {
+    if (Get().InteractionSound)
+        Named<Engine::Button>(Owner(), Get().Button).OnClick +=
+            [sound = Get().InteractionSound] { Audio::AudioManager::Play(sound); };
+}
+
+}
+
+LISTED(UI::HoldButton)
+LISTED(UI::HoldButtonColor)
+LISTED(UI::HoldButtonScale)
+LISTED(UI::UIToggleImage)
+LISTED(UI::UIToggleButton)
+LISTED(UI::UIInteractionFeedback)

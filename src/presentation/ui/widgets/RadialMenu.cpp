@@ -1,0 +1,152 @@
+#include "presentation/ui/widgets/RadialMenu.h"
+
+#include "core/base/JDebug.h"
+#include "core/localization/LocalizedText.h"
+#include "core/views/Listed.h"
+#include "engine/input/Screen.h"
+#include "engine/tweens/Tweens.h"
+#include "engine/ui/Label.h"
+#include "presentation/ui/widgets/Buttons.h"
+
+namespace Drovix::UI {
+
+using namespace Engine;
+
+ERadialMenuDir DirectionOf(float p_angle) {
+    if (std::isnan(p_angle)) return ERadialMenuDir::None;
+    // A border belongs to the sector that lies clockwise of it.
+    const auto sector = static_cast<int>(std::ceil((Clamp(p_angle, -180, 180) - 22.5) / 45));
+    return static_cast<ERadialMenuDir>((sector + 8) % 8 + 1);
+}
+
+static void Fade(Object& p_object, Tween& p_running, bool p_isVisible, Times::Duration p_duration) {
+    CanvasGroup& group = Ensure<CanvasGroup>(p_object);
+    p_running.Kill();
+    if (const float end = p_isVisible ? 1 : 0; group.Alpha() != end)
+        p_running = TweenAlpha(group, end, p_duration.Seconds());
+}
+
+void RadialMenuElementView::OnAwake() { m_baseColor = Named<AGraphic>(Owner(), Get().Background).GetColor(); }
+
+void RadialMenuElementView::Init(std::function<void()> p_onClick, Times::Duration p_fadeDuration) {
+    m_highlight.Kill();
+    Named<AGraphic>(Owner(), Get().Background).SetColor(m_baseColor);
+    if (auto* button = Owner().FindBelow<DrovButtonBase>(); button && p_onClick) {
+        button->OnFingerUp = {};
+        button->OnFingerUp += std::move(p_onClick);
+    }
+    m_fadeAnimDuration = p_fadeDuration;
+    SetVisibility(true);
+}
+
+void RadialMenuElementView::SetVisibility(bool p_isVisible) { Fade(Owner(), m_fade, p_isVisible, m_fadeAnimDuration); }
+
+void RadialMenuElementView::SetHighlight(bool p_isActive) {
+    m_highlight.Kill();
+    m_highlight =
+        TweenColor(Named<AGraphic>(Owner(), Get().Background), p_isActive ? Get().SelectedColor : m_baseColor, 0.2f);
+}
+
+void CommunemoteRadialMenuElementView::Init(const Communication::Communemote& p_phrase, std::function<void()> p_onClick,
+                                            Times::Duration p_fadeDuration) {
+    m_phrase = p_phrase;
+    Label& label = Named<Label>(Owner(), Get().Face);
+    label.SetText(Localization::LocalizedTextProvider::WithTerm(p_phrase.Text).GetText());
+    label.SetEnabled(true);
+    RadialMenuElementView::Init(std::move(p_onClick), p_fadeDuration);
+}
+
+void EmoteRadialMenuElementView::Init(const SpriteReference& p_icon, float p_clipSeconds, int32_t p_emoteIdx,
+                                      std::function<void()> p_onClick, Times::Duration p_fadeDuration) {
+    m_animDuration = Times::Duration::FromSeconds(p_clipSeconds);
+    m_emoteIdx = p_emoteIdx;
+    RadialMenuElementView::Init(std::move(p_onClick), p_fadeDuration);
+    const Ref<Image> image = Named<Image>(Owner(), Get().Face);
+    image->SetEnabled(false);
+    m_icon.Want(p_icon.RuntimeKey().value_or(""), [this, image, p_icon](Assets::AssetLoad& p_asset) {
+        if (!image || !p_asset.GetShared<SpritePicture>()) {
+            JDebug::LogError("Cannot load icon ref");
+            return Reset();
+        }
+        image->SetSprite(p_icon);
+        image->SetEnabled(true);
+    });
+}
+
+void RadialMenu::OnAwake() {
+    m_maxDistance = Ensure<RectTransform>(Owner()).SizeDelta().X * Get().FingerMaxTravelDistCoef;
+    RectTransform& knob = Named<RectTransform>(Owner(), Get().FingerPosFeedback);
+    knob.Place();
+    m_knob = knob.Owner();
+    m_fingerPosOrigin = m_knob->LocalPosition();
+}
+
+void RadialMenu::Enable(Finger& p_finger, Selection p_onElementSelected) {
+    if (m_trackedFinger) return;
+    m_trackedFinger = p_finger.Keep();
+    m_onElementSelected = std::move(p_onElementSelected);
+    // What was lit the last time has been given its colour back by its owner, or gets it back now.
+    if (m_highlighted) std::exchange(m_highlighted, {})->SetHighlight(false);
+    const auto listen = [this](JAction<Finger&>& p_event, void (RadialMenu::*p_handle)(Finger&)) {
+        const JListener<Finger&> listener = [self = Ref(this), p_handle](Finger& p_any) {
+            if (self && self->m_trackedFinger.get() == &p_any) (self.Get()->*p_handle)(p_any);
+        };
+        p_event += listener;
+        return listener;
+    };
+    m_onMoved = listen(Touches::OnFingerMoved, &RadialMenu::OnFingerMoved);
+    m_onUp = listen(Touches::OnFingerUp, &RadialMenu::OnFingerUp);
+}
+
+void RadialMenu::Disable() {
+    if (!std::exchange(m_trackedFinger, {})) return;
+    Touches::OnFingerMoved -= *m_onMoved;
+    Touches::OnFingerUp -= *m_onUp;
+    m_onElementSelected = nullptr;
+}
+
+void RadialMenu::SetVisibility(bool p_isVisible) { Fade(Owner(), m_fade, p_isVisible, Get().FadeAnimDuration); }
+
+void RadialMenu::SetItemsPosition() {
+    for (const RadialMenuElementView* element : Elements()) {
+        const Vector3 out = element->Owner().LocalRotation() * UP * Get().Space;
+        Ensure<RectTransform>(element->Owner()).SetAnchoredPosition({out.X, out.Y});
+    }
+}
+
+RadialMenuElementView* RadialMenu::ElementInDirection() const {
+    const auto direction = static_cast<size_t>(DirectionOf(m_curAngle));
+    if (direction == 0)
+        JDebug::LogError("Angle not recognized: " + std::to_string(m_curAngle) + " for radial menu " + Owner().Name());
+    const auto elements = Elements();
+    return direction > 0 && direction <= elements.size() ? elements[direction - 1] : nullptr;
+}
+
+void RadialMenu::OnFingerMoved(Finger& p_finger) {
+    const Vector2 way = p_finger.Position - p_finger.StartPosition;
+    m_curAngle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES;
+    m_curDist = way.Length();
+    if (RadialMenuElementView* element = ElementInDirection(); element != m_highlighted.Get()) {
+        if (m_highlighted) m_highlighted->SetHighlight(false);
+        m_highlighted = m_curDist > m_maxDistance ? element : nullptr;
+        if (m_highlighted) m_highlighted->SetHighlight(true);
+    }
+    const Vector2 size = Ensure<RectTransform>(Owner()).Size();
+    Vector2 shift{size.X * way.X / Screen::Width(), size.Y * way.Y / Screen::Height()};
+    if (const float most = m_maxDistance * 0.6f; shift.Length() > most) shift = shift.Normalized() * most;
+    if (m_knob) m_knob->SetLocalPosition(m_fingerPosOrigin + Vector3{shift.X, shift.Y, 0});
+}
+
+void RadialMenu::OnFingerUp(Finger& p_finger) {
+    RadialMenuElementView* element = m_curDist < m_maxDistance || p_finger.IsCancelled ? nullptr : ElementInDirection();
+    m_curAngle = m_curDist = 0;
+    if (m_knob) m_knob->SetLocalPosition(m_fingerPosOrigin);
+    if (const Selection select = m_onElementSelected) select(element);  // a copy: it disables the menu
+}
+
+}
+
+LISTED(UI::RadialMenu)
+LISTED(UI::RadialMenuElementView)
+LISTED(UI::CommunemoteRadialMenuElementView)
+LISTED(UI::EmoteRadialMenuElementView)

@@ -1,0 +1,110 @@
+// Eight choices around a finger that is on the screen already. Main thread only.
+#pragma once
+#include <functional>
+
+#include "core/assets/AssetSlot.h"
+#include "data/ui/Communication.h"
+#include "engine/input/Touches.h"
+#include "engine/tweens/Tween.h"
+#include "engine/ui/Authored.h"
+
+namespace Drovix::UI {
+
+/// Direction d is element d - 1.
+enum class ERadialMenuDir : uint8_t { None, East, NorthEast, North, NorthWest, West, SouthWest, South, SouthEast };
+VALUES(ERadialMenuDir, None, East, NorthEast, North, NorthWest, West, SouthWest, South, SouthEast)
+
+/// Degrees from -180 to 180, 90 is up. None for what is no number.
+ERadialMenuDir DirectionOf(float p_angle);
+
+struct RadialMenuElementSettings {
+    std::string Background = ".";
+    std::string Face = "Face";  ///< the label of a phrase, or the image of an emote
+    Color SelectedColor{1, 0.79f, 0.24f, 1};
+};
+FIELDS(RadialMenuElementSettings, Background, Face, SelectedColor)
+
+class RadialMenuElementView : public Engine::Authored<RadialMenuElementSettings> {
+public:
+    /// The action, if any, takes the place of the finger-up listeners of its button, if it has one.
+    void Init(std::function<void()> p_onClick, Times::Duration p_fadeDuration);
+    void SetVisibility(bool p_isVisible);
+    void SetHighlight(bool p_isActive);
+    virtual void Reset() {}
+
+private:
+    void OnAwake() override;
+
+    Color m_baseColor;
+    Times::Duration m_fadeAnimDuration;
+    Engine::Tween m_fade, m_highlight;
+};
+
+class CommunemoteRadialMenuElementView final : public RadialMenuElementView {
+public:
+    void Init(const Communication::Communemote& p_phrase, std::function<void()> p_onClick,
+              Times::Duration p_fadeDuration);
+    const Communication::Communemote& Communemote() const { return m_phrase; }
+
+private:
+    Communication::Communemote m_phrase;
+};
+
+class EmoteRadialMenuElementView final : public RadialMenuElementView {
+public:
+    void Init(const SpriteReference& p_icon, float p_clipSeconds, int32_t p_emoteIdx, std::function<void()> p_onClick,
+              Times::Duration p_fadeDuration);
+    void Reset() override { m_emoteIdx = -1; }
+    int32_t EmoteIdx() const { return m_emoteIdx; }
+    Times::Duration AnimDuration() const { return m_animDuration; }
+
+private:
+    void OnDestroy() override { m_icon.Clear(); }
+
+    int32_t m_emoteIdx = -1;
+    Times::Duration m_animDuration;
+    Assets::AssetSlot m_icon;
+};
+
+struct RadialMenuSettings {
+    Times::Duration FadeAnimDuration{4};
+    float FingerMaxTravelDistCoef = 0.25f;  ///< the dead zone in pixels, as a share of its width
+    std::string FingerPosFeedback = "Knob";
+    float Space = 55;
+};
+FIELDS(RadialMenuSettings, FadeAnimDuration, FingerMaxTravelDistCoef, FingerPosFeedback, Space)
+
+class RadialMenu final : public Engine::Authored<RadialMenuSettings> {
+public:
+    /// Null when the finger was lifted inside of the dead zone.
+    using Selection = std::function<void(RadialMenuElementView* p_element)>;
+
+    /// Those below it, in the order of the directions.
+    std::vector<RadialMenuElementView*> Elements() const {
+        return Owner().FindAllBelow<RadialMenuElementView>(Engine::ESearch::All);
+    }
+    /// Ignored while it follows a finger.
+    void Enable(Engine::Finger& p_finger, Selection p_onElementSelected);
+    void Disable();
+    void SetVisibility(bool p_isVisible);
+    /// Moves each element out from the middle along its own up axis.
+    void SetItemsPosition();
+
+private:
+    void OnAwake() override;
+    void OnDestroy() override { Disable(); }
+    void OnFingerMoved(Engine::Finger& p_finger);
+    void OnFingerUp(Engine::Finger& p_finger);
+    RadialMenuElementView* ElementInDirection() const;
+
+    Selection m_onElementSelected;
+    std::shared_ptr<Engine::Finger> m_trackedFinger;
+    std::optional<JListener<Engine::Finger&>> m_onMoved, m_onUp;
+    Engine::Ref<RadialMenuElementView> m_highlighted;
+    Engine::Ref<Engine::Object> m_knob;
+    Vector3 m_fingerPosOrigin;
+    float m_curAngle = 0, m_curDist = 0, m_maxDistance = 0;
+    Engine::Tween m_fade;
+};
+
+}

@@ -1,0 +1,61 @@
+// Things that move by themselves, and a user's badge. Main thread only.
+#pragma once
+#include <optional>
+
+#include "data/backend/Records.h"
+#include "ecs/Fwd.h"
+#include "engine/Values.h"
+#include "engine/ui/Authored.h"
+
+namespace Drovix::UI {
+
+struct AnimatedSpriteSheetSettings {
+    std::vector<SpriteReference> Sprites;
+    float AnimationDuration = 1;  ///< seconds for all of them
+};
+FIELDS(AnimatedSpriteSheetSettings, Sprites, AnimationDuration)
+
+/// Loops the image of its object through them, from the first one whenever it is enabled.
+class AnimatedSpriteSheet final : public Engine::Authored<AnimatedSpriteSheetSettings> {
+private:
+    void OnEnable() override;
+    void OnUpdate() override;
+    double m_start = 0;
+};
+
+struct SimpleUIRotatorSettings {
+    float Speed = 10;  ///< degrees a second
+    bool Clockwise = true;
+    bool Playing = false;
+};
+FIELDS(SimpleUIRotatorSettings, Speed, Clockwise, Playing)
+
+class SimpleUIRotator final : public Engine::Authored<SimpleUIRotatorSettings> {
+public:
+    void Play() { Put(&SimpleUIRotatorSettings::Playing, true); }
+    void Stop() { Put(&SimpleUIRotatorSettings::Playing, false); }
+
+private:
+    void OnUpdate() override;
+};
+
+struct UserIconSettings {
+    std::string Background = "Badge", FirstLetterLabel = "Initial", LabelText = "UserName", KnockedOut = "KnockedOut";
+};
+FIELDS(UserIconSettings, Background, FirstLetterLabel, LabelText, KnockedOut)
+
+/// The first letter of a name on a colour that follows from it. Each of its parts may be missing.
+class UserIcon final : public Engine::Authored<UserIconSettings> {
+public:
+    /// The context, in which it looks whether the user is knocked out, must outlive its use here. Null for none.
+    void SetUser(GameContext* p_game, std::optional<Backend::UserAPI::V1::User> p_user);
+    const std::optional<Backend::UserAPI::V1::User>& User() const { return m_user; }
+
+private:
+    void OnUpdate() override;
+
+    GameContext* m_game = nullptr;
+    std::optional<Backend::UserAPI::V1::User> m_user;
+};
+
+}

@@ -1,0 +1,156 @@
+#include "presentation/ui/widgets/Buttons.h"
+
+#include "engine/ui/Label.h"
+#include "presentation/ui/widgets/HoldButton.h"
+#include "presentation/ui/widgets/RadialMenu.h"
+#include "tests/TestScreen.h"
+
+namespace Drovix::UI {
+namespace {
+
+using namespace Engine;
+constexpr Vector2 ON{640, 360}, OFF{10, 10};
+
+struct Heard {
+    explicit Heard(DrovButtonBase& p_button) {
+        p_button.OnFingerDown += [this] { Events += "down "; };
+        p_button.OnClick += [this] { Events += "click "; };
+        p_button.OnFingerUp += [this] { Events += "up "; };
+    }
+    std::string Take() { return std::exchange(Events, ""); }
+    std::string Events;
+};
+
+TEST(DrovButton, AClickIsAFingerThatStartsAndEndsOnIt) {
+    TestScreen screen(R"({"Is": "Button", "Name": "Go"})");
+    DrovButtonBase& button = screen.Get<DrovButtonBase>("Go");
+    Heard heard(button);
+    const std::pair<std::vector<Vector2>, const char*> cases[] = {
+        {{OFF, ON}, ""}, {{ON, OFF}, "down up "}, {{ON, OFF, ON}, "down click up "}};
+    for (const auto& [way, expected] : cases) {
+        for (const Vector2 point : way) screen.Touch(point);
+        screen.Lift();
+        EXPECT_EQ(heard.Take(), expected);
+    }
+    screen.Touch(ON);
+    screen.Run(0.2f);
+    EXPECT_LT(button.Owner().LocalScale().X, 0.95f);
+    button.SetInteractable(false, false);
+    screen.Lift();
+    screen.Run(0.3f);
+    EXPECT_EQ(heard.Take(), "down up ");
+    EXPECT_EQ(button.Owner().LocalScale(), ONE);
+    EXPECT_FALSE(screen.Get<CanvasGroup>("Inactive").IsVisible());
+}
+
+TEST(DrovButton, ItsKeyWorksWhileAFingerCouldReachIt) {
+    TestScreen screen(R"({"Children": [{"Is": "Button", "key": "Digit1"}, {"Is": "Dialog", "IsActive": false}]})");
+    Heard heard(screen.Get<DrovButtonBase>("Button"));
+    screen.Hit(EKey::Digit1);
+    EXPECT_EQ(heard.Take(), "down click up ");
+    EXPECT_EQ(VisibleTexts().at(0).Text, "1");
+    screen.Tap(OFF);
+    EXPECT_TRUE(VisibleTexts().empty()) << "a touch screen is in use";
+    screen.Get<RectTransform>("Dialog").Owner().SetActive(true);
+    screen.Hit(EKey::Digit1);
+    EXPECT_EQ(heard.Take(), "");
+}
+
+TEST(DrovButton, AToggleTellsBeforeItChangesAndMayBeDestroyedByItsClick) {
+    TestScreen screen(R"({"Is": "ColorToggle", "Name": "Toggle"})");
+    auto& toggle = screen.Get<DrovButtonToggle>("Toggle");
+    toggle.OnClick += [&] {
+        if (toggle.CurState()) screen.Root->Destroy();
+    };
+    screen.Tap(ON);
+    EXPECT_TRUE(screen.Get<CanvasGroup>("Outline").IsVisible());
+    EXPECT_EQ(screen.Get<GradientImage>("Toggle").GradientEnd(), Rgb(0x5cbcff));
+    screen.Tap(ON);
+    screen.Run(0.3f);
+    EXPECT_FALSE(screen.Root);
+    EXPECT_EQ(screen.Errors(), "");
+}
+
+TEST(ShopButton, IsOpenToWhoCanPayAndDoesNotOwnIt) {
+    TestScreen screen(R"({"Is": "ShopButton", "Name": "Buy"})");
+    ShopButton& button = screen.Get<ShopButton>("Buy");
+    const std::tuple<int, int, bool, const char*, bool, bool> cases[] = {{100, 99, false, "100", false, true},
+                                                                         {100, 100, false, "100", true, false},
+                                                                         {0, 0, false, "Free", true, false},
+                                                                         {0, 5, true, "Free", false, false}};
+    for (const auto& [price, money, isBought, text, isOpen, isGrey] : cases) {
+        button.Setup(price, money, isBought);
+        EXPECT_EQ(screen.Get<Label>("Text").Text(), text);
+        EXPECT_EQ(button.IsInteractable(), isOpen);
+        EXPECT_EQ(screen.Get<CanvasGroup>("Inactive").IsVisible(), isGrey);
+        EXPECT_EQ(screen.Get<CanvasGroup>("Bought").IsVisible(), isBought);
+    }
+}
+
+TEST(PlayButton, TurnsIntoCancelWhoseTimerGoesRound) {
+    TestScreen screen(R"({"Is": "PlayButton", "Name": "Pair"})");
+    PlayButton& pair = screen.Get<PlayButton>("Pair");
+    pair.OnClick += [&](bool p_plays) { pair.SetPlayState(p_plays); };
+    screen.Tap("Play");
+    screen.Run(3);
+    pair.SetPlayState(true);
+    screen.Run(2);
+    EXPECT_NEAR(screen.Get<Image>("TimerFill").FillAmount(), 0.25f, 0.02f);
+    screen.Tap("Cancel");
+    EXPECT_TRUE(FindTouchable("Play"));
+}
+
+TEST(HoldButton, IsHeldByAFingerThatSlidesOntoIt) {
+    TestScreen screen(R"({"Image": "area", "Children": [
+        {"Name": "Hold", "Size": 50, "Scale": 2, "Image": "area", "HoldButton": {}, "HoldButtonScale": {}, "HoldButtonColor": {}}]})");
+    HoldButton& button = screen.Get<HoldButton>("Hold");
+    std::string heard;
+    button.OnPressedStarting += [&] { heard += "("; };
+    button.OnPressed += [&] { heard += "."; };
+    button.OnPressedEnded += [&] { heard += ")"; };
+    screen.Touch(OFF);
+    screen.Touch(ON);
+    screen.Run(0.2f);
+    EXPECT_FLOAT_EQ(button.Owner().LocalScale().X, 2.4f);
+    EXPECT_EQ(screen.Get<Image>("Hold").GetColor(), (Color{0, 1, 0, 1}));
+    screen.Touch(OFF);
+    screen.Run(0.3f);
+    EXPECT_EQ(heard, "(.......)");
+    EXPECT_EQ(button.Owner().LocalScale().X, 2);
+}
+
+TEST(RadialMenu, BordersOfSectors) {
+    using enum ERadialMenuDir;
+    for (const auto& [angle, direction] : {std::pair{22.5f, East},
+                                           {22.6f, NorthEast},
+                                           {157.5f, NorthWest},
+                                           {-157.5f, West},
+                                           {180, West},
+                                           {-180, West},
+                                           {-22.5f, SouthEast},
+                                           {NAN, None}})
+        EXPECT_EQ(DirectionOf(angle), direction) << angle;
+}
+
+TEST(RadialMenu, SelectsWhereTheFingerIsLiftedBeyondTheDeadZone) {
+    TestScreen screen(R"({"Is": "RadialPhrases", "Name": "Menu"})");
+    RadialMenu& menu = screen.Get<RadialMenu>("Menu");
+    const std::pair<std::vector<Vector2>, int> cases[] = {
+        {{}, -1}, {{{0, 80}}, 2}, {{{80, 0}, {30, 0}}, -1}, {{{-60, -60}}, 5}};
+    for (const auto& [ways, expected] : cases) {
+        std::optional<RadialMenuElementView*> selected;
+        screen.Touch(ON);
+        menu.Enable(*Touches::Fingers()[0],
+                    [&](RadialMenuElementView* p_element) { selected = p_element, menu.Disable(); });
+        for (const Vector2 way : ways) screen.Touch(ON + way);
+        screen.Touch(OFF, 1), screen.Lift(1);
+        screen.Run(0.3f);
+        RadialMenuElementView* element = expected < 0 ? nullptr : menu.Elements()[expected];
+        EXPECT_TRUE(!element || element->Owner().Find<Image>()->GetColor() == element->Get().SelectedColor);
+        screen.Lift();
+        EXPECT_EQ(selected, std::optional(element));
+    }
+}
+
+}
+}
