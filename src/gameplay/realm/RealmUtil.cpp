@@ -17,4 +17,11 @@ bool IsTileLoaded(const GameEntity& p_tile, GameContext& p_game) {
     return p_tile.Has<Views::ViewPrefabInstance>() || (scene && scene->Operation->IsLoaded());
 }
 
+bool IsCurrentTileLoaded(GameContext& p_game) {
+    if (!CLIOptions::UseRealmEditorScene() && !p_game.Is<LoadTileAroundPlayer>()) return true;
+    const GameEntity* tile =
+        CLIOptions::UseRealmEditorScene() ? p_game.UniqueEntity<CurrentRealm>() : p_game.UniqueEntity<CurrentTile>();
+    return tile && IsTileLoaded(*tile, p_game);
+}
+
 }

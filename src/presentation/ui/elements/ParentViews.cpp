@@ -1,5 +1,5 @@
 // The objects of the interface form the tree that their entities form.
-#include "presentation/ui/ParentViews.h"
+#include "presentation/ui/elements/ParentViews.h"
 
 #include "core/math/Vectors.h"
 #include "core/views/Listed.h"

@@ -1,0 +1,165 @@
+// A player chooses its name: the first time it plays, or because a moderator has asked for another.
+#include <algorithm>
+
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/JDebug.h"
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/ui/Menus.h"
+#include "data/world/Users.h"
+#include "engine/Clock.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/controls/TextField.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "presentation/ui/widgets/Buttons.h"
+
+namespace Drovix::Players::UI {
+
+using Drovix::UI::DrovButtonBase;
+using Drovix::UI::MenuConfigComponent;
+using Engine::Named;
+using Localization::LocalizedTextProvider;
+
+struct OpenChangeNameMenuHandler : CommandHandler<Players::UI::Inputs::OpenChangeNameMenu> {
+    bool IsReady() override { return Config().HasUnique<MenuConfigComponent>(); }
+
+    void Handle(const Players::UI::Inputs::OpenChangeNameMenu&, const Command&) override {
+        // The entity is there some ticks before its template's components.
+        if (m_menu || UI().HasUnique<ChangeNameMenu>()) return;
+        m_menu = AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<MenuConfigComponent>().ChangeName);
+    }
+
+private:
+    EntityHandle<UIEntity> m_menu;
+};
+
+struct ChangeNameTerms {
+    LocalizedString InvalidNameError, NameLengthError, EmptyNameError, SetNameFailedError;
+};
+FIELDS(ChangeNameTerms, InvalidNameError, NameLengthError, EmptyNameError, SetNameFailedError)
+
+class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, Views::ObjectView<UIEntity>> {
+    static constexpr double TIME_OUT_SECONDS = 10;
+
+    void OnStart() override {
+        Field().OnEndEdit += [this](const std::string&) { CheckName(); };
+        Field().OnSubmit += [this](const std::string&) { Validate(); };
+        Button("Validate").OnClick += {this, &ChangeNameMenuView::Validate};
+        Button("Understood").OnClick += [this] {
+            Group("Notice").Hide();
+            ShowForm();
+        };
+    }
+
+    void Initialize() override {
+        const bool isFirstTime = OfLocalPlayer<InFTUe>();
+        Group("Notice").Display(!isFirstTime);
+        Group("Backdrop").Display(!isFirstTime);
+        Group("Form").Hide();
+        ShowError("");
+        if (!isFirstTime) return;
+        if (UserName().empty() || UserName().starts_with("player"))
+            ShowForm();
+        else
+            m_routine = Engine::StartRoutine(ResumeCinematic());
+    }
+
+    void OnUnlinked() override { m_routine.Stop(); }
+
+    void ShowForm() {
+        Group("Form").Show();
+        Field().SetFocus(true);
+    }
+
+    /// Puts it into the form that names have. True when it may be sent.
+    bool CheckName() {
+        if (!IsLinked()) return false;
+        std::u32string name = Engine::DecodeUtf8(Field().Text());
+        std::erase(name, U' ');
+        if (!name.empty()) std::transform(name.begin() + 1, name.end(), name.begin() + 1, LowerCaseOf);
+        Field().SetText(Engine::EncodeUtf8(name));
+        const std::string error = ErrorOf(name);
+        ShowError(error);
+        return error.empty();
+    }
+
+    /// Of the alphabets of our languages, whatever the device's locale.
+    static char32_t LowerCaseOf(char32_t p_letter) {
+        const bool isCapital = (p_letter >= U'A' && p_letter <= U'Z') || (p_letter >= U'À' && p_letter <= U'Þ' && p_letter != U'×');
+        return isCapital ? p_letter + 32 : p_letter == U'Œ' ? U'œ' : p_letter;
+    }
+
+    std::string ErrorOf(const std::u32string& p_name) const {
+        const auto [min, max] = Entity().Get<ChangeNameMenu>();
+        const auto length = std::ssize(p_name) + std::ranges::count_if(p_name, [](char32_t p_c) { return p_c > 0xffff; });
+        if (p_name.empty()) return TextOf(Get().EmptyNameError);
+        if (length < min || length > max)
+            return LocalizedTextProvider::WithTerm(Get().NameLengthError)
+                .WithLocalVariable("MIN", std::to_string(min))
+                .WithLocalVariable("MAX", std::to_string(max))
+                .GetText();
+        return p_name == U"Bot" || p_name == U"Player" ? TextOf(Get().InvalidNameError) : "";
+    }
+
+    void Validate() {
+        if (!CheckName() || Field().IsFocused() || m_routine.IsRunning()) return;
+        Role().Inputs->Create<Users::UI::Inputs::SetUserDisplayName>({Field().Text()});
+        m_routine = Engine::StartRoutine(WaitForName(Field().Text()));
+    }
+
+    Engine::Routine WaitForName(std::string p_name) {
+        Button("Validate").SetInteractable(false, false);
+        const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
+        while (UserName() != p_name && Engine::SecondsSinceStart() < deadline) co_await Engine::NextFrame();
+        if (UserName() != p_name) {
+            JDebug::LogError("Setting name timed out");
+            ShowError(TextOf(Get().SetNameFailedError));
+            Button("Validate").SetInteractable(true);
+            co_return;
+        }
+        Group("Form").Hide();
+        // A cinematic closes its menu by itself.
+        if (!OfLocalPlayer<Cinematics::CinematicRef>())
+            Role().Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
+        else if (OfLocalPlayer<InFTUe>())
+            co_await ResumeCinematic();
+    }
+
+    /// Until the cinematic closes the menu.
+    Engine::Routine ResumeCinematic() {
+        co_await Engine::Seconds(0.2);
+        for (;;) {
+            if (const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>())
+                Role().Inputs->Create<Cinematics::Inputs::CinematicResume>({cinematic->Id});
+            co_await Engine::NextFrame();
+        }
+    }
+
+    template <class T>
+    const T* OfLocalPlayer() const {
+        const GameEntity* player = Role().game.UniqueEntity<LocalPlayer>();
+        return player ? player->TryGet<T>() : nullptr;
+    }
+    std::string UserName() const {
+        const auto* user = DB::UserDBUtil::Local(Role().dB);
+        return user ? user->DisplayName : "";
+    }
+
+    static std::string TextOf(const LocalizedString& p_term) { return LocalizedTextProvider::WithTerm(p_term).GetText(); }
+    void ShowError(const std::string& p_text) const { Named<Engine::Label>(Owner(), "Error").SetText(p_text); }
+    Engine::TextField& Field() const { return Named<Engine::TextField>(Owner(), "NameField"); }
+    DrovButtonBase& Button(const char* p_name) const { return Named<DrovButtonBase>(Owner(), p_name); }
+    Engine::CanvasGroup& Group(const char* p_name) const { return Named<Engine::CanvasGroup>(Owner(), p_name); }
+
+    Engine::RunningRoutine m_routine;
+};
+
+}
+
+SCHEDULED(Players::UI::OpenChangeNameMenuHandler)
+LISTED(Players::UI::ChangeNameMenuView)

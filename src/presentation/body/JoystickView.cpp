@@ -1,0 +1,138 @@
+// The stick appears under the finger that lands in the lower left of the screen. The walking keys work through it too.
+#include <algorithm>
+#include <cmath>
+
+#include "core/math/Times.h"
+#include "core/views/Listed.h"
+#include "data/body/Controls.h"
+#include "data/ui/Elements.h"
+#include "engine/input/Input.h"
+#include "engine/input/Screen.h"
+#include "engine/input/Touches.h"
+#include "engine/tweens/Tweens.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
+
+namespace Drovix::Controls::UI {
+
+using namespace Engine;
+
+struct JoystickSettings {
+    Vector2 DefaultParentNormalizedPosition{0.1f, 0.1f};
+    float ZoneRadius = 0.8f;      ///< screen widths from the lower left corner, in which it takes a finger
+    Vector2 CorrectionDistances;  ///< shares of the screen: pushed inwards, it creeps this far from the edges
+    Times::Duration CorrectionDuration{30};
+    float BackgroundMinSize = 100, BackgroundDefaultSize = 110;
+    float BackgroundAnimationScale = 1.1f, BackgroundAnimationDuration = 0.3f;
+    Color HandleDefaultColor = WHITE, HandleMaxColor{0, 1, 0, 1};
+    Color BackgroundDefaultColor = WHITE, BackgroundMaxColor{0, 1, 0, 1};
+};
+FIELDS(JoystickSettings, DefaultParentNormalizedPosition, ZoneRadius, CorrectionDistances, CorrectionDuration,
+       BackgroundMinSize, BackgroundDefaultSize, BackgroundAnimationScale, BackgroundAnimationDuration,
+       HandleDefaultColor, HandleMaxColor, BackgroundDefaultColor, BackgroundMaxColor)
+
+/// On an object that fills the screen, above a "Stick" with a "Background" and a "Handle".
+class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectView<UIEntity>> {
+    void Initialize() override {
+        m_stick = Named<RectTransform>(Owner(), "Stick");
+        m_background = Named<Image>(Owner(), "Background");
+        m_handle = Named<Image>(Owner(), "Handle");
+        Rest();
+    }
+
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        Ensure<CanvasGroup>(m_stick->Owner()).SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
+        const auto* displayable = Entity().TryGet<Drovix::UI::Displayable>();
+        const bool isDisplayed = displayable && displayable->IsVisible;
+        if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
+            const Vector2 place{finger->Position.X / Screen::Width(), finger->Position.Y / Screen::Height()};
+            if (!m_isHeld) Appear(place);
+            Tilt(Engine::Times(place - m_anchor, Ensure<RectTransform>(Owner()).Size()) / Radius());
+        } else if (const Vector2 keys = isDisplayed ? KeysDirection() : Vector2{}; keys != Vector2{}) {
+            m_isHeld ? Tilt(keys) : Appear(Get().DefaultParentNormalizedPosition);
+        } else if (m_isHeld) {
+            Rest();
+        }
+    }
+
+    const Finger* TakeFinger() {
+        for (const auto& finger : Touches::Fingers()) {
+            const bool isInZone = finger->StartPosition.Length() < Get().ZoneRadius * Screen::Width();
+            const bool isFree = finger->Kind == EFingerKind::Touch && !finger->StartedOverGui() && isInZone;
+            if (!isFree && finger->StartElement.Get() != &Owner()) continue;
+            finger->StartElement = Owner();
+            return finger.get();
+        }
+        return nullptr;
+    }
+
+    /// Z and Q are where French keyboards have them.
+    static Vector2 KeysDirection() {
+        using enum EKey;
+        using Input::IsHeld;
+        return {IsHeld(A) || IsHeld(Q) ? -1.f : IsHeld(D) ? 1.f : 0.f, IsHeld(W) || IsHeld(Z) ? 1.f : IsHeld(S) ? -1.f : 0.f};
+    }
+
+    void Appear(Vector2 p_place) {
+        SetHeld(true, p_place);
+        Object& background = m_background->Owner();
+        m_appearing.Kill();
+        background.SetLocalScale(ONE);
+        m_appearing = TweenScale(background, ONE * Get().BackgroundAnimationScale, Get().BackgroundAnimationDuration / 2)
+                          .Loops(2, ELoop::Yoyo);
+    }
+
+    void Rest() {
+        SetHeld(false, Get().DefaultParentNormalizedPosition);
+        Tilt({});
+    }
+
+    void SetHeld(bool p_isHeld, Vector2 p_anchor) {
+        m_isHeld = p_isHeld;
+        m_background->SetEnabled(p_isHeld);
+        MoveTo(p_anchor);
+    }
+
+    void MoveTo(Vector2 p_anchor) {
+        m_anchor = p_anchor;
+        m_stick->SetAnchorMin(p_anchor);
+        m_stick->SetAnchorMax(p_anchor);
+    }
+
+    /// In radii of the background.
+    void Tilt(Vector2 p_offset) {
+        const Vector2 value = p_offset / std::max(p_offset.Length(), 1.f);
+        const float tilt = value.Length();
+        const JoystickSettings& look = Get();
+        Ensure<RectTransform>(m_handle->Owner()).SetAnchoredPosition(value * Radius());
+        m_handle->SetColor(Mix(look.HandleDefaultColor, look.HandleMaxColor, tilt));
+        const float size = Lerp(look.BackgroundDefaultSize, look.BackgroundMinSize, tilt);
+        Ensure<RectTransform>(m_background->Owner()).SetSizeDelta({size, size});
+        m_background->SetColor(Mix(look.BackgroundDefaultColor, look.BackgroundMaxColor, tilt));
+        if (Entity().Has<Joystick>() && Entity().Get<Joystick>().Values != value) Entity().Replace<Joystick>({value});
+        if (tilt > 0.999f) LeaveEdges(value);
+    }
+
+    void LeaveEdges(Vector2 p_value) {
+        const auto ticks = static_cast<float>(std::max(Get().CorrectionDuration.Ticks, 1));
+        Vector2 anchor = m_anchor;
+        for (const int axis : {0, 1}) {
+            const float distance = Along(Get().CorrectionDistances, axis);
+            if (Along(anchor, axis) < distance) Along(anchor, axis) += Clamp(Along(p_value, axis), 0, distance / ticks);
+        }
+        if (anchor != m_anchor) MoveTo(anchor);
+    }
+
+    float Radius() const { return Get().BackgroundMinSize / 2; }
+
+    Ref<RectTransform> m_stick;
+    Ref<Image> m_background, m_handle;
+    Tween m_appearing;
+    Vector2 m_anchor;
+    bool m_isHeld = false;
+};
+
+}
+
+LISTED(Controls::UI::JoystickView)

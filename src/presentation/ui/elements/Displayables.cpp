@@ -1,0 +1,144 @@
+#include "presentation/ui/elements/Displayables.h"
+
+#include <functional>
+
+#include "core/math/Ranges.h"
+#include "core/views/Listed.h"
+#include "engine/Loop.h"
+#include "engine/tweens/Tweens.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Layout.h"
+
+namespace Drovix::UI {
+
+using namespace Engine;
+
+void DisplayBehaviour::Start(bool p_toVisible) {
+    m_visibilityCoroutine.Stop();
+    m_visibilityCoroutine = StartRoutine(Transition(p_toVisible));
+}
+
+void DisplayableView::OnAwake() {
+    const auto* canvas = Owner().Find<Canvas>();
+    if (canvas && !Owner().Find<CanvasGroup>()) {
+        m_isVisible = canvas->IsEnabled();
+        return;
+    }
+    m_isVisible = m_showByDefault = Ensure<CanvasGroup>(Owner()).Alpha() >= 0.5f;
+    Display(m_isVisible);
+}
+
+void DisplayableView::SetVisibility(bool p_isVisible) {
+    if (std::exchange(m_isVisible, p_isVisible) == p_isVisible) return;
+    m_visibilityCoroutine.Stop();
+    m_visibilityCoroutine = StartRoutine(Change(p_isVisible));
+}
+
+void DisplayableView::OnUnlinked() {
+    m_visibilityCoroutine.Stop();
+    m_isVisible = m_showByDefault;
+    if (Anchor().IsAlive()) Display(m_isVisible);
+}
+
+Routine DisplayableView::Change(bool p_toVisible) {
+    if (auto* behaviour = Owner().Find<DisplayBehaviour>()) co_await behaviour->Transition(p_toVisible);
+    Display(p_toVisible);
+}
+
+void DisplayableView::Display(bool p_isVisible) {
+    if (auto* canvas = Owner().Find<Canvas>()) return canvas->SetEnabled(p_isVisible);
+    Ensure<CanvasGroup>(Owner()).Display(p_isVisible);
+    if (auto* element = Owner().Find<LayoutElement>()) element->SetIgnored(!p_isVisible);
+}
+
+/// Calls p_set with 0 to 1 over that time, for as long as the component lives.
+static Routine Over(Ref<Component> p_owner, float p_seconds, std::function<void(float)> p_set) {
+    const double start = GameTime();
+    while (p_owner && p_seconds >= 0.001f && GameTime() < start + p_seconds) {
+        p_set(static_cast<float>(GameTime() - start) / p_seconds);
+        co_await NextFrame();
+    }
+    if (p_owner) p_set(1);
+}
+
+struct FadingSettings {
+    float ShowFadeDuration = 0.5f, HideFadeDuration = 0.5f;
+};
+FIELDS(FadingSettings, ShowFadeDuration, HideFadeDuration)
+
+struct DisplayableFading final : ComponentWith<FadingSettings, DisplayBehaviour> {
+    Routine Transition(bool p_toVisible) override {
+        CanvasGroup& group = Ensure<CanvasGroup>(Owner());
+        return Over(this, p_toVisible ? Get().ShowFadeDuration : Get().HideFadeDuration,
+                    [&group, from = group.Alpha(), to = p_toVisible ? 1.f : 0.f](float p_share) {
+                        group.SetAlpha(Lerp(from, to, p_share));
+                    });
+    }
+};
+
+struct MovementSettings {
+    Vector2 HiddenAnchoredPosition, ShowedAnchoredPosition;
+    float Duration = 0.2f;  ///< of the whole way
+};
+FIELDS(MovementSettings, HiddenAnchoredPosition, ShowedAnchoredPosition, Duration)
+
+struct DisplayableMovement final : ComponentWith<MovementSettings, DisplayBehaviour> {
+    Routine Transition(bool p_toVisible) override {
+        RectTransform& rect = Ensure<RectTransform>(Owner());
+        const auto [hidden, shown, seconds] = Get();
+        const Vector2 from = rect.AnchoredPosition(), to = p_toVisible ? shown : hidden;
+        return Over(this, hidden == shown ? 0 : seconds * Distance(from, to) / Distance(hidden, shown),
+                    [&rect, from, to](float p_share) { rect.SetAnchoredPosition(Lerp(from, to, p_share)); });
+    }
+};
+
+struct HighlightSettings {
+    std::string Target = "Highlight";  ///< has a canvas group
+    Times::Duration Duration{30};
+    FloatRange Range{1, 2.5f};
+    bool IsHorizontal = false;  ///< of one that moves
+};
+FIELDS(HighlightSettings, Target, Duration, Range, IsHorizontal)
+
+/// Its target swings for as long as the element is highlighted.
+class AHighlightedView : public ComponentWith<HighlightSettings, Views::ReactiveObjectView<UIEntity, Highlighted>> {
+    virtual Tween Swing(Object& p_target) = 0;
+
+    void OnChanged(UIEntity&, const Highlighted&) final {
+        if (m_fadeTween.IsActive()) return;
+        Target().SetAlpha(1);
+        m_fadeTween = Swing(Target().Owner()).Loops(Tween::FOREVER, ELoop::Yoyo);
+    }
+    void OnRemoved(UIEntity&, Removed<Highlighted>) final {
+        m_fadeTween.Kill();
+        Target().SetAlpha(0);
+    }
+    CanvasGroup& Target() const { return Named<CanvasGroup>(Owner(), Get().Target); }
+
+    Tween m_fadeTween;
+};
+
+class HighlightedView final : public AHighlightedView {
+    Tween Swing(Object& p_target) override {
+        return TweenScale(p_target, ONE * Get().Range.Max, Get().Duration.Seconds()).From(ONE * Get().Range.Min);
+    }
+};
+
+class HighlightedMovingView final : public AHighlightedView {
+    Tween Swing(Object& p_target) override {
+        if (!m_initialPosition) m_initialPosition = p_target.WorldPosition();
+        const Vector3 along = Get().IsHorizontal ? RIGHT : UP;
+        return TweenWorldPosition(p_target, *m_initialPosition + along * Get().Range.Max, Get().Duration.Seconds())
+            .From(*m_initialPosition + along * Get().Range.Min);
+    }
+
+    std::optional<Vector3> m_initialPosition;
+};
+
+}
+
+LISTED(UI::DisplayableView)
+LISTED(UI::DisplayableFading)
+LISTED(UI::DisplayableMovement)
+LISTED(UI::HighlightedView)
+LISTED(UI::HighlightedMovingView)

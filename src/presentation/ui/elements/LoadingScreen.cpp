@@ -1,0 +1,222 @@
+// One screen covers the game while anything that the player needs is missing. Each cause keeps a request for it.
+#include <algorithm>
+
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/components/ViewComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/localization/LocalizationConfig.h"
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Scheduled.h"
+#include "core/types/Equality.h"
+#include "core/views/Listed.h"
+#include "core/views/ViewScenes.h"
+#include "data/backend/Channels.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/net/Connections.h"
+#include "data/realm/Realms.h"
+#include "data/replication/Snapshots.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Users.h"
+#include "engine/Loop.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Label.h"
+#include "gameplay/realm/RealmUtil.h"
+#include "net/transport/NetworkManager.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/widgets/ProgressBars.h"
+
+namespace Drovix::UI {
+
+using Engine::Named;
+using Networking::LastConnectionError;
+using Views::ShouldLoadView;
+
+struct LoadingScreenSpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().LoadingScreen);
+    }
+};
+
+struct LoadingScreenDisplayer : DrovSystem {
+    static constexpr auto ROUTING_ERROR = "<color=red><i>Connection failed\nPlease wait or retry later</i></color>";
+    static constexpr auto Whom = AllOf<LoadingScreen>();
+
+    void Initialize() { m_group = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
+
+    void Update(UIEntity& p_screen) {
+        m_group.CopyTo(m_requests);
+        SetDisplayed(p_screen, !m_requests.empty());
+        if (m_requests.empty()) return;
+        UIEntity& first = **std::ranges::min_element(
+            m_requests, {}, [](const UIEntity* p_one) { return p_one->Get<LoadingScreenRequest>().Reason; });
+        const LoadingScreenRequest request = first.Get<LoadingScreenRequest>();
+        if (request.Delay > 0 && !first.Has<Times::Timer>()) TimeHelpers::AddTimer(first, Role(), request.Delay);
+
+        const bool isLost = Network().HasUnique<LastConnectionError>() &&
+                            Network().Unique<LastConnectionError>().ErrorType == Networking::EConnectionErrorType::Routing;
+        const LoadingScreen wanted{request.BackgroundTexture, request.Text.value_or(""), isLost ? ROUTING_ERROR : "",
+                                   request.Icon};
+        if (!AreEqual(wanted, p_screen.Get<LoadingScreen>())) p_screen.Replace(wanted);
+    }
+
+private:
+    GroupOf<In::UI> m_group;
+    std::vector<UIEntity*> m_requests;
+};
+
+struct LoadingScreenRequestTimerHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<LoadingScreenRequest, Times::TimerFinished>();
+    void Update(UIEntity& p_request) { p_request.Set<Destroyed>(true); }
+};
+
+namespace {
+
+/// Keeps one request of its reason for as long as the screen is needed.
+class ALoadingRequest : public DrovSystem {
+public:
+    explicit ALoadingRequest(ELoadingScreenReason p_reason) : m_reason(p_reason) {}
+    virtual ~ALoadingRequest() = default;
+
+    void Execute() {
+        const auto requests = UI().Find<Indices::LoadingScreenRequest>(m_reason);
+        if (!IsNeeded(!requests.empty())) {
+            for (UIEntity& request : requests) request.Set<Destroyed>(true);
+        } else if (requests.empty()) {
+            LoadingScreenRequest request = Look();
+            request.Reason = m_reason;
+            UI().CreateEntity().Add(std::move(request));
+        }
+    }
+
+protected:
+    virtual bool IsNeeded(bool p_isUp) = 0;
+    virtual LoadingScreenRequest Look() { return {}; }
+
+    bool IsOnboarding() const {
+        const UIEntity* screens = UI().UniqueEntity<Users::UI::Onboarding>();
+        return screens && screens->Has<Views::ViewPrefabInstance>();
+    }
+    bool IsLoading(GroupOf<In::Game> p_tiles) const {
+        for (const GameEntity& tile : p_tiles)
+            if (!Realms::RealmUtil::IsTileLoaded(tile, Game())) return true;
+        return false;
+    }
+
+private:
+    const ELoadingScreenReason m_reason;
+};
+
+}
+
+struct WorldLoadingRequest final : ALoadingRequest {
+    static constexpr float LEAST_TICK_RATE = 20;
+
+    WorldLoadingRequest() : ALoadingRequest(ELoadingScreenReason::CurrentTileLoading) {}
+    void Initialize() {
+        m_tiles = Game().GetGroup(AllOf<ShouldLoadView>().AnyOf<Realms::HQTile, Realms::ExplorationTile>());
+    }
+
+private:
+    bool IsNeeded(bool p_isUp) override {
+        if (IsOnboarding() || !Config().HasUnique<LoadingScreenConfigComponent>()) return false;
+        if (!DB().Is<Users::LocalUser>() || !DBIO().HasUnique<DB::AuthToken>() || !Game().Is<Realms::CurrentRealm>())
+            return true;
+        if (!Realms::RealmUtil::IsCurrentTileLoaded(Game()) || IsLoading(m_tiles)) return true;
+        // Until the stutter that follows a load is over.
+        return p_isUp && Game().HasUnique<FramerateInfo>() && Game().Unique<FramerateInfo>().TickRate < LEAST_TICK_RATE;
+    }
+
+    LoadingScreenRequest Look() override {
+        using namespace Localization;
+        return {Config().Unique<LoadingScreenConfigComponent>().WorldLoadingBg,
+                LocalizedTextProvider::WithTerm(Config().Unique<LocalizationConfigComponent>().Loading).GetText(),
+                {}};
+    }
+
+    GroupOf<In::Game> m_tiles;
+};
+
+struct CinematicTilesLoadingRequest final : ALoadingRequest {
+    CinematicTilesLoadingRequest() : ALoadingRequest(ELoadingScreenReason::CinematicTilesLoading) {}
+
+private:
+    bool IsNeeded(bool) override {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        if (IsOnboarding() || !player || !player->Has<Cinematics::CinematicRef>()) return false;
+        if (Game().Is<Realms::LoadTileAroundPlayer>() || Game().HasUnique<Cinematics::InCinematicSequence>()) return false;
+        return IsLoading(Game().GetGroup(AllOf<Realms::Tile, ShouldLoadView>()));
+    }
+};
+
+struct NetworkLoadingRequest final : ALoadingRequest {
+    NetworkLoadingRequest() : ALoadingRequest(ELoadingScreenReason::NetworkConnection) {}
+    void Initialize() { m_holders = Network().GetGroup(AllOf<Networking::NetworkHolder>()); }
+
+private:
+    bool IsNeeded(bool) override {
+        if (Network().HasUnique<LastConnectionError>()) return true;
+        for (const NetworkEntity& holder : m_holders)
+            if (holder.Get<Networking::NetworkHolder>().NetworkManager->IsConnected())
+                return !Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>();
+        return !m_holders.empty();
+    }
+
+    GroupOf<In::Network> m_holders;
+};
+
+/// With an icon the text stands beside that; without, below the logo.
+class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, LoadingScreen> {
+    void OnChanged(UIEntity&, const LoadingScreen& p_screen) override {
+        auto& background = Named<Engine::RawImage>(Owner(), "Background");
+        const auto& [key, part] = p_screen.BackgroundTexture;
+        background.Put(&Engine::RawImageSettings::Picture, PictureReference{key, part});
+        background.SetEnabled(key.has_value());
+
+        const bool hasIcon = static_cast<bool>(p_screen.Icon);
+        auto& icon = Named<Engine::Image>(Owner(), "Icon");
+        icon.SetSprite(p_screen.Icon);
+        icon.SetEnabled(hasIcon);
+        Engine::FindNamed(Owner(), "Logo")->SetActive(!hasIcon);
+        Write("IconText", hasIcon ? p_screen.Text : "");
+        Write("Message", hasIcon ? "" : p_screen.Text);
+        Write("AdditionalText", hasIcon ? "" : p_screen.AdditionalText);
+    }
+
+    void Write(const char* p_label, const Text& p_text) {
+        Named<Engine::Label>(Owner(), p_label).SetText(p_text.value_or(""));
+    }
+};
+
+struct LoadingProgressSettings {
+    float MaxProgressPerSecond = 0.5f;
+};
+FIELDS(LoadingProgressSettings, MaxProgressPerSecond)
+
+class LoadingScreenProgressView final
+    : public Engine::ComponentWith<LoadingProgressSettings, Views::ObjectView<UIEntity>> {
+    void OnLateUpdate() override {
+        const bool wasShown = std::exchange(m_isShown, IsLinked() && IsDisplayed(&Entity()));
+        if (!m_isShown) return;
+        if (!wasShown) m_tracker.Reset();
+        auto& bar = Named<FilledProgressBar>(Owner(), "Progress");
+        const float fill = wasShown ? bar.CurrentFill() : 0, step = Get().MaxProgressPerSecond * Engine::FrameSeconds();
+        bar.SetProgress(fill + Clamp(bar.Interpolate(m_tracker.GetProgress()) - fill, -step, step));
+    }
+
+    Views::Scenes::ScenesLoadingProgress m_tracker;
+    bool m_isShown = false;
+};
+
+}
+
+SCHEDULED(UI::LoadingScreenSpawner)
+SCHEDULED(UI::LoadingScreenDisplayer)
+SCHEDULED(UI::WorldLoadingRequest)
+SCHEDULED(UI::CinematicTilesLoadingRequest)
+SCHEDULED(UI::NetworkLoadingRequest)
+SCHEDULED(UI::LoadingScreenRequestTimerHandler)
+LISTED(UI::LoadingScreenView)
+LISTED(UI::LoadingScreenProgressView)

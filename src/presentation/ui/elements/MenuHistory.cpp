@@ -1,0 +1,59 @@
+// The newest menu is shown. Going back destroys it, and the newest of those that kept their place is there again.
+#include <algorithm>
+
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/ui/Menus.h"
+#include "data/world/Users.h"
+#include "net/commands/CommandHandler.h"
+#include "presentation/ui/elements/Displayables.h"
+
+namespace Drovix::UI {
+
+using Users::UI::Inputs::BackToPreviousMenu;
+
+struct MenuHistoryAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Menu>().NoneOf<MenuHistory>();
+    void Update(UIEntity& p_menu) {
+        const UIEntity* current = UI().UniqueEntity<CurrentMenu>();
+        p_menu.Add<MenuHistory>({current && current->Has<MenuHistory>() ? current->Get<MenuHistory>().Index + 1 : 0});
+    }
+};
+
+struct CurrentMenuUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Menu, MenuHistory>();
+    void UpdateAll(UIEntities p_menus) {
+        UIEntity* newest =
+            *std::ranges::max_element(p_menus, {}, [](const UIEntity* p_menu) { return p_menu->Get<MenuHistory>().Index; });
+        UIEntity* current = UI().UniqueEntity<CurrentMenu>();
+        if (current && current != newest) current->Set<CurrentMenu>(false);
+        newest->Set<CurrentMenu>(true);
+    }
+};
+
+struct HideOrDestroyPreviousMenu : DrovSystem {
+    static constexpr auto Whom = AllOf<Menu>().NoneOf<CurrentMenu>();
+    void Update(UIEntity& p_menu) {
+        SetDisplayed(p_menu, false);
+        if (!p_menu.Get<Menu>().KeepsInHistory) p_menu.Set<Destroyed>(true);
+    }
+};
+
+struct ShowCurrentMenu : DrovSystem {
+    static constexpr auto Whom = AllOf<CurrentMenu>();
+    void Update(UIEntity& p_menu) { SetDisplayed(p_menu, true); }
+};
+
+struct BackToPreviousMenuHandler : CommandHandler<BackToPreviousMenu> {
+    void Handle(const BackToPreviousMenu&, const Command&) override {
+        if (UIEntity* current = UI().UniqueEntity<CurrentMenu>()) current->Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(UI::MenuHistoryAdder)
+SCHEDULED(UI::CurrentMenuUpdater)
+SCHEDULED(UI::HideOrDestroyPreviousMenu)
+SCHEDULED(UI::ShowCurrentMenu)
+SCHEDULED(UI::BackToPreviousMenuHandler)

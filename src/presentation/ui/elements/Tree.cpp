@@ -1,0 +1,59 @@
+// The interface is a tree of entities: one root, a group for each layer that is in use, and the elements in them.
+#include <algorithm>
+
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/ui/Elements.h"
+#include "engine/ui/Canvas.h"
+
+namespace Drovix::UI {
+
+struct UIRootCreator final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<UIConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<UIConfigComponent>().RootTemplate);
+    }
+};
+
+struct UIGroupCreator : DrovSystem {
+    static constexpr auto Whom = AllOf<UIElement>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    bool IsReady() { return Config().HasUnique<UIConfigComponent>(); }
+
+    void Update(UIEntity& p_element) {
+        const EUIGroup layer = p_element.Get<UIElement>().UIGroup;
+        UIEntity* group = UI().Find<Indices::UIGroup>(layer);
+        if (!group) {
+            group = &AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<UIConfigComponent>().GroupTemplate);
+            group->Add<UIGroup>({layer});
+        }
+        p_element.Replace<Parent>({group->Get<Id>().Value});
+    }
+};
+
+struct UIGroupParenter : DrovSystem {
+    static constexpr auto Whom = AllOf<UIGroup>().NoneOf<Parent>();
+    bool IsReady() { return UI().Is<UIRoot>(); }
+    void Update(UIEntity& p_group) { p_group.Add<Parent>({UI().UniqueEntity<UIRoot>()->Get<Id>().Value}); }
+};
+
+class UIGroupView final : public Views::ObjectView<UIEntity> {
+    void Initialize() override {
+        using enum EUIGroup;
+        constexpr EUIGroup BACK_TO_FRONT[] = {Background, Hud, Pins, Overlay, Menus, Foreground};
+        const EUIGroup layer = Entity().Get<UIGroup>().Group;
+        const auto order = std::ranges::find(BACK_TO_FRONT, layer) - BACK_TO_FRONT;
+        Engine::Ensure<Engine::Canvas>(Owner()).SetSortingOrder(static_cast<int32_t>(order));
+        Owner().SetName("UIGroupView :: " + std::string(NameOf(layer)));
+    }
+};
+
+}
+
+SCHEDULED(UI::UIRootCreator)
+SCHEDULED(UI::UIGroupCreator)
+SCHEDULED(UI::UIGroupParenter)
+LISTED(UI::UIGroupView)
