@@ -13,6 +13,8 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/MeshRenderers.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Gui.h"
 #include "tools/inspect/Commands.h"
 #include "tools/inspect/Picture.h"
 
@@ -146,14 +148,30 @@ Pixels DrawScene(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
     return DrawWhatIsThere(p_options, true);
 }
 
+/// On a canvas, also when it is authored as hidden.
+Pixels DrawScreen(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
+    Object& canvas = Object::Create("Canvas");
+    canvas.Add<Canvas>();
+    Object& screen = p_asset.Prefab()->Clone(&canvas);
+    if (auto* group = screen.Find<CanvasGroup>()) group->Show();
+    Object::Create("Camera").Add<Camera>();
+    Settle(std::max(p_options.Seconds, 0.5f));
+    for (const VisibleText& text : VisibleTexts())
+        if (text.Overflows) std::printf("overflows: %s\n", text.Text.c_str());
+    return Graphics::TakePicture();
+}
+
 Pixels DrawPixels(Assets::AssetLoad& p_asset, const PictureOptions&) { return *p_asset.GetShared<Pixels>(); }
 
 struct KindRow {
     std::string_view Type;  ///< in the catalogue
     Pixels (*Draw)(Assets::AssetLoad& p_asset, const PictureOptions& p_options);
 };
-constexpr KindRow KINDS[] = {
-    {"Model", DrawModel}, {"Object", DrawObject}, {"Picture", DrawPixels}, {"Scene", DrawScene}};
+constexpr KindRow KINDS[] = {{"Model", DrawModel},
+                             {"Object", DrawObject},
+                             {"Picture", DrawPixels},
+                             {"Scene", DrawScene},
+                             {"Screen", DrawScreen}};
 
 Pixels Draw(const std::string& p_key, const PictureOptions& p_options) {
     const auto loaded = Assets::ContentCatalogsInitializer::Load(ContentFolder(), Assets::AllCatalogues());

@@ -7,6 +7,7 @@
 #include "core/assets/SceneComponents.h"
 #include "engine/art/ImageFiles.h"
 #include "engine/art/Terrain.h"
+#include "engine/ui/Sprite.h"
 
 namespace Drovix::Assets {
 namespace {
@@ -65,6 +66,18 @@ AssetContent ReadPicture(const std::string& p_bytes, const AssetRequest&) {
     if (!Svg::IsOne(p_bytes)) return std::make_shared<const Pixels>(DecodeImage(p_bytes));
     const Svg svg(p_bytes);
     return std::make_shared<const Pixels>(svg.Rasterize(std::lround(svg.Size().X), std::lround(svg.Size().Y)));
+}
+
+AssetContent ReadSprite(const std::string& p_bytes, const AssetRequest&) {
+    if (Svg::IsOne(p_bytes)) {
+        const Svg svg(p_bytes);
+        return std::make_shared<const SpritePicture>(SpritePicture{
+            svg.Size(), true, [svg](int32_t p_width, int32_t p_height) { return svg.Rasterize(p_width, p_height); }});
+    }
+    const Pixels pixels = DecodeImage(p_bytes);
+    const Vector2 size{static_cast<float>(pixels.Width), static_cast<float>(pixels.Height)};
+    return std::make_shared<const SpritePicture>(
+        SpritePicture{size, false, [pixels](int32_t, int32_t) { return pixels; }});
 }
 
 AssetContent ReadArtPalette(const std::string& p_text, const AssetRequest&) {

@@ -16,6 +16,8 @@ Engine::ArtLibrary ArtLibraryOf(const Catalogues& p_catalogues);
 AssetContent ReadModel(const std::string& p_bytes, const AssetRequest& p_asset);
 /// PNG, JPEG, or SVG at its own size.
 AssetContent ReadPicture(const std::string& p_bytes, const AssetRequest& p_asset);
+/// The same files; a drawing stays one, to be drawn at the size at which it is shown.
+AssetContent ReadSprite(const std::string& p_bytes, const AssetRequest& p_asset);
 AssetContent ReadArtPalette(const std::string& p_text, const AssetRequest& p_asset);
 /// A scene. Its part may name a tile, "2,3", and then a use: "solid", or for an object in place of a scene "object" or
 /// "far".

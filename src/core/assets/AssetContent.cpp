@@ -6,6 +6,7 @@
 #include "core/assets/ContentFile.h"
 #include "core/assets/ContentJson.h"
 #include "core/assets/SceneComponents.h"
+#include "core/assets/ScreenContent.h"
 #include "core/components/Components.h"
 #include "core/types/TypeTable.h"
 #include "engine/Layers.h"
@@ -117,6 +118,10 @@ AssetContent ReadObject(const std::string& p_text, const AssetRequest& p_asset) 
     return ReadTree(ParseContent(p_text), p_asset.Entry);
 }
 
+AssetContent ReadScreen(const std::string& p_text, const AssetRequest& p_asset) {
+    return ReadTree(ExpandScreen(ParseContent(p_text)), p_asset.Entry);
+}
+
 AssetContent ReadScene(const std::string& p_text, const AssetRequest& p_asset) {
     const ContentJson json = ParseContent(p_text);
     CheckKind(json, ContentJson::value_t::array, "a list of objects");
@@ -145,6 +150,8 @@ constexpr AssetTypeRow TYPES[] = {
     {"Object", ReadObject},
     {"Picture", ReadPicture},
     {"Scene", ReadScene},
+    {"Screen", ReadScreen},
+    {"Sprite", ReadSprite},
     {"Ogg", [](const std::string& p_bytes, const AssetRequest&) -> AssetContent { return p_bytes; }},
     {"Text", [](const std::string& p_text, const AssetRequest&) -> AssetContent { return p_text; }},
 };

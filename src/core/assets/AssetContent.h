@@ -15,6 +15,7 @@ namespace Drovix::Engine {
 struct ComponentType;
 struct Pixels;
 struct RenderMesh;
+struct SpritePicture;
 }
 
 namespace Drovix::Assets {
@@ -52,9 +53,9 @@ struct SceneContent {
 };
 
 /// Any described value is an AnyComponent, a text is as it stands in the file.
-using AssetContent =
-    std::variant<std::monostate, AnyComponent, EntityTemplateContent, ObjectContent, SceneContent, std::string,
-                 std::shared_ptr<const Engine::RenderMesh>, std::shared_ptr<const Engine::Pixels>>;
+using AssetContent = std::variant<std::monostate, AnyComponent, EntityTemplateContent, ObjectContent, SceneContent,
+                                  std::string, std::shared_ptr<const Engine::RenderMesh>,
+                                  std::shared_ptr<const Engine::Pixels>, std::shared_ptr<const Engine::SpritePicture>>;
 
 /// What the reader of a type of assets gets with the bytes of the file.
 struct AssetRequest {

@@ -83,7 +83,7 @@ private:
         if (p_place.ends_with("ViewScene.SceneRef")) return "Scene";
         if (&p_type == &InfoOf<AssetReference>() && p_place == "CreateEntities.Templates") return "EntityTemplate";
         if (&p_type == &InfoOf<AssetReference>()) return "";
-        if (&p_type == &InfoOf<ObjectReference>()) return "EntityTemplate Object";
+        if (&p_type == &InfoOf<ObjectReference>()) return "EntityTemplate Object Screen";
         if (&p_type == &InfoOf<SpriteReference>()) return "Sprite";
         if (&p_type == &InfoOf<PictureReference>()) return "Picture";
         if (&p_type == &InfoOf<ModelReference>()) return "Model";

@@ -48,10 +48,7 @@ std::shared_ptr<Sprite> Sprite::Named(const std::string& p_key) {
 bool Sprite::IsReady() {
     if (!m_awaitedKey) return m_picture != nullptr;
     if (!m_load && ArtSource::Instance().Load) m_load = ArtSource::Instance().Load(*m_awaitedKey);
-    if (m_load && !m_load->IsDone()) {
-        ++ArtMisses();
-        return false;
-    }
+    if (m_load && !m_load->IsDone()) return false;
     if (m_load) m_picture = m_load->Sprite();
     m_load.reset();
     m_awaitedKey.reset();

@@ -90,13 +90,15 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, V
 
     /// Of the alphabets of our languages, whatever the device's locale.
     static char32_t LowerCaseOf(char32_t p_letter) {
-        const bool isCapital = (p_letter >= U'A' && p_letter <= U'Z') || (p_letter >= U'À' && p_letter <= U'Þ' && p_letter != U'×');
+        const bool isCapital =
+            (p_letter >= U'A' && p_letter <= U'Z') || (p_letter >= U'À' && p_letter <= U'Þ' && p_letter != U'×');
         return isCapital ? p_letter + 32 : p_letter == U'Œ' ? U'œ' : p_letter;
     }
 
     std::string ErrorOf(const std::u32string& p_name) const {
         const auto [min, max] = Entity().Get<ChangeNameMenu>();
-        const auto length = std::ssize(p_name) + std::ranges::count_if(p_name, [](char32_t p_c) { return p_c > 0xffff; });
+        const auto length =
+            std::ssize(p_name) + std::ranges::count_if(p_name, [](char32_t p_c) { return p_c > 0xffff; });
         if (p_name.empty()) return TextOf(Get().EmptyNameError);
         if (length < min || length > max)
             return LocalizedTextProvider::WithTerm(Get().NameLengthError)
@@ -150,7 +152,9 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, V
         return user ? user->DisplayName : "";
     }
 
-    static std::string TextOf(const LocalizedString& p_term) { return LocalizedTextProvider::WithTerm(p_term).GetText(); }
+    static std::string TextOf(const LocalizedString& p_term) {
+        return LocalizedTextProvider::WithTerm(p_term).GetText();
+    }
     void ShowError(const std::string& p_text) const { Named<Engine::Label>(Owner(), "Error").SetText(p_text); }
     Engine::TextField& Field() const { return Named<Engine::TextField>(Owner(), "NameField"); }
     DrovButtonBase& Button(const char* p_name) const { return Named<DrovButtonBase>(Owner(), p_name); }

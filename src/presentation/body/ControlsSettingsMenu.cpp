@@ -32,16 +32,24 @@ struct ControlsSettingsMenuOpener : CommandHandler<Controls::UI::Inputs::OpenCon
     void Handle(const Controls::UI::Inputs::OpenControlsSettingsMenu&, const Command&) override {
         if (UI().Is<ControlsSettingsMenu>()) return;
         // Flagged now: the template takes some ticks, and a second click must not open a second menu.
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<Drovix::UI::MenuConfigComponent>().ControlsSettings)
+        AddEntityTemplateInstance(UI().CreateEntity(),
+                                  Config().Unique<Drovix::UI::MenuConfigComponent>().ControlsSettings)
             .Set<ControlsSettingsMenu>(true);
     }
 };
 
 /// The names of the menu's rows, each with a "Slider" and a "Value".
 enum class ESetting : uint8_t {
-    ForwardSpeed, BackwardSpeed, SideSpeed, JoystickSmoothing,
-    XRotationSpeed, YRotationSpeed, RotationSmoothing, SwipeThreshold,
-    DefaultFov, SlingshotFov
+    ForwardSpeed,
+    BackwardSpeed,
+    SideSpeed,
+    JoystickSmoothing,
+    XRotationSpeed,
+    YRotationSpeed,
+    RotationSmoothing,
+    SwipeThreshold,
+    DefaultFov,
+    SlingshotFov
 };
 VALUES(ESetting, ForwardSpeed, BackwardSpeed, SideSpeed, JoystickSmoothing, XRotationSpeed, YRotationSpeed,
        RotationSmoothing, SwipeThreshold, DefaultFov, SlingshotFov)
@@ -110,8 +118,9 @@ class ControlsSettingsView final : public Views::ObjectView<GameEntity> {
         swipe.SwipeThreshold = std::pow(10.f, ValueOf(SwipeThreshold));
         Role().Inputs->Create(swipe);
 
-        Role().config.UniqueEntity<FPSCameraConfigComponent>()->Change<FPSCameraConfigComponent>(
-            [&](auto& p_camera) { p_camera.Fov = ValueOf(DefaultFov); });
+        FPSCameraConfigComponent camera = Role().config.Unique<FPSCameraConfigComponent>();
+        camera.Fov = ValueOf(DefaultFov);
+        Role().config.ReplaceUnique(std::move(camera));
         if (GameEntity* tool = m_slingshot.Get()) {
             CustomFoV aiming = *GetUnmodified<CustomFoV>(Role(), *tool);
             aiming.Value = ValueOf(SlingshotFov);
@@ -131,8 +140,16 @@ class ControlsSettingsView final : public Views::ObjectView<GameEntity> {
     }
 
     void RefreshText(ESetting p_row) {
-        const std::string whole = std::to_string(ToInteger<int32_t>(ValueOf(p_row)));
-        Part<Engine::Label>(p_row, "Value").SetText(p_row == SwipeThreshold ? "10<sup>" + whole + "</sup>" : whole);
+        const int32_t whole = ToInteger<int32_t>(ValueOf(p_row));
+        Part<Engine::Label>(p_row, "Value")
+            .SetText(p_row == SwipeThreshold ? "10" + Raised(whole) : std::to_string(whole));
+    }
+
+    static std::string Raised(int32_t p_number) {
+        constexpr const char* DIGITS[] = {"⁰", "¹", "²", "³", "⁴", "⁵", "⁶", "⁷", "⁸", "⁹"};
+        std::string raised;
+        for (const char sign : std::to_string(p_number)) raised += sign == '-' ? "⁻" : DIGITS[sign - '0'];
+        return raised;
     }
 
     EntityHandle<GameEntity> m_slingshot;

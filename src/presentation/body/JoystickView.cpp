@@ -71,7 +71,12 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
     static Vector2 KeysDirection() {
         using enum EKey;
         using Input::IsHeld;
-        return {IsHeld(A) || IsHeld(Q) ? -1.f : IsHeld(D) ? 1.f : 0.f, IsHeld(W) || IsHeld(Z) ? 1.f : IsHeld(S) ? -1.f : 0.f};
+        return {IsHeld(A) || IsHeld(Q) ? -1.f
+                : IsHeld(D)            ? 1.f
+                                       : 0.f,
+                IsHeld(W) || IsHeld(Z) ? 1.f
+                : IsHeld(S)            ? -1.f
+                                       : 0.f};
     }
 
     void Appear(Vector2 p_place) {
@@ -79,8 +84,9 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
         Object& background = m_background->Owner();
         m_appearing.Kill();
         background.SetLocalScale(ONE);
-        m_appearing = TweenScale(background, ONE * Get().BackgroundAnimationScale, Get().BackgroundAnimationDuration / 2)
-                          .Loops(2, ELoop::Yoyo);
+        m_appearing =
+            TweenScale(background, ONE * Get().BackgroundAnimationScale, Get().BackgroundAnimationDuration / 2)
+                .Loops(2, ELoop::Yoyo);
     }
 
     void Rest() {

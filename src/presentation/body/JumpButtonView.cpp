@@ -30,7 +30,8 @@ class JumpButtonView final : public Views::ObjectView<GameEntity> {
     void OnUpdate() override {
         if (!IsLinked() || !m_jumpButton) return;
         if (Engine::Input::WasPressed(KEY) && Engine::IsInteractable(m_jumpButton->Owner())) m_shouldJump = true;
-        if (Entity().Is<PlayerControllerGrounded>() && std::exchange(m_shouldJump, false)) Role().Inputs->Create<Jump>();
+        if (Entity().Is<PlayerControllerGrounded>() && std::exchange(m_shouldJump, false))
+            Role().Inputs->Create<Jump>();
     }
 
     Engine::Ref<Drovix::UI::DrovButtonBase> m_jumpButton;

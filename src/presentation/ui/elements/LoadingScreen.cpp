@@ -55,8 +55,9 @@ struct LoadingScreenDisplayer : DrovSystem {
         const LoadingScreenRequest request = first.Get<LoadingScreenRequest>();
         if (request.Delay > 0 && !first.Has<Times::Timer>()) TimeHelpers::AddTimer(first, Role(), request.Delay);
 
-        const bool isLost = Network().HasUnique<LastConnectionError>() &&
-                            Network().Unique<LastConnectionError>().ErrorType == Networking::EConnectionErrorType::Routing;
+        const bool isLost =
+            Network().HasUnique<LastConnectionError>() &&
+            Network().Unique<LastConnectionError>().ErrorType == Networking::EConnectionErrorType::Routing;
         const LoadingScreen wanted{request.BackgroundTexture, request.Text.value_or(""), isLost ? ROUTING_ERROR : "",
                                    request.Icon};
         if (!AreEqual(wanted, p_screen.Get<LoadingScreen>())) p_screen.Replace(wanted);
@@ -146,7 +147,8 @@ private:
     bool IsNeeded(bool) override {
         const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
         if (IsOnboarding() || !player || !player->Has<Cinematics::CinematicRef>()) return false;
-        if (Game().Is<Realms::LoadTileAroundPlayer>() || Game().HasUnique<Cinematics::InCinematicSequence>()) return false;
+        if (Game().Is<Realms::LoadTileAroundPlayer>() || Game().HasUnique<Cinematics::InCinematicSequence>())
+            return false;
         return IsLoading(Game().GetGroup(AllOf<Realms::Tile, ShouldLoadView>()));
     }
 };

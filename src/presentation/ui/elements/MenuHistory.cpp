@@ -23,8 +23,8 @@ struct MenuHistoryAdder : DrovSystem {
 struct CurrentMenuUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Menu, MenuHistory>();
     void UpdateAll(UIEntities p_menus) {
-        UIEntity* newest =
-            *std::ranges::max_element(p_menus, {}, [](const UIEntity* p_menu) { return p_menu->Get<MenuHistory>().Index; });
+        UIEntity* newest = *std::ranges::max_element(
+            p_menus, {}, [](const UIEntity* p_menu) { return p_menu->Get<MenuHistory>().Index; });
         UIEntity* current = UI().UniqueEntity<CurrentMenu>();
         if (current && current != newest) current->Set<CurrentMenu>(false);
         newest->Set<CurrentMenu>(true);
