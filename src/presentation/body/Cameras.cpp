@@ -34,6 +34,7 @@ struct RequestCameraActivator : DrovSystem {
     void Initialize() { m_requests = Game().GetGroup(AllOf<CurrentCameraTypeRequest>().NoneOf<Destroyed>()); }
 
     void Execute() {
+        if (m_requests.empty() && !Config().HasUnique<CameraConfigComponent>()) return;
         ECameraType wanted = ECameraType::Fps;
         for (GameEntity& request : m_requests) {
             wanted = std::max(wanted, request.Get<CurrentCameraTypeRequest>().Value);

@@ -100,7 +100,7 @@ TEST(Life, GoesTheSameWayOnAServerAndOnAClient) {
     };
     for (const ETarget role : {ETarget::Server, ETarget::Client}) {
         for (const auto& row : CASES) {
-            TestMatch match({role});
+            TestMatch match({role}, {});
             Contexts& state = role == ETarget::Server ? match.Server() : match.Client();
             match.RunTicks(1);
             Chronicle chronicle(state);

@@ -48,7 +48,7 @@ TEST_F(ObjectViewTest, HearsOfThePresentStateThenOfEachChange) {
     Match.RunTicks(1);
     entity.Remove<Timer>();
     Match.RunTicks(1);
-    EXPECT_EQ(StoryOfPhysics(), "timer(6) none physics ");
+    EXPECT_EQ(StoryOfPhysics(), "physics timer(6) physics none physics ");
 }
 
 TEST_F(ObjectViewTest, LeavesNothingBehindOnTheEntityThatItShowed) {

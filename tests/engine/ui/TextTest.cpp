@@ -9,7 +9,9 @@ public:
     Label& LabelOf(Vector2 p_size, const LabelSettings& p_settings) {
         Object& object = Object::Create("Label");
         object.Add<RectTransform>().SetSizeDelta(p_size);
-        return object.Add<Label>(p_settings);
+        Label& label = object.Add<Label>();
+        label.Set(p_settings);
+        return label;
     }
 };
 

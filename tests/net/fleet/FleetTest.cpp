@@ -63,11 +63,7 @@ TEST(Fleet, IsReadyWhileEmptyAllocatedWhileInUseAndKnowsThePlayers) {
 
     match.Add(ETarget::Client);
     ASSERT_TRUE(sidecar.Hears(match, "POST /allocate {}"));
-    match.Connect();
-    GameEntity& player = match.Server().game.CreateEntity();
-    player.Set<Players::Player>(true);
-    player.Add<Users::UserRef>({"ann"});
-    player.Add<NetworkClientRef>({match.ClientId()});
+    match.LogIn(0, "ann");
     EXPECT_TRUE(sidecar.Hears(match, R"(POST /v1beta1/lists/players:removeValue {"value":"gone"})"));
     EXPECT_TRUE(sidecar.Hears(match, R"(POST /v1beta1/lists/players:addValue {"value":"ann"})"));
     EXPECT_EQ(sidecar.Count("POST /ready {}"), 1);

@@ -19,7 +19,8 @@ TEST(LocalizationFeature, LetsTextsNameTheLocalPlayer) {
 
         Contexts& client = match.Client();
         client.dB.SetUnique<Users::LocalUser>({}).Add<Backend::UserAPI::V1::User>({.Id = "ann", .DisplayName = "Ann"});
-        client.game.SetUnique<Players::LocalPlayer>({}).Add<Users::UserRef>({"ann"});
+        client.game.CreateEntity().Add<Users::UserRef>({"ann"});
+        client.game.Find<Indices::UserRef>("ann").First()->Set<Players::Player>(true);
         client.game.CreateEntity().Add<Bank::UserWallet>({"ann", 18'000'000'000'000'000'000u});
         client.game.CreateEntity().Add<Progression::UserProgression>({"bob", 1});
         match.RunTicks();

@@ -56,7 +56,7 @@ struct OpenTags {
             return Colors.push_back(*color), true;
         unsigned percent = 0;
         if (!p_tag.starts_with("size=") || !p_tag.ends_with('%') ||
-            std::from_chars(p_tag.data() + 5, &p_tag.back(), percent).ptr != &p_tag.back())
+            std::from_chars(p_tag.data() + 5, &p_tag.back(), percent).ptr != &p_tag.back() || percent == 0)
             return false;
         Scales.push_back(Clamp(static_cast<float>(percent) / 100, 0.1f, 10));
         return true;

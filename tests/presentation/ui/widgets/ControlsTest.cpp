@@ -12,7 +12,7 @@ namespace {
 using namespace Engine;
 using Texts = std::vector<std::string>;
 
-constexpr const char* LIST = R"({"Is": "List", "Size": [500, 300], "Children": [
+constexpr const char* LIST = R"({"Is": "List", "Name": "List", "Size": [500, 300], "Children": [
     {"Is": "Button", "text": "First"}, {"Is": "Slider", "max": 10, "whole": true}, {"Size": [0, 900]}]})";
 
 TEST(Controls, AFingerThatScrollsIsTakenFromItsButton) {
@@ -62,7 +62,7 @@ TEST(Controls, ASliderInAListTakesOnlyDragsAlongIt) {
 }
 
 TEST(Controls, AnElementOfAStripIsCentred) {
-    TestScreen screen(R"({"Is": "Strip", "Size": [300, 50], "Children": [
+    TestScreen screen(R"({"Is": "Strip", "Name": "Strip", "Size": [300, 50], "Children": [
         {"Size": 100}, {"Size": 100}, {"Name": "Third", "Size": 100}, {"Size": 100}]})");
     screen.Get<ScrollView>("Strip").FocusElement(screen.Get<RectTransform>("Third"));
     screen.Run(1);

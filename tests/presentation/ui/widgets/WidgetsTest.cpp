@@ -1,6 +1,7 @@
 #include "core/components/TimeComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/views/ObjectView.h"
+#include "engine/ComponentTypes.h"
 #include "engine/ui/drawing/UiBatches.h"
 #include "presentation/ui/widgets/AnimDirector.h"
 #include "presentation/ui/widgets/GradientImage.h"
@@ -57,7 +58,7 @@ TEST(ProgressBar, ShowsItsShareAndItsCaption) {
 
 TEST(TimerProgressImageView, FollowsTheTimerOfItsEntity) {
     TestScreen screen(R"({"Name": "Ring", "Image": {}, "TimerProgressImageView": {}})");
-    Contexts role(ETarget::Client);
+    Contexts role(ETarget::Client, [](Context&) {});
     role.game.ReplaceUnique<Times::Tick>({100});
     UIEntity& entity = role.uI.CreateEntity();
     TimeHelpers::AddTimer(entity, role, 2);
