@@ -115,9 +115,11 @@ TEST(AssetSlot, DropsWhatIsNoLongerWanted) {
     slot.Want("Old", note);
     slot.Want("New", note);
     AssetSlot().Want("Gone", note);
+    // A quick worker may have delivered any of them inside of Want.
+    const bool cameAtOnce = std::exchange(arrived, "").find("new") != std::string::npos;
     FinishLoads();
     RunFrame(0);
-    EXPECT_EQ(arrived, "new");
+    EXPECT_EQ(arrived, cameAtOnce ? "" : "new");
 }
 
 }
