@@ -38,8 +38,9 @@ public:
                        const std::vector<AnyComponent>& p_configs = ConfigsOfGame());
     ~TestMatch();
 
-    /// The first call in a process loads the content.
+    /// The first call in a process loads the content. They name no realm: building it takes a second.
     static const std::vector<AnyComponent>& ConfigsOfGame();
+    static const std::vector<AnyComponent>& ConfigsWithRealm();
 
     Contexts& Server() { return Find(ETarget::Server, 0); }
     Contexts& Relay(int p_index = 0) { return Find(ETarget::Relay, p_index); }

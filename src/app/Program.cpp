@@ -5,7 +5,6 @@
 #include "core/assets/Catalogues.h"
 #include "core/assets/Config.h"
 #include "core/views/ViewsManager.h"
-#include "gameplay/realm/StartEntities.h"
 #include "gameplay/world/WorldBackup.h"
 #include "net/sessions/NetworkSetup.h"
 #include "presentation/audio/AudioManager.h"
@@ -23,7 +22,6 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 static constexpr StartupHook GAME_STARTING[] = {
     {100, "EngineAudioGroup", Audio::EngineAudioGroup::Init},
     {300, "HttpServer", Networking::HttpServer::Start},
-    {200, "StartEntities", Realms::CreateStartEntities},
     {201, "WorldBackup", Backup::LoadBackup},
 };
 

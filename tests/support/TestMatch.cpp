@@ -4,12 +4,16 @@
 #include <limits>
 
 #include "core/threads/SafeExceptionHandler.h"
+#include "data/ai/Pathfinding.h"
 #include "data/net/Clocks.h"
 #include "data/net/Connections.h"
+#include "data/realm/Realms.h"
 #include "net/sessions/NetworkSetup.h"
 #include "tests/backend/TestUser.h"
 
 namespace Drovix {
+
+using AI::Pathfinding::PathfindingConfigComponent;
 
 using namespace Networking;
 
@@ -52,6 +56,18 @@ TestMatch::~TestMatch() {
 }
 
 const std::vector<AnyComponent>& TestMatch::ConfigsOfGame() {
+    static const auto& configs = *new std::vector<AnyComponent>([] {
+        std::vector<AnyComponent> all = ConfigsWithRealm();
+        for (AnyComponent& config : all) {
+            if (config.Is<Realms::RealmConfigComponent>()) config = MakeComponent(Realms::RealmConfigComponent());
+            if (config.Is<PathfindingConfigComponent>()) config = MakeComponent(PathfindingConfigComponent());
+        }
+        return all;
+    }());
+    return configs;
+}
+
+const std::vector<AnyComponent>& TestMatch::ConfigsWithRealm() {
     static const auto& configs = *new std::vector<AnyComponent>([] {
         const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
         while (loading.IsRunning()) Engine::RunFrame(0);

@@ -17,7 +17,7 @@ void Catalogues::Add(const std::filesystem::path& p_folder, const std::string& p
     const std::filesystem::path folder = p_folder / p_name;
     auto entries = ReadContentFile<std::map<std::string, CatalogueEntry>>(folder / ("catalog_" + p_name + ".json"));
     for (auto& [key, entry] : entries) {
-        entry.File = (folder / entry.File).string();
+        entry.File = ((entry.IsBaked ? BakedFolder() : folder) / entry.File).string();
         if (!m_entries.emplace(key, std::move(entry)).second) m_doubles.push_back(key);
     }
 }

@@ -19,8 +19,9 @@ struct CatalogueEntry {
     std::string Type;  ///< a row of TYPES in AssetContent.cpp, or the described type of which it is a value
     std::string File;  ///< in the folder of its catalogue
     std::vector<std::string> Dependencies;  ///< keys of the assets that are loaded with it
+    bool IsBaked = false;                   ///< the build makes it: its file lies in baked/ beside the program
 };
-FIELDS(CatalogueEntry, Type, File, Dependencies)
+FIELDS(CatalogueEntry, Type, File, Dependencies, IsBaked)
 
 /// The names of the catalogues, in the order in which they are loaded.
 struct ContentCatalogsList {

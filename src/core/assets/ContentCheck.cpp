@@ -80,10 +80,10 @@ private:
     /// What a reference of that type may lead to, empty for anything; null when it is no reference.
     static const char* KindsOf(const TypeInfo& p_type, std::string_view p_place) {
         // These travel as references to anything.
-        if (p_place.ends_with("ViewScene.SceneRef")) return "Scene";
+        if (p_place.ends_with("ViewScene.SceneRef")) return "Scene Landscape";
         if (&p_type == &InfoOf<AssetReference>() && p_place == "CreateEntities.Templates") return "EntityTemplate";
         if (&p_type == &InfoOf<AssetReference>()) return "";
-        if (&p_type == &InfoOf<ObjectReference>()) return "EntityTemplate Object Screen";
+        if (&p_type == &InfoOf<ObjectReference>()) return "EntityTemplate Object Landscape Screen";
         if (&p_type == &InfoOf<SpriteReference>()) return "Sprite";
         if (&p_type == &InfoOf<PictureReference>()) return "Picture";
         if (&p_type == &InfoOf<ModelReference>()) return "Model";

@@ -4,6 +4,7 @@
 #include "core/assets/SceneComponents.h"
 #include "core/types/TypeTable.h"
 #include "engine/art/Terrain.h"
+#include "engine/navigation/NavMesh.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
@@ -15,7 +16,7 @@ namespace Drovix {
 void AddAssetTypes(TypeTable& p_types) {
     using namespace Engine;
     p_types.Add<Configs::ConfigCollection>();
-    Assets::AddSceneComponents<AudioListener, VideoPlayer>();
+    Assets::AddSceneComponents<AudioListener, PathfinderHost, VideoPlayer>();
     AddRenderTypes(p_types);
     AddInterfaceTypes();
     Assets::AddSceneComponents<BoxCollider, CapsuleCollider, CharacterController, MeshCollider, RigidBody,

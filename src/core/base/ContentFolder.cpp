@@ -21,4 +21,8 @@ std::filesystem::path ContentFolder() {
     return name;
 }
 
+std::filesystem::path BakedFolder() {
+    return std::filesystem::read_symlink("/proc/self/exe").replace_filename("baked");
+}
+
 }

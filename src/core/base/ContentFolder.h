@@ -10,4 +10,7 @@ constexpr const char* CONTENT_CATALOGS_LIST = "addressable_catalogs.json";
 /// in the working directory, beside the program, or in a folder above it.
 std::filesystem::path ContentFolder();
 
+/// What the build has made of the content.
+std::filesystem::path BakedFolder();
+
 }

@@ -11,19 +11,6 @@
 
 namespace Drovix::Realms {
 
-struct StartObject {
-    AssetReference Template;  ///< of an entity
-    Vector3 Position;
-    Vector3 Rotation;  ///< degrees around each axis
-};
-FIELDS(StartObject, Template, Position, Rotation)
-
-struct StartEntities {
-    std::vector<AssetReference> Tiles;  ///< entity templates, shown from the start
-    std::vector<StartObject> Objects;
-};
-FIELDS(StartEntities, Tiles, Objects)
-
 /// The regions of the map. Their names belong to the content.
 enum class ERegion : uint8_t {
     None = 0,

@@ -4,6 +4,7 @@
 #include "data/realm/GameDesign.h"
 #include "data/realm/Markers.h"
 #include "data/realm/PointOfInterest.h"
+#include "data/realm/RealmDesign.h"
 #include "data/realm/Realms.h"
 #include "data/realm/Tracking.h"
 #include "data/realm/Zones.h"
@@ -27,7 +28,7 @@ void AddRealmTypes(TypeTable& p_types) {
                     CurrentRealm, CurrentTile, HQTile, ExplorationTile, GridTilesLoaded, HQTilesLoaded,
                     ExplorationTilesLoaded, InRealm, LoadTileAroundPlayer, RealmSpawned, RealmShaderData, RegionConfig,
                     RealmConfigComponent>();
-        p_types.Add<StartEntities, Drovix::GD::GameDesignComponentRef>();
+        p_types.Add<Drovix::GD::RealmDesign, Drovix::GD::GameDesignComponentRef>();
     }
     {
         using namespace Tracking;

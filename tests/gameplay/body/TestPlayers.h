@@ -25,7 +25,7 @@ inline Vector3 AnglesOf(const GameEntity& p_entity) { return p_entity.Get<Transf
 class TestPlayers {
 public:
     /// Player i stands at x = 10 i and looks along z.
-    explicit TestPlayers(int p_clients = 1) : Match(RolesFor(p_clients), ConfigsWithoutRealm()), m_clients(p_clients) {
+    explicit TestPlayers(int p_clients = 1) : Match(RolesFor(p_clients)), m_clients(p_clients) {
         Match.Server().game.Set<Realms::RealmSpawned>(true);
         AddBox({0, -0.5f, 0}, {2000, 1, 2000});
         Match.Connect();
@@ -74,12 +74,6 @@ private:
         std::vector<ETarget> roles(p_clients + 1, ETarget::Client);
         roles[0] = ETarget::Server;
         return roles;
-    }
-    static std::vector<AnyComponent> ConfigsWithoutRealm() {
-        std::vector<AnyComponent> configs = TestMatch::ConfigsOfGame();
-        std::erase_if(configs,
-                      [](const AnyComponent& p_config) { return p_config.Is<Realms::RealmConfigComponent>(); });
-        return configs;
     }
 
     int m_clients;

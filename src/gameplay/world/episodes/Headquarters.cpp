@@ -13,6 +13,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Moderation.h"
 #include "gameplay/body/PhysicsStep.h"
+#include "gameplay/realm/Zones.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Episodes {
@@ -25,6 +26,8 @@ struct PlayerIsPartOfOneExplorationAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Player, InExploration, Authority>().NoneOf<PartOfOneExploration>();
     void Update(GameEntity& p_player) { p_player.Set<PartOfOneExploration>(true); }
 };
+
+struct InHQTagger : Zones::EntityInZoneTagger<HQ, InHQ, Player> {};
 
 struct PlayerTeleportToHQ : DrovSystem {
     static constexpr float SCATTER = 2;  ///< metres each way
@@ -54,4 +57,5 @@ private:
 }
 
 SCHEDULED(Episodes::PlayerIsPartOfOneExplorationAdder)
+SCHEDULED(Episodes::InHQTagger)
 SCHEDULED(Episodes::PlayerTeleportToHQ)

@@ -1,0 +1,64 @@
+// What a designer places in a realm. `bake` makes the realm's game-design data of it.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "core/math/Times.h"
+#include "engine/Fields.h"
+#include "engine/Math.h"
+#include "engine/Values.h"
+
+namespace Drovix::GD {
+
+enum class EDesignKind : uint8_t {
+    EntitySpawnerGD,
+    SpawnPointGD,
+    HQSpawnPointGD,
+    HQZoneGD,
+    WeaponSwapperSpawnerGD,
+    HealthRegenerationAreaGD,
+    LightingZoneGD,
+    AudioBlockingZoneGD,
+    AudioPointGD,
+    AudioZoneGD,
+    RingBellSoundGD,
+};
+VALUES(EDesignKind, EntitySpawnerGD, SpawnPointGD, HQSpawnPointGD, HQZoneGD, WeaponSwapperSpawnerGD,
+       HealthRegenerationAreaGD, LightingZoneGD, AudioBlockingZoneGD, AudioPointGD, AudioZoneGD, RingBellSoundGD)
+
+struct ZoneGD {
+    enum class ETransitionType : uint8_t { Borders, Time };
+
+    std::vector<Vector2> Points;  ///< x and z of the world
+    ETransitionType TransitionType = ETransitionType::Borders;
+    float BorderFactor = 0;  ///< the outer polygon is so much larger: 0 to 1
+    Times::Duration TransitionDuration{60};
+};
+VALUES(ZoneGD::ETransitionType, Borders, Time)
+FIELDS(ZoneGD, Points, TransitionType, BorderFactor, TransitionDuration)
+
+/// Each kind reads what it needs.
+struct GameDesignComponent {
+    std::string GdId;
+    EDesignKind Kind = EDesignKind::EntitySpawnerGD;
+    Vector2 At;  ///< x and z; it stands on the ground there
+    float Lift = 0;
+    float Facing = 0;  ///< degrees
+    AssetReference Template;
+    ZoneGD Zone;
+    float Radius = 1;
+    float MaxBlockingVolume = 1;
+    AssetReference WeaponTemplate;
+    AssetReference WeaponModelTemplate;
+};
+FIELDS(GameDesignComponent, GdId, Kind, At, Lift, Facing, Template, Zone, Radius, MaxBlockingVolume, WeaponTemplate,
+       WeaponModelTemplate)
+
+struct RealmDesign {
+    std::vector<AssetReference> Landscapes;  ///< what things stand on; the first gets the navigation mesh
+    AssetReference Data, Navmesh;            ///< the baked assets to write
+    std::vector<GameDesignComponent> Components;
+};
+FIELDS(RealmDesign, Landscapes, Data, Navmesh, Components)
+
+}

@@ -1,0 +1,45 @@
+// Polygons on the ground, and who is in them.
+#pragma once
+#include "core/components/Components.h"
+#include "core/systems/DrovSystem.h"
+#include "data/realm/Zones.h"
+
+namespace Drovix::Zones {
+
+namespace ZonesUtil {
+/// A zone with borders is entered at these.
+bool IsInZone(const Zone& p_zone, Vector2 p_point);
+}
+
+/// Whoever has TTracked has TFlag for as long as it has a relation with a zone that has TZone.
+template <class TZone, class TFlag, class TTracked>
+struct EntityInZoneTagger : DrovSystem {
+    void Initialize() {
+        m_zones = Game().GetGroup(AllOf<TZone>());
+        m_flagged = Game().GetGroup(AllOf<TFlag>());
+    }
+    void Execute() {
+        for (GameEntity& entity : m_flagged)
+            if (!IsInAny(entity)) entity.Set<TFlag>(false);
+        for (GameEntity& zone : m_zones) {
+            if (!zone.Has<ShouldComputeEntityInZone>()) zone.Add<ShouldComputeEntityInZone>({AllOf<TTracked>()});
+            for (const GameEntity& relation : Game().template Find<Indices::EntityInZoneZoneId>(zone.Get<Id>().Value))
+                if (GameEntity* entity = Game().template Find<Indices::Id>(relation.Get<EntityInZone>().EntityId))
+                    entity->Set<TFlag>(true);
+        }
+    }
+
+private:
+    bool IsInAny(const GameEntity& p_entity) const {
+        for (const GameEntity& relation :
+             Game().template Find<Indices::EntityInZoneEntityId>(p_entity.Get<Id>().Value)) {
+            const GameEntity* zone = Game().template Find<Indices::Id>(relation.Get<EntityInZone>().ZoneId);
+            if (zone && zone->Has<TZone>()) return true;
+        }
+        return false;
+    }
+
+    GroupOf<In::Game> m_zones, m_flagged;
+};
+
+}

@@ -1,0 +1,106 @@
+#include <gtest/gtest.h>
+
+#include "core/components/ViewComponents.h"
+#include "core/views/DrovPhysics.h"
+#include "data/ai/Pathfinding.h"
+#include "data/cinematics/Graphics.h"
+#include "data/realm/GameDesign.h"
+#include "data/world/Episodes.h"
+#include "data/world/Spawning.h"
+#include "engine/navigation/NavMesh.h"
+#include "gameplay/realm/RealmUtil.h"
+#include "gameplay/realm/Zones.h"
+#include "tests/gameplay/body/TestPlayers.h"
+
+namespace Drovix::Realms {
+namespace {
+
+bool IsLoaded(Contexts& p_server) {
+    return p_server.game.HasUnique<AI::Pathfinding::NavmeshLoaded>() &&
+           p_server.game.GetGroup(AllOf<Views::Scenes::ViewSceneInstance>()).size() == 17;
+}
+
+TEST(Realm, HasGroundEverywhereWithinItsWallAndWaysBetweenItsBases) {
+    TestMatch match({ETarget::Server}, TestMatch::ConfigsWithRealm());
+    Contexts& server = match.Server();
+    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(server); }, 5000));
+    const Vector3 middle{160, 0, 160};
+    for (float x = 55; x < 266; x += 2.3f)
+        for (float z = 55; z < 266; z += 2.3f)
+            ASSERT_TRUE(DrovPhysics(server).Raycast({x, 60, z}, -UP, 70)) << "a hole at " << x << ", " << z;
+    for (const Vector3 centre : {middle, Vector3{-600, 0, -600}})
+        for (float angle = 0; angle < 360; angle += 0.5f)
+            ASSERT_TRUE(
+                DrovPhysics(server).Raycast(centre + UP * 45, Quaternion::FromEuler({0, angle, 0}) * FORWARD, 175))
+                << "a gap in the wall at " << angle << " degrees";
+
+    const auto& host = server.game.UniqueEntity<AI::Pathfinding::Pathfinder>()->Get<Views::ViewPrefabInstance>();
+    const Engine::NavMesh& mesh = *host.Instance->Find<Engine::PathfinderHost>()->Graph;
+    const auto spawnPoints = server.game.GetGroup(AllOf<Episodes::Spawning::SpawnPoint>());
+    EXPECT_EQ(spawnPoints.size(), 6u);
+    for (const GameEntity& spawnPoint : spawnPoints) {
+        EXPECT_LT(Distance(mesh.Nearest(PlaceOf(spawnPoint)).value(), PlaceOf(spawnPoint)), 0.5f);
+        for (const Vector3 bridge : {middle, Vector3{240, 0, 80}, Vector3{80, 0, 240}})
+            EXPECT_EQ(mesh.FindPath(PlaceOf(spawnPoint), bridge + UP).State, Engine::NavPath::EState::Complete);
+    }
+    EXPECT_THROW(Engine::NavMesh("no mesh, though long enough"), std::runtime_error);
+    EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
+    TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
+    GameContext &server = match.Server().game, &client = match.Client().game;
+    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(match.Server()); }, 5000));
+    match.LogIn(0, "ann");
+    const auto shownTiles = [&] { return client.GetGroup(AllOf<Tile, Views::Scenes::ViewSceneInstance>()).size(); };
+    const auto isHubShown = [&] { return !client.GetGroup(AllOf<HQTile, Views::Scenes::ViewSceneInstance>()).empty(); };
+    ASSERT_TRUE(match.RunUntil(isHubShown)) << match.Errors();
+    GameEntity& player = *server.GetGroup(AllOf<Players::Player>()).Single();
+    EXPECT_TRUE(player.Is<Episodes::InHQ>());
+    EXPECT_EQ(shownTiles(), 0u);
+
+    player.Set<Episodes::InExploration>(true);
+    CreateCommand<Transforms::Teleport>(match.Server(), {{68, 1.2f, 68}}, IdOf(player));
+    ASSERT_TRUE(match.RunUntil([&] { return shownTiles() == 4 && !isHubShown(); }));
+    match.RunTicks(5);
+    EXPECT_FALSE(player.Is<Episodes::InHQ>());
+    EXPECT_TRUE(player.Is<InRealm>() && RealmUtil::IsCurrentTileLoaded(client));
+    EXPECT_EQ(client.UniqueEntity<CurrentTile>()->Get<Tile>().GridIndex, (Vector2Int{0, 0}));
+    EXPECT_EQ(client.GetGroup(AllOf<Rendering::Visible>()).size(), 12u) << "proxies stand in for the others";
+    EXPECT_NEAR(PlaceOf(player).Y, 1, 0.3f);
+    EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(Zones, MeasureHowDeepOrHowLongSomebodyIsInside) {
+    using namespace Zones;
+    TestMatch match({ETarget::Server});
+    GameContext& game = match.Server().game;
+    const auto square = [](float p_half) {
+        return std::vector<Vector2>{{-p_half, -p_half}, {p_half, -p_half}, {p_half, p_half}, {-p_half, p_half}};
+    };
+    GameEntity &deep = game.CreateEntity(), &slow = game.CreateEntity(), &walker = game.CreateEntity();
+    deep.Add<Zone>({square(10), square(20), {}, {}, 30});
+    slow.Add<Zone>({square(10), {}, {4}, {}, 30});
+    for (GameEntity* zone : {&deep, &slow}) zone->Add<ShouldComputeEntityInZone>({AllOf<Inactive>()});
+    walker.Set<Inactive>(true);
+    const auto progression = [&](const GameEntity& p_zone) {
+        const GameEntity* relation = game.Find<Indices::EntityInZone>({IdOf(p_zone), IdOf(walker)});
+        return relation && !relation->Is<Destroyed>() ? relation->Get<EntityProgressionInZone>().InZone : -1;
+    };
+    const struct {
+        float X, Deep, Slow;
+    } ticks[] = {{25, -1, -1},      {15, 0.5f, -1}, {5, 1, 0.25f}, {0, 1, 0.5f},
+                 {12, 0.8f, 0.25f}, {25, -1, -1},   {0, 1, 0.25f}};
+    for (const auto& [x, inDeep, inSlow] : ticks) {
+        walker.Replace<Transforms::Position>({{x, 7, 0}});
+        match.RunTicks(1);
+        EXPECT_NEAR(progression(deep), inDeep, 1e-3f) << x;
+        EXPECT_NEAR(progression(slow), inSlow, 1e-3f) << x;
+    }
+    game.Destroy(walker);
+    match.RunTicks(2);
+    EXPECT_TRUE(game.GetGroup(AllOf<EntityInZone>()).empty());
+}
+
+}
+}

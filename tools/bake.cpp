@@ -1,0 +1,180 @@
+// Makes of each realm's design (data/realm/RealmDesign.h) its game-design data and its navigation mesh. The build runs
+// it whenever the realm or a model has changed.
+#include <cstdio>
+#include <fstream>
+#include <set>
+
+#include "core/assets/ArtAssets.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/assets/ContentFile.h"
+#include "core/base/ContentFolder.h"
+#include "core/components/TransformComponents.h"
+#include "core/math/Polygons.h"
+#include "core/systems/Contexts.h"
+#include "core/types/TypeTable.h"
+#include "data/Types.h"
+#include "data/audio/Sounds.h"
+#include "data/cinematics/Lighting.h"
+#include "data/combat/Health.h"
+#include "data/combat/Weapons.h"
+#include "data/net/Connections.h"
+#include "data/realm/GameDesign.h"
+#include "data/realm/RealmDesign.h"
+#include "data/realm/Zones.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Episodes.h"
+#include "data/world/Spawning.h"
+#include "data/world/TimedSessions.h"
+#include "engine/art/Ground.h"
+#include "engine/art/Terrain.h"
+#include "engine/navigation/NavMesh.h"
+#include "replication/json/ContextUtils.h"
+
+namespace Drovix::GD {
+namespace {
+
+using Assets::ContentError;
+
+const std::string& FileOf(const AssetReference& p_asset) {
+    const Assets::CatalogueEntry* entry = Assets::AllCatalogues().Find(p_asset.Guid.value_or(""));
+    if (!entry) throw ContentError("no catalogue has \"" + p_asset.Guid.value_or("") + "\"");
+    return entry->File;
+}
+
+/// Writes what one component of the design says onto its entity.
+struct Exporter {
+    const std::vector<Engine::Landscape>& Lands;
+    const GameDesignComponent& Authored;
+    GameEntity& Entity;
+
+    void AddPose(Vector2 p_place) const {
+        for (const Engine::Landscape& land : Lands) {
+            Engine::Ground ground(land);
+            if (!ground.Has(p_place)) continue;
+            Entity.Add<Transforms::Position>({{p_place.X, ground.At(p_place).Position.Y + Authored.Lift, p_place.Y}});
+            return Entity.Add<Transforms::Rotation>({Quaternion::FromEuler({0, Authored.Facing, 0})});
+        }
+        throw ContentError("no landscape has ground there");
+    }
+
+    void AddTemplate() const {
+        FileOf(Authored.Template);
+        AddEntityTemplateInstance(Entity, Authored.Template);
+    }
+
+    void AddZone() const {
+        const auto& [points, transition, borderFactor, duration] = Authored.Zone;
+        if (points.size() < 3) throw ContentError("a zone needs three points at least");
+        if (duration.Ticks > 999) throw ContentError("a transition lasts 999 ticks at most");
+        Zones::Zone zone{points, {}, duration, PolygonUtility::GetCentroid(points)};
+        if (transition == ZoneGD::ETransitionType::Borders)
+            zone.Borders = PolygonUtility::GetScaledPolygon(points, borderFactor);
+        for (const Vector2 point : zone.Borders.empty() ? points : zone.Borders)
+            zone.MaxDistance = std::max(zone.MaxDistance, Distance(point, zone.Centroid));
+        AddPose(zone.Centroid);
+        Entity.Add<Networking::NetworkAreaOfInterest>({zone.MaxDistance, true});
+        Entity.Add(std::move(zone));
+    }
+
+    void SetupEntity() const {
+        using enum EDesignKind;
+        switch (Authored.Kind) {
+            case WeaponSwapperSpawnerGD:
+                Entity.Add<Combat::Weapon::Input::WeaponSwapper>(
+                    {{Authored.WeaponTemplate.Guid}, {Authored.WeaponModelTemplate.Guid}});
+                [[fallthrough]];
+            case EntitySpawnerGD:
+                AddTemplate();
+                return AddPose(Authored.At);
+            case SpawnPointGD:
+                Entity.Set<Episodes::Spawning::SpawnPoint>(true);
+                Entity.Set<Networking::Snapshots::PrivateToServer>(true);
+                return AddPose(Authored.At);
+            case HQSpawnPointGD:
+                Entity.Set<Episodes::HQSpawnPoint>(true);
+                return AddPose(Authored.At);
+            case HQZoneGD:
+                Entity.Set<Episodes::HQ>(true);
+                return AddZone();
+            case HealthRegenerationAreaGD:
+                Entity.Add<Combat::Damages::HealthRegenerationArea>({Authored.Radius});
+                AddTemplate();
+                return AddPose(Authored.At);
+            case LightingZoneGD:
+                Entity.Set<Rendering::LightingZone>(true);
+                AddTemplate();
+                return AddZone();
+            case AudioBlockingZoneGD:
+                Entity.Add<Audio::BlockingAudioZone>({Authored.MaxBlockingVolume});
+                return AddZone();
+            case RingBellSoundGD:
+                return Entity.Set<TimedSessions::EndSocialAudioSource>(true);
+            case AudioPointGD:
+            case AudioZoneGD:
+                return;
+        }
+    }
+};
+
+std::string DataOf(const RealmDesign& p_design, const std::vector<Engine::Landscape>& p_lands) {
+    Contexts state(ETarget::Server, nullptr);
+    std::set<std::string> ids;
+    for (const GameDesignComponent& component : p_design.Components) {
+        try {
+            if (component.GdId.empty() || !ids.insert(component.GdId).second)
+                throw ContentError("each component needs a GdId of its own");
+            GameEntity& entity = state.game.CreateEntity();
+            entity.Add<GdId>({component.GdId});
+            Exporter{p_lands, component, entity}.SetupEntity();
+        } catch (const ContentError& error) {
+            throw ContentError("\"" + component.GdId + "\": " + error.what());
+        }
+    }
+    return Serialization::ContextUtils::Serialize(state.game, true);
+}
+
+std::string NavmeshOf(const Engine::Landscape& p_land) {
+    const Engine::TerrainPiece solid =
+        Engine::BuildTerrain(p_land, Assets::ArtLibraryOf(Assets::AllCatalogues()), Engine::ETerrainUse::Solid);
+    const Engine::Mesh none;
+    return Engine::BuildNavMesh(solid.Walkable ? *solid.Walkable : none, solid.Obstacles ? *solid.Obstacles : none);
+}
+
+void Write(const AssetReference& p_asset, const std::string& p_bytes) {
+    const std::filesystem::path file = FileOf(p_asset);
+    if (file.parent_path() != BakedFolder()) throw ContentError("\"" + *p_asset.Guid + "\" is no baked asset");
+    std::filesystem::create_directories(file.parent_path());
+    if (!(std::ofstream(file, std::ios::binary) << p_bytes << std::flush))
+        throw ContentError(file.string() + " can't be written");
+}
+
+void Bake(const std::string& p_file) {
+    const auto design = Assets::ReadContentFile<RealmDesign>(p_file);
+    try {
+        std::vector<Engine::Landscape> lands;
+        for (const AssetReference& land : design.Landscapes)
+            lands.push_back(Assets::ReadContentFile<Engine::Landscape>(FileOf(land)));
+        if (lands.empty()) throw ContentError("Landscapes: there must be one at least");
+        Write(design.Data, DataOf(design, lands));
+        Write(design.Navmesh, NavmeshOf(lands[0]));
+    } catch (const std::exception& error) {
+        Assets::RaiseIn(p_file, error.what());
+    }
+}
+
+}
+}
+
+int main() {
+    using namespace Drovix;
+    try {
+        AddDataTypes(AllTypes());
+        const auto loaded = Assets::ContentCatalogsInitializer::Load(ContentFolder(), Assets::AllCatalogues());
+        if (!loaded.Error.empty()) throw Assets::ContentError(loaded.Error);
+        for (const auto& [key, entry] : Assets::AllCatalogues().All())
+            if (entry.Type == "RealmDesign") GD::Bake(entry.File);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "bake: %s\n", error.what());
+        return 1;
+    }
+}
