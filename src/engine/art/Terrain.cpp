@@ -108,8 +108,11 @@ private:
         constexpr float BOTTOM = -10, TOP = 80;
         for (size_t i = 1; i < line.size(); ++i) {
             if (!m_area.Contains(line[i])) continue;
-            AddTriangle(p_mesh, {at(i - 1, BOTTOM), at(i - 1, TOP), at(i, TOP)});
-            AddTriangle(p_mesh, {at(i - 1, BOTTOM), at(i, TOP), at(i, BOTTOM)});
+            // Both sides: the ring may run either way round.
+            for (const auto& [from, to] : {std::pair(i - 1, i), {i, i - 1}}) {
+                AddTriangle(p_mesh, {at(from, BOTTOM), at(from, TOP), at(to, TOP)});
+                AddTriangle(p_mesh, {at(from, BOTTOM), at(to, TOP), at(to, BOTTOM)});
+            }
         }
     }
 
