@@ -1,3 +1,4 @@
+#include "data/ai/Pathfinding.h"
 #include "data/backend/Channels.h"
 #include "data/backend/Clients.h"
 #include "data/body/PlayerController.h"
@@ -99,6 +100,18 @@ TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {
     match.RunTicks(200);
     EXPECT_TRUE(match.Log.Contains("Rewind tick"));
     EXPECT_EQ(predicted.Lines.size(), 1u);
+}
+
+TEST(Endpoints, AServerListensWhenItsRealmIsLoadedAndAFollowerNotBeforeThreeSeconds) {
+    for (const bool leads : {true, false}) {
+        TestMatch match({Server}, TestMatch::ConfigsWithRealm());
+        Contexts& server = match.Server();
+        server.NetworkSetup->WaitsUntilReady = true;
+        server.dB.Set<Worlds::WorldLeader>(leads);
+        ASSERT_TRUE(match.RunUntil([&] { return server.network.HasUnique<NetworkHolder>(); }));
+        EXPECT_TRUE(server.game.Is<AI::Pathfinding::NavmeshLoaded>());
+        EXPECT_EQ(TickOf(server) < 90, leads);
+    }
 }
 
 TEST(Endpoints, APortInUseIsTriedAgainAfterThreeSeconds) {
