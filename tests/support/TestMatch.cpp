@@ -8,6 +8,7 @@
 #include "data/net/Clocks.h"
 #include "data/net/Connections.h"
 #include "data/realm/Realms.h"
+#include "data/ui/Overlays.h"
 #include "net/sessions/NetworkSetup.h"
 #include "tests/backend/TestUser.h"
 
@@ -58,6 +59,9 @@ TestMatch::~TestMatch() {
 const std::vector<AnyComponent>& TestMatch::ConfigsOfGame() {
     static const auto& configs = *new std::vector<AnyComponent>([] {
         std::vector<AnyComponent> all = ConfigsWithRealm();
+        // It would wait for the realm for ever.
+        std::erase_if(all,
+                      [](const auto& p_config) { return p_config.template Is<UI::LoadingScreenConfigComponent>(); });
         for (AnyComponent& config : all) {
             if (config.Is<Realms::RealmConfigComponent>()) config = MakeComponent(Realms::RealmConfigComponent());
             if (config.Is<PathfindingConfigComponent>()) config = MakeComponent(PathfindingConfigComponent());
@@ -109,6 +113,7 @@ void TestMatch::RunTicks(int p_ticks) {
     m_roles->MakeCurrent();
     for (int tick = 0; tick < p_ticks; ++tick) {
         m_engine->Seconds += seconds;
+        m_engine->Pacer.Stats.TickDurations.Push(seconds * 1000);
         Wires.Advance(seconds);
         Engine::RunFrame(seconds);
         m_roles->Execute();

@@ -140,6 +140,7 @@ FIELDS(SetUserFactionRequest, UserId, Faction)
 
 namespace Users {
 inline constexpr Method<UsersClient, UserID, User> Get{CallTo("user.v1.Users", "Get")};
+inline constexpr Method<UsersClient, UserID, Empty> Delete{CallTo("user.v1.Users", "Delete")};
 inline constexpr Method<UsersClient, UserIDList, UserMap> GetMany{CallTo("user.v1.Users", "GetMany")};
 inline constexpr Method<UsersClient, SetUserDisplayNameRequest, User> SetDisplayName{
     CallTo("user.v1.Users", "SetDisplayName")};

@@ -4,6 +4,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
+#include "data/world/Users.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
 namespace Drovix::Players {

@@ -14,7 +14,6 @@
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestMatch.h"
-#include "tests/backend/TestUser.h"
 
 namespace Drovix {
 
@@ -37,8 +36,7 @@ public:
     }
 
     void LogIn(int p_client) {
-        SignInWithoutBackend(Match.Client(p_client), TestUser(NameOf(p_client)));
-        BindWithoutBackend(Match.Server(), *Match.Connection(p_client), TestUser(NameOf(p_client)));
+        Match.LogIn(p_client, NameOf(p_client));
         Match.RunTicks(1);
     }
 

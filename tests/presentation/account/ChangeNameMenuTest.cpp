@@ -1,0 +1,35 @@
+#include "backend/users/UserDBUtil.h"
+#include "data/ui/Menus.h"
+#include "engine/ui/controls/TextField.h"
+#include "tests/backend/TestUser.h"
+#include "tests/presentation/body/TestDesk.h"
+
+namespace Drovix::Players::UI {
+namespace {
+
+using ChangeNameMenuTest = TestDesk;
+
+TEST_F(ChangeNameMenuTest, AForcedRenameChecksTheNameAndClosesWhenTheRecordHasIt) {
+    for (int i = 0; i < 2; ++i) Client.Inputs->Create<Inputs::OpenChangeNameMenu>();
+    Match.RunTicks(15);
+    Tap("Understood");
+    auto& field = Engine::Named<Engine::TextField>(*Engine::FindTouchable("NameField")->Element, ".");
+    const std::pair<const char*, const char*> CASES[] = {{"  ", "Please enter a name"},
+                                                         {"Al", "A name has 3 to 16 characters"},
+                                                         {"PLAYER", "That name is not allowed"},
+                                                         {" jOHN dOÉ", "johndoé"}};
+    for (const auto& [typed, shown] : CASES) {
+        field.SetText(typed);
+        Tap("Confirm");
+        EXPECT_TRUE(Shows(shown)) << typed;
+    }
+    EXPECT_TRUE(Client.uI.HasUnique<ChangeNameMenu>());
+    auto user = TestUser(NameOf(0));
+    user.DisplayName = "johndoé";
+    DB::Upsert(Client.dB, user);
+    Match.RunTicks(5);
+    EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
+}
+
+}
+}

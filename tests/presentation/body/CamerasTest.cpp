@@ -1,0 +1,113 @@
+#include "data/body/Cameras.h"
+
+#include "core/loop/GameUpdate.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Following.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/touch/TouchReceivers.h"
+#include "tests/presentation/body/TestDesk.h"
+
+namespace Drovix::Cameras {
+namespace {
+
+class CamerasTest : public TestDesk {
+protected:
+    static Engine::Object& Eyes() { return RenderCamera::Instance->Owner(); }
+    static float FoV() { return RenderCamera::Instance->Get().FieldOfView; }
+};
+
+TEST_F(CamerasTest, TheCameraIsInTheHeadAndLevelAgainAfterAShake) {
+    Steer({0, 1}, 30);
+    Client.Inputs->Create<Controls::Swipe>({{0, 0.1f}, true});
+    Match.RunTicks(15);
+    EXPECT_LT(Distance(Eyes().WorldPosition(), {0, 1.65f, 5}), 0.06f);
+    const Quaternion calm = Eyes().WorldRotation();
+    EXPECT_NEAR(calm.EulerAngles().X, 342, 0.1f);
+
+    const uint32_t now = Client.game.Unique<Times::Tick>().Current;
+    Client.game.UniqueEntity<FPSCamera>()->Replace<CameraShake>({{Curve{{{0, 1}}}}, {10, 0, 0}, now, {5}});
+    Match.RunTicks(3);
+    EXPECT_NEAR(Angle(Eyes().WorldRotation(), calm), 10, 0.1f);
+    Match.RunTicks(5);
+    EXPECT_NEAR(Angle(Eyes().WorldRotation(), calm), 0, 0.1f);
+}
+
+TEST_F(CamerasTest, BetweenTwoTicksThePictureMovesOnAndTheStateDoesNot) {
+    Steer({0, 1}, 10);
+    const float before = Eyes().WorldPosition().Z;
+    GameUpdate::Instance()->IsLogicUpdate = false;
+    Engine::RunFrame(0);
+    GameUpdate::Instance()->IsLogicUpdate = true;
+    EXPECT_NEAR(Eyes().WorldPosition().Z - before, 5 / 60.f, 0.001f);
+    Steer({0, 1}, 1);
+    EXPECT_NEAR(Eyes().WorldPosition().Z - before, 5 / 30.f, 0.001f);
+}
+
+TEST_F(CamerasTest, TheFieldOfViewFollowsTheMostUrgentWish) {
+    Client.game.CreateEntity().Add<FoVModifier>({35, {6}, 5});
+    Match.RunTicks(3);
+    EXPECT_EQ(FoV(), 50);
+    // At once to where it happens to be: once 0 / 0.
+    GameEntity& photo = Client.game.CreateEntity();
+    photo.Add<FoVModifier>({50, {0}, 100});
+    Match.RunTicks(3);
+    EXPECT_EQ(FoV(), 50);
+    photo.Remove<FoVModifier>();
+    Match.RunTicks(7);
+    EXPECT_EQ(FoV(), 35);
+}
+
+TEST_F(CamerasTest, AnEmoteIsSeenFromBehindAndFromBeforeAWall) {
+    OnServer().Add<Avatars::Animation::Emote>({"Wave", 0, {100}});
+    Match.RunTicks(10);
+    EXPECT_FALSE(PlayerCamera::Instance->IsEnabled());
+    EXPECT_LT(Distance(Eyes().WorldPosition(), {0, 2, -3.5f}), 0.01f);
+    AddBox({0, 2, -1.5f}, {4, 4, 1});
+    Match.RunTicks(1);
+    EXPECT_NEAR(Eyes().WorldPosition().Z, -1.8f, 0.01f);
+    Drag({900, 400}, {360, 0});
+    EXPECT_NEAR(Eyes().WorldPosition().X, -3.5f, 0.01f);
+    EXPECT_EQ(AnglesOf(OnServer()).Y, 0);
+    OnServer().Remove<Avatars::Animation::Emote>();
+    Match.RunTicks(10);
+    EXPECT_EQ(RenderCamera::Instance, PlayerCamera::Instance);
+}
+
+TEST_F(CamerasTest, DistanceAndAngleAreWrittenAfterARealChange) {
+    using namespace Transforms;
+    GameEntity& thing = Client.game.CreateEntity();
+    thing.Add<ComputeDistanceToLocalPlayer>({});
+    thing.Add<AngleToLocalPlayer>({});
+    for (const auto& [x, known] : {std::pair(10.f, 10.f), {10.4f, 10}, {10.6f, 10.6f}}) {
+        thing.Replace<Position>({{x, 0, 0}});
+        Match.RunTicks();
+        EXPECT_NEAR(thing.Get<DistanceToLocalPlayer>().Distance, known, 0.001f);
+    }
+    EXPECT_NEAR(thing.Get<AngleToLocalPlayer>().Value, 90, 0.01f);
+}
+
+struct Knob : Engine::Component, Controls::ITouchDown {
+    bool FingerDown(const Controls::WorldTouch& p_touch) override {
+        WasFirst = p_touch.IsFirstHit;
+        return true;
+    }
+    std::optional<bool> WasFirst;
+};
+
+TEST_F(CamerasTest, AFingerOnAThingOfTheWorldIsTakenByIt) {
+    const auto knobAt = [&](float p_distance) -> Knob& {
+        Engine::Object& object = Engine::Object::Create("Knob", Eyes().Scene());
+        object.SetWorldPosition({0, 1.65f, p_distance});
+        object.Add<Engine::SphereCollider>();
+        return object.Add<Knob>();
+    };
+    const Knob &behind = knobAt(3.5f), &near = knobAt(2), &far = knobAt(6);
+    Drag({640, 360}, {100, 0});
+    EXPECT_EQ(near.WasFirst, true);
+    EXPECT_EQ(behind.WasFirst, false);
+    EXPECT_FALSE(far.WasFirst);
+    EXPECT_EQ(AnglesOf(OnServer()).Y, 0);
+}
+
+}
+}

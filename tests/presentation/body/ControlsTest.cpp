@@ -1,0 +1,86 @@
+#include "data/body/Controls.h"
+
+#include "data/avatars/Animation.h"
+#include "data/ui/Menus.h"
+#include "engine/ui/controls/Slider.h"
+#include "tests/presentation/body/TestDesk.h"
+
+namespace Drovix::Controls {
+namespace {
+
+using namespace Engine;
+using ControlsTest = TestDesk;
+
+TEST_F(ControlsTest, KeysWalkAndTheMouseLooks) {
+    EXPECT_TRUE(Input::IsMouseCaptured());
+    Hold({EKey::W, EKey::D}, 30);
+    EXPECT_NEAR(PlaceOf(OnServer()).X, 3.15f, 0.05f);
+    EXPECT_NEAR(PlaceOf(OnServer()).Z, 3.15f, 0.05f);
+    Feed::MoveMouse({}, {160, 0});
+    Match.RunTicks(15);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(ControlsTest, AFingerOnTheLeftWalksAndOneOnTheRightLooks) {
+    Drag({200, 200}, {0, 300}, 30);
+    EXPECT_NEAR(PlaceOf(OnServer()).Z, 5, 0.2f);
+    EXPECT_EQ(AnglesOf(OnServer()).Y, 0);
+    Drag({900, 400}, {72, 0}, 10);
+    EXPECT_NEAR(PlaceOf(OnServer()).Z, 5, 0.2f);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
+}
+
+TEST_F(ControlsTest, OnePressIsOneJumpHoweverLongItIsHeld) {
+    const auto jumps = [&] {
+        int count = 0;
+        for (int tick = 0; tick < 90; ++tick) {
+            const bool stood = OnServer().Is<PlayerControllerGrounded>();
+            Match.RunTicks();
+            count += stood && !OnServer().Is<PlayerControllerGrounded>();
+        }
+        return count;
+    };
+    Feed::Press(EKey::Space);
+    EXPECT_EQ(jumps(), 1);
+    Feed::Release(EKey::Space);
+    Feed::Touch(0, FindTouchable("Jump")->Point);
+    EXPECT_EQ(jumps(), 1);
+}
+
+TEST_F(ControlsTest, MenusStackStopTheWalkingAndGiveItBack) {
+    Hold({EKey::Escape});
+    EXPECT_FALSE(Input::IsMouseCaptured());
+    Hold({EKey::W, EKey::Space}, 5);
+    EXPECT_LT(PlaceOf(OnServer()).Length(), 0.01f);
+    Tap("Controls");
+    EXPECT_TRUE(Shows("Turning speed"));
+    EXPECT_FALSE(Shows("Log out"));
+    Hold({EKey::Escape});
+    EXPECT_TRUE(Shows("Log out"));
+    Hold({EKey::Escape});
+    EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
+    EXPECT_TRUE(Input::IsMouseCaptured());
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(ControlsTest, ASliderMovedWhileCrouchingKeepsTheOtherSettings) {
+    using namespace Avatars::Animation;
+    OnServer().Replace<AvatarPose>({EPose::Crouch});
+    Hold({EKey::Escape});
+    Tap("Controls");
+    Object& menu = *Client.uI.UniqueEntity<UI::ControlsSettingsMenu>()->Get<Views::ViewPrefabInstance>().Instance;
+    Named<Slider>(menu, "XRotationSpeed/Slider").SetValue(300);
+    Match.RunTicks(15);
+    OnServer().Replace<AvatarPose>({EPose::Stand});
+    Match.RunTicks(15);
+    EXPECT_TRUE(Shows("300") && Shows("10⁻⁴"));
+    for (const GameEntity* player : {&OnServer(), &OnClient()}) {
+        EXPECT_EQ(player->Get<MovedBySwipe>().RotationSpeeds, Vector2(300, 180));
+        EXPECT_EQ(player->Get<MovedByJoystick>().ForwardSpeed, 5);
+        EXPECT_EQ(player->Get<MovedByJoystick>().SideSpeed, 4.2f);
+    }
+}
+
+}
+}

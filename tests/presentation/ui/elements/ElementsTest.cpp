@@ -1,0 +1,75 @@
+#include "data/ui/Hud.h"
+#include "data/ui/Menus.h"
+#include "data/world/Users.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "tests/core/assets/TestContent.h"
+#include "tests/presentation/body/TestDesk.h"
+
+namespace Drovix::UI {
+namespace {
+
+using Elements = TestDesk;
+
+TEST_F(Elements, SiblingsStandByPriority) {
+    const Assets::TestContent content({{"Plain", {"Screen", R"({"Is": "Element"})"}}});
+    std::vector<UIEntity*> made;
+    for (const uint8_t priority : {5, 0, 5, 3}) {
+        UIEntity& element = *made.emplace_back(&Client.uI.CreateEntity());
+        element.Add<UIElement>({EUIGroup::Overlay, priority});
+        element.Add<Views::ClientViewPrefab>({{"Plain"}});
+        element.Set<Views::ShouldLoadView>(true);
+        Match.RunTicks(8);
+    }
+    std::vector<size_t> places;
+    for (UIEntity* element : made) places.push_back(element->Get<Views::ViewPrefabInstance>().Instance->SiblingIndex());
+    EXPECT_EQ(places, (std::vector<size_t>{2, 0, 3, 1}));
+}
+
+TEST_F(Elements, TheHighestModifierDecidesAndNoneLeavesTheDefault) {
+    const auto modify = [&](HudMaskModifier p_modifier) -> UIEntity& {
+        UIEntity& entity = Client.uI.CreateEntity();
+        entity.Add(p_modifier);
+        entity.Add<Displayable>({true});
+        return entity;
+    };
+    const auto hasJump = [&] { return Match.RunTicks(2), Engine::FindTouchable("Jump").has_value(); };
+    UIEntity& showing = modify({EHudMask::Jump, {}, 2});
+    UIEntity& hiding = modify({{}, EHudMask::Jump, 0});
+    EXPECT_TRUE(hasJump());
+    Client.uI.Destroy(showing);
+    EXPECT_FALSE(hasJump());
+    Client.uI.Destroy(hiding);
+    EXPECT_TRUE(hasJump());
+}
+
+TEST_F(Elements, BackSkipsAMenuThatKeptNoPlace) {
+    const auto open = [&](bool p_keepsPlace) {
+        UIEntity& menu = Client.uI.CreateEntity();
+        menu.Add<Menu>({p_keepsPlace, ""});
+        Match.RunTicks();
+        return EntityHandle(menu);
+    };
+    const auto first = open(true), second = open(false), third = open(true);
+    EXPECT_FALSE(second);
+    EXPECT_FALSE(IsDisplayed(first.Get()));
+    for (int i = 0; i < 2; ++i) Client.Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
+    Match.RunTicks(3);
+    EXPECT_FALSE(third);
+    EXPECT_TRUE(IsDisplayed(first.Get()));
+}
+
+TEST_F(Elements, ALostConnectionCoversTheGame) {
+    EXPECT_FALSE(Shows("MARROWVALE"));
+    Match.Disconnect();
+    Match.RunTicks(10);
+    EXPECT_TRUE(Shows("MARROWVALE"));
+    EXPECT_FALSE(Engine::Input::IsMouseCaptured());
+    LogIn(0);
+    Match.RunTicks(40);
+    EXPECT_FALSE(Shows("MARROWVALE"));
+    Hold({Engine::EKey::W}, 10);
+    EXPECT_GT(PlaceOf(OnServer()).Z, 1);
+}
+
+}
+}
