@@ -4,8 +4,10 @@
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
+#include "data/body/Players.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Revive.h"
+#include "data/meta/CardEffects.h"
 #include "gameplay/body/ControlsUtility.h"
 
 namespace Drovix::Transforms {
@@ -45,8 +47,37 @@ struct HoldableInFocusSpeedModifierApplier : DrovSystem {
     }
 };
 
+/// A snapshot may bring a speed that is slowed down already, together with its cause. The client's own modifier for
+/// that cause must not start from there: it would slow the player twice, and keep half its speed as the unmodified one.
+template <class TSpeeds, class TEffect>
+struct UnmodifiedSpeedsKeeper : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer, TSpeeds>();
+
+    void Update(GameEntity& p_player) {
+        bool isModified = false;
+        for (const ModifiersEntity& modifier :
+             Modifiers().template Find<Indices::ModifierTargetId>(p_player.Get<Id>().Value)) {
+            if (!modifier.Has<TEffect>()) continue;
+            if (modifier.Has<Modifiers::ModifierOrder>()) return;
+            isModified = true;
+        }
+        if (!isModified)
+            m_unmodified = p_player.Share<TSpeeds>();
+        else if (m_unmodified)
+            p_player.Put(m_unmodified);
+    }
+
+private:
+    Shared<TSpeeds> m_unmodified;
+};
+
+struct MoveSpeedsKeeper : UnmodifiedSpeedsKeeper<Controls::MovedByJoystick, Cards::Effects::MoveSpeedModifier> {};
+struct RotationSpeedsKeeper : UnmodifiedSpeedsKeeper<Controls::MovedBySwipe, Cards::Effects::RotationSpeedModifier> {};
+
 }
 
+SCHEDULED(Transforms::MoveSpeedsKeeper)
+SCHEDULED(Transforms::RotationSpeedsKeeper)
 SCHEDULED(Transforms::CrouchSpeedModifierApplier)
 SCHEDULED(Transforms::ReviveMoveSpeedModifierApplier)
 SCHEDULED(Transforms::HoldableInFocusSpeedModifierApplier)

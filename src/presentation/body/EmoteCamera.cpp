@@ -69,10 +69,12 @@ struct EmoteCameraRotationUpdate : AEmoteCameraSystem {
     }
 
 private:
+    static constexpr float OWN_GROUND = 0.5f;  ///< metres: what the player stands on is no obstacle
+
     Vector3 BeforeObstacles(Vector3 p_wanted, Vector3 p_feet) const {
         if (!Config().HasUnique<Physics::LayersConfigComponent>()) return p_wanted;
         const auto hit =
-            DrovPhysics(Role()).Raycast(p_wanted, p_feet - p_wanted, Distance(p_wanted, p_feet),
+            DrovPhysics(Role()).Raycast(p_wanted, p_feet - p_wanted, Distance(p_wanted, p_feet) - OWN_GROUND,
                                         {Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers});
         return hit ? Lerp(p_feet, hit->Point, Settings().DistanceRatioFromObstacles) : p_wanted;
     }
