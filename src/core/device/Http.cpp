@@ -14,6 +14,7 @@ class Transfer {
 public:
     explicit Transfer(const RequestHelper& p_request) {
         for (const auto& [name, value] : p_request.Headers) AddHeader(name + ": " + value);
+        if (!p_request.Method.empty()) SetBody(p_request);
         curl_easy_setopt(m_request.get(), CURLOPT_URL, p_request.Uri.c_str());
         curl_easy_setopt(m_request.get(), CURLOPT_HTTPHEADER, m_headers.get());
         curl_easy_setopt(m_request.get(), CURLOPT_TIMEOUT_MS, long{p_request.Timeout});
@@ -24,11 +25,7 @@ public:
         curl_easy_setopt(m_request.get(), CURLOPT_NOSIGNAL, 1L);
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEFUNCTION, &Receive);
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEDATA, this);
-        if (!p_request.Method.empty()) {
-            curl_easy_setopt(m_request.get(), CURLOPT_CUSTOMREQUEST, p_request.Method.c_str());
-            curl_easy_setopt(m_request.get(), CURLOPT_POSTFIELDSIZE, static_cast<long>(p_request.Body.size()));
-            curl_easy_setopt(m_request.get(), CURLOPT_COPYPOSTFIELDS, p_request.Body.data());
-        }
+        curl_easy_setopt(m_request.get(), CURLOPT_MAXREDIRS, long{p_request.RedirectLimit});
         curl_easy_setopt(m_request.get(), CURLOPT_NOPROXY, "127.0.0.1,localhost");
         curl_multi_add_handle(m_loop.get(), m_request.get());
     }
@@ -68,6 +65,33 @@ private:
         return p_size;
     }
 
+    void SetBody(const RequestHelper& p_request) {
+        curl_easy_setopt(m_request.get(), CURLOPT_CUSTOMREQUEST, p_request.Method.c_str());
+        std::string body = p_request.Body;
+        if (body.empty() && !p_request.SimpleForm.empty()) {
+            for (const auto& [name, value] : p_request.SimpleForm)
+                body += (body.empty() ? "" : "&") + PercentEncode(name) + "=" + PercentEncode(value);
+        } else if (body.empty() && !p_request.FormSections.empty()) {
+            return SetSections(p_request.FormSections);
+        } else if (!p_request.Headers.contains("Content-Type")) {
+            AddHeader(body.empty() ? "Content-Type:" : "Content-Type: application/json");
+        }
+        curl_easy_setopt(m_request.get(), CURLOPT_POSTFIELDSIZE, static_cast<long>(body.size()));
+        curl_easy_setopt(m_request.get(), CURLOPT_COPYPOSTFIELDS, body.data());
+    }
+
+    void SetSections(const std::vector<FormSection>& p_sections) {
+        m_form.reset(curl_mime_init(m_request.get()));
+        for (const FormSection& section : p_sections) {
+            curl_mimepart* part = curl_mime_addpart(m_form.get());
+            curl_mime_name(part, section.Name.c_str());
+            curl_mime_data(part, section.Data.data(), section.Data.size());
+            if (!section.FileName.empty()) curl_mime_filename(part, section.FileName.c_str());
+            if (!section.ContentType.empty()) curl_mime_type(part, section.ContentType.c_str());
+        }
+        curl_easy_setopt(m_request.get(), CURLOPT_MIMEPOST, m_form.get());
+    }
+
     void AddHeader(const std::string& p_line) {
         curl_slist* extended = curl_slist_append(m_headers.get(), p_line.c_str());
         if (!extended) throw std::bad_alloc();
@@ -77,6 +101,7 @@ private:
 
     template <auto TFree>
     using Free = std::integral_constant<decltype(TFree), TFree>;
+    std::unique_ptr<curl_mime, Free<&curl_mime_free>> m_form;
     std::unique_ptr<CURLM, Free<&curl_multi_cleanup>> m_loop{curl_multi_init()};
     std::unique_ptr<CURL, Free<&curl_easy_cleanup>> m_request{curl_easy_init()};
     std::unique_ptr<curl_slist, Free<&curl_slist_free_all>> m_headers;
@@ -87,13 +112,13 @@ private:
 static Engine::Routine Send(RequestHelper p_request, AsyncOperation<std::string> p_operation) {
     for (int32_t attempt = 0;; ++attempt) {
         Transfer transfer(p_request);
-        while (!transfer.IsOver()) co_await Engine::NextFrame();
+        while (!*p_request.Aborted && !transfer.IsOver()) co_await Engine::NextFrame();
         const int32_t status = transfer.Status();
         if (status > 0 && status < 300) {
             p_operation.Complete(transfer.TakeText());
             co_return;
         }
-        if (attempt >= p_request.Retries) {
+        if (*p_request.Aborted || attempt >= p_request.Retries) {
             if (status > 0)
                 p_operation.Fail(status, transfer.TakeText());
             else

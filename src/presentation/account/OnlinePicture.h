@@ -1,0 +1,40 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "engine/Object.h"
+#include "engine/Routine.h"
+#include "engine/render/Renderer.h"
+
+namespace Drovix::DB {
+
+enum class EFaction : int32_t { Fixers, Occult, Admin };
+VALUES(EFaction, Fixers, Occult, Admin)
+
+struct OnlinePictureSettings {
+    EFaction Faction = EFaction::Fixers;
+    std::string PictureName;  ///< without ".png"
+    int32_t MaterialIndex = 1;
+};
+FIELDS(OnlinePictureSettings, Faction, PictureName, MaterialIndex)
+
+/// A poster whose picture is not part of the game but of the world: while it is enabled, the renderer of its object
+/// shows what is found below the configuration's PicturesAddress, in place of the material's own picture.
+class OnlinePicture final : public Engine::ComponentWith<OnlinePictureSettings> {
+public:
+    /// Whatever their size, pictures are kept this small: a wall may have many.
+    static constexpr int32_t MAX_TEXTURE_WIDTH = 256;
+
+    using ComponentWith::ComponentWith;
+
+private:
+    void OnEnable() override;
+    void OnDisable() override;
+    Engine::Routine LoadImage(std::string p_address);
+
+    Engine::RunningRoutine m_loading;
+    Engine::Ref<Engine::Material> m_shownOn;
+    std::shared_ptr<Engine::Texture> m_placeholderTexture;
+};
+
+}

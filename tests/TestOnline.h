@@ -1,0 +1,126 @@
+// Matches with the real services behind them.
+//
+//     TestOnline online;                            // services, and a server that has signed in
+//     Contexts& ann = online.AddPlayer("Ann");      // a client that has signed in
+//     WAIT(online, online.Match().Connection()->Has<UniqueUserRef>());
+//
+// Calls take real time and ticks don't, so tests wait for what they expect and never count ticks until an answer.
+#pragma once
+#include <list>
+#include <thread>
+
+#include "backend/auth/AuthService.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Endpoints.h"
+#include "core/device/DeviceFile.h"
+#include "data/world/Users.h"
+#include "gameplay/world/sharing/WorldClock.h"
+#include "tests/TestMatch.h"
+#include "tests/TestServices.h"
+
+#define WAIT(ONLINE, ...) ASSERT_TRUE((ONLINE).Wait([&]() -> bool { return __VA_ARGS__; })) << (ONLINE).Match().Errors()
+
+namespace Drovix {
+
+class TestOnline {
+public:
+    /// The world has the hub "main", which leads, and "second".
+    explicit TestOnline(std::vector<AnyComponent> p_configs = TestMatch::ConfigsOfGame())
+        : m_configs(std::move(p_configs)) {
+        Worlds::ClockAPI::GetTimestamp = [this] { return 1'800'000'000 + m_ticks / 30; };
+        AddServer("main");
+        EXPECT_TRUE(Wait([this] { return Server().dBIO.HasUnique<DB::AuthToken>(); }));
+    }
+    ~TestOnline() {
+        m_servers.clear();
+        Worlds::ClockAPI::GetTimestamp = m_realClock;
+    }
+
+    /// The game's configurations, one of them changed.
+    template <class T>
+    static std::vector<AnyComponent> ConfigsWith(const std::function<void(T&)>& p_edit) {
+        std::vector<AnyComponent> configs = TestMatch::ConfigsOfGame();
+        for (AnyComponent& config : configs) {
+            if (!config.Is<T>()) continue;
+            T changed = config.As<T>();
+            p_edit(changed);
+            config = MakeComponent<T>(std::move(changed));
+        }
+        return configs;
+    }
+
+    /// In the order in which the servers that still run were added.
+    TestMatch& Match(int p_server = 0) { return *std::next(m_servers.begin(), p_server)->Match; }
+    Contexts& Server(int p_server = 0) { return Match(p_server).Server(); }
+
+    Contexts& AddServer(const std::string& p_name) {
+        RunningServer& server = m_servers.emplace_back();
+        server.Options = {.Email = Services.Server().Email,
+                          .Password = Services.Server().Password,
+                          .ServerName = p_name,
+                          .WorldLeader = "main"};
+        const OptionsScope options(server.Options);
+        return server.Match.emplace(std::vector{ETarget::Server}, m_configs).Server();
+    }
+    void StopServer(int p_server) { m_servers.erase(std::next(m_servers.begin(), p_server)); }
+
+    /// A client of the first server, which does not sign in by itself.
+    Contexts& AddClient() {
+        m_servers.front().Options.Email.reset();
+        DB::Auth::AuthUtil::ClearCredentials();
+        Contexts& client = Match().Add(ETarget::Client);
+        RunTicks(3);
+        return client;
+    }
+    Contexts& AddPlayer(const std::string& p_name) {
+        Contexts& client = AddClient();
+        const auto [email, password] = Services.Player(p_name);
+        EXPECT_FALSE(Ended(DB::Auth::AuthService::GetInstance(client).SignInWithPassword(email, password)).HasFailed());
+        return client;
+    }
+    std::string IdOf(const std::string& p_name) { return Services.UserId(Services.Player(p_name).Email); }
+
+    void RunTicks(int p_ticks) {
+        for (; p_ticks > 0; --p_ticks, ++m_ticks) {
+            for (RunningServer& server : m_servers) {
+                const OptionsScope options(server.Options);
+                server.Match->RunTicks(1);
+            }
+            std::this_thread::sleep_for(std::chrono::microseconds(500));
+        }
+    }
+    [[nodiscard]] bool Wait(const std::function<bool()>& p_isSo) {
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        for (; !p_isSo(); RunTicks(1))
+            if (std::chrono::steady_clock::now() > limit) return false;
+        return true;
+    }
+    template <class T>
+    AsyncOperation<T> Ended(AsyncOperation<T> p_operation) {
+        if (!Wait([&] { return p_operation.IsDone(); })) throw std::runtime_error("it never ended");
+        return p_operation;
+    }
+
+    /// The first value of the first row in the services' tables; empty without one.
+    std::string Stored(Services::Database::Sql p_query) {
+        auto row = Services::Call(Services.Store()).Db.First(p_query, {});
+        return row ? row->Text() : "";
+    }
+
+    TestServices Services{[](auto& p_catalogue) { p_catalogue.World.Servers.push_back({"second", "127.0.0.1", 1}); }};
+
+private:
+    struct RunningServer {
+        StartOptions Options;
+        std::optional<TestMatch> Match;
+    };
+
+    const DeviceFolderScope m_device{Services.Folder()};
+    const DB::BackendScope m_backend{Services.Address()};
+    const std::function<int64_t()> m_realClock = Worlds::ClockAPI::GetTimestamp;
+    const std::vector<AnyComponent> m_configs;
+    int64_t m_ticks = 0;
+    std::list<RunningServer> m_servers;
+};
+
+}

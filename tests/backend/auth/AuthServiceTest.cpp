@@ -1,0 +1,142 @@
+#include "backend/users/UserDBUtil.h"
+#include "core/device/Device.h"
+#include "core/device/KeyStore.h"
+#include "core/math/Random.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::DB::Auth {
+namespace {
+
+using Refusal = TestServices::EStatus;
+using testing::HasSubstr;
+
+std::string TokenOf(Contexts& p_role) { return p_role.dBIO.Unique<AuthToken>().Token.value(); }
+
+TEST(AuthService, SignsUpThenInAgainByWhatTheDeviceRemembers) {
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    AuthService& auth = AuthService::GetInstance(client);
+    std::string events;
+    auth.OnSignUp += [&] { events += "up "; };
+    auth.OnSignIn += [&] { events += "in "; };
+
+    const SignInResult first = online.Ended(auth.SignInWithPassword("ada@example.org", "a long secret")).Result();
+    EXPECT_EQ(UserDBUtil::Local(client.dB)->Id, first.UserId);
+    EXPECT_EQ(online.Ended(auth.QuickSignIn()).Result().UserId, first.UserId);
+    EXPECT_EQ(events, "up in ");
+    for (const std::string& secret : {std::string("a long secret"), first.AuthorizationToken, first.QuickSigninToken})
+        EXPECT_FALSE(online.Match().Log.Contains(secret));
+
+    const OptionsScope options({.FreshRestart = true});
+    EXPECT_EQ(auth.QuickSignIn().ErrorMessage(), "Fresh restart.");
+    EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken"));
+    EXPECT_TRUE(KeyChain::KeyExist("Auth.UserId"));
+}
+
+TEST(AuthService, TellsThePlayerWhatWentWrongAndLeavesNoHalfUser) {
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    AuthService& auth = AuthService::GetInstance(client);
+    const auto [email, password] = online.Services.Player("Ann");
+    EXPECT_EQ(auth.QuickSignIn().ErrorMessage(), "No credentials in cache.");
+    EXPECT_EQ(auth.SignInWithPassword("", "x").ErrorMessage(), "Email address is empty.");
+    EXPECT_EQ(auth.SignInWithPassword(email, "").ErrorMessage(), "Password is empty.");
+    EXPECT_EQ(online.Ended(auth.SignInWithPassword(email, "not the one")).ErrorMessage(), "Wrong credentials.");
+
+    online.Services.Fail("auth.v1.LoginPassword", Refusal::PermissionDenied, 1);
+    EXPECT_EQ(ErrorOf(online.Ended(auth.SignInWithPassword(email, password))), EAuthError::Banned);
+    online.Services.Fail("avatar.v1.Avatars/GetIDForUser", Refusal::Unavailable, 1);
+    EXPECT_EQ(online.Ended(auth.SignInWithPassword(email, password)).ErrorMessage(),
+              "Connection failed, please try again.");
+    EXPECT_FALSE(client.dB.Is<Users::LocalUser>());
+}
+
+TEST(AuthService, OpensTheAccountOfABotOnlyWithTheSecret) {
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    const auto signIn = [&](Text p_secret) {
+        const OptionsScope options({.Password = p_secret, .IsBot = true});
+        Random::Seed(5);
+        return online.Ended(AuthService::GetInstance(client).QuickSignIn());
+    };
+    EXPECT_EQ(ErrorOf(signIn({})), EAuthError::NoBotSecret);
+    EXPECT_TRUE(signIn("of all bots").Result().UserCreated);
+    EXPECT_EQ(UserDBUtil::Local(client.dB)->DisplayName, "Bot");
+    EXPECT_THAT(UserDBUtil::Local(client.dB)->Faction, testing::AnyOf("occult", "fixers"));
+    EXPECT_FALSE(signIn("of all bots").Result().UserCreated);
+    EXPECT_EQ(online.Services.CallsTo("user.v1.Users/Set"), 2);
+    EXPECT_EQ(signIn("a guess").ErrorMessage(), "Wrong credentials.");
+}
+
+/// Knows nobody until the player has been asked.
+struct ScriptedKit : IAppleSignIn, IGooglePlayGames {
+    template <class T>
+    AsyncOperation<T> Answer(const char* p_step, bool p_works, T p_result = {}) {
+        Steps += p_step;
+        const AsyncOperation<T> operation;
+        p_works ? operation.Complete(p_result) : operation.Fail(0, "Canceled");
+        return operation;
+    }
+    AsyncOperation<Credential> QuickLogin() override { return Answer<Credential>("quick ", false); }
+    AsyncOperation<Credential> LoginAskingForEmail() override {
+        return Answer<Credential>("ask ", Agrees, {"t", "a@b"});
+    }
+    AsyncOperation<> AuthenticateSilently() override { return Answer<std::monostate>("silent ", false); }
+    AsyncOperation<> AuthenticateInteractively() override { return Answer<std::monostate>("ask ", Agrees); }
+    AsyncOperation<std::string> RequestServerSideAccess() override { return Answer<std::string>("code ", true, "c"); }
+
+    bool Agrees = false;
+    std::string Steps;
+};
+
+TEST(AuthService, TakesTheTokenOfAProviderToTheBackend) {
+    TestOnline online;
+    const auto kit = std::make_shared<ScriptedKit>();
+    SignInKits::Current() = {kit, kit};
+    AuthService& auth = AuthService::GetInstance(online.AddClient());
+    SignInKits::Current() = {};
+
+    EXPECT_EQ(online.Ended(auth.SignInWithApple()).ErrorMessage(), "Error with Apple sign in: Canceled");
+    EXPECT_EQ(online.Ended(auth.SignInWithGoogle()).ErrorMessage(), "Status: Canceled");
+    EXPECT_EQ(online.Services.CallsTo("auth.v1.OAuthConnection/Signin"), 0);
+
+    kit->Agrees = true;
+    kit->Steps.clear();
+    for (const auto signIn :
+         {&AuthService::SignInWithApple, &AuthService::SignInWithApple, &AuthService::SignInWithGoogle})
+        online.Ended((auth.*signIn)());
+    EXPECT_EQ(kit->Steps, "quick ask silent ask code ");
+    EXPECT_EQ(online.Services.CallsTo("auth.v1.OAuthConnection/Signin"), 3);
+    EXPECT_EQ(KeyChain::GetString("SignInWithAppleTokenProvider.m_storedAppleEmail"), "a@b");
+}
+
+TEST(ServerTokenCreator, KeepsTryingUntilTheBackendIsThere) {
+    TestOnline online;
+    online.Services.Stop();
+    Contexts& late = online.AddServer("second");
+    WAIT(online, online.Match().Log.Contains("Error signing in with"));
+    online.Services.Start();
+    WAIT(online, late.dBIO.HasUnique<AuthToken>());
+    EXPECT_EQ(online.Services.CallsTo("auth.Authentication/PasswordSignup"), 0);
+}
+
+TEST(TokenRefresher, RenewsTokensAndSignsInAgainWhenOneHasExpired) {
+    TestOnline online(TestOnline::ConfigsWith<BackendConfigComponent>(
+        [](auto& p_config) { p_config.ClientRefreshTokenDelay = p_config.ServerRefreshTokenDelay = {300}; }));
+    const Engine::LogCapture& log = online.Match().Log;
+    const std::string first = TokenOf(online.Server());
+    WAIT(online, TokenOf(online.Server()) != first);
+    online.Services.Skip(std::chrono::hours(2));
+    WAIT(online, online.Services.CallsTo("auth.Authentication/PasswordSignin") >= 2);
+    WAIT(online, !online.Ended(Call(online.Server().dBIO, Api::Users::GetMany, {})).HasFailed());
+
+    Contexts& client = online.AddPlayer("Ann");
+    const AuthToken before = client.dBIO.Unique<AuthToken>();
+    WAIT(online, TokenOf(client) != before.Token);
+    EXPECT_NE(client.dBIO.Unique<AuthToken>().Signature, before.Signature);
+    online.Services.Skip(std::chrono::hours(2));
+    WAIT(online, log.Contains("QuickSignIn success"));
+}
+
+}
+}

@@ -1,0 +1,82 @@
+#include "backend/api/Meta.h"
+#include "data/backend/RecordCache.h"
+#include "data/backend/Requests.h"
+#include "data/meta/Progression.h"
+#include "data/world/Users.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::DB {
+namespace {
+
+using Drovix::Progression::UserProgression;
+using Refusal = TestServices::EStatus;
+
+int32_t PointsOf(Contexts& p_role, const std::string& p_user) {
+    const GameEntity* entity = p_role.game.Find<Indices::UserProgression>(p_user);
+    return entity ? entity->Get<UserProgression>().Points : -1;
+}
+
+TEST(Records, OfAPlayerAreReadWhenItSignsInAndJoins) {
+    TestOnline online;
+    Contexts& client = online.AddPlayer("Ann");
+    const std::string ann = online.IdOf("Ann");
+    WAIT(online, PointsOf(client, ann) == 0);
+    WAIT(online,
+         client.dB.HasUnique<Shop::ShopContent>() && client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
+    EXPECT_TRUE(client.dB.Unique<Shop::ShopContent>().BoosterPacks.Buckets.at(0).Item->Booster);
+    EXPECT_EQ(online.Match().Errors(), "");
+}
+
+TEST(Progression, WaitsForTheStepsWhichAreAskedForUntilTheyCome) {
+    TestOnline online;
+    const std::string ann = online.IdOf("Ann");
+    online.Services.Fail("progression.v3.AdventurePass");
+    Contexts& server = online.AddServer("second");
+    server.dBIO.CreateEntity().Add<Progression::UserPoints>({ann, 1'000'000});
+    WAIT(online, online.Services.CallsTo("progression.v3.AdventurePass") >= 4);
+    EXPECT_EQ(PointsOf(server, ann), -1);
+    online.Services.Heal();
+    WAIT(online, PointsOf(server, ann) == 1'000'000);
+    EXPECT_EQ(server.game.Unique<UserProgression>().CurrentStep,
+              server.dB.Unique<Progression::AdventurePassStepsList>().Steps.back().Level);
+}
+
+TEST(Points, AreSummedAndSentAgainOnlyWhenTheyWereSurelyNotCounted) {
+    TestOnline online;
+    Contexts& server = online.Server();
+    const std::string ann = online.IdOf("Ann"), bob = online.IdOf("Bob"), add = "progression.v3.UserProgressions/AddXP";
+    online.Services.Fail(add, Refusal::Unavailable, 1);
+    for (const Progression::UserPoints& points : {Progression::UserPoints{ann, 10}, {ann, 5}, {bob, 7}, {ann, 0}})
+        server.dBIO.CreateEntity().Add(points);
+    WAIT(online, PointsOf(server, ann) == 15 && PointsOf(server, bob) == 7);
+    EXPECT_EQ(online.Services.CallsTo(add), 2);
+
+    online.Services.Fail(add, Refusal::Internal, 1);
+    server.dBIO.CreateEntity().Add<Progression::UserPoints>({ann, 100});
+    WAIT(online, online.Match().Log.Contains("Failed to add reputation points: Internal"));
+    online.RunTicks(150);
+    EXPECT_EQ(online.Services.CallsTo(add), 3);
+}
+
+TEST(CardTemplates, AreAskedForUntilTheyCome) {
+    TestOnline online;
+    online.Services.Fail("card.v1.Templates", Refusal::Unavailable, 2);
+    online.Server().dBIO.CreateEntity().Set<Cards::CardTemplatesListRequest>(true);
+    WAIT(online, online.Server().dB.HasUnique<Cards::CardTemplatesList>());
+}
+
+TEST(AssetRequests, FillTheCacheOrAreLoggedAndDropped) {
+    TestOnline online;
+    Contexts& server = online.Server();
+    DBIOEntity &list = server.dBIO.CreateEntity(), &read = server.dBIO.CreateEntity();
+    list.Set<ListRequest>(true);
+    read.Set<ReadRequest>(true);
+    read.Add<RequestTargetId>({"nothing"});
+    for (DBIOEntity* request : {&list, &read}) request->Set<AssetCRUDRequest>(true);
+    WAIT(online, !server.dBIO.HasUnique<AssetCRUDRequest>());
+    EXPECT_THAT(online.Match().Errors(), testing::HasSubstr("Orvat Error on entity"));
+    EXPECT_TRUE(server.dB.HasUnique<Backend::AvatarAPI::Asset>());
+}
+
+}
+}

@@ -1,0 +1,117 @@
+#include "backend/users/DisplayNames.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/components/Components.h"
+#include "data/avatars/Avatars.h"
+#include "data/backend/Requests.h"
+#include "data/body/Players.h"
+#include "data/net/Statistics.h"
+#include "data/world/Users.h"
+#include "net/inputs/InputService.h"
+#include "net/sessions/NetworkSetup.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Users {
+namespace {
+
+using DB::UserDBUtil::Find;
+using Refusal = TestServices::EStatus;
+
+std::string UserOf(TestOnline& p_online, int p_client) {
+    const NetworkEntity* connection = p_online.Match().Connection(p_client);
+    return connection && connection->Has<UniqueUserRef>() ? *connection->Get<UniqueUserRef>().UserID : "";
+}
+
+TEST(Login, BindsAClientToItsUserAndGivesItAPlayer) {
+    TestOnline online;
+    Contexts& client = online.AddPlayer("Ann");
+    const std::string ann = online.IdOf("Ann");
+    WAIT(online, client.game.Is<Players::LocalPlayer>() && Find(online.Server().dB, ann));
+    EXPECT_EQ(UserOf(online, 0), ann);
+    EXPECT_EQ(online.Match().Connection()->Get<Networking::ClientSystemInfo>().DeviceId,
+              client.network.Unique<Networking::SystemInfo>().DeviceId);
+    WAIT(online, client.dB.HasUnique<Api::Avatar>());
+    EXPECT_EQ(online.Match().Errors(), "");
+}
+
+TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
+    TestOnline online;
+    online.Services.Hold("auth.v1.Authentication/Check");
+    Contexts& eve = online.AddPlayer("Eve");
+    const std::string ann = online.IdOf("Ann");
+    eve.dB.UniqueEntity<LocalUser>()->Change<Api::User>([&](auto& p_user) { p_user.Id = ann; });
+    online.Services.Heal();
+    WAIT(online, online.Match().Log.Contains("Failed to confirm a login: PermissionDenied"));
+    const int checks = online.Services.CallsTo("auth.v1.Authentication/Check");
+    online.RunTicks(120);
+    EXPECT_LE(online.Services.CallsTo("auth.v1.Authentication/Check"), checks + 3);
+    EXPECT_EQ(UserOf(online, 0), "");
+
+    online.AddPlayer("Ann");
+    WAIT(online, UserOf(online, 1) == ann);
+    online.AddPlayer("Ann");
+    online.RunTicks(120);
+    EXPECT_EQ(UserOf(online, 0) + UserOf(online, 2), "");
+}
+
+TEST(Routing, LeadsToTheServerThatTheBackendNames) {
+    TestOnline online;
+    Contexts& client = online.AddPlayer("Ann");
+    std::optional<Networking::RoutingAnswer> answer;
+    client.NetworkSetup->GetServer(client, "1", [&](auto p_answer) { answer = p_answer; });
+    WAIT(online, answer.has_value());
+    EXPECT_EQ(answer->Failure, std::nullopt);
+    EXPECT_EQ(answer->Server.Port, 50000);
+}
+
+TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
+    TestOnline online;
+    Contexts& server = online.Server();
+    const std::string ann = online.IdOf("Ann"), bob = online.IdOf("Bob");
+    online.Services.Fail("user.v1.Users/GetMany", Refusal::Unavailable, 1);
+    online.Services.Fail("avatar.v1.Avatars/GetManyIDs", Refusal::Unavailable, 1);
+    GameEntity& first = server.game.CreateEntity();
+    first.Add<UserRef>({ann});
+    server.game.CreateEntity().Add<UserRef>({bob});
+    WAIT(online, Find(server.dB, ann) && Find(server.dB, bob) && first.Has<Avatars::AvatarId>());
+    EXPECT_EQ(online.Services.CallsTo("user.v1.Users/GetMany"), 3);
+
+    const std::string avatar = *first.Get<Avatars::AvatarId>().DBId;
+    WAIT(online, server.dB.Find<Indices::DBId>(avatar));
+    server.dBIO.CreateEntity().Add<DB::UpdateAvatarRequest>({{.Id = avatar, .SkinColor = 3}});
+    server.dBIO.CreateEntity().Add<DB::SetFactionRequest>({bob, "fixers"});
+    WAIT(online, server.dB.Find<Indices::DBId>(avatar)->Get<Api::Avatar>().SkinColor == 3);
+    WAIT(online, Find(server.dB, bob)->Faction == "fixers");
+
+    first.Set<Destroyed>(true);
+    online.RunTicks(2);
+    EXPECT_FALSE(Find(server.dB, ann) || server.dB.Find<Indices::DBId>(avatar));
+    EXPECT_TRUE(Find(server.dB, bob));
+}
+
+TEST(DisplayNames, FollowTheRules) {
+    using enum ENameFault;
+    const std::pair<const char*, ENameFault> cases[] = {
+        {"Ada", None},         {"Zoë", None},      {"ëëëëëë", None},    {"", TooShort},    {"Al", TooShort},
+        {"Adelaide", TooLong}, {"A da", HasSpace}, {"Ada\n", HasSpace}, {"BOT", Reserved}, {"Player", Reserved}};
+    for (const auto& [name, fault] : cases)
+        EXPECT_EQ(CheckDisplayName(name, {.MinNameCharacters = 3, .MaxNameCharacters = 6}), fault) << name;
+}
+
+TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
+    TestOnline online;
+    Contexts& client = online.AddPlayer("Ann");
+    const std::string ann = online.IdOf("Ann");
+    WAIT(online, client.game.Is<Players::LocalPlayer>());
+    const auto rename = [&](const char* p_name) { client.Inputs->Create<UI::Inputs::SetUserDisplayName>({p_name}); };
+    rename("Bot");
+    WAIT(online, online.Match().Log.Contains("Refused the new name"));
+    rename("Shithead");
+    WAIT(online, online.Match().Log.Contains("Detected bad word in Shithead"));
+    EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
+    rename("Annabel");
+    WAIT(online, Find(online.Server().dB, ann) && Find(online.Server().dB, ann)->DisplayName == "Annabel");
+    WAIT(online, Find(client.dB, ann)->DisplayName == "Annabel");
+}
+
+}
+}

@@ -1,0 +1,181 @@
+#include "gameplay/world/sharing/Sharing.h"
+
+#include "backend/api/Worlds.h"
+#include "core/components/Components.h"
+#include "core/life/TimeHelpers.h"
+#include "data/body/Players.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "data/world/Worlds.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Worlds {
+namespace {
+
+using Players::PlayerName;
+using Teams::TeamNameRef;
+
+/// Two servers that know the world and its clock.
+struct SharedWorld : testing::Test {
+    void SetUp() override { WAIT(Online, Second.world.HasUnique<WorldClock>()); }
+
+    static Guid Create(Contexts& p_server, const char* p_name) {
+        WorldEntity& entity = p_server.world.CreateEntity();
+        entity.Add<PlayerName>({p_name});
+        return entity.Get<WorldId>().Value;
+    }
+    static std::string NameOn(Contexts& p_server, const Guid& p_id) {
+        const WorldEntity* entity = p_server.world.Find<Indices::WorldId>(p_id);
+        return entity ? *entity->Get<PlayerName>().Value : "(none)";
+    }
+    static int64_t Apart(Contexts& p_left, Contexts& p_right) {
+        return std::abs(int64_t{TimeHelpers::Now(p_left)} - TimeHelpers::Now(p_right));
+    }
+    /// As a third server would.
+    void Upload(std::map<std::string, std::string> p_values) {
+        ASSERT_FALSE(
+            Online.Ended(DB::Call(Main.dBIO, Api::SharedState::BatchUpdate, {"1", {{16, p_values}}})).HasFailed());
+    }
+
+    TestOnline Online;
+    Contexts& Main = Online.Server();
+    Contexts& Second = Online.AddServer("second");
+};
+
+TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
+    Online.AddPlayer("Ann");
+    const std::string ann = Online.IdOf("Ann");
+    const auto onSecond = [&] { return Second.world.Find<Indices::WorldPlayerByUser>(ann); };
+    WAIT(Online, onSecond() && onSecond()->Has<PlayerName>() && onSecond()->Get<PlayerName>().Value == "Ann");
+    EXPECT_FALSE(Second.game.Find<Indices::PlayerByUser>(ann)) << "she is on the hub's whitelist only";
+
+    GameEntity& player = *Main.game.Find<Indices::PlayerByUser>(ann);
+    EXPECT_EQ(player.Get<WorldId>().Value, onSecond()->Get<WorldId>().Value);
+    Online.Services.Fail("world.v1.Players", TestServices::EStatus::Unavailable, 2);
+    player.Replace<TeamNameRef>({"Owls"});
+    WAIT(Online, onSecond()->Has<TeamNameRef>() && Online.Stored("SELECT team FROM players") == "Owls");
+    player.Remove<TeamNameRef>();
+    WAIT(Online, !onSecond()->Has<TeamNameRef>());
+
+    Online.Match().Client().dB.Set<Users::LocalUser>(false);
+    Online.Match().Disconnect();
+    WAIT(Online, player.Has<Players::PlayerDespawnTimer>());
+    Main.game.Find<Indices::Id>(player.Get<Players::PlayerDespawnTimer>().TimerId)->Replace<Times::Timer>({});
+    WAIT(Online, !onSecond() && Online.Stored("SELECT user FROM players") == "");
+    EXPECT_FALSE(Main.game.Find<Indices::PlayerByUser>(ann));
+}
+
+TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {
+    const Guid id = Create(Main, "Ada");
+    WAIT(Online, NameOn(Second, id) == "Ada");
+    const int uploads = Online.Services.CallsTo("world.v1.SharedState/BatchUpdate");
+    Online.RunTicks(120);
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.SharedState/BatchUpdate"), uploads);
+    EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(SharedWorld, NothingIsLostWhileTheBackendIsAway) {
+    const Guid changed = Create(Main, "Ada"), deleted = Create(Main, "Bob");
+    WAIT(Online, NameOn(Second, deleted) == "Bob");
+    Online.Services.Stop();
+    const Guid created = Create(Second, "Cid");
+    Main.world.Find<Indices::WorldId>(changed)->Replace<PlayerName>({"Adele"});
+    Main.world.Find<Indices::WorldId>(deleted)->Set<Destroyed>(true);
+    Online.RunTicks(30 * 30);
+    EXPECT_TRUE(Online.Match().Log.Contains("Failed to update shared state"));
+
+    // The full state comes first: it has Ada and Bob, and lacks Cid.
+    Online.Services.Fail("world.v1.SharedState/BatchUpdate");
+    const int fullStates = Online.Services.CallsTo("world.v1.SharedState/GetAll");
+    Online.Services.Start();
+    WAIT(Online, Online.Services.CallsTo("world.v1.SharedState/GetAll") >= fullStates + 2 &&
+                     !Sharing::Of(Main).NewerThanFullState && !Sharing::Of(Second).NewerThanFullState);
+    EXPECT_EQ(NameOn(Main, changed) + NameOn(Main, deleted) + NameOn(Second, created), "Adele(none)Cid");
+    Online.Services.Heal();
+    WAIT(Online, NameOn(Second, changed) + NameOn(Second, deleted) + NameOn(Main, created) == "Adele(none)Cid");
+}
+
+TEST_F(SharedWorld, AFullStateSparesWhatIsOnItsWayUp) {
+    Online.Services.Hold("world.v1.SharedState/");
+    Contexts& third = Online.AddServer("third");
+    const Guid id = Create(third, "Ada");
+    WAIT(Online, Sharing::Of(third).Uploading.contains(id));
+    Online.Services.Slow("world.v1.SharedState/GetAll", {});
+    WAIT(Online, Sharing::Of(third).HasFullState);
+    EXPECT_EQ(NameOn(third, id), "Ada");
+}
+
+TEST_F(SharedWorld, ABadRecordIsSkippedAndTheOthersArrive) {
+    const Guid broken{1, 1}, first{2, 2}, twin{3, 3}, sound{4, 4};
+    const std::string player = R"({"Player":{},"PlayerName":{"Value":"Ada"},"UserRef":{"UserID":"ada"}})";
+    Upload({{"00", "{}"},
+            {broken.ToText(), "{"},
+            {first.ToText(), player},
+            {twin.ToText(), player},
+            {sound.ToText(), R"({"PlayerName":{"Value":"Bob"}})"}});
+    WAIT(Online, NameOn(Second, sound) == "Bob");
+    EXPECT_EQ(NameOn(Second, broken) + NameOn(Second, first) + NameOn(Second, twin), "(none)Ada(none)");
+    EXPECT_EQ(Second.world.Find<Indices::WorldPlayerByUser>("ada"), Second.world.Find<Indices::WorldId>(first));
+    for (const std::string& key : {std::string("no GUID: 00"), broken.ToText(), twin.ToText()})
+        EXPECT_THAT(Online.Match().Errors(), testing::HasSubstr(key));
+}
+
+TEST_F(SharedWorld, FollowersJoinTheLeadersClockAndARestartedLeaderGoesOnWithIt) {
+    Main.game.ReplaceUnique<Times::Tick>({1'000'000});
+    WAIT(Online, Apart(Main, Second) <= 30);
+    const Guid clock = Second.world.UniqueEntity<WorldClock>()->Get<WorldId>().Value;
+
+    Online.StopServer(0);
+    Contexts& restarted = Online.AddServer("main");
+    WAIT(Online, Apart(restarted, Second) <= 30);
+    Online.RunTicks(120);
+    EXPECT_GT(TimeHelpers::Now(Second), 1'000'000u);
+    EXPECT_EQ(restarted.world.UniqueEntity<WorldClock>()->Get<WorldId>().Value, clock);
+}
+
+TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
+    Upload({{Guid{1, 1}.ToText(), R"({"WorldClock":{"Timestamp":5,"Tick":99999}})"}});
+    WAIT(Online, Online.Stored("SELECT count(*) FROM shared_state") == "1");
+    WAIT(Online, Second.world.GetGroup(AllOf<WorldClock>()).size() == 1);
+    EXPECT_LE(Apart(Main, Second), 180);
+}
+
+TEST(WorldClock, IsCorrectedOnlyBeyondItsTolerance) {
+    const auto real = std::exchange(ClockAPI::GetTimestamp, [] { return 100; });
+    const struct {
+        const char* Name;
+        uint32_t Tick, TickAfter, AnchorAfter;
+    } cases[] = {{"main", 1089, 1089, 700},  {"main", 1090, 1090, 1090}, {"main", 910, 910, 910},
+                 {"other", 1179, 1179, 700}, {"other", 1180, 1000, 700}, {"other", 5, 1000, 700}};
+    for (const auto& [name, tick, tickAfter, anchorAfter] : cases) {
+        const OptionsScope options({.ServerName = name, .WorldLeader = "main"});
+        TestMatch match({ETarget::Server});
+        match.RunTicks(1);
+        match.Server().world.ReplaceUnique<WorldClock>({90, 700});
+        match.Server().game.ReplaceUnique<Times::Tick>({tick - 1});
+        match.RunTicks(1);
+        EXPECT_EQ(TimeHelpers::Now(match.Server()), tickAfter) << name << tick;
+        EXPECT_EQ(match.Server().world.Unique<WorldClock>().Tick, anchorAfter) << name << tick;
+    }
+    ClockAPI::GetTimestamp = real;
+}
+
+TEST(WorldPlayer, GetsAGamePlayerWhereItsUserMayPlayAndTakesItAlongWhenDestroyed) {
+    const OptionsScope options({.MatchmakingDisabled = true});
+    TestMatch match({ETarget::Server});
+    WorldEntity& inWorld = match.Server().world.CreateEntity();
+    inWorld.Add<Users::UserRef>({"ada"});
+    inWorld.Add<TeamNameRef>({"Owls"});
+    inWorld.Set<Players::Player>(true);
+    match.RunTicks(5);
+    const GameEntity* player = match.Server().game.Find<Indices::WorldId>(inWorld.Get<WorldId>().Value);
+    ASSERT_TRUE(player);
+    EXPECT_EQ(player->Get<TeamNameRef>().TeamName, "Owls");
+    inWorld.Set<Destroyed>(true);
+    match.RunTicks(2);
+    EXPECT_FALSE(match.Server().game.Find<Indices::PlayerByUser>("ada"));
+    EXPECT_EQ(match.Errors(), "");
+}
+
+}
+}
