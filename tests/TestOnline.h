@@ -18,7 +18,7 @@
 #include "tests/TestMatch.h"
 #include "tests/TestServices.h"
 
-#define WAIT(ONLINE, ...) ASSERT_TRUE((ONLINE).Wait([&]() -> bool { return __VA_ARGS__; })) << (ONLINE).Match().Errors()
+#define WAIT(ONLINE, ...) ASSERT_TRUE((ONLINE).Wait([&]() -> bool { return __VA_ARGS__; })) << (ONLINE).EndOfLog()
 
 namespace Drovix {
 
@@ -68,6 +68,8 @@ public:
     Contexts& AddClient() {
         m_servers.front().Options.Email.reset();
         DB::Auth::AuthUtil::ClearCredentials();
+        // Beside its server a client only jumps to that one's clock, and a few ticks are not worth a jump.
+        RunTicks(10);
         Contexts& client = Match().Add(ETarget::Client);
         RunTicks(3);
         return client;
@@ -101,13 +103,28 @@ public:
         return p_operation;
     }
 
+    std::string EndOfLog() {
+        const std::vector<Engine::LogLine> lines = Match().Log.Lines();
+        std::string text;
+        for (size_t i = lines.size() - std::min<size_t>(lines.size(), 15); i < lines.size(); ++i)
+            text += lines[i].Text + "\n";
+        return text;
+    }
+
     /// The first value of the first row in the services' tables; empty without one.
     std::string Stored(Services::Database::Sql p_query) {
         auto row = Services::Call(Services.Store()).Db.First(p_query, {});
         return row ? row->Text() : "";
     }
 
-    TestServices Services{[](auto& p_catalogue) { p_catalogue.World.Servers.push_back({"second", "127.0.0.1", 1}); }};
+    TestServices Services{[](auto& p_catalogue) {
+        p_catalogue.World.Servers.push_back({"second", "127.0.0.1", 1});
+        // Whatever the content sells, there is something.
+        p_catalogue.Cards.push_back({.Id = "TestCard"});
+        p_catalogue.Boosters.push_back({"TestBooster", 10, {{{.Card = "TestCard"}}}});
+        p_catalogue.Shop.Boosters.push_back("TestBooster");
+        p_catalogue.AvatarItems.push_back({.Id = "TestHat"});
+    }};
 
 private:
     struct RunningServer {

@@ -67,12 +67,17 @@ void UpdateSharedState(Call& p_call, const V1::SharedStateUpdateRequest& p_reque
     }
 }
 
+/// Naming none asks for all.
+uint32_t CategoriesOf(const V1::SharedStateRequest& p_request) {
+    return p_request.categories() != 0 ? p_request.categories() : ~0u;
+}
+
 V1::SharedStateResponse GetSharedState(Call& p_call, const V1::SharedStateRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
     V1::SharedStateResponse reply;
     reply.set_categories(p_request.categories());
     for (const Row& row :
-         p_call.Db.All("SELECT key, value FROM shared_state WHERE category & ?", {p_request.categories()}))
+         p_call.Db.All("SELECT key, value FROM shared_state WHERE category & ?", {CategoriesOf(p_request)}))
         (*reply.mutable_state())[row.Text(0)] = row.Text(1);
     return reply;
 }
@@ -80,7 +85,7 @@ V1::SharedStateResponse GetSharedState(Call& p_call, const V1::SharedStateReques
 /// A server hears its own updates too.
 void WatchSharedState(Call& p_call, const V1::SharedStateRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
-    p_call.Watch(SHARED_STATE, p_request.categories());
+    p_call.Watch(SHARED_STATE, CategoriesOf(p_request));
 }
 
 }

@@ -63,6 +63,8 @@ TEST(CardTemplates, AreAskedForUntilTheyCome) {
     online.Services.Fail("card.v1.Templates", Refusal::Unavailable, 2);
     online.Server().dBIO.CreateEntity().Set<Cards::CardTemplatesListRequest>(true);
     WAIT(online, online.Server().dB.HasUnique<Cards::CardTemplatesList>());
+    EXPECT_FALSE(online.Server().dB.Unique<Cards::CardTemplatesList>().CardTemplates.contains("TestCard"))
+        << "the game has no such card";
 }
 
 TEST(AssetRequests, FillTheCacheOrAreLoggedAndDropped) {

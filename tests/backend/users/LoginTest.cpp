@@ -35,11 +35,12 @@ TEST(Login, BindsAClientToItsUserAndGivesItAPlayer) {
 
 TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
     TestOnline online;
-    online.Services.Hold("auth.v1.Authentication/Check");
-    Contexts& eve = online.AddPlayer("Eve");
+    Contexts& eve = online.AddClient();
     const std::string ann = online.IdOf("Ann");
-    eve.dB.UniqueEntity<LocalUser>()->Change<Api::User>([&](auto& p_user) { p_user.Id = ann; });
-    online.Services.Heal();
+    auto& auth = DB::Auth::AuthService::GetInstance(eve);
+    auth.OnSignUp +=
+        [&] { eve.dB.UniqueEntity<LocalUser>()->Change<Api::User>([&](auto& p_user) { p_user.Id = ann; }); };
+    auth.SignInWithPassword("eve@example.org", "a long secret");
     WAIT(online, online.Match().Log.Contains("Failed to confirm a login: PermissionDenied"));
     const int checks = online.Services.CallsTo("auth.v1.Authentication/Check");
     online.RunTicks(120);
@@ -102,6 +103,7 @@ TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
     Contexts& client = online.AddPlayer("Ann");
     const std::string ann = online.IdOf("Ann");
     WAIT(online, client.game.Is<Players::LocalPlayer>());
+    online.Match().Connect();
     const auto rename = [&](const char* p_name) { client.Inputs->Create<UI::Inputs::SetUserDisplayName>({p_name}); };
     rename("Bot");
     WAIT(online, online.Match().Log.Contains("Refused the new name"));

@@ -135,7 +135,7 @@ TEST_F(SharedWorld, FollowersJoinTheLeadersClockAndARestartedLeaderGoesOnWithIt)
 
 TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
     Upload({{Guid{1, 1}.ToText(), R"({"WorldClock":{"Timestamp":5,"Tick":99999}})"}});
-    WAIT(Online, Online.Stored("SELECT count(*) FROM shared_state") == "1");
+    WAIT(Online, Online.Stored("SELECT CAST(count(*) AS TEXT) FROM shared_state") == "1");
     WAIT(Online, Second.world.GetGroup(AllOf<WorldClock>()).size() == 1);
     EXPECT_LE(Apart(Main, Second), 180);
 }
