@@ -49,7 +49,7 @@ public:
     }
     std::string Address() {
         if (!Says(", data in")) throw std::runtime_error(m_said);
-        return "localhost:" + std::to_string(std::stoi(m_said.substr(m_said.rfind("port ") + 5)));
+        return "127.0.0.1:" + std::to_string(std::stoi(m_said.substr(m_said.rfind("port ") + 5)));
     }
     /// Its exit code; -1 when the signal killed it.
     int End(int p_signal = 0) {
@@ -132,7 +132,7 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
 
     EXPECT_EQ(Start({"grant", "nobody@example.org", "Mod"}).End(), 1);
     EXPECT_EQ(Start({"--lisen=x"}).End(), 2);
-    EXPECT_TRUE(Start({"--listen=127.0.0.1" + address.substr(address.find(':'))}).Says("Cannot listen"));
+    EXPECT_TRUE(Start({"--listen=" + address}).Says("Cannot listen"));
 }
 
 TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
@@ -141,7 +141,7 @@ TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
 
     const std::string certificate = m_folder / "certificate.pem", key = m_folder / "key.pem";
     ASSERT_EQ(Process({"openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=localhost", "-addext",
-                       "subjectAltName=DNS:localhost", "-keyout", key, "-out", certificate})
+                       "subjectAltName=IP:127.0.0.1", "-keyout", key, "-out", certificate})
                   .End(),
               0);
     Process services = Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + key});

@@ -1,0 +1,119 @@
+#include "tools/inspect/ServicesContent.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/assets/AssetContent.h"
+#include "core/assets/Catalogues.h"
+#include "data/ai/AIState.h"
+#include "data/avatars/BodyParts.h"
+#include "data/meta/CardsConfig.h"
+#include "data/net/NetworkConfig.h"
+#include "data/world/Factions.h"
+#include "data/world/Matchmaking.h"
+#include "services/Catalogue.h"
+
+namespace Drovix::Inspect {
+namespace {
+
+class Comparison {
+public:
+    Comparison(const std::filesystem::path& p_folder, const Services::Catalogue& p_services)
+        : Problems(Services::ProblemsOf(p_services)), m_services(p_services) {
+        Assets::ContentCatalogsInitializer::Load(p_folder, m_game);
+        CompareWorld();
+        CompareBots();
+        CompareCards();
+        for (const Services::AvatarItem& item : p_services.AvatarItems) {
+            const std::string key = "Avatar/DbItems/" + item.Id + ".asset";
+            Need(m_game.Find(key), "AvatarItems", "the game has no \"" + key + "\"");
+            Need(!NameOf(Avatars::EBodyPart{item.BodyPart}).empty(), "AvatarItems", item.Id + " is for no body part");
+        }
+    }
+
+    std::vector<std::string> Problems;
+
+private:
+    void Need(bool p_isSo, const std::string& p_file, const std::string& p_problem) {
+        if (!p_isSo) Problems.push_back("services/" + p_file + ".json: " + p_problem);
+    }
+
+    /// The asset of that key, or that component of it when it is an entity template.
+    template <class T>
+    std::optional<T> Read(const std::string& p_key) const {
+        const Assets::CatalogueEntry* entry = m_game.Find(p_key);
+        if (!entry) return std::nullopt;
+        const Assets::AssetContent content = Assets::ReadAsset(*entry, m_game);
+        std::vector<AnyComponent> values;
+        if (const auto* value = std::get_if<AnyComponent>(&content)) values = {*value};
+        if (const auto* entity = std::get_if<Assets::EntityTemplateContent>(&content)) values = entity->Components;
+        for (const AnyComponent& value : values) {
+            if (value.Is<T>()) return value.As<T>();
+        }
+        return std::nullopt;
+    }
+
+    template <class T>
+    T Config(const std::string& p_key) const {
+        return Read<T>(p_key).value_or(T());
+    }
+
+    void CompareWorld() {
+        const Services::WorldSettings& world = m_services.World;
+        const auto network = Config<Networking::NetworkConfigComponent>("NetworkConfig");
+        Need(network.World == world.Name && network.WorldInstance == world.Instance, "World",
+             "Name and Instance are not those of NetworkConfig");
+        Need(Config<Episodes::Matchmaking::MatchmakingConfigComponent>("MatchmakingConfig").MaxPlayersPerFaction ==
+                 world.MaxPlayersPerFaction,
+             "World", "MaxPlayersPerFaction is not that of MatchmakingConfig");
+        std::set<std::string> factions;
+        for (const AssetReference& club : Config<Factions::FactionsConfigComponent>("FactionsConfig").Clubs) {
+            if (const auto faction = Read<Factions::Faction>(club.RuntimeKey().value_or("")))
+                factions.insert(faction->Name.value_or(""));
+        }
+        Need(factions == std::set(world.Factions.begin(), world.Factions.end()), "World",
+             "Factions are not those of FactionsConfig");
+    }
+
+    void CompareBots() {
+        const auto bots = Config<AI::PlayerBotConfigComponent>("PlayerBotConfig");
+        for (const auto& [faction, ids] : {std::pair{"fixers", bots.FixersAccounts}, {"occult", bots.OccultAccounts}}) {
+            for (const Text& id : ids) {
+                const Services::BotAccount* bot = Services::FindById(m_services.Bots, id.value_or(""));
+                Need(bot && bot->Faction == faction, "Bots",
+                     "PlayerBotConfig needs \"" + id.value_or("") + "\" of the faction " + faction);
+            }
+        }
+    }
+
+    void CompareCards() {
+        for (const Services::CardTemplate& card : m_services.Cards) {
+            const Assets::CatalogueEntry* entry = m_game.Find(card.Id);
+            Need(entry && entry->Type == "EntityTemplate", "Cards", "the game has no template \"" + card.Id + "\"");
+            Cards::ECardCategory category{};
+            Need(FindValue(card.Category, category), "Cards", "the game has no category \"" + card.Category + "\"");
+        }
+        for (const ObjectReference& card : Config<Cards::CardsConfigComponent>("CardsConfig").DefaultDeck) {
+            const std::string id = card.RuntimeKey().value_or("");
+            Need(Services::FindById(m_services.Cards, id), "Cards", "the default deck needs \"" + id + "\"");
+        }
+        for (const Services::Booster& booster : m_services.Boosters)
+            Need(Read<Cards::Booster>(booster.Id).has_value(), "Boosters",
+                 "the game has no booster \"" + booster.Id + "\"");
+    }
+
+    const Services::Catalogue& m_services;
+    Assets::Catalogues m_game;
+};
+
+}
+
+std::vector<std::string> CheckServicesContent(const std::filesystem::path& p_folder) {
+    try {
+        return Comparison(p_folder, Services::ReadCatalogue(p_folder / "services")).Problems;
+    } catch (const std::exception& error) {
+        return {error.what()};
+    }
+}
+
+}
