@@ -1,6 +1,4 @@
 // A role's physics world makes one step in each tick, also in a replayed one.
-#include "gameplay/body/PhysicsStep.h"
-
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
@@ -16,7 +14,8 @@
 
 namespace Drovix::Physics {
 
-bool IsWorldLoaded(Contexts& p_role) {
+/// So that no free body falls through ground that is still loading.
+static bool IsWorldLoaded(Contexts& p_role) {
     if (!p_role.game.Is<Realms::RealmSpawned>()) return false;
     for (GameEntity& tile : p_role.game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()))
         if (!Realms::RealmUtil::IsTileLoaded(tile, p_role.game)) return false;

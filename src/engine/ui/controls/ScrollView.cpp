@@ -133,8 +133,8 @@ void ScrollView::ShowBar() {
 }
 
 void ScrollView::OnLateUpdate() {
-    // A screen is made some frames before it is put on its canvas, and has no size until then.
-    if (Viewport().Size().X <= 0 || Viewport().Size().Y <= 0) return;
+    // Layout comes later in the frame: in the first one on a new parent the content would seem out of place.
+    Content().Place();
     const float seconds = FrameSeconds();
     if (m_finger && !m_finger->IsActive) m_finger.reset();
     if (!m_finger) Swing(seconds);

@@ -12,7 +12,7 @@
 #include "data/realm/Realms.h"
 #include "data/world/Episodes.h"
 #include "data/world/Moderation.h"
-#include "gameplay/body/PhysicsStep.h"
+#include "gameplay/realm/RealmUtil.h"
 #include "gameplay/realm/Zones.h"
 #include "net/commands/CommandHandler.h"
 
@@ -36,9 +36,7 @@ struct PlayerTeleportToHQ : DrovSystem {
             .NoneOf<Moderation::Banned, InHQ, InExploration, Cinematics::CinematicRef, Players::InFTUe>();
 
     void UpdateAll(GameEntities p_players) {
-        // The first players connect while the server still loads: they would fall through the floor.
-        const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
-        if (!realm || !realm->Is<Realms::GD::GameDesignDataLoaded>() || !Physics::IsWorldLoaded(Role())) return;
+        if (!IsFloorThere()) return;
         Game().GetGroup(AllOf<HQSpawnPoint>()).CopyTo(m_points);
         if (m_points.empty()) return JDebug::LogError("No HQ spawn point found");
 
@@ -51,6 +49,17 @@ struct PlayerTeleportToHQ : DrovSystem {
     }
 
 private:
+    /// The first players connect while the server still loads.
+    bool IsFloorThere() const {
+        using namespace Realms;
+        const GameEntity* realm = Game().UniqueEntity<CurrentRealm>();
+        if (!realm || !realm->Is<Realms::GD::GameDesignDataLoaded>()) return false;
+        if (CLIOptions::UseRealmEditorScene()) return RealmUtil::IsCurrentTileLoaded(Game());
+        size_t loaded = 0;
+        for (const GameEntity& tile : Game().GetGroup(AllOf<HQTile>())) loaded += RealmUtil::IsTileLoaded(tile, Game());
+        return loaded >= realm->Get<Realm>().TilesOutOfGridForHQ.size();
+    }
+
     std::vector<GameEntity*> m_points;
 };
 

@@ -18,6 +18,8 @@
 #include "data/realm/Realms.h"
 #include "data/replication/Snapshots.h"
 #include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
 #include "engine/ui/Image.h"
@@ -126,8 +128,17 @@ private:
         if (!DB().Is<Users::LocalUser>() || !DBIO().HasUnique<DB::AuthToken>() || !Game().Is<Realms::CurrentRealm>())
             return true;
         if (!Realms::RealmUtil::IsCurrentTileLoaded(Game()) || IsLoading(m_tiles)) return true;
+        if (p_isUp && !HasArrived()) return true;
         // Until the stutter that follows a load is over.
         return p_isUp && Game().HasUnique<FramerateInfo>() && Game().Unique<FramerateInfo>().TickRate < LEAST_TICK_RATE;
+    }
+
+    /// Nobody asks for tiles before the player is somewhere: the screen would lift for a moment, on nothing.
+    bool HasArrived() const {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        return player &&
+               (player->Is<Episodes::InHQ>() || player->Is<Realms::InRealm>() || player->Has<Players::InFTUe>() ||
+                player->Has<Cinematics::CinematicRef>() || player->Is<Moderation::Banned>());
     }
 
     LoadingScreenRequest Look() override {

@@ -1,5 +1,7 @@
+#include "core/views/DrovPhysics.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
+#include "data/ui/Overlays.h"
 #include "data/world/Users.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "tests/core/assets/TestContent.h"
@@ -69,6 +71,17 @@ TEST_F(Elements, ALostConnectionCoversTheGame) {
     EXPECT_FALSE(Shows("MARROWVALE"));
     Hold({Engine::EKey::W}, 10);
     EXPECT_GT(PlaceOf(OnServer()).Z, 1);
+}
+
+TEST(LoadingScreen, StaysUntilTheGroundOfTheHubIsThere) {
+    TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
+    const auto isUp = [&] { return IsDisplayed(match.Client().uI.UniqueEntity<LoadingScreen>()); };
+    ASSERT_TRUE(match.RunUntil(isUp));
+    match.LogIn(0, "ann");
+    ASSERT_TRUE(match.RunUntil([&] { return !isUp(); }));
+    const GameEntity* player = match.Client().game.UniqueEntity<Players::LocalPlayer>();
+    ASSERT_TRUE(player);
+    EXPECT_TRUE(DrovPhysics(match.Client()).Raycast(PlaceOf(*player) + UP, -UP, 2));
 }
 
 }
