@@ -1,6 +1,7 @@
 // Makes of each realm's design (data/realm/RealmDesign.h) its game-design data and its navigation mesh. The build runs
 // it whenever the realm or a model has changed.
 #include <cstdio>
+#include <deque>
 #include <fstream>
 #include <set>
 
@@ -20,9 +21,11 @@
 #include "data/net/Connections.h"
 #include "data/realm/GameDesign.h"
 #include "data/realm/RealmDesign.h"
+#include "data/realm/Tracking.h"
 #include "data/realm/Zones.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
+#include "data/world/Factions.h"
 #include "data/world/Spawning.h"
 #include "data/world/TimedSessions.h"
 #include "engine/art/Ground.h"
@@ -45,16 +48,58 @@ const std::string& FileOf(const AssetReference& p_asset) {
 struct Exporter {
     const std::vector<Engine::Landscape>& Lands;
     const GameDesignComponent& Authored;
+    const GameDesignComponent* Parent;
+    GameContext& Game;
     GameEntity& Entity;
 
-    void AddPose(Vector2 p_place) const {
-        for (const Engine::Landscape& land : Lands) {
-            Engine::Ground ground(land);
-            if (!ground.Has(p_place)) continue;
-            Entity.Add<Transforms::Position>({{p_place.X, ground.At(p_place).Position.Y + Authored.Lift, p_place.Y}});
-            return Entity.Add<Transforms::Rotation>({Quaternion::FromEuler({0, Authored.Facing, 0})});
-        }
+    Vector3 OnGround(Vector2 p_place) const {
+        for (const Engine::Landscape& land : Lands)
+            if (Engine::Ground ground(land); ground.Has(p_place))
+                return {p_place.X, std::max(ground.At(p_place).Position.Y, ground.WaterLevel()) + Authored.Lift,
+                        p_place.Y};
         throw ContentError("no landscape has ground there");
+    }
+
+    void AddPose(Vector2 p_place) const {
+        Entity.Add<Transforms::Position>({OnGround(p_place)});
+        Entity.Add<Transforms::Rotation>({Quaternion::FromEuler({0, Authored.Facing, 0})});
+    }
+
+    template <class T>
+    void AddSpawner(T p_spawner) const {
+        Entity.Add<Transforms::Position>({OnGround(Authored.At)});
+        if constexpr (std::is_empty_v<T>)
+            Entity.Set<T>(true);
+        else
+            Entity.Add(p_spawner);
+        Entity.Add<Factions::FactionNameRef>({Authored.Faction == Arena::EFaction::Occult ? "occult" : "fixers"});
+        Entity.Set<Networking::Snapshots::PrivateToServer>(true);
+    }
+
+    void AddLane() const {
+        Arena::Lane lane{Authored.LaneIndex, {}, Authored.BoundsMin, Authored.BoundsMax};
+        for (const Vector2 waypoint : Authored.Waypoints) lane.Waypoints.push_back(OnGround(waypoint));
+        Entity.Add(std::move(lane));
+        Entity.Set<Networking::Snapshots::PrivateToServer>(true);
+    }
+
+    void AddPoI() const {
+        AddPose(Authored.At);
+        Entity.Add(Authored.PoI);
+        Entity.Add<Networking::NetworkAreaOfInterest>({2 * Authored.PoI.TriggerDistance, true});
+        GameEntity& landmark = Game.CreateEntity();
+        landmark.Add<PointOfInterest::UI::PoiWorldPoint>({Authored.GdId});
+        landmark.Add<Tracking::WorldPoint>({.Name = Authored.PoI.Name, .Color = Engine::WHITE});
+        landmark.Put(Entity.Share<Transforms::Position>());
+    }
+
+    template <class T>
+    void AddSpot() const {
+        if (!Parent || Parent->Kind != EDesignKind::PoIGD)
+            throw ContentError(std::string(NameOf(Authored.Kind)) + " needs to be a child of PoIGD");
+        AddPose(Authored.At);
+        Entity.Add<T>({Parent->GdId});
+        Entity.Set<Networking::Snapshots::PrivateToServer>(true);
     }
 
     void AddTemplate() const {
@@ -109,9 +154,30 @@ struct Exporter {
                 return AddZone();
             case RingBellSoundGD:
                 return Entity.Set<TimedSessions::EndSocialAudioSource>(true);
-            case AudioPointGD:
-            case AudioZoneGD:
-                return;
+            default:
+                return SetupEntityOfMatch();
+        }
+    }
+
+    void SetupEntityOfMatch() const {
+        using enum EDesignKind;
+        switch (Authored.Kind) {
+            case CoreSpawnerGD:
+                return AddSpawner(Arena::CoreSpawner{});
+            case TurretSpawnerGD:
+                return AddSpawner(Arena::TurretSpawner{Authored.LaneIndex});
+            case MinionSpawnerGD:
+                return AddSpawner(Arena::MinionSpawner{Authored.LaneIndex});
+            case LaneGD:
+                return AddLane();
+            case PoIGD:
+                return AddPoI();
+            case PoILootContainerSpawnerGD:
+                return AddSpot<PointOfInterest::PoILootContainerSpawner>();
+            case PoIRobotSpawnerGD:
+                return AddSpot<PointOfInterest::PoIRobotSpawner>();
+            default:
+                return;  // sound points and zones are nothing but their id
         }
     }
 };
@@ -119,13 +185,17 @@ struct Exporter {
 std::string DataOf(const RealmDesign& p_design, const std::vector<Engine::Landscape>& p_lands) {
     Contexts state(ETarget::Server, nullptr);
     std::set<std::string> ids;
-    for (const GameDesignComponent& component : p_design.Components) {
+    std::deque<std::pair<const GameDesignComponent&, const GameDesignComponent*>> withParents;
+    for (const GameDesignComponent& component : p_design.Components) withParents.emplace_back(component, nullptr);
+    for (; !withParents.empty(); withParents.pop_front()) {
+        const auto& [component, parent] = withParents.front();
+        for (const GameDesignComponent& child : component.Children) withParents.emplace_back(child, &component);
         try {
             if (component.GdId.empty() || !ids.insert(component.GdId).second)
                 throw ContentError("each component needs a GdId of its own");
             GameEntity& entity = state.game.CreateEntity();
             entity.Add<GdId>({component.GdId});
-            Exporter{p_lands, component, entity}.SetupEntity();
+            Exporter{p_lands, component, parent, state.game, entity}.SetupEntity();
         } catch (const ContentError& error) {
             throw ContentError("\"" + component.GdId + "\": " + error.what());
         }

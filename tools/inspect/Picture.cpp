@@ -144,7 +144,7 @@ Pixels DrawObject(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
 }
 
 Pixels DrawScene(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
-    p_asset.CreateScene(Scene::EPhysics::Shared);
+    if (!p_asset.CreateScene(Scene::EPhysics::Shared)) p_asset.Prefab()->Clone();
     return DrawWhatIsThere(p_options, true);
 }
 
@@ -167,11 +167,8 @@ struct KindRow {
     std::string_view Type;  ///< in the catalogue
     Pixels (*Draw)(Assets::AssetLoad& p_asset, const PictureOptions& p_options);
 };
-constexpr KindRow KINDS[] = {{"Model", DrawModel},
-                             {"Object", DrawObject},
-                             {"Picture", DrawPixels},
-                             {"Scene", DrawScene},
-                             {"Screen", DrawScreen}};
+constexpr KindRow KINDS[] = {{"Landscape", DrawScene}, {"Model", DrawModel}, {"Object", DrawObject},
+                             {"Picture", DrawPixels},  {"Scene", DrawScene}, {"Screen", DrawScreen}};
 
 Pixels Draw(const std::string& p_key, const PictureOptions& p_options) {
     const auto loaded = Assets::ContentCatalogsInitializer::Load(ContentFolder(), Assets::AllCatalogues());

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "data/ai/Arena.h"
+#include "data/realm/PointOfInterest.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -22,9 +24,17 @@ enum class EDesignKind : uint8_t {
     AudioPointGD,
     AudioZoneGD,
     RingBellSoundGD,
+    CoreSpawnerGD,
+    TurretSpawnerGD,
+    MinionSpawnerGD,
+    LaneGD,
+    PoIGD,
+    PoILootContainerSpawnerGD,
+    PoIRobotSpawnerGD,
 };
 VALUES(EDesignKind, EntitySpawnerGD, SpawnPointGD, HQSpawnPointGD, HQZoneGD, WeaponSwapperSpawnerGD,
-       HealthRegenerationAreaGD, LightingZoneGD, AudioBlockingZoneGD, AudioPointGD, AudioZoneGD, RingBellSoundGD)
+       HealthRegenerationAreaGD, LightingZoneGD, AudioBlockingZoneGD, AudioPointGD, AudioZoneGD, RingBellSoundGD,
+       CoreSpawnerGD, TurretSpawnerGD, MinionSpawnerGD, LaneGD, PoIGD, PoILootContainerSpawnerGD, PoIRobotSpawnerGD)
 
 struct ZoneGD {
     enum class ETransitionType : uint8_t { Borders, Time };
@@ -50,9 +60,15 @@ struct GameDesignComponent {
     float MaxBlockingVolume = 1;
     AssetReference WeaponTemplate;
     AssetReference WeaponModelTemplate;
+    Arena::EFaction Faction = Arena::EFaction::Occult;
+    uint8_t LaneIndex = 0;
+    std::vector<Vector2> Waypoints;  ///< as the occult walk them
+    Vector2 BoundsMin, BoundsMax;
+    PointOfInterest::PoI PoI{.TriggerDistance = 10};
+    std::vector<GameDesignComponent> Children;  ///< the spots of a point of interest
 };
 FIELDS(GameDesignComponent, GdId, Kind, At, Lift, Facing, Template, Zone, Radius, MaxBlockingVolume, WeaponTemplate,
-       WeaponModelTemplate)
+       WeaponModelTemplate, Faction, LaneIndex, Waypoints, BoundsMin, BoundsMax, PoI, Children)
 
 struct RealmDesign {
     std::vector<AssetReference> Landscapes;  ///< what things stand on; the first gets the navigation mesh
