@@ -2,9 +2,11 @@
 
 #include "core/components/ViewComponents.h"
 #include "core/views/DrovPhysics.h"
+#include "data/ai/Arena.h"
 #include "data/ai/Pathfinding.h"
 #include "data/cinematics/Graphics.h"
 #include "data/realm/GameDesign.h"
+#include "data/realm/PointOfInterest.h"
 #include "data/world/Episodes.h"
 #include "data/world/Spawning.h"
 #include "engine/navigation/NavMesh.h"
@@ -15,6 +17,8 @@
 namespace Drovix::Realms {
 namespace {
 
+constexpr float LEVEL = 14;  // of the valley
+
 bool IsLoaded(Contexts& p_server) {
     return p_server.game.HasUnique<AI::Pathfinding::NavmeshLoaded>() &&
            p_server.game.GetGroup(AllOf<Views::Scenes::ViewSceneInstance>()).size() == 17;
@@ -24,10 +28,10 @@ TEST(Realm, HasGroundEverywhereWithinItsWallAndWaysBetweenItsBases) {
     TestMatch match({ETarget::Server}, TestMatch::ConfigsWithRealm());
     Contexts& server = match.Server();
     ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(server); }, 5000));
-    const Vector3 middle{160, 0, 160};
+    const Vector3 middle{160, LEVEL, 160};
     for (float x = 55; x < 266; x += 2.3f)
         for (float z = 55; z < 266; z += 2.3f)
-            ASSERT_TRUE(DrovPhysics(server).Raycast({x, 60, z}, -UP, 70)) << "a hole at " << x << ", " << z;
+            ASSERT_TRUE(DrovPhysics(server).Raycast({x, LEVEL + 60, z}, -UP, 70)) << "a hole at " << x << ", " << z;
     for (const Vector3 centre : {middle, Vector3{-600, 0, -600}})
         for (float angle = 0; angle < 360; angle += 0.5f)
             ASSERT_TRUE(
@@ -40,11 +44,40 @@ TEST(Realm, HasGroundEverywhereWithinItsWallAndWaysBetweenItsBases) {
     EXPECT_EQ(spawnPoints.size(), 6u);
     for (const GameEntity& spawnPoint : spawnPoints) {
         EXPECT_LT(Distance(mesh.Nearest(PlaceOf(spawnPoint)).value(), PlaceOf(spawnPoint)), 0.5f);
-        for (const Vector3 bridge : {middle, Vector3{240, 0, 80}, Vector3{80, 0, 240}})
+        for (const Vector3 bridge : {middle, Vector3{240, LEVEL, 80}, Vector3{80, LEVEL, 240}})
             EXPECT_EQ(mesh.FindPath(PlaceOf(spawnPoint), bridge + UP).State, Engine::NavPath::EState::Complete);
     }
     EXPECT_THROW(Engine::NavMesh("no mesh, though long enough"), std::runtime_error);
     EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
+    using namespace PointOfInterest;
+    TestMatch match({ETarget::Server}, TestMatch::ConfigsWithRealm());
+    GameContext& game = match.Server().game;
+    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(match.Server()); }, 5000));
+    const auto& host = game.UniqueEntity<AI::Pathfinding::Pathfinder>()->Get<Views::ViewPrefabInstance>();
+    const Engine::NavMesh& mesh = *host.Instance->Find<Engine::PathfinderHost>()->Graph;
+    const auto check = [&](const GameEntity& p_entity, Vector3 p_place) {
+        const std::string& id = *p_entity.Get<Drovix::GD::GdId>().Value;
+        const Vector3 off = mesh.Nearest(p_place).value_or(Vector3{}) - p_place;
+        EXPECT_LT(Vector2(off.X, off.Z).Length(), 0.5f) << id << " stands in something";
+        EXPECT_EQ(mesh.FindPath({160, LEVEL + 1, 160}, p_place).State, Engine::NavPath::EState::Complete) << id;
+    };
+    const std::pair<MatcherOf<In::Game>, size_t> kinds[] = {{AllOf<Arena::CoreSpawner>(), 2},
+                                                            {AllOf<Arena::TurretSpawner>(), 6},
+                                                            {AllOf<Arena::MinionSpawner>(), 6},
+                                                            {AllOf<PoILootContainerSpawner>(), 36},
+                                                            {AllOf<PoIRobotSpawner>(), 36}};
+    for (const auto& [kind, count] : kinds) {
+        EXPECT_EQ(game.GetGroup(kind).size(), count);
+        for (const GameEntity& spot : game.GetGroup(kind)) check(spot, PlaceOf(spot));
+    }
+    EXPECT_EQ(game.GetGroup(AllOf<Arena::Lane>()).size(), 3u);
+    for (const GameEntity& lane : game.GetGroup(AllOf<Arena::Lane>()))
+        for (const Vector3 waypoint : lane.Get<Arena::Lane>().Waypoints) check(lane, waypoint);
+    EXPECT_GT(game.UniqueEntity<CurrentRealm>()->Get<Realm>().YRange.Min, 2)
+        << "who waits on the terrace is sent into a match only when he is not in the realm yet";
 }
 
 TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
@@ -60,14 +93,14 @@ TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
     EXPECT_EQ(shownTiles(), 0u);
 
     player.Set<Episodes::InExploration>(true);
-    CreateCommand<Transforms::Teleport>(match.Server(), {{68, 1.2f, 68}}, IdOf(player));
+    CreateCommand<Transforms::Teleport>(match.Server(), {{68, LEVEL + 1.2f, 68}}, IdOf(player));
     ASSERT_TRUE(match.RunUntil([&] { return shownTiles() == 4 && !isHubShown(); }));
     match.RunTicks(5);
     EXPECT_FALSE(player.Is<Episodes::InHQ>());
     EXPECT_TRUE(player.Is<InRealm>() && RealmUtil::IsCurrentTileLoaded(client));
     EXPECT_EQ(client.UniqueEntity<CurrentTile>()->Get<Tile>().GridIndex, (Vector2Int{0, 0}));
     EXPECT_EQ(client.GetGroup(AllOf<Rendering::Visible>()).size(), 12u) << "proxies stand in for the others";
-    EXPECT_NEAR(PlaceOf(player).Y, 1, 0.3f);
+    EXPECT_NEAR(PlaceOf(player).Y, LEVEL + 1, 0.3f);
     EXPECT_EQ(match.Errors(), "");
 }
 
