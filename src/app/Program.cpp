@@ -8,6 +8,7 @@
 #include "gameplay/world/WorldBackup.h"
 #include "net/sessions/NetworkSetup.h"
 #include "presentation/audio/AudioManager.h"
+#include "presentation/rendering/GlobalShaderProperties.h"
 #include "replication/ReconciliationController.h"
 #include "replication/snapshots/SnapshotReceiver.h"
 #include "telemetry/admin/HttpServer.h"
@@ -21,6 +22,7 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 
 static constexpr StartupHook GAME_STARTING[] = {
     {100, "EngineAudioGroup", Audio::EngineAudioGroup::Init},
+    {100, "GlobalShaderProperties", Rendering::GlobalShaderProperties::Init},
     {300, "HttpServer", Networking::HttpServer::Start},
     {201, "WorldBackup", Backup::LoadBackup},
 };

@@ -7,6 +7,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/MeshRenderers.h"
+#include "engine/render/Particles.h"
 
 namespace Drovix {
 namespace {
@@ -34,6 +35,8 @@ MaterialSettings ReadMaterial(const std::string& p_key) {
 }
 
 void AddRenderTypes(TypeTable& p_types) {
+    Assets::AddSceneComponents<Engine::LineRenderer, Engine::ParticleSystem, Engine::SpriteRenderer,
+                               Engine::TrailRenderer>();
     p_types.Add<MaterialSettings>();
     Assets::AddSceneComponents<Camera, DirectionalLight, InstancesRenderer, MeshRenderer, SkinnedMeshRenderer>();
     ArtSource::Instance() = {

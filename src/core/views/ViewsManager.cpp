@@ -4,6 +4,7 @@
 #include "core/views/ObjectView.h"
 #include "core/views/SimplePool.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "engine/render/Enlisted.h"
 
 namespace Drovix::Views {
 
@@ -17,6 +18,7 @@ void ViewsManager::Init() {
     const char* const role = m_role.IsClient() ? " (client)" : m_role.IsServer() ? " (server)" : " (relay)";
     m_scene = Engine::Scene::Create(std::string("[VIEWS] ") + role,
                                     m_hybridMode ? Engine::Scene::EPhysics::Own : Engine::Scene::EPhysics::Shared);
+    if (!m_role.IsClient()) Engine::HideScene(*m_scene);
     m_prefabsRoot = Engine::Object::Create("Prefabs", *m_scene);
     m_scenesRoot = Engine::Object::Create("Scenes", *m_scene);
 }

@@ -73,6 +73,12 @@ struct SerializedProcessData {
 };
 FIELDS(SerializedProcessData, ProcessKey, TextureArrayRef, MaterialRef, PropertyArrays)
 
+/// An asset: what a realm writes into the materials of its scenery.
+struct RuntimeBatchProcessUpdater {
+    std::vector<SerializedProcessData> BatchProcesses;
+};
+FIELDS(RuntimeBatchProcessUpdater, BatchProcesses)
+
 struct BatchProcessLink {
     std::vector<Text> Processes;
 };

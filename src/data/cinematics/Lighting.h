@@ -36,8 +36,9 @@ FIELDS(Ambient, Sky, Equator, Ground)
 
 struct Skybox {
     Engine::Ref<Engine::Material> Material;
+    AssetReference Authored;  ///< a material of the content, while there is no other
 };
-FIELDS(Skybox, Material)
+FIELDS(Skybox, Material, Authored)
 
 struct SkyboxTransition {
     Engine::Ref<Engine::Material> Source;

@@ -36,7 +36,8 @@ void AddCinematicTypes(TypeTable& p_types) {
     }
     {
         using namespace Rendering::BatchProcessor;
-        p_types.Add<MaterialPropertyArray, SerializedProcessData, BatchProcessLink>();
+        p_types.Add<MaterialPropertyArray, SerializedProcessData, Rendering::BatchProcessor::RuntimeBatchProcessUpdater,
+                    BatchProcessLink>();
     }
 }
 

@@ -7,8 +7,8 @@
 
 namespace Drovix::Engine {
 
-/// What is in a scene that was hidden is never drawn, lights nothing and looks at nothing: the objects of a server in a
-/// process that is a client too.
+/// What is in a scene that was hidden is never drawn, lights nothing, looks at nothing and is silent: the objects of a
+/// server in a process that is a client too.
 void HideScene(Scene& p_scene);
 bool IsHidden(const Scene& p_scene);
 

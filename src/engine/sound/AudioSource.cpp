@@ -6,13 +6,14 @@
 
 #include "engine/Loop.h"
 #include "engine/Object.h"
+#include "engine/render/Enlisted.h"
 #include "engine/sound/AudioListener.h"
 
 namespace Drovix::Engine {
 
 void AudioSource::Play() {
     if (m_isPlaying) Stop();
-    m_isPlaying = Clip && IsEnabled() && Owner().IsActiveInScene();
+    m_isPlaying = Clip && IsEnabled() && Owner().IsActiveInScene() && !IsHidden(Owner().Scene());
     m_lastUpdate = GameTime();
     m_lastDistance.reset();
 }

@@ -1,0 +1,54 @@
+// The scene LookScene at 1280 x 720. Without a graphics card, the processor's own drawing is in the real time; "Gather"
+// is what the game itself adds to it.
+#include <benchmark/benchmark.h>
+
+#include "core/assets/AssetLoad.h"
+#include "engine/Scene.h"
+#include "engine/devices/Display.h"
+#include "engine/devices/Graphics.h"
+#include "engine/render/DrawList.h"
+#include "engine/render/Lighting.h"
+#include "tests/TestMatch.h"
+
+namespace Drovix::Engine {
+namespace {
+
+void LoadScene() {
+    TestMatch::ConfigsOfGame();
+    Display::OpenOffScreen();
+    const auto asset = Assets::GetOrLoadAssetAsync("LookScene");
+    Assets::FinishLoads();
+    asset->CreateScene(Scene::EPhysics::Shared);
+    do {
+        RunFrame(0);
+        Graphics::TakePicture();
+    } while (Assets::FinishLoads());
+}
+
+void FirstPicture(benchmark::State& p_state) {
+    for (auto _ : p_state) LoadScene();
+    ClearScenes();
+}
+BENCHMARK(FirstPicture)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void Frame(benchmark::State& p_state) {
+    Quality() = RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(0)));
+    LoadScene();
+    for (auto _ : p_state) benchmark::DoNotOptimize(Graphics::TakePicture());
+    p_state.counters["draw calls"] = Graphics::Stats().DrawCalls;
+    p_state.counters["triangles"] = static_cast<double>(Graphics::Stats().Triangles);
+    ClearScenes();
+}
+BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void Gather(benchmark::State& p_state) {
+    Quality() = {};
+    LoadScene();
+    DrawList list;
+    for (auto _ : p_state) list.Gather(Viewpoint::Of(*Camera::Main(), 16 / 9.0f));
+    ClearScenes();
+}
+BENCHMARK(Gather)->Unit(benchmark::kMillisecond);
+
+}
+}

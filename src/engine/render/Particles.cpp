@@ -1,0 +1,74 @@
+#include "engine/render/Particles.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/Loop.h"
+
+namespace Drovix::Engine {
+
+void ParticleSystem::Play() {
+    m_isEmitting = true;
+    m_start = m_lastUpdate = GameTime();
+    // In the next late update: whoever makes the object places it first.
+    m_due = static_cast<float>(Get().Burst);
+}
+
+void ParticleSystem::OnEnable() {
+    AQuadRenderer::OnEnable();
+    if (Get().PlayOnEnable) Play();
+}
+
+void ParticleSystem::OnDisable() {
+    AQuadRenderer::OnDisable();
+    Stop();
+    Clear();
+}
+
+void ParticleSystem::OnLateUpdate() {
+    if (!IsPlaying()) return;
+    const ParticleSettings& settings = Get();
+    const auto elapsed = static_cast<float>(GameTime() - std::exchange(m_lastUpdate, GameTime()));
+    for (Particle& particle : m_particles) {
+        particle.Age += elapsed;
+        particle.Velocity =
+            (particle.Velocity - UP * (settings.Gravity * elapsed)) * std::exp(-settings.Drag * elapsed);
+        particle.Position = particle.Position + particle.Velocity * elapsed;
+    }
+    std::erase_if(m_particles, [](const Particle& p_one) { return p_one.Age >= p_one.Lifetime; });
+    if (!m_isEmitting) return;
+    m_due =
+        std::min(m_due + settings.Rate * elapsed, static_cast<float>(settings.MaxParticles - std::ssize(m_particles)));
+    for (; m_due >= 1; --m_due) Emit();
+    if (settings.Rate <= 0 || (settings.Duration > 0 && GameTime() - m_start >= settings.Duration)) Stop();
+}
+
+float ParticleSystem::Between(Vector2 p_range) {
+    return Lerp(p_range.X, p_range.Y, std::generate_canonical<float, 24>(m_random));
+}
+
+void ParticleSystem::Emit() {
+    const auto direction = [this](float p_spread) {
+        const float up = Between({std::cos(p_spread * DEGREES_TO_RADIANS), 1}), around = Between({0, 2 * PI});
+        const float aside = std::sqrt(std::max(0.0f, 1 - up * up));
+        return Vector3{aside * std::cos(around), up, aside * std::sin(around)};
+    };
+    const ParticleSettings& settings = Get();
+    m_particles.push_back({Owner().WorldPosition() + direction(180) * Between({0, settings.Radius}),
+                           Owner().WorldRotation() * direction(settings.Spread) * Between(settings.Speed), 0,
+                           Between(settings.Lifetime), Between(settings.Size)});
+}
+
+void ParticleSystem::AddTo(DrawList& p_list) {
+    if (m_particles.empty() || p_list.IsForShadows()) return;
+    const Matrix& eye = p_list.View().Pose;
+    Vertex* corners = p_list.AddQuads(m_particles.size(), *SharedMaterial(), nullptr, {m_particles[0].Position}).data();
+    for (const Particle& particle : m_particles) {
+        const float age = particle.Lifetime > 0 ? particle.Age / particle.Lifetime : 1;
+        const float half = particle.Size * Lerp(1, Get().EndScale, age) / 2;
+        corners =
+            PutQuad(corners, particle.Position, eye.X * half, eye.Y * half, Mix(Get().StartColor, Get().EndColor, age));
+    }
+}
+
+}

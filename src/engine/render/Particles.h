@@ -1,0 +1,61 @@
+// Sparks, smoke and dust: soft discs, or pictures, that face the camera.
+//
+//     "ParticleSystem": {"Burst": 20, "Speed": [2, 5], "Spread": 60, "Gravity": 9.8, "EndColor": "#ff8f2e00"}
+#pragma once
+#include <random>
+
+#include "engine/render/QuadRenderers.h"
+
+namespace Drovix::Engine {
+
+/// Each Vector2 is a least and a most.
+struct ParticleSettings {
+    MaterialReference Material;
+    bool PlayOnEnable = true;
+    float Duration = 0;  ///< seconds in which it emits; 0: until it is stopped
+    float Rate = 0;      ///< a second
+    int32_t Burst = 0;   ///< at once, at the start
+    int32_t MaxParticles = 256;
+    float Radius = 0;    ///< of the ball in which they are born
+    float Spread = 180;  ///< degrees from the object's up axis
+    Vector2 Speed{1, 1}, Lifetime{1, 1}, Size{0.2f, 0.2f};
+    float EndScale = 1;
+    float Gravity = 0;
+    float Drag = 0;  ///< the share of its speed lost in a second
+    Color StartColor = WHITE, EndColor{1, 1, 1, 0};
+};
+FIELDS(ParticleSettings, Material, PlayOnEnable, Duration, Rate, Burst, MaxParticles, Radius, Spread, Speed, Lifetime,
+       Size, EndScale, Gravity, Drag, StartColor, EndColor)
+
+/// Once born, they move in the world and no longer follow the object.
+class ParticleSystem final : public AQuadRenderer<ParticleSettings> {
+public:
+    ParticleSystem(ParticleSettings p_settings = {}) : AQuadRenderer(std::move(p_settings), "DISC") {}
+
+    void Play();
+    void Stop() { m_isEmitting = false; }  ///< those that are there live on
+    void Clear() { m_particles.clear(); }
+    bool IsPlaying() const { return m_isEmitting || !m_particles.empty(); }
+    size_t Count() const { return m_particles.size(); }
+
+    void AddTo(DrawList& p_list) override;
+
+private:
+    struct Particle {
+        Vector3 Position, Velocity;
+        float Age, Lifetime, Size;
+    };
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnLateUpdate() override;
+    void Emit();
+    float Between(Vector2 p_range);
+
+    std::vector<Particle> m_particles;
+    std::minstd_rand m_random{std::random_device()()};  // not the game's: a picture must not change the rules' draws
+    bool m_isEmitting = false;
+    double m_start = 0, m_lastUpdate = 0;
+    float m_due = 0;
+};
+
+}

@@ -1,0 +1,15 @@
+// The values of all shaders that no object owns. Main thread only.
+#pragma once
+
+namespace Drovix::Rendering::GlobalShaderProperties {
+
+/// A hook of the game's start.
+void Init();
+
+/// The frequency is the share of a wave that passes in a frame.
+void SetWindProperties(float p_frequency, float p_amplitude);
+// Both from 0 to 1.
+void SetNightThreshold(float p_threshold);
+void SetTimeOfDay(float p_time);
+
+}

@@ -1,0 +1,48 @@
+#include "data/cinematics/Lighting.h"
+#include "data/world/Episodes.h"
+#include "engine/render/Lighting.h"
+#include "engine/render/Material.h"
+#include "presentation/rendering/GlobalShaderProperties.h"
+#include "tests/gameplay/body/TestPlayers.h"
+
+namespace Drovix::Rendering {
+namespace {
+
+TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
+    TestPlayers players;
+    GameContext& game = players.Match.Client().game;
+    const auto shows = [&](const GameEntity* p_set) {
+        players.Match.RunTicks(3);
+        const Color zenith = Engine::Material::Named(*p_set->Get<Skybox>().Authored.Guid)->GetColor("_ZenithColor");
+        return Engine::DirectionalLight::Sun()->Get().Color == p_set->Get<Light>().Color &&
+               Engine::Lighting().FogColor == p_set->Get<Fog>().TopColor &&
+               Engine::Lighting().Sky->GetColor("_ZenithColor") == zenith;
+    };
+    const GameEntity *hub = game.UniqueEntity<HQLight>(), *match = game.UniqueEntity<ExplorationLight>();
+    EXPECT_TRUE(shows(match) && !shows(hub));
+    players.OnClient().Set<Episodes::InHQ>(true);
+    EXPECT_TRUE(shows(hub));
+    game.Set<PreventLightingComputation>(true);
+    players.OnClient().Set<Episodes::InHQ>(false);
+    EXPECT_TRUE(shows(hub));
+
+    const auto day = Engine::Material::Named("DaySky"), evening = Engine::Material::Named("EveningSky");
+    game.UniqueEntity<Sun>()->Add<SkyboxTransition>({*evening, *day, 0.5f});
+    players.Match.RunTicks(1);
+    EXPECT_NEAR(Engine::Lighting().Sky->GetColor("_ZenithColor").B,
+                (day->GetColor("_ZenithColor").B + evening->GetColor("_ZenithColor").B) / 2, 0.01f);
+    game.Set<PreventLightingComputation>(false);
+    EXPECT_TRUE(shows(match));
+    EXPECT_EQ(players.Match.Errors(), "");
+}
+
+TEST(GlobalShaderProperties, TurnTheWindOnceAFrame) {
+    GlobalShaderProperties::Init();
+    GlobalShaderProperties::SetWindProperties(0.3f, 1);
+    for (int frame = 0; frame < 4; ++frame) Engine::RunFrame(0);
+    EXPECT_NEAR(Engine::ShaderGlobals().GetFloat("_WindTime"), 0.2f, 1e-5f);
+    Engine::ClearScenes();
+}
+
+}
+}
