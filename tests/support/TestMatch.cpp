@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <limits>
 
+#include <unistd.h>
+
+#include "core/device/DeviceFile.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "data/ai/Pathfinding.h"
 #include "data/net/Clocks.h"
@@ -34,8 +37,15 @@ struct TestMatch::SharedEngine {
         AIOThreadPool::ThreadingDisabled = true;
         SafeExceptionHandler::Initialize();
     }
-    ~SharedEngine() { AIOThreadPool::ThreadingDisabled = false; }
+    ~SharedEngine() {
+        AIOThreadPool::ThreadingDisabled = false;
+        std::filesystem::remove_all(Folder);
+    }
 
+    /// The settings of whoever runs the tests are neither read nor changed.
+    const std::filesystem::path Folder =
+        std::filesystem::temp_directory_path() / ("marrowvale-match-" + std::to_string(getpid()));
+    const DeviceFolderScope Device{Folder};
     Engine::LogCapture Log;
     double Seconds = 0;
     GameUpdate Pacer{30, 150, {[this] { return Seconds; }, [](double) {}}};

@@ -64,6 +64,8 @@ public:
     /// A client drifts towards its server by aiming a little higher or lower.
     void SetTargetTickRate(float p_ticksPerSecond);
     float TargetTickRate() const { return m_targetTickRate; }
+    /// The seconds since the start that it goes by.
+    double Now() const { return m_clock.Now(); }
 
 private:
     class Stopwatch {

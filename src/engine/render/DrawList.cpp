@@ -83,7 +83,8 @@ static bool CanJoin(const DrawList::Batch& p_left, const DrawList::Batch& p_righ
     const auto key = [](const DrawList::Batch& p_batch) {
         return std::tie(p_batch.Part, p_batch.Look, p_batch.Map, p_batch.IsMirrored, p_batch.Masking);
     };
-    return key(p_left) == key(p_right) && p_left.BoneRows + p_right.BoneRows == 0 && !p_left.Custom && !p_right.Custom;
+    return Quality().IsBatching && key(p_left) == key(p_right) && p_left.BoneRows + p_right.BoneRows == 0 &&
+           !p_left.Custom && !p_right.Custom;
 }
 
 void DrawList::AddOpaque(const Batch& p_batch, float p_distance) {

@@ -49,6 +49,7 @@ struct RenderSettings {
     int32_t ShadowTaps = 4;  ///< 1 or 4
     /// What would look smaller than a few pixels is left out. Twice the bias keeps it twice as far.
     float DetailBias = 2;
+    bool IsBatching = true;  ///< equal models in one call; off only to see what that saves
 
     static RenderSettings Of(ERenderPreset p_preset);
 };

@@ -60,13 +60,12 @@ TEST(Call, FailsWithItsStatusAndSaysSoOnce) {
 
 TEST(Channels, OfAClientFollowItsRegion) {
     const TestServices services;
-    const DeviceFolderScope device(services.Folder());
     const BackendScope backend;
-    DBUtil::SetPreferedRegion("atlantis");
     TestMatch match({ETarget::Client}, TestOnline::ConfigsWith<BackendConfigComponent>([&](auto& p_config) {
                         p_config.GlobalEnpoint = {"global", "127.0.0.1", services.Port()};
                         p_config.RegionEnpoints = {{"north", "127.0.0.1", services.Port()}};
                     }));
+    DBUtil::SetPreferedRegion("atlantis");
     match.RunTicks(5);
     EXPECT_THAT(match.Errors(), testing::HasSubstr("Endpoint not found for region atlantis"));
     EXPECT_TRUE(match.Client().dBIO.HasUnique<Api::ShopClient>());

@@ -1,4 +1,5 @@
 #include "data/cinematics/Lighting.h"
+#include "data/realm/Zones.h"
 #include "data/world/Episodes.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/Material.h"
@@ -12,7 +13,7 @@ TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
     TestPlayers players;
     GameContext& game = players.Match.Client().game;
     const auto shows = [&](const GameEntity* p_set) {
-        players.Match.RunTicks(3);
+        players.Match.RunTicks(10);
         const Color zenith = Engine::Material::Named(*p_set->Get<Skybox>().Authored.Guid)->GetColor("_ZenithColor");
         return Engine::DirectionalLight::Sun()->Get().Color == p_set->Get<Light>().Color &&
                Engine::Lighting().FogColor == p_set->Get<Fog>().TopColor &&
@@ -20,10 +21,12 @@ TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
     };
     const GameEntity *hub = game.UniqueEntity<HQLight>(), *match = game.UniqueEntity<ExplorationLight>();
     EXPECT_TRUE(shows(match) && !shows(hub));
-    players.OnClient().Set<Episodes::InHQ>(true);
+    GameEntity& zone = players.Match.Server().game.CreateEntity();
+    zone.Set<Episodes::HQ>(true);
+    zone.Add<Zones::Zone>({{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}, {}, {1}, {}, 30});
     EXPECT_TRUE(shows(hub));
     game.Set<PreventLightingComputation>(true);
-    players.OnClient().Set<Episodes::InHQ>(false);
+    zone.Set<Episodes::HQ>(false);
     EXPECT_TRUE(shows(hub));
 
     const auto day = Engine::Material::Named("DaySky"), evening = Engine::Material::Named("EveningSky");

@@ -1,0 +1,142 @@
+// Which preset draws the picture: the player's, or the best that the machine keeps up with.
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/device/KeyStore.h"
+#include "core/loop/GameUpdate.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/CameraConfigs.h"
+#include "data/body/Cameras.h"
+#include "data/body/Players.h"
+#include "data/realm/Realms.h"
+#include "engine/input/Screen.h"
+#include "engine/render/Lighting.h"
+#include "net/commands/CommandHandler.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
+
+namespace Drovix::Rendering {
+
+using enum EGraphicQuality;
+
+namespace GraphicSettingsUtil {
+
+constexpr const char* GRAPHIC_QUALITY_PLAYERPREFS_KEY = "QualitySettings";
+constexpr const char* VARIABLE_FRAMERATE_ENABLED_KEY = "VariableFramerate";
+constexpr const char* ADAPTATIVE_GRAPHICS_ENABLED_KEY = "AdaptativeGraphics";
+
+static std::optional<bool> SavedSwitch(const char* p_key) {
+    return SettingsStore::HasKey(p_key) ? std::optional(SettingsStore::GetInt(p_key) == 1) : std::nullopt;
+}
+
+const GraphicSettings& GetGraphicSettings(Contexts& p_role, EGraphicQuality p_quality) {
+    const auto& config = p_role.config.Unique<GraphicSettingsConfigComponent>();
+    return p_quality == High  ? config.HighQualitySettings
+           : p_quality == Mid ? config.MidQualitySettings
+                              : config.LowQualitySettings;
+}
+
+std::optional<EGraphicQuality> TryGetSavedQuality() {
+    const int32_t saved = SettingsStore::GetInt(GRAPHIC_QUALITY_PLAYERPREFS_KEY, -1);
+    return saved >= 0 && saved <= int32_t(High) ? std::optional(EGraphicQuality(saved)) : std::nullopt;
+}
+std::optional<bool> TryGetSavedVariableFramerate() { return SavedSwitch(VARIABLE_FRAMERATE_ENABLED_KEY); }
+std::optional<bool> TryGetSavedAdaptativeGraphics() { return SavedSwitch(ADAPTATIVE_GRAPHICS_ENABLED_KEY); }
+
+void SaveQuality(EGraphicQuality p_quality) {
+    SettingsStore::SetInt(GRAPHIC_QUALITY_PLAYERPREFS_KEY, int32_t(p_quality));
+}
+void SaveVariableFramerate(bool p_isEnabled) { SettingsStore::SetInt(VARIABLE_FRAMERATE_ENABLED_KEY, p_isEnabled); }
+void SaveAdaptativeGraphics(bool p_isEnabled) { SettingsStore::SetInt(ADAPTATIVE_GRAPHICS_ENABLED_KEY, p_isEnabled); }
+
+}
+
+using namespace GraphicSettingsUtil;
+
+struct GraphicSettingsEntityCreator : DelayedInitSystem {
+    bool IsReady() override {
+        return Config().HasUnique<GraphicSettingsConfigComponent>() &&
+               Config().HasUnique<Cameras::FPSCameraConfigComponent>() && Game().Is<Players::LocalPlayer>();
+    }
+    void Setup() override {
+        Game().ReplaceUnique(GetGraphicSettings(Role(), TryGetSavedQuality().value_or(Low)));
+        Game().Set<VariableFramerateEnabled>(TryGetSavedVariableFramerate().value_or(false));
+        Game().Set<AdaptativeGraphicsEnabled>(TryGetSavedAdaptativeGraphics().value_or(true));
+    }
+};
+
+struct AdaptativeGraphicSettings : DrovSystem {
+    static constexpr double BUFFER_SIZE_SECONDS = 5, COOLDOWN_SECONDS = 5;
+    static constexpr float MIN_FRAMERATE = 20, IDEAL_FRAMERATE = 29;
+
+    void Execute() {
+        if (!Game().Is<AdaptativeGraphicsEnabled>() || !Game().HasUnique<FramerateInfo>() ||
+            !Game().HasUnique<GraphicSettings>())
+            return;
+        const double now = GameUpdate::Instance()->Now();
+        const float rate = Game().Unique<FramerateInfo>().TickRate;
+        if (now < m_nextCheckTime || (rate >= MIN_FRAMERATE && rate <= IDEAL_FRAMERATE)) return;
+        m_nextCheckTime = now + COOLDOWN_SECONDS;
+
+        const bool isSlow = rate < MIN_FRAMERATE;
+        const EGraphicQuality current = Game().Unique<GraphicSettings>().Quality;
+        if (current == (isSlow ? Low : High)) return;
+        const auto next = EGraphicQuality(int32_t(current) + (isSlow ? -1 : 1));
+        JDebug::Log((isSlow ? "Decrease" : "Increase") + (" graphic settings to " + std::string(NameOf(next))));
+        Game().ReplaceUnique(GetGraphicSettings(Role(), next));
+    }
+
+private:
+    double m_nextCheckTime = BUFFER_SIZE_SECONDS;
+};
+
+struct GraphicSettingsApplier : DrovSystem {
+    static constexpr auto Whom = AllOf<GraphicSettings>();
+    static constexpr ETrigger When = ETrigger::AddedOrRemoved;
+
+    void Update(GameEntity& p_entity) {
+        const GraphicSettings& settings = p_entity.Get<GraphicSettings>();
+        Engine::RenderSettings& quality = Engine::Quality();
+        // Smoothing and the shadows' fineness go with the preset of the same rank.
+        quality = Engine::RenderSettings::Of(Engine::ERenderPreset(settings.Quality));
+        quality.DetailBias = settings.LoDBias;
+        quality.ShadowDistance = settings.ShadowDistance;
+        quality.RenderScale = std::min(settings.MaxResolutionWidth / Engine::Screen::Width(), 1.f);
+        quality.IsBatching = settings.SRPBatching;
+        Engine::Lighting().HasFog = settings.Fog;
+
+        // The view of the culling reads the view distance and whether there is eye candy.
+        GameEntity* camera = Game().UniqueEntity<Cameras::FPSCamera>();
+        if (camera && camera->Has<Cameras::LayerCulling>()) camera->Replace(camera->Get<Cameras::LayerCulling>());
+
+        if (!Config().HasUnique<Realms::RealmConfigComponent>()) return;
+        auto realm = Config().Unique<Realms::RealmConfigComponent>();
+        realm.ClientChunkLoadRange = settings.TileLoadRange;
+        Config().ReplaceUnique(std::move(realm));
+    }
+};
+
+struct VariableFramerateEnabler : DrovSystem {
+    void Execute() { GameUpdate::Instance()->VariableFramerateEnabled = Game().Is<VariableFramerateEnabled>(); }
+};
+
+struct SetVariableFramerateHandler : CommandHandler<SetVariableFramerate> {
+    bool IsReady() override {
+        m_isFirstOfTick = true;
+        return true;
+    }
+    void Handle(const SetVariableFramerate& p_value, const Command&) override {
+        if (!std::exchange(m_isFirstOfTick, false)) return;
+        Game().Set<VariableFramerateEnabled>(p_value.Enabled);
+        SaveVariableFramerate(p_value.Enabled);
+    }
+
+private:
+    bool m_isFirstOfTick = true;
+};
+
+}
+
+SCHEDULED(Rendering::GraphicSettingsEntityCreator)
+SCHEDULED(Rendering::AdaptativeGraphicSettings)
+SCHEDULED(Rendering::GraphicSettingsApplier)
+SCHEDULED(Rendering::VariableFramerateEnabler)
+SCHEDULED(Rendering::SetVariableFramerateHandler)

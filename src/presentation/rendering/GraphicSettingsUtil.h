@@ -1,0 +1,20 @@
+// The presets of the picture, and the player's choices as the device remembers them.
+#pragma once
+#include <optional>
+
+#include "core/systems/Contexts.h"
+#include "data/cinematics/Graphics.h"
+
+namespace Drovix::Rendering::GraphicSettingsUtil {
+
+/// Needs the configuration.
+const GraphicSettings& GetGraphicSettings(Contexts& p_role, EGraphicQuality p_quality);
+
+std::optional<EGraphicQuality> TryGetSavedQuality();
+std::optional<bool> TryGetSavedVariableFramerate();
+std::optional<bool> TryGetSavedAdaptativeGraphics();
+void SaveQuality(EGraphicQuality p_quality);
+void SaveVariableFramerate(bool p_isEnabled);
+void SaveAdaptativeGraphics(bool p_isEnabled);
+
+}

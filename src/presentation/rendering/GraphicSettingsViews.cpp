@@ -1,0 +1,72 @@
+#include <array>
+
+#include "core/views/Listed.h"
+#include "net/inputs/InputService.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
+#include "presentation/ui/widgets/Buttons.h"
+
+namespace Drovix::Rendering::UI {
+
+using Drovix::UI::DrovButtonToggle;
+
+class GraphicSettingsView final : public Views::ObjectView<UIEntity> {
+    /// The presets in their order, then the choice that picks among them.
+    static constexpr std::array TOGGLES{"Low", "Mid", "High", "Adaptive"};
+    static constexpr size_t ADAPTIVE = 3;
+
+    void OnStart() override {
+        for (size_t i = 0; i < TOGGLES.size(); ++i) Toggle(i).OnClick += [this, i] { Choose(i); };
+    }
+
+    void OnUpdate() override {
+        if (!IsReady()) return;
+        const size_t chosen = Role().game.Is<AdaptativeGraphicsEnabled>()
+                                  ? ADAPTIVE
+                                  : static_cast<size_t>(Role().game.Unique<GraphicSettings>().Quality);
+        if (std::exchange(m_shown, chosen) == chosen) return;
+        for (size_t i = 0; i < TOGGLES.size(); ++i) Toggle(i).UpdateState(i == chosen);
+    }
+
+    void Choose(size_t p_toggle) {
+        if (!IsReady()) return;
+        Role().game.Set<AdaptativeGraphicsEnabled>(p_toggle == ADAPTIVE);
+        GraphicSettingsUtil::SaveAdaptativeGraphics(p_toggle == ADAPTIVE);
+        if (p_toggle == ADAPTIVE) return;
+        Role().game.ReplaceUnique(GraphicSettingsUtil::GetGraphicSettings(Role(), EGraphicQuality(p_toggle)));
+        GraphicSettingsUtil::SaveQuality(EGraphicQuality(p_toggle));
+    }
+
+    bool IsReady() const { return IsLinked() && Role().game.HasUnique<GraphicSettings>(); }
+    DrovButtonToggle& Toggle(size_t p_index) const {
+        return Engine::Named<DrovButtonToggle>(Owner(), TOGGLES[p_index]);
+    }
+
+    std::optional<size_t> m_shown;
+};
+
+class FramerateSettingsView final : public Views::ObjectView<UIEntity> {
+    void OnStart() override {
+        for (const bool isOn : {false, true})
+            Toggle(isOn).OnClick += [this, isOn] {
+                if (IsLinked()) Role().Inputs->Create<SetVariableFramerate>({isOn});
+            };
+    }
+
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        const bool isEnabled = Role().game.Is<VariableFramerateEnabled>();
+        if (std::exchange(m_shown, isEnabled) == isEnabled) return;
+        for (const bool isOn : {false, true}) Toggle(isOn).UpdateState(isOn == isEnabled);
+    }
+
+    DrovButtonToggle& Toggle(bool p_isOn) const {
+        return Engine::Named<DrovButtonToggle>(Owner(), p_isOn ? "Variable" : "Fixed");
+    }
+
+    std::optional<bool> m_shown;
+};
+
+}
+
+LISTED(Rendering::UI::GraphicSettingsView)
+LISTED(Rendering::UI::FramerateSettingsView)

@@ -1,0 +1,54 @@
+#include "core/device/KeyStore.h"
+#include "core/loop/GameUpdate.h"
+#include "engine/render/Lighting.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
+#include "tests/presentation/body/TestDesk.h"
+
+namespace Drovix::Rendering {
+namespace {
+
+using enum EGraphicQuality;
+
+struct GraphicSettingsTest : TestDesk {
+    EGraphicQuality Current() const { return Client.game.Unique<GraphicSettings>().Quality; }
+    void RunAt(double p_ticksPerSecond, int p_seconds) {
+        for (int tick = 0; tick < 30 * p_seconds; ++tick) {
+            for (int i = 0; i < 150; ++i) GameUpdate::Instance()->Stats.TickDurations.Push(1000 / p_ticksPerSecond);
+            Match.RunTicks(1);
+        }
+    }
+};
+
+TEST_F(GraphicSettingsTest, AdaptsOneStepInFiveSecondsAndRestsBetweenTheLimits) {
+    const struct {
+        double Rate;
+        int Seconds;
+        EGraphicQuality Then;
+    } steps[] = {{25, 6, Low}, {30, 1, Mid}, {30, 3, Mid}, {30, 2, High}, {15, 5, Mid}, {25, 9, Mid}, {15, 11, Low}};
+    for (const auto& [rate, seconds, then] : steps) {
+        RunAt(rate, seconds);
+        ASSERT_EQ(Current(), then) << rate << " for " << seconds;
+    }
+    EXPECT_EQ(Engine::Quality().ShadowDistance, 0);
+    EXPECT_FALSE(GraphicSettingsUtil::TryGetSavedQuality());
+}
+
+TEST_F(GraphicSettingsTest, AChoiceHoldsAndIsThereAtTheNextStart) {
+    Hold({Engine::EKey::Escape});
+    Tap("High");
+    Tap("Variable");
+    RunAt(10, 11);
+    EXPECT_EQ(Engine::Quality().ShadowDistance, 60);
+    EXPECT_TRUE(GameUpdate::Instance()->VariableFramerateEnabled);
+    EXPECT_EQ(Match.Errors(), "");
+
+    TestPlayers next;
+    GameContext& game = next.Match.Client().game;
+    EXPECT_EQ(game.Unique<GraphicSettings>().Quality, High);
+    EXPECT_TRUE(game.Is<VariableFramerateEnabled>() && !game.Is<AdaptativeGraphicsEnabled>());
+    SettingsStore::SetInt("QualitySettings", 3);
+    EXPECT_FALSE(GraphicSettingsUtil::TryGetSavedQuality());
+}
+
+}
+}
