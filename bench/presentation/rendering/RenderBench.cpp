@@ -2,6 +2,7 @@
 // is what the game itself adds to it.
 #include <benchmark/benchmark.h>
 
+#include "bench/Allocations.h"
 #include "core/assets/AssetLoad.h"
 #include "engine/Scene.h"
 #include "engine/devices/Display.h"
@@ -35,6 +36,11 @@ void Frame(benchmark::State& p_state) {
     Quality() = RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(0)));
     LoadScene();
     for (auto _ : p_state) benchmark::DoNotOptimize(Graphics::TakePicture());
+    const size_t before = s_allocations;
+    RunFrame(0);
+    Graphics::DrawFrame();
+    const size_t allocations = s_allocations - before;
+    p_state.counters["allocations"] = static_cast<double>(allocations);
     p_state.counters["draw calls"] = Graphics::Stats().DrawCalls;
     p_state.counters["triangles"] = static_cast<double>(Graphics::Stats().Triangles);
     ClearScenes();

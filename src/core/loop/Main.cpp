@@ -3,6 +3,8 @@
 #include <csignal>
 #include <cstdlib>
 
+#include "core/assets/ContentFile.h"
+#include "core/base/ContentFolder.h"
 #include "core/base/CoroutineRunner.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
@@ -10,6 +12,7 @@
 #include "engine/Clock.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
+#include "engine/art/ImageFiles.h"
 #include "engine/devices/Display.h"
 #include "engine/render/Lighting.h"
 
@@ -20,11 +23,19 @@ bool Main::m_hasFailed = false;
 
 static volatile std::sig_atomic_t s_isAskedToEnd = 0;
 
+static void SetWindowIcon() try {
+    const Engine::Svg icon(Assets::ReadContentFile(ContentFolder() / "WindowIcon.svg"));
+    Engine::Display::SetIcon(icon.Rasterize(128, 128));
+} catch (const std::exception& error) {
+    JDebug::LogError(std::string("The window has no icon: ") + error.what());
+}
+
 /// Only who plays looks at something.
 static bool OpenDisplay() try {
     if (Overlaps(CLIOptions::Target(), ETarget::Client) && !CLIOptions::IsBot()) Engine::Display::Open("Marrowvale");
-    if (Engine::Display::HasWindow() && Engine::Display::IsEmulated())
-        Engine::Quality() = Engine::RenderSettings::Of(Engine::ERenderPreset::Low);
+    if (!Engine::Display::HasWindow()) return true;
+    SetWindowIcon();
+    if (Engine::Display::IsEmulated()) Engine::Quality() = Engine::RenderSettings::Of(Engine::ERenderPreset::Low);
     return true;
 } catch (const std::exception& error) {
     JDebug::LogError(std::string("The game could not start: ") + error.what());

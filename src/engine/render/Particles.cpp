@@ -36,6 +36,7 @@ void ParticleSystem::OnLateUpdate() {
         particle.Position = particle.Position + particle.Velocity * elapsed;
     }
     std::erase_if(m_particles, [](const Particle& p_one) { return p_one.Age >= p_one.Lifetime; });
+    if (IsHidden(Owner().Scene())) Stop();
     if (!m_isEmitting) return;
     m_due =
         std::min(m_due + settings.Rate * elapsed, static_cast<float>(settings.MaxParticles - std::ssize(m_particles)));

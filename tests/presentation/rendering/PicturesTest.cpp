@@ -1,4 +1,5 @@
 // Facts of pictures. The camera looks straight down on a white floor of 20 by 20 metres, 4 pixels to the metre.
+#include "core/views/MaterialExtension.h"
 #include "engine/Scene.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
@@ -102,6 +103,44 @@ TEST_F(Pictures, ShowAnOverlayInFrontAndTargetsCanBeReadBack) {
     Box({0, 1, 8}, ONE * 2, RED);
     const Pixels photo = Graphics::Photograph(m_camera, {20, 20});
     EXPECT_TRUE(IsRed(photo.At(10, 2)) && IsBlue(photo.At(10, 10)));
+}
+
+TEST_F(Pictures, ShowTexturesUprightAndAsTheyChange) {
+    const auto texture = TextureExtention::GenerateWhite();
+    MaterialExtension::SetBaseTexture(Box(UP, {16, 1, 16}, WHITE).OwnMaterial(), texture);
+    EXPECT_FALSE(IsRed(At(-4, 4)));
+    texture->Write(Pixels(16, 16, Color32::From(RED)), 0, 0);
+    EXPECT_TRUE(IsRed(At(-4, 4)) && !IsRed(At(4, 4)) && !IsRed(At(-4, -4)));
+
+    const auto small = Texture::Target(4, 4);
+    Graphics::Copy(*texture, *small);
+    const Pixels copy = Graphics::ReadPixels(*small);
+    EXPECT_TRUE(IsRed(copy.At(0, 0)) && !IsRed(copy.At(0, 3)));
+}
+
+TEST_F(Pictures, KeepACameraInItsViewportAndAPreviewTransparent) {
+    MeshRenderer& glass = Box(UP, ONE * 10, {1, 0, 0, 0.5f});
+    glass.OwnMaterial().Blend = EBlend::Transparent;
+    glass.Owner().SetLayer(5);
+    Camera& preview = *m_camera.Owner().Clone().Find<Camera>();
+    preview.Change([](CameraSettings& p_settings) {
+        p_settings.CullingMask = {1 << 5};
+        p_settings.Background = EBackground::Color;
+    });
+    const Pixels photo = Graphics::Photograph(preview, {20, 20});
+    EXPECT_EQ(photo.At(0, 0).A, 0);
+    EXPECT_NEAR(photo.At(10, 10).A, 128, 2);
+    EXPECT_GT(photo.At(10, 10).R, 200) << "not darkened by its alpha";
+
+    preview.Change([](CameraSettings& p_settings) {
+        p_settings.Viewport = {0.75f, 0.75f, 0.25f, 0.25f};
+        p_settings.BackgroundColor = BLUE;
+        p_settings.Order = 1;
+    });
+    for (const ERenderPreset preset : {ERenderPreset::Low, ERenderPreset::High}) {
+        Quality() = RenderSettings::Of(preset);
+        EXPECT_TRUE(IsBlue(At(9.5f, 9.5f)) && !IsBlue(At(9.5f, -9.5f)) && !IsBlue(At(-9.5f, 9.5f)));
+    }
 }
 
 TEST_F(Pictures, BendSkinsWithBonesAndShapes) {

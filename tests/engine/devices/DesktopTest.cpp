@@ -1,0 +1,24 @@
+#include "engine/devices/Desktop.h"
+
+#include "engine/input/Feed.h"
+#include "engine/input/Input.h"
+#include "tests/engine/TestScene.h"
+
+namespace Drovix::Engine {
+
+using DesktopTest = TestScene;
+
+TEST_F(DesktopTest, OpensOnlyWebAddressesAndTheFolderOfWhatIsShared) {
+    const JListener<std::string> listener = [&](const std::string& p_address) { Events.push_back(p_address); };
+    Desktop::OnOpened += listener;
+    EXPECT_TRUE(Desktop::OpenAddress("https://example.org/terms"));
+    EXPECT_FALSE(Desktop::OpenAddress("file:///bin/sh"));
+    EXPECT_TRUE(Log.Contains("is not opened"));
+    Desktop::Share({"Look!", {"/photos/my team/1.png"}});
+    EXPECT_EQ(Happened(), (Texts{"https://example.org/terms", "file:///photos/my%20team"}));
+    EXPECT_EQ(Input::ClipboardText(), "Look!");
+    Desktop::OnOpened -= listener;
+    Feed::Reset();
+}
+
+}
