@@ -9,6 +9,7 @@
 #include "net/sessions/NetworkSetup.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/rendering/GlobalShaderProperties.h"
+#include "presentation/rendering/WindowIcon.h"
 #include "replication/ReconciliationController.h"
 #include "replication/snapshots/SnapshotReceiver.h"
 #include "telemetry/admin/HttpServer.h"
@@ -23,6 +24,7 @@ static constexpr StartupRoutine MAIN_PRE_INIT[] = {
 static constexpr StartupHook GAME_STARTING[] = {
     {100, "EngineAudioGroup", Audio::EngineAudioGroup::Init},
     {100, "GlobalShaderProperties", Rendering::GlobalShaderProperties::Init},
+    {100, "WindowIcon", Rendering::ShowWindowIcon},
     {300, "HttpServer", Networking::HttpServer::Start},
     {201, "WorldBackup", Backup::LoadBackup},
 };

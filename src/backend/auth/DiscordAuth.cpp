@@ -2,7 +2,7 @@
 
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
-#include "core/device/Device.h"
+#include "engine/devices/Desktop.h"
 
 namespace Drovix::DB::Auth {
 
@@ -41,7 +41,7 @@ Engine::Routine DiscordAuth::Listen(std::optional<std::string>& p_accessToken) {
         co_await Engine::NextFrame();
         hasEnded = events.End().has_value();
         while (const std::optional<Api::OAuthEvent> event = events.Take()) {
-            if (event->Type == EType::Listening) Device::OpenInBrowser(event->Url);
+            if (event->Type == EType::Listening) Engine::Desktop::OpenAddress(event->Url);
             if (event->Type != EType::Complete) continue;
             p_accessToken = event->Credentials.AccessToken;
             co_return;

@@ -1,7 +1,7 @@
 #include <grpcpp/server_builder.h>
 
 #include "auth.v1.grpc.pb.h"
-#include "core/device/Device.h"
+#include "engine/devices/Desktop.h"
 #include "oauth.grpc.pb.h"
 #include "tests/TestOnline.h"
 #include "user.grpc.pb.h"
@@ -52,7 +52,8 @@ TEST(DiscordAuth, LinksOnceThePlayerHasAgreedInTheBrowser) {
     const BackendScope backend("127.0.0.1:" + std::to_string(port));
     DiscordAuth& discord = AuthService::GetInstance(online.AddClient()).Discord;
     std::string opened;
-    const auto browser = std::exchange(Device::Browser, [&](const std::string& p_address) { opened += p_address; });
+    const JAction<std::string>::Listener browser = [&](const std::string& p_address) { opened += p_address; };
+    Engine::Desktop::OnOpened += browser;
 
     EXPECT_EQ(online.Ended(discord.LinkDiscordAccount()).ErrorMessage(), "OAuth failed");
     EXPECT_EQ(opened, "https://discord.invalid/agree");
@@ -61,7 +62,7 @@ TEST(DiscordAuth, LinksOnceThePlayerHasAgreedInTheBrowser) {
     EXPECT_EQ(online.Ended(discord.LinkDiscordAccount()).Result(), "42");
     EXPECT_EQ(replaced.ErrorCode(), DiscordAuth::Canceled);
     EXPECT_TRUE(online.Ended(discord.IsDiscordLinked()).Result());
-    Device::Browser = browser;
+    Engine::Desktop::OnOpened -= browser;
 }
 
 }
