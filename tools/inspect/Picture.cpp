@@ -150,9 +150,13 @@ Pixels DrawScene(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
 
 /// On a canvas, also when it is authored as hidden.
 Pixels DrawScreen(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
-    Object& canvas = Object::Create("Canvas");
-    canvas.Add<Canvas>();
-    Object& screen = p_asset.Prefab()->Clone(&canvas);
+    Object& screen = p_asset.Prefab()->Clone();
+    if (const auto* own = screen.Find<Canvas>(); own && own->Get().Mode == ECanvasMode::World) {
+        PictureOptions options = p_options;
+        if (!options.From) options.From = (options.At = screen.WorldPosition()) - FORWARD * 2.5f;
+        return DrawWhatIsThere(options, false);
+    }
+    screen.SetParent(&Object::Create("Canvas").Add<Canvas>().Owner(), EParentingMode::KeepLocalValues);
     if (auto* group = screen.Find<CanvasGroup>()) group->Show();
     Object::Create("Camera").Add<Camera>();
     Settle(std::max(p_options.Seconds, 0.5f));

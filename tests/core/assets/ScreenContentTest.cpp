@@ -101,6 +101,7 @@ TEST(ScreenContent, TheSampleMenuFitsInEveryLanguageOnEveryScreen) {
             for (const VisibleText& text : VisibleTexts()) EXPECT_FALSE(text.Overflows) << text.Text;
         }
     EXPECT_FALSE(FindTouchable("Spark"));
+    EXPECT_FALSE(screen.Get<RectTransform>("GamePage/Scrollbar").Owner().IsActive()) << "all rows fit on a tablet";
     screen.Tap("Cards");
     EXPECT_TRUE(FindTouchable("Spark"));
     EXPECT_FALSE(FindTouchable("English"));

@@ -51,9 +51,9 @@ private:
 };
 
 void DrovButtonBase::OnAwake() {
-    Group();
     ButtonFingers::Connect();
-    if (!IsInteractable()) SetInteractable(false);
+    // One that starts hidden is not greyed out: showing its group would not take the overlay off.
+    if (!IsInteractable() && Group().IsVisible()) SetInteractable(false);
 }
 
 void DrovButtonBase::OnDestroy() { m_waitToPlayEndAnim.Stop(); }

@@ -96,6 +96,7 @@ TEST(PlayButton, TurnsIntoCancelWhoseTimerGoesRound) {
     pair.SetPlayState(true);
     screen.Run(2);
     EXPECT_NEAR(screen.Get<Image>("TimerFill").FillAmount(), 0.25f, 0.02f);
+    EXPECT_FALSE(screen.Get<CanvasGroup>("Cancel/Inactive").IsVisible());
     screen.Tap("Cancel");
     EXPECT_TRUE(FindTouchable("Play"));
 }

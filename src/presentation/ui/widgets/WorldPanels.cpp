@@ -1,0 +1,144 @@
+#include "presentation/ui/widgets/WorldPanels.h"
+
+#include "core/views/Listed.h"
+#include "core/views/SceneObjectExtension.h"
+#include "engine/Scene.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Material.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/controls/TextField.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::UI3D {
+
+using Engine::Ensure;
+using Engine::Named;
+using Engine::RectTransform;
+
+/// Each level of nesting stands a step nearer, so that a ray meets the inner one first.
+static void KeepCollider(Engine::Object& p_object, bool p_isInteractable, const Rect& p_area) {
+    constexpr float STEP = 0.1f;
+    SceneObjectExtension::SetLayer(p_object, "Interactable", false);
+    const Element& element = Ensure<Element>(p_object);
+    auto& collider = Ensure<Engine::BoxCollider>(p_object);
+    const bool isOpen = p_isInteractable && element.Canvas() && element.Canvas()->Get().Interactable;
+    collider.SetEnabled(isOpen && p_area.Width > 0 && p_area.Height > 0);
+    const Vector2 middle = Engine::CenterOf(p_area);
+    const Vector3 center{middle.X, middle.Y, -STEP * static_cast<float>(element.Depth())},
+        size{p_area.Width, p_area.Height, STEP};
+    if (collider.IsEnabled() && (collider.Get().Center != center || collider.Get().Size != size))
+        collider.Set({center, size});
+}
+
+void Canvas::OnSet() {
+    // Not while it is a template: what content says of the engine's canvas may be still to come.
+    if (&Owner().Scene() == &Engine::Scene::Templates()) return;
+    const Engine::CanvasSettings settings{.Mode = Engine::ECanvasMode::World, .TwoSided = Get().TwoSided};
+    if (auto* canvas = Owner().Find<Engine::Canvas>())
+        canvas->Put(&Engine::CanvasSettings::TwoSided, settings.TwoSided);
+    else
+        Owner().Add<Engine::Canvas>(settings);
+}
+
+void Mask::OnAwake() { Ensure<Engine::Mask>(Owner()).Set({Get().Radius}); }
+
+int32_t Element::Depth() const {
+    const UI3D::Canvas* canvas = Canvas();
+    int32_t depth = 0;
+    if (!canvas || &canvas->Owner() == &Owner()) return depth;
+    for (const Engine::Object* above = Owner().Parent(); above != &canvas->Owner(); above = above->Parent()) ++depth;
+    return depth;
+}
+
+void Image::OnSet() {
+    if (&Owner().Scene() == &Engine::Scene::Templates()) return;
+    auto& image = Ensure<Engine::Image>(Owner());
+    image.Set({.Color = Get().Color, .Sprite = Get().Sprite, .PreserveAspect = Get().PreserveAspect});
+    image.SetEnabled(static_cast<bool>(Get().Sprite));
+}
+
+void Text::OnAwake() {
+    auto& label = Ensure<Engine::Label>(Owner());
+    if (Get().MaterialOverride) label.SetMaterial(Engine::Material::Named(*Get().MaterialOverride.RuntimeKey()));
+}
+
+void Button::OnUpdate() {
+    Rect area = Ensure<RectTransform>(Owner()).GetRect();
+    if (const Mask* mask = Ensure<Element>(Owner()).ParentMask()) {
+        const Matrix toOwn = Owner().WorldMatrix().Inverse() * mask->Owner().WorldMatrix();
+        area = Engine::Intersection(area, Engine::BoundsOf(Ensure<RectTransform>(mask->Owner()).GetRect(), toOwn));
+    }
+    KeepCollider(Owner(), Get().Interactable, area);
+    if (m_flashFrame) Flash();
+}
+
+void Button::Flash() {
+    constexpr int FRAMES = 5;
+    const float way = static_cast<float>(*m_flashFrame) / FRAMES;
+    if (auto* graphic = Owner().Find<Engine::AGraphic>())
+        graphic->SetColor(way < 1 ? Engine::Mix(Get().ClickColor, m_ownColor, way) : m_ownColor);
+    if (++*m_flashFrame > FRAMES) m_flashFrame.reset();
+}
+
+bool Button::FingerTap(const Controls::WorldTouch& p_touch) {
+    if (!p_touch.IsFirstHit || p_touch.Hit.Distance > Get().InteractableDistance) return false;
+    if (const auto* graphic = Owner().Find<Engine::AGraphic>(); graphic && !m_flashFrame) {
+        m_ownColor = graphic->GetColor();
+        m_flashFrame = 0;
+        Flash();
+    }
+    OnClick.Invoke();
+    return true;
+}
+
+void InputField::OnEnable() {
+    Ensure<Engine::TextField>(Owner());
+    Ensure<Button>(Owner()).OnClick += {this, &InputField::OnClick};
+}
+
+void InputField::OnDisable() { Ensure<Button>(Owner()).OnClick -= {this, &InputField::OnClick}; }
+
+void InputField::OnClick() {
+    auto& field = Ensure<Engine::TextField>(Owner());
+    field.SetFocus(!field.IsFocused());
+}
+
+bool ScrollRect::FingerDown(const Controls::WorldTouch& p_touch) {
+    if (p_touch.Hit.Distance > Get().InteractableDistance) return false;
+    m_activeFinger = p_touch.Finger.Keep();
+    m_lastPoint = p_touch.Hit.Point;
+    return true;
+}
+
+void ScrollRect::OnUpdate() {
+    KeepCollider(Owner(), Get().Interactable, Ensure<RectTransform>(Owner()).GetRect());
+    if (m_activeFinger) FollowFinger();
+}
+
+void ScrollRect::FollowFinger() {
+    const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
+    if (!camera || !m_activeFinger->IsActive) return m_activeFinger.reset();
+    const auto [origin, direction] = camera->ScreenRay(m_activeFinger->Position);
+    const Vector3 normal = Owner().WorldRotation() * FORWARD;
+    const float distance = Dot(Owner().WorldPosition() - origin, normal) / Dot(direction, normal);
+    if (!(distance > 0) || std::isinf(distance)) return m_activeFinger.reset();
+
+    const Vector3 point = origin + direction * distance;
+    const Engine::Object& frame = Owner().Parent() ? *Owner().Parent() : Owner();
+    const Vector3 way = frame.WorldMatrix().Inverse().Direction(point - std::exchange(m_lastPoint, point));
+    const Vector2 size = Ensure<RectTransform>(Owner()).Size();
+    auto& view = Named<Engine::ScrollView>(Owner(), ".");
+    if (size.X > 0 && size.Y > 0)
+        view.SetNormalizedPosition(view.NormalizedPosition() - Vector2{way.X / size.X, way.Y / size.Y});
+}
+
+}
+
+LISTED(UI3D::Canvas)
+LISTED(UI3D::Element)
+LISTED(UI3D::Image)
+LISTED(UI3D::Mask)
+LISTED(UI3D::Text)
+LISTED(UI3D::Button)
+LISTED(UI3D::InputField)
+LISTED(UI3D::ScrollRect)

@@ -1,0 +1,134 @@
+// Panels that stand in the world, and are touched through the player's camera. They are drawn as any canvas is, in the
+// order of the tree: each of these adds the engine's component, or uses the one that content has given its object.
+#pragma once
+#include "engine/ui/Image.h"
+#include "engine/ui/controls/ScrollView.h"
+#include "presentation/touch/TouchReceivers.h"
+
+namespace Drovix::UI3D {
+
+struct CanvasSettings {
+    bool Interactable = true;
+    bool TwoSided = false;
+};
+FIELDS(CanvasSettings, Interactable, TwoSided)
+
+class Canvas final : public Engine::Authored<CanvasSettings> {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.Canvas";
+
+private:
+    void OnAwake() override { OnSet(); }
+    void OnSet() override;
+};
+
+struct MaskSettings {
+    float Radius = 0;
+};
+FIELDS(MaskSettings, Radius)
+
+class Mask final : public Engine::Authored<MaskSettings> {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.Mask";
+
+private:
+    void OnAwake() override;
+};
+
+/// Where it stands in its panel, as that is now.
+class Element final : public Engine::Component {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.Element";
+
+    UI3D::Canvas* Canvas() const { return Owner().FindAbove<UI3D::Canvas>(); }
+    Mask* ParentMask() const { return Owner().FindAbove<Mask>(); }
+    /// The objects between it and the canvas.
+    int32_t Depth() const;
+};
+
+struct ImageSettings {
+    SpriteReference Sprite;
+    Drovix::Color Color = Engine::WHITE;
+    bool PreserveAspect = false;
+};
+FIELDS(ImageSettings, Sprite, Color, PreserveAspect)
+
+class Image final : public Engine::Authored<ImageSettings> {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.Image";
+
+private:
+    void OnAwake() override { OnSet(); }
+    void OnSet() override;
+};
+
+struct TextSettings {
+    MaterialReference MaterialOverride;
+};
+FIELDS(TextSettings, MaterialOverride)
+
+/// Beside a label.
+class Text final : public Engine::Authored<TextSettings> {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.Text";
+
+private:
+    void OnAwake() override;
+};
+
+struct ButtonSettings {
+    bool Interactable = true;
+    float InteractableDistance = 10;
+    Color ClickColor = Engine::WHITE;
+};
+FIELDS(ButtonSettings, Interactable, InteractableDistance, ClickColor)
+
+/// Its collider covers what its mask leaves of it.
+class Button final : public Engine::Authored<ButtonSettings>, public Controls::ITouchTap {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.Button";
+
+    JAction<> OnClick;
+    bool FingerTap(const Controls::WorldTouch& p_touch) override;
+
+private:
+    void OnUpdate() override;
+    void Flash();
+
+    std::optional<int> m_flashFrame;
+    Color m_ownColor;
+};
+
+/// Beside a button and the engine's text field: a tap gives that the keyboard, or takes it away.
+class InputField final : public Engine::Component {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.InputField";
+
+private:
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnClick();
+};
+
+struct ScrollRectSettings {
+    bool Interactable = true;
+    float InteractableDistance = 10;
+};
+FIELDS(ScrollRectSettings, Interactable, InteractableDistance)
+
+/// Beside the engine's scroll view.
+class ScrollRect final : public Engine::Authored<ScrollRectSettings>, public Controls::ITouchDown {
+public:
+    static constexpr std::string_view CONTENT_NAME = "UI3D.ScrollRect";
+
+    bool FingerDown(const Controls::WorldTouch& p_touch) override;
+
+private:
+    void OnUpdate() override;
+    void FollowFinger();
+
+    std::shared_ptr<Engine::Finger> m_activeFinger;
+    Vector3 m_lastPoint;
+};
+
+}

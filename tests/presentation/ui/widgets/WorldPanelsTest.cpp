@@ -1,0 +1,60 @@
+#include "presentation/ui/widgets/WorldPanels.h"
+
+#include "engine/physics/Collider.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/widgets/FingerReceivers.h"
+#include "tests/TestScreen.h"
+
+namespace Drovix::UI3D {
+namespace {
+
+constexpr const char* PANEL = R"({"Size": 200, "Position": [0, 0, 3], "Scale": 0.01, "UI3D.Canvas": {}, "Children": [
+    {"Name": "List", "UI3D.Mask": {}, "ScrollView": {}, "UI3D.ScrollRect": {}, "Children": [
+        {"Name": "Content", "At": "Top", "Size": [0, 400], "Children": [
+            {"Name": "Half", "At": "Top", "Size": 100, "Margin": 150, "Image": "blue", "UI3D.Button": {"ClickColor": "ink"}},
+            {"Name": "Out", "At": "Bottom", "Size": 100, "UI3D.Button": {}}]}]}]})";
+
+TEST(WorldPanels, AButtonIsTouchedWhereItsMaskShowsIt) {
+    TestScreen screen(PANEL, false);
+    const auto& collider = screen.Get<Engine::BoxCollider>("Half").Get();
+    EXPECT_LT(Distance(collider.Size, {100, 50, 0.1f}), 0.01f);
+    EXPECT_LT(Distance(collider.Center, {0, -25, -0.2f}), 0.01f);
+    EXPECT_FALSE(screen.Get<Engine::BoxCollider>("Out").IsEnabled());
+
+    Button& button = screen.Get<Button>("Half");
+    int clicks = 0;
+    button.OnClick += [&] { ++clicks; };
+    Engine::Finger finger;
+    EXPECT_FALSE(button.FingerTap({finger, {.Distance = 12}, true}));
+    EXPECT_FALSE(button.FingerTap({finger, {.Distance = 3}, false}));
+    for (int tap = 0; tap < 2; ++tap) EXPECT_TRUE(button.FingerTap({finger, {.Distance = 3}, true}));
+    EXPECT_EQ(screen.Get<Engine::Image>("Half").GetColor(), button.Get().ClickColor);
+    screen.Run(0.2f);
+    EXPECT_EQ(screen.Get<Engine::Image>("Half").GetColor(), Engine::WHITE);
+    EXPECT_EQ(clicks, 2);
+    EXPECT_EQ(screen.Errors(), "");
+}
+
+TEST(WorldPanels, ContentFollowsTheFinger) {
+    TestScreen screen(PANEL, false);
+    auto& camera = Engine::Object::Create("Camera").Add<Engine::Camera>();
+    Cameras::PlayerCamera::Instance = camera;
+    screen.Touch({640, 360});
+    screen.Get<ScrollRect>("List").FingerDown(
+        {*Engine::Touches::Fingers()[0], {.Point = {0, 0, 3}, .Distance = 3}, false});
+    screen.Touch({640, camera.WorldToScreen({0, 0.2f, 3}).Y});
+    EXPECT_NEAR(screen.Get<Engine::ScrollView>("List").NormalizedPosition().Y, 0.9f, 0.001f);
+}
+
+TEST(FingerReceivers, OnlyATapIsTakenWithoutAListener) {
+    Engine::Finger finger;
+    UI::FingerDownReceiver down;
+    EXPECT_TRUE(UI::FingerTapReceiver().FingerTap({finger, {}, true}));
+    EXPECT_FALSE(down.FingerDown({finger, {}, true}));
+    down.OnFingerDown += [](Engine::Finger&) {};
+    EXPECT_TRUE(down.FingerDown({finger, {}, true}));
+    EXPECT_FALSE(down.FingerDown({finger, {}, false}));
+}
+
+}
+}
