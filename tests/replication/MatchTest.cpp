@@ -1,0 +1,50 @@
+// The replication among all other systems: real connections, inputs and clocks.
+#include "core/components/Components.h"
+#include "data/combat/Health.h"
+#include "data/realm/Realms.h"
+#include "data/replication/Snapshots.h"
+#include "tests/TestMatch.h"
+
+namespace Drovix::Networking::Snapshots {
+namespace {
+
+using Combat::Damages::Health;
+
+TEST(ReplicationInAMatch, WhatTheServerDoesReachesClientsDirectlyAndBehindARelay) {
+    using enum ETarget;
+    TestMatch match({Server, Client, Relay, Client});
+    match.Server().game.Set<Realms::RealmSpawned>(true);
+    match.Connect();
+    match.LogIn(0, "ann");
+    match.LogIn(1, "bo");
+    match.Wires.Delay = 0.03;
+    match.Wires.Jitter = 0.1;
+    match.Wires.Loss = match.Wires.Doubling = 0.2;
+
+    GameEntity& crate = match.Server().game.CreateEntity();
+    const uint32_t id = crate.Get<Id>().Value;
+    const auto healthFor = [&](int p_client) {
+        const GameEntity* seen = match.Client(p_client).game.Find<Indices::Id>(id);
+        return seen ? seen->Get<Health>().Value : 0;
+    };
+    const auto comesTo = [&](float p_direct, float p_behind) {
+        return match.RunUntil([&] { return healthFor(0) == p_direct && healthFor(1) == p_behind; });
+    };
+    crate.Add<Health>({100});
+    EXPECT_TRUE(comesTo(100, 100));
+    crate.Replace<Health>({50});
+    crate.Add<PrivateToUser>({"bo"});
+    EXPECT_TRUE(comesTo(0, 50));
+    crate.Replace<PrivateToUser>({"ann"});
+    EXPECT_TRUE(comesTo(50, 0));
+    crate.Set<Destroyed>(true);
+    EXPECT_TRUE(comesTo(0, 0));
+
+    // A relay keeps the acknowledgements of its clients to itself.
+    EXPECT_TRUE(match.RunUntil([&] { return match.Connection(0)->Has<SnapshotReceived>(); }));
+    EXPECT_FALSE(match.Connection(1)->Has<SnapshotReceived>());
+    EXPECT_EQ(match.Errors(), "");
+}
+
+}
+}
