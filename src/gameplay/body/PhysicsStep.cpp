@@ -14,12 +14,15 @@
 
 namespace Drovix::Physics {
 
+static bool IsGroundLoading(GameContext& p_game) {
+    for (GameEntity& tile : p_game.GetGroup(AllOf<Views::ShouldLoadView>().AnyOf<Realms::Tile, Realms::HQTile>()))
+        if (!Realms::RealmUtil::IsTileLoaded(tile, p_game)) return true;
+    return false;
+}
+
 /// So that no free body falls through ground that is still loading.
 static bool IsWorldLoaded(Contexts& p_role) {
-    if (!p_role.game.Is<Realms::RealmSpawned>()) return false;
-    for (GameEntity& tile : p_role.game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()))
-        if (!Realms::RealmUtil::IsTileLoaded(tile, p_role.game)) return false;
-    return true;
+    return p_role.game.Is<Realms::RealmSpawned>() && !IsGroundLoading(p_role.game);
 }
 
 /// Tells the views now what has changed since its last turn: the objects must be in place before the step.
@@ -58,7 +61,15 @@ struct PhysicsListenersUpdater : DrovSystem {
 };
 
 struct PostPhysicsListenersUpdater : DrovSystem {
-    void Execute() { CallEnabled(Role().Views->PostPhysicsListeners, &Views::IPostPhysicsListener::PostPhysicsUpdate); }
+    void Initialize() { m_wait = IsServer(); }
+    void Execute() {
+        // The players of a backup are there before the ground that they stand on.
+        m_wait = m_wait && IsGroundLoading(Game());
+        if (!m_wait) CallEnabled(Role().Views->PostPhysicsListeners, &Views::IPostPhysicsListener::PostPhysicsUpdate);
+    }
+
+private:
+    bool m_wait = false;
 };
 
 struct PhysicsSystem : DrovSystem {

@@ -4,12 +4,16 @@
 
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/ViewComponents.h"
 #include "core/device/DeviceFile.h"
+#include "core/views/ObjectView.h"
+#include "core/views/ViewsManager.h"
 #include "data/backend/Channels.h"
 #include "data/body/Players.h"
 #include "data/combat/Health.h"
 #include "data/meta/CardEffects.h"
 #include "data/meta/Modifiers.h"
+#include "data/realm/Realms.h"
 #include "data/world/Factions.h"
 #include "data/world/Worlds.h"
 #include "tests/TestMatch.h"
@@ -101,6 +105,23 @@ TEST_F(WorldBackupTest, NeitherABadNumberNorABadTextCostsTheWorld) {
     ASSERT_TRUE(restored);
     EXPECT_EQ(restored->Get<Health>().Value, 0);
     EXPECT_EQ(restored->Get<Players::PlayerName>().Value, "Zoë\uFFFD\uFFFD");
+}
+
+TEST_F(WorldBackupTest, RestoredPlayersAreNotMovedBeforeTheirGroundIsLoaded) {
+    struct Mover : Views::IPostPhysicsListener {
+        void PostPhysicsUpdate() override { ++Moves; }
+        int Moves = 0;
+    } mover;
+    Match.Server().Views->PostPhysicsListeners.Add(mover);
+    GameEntity& hub = Match.Server().game.CreateEntity();
+    hub.Set<Realms::HQTile>(true);
+    hub.Set<Views::ShouldLoadView>(true);
+    Match.RunTicks(3);
+    EXPECT_EQ(mover.Moves, 0);
+    Match.Server().game.Destroy(hub);
+    Match.RunTicks();
+    EXPECT_EQ(mover.Moves, 1);
+    Match.Server().Views->PostPhysicsListeners.Remove(mover);
 }
 
 TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAside) {
