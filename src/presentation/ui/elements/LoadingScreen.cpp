@@ -116,6 +116,7 @@ private:
 
 struct WorldLoadingRequest final : ALoadingRequest {
     static constexpr float LEAST_TICK_RATE = 20;
+    static constexpr auto LONGEST_HOLD = Times::Duration::FromSeconds(5);
 
     WorldLoadingRequest() : ALoadingRequest(ELoadingScreenReason::CurrentTileLoading) {}
     void Initialize() {
@@ -125,12 +126,19 @@ struct WorldLoadingRequest final : ALoadingRequest {
 private:
     bool IsNeeded(bool p_isUp) override {
         if (IsOnboarding() || !Config().HasUnique<LoadingScreenConfigComponent>()) return false;
-        if (!DB().Is<Users::LocalUser>() || !DBIO().HasUnique<DB::AuthToken>() || !Game().Is<Realms::CurrentRealm>())
+        if (IsAnythingMissing() || (p_isUp && !HasArrived())) {
+            m_ticksHeld = 0;
             return true;
-        if (!Realms::RealmUtil::IsCurrentTileLoaded(Game()) || IsLoading(m_tiles)) return true;
-        if (p_isUp && !HasArrived()) return true;
-        // Until the stutter that follows a load is over.
-        return p_isUp && Game().HasUnique<FramerateInfo>() && Game().Unique<FramerateInfo>().TickRate < LEAST_TICK_RATE;
+        }
+        // Until the stutter that follows a load is over. Not for ever: a machine that is always slow must get in too.
+        return p_isUp && ++m_ticksHeld <= LONGEST_HOLD.Ticks && Game().HasUnique<FramerateInfo>() &&
+               Game().Unique<FramerateInfo>().TickRate < LEAST_TICK_RATE;
+    }
+
+    bool IsAnythingMissing() const {
+        return !DB().Is<Users::LocalUser>() || !DBIO().HasUnique<DB::AuthToken>() ||
+               !Game().Is<Realms::CurrentRealm>() || !Realms::RealmUtil::IsCurrentTileLoaded(Game()) ||
+               IsLoading(m_tiles);
     }
 
     /// Nobody asks for tiles before the player is somewhere: the screen would lift for a moment, on nothing.
@@ -149,6 +157,7 @@ private:
     }
 
     GroupOf<In::Game> m_tiles;
+    int32_t m_ticksHeld = 0;
 };
 
 struct CinematicTilesLoadingRequest final : ALoadingRequest {

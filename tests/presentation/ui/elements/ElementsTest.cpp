@@ -73,12 +73,17 @@ TEST_F(Elements, ALostConnectionCoversTheGame) {
     EXPECT_GT(PlaceOf(OnServer()).Z, 1);
 }
 
-TEST(LoadingScreen, StaysUntilTheGroundOfTheHubIsThere) {
+TEST(LoadingScreen, StaysUntilTheGroundOfTheHubIsThereAndNotForEverOnASlowMachine) {
     TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
     const auto isUp = [&] { return IsDisplayed(match.Client().uI.UniqueEntity<LoadingScreen>()); };
     ASSERT_TRUE(match.RunUntil(isUp));
     match.LogIn(0, "ann");
-    ASSERT_TRUE(match.RunUntil([&] { return !isUp(); }));
+    ASSERT_TRUE(match.RunUntil(
+        [&] {
+            GameUpdate::Instance()->Stats.TickDurations.Push(500);
+            return !isUp();
+        },
+        1000));
     const GameEntity* player = match.Client().game.UniqueEntity<Players::LocalPlayer>();
     ASSERT_TRUE(player);
     EXPECT_TRUE(DrovPhysics(match.Client()).Raycast(PlaceOf(*player) + UP, -UP, 2));
