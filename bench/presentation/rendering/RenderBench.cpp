@@ -45,7 +45,8 @@ void Frame(benchmark::State& p_state) {
     p_state.counters["triangles"] = static_cast<double>(Graphics::Stats().Triangles);
     ClearScenes();
 }
-BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->MeasureProcessCPUTime()->UseRealTime()->Unit(
+    benchmark::kMillisecond);
 
 void Gather(benchmark::State& p_state) {
     Quality() = {};
