@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <cstdlib>
 
 #include "core/assets/ContentCheck.h"
 #include "core/base/ContentFolder.h"
@@ -8,7 +9,9 @@
 namespace Drovix::Inspect {
 
 int CheckContent(std::span<const std::string_view> p_arguments) {
-    const std::filesystem::path folder = p_arguments.empty() ? ContentFolder() : std::filesystem::path(p_arguments[0]);
+    // Screens look for their theme by themselves, and must find that of the folder that is checked.
+    if (!p_arguments.empty()) setenv("DROVIX_CONTENT", std::string(p_arguments[0]).c_str(), 1);
+    const std::filesystem::path folder = ContentFolder();
     std::vector<std::string> problems = Assets::CheckContent(folder);
     std::ranges::move(CheckServicesContent(folder), std::back_inserter(problems));
     for (const std::string& problem : problems) std::puts(problem.c_str());
