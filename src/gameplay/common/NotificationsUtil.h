@@ -2,6 +2,7 @@
 #include "data/ui/Notifications.h"
 #include "ecs/ContextOf.h"
 #include "ecs/catalogue/Numbers.h"
+#include "net/inputs/InputService.h"
 
 namespace Drovix::NotificationsUtil {
 
@@ -13,6 +14,30 @@ inline UIEntity& CreateNotification(
     entity.Add<UI::Notifications::Notification>({p_type});
     entity.Add<UI::Notifications::NotificationText>({std::move(p_text)});
     return entity;
+}
+
+/// Null for a type that is not configured.
+inline const UI::Notifications::NotificationTypeConfig* GetConfig(
+    const UI::Notifications::NotificationConfigComponent& p_config, UI::Notifications::ENotificationType p_type) {
+    for (const auto& entry : p_config.TypeConfigs)
+        if (entry.Type == p_type) return &entry;
+    return nullptr;
+}
+
+/// What a server tells players.
+struct Notice {
+    LocalizedString Term;
+    AssetReference BackgroundColor{};
+    std::vector<Text> Variables{};  ///< name, value, name, value ... Values are shown as plain text
+    UI::Notifications::ENotificationType Type = UI::Notifications::ENotificationType::Standard;
+};
+
+/// To one client id, to a list of them, or without either to everybody.
+template <class TReceivers = uint16_t>
+void CreateServerNotification(Networking::InputService& p_inputs, const Notice& p_notice,
+                              const TReceivers& p_to = Networking::PacketInfos::TARGET_MULTICAST) {
+    p_inputs.Create<UI::Notifications::ServerNotification>(
+        {p_notice.Type, p_notice.Term, p_notice.Variables, p_notice.BackgroundColor}, p_to);
 }
 
 }

@@ -1,0 +1,125 @@
+// These objects are pooled: each view forgets its notification when it is unlinked.
+#include <algorithm>
+
+#include "core/assets/AssetSlot.h"
+#include "core/components/Components.h"
+#include "core/life/TimeHelpers.h"
+#include "core/views/Listed.h"
+#include "data/ui/Notifications.h"
+#include "data/world/Users.h"
+#include "engine/ui/Label.h"
+#include "net/inputs/InputService.h"
+#include "presentation/audio/AudioManager.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/widgets/Buttons.h"
+
+namespace Drovix::UI::Notifications {
+
+using Engine::Named;
+using Views::ReactiveObjectView;
+
+static void Paint(GradientImage& p_image, const AssetReference& p_palette, Assets::AssetSlot& p_slot) {
+    p_slot.Want(p_palette, [&p_image](Assets::AssetLoad& p_load) {
+        if (const auto* palette = p_load.Get<ColorPalette>()) p_image.SetPalette(*palette);
+    });
+}
+
+/// The layout gives a notification the height that its text needs.
+class NotificationTextView final : public ReactiveObjectView<UIEntity, NotificationText> {
+    void OnChanged(UIEntity&, const NotificationText& p_text) override { Write(p_text.Value.value_or("")); }
+    void OnRemoved(UIEntity&, Removed<NotificationText>) override { Write(""); }
+    void Write(const std::string& p_text) { Named<Engine::Label>(Owner(), "Message").SetText(p_text); }
+};
+
+/// The one that stays longest comes first.
+class NotificationOverlayView final : public Views::ObjectView<UIEntity> {
+    void OnLateUpdate() override {
+        const Engine::Object& group = Named<Engine::RectTransform>(Owner(), "Notifications").Owner();
+        if (std::ranges::equal(group.Children(), m_sorted)) return;
+        m_sorted.assign(group.Children().begin(), group.Children().end());
+        std::ranges::stable_sort(m_sorted, std::greater(), [](const Engine::Object* p_child) {
+            const UIEntity* shown = Views::EntityBehind<UIEntity>(*p_child);
+            return shown && shown->Has<Times::Timer>() ? TimeHelpers::GetEndTick(shown->Get<Times::Timer>()) : 0;
+        });
+        for (size_t place = 0; place < m_sorted.size(); ++place) m_sorted[place]->SetSiblingIndex(place);
+    }
+
+    std::vector<Engine::Object*> m_sorted;  // only compared: some may be gone
+};
+
+class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, NotificationBackground> {
+    void OnChanged(UIEntity&, const NotificationBackground& p_background) override {
+        Image().SetEnabled(true);
+        Paint(Image(), p_background.Color, m_palette);
+    }
+    void OnRemoved(UIEntity&, Removed<NotificationBackground>) override { Image().SetEnabled(false); }
+    void OnUnlinked() override { m_palette.Clear(); }
+    GradientImage& Image() const { return Named<GradientImage>(Owner(), "Background"); }
+
+    Assets::AssetSlot m_palette;
+};
+
+class NotificationButtonsView final : public ReactiveObjectView<UIEntity, NotificationButtons> {
+    struct Answer {
+        const char* Name;
+        std::function<void()> Call{};
+        Assets::AssetSlot Palette{};
+    };
+
+    void OnAwake() override {
+        for (Answer& answer : m_answers)
+            Named<DrovButtonBase>(Owner(), answer.Name).OnClick += [&answer] {
+                if (const auto call = answer.Call) call();  // a copy: it may replace the buttons
+            };
+    }
+    void OnChanged(UIEntity&, const NotificationButtons& p_buttons) override {
+        Offer(m_answers[0], p_buttons.Button1, p_buttons.Button1Color, p_buttons.Button1Sprite);
+        Offer(m_answers[1], p_buttons.Button2, p_buttons.Button2Color, p_buttons.Button2Sprite);
+    }
+    void OnRemoved(UIEntity& p_entity, Removed<NotificationButtons>) override { OnChanged(p_entity, {}); }
+    void OnUnlinked() override {
+        for (Answer& answer : m_answers) {
+            answer.Call = nullptr;
+            answer.Palette.Clear();
+        }
+    }
+
+    void Offer(Answer& p_answer, const std::function<void()>& p_call, const AssetReference& p_color,
+               const SpriteReference& p_icon) {
+        Engine::Object& button = Named<DrovButtonBase>(Owner(), p_answer.Name).Owner();
+        p_answer.Call = p_call;
+        button.SetActive(p_call && p_icon);
+        Named<Engine::Image>(button, "Symbol").SetSprite(p_icon);
+        Paint(Named<GradientImage>(button, "."), p_color, p_answer.Palette);
+    }
+
+    Answer m_answers[2]{{"Button1"}, {"Button2"}};
+};
+
+class NotificationSoundView final : public ReactiveObjectView<UIEntity, Displayable> {
+    void OnChanged(UIEntity& p_entity, const Displayable& p_displayable) override {
+        const auto* sound = p_entity.TryGet<NotificationSound>();
+        if (!p_displayable.IsVisible || !sound || std::exchange(m_soundPlayed, true)) return;
+        if (sound->SoundAsset) Audio::AudioManager::Play(sound->SoundAsset);
+    }
+    void OnUnlinked() override { m_soundPlayed = false; }
+
+    bool m_soundPlayed = false;
+};
+
+class CloseNotificationButtonView final : public Views::ObjectView<UIEntity> {
+    void OnAwake() override {
+        Named<DrovButtonBase>(Owner(), "Close").OnClick += [this] {
+            if (IsLinked()) Role().Inputs->Create<Users::UI::Inputs::CloseNotification>({Entity().Get<Id>().Value});
+        };
+    }
+};
+
+}
+
+LISTED(UI::Notifications::NotificationTextView)
+LISTED(UI::Notifications::NotificationOverlayView)
+LISTED(UI::Notifications::NotificationBackgroundView)
+LISTED(UI::Notifications::NotificationButtonsView)
+LISTED(UI::Notifications::NotificationSoundView)
+LISTED(UI::Notifications::CloseNotificationButtonView)

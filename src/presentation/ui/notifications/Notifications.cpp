@@ -1,0 +1,188 @@
+// A notification gets the defaults of its type, waits for a free place, and is shown until its time is over.
+#include <algorithm>
+#include <set>
+
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/components/ViewComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/meta/Leveling.h"
+#include "data/net/ClientIds.h"
+#include "data/ui/Elements.h"
+#include "data/ui/Guidance.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Factions.h"
+#include "data/world/Users.h"
+#include "engine/Log.h"
+#include "engine/ui/text/Markup.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::UI::Notifications {
+
+using Users::UI::Inputs::CloseNotification;
+using Views::ClientViewPrefab;
+using Views::ShouldLoadView;
+
+struct ServerNotificationHandler : CommandHandler<ServerNotification> {
+    bool IsReady() override { return Config().HasUnique<NotificationConfigComponent>(); }
+
+    void Handle(const ServerNotification& p_sent, const Command& p_command) override {
+        // No player may write on another's screen.
+        if (p_command.Source && p_command.Source != Networking::SERVER_ID &&
+            p_command.Source != Networking::FAKE_LOCAL_ID)
+            return;
+        auto text = Localization::LocalizedTextProvider::WithTerm(p_sent.Term);
+        const std::vector<Text>& pairs = p_sent.Variables;
+        if (pairs.size() % 2 == 0)
+            for (size_t i = 0; i < pairs.size(); i += 2)  // the values are mostly names that players chose
+                text.WithLocalVariable(pairs[i].value_or(""), Engine::EscapeMarkup(pairs[i + 1].value_or("")));
+
+        UIEntity& notification = NotificationsUtil::CreateNotification(UI(), text.GetText(), p_sent.Type);
+        const AssetReference& usual = Config().Unique<NotificationConfigComponent>().ServerDefaultColor;
+        if (p_sent.BackgroundColor && p_sent.BackgroundColor.RuntimeKey() != usual.RuntimeKey())
+            notification.Add<NotificationBackground>({p_sent.BackgroundColor});
+    }
+};
+
+struct NotificationsOverlaysCreator final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<NotificationConfigComponent>(); }
+    void Setup() override {
+        for (const NotificationTypeConfig& type : Config().Unique<NotificationConfigComponent>().TypeConfigs) {
+            UIEntity& overlay = AddEntityTemplateInstance(UI().CreateEntity(), type.Overlay);
+            overlay.Add<Displayable>({true});
+            overlay.Add<NotificationsOverlay>({type.Type});
+        }
+    }
+};
+
+struct ANotificationSystem : DrovSystem {
+    bool IsReady() { return Config().HasUnique<NotificationConfigComponent>(); }
+
+protected:
+    const NotificationTypeConfig* ConfigOf(const UIEntity& p_notification) const {
+        return NotificationsUtil::GetConfig(Config().Unique<NotificationConfigComponent>(),
+                                            p_notification.Get<Notification>().Type);
+    }
+};
+
+template <class T, auto DEFAULT>
+struct DefaultAdder : ANotificationSystem {
+    static constexpr auto Whom = AllOf<Notification>().template NoneOf<T>();
+    void Update(UIEntity& p_notification) {
+        if (const auto* type = ConfigOf(p_notification)) p_notification.Add<T>({type->*DEFAULT});
+    }
+};
+
+struct NotificationDefaultDurationAdder : DefaultAdder<NotificationDuration, &NotificationTypeConfig::DefaultDuration> {
+};
+struct NotificationDefaultSoundAdder : DefaultAdder<NotificationSound, &NotificationTypeConfig::DefaultSoundAsset> {};
+struct NotificationDefaultBackgroundAdder
+    : DefaultAdder<NotificationBackground, &NotificationTypeConfig::DefaultBackgroundColor> {};
+
+struct NotificationCreationTickAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Notification>().NoneOf<NotificationCreationTick>();
+    bool IsReady() { return Game().HasUnique<Times::Tick>(); }
+    void Update(UIEntity& p_notification) { p_notification.Add<NotificationCreationTick>({TimeHelpers::Now(Role())}); }
+};
+
+struct NotificationViewAdder : ANotificationSystem {
+    static constexpr auto Whom = AllOf<Notification>().NoneOf<ClientViewPrefab>();
+
+    void Update(UIEntity& p_notification) {
+        if (const auto* type = ConfigOf(p_notification)) {
+            p_notification.Add<ClientViewPrefab>({{type->NotificationView.RuntimeKey()}, true});
+            p_notification.Replace<Displayable>({true});
+            return;
+        }
+        p_notification.Set<Destroyed>(true);
+        const ENotificationType unknown = p_notification.Get<Notification>().Type;
+        if (m_reported.insert(unknown).second)
+            Engine::WriteLog(Engine::ELogLevel::Error,
+                             "No configuration for notifications of type " + std::to_string(static_cast<int>(unknown)));
+    }
+
+private:
+    std::set<ENotificationType> m_reported;
+};
+
+struct NotificationViewLoader : ANotificationSystem {
+    static constexpr auto Whom = AllOf<Notification, NotificationCreationTick>().NoneOf<ShouldLoadView>();
+
+    void Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
+
+    void UpdateAll(UIEntities p_waiting) {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        if (IsPaused(player)) return;
+        const auto tickOf = [](const UIEntity* p_one) { return p_one->Get<NotificationCreationTick>().Value; };
+        m_queue.assign(p_waiting.begin(), p_waiting.end());
+        std::ranges::stable_sort(m_queue, {}, tickOf);
+
+        const size_t reserved = player && player->Has<Leveling::LevelUp>() ? 1 : 0;
+        for (UIEntity* next : m_queue) {
+            if (tickOf(next) > TimeHelpers::Now(Role())) break;
+            const auto* type = ConfigOf(*next);
+            if (type && UI().Find<Indices::VisibleNotifications>(type->Type).size() + reserved <
+                            type->MaxConcurrentNotifications)
+                next->Set<ShouldLoadView>(true);
+        }
+    }
+
+private:
+    bool IsPaused(const GameEntity* p_player) const {
+        using InfoWindow::InfoWindowOverlay;
+        if (!Game().HasUnique<Times::Tick>() || !m_loading.empty()) return true;
+        if (p_player && (!p_player->Has<Factions::FactionRef>() || p_player->Has<Cinematics::CinematicRef>()))
+            return true;
+        return UI().HasUnique<InfoWindowOverlay>() && UI().Unique<InfoWindowOverlay>().InfoWindowRef != 0;
+    }
+
+    GroupOf<In::UI> m_loading;
+    std::vector<UIEntity*> m_queue;
+};
+
+struct NotificationTimerAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<NotificationDuration, ShouldLoadView>().NoneOf<Times::Timer>();
+    void Update(UIEntity& p_shown) {
+        p_shown.Add<Times::Timer>({TimeHelpers::Now(Role()), p_shown.Get<NotificationDuration>().Duration});
+    }
+};
+
+struct TimedNotificationCloser : DrovSystem {
+    static constexpr auto Whom = AllOf<Notification, Times::Timer, Times::TimerFinished>();
+    void Update(UIEntity& p_notification) { p_notification.Set<Destroyed>(true); }
+};
+
+struct CloseNotificationHandler : CommandHandler<CloseNotification> {
+    void Handle(const CloseNotification& p_close, const Command&) override {
+        UIEntity* entity = UI().Find<Indices::Id>(p_close.Id);
+        if (entity && entity->Has<Notification>()) entity->Set<Destroyed>(true);
+    }
+};
+
+struct NotificationParentSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Notification, ClientViewPrefab>().NoneOf<Parent>();
+    void Update(UIEntity& p_notification) {
+        if (const UIEntity* overlay = UI().Find<Indices::NotificationsOverlay>(p_notification.Get<Notification>().Type))
+            p_notification.Add<Parent>({overlay->Get<Id>().Value});
+    }
+};
+
+}
+
+SCHEDULED(UI::Notifications::ServerNotificationHandler)
+SCHEDULED(UI::Notifications::NotificationsOverlaysCreator)
+SCHEDULED(UI::Notifications::NotificationDefaultDurationAdder)
+SCHEDULED(UI::Notifications::NotificationDefaultSoundAdder)
+SCHEDULED(UI::Notifications::NotificationDefaultBackgroundAdder)
+SCHEDULED(UI::Notifications::NotificationCreationTickAdder)
+SCHEDULED(UI::Notifications::NotificationViewAdder)
+SCHEDULED(UI::Notifications::NotificationViewLoader)
+SCHEDULED(UI::Notifications::NotificationTimerAdder)
+SCHEDULED(UI::Notifications::TimedNotificationCloser)
+SCHEDULED(UI::Notifications::CloseNotificationHandler)
+SCHEDULED(UI::Notifications::NotificationParentSetter)

@@ -1,0 +1,105 @@
+// The name over somebody else's head: a pin that this view makes, keeps up to date and destroys.
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/localization/LocalizedText.h"
+#include "core/types/Equality.h"
+#include "core/views/Listed.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/ai/Arena.h"
+#include "data/body/Players.h"
+#include "data/combat/Health.h"
+#include "data/meta/Leveling.h"
+#include "data/realm/PointOfInterest.h"
+#include "data/ui/Elements.h"
+#include "data/world/Episodes.h"
+#include "data/world/Factions.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "presentation/ui/pins/Pins.h"
+
+namespace Drovix::UI {
+
+using PointOfInterest::PoIRobot;
+
+template <class T>
+static bool Share(const GameEntity& p_one, const GameEntity& p_other, uint32_t T::*p_id) {
+    return p_one.Has<T>() && p_other.Has<T>() && p_one.Get<T>().*p_id != 0 &&
+           p_one.Get<T>().*p_id == p_other.Get<T>().*p_id;
+}
+
+template <class T>
+static void Keep(UIEntity& p_pin, T p_value) {
+    if (!p_pin.Has<T>() || !AreEqual(p_pin.Get<T>(), p_value)) p_pin.Replace<T>(std::move(p_value));
+}
+
+struct NameLabelSettings {
+    AssetReference PinTemplate;
+    float Height = 2;  ///< above the entity
+    bool HideWhenKO = false;
+};
+FIELDS(NameLabelSettings, PinTemplate, Height, HideWhenKO)
+
+class LabelView final : public Engine::ComponentWith<NameLabelSettings, Views::ObjectView<GameEntity>> {
+    void OnUpdate() override {
+        const GameEntity* viewer = IsLinked() ? Role().game.UniqueEntity<Players::LocalPlayer>() : nullptr;
+        if (!viewer || viewer == &Entity() || (Get().HideWhenKO && IsDown())) return DestroyPin();
+        if (!m_pin) CreatePin();
+        Pins::MovePin(*m_pin, WorldTransformComputer::GetWorldPosition(&Entity()) + UP * Get().Height);
+        if (!Entity().Has<PoIRobot>()) Keep<Pins::PinText>(*m_pin, {UserName()});
+        Keep<Pins::PinLevel>(*m_pin, {Level()});
+        if (Role().config.HasUnique<Factions::FactionsConfigComponent>()) ColorFor(*viewer);
+    }
+    void OnUnlinked() override { DestroyPin(); }
+
+    void CreatePin() {
+        m_pin = EntityHandle(AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().PinTemplate));
+        m_pin->Add<GameEntityRef>({Entity().Get<Id>().Value});
+        if (const auto* robot = Entity().TryGet<PoIRobot>())
+            m_pin->Add<Pins::PinText>({Localization::LocalizedTextProvider::WithTerm(robot->RobotName).GetText()});
+    }
+    void DestroyPin() {
+        if (m_pin) m_pin->Set<Destroyed>(true);
+        m_pin = {};
+    }
+
+    bool IsDown() const {
+        return Entity().Has<Combat::Damages::KnockedOut>() || !Entity().Is<Combat::Damages::Alive>();
+    }
+
+    std::string UserName() const {
+        const auto* user = Entity().TryGet<Users::UserRef>();
+        const auto* record = user && user->UserID ? DB::UserDBUtil::Find(Role().dB, *user->UserID) : nullptr;
+        return record ? record->DisplayName : "";
+    }
+
+    int32_t Level() const {
+        if (const auto* robot = Entity().TryGet<PoIRobot>()) return robot->RobotLevel;
+        const auto* experience = Entity().TryGet<Leveling::PlayerExperience>();
+        return experience && Entity().Is<Episodes::InExploration>() ? experience->Level : 0;
+    }
+
+    void ColorFor(const GameEntity& p_viewer) {
+        const auto& colors = Role().config.Unique<Factions::FactionsConfigComponent>();
+        const GameEntity& who = Entity();
+        const auto paint = [&](Color p_color, const ColorPalette& p_gradient) {
+            if (!m_pin->Has<Pins::PinLabel>() || m_pin->Get<Pins::PinLabel>().Color != p_color)
+                m_pin->Replace<Pins::PinLabel>({p_color, p_gradient, who.Has<Arena::Minion>()});
+        };
+        if (!who.Has<Players::Player>() && !who.Has<Arena::Minion>() && !who.Has<Arena::Turret>() &&
+            !who.Has<Arena::Core>())
+            paint(colors.NeutralColor, colors.NeutralGradient);
+        else if (Share(who, p_viewer, &Teams::TeamRef::TeamId))
+            paint(colors.SameTeamColor, colors.SameTeamGradient);
+        else if (Share(who, p_viewer, &Factions::FactionRef::FactionId))
+            paint(colors.AlliesColor, colors.AlliesGradient);
+        else
+            paint(colors.EnemiesColor, colors.EnemiesGradient);
+    }
+
+    EntityHandle<UIEntity> m_pin;
+};
+
+}
+
+LISTED(UI::LabelView)

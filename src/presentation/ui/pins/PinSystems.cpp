@@ -1,0 +1,294 @@
+// Where each pin stands, whether it shows, and how large. Later systems overrule earlier ones: the order is binding.
+#include <algorithm>
+
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
+#include "core/components/ViewComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/body/Cameras.h"
+#include "data/body/Following.h"
+#include "data/body/Physics.h"
+#include "data/body/Players.h"
+#include "data/ui/Hud.h"
+#include "data/ui/Overlays.h"
+#include "engine/physics/Collider.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/PinsOverlayUtil.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/pins/Pins.h"
+
+namespace Drovix::Pins {
+
+using Players::LocalPlayer;
+using Times::Timer;
+using Times::TimerFinished;
+using Transforms::AngleToLocalPlayer;
+using Transforms::DistanceToLocalPlayer;
+using Transforms::WorldPosition;
+using UI::Displayable;
+using UI::IsDisplayed;
+using UI::SetDisplayed;
+
+struct AOverlaySystem : DrovSystem {
+    bool IsReady() { return UI().Is<PinsOverlay>(); }
+};
+
+static float FarthestOf(const UIEntity& p_pin) {
+    const auto* modifier = p_pin.TryGet<PinDistanceModifier>();
+    return p_pin.Get<PinDistance>().Max * (modifier ? modifier->Factor : 1);
+}
+
+/// Of a size or an opacity: 0 is its least, 1 its greatest.
+template <class T>
+static void SetShare(UIEntity& p_pin, float p_share) {
+    const T range = p_pin.Get<T>();
+    p_pin.Replace<T>({range.Min, range.Max, Lerp(range.Min, range.Max, p_share)});
+}
+
+static void StopTimer(UIEntity& p_pin) {
+    if (p_pin.Has<Timer>()) p_pin.Remove<Timer>();
+    p_pin.Set<TimerFinished>(false);
+}
+
+static void Dismiss(UIEntity& p_pin) {
+    SetDisplayed(p_pin, false);
+    p_pin.Set<PinStickingVisibility>(false);
+}
+
+struct PinsOverlaySpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<UI::OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<UI::OverlayConfigComponent>().Pins);
+    }
+};
+
+struct PinOverlayDisplayModifier : DrovSystem {
+    void Initialize() { m_hiders = UI().GetGroup(AllOf<Displayable, UI::HidePinOverlay>()); }
+    void Execute() {
+        if (!Game().HasUnique<Cameras::CurrentCamera>()) return;
+        bool shows = Game().Unique<Cameras::CurrentCamera>().Value == Cameras::ECameraType::Fps;
+        for (const UIEntity& hider : m_hiders) shows = shows && !IsDisplayed(&hider);
+        PinsOverlayUtil::ReplacePinOverlayDisplayable(UI(), shows);
+    }
+
+private:
+    GroupOf<In::UI> m_hiders;
+};
+
+struct PinParentAdder : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin>().NoneOf<Parent>();
+    void Update(UIEntity& p_pin) { p_pin.Add<Parent>({UI().UniqueEntity<PinsOverlay>()->Get<Id>().Value}); }
+};
+
+struct PinFollowGameEntityUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinFollowGameEntity>();
+    void Update(UIEntity& p_pin) {
+        const auto [id, offset] = p_pin.Get<PinFollowGameEntity>();
+        const GameEntity* followed = Game().Find<Indices::Id>(id);
+        if (!followed || !followed->Has<Transforms::Position>()) return;
+        const auto [position, rotation] = WorldTransformComputer::GetWorldTransform(followed);
+        MovePin(p_pin, position + rotation * offset);
+    }
+};
+
+struct PinNormalizedDistanceComputer : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin, PinDistance, DistanceToLocalPlayer>();
+    void Update(UIEntity& p_pin) {
+        const auto [min, max, stored] = p_pin.Get<PinDistance>();
+        const float distance = p_pin.Get<DistanceToLocalPlayer>().Distance, farthest = FarthestOf(p_pin);
+        const float share = distance <= min ? 0 : distance >= farthest ? 1 : (distance - min) / (farthest - min);
+        if (std::abs(share - stored) >= 0.01f) p_pin.Replace<PinDistance>({min, max, share});
+    }
+};
+
+struct PinVisibilityUpdater : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin, PinDistance, DistanceToLocalPlayer, AngleToLocalPlayer, PinVisibleAngle>();
+    void Update(UIEntity& p_pin) {
+        const FloatRange band{p_pin.Get<PinDistance>().Min, FarthestOf(p_pin)};
+        const bool isInCone = std::abs(p_pin.Get<AngleToLocalPlayer>().Value) <= p_pin.Get<PinVisibleAngle>().Angle / 2;
+        p_pin.Set<PinVisible>(isInCone && band.IsInRange(p_pin.Get<DistanceToLocalPlayer>().Distance));
+    }
+};
+
+struct PinObstacleVisibilityChecker : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin, PinObstacleCheck, WorldPosition, PinVisible>();
+
+    bool IsReady() {
+        return AOverlaySystem::IsReady() && Config().HasUnique<Physics::LayersConfigComponent>() &&
+               Cameras::PlayerCamera::Instance && OwnBody();
+    }
+    void Update(UIEntity& p_pin) {
+        const Vector3 eyes = Cameras::PlayerCamera::Instance->Owner().WorldPosition();
+        const Vector3 way = p_pin.Get<WorldPosition>().Value - eyes;
+        const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+        const bool isBlocked =
+            std::ranges::any_of(DrovPhysics(Role()).RaycastAll(eyes, way, way.Length(), {obstacles}),
+                                [&](const Engine::Hit& p_hit) { return &p_hit.Collider->Owner() != OwnBody(); });
+        p_pin.Set<PinVisible>(!isBlocked);
+        p_pin.Set<PinBlocked>(isBlocked);
+    }
+
+private:
+    const Engine::Object* OwnBody() const {
+        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        return view ? view->Instance.Get() : nullptr;
+    }
+};
+
+struct PinBlockedUpdater : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin, PinBlocked>().NoneOf<PinObstacleCheck>();
+    void Update(UIEntity& p_pin) { p_pin.Set<PinBlocked>(false); }
+};
+
+struct PinInteractableUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<DistanceToLocalPlayer>().AnyOf<PinTap, PinHold>();
+    void Update(UIEntity& p_pin) {
+        const auto* reach = p_pin.TryGet<PinInteractDistance>();
+        p_pin.Set<PinInteractable>(!p_pin.Is<PinInteractionBlocked>() &&
+                                   (!reach || p_pin.Get<DistanceToLocalPlayer>().Distance <= reach->Max));
+    }
+};
+
+struct PinDisplayableUpdater : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin>().NoneOf<PinSticking>();
+    void Update(UIEntity& p_pin) {
+        if (!p_pin.Has<Displayable>()) p_pin.Add<Displayable>({false});
+        SetDisplayed(p_pin, p_pin.Is<PinVisible>());
+    }
+};
+
+struct PinStickingVisibilityEnabler : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinSticking>().NoneOf<PinVisible, PinBlocked>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(UIEntity& p_pin) { p_pin.Set<PinStickingVisibility>(true); }
+};
+
+struct PinStickingVisibilityTimerFinished : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinSticking, Timer, TimerFinished>().NoneOf<PinVisible>();
+    void Update(UIEntity& p_pin) {
+        StopTimer(p_pin);
+        Dismiss(p_pin);
+    }
+};
+
+struct PinStickingVisibilityDisabler : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinSticking, PinVisible>();
+    void Update(UIEntity& p_pin) {
+        SetDisplayed(p_pin, true);
+        p_pin.Set<PinStickingVisibility>(false);
+    }
+};
+
+struct PinStickingTimerAdder : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<Pin, PinSticking, PinStickingVisibility>().NoneOf<PinVisible, Timer, PinBlocked>();
+    void Update(UIEntity& p_pin) { p_pin.Add<Timer>({TimeHelpers::Now(Role()), p_pin.Get<PinSticking>().Duration}); }
+};
+
+struct PinStickingTimerRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinSticking, Timer>().AnyOf<PinVisible, PinBlocked>();
+    void Update(UIEntity& p_pin) { StopTimer(p_pin); }
+};
+
+struct BlockedStickingPinHider : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinSticking, PinBlocked>();
+    void Update(UIEntity& p_pin) { Dismiss(p_pin); }
+};
+
+struct PinStickingRemovedUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinStickingVisibility>().NoneOf<PinSticking>();
+    void Update(UIEntity& p_pin) {
+        p_pin.Set<PinStickingVisibility>(false);
+        StopTimer(p_pin);
+    }
+};
+
+struct PinStickingHider : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinSticking>().NoneOf<PinVisible, PinStickingVisibility>();
+    void Update(UIEntity& p_pin) { SetDisplayed(p_pin, false); }
+};
+
+struct PinHider : DrovSystem {
+    static constexpr auto Whom = AllOf<Pin, PinHide>();
+    void Update(UIEntity& p_pin) {
+        p_pin.Set<PinVisible>(false);
+        Dismiss(p_pin);
+    }
+};
+
+struct PinSizeComputer : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin, PinDistance, PinSize, PinVisible>();
+    void Update(UIEntity& p_pin) { SetShare<PinSize>(p_pin, 1 - p_pin.Get<PinDistance>().Normalized); }
+};
+
+struct PinOpacityComputer : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Displayable, PinVisibleAngle, PinOpacity, AngleToLocalPlayer>();
+    void Update(UIEntity& p_pin) {
+        const float half = p_pin.Get<PinVisibleAngle>().Angle / 2;
+        if (IsDisplayed(&p_pin) && half > 0)
+            SetShare<PinOpacity>(p_pin, 1 - p_pin.Get<AngleToLocalPlayer>().Value / half);
+    }
+};
+
+struct PinStickingSizeComputer : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin, PinDistance, PinSize, PinSticking, PinStickingVisibility>();
+    void Update(UIEntity& p_pin) { SetShare<PinSize>(p_pin, 1); }
+};
+
+struct PinStickingOpacityComputer : AOverlaySystem {
+    static constexpr auto Whom = AllOf<Pin, PinDistance, PinOpacity, PinSticking, PinStickingVisibility, Displayable>();
+    void Update(UIEntity& p_pin) {
+        if (IsDisplayed(&p_pin)) SetShare<PinOpacity>(p_pin, 1);
+    }
+};
+
+struct PinSpawnerActivator : DrovSystem {
+    static constexpr auto Whom = AllOf<PinSpawner, Transforms::Position>();
+    void Update(GameEntity& p_spawner) {
+        const uint32_t id = p_spawner.Get<Id>().Value;
+        if (UI().Find<Indices::PinSpawned>(id)) return;
+        UIEntity& pin = AddEntityTemplateInstance(UI().CreateEntity(), p_spawner.Get<PinSpawner>().PinTemplate);
+        pin.Add<WorldPosition>({p_spawner.Get<Transforms::Position>().Value});
+        pin.Add<PinSpawned>({id});
+    }
+};
+
+struct PinSpawnedDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<PinSpawned>();
+    void Update(UIEntity& p_pin) {
+        if (!Game().Find<Indices::Id>(p_pin.Get<PinSpawned>().SpawningEntityID)) p_pin.Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(Pins::PinsOverlaySpawner)
+SCHEDULED(Pins::PinOverlayDisplayModifier)
+SCHEDULED(Pins::PinParentAdder)
+SCHEDULED(Pins::PinFollowGameEntityUpdater)
+SCHEDULED(Pins::PinNormalizedDistanceComputer)
+SCHEDULED(Pins::PinVisibilityUpdater)
+SCHEDULED(Pins::PinObstacleVisibilityChecker)
+SCHEDULED(Pins::PinBlockedUpdater)
+SCHEDULED(Pins::PinInteractableUpdater)
+SCHEDULED(Pins::PinDisplayableUpdater)
+SCHEDULED(Pins::PinStickingVisibilityEnabler)
+SCHEDULED(Pins::PinStickingVisibilityTimerFinished)
+SCHEDULED(Pins::PinStickingVisibilityDisabler)
+SCHEDULED(Pins::PinStickingTimerAdder)
+SCHEDULED(Pins::PinStickingTimerRemover)
+SCHEDULED(Pins::BlockedStickingPinHider)
+SCHEDULED(Pins::PinStickingRemovedUpdater)
+SCHEDULED(Pins::PinStickingHider)
+SCHEDULED(Pins::PinHider)
+SCHEDULED(Pins::PinSizeComputer)
+SCHEDULED(Pins::PinOpacityComputer)
+SCHEDULED(Pins::PinStickingSizeComputer)
+SCHEDULED(Pins::PinStickingOpacityComputer)
+SCHEDULED(Pins::PinSpawnerActivator)
+SCHEDULED(Pins::PinSpawnedDestroyer)

@@ -1,0 +1,17 @@
+// For whoever makes pins: a UI entity, a template of content/templates/pins/, and a place or a PinFollowGameEntity.
+#pragma once
+#include "data/body/Transforms.h"
+#include "data/ui/Pins.h"
+#include "ecs/ContextOf.h"
+#include "ecs/catalogue/Numbers.h"
+
+namespace Drovix::Pins {
+
+/// No event for less than a millimetre.
+inline void MovePin(UIEntity& p_pin, Vector3 p_place) {
+    const auto* present = p_pin.TryGet<Transforms::WorldPosition>();
+    if (!present || (present->Value - p_place).SqrLength() >= 1e-6f)
+        p_pin.Replace<Transforms::WorldPosition>({p_place});
+}
+
+}

@@ -1,0 +1,91 @@
+#include "data/ui/Elements.h"
+#include "data/ui/Guidance.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Factions.h"
+#include "engine/ui/Canvas.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "tests/presentation/ui/TestHud.h"
+
+namespace Drovix::UI::Notifications {
+namespace {
+
+using NotificationsUtil::CreateNotification;
+using Notices = TestHud;
+
+TEST_F(Notices, TheServersTextShowsNamesAsTheyAreUntilItsTimeIsOver) {
+    NotificationsUtil::CreateServerNotification(*Match.Server().Inputs,
+                                                {{"Combat.PveKo"}, {}, {"PLAYER_NAME", "<b>Ann</b>"}});
+    EXPECT_TRUE(Appears("<b>Ann</b> was knocked out"));
+    Match.RunTicks(125);
+    EXPECT_FALSE(Shows("<b>Ann</b> was knocked out"));
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(Notices, AnotherPlayerCannotSendOne) {
+    CreateCommand<ServerNotification>(Client, {ENotificationType::Standard, {"Team.YouLeft"}, {}, {}})
+        .Add<Commands::NetworkCommandSource>({7});
+    EXPECT_FALSE(Appears("You left the team"));
+}
+
+TEST_F(Notices, TheOldestTakesThePlaceOfOneThatIsClosed) {
+    for (const uint32_t tick : {3, 1, 2})
+        CreateNotification(Client.uI, "At " + std::to_string(tick), ENotificationType::Big)
+            .Add<NotificationCreationTick>({tick});
+    for (const char* text : {"At 1", "At 2", "At 3"}) {
+        ASSERT_TRUE(Appears(text)) << text;
+        EXPECT_EQ(Client.uI.Find<Indices::VisibleNotifications>(ENotificationType::Big).size(), 1u);
+        Match.RunTicks(10);
+        Tap("Close");
+    }
+}
+
+TEST_F(Notices, AButtonAnswersAndIsGoneWhenItsObjectIsUsedAgain) {
+    int accepted = 0;
+    UIEntity& question = CreateNotification(Client.uI, "Join?");
+    question.Add<NotificationButtons>({{}, {}, {"IconClose"}, [&] { ++accepted; }, {"PaletteGood"}, {"IconCheck"}});
+    ASSERT_TRUE(Appears("Join?"));
+    Match.RunTicks(10);
+    EXPECT_FALSE(Engine::FindTouchable("Button1"));
+    Tap("Button2");
+    EXPECT_EQ(accepted, 1);
+    question.Set<Destroyed>(true);
+    Match.RunTicks(2);
+    CreateNotification(Client.uI, "Joined");
+    ASSERT_TRUE(Appears("Joined"));
+    Match.RunTicks(10);
+    EXPECT_FALSE(Engine::FindTouchable("Button2"));
+}
+
+TEST_F(Notices, AnUnknownTypeIsDroppedAndReportedOnce) {
+    const EntityHandle first(CreateNotification(Client.uI, "?", ENotificationType::None));
+    CreateNotification(Client.uI, "?", ENotificationType::None);
+    Match.RunTicks(2);
+    EXPECT_FALSE(first);
+    const std::string errors = Match.Errors();
+    EXPECT_THAT(errors, testing::HasSubstr("No configuration"));
+    EXPECT_EQ(errors.find("No configuration"), errors.rfind("No configuration"));
+}
+
+TEST_F(Notices, TheyWaitForTheInfoWindowWhichShowsItsNewestMessageFirst) {
+    Client.uI.CreateEntity().Add<InfoWindow::InfoWindow>({"Older", {20}, 5});
+    Client.uI.CreateEntity().Add<InfoWindow::InfoWindow>({"Newer", {20}, 9});
+    ASSERT_TRUE(Appears("Newer"));
+    CreateNotification(Client.uI, "Later");
+    Match.RunTicks(10);
+    EXPECT_FALSE(Shows("Later"));
+    EXPECT_TRUE(Appears("Older"));
+    EXPECT_TRUE(Appears("Later"));
+}
+
+TEST_F(Notices, AFadeCoversTheScreenAndEndsTransparent) {
+    UIEntity& overlay = *Client.uI.UniqueEntity<ScreenEffectOverlay>();
+    const auto& fade = Engine::Named<Engine::CanvasGroup>(*overlay.Get<Views::ViewPrefabInstance>().Instance, "Fade");
+    overlay.Add<ScreenFade>({{44}, {0, 0, 0, 1}});
+    Match.RunTicks(22);
+    EXPECT_GT(fade.Alpha(), 0.9f);
+    Match.RunTicks(25);
+    EXPECT_EQ(fade.Alpha(), 0);
+}
+
+}
+}

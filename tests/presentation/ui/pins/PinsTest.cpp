@@ -1,0 +1,127 @@
+#include "presentation/ui/pins/Pins.h"
+
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetsExtensions.h"
+#include "data/meta/Leveling.h"
+#include "data/world/Episodes.h"
+#include "data/world/Users.h"
+#include "engine/input/Screen.h"
+#include "engine/ui/Label.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "tests/presentation/ui/TestHud.h"
+
+namespace Drovix::Pins {
+namespace {
+
+using UI::IsDisplayed;
+
+/// The player stands at the origin and looks along z.
+class PinsOnScreen : public TestHud {
+protected:
+    ~PinsOnScreen() override { EXPECT_EQ(Match.Errors(), ""); }
+
+    UIEntity& Make(const char* p_template, Vector3 p_place) {
+        UIEntity& pin = AddEntityTemplateInstance(Client.uI.CreateEntity(), AssetReference{p_template});
+        Move(pin, p_place, 15);
+        return pin;
+    }
+    void Move(UIEntity& p_pin, Vector3 p_place, int p_ticks = 3) {
+        MovePin(p_pin, p_place);
+        Match.RunTicks(p_ticks);
+    }
+    static Engine::Object& ObjectOf(const UIEntity& p_pin) { return *p_pin.Get<Views::ViewPrefabInstance>().Instance; }
+    static float Across(const UIEntity& p_pin) { return ObjectOf(p_pin).WorldPosition().X / Engine::Screen::Width(); }
+};
+
+TEST_F(PinsOnScreen, OneShowsInItsBandAndConeUnlessSomethingIsInTheWay) {
+    UIEntity& pin = Make("IconPin", {0, 0, 12.6f});
+    EXPECT_TRUE(Shows("13m"));
+    EXPECT_NEAR(Across(pin), 0.5f, 0.01f);
+    const float near = pin.Get<PinSize>().Value;
+    pin.Set<PinObstacleCheck>(true);
+    AddBox({5, 1, 10}, {2, 6, 1});
+    const std::pair<Vector3, bool> CASES[] = {
+        {{0, 2, 151}, false}, {{-20, 2, 10}, false}, {{10, 2, 20}, false}, {{0, 2, 149}, true}};
+    for (const auto& [place, shows] : CASES) {
+        Move(pin, place);
+        EXPECT_EQ(IsDisplayed(&pin), shows) << place.X << " " << place.Z;
+    }
+    EXPECT_LT(pin.Get<PinSize>().Value, near);
+    pin.Set<PinHide>(true);
+    Match.RunTicks();
+    EXPECT_FALSE(IsDisplayed(&pin));
+}
+
+TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
+    UIEntity& pin = Make("IconPin", {0, 2, 10});
+    pin.Add<PinSticking>({{30}});
+    Move(pin, {30, 2, 5}, 25);
+    EXPECT_TRUE(IsDisplayed(&pin));
+    EXPECT_NEAR(Across(pin), 0.95f, 0.01f);
+    Match.RunTicks(10);
+    EXPECT_FALSE(IsDisplayed(&pin));
+}
+
+TEST_F(PinsOnScreen, ATapCountsOnlyWithinReach) {
+    int taps = 0;
+    UIEntity& pin = Make("TapPin", {0, 1.5f, 8});
+    pin.Add<PinTap>({[&] { ++taps; }});
+    Hold({Engine::EKey::E});
+    EXPECT_EQ(taps, 0);
+    Move(pin, {0, 1.5f, 3});
+    Hold({Engine::EKey::E});
+    EXPECT_EQ(taps, 1);
+}
+
+TEST_F(PinsOnScreen, AHoldActsOnceAndNotWhenItIsCutShort) {
+    int actions = 0;
+    UIEntity& pin = Make("HoldPin", {0, 1.5f, 3});
+    pin.Add<PinHoldAction>({[&] { ++actions; }});
+    Hold({Engine::EKey::E}, 20);
+    EXPECT_EQ(actions, 0);
+    Hold({Engine::EKey::E}, 80);
+    EXPECT_EQ(actions, 1);
+
+    Engine::Feed::Press(Engine::EKey::E);
+    ASSERT_TRUE(Appears("Keep holding"));
+    pin.Set<Views::ShouldLoadView>(false);
+    Match.RunTicks(40);
+    EXPECT_EQ(actions, 1);
+    EXPECT_FALSE(pin.Is<PinHolding>());
+}
+
+TEST_F(PinsOnScreen, ASpawnerHasOneWhileItExists) {
+    GameEntity& spawner = Match.Server().game.CreateEntity();
+    spawner.Add<PinSpawner>({{"IconPin"}});
+    spawner.Add<Transforms::Position>({{0, 0, 20}});
+    EXPECT_TRUE(Appears("20m"));
+    spawner.Set<Destroyed>(true);
+    Match.RunTicks(15);
+    EXPECT_FALSE(Shows("20m"));
+}
+
+TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
+    TestPlayers players(2);
+    Contexts& client = players.Match.Client();
+    Backend::UserAPI::V1::User user;
+    user.Id = TestPlayers::NameOf(1);
+    user.DisplayName = "<i>Bo";
+    DB::Upsert(client.dB, user);
+    players.OnServer(1).Set<Episodes::InExploration>(true);
+    for (const int32_t level : {3, 4}) {
+        Leveling::PlayerExperience experience;
+        experience.Level = level;
+        players.OnServer(1).Replace(experience);
+        players.Match.RunTicks(15);
+        const auto pins = client.uI.GetGroup(AllOf<PinLabel>());
+        ASSERT_EQ(pins.size(), 1u);
+        for (const UIEntity& pin : pins) {
+            Engine::Object& object = *pin.Get<Views::ViewPrefabInstance>().Instance;
+            EXPECT_EQ(Engine::Named<Engine::Label>(object, "UserName").PlainText(), "<i>Bo");
+            EXPECT_EQ(Engine::Named<Engine::Label>(object, "Level/Text").Text(), std::to_string(level));
+        }
+    }
+}
+
+}
+}
