@@ -89,7 +89,7 @@ class NotificationButtonsView final : public ReactiveObjectView<UIEntity, Notifi
         Engine::Object& button = Named<DrovButtonBase>(Owner(), p_answer.Name).Owner();
         p_answer.Call = p_call;
         button.SetActive(p_call && p_icon);
-        Named<Engine::Image>(button, "Symbol").SetSprite(p_icon);
+        Named<Engine::Image>(button, "Icon").SetSprite(p_icon);
         Paint(Named<GradientImage>(button, "."), p_color, p_answer.Palette);
     }
 

@@ -45,21 +45,22 @@ class LabelView final : public Engine::ComponentWith<NameLabelSettings, Views::O
         const GameEntity* viewer = IsLinked() ? Role().game.UniqueEntity<Players::LocalPlayer>() : nullptr;
         if (!viewer || viewer == &Entity() || (Get().HideWhenKO && IsDown())) return DestroyPin();
         if (!m_pin) CreatePin();
-        Pins::MovePin(*m_pin, WorldTransformComputer::GetWorldPosition(&Entity()) + UP * Get().Height);
-        if (!Entity().Has<PoIRobot>()) Keep<Pins::PinText>(*m_pin, {UserName()});
-        Keep<Pins::PinLevel>(*m_pin, {Level()});
+        Pins::MovePin(Pin(), WorldTransformComputer::GetWorldPosition(&Entity()) + UP * Get().Height);
+        if (!Entity().Has<PoIRobot>()) Keep<Pins::PinText>(Pin(), {UserName()});
+        Keep<Pins::PinLevel>(Pin(), {Level()});
         if (Role().config.HasUnique<Factions::FactionsConfigComponent>()) ColorFor(*viewer);
     }
     void OnUnlinked() override { DestroyPin(); }
 
+    UIEntity& Pin() const { return *m_pin.Get(); }
     void CreatePin() {
         m_pin = EntityHandle(AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().PinTemplate));
-        m_pin->Add<GameEntityRef>({Entity().Get<Id>().Value});
+        Pin().Add<GameEntityRef>({Entity().Get<Id>().Value});
         if (const auto* robot = Entity().TryGet<PoIRobot>())
-            m_pin->Add<Pins::PinText>({Localization::LocalizedTextProvider::WithTerm(robot->RobotName).GetText()});
+            Pin().Add<Pins::PinText>({Localization::LocalizedTextProvider::WithTerm(robot->RobotName).GetText()});
     }
     void DestroyPin() {
-        if (m_pin) m_pin->Set<Destroyed>(true);
+        if (m_pin) Pin().Set<Destroyed>(true);
         m_pin = {};
     }
 
@@ -83,8 +84,8 @@ class LabelView final : public Engine::ComponentWith<NameLabelSettings, Views::O
         const auto& colors = Role().config.Unique<Factions::FactionsConfigComponent>();
         const GameEntity& who = Entity();
         const auto paint = [&](Color p_color, const ColorPalette& p_gradient) {
-            if (!m_pin->Has<Pins::PinLabel>() || m_pin->Get<Pins::PinLabel>().Color != p_color)
-                m_pin->Replace<Pins::PinLabel>({p_color, p_gradient, who.Has<Arena::Minion>()});
+            if (!Pin().Has<Pins::PinLabel>() || Pin().Get<Pins::PinLabel>().Color != p_color)
+                Pin().Replace<Pins::PinLabel>({p_color, p_gradient, who.Has<Arena::Minion>()});
         };
         if (!who.Has<Players::Player>() && !who.Has<Arena::Minion>() && !who.Has<Arena::Turret>() &&
             !who.Has<Arena::Core>())

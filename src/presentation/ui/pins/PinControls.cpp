@@ -53,7 +53,7 @@ class PinHoldView final : public PinViewOf<PinHold> {
     }
     void OnUnlinked() override {
         Touches::OnFingerDown -= m_onFingerDown;
-        if (m_finger && m_pin) m_pin->Set<PinHolding>(false);
+        if (m_finger && m_pin) m_pin.Get()->Set<PinHolding>(false);
         m_finger.reset();
         m_progressTween.Kill();
     }
