@@ -24,6 +24,7 @@
 #include "data/realm/Tracking.h"
 #include "data/realm/Zones.h"
 #include "data/replication/Snapshots.h"
+#include "data/ui/Pins.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Spawning.h"
@@ -137,6 +138,10 @@ struct Exporter {
                 return AddPose(Authored.At);
             case HQSpawnPointGD:
                 Entity.Set<Episodes::HQSpawnPoint>(true);
+                return AddPose(Authored.At);
+            case PinSpawnerGD:
+                FileOf(Authored.Template);
+                Entity.Add<Pins::PinSpawner>({Authored.Template});
                 return AddPose(Authored.At);
             case HQZoneGD:
                 Entity.Set<Episodes::HQ>(true);

@@ -31,10 +31,12 @@ enum class EDesignKind : uint8_t {
     PoIGD,
     PoILootContainerSpawnerGD,
     PoIRobotSpawnerGD,
+    PinSpawnerGD,
 };
 VALUES(EDesignKind, EntitySpawnerGD, SpawnPointGD, HQSpawnPointGD, HQZoneGD, WeaponSwapperSpawnerGD,
        HealthRegenerationAreaGD, LightingZoneGD, AudioBlockingZoneGD, AudioPointGD, AudioZoneGD, RingBellSoundGD,
-       CoreSpawnerGD, TurretSpawnerGD, MinionSpawnerGD, LaneGD, PoIGD, PoILootContainerSpawnerGD, PoIRobotSpawnerGD)
+       CoreSpawnerGD, TurretSpawnerGD, MinionSpawnerGD, LaneGD, PoIGD, PoILootContainerSpawnerGD, PoIRobotSpawnerGD,
+       PinSpawnerGD)
 
 struct ZoneGD {
     enum class ETransitionType : uint8_t { Borders, Time };

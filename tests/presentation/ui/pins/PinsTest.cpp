@@ -2,10 +2,12 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
+#include "core/life/TimeHelpers.h"
 #include "data/meta/Leveling.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "engine/input/Screen.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "tests/presentation/ui/TestHud.h"
@@ -88,6 +90,26 @@ TEST_F(PinsOnScreen, AHoldActsOnceAndNotWhenItIsCutShort) {
     Match.RunTicks(40);
     EXPECT_EQ(actions, 1);
     EXPECT_FALSE(pin.Is<PinHolding>());
+}
+
+TEST_F(PinsOnScreen, OneTurnsIntoItsMiniatureWithDistance) {
+    UIEntity& pin = Make("IconPin", {0, 0, 5});
+    pin.Add<PinMiniaturization>({{10, 20}});
+    for (const auto& [distance, share] : {std::pair{8.f, 0.f}, {15.f, 0.5f}, {25.f, 1.f}}) {
+        Move(pin, {0, 0, distance});
+        EXPECT_NEAR(Engine::Named<Engine::CanvasGroup>(ObjectOf(pin), "Miniature").Alpha(), share, 0.01f);
+        EXPECT_EQ(Engine::Named<Engine::CanvasGroup>(ObjectOf(pin), "FullSize").IsInteractable(), share < 0.75f);
+    }
+}
+
+TEST_F(PinsOnScreen, ABarFillsWithTheTimerOfItsGameEntity) {
+    UIEntity& pin = Make("TimerPin", {0, 2, 5});
+    pin.Add<UI::GameEntityRef>({IdOf(OnClient())});
+    const auto& fill = Engine::Named<Engine::RectTransform>(ObjectOf(pin), "Fill");
+    EXPECT_LT(fill.Size().X, 5);
+    TimeHelpers::AddTimer(OnServer(), Match.Server(), 2);
+    Match.RunTicks(30);
+    EXPECT_NEAR(fill.Size().X, 56, 15);
 }
 
 TEST_F(PinsOnScreen, ASpawnerHasOneWhileItExists) {
