@@ -83,7 +83,8 @@ struct ClientBehindRelayDisconnected : CommandHandler<ClientDisconnected> {
 
     void Handle(const ClientDisconnected& p_report, const Command& p_command) override {
         const uint16_t id = p_report.ClientId;
-        if (!p_command.Source || !Role().ClientIdGenerator->AllocatedRange(*p_command.Source).Contains(id)) return;
+        if (!p_command.Source || !Role().ClientIdGenerator->AllocatedRange(*p_command.Source).Contains(id))
+            return JDebug::LogWarning(Format("ClientDisconnected is not from that client's relay (ClientID=%d)", id));
         Role().NetworkPeerResolver->RemoveClient(id, Role().NetworkSetup->Now() + SECONDS_OF_STRAGGLERS);
         if (NetworkEntity* client = Network().Find<Indices::NetworkClientId>(id)) client->Set<Destroyed>(true);
     }
