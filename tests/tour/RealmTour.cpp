@@ -1,0 +1,48 @@
+#include "core/components/TransformComponents.h"
+#include "data/body/TransformCommands.h"
+#include "data/world/Episodes.h"
+#include "gameplay/realm/RealmUtil.h"
+#include "net/commands/CommandHandler.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using Engine::EKey;
+
+TEST_F(Tour, ThroughTheHubAndTheValley) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    EXPECT_TRUE(Player().Is<Episodes::InHQ>());
+    Stop("hub-arrival");
+
+    const auto place = [&] { return Player().Get<Transforms::Position>().Value; };
+    const Vector3 start = place();
+    Hold({EKey::S}, 30);
+    EXPECT_GT(Distance(place(), start), 2);
+
+    Hold({EKey::Escape});
+    Tap("High");
+    Hold({EKey::Escape});
+    Stop("hub-best-quality");
+
+    // No match takes anybody there yet.
+    Player().Set<Episodes::InExploration>(true);
+    const struct {
+        const char* Name;
+        Vector3 Place;
+        float Heading;
+    } views[] = {{"valley-base", {86, 16, 86}, 225},
+                 {"valley-lane", {104, 17, 104}, 45},
+                 {"valley-bridge", {146, 15.5f, 149}, 55},
+                 {"valley-tower", {208, 19, 186}, 140}};
+    for (const auto& [name, at, heading] : views) {
+        CreateCommand<Transforms::Teleport>(Online.Server(), {at, Quaternion::FromEuler({0, heading, 0})},
+                                            Player().Get<Id>().Value);
+        RunTicks(30);
+        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+        RunTicks(60);
+        EXPECT_LT(Distance(place(), at), 4) << "he stands on the ground";
+        Stop(name);
+    }
+}
+
+}
