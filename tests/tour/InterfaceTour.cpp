@@ -1,4 +1,8 @@
+#include "core/assets/AssetsExtensions.h"
 #include "engine/ui/Canvas.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/pins/Pins.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -27,9 +31,46 @@ TEST_F(Tour, ThroughTheSettings) {
     EXPECT_FALSE(Shows("Log out"));
 }
 
+TEST_F(Tour, ShowsEachKindOfNotification) {
+    using namespace UI::Notifications;
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    UIContext& ui = Client().uI;
+    NotificationsUtil::CreateServerNotification(
+        *Online.Server().Inputs, {{"Combat.PvpKo"}, {"PaletteBad"}, {"ATTACKER", "Ann", "VICTIM", "Bo"}});
+    NotificationsUtil::CreateNotification(ui, "Rosalind wants to join your team")
+        .Add<NotificationButtons>({[] {}, {"PaletteBad"}, {"IconClose"}, [] {}, {"PaletteGood"}, {"IconCheck"}});
+    NotificationsUtil::CreateNotification(ui, "Defend the turret!", ENotificationType::Big);
+    NotificationsUtil::CreateNotification(ui, "Matches are open", ENotificationType::Centered);
+    RunTicks(30);
+    EXPECT_TRUE(Shows("Ann knocked out Bo") && Shows("Defend the turret!") && Shows("Matches are open"));
+    Stop("notifications");
+}
+
+TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    const auto move = [](UIEntity& p_pin, Vector3 p_inViewport) -> UIEntity& {
+        Pins::MovePin(p_pin, Cameras::PlayerCamera::Instance->ViewportToWorld(p_inViewport));
+        return p_pin;
+    };
+    const auto add = [&](const char* p_template, Vector3 p_inViewport) -> UIEntity& {
+        return move(AddEntityTemplateInstance(Client().uI.CreateEntity(), AssetReference{p_template}), p_inViewport);
+    };
+    add("IconPin", {0.4f, 0.6f, 10});
+    add("IconPin", {0.6f, 0.62f, 100});
+    add("TapPin", {0.7f, 0.4f, 3});
+    add("HoldPin", {0.5f, 0.3f, 3});
+    add("TimerPin", {0.25f, 0.35f, 4});
+    UIEntity& sticking = add("IconPin", {0.5f, 0.5f, 20});
+    sticking.Add<Pins::PinSticking>({{300}});
+    RunTicks(20);
+    move(sticking, {2, 0.7f, 10});
+    RunTicks(10);
+    Stop("pins");
+}
+
 TEST_F(Tour, ShowsEveryWidget) {
     const auto sheet = Assets::GetOrLoadAssetAsync("WidgetSheet");
-    WAIT(Online, sheet->Prefab());
+    WAIT(Online, sheet->IsDone());
     Engine::Object& canvas = Engine::Object::Create("Canvas");
     canvas.Add<Engine::Canvas>();
     sheet->Prefab()->Clone(&canvas);

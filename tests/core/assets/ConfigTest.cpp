@@ -11,7 +11,7 @@ namespace {
 using Networking::NetworkConfigComponent;
 
 TEST(Configs, AreTheSameInstanceForEveryRole) {
-    TestMatch match;
+    TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
     ASSERT_EQ(match.Server().config.Count(), 51u);
     const auto* loaded = RuntimeConfigCollection::Get<NetworkConfigComponent>();
     ASSERT_TRUE(loaded);
