@@ -1,4 +1,6 @@
 // Records of users and avatars are in the cache while something refers to them.
+#include <map>
+
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
@@ -128,6 +130,8 @@ struct GetUsersRequestHandler : DrovSystem {
 
 private:
     Engine::Routine Read(std::vector<std::string> p_ids) {
+        std::map<std::string, Shared<User>> before;
+        for (const std::string& id : p_ids) before[id] = Cached(id);
         const auto users = Call(DBIO(), Api::Users::GetMany, {p_ids}, "Failed to get users");
         co_await users;
         if (users.HasFailed()) co_return AskAgain(p_ids);
@@ -139,8 +143,17 @@ private:
         if (avatars.HasFailed()) co_return AskAgain(p_ids);
 
         const auto& avatarIds = avatars.Result().UserAvatarIds;
-        for (const auto& [id, user] : users.Result().Users)
-            if (avatarIds.contains(id)) Upsert(DB(), user).Replace<UserAvatarId>({avatarIds.at(id)});
+        for (const auto& [id, user] : users.Result().Users) {
+            // A rename or a change of sides that was answered meanwhile may be newer than what was read.
+            if (const Shared<User> now = Cached(id); now && now != before[id])
+                UserDBUtil::GetUser(DBIO(), id);
+            else if (avatarIds.contains(id))
+                Upsert(DB(), user).Replace<UserAvatarId>({avatarIds.at(id)});
+        }
+    }
+    Shared<User> Cached(const std::string& p_id) const {
+        const DBEntity* record = DB().Find<Indices::DBId>(p_id);
+        return record && record->Has<User>() ? record->Share<User>() : Shared<User>();
     }
     void AskAgain(const std::vector<std::string>& p_ids) const {
         for (const std::string& id : p_ids) UserDBUtil::GetUser(DBIO(), id);

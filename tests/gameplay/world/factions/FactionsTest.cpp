@@ -1,6 +1,8 @@
 #include "data/world/Factions.h"
 
+#include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
+#include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
@@ -20,6 +22,30 @@ TEST(Factions, APlayerChangesSidesThroughItsRecord) {
         WAIT(online, player()->Has<FactionRef>() && player()->Get<FactionRef>().FactionId == faction);
         EXPECT_FALSE(player()->Is<NoFaction>());
     }
+}
+
+TEST(Factions, AnOlderReadOfTheRecordDoesNotUndoAChange) {
+    TestOnline online;
+    online.AddPlayer("Ann");
+    Contexts& server = online.Server();
+    const std::string ann = online.IdOf("Ann");
+    const auto record = [&] { return server.dB.Find<Indices::DBId>(ann); };
+    WAIT(online, record() && record()->Has<DB::UserAvatarId>());
+    const auto side = [&] { return DB::UserDBUtil::Find(server.dB, ann)->Faction; };
+    const std::string other = side() == "occult" ? "fixers" : "occult";
+
+    // The read has the user, and waits for the avatar's id.
+    const std::string lastStep = "avatar.v1.Avatars/GetManyIDsForUsers";
+    online.Services.Hold(lastStep);
+    const int calls = online.Services.CallsTo(lastStep);
+    DB::UserDBUtil::GetUser(server.dBIO, ann);
+    WAIT(online, online.Services.CallsTo(lastStep) > calls);
+    server.dBIO.CreateEntity().Add<DB::SetFactionRequest>({ann, other});
+    WAIT(online, side() == other);
+    record()->Remove<DB::UserAvatarId>();
+    online.Services.Heal();
+    WAIT(online, record()->Has<DB::UserAvatarId>());
+    EXPECT_EQ(side(), other);
 }
 
 }
