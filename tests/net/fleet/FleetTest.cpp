@@ -20,6 +20,10 @@ public:
             if (p_request.path == "/ready" && RefusalsOfReady-- > 0) p_response.status = 500;
             p_response.set_content(R"({"name":"players","capacity":"0","values":["gone"]})", "application/json");
         };
+        // One thread: the thread sanitizer doesn't see the guards of the library's own statics, and reports a race when
+        // two first requests come at once.
+        m_server.new_task_queue = [] { return new httplib::ThreadPool(1); };
+        m_server.set_keep_alive_max_count(1);
         m_server.Get(".*", answer).Post(".*", answer).Patch(".*", answer);
         setenv("AGONES_SDK_HTTP_PORT", std::to_string(m_server.bind_to_any_port("127.0.0.1")).c_str(), 1);
         m_thread = std::jthread([this] { m_server.listen_after_bind(); });
