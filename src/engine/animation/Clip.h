@@ -1,0 +1,36 @@
+// Movements of objects by name, as they are played. docs/animation.md tells how to write them. Constant; any thread.
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/Math.h"
+
+namespace Drovix::Engine {
+
+/// How a joint differs from its rest.
+struct JointPose {
+    Quaternion Turn = Quaternion::IDENTITY;  ///< around its own axes
+    Vector3 Move;                            ///< in its parent
+    Vector3 Scale = ONE;
+};
+
+struct AnimationClip {
+    struct Track {
+        std::string Joint;
+        std::vector<JointPose> Frames;  ///< evenly from the start to the end; one for a joint that stands still
+
+        /// From 0 at the start to 1.
+        JointPose At(float p_share) const;
+    };
+
+    std::string Name;
+    float Seconds = 1;
+    bool Loops = false;  ///< else it stays at its end
+    std::vector<Track> Tracks;
+
+    /// "AvatarIdles[lean]": a clip of an asset of type Animation. As AnimatorController::Named.
+    static std::shared_ptr<const AnimationClip> Named(const std::string& p_key);
+};
+
+}
