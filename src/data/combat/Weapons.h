@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <map>
+#include <vector>
 
 #include "core/math/Times.h"
 #include "engine/Fields.h"
@@ -72,9 +73,10 @@ struct WeaponConfigComponent {
     AssetReference WeaponShotMissImpact;
     Times::Duration MaxProjectileLifetime;
     ObjectReference ExplosionTemplate;
+    std::vector<ObjectReference> ToolTemplates;  ///< what players may take in hand besides their weapons
 };
 FIELDS(WeaponConfigComponent, HitEffectPrefab, CriticalHitEffectPrefab, KnockedOutPrefab, DeadFXPrefab,
-       WeaponShotMissImpact, MaxProjectileLifetime, ExplosionTemplate)
+       WeaponShotMissImpact, MaxProjectileLifetime, ExplosionTemplate, ToolTemplates)
 
 IN_BACKUP(CurrentWeapon, WeaponInventory, WeaponDamage, WeaponFeedback, WeaponCustomOverlay, UIEntitySpawned)
 

@@ -1,0 +1,299 @@
+#include "gameplay/combat/CombatUtility.h"
+
+#include <algorithm>
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/math/Geometry.h"
+#include "core/math/Random.h"
+#include "core/math/Vectors.h"
+#include "core/views/DrovPhysics.h"
+#include "core/views/ObjectView.h"
+#include "data/ai/Arena.h"
+#include "data/avatars/Animation.h"
+#include "data/body/CameraConfigs.h"
+#include "data/body/Cameras.h"
+#include "data/body/Controls.h"
+#include "data/body/Physics.h"
+#include "data/combat/Blocking.h"
+#include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
+#include "data/world/Factions.h"
+#include "data/world/Teams.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "net/sessions/ClientFilters.h"
+
+namespace Drovix::Combat::CombatUtility {
+
+using namespace Damages;
+using namespace WorldTransformComputer;
+using Avatars::Animation::AvatarPose;
+using Weapon::WeaponAoe;
+using Weapon::WeaponDamage;
+
+// Metres above the feet.
+static constexpr float HEAD_HEIGHT_STANDING = 1.4f, BODY_HEIGHT_STANDING = 1;
+static constexpr float HEAD_HEIGHT_OTHER = 0.9f, BODY_HEIGHT_OTHER = 0.6f;
+static constexpr float EYES_OF_BUILDINGS = 8.5f, BODY_OF_BUILDINGS = 1.3f;
+
+static bool IsBuilding(const GameEntity& p_entity) {
+    return p_entity.Has<Arena::Turret>() || p_entity.Is<Arena::Core>();
+}
+
+static const GameEntity* HeadOf(Contexts& p_role, const GameEntity& p_entity) {
+    return p_role.game.Find<Indices::PlayerHead>(p_entity.Get<Id>().Value);
+}
+
+Vector3 GetEyesOffset(Contexts& p_role, const GameEntity& p_entity) {
+    if (const GameEntity* head = HeadOf(p_role, p_entity); head && head->Has<Transforms::Position>())
+        return head->Get<Transforms::Position>().Value;
+    if (const auto* pose = p_entity.TryGet<AvatarPose>()) {
+        const auto& offsets = p_role.config.Unique<Cameras::FPSCameraConfigComponent>().AvatarPoseOffsets;
+        const auto eyes = std::ranges::find(offsets, pose->Current, &Cameras::AvatarPoseCameraOffset::Pose);
+        return eyes == offsets.end() ? UP : eyes->Offset;
+    }
+    return IsBuilding(p_entity) ? UP * EYES_OF_BUILDINGS : UP;
+}
+
+Vector3 GetEyesWorldPosition(Contexts& p_role, const GameEntity& p_entity) {
+    return GetWorldPosition(&p_entity) + GetEyesOffset(p_role, p_entity);
+}
+
+Quaternion GetEyesWorldRotation(Contexts& p_role, const GameEntity& p_entity) {
+    const GameEntity* head = HeadOf(p_role, p_entity);
+    return GetWorldRotation(head ? head : &p_entity);
+}
+
+WorldTransform GetEyesWorldTransform(Contexts& p_role, const GameEntity& p_entity) {
+    return {GetEyesWorldPosition(p_role, p_entity), GetEyesWorldRotation(p_role, p_entity)};
+}
+
+Vector3 GetBodyWorldPosition(Contexts& p_role, const GameEntity& p_entity) {
+    return GetWorldPosition(&p_entity) +
+           (IsBuilding(p_entity) ? UP * BODY_OF_BUILDINGS : GetEyesOffset(p_role, p_entity) * 0.6f);
+}
+
+GameEntity* TryGetTargetEntity(const Engine::Collider& p_collider) {
+    return Views::EntityBehind<GameEntity>(p_collider.Owner());
+}
+
+bool CanBeDamaged(const GameEntity* p_target) {
+    return p_target && p_target->Has<CurrentHealth>() && p_target->Is<Alive>() && !p_target->Has<KnockedOut>();
+}
+
+bool AreOfOneFaction(const GameEntity& p_left, const GameEntity& p_right) {
+    const auto *left = p_left.TryGet<Factions::FactionRef>(), *right = p_right.TryGet<Factions::FactionRef>();
+    return left && right && left->FactionId == right->FactionId;
+}
+
+bool IgnoreCollision(const GameEntity& p_shooter, const GameEntity& p_target) {
+    const auto *own = p_shooter.TryGet<Teams::TeamRef>(), *others = p_target.TryGet<Teams::TeamRef>();
+    return &p_shooter == &p_target || (own && others && own->TeamId == others->TeamId) ||
+           AreOfOneFaction(p_shooter, p_target);
+}
+
+ShootInfo GetShootInfo(Contexts& p_role, const GameEntity& p_shooter, const GameEntity& p_weapon,
+                       const Weapon::WeaponRange& p_range) {
+    const auto [eyes, rotation] = GetEyesWorldTransform(p_role, p_shooter);
+    Vector3 sight = FORWARD;
+    const auto* lens = p_weapon.TryGet<Cameras::CustomFoV>();
+    if (lens && !MathExtension::Approximately(p_range.IronSightHeight, 0.5f)) {
+        // The ray of a camera with the weapon's field of view through the sight's place on the screen.
+        const float height = (2 * p_range.IronSightHeight - 1) * std::tan(lens->Value / 2 * DEGREES_TO_RADIANS);
+        sight = Vector3{0, height, 1}.Normalized();
+    }
+    const Vector3 direction = rotation * sight;
+    return {eyes + direction * p_range.StartDistance, direction};
+}
+
+/// Its collider still stands upright, where nobody sees it, and must not be a shield.
+static bool LiesOnTheGround(const GameEntity& p_target, const Engine::Collider& p_collider) {
+    return p_collider.IsTrigger() && p_target.Has<CurrentHealth>() && !CanBeDamaged(&p_target);
+}
+
+ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootInfo p_ray, float p_range) {
+    const auto& layers = p_role.config.Unique<Physics::LayersConfigComponent>();
+    const LayerMask mask{layers.AttackMask.Value | layers.ObstacleLayers.Value};
+    const auto hits = DrovPhysics(p_role).RaycastAll(p_ray.Origin, p_ray.Direction, p_range, {mask});
+    for (const Engine::Hit& hit : hits) {
+        GameEntity* target = TryGetTargetEntity(*hit.Collider);
+        if (!target || !(IgnoreCollision(p_shooter, *target) || LiesOnTheGround(*target, *hit.Collider)))
+            return {hit, target, true};
+    }
+    return {std::nullopt, nullptr, !hits.empty()};
+}
+
+ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const WeaponDamage& p_damage, const WeaponAoe* p_area,
+                 ShootInfo p_ray, float p_range) {
+    const ShotResult shot = CheckCollision(p_role, p_shooter, p_ray, p_range);
+    if (!shot.Hit) return shot;
+    const uint32_t shooter = p_shooter.Get<Id>().Value;
+    const Vector3 point = shot.Hit->Point;
+    if (p_area) AoeExplosion(p_role, shooter, p_damage.BaseDamage, *p_area, point);
+    if ((!p_area || p_area->DamageOnImpact) && CanBeDamaged(shot.Target))
+        ApplyDamage(p_role, shooter, shot.Target->Get<Id>().Value, CalculateDamage(p_damage, *shot.Target, point),
+                    point, p_ray.Direction);
+    return shot;
+}
+
+bool AoeExplosion(Contexts& p_role, uint32_t p_shooterId, float p_damage, const WeaponAoe& p_area, Vector3 p_position) {
+    const uint32_t tick = TimeHelpers::Now(p_role) + p_area.ExplosionDelay.Ticks;
+    const Explosion::SpawnExplosion explosion{p_shooterId,  p_position, tick,
+                                              p_area.Range, p_damage,   p_area.ExplosionDamageAttenuation};
+    if (!ExplosionNotAlreadyExist(p_role, explosion)) return false;
+    CreateCommand(p_role, explosion);
+    if (p_role.IsServer()) p_role.Inputs->Create(explosion);
+    return true;
+}
+
+Vector3 GetBallisticProjectilePosition(const Weapon::BallisticProjectileTrajectory& p_flight, uint32_t p_tick) {
+    const int32_t elapsed = std::max(Times::Duration::Between(p_flight.StartTick, p_tick).Ticks, 0);
+    return p_flight.StartPosition + p_flight.Direction * (p_flight.Speed.MPT() * static_cast<float>(elapsed));
+}
+
+EHitPart GetHitPart(const GameEntity& p_target, Vector3 p_point) {
+    const auto* pose = p_target.TryGet<AvatarPose>();
+    if (!pose) return EHitPart::Body;
+    const bool stands = pose->Current == Avatars::Animation::EPose::Stand;
+    const float height = p_point.Y - GetWorldPosition(&p_target).Y;
+    if (height > (stands ? HEAD_HEIGHT_STANDING : HEAD_HEIGHT_OTHER)) return EHitPart::Head;
+    return height > (stands ? BODY_HEIGHT_STANDING : BODY_HEIGHT_OTHER) ? EHitPart::Body : EHitPart::Legs;
+}
+
+bool IsFromTheBack(const GameEntity& p_target, Vector3 p_point) {
+    const Vector3 side = VectorExtension::SetY(p_point - GetWorldPosition(&p_target), 0).Normalized();
+    return Dot(side, GetWorldRotation(&p_target) * FORWARD) < 0;
+}
+
+bool IsCritical(const WeaponDamage& p_damage) { return p_damage.CriticalRate >= Random::Float(0, 1); }
+
+float GetMultiplier(const WeaponDamage& p_damage, EHitPart p_part) {
+    switch (p_part) {
+        case EHitPart::Head:
+            return p_damage.HeadshotDisabled ? 1 : p_damage.HeadshotMultiplier;
+        case EHitPart::Body:
+            return p_damage.BodyMultiplier;
+        case EHitPart::Legs:
+            return p_damage.LegshotMultiplier;
+        case EHitPart::Back:
+            return p_damage.BackshotMultiplier;
+        case EHitPart::Critical:
+            return p_damage.CriticalMultiplier;
+        case EHitPart::Front:
+            return p_damage.FrontshotMultiplier;
+    }
+    return 1;
+}
+
+float GetMultiplier(const ReceivedDamageMultiplier& p_reductions, EHitPart p_part) {
+    switch (p_part) {
+        case EHitPart::Head:
+            return p_reductions.HeadshotReductionMultiplier;
+        case EHitPart::Body:
+            return p_reductions.BodyReductionMultiplier;
+        case EHitPart::Legs:
+            return p_reductions.LegshotReductionMultiplier;
+        case EHitPart::Back:
+            return p_reductions.BackshotReductionMultiplier;
+        case EHitPart::Critical:
+            return p_reductions.CriticalReductionMultiplier;
+        case EHitPart::Front:
+            return p_reductions.FrontshotReductionMultiplier;
+    }
+    return 1;
+}
+
+HitDamage CalculateDamage(const WeaponDamage& p_damage, const GameEntity& p_target, Vector3 p_point) {
+    EHitPartMask parts = Add(EHitPartMask::None, GetHitPart(p_target, p_point));
+    float factor = GetMultiplier(p_damage, GetHitPart(p_target, p_point));
+    const auto count = [&](EHitPart p_part) {
+        factor *= GetMultiplier(p_damage, p_part);
+        parts = Add(parts, p_part);
+    };
+    count(IsFromTheBack(p_target, p_point) ? EHitPart::Back : EHitPart::Front);
+    if (IsCritical(p_damage)) count(EHitPart::Critical);
+    return {static_cast<float>(RoundToInteger<int32_t>(factor * p_damage.BaseDamage)), parts};
+}
+
+float GetReceivedDamage(const GameEntity& p_target, HitDamage p_hit) {
+    const auto* reductions = p_target.TryGet<ReceivedDamageMultiplier>();
+    if (!reductions) return p_hit.Value;
+    float value = p_hit.Value * reductions->BaseDamageReduction;
+    for (const EHitPart part : ALL_HIT_PARTS)
+        if (Contains(p_hit.HitParts, part)) value *= GetMultiplier(*reductions, part);
+    return value;
+}
+
+void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, HitDamage p_hit, Vector3 p_position,
+                 Vector3 p_direction) {
+    const Damage damage{p_attackerId, p_targetId, TimeHelpers::Now(p_role), p_hit.Value, p_hit.HitParts,
+                        p_position,   p_direction};
+    if (!DamageNotAlreadyExist(p_role, damage)) return;
+    CreateCommand(p_role, damage);
+    if (p_role.IsServer()) p_role.Inputs->Create(damage, p_role.ClientFilters->GetClientsInAreaOfInterest(p_targetId));
+}
+
+}
+
+namespace Drovix::Combat::WeaponUtil {
+
+GameEntity* GetCurrentWeapon(GameContext& p_game, const GameEntity& p_holder) {
+    const auto* current = p_holder.TryGet<Weapon::CurrentWeapon>();
+    return current ? p_game.Find<Indices::Id>(current->WeaponId) : nullptr;
+}
+
+GameEntity* GetCommandedWeapon(GameContext& p_game, const GameEntity& p_holder) {
+    if (p_holder.Is<Controls::Frozen>() || !p_holder.Has<Weapon::CurrentWeapon>()) return nullptr;
+    GameEntity* weapon = GetCurrentWeapon(p_game, p_holder);
+    if (!weapon)
+        JDebug::LogError(Format("Weapon entity not found (PlayerEntity.id=%u, WeaponEntity.id=%u)",
+                                p_holder.Get<Id>().Value, p_holder.Get<Weapon::CurrentWeapon>().WeaponId));
+    return weapon;
+}
+
+bool IsBlocking(const GameEntity* p_weapon) {
+    const auto* blocking = p_weapon ? p_weapon->TryGet<Weapon::Blocking>() : nullptr;
+    return blocking && blocking->IsBlocking;
+}
+
+const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game) {
+    const auto* own = p_weapon.TryGet<Weapon::WeaponRange>();
+    const auto* owner = p_weapon.TryGet<Holdables::HoldableOwner>();
+    if (own && owner)
+        for (const GameEntity& modifier : p_game.Find<Indices::WeaponRangeModifier>(owner->OwnerId))
+            if (const auto* range = modifier.TryGet<Weapon::WeaponRange>()) return range;
+    return own;
+}
+
+uint32_t TicksOf(float p_seconds) { return ToInteger<uint32_t>(p_seconds * Times::Duration::TICKS_PER_SECOND); }
+
+}
+
+namespace Drovix::Holdables::HoldableUtil {
+
+GameEntity* GetHeldItem(GameContext& p_game, const GameEntity& p_holder) {
+    return p_game.Find<Indices::HoldableOwner>(p_holder.Get<Id>().Value);
+}
+
+GameEntity* GetHolder(GameContext& p_game, const GameEntity& p_item) {
+    const auto* owner = p_item.TryGet<HoldableOwner>();
+    return owner ? p_game.Find<Indices::Id>(owner->OwnerId) : nullptr;
+}
+
+}
+
+namespace Drovix::Combat {
+
+bool DamageNotAlreadyExist(Contexts& p_role, const Damages::Damage& p_damage) {
+    return !p_role.commands.Find<Indices::Damage>({p_damage.AttackerId, p_damage.TargetId, p_damage.Tick});
+}
+
+bool ExplosionNotAlreadyExist(Contexts& p_role, const Explosion::SpawnExplosion& p_explosion) {
+    return !p_role.commands.Find<Indices::SpawnExplosion>({p_explosion.ShooterId, p_explosion.ExplosionTick});
+}
+
+}
