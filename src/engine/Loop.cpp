@@ -7,6 +7,7 @@
 #include "engine/MainThread.h"
 #include "engine/ObjectTable.h"
 #include "engine/RoutineState.h"
+#include "engine/animation/Animator.h"
 #include "engine/input/Input.h"
 #include "engine/tweens/Tween.h"
 #include "engine/ui/controls/Control.h"
@@ -31,6 +32,7 @@ void RunFrame(double p_seconds) {
         UpdateControls();
         StepTweens(g_frameSeconds);
         StepRoutines();
+        StepAnimators(g_frameSeconds);
         objects.LateUpdate();
         UpdateCanvases();
     }

@@ -33,28 +33,6 @@ void Settle(float p_seconds) {
     if (p_seconds > 0) Settle(0);
 }
 
-namespace {
-
-constexpr const char* USAGE = R"(inspect picture KEY FILE.png [NAME=VALUE ...]
-  From=[0,1.7,0] At=[0,1,10] FieldOfView=55   where the camera is; else the scene's own, or four sides of a thing
-  Backlit=true                                the sun stands before the camera
-  Size=[1280,720] Preset=Low|Medium|High Tint=#3d9bff Seconds=1)";
-
-PictureOptions ReadOptions(Arguments p_arguments) {
-    PictureOptions options;
-    for (const std::string_view argument : p_arguments) {
-        const size_t equals = argument.find('=');
-        if (equals == argument.npos) throw std::runtime_error(USAGE);
-        std::string value(argument.substr(equals + 1));
-        if (value.find_first_of("[{-.0123456789") != 0 && value != "true" && value != "false")
-            value = '"' + value + '"';
-        ReadJson(InfoOf<PictureOptions>(), &options,
-                 "{\"" + std::string(argument.substr(0, equals)) + "\":" + value + "}");
-    }
-    return options;
-}
-
-/// 38 degrees high, and behind the right shoulder of the camera or before it.
 void PlaceSun(const Camera& p_camera, bool p_isBacklit) {
     static Ref<DirectionalLight> own;
     if (!DirectionalLight::Sun()) own = Object::Create("Sun").Add<DirectionalLight>();
@@ -68,7 +46,6 @@ void Aim(Camera& p_camera, Vector3 p_from, Vector3 p_at) {
     p_camera.Owner().SetWorldRotation(Quaternion::LookRotation(p_at - p_from));
 }
 
-/// Around all meshes that there are.
 Bounds BoxOfAll() {
     Vector3 low = ONE * 1e9f, high = -low;
     Renderer::ForEachShown([&](Renderer& p_renderer) {
@@ -85,19 +62,45 @@ Bounds BoxOfAll() {
     return low.X <= high.X ? Bounds{(low + high) / 2, (high - low) / 2} : Bounds{UP, ONE};
 }
 
+void Stage(Camera& p_camera, const Bounds& p_box, float p_distance) {
+    Object& lawn = Object::Create("Lawn");
+    lawn.Add<MeshRenderer>().SetMesh(
+        std::make_shared<RenderMesh>(BoxMesh({20 * p_distance, 0, 20 * p_distance}, Rgb(0x7fba48))));
+    lawn.SetLocalPosition(
+        UP * (p_box.Center.Y - p_box.Extents.Y < -0.3f * p_box.Extents.Y ? p_box.Center.Y - p_box.Extents.Y : 0));
+    Quality().ShadowDistance = std::min(Quality().ShadowDistance, 1.f) * 1.6f * p_distance;
+    p_camera.Change([&](CameraSettings& p_settings) {
+        p_settings = {.FieldOfView = 30, .Near = p_distance / 10, .Far = 20 * p_distance, .HasFog = false};
+    });
+}
+
+namespace {
+
+constexpr const char* USAGE = R"(inspect picture KEY FILE.png [NAME=VALUE ...]
+  From=[0,1.7,0] At=[0,1,10] FieldOfView=55   where the camera is; else the scene's own, or four sides of a thing
+  Backlit=true                                the sun stands before the camera
+  Size=[1280,720] Preset=Low|Medium|High Tint=#3d9bff Seconds=1
+  Figure=Minion Clips=walk Frames=8 Heading=215   of an animation: who plays it, and how its clips' names start)";
+
+PictureOptions ReadOptions(Arguments p_arguments) {
+    PictureOptions options;
+    for (const std::string_view argument : p_arguments) {
+        const size_t equals = argument.find('=');
+        if (equals == argument.npos) throw std::runtime_error(USAGE);
+        std::string value(argument.substr(equals + 1));
+        if (value.find_first_of("[{-.0123456789") != 0 && value != "true" && value != "false")
+            value = '"' + value + '"';
+        ReadJson(InfoOf<PictureOptions>(), &options,
+                 "{\"" + std::string(argument.substr(0, equals)) + "\":" + value + "}");
+    }
+    return options;
+}
+
 /// From its front, its side, against the light, and from above; on a lawn that shows its shadow.
 Pixels DrawFourSides(Camera& p_camera, const PictureOptions& p_options) {
     const Bounds box = BoxOfAll();
     const float distance = 3.8f * box.Extents.Length();
-    Object& lawn = Object::Create("Lawn");
-    lawn.Add<MeshRenderer>().SetMesh(
-        std::make_shared<RenderMesh>(BoxMesh({20 * distance, 0, 20 * distance}, Rgb(0x7fba48))));
-    lawn.SetLocalPosition(UP *
-                          (box.Center.Y - box.Extents.Y < -0.3f * box.Extents.Y ? box.Center.Y - box.Extents.Y : 0));
-    Quality().ShadowDistance = std::min(Quality().ShadowDistance, 1.f) * 1.6f * distance;
-    p_camera.Change([&](CameraSettings& p_settings) {
-        p_settings = {.FieldOfView = 30, .Near = distance / 10, .Far = 20 * distance, .HasFog = false};
-    });
+    Stage(p_camera, box, distance);
     const Vector2Int size{p_options.Size.X / 2, p_options.Size.Y / 2};
     Pixels all(2 * size.X, 2 * size.Y);
     constexpr Vector3 TURNS[] = {{10, 205, 0}, {6, 270, 0}, {10, 25, 0}, {55, 150, 0}};
@@ -171,8 +174,9 @@ struct KindRow {
     std::string_view Type;  ///< in the catalogue
     Pixels (*Draw)(Assets::AssetLoad& p_asset, const PictureOptions& p_options);
 };
-constexpr KindRow KINDS[] = {{"Landscape", DrawScene}, {"Model", DrawModel}, {"Object", DrawObject},
-                             {"Picture", DrawPixels},  {"Scene", DrawScene}, {"Screen", DrawScreen}};
+constexpr KindRow KINDS[] = {{"Animation", DrawClips}, {"Landscape", DrawScene}, {"Model", DrawModel},
+                             {"Object", DrawObject},   {"Picture", DrawPixels},  {"Scene", DrawScene},
+                             {"Screen", DrawScreen}};
 
 Pixels Draw(const std::string& p_key, const PictureOptions& p_options) {
     const auto loaded = Assets::ContentCatalogsInitializer::Load(ContentFolder(), Assets::AllCatalogues());

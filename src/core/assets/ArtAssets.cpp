@@ -1,10 +1,12 @@
 #include "core/assets/ArtAssets.h"
 
 #include <cstdio>
+#include <mutex>
 
 #include "core/assets/ContentFile.h"
 #include "core/assets/ContentJson.h"
 #include "core/assets/SceneComponents.h"
+#include "engine/animation/AnimationFile.h"
 #include "engine/art/ImageFiles.h"
 #include "engine/art/Terrain.h"
 #include "engine/ui/Sprite.h"
@@ -42,6 +44,27 @@ void AddComponent(ObjectContent& p_object, std::string_view p_name, T p_settings
     p_object.Components.emplace_back(type, MakeComponent(std::move(p_settings)));
 }
 
+/// By their files. Animators ask in the middle of a frame, and can't wait for a worker.
+class BuiltControllers {
+public:
+    static BuiltControllers& Instance() {
+        static auto& all = *new BuiltControllers;
+        return all;
+    }
+    std::shared_ptr<const AnimatorController> Find(const std::string& p_file) {
+        const std::lock_guard lock(m_mutex);
+        return m_byFile[p_file];
+    }
+    void Keep(const std::string& p_file, std::shared_ptr<const AnimatorController> p_controller) {
+        const std::lock_guard lock(m_mutex);
+        m_byFile[p_file] = std::move(p_controller);
+    }
+
+private:
+    std::mutex m_mutex;
+    std::map<std::string, std::shared_ptr<const AnimatorController>> m_byFile;
+};
+
 }
 
 ArtLibrary ArtLibraryOf(const Catalogues& p_catalogues) {
@@ -78,6 +101,23 @@ AssetContent ReadSprite(const std::string& p_bytes, const AssetRequest&) {
     const Vector2 size{static_cast<float>(pixels.Width), static_cast<float>(pixels.Height)};
     return std::make_shared<const SpritePicture>(
         SpritePicture{size, false, [pixels](int32_t, int32_t) { return pixels; }});
+}
+
+AssetContent ReadAnimation(const std::string& p_text, const AssetRequest& p_asset) {
+    auto controller = std::make_shared<const AnimatorController>(BuildController(
+        Parse<AnimationFile>(p_text), ArtLibraryOf(p_asset.Others),
+        [&](const std::string& p_key) { return ReadNamed<AnimationFile>(p_asset.Others, p_key, "Animation"); }));
+    if (!p_asset.Part.empty() && !controller->FindClip(p_asset.Part))
+        throw ArtError("has no clip \"" + std::string(p_asset.Part) + "\"");
+    BuiltControllers::Instance().Keep(p_asset.Entry.File, std::move(controller));
+    return p_text;
+}
+
+std::shared_ptr<const AnimatorController> ControllerNamed(const std::string& p_key) {
+    const CatalogueEntry* entry = AllCatalogues().Find(p_key);
+    if (!entry || entry->Type != "Animation") throw ArtError("no catalogue has an animation of that key");
+    if (!BuiltControllers::Instance().Find(entry->File)) ReadAsset(*entry);
+    return BuiltControllers::Instance().Find(entry->File);
 }
 
 AssetContent ReadArtPalette(const std::string& p_text, const AssetRequest&) {

@@ -142,6 +142,7 @@ struct AssetTypeRow {
     AssetContent (*Read)(const std::string& p_text, const AssetRequest& p_asset);
 };
 constexpr AssetTypeRow TYPES[] = {
+    {"Animation", ReadAnimation},
     {"ArtPalette", ReadArtPalette},
     {"EntityTemplate", ReadEntityTemplate},
     {"Landscape", ReadLandscape},

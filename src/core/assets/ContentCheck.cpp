@@ -9,6 +9,7 @@
 #include "core/assets/SceneComponents.h"
 #include "core/localization/TermTable.h"
 #include "core/types/TypeTable.h"
+#include "engine/animation/Controller.h"
 #include "engine/render/Art.h"
 
 namespace Drovix::Assets {
@@ -87,6 +88,7 @@ private:
         if (&p_type == &InfoOf<SpriteReference>()) return "Sprite";
         if (&p_type == &InfoOf<PictureReference>()) return "Picture";
         if (&p_type == &InfoOf<ModelReference>()) return "Model";
+        if (&p_type == &InfoOf<AnimationReference>()) return "Animation";
         if (&p_type == &InfoOf<MaterialReference>()) return "Material";
         return nullptr;
     }

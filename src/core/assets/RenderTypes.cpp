@@ -1,9 +1,13 @@
+#include "core/assets/ArtAssets.h"
 #include "core/assets/AssetLoad.h"
 #include "core/assets/ContentFile.h"
 #include "core/assets/SceneComponents.h"
 #include "core/assets/Types.h"
 #include "core/base/ContentFolder.h"
 #include "core/types/TypeTable.h"
+#include "engine/animation/AnimationFile.h"
+#include "engine/animation/Animator.h"
+#include "engine/animation/BoneSocket.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/MeshRenderers.h"
@@ -39,6 +43,8 @@ void AddRenderTypes(TypeTable& p_types) {
                                Engine::TrailRenderer>();
     p_types.Add<MaterialSettings>();
     Assets::AddSceneComponents<Camera, DirectionalLight, InstancesRenderer, MeshRenderer, SkinnedMeshRenderer>();
+    Assets::AddSceneComponents<Animator, BoneSocket>();
+    ControllerSource() = Assets::ControllerNamed;
     ArtSource::Instance() = {
         .Load = [](const std::string& p_key) { return std::make_unique<ArtLoad>(p_key); },
         .ReadMaterial = ReadMaterial,

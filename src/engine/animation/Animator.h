@@ -6,8 +6,8 @@
 #pragma once
 #include <span>
 
+#include "engine/Object.h"
 #include "engine/animation/Controller.h"
-#include "engine/render/Enlisted.h"
 
 namespace Drovix::Engine {
 
@@ -34,7 +34,7 @@ struct AnimatorState {
 /// pose of every joint that a clip of its controller names: what OnLateUpdate turns on top of that lasts one frame.
 /// Joints are looked for once the meshes below it have come. Their rest is the pose that they have then.
 /// Names of parameters, layers and states that the controller lacks are ignored, and read as zero.
-class Animator final : public ComponentWith<AnimatorSettings, Enlisted<Animator>> {
+class Animator final : public ComponentWith<AnimatorSettings> {
 public:
     Animator();
     explicit Animator(AnimatorSettings p_settings);
@@ -81,7 +81,10 @@ public:
 
 private:
     struct Playback;
-    void OnSet() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    bool IsCulled() const;
+    void Install(std::shared_ptr<const AnimatorController> p_controller);
     Playback& Playing();
 
     std::unique_ptr<Playback> m_playback;

@@ -15,6 +15,13 @@ struct JointPose {
     Vector3 Scale = ONE;
 };
 
+/// The shorter way between two rotations. Not normalised: a mix of many needs that only once.
+constexpr Quaternion WeightedSum(Quaternion p_one, float p_ofOne, Quaternion p_other, float p_ofOther) {
+    const float a = p_ofOne, b = Dot(p_one, p_other) < 0 ? -p_ofOther : p_ofOther;
+    return {p_one.X * a + p_other.X * b, p_one.Y * a + p_other.Y * b, p_one.Z * a + p_other.Z * b,
+            p_one.W * a + p_other.W * b};
+}
+
 struct AnimationClip {
     struct Track {
         std::string Joint;

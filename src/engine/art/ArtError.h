@@ -13,6 +13,16 @@ inline void Demand(bool p_isSo, const char* p_otherwise) {
     if (!p_isSo) throw ArtError(p_otherwise);
 }
 
+/// Puts the place before what is wrong there.
+template <class TDo>
+void Within(const std::string& p_place, TDo&& p_do) {
+    try {
+        p_do();
+    } catch (const ArtError& error) {
+        throw ArtError(p_place + ": " + error.what());
+    }
+}
+
 /// Calls p_handle for each of a list, and puts "Parts[2]: " before what is wrong there.
 template <class TList, class THandle>
 void ForEachOf(const char* p_name, TList& p_list, THandle&& p_handle) {

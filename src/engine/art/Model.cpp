@@ -125,6 +125,19 @@ public:
         }
     }
 
+    void AddBulge(const ModelBulge& p_bulge) {
+        const auto [wide, high, deep] = p_bulge.Radius;
+        Demand(wide > 0 && high > 0 && deep > 0, "Radius: must be above 0");
+        std::vector<Vector3>& offsets = m_offsets[p_bulge.Name];
+        offsets.resize(Result.Vertices.size());
+        for (size_t i = 0; i < offsets.size(); ++i) {
+            const Vector3 place = Result.Vertices[i].Position;
+            const Vector3 away = place - Vector3{std::copysign(p_bulge.At.X, place.X), p_bulge.At.Y, p_bulge.At.Z};
+            const float share = Ease(1, 0.4f, Scale(away, {1 / wide, 1 / high, 1 / deep}).Length());
+            offsets[i] += Scale(away, p_bulge.Scale - ONE) * share;
+        }
+    }
+
     void AddBlendShapes() {
         for (auto& [name, offsets] : m_offsets) {
             offsets.resize(Result.Vertices.size());
@@ -168,21 +181,40 @@ private:
         }
     }
 
-    void AddSkin(const ModelPart& p_part, const Inherited& p_own) {
-        constexpr float HALF_BEND = 0.08f;
-        const uint8_t bone = p_own.Bone.empty() ? 0 : BoneNamed(p_own.Bone, p_own.IsMirrored());
-        const uint8_t lower = p_part.Bend ? BoneNamed(*p_part.Bend, p_own.IsMirrored()) : bone;
-        const float joint = Result.Bones[lower].Rest.Position.Y;
-        for (const Vertex& vertex : std::span(Result.Vertices).subspan(Result.Skin.size())) {
-            const uint8_t bent =
-                p_part.Bend ? ToByte(Ease(joint + HALF_BEND, joint - HALF_BEND, vertex.Position.Y)) : 0;
-            Result.Skin.push_back({{bone, lower}, {static_cast<uint8_t>(255 - bent), bent}});
+    /// From the lowest of the tree up to the other one.
+    std::vector<uint8_t> BonesBetween(uint8_t p_one, uint8_t p_other) const {
+        std::vector<uint8_t> chain{std::max(p_one, p_other)};
+        while (chain.back() != std::min(p_one, p_other)) {
+            const int32_t parent = Result.Bones[chain.back()].Parent;
+            Demand(parent >= 0, "Bend: must be a bone above or below the part's own");
+            chain.push_back(static_cast<uint8_t>(parent));
         }
+        return chain;
+    }
+
+    /// A vertex bends around the joint that is nearest to it in height.
+    VertexSkin SkinAt(float p_height, std::span<const uint8_t> p_chain) const {
+        constexpr float HALF_BEND = 0.08f;
+        if (p_chain.size() == 1) return {{p_chain[0], p_chain[0]}};
+        const auto heightOf = [&](uint8_t p_bone) { return Result.Bones[p_bone].Rest.Position.Y; };
+        const uint8_t child = std::ranges::min(p_chain.first(p_chain.size() - 1), {},
+                                               [&](uint8_t p_bone) { return std::abs(heightOf(p_bone) - p_height); });
+        const auto parent = static_cast<uint8_t>(Result.Bones[child].Parent);
+        const float joint = heightOf(child), half = std::copysign(HALF_BEND, joint - heightOf(parent));
+        const uint8_t bent = ToByte(Ease(joint - half, joint + half, p_height));
+        return {{parent, child}, {static_cast<uint8_t>(255 - bent), bent}};
+    }
+
+    void AddSkin(const ModelPart& p_part, const Inherited& p_own) {
+        const uint8_t bone = p_own.Bone.empty() ? 0 : BoneNamed(p_own.Bone, p_own.IsMirrored());
+        const std::vector<uint8_t> chain =
+            BonesBetween(bone, p_part.Bend ? BoneNamed(*p_part.Bend, p_own.IsMirrored()) : bone);
+        for (const Vertex& vertex : std::span(Result.Vertices).subspan(Result.Skin.size()))
+            Result.Skin.push_back(SkinAt(vertex.Position.Y, chain));
     }
 
     uint8_t BoneNamed(std::string p_name, bool p_isMirrored = false) const {
-        if (p_isMirrored && (p_name.ends_with('L') || p_name.ends_with('R')))
-            p_name.back() = p_name.back() == 'L' ? 'R' : 'L';
+        if (p_isMirrored) p_name = OtherSide(p_name);
         const int32_t bone = Result.FindBone(p_name);
         if (bone < 0) throw ArtError("there is no bone \"" + p_name + "\"");
         return bone;
@@ -194,13 +226,27 @@ private:
 
 }
 
+const Model& FigureOf(const Model& p_model, const ArtLibrary& p_library) {
+    if (!p_model.Figure) return p_model;
+    const Model& figure = p_library.ModelNamed(*p_model.Figure);
+    Demand(p_model.Bones.empty() && !figure.Bones.empty(), "Figure: must be a model with bones, and this one without");
+    return figure;
+}
+
+std::string OtherSide(std::string p_bone) {
+    if (p_bone.ends_with('L') || p_bone.ends_with('R')) p_bone.back() = p_bone.back() == 'L' ? 'R' : 'L';
+    return p_bone;
+}
+
 RenderMesh BuildModel(const Model& p_model, const ArtLibrary& p_library, EDetail p_detail) {
     const bool isFar = p_detail == EDetail::Far;
-    ModelBuilder builder(p_model, p_library.Colors);
+    const Model& figure = FigureOf(p_model, p_library);
+    ModelBuilder builder(figure, p_library.Colors);
     PartWalker(p_library, [&](const ModelPart& p_part, const Inherited& p_own) {
         if (!p_own.IsHidden && !(isFar && p_own.IsFine))
             builder.Add(p_part, p_own, isFar ? EShapeUse::Far : EShapeUse::Near);
     }).Walk(p_model);
+    ForEachOf("Bulges", figure.Bulges, [&](const ModelBulge& p_bulge) { builder.AddBulge(p_bulge); });
     builder.AddBlendShapes();
     RenderMesh& mesh = builder.Result;
     Demand(!mesh.Indices.empty(), "Parts: there is nothing to be seen");

@@ -51,7 +51,7 @@ struct ModelPart {
     float Vary = 0;  ///< of the brightness, from facet to facet
     float Soft = 0;  ///< a flat part is lit this much as if it were smooth
     float Tint = 0, Glow = 0, Gloss = 0, Wind = 0;
-    Text Bend;                              ///< the bone that its lower end follows
+    Text Bend;  ///< the bone that its far end follows: one above or below its own, at any remove
     std::map<std::string, Vector3> Shapes;  ///< its scale in each blend shape
 
     // These hold for the parts below it too.
@@ -76,15 +76,27 @@ struct ModelBone {
 };
 FIELDS(ModelBone, Name, Parent, At)
 
+/// A blend shape as a bump in space, the same for a body and for all that it wears. It fades from the middle of an
+/// ellipsoid to its rim, and is there once more at -x.
+struct ModelBulge {
+    std::string Name;
+    Vector3 At;
+    Vector3 Radius = ONE;
+    Vector3 Scale = ONE;  ///< around its middle
+};
+FIELDS(ModelBulge, Name, At, Radius, Scale)
+
 struct Model {
     bool Flat = false;
     bool Occlusion = true;
     bool OnGround = true;  ///< the ground at y = 0 darkens it
     bool CastsShadows = true;
+    Text Figure;  ///< the key of a model whose bones and bulges it shares: that which wears it
     std::vector<ModelBone> Bones;
+    std::vector<ModelBulge> Bulges;
     std::vector<ModelPart> Parts;
 };
-FIELDS(Model, Flat, Occlusion, OnGround, CastsShadows, Bones, Parts)
+FIELDS(Model, Flat, Occlusion, OnGround, CastsShadows, Figure, Bones, Bulges, Parts)
 
 /// What models and landscapes refer to.
 struct ArtLibrary {
@@ -92,6 +104,11 @@ struct ArtLibrary {
     /// Lasts as long as the library. Throws an ArtError.
     std::function<const Model&(const std::string& p_key)> ModelNamed;
 };
+
+/// The model that has its bones. Throws an ArtError.
+const Model& FigureOf(const Model& p_model, const ArtLibrary& p_library);
+/// "armR" for "armL", and the other way round. Other names stay.
+std::string OtherSide(std::string p_bone);
 
 enum class EDetail : uint8_t { Near, Far };
 

@@ -1,0 +1,117 @@
+#include <algorithm>
+
+#include "engine/animation/Animator.h"
+#include "engine/animation/Playback.h"
+#include "engine/render/MeshRenderers.h"
+
+namespace Drovix::Engine {
+namespace {
+
+constexpr JointPose NOTHING{.Turn = {}, .Scale = {}};
+
+/// What has an animator of its own, as a held weapon, has joints of its own too.
+Object* FindJoint(const Object& p_above, std::string_view p_name) {
+    for (Object* child : p_above.Children()) {
+        if (child->Name() == p_name) return child;
+        if (child->Find<Animator>()) continue;
+        if (Object* found = FindJoint(*child, p_name)) return found;
+    }
+    return nullptr;
+}
+
+bool MakeBones(const Object& p_root) {
+    bool areAllThere = true;
+    for (SkinnedMeshRenderer* renderer : p_root.FindAllBelow<SkinnedMeshRenderer>(ESearch::All)) {
+        renderer->Bones();
+        areAllThere &= renderer->GetMesh() || !renderer->Get().Model;
+    }
+    return areAllThere;
+}
+
+JointPose Mixed(const JointPose& p_one, float p_ofOne, const JointPose& p_other, float p_ofOther) {
+    return {WeightedSum(p_one.Turn, p_ofOne, p_other.Turn, p_ofOther), p_one.Move * p_ofOne + p_other.Move * p_ofOther,
+            p_one.Scale * p_ofOne + p_other.Scale * p_ofOther};
+}
+
+JointPose OnTop(const JointPose& p_below, const JointPose& p_above) {
+    return {p_below.Turn * p_above.Turn, p_below.Move + p_above.Move, Scale(p_below.Scale, p_above.Scale)};
+}
+
+}
+
+int32_t Joints::NumberOf(Object& p_root, const std::string& p_name) {
+    const auto [known, isNew] = m_numbers.try_emplace(p_name, -1);
+    Object* target = isNew ? FindJoint(p_root, p_name) : nullptr;
+    if (target) {
+        known->second = static_cast<int32_t>(m_joints.size());
+        m_joints.push_back({target, {target->LocalRotation(), target->LocalPosition(), target->LocalScale()}});
+    }
+    return known->second;
+}
+
+bool Joints::Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips) {
+    if (!MakeBones(p_root)) return false;
+    PutToRest();
+    *this = {};
+    for (const auto& clip : p_clips) {
+        std::vector<int32_t>& joints = m_tracks.emplace_back();
+        for (const AnimationClip::Track& track : clip->Tracks) joints.push_back(NumberOf(p_root, track.Joint));
+    }
+    for (const AnimatorController::Layer& layer : p_controller.Layers) {
+        std::vector<bool>& mask = m_masks.emplace_back(m_joints.size(), layer.Mask.empty());
+        for (const std::string& name : layer.Mask)
+            if (const Object* top = FindJoint(p_root, name))
+                for (size_t i = 0; i < m_joints.size(); ++i) mask[i] = mask[i] || m_joints[i].Target->IsBelow(*top);
+    }
+    return true;
+}
+
+void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers,
+                  const Clips& p_clips) {
+    for (Joint& joint : m_joints) joint.Now = {};
+    for (size_t layer = 0; layer < p_layers.size(); ++layer) {
+        if (p_layers[layer].Played().empty()) continue;
+        for (const PlayedClip& played : p_layers[layer].Played()) {
+            const std::vector<AnimationClip::Track>& tracks = p_clips[played.Clip]->Tracks;
+            for (size_t track = 0; track < tracks.size(); ++track) {
+                const int32_t number = m_tracks[played.Clip][track];
+                if (number < 0 || !m_masks[layer][number]) continue;
+                Joint& joint = m_joints[number];
+                joint.Sum =
+                    Mixed(joint.Weight > 0 ? joint.Sum : NOTHING, 1, tracks[track].At(played.Share), played.Weight);
+                joint.Weight += played.Weight;
+            }
+        }
+        AddLayer(p_controller.Layers[layer].IsAdditive);
+    }
+    Write();
+}
+
+/// As far as its clips leave a joint alone, the layers below show.
+void Joints::AddLayer(bool p_isAdditive) {
+    for (Joint& joint : m_joints) {
+        if (joint.Weight == 0) continue;
+        JointPose pose = Mixed(p_isAdditive ? JointPose() : joint.Now, 1 - joint.Weight, joint.Sum, 1);
+        pose.Turn = pose.Turn.Normalized();
+        joint.Now = p_isAdditive ? OnTop(joint.Now, pose) : pose;
+        joint.Weight = 0;
+    }
+}
+
+void Joints::PutToRest() {
+    for (Joint& joint : m_joints) joint.Now = {};
+    Write();
+}
+
+void Joints::Write() {
+    for (const Joint& joint : m_joints) {
+        Object* target = joint.Target.Get();
+        if (!target) continue;
+        const JointPose pose = OnTop(joint.Rest, joint.Now);
+        target->SetLocalRotation(pose.Turn);
+        target->SetLocalPosition(pose.Move);
+        target->SetLocalScale(pose.Scale);
+    }
+}
+
+}

@@ -1,0 +1,81 @@
+// The two halves of an animator: which clips play how strongly, and what that does to the joints. For Animator.cpp.
+#pragma once
+#include <span>
+
+#include "engine/Object.h"
+#include "engine/animation/Controller.h"
+
+namespace Drovix::Engine {
+
+using Clips = std::vector<std::shared_ptr<const AnimationClip>>;
+
+struct PlayedClip {
+    size_t Clip = 0;
+    float Share = 0;  ///< of its length
+    float Weight = 0;
+};
+
+struct ParameterValues {
+    std::vector<float> Now;
+    /// For blends. The game's values come in steps of a tick, and a stick is let go at once.
+    std::vector<float> Eased;
+};
+
+/// The states of one layer.
+class LayerPlayback {
+public:
+    explicit LayerPlayback(const AnimatorController::Layer& p_layer) : m_layer(&p_layer), m_running{{.Weight = 1}} {}
+
+    void Start(size_t p_state, float p_normalizedTime, float p_fadeSeconds);
+    void Advance(float p_seconds, const AnimatorController& p_controller, const ParameterValues& p_values,
+                 const Clips& p_clips);
+
+    size_t State() const { return m_running.back().State; }
+    float NormalizedTime() const { return m_running.back().Time; }
+    /// Of its state. One without clips lasts a second.
+    float Seconds(const ParameterValues& p_values, const Clips& p_clips) const;
+    /// As of the last step. The weights add up to 1 at most.
+    std::span<const PlayedClip> Played() const { return m_played; }
+
+private:
+    struct Running {
+        size_t State = 0;
+        float Time = 0;
+        float Weight = 0;
+    };
+    void TakeTransition(const AnimatorController& p_controller, const ParameterValues& p_values);
+    void Fade(float p_seconds);
+
+    const AnimatorController::Layer* m_layer;
+    std::vector<Running> m_running;  // the last one fades in, all others out
+    float m_fadeSecondsLeft = 0;
+    std::vector<PlayedClip> m_played;
+};
+
+/// The objects that clips name.
+class Joints {
+public:
+    /// Joints that it had before keep their rest. False while a mesh with bones is on its way.
+    bool Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips);
+    void Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
+    void PutToRest();
+
+private:
+    struct Joint {
+        Ref<Object> Target;
+        JointPose Rest;
+        JointPose Now;
+        JointPose Sum;  // over the clips of one layer
+        float Weight = 0;
+    };
+    int32_t NumberOf(Object& p_root, const std::string& p_name);
+    void AddLayer(bool p_isAdditive);
+    void Write();
+
+    std::vector<Joint> m_joints;
+    std::map<std::string, int32_t> m_numbers;    // -1: it is nowhere
+    std::vector<std::vector<int32_t>> m_tracks;  // for each clip, the joints of its tracks
+    std::vector<std::vector<bool>> m_masks;      // for each layer, whether it moves a joint
+};
+
+}
