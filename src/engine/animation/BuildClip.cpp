@@ -1,6 +1,7 @@
 // Key frames become evenly spaced poses, with knees and elbows worked out: playing is then a mix of two neighbours.
 #include <algorithm>
 
+#include "engine/Matrix.h"
 #include "engine/animation/AnimationFile.h"
 #include "engine/art/ArtError.h"
 
@@ -59,7 +60,8 @@ private:
         const auto count = static_cast<int32_t>(m_keys.size());
         if (p_index >= 0 && p_index < count) return m_keys[p_index];
         const int32_t way = p_index < 0 ? -1 : 1;
-        Key key = KeyAt(p_index - way * (m_loops && !m_spans ? count : 1));
+        Key key = KeyAt(p_index - way * (m_spans ? count - 1 : m_loops ? count : 1));
+        if (m_spans) key.Value += (m_keys.back().Value - m_keys.front().Value) * static_cast<float>(way);
         key.Share += static_cast<float>(way);
         return key;
     }
