@@ -1,4 +1,5 @@
 #include "core/assets/AssetsExtensions.h"
+#include "core/components/ViewComponents.h"
 #include "engine/ui/Canvas.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -62,10 +63,37 @@ TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {
     add("TimerPin", {0.25f, 0.35f, 4});
     UIEntity& sticking = add("IconPin", {0.5f, 0.5f, 20});
     sticking.Add<Pins::PinSticking>({{300}});
+    const Color gold = Engine::Rgb(0xffc93d);
+    add("MarkerPin", {0.25f, 0.65f, 30}).Add<Pins::PinColor>({gold});
+    UIEntity& marker = add("MarkerPin", {0.5f, 0.5f, 30});
+    marker.Add<Pins::PinColor>({Engine::Rgb(0xff4f56)});
+    add("LandmarkPin", {0.75f, 0.7f, 60}).Add<Pins::PinBackgroundColor>({Engine::Rgb(0x9fd0ff)});
+    UIEntity& text = add("TextPin", {0.5f, 0.78f, 10});
+    text.Add<Pins::PinText>({"Over here!"});
+    text.Add<Pins::PinColor>({gold});
     RunTicks(20);
+    move(marker, {-1, 0.6f, 10});
     move(sticking, {2, 0.7f, 10});
     RunTicks(10);
     Stop("pins");
+}
+
+TEST_F(Tour, ShowsTheSamplesOfPinsAndASign) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    const Engine::Object& eyes = Cameras::PlayerCamera::Instance->Owner();
+    for (const auto& [view, way] :
+         {std::pair{"PinsSamplesObject", Vector3{0, -1.6f, 0}}, {"SampleSign", {-2.6f, 0.8f, 5}}}) {
+        GameEntity& entity = Client().game.CreateEntity();
+        entity.Add<Views::ClientViewPrefab>({{view}});
+        entity.Set<Views::ShouldLoadView>(true);
+        WAIT(Online, entity.Has<Views::ViewPrefabInstance>());
+        Engine::Object& object = *entity.Get<Views::ViewPrefabInstance>().Instance;
+        object.SetWorldPosition(eyes.WorldPosition() + eyes.WorldRotation() * way);
+        object.SetWorldRotation(eyes.WorldRotation());
+        if (object.Find<Engine::Canvas>()) object.SetLocalScale(ONE * 0.005f);
+    }
+    RunTicks(30);
+    Stop("pins-samples");
 }
 
 TEST_F(Tour, ShowsEveryWidget) {

@@ -33,4 +33,11 @@ struct EngineSoundAssetCollection {
 };
 FIELDS(EngineSoundAssetCollection, SoundAssets)
 
+/// A recording and how loud it is meant to be. Data only: what the game plays is an EngineSoundAsset.
+struct SFX {
+    AssetReference Clip;
+    float Volume = 1;
+};
+FIELDS(SFX, Clip, Volume)
+
 }

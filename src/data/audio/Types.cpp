@@ -12,7 +12,7 @@ void AddAudioTypes(TypeTable& p_types) {
         using namespace Audio;
         p_types.Add<UserDataCondition, SoundAssetRef, AudioPlaying, AudioZone, AudioPhaseTimeRange, BlockingAudioZone,
                     AudioVolumeModifier, StopPlaying, AudioSettingsComponent, GameAudioVolume, AudioListenerVolume,
-                    AudioConfigComponent, EngineSoundAsset, EngineSoundAssetCollection>();
+                    AudioConfigComponent, EngineSoundAsset, EngineSoundAssetCollection, SFX>();
     }
     {
         using namespace Audio::Voice;

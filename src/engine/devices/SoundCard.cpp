@@ -1,12 +1,23 @@
 #include "engine/devices/SoundCard.h"
 
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 
 #include <string>
 
 #include "engine/Log.h"
 
 namespace Drovix::Engine {
+
+static void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
+
+/// ALSA writes a line to the terminal for each device that it tries in vain. One warning of ours says it all.
+static void SilenceAlsa() {
+    using Handler = decltype(&IgnoreAlsaError);
+    static void* const library = dlopen("libasound.so.2", RTLD_LAZY);  // stays: the handler would go with it
+    if (void* setHandler = library ? dlsym(library, "snd_lib_error_set_handler") : nullptr)
+        reinterpret_cast<int (*)(Handler)>(setHandler)(IgnoreAlsaError);
+}
 
 /// Paused; 0 when there is none. Without a callback it records.
 static SDL_AudioDeviceID OpenDevice(const char* p_name, uint8_t p_channels, SDL_AudioCallback p_play, void* p_data) {
@@ -16,6 +27,7 @@ static SDL_AudioDeviceID OpenDevice(const char* p_name, uint8_t p_channels, SDL_
                                .samples = 1024,
                                .callback = p_play,
                                .userdata = p_data};
+    SilenceAlsa();
     const bool isReady = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     const SDL_AudioDeviceID device = isReady ? SDL_OpenAudioDevice(nullptr, !p_play, &wanted, nullptr, 0) : 0;
     if (device != 0) return device;

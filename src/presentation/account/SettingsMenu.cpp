@@ -1,17 +1,23 @@
-// The settings: the way to the controls, and out of the account.
+// The settings: the way to the controls, to our pages, and out of the account.
 #include "backend/api/Accounts.h"
 #include "backend/auth/AuthService.h"
 #include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/BuildInfos.h"
+#include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
+#include "data/telemetry/SocialEvents.h"
 #include "data/ui/Menus.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
+#include "engine/Loop.h"
+#include "engine/devices/Desktop.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/controls/Button.h"
+#include "engine/ui/controls/TextField.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/widgets/Buttons.h"
@@ -47,6 +53,11 @@ protected:
 };
 
 }
+
+/// For any menu with a BackButton.
+class BackToPreviousMenuView final : public AButtonsView {
+    void OnStart() override { SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back"); }
+};
 
 class SettingsBtnView final : public AButtonsView {
     void OnStart() override { SendOnClickOf<OpenSettingsMenu>("Settings"); }
@@ -95,8 +106,94 @@ class SettingsMenuView final : public AButtonsView {
     Engine::CanvasGroup& Group(const char* p_name) const { return Named<Engine::CanvasGroup>(Owner(), p_name); }
 };
 
+struct SocialSettings {
+    LocalizedString InviteTerm;
+    std::string TermsUrl;
+};
+FIELDS(SocialSettings, InviteTerm, TermsUrl)
+
+class SocialSettingView final : public Engine::ComponentWith<SocialSettings, AButtonsView> {
+    void OnStart() override {
+        OnClickOf("InviteFriends", [this] { Invite(); });
+        OnClickOf("Terms", [this] { Engine::Desktop::OpenAddress(Get().TermsUrl); });
+    }
+    void Invite() {
+        Engine::Desktop::Share({Localization::LocalizedTextProvider::WithTerm(Get().InviteTerm).GetText(), {}});
+        Role().analytics.CreateEntity().Add<Analytics::Events::SocialShareAppEvent>({"Profile"});
+        // A desktop has no share sheet that would show that anything has happened.
+        Named<Engine::Label>(Owner(), "InviteFriends/Text")
+            .SetText(Localization::LocalizedTextProvider::WithTerm(LocalizedString{"Settings.Copied"}).GetText());
+    }
+};
+
+struct InviteSettings {
+    std::string InviteUrl;
+};
+FIELDS(InviteSettings, InviteUrl)
+
+class DiscordInviteOpener final : public Engine::ComponentWith<InviteSettings, AButtonsView> {
+    void OnStart() override {
+        OnClickOf("Discord", [this] { Engine::Desktop::OpenAddress(Get().InviteUrl); });
+    }
+};
+
+struct LinkSettings {
+    std::string Link;
+};
+FIELDS(LinkSettings, Link)
+
+/// Beside a plain button.
+class ClickableLink final : public Engine::ComponentWith<LinkSettings> {
+    void OnStart() override {
+        Named<Engine::Button>(Owner(), ".").OnClick += [this] { Engine::Desktop::OpenAddress(Get().Link); };
+    }
+};
+
+/// Asks for any name, without the rules of the players' own menu. The server decides.
+class AdminNameChangePanelView final : public AButtonsView {
+    static constexpr double PATIENCE_SECONDS = 2;
+
+    void OnStart() override {
+        Field().SetText("");
+        Field().OnEndEdit += [this](const std::string&) { CheckNameValidity(); };
+        OnClickOf("Validate", [this] { ValidateName(); });
+        CheckNameValidity();
+        SetError("");
+    }
+    void OnUnlinked() override { m_waiting.Stop(); }
+
+    void CheckNameValidity() { Engine::FindNamed(Owner(), "Validate")->SetActive(!Field().Text().empty()); }
+
+    void ValidateName() {
+        SetError("");
+        Role().Inputs->Create<Users::UI::Inputs::SetUserDisplayName>({Field().Text()});
+        m_waiting.Stop();
+        m_waiting = Engine::StartRoutine(WaitForName(Field().Text()));
+    }
+
+    Engine::Routine WaitForName(std::string p_name) {
+        const double deadline = Engine::GameTime() + PATIENCE_SECONDS;
+        while (!IsNamed(p_name) && Engine::GameTime() < deadline) co_await Engine::NextFrame();
+        IsNamed(p_name) ? Named<Engine::CanvasGroup>(Owner(), "Form").Hide() : SetError("Failed to set name");
+    }
+
+    bool IsNamed(const std::string& p_name) const {
+        const auto* user = DB::UserDBUtil::Local(Role().dB);
+        return user && user->DisplayName == p_name;
+    }
+    void SetError(const std::string& p_text) { Named<Engine::Label>(Owner(), "Error").SetText(p_text); }
+    Engine::TextField& Field() const { return Named<Engine::TextField>(Owner(), "NameField"); }
+
+    Engine::RunningRoutine m_waiting;
+};
+
 }
 
 SCHEDULED(UI::OpenSettingsMenuHandler)
 LISTED(UI::SettingsBtnView)
 LISTED(UI::SettingsMenuView)
+LISTED(UI::BackToPreviousMenuView)
+LISTED(UI::SocialSettingView)
+LISTED(UI::DiscordInviteOpener)
+LISTED(UI::ClickableLink)
+LISTED(UI::AdminNameChangePanelView)

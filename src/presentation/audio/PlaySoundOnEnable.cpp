@@ -6,8 +6,9 @@ namespace Drovix::Audio {
 struct SoundOnEnable {
     AssetReference SoundAsset;
     bool Loop = true;
+    bool Localized = true;  ///< it follows its object either way: only the asset's SpatialBlend makes it flat
 };
-FIELDS(SoundOnEnable, SoundAsset, Loop)
+FIELDS(SoundOnEnable, SoundAsset, Loop, Localized)
 
 /// Sounds from its object while that is enabled.
 struct PlaySoundOnEnable final : Engine::ComponentWith<SoundOnEnable> {
@@ -16,6 +17,7 @@ struct PlaySoundOnEnable final : Engine::ComponentWith<SoundOnEnable> {
             m_soundClip = AudioManager::Instantiate(Get().SoundAsset, Owner());
             m_soundClip->ReleaseOnStop = false;
             m_soundClip->SetLoop(Get().Loop);
+            if (Get().Localized) m_soundClip->AttachToTransform(&Owner());
         }
         m_isDue = true;
     }

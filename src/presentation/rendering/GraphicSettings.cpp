@@ -65,6 +65,7 @@ struct GraphicSettingsEntityCreator : DelayedInitSystem {
 
 struct AdaptativeGraphicSettings : DrovSystem {
     static constexpr double BUFFER_SIZE_SECONDS = 5, COOLDOWN_SECONDS = 5;
+    static constexpr double TRIAL_SECONDS = 30, FIRST_BAN_SECONDS = 120;
     static constexpr float MIN_FRAMERATE = 20, IDEAL_FRAMERATE = 29;
 
     void Execute() {
@@ -80,11 +81,33 @@ struct AdaptativeGraphicSettings : DrovSystem {
         const EGraphicQuality current = Game().Unique<GraphicSettings>().Quality;
         if (current == (isSlow ? Low : High)) return;
         const auto next = EGraphicQuality(int32_t(current) + (isSlow ? -1 : 1));
+        if (isSlow)
+            TrialOf(current).Fail(now);
+        else if (!TrialOf(next).Start(now))
+            return;
         JDebug::Log((isSlow ? "Decrease" : "Increase") + (" graphic settings to " + std::string(NameOf(next))));
         Game().ReplaceUnique(GetGraphicSettings(Role(), next));
     }
 
 private:
+    /// Ticks never come faster than 30 a second, so only trying a preset tells whether the machine holds it. One that
+    /// has failed at once is left alone for longer each time, or the game would stutter every ten seconds.
+    struct Trial {
+        bool Start(double p_now) {
+            if (p_now < BannedUntil) return false;
+            EndsAt = p_now + TRIAL_SECONDS;
+            return true;
+        }
+        void Fail(double p_now) {
+            if (p_now >= EndsAt) return;  // it held for a while: that was a load, or a big fight
+            BannedUntil = p_now + BanSeconds;
+            BanSeconds *= 4;
+        }
+        double EndsAt = 0, BannedUntil = 0, BanSeconds = FIRST_BAN_SECONDS;
+    };
+    Trial& TrialOf(EGraphicQuality p_quality) { return m_trials[size_t(p_quality)]; }
+
+    Trial m_trials[size_t(High) + 1];
     double m_nextCheckTime = BUFFER_SIZE_SECONDS;
 };
 
@@ -99,7 +122,6 @@ struct GraphicSettingsApplier : DrovSystem {
         quality = Engine::RenderSettings::Of(Engine::ERenderPreset(settings.Quality));
         quality.DetailBias = settings.LoDBias;
         quality.ShadowDistance = settings.ShadowDistance;
-        quality.RenderScale = std::min(settings.MaxResolutionWidth / Engine::Screen::Width(), 1.f);
         quality.IsBatching = settings.SRPBatching;
         Engine::Lighting().HasFog = settings.Fog;
 
@@ -111,6 +133,15 @@ struct GraphicSettingsApplier : DrovSystem {
         auto realm = Config().Unique<Realms::RealmConfigComponent>();
         realm.ClientChunkLoadRange = settings.TileLoadRange;
         Config().ReplaceUnique(std::move(realm));
+    }
+};
+
+/// Every tick: a window may be resized, or fill the screen.
+struct RenderScaleUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<GraphicSettings>();
+    void Update(GameEntity& p_entity) {
+        const float widest = p_entity.Get<GraphicSettings>().MaxResolutionWidth;
+        Engine::Quality().RenderScale = std::min(widest / Engine::Screen::Width(), 1.f);
     }
 };
 
@@ -138,5 +169,6 @@ private:
 SCHEDULED(Rendering::GraphicSettingsEntityCreator)
 SCHEDULED(Rendering::AdaptativeGraphicSettings)
 SCHEDULED(Rendering::GraphicSettingsApplier)
+SCHEDULED(Rendering::RenderScaleUpdater)
 SCHEDULED(Rendering::VariableFramerateEnabler)
 SCHEDULED(Rendering::SetVariableFramerateHandler)

@@ -1,7 +1,13 @@
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetsExtensions.h"
 #include "data/body/Players.h"
+#include "data/ui/Menus.h"
+#include "engine/devices/Desktop.h"
 #include "engine/input/Feed.h"
 #include "engine/ui/Gui.h"
 #include "tests/TestOnline.h"
+#include "tests/backend/TestUser.h"
+#include "tests/presentation/body/TestDesk.h"
 
 namespace Drovix::UI {
 namespace {
@@ -23,6 +29,46 @@ TEST(SettingsMenu, AnAccountIsDeletedOnlyAfterAYesAndLoggedOutOnlyThen) {
     for (const char* button : {"Delete account", "Yes", "Close"}) tap(button);
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/Delete"), 2);
     Engine::Feed::Reset();
+}
+
+using SettingsPanels = TestDesk;
+
+TEST_F(SettingsPanels, LinksOpenTheirPagesAndAnInvitationIsShared) {
+    std::string opened;
+    const JListener<std::string> listener{[&](const std::string& p_address) { opened = p_address; }};
+    Engine::Desktop::OnOpened += listener;
+    Hold({Engine::EKey::Escape});
+    for (const auto& [button, page] :
+         {std::pair{"Terms", "/terms"}, {"Discord", "/discord"}, {"Privacy policy", "/privacy"}}) {
+        Tap(button);
+        EXPECT_TRUE(opened.ends_with(page)) << button;
+    }
+    Engine::Desktop::OnOpened -= listener;
+    Tap("Invite friends");
+    EXPECT_EQ(Engine::Input::ClipboardText(), "Come and play Marrowvale with me!");
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(SettingsPanels, TheAdminsNameIsWaitedForTwoSeconds) {
+    AddEntityTemplateInstance(Client.uI.CreateEntity(), AssetReference{"AdminNameMenu"});
+    Match.RunTicks(20);
+    Tap("NameField");
+    Engine::Feed::Type("Root");
+    Match.RunTicks(2);
+    EXPECT_FALSE(Shows("Confirm"));
+    Hold({Engine::EKey::Enter});
+    Tap("Confirm");
+    Match.RunTicks(60);
+    EXPECT_TRUE(Shows("Failed to set name"));
+
+    Tap("Confirm");
+    auto user = TestUser(NameOf(0));
+    user.DisplayName = "Root";
+    DB::Upsert(Client.dB, user);
+    Match.RunTicks(3);
+    EXPECT_FALSE(Shows("Confirm"));
+    Tap("Back");
+    EXPECT_FALSE(Client.uI.Is<CurrentMenu>());
 }
 
 }

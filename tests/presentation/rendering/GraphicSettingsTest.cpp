@@ -1,5 +1,6 @@
 #include "core/device/KeyStore.h"
 #include "core/loop/GameUpdate.h"
+#include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
 #include "tests/presentation/body/TestDesk.h"
@@ -31,6 +32,34 @@ TEST_F(GraphicSettingsTest, AdaptsOneStepInFiveSecondsAndRestsBetweenTheLimits) 
     }
     EXPECT_EQ(Engine::Quality().ShadowDistance, 0);
     EXPECT_FALSE(GraphicSettingsUtil::TryGetSavedQuality());
+}
+
+TEST_F(GraphicSettingsTest, APresetThatFailedAtOnceIsTriedEverMoreRarely) {
+    int secondsAtHigh = 0;
+    for (int second = 0; second < 180; ++second) {
+        RunAt(Current() == High ? 15 : 30, 1);
+        secondsAtHigh += Current() == High;
+    }
+    EXPECT_NEAR(secondsAtHigh, 10, 2) << "two trials";
+    EXPECT_EQ(Current(), Mid);
+}
+
+TEST_F(GraphicSettingsTest, ALargerWindowDrawsNoMorePixels) {
+    Engine::Screen::SetSize({2160, 1080});
+    Match.RunTicks(2);
+    EXPECT_EQ(Engine::Quality().RenderScale, 0.5f);
+    Engine::Screen::SetSize({1280, 720});
+}
+
+TEST(RenderingDebugger, ShowsWhereTheConfigurationAsksForIt) {
+    std::vector<AnyComponent> configs = TestMatch::ConfigsOfGame();
+    std::erase_if(configs, [](const AnyComponent& p_one) { return p_one.Is<GraphicSettingsConfigComponent>(); });
+    configs.push_back(MakeComponent(GraphicSettingsConfigComponent{.RuntimeRenderingDebuggerUI = true}));
+    TestMatch match({ETarget::Server, ETarget::Client}, configs);
+    match.RunTicks(3);
+    EXPECT_TRUE(std::ranges::any_of(Engine::VisibleTexts(), [](const Engine::VisibleText& p_text) {
+        return p_text.Text.find("draw calls") != std::string::npos;
+    }));
 }
 
 TEST_F(GraphicSettingsTest, AChoiceHoldsAndIsThereAtTheNextStart) {

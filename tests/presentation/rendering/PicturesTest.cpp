@@ -1,4 +1,5 @@
 // Facts of pictures. The camera looks straight down on a white floor of 20 by 20 metres, 4 pixels to the metre.
+#include "core/assets/AssetLoad.h"
 #include "core/views/MaterialExtension.h"
 #include "engine/Scene.h"
 #include "engine/devices/Display.h"
@@ -8,6 +9,7 @@
 #include "engine/render/MeshRenderers.h"
 #include "engine/render/Particles.h"
 #include "tests/TestMatch.h"
+#include "tests/core/assets/TestContent.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix::Engine {
@@ -85,6 +87,25 @@ TEST_F(Pictures, DrawWhatIsAlikeInOneCall) {
     for (float x = -8; x < 9; x += 2) Box({x, 1, 6}, ONE, BLUE).SetMesh(mesh);
     EXPECT_TRUE(IsRed(At(8, 6)));
     EXPECT_EQ(Graphics::Stats().DrawCalls, forOne);
+}
+
+TEST_F(Pictures, StayTheSameWhenTheirSceneryIsCombined) {
+    const Assets::TestContent content(
+        {{"Heap",
+          {"Object", R"({"Position": [2, 0, 0], "Rotation": [0, 90, 0], "Components": {"RuntimeCombine": {}}})"}}});
+    const auto heap = Assets::GetOrLoadAssetAsync("Heap");
+    Assets::FinishLoads();
+    Object& root = heap->Prefab()->Clone(&Object::Create("Scenery"));
+    const auto mesh = std::make_shared<RenderMesh>(BoxMesh(ONE * 2, RED));
+    for (const float x : {-5.f, 5.f}) {
+        MeshRenderer& box = Box({x, 1, 5}, ONE, BLUE);
+        box.SetMesh(mesh);
+        box.Owner().SetParent(&root);
+    }
+    RunFrame(0.01);
+    EXPECT_EQ(root.FindBelow<InstancesRenderer>()->Instances().size(), 2u);
+    EXPECT_FALSE(root.FindBelow<MeshRenderer>()->IsEnabled());
+    EXPECT_TRUE(IsRed(At(-5, 5)) && IsRed(At(5, 5)) && !IsRed(At(0, 5)));
 }
 
 TEST_F(Pictures, ShowAnOverlayInFrontAndTargetsCanBeReadBack) {

@@ -1,7 +1,9 @@
 // One screen covers the game while anything that the player needs is missing. Each cause keeps a request for it.
 #include <algorithm>
 
+#include "core/assets/AssetSlot.h"
 #include "core/assets/AssetsExtensions.h"
+#include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -22,6 +24,8 @@
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
+#include "engine/devices/Display.h"
+#include "engine/render/Texture.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
 #include "gameplay/realm/RealmUtil.h"
@@ -192,10 +196,8 @@ private:
 /// With an icon the text stands beside that; without, below the logo.
 class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, LoadingScreen> {
     void OnChanged(UIEntity&, const LoadingScreen& p_screen) override {
-        auto& background = Named<Engine::RawImage>(Owner(), "Background");
-        const auto& [key, part] = p_screen.BackgroundTexture;
-        background.Put(&Engine::RawImageSettings::Picture, PictureReference{key, part});
-        background.SetEnabled(key.has_value());
+        // Without a display nobody would see it, and it is large.
+        WantBackground(Engine::Display::IsOpen() ? p_screen.BackgroundTexture : AssetReference{});
 
         const bool hasIcon = static_cast<bool>(p_screen.Icon);
         auto& icon = Named<Engine::Image>(Owner(), "Icon");
@@ -207,9 +209,31 @@ class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, Loadi
         Write("AdditionalText", hasIcon ? "" : p_screen.AdditionalText);
     }
 
+    void OnAwake() override { ShowBackground(nullptr); }
+
+    void WantBackground(const AssetReference& p_picture) {
+        if (std::exchange(m_backgroundKey, p_picture.RuntimeKey()) == p_picture.RuntimeKey()) return;
+        ShowBackground(nullptr);
+        m_background.Want(p_picture, [this](Assets::AssetLoad& p_load) {
+            if (const auto pixels = p_load.GetShared<Engine::Pixels>())
+                ShowBackground(std::make_shared<Engine::Texture>(pixels));
+            else
+                JDebug::LogError("Error while fetching background image - " + p_load.Key() + " gave no picture");
+        });
+    }
+
+    void ShowBackground(std::shared_ptr<Engine::Texture> p_texture) {
+        auto& background = Named<Engine::RawImage>(Owner(), "Background");
+        background.SetEnabled(p_texture != nullptr);
+        background.SetTexture(std::move(p_texture));
+    }
+
     void Write(const char* p_label, const Text& p_text) {
         Named<Engine::Label>(Owner(), p_label).SetText(p_text.value_or(""));
     }
+
+    Text m_backgroundKey;
+    Assets::AssetSlot m_background;
 };
 
 struct LoadingProgressSettings {

@@ -98,9 +98,13 @@ void InputField::OnEnable() {
 
 void InputField::OnDisable() { Ensure<Button>(Owner()).OnClick -= {this, &InputField::OnClick}; }
 
+void InputField::OnUpdate() {
+    if (Engine::Touches::Fingers().empty()) m_wasFocused = Ensure<Engine::TextField>(Owner()).IsFocused();
+}
+
 void InputField::OnClick() {
-    auto& field = Ensure<Engine::TextField>(Owner());
-    field.SetFocus(!field.IsFocused());
+    m_wasFocused = !m_wasFocused;
+    Ensure<Engine::TextField>(Owner()).SetFocus(m_wasFocused);
 }
 
 bool ScrollRect::FingerDown(const Controls::WorldTouch& p_touch) {

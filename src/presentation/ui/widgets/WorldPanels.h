@@ -107,7 +107,10 @@ public:
 private:
     void OnEnable() override;
     void OnDisable() override;
+    void OnUpdate() override;
     void OnClick();
+
+    bool m_wasFocused = false;  // before the finger went down, which ends any edit
 };
 
 struct ScrollRectSettings {

@@ -3,6 +3,7 @@
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Users.h"
+#include "engine/devices/Display.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/presentation/body/TestDesk.h"
@@ -71,6 +72,13 @@ TEST_F(Elements, ALostConnectionCoversTheGame) {
     EXPECT_FALSE(Shows("MARROWVALE"));
     Hold({Engine::EKey::W}, 10);
     EXPECT_GT(PlaceOf(OnServer()).Z, 1);
+}
+
+TEST_F(Elements, TheLoadingScreenDoesWithoutABackgroundThatIsBroken) {
+    Engine::Display::OpenOffScreen();
+    Client.uI.CreateEntity().Add<LoadingScreenRequest>({{"NoSuchPicture"}, "Packing"});
+    EXPECT_TRUE(Match.RunUntil([&] { return Match.Log.Contains("Error while fetching background image - NoSuch"); }));
+    EXPECT_TRUE(Match.RunUntil([&] { return Shows("Packing"); }));
 }
 
 TEST(LoadingScreen, StaysUntilTheGroundOfTheHubIsThereAndNotForEverOnASlowMachine) {

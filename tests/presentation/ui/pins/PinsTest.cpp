@@ -4,10 +4,14 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/life/TimeHelpers.h"
 #include "data/meta/Leveling.h"
+#include "data/realm/Tracking.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "engine/input/Screen.h"
+#include "engine/render/Particles.h"
+#include "engine/sound/AudioSource.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "tests/presentation/ui/TestHud.h"
@@ -110,6 +114,70 @@ TEST_F(PinsOnScreen, ABarFillsWithTheTimerOfItsGameEntity) {
     TimeHelpers::AddTimer(OnServer(), Match.Server(), 2);
     Match.RunTicks(30);
     EXPECT_NEAR(fill.Size().X, 56, 15);
+}
+
+TEST_F(PinsOnScreen, AHoldIsHeardWhileItLastsAlsoWhenItsSoundsAreReplaced) {
+    const auto playing = [](const std::string& p_sound) {
+        int count = 0;
+        for (const Engine::Object* root : Engine::Scene::Default().Roots())
+            for (const auto* source : root->FindAllBelow<Engine::AudioSource>())
+                count += source->IsPlaying() && source->Owner().Name().ends_with(p_sound);
+        return count;
+    };
+    UIEntity& pin = Make("HoldPin", {0, 1.5f, 3});
+    Engine::Feed::Press(Engine::EKey::E);
+    ASSERT_TRUE(Match.RunUntil([&] { return playing("HoldLoop") == 1; }, 10));
+    EXPECT_GE(playing("UiClick"), 1);
+    pin.Replace<PinHoldFeedback>({{}, {"Jump"}});
+    Match.RunTicks(2);
+    EXPECT_EQ(playing("HoldLoop"), 0);
+    EXPECT_EQ(playing("Jump"), 1);
+    Engine::Feed::Release(Engine::EKey::E);
+    Match.RunTicks(4);
+    EXPECT_EQ(playing("Jump"), 0);
+}
+
+TEST_F(PinsOnScreen, AMarkerHasItsDistanceBesideItAndAtTheEdgeBelowIt) {
+    UIEntity& pin = Make("MarkerPin", {0, 2, 10});
+    pin.Add<PinColor>({{1, 0, 0, 0.5f}});
+    const auto wayToText = [&] {
+        return Engine::FindPart(ObjectOf(pin), "Distance")->WorldPosition() - ObjectOf(pin).WorldPosition();
+    };
+    EXPECT_GT(wayToText().X, 40);
+    Move(pin, {30, 2, 5}, 5);
+    EXPECT_NEAR(wayToText().X, 0, 0.1f);
+    EXPECT_LT(wayToText().Y, -30);
+    EXPECT_EQ(Engine::Named<Engine::Image>(ObjectOf(pin), "Triangle").GetColor(), (Color{1, 0, 0, 1}));
+}
+
+TEST_F(PinsOnScreen, ALandmarkTellsItsDistanceWhileItIsAimedAtAndALittleLonger) {
+    GameEntity& landmark = Client.game.CreateEntity();
+    landmark.Add<Transforms::Position>({{0, 0, 40}});
+    Make("LandmarkPin", {0, 0, 40}).Add<UI::GameEntityRef>({IdOf(landmark)});
+    const std::tuple<bool, int, bool> STEPS[] = {
+        {false, 10, false}, {true, 10, true}, {false, 20, true}, {true, 40, true}, {false, 45, false}};
+    for (const auto& [isAimedAt, ticks, shows] : STEPS) {
+        landmark.Set<Tracking::AimedAt>(isAimedAt);
+        Match.RunTicks(ticks);
+        EXPECT_EQ(Shows("40m"), shows) << isAimedAt << " for " << ticks;
+    }
+}
+
+TEST_F(PinsOnScreen, TheSamplesComeAndGoWithTheirObject) {
+    GameEntity& samples = Client.game.CreateEntity();
+    samples.Add<Views::ClientViewPrefab>({{"PinsSamplesObject"}});
+    samples.Set<Views::ShouldLoadView>(true);
+    ASSERT_TRUE(Appears("Hold"));
+    Match.RunTicks(10);
+    const auto pins = Client.uI.GetGroup(AllOf<Pin>());
+    EXPECT_EQ(pins.size(), 7u);
+    for (const UIEntity& pin : pins)
+        if (pin.Has<PinTap>()) pin.Get<PinTap>().Interaction();
+    EXPECT_TRUE(
+        Engine::Named<Engine::ParticleSystem>(*samples.Get<Views::ViewPrefabInstance>().Instance, "Tap").IsPlaying());
+    samples.Set<Destroyed>(true);
+    Match.RunTicks(5);
+    EXPECT_EQ(pins.size(), 0u);
 }
 
 TEST_F(PinsOnScreen, ASpawnerHasOneWhileItExists) {

@@ -2,9 +2,11 @@
 #include "core/life/TimeHelpers.h"
 #include "core/views/ObjectView.h"
 #include "engine/ComponentTypes.h"
+#include "engine/ui/Label.h"
 #include "engine/ui/drawing/UiBatches.h"
 #include "presentation/ui/widgets/AnimDirector.h"
 #include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/HoldButton.h"
 #include "presentation/ui/widgets/InfiniteScrollRect.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 #include "presentation/ui/widgets/SmallWidgets.h"
@@ -153,6 +155,52 @@ TEST(AnimDirector, PlaysAgainAfterItWasCleared) {
     EXPECT_EQ(*first, AnimDirector::EState::Cancelled);
     EXPECT_EQ(*director.PlayAllAnimations(), AnimDirector::EState::Playing);
     EXPECT_FALSE(screen.Log.Contains("Animation"));
+}
+
+TEST(AnimDirector, PunchesAndShakesMoveAndComeToRest) {
+    const char* ANIMATIONS[] = {R"("PunchScaleAnim": {"RelativePunchScale": [0.5, 0.5, 0])",
+                                R"("PunchRotationAnim": {"Angle": 30)",
+                                R"("ShakeRotationAndScaleAnim": {"ShakeStrengh": 30)"};
+    for (const std::string animation : ANIMATIONS) {
+        TestScreen screen(R"({"Name": "Box", "Size": 100, "AnimDirector": {}, )" + animation +
+                          R"(, "AnimDuration": {"Ticks": 15}}})");
+        AnimDirector& director = screen.Get<AnimDirector>("Box");
+        const auto corner = [&] { return director.Owner().WorldMatrix().Point({50, 50, 0}); };
+        const Vector3 resting = corner();
+        director.PlayAllAnimations();
+        float farthest = 0;
+        for (int frame = 0; frame < 20; ++frame, screen.Run())
+            farthest = std::max(farthest, Distance(corner(), resting));
+        EXPECT_GT(farthest, 10) << animation;
+        EXPECT_LT(Distance(corner(), resting), 0.01f) << animation;
+    }
+}
+
+TEST(AnimatedSpriteSheet, GoesRoundAndStartsAgainWhenItIsEnabled) {
+    TestScreen screen(R"({"Name": "Sheet", "Image": {},
+        "AnimatedSpriteSheet": {"Sprites": ["IconStar", "IconBolt"], "AnimationDuration": 1}})");
+    Image& image = screen.Get<Image>("Sheet");
+    for (const char* next : {"IconBolt", "IconStar", "IconBolt"}) {
+        screen.Run(0.5f);
+        EXPECT_EQ(image.Get().Sprite.RuntimeKey(), next);
+    }
+    for (const bool isActive : {false, true}) image.Owner().SetActive(isActive);
+    EXPECT_EQ(image.Get().Sprite.RuntimeKey(), "IconStar");
+}
+
+TEST(UIToggleButton, ShowsWhatItsScreenSetsAndNoClickChangesThat) {
+    TestScreen screen(R"({"Is": "Clickable", "Name": "Mute", "Size": 100, "Button": {},
+        "UIToggleButton": {"IconOn": "IconSoundOn", "IconOff": "IconSoundOff", "LabelOn": "On", "LabelOff": "Off"},
+        "Children": [{"Is": "Icon"}, {"Is": "Text", "text": ""}]})");
+    UIToggleButton& toggle = screen.Get<UIToggleButton>("Mute");
+    int clicks = 0;
+    toggle.Button().OnClick += [&] { ++clicks; };
+    toggle.SetValue(true);
+    screen.Tap("Mute");
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(screen.Get<Label>("Text").Text(), "On");
+    toggle.SetValue(false);
+    EXPECT_EQ(screen.Get<Image>("Icon").Get().Sprite.RuntimeKey(), "IconSoundOff");
 }
 
 }

@@ -1,9 +1,11 @@
 #include "presentation/ui/widgets/WorldPanels.h"
 
 #include "engine/physics/Collider.h"
+#include "engine/ui/controls/TextField.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/widgets/FingerReceivers.h"
 #include "tests/TestScreen.h"
+#include "tests/presentation/ui/TestHud.h"
 
 namespace Drovix::UI3D {
 namespace {
@@ -44,6 +46,31 @@ TEST(WorldPanels, ContentFollowsTheFinger) {
         {*Engine::Touches::Fingers()[0], {.Point = {0, 0, 3}, .Distance = 3}, false});
     screen.Touch({640, camera.WorldToScreen({0, 0.2f, 3}).Y});
     EXPECT_NEAR(screen.Get<Engine::ScrollView>("List").NormalizedPosition().Y, 0.9f, 0.001f);
+}
+
+using SignInTheWorld = TestHud;
+
+TEST_F(SignInTheWorld, ATapFromAfarGivesItsFieldTheKeyboardAndTheNextTakesItAway) {
+    GameEntity& entity = Client.game.CreateEntity();
+    entity.Add<Views::ClientViewPrefab>({{"SampleSign"}});
+    entity.Set<Views::ShouldLoadView>(true);
+    ASSERT_TRUE(Match.RunUntil([&] { return entity.Has<Views::ViewPrefabInstance>(); }));
+    Engine::Object& panel = *entity.Get<Views::ViewPrefabInstance>().Instance;
+    panel.SetLocalScale(ONE * 0.005f);
+    panel.SetWorldPosition({0, 1.4f, 8});
+    Match.RunTicks(5);
+    EXPECT_TRUE(Engine::Named<Engine::Image>(panel, "Emblem").IsEnabled());
+
+    auto& field = Engine::Named<Engine::TextField>(panel, "Note");
+    const Vector3 point = Cameras::PlayerCamera::Instance->WorldToScreen(field.Owner().WorldPosition());
+    Drag({point.X, point.Y}, {});
+    ASSERT_TRUE(field.IsFocused());
+    Engine::Feed::Type("Hello");
+    Match.RunTicks(2);
+    Drag({point.X, point.Y}, {});
+    EXPECT_FALSE(field.IsFocused());
+    EXPECT_EQ(field.Text(), "Hello");
+    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST(FingerReceivers, OnlyATapIsTakenWithoutAListener) {
