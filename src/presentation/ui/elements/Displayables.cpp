@@ -2,9 +2,11 @@
 
 #include <functional>
 
+#include "core/base/JDebug.h"
 #include "core/math/Ranges.h"
 #include "core/views/Listed.h"
 #include "engine/Loop.h"
+#include "engine/animation/Animator.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
@@ -76,6 +78,11 @@ struct DisplayableFading final : ComponentWith<FadingSettings, DisplayBehaviour>
     }
 };
 
+/// For what comes in by moving: its view would show it only once it has arrived.
+static void Uncover(Object& p_object) {
+    if (auto* group = p_object.Find<CanvasGroup>()) group->SetAlpha(1);
+}
+
 struct MovementSettings {
     Vector2 HiddenAnchoredPosition, ShowedAnchoredPosition;
     float Duration = 0.2f;  ///< of the whole way
@@ -84,11 +91,36 @@ FIELDS(MovementSettings, HiddenAnchoredPosition, ShowedAnchoredPosition, Duratio
 
 struct DisplayableMovement final : ComponentWith<MovementSettings, DisplayBehaviour> {
     Routine Transition(bool p_toVisible) override {
+        if (p_toVisible) Uncover(Owner());
         RectTransform& rect = Ensure<RectTransform>(Owner());
         const auto [hidden, shown, seconds] = Get();
         const Vector2 from = rect.AnchoredPosition(), to = p_toVisible ? shown : hidden;
         return Over(this, hidden == shown ? 0 : seconds * Distance(from, to) / Distance(hidden, shown),
                     [&rect, from, to](float p_share) { rect.SetAnchoredPosition(Lerp(from, to, p_share)); });
+    }
+};
+
+struct DisplayAnimatorSettings {
+    std::string AnimationIn = "In", AnimationOut = "Out";  ///< states of the animator beside it
+};
+FIELDS(DisplayAnimatorSettings, AnimationIn, AnimationOut)
+
+class DisplayAnimator final : public ComponentWith<DisplayAnimatorSettings, DisplayBehaviour> {
+    void OnAwake() override {
+        if (!Owner().Find<Animator>()) JDebug::LogError("Animator not found");
+    }
+
+    Routine Transition(bool p_toVisible) override {
+        if (p_toVisible) Uncover(Owner());
+        return Play(Owner().Find<Animator>(), p_toVisible ? Get().AnimationIn : Get().AnimationOut);
+    }
+
+    static Routine Play(Ref<Animator> p_animator, std::string p_state) {
+        while (p_animator && !p_animator->Owner().IsActiveInScene()) co_await NextFrame();
+        if (!p_animator) co_return;
+        p_animator->Play(p_state);
+        p_animator->Advance(0);  // or one frame would show its end
+        co_await Seconds(p_animator->CurrentState().Seconds);
     }
 };
 
@@ -140,5 +172,6 @@ class HighlightedMovingView final : public AHighlightedView {
 LISTED(UI::DisplayableView)
 LISTED(UI::DisplayableFading)
 LISTED(UI::DisplayableMovement)
+LISTED(UI::DisplayAnimator)
 LISTED(UI::HighlightedView)
 LISTED(UI::HighlightedMovingView)

@@ -4,6 +4,7 @@
 #include "data/ui/Overlays.h"
 #include "data/world/Users.h"
 #include "engine/devices/Display.h"
+#include "engine/ui/Canvas.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/presentation/body/TestDesk.h"
@@ -26,6 +27,40 @@ TEST_F(Elements, SiblingsStandByPriority) {
     std::vector<size_t> places;
     for (UIEntity* element : made) places.push_back(element->Get<Views::ViewPrefabInstance>().Instance->SiblingIndex());
     EXPECT_EQ(places, (std::vector<size_t>{2, 0, 3, 1}));
+}
+
+TEST_F(Elements, OneIsSeenOnItsWayInAndTakesFingersOnceItIsThere) {
+    const std::string box = R"(, "Children": [{"Name": "Box", "Size": 100}]})";
+    const Assets::TestContent content({
+        {"Grow", {"Animation", R"({
+            "Clips": {"In": {"Scale": {"Box": [[0, 0, 0, 0], [1, 1, 1, 1]]}}, "Out": {"Base": "In", "IsBackwards": true}},
+            "Layers": [{"States": [{"Name": "Out", "Clip": "Out"}, {"Name": "In", "Clip": "In"}]}]})"}},
+        {"Grows", {"Screen", R"({"Is": "Element", "Animator": {"Controller": "Grow"}, "DisplayAnimator": {})" + box}},
+        {"Fades", {"Screen", R"({"Is": "Element", "DisplayableFading": {"ShowFadeDuration": 1})" + box}},
+        {"Slides",
+         {"Screen", R"({"Is": "Element",
+            "DisplayableMovement": {"HiddenAnchoredPosition": [0, 0], "ShowedAnchoredPosition": [100, 0], "Duration": 1})" +
+                        box}},
+    });
+    for (const char* screen : {"Grows", "Fades", "Slides"}) {
+        SCOPED_TRACE(screen);
+        UIEntity& element = Client.uI.CreateEntity();
+        element.Add<UIElement>({EUIGroup::Overlay, 0});
+        element.Add<Views::ClientViewPrefab>({{screen}});
+        element.Set<Views::ShouldLoadView>(true);
+        ASSERT_TRUE(Match.RunUntil([&] { return element.Has<Views::ViewPrefabInstance>(); }));
+        Match.RunTicks(5);
+        const auto& group = *element.Get<Views::ViewPrefabInstance>().Instance->Find<Engine::CanvasGroup>();
+        SetDisplayed(element, true);
+        Match.RunTicks(15);
+        EXPECT_TRUE(group.IsVisible() && !group.BlocksTouches());
+        Match.RunTicks(20);
+        EXPECT_TRUE(group.BlocksTouches());
+        SetDisplayed(element, false);
+        Match.RunTicks(35);
+        EXPECT_FALSE(group.IsVisible() || group.BlocksTouches());
+    }
+    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(Elements, TheHighestModifierDecidesAndNoneLeavesTheDefault) {
