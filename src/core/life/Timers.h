@@ -5,6 +5,13 @@
 
 namespace Drovix::Times {
 
+/// With its mark, which nobody else would take from an entity that has no timer.
+template <class TEntity>
+void RemoveTimer(TEntity& p_entity) {
+    if (p_entity.template Has<Timer>()) p_entity.template Remove<Timer>();
+    p_entity.template Set<TimerFinished>(false);
+}
+
 /// Marks the timers of a context that have reached their end, and only those: a timer that is replaced by a later one
 /// runs again.
 template <class TEntity>

@@ -1,9 +1,13 @@
 #include "gameplay/common/EpisodeUtil.h"
 
 #include "core/life/TimeHelpers.h"
-#include "data/world/Episodes.h"
 
 namespace Drovix {
+
+Episodes::EPhase EpisodeUtil::PhaseOf(GameContext& p_game) {
+    using namespace Episodes;
+    return p_game.HasUnique<Episode>() ? p_game.Unique<Episode>().CurrentPhase : EPhase::None;
+}
 
 std::optional<Times::Duration> EpisodeUtil::TryGetTimeInExploration(Contexts& p_contexts) {
     using namespace Episodes;

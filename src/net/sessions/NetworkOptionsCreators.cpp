@@ -13,10 +13,23 @@
 #include "data/world/Worlds.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/NetworkSetup.h"
+#include "net/sessions/Readiness.h"
 
 namespace Drovix::Networking {
 
 static constexpr const char* LOCALHOST = "localhost";
+
+bool IsReadyForPlayers(Contexts& p_server) {
+    // Who doesn't lead the world first hears from the one who does.
+    constexpr uint32_t FIRST_TICK_OF_FOLLOWER = 90;
+    GameContext& game = p_server.game;
+    const bool knowsTheWorld =
+        p_server.dB.Is<Worlds::WorldLeader>() ||
+        (game.HasUnique<Times::Tick>() && game.Unique<Times::Tick>().Current >= FIRST_TICK_OF_FOLLOWER);
+    const GameEntity* realm = game.UniqueEntity<Realms::CurrentRealm>();
+    return knowsTheWorld && realm && realm->Is<Realms::GD::GameDesignDataLoaded>() &&
+           game.Is<AI::Pathfinding::NavmeshLoaded>();
+}
 
 class AOptionsCreator : public DrovSystem {
 protected:
@@ -40,23 +53,10 @@ private:
 };
 
 struct ServerNetworkOptionsCreator : AOptionsCreator {
-    /// Who doesn't lead the world first hears from the one who does.
-    static constexpr uint32_t FIRST_TICK_OF_FOLLOWER = 90;
-
     void Execute() {
-        if (HasEndpoint(true) || (Setup().WaitsUntilReady && !IsReadyForPlayers())) return;
+        if (HasEndpoint(true) || (Setup().WaitsUntilReady && !IsReadyForPlayers(Role()))) return;
         if (!Setup().Port) return Complain("A server needs the option --port");
         Request({true, "", *Setup().Port, EClientType::Server});
-    }
-
-private:
-    bool IsReadyForPlayers() const {
-        const bool knowsTheWorld =
-            DB().Is<Worlds::WorldLeader>() ||
-            (Game().HasUnique<Times::Tick>() && Game().Unique<Times::Tick>().Current >= FIRST_TICK_OF_FOLLOWER);
-        const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
-        return knowsTheWorld && realm && realm->Is<Realms::GD::GameDesignDataLoaded>() &&
-               Game().Is<AI::Pathfinding::NavmeshLoaded>();
     }
 };
 

@@ -49,6 +49,8 @@ struct FactionSpawnedSetter : DrovSystem {
 struct FactionAutoGetter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
 
+    /// Until then no record names a faction that exists.
+    bool IsReady() { return Game().Is<FactionSpawned>(); }
     void Update(GameEntity& p_player) {
         const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
         if (!user) return;
@@ -57,6 +59,8 @@ struct FactionAutoGetter : DrovSystem {
         p_player.Set<NoFaction>(!faction);
         if (!faction) {
             if (known) p_player.Remove<FactionRef>();
+            // Or FactionRefSetter would give the faction back.
+            if (p_player.Has<FactionNameRef>()) p_player.Remove<FactionNameRef>();
         } else if (!known || known->FactionId != faction->Get<Id>().Value) {
             p_player.Replace<FactionRef>({faction->Get<Id>().Value});
             p_player.Replace<FactionNameRef>({user->Faction});
@@ -77,6 +81,7 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
         if (player.Has<FactionRef>() && player.Get<FactionRef>().FactionId == p_change.FactionId) return;
         const auto* user = DB::UserDBUtil::Find(DB(), View(player.Get<UserRef>().UserID));
         if (!user) return;
+        if (faction->Get<Faction>().Hidden && user->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) return;
         const Text& name = faction->Get<Faction>().Name;
         if (user->Faction == name)
             return JDebug::LogWarning("User " + user->Id + " already is in faction " + user->Faction);

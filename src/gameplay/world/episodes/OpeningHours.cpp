@@ -1,0 +1,216 @@
+// Whether the world is open, and until when: by the backend's word, or by hours that the server was given.
+#include "gameplay/world/episodes/OpeningHours.h"
+
+#include <ranges>
+
+#include "backend/api/Matchmaking.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/life/Timers.h"
+#include "core/systems/Scheduled.h"
+#include "data/avatars/AvatarCustomization.h"
+#include "data/backend/Channels.h"
+#include "data/backend/Requests.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/world/Episodes.h"
+#include "data/world/Factions.h"
+#include "data/world/Users.h"
+#include "data/world/Worlds.h"
+#include "gameplay/world/sharing/WorldClock.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::TimedSessions {
+
+using namespace std::chrono;
+using Avatars::Custo::InAvatarCustomization;
+using Cinematics::CinematicRef;
+using DB::Universes::WorldIsOpenRequestTimer;
+using Networking::Snapshots::Authority;
+using Times::DayTime;
+using Times::Duration;
+using Times::Timer;
+using Times::TimeRange;
+using Times::TimerFinished;
+
+namespace {
+
+/// Without a known change it counts down to one that is half a day ahead.
+void SetTimedSession(Contexts& p_server, ETimedSessionState p_state, sys_seconds p_now,
+                     std::optional<sys_seconds> p_until) {
+    const sys_seconds until = p_until.value_or(floor<minutes>(p_now) + hours(12));
+    const TimedSession session{p_state, DayTime::UtcOf(until)};
+    const auto* known = p_server.game.HasUnique<TimedSession>() ? &p_server.game.Unique<TimedSession>() : nullptr;
+    if (!known || known->State != session.State || known->NextState != session.NextState)
+        p_server.game.ReplaceUnique(session);
+
+    // What is less than a minute past is now. Anything older stands for its time of day.
+    seconds left = until - p_now;
+    if (left <= -minutes(1)) left = (left % days(1) + days(1)) % days(1);
+    const Duration wait = Duration::FromSeconds(std::clamp<float>(left.count(), 0, Duration::MAX_SECONDS));
+    GameEntity& entity = *p_server.game.UniqueEntity<TimedSession>();
+    // The clock has whole seconds only: a timer that is so near is right, and clients need not hear of it again.
+    if (const auto* timer = entity.TryGet<Timer>())
+        if (std::abs((TimeHelpers::GetRemaining(*timer, p_server) - wait).Seconds()) <= 1) return;
+    entity.Replace<Timer>({TimeHelpers::Now(p_server), wait});
+    entity.Set<TimerFinished>(false);
+}
+
+bool IsClosedForLong(GameContext& p_game) {
+    return IsClosed(p_game) && !p_game.UniqueEntity<TimedSession>()->Is<TimedSessionInTransition>();
+}
+
+}
+
+struct TimedSessionRangeInitializer : DrovSystem {
+    void Initialize() {
+        const Text& option = CLIOptions::TimeSessionRange();
+        if (!option)
+            return Game().ReplaceUnique<TimedSessionRange>({Config().Unique<TimedSessionConfigComponent>().OpenHours});
+        TimedSessionRange ranges;
+        for (const auto item : std::views::split(*option, ';')) {
+            const std::optional<TimeRange> range = Parse({item.begin(), item.end()});
+            if (!range) return;
+            ranges.Values.push_back(*range);
+        }
+        Game().ReplaceUnique(std::move(ranges));
+    }
+
+private:
+    static std::optional<TimeRange> Parse(const std::string& p_item) {
+        const auto refuse = [](const std::string& p_text) {
+            JDebug::LogError("parse error: " + p_text);
+            return std::nullopt;
+        };
+        if (std::ranges::count(p_item, '-') != 1) return refuse(p_item);
+        const std::string first = p_item.substr(0, p_item.find('-')), second = p_item.substr(first.size() + 1);
+        const std::optional<DayTime> from = DayTime::TryParse(first), to = DayTime::TryParse(second);
+        if (!from || !to) return refuse(from ? second : first);
+        return TimeRange{*from, *to};
+    }
+};
+
+struct TimedSessionSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<TimedSessionRange>();
+
+    void Update(GameEntity& p_hours) {
+        const sys_seconds now{seconds(Worlds::ClockAPI::GetTimestamp())};
+        const auto next = [&](DayTime p_time) {
+            const sys_seconds today = floor<days>(now) + minutes(p_time.TotalMinutes());
+            return today < floor<minutes>(now) ? today + days(1) : today;
+        };
+        std::optional<sys_seconds> opening;
+        for (const TimeRange& range : p_hours.Get<TimedSessionRange>().Values) {
+            if (range.InRange(DayTime::UtcOf(now)))
+                return SetTimedSession(Role(), ETimedSessionState::Open, now, next(range.To));
+            opening = std::min(opening.value_or(sys_seconds::max()), next(range.From));
+        }
+        // A world without hours never closes.
+        SetTimedSession(Role(), opening ? ETimedSessionState::Closed : ETimedSessionState::Open, now, opening);
+    }
+};
+
+struct WorldIsOpenRefresh : DrovSystem {
+    static constexpr auto Whom = AllOf<WorldIsOpenRequestTimer, TimerFinished>();
+
+    void Initialize() {
+        DBIO().Set<WorldIsOpenRequestTimer>(true);
+        DBIO().UniqueEntity<WorldIsOpenRequestTimer>()->Set<TimerFinished>(true);
+    }
+    bool IsReady() { return DB::CanCall(DBIO(), Api::OpenHours::IsOpen); }
+    void Update(DBIOEntity& p_request) {
+        m_routines.Start(Ask());
+        p_request.Replace<Timer>(
+            {TimeHelpers::Now(Role()), Config().Unique<DB::BackendConfigComponent>().RefreshWorldOpenDelay});
+        p_request.Set<TimerFinished>(false);
+    }
+
+private:
+    Engine::Routine Ask() {
+        const auto answer =
+            DB::Call(DBIO(), Api::OpenHours::IsOpen, {DB().Unique<Worlds::WorldInfos>().World.value_or("")},
+                     "Failed to get world open stat ");
+        co_await answer;
+        if (answer.HasFailed()) co_return;
+        const auto& [isOpen, until] = answer.Result();
+        SetTimedSession(Role(), isOpen ? ETimedSessionState::Open : ETimedSessionState::Closed,
+                        floor<seconds>(system_clock::now()),
+                        until ? std::optional(floor<seconds>(*until)) : std::nullopt);
+    }
+
+    DB::Routines m_routines;
+};
+
+/// At the moment of a change the server doesn't wait for its next regular question.
+struct WorldIsOpenForceRefresh : DrovSystem {
+    static constexpr auto Whom = AllOf<TimedSession, TimerFinished>();
+
+    bool IsReady() { return DB::CanCall(DBIO(), Api::OpenHours::IsOpen); }
+    void Update(GameEntity& p_session) {
+        Times::RemoveTimer(p_session);
+        DBIOEntity& request = *DBIO().UniqueEntity<WorldIsOpenRequestTimer>();
+        // A timer that still runs would take the flag away again.
+        Times::RemoveTimer(request);
+        request.Set<TimerFinished>(true);
+    }
+};
+
+/// The two edges of a closed period.
+struct TimedSessionInTransitionUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<TimedSession>();
+
+    void Update(GameEntity& p_session) {
+        p_session.Set<TimedSessionInTransition>(IsClosed(Game()) && IsAtAnEdge(p_session));
+    }
+
+private:
+    bool IsAtAnEdge(const GameEntity& p_session) const {
+        if (!p_session.Has<Timer>() || p_session.Is<TimerFinished>()) return true;
+        const auto& settings = Config().Unique<TimedSessionConfigComponent>();
+        const Duration left = TimeHelpers::GetRemaining(p_session.Get<Timer>(), Role());
+        return left < settings.TransitionMinWaitDuration || left > settings.TransitionMaxWaitDuration;
+    }
+};
+
+struct ClosedHoursCinematicStarter : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<Players::Player, Episodes::InHQ, Users::UserRef, Factions::FactionRef, Authority>()
+            .NoneOf<Players::InFTUe, CinematicRef, InAvatarCustomization>();
+
+    bool IsReady() { return Config().HasUnique<Cinematics::CinematicConfigComponent>() && IsClosedForLong(Game()); }
+    void Update(GameEntity& p_player) {
+        const Text key = Config().Unique<Cinematics::CinematicConfigComponent>().ClosedHoursCinematic.RuntimeKey();
+        if (!IsEmpty(key))
+            CreateCommand<Cinematics::Inputs::StartCinematicRequest>(Role(), {key}, p_player.Get<Id>().Value);
+        else if (!std::exchange(m_hasWarned, true))
+            JDebug::LogWarning("Cinematic ClosedHours is null in Cinematic Config. Cinematic skipped.");
+    }
+
+private:
+    bool m_hasWarned = false;
+};
+
+struct ClosedHoursCinematicStopper : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, CinematicRef, Authority>();
+
+    bool IsReady() { return Game().HasUnique<TimedSession>(); }
+    void Update(GameEntity& p_player) {
+        if (IsClosedForLong(Game()) && !p_player.Is<InAvatarCustomization>()) return;
+        const uint32_t id = p_player.Get<CinematicRef>().Id;
+        const GameEntity* cinematic = Game().Find<Indices::Id>(id);
+        if (cinematic && cinematic->Is<ClosedHoursCinematic>())
+            CreateCommand<Cinematics::Inputs::CinematicStop>(Role(), {id, true}, p_player.Get<Id>().Value);
+    }
+};
+
+}
+
+SCHEDULED(TimedSessions::TimedSessionRangeInitializer)
+SCHEDULED(TimedSessions::TimedSessionSetter)
+SCHEDULED(TimedSessions::WorldIsOpenRefresh)
+SCHEDULED(TimedSessions::WorldIsOpenForceRefresh)
+SCHEDULED(TimedSessions::TimedSessionInTransitionUpdater)
+SCHEDULED(TimedSessions::ClosedHoursCinematicStarter)
+SCHEDULED(TimedSessions::ClosedHoursCinematicStopper)

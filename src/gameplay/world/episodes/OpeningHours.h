@@ -1,0 +1,14 @@
+#pragma once
+#include "data/world/TimedSessions.h"
+#include "ecs/ContextOf.h"
+#include "ecs/catalogue/Numbers.h"
+
+namespace Drovix::TimedSessions {
+
+/// A world whose hours are not known yet is neither closed nor open.
+inline bool IsClosed(GameContext& p_game) {
+    return p_game.HasUnique<TimedSession>() && p_game.Unique<TimedSession>().State == ETimedSessionState::Closed;
+}
+inline bool IsOpen(GameContext& p_game) { return p_game.HasUnique<TimedSession>() && !IsClosed(p_game); }
+
+}

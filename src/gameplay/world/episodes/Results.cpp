@@ -1,0 +1,133 @@
+// The end of a match for each player: the verdict, then, when the player asks for them, the results and their reward.
+#include "core/components/Components.h"
+#include "core/life/Destruction.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
+#include "data/ai/Arena.h"
+#include "data/backend/Requests.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/combat/Health.h"
+#include "data/combat/Revive.h"
+#include "data/meta/Leveling.h"
+#include "data/world/EpisodesConfig.h"
+#include "data/world/Factions.h"
+#include "data/world/Matchmaking.h"
+#include "data/world/Users.h"
+#include "gameplay/common/EpisodeUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Episodes {
+
+using Episodes::Inputs::OpenEpisodeResults;
+using Episodes::Inputs::QuitEpisodeResults;
+using Factions::FactionNameRef;
+using Players::Player;
+using Users::UserRef;
+
+/// Who dies has lost at once. Of the others, those win whose core stands alone.
+struct EpisodeGameOverAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, FactionNameRef, InExploration, Combat::Damages::CurrentHealth>()
+                                     .NoneOf<EpisodeResults, EpisodeGameOver>();
+
+    void Initialize() { m_cores = Game().GetGroup(AllOf<Arena::Core>()); }
+    void UpdateAll(GameEntities p_players) {
+        const EPhase phase = EpisodeUtil::PhaseOf(Game());
+        const GameEntity* lastCore = m_cores.size() == 1 ? m_cores.Single() : nullptr;
+        if (lastCore && phase == EPhase::Exploration) Game().UniqueEntity<Episode>()->Set<PhaseCompleted>(true);
+
+        const auto* winners = lastCore ? lastCore->TryGet<FactionNameRef>() : nullptr;
+        for (GameEntity* player : p_players) {
+            const bool isAlive = player->Is<Combat::Damages::Alive>();
+            if (isAlive && phase != EPhase::Result) continue;
+            player->Add<EpisodeGameOver>(
+                {isAlive && winners && winners->FactionName == player->Get<FactionNameRef>().FactionName});
+        }
+    }
+
+private:
+    GroupOf<In::Game> m_cores;
+};
+
+struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedCommandTarget = true}> {
+    void Handle(const OpenEpisodeResults&, const Command& p_command) override {
+        GameEntity& player = p_command.Target();
+        if (!player.Has<EpisodeGameOver>() || player.Has<EpisodeResults>()) return;
+        const EpisodeResults results = ResultsOf(player, Config().Unique<EpisodesConfigComponent>().Results);
+        player.Add<EpisodeResults>(results);
+        player.Remove<EpisodeGameOver>();
+
+        if (!player.Has<UserRef>() || player.Has<AI::PlayerBot>()) return;
+        const Text& user = player.Get<UserRef>().UserID;
+        DBIO().CreateEntity().Add<DB::Progression::UserPoints>({user, static_cast<uint32_t>(results.TotalPoints)});
+        DBIO().CreateEntity().Add<DB::Bank::WalletOperationRequest>({user, results.TotalPoints});
+    }
+
+private:
+    static EpisodeResults ResultsOf(const GameEntity& p_player, const EpisodeResultsConfig& p_rates) {
+        EpisodeResults results{.Victory = p_player.Get<EpisodeGameOver>().Victory};
+        if (const auto* experience = p_player.TryGet<Leveling::PlayerExperience>())
+            results.LevelReached = static_cast<uint8_t>(experience->Level);
+        if (const auto* victims = p_player.TryGet<Combat::Damages::Victims>()) results.VictimsCount = victims->Count;
+        if (const auto* revived = p_player.TryGet<Combat::Revive::RevivedCount>())
+            results.RevivedCount = revived->Value;
+
+        results.VictoryPoints = results.Victory ? p_rates.PointsForVictory : 0;
+        results.VictoryMultiplier = results.Victory ? p_rates.VictoryMultiplier : 1;
+        results.LevelPoints = p_rates.PointsPerLevel * results.LevelReached;
+        results.VictimsPoints = p_rates.PointsPerVictim * results.VictimsCount;
+        results.RevivedPoints = p_rates.PointsPerRevive * results.RevivedCount;
+        const int32_t sum = results.LevelPoints + results.VictimsPoints + results.RevivedPoints + results.VictoryPoints;
+        results.TotalPoints = ToInteger<int32_t>(static_cast<float>(sum) * results.VictoryMultiplier);
+        return results;
+    }
+};
+
+struct EpisodeResultsRemover : AComponentRemover<GameEntity, EpisodeResults> {
+    static constexpr auto Whom = AllOf<EpisodeResults>().NoneOf<InExploration>();
+};
+
+struct EpisodeGameOverRemover : AComponentRemover<GameEntity, EpisodeGameOver> {
+    static constexpr auto Whom = AllOf<EpisodeGameOver>().NoneOf<InExploration>();
+};
+
+struct QuitEpisodeResultsHandler : CommandHandler<QuitEpisodeResults, {.NeedCommandTarget = true}> {
+    void Handle(const QuitEpisodeResults&, const Command& p_command) override {
+        const GameEntity& player = p_command.Target();
+        if (player.Has<EpisodeResults>() && player.Has<UserRef>())
+            CreateCommand<Matchmaking::Inputs::LeaveSession>(Role(), {player.Get<UserRef>().UserID});
+    }
+};
+
+struct EpisodeResultsCinematicStarter : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, EpisodeResults>().NoneOf<Cinematics::CinematicRef>();
+
+    bool IsReady() { return Config().HasUnique<Cinematics::CinematicConfigComponent>(); }
+    void Update(GameEntity& p_player) {
+        const auto& cinematics = Config().Unique<Cinematics::CinematicConfigComponent>();
+        const bool hasWon = p_player.Get<EpisodeResults>().Victory;
+        if (const Text key = (hasWon ? cinematics.ResultsCinematicWin : cinematics.ResultsCinematicFail).RuntimeKey())
+            CreateCommand<Cinematics::Inputs::StartCinematicRequest>(Role(), {key}, p_player.Get<Id>().Value);
+    }
+};
+
+struct EpisodeResultsCinematicStopper : DrovSystem {
+    static constexpr auto Whom = AllOf<EpisodeResultsCinematic, Cinematics::CinematicPlayerInfos>();
+
+    void Update(GameEntity& p_cinematic) {
+        const uint32_t playerId = p_cinematic.Get<Cinematics::CinematicPlayerInfos>().PlayerId;
+        const GameEntity* player = Game().Find<Indices::Id>(playerId);
+        if (!player || !player->Has<EpisodeResults>())
+            CreateCommand<Cinematics::Inputs::CinematicStop>(Role(), {p_cinematic.Get<Id>().Value, true}, playerId);
+    }
+};
+
+}
+
+SCHEDULED(Episodes::EpisodeGameOverAdder)
+SCHEDULED(Episodes::OpenEpisodeResultsHandler)
+SCHEDULED(Episodes::EpisodeResultsRemover)
+SCHEDULED(Episodes::EpisodeGameOverRemover)
+SCHEDULED(Episodes::QuitEpisodeResultsHandler)
+SCHEDULED(Episodes::EpisodeResultsCinematicStarter)
+SCHEDULED(Episodes::EpisodeResultsCinematicStopper)

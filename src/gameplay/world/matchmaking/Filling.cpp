@@ -1,0 +1,214 @@
+// From the waiting line into a match: a flush makes a new session, and a session that is still young is filled up.
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "data/world/Factions.h"
+#include "data/world/Matchmaking.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "gameplay/common/EpisodeUtil.h"
+#include "gameplay/world/matchmaking/MatchmakingUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Episodes::Matchmaking {
+
+using Factions::FactionNameRef;
+using Matchmaking::Inputs::FlushWaitingLine;
+using Matchmaking::Inputs::FlushWaitingLineInput;
+using Teams::TeamPlayers;
+using Users::UserRef;
+
+namespace {
+
+constexpr auto WAITING_TEAMS = AllOf<TeamPlayers, Networking::Snapshots::Authority, FactionNameRef, InWaitingLine>();
+
+const MatchmakingConfigComponent& SettingsOf(Contexts& p_server) {
+    return p_server.config.Unique<MatchmakingConfigComponent>();
+}
+
+auto PlayersOf(Contexts& p_server, const GameEntity& p_team) {
+    return p_server.game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
+}
+
+/// Null for a user of whom the world knows no faction.
+const Text* FactionOf(Contexts& p_server, const Text& p_user) {
+    const WorldEntity* player = p_server.world.Find<Indices::WorldPlayerByUser>(View(p_user));
+    return player && player->Has<FactionNameRef>() ? &player->Get<FactionNameRef>().FactionName : nullptr;
+}
+
+bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity& p_team) {
+    const size_t seats = SettingsOf(p_server).MaxPlayersPerFaction;
+    size_t ofFaction = PlayersOf(p_server, p_team).size();
+    if (ofFaction == 0 || p_usersOfSession.size() + ofFaction > 2 * seats) return false;
+    for (const auto& user : p_usersOfSession) {
+        const Text* faction = FactionOf(p_server, user);
+        if (!faction) {
+            JDebug::LogError("Player does not exist in shared state: " + Text(user).value_or(""));
+            return false;
+        }
+        ofFaction += *faction == p_team.Get<FactionNameRef>().FactionName;
+    }
+    return ofFaction <= seats;
+}
+
+}
+
+struct FlushWaitingLineCheatHandler : CheatCommandHandler<FlushWaitingLineInput> {
+    void Handle(const FlushWaitingLineInput&, const Command&) override {
+        if (!Commands().GetGroup(AllOf<FlushWaitingLine>()).empty()) return;
+        JDebug::Log("Flush waiting line handler");
+        CreateCommand<FlushWaitingLine>(Role());
+    }
+};
+
+struct AutoFlushWaitingLine : DrovSystem {
+    static constexpr auto MAX_WAITING_DURATION = Times::Duration::FromMinutes(1);
+    static constexpr auto Whom = AllOf<TeamPlayers, InWaitingLine>();
+
+    void UpdateAll(GameEntities p_teams) {
+        const auto hasWaitedEnough = [now = TimeHelpers::Now(Role())](const GameEntity* p_team) {
+            return Times::Duration::Between(p_team->Get<InWaitingLine>().StartTick, now) >= MAX_WAITING_DURATION;
+        };
+        if (std::ranges::any_of(p_teams, hasWaitedEnough)) CreateCommand<FlushWaitingLine>(Role());
+    }
+};
+
+struct FlushWaitingLineHandler : CommandHandler<FlushWaitingLine> {
+    void Handle(const FlushWaitingLine&, const Command&) override {
+        if (CLIOptions::MatchmakingDisabled()) return FlushHere();
+        if (m_flush && !m_flush->IsDone()) return;
+        m_flush = DB::Call(DBIO(), Api::WaitingLine::Flush, {InstanceOf(Role()), true}, "Failed to flush waiting line");
+    }
+
+private:
+    void FlushHere() {
+        std::vector<GameEntity*> teams;
+        Game().GetGroup(WAITING_TEAMS).CopyTo(teams);
+        std::ranges::stable_sort(teams, {},
+                                 [](const GameEntity* p_team) { return p_team->Get<InWaitingLine>().StartTick; });
+
+        std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
+        std::map<Text, size_t> taken;  // by faction
+        for (const Text& user : users)
+            if (const Text* faction = FactionOf(Role(), user)) ++taken[*faction];
+        for (const GameEntity* team : teams) {
+            std::vector<Text> members;
+            for (const auto& [user, name] : team->Get<TeamPlayers>().PlayersData)
+                if (!IsAmong(user, users)) members.push_back(user);
+            size_t& seats = taken[team->Get<FactionNameRef>().FactionName];
+            if (seats + members.size() >= SettingsOf(Role()).MaxPlayersPerFaction) continue;
+            seats += members.size();
+            users.insert(users.end(), members.begin(), members.end());
+        }
+        SetSessionUsers(Game(), std::move(users));
+    }
+
+    std::optional<AsyncOperation<Api::Empty>> m_flush;
+};
+
+/// Offers this server's waiting teams to the sessions of all servers.
+struct RunningSessionsFiller : DrovSystem {
+    static constexpr auto Whom = WAITING_TEAMS;
+
+    bool IsReady() {
+        return TimeHelpers::Now(Role()) > m_nextCheckTick && !m_routines.IsBusy() &&
+               DB::CanCall(DBIO(), Api::Sessions::Get);
+    }
+    void UpdateAll(GameEntities) {
+        m_nextCheckTick = TimeHelpers::Now(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
+        m_routines.Start(Fill());
+    }
+
+private:
+    Engine::Routine Fill() {
+        const auto all = DB::Call(DBIO(), Api::Sessions::Get, {InstanceOf(Role())}, "Failed to get sessions");
+        co_await all;
+        if (all.HasFailed()) co_return;
+        std::vector<Api::Session> sessions = YoungOf(all.Result());
+        std::vector<EntityHandle<GameEntity>> teams;
+        for (GameEntity& team : Game().GetGroup(WAITING_TEAMS)) teams.emplace_back(team);
+
+        for (const EntityHandle<GameEntity>& team : teams) {
+            Api::WaitingLineRequest joined{InstanceOf(Role()), {}};
+            for (Api::Session& session : sessions) {
+                if (!joined.UserIds.empty() || !IsWaiting(team)) break;
+                if (!CanTake(Role(), session.UserIds, *team.Get())) continue;
+                // Noted before the first call: a team stops waiting as soon as one member is in the session.
+                const std::vector<std::string> users = WaitingUsersOf(*team.Get());
+                for (const std::string& user : users) {
+                    const auto join =
+                        DB::Call(DBIO(), Api::Sessions::JoinPlayer, {joined.WorldInstance, session.Playground, user},
+                                 "Failed to join session");
+                    co_await join;
+                    if (join.HasFailed()) continue;
+                    joined.UserIds.push_back(user);
+                    session.UserIds.push_back(user);
+                }
+            }
+            if (joined.UserIds.empty()) continue;
+            const auto removal =
+                DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, joined, "Failed to remove users from waiting line");
+            co_await removal;
+        }
+    }
+
+    std::vector<Api::Session> YoungOf(Api::SessionList p_list) const {
+        const std::chrono::duration<float> maxAge(SettingsOf(Role()).OngoingSessionMaxAge.Seconds());
+        const auto now = std::chrono::system_clock::now();
+        std::erase_if(p_list.Sessions,
+                      [&](const Api::Session& p_session) { return now - p_session.StartedAt >= maxAge; });
+        return p_list.Sessions;
+    }
+    bool IsWaiting(const EntityHandle<GameEntity>& p_team) const {
+        return p_team && Game().GetGroup(WAITING_TEAMS).Contains(*p_team.Get());
+    }
+    std::vector<std::string> WaitingUsersOf(const GameEntity& p_team) const {
+        std::vector<std::string> users;
+        for (const GameEntity& player : PlayersOf(Role(), p_team))
+            if (player.Has<UserRef>() && player.Has<InWaitingLine>())
+                users.emplace_back(View(player.Get<UserRef>().UserID));
+        return users;
+    }
+
+    uint32_t m_nextCheckTick = 0;
+    DB::Routines m_routines;
+};
+
+/// Without a backend there is no other session than this server's.
+struct SingleRunningSessionFiller : DrovSystem {
+    static constexpr auto Whom = WAITING_TEAMS;
+
+    bool IsReady() {
+        const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
+        return age && *age < SettingsOf(Role()).OngoingSessionMaxAge && TimeHelpers::Now(Role()) >= m_nextCheckTick &&
+               Game().HasUnique<EpisodeUserList>();
+    }
+    void UpdateAll(GameEntities p_teams) {
+        m_nextCheckTick = TimeHelpers::Now(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
+        std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
+        for (GameEntity* team : p_teams) {
+            if (!CanTake(Role(), users, *team)) continue;
+            for (GameEntity& player : PlayersOf(Role(), *team)) {
+                const auto* user = player.TryGet<UserRef>();
+                if (user && !IsAmong(user->UserID, users)) users.push_back(user->UserID);
+                if (player.Has<InWaitingLine>()) player.Remove<InWaitingLine>();
+            }
+            team->Remove<InWaitingLine>();
+        }
+        SetSessionUsers(Game(), std::move(users));
+    }
+
+private:
+    uint32_t m_nextCheckTick = 0;
+};
+
+}
+
+SCHEDULED(Episodes::Matchmaking::FlushWaitingLineCheatHandler)
+SCHEDULED(Episodes::Matchmaking::AutoFlushWaitingLine)
+SCHEDULED(Episodes::Matchmaking::FlushWaitingLineHandler)
+SCHEDULED(Episodes::Matchmaking::RunningSessionsFiller)
+SCHEDULED(Episodes::Matchmaking::SingleRunningSessionFiller)

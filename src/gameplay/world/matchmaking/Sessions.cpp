@@ -1,0 +1,160 @@
+// The session of this server: who is listed in it plays, and the match runs for as long as anybody is.
+#include <set>
+
+#include "backend/calls/AWatcher.h"
+#include "backend/calls/Routines.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
+#include "data/body/Players.h"
+#include "data/world/Matchmaking.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "gameplay/common/EpisodeUtil.h"
+#include "gameplay/world/matchmaking/MatchmakingUtil.h"
+#include "gameplay/world/sharing/Sharing.h"
+#include "net/commands/CommandHandler.h"
+#include "net/sessions/Readiness.h"
+
+namespace Drovix::Episodes::Matchmaking {
+
+using Matchmaking::Inputs::LeaveSession;
+using Networking::Snapshots::Authority;
+using Users::UserRef;
+
+struct SessionListener final : DB::AWatcher<Api::SessionEvent, Api::SessionList> {
+private:
+    bool IsReady() override {
+        if (!DB::CanCall(DBIO(), Api::Sessions::Watch)) return false;
+        // Without a name it would hear of all sessions, and take another server's for its own.
+        const bool hasName = !IsEmpty(CLIOptions::ServerName());
+        if (!hasName && !std::exchange(m_hasComplained, true))
+            JDebug::LogError(
+                "No match can start here: matchmaking needs the option --servername, or --matchmaking-off");
+        return hasName;
+    }
+    DB::Stream<Api::SessionEvent> Watch() override { return {DBIO(), Api::Sessions::Watch, OwnSessionOf(Role())}; }
+    AsyncOperation<Api::SessionList> Get() override {
+        return DB::Call(DBIO(), Api::Sessions::Get, OwnSessionOf(Role()), "Failed to get sessions");
+    }
+
+    void StateReceived(const Api::SessionList& p_list) override {
+        p_list.Sessions.empty() ? OnEnded() : OnStarted(p_list.Sessions.front());
+    }
+    void DataReceived(const Api::SessionEvent& p_event) override {
+        if (p_event.Type == Api::SessionEvent::EType::Started) OnStarted(p_event.Session);
+        if (p_event.Type == Api::SessionEvent::EType::Ended) OnEnded();
+    }
+    void OnStarted(const Api::Session& p_session) {
+        SetSessionUsers(Game(), {p_session.UserIds.begin(), p_session.UserIds.end()});
+    }
+    void OnEnded() {
+        if (Game().HasUnique<EpisodeUserList>()) Game().DestroyUnique<EpisodeUserList>();
+    }
+
+    bool m_hasComplained = false;
+};
+
+struct GameSessionStarter : DrovSystem {
+    static constexpr auto Whom = AllOf<Episode>();
+
+    void Update(GameEntity& p_episode) {
+        const bool isDue = p_episode.Get<Episode>().CurrentPhase == EPhase::None &&
+                           !UsersIn<EpisodeUserList>(Game()).empty() && Networking::IsReadyForPlayers(Role());
+        // A closed world refuses in every tick.
+        if (isDue && !m_wasDue) JDebug::Log("Start game session (Reason: Players in session)");
+        if (isDue) CreateCommand<Episodes::Inputs::StartGameSession>(Role());
+        m_wasDue = isDue;
+    }
+
+private:
+    bool m_wasDue = false;
+};
+
+struct EmptyGameSessionStopper : DrovSystem {
+    void Execute() {
+        if (EpisodeUtil::PhaseOf(Game()) != EPhase::None && UsersIn<EpisodeUserList>(Game()).empty())
+            CreateCommand<Episodes::Inputs::StopGameSession>(Role(), {"Empty session"});
+    }
+};
+
+struct PlayerInExplorationUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef, Authority>();
+
+    void UpdateAll(GameEntities p_players) {
+        const auto* list = Game().HasUnique<EpisodeUserList>() ? &Game().Unique<EpisodeUserList>() : nullptr;
+        for (GameEntity* player : p_players) {
+            const Text& user = player->Get<UserRef>().UserID;
+            player->Set<InExploration>(list &&
+                                       IsAmong(user, player->Has<AI::PlayerBot>() ? list->BotIds : list->UserIds));
+        }
+    }
+};
+
+struct TeamInExplorationUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Teams::TeamPlayers, Authority>();
+
+    void Update(GameEntity& p_team) {
+        bool isPlaying = false;
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
+            isPlaying |= member.Is<InExploration>();
+        p_team.Set<InExploration>(isPlaying);
+    }
+};
+
+struct MissingPlayerSessionLeaver : DrovSystem {
+    void Execute() {
+        // A server that has just started knows its session before it knows any player.
+        if (Worlds::Sharing::IsAwaited(Role())) return;
+        for (const Text& user : UsersIn<EpisodeUserList>(Game()))
+            if (!Game().Find<Indices::PlayerByUser>(View(user)) &&
+                !World().Find<Indices::WorldPlayerByUser>(View(user)))
+                CreateCommand<LeaveSession>(Role(), {user});
+    }
+};
+
+struct LeaveSessionCheatHandler : CheatCommandHandler<Matchmaking::Inputs::LeaveSessionInput> {
+    void Handle(const Matchmaking::Inputs::LeaveSessionInput&, const Command& p_command) override {
+        if (const auto* user = p_command.Target().TryGet<UserRef>())
+            CreateCommand<LeaveSession>(Role(), {user->UserID});
+    }
+};
+
+struct LeaveSessionHandler : CommandHandler<LeaveSession> {
+    void Handle(const LeaveSession& p_leave, const Command&) override {
+        const std::string user(View(p_leave.UserId));
+        if (m_leaving.contains(user)) return;
+        if (const GameEntity* player = Game().Find<Indices::PlayerByUser>(user))
+            CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, player->Get<Id>().Value);
+        if (!CLIOptions::MatchmakingDisabled()) return m_routines.Start(Remove(user));
+        if (GameEntity* list = Game().UniqueEntity<EpisodeUserList>())
+            list->Change<EpisodeUserList>([&](auto& p_list) { std::erase(p_list.UserIds, user); });
+    }
+
+private:
+    /// The list changes when the watch brings the session without the user.
+    Engine::Routine Remove(std::string p_user) {
+        m_leaving.insert(p_user);
+        const Api::SessionRequest session = OwnSessionOf(Role());
+        const auto call =
+            DB::Call(DBIO(), Api::Sessions::RemovePlayer, {session.WorldInstance, session.Playground, p_user},
+                     "Failed to remove player from session");
+        co_await call;
+        m_leaving.erase(p_user);
+    }
+
+    std::set<std::string> m_leaving;
+    DB::Routines m_routines;
+};
+
+}
+
+SCHEDULED(Episodes::Matchmaking::SessionListener)
+SCHEDULED(Episodes::Matchmaking::GameSessionStarter)
+SCHEDULED(Episodes::Matchmaking::EmptyGameSessionStopper)
+SCHEDULED(Episodes::Matchmaking::PlayerInExplorationUpdater)
+SCHEDULED(Episodes::Matchmaking::TeamInExplorationUpdater)
+SCHEDULED(Episodes::Matchmaking::MissingPlayerSessionLeaver)
+SCHEDULED(Episodes::Matchmaking::LeaveSessionCheatHandler)
+SCHEDULED(Episodes::Matchmaking::LeaveSessionHandler)

@@ -1,0 +1,156 @@
+// A team wants to play, or not. Each server keeps the users of its waiting teams in the world's one line.
+#include <set>
+
+#include "backend/calls/AWatcher.h"
+#include "backend/calls/Routines.h"
+#include "backend/users/Whitelist.h"
+#include "core/components/NetworkComponents.h"
+#include "core/life/Destruction.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/world/Spawning.h"
+#include "data/world/Users.h"
+#include "gameplay/world/episodes/OpeningHours.h"
+#include "gameplay/world/matchmaking/MatchmakingUtil.h"
+#include "gameplay/world/teams/TeamsUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Episodes::Matchmaking {
+
+using Spawning::Inputs::ToggleWantToPlay;
+using Teams::TeamPlayers;
+using Users::UserRef;
+
+struct TeamInExplorationInWaitingLineRemover : AComponentRemover<GameEntity, InWaitingLine> {
+    static constexpr auto Whom = AllOf<TeamPlayers, InExploration, InWaitingLine>();
+};
+
+struct ClosedHourInWaitingLineRemover : AComponentRemover<GameEntity, InWaitingLine> {
+    static constexpr auto Whom = AllOf<TeamPlayers, InWaitingLine>();
+    bool IsReady() { return TimedSessions::IsClosed(Game()); }
+};
+
+struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandTarget = true}> {
+    void Handle(const ToggleWantToPlay&, const Command& p_command) override {
+        GameEntity* team = Teams::TeamOf(Game(), p_command.Target());
+        if (!team) return;
+        if (team->Has<InWaitingLine>())
+            team->Remove<InWaitingLine>();
+        else
+            team->Add<InWaitingLine>({TimeHelpers::Now(Role())});
+    }
+};
+
+/// A call that fails leaves the same difference for the next pass to find.
+struct WaitingLineUpdater : DrovSystem {
+    void Initialize() { m_waitingTeams = Game().GetGroup(AllOf<TeamPlayers, InWaitingLine>()); }
+
+    void Execute() {
+        const std::vector<Text>& line = UsersIn<WaitingLine>(Game());
+        if ((line.empty() && m_waitingTeams.empty()) || m_routines.IsBusy()) return;
+        auto [toAdd, toRemove] = DifferenceTo(line);
+        if (toAdd.empty() && toRemove.empty()) return;
+
+        if (CLIOptions::MatchmakingDisabled()) {
+            WaitingLine changed{line};
+            for (const std::string& user : toRemove) std::erase(changed.UserIds, user);
+            changed.UserIds.insert(changed.UserIds.end(), toAdd.begin(), toAdd.end());
+            Game().ReplaceUnique(std::move(changed));
+        } else if (DB::CanCall(DBIO(), Api::WaitingLine::AddPlayers)) {
+            m_routines.Start(Send(std::move(toAdd), std::move(toRemove)));
+        }
+    }
+
+private:
+    using Ids = std::vector<std::string>;
+
+    std::pair<Ids, Ids> DifferenceTo(const std::vector<Text>& p_line) const {
+        const std::vector<Text>& playing = UsersIn<EpisodeUserList>(Game());
+        std::set<std::string_view> listed, waiting;
+        for (const Text& user : p_line) listed.insert(View(user));
+        Ids toAdd, toRemove;
+        for (const GameEntity& team : m_waitingTeams) {
+            for (const auto& [user, name] : team.Get<TeamPlayers>().PlayersData) {
+                const bool isNew = waiting.insert(View(user)).second && !listed.contains(View(user));
+                if (isNew && MayAdd(View(user)) && !IsAmong(user, playing)) toAdd.emplace_back(View(user));
+            }
+        }
+        for (const Text& user : p_line)
+            if (!waiting.contains(View(user)) && !IsOfAnotherServer(View(user)) && !IsAmong(user, playing))
+                toRemove.emplace_back(View(user));
+        return {std::move(toAdd), std::move(toRemove)};
+    }
+    bool MayAdd(std::string_view p_user) const {
+        return CLIOptions::MatchmakingDisabled() || DB::HasAuthority(Role(), p_user);
+    }
+    bool IsOfAnotherServer(std::string_view p_user) const {
+        return !Game().Find<Indices::PlayerByUser>(p_user) && World().Find<Indices::WorldPlayerByUser>(p_user);
+    }
+
+    Engine::Routine Send(Ids p_toAdd, Ids p_toRemove) {
+        const Api::WaitingLineRequest removal{InstanceOf(Role()), std::move(p_toRemove)};
+        const Api::WaitingLineRequest addition{InstanceOf(Role()), std::move(p_toAdd)};
+        if (!removal.UserIds.empty()) {
+            const auto call = DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, removal,
+                                       "Failed to remove players from waiting line");
+            co_await call;
+        }
+        if (!addition.UserIds.empty()) {
+            const auto call =
+                DB::Call(DBIO(), Api::WaitingLine::AddPlayers, addition, "Failed to add players in waiting line");
+            co_await call;
+        }
+        // For the watch to bring the new line.
+        co_await Engine::Seconds(0.1);
+    }
+
+    GroupOf<In::Game> m_waitingTeams;
+    DB::Routines m_routines;
+};
+
+struct WaitingLineListener final : DB::AWatcher<Api::WaitingLineEvent, Api::WaitingLineStatus> {
+private:
+    bool IsReady() override { return DB::CanCall(DBIO(), Api::WaitingLine::Watch); }
+    DB::Stream<Api::WaitingLineEvent> Watch() override {
+        return {DBIO(), Api::WaitingLine::Watch, {InstanceOf(Role())}};
+    }
+    AsyncOperation<Api::WaitingLineStatus> Get() override {
+        return DB::Call(DBIO(), Api::WaitingLine::Get, {InstanceOf(Role())}, "Failed to get waiting line");
+    }
+
+    void StateReceived(const Api::WaitingLineStatus& p_line) override {
+        Game().ReplaceUnique<WaitingLine>({{p_line.UserIds.begin(), p_line.UserIds.end()}});
+    }
+    void DataReceived(const Api::WaitingLineEvent& p_event) override {
+        WaitingLine line;
+        for (const Api::UserID& player : p_event.WaitingLine.Players) line.UserIds.push_back(player.UserId);
+        Game().ReplaceUnique(std::move(line));
+    }
+};
+
+/// A player shows as waiting only once the line lists its user.
+struct PlayerInWaitingLineUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef, Teams::TeamRef, Networking::Snapshots::Authority>();
+
+    void Update(GameEntity& p_player) {
+        const GameEntity* team = Teams::TeamOf(Game(), p_player);
+        const auto* wait = team ? team->TryGet<InWaitingLine>() : nullptr;
+        const auto* own = p_player.TryGet<InWaitingLine>();
+        if (!wait || !IsAmong(p_player.Get<UserRef>().UserID, UsersIn<WaitingLine>(Game()))) {
+            if (own) p_player.Remove<InWaitingLine>();
+        } else if (!own || own->StartTick != wait->StartTick) {
+            p_player.Replace<InWaitingLine>(*wait);
+            p_player.Replace<LastWaitingLine>({wait->StartTick});
+        }
+    }
+};
+
+}
+
+SCHEDULED(Episodes::Matchmaking::TeamInExplorationInWaitingLineRemover)
+SCHEDULED(Episodes::Matchmaking::ClosedHourInWaitingLineRemover)
+SCHEDULED(Episodes::Matchmaking::ToggleWantToPlayHandler)
+SCHEDULED(Episodes::Matchmaking::WaitingLineUpdater)
+SCHEDULED(Episodes::Matchmaking::WaitingLineListener)
+SCHEDULED(Episodes::Matchmaking::PlayerInWaitingLineUpdater)

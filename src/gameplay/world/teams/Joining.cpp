@@ -1,0 +1,221 @@
+// How players get into a team and out of it: who is alone asks a team, or is invited by one.
+#include <algorithm>
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/net/Connections.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Factions.h"
+#include "data/world/Users.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "gameplay/world/teams/TeamsUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Teams {
+
+using namespace Teams::Inputs;
+using Factions::FactionRef;
+using Networking::Snapshots::Authority;
+using Players::PlayerName;
+using Users::UserRef;
+
+namespace {
+
+bool IsOfPlayers(const GameEntity* p_team) { return p_team && p_team->Has<TeamPlayers>(); }
+int32_t MembersOf(const GameEntity& p_team) { return std::ssize(p_team.Get<TeamPlayers>().PlayersData); }
+
+/// Who joined the other side's team would be thrown out of it a tick later.
+bool AreOpposed(const GameEntity& p_player, const GameEntity& p_team) {
+    const auto *own = p_player.TryGet<FactionRef>(), *theirs = p_team.TryGet<FactionRef>();
+    return own && theirs && own->FactionId != theirs->FactionId;
+}
+
+template <class T>
+class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
+protected:
+    const TeamConfigComponent& Settings() const { return this->Config().template Unique<TeamConfigComponent>(); }
+
+    /// Bots and players who are away hear nothing.
+    void Tell(const GameEntity* p_player, const LocalizedString& p_term, const GameEntity* p_member = nullptr) const {
+        using Drovix::UI::Notifications::NotificationConfigComponent;
+        const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;
+        if (!client) return;
+        NotificationsUtil::Notice notice{
+            p_term, this->Config().template Unique<NotificationConfigComponent>().ServerDefaultColor};
+        if (p_member) notice.Variables = {"TEAM_MEMBER", p_member->Get<PlayerName>().Value};
+        NotificationsUtil::CreateServerNotification(this->Inputs(), notice, client->Id);
+    }
+};
+
+/// Null unless it is still open, and the member is of the team that was asked.
+GameEntity* RequestFor(GameContext& p_game, const GameEntity& p_member, uint32_t p_requestId) {
+    GameEntity* request = p_game.Find<Indices::Id>(p_requestId);
+    if (!request || !request->Has<PendingJoinTeamRequest>() || request->Is<Destroyed>()) return nullptr;
+    const auto* team = p_member.TryGet<TeamRef>();
+    return team && team->TeamId == request->Get<PendingJoinTeamRequest>().TeamId ? request : nullptr;
+}
+
+/// Ends the player's invitation. The team that has invited; none without an invitation.
+std::optional<uint32_t> EndInvitation(GameContext& p_game, const GameEntity& p_player) {
+    GameEntity* invitation = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
+    if (!invitation || invitation->Is<Destroyed>()) {
+        JDebug::LogError("Invitation not found");
+        return std::nullopt;
+    }
+    invitation->Set<Destroyed>(true);
+    return invitation->Get<PlayerInvitation>().TeamId;
+}
+
+}
+
+struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
+    void Handle(const JoinTeamRequest& p_request, const Command& p_command) override {
+        const GameEntity& player = p_command.Target();
+        const uint32_t playerId = player.Get<Id>().Value;
+        const GameEntity* team = Game().Find<Indices::Id>(p_request.TeamId);
+        if (!IsOfPlayers(team) || MembersOf(*team) >= Settings().PlayersPerTeam || AreOpposed(player, *team)) return;
+        for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
+            if (pending.Get<PendingJoinTeamRequest>().PlayerId == playerId) return;
+        if (!player.Has<UserRef>() || !player.Has<TeamRef>()) return;
+
+        const GameEntity* own = TeamOf(Game(), player);
+        if (!IsOfPlayers(own))
+            return JDebug::LogError(Format("corrupted team entity with id %u", player.Get<TeamRef>().TeamId));
+        if (MembersOf(*own) > 1) return JDebug::LogError("Error joining team: already in a team");
+        const WorldEntity* shared = World().Find<Indices::WorldPlayerByUser>(View(player.Get<UserRef>().UserID));
+        if (!shared || !shared->Has<PlayerName>() || !team->Is<Authority>()) return;
+
+        GameEntity& pending = Game().CreateEntity();
+        pending.Add<PendingJoinTeamRequest>({p_request.TeamId, playerId, shared->Get<PlayerName>().Value, {}});
+        pending.Add<Networking::Snapshots::PrivateToTeam>({p_request.TeamId});
+        pending.Add<Times::Timer>({TimeHelpers::Now(Role()), Settings().JoinRequestDuration});
+    }
+};
+
+/// One member's word is enough.
+struct AcceptJoinTeamRequestHandler : ATeamHandler<AcceptJoinTeamRequest> {
+    void Handle(const AcceptJoinTeamRequest& p_answer, const Command& p_command) override {
+        GameEntity* request = RequestFor(Game(), p_command.Target(), p_answer.RequestId);
+        if (!request) return;
+        const auto& pending = request->Get<PendingJoinTeamRequest>();
+        const GameEntity* requester = Game().Find<Indices::Id>(pending.PlayerId);
+        if (!requester) return;
+        CreateCommand<JoinTeam>(Role(), {pending.TeamId}, pending.PlayerId);
+        Tell(requester, Settings().JoinRequestAcceptedTerm);
+        request->Set<Destroyed>(true);
+    }
+};
+
+/// It takes every member to turn somebody down.
+struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
+    void Handle(const RefuseJoinTeamRequest& p_answer, const Command& p_command) override {
+        const GameEntity& member = p_command.Target();
+        GameEntity* request = RequestFor(Game(), member, p_answer.RequestId);
+        const GameEntity* team = TeamOf(Game(), member);
+        if (!request || !IsOfPlayers(team)) return;
+        request->Change<PendingJoinTeamRequest>([&](auto& p_open) { p_open.Refusers.Add(member.Get<Id>().Value); });
+        const auto& pending = request->Get<PendingJoinTeamRequest>();
+        if (std::ssize(pending.Refusers) < MembersOf(*team)) return;
+        request->Set<Destroyed>(true);
+        Tell(Game().Find<Indices::Id>(pending.PlayerId), Settings().JoinRequestRefusedTerm);
+    }
+};
+
+struct PendingJoinTeamRequestTimerOut : DrovSystem {
+    static constexpr auto Whom = AllOf<PendingJoinTeamRequest, Times::TimerFinished>();
+    void Update(GameEntity& p_request) { p_request.Set<Destroyed>(true); }
+};
+
+struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
+    void Handle(const InvitePlayer& p_invite, const Command& p_command) override {
+        const GameEntity& host = p_command.Target();
+        const GameEntity* guest = Game().Find<Indices::PlayerByUser>(View(p_invite.UserId));
+        if (!guest || !host.Has<TeamRef>() || !guest->Has<TeamRef>())
+            return JDebug::LogWarning("One of players ref by InvitePlayer input not found");
+        const GameEntity *team = TeamOf(Game(), host), *guestsTeam = TeamOf(Game(), *guest);
+        if (!IsOfPlayers(team) || !IsOfPlayers(guestsTeam))
+            return JDebug::LogError("Corrupted invite sender or target team entity");
+        if (AreOpposed(*guest, *team)) return;
+        if (MembersOf(*guestsTeam) > 1)
+            return JDebug::LogError("Cannot invite a player that is already in a team with other players");
+        if (Game().Find<Indices::PlayerInvitation>(guest->Get<Id>().Value))
+            return JDebug::LogWarning("Cant invite player in several teams at the same time");
+
+        GameEntity& invitation = Game().CreateEntity();
+        invitation.Add<PlayerInvitation>({team->Get<Id>().Value, guest->Get<Id>().Value});
+        invitation.Add<Times::Lifetime>({Settings().PlayerInvitationDuration});
+    }
+};
+
+struct AcceptPlayerInvitationHandler : ATeamHandler<AcceptPlayerInvitation> {
+    void Handle(const AcceptPlayerInvitation&, const Command& p_command) override {
+        if (const auto team = EndInvitation(Game(), p_command.Target()))
+            CreateCommand<JoinTeam>(Role(), {*team}, p_command.Target().Get<Id>().Value);
+    }
+};
+
+struct RefusePlayerInvitationHandler : ATeamHandler<RefusePlayerInvitation> {
+    void Handle(const RefusePlayerInvitation&, const Command& p_command) override {
+        EndInvitation(Game(), p_command.Target());
+    }
+};
+
+/// The next tick gives the player a team of its own.
+struct LeaveTeamHandler : ATeamHandler<LeaveTeam> {
+    void Handle(const LeaveTeam&, const Command& p_command) override {
+        GameEntity& leaver = p_command.Target();
+        if (!leaver.Is<Authority>() || !leaver.Has<TeamRef>() || !leaver.Has<TeamNameRef>()) return;
+        const uint32_t team = leaver.Get<TeamRef>().TeamId;
+        leaver.Remove<TeamRef>();
+        leaver.Remove<TeamNameRef>();
+        if (!leaver.Has<UserRef>() || !leaver.Has<PlayerName>()) return;
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(team))
+            Tell(&member, Settings().PlayerLeftNotificationTerm, &leaver);
+    }
+};
+
+struct JoinTeamHandler : ATeamHandler<JoinTeam> {
+    void Handle(const JoinTeam& p_join, const Command& p_command) override {
+        GameEntity& joiner = p_command.Target();
+        if (!joiner.Has<PlayerName>() || !joiner.Is<Authority>()) return;
+        if (joiner.Has<TeamRef>() && !IsOfPlayers(TeamOf(Game(), joiner)))
+            return JDebug::LogError(Format("Corrupted team entity with id %u", joiner.Get<TeamRef>().TeamId));
+        const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
+        if (!IsOfPlayers(team) || team->Is<Destroyed>() || AreOpposed(joiner, *team)) return;
+        if (MembersOf(*team) + NewcomersOf(*team) >= Settings().PlayersPerTeam) return;
+
+        joiner.Replace<TeamRef>({p_join.TeamId});
+        joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
+        Tell(&joiner, Settings().YouJoinedNotificationTerm);
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
+            if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);
+    }
+
+private:
+    /// They have joined in this tick, and will be listed in the next.
+    int32_t NewcomersOf(const GameEntity& p_team) const {
+        const Set<TeamPlayerData>& listed = p_team.Get<TeamPlayers>().PlayersData;
+        int32_t newcomers = 0;
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
+            newcomers += !member.Has<UserRef>() ||
+                         std::ranges::count(listed, member.Get<UserRef>().UserID, &TeamPlayerData::UserId) == 0;
+        return newcomers;
+    }
+};
+
+}
+
+SCHEDULED(Teams::JoinTeamRequestHandler)
+SCHEDULED(Teams::AcceptJoinTeamRequestHandler)
+SCHEDULED(Teams::RefuseJoinTeamRequestHandler)
+SCHEDULED(Teams::PendingJoinTeamRequestTimerOut)
+SCHEDULED(Teams::InvitePlayerHandler)
+SCHEDULED(Teams::AcceptPlayerInvitationHandler)
+SCHEDULED(Teams::RefusePlayerInvitationHandler)
+SCHEDULED(Teams::LeaveTeamHandler)
+SCHEDULED(Teams::JoinTeamHandler)

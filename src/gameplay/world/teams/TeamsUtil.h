@@ -1,0 +1,14 @@
+#pragma once
+#include "data/world/Teams.h"
+#include "ecs/ContextOf.h"
+#include "ecs/catalogue/Numbers.h"
+
+namespace Drovix::Teams {
+
+/// The entity of its team on this server; null for a moment after it has left one.
+inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
+    const auto* team = p_member.TryGet<TeamRef>();
+    return team ? p_game.Find<Indices::Id>(team->TeamId) : nullptr;
+}
+
+}

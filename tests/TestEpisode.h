@@ -1,0 +1,122 @@
+// A match that runs, for the tests of what happens in one.
+//
+//     TestEpisode episode({"occult", "fixers"});    // the realm, and a player of each of these factions in the hub
+//     episode.Start();                              // through the waiting line to their spawn points
+//     episode.OnServer(1).Is<InExploration>();
+//
+//     TestPlayers players(2);                       // or without a realm, and at once: they stay where they are
+//     StartEpisode(players.Match);
+#pragma once
+#include "backend/users/UserDBUtil.h"
+#include "data/ai/AIState.h"
+#include "data/world/Factions.h"
+#include "data/world/Matchmaking.h"
+#include "data/world/Spawning.h"
+#include "data/world/Teams.h"
+#include "data/world/TimedSessions.h"
+#include "data/world/Users.h"
+#include "gameplay/common/EpisodeUtil.h"
+#include "net/sessions/Readiness.h"
+#include "tests/gameplay/body/TestPlayers.h"
+
+namespace Drovix {
+
+/// A server that leads an open world and needs no backend for its matches. For an `OptionsScope`.
+inline StartOptions LocalWorld(int32_t p_bots = 0) {
+    return {.SharedStateDisabled = true,
+            .MatchmakingDisabled = true,
+            .ServerName = "main",
+            .WorldLeader = "main",
+            .TimeSessionOnlineServiceDisabled = true,
+            .MaxPlayerBots = p_bots};
+}
+
+/// In the server's record of a user who has logged in. The player follows in the next tick.
+inline void SetFaction(Contexts& p_server, const std::string& p_userId, const std::string& p_faction) {
+    auto record = *DB::UserDBUtil::Find(p_server.dB, p_userId);
+    record.Faction = p_faction;
+    DB::Upsert(p_server.dB, record);
+}
+
+/// Puts all players of a match without a realm into a session, and runs until the exploration has begun.
+inline void StartEpisode(TestMatch& p_match) {
+    using namespace Episodes;
+    GameContext& game = p_match.Server().game;
+    game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
+    EpisodeUserList session;
+    for (GameEntity& player : game.GetGroup(AllOf<Players::Player, Users::UserRef>().NoneOf<AI::PlayerBot>())) {
+        session.UserIds.push_back(player.Get<Users::UserRef>().UserID);
+        player.Set<Realms::InRealm>(true);
+    }
+    game.ReplaceUnique(std::move(session));
+    CreateCommand<Episodes::Inputs::StartGameSession>(p_match.Server());
+    p_match.RunTicks(2);
+    if (EpisodeUtil::PhaseOf(game) != EPhase::Exploration) throw std::runtime_error("No match\n" + p_match.Errors());
+}
+
+class TestEpisode {
+    const OptionsScope m_options;
+
+public:
+    /// One client for each faction named.
+    explicit TestEpisode(const std::vector<std::string>& p_factions = {"fixers"}, int32_t p_bots = 0,
+                         const std::vector<AnyComponent>& p_configs = TestMatch::ConfigsWithRealm())
+        : m_options(LocalWorld(p_bots)), Match(RolesFor(p_factions.size()), p_configs), m_clients(p_factions.size()) {
+        Match.Connect();
+        Await("the realm", [&] { return Networking::IsReadyForPlayers(Server()); });
+        for (int i = 0; i < m_clients; ++i) {
+            Match.LogIn(i, TestPlayers::NameOf(i));
+            SetFaction(Server(), TestPlayers::NameOf(i), p_factions[i]);
+        }
+        AwaitAll("the hub", [](const GameEntity& p_player) { return p_player.Is<Episodes::InHQ>(); });
+    }
+
+    /// Every team waits, the line is flushed, and the players arrive in their bases.
+    void Start() {
+        using namespace Episodes;
+        AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
+        for (GameEntity& team : Server().game.GetGroup(AllOf<Teams::TeamPlayers>())) team.Replace<InWaitingLine>({});
+        Match.RunTicks(1);
+        CreateCommand<Matchmaking::Inputs::FlushWaitingLine>(Server());
+        AwaitAll("the match", [](const GameEntity& p_player) {
+            return p_player.Is<InExploration>() && p_player.Is<Realms::InRealm>() && !p_player.Is<InHQ>() &&
+                   !p_player.Has<Spawning::TeleportingToSpawn>();
+        });
+    }
+
+    Contexts& Server() { return Match.Server(); }
+    Episodes::EPhase Phase() { return EpisodeUtil::PhaseOf(Server().game); }
+    GameEntity& OnServer(int p_client = 0) { return *TestPlayers::Find(Server(), p_client); }
+    GameEntity& OnClient(int p_client = 0) { return *TestPlayers::Find(Match.Client(p_client), p_client); }
+
+    /// Throws when it doesn't come. Threads load the realm, so it counts real time too.
+    void Await(const std::string& p_what, const std::function<bool()>& p_isSo) {
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!Match.RunUntil(p_isSo))
+            if (std::chrono::steady_clock::now() > limit)
+                throw std::runtime_error("Waited in vain for " + p_what + "\n" + Match.Errors());
+    }
+    /// Until it is so for every player, on the server and on its own client.
+    void AwaitAll(const std::string& p_what, const std::function<bool(const GameEntity&)>& p_isSo) {
+        Await(p_what, [&] {
+            for (int i = 0; i < m_clients; ++i)
+                for (Contexts* role : {&Server(), &Match.Client(i)})
+                    if (const GameEntity* player = TestPlayers::Find(*role, i); !player || !p_isSo(*player))
+                        return false;
+            return true;
+        });
+    }
+
+    TestMatch Match;
+
+private:
+    static std::vector<ETarget> RolesFor(size_t p_clients) {
+        std::vector<ETarget> roles(p_clients + 1, ETarget::Client);
+        roles[0] = ETarget::Server;
+        return roles;
+    }
+
+    const int m_clients;
+};
+
+}
