@@ -4,6 +4,7 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "data/body/Players.h"
+#include "data/world/Episodes.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
@@ -54,8 +55,10 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     Online.Services.Fail("world.v1.Players", TestServices::EStatus::Unavailable, 2);
     player.Replace<TeamNameRef>({"Owls"});
     WAIT(Online, onSecond()->Has<TeamNameRef>() && Online.Stored("SELECT team FROM players") == "Owls");
-    player.Remove<TeamNameRef>();
-    WAIT(Online, !onSecond()->Has<TeamNameRef>());
+    for (const bool isSet : {true, false}) {
+        player.Set<Episodes::PartOfOneExploration>(isSet);
+        WAIT(Online, onSecond()->Is<Episodes::PartOfOneExploration>() == isSet);
+    }
 
     Online.Match().Client().dB.Set<Users::LocalUser>(false);
     Online.Match().Disconnect();
