@@ -10,6 +10,7 @@
 #include "data/world/Users.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "net/sessions/EntityConnection.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
 
@@ -44,7 +45,8 @@ struct WhitelistUserDisconnector : DrovSystem {
     }
 };
 
-/// Silent connections would fill the server, and watch the game.
+/// Silent connections would fill the server, and watch the game. A relay looks after its own: of one that has never
+/// sent anything the server has not heard.
 struct AnonymousClientDisconnector : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkClient, ClientTypeClient>().NoneOf<Users::UniqueUserRef, Destroyed>();
 
@@ -53,6 +55,10 @@ struct AnonymousClientDisconnector : DrovSystem {
         const double now = Role().NetworkSetup->Now();
         std::erase_if(m_deadlines, [&](const auto& p_entry) { return !Network().Find<Indices::Id>(p_entry.first); });
         for (const NetworkEntity* client : p_clients) {
+            if (HasUser(Role(), client->Get<NetworkClient>().Id)) {
+                m_deadlines.erase(client->Get<Id>().Value);
+                continue;
+            }
             double& deadline =
                 m_deadlines.try_emplace(client->Get<Id>().Value, now + Role().NetworkSetup->LoginSeconds).first->second;
             if (now < deadline) continue;

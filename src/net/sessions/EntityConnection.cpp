@@ -24,6 +24,12 @@ static void SetClientType(NetworkEntity& p_entity, EClientType p_type) {
     p_entity.Set<ClientTypeServer>(p_type == EClientType::Server);
 }
 
+bool HasUser(Contexts& p_role, uint16_t p_clientId) {
+    if (p_role.IsRelay()) return p_role.game.Find<Indices::PlayerByClient>(p_clientId);
+    const NetworkEntity* client = p_role.network.Find<Indices::NetworkClientId>(p_clientId);
+    return client && client->Has<Users::UniqueUserRef>();
+}
+
 void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
     const uint64_t peerId = GetUniquePeerId(m_holderId, *p_peer);
     if (m_role.network.Find<Indices::NetworkPeer>(peerId))
@@ -66,12 +72,8 @@ bool EntityConnection::MakeRoom() {
     const NetworkEntity* oldest = nullptr;
     for (const NetworkEntity& entity :
          m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeClient>().NoneOf<Destroyed>())) {
-        const uint16_t id = entity.Get<NetworkPeer>().DefaultNetworkClientId;
-        // A relay sees no logins, but the players that they lead to.
-        const bool hasUser = m_role.IsRelay()
-                                 ? m_role.game.Find<Indices::PlayerByClient>(id) != nullptr
-                                 : m_role.network.Find<Indices::NetworkClientId>(id)->Has<Users::UniqueUserRef>();
-        if (!hasUser && (!oldest || entity.CreationIndex() < oldest->CreationIndex())) oldest = &entity;
+        if (HasUser(m_role, entity.Get<NetworkPeer>().DefaultNetworkClientId)) continue;
+        if (!oldest || entity.CreationIndex() < oldest->CreationIndex()) oldest = &entity;
     }
     if (!oldest) return false;
     const NetworkPeer& peer = oldest->Get<NetworkPeer>();

@@ -9,6 +9,9 @@
 
 namespace Drovix::Networking {
 
+/// Whether that client has logged in. A relay sees no logins, but the players that they lead to.
+bool HasUser(Contexts& p_role, uint16_t p_clientId);
+
 /// The first plugin of every manager. The holder is the id of the entity that holds the manager.
 class EntityConnection final : public Plugin {
 public:

@@ -4,6 +4,7 @@
 #include "data/net/Clocks.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
+#include "net/transport/NetworkManager.h"
 #include "tests/net/TestInputs.h"
 
 namespace Drovix::Networking {
@@ -124,6 +125,22 @@ TEST(Sessions, CloseConnectionsThatNeverLogIn) {
     EXPECT_EQ(ClientsOf(match.Server()), 4u);
     ASSERT_TRUE(match.RunUntil([&] { return ClientsOf(match.Server()) == 2; }, 100));
     EXPECT_TRUE(match.Connection(0));
+}
+
+TEST(Sessions, CloseASilentConnectionThatOnlyARelayKnowsOf) {
+    TestMatch match({Server, Relay, Client});
+    match.Relay().NetworkSetup->LoginSeconds = 4;
+    match.LogIn(0, "ada");
+    NetworkManager silent(match.Client().NetworkSetup->MakeProvider(), false, match.Client().NetworkSetup->Now);
+    silent.StartClient("localhost", *match.Relay().NetworkSetup->PortRelay, EClientType::Client, false);
+    match.RunTicks(10);
+    silent.Update();
+    match.RunTicks(90);
+    EXPECT_EQ(ClientsOf(match.Relay()), 3u);
+    EXPECT_EQ(ClientsOf(match.Server()), 2u);
+    match.RunTicks(100);
+    EXPECT_EQ(ClientsOf(match.Relay()), 2u);
+    EXPECT_EQ(match.ClientId(0), 101);
 }
 
 TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind) {
