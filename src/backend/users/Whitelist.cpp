@@ -2,6 +2,7 @@
 
 #include "backend/api/Worlds.h"
 #include "backend/calls/AWatcher.h"
+#include "backend/calls/Endpoints.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
 #include "data/world/Episodes.h"
@@ -23,8 +24,15 @@ bool HasAuthority(Contexts& p_server, std::string_view p_userId) {
     return std::ranges::any_of(allowed, [&](const Text& p_id) { return View(p_id) == p_userId; });
 }
 
+static ContextsValue<bool> s_hasArrived;
+
+bool AwaitsWhitelist(Contexts& p_server) {
+    return BackendScope::Current() && !CLIOptions::MatchmakingDisabled() && !s_hasArrived[p_server];
+}
+
 struct WhitelistUsersListener final : AWatcher<Api::Whitelist> {
     void Initialize() { DB().ReplaceUnique<WhitelistUsers>({}); }
+    void TearDown() { s_hasArrived.Remove(Role()); }
 
 private:
     bool IsReady() override { return !CLIOptions::MatchmakingDisabled() && CanCall(DBIO(), Api::Whitelists::Watch); }
@@ -35,6 +43,7 @@ private:
     }
 
     void DataReceived(const Api::Whitelist& p_whitelist) override {
+        s_hasArrived[Role()] = true;
         // Sorted, so that the same users in another order are no change.
         const std::set<std::string> sorted(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
         WhitelistUsers allowed;

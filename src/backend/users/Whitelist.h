@@ -9,4 +9,7 @@ namespace Drovix::DB {
 /// type of the server and whether the user's player is exploring.
 bool HasAuthority(Contexts& p_server, std::string_view p_userId);
 
+/// The backend has not sent its first list yet. Nobody may come in, but who is here from a backup must not be judged.
+bool AwaitsWhitelist(Contexts& p_server);
+
 }

@@ -5,6 +5,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "tests/TestOnline.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
 namespace Drovix::Players {
@@ -59,6 +60,19 @@ TEST_F(PlayersTest, WhoStaysAwayIsDespawnedEvenWithATickFromTheFuture) {
     Match.RunTicks(2);
     EXPECT_FALSE(Find(Match.Server(), 0));
     EXPECT_FALSE(Match.Server().game.Find<Indices::PlayerHead>(id));
+}
+
+TEST(RestoredPlayers, AreNotJudgedBeforeTheWhitelistHasCome) {
+    TestOnline online;
+    online.Services.Hold("world.v1.Whitelists/Watch");
+    Contexts& server = online.AddServer("second");
+    GameEntity& player = server.game.CreateEntity();
+    player.Add<Users::UserRef>({"ann"});
+    player.Set<Player>(true);
+    online.RunTicks(30);
+    ASSERT_TRUE(server.game.Find<Indices::PlayerByUser>("ann"));
+    online.Services.Heal();
+    WAIT(online, !server.game.Find<Indices::PlayerByUser>("ann"));
 }
 
 TEST_F(PlayersTest, InItsOwnCinematicOthersDontSeeIt) {
