@@ -1,0 +1,189 @@
+// crowd: what a server does under so many players. The last line is JSON; the figures count from when all are in.
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdio>
+#include <fstream>
+#include <numeric>
+
+#include "app/Program.h"
+#include "core/base/Format.h"
+#include "core/math/Geometry.h"
+#include "core/math/Numbers.h"
+#include "engine/Log.h"
+#include "engine/Loop.h"
+#include "tools/crowd/ThinClient.h"
+#include "tools/crowd/World.h"
+
+namespace Drovix::Crowd {
+namespace {
+
+using Engine::SecondsSinceStart;
+using Networking::NETWORK_PROFILES;
+using Networking::NetworkProfile;
+namespace fs = std::filesystem;
+
+constexpr const char* USAGE = "crowd --players N --seconds S [--network wifi|4g|4g-poor|worst]\n";
+constexpr double TICK_SECONDS = 1.0 / 30;
+
+volatile std::sig_atomic_t s_isAskedToEnd = 0;
+
+struct Options {
+    int Players = 0;
+    int Seconds = 0;
+    const NetworkProfile* Network = nullptr;
+};
+
+std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
+    constexpr int MAX_PLAYERS = 5000;
+    Options options;
+    for (auto word = p_words.begin(); word != p_words.end();) {
+        const std::string_view name = *word++;
+        const auto value = [&] { return word != p_words.end() ? *word++ : ""; };
+        if (name == "--players") {
+            options.Players = ParseNumber<int>(value()).value_or(0);
+        } else if (name == "--seconds") {
+            options.Seconds = ParseNumber<int>(value()).value_or(0);
+        } else if (name == "--network") {
+            options.Network = std::ranges::find(NETWORK_PROFILES, value(), &NetworkProfile::Name);
+            if (options.Network == std::end(NETWORK_PROFILES)) return std::nullopt;
+        } else {
+            return std::nullopt;
+        }
+    }
+    if (options.Players < 1 || options.Players > MAX_PLAYERS || options.Seconds < 1) return std::nullopt;
+    return options;
+}
+
+class Run {
+public:
+    Run(const Options& p_options, const fs::path& p_folder)
+        : m_options(p_options), m_world(p_folder, p_options.Players, p_options.Network) {
+        std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
+        for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
+            m_clients.emplace_back(m_world.SignIn(player), m_world.PortFor(player), player);
+    }
+
+    /// Until all are in, or nobody has come for a long time.
+    void Gather() {
+        constexpr int SECONDS_OF_PATIENCE = 30;
+        for (int most = 0, waited = 0; most < m_options.Players && waited < SECONDS_OF_PATIENCE; ++waited) {
+            PlayASecond("joining");
+            if (m_last.PlayersIn > most) waited = 0;
+            most = std::max(most, m_last.PlayersIn);
+        }
+    }
+
+    /// The last line.
+    std::string Measure() {
+        for (ThinClient& client : m_clients) client.TakeTraffic();
+        m_ticks.clear();
+        m_lateTicks = 0;
+        const double start = SecondsSinceStart(), cpuAtStart = m_world.Server().CpuSeconds();
+        for (int second = 1; second <= m_options.Seconds; ++second)
+            PlayASecond(Format("%d of %d s", second, m_options.Seconds));
+        if (m_ticks.empty()) throw std::runtime_error("The server has not ticked");
+
+        const double seconds = SecondsSinceStart() - start;
+        double down = 0, up = 0;
+        for (ThinClient& client : m_clients) {
+            const ThinClient::Traffic traffic = client.TakeTraffic();
+            down += static_cast<double>(traffic.BytesDown);
+            up += static_cast<double>(traffic.BytesUp);
+        }
+        const double toKilobits = 8e-3 / seconds / m_options.Players;
+        return Format(R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
+                      R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f})",
+                      m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
+                      (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
+                      down * toKilobits, up * toKilobits);
+    }
+
+    bool AreAllIn() const { return m_last.PlayersIn == m_options.Players; }
+
+private:
+    static double MeanOf(std::span<const float> p_values) {
+        return std::accumulate(p_values.begin(), p_values.end(), 0.0) / std::max<double>(p_values.size(), 1);
+    }
+
+    void PlayASecond(const std::string& p_stage) {
+        const size_t before = m_ticks.size();
+        // After a long stall it goes on from now: the clients find the server's clock again.
+        m_nextTick = std::max(m_nextTick, SecondsSinceStart() - 1);
+        for (int tick = 0; tick < 30; ++tick, m_nextTick += TICK_SECONDS) {
+            if (s_isAskedToEnd) throw std::runtime_error("Interrupted");
+            if (const double rest = m_nextTick - SecondsSinceStart(); rest > 0)
+                Engine::SleepFor(std::chrono::microseconds(std::lround(rest * 1e6)));
+            for (ThinClient& client : m_clients) client.Tick();
+            for (const TickReport& report : m_world.TakeReports()) {
+                m_last = report;
+                m_ticks.push_back(report.Milliseconds);
+                m_lateTicks += report.LateTicks;
+            }
+        }
+        std::printf("%s: %d of %d in, %d walking, tick %.2f ms\n", p_stage.c_str(), m_last.PlayersIn, m_options.Players,
+                    m_last.PlayersWalking, MeanOf(std::span(m_ticks).subspan(before)));
+    }
+
+    const Options m_options;
+    World m_world;
+    std::list<ThinClient> m_clients;
+    double m_nextTick = 0;
+    TickReport m_last;
+    std::vector<float> m_ticks;  // milliseconds
+    int m_lateTicks = 0;
+};
+
+/// Shows the first of each log.
+bool HasErrors(const fs::path& p_folder) {
+    bool hasErrors = false;
+    for (const fs::path& file : fs::directory_iterator(p_folder)) {
+        if (file.extension() != ".log") continue;
+        std::ifstream log(file);
+        std::string line;
+        while (std::getline(log, line) && line.find(" ERROR ") == std::string::npos) {
+        }
+        if (log) std::printf("%s: %s\n", file.c_str(), line.c_str());
+        hasErrors = hasErrors || log;
+    }
+    return hasErrors;
+}
+
+int Main(const Options& p_options) {
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    // Hundreds of clients would bury the progress.
+    const Engine::LogCapture ownLog;
+    for (const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
+         loading.IsRunning();)
+        Engine::RunFrame(0);
+
+    std::string folder = fs::temp_directory_path() / "marrowvale-crowd-XXXXXX";
+    if (!mkdtemp(folder.data())) throw std::runtime_error("No temporary folder");
+    std::optional<Run> run(std::in_place, p_options, folder);
+    run->Gather();
+    const std::string figures = run->Measure();
+    // Before the end, at which a relay complains of its lost server.
+    const bool hasErrors = HasErrors(folder), areAllIn = run->AreAllIn();
+    run.reset();
+    if (hasErrors || !areAllIn)
+        std::printf("The logs stay in %s\n", folder.c_str());
+    else
+        fs::remove_all(folder);
+    std::puts(figures.c_str());
+    return areAllIn ? EXIT_SUCCESS : EXIT_FAILURE;
+}
+
+}
+}
+
+int main(int p_count, char** p_arguments) try {
+    using namespace Drovix::Crowd;
+    if (p_count == 2 && p_arguments[1] == GameProcess::AS_GAME) return GameProcess::RunGame(p_arguments);
+    if (const std::optional<Options> options = Parse({p_arguments + 1, p_arguments + p_count})) return Main(*options);
+    std::fputs(USAGE, stderr);
+    return 2;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "crowd: %s\n", error.what());
+    return EXIT_FAILURE;
+}

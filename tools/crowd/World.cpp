@@ -1,0 +1,82 @@
+#include "tools/crowd/World.h"
+
+#include "backend/calls/Call.h"
+#include "core/base/ContentFolder.h"
+#include "core/base/Format.h"
+#include "engine/Loop.h"
+#include "net/sessions/UniqueClientIdGenerator.h"
+#include "services/Accounts.h"
+
+namespace Drovix::Crowd {
+
+using namespace Networking;
+
+/// For players and relays together.
+static constexpr int IDS_OF_SERVER =
+    UniqueClientIdGenerator::OF_SERVER.Max - UniqueClientIdGenerator::OF_SERVER.Min + 1;
+static constexpr int PLAYERS_OF_RELAY = 100;
+
+static std::vector<uint16_t> FreePortsFor(int p_players) {
+    int relays = 0;
+    while (IDS_OF_SERVER - relays + relays * PLAYERS_OF_RELAY < p_players) ++relays;
+    std::vector<Socket> held;
+    std::vector<uint16_t> ports;
+    for (int i = 0; i <= relays; ++i) {
+        Bind(held.emplace_back(OpenSocket(SOCK_DGRAM)), MakeEndpoint(LOOPBACK, 0));
+        ports.push_back(PortOf(held.back().LocalEndpoint()));
+    }
+    return ports;
+}
+
+static Services::Settings SettingsOfServices(const std::filesystem::path& p_folder, uint16_t p_hubPort) {
+    Services::Settings settings{.Folder = p_folder / "services",
+                                .Catalogue = Services::ReadCatalogue(ContentFolder() / "services"),
+                                .HashesCheaply = true};
+    settings.Catalogue.World.Servers.front().Port = p_hubPort;
+    return settings;
+}
+
+World::World(const std::filesystem::path& p_folder, int p_players, const NetworkProfile* p_network)
+    : m_folder(p_folder),
+      m_ports(FreePortsFor(p_players)),
+      m_store(SettingsOfServices(p_folder, m_ports[0])),
+      m_services(m_store, {.Addresses = {"127.0.0.1:0"}}),
+      m_channel(std::make_shared<DB::Connection>(DB::BackendEndpoint{{}, "127.0.0.1", m_services.Port()})) {
+    Start("server", {"DROVIX_MODE=server", "DROVIX_SERVERNAME=main", "DROVIX_LEADER=main", "DROVIX_BACKUP=none"});
+    for (int relay = 1; relay <= Relays(); ++relay)
+        Start(Format("relay%d", relay),
+              {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT_RELAY=%d", m_ports[relay]),
+               Format("DROVIX_MAX_CLIENTS=%d", PLAYERS_OF_RELAY)});
+    if (!p_network) return;
+    for (uint16_t& port : m_ports) port = m_networks.emplace_back(*p_network, 0, MakeEndpoint(LOOPBACK, port)).Port();
+}
+
+void World::Start(const std::string& p_name, std::vector<std::string> p_settings) {
+    const auto [email, password] = Services::ServerAccount(m_store);
+    p_settings.insert(p_settings.end(),
+                      {Format("DROVIX_PORT=%d", m_ports[0]), Format("DROVIX_BACKEND=127.0.0.1:%d", m_services.Port()),
+                       "DROVIX_EMAIL=" + email, "DROVIX_PASSWORD=" + password, "DROVIX_ADMIN_PORT=0",
+                       "XDG_DATA_HOME=" + m_folder.string()});
+    m_processes.emplace_back(std::move(p_settings), m_folder / (p_name + ".log"));
+}
+
+Api::AuthResponse World::SignIn(int p_player) {
+    const auto [email, password] = Services::PlayerAccount(m_store, Format("Walker%d", p_player + 1));
+    const auto call = DB::Call(DB::CallOptions{m_channel, ""}, Api::LoginPasswordConnection::Signin, {email, password});
+    for (; !call.IsDone(); Engine::RunFrame(0)) Engine::SleepFor(std::chrono::milliseconds(1));
+    if (call.HasFailed()) throw std::runtime_error(email + " could not sign in: " + call.ErrorMessage());
+    return call.Result();
+}
+
+uint16_t World::PortFor(int p_player) const {
+    const int direct = IDS_OF_SERVER - Relays();
+    return m_ports[p_player < direct ? 0 : 1 + (p_player - direct) % Relays()];
+}
+
+std::vector<TickReport> World::TakeReports() {
+    for (GameProcess& relay : m_processes)
+        if (&relay != &Server()) relay.TakeReports();
+    return Server().TakeReports();
+}
+
+}

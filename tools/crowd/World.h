@@ -1,0 +1,41 @@
+#pragma once
+#include <list>
+
+#include "backend/api/Accounts.h"
+#include "backend/calls/Connection.h"
+#include "services/Host.h"
+#include "tools/BadNetwork.h"
+#include "tools/crowd/GameProcess.h"
+
+namespace Drovix::Crowd {
+
+/// All that a number of players need, on free ports of this machine: the services, a server, and relays for those whom
+/// the server has no ids for. Main thread only.
+class World {
+public:
+    /// Database and logs go into the folder. With a profile, the players' ways lead through a network like that.
+    World(const std::filesystem::path& p_folder, int p_players, const Networking::NetworkProfile* p_network);
+
+    /// Makes the account too. Takes frames of the engine, and throws when the services refuse.
+    Api::AuthResponse SignIn(int p_player);
+    /// Where that player calls.
+    uint16_t PortFor(int p_player) const;
+
+    GameProcess& Server() { return m_processes.front(); }
+    int Relays() const { return static_cast<int>(m_ports.size()) - 1; }
+    /// Of the server, since the last call. Throws when a process has ended.
+    std::vector<TickReport> TakeReports();
+
+private:
+    void Start(const std::string& p_name, std::vector<std::string> p_settings);
+
+    const std::filesystem::path m_folder;
+    std::vector<uint16_t> m_ports;  // the server's, then those of the relays
+    Services::Store m_store;
+    Services::Host m_services;
+    std::shared_ptr<DB::Connection> m_channel;
+    std::list<GameProcess> m_processes;
+    std::list<Networking::BadNetwork> m_networks;
+};
+
+}
