@@ -47,24 +47,33 @@ struct HoldableInFocusSpeedModifierApplier : DrovSystem {
     }
 };
 
+static void Divide(Controls::MovedByJoystick& p_speeds, float p_factor) {
+    for (float* speed : {&p_speeds.ForwardSpeed, &p_speeds.BackwardSpeed, &p_speeds.SideSpeed}) *speed /= p_factor;
+}
+static void Divide(Controls::MovedBySwipe& p_speeds, float p_factor) {
+    p_speeds.RotationSpeeds = p_speeds.RotationSpeeds / p_factor;
+}
+
 /// A snapshot may bring a speed that is slowed down already, together with its cause. The client's own modifier for
 /// that cause must not start from there: it would slow the player twice, and keep half its speed as the unmodified one.
 template <class TSpeeds, class TEffect>
 struct UnmodifiedSpeedsKeeper : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::LocalPlayer, TSpeeds>();
+    static constexpr auto Whom = AllOf<Players::LocalPlayer, TSpeeds, Authority>();
 
     void Update(GameEntity& p_player) {
-        bool isModified = false;
+        std::optional<float> factor;
         for (const ModifiersEntity& modifier :
              Modifiers().template Find<Indices::ModifierTargetId>(p_player.Get<Id>().Value)) {
             if (!modifier.Has<TEffect>()) continue;
             if (modifier.Has<Modifiers::ModifierOrder>()) return;
-            isModified = true;
+            factor = factor.value_or(1) * modifier.Get<TEffect>().Value;
         }
-        if (!isModified)
+        if (!factor)
             m_unmodified = p_player.Share<TSpeeds>();
         else if (m_unmodified)
             p_player.Put(m_unmodified);
+        else if (*factor > 0)  // it was slow already when this client came
+            p_player.Change<TSpeeds>([&](TSpeeds& p_speeds) { Divide(p_speeds, *factor); });
     }
 
 private:

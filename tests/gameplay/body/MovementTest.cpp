@@ -4,6 +4,7 @@
 #include "data/avatars/Animation.h"
 #include "data/body/Cameras.h"
 #include "data/body/Controls.h"
+#include "gameplay/modifiers/ModifierHelpers.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
 namespace Drovix::Controls {
@@ -95,6 +96,17 @@ TEST_F(MovementTest, CrouchingLowersTheEyesAndSlowsDownWhileItLasts) {
     Match.RunTicks(15);
     EXPECT_NEAR(WayOf({0, 1}).Z, 4, 0.01f);
     EXPECT_EQ(OnClient().Get<MovedByJoystick>().ForwardSpeed, 4);
+}
+
+TEST_F(MovementTest, AClientThatFindsItsPlayerCrouchingSlowsItDownOnce) {
+    OnServer().Replace<Avatars::Animation::AvatarPose>({Avatars::Animation::EPose::Crouch});
+    Match.Disconnect();
+    Contexts& next = Match.Add(ETarget::Client);
+    Match.LogIn(1, NameOf(0));
+    Match.RunTicks(15);
+    const auto unmodified = Modifiers::ModifierHelpers::GetUnmodified<MovedByJoystick>(next, *Find(next, 0));
+    EXPECT_FLOAT_EQ(unmodified->ForwardSpeed, 5);
+    EXPECT_FLOAT_EQ(Find(next, 0)->Get<MovedByJoystick>().ForwardSpeed, 2.5f);
 }
 
 TEST_F(MovementTest, TheHeadBobsWhileItWalks) {
