@@ -2,6 +2,7 @@
 //
 // _BaseColor and _BaseMap multiply the colour. _Tiling repeats the picture along u; _Fade, from 0 to 1, takes it away.
 // Keywords for shapes without a picture: DISC is round with a soft edge, BEAM soft on both sides of its v.
+// ARC leaves out the last _Arc2 degrees of a clock's face.
 #include "Frame.glsl"
 
 #ifdef VERTEX
@@ -25,6 +26,7 @@ void main() {
 #else
 #include "Surface.glsl"
 uniform sampler2D _BaseMap;
+uniform float _Arc2;
 in vec4 shown;
 in vec2 mapAt;
 in vec4 fog;
@@ -37,6 +39,9 @@ void main() {
     color.a *= 1. - smoothstep(.3, .5, distance(mapAt, vec2(.5)));
 #elif defined(BEAM)
     color.a *= 1. - smoothstep(.25, .5, abs(mapAt.y - .5));
+#endif
+#ifdef ARC
+    color.a *= step(_Arc2, 180. + degrees(atan(mapAt.x - .5, .5 - mapAt.y)));
 #endif
 #ifdef ADDITIVE
     Finish(color.rgb, color.a * (1. - fog.a));

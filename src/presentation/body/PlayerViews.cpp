@@ -90,9 +90,10 @@ class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity>
         Owner().SetWorldRotation(Quaternion::FromAxisAngle(UP, turn->Yaw / 2) * Owner().WorldRotation());
         Engine::Object& eyes = camera->Owner();
         eyes.SetLocalRotation(eyes.LocalRotation() * Quaternion::FromAxisAngle(RIGHT, turn->Pitch / 2));
-        // Replaced, so that its view is told in the next tick even when the head stays where it is, as at its limit.
-        GameEntity* entity = Role().game.UniqueEntity<Cameras::FPSCamera>();
-        if (entity && entity->Has<Transforms::Rotation>()) entity->Put(entity->Share<Transforms::Rotation>());
+        // Replaced, so that their views are told in the next tick even when it turns nothing: the finger has stopped,
+        // or the head is at its limit. The controller walks where the body's object faces.
+        for (GameEntity* entity : {&Entity(), Role().game.UniqueEntity<Cameras::FPSCamera>()})
+            if (entity && entity->Has<Transforms::Rotation>()) entity->Put(entity->Share<Transforms::Rotation>());
     }
 };
 

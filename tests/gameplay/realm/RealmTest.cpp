@@ -12,6 +12,7 @@
 #include "engine/navigation/NavMesh.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "gameplay/realm/Zones.h"
+#include "tests/backend/TestUser.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
 namespace Drovix::Realms {
@@ -101,6 +102,24 @@ TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
     EXPECT_EQ(client.UniqueEntity<CurrentTile>()->Get<Tile>().GridIndex, (Vector2Int{0, 0}));
     EXPECT_EQ(client.GetGroup(AllOf<Rendering::Visible>()).size(), 12u) << "proxies stand in for the others";
     EXPECT_NEAR(PlaceOf(player).Y, LEVEL + 1, 0.3f);
+    EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(Realm, LetsOnlyAnAdminJumpToTheGroundOfAnyPlace) {
+    TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
+    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(match.Server()); }, 5000));
+    match.LogIn(0, "ann");
+    ASSERT_TRUE(match.RunUntil([&] { return match.Client().game.Is<Players::LocalPlayer>(); }));
+    const GameEntity& player = *match.Server().game.Find<Indices::PlayerByUser>("ann");
+    const auto reaches = [&](Vector3 p_place) {
+        match.Client().Inputs->Create<Transforms::CheatTeleport>({{p_place.X, p_place.Z}});
+        return match.RunUntil([&] { return Distance(PlaceOf(player), p_place) < 2; }, 20);
+    };
+    EXPECT_FALSE(reaches({104, LEVEL, 104}));
+    auto admin = TestUser("ann");
+    admin.Perms = "Admin";
+    DB::Upsert(match.Server().dB, admin);
+    EXPECT_TRUE(reaches({104, LEVEL, 104}));
     EXPECT_EQ(match.Errors(), "");
 }
 

@@ -5,6 +5,7 @@
 #include "data/world/Users.h"
 #include "engine/devices/Display.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Gui.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/presentation/body/TestDesk.h"
@@ -61,6 +62,27 @@ TEST_F(Elements, OneIsSeenOnItsWayInAndTakesFingersOnceItIsThere) {
         EXPECT_FALSE(group.IsVisible() || group.BlocksTouches());
     }
     EXPECT_EQ(Match.Errors(), "");
+TEST_F(Elements, AHighlightSwingsForAsLongAsItIsAskedFor) {
+    const Assets::TestContent content({{"Lit", {"Screen", R"({"Is": "Element", "HighlightedView": {},
+        "Children": [{"Name": "Highlight", "CanvasGroup": {}}]})"}}});
+    UIEntity& element = Client.uI.CreateEntity();
+    element.Add<UIElement>({EUIGroup::Overlay, 0});
+    element.Add<Views::ClientViewPrefab>({{"Lit"}});
+    element.Set<Views::ShouldLoadView>(true);
+    ASSERT_TRUE(Match.RunUntil([&] { return element.Has<Views::ViewPrefabInstance>(); })) << Match.Errors();
+    auto& ring = Engine::Named<Engine::CanvasGroup>(*element.Get<Views::ViewPrefabInstance>().Instance, "Highlight");
+    EXPECT_EQ(ring.Alpha(), 0);
+
+    element.Set<Highlighted>(true);
+    EXPECT_TRUE(Match.RunUntil([&] { return ring.Owner().LocalScale().X > 2.4f; }, 35));
+    EXPECT_TRUE(Match.RunUntil([&] { return ring.Owner().LocalScale().X < 1.1f; }, 45));
+    EXPECT_EQ(ring.Alpha(), 1);
+    element.Set<Highlighted>(false);
+    Match.RunTicks(2);
+    const Vector3 last = ring.Owner().LocalScale();
+    Match.RunTicks(10);
+    EXPECT_EQ(ring.Alpha(), 0);
+    EXPECT_EQ(ring.Owner().LocalScale(), last);
 }
 
 TEST_F(Elements, TheHighestModifierDecidesAndNoneLeavesTheDefault) {
