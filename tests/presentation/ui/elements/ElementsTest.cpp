@@ -62,6 +62,8 @@ TEST_F(Elements, OneIsSeenOnItsWayInAndTakesFingersOnceItIsThere) {
         EXPECT_FALSE(group.IsVisible() || group.BlocksTouches());
     }
     EXPECT_EQ(Match.Errors(), "");
+}
+
 TEST_F(Elements, AHighlightSwingsForAsLongAsItIsAskedFor) {
     const Assets::TestContent content({{"Lit", {"Screen", R"({"Is": "Element", "HighlightedView": {},
         "Children": [{"Name": "Highlight", "CanvasGroup": {}}]})"}}});
