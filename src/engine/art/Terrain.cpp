@@ -39,6 +39,15 @@ void AddPosed(Mesh& p_mesh, const Mesh& p_part, const Matrix& p_pose) {
     for (const Vector3 vertex : p_part.Vertices) p_mesh.Vertices.push_back(p_pose.Point(vertex));
 }
 
+Bounds BoundsOf(std::span<const Vector3> p_points) {
+    Vector3 low = p_points[0], high = low;
+    for (const auto [x, y, z] : p_points) {
+        low = {std::min(low.X, x), std::min(low.Y, y), std::min(low.Z, z)};
+        high = {std::max(high.X, x), std::max(high.Y, y), std::max(high.Z, z)};
+    }
+    return {(low + high) / 2, (high - low) / 2};
+}
+
 class TerrainBuilder {
 public:
     TerrainBuilder(const Landscape& p_land, const ArtLibrary& p_library, ETerrainUse p_use, Rect p_area)
@@ -90,7 +99,10 @@ private:
         for (const Placed& one : p_placed) {
             if (!one.IsInReach) continue;
             AddPosed(all.Walkable, SolidsOf(*one.Model).Walkable, one.Instance.Pose);
+            const size_t first = all.Obstacles.Vertices.size();
             AddPosed(all.Obstacles, SolidsOf(*one.Model).Obstacles, one.Instance.Pose);
+            if (const auto added = std::span(all.Obstacles.Vertices).subspan(first); !added.empty())
+                m_piece.ObstacleBounds.push_back(BoundsOf(added));
         }
         AddWall(all.Obstacles);
         const auto share = [](Mesh& p_mesh) {
@@ -140,7 +152,7 @@ void Terrain::OnAwake() {
         child.SetParent(&Owner(), EParentingMode::Reset);
         return child;
     };
-    const auto& [ground, groups, walkable, obstacles] = *Get().Piece;
+    const auto& [ground, groups, walkable, obstacles, bounds] = *Get().Piece;
     if (walkable) add("Walkable", "Walkable").Add<MeshCollider>(MeshColliderSettings{walkable});
     if (obstacles) add("Obstacles", "Obstacles").Add<MeshCollider>(MeshColliderSettings{obstacles});
     if (ground) add("Ground", "Walkable").Add<MeshRenderer>(MeshRendererSettings{.Mesh = ground});

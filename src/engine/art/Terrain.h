@@ -25,6 +25,7 @@ struct TerrainPiece {
     std::shared_ptr<const RenderMesh> Ground;
     std::vector<Group> Groups;
     std::shared_ptr<const Mesh> Walkable, Obstacles;  ///< null when there is none
+    std::vector<Bounds> ObstacleBounds;               ///< one for each thing that stands there
 };
 
 /// One tile, or without one all of it. Throws an ArtError. Any thread.

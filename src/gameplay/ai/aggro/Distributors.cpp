@@ -1,0 +1,157 @@
+// Scores become targets. Only so many NPCs attack one target; the others support them until a place is free.
+#include <algorithm>
+
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
+#include "data/world/Teams.h"
+#include "gameplay/ai/aggro/AIMemory.h"
+
+namespace Drovix::AI::Aggro {
+
+using Combat::Damages::KnockedOut;
+using enum EAIState;
+
+class AggroDistributorBase : public DrovSystem {
+public:
+    /// Teams carry PlayerBot too.
+    static constexpr auto Whom = AnyOf<Soldier, PlayerBot>().NoneOf<KnockedOut, Inactive, Teams::Team>();
+
+    void Initialize() { m_npcs = Game().GetGroup(Whom); }
+
+protected:
+    static EAIState StateOf(const GameEntity& p_npc) {
+        return p_npc.Has<AIState>() ? p_npc.Get<AIState>().State : IDLE;
+    }
+
+    /// With those who have chosen it in this tick.
+    int32_t GetNumberOfSoldiersOnTarget(uint32_t p_target, EAIState p_state) {
+        int32_t count = 0;
+        for (const GameEntity& npc : m_npcs)
+            count += npc.Has<AITarget>() && npc.Get<AITarget>().EntityRef == p_target && StateOf(npc) == p_state;
+        for (const GameEntity& request : Game().Find<Indices::AISwitchTarget>(p_target)) {
+            const GameEntity* npc = Game().Find<Indices::Id>(request.Get<AISwitchTarget>().EntityRef);
+            count += npc && StateOf(*npc) == p_state;
+        }
+        return count;
+    }
+
+    bool HasRoom(uint32_t p_target) {
+        return GetNumberOfSoldiersOnTarget(p_target, ATTACK) <
+               Config().Unique<AggroConfigComponent>().MaxNumberOfAttackers;
+    }
+
+    /// Equal ones in the order in which they came. Valid until the next call.
+    template <class TOrder>
+    const std::vector<AggroScore>& ScoresOf(const GameEntity& p_npc, TOrder p_order) {
+        m_scores.clear();
+        for (const GameEntity& row : Game().Find<Indices::AggroScoreEntityRef>(p_npc.Get<Id>().Value)) {
+            const auto& score = row.Get<AggroScore>();
+            m_scores.insert(std::ranges::upper_bound(m_scores, score.Score, p_order, &AggroScore::Score), score);
+        }
+        return m_scores;
+    }
+
+    void Assign(GameEntity& p_npc, EAIState p_state, uint32_t p_target) {
+        p_npc.Replace<AIState>({p_state});
+        CreateRecord(Game(), AISwitchTarget{p_npc.Get<Id>().Value, p_target});
+    }
+
+private:
+    GroupOf<In::Game> m_npcs;
+    std::vector<AggroScore> m_scores;
+};
+
+struct AggroDistributorAttack : AggroDistributorBase {
+    void Update(GameEntity& p_npc) {
+        if (StateOf(p_npc) != IDLE) return;
+        for (const AggroScore& score : ScoresOf(p_npc, std::greater()))
+            if (HasRoom(score.TargetRef)) return Assign(p_npc, ATTACK, score.TargetRef);
+    }
+};
+
+struct AggroDistributorSupport : AggroDistributorBase {
+    void Update(GameEntity& p_npc) {
+        if (StateOf(p_npc) != IDLE) return;
+        uint32_t loneliest = 0;
+        int32_t fewest = INT32_MAX;
+        for (const AggroScore& score : ScoresOf(p_npc, std::greater())) {
+            const int32_t supporters = GetNumberOfSoldiersOnTarget(score.TargetRef, SUPPORT);
+            if (supporters >= fewest) continue;
+            fewest = supporters;
+            loneliest = score.TargetRef;
+        }
+        if (loneliest != 0) Assign(p_npc, SUPPORT, loneliest);
+    }
+};
+
+struct AggroDistributorSupportToAttack : AggroDistributorBase {
+    void Update(GameEntity& p_npc) {
+        if (StateOf(p_npc) == SUPPORT && p_npc.Has<AITarget>() && HasRoom(p_npc.Get<AITarget>().EntityRef))
+            p_npc.Replace<AIState>({ATTACK});
+    }
+};
+
+/// Climbs to the next better target, not straight to the best.
+struct AggroDistributorAttackToAttack : AggroDistributorBase {
+    void Update(GameEntity& p_npc) {
+        if (!p_npc.Has<AITarget>()) return;
+        if (p_npc.Has<AIState>() && StateOf(p_npc) != ATTACK && StateOf(p_npc) != SUPPORT) return;
+        const uint32_t target = p_npc.Get<AITarget>().EntityRef;
+        const auto& scores = ScoresOf(p_npc, std::less());
+        const auto current = std::ranges::find(scores, target, &AggroScore::TargetRef);
+        if (current == scores.end() || !Game().Find<Indices::Id>(target)) return;
+        for (const AggroScore& score : scores)
+            if (score.Score > current->Score && HasRoom(score.TargetRef)) return Assign(p_npc, ATTACK, score.TargetRef);
+    }
+};
+
+struct TargetSwitcher : DrovSystem {
+    static constexpr auto Whom = AllOf<AISwitchTarget>();
+
+    void Update(GameEntity& p_request) {
+        const auto [id, target] = p_request.Get<AISwitchTarget>();
+        GameEntity* npc = Game().Find<Indices::Id>(id);
+        if (!npc) return;
+        const auto* before = npc->TryGet<AITarget>();
+        if (before && before->EntityRef == target) return;
+        // The alterator has had its turn.
+        const auto& config = Config().Unique<AggroConfigComponent>();
+        auto& alterations = AIMemory::Of(Role()).Alterations;
+        if (before) alterations.push_back({id, before->EntityRef, config.TargetSwitchDecreaseScore});
+        alterations.push_back({id, target, config.TargetSwitchIncreaseScore});
+        npc->Replace<AITarget>({target});
+    }
+};
+
+static void DropTarget(GameEntity& p_npc) {
+    p_npc.Remove<AITarget>();
+    p_npc.Replace<AIState>({IDLE});
+}
+
+struct AITargetRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<AITarget>();
+
+    void Update(GameEntity& p_npc) {
+        const uint32_t target = p_npc.Get<AITarget>().EntityRef;
+        if (CanFight(Game().Find<Indices::Id>(target)))
+            for (const GameEntity& row : Game().Find<Indices::AggroScoreTargetRef>(target))
+                if (row.Get<AggroScore>().EntityRef == p_npc.Get<Id>().Value) return;
+        DropTarget(p_npc);
+    }
+};
+
+struct AgentKnockOutUnsetter : DrovSystem {
+    static constexpr auto Whom = AllOf<AITarget, Soldier, KnockedOut>();
+    void Update(GameEntity& p_soldier) { DropTarget(p_soldier); }
+};
+
+}
+
+SCHEDULED(AI::Aggro::AggroDistributorAttack)
+SCHEDULED(AI::Aggro::AggroDistributorSupport)
+SCHEDULED(AI::Aggro::AggroDistributorSupportToAttack)
+SCHEDULED(AI::Aggro::AggroDistributorAttackToAttack)
+SCHEDULED(AI::Aggro::TargetSwitcher)
+SCHEDULED(AI::Aggro::AITargetRemover)
+SCHEDULED(AI::Aggro::AgentKnockOutUnsetter)

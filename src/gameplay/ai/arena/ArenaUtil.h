@@ -1,0 +1,29 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <string_view>
+
+#include "core/components/Components.h"
+#include "core/systems/Contexts.h"
+#include "data/world/Episodes.h"
+
+namespace Drovix::Arena {
+
+/// The first walks the waypoints of a lane as they are listed, the second backwards.
+inline constexpr std::string_view FACTION_A = "occult", FACTION_B = "fixers";
+inline constexpr uint8_t LANES_COUNT = 3;
+
+/// The ids of both, in that order; none until both exist.
+inline std::optional<std::array<uint32_t, 2>> FindFactions(GameContext& p_game) {
+    const GameEntity* first = p_game.Find<Indices::Faction>(FACTION_A);
+    const GameEntity* second = p_game.Find<Indices::Faction>(FACTION_B);
+    if (!first || !second) return std::nullopt;
+    return std::array{first->Get<Id>().Value, second->Get<Id>().Value};
+}
+
+inline Episodes::EPhase PhaseOf(GameContext& p_game) {
+    using Episodes::Episode;
+    return p_game.HasUnique<Episode>() ? p_game.Unique<Episode>().CurrentPhase : Episodes::EPhase::None;
+}
+
+}

@@ -1,0 +1,168 @@
+// Bots take the places of a match that players have left empty, and give them back.
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/math/Random.h"
+#include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
+#include "data/body/Players.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Factions.h"
+#include "data/world/Matchmaking.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "gameplay/ai/arena/ArenaUtil.h"
+
+namespace Drovix::AI {
+
+using namespace Episodes;
+using Arena::PhaseOf;
+using Factions::FactionNameRef;
+using Players::Player;
+using Users::UserRef;
+
+static int32_t PlacesPerFaction(ConfigContext& p_config) {
+    return p_config.Unique<Matchmaking::MatchmakingConfigComponent>().MaxPlayersPerFaction;
+}
+
+static bool IsExploring(GameContext& p_game) {
+    return PhaseOf(p_game) == EPhase::Exploration && p_game.HasUnique<EpisodeUserList>();
+}
+
+struct PlayerBotSpawner : DrovSystem {
+    static constexpr auto Whom = AllOf<Episode>().NoneOf<PlayerBotSpawned>();
+    bool IsReady() { return IsExploring(Game()) && CLIOptions::MaxPlayerBots() != 0; }
+
+    void Update(GameEntity& p_episode) {
+        const std::vector<Text>& users = Game().Unique<EpisodeUserList>().UserIds;
+        const int32_t places = 2 * PlacesPerFaction(Config());
+        if (std::ssize(users) == places) return;
+        const auto& config = Config().Unique<PlayerBotConfigComponent>();
+        Side occult{config.OccultAccounts}, fixers{config.FixersAccounts};
+        for (const Text& id : users) {
+            const auto* user = DB::UserDBUtil::Find(DB(), View(id));
+            if (!user) return;
+            occult.Players += user->Faction == Arena::FACTION_A;
+            fixers.Players += user->Faction == Arena::FACTION_B;
+        }
+        const int32_t bots = std::min(CLIOptions::MaxPlayerBots(), places - occult.Players - fixers.Players);
+        JDebug::Log(Format("Spawn %d player bots", bots));
+        for (int32_t n = 0; n < bots; ++n)
+            if (!Fill(occult.Players < fixers.Players ? occult : fixers, config.PlayerBotTemplate)) break;
+        p_episode.Set<PlayerBotSpawned>(true);
+    }
+
+private:
+    struct Side {
+        std::vector<Text> Accounts;
+        int32_t Players = 0;
+    };
+
+    bool Fill(Side& p_side, const ObjectReference& p_template) {
+        if (p_side.Accounts.empty()) {
+            JDebug::LogWarning("PlayerBotConfig has too few accounts: places of this match stay empty");
+            return false;
+        }
+        const auto account = p_side.Accounts.begin() + Random::Integer(0, std::ssize(p_side.Accounts));
+        GameEntity& bot = AddEntityTemplateInstance(Game().CreateEntity(), p_template);
+        bot.Set<PlayerBot>(true);
+        bot.Add<Times::CreationTick>({TimeHelpers::Now(Role())});
+        bot.Add<Transforms::Position>({{0, -10000, 0}});
+        bot.Add<Transforms::Rotation>({Quaternion::IDENTITY});
+        bot.Add<UserRef>({*account});
+        p_side.Accounts.erase(account);
+        ++p_side.Players;
+        return true;
+    }
+};
+
+struct PlayerBotTeamFlagger : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, PlayerBot, Teams::TeamRef>();
+    void Update(GameEntity& p_bot) {
+        if (GameEntity* team = Game().Find<Indices::Id>(p_bot.Get<Teams::TeamRef>().TeamId)) team->Set<PlayerBot>(true);
+    }
+};
+
+struct PlayerBotInSessionAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<PlayerBot, UserRef, Factions::FactionRef>().NoneOf<InExploration>();
+    bool IsReady() { return IsExploring(Game()); }
+
+    void UpdateAll(GameEntities p_bots) {
+        EpisodeUserList list = Game().Unique<EpisodeUserList>();
+        const size_t known = list.BotIds.size();
+        for (const GameEntity* bot : p_bots)
+            if (const Text& user = bot->Get<UserRef>().UserID; !std::ranges::count(list.BotIds, user))
+                list.BotIds.push_back(user);
+        if (list.BotIds.size() == known) return;
+        JDebug::Log(Format("Added %zu player bots to episode user list", list.BotIds.size()));
+        Game().ReplaceUnique(std::move(list));
+    }
+};
+
+/// Players who come late take the places of bots.
+struct ExcessivePlayerBotDespawner : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<Player, UserRef, FactionNameRef, InExploration, Networking::Snapshots::Authority>();
+    bool IsReady() { return Game().HasUnique<EpisodeUserList>(); }
+
+    void UpdateAll(GameEntities p_players) {
+        const int32_t places = PlacesPerFaction(Config());
+        if (std::ssize(p_players) <= 2 * places) return;
+        std::map<std::string_view, std::vector<GameEntity*>> factions;
+        for (GameEntity* player : p_players)
+            factions[View(player->Get<FactionNameRef>().FactionName)].push_back(player);
+        EpisodeUserList list = Game().Unique<EpisodeUserList>();
+        for (const auto& [name, players] : factions) Remove(std::ssize(players) - places, players, list);
+        Game().ReplaceUnique(std::move(list));
+    }
+
+private:
+    static void Remove(int64_t p_excess, GameEntities p_players, EpisodeUserList& p_list) {
+        for (GameEntity* player : p_players) {
+            if (p_excess <= 0 || !player->Is<PlayerBot>() || player->Is<Destroyed>()) continue;
+            const Text& user = player->Get<UserRef>().UserID;
+            JDebug::Log("Destroy bot " + std::string(View(user)));
+            std::erase(p_list.BotIds, user);
+            player->Set<Destroyed>(true);
+            --p_excess;
+        }
+        if (p_excess > 0) JDebug::LogError("Can't find a player bot to destroy");
+    }
+};
+
+struct PlayerBotDespawner : DrovSystem {
+    void Initialize() { m_flagged = Game().GetGroup(AllOf<PlayerBot>()); }
+
+    // Also without any bot: after a match in which players took all their places, the next one needs bots again.
+    void Execute() {
+        GameEntity* episode = Game().UniqueEntity<Episode>();
+        if (episode && !(episode->Is<PlayerBotSpawned>() && PhaseOf(Game()) == EPhase::None)) return;
+        for (GameEntity& flagged : m_flagged) {
+            if (HasRealPlayers(flagged))
+                flagged.Set<PlayerBot>(false);
+            else
+                flagged.Set<Destroyed>(true);
+        }
+        if (episode) episode->Set<PlayerBotSpawned>(false);
+    }
+
+private:
+    bool HasRealPlayers(const GameEntity& p_team) {
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
+            if (!member.Is<PlayerBot>()) return true;
+        return false;
+    }
+
+    GroupOf<In::Game> m_flagged;
+};
+
+}
+
+SCHEDULED(AI::PlayerBotSpawner)
+SCHEDULED(AI::PlayerBotTeamFlagger)
+SCHEDULED(AI::PlayerBotInSessionAdder)
+SCHEDULED(AI::ExcessivePlayerBotDespawner)
+SCHEDULED(AI::PlayerBotDespawner)

@@ -1,0 +1,149 @@
+// Agents walk to their destination: their view works out each step, and reports it as a command.
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/math/Vectors.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
+#include "core/views/Listed.h"
+#include "engine/navigation/NavAgent.h"
+#include "gameplay/ai/pathfinding/PathfindingUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::AI::Pathfinding {
+
+using Times::Duration;
+using Transforms::Position;
+using Transforms::Rotation;
+
+struct AgentSpawner : DrovSystem {
+    static constexpr auto Whom = AllOf<AgentSettings, Position>().NoneOf<AgentMovement, AgentSpeed, AgentDestination>();
+    void Update(GameEntity& p_agent) {
+        const auto& settings = p_agent.Get<AgentSettings>();
+        p_agent.Add<AgentMovement>({true, true});
+        p_agent.Add<AgentSpeed>({settings.WalkSpeed, settings.RotationSpeed});
+        p_agent.Add<AgentDestination>({p_agent.Get<Position>().Value});
+        p_agent.Set<AgentWalking>(true);
+        p_agent.Set<AgentRunning>(false);
+        p_agent.Set<AgentCanMove>(true);
+        p_agent.Set<AgentCanRotate>(true);
+    }
+};
+
+struct AgentMovementHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<AgentSettings, AgentMovement>();
+    void Update(GameEntity& p_agent) {
+        const AgentMovement wanted{p_agent.Is<AgentCanMove>(), p_agent.Is<AgentCanRotate>()};
+        const auto& applied = p_agent.Get<AgentMovement>();
+        if (wanted.CanMove != applied.CanMove || wanted.CanRotate != applied.CanRotate) p_agent.Replace(wanted);
+    }
+};
+
+/// Walking only lowers the speed, running only raises it.
+struct AgentSpeedHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<AgentSettings, AgentSpeed>().AnyOf<AgentWalking, AgentRunning>();
+    void Update(GameEntity& p_agent) {
+        if (p_agent.Is<AgentWalking>() && p_agent.Is<AgentRunning>())
+            JDebug::LogError(
+                Format("Both AgentRunning and AgentWalking flag on Entity with id=%u. There should be one "
+                       "of those flags only. Running speed will be applied.",
+                       p_agent.Get<Id>().Value));
+        const auto& settings = p_agent.Get<AgentSettings>();
+        if (p_agent.Is<AgentWalking>() && p_agent.Get<AgentSpeed>().CurMoveSpeed > settings.WalkSpeed)
+            p_agent.Replace<AgentSpeed>({settings.WalkSpeed, settings.RotationSpeed});
+        if (p_agent.Is<AgentRunning>() && p_agent.Get<AgentSpeed>().CurMoveSpeed < settings.RunSpeed)
+            p_agent.Replace<AgentSpeed>({settings.RunSpeed, settings.RotationSpeed});
+    }
+};
+
+/// The origin and the identity stand for "no change".
+struct AgentMover : CommandHandler<Inputs::AgentMovement, {.AutoConvertInputToCommand = false}> {
+    void Handle(const Inputs::AgentMovement& p_step, const Command&) override {
+        GameEntity* agent = Game().Find<Indices::Id>(p_step.AgentId);
+        if (!agent) return;
+        const auto* position = agent->TryGet<Position>();
+        if (!AreSame(p_step.Position, {}) && !(position && AreSame(p_step.Position, position->Value)))
+            agent->Replace<Position>({Snapped(*agent, p_step.Position)});
+        const auto* rotation = agent->TryGet<Rotation>();
+        if (!AreSame(p_step.Rotation, Quaternion::IDENTITY) && !(rotation && AreSame(p_step.Rotation, rotation->Value)))
+            agent->Replace<Rotation>({p_step.Rotation});
+    }
+
+private:
+    static bool AreSame(Vector3 p_one, Vector3 p_other) { return Vector3Util::Approximately(p_one, p_other, 1e-10f); }
+    static bool AreSame(Quaternion p_one, Quaternion p_other) { return Dot(p_one, p_other) > 0.999999f; }
+
+    Vector3 Snapped(const GameEntity& p_agent, Vector3 p_place) {
+        const auto* settings = p_agent.TryGet<AgentSettings>();
+        if (!settings || !settings->SnappingEnabled) return p_place;
+        const float height = settings->SnappingRaycastHeight;
+        const auto ground =
+            DrovPhysics(Role()).Raycast(p_place + UP * height, -UP, 2 * height, {settings->SnappingMask});
+        return ground ? ground->Point : p_place;
+    }
+};
+
+class AgentDestinationView final : public Views::ReactiveObjectView<GameEntity, AgentDestination>, public IAgentView {
+public:
+    static constexpr float DESTINATION_TOLERANCE = 0.25f;  ///< of the squared distance
+
+    bool IsPathCompleted() const override { return Agent.ReachedEndOfPath(); }
+
+    Engine::NavAgent Agent;
+
+private:
+    void OnChanged(GameEntity&, const AgentDestination& p_destination) override {
+        if (!Vector3Util::Approximately(Agent.Destination(), p_destination.Position, DESTINATION_TOLERANCE))
+            Agent.SetDestination(p_destination.Position);
+    }
+    void OnRemoved(GameEntity&, Removed<AgentDestination>) override {
+        Agent.SetDestination(Owner().WorldPosition());
+        Agent.ClearPath();
+    }
+
+    // One step a tick, however many frames the process draws: a seed then gives the same match everywhere.
+    void OnLateUpdate() override {
+        if (!IsLinked() || !Entity().Has<AgentDestination>() || !Entity().Has<Position>()) return;
+        const uint32_t now = TimeHelpers::Now(Role());
+        const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role().game);
+        if (!mesh || std::exchange(m_lastTick, now) == now) return;
+        const Vector3 from = Agent.Position = Entity().Get<Position>().Value;
+        const Quaternion facing = Agent.Rotation =
+            Entity().Has<Rotation>() ? Entity().Get<Rotation>().Value.Normalized() : Quaternion::IDENTITY;
+        Agent.Step(*mesh, 1 / Duration::TICKS_PER_SECOND);
+        if (Agent.Position != from || Agent.Rotation != facing)
+            CreateCommand<Inputs::AgentMovement>(Role(), {Entity().Get<Id>().Value, Agent.Position, Agent.Rotation});
+    }
+
+    uint32_t m_lastTick = 0;
+};
+
+class AgentMovementView final : public Views::ReactiveObjectView<GameEntity, AgentMovement> {
+    void OnChanged(GameEntity&, const AgentMovement& p_movement) override {
+        auto* view = Owner().Find<AgentDestinationView>();
+        if (!view) return;
+        view->Agent.CanMove = p_movement.CanMove;
+        view->Agent.EnableRotation = p_movement.CanRotate;
+    }
+};
+
+class AgentSpeedView final : public Views::ReactiveObjectView<GameEntity, AgentSpeed> {
+    void OnChanged(GameEntity&, const AgentSpeed& p_speed) override {
+        auto* view = Owner().Find<AgentDestinationView>();
+        if (!view) return;
+        view->Agent.MaxSpeed = p_speed.CurMoveSpeed;
+        view->Agent.RotationSpeed = p_speed.CurRotSpeed * Duration::TICKS_PER_SECOND;
+    }
+};
+
+}
+
+SCHEDULED(AI::Pathfinding::AgentSpawner)
+SCHEDULED(AI::Pathfinding::AgentMovementHandler)
+SCHEDULED(AI::Pathfinding::AgentSpeedHandler)
+SCHEDULED(AI::Pathfinding::AgentMover)
+LISTED(AI::Pathfinding::AgentDestinationView)
+LISTED(AI::Pathfinding::AgentMovementView)
+LISTED(AI::Pathfinding::AgentSpeedView)

@@ -1,0 +1,44 @@
+#pragma once
+#include "core/components/ViewComponents.h"
+#include "core/systems/Contexts.h"
+#include "data/ai/Pathfinding.h"
+#include "engine/Object.h"
+#include "engine/navigation/NavMesh.h"
+
+namespace Drovix::AI::Pathfinding {
+
+/// What tasks may ask of the view that walks an agent.
+class IAgentView {
+public:
+    virtual ~IAgentView() = default;
+    virtual bool IsPathCompleted() const = 0;
+};
+
+namespace PathfindingUtil {
+
+/// Null until it is loaded.
+inline const Engine::NavMesh* ActiveMesh(GameContext& p_game) {
+    const GameEntity* pathfinder = p_game.UniqueEntity<NavmeshLoaded>();
+    const auto* view = pathfinder ? pathfinder->TryGet<Views::ViewPrefabInstance>() : nullptr;
+    const auto* host = view && view->Instance ? view->Instance->Find<Engine::PathfinderHost>() : nullptr;
+    return host ? host->Graph.get() : nullptr;
+}
+
+inline Engine::NavPath FindPath(GameContext& p_game, Vector3 p_from, Vector3 p_to) {
+    const Engine::NavMesh* mesh = ActiveMesh(p_game);
+    return mesh ? mesh->FindPath(p_from, p_to) : Engine::NavPath();
+}
+
+inline bool IsPositionReachable(GameContext& p_game, Vector3 p_from, Vector3 p_to) {
+    return FindPath(p_game, p_from, p_to).State != Engine::NavPath::EState::Error;
+}
+
+/// The place itself when nothing walkable is near.
+inline Vector3 NearestWalkable(GameContext& p_game, Vector3 p_place) {
+    const Engine::NavMesh* mesh = ActiveMesh(p_game);
+    return mesh ? mesh->Nearest(p_place).value_or(p_place) : p_place;
+}
+
+}
+
+}
