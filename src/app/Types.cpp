@@ -2,6 +2,7 @@
 
 #include "core/types/TypeTable.h"
 #include "data/Types.h"
+#include "gameplay/ai/trees/TreeContent.h"
 #include "net/fleet/Fleet.h"
 #include "net/sessions/NetworkSetup.h"
 
@@ -12,6 +13,7 @@ const TypeTable& TypesOfProgram() {
         AddDataTypes(AllTypes());
         Networking::AddNetworkReleases(AllTypes());
         AllTypes().OnLeaving<Networking::Infra::FleetSdk>(Networking::Infra::ReleaseSdk);
+        AI::AddTreeAssetTypes();
         AddViews();
         return AllTypes();
     }();

@@ -141,7 +141,7 @@ struct AssetTypeRow {
     std::string_view Name;
     AssetContent (*Read)(const std::string& p_text, const AssetRequest& p_asset);
 };
-constexpr AssetTypeRow TYPES[] = {
+std::vector<AssetTypeRow> s_types = {
     {"Animation", ReadAnimation},
     {"ArtPalette", ReadArtPalette},
     {"EntityTemplate", ReadEntityTemplate},
@@ -203,15 +203,19 @@ AssetContent Checked(AssetContent p_content, const CatalogueEntry& p_entry, cons
 
 }
 
+void AddAssetType(std::string_view p_type, AssetContent (*p_read)(const std::string&, const AssetRequest&)) {
+    s_types.push_back({p_type, p_read});
+}
+
 bool IsAssetType(std::string_view p_type) {
-    return std::ranges::find(TYPES, p_type, &AssetTypeRow::Name) != std::end(TYPES) || ValueTypeNamed(p_type);
+    return std::ranges::find(s_types, p_type, &AssetTypeRow::Name) != s_types.end() || ValueTypeNamed(p_type);
 }
 
 AssetContent ReadAsset(const CatalogueEntry& p_entry, const Catalogues& p_catalogues, std::string_view p_part) {
     const std::string text = ReadContentFile(p_entry.File);
     try {
-        const auto* type = std::ranges::find(TYPES, p_entry.Type, &AssetTypeRow::Name);
-        if (type != std::end(TYPES))
+        const auto type = std::ranges::find(s_types, p_entry.Type, &AssetTypeRow::Name);
+        if (type != s_types.end())
             return Checked(type->Read(text, {p_entry, p_catalogues, p_part}), p_entry, p_catalogues);
         const TypeRecord* valueType = ValueTypeNamed(p_entry.Type);
         if (!valueType) throw JsonError("nothing is of type \"" + p_entry.Type + "\"");

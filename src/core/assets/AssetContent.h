@@ -12,10 +12,12 @@
 #include "engine/Text.h"
 
 namespace Drovix::Engine {
+struct Blackboard;
 struct ComponentType;
 struct Pixels;
 struct RenderMesh;
 struct SpritePicture;
+struct TreeDesign;
 }
 
 namespace Drovix::Assets {
@@ -55,7 +57,8 @@ struct SceneContent {
 /// Any described value is an AnyComponent, a text is as it stands in the file.
 using AssetContent = std::variant<std::monostate, AnyComponent, EntityTemplateContent, ObjectContent, SceneContent,
                                   std::string, std::shared_ptr<const Engine::RenderMesh>,
-                                  std::shared_ptr<const Engine::Pixels>, std::shared_ptr<const Engine::SpritePicture>>;
+                                  std::shared_ptr<const Engine::Pixels>, std::shared_ptr<const Engine::SpritePicture>,
+                                  std::shared_ptr<const Engine::TreeDesign>, std::shared_ptr<const Engine::Blackboard>>;
 
 /// What the reader of a type of assets gets with the bytes of the file.
 struct AssetRequest {
@@ -64,6 +67,8 @@ struct AssetRequest {
     std::string_view Part;  ///< what the key has in brackets
 };
 
+/// For a type whose reader needs a later folder. It throws a JsonError for a broken file. Before anything is loaded.
+void AddAssetType(std::string_view p_type, AssetContent (*p_read)(const std::string& p_text, const AssetRequest&));
 bool IsAssetType(std::string_view p_type);
 
 /// Throws a ContentError. Any thread.

@@ -5,6 +5,8 @@
 
 #include "core/systems/Contexts.h"
 #include "data/combat/CombatConfig.h"
+#include "engine/Math.h"
+#include "engine/Values.h"
 
 namespace Drovix::AI::PlayerBotUtility {
 

@@ -1,0 +1,306 @@
+// What trees can ask.
+#include "core/views/DrovPhysics.h"
+#include "data/ai/AIState.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Controls.h"
+#include "data/body/Players.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Revive.h"
+#include "data/meta/Loots.h"
+#include "data/realm/Realms.h"
+#include "data/world/Factions.h"
+#include "gameplay/ai/aggro/AIMemory.h"
+#include "gameplay/ai/arena/ArenaUtil.h"
+#include "gameplay/ai/bots/PlayerBotUtility.h"
+#include "gameplay/ai/pathfinding/PathfindingUtil.h"
+#include "gameplay/ai/tasks/TaskBases.h"
+#include "gameplay/combat/CombatUtility.h"
+
+namespace Drovix::AI::Tasks {
+namespace {
+
+using namespace Combat::Damages;
+using namespace Combat::Weapon;
+using namespace Combat::CombatUtility;
+using Engine::ECompare;
+using Factions::FactionRef;
+using Pathfinding::AgentDestination;
+
+template <class T>
+class AgentHas : public ConditionTaskEntity {
+    bool OnCheck() final { return Entity().Has<T>(); }
+};
+
+struct HasDestination : AgentHas<AgentDestination> {};
+FIELDS(HasDestination)
+struct IsBeingRevived : AgentHas<Combat::Revive::BeingRevived> {};
+FIELDS(IsBeingRevived)
+struct IsRegenerating : AgentHas<RegeneratingHealth> {};
+FIELDS(IsRegenerating)
+struct ReceiveDamage : AgentHas<DamageTaken> {};
+FIELDS(ReceiveDamage)
+
+/// The agent itself unless a target is bound.
+template <class T>
+struct TargetHas : ConditionTaskEntity {
+    EntityParameter Target;
+    bool OnCheck() final {
+        const GameEntity* whom = Target.IsBound() ? Target->Get() : &Entity();
+        return whom && whom->Has<T>();
+    }
+};
+
+struct EntityIsFrozen : TargetHas<Controls::Frozen> {};
+FIELDS(EntityIsFrozen, Target)
+struct IsKnockedOut : TargetHas<KnockedOut> {};
+FIELDS(IsKnockedOut, Target)
+
+struct EntityIsAlive : ConditionTaskEntity {
+    EntityParameter Target;
+    bool OnCheck() override { return *Target && Target->Get()->Is<Alive>(); }
+};
+FIELDS(EntityIsAlive, Target)
+
+enum class Unit : uint8_t { Pourcent = 0, Absolute = 1 };
+VALUES(Unit, Pourcent, Absolute)
+
+struct HpTester : ConditionTaskEntity {
+    ECompare Comparison = ECompare::Equal;
+    Parameter<float> Value;
+    Unit ValueUnit = Unit::Pourcent;
+    bool OnCheck() override {
+        if (!Entity().Has<CurrentHealth>()) return false;
+        const float health = Entity().Get<CurrentHealth>().Value;
+        return Compare(ValueUnit == Unit::Absolute ? health : health / Entity().Get<Health>().Value * 100, Comparison,
+                       *Value);
+    }
+};
+FIELDS(HpTester, Comparison, Value, ValueUnit)
+
+struct IsAvatarPose : ConditionTaskEntity {
+    Parameter<Avatars::Animation::EPose> Pose;
+    bool OnCheck() override {
+        const auto* pose = Entity().TryGet<Avatars::Animation::AvatarPose>();
+        return pose && pose->Current == *Pose;
+    }
+};
+FIELDS(IsAvatarPose, Pose)
+
+struct InExploration : ConditionTaskEntity {
+    bool OnCheck() override {
+        return Arena::PhaseOf(Game()) == Episodes::EPhase::Exploration && Entity().Is<Episodes::InExploration>() &&
+               Entity().Is<Realms::InRealm>();
+    }
+};
+FIELDS(InExploration)
+
+// Weapons.
+
+struct HasCurrentWeapon : ConditionTaskEntity {
+    Parameter<EWeaponType> weaponType = EWeaponType::Any;
+    bool OnCheck() override { return Holds(*weaponType); }
+};
+FIELDS(HasCurrentWeapon, weaponType)
+
+struct CanAttack : ConditionTaskEntity {
+    EntityParameter Target;
+    bool OnCheck() override {
+        const GameEntity *target = Target->Get(), *weapon = HeldWeapon();
+        const WeaponRange* range = weapon ? Combat::WeaponUtil::GetWeaponRange(*weapon, Game()) : nullptr;
+        if (!target || !range) return false;
+        const Vector3 eyes = GetEyesWorldPosition(Role(), Entity());
+        const Vector3 direction = (GetBodyWorldPosition(Role(), *target) - eyes).Normalized();
+        return CheckCollision(Role(), Entity(), {eyes + direction * range->StartDistance, direction}, range->Range)
+                   .Target == target;
+    }
+};
+FIELDS(CanAttack, Target)
+
+struct IsBlocking : ConditionTaskEntity {
+    bool OnCheck() override { return Combat::WeaponUtil::IsBlocking(HeldWeapon()); }
+};
+FIELDS(IsBlocking)
+
+struct IsCharging : ConditionTaskEntity {
+    bool OnCheck() override { return HeldWeapon() && HeldWeapon()->Has<WeaponCharging>(); }
+};
+FIELDS(IsCharging)
+
+struct IsInAttackCooldown : ConditionTaskEntity {
+    bool OnCheck() override {
+        const GameEntity* weapon = HeldWeapon();
+        return weapon && weapon->Has<WeaponLastShoot>() && weapon->Has<WeaponAttackFrequency>() &&
+               TimeHelpers::Now(Role()) - weapon->Get<WeaponLastShoot>().Value <
+                   Combat::WeaponUtil::TicksOf(weapon->Get<WeaponAttackFrequency>().Value);
+    }
+};
+FIELDS(IsInAttackCooldown)
+
+struct ShouldReload : ConditionTaskEntity {
+    bool OnCheck() override {
+        const GameEntity* weapon = HeldWeapon();
+        return weapon && weapon->Has<WeaponMagazine>() && weapon->Has<WeaponMagazineCapacity>() &&
+               weapon->Get<WeaponMagazine>().Current == 0 && !weapon->Has<WeaponReloading>();
+    }
+};
+FIELDS(ShouldReload)
+
+struct TargetIsInWeaponRange : ConditionTaskEntity {
+    EntityParameter Target;
+    float RangeRatio = 1;
+    bool OnCheck() override {
+        const GameEntity *target = Target->Get(), *weapon = HeldWeapon();
+        return weapon && target && target->Has<Position>() &&
+               Distance(Place(), PlaceOf(target)) <= ReachOf(*weapon) * RangeRatio;
+    }
+};
+FIELDS(TargetIsInWeaponRange, Target, RangeRatio)
+
+// Aggro.
+
+struct CheckAIState : ConditionTaskEntity {
+    Parameter<EAIState> State;
+    bool OnCheck() override { return Entity().Has<AIState>() && Entity().Get<AIState>().State == *State; }
+};
+FIELDS(CheckAIState, State)
+
+struct HasTarget : ConditionTaskEntity {
+    bool StoreTarget = false;
+    EntityParameter Target;
+    bool OnCheck() override {
+        GameEntity* target = AggroTarget();
+        if (target && StoreTarget) *Target = *target;
+        return target;
+    }
+};
+FIELDS(HasTarget, StoreTarget, Target)
+
+struct TargetAlive : ConditionTaskEntity {
+    bool OnCheck() override { return AggroTarget() && AggroTarget()->Is<Alive>(); }
+};
+FIELDS(TargetAlive)
+
+struct SeePlayer : ConditionTaskEntity {
+    EntityParameter Player;
+    bool OnCheck() override {
+        return *Player && std::ranges::any_of(Aggro::AIMemory::Of(Role()).Sightings, [&](Aggro::VisibleBy p_seen) {
+            return p_seen.EntityRef == Entity().Get<Id>().Value && p_seen.TargetRef == Player->Get()->Get<Id>().Value;
+        });
+    }
+};
+FIELDS(SeePlayer, Player)
+
+// Surroundings.
+
+struct DistanceBetween : ConditionTaskEntity {
+    EntityParameter Target;
+    Parameter<float> Distance;
+    ECompare comparison = ECompare::Less;
+    bool OnCheck() override { return Compare((Place() - PlaceOf(Target->Get())).Length(), comparison, *Distance); }
+};
+FIELDS(DistanceBetween, Target, Distance, comparison)
+
+struct InRange : ConditionTaskEntity {
+    EntityParameter Target;
+    Parameter<float> Range;
+    bool OnCheck() override {
+        const GameEntity* target = Target->Get();
+        return target && target->Has<Position>() && Entity().Has<Position>() &&
+               Distance(Entity().Get<Position>().Value, target->Get<Position>().Value) <= *Range;
+    }
+};
+FIELDS(InRange, Target, Range)
+
+template <class T>
+class AnyNear : public ConditionTaskEntity {
+protected:
+    bool IsAnyWithin(float p_range) {
+        if (!m_group) m_group = Game().GetGroup(AllOf<T, Position>());
+        const Vector3 place = Place();
+        for (const GameEntity& one : *m_group)
+            if (Distance(place, PlaceOf(&one)) < p_range) return true;
+        return false;
+    }
+
+private:
+    std::optional<GroupOf<In::Game>> m_group;
+};
+
+struct HasPlayerInRange : AnyNear<Players::Player> {
+    Parameter<float> Range;
+    bool OnCheck() override { return IsAnyWithin(*Range); }
+};
+FIELDS(HasPlayerInRange, Range)
+
+struct CheckNearLoots : AnyNear<Loots::Loot> {
+    Parameter<float> Range;
+    bool OnCheck() override { return IsAnyWithin(*Range > 0 ? *Range : INFINITY); }
+};
+FIELDS(CheckNearLoots, Range)
+
+struct CheckKOAllies : ConditionTaskEntity {
+    EntityParameter TargetAlly;
+    Parameter<float> Range;  ///< squared
+    bool OnCheck() override {
+        if (!m_allies) m_allies = Game().GetGroup(AllOf<Players::Player, Position, FactionRef, KnockedOut>());
+        *TargetAlly = {};
+        for (GameEntity& ally : *m_allies) {
+            if (!MayRevive(ally) || !AreOfOneFaction(ally, Entity())) continue;
+            if (*Range > 0 && SqrDistance(Place(), PlaceOf(&ally)) >= *Range) continue;
+            *TargetAlly = ally;
+            return true;
+        }
+        return false;
+    }
+
+private:
+    std::optional<GroupOf<In::Game>> m_allies;
+};
+FIELDS(CheckKOAllies, TargetAlly, Range)
+
+struct IsDestinationReached : ConditionTaskEntity {
+    bool OnCheck() override {
+        if (!Entity().Has<AgentDestination>()) return true;
+        if (const auto* view = Entity().TryGet<Views::ViewPrefabInstance>(); view && view->Instance)
+            if (const auto* agent = view->Instance->Find<Pathfinding::IAgentView>()) return agent->IsPathCompleted();
+        return Distance(Place(), Entity().Get<AgentDestination>().Position) < 1;
+    }
+};
+FIELDS(IsDestinationReached)
+
+struct IsTargetVisible : ConditionTaskEntity {
+    EntityParameter Target;
+    bool OnCheck() override {
+        const GameEntity* target = Target->Get();
+        if (!target || !target->Has<Position>()) return false;
+        const Vector3 eyes = GetEyesWorldPosition(Role(), Entity());
+        const Vector3 way = target->Get<Position>().Value + UP - eyes;
+        const LayerMask layers{Layers().AttackMask.Value | Layers().ObstacleLayers.Value};
+        const auto hit = DrovPhysics(Role()).Raycast(eyes, way, way.Length(), {layers});
+        return hit && TryGetTargetEntity(*hit->Collider) == target;
+    }
+};
+FIELDS(IsTargetVisible, Target)
+
+struct SearchTargetInCombatRange : ConditionTaskEntity {
+    Parameter<Combat::ETargetSearchPriority> TargetPriority;
+    Parameter<float> Range;
+    EntityParameter Result;
+    bool OnCheck() override {
+        *Result = HandleOf(PlayerBotUtility::GetClosestEntityInRange(Role(), Entity(), *TargetPriority, *Range));
+        return Result->Get();
+    }
+};
+FIELDS(SearchTargetInCombatRange, TargetPriority, Range, Result)
+
+}
+
+void AddConditionTasks(TaskTable& p_table) {
+    p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
+                HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
+                IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
+                IsKnockedOut, IsRegenerating, IsTargetVisible, ReceiveDamage, SearchTargetInCombatRange, SeePlayer,
+                ShouldReload, TargetAlive, TargetIsInWeaponRange>();
+}
+
+}

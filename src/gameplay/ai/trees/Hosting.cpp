@@ -1,0 +1,76 @@
+// The tree of an NPC is loaded by its view, and stepped once a tick.
+#include "core/assets/AssetSlot.h"
+#include "core/components/Components.h"
+#include "core/math/Times.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/ai/AIState.h"
+#include "gameplay/ai/trees/TreeContent.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::AI {
+
+struct GraphSystem : DrovSystem {
+    static constexpr auto Whom = AllOf<BehaviourTree>().NoneOf<Inactive>();
+    bool IsReady() { return !Game().Is<GraphsUpdateDisabled>(); }
+    void Update(GameEntity& p_npc) {
+        if (const auto update = p_npc.Get<BehaviourTree>().Update) update->Invoke();
+    }
+};
+
+struct AdminEnableDisableGraphUpdater : CheatCommandHandler<Input::Admin::SwitchBehaviourTreeExecution> {
+    void Handle(const Input::Admin::SwitchBehaviourTreeExecution&, const Command&) override {
+        Game().Set<GraphsUpdateDisabled>(!Game().Is<GraphsUpdateDisabled>());
+    }
+};
+
+class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, BehaviourTree>, public ITreeHost {
+    GameEntity& AgentEntity() const override { return Entity(); }
+    Contexts& AgentRole() const override { return Role(); }
+
+    void OnChanged(GameEntity&, const BehaviourTree& p_tree) override {
+        if (m_update && p_tree.Update == m_update) return;  // its own doing
+        if (m_graphOwner) m_graphOwner->Stop();
+        Unbind();
+        const auto loadTree = [this,
+                               tree = p_tree.BehaviourTreeRef](std::shared_ptr<const Engine::Blackboard> p_board) {
+            m_tree.Want(tree, [this, p_board](Assets::AssetLoad& p_asset) { Bind(p_asset, p_board.get()); });
+        };
+        if (!p_tree.BlackBoardRef) return loadTree(nullptr);
+        m_board.Want(p_tree.BlackBoardRef,
+                     [loadTree](Assets::AssetLoad& p_asset) { loadTree(p_asset.GetShared<Engine::Blackboard>()); });
+    }
+
+    void OnUnlinked() override { Unbind(); }
+
+    void Bind(Assets::AssetLoad& p_tree, const Engine::Blackboard* p_board) {
+        const auto design = p_tree.GetShared<Engine::TreeDesign>();
+        if (!design || !Entity().Has<BehaviourTree>()) return;
+        m_graphOwner.emplace(*design, p_board, Owner());
+        // A list of its own: the component may be the one of a template, which all its NPCs share.
+        m_update = std::make_shared<JAction<>>();
+        *m_update += {this, &BehaviourTreeView::Step};
+        Entity().Change<BehaviourTree>([&](BehaviourTree& p_bound) { p_bound.Update = m_update; });
+        Owner().SetName(Owner().Name() + " " + p_tree.Key());
+    }
+
+    void Unbind() {
+        m_board.Clear();
+        m_tree.Clear();
+        if (m_update) *m_update -= {this, &BehaviourTreeView::Step};
+        m_update.reset();
+        m_graphOwner.reset();
+    }
+
+    void Step() { m_graphOwner->Step(1 / Times::Duration::TICKS_PER_SECOND); }
+
+    Assets::AssetSlot m_board, m_tree;
+    std::optional<Engine::TreeOwner> m_graphOwner;
+    std::shared_ptr<JAction<>> m_update;
+};
+
+}
+
+SCHEDULED(AI::GraphSystem)
+SCHEDULED(AI::AdminEnableDisableGraphUpdater)
+LISTED(AI::BehaviourTreeView)

@@ -1,0 +1,23 @@
+// Behaviour trees and blackboards as content: docs/behaviour.md.
+#pragma once
+#include <string_view>
+
+#include "core/systems/Contexts.h"
+#include "engine/behaviour/Tree.h"
+
+namespace Drovix::AI {
+
+/// How tasks get from the object of their tree to its entity.
+class ITreeHost {
+public:
+    virtual ~ITreeHost() = default;
+    virtual GameEntity& AgentEntity() const = 0;
+    virtual Contexts& AgentRole() const = 0;
+};
+
+void AddTreeAssetTypes();
+
+/// Throws a JsonError. Any thread.
+Engine::TreeDesign ReadTree(std::string_view p_text);
+
+}
