@@ -36,7 +36,7 @@ private:
         return {
             .Tracked = SyncComponents::OfGame().Backup,
             .Mark = NUMBER<In::Game, BackupComponentsModified>,
-            .GetChangedComponents = [](const GameEntity& p_entity) -> const ComponentMarks& {
+            .GetChangedComponents = [](const GameEntity& p_entity) -> ComponentMarks& {
                 return *p_entity.Get<BackupComponentsModified>().ChangedComponents;
             },
             .Excluding = NUMBER<In::Game, ExcludeFromBackup>,

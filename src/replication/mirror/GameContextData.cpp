@@ -72,8 +72,14 @@ void AGameContextData::UpdateSerializableData() {
 
     m_modifiedEntitiesGroup.CopyTo(m_modifiedEntities);
     for (GameEntity* entity : m_modifiedEntities) {
+        ComponentMarks& marks = m_selection.GetChangedComponents(*entity);
+        // Only after an update without a change: what moves would get and lose the component in every cycle.
+        if (marks.none()) {
+            entity->Remove(m_selection.Mark);
+            continue;
+        }
         if (const auto* id = entity->TryGet<Id>()) IsExcluded(*entity) ? Drop(id->Value) : Mirror(*entity, false);
-        entity->Remove(m_selection.Mark);
+        marks.reset();
     }
 }
 

@@ -59,7 +59,7 @@ protected:
     struct Selection {
         const Networking::Snapshots::ComponentMarks& Tracked;
         ComponentNumber Mark;  ///< of the component that holds the marks
-        const Networking::Snapshots::ComponentMarks& (*GetChangedComponents)(const GameEntity& p_entity);
+        Networking::Snapshots::ComponentMarks& (*GetChangedComponents)(const GameEntity& p_entity);
         ComponentNumber Excluding = NO_NUMBER;  ///< who has this one is left out
         /// What is kept in place of a component that the entity has; without it, the component itself.
         std::function<AnyComponent(const GameEntity& p_entity, ComponentNumber p_number)> ValueOf = {};

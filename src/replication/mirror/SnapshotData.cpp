@@ -8,7 +8,7 @@ namespace Drovix::Networking::Snapshots {
 
 using namespace Drovix::Serialization;
 
-static const ComponentMarks& MarksOf(const GameEntity& p_entity) {
+static ComponentMarks& MarksOf(const GameEntity& p_entity) {
     return *p_entity.Get<SyncComponentsModified>().ChangedComponents;
 }
 
