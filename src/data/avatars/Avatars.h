@@ -11,7 +11,7 @@
 
 namespace Drovix::Avatars {
 
-/// Something to wear, loaded from the content. Its kinds know how to dress a body.
+/// Something to wear: Items.h.
 class Item;
 
 struct ItemTier {
@@ -92,8 +92,24 @@ FIELDS(AvatarRotation, RotationType)
 struct ComputeMotion {};
 FIELDS(ComputeMotion)
 
+/// A Customization as content writes it.
+struct NamedCustomization {
+    std::string Asset;
+    int32_t ColorIndex = 0;
+};
+FIELDS(NamedCustomization, Asset, ColorIndex)
+
+/// An Avatar as content writes it: AvatarModel.h makes the one of the other.
+struct AuthoredAvatar {
+    Drovix::ColorPalette ColorPalette;
+    int32_t SkinColorInColorpalette = -1;
+    std::vector<NamedCustomization> Items;
+    std::vector<Custo::Deformation> Deformations;
+};
+FIELDS(AuthoredAvatar, ColorPalette, SkinColorInColorpalette, Items, Deformations)
+
 struct AvatarConfigComponent {
-    Avatar DefaultAvatar;  ///< under the avatar of every player
+    AuthoredAvatar DefaultAvatar;  ///< under the avatar of every player
     AssetReference FirstPersonBody;
 };
 FIELDS(AvatarConfigComponent, DefaultAvatar, FirstPersonBody)

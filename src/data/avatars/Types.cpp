@@ -5,6 +5,7 @@
 #include "data/avatars/AvatarCustomization.h"
 #include "data/avatars/Avatars.h"
 #include "data/avatars/BodyParts.h"
+#include "data/avatars/Items.h"
 
 namespace Drovix {
 
@@ -15,8 +16,9 @@ void AddAvatarTypes(TypeTable& p_types) {
     }
     {
         using namespace Avatars;
-        p_types.Add<ActiveFloat, BodyMask, ItemTier, Customization, Avatar, AvatarId, AvatarHolder, AvatarLoading,
-                    AvatarReadRequestSent, FirstPersonAvatar, AvatarRotation, ComputeMotion, AvatarConfigComponent>();
+        p_types.Add<ActiveFloat, BodyMask, ItemTier, ItemAsset, Customization, Avatar, AvatarId, AvatarHolder,
+                    AvatarLoading, AvatarReadRequestSent, FirstPersonAvatar, AvatarRotation, ComputeMotion,
+                    AvatarConfigComponent>();
     }
     {
         using namespace Avatars::Animation;

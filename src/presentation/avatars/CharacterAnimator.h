@@ -1,0 +1,131 @@
+// The one way to animate a character: views say what it does, and the facade tells the animator of whichever body it
+// has. Values are kept, so they may be set before there is a body, and outlive it. Main thread only.
+#pragma once
+#include <memory>
+
+#include "data/avatars/Animation.h"
+#include "data/avatars/Avatars.h"
+#include "engine/JAction.h"
+#include "engine/Object.h"
+
+namespace Drovix::Engine {
+class Animator;
+struct AnimationClip;
+}
+
+namespace Drovix::Animations {
+
+class CharacterAnimator : public Engine::Component {
+public:
+    using EPose = Avatars::Animation::EPose;
+
+    /// Null while there is no body.
+    Engine::Animator* BodyAnimator() const { return m_bodyAnimator.Get(); }
+    bool IsAnimatorValid() const;
+
+    void SetTalking(bool p_isTalking);
+    void SetHolding(bool p_isHolding);  ///< the map
+    void SetDriving(bool p_isDriving);
+    void SetDriveTurn(float p_turn);
+    void SetUsingHoldable(bool p_isUsing);
+    void SetPolaroidInReverse(bool p_isReversed);
+    void SetWeaponPose(EWeaponPose p_pose);
+    void SetHoldableType(EHoldableType p_type);
+    void SetJumpState(EJumpState p_state);
+    void SetPose(EPose p_pose);
+    /// The way of one tick: x sideways, z forward. Also for the weapon.
+    void SetMotion(Vector3 p_motion);
+    Vector3 GetMotion() const { return m_motion; }
+    void SetAttackState(EAttackState p_state);  ///< also for the weapon
+    void SetDead(bool p_isDead);
+    /// The name of a state of the one-shot layers; none ends it. Who sits plays it from the hips up.
+    void SetEmote(Text p_name);
+    /// A short state of those layers that ends by itself, such as a landing. Not over an emote or death.
+    void PlayOnce(std::string_view p_state);
+    void GetHit(float p_directionX, float p_directionZ);
+    /// Null: it holds none.
+    void EquipWeapon(Engine::Animator* p_weapon);
+
+    /// Plays that clip where the controller has the one of this name, also in later bodies. Null: its own again.
+    void OverrideAnimation(const std::string& p_name, std::shared_ptr<const Engine::AnimationClip> p_clip);
+
+protected:
+    /// Gives it every value.
+    void SetBodyAnimator(Engine::Animator* p_animator);
+    /// So that characters that came together don't move in step.
+    void SetRandomIdle();
+
+    float m_motionMultiplier = 1;
+
+private:
+    void OnEnable() override { ForceUpdateAnimatorControllerValues(); }
+    void ForceUpdateAnimatorControllerValues();
+    void UpdateEmoteLayers();
+    template <class T>
+    void Write(std::string_view p_parameter, T p_value);
+
+    Engine::Ref<Engine::Animator> m_bodyAnimator, m_weaponAnimator;
+    bool m_talking = false, m_holding = false, m_driving = false, m_usingHoldable = false;
+    bool m_isPolaroidInReverse = false, m_isDead = false;
+    float m_driveTurn = 0;
+    Vector3 m_motion;
+    EPose m_pose = EPose::Stand;
+    EWeaponPose m_weaponPose = EWeaponPose::None;
+    EAttackState m_attackState = EAttackState::Idle;
+    EHoldableType m_holdableType = EHoldableType::None;
+    EJumpState m_jumpState = EJumpState::Grounded;
+    Text m_emote;
+    std::map<std::string, std::shared_ptr<const Engine::AnimationClip>> m_overrides;
+};
+
+/// On the object of a character's view: `Owner().Find<IAnimatorContainer>()`.
+class IAnimatorContainer {
+public:
+    virtual ~IAnimatorContainer() = default;
+    /// Null until its avatar has come. An avatar's BoneMagnetAttacher and AvatarRenderer are on the facade's object.
+    virtual CharacterAnimator* GetCharacterAnimator() = 0;
+    /// There is a facade, or another one. Its body may come later. AnimatorView.h does the listening for a view.
+    JAction<CharacterAnimator*> OnAnimatorSet;
+};
+
+struct BasicAnimatorSettings {
+    float MotionMultiplierValue = 1;
+};
+FIELDS(BasicAnimatorSettings, MotionMultiplierValue)
+
+/// For a character that is no avatar: drives the first animator below its object.
+class BasicCharacterAnimator final : public Engine::ComponentWith<BasicAnimatorSettings, CharacterAnimator>,
+                                     public IAnimatorContainer {
+public:
+    CharacterAnimator* GetCharacterAnimator() override { return this; }
+
+private:
+    void OnAwake() override;
+};
+
+}
+
+namespace Drovix::Avatars {
+class AvatarRenderer;
+}
+
+namespace Drovix::Avatars::Animation {
+
+/// Beside an AvatarRenderer. Bends neck and spine on top of the animation, so that it looks where its player does.
+class AvatarAnimator final : public Animations::CharacterAnimator {
+public:
+    float XRotation = 0, YRotation = 0;  ///< degrees of pitch, down, and of yaw
+    float MaxNeckRotation = 30, MaxSpin03Rotation = 30;
+    bool DisableDynamicBones = false;
+    EAvatarRotation RotationType = EAvatarRotation::BodyAndNeck;
+
+private:
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnBodyCreated(bool p_ignoreItems);
+    void Turn(std::string_view p_bone, Vector3 p_axis, float p_degrees) const;
+
+    Engine::Ref<AvatarRenderer> m_avatar;
+};
+
+}
