@@ -27,9 +27,12 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         if (!player.Has<Transforms::Position>() || !player.Has<Transforms::Rotation>()) return;
 
         const PlayerController& settings = player.Get<PlayerController>();
-        const auto& shape = m_capsule->Get();
+        // In every pose it stands on the feet, with its skin inside of the collider: the capsule of one who lies is
+        // flatter than it is wide and reaches behind, and would lift the body or push it out of a wall.
+        const float radius = m_capsule->Get().Radius;
+        const float height = std::max(m_capsule->Get().Height - 2 * settings.SkinWidth, 2 * radius);
         m_controller->Set({settings.SlopeLimit, settings.StepOffset, settings.SkinWidth, settings.MinMoveDistance,
-                           shape.Center, shape.Radius, shape.Height});
+                           UP * (settings.SkinWidth + height / 2), radius, height});
         m_controller->SetGrounded(player.Is<PlayerControllerGrounded>());
 
         const float seconds = Role().game.Unique<Times::Time>().Dt;

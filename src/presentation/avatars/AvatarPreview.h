@@ -21,7 +21,7 @@ FIELDS(AvatarPreviewSettings, PreviewPrefab, RenderTextureResolution, LookAtHeig
 class AvatarPreview final : public Engine::ComponentWith<AvatarPreviewSettings> {
 public:
     /// Over the role's default avatar, facing the viewer.
-    void Show(const Contexts& p_role, Avatar p_avatar);
+    void Show(Contexts& p_role, Avatar p_avatar);
     /// Takes the stage away: its camera draws in every frame, also while a canvas group hides the menu.
     void Hide();
     void Turn(float p_degrees);
@@ -29,11 +29,13 @@ public:
     AvatarRenderer* Renderer() const { return m_renderer.Get(); }
 
 private:
+    void OnAwake() override;
     void OnUpdate() override;
     void OnEnable() override;
     void OnDisable() override;
     void OnDestroy() override { Hide(); }
     void CreateStage(const Engine::Object& p_template);
+    void FaceTheSun() const;
 
     Assets::AssetSlot m_template;
     Engine::Ref<Engine::Object> m_stage;

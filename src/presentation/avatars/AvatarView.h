@@ -9,7 +9,7 @@
 namespace Drovix::Avatars {
 
 /// What every player's avatar lies over. Empty while the role has no configuration.
-Avatar DefaultAvatar(const Contexts& p_role);
+Avatar DefaultAvatar(Contexts& p_role);
 
 struct AvatarViewSettings {
     ObjectReference AvatarRendererPrefab{"AvatarObject"};
@@ -25,7 +25,7 @@ class AvatarView final
       public Animations::IAnimatorContainer {
 public:
     /// Null when there is no local player, or it isn't shown yet.
-    static AvatarView* TryGetLocalAvatarView(const GameContext& p_game);
+    static AvatarView* TryGetLocalAvatarView(GameContext& p_game);
 
     // Null until the entity has had an AvatarHolder.
     AvatarRenderer* Renderer() const { return m_renderer.Get(); }

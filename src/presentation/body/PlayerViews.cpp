@@ -1,6 +1,4 @@
 // What a client sees of a player's body.
-#include <cmath>
-
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -11,10 +9,9 @@
 #include "data/body/Controls.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
-#include "engine/Loop.h"
 #include "engine/physics/CharacterController.h"
-#include "engine/render/MeshRenderers.h"
 #include "gameplay/body/ControlsUtility.h"
+#include "presentation/avatars/AnimatorView.h"
 #include "presentation/rendering/CameraHolders.h"
 
 namespace Drovix::Controls {
@@ -31,14 +28,20 @@ FIELDS(Shake, Curve, Angle, Duration)
 
 struct JumpShakes {
     Shake Jump, Impact;
+    std::string ImpactEmote = "FallImpact";
 };
-FIELDS(JumpShakes, Jump, Impact)
+FIELDS(JumpShakes, Jump, Impact, ImpactEmote)
 
 class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, Views::ObjectView<GameEntity>> {
     void OnUpdate() override {
         if (!IsLinked()) return;
         const EJumpState state = StateNow();
-        if (std::exchange(m_currentJumpState, state) == state || !Entity().Is<Players::LocalPlayer>()) return;
+        if (std::exchange(m_currentJumpState, state) == state) return;
+        if (Animations::CharacterAnimator* animator = Animations::AnimatorOf(Owner())) {
+            animator->SetJumpState(state);
+            if (state == EJumpState::Grounded) animator->PlayOnce(Get().ImpactEmote);
+        }
+        if (!Entity().Is<Players::LocalPlayer>()) return;
         if (state == EJumpState::Jumping) ShakeCamera(Get().Jump);
         if (state == EJumpState::Grounded) ShakeCamera(Get().Impact);
     }
@@ -97,47 +100,7 @@ class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity>
     }
 };
 
-struct FigureSettings {
-    float StrideLength = 2.6f;  ///< metres for two steps
-    float SwingAngle = 40;      ///< of the limbs at full speed
-    float FullSpeed = 5;
-};
-FIELDS(FigureSettings, StrideLength, SwingAngle, FullSpeed)
-
-/// The skinned figure below its object: swings its limbs as the player walks, and is hidden from its own eyes.
-class PlayerFigureView final : public Engine::ComponentWith<FigureSettings, Views::ObjectView<GameEntity>> {
-    void Initialize() override {
-        m_figure = Owner().FindBelow<Engine::SkinnedMeshRenderer>();
-        m_time = Engine::GameTime();
-    }
-
-    void OnLateUpdate() override {
-        if (!IsLinked() || !m_figure) return;
-        const GameEntity* eyes = Role().game.UniqueEntity<Cameras::FPSCamera>();
-        m_figure->SetEnabled(!Entity().Is<Players::LocalPlayer>() || (eyes && !eyes->Is<Cameras::ActiveCamera>()));
-        const auto seconds = static_cast<float>(Engine::GameTime() - std::exchange(m_time, Engine::GameTime()));
-        if (m_figure->IsEnabled()) Walk(seconds);
-    }
-
-    void Walk(float p_seconds) {
-        const Vector3 way = Entity().Has<Animations::Motion>() ? Entity().Get<Animations::Motion>().Value : Vector3{};
-        const float speed = Vector2{way.X, way.Z}.Length() * Times::Duration::TICKS_PER_SECOND;
-        m_speed = Lerp(m_speed, std::min(speed, Get().FullSpeed), p_seconds * 10);
-        if (m_speed < 0.01f) return;
-        m_phase = std::fmod(m_phase + m_speed * p_seconds / Get().StrideLength * 2 * PI, 2 * PI);
-        const float swing = std::sin(m_phase) * Get().SwingAngle * m_speed / Get().FullSpeed;
-        for (const auto& [name, side] : {std::pair("legL", 1.f), {"legR", -1.f}, {"armL", -1.f}, {"armR", 1.f}})
-            if (Engine::Object* bone = m_figure->FindBone(name))
-                bone->SetLocalRotation(Quaternion::FromAxisAngle(RIGHT, swing * side));
-    }
-
-    Engine::Ref<Engine::SkinnedMeshRenderer> m_figure;
-    double m_time = 0;
-    float m_speed = 0, m_phase = 0;
-};
-
 }
 
 LISTED(Controls::PlayerControllerJumpView)
 LISTED(Controls::PlayerControllerExtrapolation)
-LISTED(Controls::PlayerFigureView)

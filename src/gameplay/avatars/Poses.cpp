@@ -1,0 +1,151 @@
+// How a character stands, gestures and attacks, as far as the simulation decides it.
+#include "core/components/NetworkComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/avatars/Animation.h"
+#include "data/avatars/Avatars.h"
+#include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Attacks.h"
+#include "data/combat/Blocking.h"
+#include "data/combat/Health.h"
+#include "data/realm/Realms.h"
+#include "data/ui/Communication.h"
+#include "engine/physics/Collider.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Avatars {
+
+using Combat::Damages::KnockedOut;
+using Networking::Snapshots::Authority;
+
+struct AvatarRotationUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<AvatarRotation, Authority>();
+    void Update(GameEntity& p_entity) {
+        const auto type = p_entity.Has<KnockedOut>() ? EAvatarRotation::None : EAvatarRotation::BodyAndNeck;
+        if (p_entity.Get<AvatarRotation>().RotationType != type) p_entity.Replace<AvatarRotation>({type});
+    }
+};
+
+}
+
+namespace Drovix::Avatars::Animation {
+
+struct AvatarPoseChanger : CommandHandler<ChangeAvatarPose, {.NeedCommandTarget = true}> {
+    void Handle(const ChangeAvatarPose& p_change, const Command& p_command) override {
+        // Who could claim to lie would run about as a target 20 cm high.
+        if (p_command.Source && p_change.Pose != EPose::Stand && p_change.Pose != EPose::Crouch) return;
+        GameEntity& target = p_command.Target();
+        if (target.Has<AvatarPose>() && !target.Has<KnockedOut>() && target.Get<AvatarPose>().Current != p_change.Pose)
+            target.Replace<AvatarPose>({p_change.Pose});
+    }
+};
+
+struct AvatarHoldingMapChanger : CommandHandler<ChangeAvatarHoldingMap, {.NeedCommandTarget = true}> {
+    void Handle(const ChangeAvatarHoldingMap& p_change, const Command& p_command) override {
+        if (!p_command.Target().Has<KnockedOut>()) p_command.Target().Set<AvatarHoldingMap>(p_change.Value);
+    }
+};
+
+struct PlayEmoteHandler : CommandHandler<PlayEmote, {.NeedCommandTarget = true}> {
+    static constexpr Times::Duration LONGEST = Times::Duration::FromSeconds(15);
+
+    void Handle(const PlayEmote& p_emote, const Command& p_command) override {
+        if (p_command.Source && !IsOfTheMenu(p_emote)) return;
+        p_command.Target().Replace<Emote>({p_emote.EmoteName, TimeHelpers::Now(Role()), p_emote.Lifetime});
+    }
+
+private:
+    bool IsOfTheMenu(const PlayEmote& p_emote) const {
+        using Communication::EmotesConfigComponent;
+        if (p_emote.Lifetime.Ticks <= 0 || p_emote.Lifetime > LONGEST || !Config().HasUnique<EmotesConfigComponent>())
+            return false;
+        for (size_t i = 0; i < Config().Unique<EmotesConfigComponent>().EmoteAssets.size(); ++i)
+            if (p_emote.EmoteName == "Emote" + std::to_string(i)) return true;
+        return false;
+    }
+};
+
+struct EmoteRemover : DrovSystem {
+    static constexpr float WALKING = 0.1f;  ///< metres a tick
+    static constexpr auto Whom = AllOf<Emote, Authority>();
+
+    void Update(GameEntity& p_entity) {
+        const auto* motion = p_entity.TryGet<Animations::Motion>();
+        const Emote& emote = p_entity.Get<Emote>();
+        const bool isOver = Times::Duration::Between(emote.StartTick, TimeHelpers::Now(Role())) > emote.Lifetime;
+        if (isOver || (motion && motion->Value.Length() > WALKING)) p_entity.Remove<Emote>();
+    }
+};
+
+struct PoseColliderSettings {
+    float StandHeight = 1.9f, CrouchHeight = 1.3f, SitHeight = 1.5f, LyingDownHeight = 0.2f;
+    Vector3 StandPosOffset, CrouchPosOffset, SitPosOffset, LyingDownPosOffset{0, 0, -1};  ///< y is not used
+};
+FIELDS(PoseColliderSettings, StandHeight, CrouchHeight, SitHeight, LyingDownHeight, StandPosOffset, CrouchPosOffset,
+       SitPosOffset, LyingDownPosOffset)
+
+class AvatarPoseColliderChanger final
+    : public Engine::ComponentWith<PoseColliderSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
+    void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
+        switch (p_pose.Current) {
+            case EPose::Sit: return Resize(Get().SitHeight, Get().SitPosOffset);
+            case EPose::LyingDown: return Resize(Get().LyingDownHeight, Get().LyingDownPosOffset);
+            case EPose::Crouch: return Resize(Get().CrouchHeight, Get().CrouchPosOffset);
+            default: return Resize(Get().StandHeight, Get().StandPosOffset);
+        }
+    }
+
+    void Resize(float p_height, Vector3 p_offset) const {
+        const Vector3 center{p_offset.X, p_height / 2, p_offset.Z};
+        if (auto* capsule = Owner().Find<Engine::CapsuleCollider>())
+            capsule->Set({center, capsule->Get().Radius, p_height, capsule->IsTrigger()});
+        if (auto* box = Owner().Find<Engine::BoxCollider>())
+            box->Set({center, {box->Get().Size.X, p_height, box->Get().Size.Z}, box->IsTrigger()});
+    }
+};
+
+}
+
+namespace Drovix::Animations {
+
+using namespace Combat::Weapon;
+using Networking::Snapshots::Authority;
+
+struct CharacterAttackStateApplier : DrovSystem {
+    static constexpr uint32_t SHOT_TICKS = 6;
+    static constexpr auto Whom = AllOf<CurrentWeapon, Authority>();
+
+    bool IsReady() { return Game().Is<Realms::CurrentRealm>(); }
+    void Update(GameEntity& p_entity) {
+        const GameEntity* weapon = Game().Find<Indices::Id>(p_entity.Get<CurrentWeapon>().WeaponId);
+        if (!weapon || !weapon->Is<Authority>()) return;
+        const uint32_t now = TimeHelpers::Now(Role());
+        const EAttackState state = StateOf(*weapon, now);
+        if (!p_entity.Has<CharacterAttackState>() || p_entity.Get<CharacterAttackState>().Current != state)
+            p_entity.Replace<CharacterAttackState>({state, now});
+    }
+
+private:
+    static EAttackState StateOf(const GameEntity& p_weapon, uint32_t p_now) {
+        if (p_weapon.Has<WeaponReloading>()) return EAttackState::Reloading;
+        if (p_weapon.Is<WeaponAttack>()) return EAttackState::Execute;
+        if (p_weapon.Is<WeaponAiming>()) return EAttackState::Aiming;
+        if (p_weapon.Has<WeaponCharging>() && p_weapon.Has<WeaponCharge>() && !p_weapon.Is<WeaponCannotAttack>())
+            return EAttackState::Charging;
+        if (p_weapon.Has<Blocking>() && p_weapon.Get<Blocking>().IsBlocking) return EAttackState::Defending;
+        const auto* shot = p_weapon.TryGet<WeaponLastShoot>();
+        return shot && p_now - shot->Value < SHOT_TICKS ? EAttackState::Execute : EAttackState::Idle;
+    }
+};
+
+}
+
+SCHEDULED(Avatars::AvatarRotationUpdater)
+SCHEDULED(Avatars::Animation::AvatarPoseChanger)
+SCHEDULED(Avatars::Animation::AvatarHoldingMapChanger)
+SCHEDULED(Avatars::Animation::PlayEmoteHandler)
+SCHEDULED(Avatars::Animation::EmoteRemover)
+SCHEDULED(Animations::CharacterAttackStateApplier)
+LISTED(Avatars::Animation::AvatarPoseColliderChanger)

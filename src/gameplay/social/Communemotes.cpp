@@ -1,0 +1,63 @@
+// On the server: a phrase is a bubble over its speaker for a while, and a notification for the speaker's faction.
+#include <algorithm>
+
+#include "backend/users/UserDBUtil.h"
+#include "core/life/TimeHelpers.h"
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Scheduled.h"
+#include "data/ui/Communication.h"
+#include "data/world/Factions.h"
+#include "data/world/Users.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "net/commands/CommandHandler.h"
+#include "net/sessions/ClientFilters.h"
+
+namespace Drovix::Communication {
+
+using Inputs::UseCommunemote;
+
+struct UseCommunemoteHandler : CommandHandler<UseCommunemote, {.NeedCommandTarget = true}> {
+    void Handle(const UseCommunemote& p_use, const Command& p_command) override {
+        if (!Config().HasUnique<CommunemotesConfigComponent>()) return;
+        if (p_command.Source && !IsOfTheMenu(p_use.Communemote)) return;
+        const uint32_t endTick = TimeHelpers::Now(Role()) + Settings().Duration.Ticks;
+        p_command.Target().Replace<ActiveCommunemote>({p_use.Communemote, endTick});
+        TellFactionOf(p_command.Target(), p_use.Communemote);
+    }
+
+private:
+    const CommunemotesConfigComponent& Settings() const { return Config().Unique<CommunemotesConfigComponent>(); }
+
+    /// Else a client could make any text appear under its name. A slot without a phrase sends the empty one.
+    bool IsOfTheMenu(const Communemote& p_phrase) const {
+        return IsEmpty(p_phrase.Text.Term) ||
+               std::ranges::any_of(Settings().Categories, [&](const CommunemoteCategory& p_category) {
+                   return std::ranges::count(p_category.Communemotes, p_phrase) > 0;
+               });
+    }
+
+    void TellFactionOf(const GameEntity& p_speaker, const Communemote& p_phrase) const {
+        const auto* user = p_speaker.TryGet<Users::UserRef>();
+        const auto* faction = p_speaker.TryGet<Factions::FactionRef>();
+        const auto* record = user && faction ? DB::UserDBUtil::Find(DB(), View(user->UserID)) : nullptr;
+        if (!record) return;
+        const std::string phrase = Localization::LocalizedTextProvider::WithTerm(p_phrase.Text).GetText();
+        const NotificationsUtil::Notice notice{Settings().NotificationTerm,
+                                               Settings().NotificationBackground,
+                                               {"PLAYER_NAME", record->DisplayName, "COMMUNEMOTE", phrase}};
+        NotificationsUtil::CreateServerNotification(Inputs(), notice,
+                                                    Role().ClientFilters->GetClientsInFaction(faction->FactionId));
+    }
+};
+
+struct ActiveCommunemoteRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<ActiveCommunemote>();
+    void Update(GameEntity& p_speaker) {
+        if (p_speaker.Get<ActiveCommunemote>().EndTick <= TimeHelpers::Now(Role())) p_speaker.Remove<ActiveCommunemote>();
+    }
+};
+
+}
+
+SCHEDULED(Communication::UseCommunemoteHandler)
+SCHEDULED(Communication::ActiveCommunemoteRemover)

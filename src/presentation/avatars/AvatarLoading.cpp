@@ -1,0 +1,86 @@
+// On a client: from the backend's records to the looks of entities, and whether its player sees itself.
+#include "backend/calls/Routines.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/avatars/AvatarCustomization.h"
+#include "data/backend/RecordCache.h"
+#include "data/body/Cameras.h"
+#include "data/combat/Holdables.h"
+#include "gameplay/avatars/AvatarDBUtil.h"
+
+namespace Drovix::Avatars {
+
+using DB::AvatarDBUtil::Record;
+
+namespace {
+
+class AAvatarLoader : public DrovSystem {
+protected:
+    void StartLoad(GameEntity& p_entity) {
+        if (!RecordOf(p_entity)) return;
+        p_entity.Set<AvatarLoading>(true);
+        m_loads.Start(Load(EntityHandle(p_entity)));
+    }
+
+private:
+    Shared<Record> RecordOf(const GameEntity& p_entity) const {
+        const auto* id = p_entity.TryGet<AvatarId>();
+        const DBEntity* cached = id && id->DBId ? DB().Find<Indices::DBId>(*id->DBId) : nullptr;
+        return cached && cached->Has<Record>() ? cached->Share<Record>() : Shared<Record>();
+    }
+
+    /// A record that changes meanwhile starts no load of its own, so this one goes on until it has the newest.
+    Engine::Routine Load(EntityHandle<GameEntity> p_entity) {
+        while (const Shared<Record> record = RecordOf(*p_entity.Get())) {
+            const auto avatar = DB::AvatarDBUtil::LoadDBAsync(*record);
+            co_await avatar;
+            if (!p_entity) co_return;
+            if (RecordOf(*p_entity.Get()) != record) continue;
+            p_entity.Get()->Replace<AvatarHolder>({avatar.Result()});
+            break;
+        }
+        p_entity.Get()->Set<AvatarLoading>(false);
+    }
+
+    DB::Routines m_loads;
+};
+
+}
+
+struct AvatarHolderAdder : AAvatarLoader {
+    static constexpr auto Whom = AllOf<AvatarId>().NoneOf<AvatarLoading, AvatarHolder>();
+    void Update(GameEntity& p_entity) { StartLoad(p_entity); }
+};
+
+struct AvatarUpdatedChecker : AAvatarLoader {
+    static constexpr auto Whom = AllOf<Record>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(DBEntity& p_record) {
+        std::vector<GameEntity*> wearers;
+        for (GameEntity& entity : Game().Find<Indices::AvatarId>(p_record.Get<Record>().Id)) wearers.push_back(&entity);
+        for (GameEntity* entity : wearers)
+            if (entity->Has<AvatarHolder>() && !entity->Is<AvatarLoading>()) StartLoad(*entity);
+    }
+};
+
+struct FirstPersonAvatarUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<AvatarId, Networking::Snapshots::Authority>();
+    void Update(GameEntity& p_player) { p_player.Set<FirstPersonAvatar>(ShouldBeFirstPersonAvatar(p_player)); }
+
+private:
+    bool ShouldBeFirstPersonAvatar(const GameEntity& p_player) const {
+        using Cameras::CurrentCamera;
+        if (p_player.Is<Custo::InAvatarCustomization>()) return false;
+        if (Game().HasUnique<CurrentCamera>() && Game().Unique<CurrentCamera>().Value == Cameras::ECameraType::Emote)
+            return false;
+        const GameEntity* held = Game().Find<Indices::HoldableOwner>(p_player.Get<Id>().Value);
+        return !held || !held->Has<Holdables::Polaroid>() || !held->Is<Holdables::PolaroidInReverse>();
+    }
+};
+
+}
+
+SCHEDULED(Avatars::AvatarHolderAdder)
+SCHEDULED(Avatars::AvatarUpdatedChecker)
+SCHEDULED(Avatars::FirstPersonAvatarUpdater)

@@ -1,0 +1,91 @@
+#include "presentation/avatars/AvatarPreview.h"
+
+#include "core/views/Listed.h"
+#include "engine/Loop.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Lighting.h"
+#include "engine/render/Texture.h"
+#include "engine/ui/Image.h"
+#include "presentation/avatars/AvatarView.h"
+
+namespace Drovix::Avatars {
+
+using Engine::Object;
+
+/// Deep below the ground, and for each stage a place that the cameras of the others don't reach.
+static Vector3 NextStagePlace() {
+    static uint8_t stages = 0;
+    return {(stages++ % 16) * 20.f, -500, 0};
+}
+
+void AvatarPreview::Show(Contexts& p_role, Avatar p_avatar) {
+    m_template.Want(Get().PreviewPrefab,
+                    [this, base = DefaultAvatar(p_role), avatar = std::move(p_avatar)](Assets::AssetLoad& p_template) {
+                        if (!p_template.Prefab()) return;
+                        if (!m_stage) CreateStage(*p_template.Prefab());
+                        m_renderer->SetAvatarBase(base);
+                        m_renderer->SetAvatar(avatar);
+                        m_renderer->Apply();
+                    });
+}
+
+void AvatarPreview::CreateStage(const Object& p_template) {
+    m_stage = Object::Create("Preview");
+    m_stage->SetLocalPosition(NextStagePlace());
+    m_renderer = p_template.Clone(m_stage.Get()).Find<AvatarRenderer>();
+
+    Object& eye = Object::Create("ProfilePreviewCamera");
+    eye.SetParent(m_stage.Get(), EParentingMode::Reset);
+    eye.SetLocalPosition({0, Get().LookAtHeight, Get().Distance});
+    eye.SetLocalRotation(Quaternion::FromAxisAngle(UP, 180));
+    const auto picture = Engine::Texture::Target(Get().RenderTextureResolution, Get().RenderTextureResolution);
+    eye.Add<Engine::Camera>(Engine::CameraSettings{.FieldOfView = Get().FieldOfView,
+                                                   .Far = Get().Distance + 2,
+                                                   .Background = Engine::EBackground::Color,
+                                                   .HasShadows = false,
+                                                   .HasFog = false,
+                                                   .Order = -1,
+                                                   .Target = picture});
+    Engine::Named<Engine::RawImage>(Owner(), ".").SetTexture(picture);
+    Owner().Find<Engine::RawImage>()->SetEnabled(true);
+    FaceTheSun();
+}
+
+/// The stage has the light of the world, so it is turned to where that is best.
+void AvatarPreview::FaceTheSun() const {
+    constexpr float OFF_CENTER = 25;
+    const Engine::DirectionalLight* sun = Engine::DirectionalLight::Sun();
+    if (!sun) return;
+    const Vector3 toSun = sun->Owner().WorldRotation() * -FORWARD;
+    const float yaw = std::atan2(toSun.X, toSun.Z) * RADIANS_TO_DEGREES;
+    m_stage->SetLocalRotation(Quaternion::FromAxisAngle(UP, yaw + OFF_CENTER));
+}
+
+void AvatarPreview::OnAwake() {
+    if (auto* image = Owner().Find<Engine::RawImage>()) image->SetEnabled(false);
+}
+
+void AvatarPreview::Hide() {
+    m_template.Clear();
+    if (m_stage) m_stage->Destroy();
+}
+
+void AvatarPreview::Turn(float p_degrees) {
+    if (!m_renderer) return;
+    Object& avatar = m_renderer->Owner();
+    avatar.SetLocalRotation(Quaternion::FromAxisAngle(UP, p_degrees) * avatar.LocalRotation());
+}
+
+void AvatarPreview::OnUpdate() { Turn(Get().TurnSpeed * Engine::FrameSeconds()); }
+
+void AvatarPreview::OnEnable() {
+    if (m_stage) m_stage->FindBelow<Engine::Camera>()->SetEnabled(true);
+}
+
+void AvatarPreview::OnDisable() {
+    if (m_stage) m_stage->FindBelow<Engine::Camera>()->SetEnabled(false);
+}
+
+}
+
+LISTED(Avatars::AvatarPreview)

@@ -1,0 +1,283 @@
+#include "presentation/avatars/AvatarRenderer.h"
+
+#include "core/assets/AssetLoad.h"
+#include "core/base/JDebug.h"
+#include "core/loop/GameRunner.h"
+#include "core/views/Listed.h"
+#include "core/views/SceneObjectExtension.h"
+#include "data/cinematics/Graphics.h"
+#include "engine/animation/Animator.h"
+#include "gameplay/avatars/AvatarDBUtil.h"
+#include "gameplay/avatars/AvatarModel.h"
+#include "presentation/avatars/MergedMesh.h"
+
+namespace Drovix::Avatars {
+
+using Engine::Animator;
+using Engine::Object;
+
+namespace {
+
+constexpr std::string_view SHADOW_BLENDSHAPE_KEY = "Feminine", SHADOW_PROPERTY = "_VertexShadowStrength";
+
+/// Carries a movement over from one body to the next.
+class AnimatorBackup {
+public:
+    explicit AnimatorBackup(Animator* p_animator) {
+        if (!p_animator) return;
+        for (const auto& [name, type] : p_animator->Parameters())
+            if (type != Engine::EParameter::Trigger) m_parameters.emplace_back(name, p_animator->GetFloat(name));
+        for (int32_t layer = 0; layer < p_animator->LayerCount(); ++layer)
+            m_states.push_back(p_animator->CurrentState(layer));
+    }
+
+    void RestoreTo(Animator* p_animator) const {
+        if (!p_animator) return;
+        for (const auto& [name, value] : m_parameters) p_animator->SetFloat(name, value);
+        for (int32_t layer = 0; const Engine::AnimatorState& state : m_states)
+            p_animator->Play(state.Name, layer++, state.NormalizedTime);
+        p_animator->Advance(0.033f);
+    }
+
+private:
+    std::vector<std::pair<std::string, float>> m_parameters;
+    std::vector<Engine::AnimatorState> m_states;
+};
+
+/// With the models of its renderers: bones and materials are only there with them.
+bool IsBodyLoaded(const std::string& p_key) {
+    Assets::AssetLoad& body = LoadForGood(p_key);
+    if (!body.IsDone()) return false;
+    bool isLoaded = true;
+    if (body.Prefab())
+        for (const auto* renderer : body.Prefab()->FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
+            if (const Text model = renderer->Get().Model.RuntimeKey()) isLoaded &= LoadForGood(*model).IsDone();
+    return isLoaded;
+}
+
+std::shared_ptr<const Engine::RenderMesh> MeshOf(const AssetReference& p_model) {
+    return p_model ? LoadForGood(*p_model.RuntimeKey()).GetShared<Engine::RenderMesh>() : nullptr;
+}
+
+void ApplyMask(const BodyMask& p_mask, Engine::Material& p_material) {
+    ForEachField(p_mask, [&](const char* p_region, const ActiveFloat& p_hidden) {
+        p_material.SetFloat(std::string("_") + p_region, p_hidden.Active ? p_hidden.Value : 0);
+    });
+}
+
+}
+
+void AvatarRenderer::OnAwake() {
+    m_avatarBase = ToAvatar(Get().AvatarBase);
+    SetAvatar(ToAvatar(Get().Avatar));
+    m_autoLoad = Get().AutoLoad;
+}
+
+void AvatarRenderer::OnUpdate() {
+    if (std::exchange(m_wasAutoLoad, m_autoLoad) != m_autoLoad) m_autoLoad ? Apply() : Clear();
+}
+
+void AvatarRenderer::SetAvatarBase(Avatar p_avatar) {
+    m_avatarBase = std::move(p_avatar);
+    m_mergedAvatar = Merge(m_avatarBase, m_avatar);
+}
+
+void AvatarRenderer::SetAvatar(Avatar p_avatar) {
+    m_avatar = std::move(p_avatar);
+    m_mergedAvatar = Merge(m_avatarBase, m_avatar);
+}
+
+// --- A new body
+
+void AvatarRenderer::Apply(bool p_ignoreItems) {
+    Start({.Template = DEFAULT_AVATAR_BODY_PATH, .IgnoresItems = p_ignoreItems});
+}
+void AvatarRenderer::ShowFullAvatar(bool p_forceLayers) {
+    Start({.Template = DEFAULT_AVATAR_BODY_PATH, .ForcesLayers = p_forceLayers});
+}
+void AvatarRenderer::ShowBodyOnly(const std::string& p_template) { Start({.Template = p_template, .IsFull = false}); }
+
+void AvatarRenderer::Clear() {
+    m_pending.Stop();
+    DestroyBody();
+}
+
+void AvatarRenderer::Start(Request p_request) {
+    m_pending.Stop();
+    m_pending = Engine::StartRoutine(Build(std::move(p_request)));
+}
+
+Engine::Routine AvatarRenderer::Build(Request p_request) {
+    const bool isDressed = p_request.IsFull && !p_request.IgnoresItems;
+    // The old body stays meanwhile, so that trying on a new item doesn't make the avatar blink.
+    for (;; co_await Engine::NextFrame()) {
+        const bool hasItems = !isDressed || AreModelsLoaded(m_mergedAvatar);
+        if (IsBodyLoaded(p_request.Template) && hasItems) break;
+    }
+    const AnimatorBackup backup(BodyAnimator());
+    DestroyBody();
+    const Object* body = LoadForGood(p_request.Template).Prefab();
+    if (!body) {
+        JDebug::LogError(p_request.IsFull ? "Default avatar body failed to load, result is NULL"
+                                          : "Trying to instantiate null object on " + Owner().Name());
+        co_return;
+    }
+    CreateBody(*body);
+    backup.RestoreTo(BodyAnimator());
+    if (p_request.ForcesLayers) SceneObjectExtension::SetLayer(*m_bodyInstance, "Players", true);
+    OnBodyCreated.Invoke(p_request.IgnoresItems);
+    if (!p_request.IgnoresItems) ApplySkin();
+    if (!p_request.IsFull) co_return;
+    if (isDressed) ApplyItems();
+    for (const auto& [key, value] : m_mergedAvatar.Deformations) SetAvatarDeformation(View(key), value);
+    OnAvatarApplied.Invoke(this);
+}
+
+void AvatarRenderer::DestroyBody() {
+    if (m_bodyInstance) OnBodyClearing.Invoke();
+    while (!Owner().Children().empty()) Owner().Children().back()->DestroyNow();
+    for (Part& part : m_parts) part.Colorables = {};
+    m_skeleton = {};
+}
+
+void AvatarRenderer::CreateBody(const Object& p_template) {
+    Object& body = p_template.Clone(&Owner());
+    m_bodyInstance = body;
+    m_bodyRenderer = body.FindBelow<Engine::SkinnedMeshRenderer>();
+    m_bodyAnimator = body.FindBelow<Animator>();
+    if (m_bodyRenderer) m_skeleton = Avatars::Skeleton(m_bodyRenderer->Bones());
+    for (Colorable* piece : body.FindAllBelow<Colorable>()) PartOf(piece->Get().BodyPart).Colorables.Add(*piece);
+    for (const auto* dummy : body.FindAllBelow<Animations::DummyReferenceComponent>()) {
+        const std::string& bone = dummy->Get().Bone;
+        if (!bone.empty() && m_skeleton.GetBoneIndex(bone) >= 0)
+            dummy->Owner().SetParent(m_skeleton.TryGetBone(bone)->Transform.Get(), EParentingMode::KeepLocalValues);
+    }
+}
+
+// --- Dressing it
+
+void AvatarRenderer::ApplySkin() {
+    PartOf(EBodyPart::Skin).Palette = m_mergedAvatar.ColorPalette;
+    SetColorIndex(EBodyPart::Skin, m_mergedAvatar.SkinColorInColorpalette);
+}
+
+void AvatarRenderer::ApplyItems() {
+    // Colours first: the material of a head or a nose takes that of another part.
+    for (const auto& [item, color] : m_mergedAvatar.Items) {
+        if (!item) continue;
+        const EBodyPart part = item->ColorablePart();
+        if (item->Palette && item->BodyPart() != EBodyPart::Skin && part != EBodyPart::None) {
+            PartOf(part).Palette = item->Palette;
+            SetColorIndex(part, color);
+        }
+        ApplyPainted(*item);
+    }
+    if (!m_bodyRenderer) return;
+    BodyMask mask = BARE_SKIN;
+    std::vector<Mergeable> mergeables;
+    for (const auto& [item, color] : m_mergedAvatar.Items) {
+        if (!item || !item->IsMergeable()) continue;
+        if (item->Asset.BodyMask) MergeWith(mask, *item->Asset.BodyMask);
+        mergeables.push_back({item->Name, MeshOf(item->Asset.Mesh), MaterialFor(*item)});
+    }
+    ApplyMask(mask, m_bodyRenderer->OwnMaterial());
+    AvatarUtility::MergeSkinnedMesh(*m_bodyRenderer, m_skeleton, mergeables);
+}
+
+void AvatarRenderer::ApplyPainted(const Item& p_item) {
+    const ItemAsset& asset = p_item.Asset;
+    if (asset.Kind == EItemKind::MergeableCustoAsset) return;
+    if (asset.Texture) PartOf(p_item.BodyPart()).Colorables.SetTexture(Engine::Texture::Named(*asset.Texture.Guid));
+    if (!p_item.IsMergeable()) SetColorPalette(p_item.BodyPart(), p_item.Palette);
+    if (asset.Kind != EItemKind::Eye) return;
+    for (const auto& [name, model] : {std::pair("Eye_RightMesh", &asset.Right), {"Eye_LeftMesh", &asset.Left}}) {
+        const Object* eye = SceneObjectExtension::RecursiveFindChild(Owner(), name);
+        if (auto* renderer = eye ? eye->Find<Engine::AMeshRenderer>() : nullptr) renderer->SetMesh(MeshOf(*model));
+    }
+}
+
+std::shared_ptr<Engine::Material> AvatarRenderer::MaterialFor(const Item& p_item) const {
+    const Text key = p_item.Asset.Material.RuntimeKey();
+    auto material = (key ? Engine::Material::Named(*key) : Engine::Material::Default())->Copy();
+    for (const auto& [part, colorName, textureName] : p_item.Asset.Colorables) {
+        const ColorableCollection& shown = PartOf(part).Colorables;
+        if (!colorName.empty()) material->SetColor(colorName, shown.GetColor());
+        if (!textureName.empty() && shown.GetTexture()) material->SetTexture(textureName, shown.GetTexture());
+    }
+    return material;
+}
+
+void AvatarRenderer::SetColorPalette(EBodyPart p_part, std::optional<ColorPalette> p_palette) {
+    PartOf(p_part).Palette = std::move(p_palette);
+    SetColorIndex(p_part, GetColorIndex(p_part));
+}
+
+void AvatarRenderer::SetColorIndex(EBodyPart p_part, int32_t p_index) {
+    Part& part = PartOf(p_part);
+    part.ColorIndex = p_index;
+    part.Colorables.SetColor(part.Palette ? (*part.Palette)[p_index] : Engine::WHITE);
+}
+
+const Customization* AvatarRenderer::GetItem(EBodyPart p_part) const {
+    const Customization* own = FindItem(m_avatar, p_part);
+    return own ? own : FindItem(m_avatarBase, p_part);
+}
+
+void AvatarRenderer::SetAvatarDeformation(std::string_view p_key, float p_value) {
+    const Engine::RenderMesh* mesh = m_bodyRenderer ? m_bodyRenderer->GetMesh().get() : nullptr;
+    if (!mesh) return;
+    // A record is another player's word: with a huge weight, its body would fill everybody's screen.
+    const float value = std::isfinite(p_value) ? Clamp(p_value, 0, 1) : 0;
+    const auto shape = std::ranges::find_if(mesh->BlendShapes, [&](const Engine::BlendShape& p_shape) {
+        return AvatarUtility::ProcessDeformableKey(p_shape.Name) == p_key;
+    });
+    if (shape != mesh->BlendShapes.end()) m_bodyRenderer->SetBlendShapeWeight(shape->Name, value * 100);
+    if (p_key != SHADOW_BLENDSHAPE_KEY) return;
+    for (size_t i = 0; i < mesh->SubMeshes.size(); ++i)
+        if (const auto& material = m_bodyRenderer->SharedMaterial(i);
+            material->IsCopy() && material->Find(SHADOW_PROPERTY))
+            material->SetFloat(SHADOW_PROPERTY, value);
+}
+
+// --- Figures of the content
+
+struct AvatarGroupSettings {
+    bool AutoLoad = false;
+};
+FIELDS(AvatarGroupSettings, AutoLoad)
+
+/// One switch for all renderers below it.
+class AvatarRendererGroup final : public Engine::ComponentWith<AvatarGroupSettings> {
+    void OnStart() override {
+        for (AvatarRenderer* renderer : Owner().FindAllBelow<AvatarRenderer>(Engine::ESearch::All))
+            m_avatarRenderers.emplace_back(renderer);
+    }
+    void OnUpdate() override {
+        for (const auto& renderer : m_avatarRenderers)
+            if (renderer) renderer->SetAutoLoad(Get().AutoLoad);
+    }
+
+    std::vector<Engine::Ref<AvatarRenderer>> m_avatarRenderers;
+};
+
+struct OptionalAvatarSettings {
+    Rendering::EGraphicQuality MinQuality = Rendering::EGraphicQuality::Low;
+};
+FIELDS(OptionalAvatarSettings, MinQuality)
+
+/// A figure that is only decoration, and left out on slow devices.
+class OptionalAvatar final : public Engine::ComponentWith<OptionalAvatarSettings> {
+    void OnStart() override { OnUpdate(); }
+    void OnUpdate() override {
+        Contexts* client = GameRunner::ClientContexts;
+        const bool isShown = client && client->game.HasUnique<Rendering::GraphicSettings>() &&
+                             client->game.Unique<Rendering::GraphicSettings>().Quality >= Get().MinQuality;
+        if (auto* renderer = Owner().Find<AvatarRenderer>()) renderer->SetAutoLoad(isShown);
+    }
+};
+
+}
+
+LISTED(Avatars::AvatarRenderer)
+LISTED(Avatars::AvatarRendererGroup)
+LISTED(Avatars::OptionalAvatar)

@@ -1,0 +1,97 @@
+#include "presentation/avatars/AvatarView.h"
+
+#include "core/components/ViewComponents.h"
+#include "core/views/Listed.h"
+#include "core/views/ViewsManager.h"
+#include "data/avatars/AvatarCustomization.h"
+#include "data/body/Players.h"
+#include "engine/render/MeshRenderers.h"
+#include "gameplay/avatars/AvatarModel.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::Avatars {
+
+Avatar DefaultAvatar(Contexts& p_role) {
+    if (!p_role.config.HasUnique<AvatarConfigComponent>()) return {};
+    return ToAvatar(p_role.config.Unique<AvatarConfigComponent>().DefaultAvatar);
+}
+
+AvatarView* AvatarView::TryGetLocalAvatarView(GameContext& p_game) {
+    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
+    return view && view->Instance ? view->Instance->Find<AvatarView>() : nullptr;
+}
+
+void AvatarView::OnChanged(GameEntity&, const AvatarHolder&) {
+    if (m_renderer) return Apply();
+    m_template.Want(Get().AvatarRendererPrefab, [this](Assets::AssetLoad& p_template) {
+        if (p_template.Prefab()) CreateAvatarObject(*p_template.Prefab());
+    });
+}
+
+void AvatarView::OnPersonChanged() {
+    if (m_renderer && IsFirstPerson() != Entity().Is<FirstPersonAvatar>()) Apply();
+}
+
+void AvatarView::OnUnlinked() {
+    m_template.Clear();
+    if (m_renderer) m_renderer->Owner().Destroy();
+}
+
+void AvatarView::OnUpdate() {
+    if (m_renderer && IsFirstPerson()) FollowCamera();
+}
+
+void AvatarView::CreateAvatarObject(const Engine::Object& p_template) {
+    Engine::Object& avatar = Role().Views->Instantiate(p_template, "Avatar (loading)");
+    m_mode = EMode::Loading;
+    m_renderer = avatar.Find<AvatarRenderer>();
+    m_avatarAnimator = avatar.Find<Animation::AvatarAnimator>();
+    m_renderer->SetAvatarBase(DefaultAvatar(Role()));
+    OnAnimatorSet.Invoke(Animator());
+    Apply();
+}
+
+void AvatarView::Apply() {
+    const GameEntity& who = Entity();
+    if (const auto* holder = who.TryGet<AvatarHolder>()) m_renderer->SetAvatar(holder->Avatar);
+    SetMode(who.Is<FirstPersonAvatar>() ? EMode::FirstPerson : EMode::External);
+    if (!IsFirstPerson())
+        return m_renderer->ShowFullAvatar(who.Is<Players::LocalPlayer>() && who.Is<Custo::InAvatarCustomization>());
+    ConfigContext& config = Role().config;
+    if (config.HasUnique<AvatarConfigComponent>() && config.Unique<AvatarConfigComponent>().FirstPersonBody)
+        m_renderer->ShowBodyOnly(*config.Unique<AvatarConfigComponent>().FirstPersonBody.RuntimeKey());
+    else
+        m_renderer->Clear();
+}
+
+void AvatarView::SetMode(EMode p_mode) {
+    const EMode before = std::exchange(m_mode, p_mode);
+    if (before == p_mode) return;
+    // The other body may take some frames to load, in which the camera would sit inside of this one.
+    if (auto* body = m_renderer->BodyRenderer()) body->SetEnabled(false);
+    Engine::Object& avatar = m_renderer->Owner();
+    avatar.SetName(IsFirstPerson() ? "LocalPlayerAvatar" : "Avatar");
+    m_avatarAnimator->DisableDynamicBones = IsFirstPerson();
+    if (before == EMode::FirstPerson) avatar.SetParent(Owner().Parent());
+    for (Views::AObjectView* view : avatar.FindAll<Views::AObjectView>()) {
+        if (IsFirstPerson())
+            view->Unlink();
+        else if (view->CanShow(Entity()))
+            view->Link(Role(), &Entity());
+    }
+    if (IsFirstPerson()) FollowCamera();
+}
+
+/// The camera may come later than the avatar.
+void AvatarView::FollowCamera() {
+    const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
+    Engine::Object& avatar = m_renderer->Owner();
+    if (!camera || avatar.Parent() == &camera->Owner()) return;
+    avatar.SetParent(&camera->Owner(), EParentingMode::Reset);
+    avatar.SetLocalPosition(Get().FpsOffset);
+}
+
+}
+
+LISTED(Avatars::AvatarView)

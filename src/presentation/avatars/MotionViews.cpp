@@ -1,0 +1,93 @@
+// How a character is seen to turn and walk, and heard to.
+#include <cmath>
+
+#include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
+#include "core/views/Listed.h"
+#include "data/body/PlayerController.h"
+#include "data/body/Players.h"
+#include "engine/Loop.h"
+#include "presentation/audio/AudioManager.h"
+#include "presentation/avatars/AnimatorView.h"
+
+namespace Drovix::Avatars {
+
+using Transforms::Rotation;
+
+/// On the avatar's own object.
+class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Rotation, AvatarRotation> {
+    void OnChanged(GameEntity&, const Rotation&) override { Show(); }
+    void OnChanged(GameEntity&, const AvatarRotation&) override { Show(); }
+    // A player's pitch is on its head, whose changes this entity doesn't hear of.
+    void OnUpdate() override { Show(); }
+
+    static float Wrapped(float p_degrees) { return std::remainder(p_degrees, 360.f); }
+
+    void Show() const {
+        auto* animator = IsLinked() ? Owner().Find<Animation::AvatarAnimator>() : nullptr;
+        if (!animator || !Entity().Has<Rotation>()) return;
+        const auto* mode = Entity().TryGet<AvatarRotation>();
+        const EAvatarRotation type = animator->RotationType = mode ? mode->RotationType : EAvatarRotation::Body;
+        if (type == EAvatarRotation::None) return;
+        const Quaternion rotation = Entity().Get<Rotation>().Value;
+        const Vector3 angles = rotation.EulerAngles();
+        animator->XRotation = type == EAvatarRotation::Body ? 0 : Wrapped(angles.X + PitchOfHead());
+        animator->YRotation = type == EAvatarRotation::Neck ? Wrapped(angles.Y) : 0;
+        Owner().SetLocalRotation(type == EAvatarRotation::Body   ? rotation
+                                 : type == EAvatarRotation::Neck ? Quaternion::IDENTITY
+                                                                 : Quaternion::FromAxisAngle(UP, angles.Y));
+    }
+
+    float PitchOfHead() const {
+        const GameEntity* head = Role().game.Find<Indices::PlayerHead>(Entity().Get<Id>().Value);
+        return head && head->Has<Rotation>() ? head->Get<Rotation>().Value.EulerAngles().X : 0;
+    }
+};
+
+}
+
+namespace Drovix::Animations {
+
+/// Motion changes in ticks, the walk follows it smoothly.
+class MotionView final : public Views::ObjectView<GameEntity> {
+    static constexpr float FOLLOWING = 5;  ///< shares of the difference a second
+
+    void OnUpdate() override {
+        CharacterAnimator* animator = IsLinked() ? AnimatorOf(Owner()) : nullptr;
+        if (!animator) return;
+        const Vector3 target = Entity().Has<Motion>() ? Entity().Get<Motion>().Value : Vector3{};
+        animator->SetMotion(Lerp(animator->GetMotion(), target, Engine::FrameSeconds() * FOLLOWING));
+    }
+};
+
+struct FootstepSettings {
+    AssetReference FootstepSoundAsset;
+    Curve SideCurve, ForwardCurve;  ///< from metres a tick to seconds between two steps
+};
+FIELDS(FootstepSettings, FootstepSoundAsset, SideCurve, ForwardCurve)
+
+/// Looks in every frame: a steady walk raises no event.
+class MotionAudioView final : public Engine::ComponentWith<FootstepSettings, Views::ObjectView<GameEntity>> {
+    void OnUpdate() override {
+        const Motion* motion = IsLinked() ? Entity().TryGet<Motion>() : nullptr;
+        if (!motion || IsInTheAir()) return;
+        const Vector2 way{std::abs(motion->Value.X), std::abs(motion->Value.Z)};
+        if (way.Length() < 0.01f) return m_nextFootstep.reset();
+        if (m_nextFootstep && Engine::GameTime() < *m_nextFootstep) return;
+        if (m_nextFootstep) Audio::AudioManager::Play(Get().FootstepSoundAsset, Owner().WorldPosition());
+        const float side = Get().SideCurve.Evaluate(way.X), forward = Get().ForwardCurve.Evaluate(way.Y);
+        m_nextFootstep = Engine::GameTime() + Lerp(forward, side, way.X / way.Length());
+    }
+
+    bool IsInTheAir() const {
+        return Entity().Has<Controls::PlayerController>() && !Entity().Is<Controls::PlayerControllerGrounded>();
+    }
+
+    std::optional<double> m_nextFootstep;
+};
+
+}
+
+LISTED(Avatars::AvatarRotationView)
+LISTED(Animations::MotionView)
+LISTED(Animations::MotionAudioView)

@@ -1,0 +1,84 @@
+// What the simulation says of a character, passed on to its facade; and the button that makes it crouch.
+#include "core/views/Listed.h"
+#include "engine/animation/Clip.h"
+#include "engine/ui/Image.h"
+#include "net/inputs/InputService.h"
+#include "presentation/avatars/AnimatorView.h"
+#include "presentation/ui/widgets/Buttons.h"
+
+namespace Drovix::Animations {
+
+class CharacterAttackStateView final : public AnimatorView<CharacterAttackState> {
+    void Show(CharacterAnimator& p_animator, const CharacterAttackState* p_state) override {
+        p_animator.SetAttackState(p_state ? p_state->Current : EAttackState::Idle);
+    }
+};
+
+}
+
+namespace Drovix::Avatars::Animation {
+
+using Animations::AnimatorView;
+using Animations::CharacterAnimator;
+
+class AvatarPoseView final : public AnimatorView<AvatarPose> {
+    void Show(CharacterAnimator& p_animator, const AvatarPose* p_pose) override {
+        if (p_pose) p_animator.SetPose(p_pose->Current);
+    }
+};
+
+class AvatarHoldingMapView final : public AnimatorView<AvatarHoldingMap> {
+    void Show(CharacterAnimator& p_animator, const AvatarHoldingMap* p_holds) override {
+        p_animator.SetHolding(p_holds != nullptr);
+    }
+};
+
+class AvatarEmoteView final : public AnimatorView<Emote> {
+    void Show(CharacterAnimator& p_animator, const Emote* p_emote) override {
+        p_animator.SetEmote(p_emote ? p_emote->EmoteName : Text());
+    }
+};
+
+class AvatarCustomIdleView final : public AnimatorView<AvatarCustomIdle> {
+    static constexpr const char* IDLE_NAME = "idle_blendshapes";
+
+    void Show(CharacterAnimator& p_animator, const AvatarCustomIdle* p_idle) override {
+        const Text clip = p_idle ? p_idle->AnimationClip.RuntimeKey() : Text();
+        p_animator.OverrideAnimation(IDLE_NAME, IsEmpty(clip) ? nullptr : Engine::AnimationClip::Named(*clip));
+    }
+};
+
+struct CrouchButtonSettings {
+    ColorPalette CrouchColor, StandColor;
+    SpriteReference CrouchSprite, StandSprite;
+};
+FIELDS(CrouchButtonSettings, CrouchColor, StandColor, CrouchSprite, StandSprite)
+
+/// Shows what a press would do.
+class CrouchBtnView final
+    : public Engine::ComponentWith<CrouchButtonSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
+    void OnStart() override {
+        Engine::Named<UI::DrovButtonBase>(Owner(), "Crouch").OnClick += {this, &CrouchBtnView::ChangePose};
+    }
+
+    void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
+        const bool stands = p_pose.Current == EPose::Stand;
+        if (!stands && p_pose.Current != EPose::Crouch) return;
+        Engine::Named<UI::GradientImage>(Owner(), "Crouch").SetPalette(stands ? Get().CrouchColor : Get().StandColor);
+        Engine::Named<Engine::Image>(Owner(), "Crouch/Icon").SetSprite(stands ? Get().CrouchSprite : Get().StandSprite);
+    }
+
+    void ChangePose() {
+        const AvatarPose* pose = IsLinked() ? Entity().TryGet<AvatarPose>() : nullptr;
+        if (pose) Role().Inputs->Create<ChangeAvatarPose>({pose->Current == EPose::Stand ? EPose::Crouch : EPose::Stand});
+    }
+};
+
+}
+
+LISTED(Animations::CharacterAttackStateView)
+LISTED(Avatars::Animation::AvatarPoseView)
+LISTED(Avatars::Animation::AvatarHoldingMapView)
+LISTED(Avatars::Animation::AvatarEmoteView)
+LISTED(Avatars::Animation::AvatarCustomIdleView)
+LISTED(Avatars::Animation::CrouchBtnView)

@@ -1,0 +1,186 @@
+// Quick chat and emotes: a button of the HUD opens a wheel, which follows the finger that pressed it.
+#include <algorithm>
+
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/JDebug.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Players.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/RadialMenu.h"
+
+namespace Drovix::Communication::UI {
+
+using namespace Inputs;
+using Drovix::UI::Displayable;
+using Drovix::UI::OverlayConfigComponent;
+using Drovix::UI::RadialMenu;
+using Drovix::UI::RadialMenuElementView;
+
+template <auto TEMPLATE>
+struct AOverlaySpawner : DelayedInitSystem {
+    bool IsReady() final { return Config().template HasUnique<OverlayConfigComponent>(); }
+    void Setup() final {
+        const auto& overlays = Config().template Unique<OverlayConfigComponent>();
+        AddEntityTemplateInstance(UI().CreateEntity(), overlays.*TEMPLATE).template Add<Displayable>({false});
+    }
+};
+struct CommunemotesOverlaySpawner final : AOverlaySpawner<&OverlayConfigComponent::Communemotes> {};
+struct EmotesOverlaySpawner final : AOverlaySpawner<&OverlayConfigComponent::Emotes> {};
+
+template <class TCommand, class TOverlay, bool IS_VISIBLE>
+struct AOverlaySwitch : CommandHandler<TCommand> {
+    bool IsReady() override { return Overlay() != nullptr; }
+    void Handle(const TCommand&, const Command&) override { Overlay()->template Replace<Displayable>({IS_VISIBLE}); }
+    UIEntity* Overlay() const { return this->UI().template UniqueEntity<TOverlay>(); }
+};
+struct HideCommunemotesOverlayHandler final : AOverlaySwitch<HideCommunemotesOverlay, CommunemotesOverlay, false> {};
+struct OpenEmotesOverlayHandler final : AOverlaySwitch<OpenEmotesOverlay, EmotesOverlay, true> {};
+struct HideEmotesOverlayHandler final : AOverlaySwitch<HideEmotesOverlay, EmotesOverlay, false> {};
+
+struct OpenCommunemotesOverlayHandler final : AOverlaySwitch<OpenCommunemotesOverlay, CommunemotesOverlay, true> {
+    bool IsReady() override { return Overlay() && Game().Is<Players::LocalPlayer>(); }
+    void Handle(const OpenCommunemotesOverlay& p_open, const Command& p_command) override {
+        const bool isInMatch = Game().UniqueEntity<Players::LocalPlayer>()->Is<Episodes::InExploration>();
+        Overlay()->Replace<CommunemotesOverlay>({isInMatch ? ECommunemoteType::Exploration : ECommunemoteType::HQ});
+        AOverlaySwitch::Handle(p_open, p_command);
+    }
+};
+
+/// When the finger goes down, not at the click: the wheel needs it.
+template <class TOpen>
+class AWheelButtonView : public Views::ObjectView<UIEntity> {
+    void OnStart() final {
+        Owner().template FindBelow<Drovix::UI::DrovButtonBase>()->OnFingerDown += {this, &AWheelButtonView::Open};
+    }
+    void Open() {
+        if (IsLinked()) Role().Inputs->template Create<TOpen>();
+    }
+};
+class CommunemotesView final : public AWheelButtonView<OpenCommunemotesOverlay> {};
+class EmotesBtnView final : public AWheelButtonView<OpenEmotesOverlay> {};
+
+struct WheelSettings {
+    Times::Duration FadeAnimDuration{15};
+};
+FIELDS(WheelSettings, FadeAnimDuration)
+
+class AWheelView : public Engine::ComponentWith<WheelSettings, Views::ReactiveObjectView<UIEntity, Displayable>> {
+protected:
+    RadialMenu& Menu() const { return *Owner().FindBelow<RadialMenu>(); }
+
+private:
+    /// False when it has nothing to offer.
+    virtual bool Draw() = 0;
+    virtual void Send(RadialMenuElementView& p_chosen) = 0;
+    virtual void SendHide() = 0;
+
+    void OnChanged(UIEntity&, const Displayable& p_displayable) final {
+        if (!p_displayable.IsVisible) {
+            Menu().Disable();
+            return Menu().SetVisibility(false);
+        }
+        Engine::Finger* finger = YoungestFinger();
+        if (!finger) return SendHide();
+        Menu().Enable(*finger, [this](RadialMenuElementView* p_chosen) {
+            if (!IsLinked()) return;
+            if (p_chosen) Send(*p_chosen);
+            SendHide();
+        });
+        if (Draw()) Menu().SetVisibility(true);
+    }
+
+    /// The captured mouse is never lifted, so a wheel that followed it would never close.
+    static Engine::Finger* YoungestFinger() {
+        Engine::Finger* youngest = nullptr;
+        for (const auto& finger : Engine::Touches::Fingers())
+            if (finger->Kind != Engine::EFingerKind::Look && (!youngest || finger->Age <= youngest->Age))
+                youngest = finger.get();
+        return youngest;
+    }
+};
+
+class CommunemotesOverlayView final : public AWheelView {
+    using Element = Drovix::UI::CommunemoteRadialMenuElementView;
+
+    bool Draw() override {
+        const std::span<const Communemote> phrases = Phrases();
+        for (size_t i = 0; Element* element : Owner().FindAllBelow<Element>()) {
+            element->Init(i < phrases.size() ? phrases[i] : Communemote{}, {}, Get().FadeAnimDuration);
+            ++i;
+        }
+        return true;
+    }
+    void Send(RadialMenuElementView& p_chosen) override {
+        Role().Inputs->Create<Communication::Inputs::UseCommunemote>({dynamic_cast<Element&>(p_chosen).Communemote()});
+    }
+    void SendHide() override { Role().Inputs->Create<HideCommunemotesOverlay>(); }
+
+    std::span<const Communemote> Phrases() const {
+        if (Role().config.HasUnique<CommunemotesConfigComponent>())
+            for (const CommunemoteCategory& category : Role().config.Unique<CommunemotesConfigComponent>().Categories)
+                if (category.Type == Entity().Get<CommunemotesOverlay>().SelectedType) return category.Communemotes;
+        return {};
+    }
+};
+
+class EmotesOverlayView final : public AWheelView {
+    using Element = Drovix::UI::EmoteRadialMenuElementView;
+
+    bool Draw() override {
+        if (!Role().config.HasUnique<EmotesConfigComponent>()) {
+            JDebug::LogError("No Emote Config");
+            return false;
+        }
+        const std::vector<AssetReference>& emotes = Role().config.Unique<EmotesConfigComponent>().EmoteAssets;
+        const std::vector<Element*> elements = Owner().FindAllBelow<Element>();
+        for (size_t i = 0; i < std::min(elements.size(), m_emotes.size()); ++i) {
+            if (i >= emotes.size())
+                Empty(*elements[i]);
+            else
+                m_emotes[i].Want(emotes[i], [this, element = elements[i], i](Assets::AssetLoad& p_emote) {
+                    Fill(*element, p_emote.Get<Avatars::Animation::EmoteAsset>(), static_cast<int32_t>(i));
+                });
+        }
+        return true;
+    }
+    void Send(RadialMenuElementView& p_chosen) override {
+        const auto& emote = dynamic_cast<Element&>(p_chosen);
+        if (emote.EmoteIdx() < 0) return;
+        Role().Inputs->Create<Avatars::Animation::PlayEmote>(
+            {"Emote" + std::to_string(emote.EmoteIdx()), emote.AnimDuration()});
+    }
+    void SendHide() override { Role().Inputs->Create<HideEmotesOverlay>(); }
+    void OnUnlinked() override { std::ranges::for_each(m_emotes, &Assets::AssetSlot::Clear); }
+
+    void Fill(Element& p_element, const Avatars::Animation::EmoteAsset* p_emote, int32_t p_index) const {
+        if (p_emote) return p_element.Init(p_emote->IconRef, p_emote->AnimationLength, p_index, {}, Get().FadeAnimDuration);
+        JDebug::LogError("Cannot Load Emote Asset");
+        Empty(p_element);
+    }
+    static void Empty(Element& p_element) {
+        p_element.SetVisibility(false);
+        p_element.Reset();
+    }
+
+    std::array<Assets::AssetSlot, 8> m_emotes;
+};
+
+}
+
+SCHEDULED(Communication::UI::CommunemotesOverlaySpawner)
+SCHEDULED(Communication::UI::OpenCommunemotesOverlayHandler)
+SCHEDULED(Communication::UI::HideCommunemotesOverlayHandler)
+SCHEDULED(Communication::UI::EmotesOverlaySpawner)
+SCHEDULED(Communication::UI::OpenEmotesOverlayHandler)
+SCHEDULED(Communication::UI::HideEmotesOverlayHandler)
+LISTED(Communication::UI::CommunemotesView)
+LISTED(Communication::UI::EmotesBtnView)
+LISTED(Communication::UI::CommunemotesOverlayView)
+LISTED(Communication::UI::EmotesOverlayView)
