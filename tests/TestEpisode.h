@@ -54,6 +54,25 @@ inline void StartEpisode(TestMatch& p_match) {
     if (EpisodeUtil::PhaseOf(game) != EPhase::Exploration) throw std::runtime_error("No match\n" + p_match.Errors());
 }
 
+/// The player stands in its base, or anywhere else in the valley.
+inline bool HasArrived(const GameEntity& p_player) {
+    using namespace Episodes;
+    return p_player.Is<InExploration>() && p_player.Is<Realms::InRealm>() && !p_player.Is<InHQ>() &&
+           !p_player.Has<Spawning::TeleportingToSpawn>();
+}
+
+/// For a `TestOnline` with the realm: the team of that player of its first server waits, and the line is flushed.
+[[nodiscard]] bool SendIntoMatch(auto& p_online, const GameEntity& p_player) {
+    using namespace Episodes;
+    Contexts& server = p_online.Server();
+    if (!p_online.Wait([&] { return p_player.Has<Teams::TeamRef>(); })) return false;
+    CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, IdOf(p_player));
+    return p_online.Wait([&] {
+        if (p_player.Has<InWaitingLine>()) CreateCommand<Matchmaking::Inputs::FlushWaitingLine>(server);
+        return HasArrived(p_player);
+    });
+}
+
 class TestEpisode {
     const OptionsScope m_options;
 
@@ -78,10 +97,7 @@ public:
         for (GameEntity& team : Server().game.GetGroup(AllOf<Teams::TeamPlayers>())) team.Replace<InWaitingLine>({});
         Match.RunTicks(1);
         CreateCommand<Matchmaking::Inputs::FlushWaitingLine>(Server());
-        AwaitAll("the match", [](const GameEntity& p_player) {
-            return p_player.Is<InExploration>() && p_player.Is<Realms::InRealm>() && !p_player.Is<InHQ>() &&
-                   !p_player.Has<Spawning::TeleportingToSpawn>();
-        });
+        AwaitAll("the match", HasArrived);
     }
 
     Contexts& Server() { return Match.Server(); }

@@ -3,6 +3,7 @@
 #include "data/world/Episodes.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/commands/CommandHandler.h"
+#include "tests/TestEpisode.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -24,8 +25,7 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
     Hold({EKey::Escape});
     Stop("hub-best-quality");
 
-    // No match takes anybody there yet.
-    Player().Set<Episodes::InExploration>(true);
+    ASSERT_TRUE(SendIntoMatch(Online, Player())) << Online.EndOfLog();
     const struct {
         const char* Name;
         Vector3 Place;

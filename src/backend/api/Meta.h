@@ -3,7 +3,7 @@
 #include <map>
 #include <vector>
 
-#include "backend/calls/Method.h"
+#include "backend/api/Accounts.h"
 #include "data/backend/MetaRecords.h"
 #include "data/backend/Records.h"
 
@@ -52,16 +52,72 @@ namespace Templates {
 inline constexpr Method<TemplatesClient, Empty, TemplateMap> GetAll{CallTo("card.v1.Templates", "GetAll")};
 }
 
+struct IDRequest {
+    std::string Id;
+};
+FIELDS(IDRequest, Id)
+
+struct Card {
+    std::string CardId;
+    std::string TemplateId;
+};
+FIELDS(Card, CardId, TemplateId)
+
+/// A collection or a deck.
+struct CardMap {
+    std::map<std::string, Card> Cards;
+};
+FIELDS(CardMap, Cards)
+
+struct CreateCardRequest {
+    std::string UserId;
+    std::string TemplateId;
+};
+FIELDS(CreateCardRequest, UserId, TemplateId)
+
+namespace Collections {
+inline constexpr Method<CollectionsClient, IDRequest, CardMap> Get{CallTo("card.v1.Collections", "Get")};
+inline constexpr Method<CollectionsClient, CreateCardRequest, Empty> CreateCard{
+    CallTo("card.v1.Collections", "CreateCard")};
+}
+
+struct DeckEdit {
+    std::string UserId;
+    std::string CardId;
+};
+FIELDS(DeckEdit, UserId, CardId)
+
+namespace Decks {
+inline constexpr Method<DecksClient, IDRequest, CardMap> Get{CallTo("card.v1.Decks", "Get")};
+inline constexpr Method<DecksClient, DeckEdit, CardMap> AddCard{CallTo("card.v1.Decks", "AddCard")};
+inline constexpr Method<DecksClient, DeckEdit, CardMap> RemoveCard{CallTo("card.v1.Decks", "RemoveCard")};
+}
+
+struct UserMoney {
+    std::string UserId;
+    uint64_t Money = 0;
+};
+FIELDS(UserMoney, UserId, Money)
+
+struct UserMoneyMap {
+    std::map<std::string, uint64_t> UserMoney;
+};
+FIELDS(UserMoneyMap, UserMoney)
+
+/// Each answers with what the users have afterwards.
+namespace Bank {
+inline constexpr Method<BankClient, UserIDList, UserMoneyMap> GetMany{CallTo("shop.v1.Bank", "GetMany")};
+inline constexpr Method<BankClient, UserMoneyMap, UserMoneyMap> AddMoney{CallTo("shop.v1.Bank", "AddMoney"),
+                                                                         NO_DEADLINE};
+inline constexpr Method<BankClient, UserMoney, UserMoney> RemoveMoney{CallTo("shop.v1.Bank", "RemoveMoney"),
+                                                                      NO_DEADLINE};
+}
+
 namespace Shop {
 using Backend::ShopAPI::V1::Shelf;
 inline constexpr Method<ShopClient, UserID, Shelf> GetDailyOffer{CallTo("shop.v1.Shop", "GetDailyOffer")};
 inline constexpr Method<ShopClient, UserID, Shelf> GetBoosterPacks{CallTo("shop.v1.Shop", "GetBoosterPacks")};
 }
-
-struct IDRequest {
-    std::string Id;
-};
-FIELDS(IDRequest, Id)
 
 struct IDList {
     std::vector<std::string> Ids;

@@ -9,6 +9,7 @@
 #include "data/realm/PointOfInterest.h"
 #include "data/world/Episodes.h"
 #include "data/world/Spawning.h"
+#include "data/world/Users.h"
 #include "engine/navigation/NavMesh.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "gameplay/realm/Zones.h"
@@ -93,7 +94,7 @@ TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
     EXPECT_TRUE(player.Is<Episodes::InHQ>());
     EXPECT_EQ(shownTiles(), 0u);
 
-    player.Set<Episodes::InExploration>(true);
+    server.ReplaceUnique<Episodes::EpisodeUserList>({{player.Get<Users::UserRef>().UserID}, {}});
     CreateCommand<Transforms::Teleport>(match.Server(), {{68, LEVEL + 1.2f, 68}}, IdOf(player));
     ASSERT_TRUE(match.RunUntil([&] { return shownTiles() == 4 && !isHubShown(); }));
     match.RunTicks(5);

@@ -197,7 +197,7 @@ TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
     user.Id = TestPlayers::NameOf(1);
     user.DisplayName = "<i>Bo";
     DB::Upsert(client.dB, user);
-    players.OnServer(1).Set<Episodes::InExploration>(true);
+    players.Match.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{user.Id}, {}});
     for (const int32_t level : {3, 4}) {
         Leveling::PlayerExperience experience;
         experience.Level = level;

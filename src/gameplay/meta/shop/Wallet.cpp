@@ -1,0 +1,140 @@
+// The bank keeps the money. A server sends it the changes, and shows each user what it has answered.
+#include "backend/api/Meta.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "backend/calls/UserTurn.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
+#include "data/backend/Requests.h"
+#include "data/meta/Bank.h"
+#include "data/replication/Snapshots.h"
+#include "engine/Clock.h"
+#include "engine/Loop.h"
+
+namespace Drovix::Bank {
+
+using DB::Bank::ReadWalletRequest;
+using DB::Bank::Wallet;
+using DB::Bank::WalletOperationRequest;
+using Requests = std::span<DBIOEntity* const>;
+
+namespace {
+
+/// Puts the amounts on the users' records, which may still be on their way. Leaves those whose record did not come.
+Engine::Routine Store(DBContext& p_cache, Api::UserMoneyMap& p_amounts, double p_patienceSeconds) {
+    const auto store = [&](const auto& p_entry) {
+        DBEntity* record = p_cache.Find<Indices::DBId>(p_entry.first);
+        if (record) record->Replace<Wallet>({p_entry.first, p_entry.second});
+        return record != nullptr;
+    };
+    const double limit = Engine::SecondsSinceStart() + p_patienceSeconds;
+    for (;; co_await Engine::NextFrame()) {
+        std::erase_if(p_amounts.UserMoney, store);
+        if (p_amounts.UserMoney.empty() || Engine::SecondsSinceStart() > limit) co_return;
+    }
+}
+
+}
+
+struct WalletApiReader : DrovSystem {
+    static constexpr auto Whom = AllOf<ReadWalletRequest>().NoneOf<Destroyed>();
+
+    bool IsReady() const { return DB::CanCall(DBIO(), Api::Bank::GetMany); }
+    void UpdateAll(Requests p_requests) {
+        Api::UserIDList users;
+        for (DBIOEntity* request : p_requests) {
+            users.UserIds.push_back(request->Get<ReadWalletRequest>().UserId.value_or(""));
+            request->Set<Destroyed>(true);
+        }
+        m_routines.Start(Read(std::move(users)));
+    }
+
+private:
+    Engine::Routine Read(Api::UserIDList p_users) {
+        const DB::UserTurn turn(Role(), p_users.UserIds);
+        co_await turn.Comes();
+        const auto read = DB::Call(DBIO(), Api::Bank::GetMany, p_users, "Failed to get wallet");
+        co_await read;
+        if (read.HasFailed()) co_return;
+        Api::UserMoneyMap amounts = read.Result();
+        co_await Store(DB(), amounts, 2);
+    }
+
+    DB::Routines m_routines;
+};
+
+/// The gains of all users in one window go out in one call.
+struct WalletApiUpdater : DrovSystem {
+    static constexpr double WINDOW_SECONDS = 2;
+
+    void Initialize() { m_requests = DBIO().GetGroup(AllOf<WalletOperationRequest>().NoneOf<Destroyed>()); }
+    void Execute() {
+        if (Engine::GameTime() < m_windowEnd || !DB::CanCall(DBIO(), Api::Bank::AddMoney)) return;
+        m_windowEnd = Engine::GameTime() + WINDOW_SECONDS;
+        Api::UserMoneyMap gains;
+        for (DBIOEntity& request : m_requests) {
+            const std::string user = request.Get<WalletOperationRequest>().UserId.value_or("");
+            const int64_t value = request.Get<WalletOperationRequest>().Value;
+            if (value > 0) gains.UserMoney[user] += value;
+            if (value < 0) m_routines.Start(Remove({user, static_cast<uint64_t>(-value)}));
+            request.Set<Destroyed>(true);
+        }
+        if (!gains.UserMoney.empty()) m_routines.Start(Add(std::move(gains)));
+    }
+
+private:
+    Engine::Routine Add(Api::UserMoneyMap p_gains) {
+        std::vector<std::string> users;
+        for (const auto& [user, gain] : p_gains.UserMoney) users.push_back(user);
+        const DB::UserTurn turn(Role(), std::move(users));
+        co_await turn.Comes();
+        for (;; co_await Engine::Seconds(DB::RETRY_SECONDS)) {
+            const auto added = DB::Call(DBIO(), Api::Bank::AddMoney, p_gains, "Failed to add money");
+            co_await added;
+            if (!added.HasFailed()) co_await UpdateWallets(added.Result());
+            if (!DB::WasNotCarriedOut(DB::StatusOf(added))) co_return;
+        }
+    }
+
+    Engine::Routine Remove(Api::UserMoney p_loss) {
+        const DB::UserTurn turn(Role(), std::vector(1, p_loss.UserId));
+        co_await turn.Comes();
+        const auto removed = DB::Call(DBIO(), Api::Bank::RemoveMoney, p_loss, "Failed to remove money");
+        co_await removed;
+        if (removed.HasFailed()) co_return;
+        Api::UserMoneyMap amounts;
+        amounts.UserMoney[removed.Result().UserId] = removed.Result().Money;
+        co_await UpdateWallets(amounts);
+    }
+
+    Engine::Routine UpdateWallets(Api::UserMoneyMap p_amounts) {
+        co_await Store(DB(), p_amounts, 5);
+        if (!p_amounts.UserMoney.empty()) JDebug::LogWarning("Updating wallet timed out");
+    }
+
+    GroupOf<In::DBIO> m_requests;
+    double m_windowEnd = 0;
+    DB::Routines m_routines;
+};
+
+struct UserWalletUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Wallet>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(DBEntity& p_record) {
+        const auto& [user, money] = p_record.Get<Wallet>();
+        GameEntity* mirror = Game().Find<Indices::UserWallet>(View(user));
+        if (!mirror) {
+            mirror = &Game().CreateEntity();
+            mirror->Add<Networking::Snapshots::PrivateToUser>({user});
+        }
+        mirror->Replace<UserWallet>({user, money});
+    }
+};
+
+}
+
+SCHEDULED(Bank::WalletApiReader)
+SCHEDULED(Bank::WalletApiUpdater)
+SCHEDULED(Bank::UserWalletUpdater)

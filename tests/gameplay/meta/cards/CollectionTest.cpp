@@ -1,0 +1,58 @@
+#include "core/components/Components.h"
+#include "data/body/Players.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/CardsConfig.h"
+#include "net/inputs/InputService.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Cards {
+namespace {
+
+struct Collections : testing::Test {
+    static GameEntity* CompanionOn(Contexts& p_role) { return p_role.game.GetGroup(AllOf<CardsDeck>()).Single(); }
+    static std::vector<CardInstance> DeckOn(Contexts& p_role) {
+        return CompanionOn(p_role) ? CompanionOn(p_role)->Get<CardsDeck>().Cards : std::vector<CardInstance>();
+    }
+
+    TestOnline Online;
+    const size_t Full = Online.Server().config.Unique<CardsConfigComponent>().DeckSize;
+};
+
+TEST_F(Collections, ANewUserGetsTheStarterCardsOnceHoweverOftenTheyAreRead) {
+    Online.Services.Hold("card.v1.Collections/CreateCard");
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, Online.Services.CallsTo("card.v1.Collections/CreateCard") == 1);
+    for (int purchase = 0; purchase < 3; ++purchase) {
+        CompanionOn(Online.Server())->Set<Destroyed>(true);
+        Online.RunTicks(3);
+    }
+    Online.Services.Heal();
+    WAIT(Online, DeckOn(ann).size() == Full && Online.Services.CallsTo("card.v1.Decks/Get") == 4);
+    EXPECT_EQ(Online.Stored("SELECT COUNT(*) FROM cards"), std::to_string(Full));
+    EXPECT_EQ(CompanionOn(ann)->Get<CardsCollection>().Cards.size(), Full);
+    EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, DeckOn(ann).size() == Full);
+    const CardInstance spare = DeckOn(ann)[0], other = DeckOn(ann)[1];
+    const auto holds = [&](const CardInstance& p_card) { return std::ranges::count(DeckOn(ann), p_card) == 1; };
+    ann.Inputs->Create<Inputs::RemoveCardFromDeck>({spare.InstanceId});
+    WAIT(Online, !holds(spare));
+
+    Online.Services.Fail("card.v1.Decks/RemoveCard", TestServices::EStatus::Internal, 1);
+    const int additions = Online.Services.CallsTo("card.v1.Decks/AddCard");
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        ann.Inputs->Create<Inputs::ReplaceCardInDeck>({spare.InstanceId, other.InstanceId});
+        WAIT(Online, Online.Match().Log.Contains("Failed to remove card to deck"));
+    }
+    WAIT(Online, holds(spare) && !holds(other));
+    EXPECT_EQ(Online.Services.CallsTo("card.v1.Decks/AddCard"), additions + 1);
+
+    ann.Inputs->Create<Inputs::AddCardToDeck>({other.InstanceId});
+    WAIT(Online, DeckOn(ann).size() == Full);
+}
+
+}
+}
