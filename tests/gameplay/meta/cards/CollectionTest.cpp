@@ -28,7 +28,7 @@ TEST_F(Collections, ANewUserGetsTheStarterCardsOnceHoweverOftenTheyAreRead) {
     }
     Online.Services.Heal();
     WAIT(Online, DeckOn(ann).size() == Full && Online.Services.CallsTo("card.v1.Decks/Get") == 4);
-    EXPECT_EQ(Online.Stored("SELECT COUNT(*) FROM cards"), std::to_string(Full));
+    EXPECT_EQ(Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM cards"), std::to_string(Full));
     EXPECT_EQ(CompanionOn(ann)->Get<CardsCollection>().Cards.size(), Full);
     EXPECT_EQ(Online.Match().Errors(), "");
 }
