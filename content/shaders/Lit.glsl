@@ -3,6 +3,8 @@
 //
 // _BaseColor and _BaseMap multiply the colour, _Glow adds to that of the vertices. With the keyword CUT_OUT, what has
 // less than half alpha is not there.
+//
+// A shader that includes this one may define DRESSED and, after it, Dress; with MAP also PAINTED and Paint.
 #include "Frame.glsl"
 
 #ifdef VERTEX
@@ -24,21 +26,27 @@ BETWEEN vec4 fog;
 #include "Mesh.glsl"
 uniform vec4 _BaseColor;
 uniform float _Glow;
+void Dress(vec3 n, inout vec3 world, inout vec3 surface, inout float open);
 
 void main() {
     mat3x4 toWorld = ToWorld();
     vec3 world = WorldPosition(toWorld), n = WorldNormal(toWorld), toEye = normalize(eye.xyz - world);
+    vec3 surface = color.rgb * _BaseColor.rgb * mix(vec3(1), tint.rgb, look.x);
+    float open = openness;
+#ifdef DRESSED
+    Dress(n, world, surface, open);
+#endif
     gl_Position = worldToClip * vec4(world, 1);
 
-    vec3 albedo = ToLinear(color.rgb * _BaseColor.rgb * mix(vec3(1), tint.rgb, look.x));
+    vec3 albedo = ToLinear(surface);
     float glow = min(look.y + _Glow, 1.), facing = dot(n, toSun.xyz);
     vec3 ambient = mix(ambientEquator.rgb, n.y > 0. ? ambientSky.rgb : ambientGround.rgb, abs(n.y));
     float grazing = 1. - max(dot(n, toEye), 0.);
-    float rim = .3 * grazing * grazing * grazing * (1. - n.y * n.y) * openness * (1. - glow);
-    vec3 shade = albedo * (ambient * mix(openness, 1., glow) + glow * 1.3) + rim * (albedo + .25) * fogAbove.rgb;
+    float rim = .3 * grazing * grazing * grazing * (1. - n.y * n.y) * open * (1. - glow);
+    vec3 shade = albedo * (ambient * mix(open, 1., glow) + glow * 1.3) + rim * (albedo + .25) * fogAbove.rgb;
     float glint = look.z * .25 * pow(max(dot(n, normalize(toEye + toSun.xyz)), 0.), 20.);
     vec3 sun = sunLight.rgb * smoothstep(0., .15, facing) *
-               (albedo * (.3 + .7 * max(facing, 0.)) * mix(openness, 1., .55) + glint);
+               (albedo * (.3 + .7 * max(facing, 0.)) * mix(open, 1., .55) + glint);
 
     vec4 haze = FogAt(world);
 #ifdef MAP
@@ -56,7 +64,12 @@ void main() {
 
 #else
 #include "Surface.glsl"
+#ifdef PAINTED
+vec4 Paint();
+#elif defined(MAP)
 uniform sampler2D _BaseMap;
+vec4 Paint() { return Unmultiplied(texture(_BaseMap, mapAt)); }
+#endif
 
 void main() {
     vec4 color = inSun;
@@ -64,7 +77,7 @@ void main() {
     color.rgb = mix(inShadow, inSun.rgb, Sunlit(shadowAt));
 #endif
 #ifdef MAP
-    color *= Unmultiplied(texture(_BaseMap, mapAt));
+    color *= Paint();
     color.rgb = sqrt(mix(color.rgb * color.rgb, fog.rgb * fog.rgb, fog.a));
 #endif
     Finish(color.rgb, color.a);

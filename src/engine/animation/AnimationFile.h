@@ -58,10 +58,10 @@ FIELDS(LayerText, Name, Mask, IsAdditive, States, Transitions)
 
 struct AnimationFile {
     Text Model;                    ///< whose bones the clips move. Without one they move objects, and nothing reaches
-    std::vector<std::string> Use;  ///< other animations, whose clips it has too unless it has one of that name
+    std::vector<std::string> Use;  ///< others, whose layers come before its own. Its own clips replace theirs
     std::map<std::string, ClipText> Clips;
     std::map<std::string, EParameter> Parameters;
-    std::vector<LayerText> Layers;  ///< without any: those of the first that it uses, with their parameters
+    std::vector<LayerText> Layers;
 };
 FIELDS(AnimationFile, Model, Use, Clips, Parameters, Layers)
 

@@ -82,15 +82,16 @@ Controller::Layer BuildLayer(const LayerText& p_text, const Controller& p_contro
 
 void TakeWhatItUses(AnimationFile& p_file, const AnimationNamed& p_others, int32_t p_depth = 0) {
     Demand(p_depth < 8, "does the animation use itself?");
+    std::vector<LayerText> layers;
     ForEachOf("Use", p_file.Use, [&](const std::string& p_key) {
         AnimationFile other = p_others(p_key);
         TakeWhatItUses(other, p_others, p_depth + 1);
         p_file.Clips.merge(other.Clips);
         if (!p_file.Model) p_file.Model = other.Model;
-        if (!p_file.Layers.empty()) return;
-        p_file.Layers = std::move(other.Layers);
+        layers.insert(layers.end(), other.Layers.begin(), other.Layers.end());
         p_file.Parameters.merge(other.Parameters);
     });
+    p_file.Layers.insert(p_file.Layers.begin(), layers.begin(), layers.end());
 }
 
 }
