@@ -66,7 +66,13 @@ public:
 
     /// A client of the first server, which does not sign in by itself.
     Contexts& AddClient() {
-        m_servers.front().Options.Email.reset();
+        // A client's routines also go on in the frames of the other servers, and would find the account in their
+        // options.
+        for (RunningServer& server : m_servers) {
+            if (!server.Options.Email) continue;
+            EXPECT_TRUE(Wait([&] { return server.Match->Server().dBIO.HasUnique<DB::AuthToken>(); }));
+            server.Options.Email.reset();
+        }
         DB::Auth::AuthUtil::ClearCredentials();
         // Beside its server a client only jumps to that one's clock, and a few ticks are not worth a jump.
         RunTicks(10);
