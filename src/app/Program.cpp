@@ -5,7 +5,9 @@
 #include "core/assets/Catalogues.h"
 #include "core/assets/Config.h"
 #include "core/views/ViewsManager.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/world/WorldBackup.h"
+#include "net/commands/InputCommandInjector.h"
 #include "net/sessions/NetworkSetup.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/rendering/GlobalShaderProperties.h"
@@ -39,6 +41,8 @@ static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
     contexts->Views = std::make_shared<Views::ViewsManager>(*contexts);
     Networking::CreateInputService(*contexts);
     contexts->NetworkSetup->MakeSnapshotReceiver = Networking::Snapshots::SnapshotReceiver::Make;
+    contexts->InputCommandInjector->AddValidator(Combat::DamageNotAlreadyExist);
+    contexts->InputCommandInjector->AddValidator(Combat::ExplosionNotAlreadyExist);
     DB::ConnectNetworkToBackend(*contexts);
     return contexts;
 }

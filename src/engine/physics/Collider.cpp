@@ -53,6 +53,13 @@ void Collider::Enter() {
                          IsTrigger() ? (isMoving ? MOVING_TRIGGER : STILL_TRIGGER) : (isMoving ? MOVING : STILL));
 }
 
+Bounds Collider::WorldBounds() const {
+    if (!m_place || !m_place->Shape) return {};
+    btVector3 low, high;
+    m_place->Shape->getAabb(m_place->Pose, low, high);
+    return {FromBullet((low + high) / 2), FromBullet((high - low) / 2)};
+}
+
 void Collider::Follow() {
     m_place->Pose = PoseOf(Owner(), m_place->Center);
     if (m_place->Alone) {

@@ -23,6 +23,8 @@ public:
     virtual void SetTrigger(bool p_isTrigger) = 0;
     /// The one on its object or the nearest above it, or null.
     RigidBody* Body() const { return BodyOf(Owner()); }
+    /// Around its shape, as the last query or step saw it. Empty outside of a world.
+    Bounds WorldBounds() const;
     uint64_t Number() const { return m_number; }  ///< in order of creation
 
 protected:

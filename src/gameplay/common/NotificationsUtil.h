@@ -24,11 +24,18 @@ inline const UI::Notifications::NotificationTypeConfig* GetConfig(
     return nullptr;
 }
 
+/// A name that a player chose, without what could be markup.
+std::string PlainName(std::string_view p_name);
+/// "<#RRGGBBAA>name<#FFFFFF>": the one form in which a value of a notice has a style.
+std::string ColoredName(std::string_view p_name, Color p_color);
+/// How a client shows a value that a server sent: a coloured name in its colour, all else as it stands.
+std::string ToMarkup(std::string_view p_value);
+
 /// What a server tells players.
 struct Notice {
     LocalizedString Term;
     AssetReference BackgroundColor{};
-    std::vector<Text> Variables{};  ///< name, value, name, value ... Values are shown as plain text
+    std::vector<Text> Variables{};  ///< name, value, name, value ... Plain text, or a ColoredName
     UI::Notifications::ENotificationType Type = UI::Notifications::ENotificationType::Standard;
 };
 

@@ -18,7 +18,6 @@
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
 #include "engine/Log.h"
-#include "engine/ui/text/Markup.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -40,7 +39,7 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         const std::vector<Text>& pairs = p_sent.Variables;
         if (pairs.size() % 2 == 0)
             for (size_t i = 0; i < pairs.size(); i += 2)  // the values are mostly names that players chose
-                text.WithLocalVariable(pairs[i].value_or(""), Engine::EscapeMarkup(pairs[i + 1].value_or("")));
+                text.WithLocalVariable(pairs[i].value_or(""), NotificationsUtil::ToMarkup(View(pairs[i + 1])));
 
         UIEntity& notification = NotificationsUtil::CreateNotification(UI(), text.GetText(), p_sent.Type);
         const AssetReference& usual = Config().Unique<NotificationConfigComponent>().ServerDefaultColor;

@@ -1,0 +1,116 @@
+// Projectiles whose place is a function of the tick. Only a server makes entities that others see, so it keeps one
+// ready for each weapon, known to its holder alone: that client launches it in the same tick as the server does.
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/components/ViewComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Physics.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Holdables.h"
+#include "data/net/Connections.h"
+#include "data/replication/Snapshots.h"
+#include "gameplay/combat/CombatUtility.h"
+
+namespace Drovix::Combat::Weapon {
+
+using Holdables::HoldableOwner;
+using Networking::Snapshots::Authority;
+using Networking::Snapshots::PrivateToPlayer;
+
+struct BallisticProjectileCreator : DrovSystem {
+    static constexpr auto Whom = AllOf<WeaponRange, WeaponBallistic, HoldableOwner, Authority>();
+
+    void Update(GameEntity& p_weapon) {
+        const uint32_t weapon = p_weapon.Get<Id>().Value, owner = p_weapon.Get<HoldableOwner>().OwnerId;
+        if (Game().Find<Indices::BallisticProjectileIdle>(weapon)) return;
+        GameEntity& projectile = Game().CreateEntity();
+        AddEntityTemplateInstance(projectile, p_weapon.Get<WeaponBallistic>().ProjectileTemplate);
+        projectile.Add<PrivateToPlayer>({owner});
+        projectile.Add<CascadeDestroyed>({weapon});
+        projectile.Add<BallisticProjectile>({owner, weapon});
+    }
+};
+
+struct BallisticRangeAttackHandler : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<WeaponAttack, WeaponRange, WeaponBallistic, WeaponDamage, HoldableOwner, Authority>();
+
+    void Update(GameEntity& p_weapon) {
+        const GameEntity* shooter = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
+        if (!shooter) return JDebug::LogError("Cannot find shooter for this weapon");
+        p_weapon.Replace<WeaponLastShoot>({TimeHelpers::Now(Role())});
+        if (GameEntity* projectile = Game().Find<Indices::BallisticProjectileIdle>(p_weapon.Get<Id>().Value))
+            Launch(*projectile, p_weapon, *shooter);
+        else if (IsServer())  // that of a client may still be on its way
+            JDebug::LogError("Cannot find idle projectile for this weapon");
+    }
+
+private:
+    void Launch(GameEntity& p_projectile, const GameEntity& p_weapon, const GameEntity& p_shooter) const {
+        const WeaponRange range = *WeaponUtil::GetWeaponRange(p_weapon, Game());
+        const auto [origin, direction] = CombatUtility::GetShootInfo(Role(), p_shooter, p_weapon, range);
+        const Speed speed = p_weapon.Get<WeaponBallistic>().Speed + Speed{Dot(VelocityOfRide(p_shooter), direction)};
+        p_projectile.Add<BallisticProjectileTrajectory>(
+            {TimeHelpers::Now(Role()), origin, direction, speed, range.Range});
+        p_projectile.Replace<Transforms::Position>({origin});
+        p_projectile.Put(p_weapon.Share<WeaponDamage>());
+        if (p_weapon.Has<WeaponAoe>()) p_projectile.Put(p_weapon.Share<WeaponAoe>());
+        if (!IsServer()) return;
+        p_projectile.Replace<Times::Lifetime>({Config().Unique<WeaponConfigComponent>().MaxProjectileLifetime});
+        p_projectile.Replace<Networking::NetworkAreaOfInterest>({2 * range.Range, false});
+        p_projectile.Remove<PrivateToPlayer>();
+        p_projectile.Remove<CascadeDestroyed>();
+    }
+
+    Vector3 VelocityOfRide(const GameEntity& p_shooter) const {
+        const GameEntity* entity = &p_shooter;
+        // Parents arrive from snapshots and backups, and may form a circle.
+        for (int level = 0; level < 64 && entity; ++level) {
+            if (const auto* body = entity->TryGet<Physics::Rigidbody>()) return body->Velocity;
+            entity = entity->Has<Parent>() ? Game().Find<Indices::Id>(entity->Get<Parent>().Id) : nullptr;
+        }
+        return {};
+    }
+};
+
+struct BallisticProjectileUpdater : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<BallisticProjectile, BallisticProjectileTrajectory, WeaponDamage, Views::ShouldLoadView, Authority>();
+
+    void Update(GameEntity& p_projectile) {
+        const auto& flight = p_projectile.Get<BallisticProjectileTrajectory>();
+        const uint32_t now = TimeHelpers::Now(Role());
+        const Vector3 from = CombatUtility::GetBallisticProjectilePosition(flight, now - 1);
+        const Vector3 to = CombatUtility::GetBallisticProjectilePosition(flight, now);
+        if ((to - flight.StartPosition).SqrLength() > flight.MaxDistance * flight.MaxDistance)
+            return HideOrDestroy(p_projectile);
+        const GameEntity* shooter = Game().Find<Indices::Id>(p_projectile.Get<BallisticProjectile>().ShooterId);
+        if (!shooter) return;
+        const auto result =
+            CombatUtility::Shoot(Role(), *shooter, p_projectile.Get<WeaponDamage>(), p_projectile.TryGet<WeaponAoe>(),
+                                 {from, (to - from).Normalized()}, Distance(from, to));
+        if (result.Hit)
+            HideOrDestroy(p_projectile);
+        else
+            p_projectile.Replace<Transforms::Position>({to});
+    }
+
+private:
+    /// The entity is the server's.
+    void HideOrDestroy(GameEntity& p_projectile) const {
+        if (IsClient())
+            p_projectile.Set<Views::ShouldLoadView>(false);
+        else
+            p_projectile.Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(Combat::Weapon::BallisticProjectileCreator)
+SCHEDULED(Combat::Weapon::BallisticRangeAttackHandler)
+SCHEDULED(Combat::Weapon::BallisticProjectileUpdater)

@@ -1,0 +1,82 @@
+// Rigid bodies that explode where they first touch something. They fly on the server only.
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/body/Physics.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Holdables.h"
+#include "engine/physics/Contact.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+
+namespace Drovix::Combat::Weapon {
+
+struct PhysicsRangeAttackHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<WeaponAttack, WeaponRange, WeaponPhysics, WeaponDamage, WeaponAoe,
+                                       Holdables::HoldableOwner, Networking::Snapshots::Authority>();
+
+    void Update(GameEntity& p_weapon) {
+        const GameEntity* shooter = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
+        if (!shooter) return JDebug::LogError("Cannot find shooter for this weapon");
+        // A client predicts no more than the cool-down.
+        p_weapon.Replace<WeaponLastShoot>({TimeHelpers::Now(Role())});
+        if (IsServer()) Throw(p_weapon, *shooter);
+    }
+
+private:
+    void Throw(const GameEntity& p_weapon, const GameEntity& p_shooter) const {
+        const auto& [body, speed, elevation] = p_weapon.Get<WeaponPhysics>();
+        const auto [eyes, look] = CombatUtility::GetEyesWorldTransform(Role(), p_shooter);
+        const Quaternion launch = look * Quaternion::FromAxisAngle(RIGHT, -elevation);
+        const float ahead = WeaponUtil::GetWeaponRange(p_weapon, Game())->StartDistance;
+
+        GameEntity& projectile = AddEntityTemplateInstance(Game().CreateEntity(), body);
+        projectile.Add<PhysicsProjectile>({p_shooter.Get<Id>().Value, p_weapon.Get<Id>().Value});
+        projectile.Put(p_weapon.Share<WeaponDamage>());
+        projectile.Put(p_weapon.Share<WeaponAoe>());
+        projectile.Add<Times::Lifetime>({Config().Unique<WeaponConfigComponent>().MaxProjectileLifetime});
+        projectile.Add<Transforms::Position>({eyes + look * FORWARD * ahead});
+        projectile.Add<Transforms::Rotation>({launch});
+        projectile.Add<Physics::Rigidbody>({false, launch * FORWARD * speed.MPS, {}, {}});
+    }
+};
+
+}
+
+namespace Drovix::Combat::Weapon::Views {
+
+class PhysicsProjectileView final : public Drovix::Views::ObjectView<GameEntity> {
+    void OnContact(const Engine::Contact& p_contact) override {
+        if (!IsLinked() || p_contact.Points.empty()) return;
+        Role().Inputs->Create<PhysicsProjectileCollision>({Entity().Get<Id>().Value, p_contact.Points[0].Point});
+    }
+};
+
+}
+
+namespace Drovix::Combat {
+
+struct PhysicsProjectileCollisionHandler : CommandHandler<Weapon::PhysicsProjectileCollision> {
+    void Handle(const Weapon::PhysicsProjectileCollision& p_collision, const Command&) override {
+        using namespace Weapon;
+        GameEntity* projectile = Game().Find<Indices::Id>(p_collision.ProjectileId);
+        if (!projectile || !projectile->Has<PhysicsProjectile>()) return;
+        if (!projectile->Has<WeaponDamage>() || !projectile->Has<WeaponAoe>()) return;
+        CombatUtility::AoeExplosion(Role(), projectile->Get<PhysicsProjectile>().ShooterId,
+                                    projectile->Get<WeaponDamage>().BaseDamage, projectile->Get<WeaponAoe>(),
+                                    p_collision.CollisionPoint);
+        projectile->Set<Destroyed>(true);
+    }
+};
+
+}
+
+LISTED(Combat::Weapon::Views::PhysicsProjectileView)
+SCHEDULED(Combat::Weapon::PhysicsRangeAttackHandler)
+SCHEDULED(Combat::PhysicsProjectileCollisionHandler)

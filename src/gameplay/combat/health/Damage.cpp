@@ -1,0 +1,111 @@
+// What becomes of a `Damage` command: on the server a loss of health, on a client one tick of feedback and never more.
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/life/Destruction.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "data/combat/Blocking.h"
+#include "data/combat/Health.h"
+#include "data/telemetry/AdminCommands.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "net/sessions/ClientFilters.h"
+
+namespace Drovix::Combat::Damages {
+
+/// What it refuses is gone at once: not even regeneration and revival, which see destroyed commands, hear of it.
+struct ADamageChecker : CommandHandler<Damage, {.DestroyBehaviour = EDestroyBehaviour::None}> {
+    void Handle(const Damage& p_damage, const Command& p_command) final {
+        const GameEntity* target = Game().Find<Indices::Id>(p_damage.TargetId);
+        if (target && Refuses(p_damage, *target)) Commands().Destroy(p_command.Entity);
+    }
+    virtual bool Refuses(const Damage& p_damage, const GameEntity& p_target) const = 0;
+};
+
+struct FriendlyFireChecker : ADamageChecker {
+    bool Refuses(const Damage& p_damage, const GameEntity& p_target) const override {
+        const GameEntity* attacker = Game().Find<Indices::Id>(p_damage.AttackerId);
+        return attacker && CombatUtility::AreOfOneFaction(*attacker, p_target);
+    }
+};
+
+struct ImmortalDamageChecker : ADamageChecker {
+    bool Refuses(const Damage&, const GameEntity& p_target) const override { return p_target.Has<Immortal>(); }
+};
+
+struct ServerDamageHandler : CommandHandler<Damage> {
+    void Handle(const Damage& p_damage, const Command& p_command) override {
+        const auto& [attackerId, targetId, tick, raw, parts, position, direction] = p_damage;
+        GameEntity* target = Game().Find<Indices::Id>(targetId);
+        if (!target || !target->Has<CurrentHealth>()) return;
+        const auto* blocked = p_command.Entity.TryGet<Weapon::BlockedDamage>();
+        const float value = CombatUtility::GetReceivedDamage(*target, {blocked ? raw - blocked->Value : raw, parts});
+        const float before = target->Get<CurrentHealth>().Value;
+        if (!(value > 0) || before <= 0) return;
+
+        const float health = std::max(before - value, 0.f);
+        target->Replace<CurrentHealth>({health});
+        target->Replace<LastDamageReceived>({attackerId});
+        // For behaviour trees and card conditions, which see it in the next tick.
+        target->Replace<DamageTaken>({value, parts, position, direction, blocked ? 1.f : 0.f, attackerId});
+        if (GameEntity* attacker = Game().Find<Indices::Id>(attackerId); attacker && health == 0)
+            attacker->Replace<LastTargetKnockedOut>({TimeHelpers::Now(Role()), targetId});
+        Inputs().Create<DamageValidated>({attackerId, targetId, value, parts, position, direction, health == 0},
+                                         Role().ClientFilters->GetClientsInAreaOfInterest(targetId));
+    }
+};
+
+struct AdminKillHandler : CheatCommandHandler<Debugging::Inputs::AdminKill> {
+    void Handle(const Debugging::Inputs::AdminKill& p_kill, const Command&) override {
+        GameEntity* target = Game().Find<Indices::Id>(p_kill.EntityId);
+        if (!target) return JDebug::LogError(Format("Cannot find entity with id '%u'", p_kill.EntityId));
+        if (!target->Has<CurrentHealth>())
+            return JDebug::LogError(
+                Format("There is no CurrentHealth component on entity with id '%u'", p_kill.EntityId));
+        if (target->Get<CurrentHealth>().Value <= 0) return;
+        target->Replace<CurrentHealth>({0});
+        // Or it would count for whoever hit the target last, however long ago.
+        target->Replace<LastDamageReceived>({0});
+    }
+};
+
+/// A command stays for a while, so that neither a replay nor the server's report shows its hit again.
+struct ClientDamageHandler : ActiveCommandHandler<Damage, 20> {
+    void Handle(const Damage& p_damage, const Command&) override {
+        GameEntity* target = Game().Find<Indices::Id>(p_damage.TargetId);
+        if (!target || !target->Has<CurrentHealth>()) return;
+        const float value = CombatUtility::GetReceivedDamage(*target, {p_damage.Value, p_damage.HitParts});
+        const bool isBlocked =
+            target->Has<Weapon::Blocking>() || WeaponUtil::IsBlocking(WeaponUtil::GetCurrentWeapon(Game(), *target));
+        target->Replace<DamageTaken>({std::max(value, 0.f), p_damage.HitParts, p_damage.Position, p_damage.Direction,
+                                      isBlocked ? 1.f : 0.f, p_damage.AttackerId});
+    }
+};
+
+struct DamageValidatedHandler : CommandHandler<DamageValidated> {
+    void Handle(const DamageValidated& p_damage, const Command&) override {
+        const auto& [attackerId, targetId, value, parts, position, direction, isKnockOut] = p_damage;
+        if (GameEntity* target = Game().Find<Indices::Id>(targetId); target && target->Has<CurrentHealth>())
+            target->Replace<DamageRegistered>({attackerId, targetId, value, parts, position, direction, isKnockOut});
+    }
+};
+
+struct DamageTakenCleanup : AComponentRemover<GameEntity, DamageTaken> {
+    static constexpr auto Whom = AllOf<DamageTaken>();
+};
+
+struct DamageValidatedCleanup : AComponentRemover<GameEntity, DamageRegistered> {
+    static constexpr auto Whom = AllOf<DamageRegistered>();
+};
+
+}
+
+SCHEDULED(Combat::Damages::FriendlyFireChecker)
+SCHEDULED(Combat::Damages::ImmortalDamageChecker)
+SCHEDULED(Combat::Damages::ServerDamageHandler)
+SCHEDULED(Combat::Damages::AdminKillHandler)
+SCHEDULED(Combat::Damages::ClientDamageHandler)
+SCHEDULED(Combat::Damages::DamageValidatedHandler)
+SCHEDULED(Combat::Damages::DamageTakenCleanup)
+SCHEDULED(Combat::Damages::DamageValidatedCleanup)

@@ -1,0 +1,162 @@
+// A revival is a timer on the server that runs for as long as the reviver's commands keep coming.
+#include "backend/users/UserDBUtil.h"
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/life/Destruction.h"
+#include "core/life/TimeHelpers.h"
+#include "core/math/Geometry.h"
+#include "core/math/Random.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Controls.h"
+#include "data/body/Players.h"
+#include "data/combat/CombatConfig.h"
+#include "data/combat/Health.h"
+#include "data/combat/Revive.h"
+#include "data/world/Episodes.h"
+#include "data/world/Factions.h"
+#include "data/world/Users.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "net/commands/CommandHandler.h"
+#include "net/sessions/ClientFilters.h"
+
+namespace Drovix::Combat::Revive {
+
+using namespace Damages;
+
+static void Release(GameEntity* p_reviver, GameEntity* p_target) {
+    if (p_reviver && p_reviver->Has<Reviving>()) p_reviver->Remove<Reviving>();
+    if (p_target && p_target->Has<BeingRevived>()) p_target->Remove<BeingRevived>();
+}
+
+static void EndRevival(GameContext& p_game, GameEntity& p_timer) {
+    const auto [reviver, target] = p_timer.Get<ReviveTimer>();
+    Release(p_game.Find<Indices::Id>(reviver), p_game.Find<Indices::Id>(target));
+    p_timer.Set<Destroyed>(true);
+}
+
+static GameEntity* FindTimer(GameContext& p_game, uint32_t p_id) {
+    GameEntity* timer = p_game.Find<Indices::Id>(p_id);
+    return timer && timer->Has<ReviveTimer>() ? timer : nullptr;
+}
+
+namespace Inputs {
+
+struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
+    void Handle(const Revive& p_revive, const Command& p_command) override {
+        GameEntity& reviver = p_command.Target();
+        GameEntity* target = Game().Find<Indices::Id>(p_revive.TargetId);
+        if (!target) return JDebug::LogError(Format("Target Entity [%u] not found.", p_revive.TargetId));
+        // Who is down would only keep the place from somebody who can help.
+        if (reviver.Is<Controls::Frozen>()) return;
+        if (!target->Has<KnockedOut>() || !CombatUtility::AreOfOneFaction(reviver, *target)) return;
+
+        const GameEntity* timer = target->Has<BeingRevived>() ? Running(reviver, *target) : Start(reviver, *target);
+        if (!timer || timer->Get<ReviveTimer>().ReviverId != reviver.Get<Id>().Value) return;
+        target->Replace<BeingRevived>({timer->Get<Id>().Value, TimeHelpers::Now(Role())});
+        reviver.Replace<Reviving>({timer->Get<Id>().Value, TimeHelpers::Now(Role())});
+    }
+
+private:
+    const GameEntity* Running(GameEntity& p_reviver, GameEntity& p_target) const {
+        if (const GameEntity* timer = FindTimer(Game(), p_target.Get<BeingRevived>().TimerId)) return timer;
+        JDebug::LogError("Wrong or missing revive timer entity");
+        Release(&p_reviver, &p_target);
+        return nullptr;
+    }
+
+    const GameEntity* Start(const GameEntity& p_reviver, const GameEntity& p_target) const {
+        if (!p_reviver.Has<ReviverInfo>()) return nullptr;
+        GameEntity& timer = Game().CreateEntity();
+        timer.Add<ReviveTimer>({p_reviver.Get<Id>().Value, p_target.Get<Id>().Value});
+        timer.Add<Times::Timer>({TimeHelpers::Now(Role()), DurationFor(p_reviver.Get<ReviverInfo>(), p_target)});
+        return &timer;
+    }
+
+    static Times::Duration DurationFor(const ReviverInfo& p_reviver, const GameEntity& p_target) {
+        const bool isInstant = Random::Integer(1, 101) >= 100 - p_reviver.InstantReviveChance;
+        if (isInstant || !p_target.Has<ReviveDuration>()) return {};
+        const Times::Duration usual = p_target.Get<ReviveDuration>().Value;
+        return MathExtension::Approximately(p_reviver.ReviveSpeed, 0) ? usual : usual * (1 / p_reviver.ReviveSpeed);
+    }
+};
+
+}
+
+struct ReviveCanceller : DrovSystem {
+    /// Inputs get lost, and a slow phone sends fewer than one a tick.
+    static constexpr uint32_t MAX_TICKS_WITHOUT_INPUT = 5;
+    static constexpr auto Whom = AllOf<ReviveTimer>();
+
+    void Update(GameEntity& p_timer) {
+        const GameEntity* reviver = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().ReviverId);
+        const GameEntity* target = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().TargetId);
+        if (!reviver || !HoldsOn(*reviver) || !target || !target->Is<Alive>()) EndRevival(Game(), p_timer);
+    }
+
+private:
+    bool HoldsOn(const GameEntity& p_reviver) const {
+        const auto* reviving = p_reviver.TryGet<Reviving>();
+        return p_reviver.Is<Alive>() && !p_reviver.Is<Controls::Frozen>() && reviving &&
+               TimeHelpers::Now(Role()) - reviving->LastInputTick <= MAX_TICKS_WITHOUT_INPUT;
+    }
+};
+
+struct DamageTakenReviveCanceller
+    : CommandHandler<Damage, {.IncludeDestroyed = true, .DestroyBehaviour = EDestroyBehaviour::None}> {
+    void Handle(const Damage& p_damage, const Command&) override {
+        const GameEntity* reviver = Game().Find<Indices::Id>(p_damage.TargetId);
+        if (!reviver || !reviver->Has<Reviving>()) return;
+        if (GameEntity* timer = FindTimer(Game(), reviver->Get<Reviving>().TimerId)) EndRevival(Game(), *timer);
+    }
+};
+
+struct ReviveApplier : DrovSystem {
+    static constexpr auto Whom = AllOf<ReviveTimer, Times::TimerFinished>().NoneOf<Destroyed>();
+
+    void Update(GameEntity& p_timer) {
+        GameEntity* reviver = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().ReviverId);
+        GameEntity* target = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().TargetId);
+        EndRevival(Game(), p_timer);
+        if (!reviver || !target || !target->Has<Health>()) return;
+        // It may have respawned meanwhile, and must not lose its health for that.
+        if (target->Has<CurrentHealth>() && target->Get<CurrentHealth>().Value > 0) return;
+
+        target->Replace<CurrentHealth>({ShareOfHealth(*reviver, *target) * target->Get<Health>().Value});
+        const auto* count = reviver->TryGet<RevivedCount>();
+        reviver->Replace<RevivedCount>({static_cast<uint8_t>(count ? count->Value + 1 : 1)});
+        if (target->Is<Players::Player>()) Announce(*target);
+    }
+
+private:
+    static float ShareOfHealth(const GameEntity& p_reviver, const GameEntity& p_target) {
+        const auto* skill = p_reviver.TryGet<ReviverInfo>();
+        if (skill && skill->HealthRestorationOverride > 0) return skill->HealthRestorationOverride;
+        return p_target.Has<ReviveHealthRestoration>() ? p_target.Get<ReviveHealthRestoration>().HealthFactor : 1;
+    }
+
+    void Announce(const GameEntity& p_player) const {
+        const auto* faction = p_player.TryGet<Factions::FactionRef>();
+        const auto* reference = p_player.TryGet<Users::UserRef>();
+        const auto* user = reference ? DB::UserDBUtil::Find(DB(), View(reference->UserID)) : nullptr;
+        if (!faction || !user) return;
+        NotificationsUtil::CreateServerNotification(
+            Inputs(),
+            {Config().Unique<CombatConfigComponent>().RevivedNotification,
+             Config().Unique<Drovix::UI::Notifications::NotificationConfigComponent>().ServerDefaultColor,
+             {"PLAYER_NAME", NotificationsUtil::PlainName(user->DisplayName)}},
+            Role().ClientFilters->GetClientsInFaction(faction->FactionId));
+    }
+};
+
+struct RevivedCountRemover : AComponentRemover<GameEntity, RevivedCount> {
+    static constexpr auto Whom = AllOf<RevivedCount>().NoneOf<Episodes::InExploration>();
+};
+
+}
+
+SCHEDULED(Combat::Revive::Inputs::ReviveHandler)
+SCHEDULED(Combat::Revive::ReviveCanceller)
+SCHEDULED(Combat::Revive::DamageTakenReviveCanceller)
+SCHEDULED(Combat::Revive::ReviveApplier)
+SCHEDULED(Combat::Revive::RevivedCountRemover)

@@ -1,0 +1,189 @@
+// Taking, dropping and using what a hand holds. The systems stand in the order in which they run, which lets one tick
+// carry a whole exchange: the old item is dropped before the new one is taken.
+#include <algorithm>
+
+#include "core/components/AssetComponents.h"
+#include "core/components/NetworkComponents.h"
+#include "core/life/Destruction.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Following.h"
+#include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Holdables {
+
+using namespace Inputs;
+using namespace HoldableUtil;
+using Networking::Snapshots::Authority;
+using Transforms::FollowPosition;
+using Transforms::FollowRotation;
+
+/// What the player holds, if this role simulates it.
+static GameEntity* SimulatedItemOf(GameContext& p_game, const GameEntity& p_player) {
+    GameEntity* item = GetHeldItem(p_game, p_player);
+    return item && item->Is<Authority>() ? item : nullptr;
+}
+
+/// Null unless the id, which is a client's word, names a tool of that player or something that is there for anybody.
+static GameEntity* FindGrabbable(GameContext& p_game, uint32_t p_id, const GameEntity& p_player) {
+    GameEntity* item = p_game.Find<Indices::Id>(p_id);
+    if (!item || !p_player.Is<Authority>()) return nullptr;
+    // A new tool is no `Holdable` before its template is there.
+    if (const auto* tool = item->TryGet<HoldableToolOwner>())
+        return tool->OwnerId == p_player.Get<Id>().Value ? item : nullptr;
+    return item->Has<Holdable>() && !item->Has<HoldableOwner>() ? item : nullptr;
+}
+
+struct GrabHoldableToolHandler : CommandHandler<GrabHoldableTool, {.NeedCommandTarget = true}> {
+    void Handle(const GrabHoldableTool& p_grab, const Command& p_command) override {
+        const GameEntity& player = p_command.Target();
+        const Text& key = p_grab.ToolAssetAddress;
+        if (!player.Is<Authority>() || IsEmpty(key) || (p_command.Source && !MayAskFor(player, key))) return;
+        const uint32_t owner = player.Get<Id>().Value;
+        const GameEntity* tool = Game().Find<Indices::HoldableToolOfOwner>({owner, *key});
+        if (!tool && IsClient()) return;
+        CreateCommand<GrabHoldable>(Role(), {(tool ? *tool : CreateTool(owner, key)).Get<Id>().Value}, owner);
+    }
+
+private:
+    /// A client must not choose what the server instantiates, nor how much.
+    bool MayAskFor(const GameEntity& p_player, const Text& p_key) const {
+        using namespace Combat::Weapon;
+        if (const auto* inventory = p_player.TryGet<WeaponInventory>())
+            for (const auto& [type, weapon] : inventory->Weapons)
+                if (weapon.RuntimeKey() == p_key) return true;
+        const auto& tools = Config().Unique<WeaponConfigComponent>().ToolTemplates;
+        return std::ranges::count(tools, p_key, &ObjectReference::RuntimeKey) > 0;
+    }
+
+    const GameEntity& CreateTool(uint32_t p_owner, const Text& p_key) const {
+        GameEntity& tool = Game().CreateEntity();
+        tool.Add<Templates::EntityTemplateInstance>({p_key});
+        tool.Add<HoldableToolOwner>({p_owner});
+        tool.Add<CascadeDestroyed>({p_owner});
+        return tool;
+    }
+};
+
+struct KnockedOutOwnerHoldableDropper : DrovSystem {
+    static constexpr auto Whom = AllOf<HoldableOwner, Authority>();
+
+    void Update(GameEntity& p_item) {
+        const GameEntity* holder = GetHolder(Game(), p_item);
+        if (holder && holder->Is<Authority>() && holder->Has<Combat::Damages::KnockedOut>())
+            CreateCommand<DropHoldable>(Role(), {}, holder->Get<Id>().Value);
+    }
+};
+
+/// A tool makes room. What was picked up doesn't: the grab fails.
+struct PreviousToolDropper
+    : CommandHandler<GrabHoldable, {.NeedCommandTarget = true, .DestroyBehaviour = EDestroyBehaviour::None}> {
+    void Handle(const GrabHoldable& p_grab, const Command& p_command) override {
+        const GameEntity& player = p_command.Target();
+        const GameEntity* held = SimulatedItemOf(Game(), player);
+        if (held && held->Is<HoldableTool>() && FindGrabbable(Game(), p_grab.HoldableId, player))
+            CreateCommand<DropHoldable>(Role(), {}, player.Get<Id>().Value);
+    }
+};
+
+struct DropHoldableHandler : CommandHandler<DropHoldable, {.NeedCommandTarget = true}> {
+    void Handle(const DropHoldable&, const Command& p_command) override {
+        if (GameEntity* item = SimulatedItemOf(Game(), p_command.Target())) item->Set<HoldableDropped>(true);
+    }
+};
+
+struct HoldableOwnerRemover : AComponentRemover<GameEntity, HoldableOwner> {
+    static constexpr auto Whom = AllOf<Holdable, HoldableDropped, HoldableOwner, Authority>();
+};
+
+struct HoldableFollowRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<Holdable, HoldableDropped, Authority>().AnyOf<FollowPosition, FollowRotation>();
+
+    void Update(GameEntity& p_item) {
+        if (p_item.Has<FollowPosition>()) p_item.Remove<FollowPosition>();
+        if (p_item.Has<FollowRotation>()) p_item.Remove<FollowRotation>();
+    }
+};
+
+struct HoldableDroppedUnset : AComponentRemover<GameEntity, HoldableDropped> {
+    static constexpr auto Whom = AllOf<Holdable, HoldableDropped, Authority>();
+};
+
+struct GrabHandler : CommandHandler<GrabHoldable, {.NeedCommandTarget = true}> {
+    void Handle(const GrabHoldable& p_grab, const Command& p_command) override {
+        const GameEntity& player = p_command.Target();
+        GameEntity* item = FindGrabbable(Game(), p_grab.HoldableId, player);
+        if (item && item->Is<Authority>() && !item->Has<HoldableOwner>() && !GetHeldItem(Game(), player))
+            item->Add<HoldableOwner>({player.Get<Id>().Value});
+    }
+};
+
+struct HoldableFocusOnlyManager : DrovSystem {
+    static constexpr auto Whom = AllOf<Holdable, HoldableOwner, Authority>().NoneOf<HoldableInFocus>();
+    void Update(GameEntity& p_item) {
+        p_item.Set<HoldableInFocus>(p_item.Get<Holdable>().FocusBehaviour == EHoldableFocusBehaviour::FocusOnly);
+    }
+};
+
+struct ToggleHoldableFocusHandler : CommandHandler<ToggleHoldableFocus, {.NeedCommandTarget = true}> {
+    void Handle(const ToggleHoldableFocus&, const Command& p_command) override {
+        GameEntity* item = SimulatedItemOf(Game(), p_command.Target());
+        if (item && p_command.Target().Is<Authority>()) item->Set<HoldableInFocus>(!item->Is<HoldableInFocus>());
+    }
+};
+
+struct HoldableInFocusRemover : AComponentRemover<GameEntity, HoldableInFocus> {
+    static constexpr auto Whom = AllOf<Holdable, HoldableInFocus, Authority>().NoneOf<HoldableOwner>();
+};
+
+struct HoldableFollower : DrovSystem {
+    static constexpr auto Whom = AllOf<Holdable, HoldableOwner, Authority>();
+
+    void Update(GameEntity& p_item) {
+        Follow<FollowPosition>(p_item);
+        Follow<FollowRotation>(p_item);
+    }
+
+private:
+    template <class TFollow>
+    static void Follow(GameEntity& p_item) {
+        TFollow wanted;
+        wanted.IdToFollow = p_item.Get<HoldableOwner>().OwnerId;
+        if (!p_item.Has<TFollow>() || p_item.Get<TFollow>().IdToFollow != wanted.IdToFollow) p_item.Replace(wanted);
+    }
+};
+
+struct OrphansHoldableDropper : DrovSystem {
+    static constexpr auto Whom = AllOf<HoldableOwner, Holdable>();
+    void Update(GameEntity& p_item) {
+        if (!GetHolder(Game(), p_item)) p_item.Set<HoldableDropped>(true);
+    }
+};
+
+/// Without its template a tool could never be dropped. The loader is gone then, and has told the log why.
+struct UnloadableToolDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<HoldableToolOwner, Templates::EntityTemplateLoading>();
+    void Update(GameEntity& p_tool) {
+        if (!Game().Find<Indices::Id>(p_tool.Get<Templates::EntityTemplateLoading>().LoaderEntity))
+            p_tool.Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(Holdables::GrabHoldableToolHandler)
+SCHEDULED(Holdables::KnockedOutOwnerHoldableDropper)
+SCHEDULED(Holdables::PreviousToolDropper)
+SCHEDULED(Holdables::DropHoldableHandler)
+SCHEDULED(Holdables::HoldableOwnerRemover)
+SCHEDULED(Holdables::HoldableFollowRemover)
+SCHEDULED(Holdables::HoldableDroppedUnset)
+SCHEDULED(Holdables::GrabHandler)
+SCHEDULED(Holdables::HoldableFocusOnlyManager)
+SCHEDULED(Holdables::ToggleHoldableFocusHandler)
+SCHEDULED(Holdables::HoldableInFocusRemover)
+SCHEDULED(Holdables::HoldableFollower)
+SCHEDULED(Holdables::OrphansHoldableDropper)
+SCHEDULED(Holdables::UnloadableToolDestroyer)

@@ -1,0 +1,42 @@
+// What lies about: using it throws it, and it lands on the ground a few steps ahead.
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/combat/Holdables.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Holdables::Pickables {
+
+using Networking::Snapshots::Authority;
+
+struct PickableDropper : DrovSystem {
+    static constexpr auto Whom = AllOf<Pickable, HoldableOwner, HoldableInFocus, Authority>();
+    void Update(GameEntity& p_item) {
+        CreateCommand<Inputs::DropHoldable>(Role(), {}, p_item.Get<HoldableOwner>().OwnerId);
+    }
+};
+
+struct PickableDroppedLauncher : DrovSystem {
+    static constexpr float AHEAD = 3, ABOVE = 5, MAX_FALL = 12;
+    static constexpr auto Whom = AllOf<HoldableDropped, Pickable, Authority>();
+
+    void Update(GameEntity& p_item) {
+        LayerMask ground;
+        for (const char* name : {"Walkable", "Road", "Default"})
+            if (const int32_t layer = Engine::LayerNamed(name); layer >= 0) ground.Value |= 1 << layer;
+        const auto [place, rotation] = WorldTransformComputer::GetWorldTransform(&p_item);
+        for (const Vector3 from : {place + UP * ABOVE + rotation * (FORWARD * AHEAD), place}) {
+            const auto hit = DrovPhysics(Role()).Raycast(from, -UP, MAX_FALL, {ground});
+            if (!hit) continue;
+            p_item.Replace<Transforms::Position>({hit->Point});
+            return p_item.Replace<Transforms::Rotation>({});
+        }
+    }
+};
+
+}
+
+SCHEDULED(Holdables::Pickables::PickableDropper)
+SCHEDULED(Holdables::Pickables::PickableDroppedLauncher)

@@ -1,0 +1,137 @@
+// From the templates in a player's inventory to a weapon in its hand: for as long as it may fight, that of the type
+// `Range`, and no other.
+#include "core/components/AssetComponents.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/math/Random.h"
+#include "core/systems/Scheduled.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Players.h"
+#include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
+#include "data/world/Episodes.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Combat::Weapon {
+
+using Damages::Alive;
+using Damages::KnockedOut;
+using Holdables::HoldableOwner;
+using Holdables::Inputs::DropHoldable;
+using Networking::Snapshots::Authority;
+using Players::Player;
+
+static constexpr auto FIGHTERS = AllOf<Player, Episodes::InExploration, Alive>()
+                                     .NoneOf<KnockedOut, Episodes::EpisodeGameOver, Episodes::EpisodeResults>();
+
+namespace Input {
+
+struct EquipWeaponHandler : CommandHandler<EquipWeapon, {.NeedCommandTarget = true}> {
+    void Handle(const EquipWeapon& p_equip, const Command& p_command) override {
+        const GameEntity& player = p_command.Target();
+        if (!player.Has<WeaponInventory>() || !player.Is<Authority>()) return;
+        const auto& weapons = player.Get<WeaponInventory>().Weapons;
+        const auto chosen = p_equip.WeaponType == EWeaponType::Any
+                                ? std::next(weapons.begin(), Random::Integer(0, std::ssize(weapons)))
+                                : weapons.find(p_equip.WeaponType);
+        if (chosen == weapons.end() || !chosen->second) return;
+        CreateCommand<Holdables::Inputs::GrabHoldableTool>(Role(), {chosen->second.RuntimeKey()},
+                                                           player.Get<Id>().Value);
+    }
+};
+
+struct WeaponSwapHandler : CommandHandler<WeaponSwap, {.NeedCommandTarget = true}> {
+    void Handle(const WeaponSwap& p_swap, const Command& p_command) override {
+        GameEntity& player = p_command.Target();
+        if (!player.Has<WeaponInventory>() || (p_command.Source && !IsOffered(p_swap.WeaponRef))) return;
+        player.Change<WeaponInventory>(
+            [&](WeaponInventory& p_inventory) { p_inventory.Weapons[EWeaponType::Range] = p_swap.WeaponRef; });
+    }
+
+private:
+    /// A client must not arm itself with any template that it can name.
+    bool IsOffered(const ObjectReference& p_weapon) const {
+        for (const GameEntity& station : Game().GetGroup(AllOf<WeaponSwapper>()))
+            if (station.Get<WeaponSwapper>().WeaponRef == p_weapon) return true;
+        return false;
+    }
+};
+
+}
+
+struct CurrentWeaponSetter : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<HoldableOwner, Holdables::Holdable, Authority>().AnyOf<WeaponMelee, WeaponRange>();
+
+    void Update(GameEntity& p_weapon) {
+        GameEntity* holder = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
+        if (!holder || holder->Has<CurrentWeapon>() || !holder->Is<Authority>()) return;
+        const auto* pose = p_weapon.TryGet<Animations::CharacterWeaponPose>();
+        holder->Add<CurrentWeapon>({p_weapon.Get<Id>().Value, pose ? pose->Current : Animations::EWeaponPose::None});
+    }
+};
+
+struct CurrentWeaponRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<CurrentWeapon, Authority>();
+
+    void Update(GameEntity& p_holder) {
+        const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_holder);
+        if (!weapon || !weapon->Has<HoldableOwner>()) p_holder.Remove<CurrentWeapon>();
+    }
+};
+
+struct PlayerWeaponAutoEquipper : DrovSystem {
+    static constexpr auto Whom = FIGHTERS.AllOf<Authority>().NoneOf<CurrentWeapon>();
+
+    void Update(GameEntity& p_player) {
+        if (!Holdables::HoldableUtil::GetHeldItem(Game(), p_player))
+            CreateCommand<Input::EquipWeapon>(Role(), {EWeaponType::Range}, p_player.Get<Id>().Value);
+    }
+};
+
+struct PlayerWeaponAutoReleaser : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, CurrentWeapon>();
+
+    void Update(GameEntity& p_player) {
+        if (!m_fighters.Matches(p_player)) CreateCommand<DropHoldable>(Role(), {}, p_player.Get<Id>().Value);
+    }
+
+private:
+    const MatcherOf<In::Game> m_fighters = FIGHTERS;
+};
+
+/// Only drops it: the player keeps every weapon that it has had, and finds it again as it was.
+struct PlayerWeaponDestroyer : DrovSystem {
+    static constexpr auto Whom = FIGHTERS.AllOf<CurrentWeapon, WeaponInventory>();
+
+    void Update(GameEntity& p_player) {
+        const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_player);
+        const auto* held = weapon ? weapon->TryGet<Templates::EntityTemplateInstance>() : nullptr;
+        const auto& weapons = p_player.Get<WeaponInventory>().Weapons;
+        const auto wanted = weapons.find(EWeaponType::Range);
+        if (held && wanted != weapons.end() && held->Id != wanted->second.RuntimeKey())
+            CreateCommand<DropHoldable>(Role(), {}, p_player.Get<Id>().Value);
+    }
+};
+
+/// Who gets up again has a new one, with a full magazine.
+struct WeaponResetOnKnockedOut : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, KnockedOut>();
+
+    void Update(GameEntity& p_player) {
+        for (GameEntity& tool : Game().Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
+            if (tool.Has<WeaponRange>()) tool.Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(Combat::Weapon::Input::EquipWeaponHandler)
+SCHEDULED(Combat::Weapon::Input::WeaponSwapHandler)
+SCHEDULED(Combat::Weapon::CurrentWeaponSetter)
+SCHEDULED(Combat::Weapon::CurrentWeaponRemover)
+SCHEDULED(Combat::Weapon::PlayerWeaponAutoEquipper)
+SCHEDULED(Combat::Weapon::PlayerWeaponAutoReleaser)
+SCHEDULED(Combat::Weapon::PlayerWeaponDestroyer)
+SCHEDULED(Combat::Weapon::WeaponResetOnKnockedOut)

@@ -1,0 +1,19 @@
+#pragma once
+#include "gameplay/combat/CombatUtility.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Combat::Weapon {
+
+/// Handles an input that is meant for the weapon in the player's hand. That of a frozen or unarmed player is dropped.
+template <class T>
+class AWeaponHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
+protected:
+    virtual void HandleFor(GameEntity& p_weapon, const T& p_input) = 0;
+
+    void Handle(const T& p_input, const Command& p_command) override {
+        if (GameEntity* weapon = WeaponUtil::GetCommandedWeapon(this->Game(), p_command.Target()))
+            HandleFor(*weapon, p_input);
+    }
+};
+
+}

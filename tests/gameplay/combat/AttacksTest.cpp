@@ -1,0 +1,185 @@
+#include "data/body/Controls.h"
+#include "tests/gameplay/combat/Fights.h"
+
+namespace Drovix::Combat {
+
+TEST(Hitscan, PassesFriendsAndWhoIsDownAndStopsAtWalls) {
+    CleanFight fight({"occult", "fixers", "occult", "fixers"});
+    fight.Place(2, {0, 0, 3});
+    fight.Place(3, {0, 0, 6});
+    fight.Hurt(3, 100);
+    const auto shoot = [&] {
+        fight.Send<Input::Attack>(0);
+        fight.Settle();
+    };
+    fight.Settle();
+    shoot();
+    EXPECT_EQ(fight.HealthOf(1), 91);
+    EXPECT_EQ(fight.HealthOf(2), 100);
+
+    fight.AddBox({0, 1, 8.5f}, {4, 4, 1});
+    shoot();
+    EXPECT_EQ(fight.HealthOf(1), 91);
+    EXPECT_NEAR(fight.WeaponOf(0).Get<HitscanShootTrail>().EndPosition.Z, 8, 0.01f);
+    fight.Settle();
+    EXPECT_FALSE(fight.WeaponOf(0).Has<HitscanShootTrail>());
+}
+
+TEST(Hitscan, EverybodySeesAHitOnceAndTheShooterAtOnce) {
+    CleanFight fight({"occult", "fixers"}, 0.1);
+    fight.Send<Input::Attack>(0);
+    std::vector<int> taken[2], registered[2];
+    for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1))
+        for (const int client : {0, 1}) {
+            const GameEntity& target = *TestFight::Find(fight.Match.Client(client), 1);
+            if (target.Has<DamageTaken>()) taken[client].push_back(tick);
+            if (target.Has<DamageRegistered>()) registered[client].push_back(tick);
+        }
+    for (const int client : {0, 1}) {
+        ASSERT_EQ(taken[client].size(), 1u);
+        EXPECT_EQ(registered[client].size(), 1u);
+    }
+    EXPECT_LE(taken[0][0], 1);
+    EXPECT_EQ(fight.OnClient(1).Get<CurrentHealth>().Value, 91);
+}
+
+/// Player 1 runs across the line of fire. Player 0 turns, by inputs, to where its screen shows it, and shoots.
+static int HitsOnARunner(CleanFight& p_fight, int p_shots, int p_ticksBetween) {
+    Contexts& shooter = p_fight.Match.Client(0);
+    p_fight.Place(1, {-6, 0, 12}, 90);
+    p_fight.OnServer(1).Replace<CurrentHealth>({1000});
+    int hits = 0;
+    for (int tick = -20; tick < p_shots * p_ticksBetween + 20; ++tick) {
+        p_fight.Match.Client(1).Inputs->Create<Controls::JoystickPosition>({{0, 1}});
+        const Vector3 way = PlaceOf(*TestFight::Find(shooter, 1)) - PlaceOf(p_fight.OnClient(0));
+        const float turn =
+            std::remainder(std::atan2(way.X, way.Z) * RADIANS_TO_DEGREES - AnglesOf(p_fight.OnClient(0)).Y, 360.f);
+        if (tick % 2 == 0) {
+            const float speed = p_fight.OnClient(0).Get<Controls::MovedBySwipe>().RotationSpeeds.X;
+            shooter.Inputs->Create<Controls::Swipe>({{turn / speed, 0}, true});
+            if (tick >= 0 && tick < p_shots * p_ticksBetween && tick % p_ticksBetween == 0)
+                shooter.Inputs->Create<Input::Attack>();
+        }
+        p_fight.Match.RunTicks(1);
+        hits += p_fight.OnServer(1).Has<DamageTaken>();
+    }
+    return hits;
+}
+
+TEST(Hitscan, HitsARunnerWhereTheShooterSawIt) {
+    for (const double delay : {0.0, 0.05, 0.1}) {
+        CleanFight fight({"occult", "fixers"}, delay);
+        EXPECT_EQ(HitsOnARunner(fight, 9, 4), 9) << delay << " s each way";
+    }
+}
+
+TEST(Melee, ChargeDoublesAStrikeAndReachIsShort) {
+    CleanFight fight;
+    fight.Arm(0, "Bat");
+    const auto strike = [&](int p_ticksOfCharge) {
+        fight.OnServer(1).Replace<CurrentHealth>({100});
+        fight.Send<Input::Charging>(0);
+        fight.Match.RunTicks(p_ticksOfCharge - 1);
+        fight.Send<Input::Attack>(0);
+        fight.Match.RunTicks(20);
+        return 100 - fight.HealthOf(1);
+    };
+    EXPECT_EQ(strike(2), 0);
+    fight.Place(1, {0, 0, 2}, 180);
+    EXPECT_EQ(strike(8), 30);
+    EXPECT_EQ(strike(21), 45);
+    EXPECT_EQ(strike(50), 60);
+}
+
+TEST(Melee, ARunnerStrikesFromWhereItIsAndWithoutAFactionNotItself) {
+    CleanFight fight({"occult", "fixers"}, 0.1);
+    fight.Arm(0, "Bat");
+    GameEntity& attacker = fight.OnServer(0);
+    while (PlaceOf(attacker).Z < 7.8f) fight.Steer({0, 1}, 1);
+    attacker.Remove<Factions::FactionRef>();
+    fight.Command<Input::Attack>(0);
+    fight.Steer({0, 1}, 1);
+    EXPECT_EQ(fight.HealthOf(1), 70);
+    EXPECT_EQ(fight.HealthOf(0), 100);
+}
+
+TEST(Ballistic, AStoneTakesItsTimeIsPredictedAndLeavesNothingBehind) {
+    CleanFight fight({"occult", "fixers"}, 0.1);
+    fight.Place(1, {0, 0, 40}, 180);
+    fight.Arm(0, "Slingshot");
+    fight.AimAt(0, fight.ChestOf(1));
+    Contexts &server = fight.Match.Server(), &shooter = fight.Match.Client(0), &victim = fight.Match.Client(1);
+    EXPECT_EQ(fight.CountOf<BallisticProjectile>(victim), 0u);
+
+    fight.Send<Input::Attack>(0);
+    fight.Match.RunTicks(1);
+    EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(shooter), 1u);
+    EXPECT_EQ(fight.TicksWith<DamageTaken>(shooter, 1, 16), 0);
+    EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(victim), 1u);
+    EXPECT_EQ(fight.TicksWith<DamageTaken>(shooter, 1, 40), 1);
+    EXPECT_EQ(fight.HealthOf(1), 62);
+    EXPECT_EQ(fight.CountOf<BallisticProjectile>(shooter), 1u) << "the next one";
+
+    fight.Hurt(0, 100);
+    fight.Settle();
+    EXPECT_EQ(fight.CountOf<BallisticProjectile>(server), 0u);
+}
+
+TEST(Ballistic, AClientThatMissedALaunchStillFindsTheNextStone) {
+    CleanFight fight({"occult"});
+    fight.Arm(0, "Slingshot");
+    fight.Command<Input::Attack>(0);
+    fight.Match.RunTicks(60);
+    fight.Send<Input::Attack>(0);
+    fight.Match.RunTicks(1);
+    EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(fight.Match.Client()), 1u);
+}
+
+TEST(Explosions, FallOffWithDistanceAndSpareTheOwnSide) {
+    CleanFight fight({"occult", "fixers", "fixers", "fixers", "occult"});
+    const Vector3 center = PlaceOf(fight.OnServer(0));
+    fight.Place(1, {2, 0, 0});
+    fight.Place(2, {0, 0, 3.9f});
+    fight.Place(3, {-4.2f, 0, 0});
+    fight.Place(4, {0, 0, -1});
+    const WeaponAoe area{4, {5}, Curve{{{0, 1, -1, -1}, {1, 0, -1, -1}}}};
+    EXPECT_TRUE(CombatUtility::AoeExplosion(fight.Match.Server(), IdOf(fight.OnServer(0)), 51, area, center));
+    EXPECT_FALSE(CombatUtility::AoeExplosion(fight.Match.Server(), IdOf(fight.OnServer(0)), 51, area, center));
+    fight.Match.RunTicks(4);
+    EXPECT_EQ(fight.HealthOf(1), 100);
+    fight.Settle();
+    const float EXPECTED[] = {100, 75, 99, 100, 100};
+    for (int player = 0; player < 5; ++player) EXPECT_EQ(fight.HealthOf(player), EXPECTED[player]) << player;
+    EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)), 1u);
+    fight.Match.RunTicks(40);
+    EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)), 0u);
+}
+
+TEST(Explosions, APredictedOneIsNotMadeAgainByTheServersReport) {
+    CleanFight fight({"occult", "fixers"}, 0.1);
+    fight.WeaponOf(0).Add<WeaponAoe>({3, {1}, Curve{{{0, 2}, {1, 2}}}, true});
+    fight.Settle();
+    fight.Send<Input::Attack>(0);
+    fight.Settle();
+    EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(0)), 1u);
+    EXPECT_EQ(fight.HealthOf(1), 100 - 9 - 18);
+}
+
+TEST(Grenade, ThrownOnTheRunItFliesOffAndExplodesWhereItLands) {
+    CleanFight fight;
+    fight.Place(1, {0, 0, 20}, 180);
+    fight.Arm(0, "Grenade");
+    fight.AimAt(0, {0, 1.7f, 100});
+    fight.Steer({0, 1}, 5);
+    fight.Match.Client().Inputs->Create<Input::Attack>();
+    fight.Steer({0, 1}, 20);
+    EXPECT_EQ(fight.CountOf<PhysicsProjectile>(fight.Match.Client(1)), 1u);
+    fight.Await("the blast", [&] { return fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)) == 1; });
+    for (const GameEntity& blast : fight.Match.Client(1).game.GetGroup(AllOf<Weapon::Explosion>()))
+        EXPECT_LT(Distance(PlaceOf(blast), {0, 0, 18.5f}), 2) << PlaceOf(blast).Z;
+    fight.Settle();
+    EXPECT_LT(fight.HealthOf(1), 60);
+    EXPECT_EQ(fight.CountOf<PhysicsProjectile>(fight.Match.Server()), 0u);
+}
+
+}

@@ -1,0 +1,38 @@
+// What the tests of the rules of combat share.
+#pragma once
+#include "data/combat/Blocking.h"
+#include "data/combat/Revive.h"
+#include "tests/TestFight.h"
+
+namespace Drovix::Combat {
+
+using namespace Damages;
+using namespace Holdables;
+using namespace Holdables::Inputs;
+using namespace Weapon;
+
+/// A fight after which the log holds no error.
+class CleanFight : public TestFight {
+public:
+    using TestFight::TestFight;
+    ~CleanFight() { EXPECT_EQ(Match.Errors(), ""); }
+
+    /// For the next turn of the server's handler, as a bot gives it.
+    template <class T>
+    void Command(int p_player, T p_value = {}) {
+        CreateCommand<T>(Match.Server(), std::move(p_value), IdOf(OnServer(p_player)));
+    }
+    /// In how many of the next ticks a role ends with that component on that player.
+    template <class T>
+    int TicksWith(Contexts& p_role, int p_player, int p_ticks) {
+        int count = 0;
+        for (int tick = 0; tick < p_ticks; ++tick, Match.RunTicks(1)) count += Find(p_role, p_player)->Has<T>();
+        return count;
+    }
+    template <class T>
+    static size_t CountOf(Contexts& p_role) {
+        return p_role.game.GetGroup(AllOf<T>()).size();
+    }
+};
+
+}

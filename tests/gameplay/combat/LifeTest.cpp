@@ -1,0 +1,161 @@
+#include "core/math/Random.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Controls.h"
+#include "data/body/Physics.h"
+#include "data/telemetry/AdminCommands.h"
+#include "data/ui/Notifications.h"
+#include "engine/ui/text/Markup.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "tests/gameplay/combat/Fights.h"
+
+namespace Drovix::Combat {
+
+using namespace Revive;
+using Avatars::Animation::AvatarPose;
+using Avatars::Animation::EPose;
+
+static std::string NoticesOf(Contexts& p_client) {
+    using Drovix::UI::Notifications::NotificationText;
+    std::string all;
+    for (const UIEntity& notice : p_client.uI.GetGroup(AllOf<NotificationText>()))
+        all += View(notice.Get<NotificationText>().Text);
+    return all;
+}
+
+TEST(Life, AKnockOutLaysDownDisarmsCountsAndEndsInDeath) {
+    CleanFight fight;
+    GameEntity &victim = fight.OnServer(1), &attacker = fight.OnServer(0);
+    victim.Replace<KnockOutDuration>({{40}});
+    fight.Hurt(1, 130, IdOf(attacker));
+    EXPECT_EQ(fight.HealthOf(1), 0);
+    EXPECT_EQ(attacker.Get<LastTargetKnockedOut>().TargetId, IdOf(victim));
+    fight.Settle();
+
+    for (const GameEntity* seen : {&victim, &fight.OnClient(1), TestFight::Find(fight.Match.Client(0), 1)}) {
+        EXPECT_EQ(seen->Get<KnockedOut>().AttackerId, IdOf(attacker));
+        EXPECT_TRUE(seen->Is<Alive>() && seen->Is<Controls::Frozen>() && seen->Get<Physics::Collider>().Trigger);
+        EXPECT_EQ(seen->Get<AvatarPose>().Current, EPose::LyingDown);
+        EXPECT_FALSE(seen->Has<CurrentWeapon>());
+    }
+    EXPECT_EQ(attacker.Get<Victims>().Count, 1);
+    const uint32_t start = victim.Get<KnockedOut>().StartTick;
+    ASSERT_TRUE(fight.Match.RunUntil([&] { return !victim.Has<KnockedOut>(); }));
+    EXPECT_EQ(fight.Match.Server().game.Unique<Times::Tick>().Current, start + 40);
+    EXPECT_FALSE(victim.Is<Alive>());
+    EXPECT_TRUE(victim.Is<Controls::Frozen>());
+}
+
+TEST(Life, EachSideReadsAKnockOutInItsColoursAndNoNameIsMarkup) {
+    CleanFight fight;
+    fight.OnServer(0).Replace<Players::PlayerName>({"<size=0>Ann"});
+    fight.OnServer(1).Replace<Players::PlayerName>({"Bob"});
+    fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
+    fight.Settle();
+    EXPECT_EQ(NoticesOf(fight.Match.Client(0)),
+              "<color=#4B95E0FF>size=0Ann</color> knocked out <color=#D9534FFF>Bob</color>");
+    EXPECT_EQ(NoticesOf(fight.Match.Client(1)),
+              "<color=#D9534FFF>size=0Ann</color> knocked out <color=#4B95E0FF>Bob</color>");
+    const std::string forged = "<#FFFFFFFF><size=0><#FFFFFF>";
+    EXPECT_EQ(Engine::StyledText::Parse(NotificationsUtil::ToMarkup(forged), true).Letters, U"<size=0>");
+}
+
+TEST(Life, OnlyAnAdminKillsAndItCountsForNobody) {
+    CleanFight fight;
+    fight.Hurt(1, 10, IdOf(fight.OnServer(0)));
+    const Debugging::Inputs::AdminKill kill{IdOf(fight.OnServer(1))};
+    fight.Send(0, kill);
+    fight.Settle();
+    EXPECT_EQ(fight.HealthOf(1), 90);
+
+    auto admin = *DB::UserDBUtil::Find(fight.Match.Server().dB, TestFight::NameOf(0));
+    admin.Perms = static_cast<decltype(admin.Perms)>(Backend::UserAPI::V1::EUserPerms::Privileged);
+    DB::Upsert(fight.Match.Server().dB, admin);
+    fight.Send(0, kill);
+    fight.Settle();
+    EXPECT_EQ(fight.OnServer(1).Get<KnockedOut>().AttackerId, 0u);
+    EXPECT_FALSE(fight.OnServer(0).Has<Victims>());
+}
+
+TEST(Regeneration, BeginsAfterItsDelayInAnAreaAndStartsOverAfterAHit) {
+    CleanFight fight;
+    fight.OnServer(0).Replace<HealthRegeneration>({30, {10}});
+    fight.Hurt(0, 50);
+    fight.Match.RunTicks(20);
+    EXPECT_EQ(fight.HealthOf(0), 50);
+
+    GameEntity& area = fight.Match.Server().game.CreateEntity();
+    area.Add<Transforms::Position>({});
+    area.Add<HealthRegenerationArea>({3});
+    fight.Match.RunTicks(10);
+    EXPECT_EQ(fight.HealthOf(0), 50);
+    fight.Match.RunTicks(5);
+    EXPECT_NEAR(fight.HealthOf(0), 55, 0.01f);
+    fight.Hurt(0, 5);
+    fight.Match.RunTicks(10);
+    EXPECT_NEAR(fight.HealthOf(0), 50, 0.01f);
+    fight.Match.RunTicks(60);
+    EXPECT_EQ(fight.HealthOf(0), 100);
+    EXPECT_FALSE(fight.OnServer(0).Has<RegeneratingHealth>());
+}
+
+TEST(Regeneration, WhoLeavesTheMatchIsWholeAndUnarmed) {
+    CleanFight fight;
+    fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
+    fight.Settle();
+    for (const int player : {0, 1}) fight.OnServer(player).Set<Episodes::InExploration>(false);
+    fight.Settle();
+    EXPECT_EQ(fight.HealthOf(1), 100);
+    EXPECT_FALSE(fight.OnServer(1).Has<KnockedOut>() || fight.OnServer(0).Has<Victims>());
+    EXPECT_FALSE(fight.HeldBy(0) || fight.HeldBy(1));
+}
+
+/// Player 1 is down, player 2 is its friend.
+class Revival : public testing::Test, public CleanFight {
+protected:
+    Revival() : CleanFight({"occult", "fixers", "fixers"}) {
+        Hurt(1, 100);
+        Settle();
+        Random::Seed(1);  // one revival in a hundred is instant
+    }
+    void Hold(int p_player, int p_ticks) {
+        for (int tick = 0; tick < p_ticks; ++tick) Send<Revive::Inputs::Revive>(p_player, {IdOf(OnServer(1))});
+    }
+};
+
+TEST_F(Revival, AFriendWhoHoldsOnBringsItBackWithANewWeapon) {
+    Hold(2, 80);
+    EXPECT_TRUE(OnClient(1).Has<BeingRevived>() && OnClient(2).Has<Reviving>());
+    EXPECT_EQ(HealthOf(1), 0);
+    Hold(2, 25);
+    AwaitHeld(1, "Rifle");
+    EXPECT_EQ(HealthOf(1), 40);
+    EXPECT_EQ(OnClient(1).Get<AvatarPose>().Current, EPose::Stand);
+    EXPECT_FALSE(OnClient(1).Is<Controls::Frozen>() || OnServer(1).Has<BeingRevived>() || OnServer(2).Has<Reviving>());
+    EXPECT_EQ(OnServer(2).Get<RevivedCount>().Value, 1);
+    EXPECT_NE(NoticesOf(Match.Client(2)).find("back on their feet"), std::string::npos);
+}
+
+TEST_F(Revival, NeitherAnEnemyNorItselfCanAndAPauseOrAHitStartsOver) {
+    Hold(0, 110);
+    Hold(1, 110);
+    Hold(2, 60);
+    Match.RunTicks(7);
+    Hold(2, 60);
+    Hurt(2, 1);
+    Hold(2, 60);
+    Settle();
+    EXPECT_EQ(HealthOf(1), 0);
+    EXPECT_EQ(CountOf<ReviveTimer>(Match.Server()), 0u);
+}
+
+TEST_F(Revival, WhoGotUpMeanwhileKeepsItsHealth) {
+    OnServer(2).Replace<ReviverInfo>({9, 0, 0.5f});
+    for (int tick = 0; tick < 8; ++tick, Match.RunTicks(1)) Command<Revive::Inputs::Revive>(2, {IdOf(OnServer(1))});
+    ASSERT_TRUE(OnServer(1).Has<BeingRevived>());
+    OnServer(1).Replace<CurrentHealth>({100});
+    Match.RunTicks(3);
+    EXPECT_EQ(HealthOf(1), 100);
+    EXPECT_FALSE(OnServer(1).Has<BeingRevived>() || OnServer(2).Has<RevivedCount>());
+}
+
+}
