@@ -18,7 +18,7 @@ static std::string NoticesOf(Contexts& p_client) {
     using Drovix::UI::Notifications::NotificationText;
     std::string all;
     for (const UIEntity& notice : p_client.uI.GetGroup(AllOf<NotificationText>()))
-        all += View(notice.Get<NotificationText>().Text);
+        all += View(notice.Get<NotificationText>().Value);
     return all;
 }
 
@@ -68,7 +68,7 @@ TEST(Life, OnlyAnAdminKillsAndItCountsForNobody) {
     EXPECT_EQ(fight.HealthOf(1), 90);
 
     auto admin = *DB::UserDBUtil::Find(fight.Match.Server().dB, TestFight::NameOf(0));
-    admin.Perms = static_cast<decltype(admin.Perms)>(Backend::UserAPI::V1::EUserPerms::Privileged);
+    admin.Perms = "Privileged";
     DB::Upsert(fight.Match.Server().dB, admin);
     fight.Send(0, kill);
     fight.Settle();
