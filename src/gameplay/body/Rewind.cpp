@@ -14,6 +14,8 @@
 namespace Drovix::Transforms {
 
 static constexpr int32_t BUFFER_SIZE = 15;
+/// Ticks that a client runs ahead of a server next door: the rest of its prediction is the way there and back.
+static constexpr int32_t PREDICTION_WITHOUT_A_WAY = 4;
 
 namespace {
 
@@ -74,6 +76,8 @@ private:
         int32_t depth = BUFFER_SIZE;
         for (const NetworkEntity& client : Network().GetGroup(AllOf<Time::ClientPrediction>()))
             depth = std::min<int32_t>(depth, client.Get<Time::ClientPrediction>().Value);
+        // An input is as old as its client runs ahead, and the snapshot that the player saw had come a way as well.
+        depth += std::max(depth - PREDICTION_WITHOUT_A_WAY, 0) / 2;
         if (Config().HasUnique<NetworkConfigComponent>())
             depth += Config().Unique<NetworkConfigComponent>().SnapshotFrequency;
         return std::clamp(depth, 1, BUFFER_SIZE);

@@ -10,6 +10,7 @@ using namespace Damages;
 using namespace Holdables;
 using namespace Holdables::Inputs;
 using namespace Weapon;
+using Backend::UserAPI::V1::User;
 
 /// A fight after which the log holds no error.
 class CleanFight : public TestFight {
@@ -21,6 +22,12 @@ public:
     template <class T>
     void Command(int p_player, T p_value = {}) {
         CreateCommand<T>(Match.Server(), std::move(p_value), IdOf(OnServer(p_player)));
+    }
+    /// In the server's record.
+    void ChangeUser(int p_player, std::string User::*p_field, const std::string& p_value) {
+        User record = *DB::UserDBUtil::Find(Match.Server().dB, NameOf(p_player));
+        record.*p_field = p_value;
+        DB::Upsert(Match.Server().dB, record);
     }
     /// In how many of the next ticks a role ends with that component on that player.
     template <class T>

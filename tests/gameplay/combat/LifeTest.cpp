@@ -47,8 +47,8 @@ TEST(Life, AKnockOutLaysDownDisarmsCountsAndEndsInDeath) {
 
 TEST(Life, EachSideReadsAKnockOutInItsColoursAndNoNameIsMarkup) {
     CleanFight fight;
-    fight.OnServer(0).Replace<Players::PlayerName>({"<size=0>Ann"});
-    fight.OnServer(1).Replace<Players::PlayerName>({"Bob"});
+    fight.ChangeUser(0, &User::DisplayName, "<size=0>Ann");
+    fight.ChangeUser(1, &User::DisplayName, "Bob");
     fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
     fight.Settle();
     EXPECT_EQ(NoticesOf(fight.Match.Client(0)),
@@ -67,9 +67,7 @@ TEST(Life, OnlyAnAdminKillsAndItCountsForNobody) {
     fight.Settle();
     EXPECT_EQ(fight.HealthOf(1), 90);
 
-    auto admin = *DB::UserDBUtil::Find(fight.Match.Server().dB, TestFight::NameOf(0));
-    admin.Perms = "Privileged";
-    DB::Upsert(fight.Match.Server().dB, admin);
+    fight.ChangeUser(0, &User::Perms, "Privileged");
     fight.Send(0, kill);
     fight.Settle();
     EXPECT_EQ(fight.OnServer(1).Get<KnockedOut>().AttackerId, 0u);
@@ -102,7 +100,7 @@ TEST(Regeneration, WhoLeavesTheMatchIsWholeAndUnarmed) {
     CleanFight fight;
     fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
     fight.Settle();
-    for (const int player : {0, 1}) fight.OnServer(player).Set<Episodes::InExploration>(false);
+    fight.Match.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({});
     fight.Settle();
     EXPECT_EQ(fight.HealthOf(1), 100);
     EXPECT_FALSE(fight.OnServer(1).Has<KnockedOut>() || fight.OnServer(0).Has<Victims>());

@@ -7,6 +7,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
+#include "data/body/Following.h"
 #include "data/body/Physics.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Holdables.h"
@@ -34,14 +35,17 @@ private:
         const auto& [body, speed, elevation] = p_weapon.Get<WeaponPhysics>();
         const auto [eyes, look] = CombatUtility::GetEyesWorldTransform(Role(), p_shooter);
         const Quaternion launch = look * Quaternion::FromAxisAngle(RIGHT, -elevation);
-        const float ahead = WeaponUtil::GetWeaponRange(p_weapon, Game())->StartDistance;
+        const Vector3 start = eyes + look * FORWARD * WeaponUtil::GetWeaponRange(p_weapon, Game())->StartDistance;
 
         GameEntity& projectile = AddEntityTemplateInstance(Game().CreateEntity(), body);
         projectile.Add<PhysicsProjectile>({p_shooter.Get<Id>().Value, p_weapon.Get<Id>().Value});
         projectile.Put(p_weapon.Share<WeaponDamage>());
         projectile.Put(p_weapon.Share<WeaponAoe>());
         projectile.Add<Times::Lifetime>({Config().Unique<WeaponConfigComponent>().MaxProjectileLifetime});
-        projectile.Add<Transforms::Position>({eyes + look * FORWARD * ahead});
+        projectile.Add<Transforms::Position>({start});
+        // Its body takes some ticks to load, in which a thrower who runs would catch up with it.
+        projectile.Add<Transforms::FollowPosition>(
+            {p_shooter.Get<Id>().Value, start - WorldTransformComputer::GetWorldPosition(&p_shooter)});
         projectile.Add<Transforms::Rotation>({launch});
         projectile.Add<Physics::Rigidbody>({false, launch * FORWARD * speed.MPS, {}, {}});
     }
@@ -52,6 +56,11 @@ private:
 namespace Drovix::Combat::Weapon::Views {
 
 class PhysicsProjectileView final : public Drovix::Views::ObjectView<GameEntity> {
+    void Initialize() override {
+        if (Role().IsServer() && Entity().Has<Transforms::FollowPosition>())
+            Entity().Remove<Transforms::FollowPosition>();
+    }
+
     void OnContact(const Engine::Contact& p_contact) override {
         if (!IsLinked() || p_contact.Points.empty()) return;
         Role().Inputs->Create<PhysicsProjectileCollision>({Entity().Get<Id>().Value, p_contact.Points[0].Point});
