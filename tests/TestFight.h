@@ -24,7 +24,11 @@ inline void AimAt(Contexts& p_server, GameEntity& p_player, Vector3 p_point) {
         head->Replace<Transforms::Rotation>({Quaternion::FromEuler({angles.X, 0, 0})});
 }
 
-class TestFight : public TestPlayers {
+struct InLocalWorld {
+    const OptionsScope Options{LocalWorld()};
+};
+
+class TestFight : InLocalWorld, public TestPlayers {
 public:
     /// A client for each faction named. Players 2 and on stand aside, at x = 10 i. The delay is in seconds, each way.
     explicit TestFight(const std::vector<std::string>& p_factions = {"occult", "fixers"}, double p_delay = 0)

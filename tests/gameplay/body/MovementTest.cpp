@@ -4,6 +4,7 @@
 #include "data/avatars/Animation.h"
 #include "data/body/Cameras.h"
 #include "data/body/Controls.h"
+#include "data/combat/Health.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
@@ -39,6 +40,9 @@ TEST_F(MovementTest, EachDirectionHasItsSpeed) {
         const Vector3 way = WayOf(stick);
         EXPECT_LT(Distance({way.X, way.Z}, stick.Normalized() * speed), 0.03f) << stick.X << ", " << stick.Y;
     }
+    // Or the rules of health would thaw it.
+    OnServer().Remove<Combat::Damages::Health>();
+    OnServer().Remove<Combat::Damages::CurrentHealth>();
     OnServer().Set<Frozen>(true);
     EXPECT_EQ(WayOf({0, 1}), Vector3{});
 }
