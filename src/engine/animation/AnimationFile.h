@@ -33,10 +33,11 @@ struct StateText {
     Text Clip;
     std::map<std::string, Vector2> Blend;  ///< clips, and the values of X and Y at which each plays alone
     Text X, Y;
+    bool IsRadial = false;  ///< only the length of the two counts, as X: a speed in any direction
     float Speed = 1;
     float Holds = 0;
 };
-FIELDS(StateText, Name, Clip, Blend, X, Y, Speed, Holds)
+FIELDS(StateText, Name, Clip, Blend, X, Y, IsRadial, Speed, Holds)
 
 struct TransitionText {
     std::vector<std::string> From;

@@ -41,7 +41,8 @@ Controller::Condition ReadCondition(const std::string& p_text, const Controller&
 Controller::State BuildState(const StateText& p_text, const Controller& p_controller) {
     Demand(p_text.Speed >= 0, "Speed: must not be below 0");
     Demand(p_text.Blend.empty() || (!p_text.Clip && (p_text.X || p_text.Y)), "Blend: needs X or Y, and no Clip");
-    Controller::State state{.Name = p_text.Name, .Speed = p_text.Speed, .Holds = p_text.Holds};
+    Controller::State state{
+        .Name = p_text.Name, .IsRadial = p_text.IsRadial, .Speed = p_text.Speed, .Holds = p_text.Holds};
     const auto add = [&](const std::string& p_clip, Vector2 p_at) {
         const std::optional<size_t> clip = p_controller.FindClip(p_clip);
         if (!clip) throw ArtError("there is no clip \"" + p_clip + "\"");

@@ -32,6 +32,7 @@ struct AnimatorController {
         std::string Name;
         std::vector<Motion> Motions;  ///< none: the layers below show
         std::optional<size_t> X, Y;
+        bool IsRadial = false;  ///< their length stands for X, and Y is 0
         float Speed = 1;
         float Holds = 0;  ///< no transition leaves it before this normalised time
     };

@@ -36,7 +36,8 @@ float WeightAt(Vector2 p_place, const Controller::Motion& p_motion, const Contro
 /// Adds the clips of a state with weights that add up to 1, and tells how often a second they play together.
 float AddClips(const Controller::State& p_state, const ParameterValues& p_values, const Clips& p_clips,
                std::vector<PlayedClip>& p_played) {
-    const Vector2 place{p_state.X ? p_values.Eased[*p_state.X] : 0, p_state.Y ? p_values.Eased[*p_state.Y] : 0};
+    Vector2 place{p_state.X ? p_values.Eased[*p_state.X] : 0, p_state.Y ? p_values.Eased[*p_state.Y] : 0};
+    if (p_state.IsRadial) place = {place.Length(), 0};
     const size_t first = p_played.size();
     float sum = 0, rate = 0;
     for (const Controller::Motion& motion : p_state.Motions) {
