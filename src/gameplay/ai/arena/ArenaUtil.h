@@ -5,7 +5,7 @@
 
 #include "core/components/Components.h"
 #include "core/systems/Contexts.h"
-#include "data/world/Episodes.h"
+#include "gameplay/common/EpisodeUtil.h"
 
 namespace Drovix::Arena {
 
@@ -19,11 +19,6 @@ inline std::optional<std::array<uint32_t, 2>> FindFactions(GameContext& p_game) 
     const GameEntity* second = p_game.Find<Indices::Faction>(FACTION_B);
     if (!first || !second) return std::nullopt;
     return std::array{first->Get<Id>().Value, second->Get<Id>().Value};
-}
-
-inline Episodes::EPhase PhaseOf(GameContext& p_game) {
-    using Episodes::Episode;
-    return p_game.HasUnique<Episode>() ? p_game.Unique<Episode>().CurrentPhase : Episodes::EPhase::None;
 }
 
 }

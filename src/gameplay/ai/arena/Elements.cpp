@@ -12,14 +12,17 @@
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "gameplay/ai/arena/ArenaUtil.h"
-#include "gameplay/common/EpisodeUtil.h"
+#include "data/realm/Realms.h"
 
 namespace Drovix::Arena {
 
 using namespace Combat::Damages;
 using Episodes::EPhase;
+using EpisodeUtil::PhaseOf;
 using Times::Duration;
 using Transforms::Position;
+
+static bool HasRealm(GameContext& p_game) { return p_game.HasUnique<Realms::CurrentRealm>(); }
 
 static GameEntity& Spawn(GameContext& p_game, const ObjectReference& p_template, Vector3 p_place, uint32_t p_faction) {
     GameEntity& element = AddEntityTemplateInstance(p_game.CreateEntity(), p_template);
@@ -47,7 +50,7 @@ struct ArenaElementsCreator : DrovSystem {
     void Initialize() { m_buildings = Game().GetGroup(AnyOf<Core, Turret>()); }
 
     void Execute() {
-        if (PhaseOf(Game()) != EPhase::Exploration || !m_buildings.empty()) return;
+        if (PhaseOf(Game()) != EPhase::Exploration || !m_buildings.empty() || !HasRealm(Game())) return;
         if (const auto factions = FindFactions(Game()))
             for (const uint32_t faction : *factions) SpawnBuildings(faction);
     }
@@ -72,7 +75,7 @@ private:
 struct ArenaMinionsWaveCreator : DrovSystem {
     void Execute() {
         const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
-        if (!exploring) return;
+        if (!exploring || !HasRealm(Game())) return;
         const auto& config = Config().Unique<ArenaConfigComponent>();
         const uint32_t now = TimeHelpers::Now(Role());
         if (*exploring < config.FirstWaveDelay || now < m_nextWaveTick) return;

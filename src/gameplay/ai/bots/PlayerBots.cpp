@@ -19,7 +19,7 @@
 namespace Drovix::AI {
 
 using namespace Episodes;
-using Arena::PhaseOf;
+using EpisodeUtil::PhaseOf;
 using Factions::FactionNameRef;
 using Players::Player;
 using Users::UserRef;

@@ -88,7 +88,7 @@ FIELDS(IsAvatarPose, Pose)
 
 struct InExploration : ConditionTaskEntity {
     bool OnCheck() override {
-        return Arena::PhaseOf(Game()) == Episodes::EPhase::Exploration && Entity().Is<Episodes::InExploration>() &&
+        return EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration && Entity().Is<Episodes::InExploration>() &&
                Entity().Is<Realms::InRealm>();
     }
 };

@@ -1,0 +1,107 @@
+// Whose a minion or a building is, how far a turret shoots, and which building needs help.
+#include "core/localization/LocalizedText.h"
+#include "core/views/Listed.h"
+#include "core/views/SceneObjectExtension.h"
+#include "data/ai/Arena.h"
+#include "data/body/Players.h"
+#include "data/combat/Health.h"
+#include "data/world/Factions.h"
+#include "engine/render/MeshRenderers.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "gameplay/common/NotificationsUtil.h"
+
+namespace Drovix::Arena {
+
+using Combat::Damages::KnockedOut;
+using Factions::FactionRef;
+using SceneObjectExtension::RecursiveFindChild;
+
+/// None while the entity or the local player has no faction.
+static std::optional<bool> IsAlly(GameContext& p_game, const GameEntity& p_entity) {
+    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    if (!player || !player->Has<FactionRef>() || !p_entity.Has<FactionRef>()) return std::nullopt;
+    return Combat::CombatUtility::AreOfOneFaction(*player, p_entity);
+}
+
+struct BuildingInDangerSettings {
+    std::string Image = "Danger";  ///< the child that is the marker
+};
+FIELDS(BuildingInDangerSettings, Image)
+
+class BuildingInDangerView final
+    : public Engine::ComponentWith<BuildingInDangerSettings,
+                                   Views::ReactiveObjectView<GameEntity, BuildingInDanger, KnockedOut>> {
+    void OnChanged(GameEntity& p_building, const BuildingInDanger&) override {
+        Show(IsAlly(Role().game, p_building).value_or(false));
+    }
+    void OnRemoved(GameEntity&, Removed<BuildingInDanger>) override { Show(false); }
+
+    void OnChanged(GameEntity&, const KnockedOut&) override {
+        if (m_isShown) Notify(&ArenaConfigComponent::TurretDestroyedNotification);
+    }
+    void OnRemoved(GameEntity&, Removed<KnockedOut>) override {}
+
+    void Show(bool p_isInDanger) {
+        if (Engine::Object* marker = RecursiveFindChild(Owner(), Get().Image)) marker->SetActive(p_isInDanger);
+        if (!std::exchange(m_isShown, p_isInDanger) && p_isInDanger)
+            Notify(&ArenaConfigComponent::BuildingInDangerNotification);
+    }
+
+    void Notify(LocalizedString ArenaConfigComponent::*p_text) {
+        constexpr const char* TURRETS[] = {"Top turret", "Mid turret", "Bot turret"};
+        const auto* turret = Entity().TryGet<Turret>();
+        const char* name = !turret ? "Your base" : turret->LaneIndex < std::size(TURRETS) ? TURRETS[turret->LaneIndex] : "";
+        NotificationsUtil::CreateNotification(
+            Role().uI, Localization::LocalizedTextProvider::WithTerm(Role().config.Unique<ArenaConfigComponent>().*p_text)
+                           .WithLocalVariable("BUILDING_NAME", name)
+                           .GetText());
+    }
+
+    bool m_isShown = false;
+};
+
+struct ArenaBuildingSettings {
+    std::string DangerZone = "DangerZone";
+    float RangeMultiplier = 0.7f;
+};
+FIELDS(ArenaBuildingSettings, DangerZone, RangeMultiplier)
+
+/// Looks in each frame: the weapon may reach a client after its holder.
+class ArenaBuildingView final : public Engine::ComponentWith<ArenaBuildingSettings, Views::ObjectView<GameEntity>> {
+    void Initialize() override { m_zone = RecursiveFindChild(Owner(), Get().DangerZone); }
+    void OnUpdate() override {
+        if (!IsLinked() || !m_zone) return;
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Role().game, Entity());
+        const auto* range = weapon ? weapon->TryGet<Combat::Weapon::WeaponRange>() : nullptr;
+        if (m_zone->IsActive() == (range != nullptr)) return;
+        m_zone->SetActive(range);
+        if (const float size = range ? Get().RangeMultiplier * range->Range : 0; range)
+            m_zone->SetLocalScale({size, m_zone->LocalScale().Y, size});
+    }
+
+    Engine::Ref<Engine::Object> m_zone;
+};
+
+struct MinionSettings {
+    Color AllyColor, EnemyColor;
+};
+FIELDS(MinionSettings, AllyColor, EnemyColor)
+
+/// Tints all meshes below it. A tint instead of a material each keeps friend and foe in one draw call.
+class MinionView final : public Engine::ComponentWith<MinionSettings, Views::ObjectView<GameEntity>> {
+    void Initialize() override { m_isAlly.reset(); }
+    void OnUpdate() override {
+        const auto isAlly = IsLinked() ? IsAlly(Role().game, Entity()) : std::nullopt;
+        if (!isAlly || std::exchange(m_isAlly, isAlly) == isAlly) return;
+        for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
+            if (mesh->Owner().Tag() != "OwnColor") mesh->SetTint(*isAlly ? Get().AllyColor : Get().EnemyColor);
+    }
+
+    std::optional<bool> m_isAlly;
+};
+
+}
+
+LISTED(Arena::BuildingInDangerView)
+LISTED(Arena::ArenaBuildingView)
+LISTED(Arena::MinionView)

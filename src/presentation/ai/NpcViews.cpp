@@ -1,0 +1,115 @@
+// What an NPC shows of its mind: that it has noticed somebody, and whom it faces.
+#include "core/components/Components.h"
+#include "core/math/Vectors.h"
+#include "core/views/Listed.h"
+#include "core/views/SceneObjectExtension.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/ai/AIState.h"
+#include "data/combat/Health.h"
+#include "engine/Loop.h"
+#include "engine/render/MeshRenderers.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "presentation/audio/AudioManager.h"
+
+namespace Drovix::AI {
+
+using Audio::AudioManager;
+using SceneObjectExtension::RecursiveFindChild;
+
+struct AIStateSettings {
+    std::string AlertIndicator = "Alert";  ///< a child, shown during an alert
+    std::string DebugIndicator;            ///< a child whose mesh has the colour of the state
+    float TimeAlertAnimation = 1;
+    AssetReference AlertSfx, MeleeAlertSfx, RangeAlertSfx;
+};
+FIELDS(AIStateSettings, AlertIndicator, DebugIndicator, TimeAlertAnimation, AlertSfx, MeleeAlertSfx, RangeAlertSfx)
+
+class AIStateView final
+    : public Engine::ComponentWith<AIStateSettings, Views::ReactiveObjectView<GameEntity, AIState>> {
+    void Initialize() override {
+        ShowMarker(false);
+        m_currentState = EAIState::IDLE;
+    }
+    void OnUnlinked() override { m_alert.Stop(); }
+
+    void OnChanged(GameEntity&, const AIState& p_state) override {
+        using enum EAIState;
+        constexpr Color COLORS[] = {
+            {0.5f, 0.5f, 0.5f, 1}, {1, 0, 0, 1}, {1, 0.92156863f, 0.015686275f, 1}, {1, 0, 1, 1}};
+        if (std::exchange(m_currentState, p_state.State) == IDLE &&
+            (p_state.State == ATTACK || p_state.State == SUPPORT)) {
+            m_alert.Stop();
+            m_alert = Engine::StartRoutine(Alert());
+        }
+        const Engine::Object* lamp = RecursiveFindChild(Owner(), Get().DebugIndicator);
+        auto* mesh = lamp ? lamp->Find<Engine::AMeshRenderer>() : nullptr;
+        if (const auto index = static_cast<size_t>(p_state.State); mesh && index < std::size(COLORS))
+            mesh->SetTint(COLORS[index]);
+    }
+
+    Engine::Routine Alert() {
+        constexpr float WEAPON_SOUND_DELAY = 0.5f;
+        ShowMarker(true);
+        if (Get().AlertSfx) AudioManager::Play(Get().AlertSfx, Owner().WorldPosition());
+        co_await Engine::Seconds(WEAPON_SOUND_DELAY);
+        PlayWeaponSound();
+        co_await Engine::Seconds(Get().TimeAlertAnimation - WEAPON_SOUND_DELAY);
+        ShowMarker(false);
+    }
+
+    void PlayWeaponSound() {
+        using namespace Combat::Weapon;
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Role().game, Entity());
+        if (!weapon) return;
+        if (weapon->Has<WeaponMelee>() && Get().MeleeAlertSfx)
+            AudioManager::Play(Get().MeleeAlertSfx, Owner().WorldPosition());
+        else if (weapon->Has<WeaponRange>() && Get().RangeAlertSfx)
+            AudioManager::Play(Get().RangeAlertSfx, Owner().WorldPosition());
+    }
+
+    void ShowMarker(bool p_isShown) {
+        if (Engine::Object* marker = RecursiveFindChild(Owner(), Get().AlertIndicator)) marker->SetActive(p_isShown);
+    }
+
+    EAIState m_currentState = EAIState::IDLE;
+    Engine::RunningRoutine m_alert;
+};
+
+struct AIFacingSettings {
+    std::string HipTransform = "Figure";  ///< the child or bone that is turned
+    float RotationSpeed = 20;             ///< radians a second
+};
+FIELDS(AIFacingSettings, HipTransform, RotationSpeed)
+
+/// Turns to its target, and without one to where it goes.
+class AIFacingTargetView final : public Engine::ComponentWith<AIFacingSettings, Views::ObjectView<GameEntity>> {
+    void Initialize() override { m_lastPlace.reset(); }
+
+    void OnLateUpdate() override {
+        if (!m_hip) m_hip = RecursiveFindChild(Owner(), Get().HipTransform);
+        if (!IsLinked() || !m_hip) return;
+        const Vector3 place = Owner().WorldPosition();
+        const auto* faced = Entity().TryGet<AIFacingTarget>();
+        const GameEntity* target = faced ? Role().game.Find<Indices::Id>(faced->EntityRef) : nullptr;
+        // A tree doesn't say when it is done with a target.
+        const bool isFought = target && !target->Has<Combat::Damages::KnockedOut>();
+        const Vector3 moved = place - std::exchange(m_lastPlace, place).value_or(place);
+        const Vector3 way =
+            VectorExtension::SetY(isFought ? WorldTransformComputer::GetWorldPosition(target) - place : moved, 0);
+        if (way.SqrLength() > 1e-6f && !Entity().Has<Combat::Damages::KnockedOut>())
+            m_wanted = Quaternion::LookRotation(way);
+        // From its own memory: an animator writes the bone anew in each frame.
+        if (const float angle = Angle(m_turn, m_wanted); angle > 0.01f)
+            m_turn = Slerp(m_turn, m_wanted, Get().RotationSpeed * RADIANS_TO_DEGREES * Engine::FrameSeconds() / angle);
+        m_hip->SetWorldRotation(m_turn);
+    }
+
+    Engine::Ref<Engine::Object> m_hip;
+    std::optional<Vector3> m_lastPlace;
+    Quaternion m_turn = Quaternion::IDENTITY, m_wanted = Quaternion::IDENTITY;
+};
+
+}
+
+LISTED(AI::AIStateView)
+LISTED(AI::AIFacingTargetView)

@@ -1,0 +1,118 @@
+// What privileged players can do to a running server.
+#include "data/telemetry/AdminCommands.h"
+
+#include <chrono>
+
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/net/Connections.h"
+#include "data/world/Episodes.h"
+#include "data/world/Worlds.h"
+#include "net/commands/CommandHandler.h"
+#include "net/transport/Peer.h"
+
+namespace Drovix::Debugging {
+
+using namespace Inputs;
+using Worlds::WorldLeader;
+
+struct AdminSkipTimeHandler : CheatCommandHandler<AdminSkipTime> {
+    static void Apply(Contexts& p_role, AdminSkipTime p_skip) {
+        const int32_t ticks = std::clamp(p_skip.Duration.Ticks, 0, Times::Duration::FromHours(1).Ticks);
+        p_role.game.ReplaceUnique<Times::Tick>({p_role.game.Unique<Times::Tick>().Current + ticks});
+    }
+    void Handle(const AdminSkipTime& p_skip, const Command&) override {
+        DB().Is<WorldLeader>() ? Apply(Role(), p_skip) : World().CreateEntity().Add(p_skip);
+    }
+};
+
+struct AdminSkipPhaseHandler : CheatCommandHandler<AdminSkipPhase> {
+    /// False on a server without an episode.
+    static bool Apply(Contexts& p_role) {
+        GameEntity* episode = p_role.game.UniqueEntity<Episodes::Episode>();
+        if (episode) episode->Set<Episodes::PhaseCompleted>(true);
+        return episode;
+    }
+    void Handle(const AdminSkipPhase&, const Command&) override {
+        if (!Apply(Role()) && World().GetGroup(AllOf<AdminSkipPhase>()).empty())
+            World().CreateEntity().Set<AdminSkipPhase>(true);
+    }
+};
+
+struct WorldAdminSkipTimeHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<AdminSkipTime>().NoneOf<Destroyed>();
+    bool IsReady() { return DB().Is<WorldLeader>(); }
+    void Update(WorldEntity& p_request) {
+        AdminSkipTimeHandler::Apply(Role(), p_request.Get<AdminSkipTime>());
+        p_request.Set<Destroyed>(true);
+    }
+};
+
+struct WorldAdminSkipPhaseHandler : DrovSystem {
+    static constexpr auto Whom = AllOf<AdminSkipPhase>().NoneOf<Destroyed>();
+    bool IsReady() { return DB().Is<WorldLeader>(); }
+    void Update(WorldEntity& p_request) {
+        AdminSkipPhaseHandler::Apply(Role());
+        p_request.Set<Destroyed>(true);
+    }
+};
+
+/// Relays too, and with them whoever stands behind them.
+struct CloseDirectConnectionHandler : CheatCommandHandler<CloseDirectConnection> {
+    void Handle(const CloseDirectConnection&, const Command&) override {
+        using namespace Networking;
+        for (const NetworkEntity& client : Network().GetGroup(AllOf<NetworkClient>().NoneOf<IndirectConnection>()))
+            if (const NetworkEntity* peer = Network().Find<Indices::NetworkPeer>(client.Get<NetworkClient>().NetworkPeerId))
+                peer->Get<NetworkPeer>().Peer->Disconnect();
+    }
+};
+
+struct FreezeServerHandler : CheatCommandHandler<FreezeServer> {
+    static constexpr float MOST_SECONDS = 30;
+    void Handle(const FreezeServer& p_freeze, const Command&) override {
+        using Clock = std::chrono::steady_clock;
+        const std::chrono::duration<float> length(std::min(p_freeze.Duration, MOST_SECONDS));
+        // Busy, as a server is that hangs.
+        for (const auto start = Clock::now(); Clock::now() - start < length;) {
+        }
+    }
+};
+
+struct MemoryBombRunner : DrovSystem {
+    static constexpr size_t BYTES_PER_TICK = 100'000'000, MOST_TICKS = 20;
+    static inline bool Running = false;
+    void Execute() {
+        if (Running && m_ram.size() < MOST_TICKS) m_ram.emplace_back(BYTES_PER_TICK, 1);  // filled, or it costs nothing
+    }
+
+private:
+    std::vector<std::vector<char>> m_ram;
+};
+
+struct MemoryBombHandler : CheatCommandHandler<MemoryBomb> {
+    void Handle(const MemoryBomb&, const Command&) override { MemoryBombRunner::Running = true; }
+};
+
+/// A line that the server has sent for the log of its clients.
+struct RemoteDebug : CommandHandler<DebugLog> {
+    void Handle(const DebugLog& p_line, const Command&) override {
+        const std::string text = "[RemoteDebug] " + std::string(View(p_line.Content));
+        if (p_line.Level == 0) JDebug::Log(text);
+        if (p_line.Level == 1) JDebug::LogWarning(text);
+        if (p_line.Level == 2) JDebug::LogError(text);
+    }
+};
+
+}
+
+SCHEDULED(Debugging::AdminSkipTimeHandler)
+SCHEDULED(Debugging::AdminSkipPhaseHandler)
+SCHEDULED(Debugging::WorldAdminSkipTimeHandler)
+SCHEDULED(Debugging::WorldAdminSkipPhaseHandler)
+SCHEDULED(Debugging::CloseDirectConnectionHandler)
+SCHEDULED(Debugging::FreezeServerHandler)
+SCHEDULED(Debugging::MemoryBombRunner)
+SCHEDULED(Debugging::MemoryBombHandler)
+SCHEDULED(Debugging::RemoteDebug)

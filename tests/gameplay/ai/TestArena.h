@@ -1,0 +1,51 @@
+// A match of one idle player and bots, which plays itself.
+#pragma once
+#include "core/math/Random.h"
+#include "data/ai/Arena.h"
+#include "data/ai/Pathfinding.h"
+#include "data/combat/Health.h"
+#include "tests/TestEpisode.h"
+
+namespace Drovix {
+
+class TestArena : public TestEpisode {
+public:
+    explicit TestArena(uint64_t p_seed, int32_t p_bots = 19) : TestEpisode({"fixers"}, p_bots) {
+        Random::Seed(p_seed);
+        Start();
+        // What the backend would tell.
+        for (const GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Users::UserRef>())) {
+            const std::string id = *bot.Get<Users::UserRef>().UserID;
+            DB::Upsert(Server().dB, Backend::UserAPI::V1::User{id, id, "User", id.substr(4, 6)});
+        }
+    }
+
+    GameContext& Game() { return Server().game; }
+    uint32_t FactionId(std::string_view p_name) { return Game().Find<Indices::Faction>(p_name)->Get<Id>().Value; }
+    /// Null when it has fallen.
+    GameEntity* CoreOf(std::string_view p_faction) {
+        GameEntity* core = Game().Find<Indices::Core>(FactionId(p_faction));
+        return core && !core->Has<Combat::Damages::KnockedOut>() ? core : nullptr;
+    }
+
+    /// Call once a second. The longest that an agent has had a destination without getting anywhere, in seconds.
+    int32_t WatchForStuck() {
+        using AI::Pathfinding::AgentDestination;
+        for (const GameEntity& agent : Game().GetGroup(AllOf<AI::Pathfinding::AgentSettings, Transforms::Position>())) {
+            auto& [anchor, seconds] = m_watched[agent.Get<Id>().Value];
+            const Vector3 place = agent.Get<Transforms::Position>().Value;
+            const bool wantsAway = agent.Has<AgentDestination>() && !agent.Is<Inactive>() &&
+                                   Distance(place, agent.Get<AgentDestination>().Position) > 1;
+            seconds = wantsAway && Distance(place, anchor) < 1 ? seconds + 1 : 0;
+            if (seconds == 0) anchor = place;
+            m_longestStuck = std::max(m_longestStuck, seconds);
+        }
+        return m_longestStuck;
+    }
+
+private:
+    std::map<uint32_t, std::pair<Vector3, int32_t>> m_watched;
+    int32_t m_longestStuck = 0;
+};
+
+}
