@@ -38,6 +38,12 @@ inline void SetFaction(Contexts& p_server, const std::string& p_userId, const st
     DB::Upsert(p_server.dB, record);
 }
 
+/// Changes a configuration of one role that runs.
+template <class T>
+void Configure(Contexts& p_role, const std::function<void(T&)>& p_edit) {
+    p_role.config.UniqueEntity<T>()->template Change<T>(p_edit);
+}
+
 /// Puts all players of a match without a realm into a session, and runs until the exploration has begun.
 inline void StartEpisode(TestMatch& p_match) {
     using namespace Episodes;

@@ -1,25 +1,131 @@
+#include <set>
+
+#include "data/ai/Arena.h"
+#include "data/backend/Requests.h"
+#include "data/combat/Health.h"
+#include "data/combat/Revive.h"
+#include "data/meta/Leveling.h"
+#include "data/world/EpisodesConfig.h"
 #include "tests/TestEpisode.h"
 
 namespace Drovix::Episodes {
 namespace {
 
+using namespace Combat::Damages;
+
+GameEntity* CoreOf(GameContext& p_game, const char* p_faction) {
+    return p_game.Find<Indices::Core>(IdOf(*p_game.Find<Indices::Faction>(p_faction)));
+}
+
+void DestroyCore(TestEpisode& p_episode, const char* p_faction) {
+    const auto core = [&] { return CoreOf(p_episode.Server().game, p_faction); };
+    p_episode.Await("the core", [&] { return core() && core()->Is<Alive>(); });
+    core()->Replace<CurrentHealth>({0});
+    p_episode.AwaitAll("the verdict", [](const GameEntity& p_player) { return p_player.Has<EpisodeGameOver>(); });
+}
+
+bool IsBackInHub(const GameEntity& p_player) {
+    return p_player.Is<InHQ>() && !p_player.Is<InExploration>() && !p_player.Has<EpisodeResults>() &&
+           !p_player.Has<EpisodeGameOver>();
+}
+
 TEST(Episode, EachFactionArrivesOnceInItsBaseAndStandsThere) {
     TestEpisode episode({"occult", "fixers"});
     episode.Start();
     EXPECT_EQ(episode.Phase(), EPhase::Exploration);
+    const Vector3 arrival = PlaceOf(episode.OnServer(0));
     episode.Match.RunTicks(60);
+    EXPECT_LT(Distance(PlaceOf(episode.OnClient(0)), arrival), 0.3f);
     EXPECT_LT(Distance(PlaceOf(episode.OnClient(0)), {66, 14, 66}), 12);
     EXPECT_LT(Distance(PlaceOf(episode.OnClient(1)), {254, 14, 254}), 12);
     EXPECT_EQ(episode.Match.Errors(), "");
 }
 
-TEST(Episode, StartsWithoutARealm) {
+TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
+    TestEpisode episode({"occult", "fixers"});
+    Contexts& server = episode.Server();
+    Configure<EpisodesConfigComponent>(server, [](auto& p_config) { p_config.Results = {10, 5, 3, 50, 1.5f}; });
+    episode.Start();
+    DestroyCore(episode, "fixers");
+    EXPECT_EQ(episode.Phase(), EPhase::Result);
+
+    for (const int player : {0, 1}) {
+        episode.OnServer(player).Replace<Leveling::PlayerExperience>({4});
+        episode.OnServer(player).Replace<Victims>({2});
+        episode.OnServer(player).Replace<Combat::Revive::RevivedCount>({1});
+        CreateCommand<Inputs::QuitEpisodeResults>(server, {}, IdOf(episode.OnServer(player)));
+    }
+    episode.Match.RunTicks(1);
+    for (const int player : {0, 0, 1}) episode.Match.Client(player).Inputs->Create<Inputs::OpenEpisodeResults>();
+    episode.AwaitAll("results", [](const GameEntity& p_player) { return p_player.Has<EpisodeResults>(); });
+    EXPECT_EQ(episode.OnClient(0).Get<EpisodeResults>().TotalPoints, 154);
+    EXPECT_EQ(episode.OnClient(1).Get<EpisodeResults>().TotalPoints, 53);
+    EXPECT_EQ(server.dBIO.GetGroup(AllOf<DB::Bank::WalletOperationRequest>()).size(), 2u);
+
+    episode.Match.Client(0).Inputs->Create<Inputs::QuitEpisodeResults>();
+    episode.Await("the first to be back", [&] { return IsBackInHub(episode.OnClient(0)); });
+    EXPECT_EQ(episode.Phase(), EPhase::Result);
+    episode.Match.Client(1).Inputs->Create<Inputs::QuitEpisodeResults>();
+    episode.AwaitAll("the hub", IsBackInHub);
+    EXPECT_EQ(episode.Phase(), EPhase::None);
+    EXPECT_EQ(episode.Match.Errors(), "");
+}
+
+TEST(Episode, WhenTimeRunsOutNobodyWinsAndNoNewMatchStartsByItself) {
+    TestEpisode episode({"occult", "fixers"});
+    Configure<EpisodesConfigComponent>(episode.Server(), [](auto& p_config) {
+        p_config.PhaseConfigs = {{EPhase::Exploration, {90}}, {EPhase::Result, {30}}, {EPhase::Result, {9000}}};
+    });
+    episode.Start();
+    episode.AwaitAll("defeat", [](const GameEntity& p_player) {
+        return p_player.Has<EpisodeGameOver>() && !p_player.Get<EpisodeGameOver>().Victory;
+    });
+    episode.Match.RunTicks(60);
+    EXPECT_TRUE(episode.Match.Log.Contains("Stop game session (Reason: Last phase reached)"));
+    EXPECT_EQ(episode.Phase(), EPhase::None);
+    EXPECT_TRUE(IsBackInHub(episode.OnClient(0)) && IsBackInHub(episode.OnClient(1)));
+}
+
+TEST(Episode, WhoDiesHasLostWhileTheMatchGoesOn) {
     TestPlayers players(2);
     StartEpisode(players.Match);
-    players.Match.RunTicks(30);
-    EXPECT_TRUE(players.OnClient(1).Is<InExploration>());
-    EXPECT_FALSE(players.OnServer().Has<Spawning::TeleportingToSpawn>());
-    EXPECT_EQ(players.Match.Errors(), "");
+    players.OnServer(0).Replace<KnockOutDuration>({{30}});
+    players.OnServer(0).Replace<CurrentHealth>({0});
+    players.Match.RunTicks(20);
+    EXPECT_FALSE(players.OnClient(0).Has<EpisodeGameOver>());
+    ASSERT_TRUE(players.Match.RunUntil([&] { return players.OnClient(0).Has<EpisodeGameOver>(); }));
+    EXPECT_FALSE(players.OnClient(0).Get<EpisodeGameOver>().Victory);
+    EXPECT_FALSE(players.OnServer(1).Has<EpisodeGameOver>());
+}
+
+/// What a match may leave: the players with what hangs on them, and their teams. Those are only counted.
+TEST(Episode, TwoMatchesInARowLeaveNoEntityOfTheFirst) {
+    TestEpisode episode({"occult", "fixers"}, 4);
+    const auto play = [&] {
+        episode.Start();
+        episode.Match.RunTicks(episode.Server().config.Unique<Arena::ArenaConfigComponent>().FirstWaveDelay.Ticks + 60);
+        EXPECT_FALSE(episode.Server().game.GetGroup(AllOf<Arena::Minion>()).empty());
+        DestroyCore(episode, "occult");
+        CreateCommand<Inputs::StopGameSession>(episode.Server());
+        episode.AwaitAll("the hub", IsBackInHub);
+        episode.Match.RunTicks(150);
+    };
+    const auto kindsOn = [](Contexts& p_role) {
+        std::map<std::string, int> kinds;
+        for (const GameEntity& entity : p_role.game.GetGroup(AllOf<Id>())) {
+            const auto* made = entity.TryGet<Templates::EntityTemplateInstance>();
+            ++kinds[made ? *made->Id : entity.Has<Teams::Team>() ? "team" : "other"];
+        }
+        return kinds;
+    };
+    episode.Match.RunTicks(60);
+    const auto onServer = kindsOn(episode.Server()), onClient = kindsOn(episode.Match.Client());
+    for (int match = 0; match < 2; ++match) {
+        play();
+        EXPECT_EQ(kindsOn(episode.Server()), onServer);
+        EXPECT_EQ(kindsOn(episode.Match.Client()), onClient);
+    }
+    EXPECT_EQ(episode.Match.Errors(), "");
 }
 
 }

@@ -5,6 +5,7 @@
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "net/inputs/InputService.h"
+#include "tests/TestEpisode.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::Factions {
@@ -22,6 +23,29 @@ TEST(Factions, APlayerChangesSidesThroughItsRecord) {
         WAIT(online, player()->Has<FactionRef>() && player()->Get<FactionRef>().FactionId == faction);
         EXPECT_FALSE(player()->Is<NoFaction>());
     }
+}
+
+TEST(Factions, OnlyTheStaffJoinsAHiddenOne) {
+    TestPlayers players;
+    Contexts& server = players.Match.Server();
+    GameEntity& occult = *server.game.Find<Indices::Faction>("occult");
+    occult.Change<Faction>([](Faction& p_faction) { p_faction.Hidden = true; });
+    for (const auto& [perms, requests] : {std::pair("Mod", 0u), {"Privileged", 1u}}) {
+        auto record = *DB::UserDBUtil::Find(server.dB, "user0");
+        record.Perms = perms;
+        DB::Upsert(server.dB, record);
+        players.Match.Client().Inputs->Create<Inputs::ChangeFaction>({IdOf(occult)});
+        players.Match.RunTicks(10);
+        EXPECT_EQ(server.dBIO.GetGroup(AllOf<DB::SetFactionRequest>()).size(), requests) << perms;
+    }
+}
+
+TEST(Factions, ARecordWithoutOneLeavesThePlayerWithoutOne) {
+    TestPlayers players;
+    SetFaction(players.Match.Server(), "user0", "");
+    players.Match.RunTicks(10);
+    EXPECT_TRUE(players.OnClient().Is<NoFaction>());
+    EXPECT_FALSE(players.OnClient().Has<FactionRef>());
 }
 
 TEST(Factions, AnOlderReadOfTheRecordDoesNotUndoAChange) {

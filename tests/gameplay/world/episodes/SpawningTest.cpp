@@ -1,0 +1,91 @@
+#include <set>
+
+#include "core/life/TimeHelpers.h"
+#include "data/ai/Arena.h"
+#include "data/combat/Damage.h"
+#include "data/combat/Health.h"
+#include "data/meta/Leveling.h"
+#include "data/world/EpisodesConfig.h"
+#include "gameplay/world/teams/TeamsUtil.h"
+#include "tests/TestEpisode.h"
+
+namespace Drovix::Episodes::Spawning {
+namespace {
+
+using namespace Combat::Damages;
+
+constexpr Vector3 BASE{254, 14, 254}, LANE{220, 17, 220};
+
+void Walk(TestEpisode& p_episode, Vector3 p_place) {
+    CreateCommand<Transforms::Teleport>(p_episode.Server(), {p_place}, IdOf(p_episode.OnServer()));
+    p_episode.Match.RunTicks(60);
+}
+bool IsInBase(TestEpisode& p_episode) { return Distance(PlaceOf(p_episode.OnServer()), BASE) < 12; }
+
+TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {
+    TestEpisode episode({"fixers", "fixers", "fixers"});
+    episode.Start();
+    std::set<uint32_t> points;
+    for (const int player : {0, 1, 2})
+        points.insert(Teams::TeamOf(episode.Server().game, episode.OnServer(player))->Get<SpawnPointRef>().Id);
+    EXPECT_EQ(points.size(), 3u);
+}
+
+TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
+    TestEpisode episode;
+    Contexts& server = episode.Server();
+    Configure<EpisodesConfigComponent>(server, [](auto& p_config) {
+        p_config.RespawnBaseDuration = {150};
+        p_config.GameTimeRespawnDurationRatio = 0.5f;
+        p_config.LevelRespawnDurationRatio = 2;
+    });
+    episode.Start();
+    Walk(episode, LANE);
+    GameEntity& player = episode.OnServer();
+    Configure<Arena::ArenaConfigComponent>(server, [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
+    server.game.UniqueEntity<Episode>()->Replace<Times::Timer>({TimeHelpers::Now(server) - 8100, {27000}});
+    player.Replace<Leveling::PlayerExperience>({3});
+    player.Replace<CurrentHealth>({0});
+    ASSERT_TRUE(episode.Match.RunUntil([&] { return player.Has<RespawnTime>(); }));
+    ASSERT_EQ(player.Get<RespawnTime>().Tick - TimeHelpers::Now(server), 690u) << "5 + (4 * 0.5 + 1) * (2 * 3) seconds";
+
+    player.Replace<RespawnTime>({TimeHelpers::Now(server) + 2});
+    for (const bool isDue : {false, true}) {
+        CreateCommand<Inputs::Respawn>(server, {}, IdOf(player));
+        episode.Match.RunTicks(1);
+        EXPECT_EQ(player.Get<CurrentHealth>().Value, isDue ? player.Get<Health>().Value : 0);
+    }
+    episode.Match.RunTicks(10);
+    EXPECT_TRUE(IsInBase(episode));
+    EXPECT_FALSE(episode.OnClient().Has<KnockedOut>() || episode.OnClient().Has<RespawnTime>());
+}
+
+TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
+    TestEpisode episode;
+    Contexts &server = episode.Server(), &client = episode.Match.Client();
+    Configure<Arena::ArenaConfigComponent>(server, [](auto& p_config) { p_config.TeleportDuration = {40}; });
+    episode.Start();
+    Walk(episode, LANE);
+    const uint32_t id = IdOf(episode.OnServer());
+    const struct {
+        const char* Name;
+        std::function<void()> Meanwhile;
+        bool Arrives = false;
+    } cases[] = {
+        {"a second press", [&] { client.Inputs->Create<Inputs::TeleportToSpawn>(); }},
+        {"a step", [&] { client.Inputs->Create<Controls::JoystickPosition>({{0, 1}}); }},
+        {"a hit", [&] { CreateCommand<Damage>(server, {.AttackerId = id, .TargetId = id, .Value = 1}); }},
+        {"a jump of the clock", [&] { episode.OnServer().Replace<TeleportingToSpawn>({1, true}); }, true},
+    };
+    for (const auto& [name, meanwhile, arrives] : cases) {
+        client.Inputs->Create<Inputs::TeleportToSpawn>();
+        episode.Match.RunTicks(15);
+        ASSERT_TRUE(episode.OnClient().Has<TeleportingToSpawn>()) << name;
+        meanwhile();
+        episode.Match.RunTicks(45);
+        EXPECT_EQ(IsInBase(episode), arrives) << name;
+    }
+}
+
+}
+}

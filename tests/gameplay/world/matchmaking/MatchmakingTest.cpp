@@ -1,0 +1,164 @@
+#include "core/life/TimeHelpers.h"
+#include "data/meta/Bank.h"
+#include "data/meta/Progression.h"
+#include "gameplay/world/matchmaking/MatchmakingUtil.h"
+#include "gameplay/world/teams/TeamsUtil.h"
+#include "tests/TestEpisode.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Episodes::Matchmaking {
+namespace {
+
+using Spawning::Inputs::ToggleWantToPlay;
+using Names = std::vector<Text>;
+
+struct LocalLine : testing::Test {
+    LocalLine() {
+        Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config.MaxPlayersPerFaction = 4; });
+    }
+    void Toggle(int p_player) {
+        Players.Match.Client(p_player).Inputs->Create<ToggleWantToPlay>();
+        Players.Match.RunTicks(10);
+    }
+    void Join(int p_guest, int p_host) {
+        const uint32_t team = Players.OnServer(p_host).Get<Teams::TeamRef>().TeamId;
+        CreateCommand<Teams::Inputs::JoinTeam>(Server, {team}, IdOf(Players.OnServer(p_guest)));
+        Players.Match.RunTicks(3);
+    }
+    Names Session() { return UsersIn<EpisodeUserList>(Server.game); }
+
+    const OptionsScope Options{LocalWorld()};
+    TestPlayers Players{6};
+    Contexts& Server = Players.Match.Server();
+};
+
+TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
+    Join(1, 0);
+    Toggle(0);
+    EXPECT_TRUE(Players.OnClient(1).Has<InWaitingLine>());
+    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user0", "user1"}));
+    Players.Match.Client().Inputs->Create<Inputs::FlushWaitingLineInput>();
+    Toggle(1);
+    EXPECT_FALSE(Players.OnClient(0).Has<InWaitingLine>());
+    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names());
+    EXPECT_EQ(Session(), Names()) << "only the staff may flush";
+}
+
+TEST_F(LocalLine, AfterAMinuteTheLongestWaitingThatFitAreTakenAndNoMoreLater) {
+    Join(1, 0);
+    Join(3, 2);
+    SetFaction(Server, "user5", "occult");
+    for (const int player : {2, 0, 4, 5}) Toggle(player);
+    const uint32_t since = Players.OnServer(2).Get<InWaitingLine>().StartTick;
+    ASSERT_TRUE(Players.Match.RunUntil([&] { return !Session().empty(); }, 1800));
+    EXPECT_EQ(TimeHelpers::Now(Server) - since, 1800u);
+    Players.Match.RunTicks(60);
+    EXPECT_EQ(Session(), (Names{"user2", "user3", "user4", "user5"}));
+    EXPECT_TRUE(Players.OnClient(0).Has<InWaitingLine>());
+    EXPECT_FALSE(Players.OnClient(2).Has<InWaitingLine>());
+}
+
+TEST_F(LocalLine, AYoungMatchIsFilledUpToItsSeats) {
+    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {200}}; });
+    Join(2, 1);
+    Join(4, 3);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0"});
+    for (const int player : {1, 3, 5}) Toggle(player);
+    EXPECT_EQ(Session(), (Names{"user0", "user1", "user2", "user5"}));
+
+    Players.Match.RunTicks(200);
+    CreateCommand<Inputs::LeaveSession>(Server, {"user5"});
+    Players.Match.RunTicks(10);
+    Toggle(5);
+    EXPECT_EQ(Session().size(), 3u);
+}
+
+struct OnlineLine : testing::Test {
+    GameEntity* Find(const std::string& p_name) { return Server->game.Find<Indices::PlayerByUser>(Online.IdOf(p_name)); }
+    GameEntity& Arrive(const std::string& p_name) {
+        Online.AddPlayer(p_name);
+        if (!Online.Wait([&] { return Find(p_name) && Find(p_name)->Is<InHQ>() && Find(p_name)->Has<Teams::TeamRef>(); }))
+            throw std::runtime_error(Online.EndOfLog());
+        return *Find(p_name);
+    }
+    void Toggle(const GameEntity& p_player) { CreateCommand<ToggleWantToPlay>(*Server, {}, IdOf(p_player)); }
+    EPhase Phase() { return EpisodeUtil::PhaseOf(Server->game); }
+    std::string StoredSession() { return Online.Stored("SELECT server FROM sessions"); }
+
+    TestOnline Online{TestMatch::ConfigsWithRealm()};
+    Contexts* Server = &Online.Server();
+};
+
+TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
+    GameEntity& ann = Arrive("Ann");
+    Contexts& client = Online.Match().Client();
+    const std::string user = Online.IdOf("Ann");
+    const auto money = [&] { return client.game.Find<Indices::UserWallet>(user)->Get<Bank::UserWallet>().Money; };
+    WAIT(Online, client.game.Find<Indices::UserWallet>(user) && client.game.Find<Indices::UserProgression>(user));
+    const uint64_t moneyBefore = money();
+
+    Online.Services.Fail("world.v1.WaitingLine/AddPlayers", TestServices::EStatus::Unavailable, 2);
+    Toggle(ann);
+    WAIT(Online, Online.Stored("SELECT user FROM waiting") == user);
+    Online.Services.Skip(std::chrono::seconds(10));
+    WAIT(Online, HasArrived(ann) && Phase() == EPhase::Exploration);
+
+    const uint32_t own = ann.Get<Factions::FactionRef>().FactionId;
+    for (GameEntity& faction : Server->game.GetGroup(AllOf<Factions::Faction>()))
+        if (IdOf(faction) != own) Server->game.Find<Indices::Core>(IdOf(faction))->Set<Destroyed>(true);
+    WAIT(Online, ann.Has<EpisodeGameOver>());
+    client.Inputs->Create<Episodes::Inputs::OpenEpisodeResults>();
+    WAIT(Online, money() != moneyBefore);
+    const int32_t points = ann.Get<EpisodeResults>().TotalPoints;
+    EXPECT_EQ(money(), moneyBefore + points);
+    WAIT(Online, client.game.Find<Indices::UserProgression>(user)->Get<Progression::UserProgression>().Points == points);
+
+    client.Inputs->Create<Episodes::Inputs::QuitEpisodeResults>();
+    WAIT(Online, ann.Is<InHQ>() && Phase() == EPhase::None && StoredSession() == "");
+}
+
+TEST_F(OnlineLine, ALateTeamJoinsTheRunningMatchAndTwoMayLeaveItAtOnce) {
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    Toggle(bob);
+    WAIT(Online, HasArrived(bob));
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 1);
+
+    Online.Services.Hold("world.v1.Sessions/RemovePlayer");
+    for (const char* name : {"Ann", "Ann", "Bob"}) {
+        CreateCommand<Inputs::LeaveSession>(*Server, {Online.IdOf(name)});
+        Online.RunTicks(1);
+    }
+    Online.Services.Heal();
+    WAIT(Online, ann.Is<InHQ>() && bob.Is<InHQ>() && Phase() == EPhase::None);
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 2);
+}
+
+TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {
+    GameEntity& ann = Arrive("Ann");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    Online.Services.Fail("world.v1.Sessions/SessionEnded", TestServices::EStatus::Unavailable, 2);
+    Server->game.UniqueEntity<Episode>()->Replace<Episode>({EPhase::Ended});
+    WAIT(Online, Phase() == EPhase::None);
+    EXPECT_EQ(StoredSession(), "");
+    Online.RunTicks(2);
+    EXPECT_EQ(Phase(), EPhase::None);
+}
+
+TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
+    ASSERT_TRUE(SendIntoMatch(Online, Arrive("Ann"))) << Online.EndOfLog();
+    WAIT(Online, Online.Stored("SELECT key FROM shared_state WHERE category = 2") != "");
+    Online.AddServer("second");
+    Online.StopServer(0);
+    Online.Services.Hold("world.v1.SharedState/GetAll");
+    Server = &Online.AddServer("main");
+    WAIT(Online, Server->game.HasUnique<EpisodeUserList>());
+    Online.RunTicks(30);
+    Online.Services.Heal();
+    WAIT(Online, Find("Ann") && Find("Ann")->Is<InExploration>());
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 0);
+}
+
+}
+}

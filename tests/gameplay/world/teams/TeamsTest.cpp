@@ -1,0 +1,129 @@
+#include "data/ui/Notifications.h"
+#include "gameplay/world/teams/TeamsUtil.h"
+#include "tests/TestEpisode.h"
+
+namespace Drovix::Teams {
+namespace {
+
+using namespace Teams::Inputs;
+
+struct Teaming : testing::Test {
+    GameContext& Game() { return Players.Match.Server().game; }
+    GameEntity& TeamOn(int p_player) { return *TeamOf(Game(), Players.OnServer(p_player)); }
+    /// As its own client has it.
+    size_t SizeOfTeam(int p_player) {
+        return TeamOf(Players.Match.Client(p_player).game, Players.OnClient(p_player))->Get<TeamPlayers>().PlayersData.size();
+    }
+    template <class T>
+    static size_t Count(Contexts& p_role) { return p_role.game.GetGroup(AllOf<T>()).size(); }
+    template <class T>
+    size_t Count() { return Count<T>(Players.Match.Server()); }
+
+    template <class T>
+    void Send(int p_player, T p_input = {}) {
+        Players.Match.Client(p_player).Inputs->Create<T>(p_input);
+        Players.Match.RunTicks(10);
+    }
+    void Invite(int p_host, int p_guest) { Send<InvitePlayer>(p_host, {TestPlayers::NameOf(p_guest)}); }
+    void Join(int p_guest, int p_host) {
+        Invite(p_host, p_guest);
+        Send<AcceptPlayerInvitation>(p_guest);
+    }
+    uint32_t Ask(int p_player, int p_member) {
+        Send<JoinTeamRequest>(p_player, {IdOf(TeamOn(p_member))});
+        const GameEntity* request = Game().GetGroup(AllOf<PendingJoinTeamRequest>()).Single();
+        return request ? IdOf(*request) : 0;
+    }
+    bool WasTold(int p_player, const std::string& p_text) {
+        using Drovix::UI::Notifications::NotificationText;
+        for (const UIEntity& notice : Players.Match.Client(p_player).uI.GetGroup(AllOf<NotificationText>()))
+            if (notice.Get<NotificationText>().Value == p_text) return true;
+        return false;
+    }
+
+    const OptionsScope Options{LocalWorld()};
+    TestPlayers Players{5};
+};
+
+TEST_F(Teaming, AGuestJoinsAndLeavesAndNobodyIsEverWithoutATeam) {
+    EXPECT_EQ(Count<Team>(), 5u);
+    Join(1, 0);
+    EXPECT_EQ(SizeOfTeam(0), 2u);
+    EXPECT_EQ(Count<Team>(), 4u);
+    EXPECT_TRUE(WasTold(0, "user1 joined the team"));
+    EXPECT_TRUE(WasTold(1, "You joined the team"));
+
+    Send<LeaveTeam>(0);
+    EXPECT_EQ(SizeOfTeam(0) + SizeOfTeam(1), 2u);
+    EXPECT_TRUE(WasTold(1, "user0 left the team"));
+    EXPECT_EQ(Players.Match.Errors(), "");
+}
+
+TEST_F(Teaming, OneMemberAcceptsARequestAndOnlyAllRefuseIt) {
+    Join(1, 0);
+    uint32_t request = Ask(2, 0);
+    EXPECT_EQ(Ask(2, 0), request);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(Players.Match.Client(1)), 1u);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(Players.Match.Client(3)), 0u);
+    Send<AcceptJoinTeamRequest>(2, {request});
+    Send<RefuseJoinTeamRequest>(0, {request});
+    Send<RefuseJoinTeamRequest>(0, {request});
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 1u);
+    Send<RefuseJoinTeamRequest>(1, {request});
+    EXPECT_TRUE(WasTold(2, "Your request was refused"));
+    EXPECT_EQ(SizeOfTeam(2), 1u);
+
+    request = Ask(2, 0);
+    Send<RefuseJoinTeamRequest>(0, {request});
+    Send<AcceptJoinTeamRequest>(1, {request});
+    EXPECT_EQ(SizeOfTeam(2), 3u);
+    EXPECT_EQ(Ask(2, 3), 0u);
+    EXPECT_TRUE(Players.Match.Log.Contains("Error joining team: already in a team"));
+}
+
+TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
+    Configure<TeamConfigComponent>(Players.Match.Server(), [](auto& p_config) {
+        p_config.JoinRequestDuration = p_config.PlayerInvitationDuration = {40};
+    });
+    Ask(1, 0);
+    Invite(2, 3);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>() + Count<PlayerInvitation>(), 2u);
+    Players.Match.RunTicks(40);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>() + Count<PlayerInvitation>(), 0u);
+    Send<AcceptPlayerInvitation>(3);
+    EXPECT_EQ(SizeOfTeam(3), 1u);
+}
+
+TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
+    for (int guest = 1; guest < 5; ++guest) Invite(0, guest);
+    for (int guest = 1; guest < 5; ++guest)
+        CreateCommand<AcceptPlayerInvitation>(Players.Match.Server(), {}, IdOf(Players.OnServer(guest)));
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(SizeOfTeam(0), 4u);
+    EXPECT_EQ(SizeOfTeam(4), 1u);
+}
+
+TEST_F(Teaming, ATeamHasOneFaction) {
+    Join(1, 0);
+    SetFaction(Players.Match.Server(), "user1", "occult");
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(SizeOfTeam(0), 1u);
+    EXPECT_EQ(TeamOn(1).Get<Factions::FactionNameRef>().FactionName, "occult");
+
+    Invite(0, 1);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
+    EXPECT_EQ(Ask(1, 0), 0u);
+}
+
+TEST_F(Teaming, AMemberOnAnotherServerIsListed) {
+    WorldEntity& away = Players.Match.Server().world.CreateEntity();
+    away.Add<Players::PlayerName>({"Far"});
+    away.Put(Players.OnServer(0).Share<TeamNameRef>());
+    away.Add<Users::UserRef>({""});  // for a real user this server would spawn a player
+    away.Set<Players::Player>(true);
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(SizeOfTeam(0), 2u);
+}
+
+}
+}
