@@ -1,5 +1,6 @@
-#include <set>
+#include <map>
 
+#include "core/components/AssetComponents.h"
 #include "data/ai/Arena.h"
 #include "data/backend/Requests.h"
 #include "data/combat/Health.h"
