@@ -7,6 +7,7 @@
 #include "engine/Log.h"
 #include "services/Accounts.h"
 #include "services/Host.h"
+#include "services/Matchmaking.h"
 
 namespace Drovix::Services {
 namespace {
@@ -16,6 +17,7 @@ using std::filesystem::path;
 constexpr const char* USAGE = R"(marrowvale-services [OPTIONS]                    serves the game until Ctrl+C
 marrowvale-services [OPTIONS] grant EMAIL LEVEL  gives an account a level: User, Mod, Privileged, Admin ...
 marrowvale-services [OPTIONS] player NAME        makes a player whose credential is NAME.env in the data folder
+marrowvale-services [OPTIONS] end-matches        before they serve: forgets the sessions and the waiting line
 
   --data=FOLDER       of the database and the credentials (~/.local/share/marrowvale/services)
   --content=FOLDER    of the game's content, whose services/ is the catalogue
@@ -123,6 +125,9 @@ bool Run(const CommandLine& p_line) {
     } else if (words.size() == 2 && words[0] == "player") {
         Store store(SettingsOf(p_line));
         std::puts(PlayerAccount(store, words[1]).Email.c_str());
+    } else if (words.size() == 1 && words[0] == "end-matches") {
+        Store store(SettingsOf(p_line));
+        ForgetMatches(store);
     } else {
         return false;
     }

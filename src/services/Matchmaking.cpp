@@ -301,6 +301,13 @@ void LeaveLine(Call& p_call, const std::vector<std::string>& p_users) {
     if (isChanged) p_call.Publish(LINE, LineEvent(p_call));
 }
 
+void ForgetMatches(Store& p_store) {
+    Call call(p_store);
+    call.Db.Run("DELETE FROM sessions", {});
+    call.Db.Run("DELETE FROM waiting", {});
+    call.Commit();
+}
+
 void AdvanceMatchmaking(Call& p_call) {
     const WorldSettings& world = p_call.Catalogue.World;
     for (const std::string& server : p_call.Db.Texts("SELECT server FROM sessions")) {

@@ -15,4 +15,7 @@ void LeaveLine(Call& p_call, const std::vector<std::string>& p_users);
 /// What time brings about: sessions for those who have waited long enough, and the end of those whose server is lost.
 void AdvanceMatchmaking(Call& p_call);
 
+/// For a world whose servers start without a backup: they would play the old sessions again from their beginning.
+void ForgetMatches(Store& p_store);
+
 }
