@@ -1,10 +1,11 @@
-#include <map>
+#include <set>
 
-#include "core/components/AssetComponents.h"
 #include "data/ai/Arena.h"
 #include "data/backend/Requests.h"
 #include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
 #include "data/combat/Revive.h"
+#include "data/realm/Zones.h"
 #include "data/meta/Leveling.h"
 #include "data/world/EpisodesConfig.h"
 #include "tests/TestEpisode.h"
@@ -99,32 +100,27 @@ TEST(Episode, WhoDiesHasLostWhileTheMatchGoesOn) {
     EXPECT_FALSE(players.OnServer(1).Has<EpisodeGameOver>());
 }
 
-/// What a match may leave: the players with what hangs on them, and their teams. Those are only counted.
 TEST(Episode, TwoMatchesInARowLeaveNoEntityOfTheFirst) {
     TestEpisode episode({"occult", "fixers"}, 4);
-    const auto play = [&] {
+    GameContext& server = episode.Server().game;
+    // Players keep their weapons, and are in the zone of the hub anew.
+    constexpr auto TRANSIENT = AllOf<Id>().NoneOf<Holdables::HoldableToolOwner, Zones::EntityInZone, WaitingLine>();
+    episode.Match.RunTicks(60);
+    std::set<uint32_t> lasting;
+    for (Contexts* role : {&episode.Server(), &episode.Match.Client()})
+        for (const GameEntity& entity : role->game.GetGroup(TRANSIENT)) lasting.insert(IdOf(entity));
+
+    for (const char* loser : {"occult", "fixers"}) {
         episode.Start();
-        episode.Match.RunTicks(episode.Server().config.Unique<Arena::ArenaConfigComponent>().FirstWaveDelay.Ticks + 60);
-        EXPECT_FALSE(episode.Server().game.GetGroup(AllOf<Arena::Minion>()).empty());
-        DestroyCore(episode, "occult");
+        episode.Await("a wave", [&] { return !server.GetGroup(AllOf<Arena::Minion>()).empty(); });
+        episode.Match.RunTicks(60);
+        DestroyCore(episode, loser);
         CreateCommand<Inputs::StopGameSession>(episode.Server());
         episode.AwaitAll("the hub", IsBackInHub);
         episode.Match.RunTicks(150);
-    };
-    const auto kindsOn = [](Contexts& p_role) {
-        std::map<std::string, int> kinds;
-        for (const GameEntity& entity : p_role.game.GetGroup(AllOf<Id>())) {
-            const auto* made = entity.TryGet<Templates::EntityTemplateInstance>();
-            ++kinds[made ? *made->Id : entity.Has<Teams::Team>() ? "team" : "other"];
-        }
-        return kinds;
-    };
-    episode.Match.RunTicks(60);
-    const auto onServer = kindsOn(episode.Server()), onClient = kindsOn(episode.Match.Client());
-    for (int match = 0; match < 2; ++match) {
-        play();
-        EXPECT_EQ(kindsOn(episode.Server()), onServer);
-        EXPECT_EQ(kindsOn(episode.Match.Client()), onClient);
+        for (Contexts* role : {&episode.Server(), &episode.Match.Client()})
+            for (const GameEntity& entity : role->game.GetGroup(TRANSIENT))
+                EXPECT_TRUE(lasting.contains(IdOf(entity))) << entity.ToText();
     }
     EXPECT_EQ(episode.Match.Errors(), "");
 }

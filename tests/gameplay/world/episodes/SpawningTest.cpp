@@ -74,7 +74,7 @@ TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
     } cases[] = {
         {"a second press", [&] { client.Inputs->Create<Inputs::TeleportToSpawn>(); }},
         {"a step", [&] { client.Inputs->Create<Controls::JoystickPosition>({{0, 1}}); }},
-        {"a hit", [&] { CreateCommand<Damage>(server, {.AttackerId = id, .TargetId = id, .Value = 1}); }},
+        {"a hit", [&] { CreateCommand<Damage>(server, {.TargetId = id, .Value = 1}); }},
         {"a jump of the clock", [&] { episode.OnServer().Replace<TeleportingToSpawn>({1, true}); }, true},
     };
     for (const auto& [name, meanwhile, arrives] : cases) {
