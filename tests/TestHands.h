@@ -33,6 +33,13 @@ public:
         Drag(found->Point, {});
     }
 
+    /// Into the field that has the focus, and then Enter.
+    void Type(std::string p_text) {
+        Engine::Feed::Type(std::move(p_text));
+        RunTicks(2);
+        Hold({Engine::EKey::Enter});
+    }
+
     static bool Shows(std::string_view p_text) {
         return std::ranges::count(Engine::VisibleTexts(), p_text, &Engine::VisibleText::Text) > 0;
     }

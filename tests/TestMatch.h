@@ -41,6 +41,8 @@ public:
     /// The first call in a process loads the content. They name no realm: building it takes a second.
     static const std::vector<AnyComponent>& ConfigsOfGame();
     static const std::vector<AnyComponent>& ConfigsWithRealm();
+    /// Neither has the screens of a first start, which wait for a person.
+    static std::vector<AnyComponent> WithOnboarding(std::vector<AnyComponent> p_configs, bool p_hasIt = true);
 
     Contexts& Server() { return Find(ETarget::Server, 0); }
     Contexts& Relay(int p_index = 0) { return Find(ETarget::Relay, p_index); }
@@ -71,6 +73,7 @@ public:
     TestWires Wires;
 
 private:
+    static const std::vector<AnyComponent>& AuthoredConfigs();
     Contexts& Find(ETarget p_role, int p_index);
     Contexts& AddState(ETarget p_role);
 

@@ -82,6 +82,19 @@ const std::vector<AnyComponent>& TestMatch::ConfigsOfGame() {
 }
 
 const std::vector<AnyComponent>& TestMatch::ConfigsWithRealm() {
+    static const auto& configs = *new std::vector<AnyComponent>(WithOnboarding(AuthoredConfigs(), false));
+    return configs;
+}
+
+std::vector<AnyComponent> TestMatch::WithOnboarding(std::vector<AnyComponent> p_configs, bool p_hasIt) {
+    const auto isOverlays = [](const AnyComponent& p_config) { return p_config.Is<UI::OverlayConfigComponent>(); };
+    auto overlays = std::ranges::find_if(AuthoredConfigs(), isOverlays)->As<UI::OverlayConfigComponent>();
+    if (!p_hasIt) overlays.Onboarding = {};
+    std::ranges::replace_if(p_configs, isOverlays, MakeComponent(std::move(overlays)));
+    return p_configs;
+}
+
+const std::vector<AnyComponent>& TestMatch::AuthoredConfigs() {
     static const auto& configs = *new std::vector<AnyComponent>([] {
         const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
         while (loading.IsRunning()) Engine::RunFrame(0);

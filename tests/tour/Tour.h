@@ -5,10 +5,18 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/components/Components.h"
+#include "core/components/ViewComponents.h"
 #include "data/body/Players.h"
+#include "data/realm/Realms.h"
+#include "data/ui/Elements.h"
+#include "data/world/Episodes.h"
+#include "data/world/Spawning.h"
+#include "data/world/Teams.h"
+#include "engine/Scene.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
 #include "engine/render/Pixels.h"
+#include "gameplay/realm/RealmUtil.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
 
@@ -16,6 +24,8 @@ namespace Drovix {
 
 class Tour : public testing::Test, public TestHands {
 protected:
+    explicit Tour(std::vector<AnyComponent> p_configs = TestMatch::ConfigsWithRealm()) : Online(std::move(p_configs)) {}
+
     static void SetUpTestSuite() { Engine::Display::OpenOffScreen(); }
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
 
@@ -41,18 +51,64 @@ protected:
         EXPECT_EQ(Online.Match().Errors(), "");
     }
 
-    /// Signs in, and waits until the loading screen has lifted.
+    /// Ann signs in, and is in the hub.
     void Arrive() {
         Online.AddPlayer("Ann");
-        WAIT(Online, Engine::FindTouchable("Settings") && !Shows("Loading…"));
+        AwaitHub();
+    }
+    void AwaitHub() {
+        WAIT(Online, Engine::FindTouchable("Profile") && !Shows("Loading…"));
         RunTicks(30);
     }
 
-    Contexts& Client() { return Online.Match().Client(); }
-    /// As the server has it.
-    GameEntity& Player() { return *Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); }
+    /// Ann arrives if she has not, presses Play, and stands in her base in a running match.
+    void EnterMatch() {
+        if (!Engine::FindTouchable("Profile")) {
+            ASSERT_NO_FATAL_FAILURE(Arrive());
+        }
+        ASSERT_NO_FATAL_FAILURE(JoinLine());
+        AwaitMatch();
+    }
+    void JoinLine() {
+        WAIT(Online,
+             Client().game.Find<Indices::CardsDeck>(Player().Get<Id>().Value) && Player().Has<Teams::TeamRef>());
+        Hold({Engine::EKey::Enter});
+        WAIT(Online, Player().Has<Episodes::InWaitingLine>());
+    }
+    void AwaitMatch() {
+        // The services wait some seconds for more players.
+        WAIT(Online, (Online.Services.Skip(std::chrono::seconds(1)), Player().Is<Episodes::InExploration>()));
+        WAIT(Online, Player().Is<Realms::InRealm>() && !Player().Is<Episodes::InHQ>() &&
+                         !Player().Has<Episodes::Spawning::TeleportingToSpawn>());
+        RunTicks(15);
+        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+        RunTicks(30);
+    }
 
-    TestOnline Online{TestMatch::ConfigsWithRealm()};
+    /// Before Ann arrives: another player of her faction in the hub. Its client is neither seen nor touched, and plays
+    /// by its `Inputs`.
+    Contexts& AddCompanion(const std::string& p_name) {
+        const std::string ann = Online.IdOf("Ann"), other = Online.IdOf(p_name);
+        Services::Call(Online.Services.Store())
+            .Db.Run("UPDATE users SET faction = (SELECT faction FROM users WHERE id = ?) WHERE id = ?", {ann, other});
+        Contexts& client = Online.AddPlayer(p_name);
+        AwaitHub();
+        const auto& view = client.uI.UniqueEntity<UI::UIRoot>()->Get<Views::ViewPrefabInstance>();
+        for (Engine::Object* root : view.Instance->Scene().Roots()) root->SetActive(false);
+        ++m_companions;
+        return client;
+    }
+
+    Contexts& Client() { return Online.Match().Client(m_companions); }
+    /// As the server has it.
+    GameEntity& Player(const std::string& p_name = "Ann") {
+        return *Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf(p_name));
+    }
+
+    TestOnline Online;
+
+private:
+    int m_companions = 0;
 };
 
 }

@@ -7,6 +7,36 @@
 
 namespace Drovix::Api {
 
+struct WorldName {
+    std::string Name;
+};
+FIELDS(WorldName, Name)
+
+struct World {
+    std::string MinVersion;  ///< of the programs that may enter
+    std::string CurrentVersion;
+};
+FIELDS(World, MinVersion, CurrentVersion)
+
+namespace Worlds {
+inline constexpr Method<WorldsClient, WorldName, World> Get{CallTo("world.v1.Worlds", "Get")};
+}
+
+struct PickFactionRequest {
+    std::string World;
+};
+FIELDS(PickFactionRequest, World)
+
+struct PickFactionResponse {
+    std::string Faction;
+};
+FIELDS(PickFactionResponse, Faction)
+
+namespace Picker {
+inline constexpr Method<FactionPickerClient, PickFactionRequest, PickFactionResponse> PickFaction{
+    CallTo("faction.v1.Picker", "PickFaction")};
+}
+
 struct WorldInstanceName {
     std::string WorldInstance;
 };

@@ -78,32 +78,6 @@ private:
     Routines m_routines;
 };
 
-/// Signs a client in as far as that needs no screen, in the first region unless the device has chosen one.
-struct StartupSignIn : DelayedInitSystem {
-    bool IsReady() override { return DBIO().HasUnique<GrpcChannel>(); }
-    void Setup() override {
-        const auto& regions = Config().Unique<BackendConfigComponent>().RegionEnpoints;
-        if (!AuthService::IsReady(Role()) && DBUtil::PreferedRegion().empty() && !regions.empty())
-            DBUtil::SetPreferedRegion(regions[0].Name.value_or(""));
-        m_routines.Start(SignIn());
-    }
-
-private:
-    Engine::Routine SignIn() {
-        co_await Engine::Until([this] { return AuthService::IsReady(Role()); });
-        for (Backoff backoff;;) {
-            const AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
-            co_await signIn;
-            if (!signIn.HasFailed()) co_return JDebug::Log("Signed in as " + signIn.Result().UserId);
-            if (ErrorOf(signIn) != EAuthError::Unreachable)
-                co_return JDebug::LogWarning("Cannot auto sign in: " + signIn.ErrorMessage());
-            co_await Engine::Seconds(backoff.Next());
-        }
-    }
-
-    Routines m_routines;
-};
-
 /// Counts local ticks: the tick of the game jumps when a role joins the clock of its world, also backwards.
 struct TokenRefresher : DrovSystem {
     static constexpr auto RETRY_DELAY = Times::Duration::FromSeconds(30);
@@ -161,5 +135,4 @@ private:
 }
 
 SCHEDULED(DB::Auth::ServerTokenCreator)
-SCHEDULED(DB::Auth::StartupSignIn)
 SCHEDULED(DB::Auth::TokenRefresher)

@@ -8,6 +8,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
 #include "data/world/Users.h"
+#include "engine/Clock.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Users {
@@ -31,7 +32,7 @@ struct SetUserDisplayNameHandler : CommandHandler<SetUserDisplayName, {.NeedComm
     void Handle(const SetUserDisplayName& p_rename, const Command& p_command) override {
         const UserRef* user = p_command.Target().TryGet<UserRef>();
         if (!user || IsEmpty(user->UserID)) return;
-        if (IsClient()) return m_routines.Start(ReadBack(*user->UserID));
+        if (IsClient()) return m_routines.Start(ReadBack(*user->UserID, p_rename.DisplayName));
         const auto fault = CheckDisplayName(View(p_rename.DisplayName), Config().Unique<DB::BackendConfigComponent>());
         if (fault != ENameFault::None)
             return JDebug::LogWarning("Refused the new name of " + *user->UserID + ": " + std::string(NameOf(fault)));
@@ -39,10 +40,15 @@ struct SetUserDisplayNameHandler : CommandHandler<SetUserDisplayName, {.NeedComm
     }
 
 private:
-    /// When the server has had time to store the name.
-    Engine::Routine ReadBack(std::string p_userId) {
-        co_await Engine::Seconds(1);
-        DB::UserDBUtil::GetUser(DBIO(), p_userId);
+    /// Until the server has stored the name, or is unlikely to: nobody tells a client that its record has changed.
+    Engine::Routine ReadBack(std::string p_userId, Text p_name) {
+        constexpr double PATIENCE_SECONDS = 10;
+        for (const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS; Engine::SecondsSinceStart() < end;) {
+            co_await Engine::Seconds(1);
+            const auto* known = DB::UserDBUtil::Find(DB(), p_userId);
+            if (known && known->DisplayName == p_name) co_return;
+            DB::UserDBUtil::GetUser(DBIO(), p_userId);
+        }
     }
 
     DB::Routines m_routines;

@@ -1,6 +1,4 @@
 // A player chooses its name: the first time it plays, or because a moderator has asked for another.
-#include <algorithm>
-
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
@@ -16,11 +14,11 @@
 #include "engine/ui/controls/TextField.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
-#include "presentation/ui/widgets/Buttons.h"
+#include "presentation/account/TypedNames.h"
+#include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Players::UI {
 
-using Drovix::UI::DrovButtonBase;
 using Drovix::UI::MenuConfigComponent;
 using Engine::Named;
 using Localization::LocalizedTextProvider;
@@ -43,7 +41,7 @@ struct ChangeNameTerms {
 };
 FIELDS(ChangeNameTerms, InvalidNameError, NameLengthError, EmptyNameError, SetNameFailedError)
 
-class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, Views::ObjectView<UIEntity>> {
+class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, Drovix::UI::ScreenView<>> {
     static constexpr double TIME_OUT_SECONDS = 10;
 
     void OnStart() override {
@@ -79,33 +77,22 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, V
     /// Puts it into the form that names have. True when it may be sent.
     bool CheckName() {
         if (!IsLinked()) return false;
-        std::u32string name = Engine::DecodeUtf8(Field().Text());
-        std::erase(name, U' ');
-        if (!name.empty()) std::transform(name.begin() + 1, name.end(), name.begin() + 1, LowerCaseOf);
-        Field().SetText(Engine::EncodeUtf8(name));
-        const std::string error = ErrorOf(name);
+        Field().SetText(Users::UI::NormalizedName(Field().Text()));
+        const std::string error = ErrorOf(Field().Text());
         ShowError(error);
         return error.empty();
     }
 
-    /// Of the alphabets of our languages, whatever the device's locale.
-    static char32_t LowerCaseOf(char32_t p_letter) {
-        const bool isCapital =
-            (p_letter >= U'A' && p_letter <= U'Z') || (p_letter >= U'À' && p_letter <= U'Þ' && p_letter != U'×');
-        return isCapital ? p_letter + 32 : p_letter == U'Œ' ? U'œ' : p_letter;
-    }
-
-    std::string ErrorOf(const std::u32string& p_name) const {
+    std::string ErrorOf(const std::string& p_name) const {
         const auto [min, max] = Entity().Get<ChangeNameMenu>();
-        const auto length =
-            std::ssize(p_name) + std::ranges::count_if(p_name, [](char32_t p_c) { return p_c > 0xffff; });
+        const auto length = Users::UI::LengthOfName(p_name);
         if (p_name.empty()) return TextOf(Get().EmptyNameError);
         if (length < min || length > max)
             return LocalizedTextProvider::WithTerm(Get().NameLengthError)
                 .WithLocalVariable("MIN", std::to_string(min))
                 .WithLocalVariable("MAX", std::to_string(max))
                 .GetText();
-        return p_name == U"Bot" || p_name == U"Player" ? TextOf(Get().InvalidNameError) : "";
+        return p_name == "Bot" || p_name == "Player" ? TextOf(Get().InvalidNameError) : "";
     }
 
     void Validate() {
@@ -142,11 +129,6 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, V
         }
     }
 
-    template <class T>
-    const T* OfLocalPlayer() const {
-        const GameEntity* player = Role().game.UniqueEntity<LocalPlayer>();
-        return player ? player->TryGet<T>() : nullptr;
-    }
     std::string UserName() const {
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         return user ? user->DisplayName : "";
@@ -157,8 +139,6 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, V
     }
     void ShowError(const std::string& p_text) const { Named<Engine::Label>(Owner(), "Error").SetText(p_text); }
     Engine::TextField& Field() const { return Named<Engine::TextField>(Owner(), "NameField"); }
-    DrovButtonBase& Button(const char* p_name) const { return Named<DrovButtonBase>(Owner(), p_name); }
-    Engine::CanvasGroup& Group(const char* p_name) const { return Named<Engine::CanvasGroup>(Owner(), p_name); }
 
     Engine::RunningRoutine m_routine;
 };

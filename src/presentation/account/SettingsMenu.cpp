@@ -20,50 +20,26 @@
 #include "engine/ui/controls/TextField.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
-#include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::UI {
 
 using Engine::Named;
 using UI::Inputs::OpenSettingsMenu;
 
-struct OpenSettingsMenuHandler : CommandHandler<OpenSettingsMenu> {
-    bool IsReady() override { return Config().HasUnique<MenuConfigComponent>(); }
-    void Handle(const OpenSettingsMenu&, const Command&) override {
-        if (UI().Is<SettingsMenu>()) return;
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<MenuConfigComponent>().Settings)
-            .Set<SettingsMenu>(true);
-    }
-};
-
-namespace {
-
-class AButtonsView : public Views::ObjectView<UIEntity> {
-protected:
-    /// Call it once, at the start.
-    void OnClickOf(const char* p_button, std::function<void()> p_action) {
-        Named<DrovButtonBase>(Owner(), p_button).OnClick += [this, p_action] {
-            if (IsLinked()) p_action();
-        };
-    }
-    template <class TInput>
-    void SendOnClickOf(const char* p_button) {
-        OnClickOf(p_button, [this] { Role().Inputs->Create<TInput>(); });
-    }
-};
-
-}
+struct OpenSettingsMenuHandler : MenuOpener<OpenSettingsMenu, SettingsMenu, &MenuConfigComponent::Settings> {};
 
 /// For any menu with a BackButton.
-class BackToPreviousMenuView final : public AButtonsView {
+class BackToPreviousMenuView final : public ScreenView<> {
     void OnStart() override { SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back"); }
 };
 
-class SettingsBtnView final : public AButtonsView {
+class SettingsBtnView final : public ScreenView<> {
     void OnStart() override { SendOnClickOf<OpenSettingsMenu>("Settings"); }
 };
 
-class SettingsMenuView final : public AButtonsView {
+class SettingsMenuView final : public ScreenView<> {
     void OnStart() override {
         SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back");
         SendOnClickOf<Controls::UI::Inputs::OpenControlsSettingsMenu>("Controls");
@@ -102,8 +78,6 @@ class SettingsMenuView final : public AButtonsView {
         if (p_deletion.HasFailed()) co_return;
         p_menu ? p_menu->Logout() : DB::Auth::AuthUtil::ClearCredentials();
     }
-
-    Engine::CanvasGroup& Group(const char* p_name) const { return Named<Engine::CanvasGroup>(Owner(), p_name); }
 };
 
 struct SocialSettings {
@@ -112,7 +86,7 @@ struct SocialSettings {
 };
 FIELDS(SocialSettings, InviteTerm, TermsUrl)
 
-class SocialSettingView final : public Engine::ComponentWith<SocialSettings, AButtonsView> {
+class SocialSettingView final : public Engine::ComponentWith<SocialSettings, ScreenView<>> {
     void OnStart() override {
         OnClickOf("InviteFriends", [this] { Invite(); });
         OnClickOf("Terms", [this] { Engine::Desktop::OpenAddress(Get().TermsUrl); });
@@ -131,7 +105,7 @@ struct InviteSettings {
 };
 FIELDS(InviteSettings, InviteUrl)
 
-class DiscordInviteOpener final : public Engine::ComponentWith<InviteSettings, AButtonsView> {
+class DiscordInviteOpener final : public Engine::ComponentWith<InviteSettings, ScreenView<>> {
     void OnStart() override {
         OnClickOf("Discord", [this] { Engine::Desktop::OpenAddress(Get().InviteUrl); });
     }
@@ -150,7 +124,7 @@ class ClickableLink final : public Engine::ComponentWith<LinkSettings> {
 };
 
 /// Asks for any name, without the rules of the players' own menu. The server decides.
-class AdminNameChangePanelView final : public AButtonsView {
+class AdminNameChangePanelView final : public ScreenView<> {
     static constexpr double PATIENCE_SECONDS = 2;
 
     void OnStart() override {

@@ -104,7 +104,7 @@ protected:
 
     bool IsOnboarding() const {
         const UIEntity* screens = UI().UniqueEntity<Users::UI::Onboarding>();
-        return screens && screens->Has<Views::ViewPrefabInstance>();
+        return screens && screens->Has<Views::ViewPrefabInstance>() && !screens->Is<Destroyed>();
     }
     bool IsLoading(GroupOf<In::Game> p_tiles) const {
         for (const GameEntity& tile : p_tiles)

@@ -1,0 +1,32 @@
+// Messages that reach the player while the game is closed. Main thread only.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "core/device/Permissions.h"
+
+namespace Drovix::PushNotifications {
+
+class IPushNotificationsImpl {
+public:
+    virtual ~IPushNotificationsImpl() = default;
+    virtual Native::EPermissionStatus GetPermissionStatus() = 0;
+    virtual void PromptPermission(Native::PermissionCallback p_callback) = 0;
+    virtual void SetUserId(const std::string& p_userId) = 0;
+};
+
+/// A platform without such a service has nothing to ask the player for.
+class NotImplementedPlatformPushNotifications final : public IPushNotificationsImpl {
+public:
+    Native::EPermissionStatus GetPermissionStatus() override { return Native::EPermissionStatus::Authorized; }
+    void PromptPermission(Native::PermissionCallback p_callback) override {
+        if (p_callback) p_callback(GetPermissionStatus());
+    }
+    void SetUserId(const std::string&) override {}
+};
+
+/// A platform that has a service puts it here at the start.
+inline std::shared_ptr<IPushNotificationsImpl> PushNotificationsService =
+    std::make_shared<NotImplementedPlatformPushNotifications>();
+
+}

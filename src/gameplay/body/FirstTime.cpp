@@ -1,0 +1,137 @@
+// A new player waits at the origin, unseen by the others, until it has all that it needs to join them.
+#include "backend/users/UserDBUtil.h"
+#include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/avatars/AvatarCustomization.h"
+#include "data/avatars/Avatars.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/world/Moderation.h"
+#include "data/world/Users.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Players {
+
+using Avatars::Custo::InAvatarCustomization;
+using Cinematics::CinematicRef;
+using Networking::Snapshots::Authority;
+using Users::UserRef;
+
+namespace {
+
+class AFirstTimeSystem : public DrovSystem {
+protected:
+    /// Null until it has been read.
+    const Backend::UserAPI::V1::User* UserOf(const GameEntity& p_player) const {
+        return p_player.Has<UserRef>() ? DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID)) : nullptr;
+    }
+    bool HasName(const GameEntity& p_player) const {
+        return UserOf(p_player) && !UserOf(p_player)->DisplayName.empty();
+    }
+
+    bool HasAvatar(const GameEntity& p_player) const {
+        const auto* id = p_player.TryGet<Avatars::AvatarId>();
+        const DBEntity* record = id ? DB().Find<Indices::DBId>(View(id->DBId)) : nullptr;
+        const auto* avatar = record ? record->TryGet<Backend::AvatarAPI::V1::Avatar>() : nullptr;
+        return avatar && !avatar->Customizations.empty();
+    }
+
+    /// Empty when none is configured.
+    Text OpeningCinematic() const {
+        using Cinematics::CinematicConfigComponent;
+        if (!Config().HasUnique<CinematicConfigComponent>()) return {};
+        return Config().Unique<CinematicConfigComponent>().FtueCinematic.RuntimeKey();
+    }
+
+    void StopCinematic(const GameEntity& p_player) const {
+        if (const auto* cinematic = p_player.TryGet<CinematicRef>())
+            CreateCommand<Cinematics::Inputs::CinematicStop>(Role(), {cinematic->Id, true}, p_player.Get<Id>().Value);
+    }
+};
+
+}
+
+struct PlayerInFTUeTagger : AFirstTimeSystem {
+    static constexpr auto Whom = AllOf<Player, Avatars::AvatarId, UserRef, Authority>().NoneOf<InFTUe>();
+    void Update(GameEntity& p_player) {
+        if (!UserOf(p_player) || HasName(p_player)) return;
+        p_player.Add<InFTUe>({EFTUeStep::Cinematic, false});
+        p_player.Replace<Transforms::Position>({});
+        StopCinematic(p_player);
+    }
+};
+
+struct PlayerInFTUeStepUpdater : AFirstTimeSystem {
+    static constexpr auto Whom = AllOf<Player, InFTUe, Authority>();
+
+    void Update(GameEntity& p_player) {
+        const auto [step, hasStarted] = p_player.Get<InFTUe>();
+        if (const EFTUeStep next = After(p_player, step, hasStarted && !p_player.Has<CinematicRef>()); next != step)
+            p_player.Replace<InFTUe>({next, false});
+    }
+
+private:
+    EFTUeStep After(const GameEntity& p_player, EFTUeStep p_step, bool p_isCinematicOver) const {
+        using enum EFTUeStep;
+        if (p_step == Intro && p_isCinematicOver) return AvatarCreation;
+        if (p_step == AvatarCreation && HasAvatar(p_player) && !p_player.Is<InAvatarCustomization>()) return Cinematic;
+        // Without a cinematic nothing else keeps the player here until it has a name.
+        if (p_step == Cinematic && p_isCinematicOver && (!IsEmpty(OpeningCinematic()) || HasName(p_player)))
+            return None;
+        return p_step;
+    }
+};
+
+struct PlayerInFTUeRemover : AFirstTimeSystem {
+    static constexpr auto Whom = AllOf<InFTUe, Authority>();
+    void Update(GameEntity& p_player) {
+        if (p_player.Get<InFTUe>().Step != EFTUeStep::None) return;
+        StopCinematic(p_player);
+        p_player.Remove<InFTUe>();
+    }
+};
+
+struct FTUeCustomizationOpener : AFirstTimeSystem {
+    static constexpr auto Whom = AllOf<Player, InFTUe>().NoneOf<CinematicRef>();
+    void Update(GameEntity& p_player) {
+        if (p_player.Get<InFTUe>().Step == EFTUeStep::AvatarCreation && !HasAvatar(p_player))
+            p_player.Set<InAvatarCustomization>(true);
+    }
+};
+
+struct FTUeCinematicStarter : AFirstTimeSystem {
+    static constexpr auto Whom = AllOf<InFTUe, Authority>().NoneOf<CinematicRef>();
+    void Update(GameEntity& p_player) {
+        const auto [step, hasStarted] = p_player.Get<InFTUe>();
+        const Text cinematic = OpeningCinematic();
+        // In each tick, because the flag does not follow a player who comes back on another server.
+        if (step == EFTUeStep::Cinematic && IsEmpty(cinematic) && UserOf(p_player) && !HasName(p_player))
+            p_player.Set<Moderation::NameChangeRequired>(true);
+        if (hasStarted) return;
+        if (step == EFTUeStep::Cinematic && !IsEmpty(cinematic))
+            CreateCommand<Cinematics::Inputs::StartCinematicRequest>(Role(), {cinematic}, p_player.Get<Id>().Value);
+        p_player.Replace<InFTUe>({step, true});
+    }
+};
+
+}
+
+namespace Drovix::Moderation {
+
+struct NameChangeRequiredRemover : Players::AFirstTimeSystem {
+    static constexpr auto Whom = AllOf<Users::UserRef, NameChangeRequired>();
+    void Update(GameEntity& p_player) {
+        if (HasName(p_player)) p_player.Set<NameChangeRequired>(false);
+    }
+};
+
+}
+
+SCHEDULED(Players::PlayerInFTUeTagger)
+SCHEDULED(Players::PlayerInFTUeStepUpdater)
+SCHEDULED(Players::PlayerInFTUeRemover)
+SCHEDULED(Players::FTUeCustomizationOpener)
+SCHEDULED(Players::FTUeCinematicStarter)
+SCHEDULED(Moderation::NameChangeRequiredRemover)

@@ -1,0 +1,30 @@
+// What the forms for a name do with what a player types.
+#pragma once
+#include <algorithm>
+#include <string>
+
+#include "engine/ui/text/Markup.h"
+
+namespace Drovix::Users::UI {
+
+/// Without spaces, and in lower case from the second letter on: of the alphabets of our languages, whatever the
+/// device's locale.
+inline std::string NormalizedName(std::string_view p_typed) {
+    std::u32string name = Engine::DecodeUtf8(p_typed);
+    std::erase(name, U' ');
+    for (size_t i = 1; i < name.size(); ++i) {
+        const char32_t letter = name[i];
+        const bool isCapital =
+            (letter >= U'A' && letter <= U'Z') || (letter >= U'À' && letter <= U'Þ' && letter != U'×');
+        name[i] = isCapital ? letter + 32 : letter == U'Œ' ? U'œ' : letter;
+    }
+    return Engine::EncodeUtf8(name);
+}
+
+/// As the backend counts: in units of UTF-16.
+inline ptrdiff_t LengthOfName(std::string_view p_name) {
+    const std::u32string name = Engine::DecodeUtf8(p_name);
+    return std::ssize(name) + std::ranges::count_if(name, [](char32_t p_letter) { return p_letter > 0xffff; });
+}
+
+}

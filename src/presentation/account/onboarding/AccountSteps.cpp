@@ -1,0 +1,173 @@
+// A player gets an account and a name.
+#include "backend/auth/AuthService.h"
+#include "core/base/JDebug.h"
+#include "core/base/VersionOptions.h"
+#include "core/device/KeyStore.h"
+#include "core/localization/TermTable.h"
+#include "core/views/Listed.h"
+#include "data/telemetry/SessionEvents.h"
+#include "data/world/Moderation.h"
+#include "data/world/Users.h"
+#include "engine/Clock.h"
+#include "engine/devices/Desktop.h"
+#include "engine/ui/controls/TextField.h"
+#include "presentation/account/TypedNames.h"
+#include "presentation/account/onboarding/OnboardingStep.h"
+
+namespace Drovix::Users::UI {
+
+using namespace DB::Auth;
+using Engine::Routine;
+using Engine::TextField;
+
+/// True when it has failed for that reason: the screen for banned players then takes over.
+static bool NoteBan(Contexts& p_role, const AuthOperation& p_failed) {
+    if (ErrorOf(p_failed) != EAuthError::Banned) return false;
+    p_role.game.CreateEntity().Set<Moderation::Banned>(true);
+    return true;
+}
+
+/// The messages of these steps are their own terms: one that no table has is shown in English.
+static std::string Translated(const std::string& p_message) { return Localization::TermTable::Translate({p_message}); }
+
+class AutoLoginStep final : public SimpleOnboardingStep {
+    bool ShouldSkip() const override { return HasAccount(); }
+    Routine StartStep() override {
+        const AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
+        co_await signIn;
+        if (signIn.HasFailed() && NoteBan(Role(), signIn)) co_return JDebug::Log("Banned");
+        JDebug::Log(signIn.HasFailed() ? "Cannot auto sign in: " + signIn.ErrorMessage()
+                                       : "Signed in as " + signIn.Result().UserId);
+        NextStep();
+    }
+};
+
+class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
+    bool ShouldSkip() const override { return HasAccount(); }
+
+    void OnStart() override {
+        Field("Email").OnSubmit += [this](const std::string&) { Field("Password").SetFocus(true); };
+        Field("Password").OnSubmit += [this](const std::string&) { CountAsClick("SignIn"); };
+    }
+
+    Routine StartStep() override {
+        OfferMethods();
+        for (;;) {
+            co_await Click();
+            Group("Loading").Show();
+            Label("Error").SetText("");
+            JDebug::Log("Try to sign in or sign up");
+            const AuthOperation signIn = SignIn();
+            co_await signIn;
+            Group("Loading").Hide();
+            if (signIn.HasFailed()) {
+                ShowFailure(signIn);
+                continue;
+            }
+            NewAccount = signIn.Result().UserCreated;
+            co_return NextStep();
+        }
+    }
+
+    void OfferMethods() const {
+        const bool hasApple = Service().SignInWithAppleAvailable(), hasGoogle = Service().SignInWithGoogleAvailable();
+        const bool hasForm = VersionOptions::IsPasswordAuthAvailable || !(hasApple || hasGoogle);
+        Part("Apple").SetActive(hasApple);
+        Part("Google").SetActive(hasGoogle);
+        Part("Form").SetActive(hasForm);
+        if (hasForm) Field("Email").SetFocus(true);
+    }
+
+    AuthOperation SignIn() const {
+        if (Clicked() == "Apple") return Service().SignInWithApple();
+        if (Clicked() == "Google") return Service().SignInWithGoogle();
+        return Service().SignInWithPassword(Field("Email").Text(), Field("Password").Text());
+    }
+
+    void ShowFailure(const AuthOperation& p_signIn) const {
+        JDebug::Log("Failed to sign in: " + p_signIn.ErrorMessage());
+        if (!NoteBan(Role(), p_signIn)) Label("Error").SetPlainText(Translated(p_signIn.ErrorMessage()));
+        Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
+    }
+
+    AuthService& Service() const { return AuthService::GetInstance(Role()); }
+    TextField& Field(const char* p_name) const { return Part<TextField>(p_name); }
+};
+
+struct DiscordSettings : StepSettings {
+    std::string InviteUrl;  ///< without one nobody is invited
+};
+FIELDS(DiscordSettings, Next, InviteUrl)
+
+class DiscordOnboardingStep final : public StepWith<DiscordSettings> {
+    static constexpr const char* PK_DISCORD_DONE = "DiscordOnboardingStep.Done";
+
+    bool ShouldSkip() const override {
+        return Own().InviteUrl.empty() || CLIOptions::IsBot() || SettingsStore::GetInt(PK_DISCORD_DONE) == 1;
+    }
+    Routine StartStep() override {
+        co_await Click();
+        SettingsStore::SetInt(PK_DISCORD_DONE, 1);
+        if (Clicked() != "Join") co_return Skip();
+        Engine::Desktop::OpenAddress(Own().InviteUrl);
+        NextStep();
+    }
+};
+
+/// The name goes through a game server, so this step fits only a chain during which the client has one.
+class NameOnboardingStep final : public SimpleOnboardingStep {
+    static constexpr double TIME_OUT_SECONDS = 5;
+    static constexpr float FADE_SECONDS = 0.4f;
+
+    bool ShouldSkip() const override { return HasDisplayName(); }
+
+    void OnStart() override {
+        Field().OnValueChanged += [this](const std::string&) { CheckName(); };
+        Field().OnSubmit += [this](const std::string&) { CountAsClick("Validate"); };
+    }
+
+    Routine StartStep() override {
+        Field().SetTextWithoutNotify("");
+        Field().Put(&Engine::TextFieldSettings::CharacterLimit, Entity().Get<Onboarding>().MaxNameCharacters);
+        co_await Fade("Popup", 1, FADE_SECONDS);
+        Field().SetFocus(true);
+        for (;;) {
+            co_await Click();
+            if (Field().IsFocused() || !ErrorOf(Field().Text()).empty()) continue;
+            const std::string name = Field().Text();
+            Send<Inputs::SetUserDisplayName>({name});
+            const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
+            while (!IsNamed(name) && Engine::SecondsSinceStart() < deadline) co_await Engine::NextFrame();
+            if (IsNamed(name)) break;
+            JDebug::LogError("Setting name timed out");
+            Label("Error").SetText(Translated("Failed to set name"));
+        }
+        co_await Fade("Popup", 0, FADE_SECONDS);
+        NextStep();
+    }
+
+    void CheckName() const {
+        const std::string name = NormalizedName(Field().Text());
+        // Writing it is a change, which is checked in turn.
+        if (name != Field().Text()) return Field().SetText(name);
+        if (IsLinked()) Label("Error").SetText(Translated(ErrorOf(name)));
+    }
+
+    std::string ErrorOf(const std::string& p_name) const {
+        const auto [min, max] = Entity().Get<Onboarding>();
+        if (p_name.empty()) return "Name is empty";
+        if (p_name == "Bot") return "You can't use this name";
+        if (LengthOfName(p_name) < min) return "Your name is too short";
+        return LengthOfName(p_name) > max ? "Your name too long" : "";
+    }
+
+    bool IsNamed(const std::string& p_name) const { return LocalUser() && LocalUser()->DisplayName == p_name; }
+    TextField& Field() const { return Part<TextField>("NameField"); }
+};
+
+}
+
+LISTED(Users::UI::AutoLoginStep)
+LISTED(Users::UI::AuthOnboardingStep)
+LISTED(Users::UI::DiscordOnboardingStep)
+LISTED(Users::UI::NameOnboardingStep)

@@ -1,0 +1,136 @@
+// The frame that walks the steps. While it is there the client calls no server.
+#include <numbers>
+
+#include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetLoad.h"
+#include "core/assets/AssetSlot.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/backend/Channels.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Users.h"
+#include "engine/Loop.h"
+#include "engine/tweens/Tweens.h"
+#include "presentation/account/onboarding/OnboardingStep.h"
+
+namespace Drovix::DB::Auth {
+
+struct ClientOnboardingSpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<Drovix::UI::OverlayConfigComponent>(); }
+    void Setup() override {
+        if (const AssetReference& screens = Config().Unique<Drovix::UI::OverlayConfigComponent>().Onboarding)
+            AddEntityTemplateInstance(UI().CreateEntity(), screens);
+    }
+};
+
+}
+
+namespace Drovix::Users::UI {
+
+void OnboardingStep::OnAwake() {
+    for (auto* button : Owner().FindAllBelow<Drovix::UI::DrovButtonBase>(Engine::ESearch::All))
+        button->OnClick += [this, name = button->Owner().Name()] { CountAsClick(name); };
+}
+
+OnboardingStep::Operation OnboardingStep::Execute() {
+    const Operation operation = m_op = {};
+    if (ShouldSkip()) {
+        Skip();
+        return operation;
+    }
+    Owner().SetActive(true);
+    m_routine = Engine::StartRoutine(StartStep());
+    return operation;
+}
+
+void OnboardingStep::GoToStep(OnboardingStep* p_step) {
+    m_routine.Stop();
+    Owner().SetActive(false);
+    m_op.Complete(p_step);
+}
+
+const Api::User* OnboardingStep::LocalUser() const { return DB::UserDBUtil::Local(Role().dB); }
+
+bool OnboardingStep::HasAccount() const { return LocalUser() && Role().dBIO.HasUnique<DB::AuthToken>(); }
+
+Engine::Routine OnboardingStep::Click() {
+    m_clicked.clear();
+    co_await Engine::Until([this] { return !m_clicked.empty(); });
+}
+
+Engine::Routine OnboardingStep::Fade(std::string p_group, float p_alpha, float p_seconds) {
+    Engine::CanvasGroup& group = Group(p_group);
+    group.SetBlocksTouches(false);
+    const Engine::Tween fading = Engine::TweenAlpha(group, p_alpha, p_seconds);
+    while (fading.IsPlaying()) co_await Engine::NextFrame();
+    group.Display(p_alpha > 0);
+}
+
+void SimpleOnboardingStep::NextStep() {
+    for (auto* listener : Owner().FindAll<IOnboardingStepEnded>()) listener->OnboardingStepEnded(*this);
+    Skip();
+}
+
+void SimpleOnboardingStep::Skip() { GoToStep(Get().Next.empty() ? nullptr : &Part<OnboardingStep>(Get().Next)); }
+
+struct OnboardingSettings {
+    std::string FirstStep;
+};
+FIELDS(OnboardingSettings, FirstStep)
+
+class OnboardingView final : public Engine::ComponentWith<OnboardingSettings, Drovix::UI::ScreenView<>> {
+    void Initialize() override { m_routine = Engine::StartRoutine(Play()); }
+    void OnUnlinked() override { m_routine.Stop(); }
+
+    Engine::Routine Play() {
+        OnboardingStep* step = Get().FirstStep.empty() ? nullptr : &Part<OnboardingStep>(Get().FirstStep);
+        while (step) {
+            step->Link(Role(), &Entity());
+            const OnboardingStep::Operation operation = step->Execute();
+            co_await operation;
+            step = operation.Result().Get();
+        }
+        Entity().Set<Destroyed>(true);
+    }
+
+    Engine::RunningRoutine m_routine;
+};
+
+struct StageSettings {
+    AssetReference Stage;  ///< an object with a camera
+    float Sway = 4;        ///< degrees to each side
+    float SwaySeconds = 24;
+};
+FIELDS(StageSettings, Stage, Sway, SwaySeconds)
+
+/// Its object is a curtain, which lifts on a piece of the world once that is built.
+class OnboardingStage final : public Engine::ComponentWith<StageSettings> {
+    void OnStart() override {
+        if (CLIOptions::IsBot()) return;
+        m_asset.Want(Get().Stage, [this](Assets::AssetLoad& p_stage) {
+            if (!p_stage.Prefab()) return;
+            m_stage = p_stage.Prefab()->Clone();
+            m_crane = Engine::FindPart(*m_stage, "Crane");
+            Engine::TweenAlpha(Engine::Ensure<Engine::CanvasGroup>(Owner()), 0, 0.6f);
+        });
+    }
+    void OnUpdate() override {
+        const auto swing = static_cast<float>(std::sin(2 * std::numbers::pi * Engine::GameTime() / Get().SwaySeconds));
+        if (m_crane) m_crane->SetLocalRotation(Quaternion::FromEuler({0, Get().Sway * swing, 0}));
+    }
+    void OnDestroy() override {
+        m_asset.Clear();
+        if (m_stage) m_stage->Destroy();
+    }
+
+    Assets::AssetSlot m_asset;
+    Engine::Ref<Engine::Object> m_stage, m_crane;
+};
+
+}
+
+SCHEDULED(DB::Auth::ClientOnboardingSpawner)
+LISTED(Users::UI::OnboardingView)
+LISTED(Users::UI::OnboardingStage)

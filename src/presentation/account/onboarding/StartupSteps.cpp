@@ -1,0 +1,214 @@
+// What a new player is shown and agrees to.
+#include "backend/api/Worlds.h"
+#include "backend/calls/Call.h"
+#include "core/base/ContentFolder.h"
+#include "core/base/VersionOptions.h"
+#include "core/device/Device.h"
+#include "core/device/KeyStore.h"
+#include "core/device/PushNotifications.h"
+#include "core/views/Listed.h"
+#include "data/world/Worlds.h"
+#include "engine/devices/Desktop.h"
+#include "engine/tweens/Tweens.h"
+#include "engine/ui/Image.h"
+#include "engine/video/VideoPlayer.h"
+#include "presentation/account/onboarding/AppVersion.h"
+#include "presentation/account/onboarding/OnboardingStep.h"
+#include "presentation/ui/widgets/TextRevealer.h"
+
+namespace Drovix::Users::UI {
+
+using Engine::Routine;
+using Engine::Seconds;
+using Engine::Until;
+
+struct SplashSettings : StepSettings {
+    float FadeDuration = 0.3f, PulseScale = 1, PulseDuration = 0.4f, AnimInterval = 0.2f, DelayStartEnd = 0.5f;
+};
+FIELDS(SplashSettings, Next, FadeDuration, PulseScale, PulseDuration, AnimInterval, DelayStartEnd)
+
+class SplashScreenStep final : public StepWith<SplashSettings> {
+    Routine StartStep() override {
+        Engine::CanvasGroup& group = Group("LogoGroup");
+        const Engine::Tween show =
+            Engine::Tween::Sequence()
+                .AppendInterval(Own().DelayStartEnd)
+                .Append(TweenAlpha(group, 1, Own().FadeDuration))
+                .AppendInterval(Own().AnimInterval)
+                .Append(TweenScale(Part("Logo"), ONE * Own().PulseScale, Own().PulseDuration / 2))
+                .Append(TweenScale(Part("Logo"), ONE, Own().PulseDuration / 2))
+                .AppendInterval(Own().AnimInterval)
+                .Append(TweenAlpha(group, 0, Own().FadeDuration))
+                .AppendInterval(Own().DelayStartEnd)
+                .BoundTo(Owner());
+        while (show.IsPlaying()) co_await Engine::NextFrame();
+        NextStep();
+    }
+};
+
+struct FadingStepSettings : StepSettings {
+    float FadeDuration = 0.5f;
+};
+FIELDS(FadingStepSettings, Next, FadeDuration)
+
+class TitleStep final : public StepWith<FadingStepSettings> {
+    bool ShouldSkip() const override { return HasAccount(); }
+    Routine StartStep() override {
+        co_await Fade("Logo", 1, Own().FadeDuration);
+        co_await Seconds(1);
+        co_await Fade("Play", 1, Own().FadeDuration / 2);
+        co_await Click();
+        TweenAlpha(Group("Play"), 0, Own().FadeDuration / 2);
+        co_await Fade("Logo", 0, Own().FadeDuration);
+        NextStep();
+    }
+};
+
+struct VideoStepSettings : StepSettings {
+    std::string File;              ///< below the content's folder; without one there is no video
+    std::string Screen = "Video";  ///< the object with the player and a raw image, in the middle of its parent
+};
+FIELDS(VideoStepSettings, Next, File, Screen)
+
+class VideoOnboardingStep : public StepWith<VideoStepSettings> {
+protected:
+    bool ShouldSkip() const override { return HasAccount(); }
+    Routine StartStep() override {
+        co_await PlayVideo();
+        while (HasVideo() && Player().IsPlaying()) co_await Engine::NextFrame();
+        End();
+    }
+
+    bool HasVideo() const { return !Own().File.empty(); }
+    Engine::VideoPlayer& Player() const { return Part<Engine::VideoPlayer>(Own().Screen); }
+
+    /// Until its first picture is shown.
+    Routine PlayVideo() {
+        if (!HasVideo()) co_return;
+        Player().Play(ContentFolder() / Own().File);
+        co_await Until([this] { return Player().Size().X > 0 || !Player().IsPlaying(); });
+        if (Player().Size().X == 0) co_return;
+        const Vector2 size{static_cast<float>(Player().Size().X), static_cast<float>(Player().Size().Y)};
+        const Vector2 room = Engine::Ensure<Engine::RectTransform>(*Player().Owner().Parent()).Size();
+        Part<Engine::RectTransform>(Own().Screen).SetSize(size * std::max(room.X / size.X, room.Y / size.Y));
+        Show(Player().Output(), Engine::WHITE);
+    }
+
+    void End() {
+        if (HasVideo()) {
+            Player().Stop();
+            Show(nullptr, {0, 0, 0, 0});
+        }
+        NextStep();
+    }
+
+private:
+    void Show(std::shared_ptr<Engine::Texture> p_texture, Color p_color) const {
+        Part<Engine::RawImage>(Own().Screen).SetTexture(std::move(p_texture));
+        Part<Engine::RawImage>(Own().Screen).SetColor(p_color);
+    }
+};
+
+/// Starts a video behind the steps that follow, or ends the one that plays.
+class BackgroundVideoStep final : public VideoOnboardingStep {
+    bool ShouldSkip() const override { return false; }
+    Routine StartStep() override {
+        if (HasVideo() && Player().IsPlaying()) co_return End();
+        co_await PlayVideo();
+        NextStep();
+    }
+};
+
+class VersionCheckStep final : public VideoOnboardingStep {
+    Routine StartStep() override {
+        while (!DB::CanCall(Role().dBIO, Api::Worlds::Get)) co_await Engine::NextFrame();
+        const Api::WorldName name{Role().dB.Unique<Worlds::WorldInfos>().World.value_or("")};
+        AsyncOperation<Api::World> world;
+        for (;;) {
+            world = DB::Call(Role().dBIO, Api::Worlds::Get, name, "Error getting world");
+            co_await world;
+            Group("Unreachable").Display(world.HasFailed());
+            if (!world.HasFailed()) break;
+            co_await Seconds(DB::RETRY_SECONDS);
+        }
+        VersionOptions::SetVersion(world.Result().MinVersion, world.Result().CurrentVersion);
+        if (AppVersion(Device::AppVersion()) >= AppVersion(world.Result().MinVersion)) co_return NextStep();
+        Group("TooOld").Show();
+        co_await PlayVideo();
+    }
+};
+
+struct TermsSettings : FadingStepSettings {
+    std::string TermsUrl, PrivacyUrl;  ///< without an address there is no button for it
+};
+FIELDS(TermsSettings, Next, FadeDuration, TermsUrl, PrivacyUrl)
+
+class TermsAndConditionsStep final : public StepWith<TermsSettings> {
+    bool ShouldSkip() const override { return HasAccount(); }
+    Routine StartStep() override {
+        Part("Terms").SetActive(!Own().TermsUrl.empty());
+        Part("Privacy").SetActive(!Own().PrivacyUrl.empty());
+        co_await Fade("Popup", 1, Own().FadeDuration);
+        for (;;) {
+            co_await Click();
+            if (Clicked() == "Accept") co_return NextStep();
+            Engine::Desktop::OpenAddress(Clicked() == "Terms" ? Own().TermsUrl : Own().PrivacyUrl);
+        }
+    }
+};
+
+struct RulesSettings : StepSettings {
+    float FadeDuration = 0.4f, WaitTimeBeforeButton = 5;
+};
+FIELDS(RulesSettings, Next, FadeDuration, WaitTimeBeforeButton)
+
+class RulesStep final : public StepWith<RulesSettings> {
+    /// Holds who has accepted them: another account on this device reads them too.
+    static constexpr const char* PK_RULES = "Rules";
+
+    bool ShouldSkip() const override {
+        return HasDisplayName() || (LocalUser() && SettingsStore::GetString(PK_RULES) == LocalUser()->Id);
+    }
+    Routine StartStep() override {
+        auto& body = Part<Drovix::UI::TextRevealer>("Body");
+        body.RestartWithText(Label("Body").Text());
+        co_await Fade("Popup", 1, Own().FadeDuration);
+        body.RevealNextParagraph();
+        co_await Until([&body] { return body.IsFullyRevealed(); });
+        co_await Seconds(Own().WaitTimeBeforeButton);
+        co_await Fade("Accept", 1, 0.1f);
+        co_await Click();
+        if (LocalUser()) SettingsStore::SetString(PK_RULES, LocalUser()->Id);
+        co_await Fade("Popup", 0, Own().FadeDuration);
+        co_await Seconds(0.3);
+        NextStep();
+    }
+};
+
+class PermissionsStep final : public SimpleOnboardingStep, public IOnboardingApprovalStep {
+    using EStatus = Native::EPermissionStatus;
+    static auto& Service() { return *PushNotifications::PushNotificationsService; }
+
+    bool ShouldSkip() const override { return Service().GetPermissionStatus() != EStatus::NotDetermined; }
+    Routine StartStep() override {
+        JDebug::Log("Prompt for notifications permission");
+        const AsyncOperation<EStatus> answer;
+        Service().PromptPermission([answer](EStatus p_status) { answer.Complete(p_status); });
+        co_await answer;
+        IsNotifAuthorized = answer.Result() == EStatus::Authorized;
+        JDebug::Log(IsNotifAuthorized ? "Notifications accepted" : "Notifications refused");
+        if (IsNotifAuthorized && LocalUser()) Service().SetUserId(LocalUser()->Id);
+        NextStep();
+    }
+};
+
+}
+
+LISTED(Users::UI::SplashScreenStep)
+LISTED(Users::UI::TitleStep)
+LISTED(Users::UI::VideoOnboardingStep)
+LISTED(Users::UI::BackgroundVideoStep)
+LISTED(Users::UI::VersionCheckStep)
+LISTED(Users::UI::TermsAndConditionsStep)
+LISTED(Users::UI::RulesStep)
+LISTED(Users::UI::PermissionsStep)

@@ -1,0 +1,227 @@
+// What a player in the headquarters has on the screen, and the menus that it leads to.
+#include <cstdio>
+
+#include "core/base/JDebug.h"
+#include "core/life/TimeHelpers.h"
+#include "core/localization/TermTable.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/meta/Cards.h"
+#include "data/meta/CardsConfig.h"
+#include "data/meta/CardsUI.h"
+#include "data/meta/Progression.h"
+#include "data/meta/Shop.h"
+#include "data/telemetry/SocialEvents.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+#include "data/world/EpisodesConfig.h"
+#include "data/world/Factions.h"
+#include "data/world/Spawning.h"
+#include "data/world/TimedSessions.h"
+#include "data/world/Users.h"
+#include "engine/devices/Desktop.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Standing.h"
+
+namespace Drovix::Episodes::UI {
+
+struct HqHudMaskModifierManager : DrovSystem {
+    void Execute() {
+        if (!Config().HasUnique<EpisodesConfigComponent>()) return;
+        UIEntity* holder = UI().UniqueEntity<HQHudMaskModifier>();
+        if (!holder) {
+            const auto& [show, hide, priority] = Config().Unique<EpisodesConfigComponent>().HQHudMaskModifier;
+            holder = &UI().CreateEntity();
+            holder->Set<HQHudMaskModifier>(true);
+            holder->Add<Drovix::UI::HudMaskModifier>({show, hide, 0});
+        }
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        Drovix::UI::SetDisplayed(*holder, player && player->Is<InHQ>());
+    }
+};
+
+}
+
+namespace Drovix::HQ::UI {
+
+using namespace Drovix::UI;
+using Cards::UI::CardsCollectionMenu;
+using Players::LocalPlayer;
+using Shop::UI::ShopMenu;
+using Users::UI::Inputs::BackToPreviousMenu;
+
+struct OpenProfileMenuHandler : MenuOpener<Inputs::OpenProfileMenu, ProfileMenu, &MenuConfigComponent::Profile> {};
+struct OpenSocialMenuHandler : MenuOpener<Inputs::OpenSocialMenu, SocialMenu, &MenuConfigComponent::Social> {};
+
+struct HQOverlayUpdater : DrovSystem {
+    void Execute() {
+        UIEntity* menu = UI().UniqueEntity<CurrentMenu>();
+        if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
+        Close<HQOverlay>(UI());
+        if (menu && (menu->Is<ProfileMenu>() || menu->Is<ShopMenu>() || menu->Has<CardsCollectionMenu>() ||
+                     menu->Is<SocialMenu>()))
+            menu->Set<Destroyed>(true);
+    }
+
+private:
+    bool IsInHQ() const {
+        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        if (!player) return false;
+        if (!player->Has<Cinematics::CinematicRef>()) return player->Is<Episodes::InHQ>();
+        const GameEntity* cinematic = Game().Find<Indices::Id>(player->Get<Cinematics::CinematicRef>().Id);
+        return cinematic && cinematic->Is<TimedSessions::ClosedHoursCinematic>();
+    }
+};
+
+struct HQOverlaySettings {
+    ColorPalette NewClaimWaitingPalette, NoClaimWaitingPalette;
+};
+FIELDS(HQOverlaySettings, NewClaimWaitingPalette, NoClaimWaitingPalette)
+
+/// The screen may leave out the button of any menu, the badge "NewCards" and the marker "ClaimWaiting".
+class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, ScreenView<>> {
+    void OnStart() override {
+        Connect<ProfileMenu, Inputs::OpenProfileMenu>("Profile");
+        Connect<SocialMenu, Inputs::OpenSocialMenu>("Social");
+        Connect<CardsCollectionMenu, Cards::UI::Inputs::OpenCardsCollectionMenu>("Deck");
+        Connect<ShopMenu, Shop::Inputs::OpenShopMenu>("Shop");
+        Connect<Progression::UI::AdventurePassMenu, Progression::Inputs::OpenAdventurePassMenu>("Pass");
+        Part<PlayButton>("PlayButton").OnClick += [this](bool p_isPlay) { Toggle(p_isPlay); };
+    }
+
+    template <class TMenu, class TInput>
+    void Connect(const char* p_button) {
+        if (!Optional<DrovButtonBase>(p_button)) return;
+        OnClickOf(p_button, [this] {
+            const UIEntity* current = Role().uI.UniqueEntity<CurrentMenu>();
+            if (!current || !current->Has<TMenu>()) Send<TInput>();
+        });
+    }
+
+    /// A player may leave the line whatever has become of its deck.
+    void Toggle(bool p_isPlay) const {
+        if (!IsLinked() || !OfLocalPlayer<Id>()) return;
+        if (p_isPlay) {
+            const GameEntity* deck = Role().game.Find<Indices::CardsDeck>(OfLocalPlayer<Id>()->Value);
+            if (!deck) return;
+            if (deck->Get<Cards::CardsDeck>().Cards.size() !=
+                Role().config.Unique<Cards::CardsConfigComponent>().DeckSize)
+                return Send<Cards::UI::Inputs::OpenCardsCollectionMenu>();
+        }
+        Send<Episodes::Spawning::Inputs::ToggleWantToPlay>();
+    }
+
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        ShowUser();
+        Group("PlayButton").Display(Standing::IsWorldOpen(Role()));
+        if (!Standing::IsWorldOpen(Role())) return;
+        if (auto* badge = Optional<Engine::CanvasGroup>("NewCards"))
+            badge->SetAlpha(OfLocalPlayer<NewCardsInShop>() ? 1 : 0);
+        ShowWaiting();
+        Highlight();
+    }
+
+    /// In each frame: the progress may well arrive after the player.
+    void ShowUser() const {
+        if (const auto* name = OfLocalPlayer<Players::PlayerName>()) Label("UserName").SetPlainText(View(name->Value));
+        const auto pass = Standing::Pass(Role());
+        if (!pass) return;
+        Standing::ShowPass(Owner(), *pass);
+        if (auto* marker = Optional<GradientImage>("ClaimWaiting"))
+            marker->SetPalette(pass->ClaimedLevel < pass->Level ? Get().NewClaimWaitingPalette
+                                                                : Get().NoClaimWaitingPalette);
+    }
+
+    void ShowWaiting() const {
+        const GameEntity* team = Standing::Team(Role());
+        const bool isWaiting = team && Standing::WantsToPlay(*team);
+        auto& button = Part<PlayButton>("PlayButton");
+        button.SetPlayState(isWaiting);
+        Group("Waiting").SetAlpha(isWaiting ? 1 : 0);
+        // Without a place in the line the team is being sent off, and the time stands still.
+        if (!isWaiting || !team->Has<Episodes::InWaitingLine>()) return;
+        const auto waited =
+            Times::Duration::Between(team->Get<Episodes::InWaitingLine>().StartTick, TimeHelpers::Now(Role()));
+        const int seconds = std::max(0, static_cast<int>(waited.Seconds()));
+        char text[8];
+        std::snprintf(text, sizeof text, "%d:%02d", seconds / 60 % 60, seconds % 60);
+        button.UpdateWaitingTimer(text);
+    }
+
+    void Highlight() const {
+        UIContext& ui = Role().uI;
+        const std::pair<const char*, bool> menus[] = {{"Profile", ui.Is<ProfileMenu>()},
+                                                      {"Shop", ui.Is<ShopMenu>()},
+                                                      {"Deck", ui.HasUnique<CardsCollectionMenu>()},
+                                                      {"Social", ui.Is<SocialMenu>()}};
+        bool isTaken = false;
+        for (const auto& [name, isOpen] : menus) {
+            if (auto* toggle = Optional<DrovButtonToggle>(name)) toggle->UpdateState(isOpen && !isTaken);
+            isTaken |= isOpen;
+        }
+    }
+
+    template <class T>
+    T* Optional(const char* p_name) const {
+        return Engine::FindPart<T>(Owner(), p_name);
+    }
+};
+
+/// Moves the player to the other faction.
+class ServerChangeView final : public ScreenView<> {
+    void OnStart() override {
+        OnClickOf("ChangeFaction", [this] { Group("Confirm").Show(); });
+        OnClickOf("Confirm/No", [this] { Group("Confirm").Hide(); });
+        OnClickOf("Confirm/Yes", [this] { Change(); });
+    }
+    void Initialize() override {
+        Group("Confirm").Hide();
+        Standing::ShowFaction(Role(), Owner(), m_logo);
+    }
+    void OnUnlinked() override { m_logo.Clear(); }
+
+    void Change() const {
+        using namespace Factions;
+        Group("Confirm").Hide();
+        if (!Role().game.Is<LocalPlayer>()) return JDebug::LogError("Local Player Entity not found");
+        const auto* own = OfLocalPlayer<FactionRef>();
+        if (!own) return JDebug::LogError("FactionRef component not found on local player entity");
+        for (const GameEntity& faction : Role().game.GetGroup(AllOf<Faction>())) {
+            if (faction.Get<Faction>().Hidden || faction.Get<Id>().Value == own->FactionId) continue;
+            Send<Factions::Inputs::ChangeFaction>({faction.Get<Id>().Value});
+            return Send<BackToPreviousMenu>();
+        }
+        JDebug::LogError("No faction entity found");
+    }
+
+    Assets::AssetSlot m_logo;
+};
+
+struct SocialMenuSettings {
+    LocalizedString InviteTerm;
+};
+FIELDS(SocialMenuSettings, InviteTerm)
+
+class SocialMenuView final : public Engine::ComponentWith<SocialMenuSettings, ScreenView<>> {
+    void OnStart() override {
+        OnClickOf("Invite", [this] {
+            Engine::Desktop::Share({Localization::TermTable::Translate(Get().InviteTerm), {}});
+            Role().analytics.CreateEntity().Add<Analytics::Events::SocialShareAppEvent>({"Profile"});
+            Group("Shared").Show();
+        });
+    }
+};
+
+}
+
+SCHEDULED(Episodes::UI::HqHudMaskModifierManager)
+SCHEDULED(HQ::UI::OpenProfileMenuHandler)
+SCHEDULED(HQ::UI::OpenSocialMenuHandler)
+SCHEDULED(HQ::UI::HQOverlayUpdater)
+LISTED(HQ::UI::HQOverlayView)
+LISTED(HQ::UI::ServerChangeView)
+LISTED(HQ::UI::SocialMenuView)

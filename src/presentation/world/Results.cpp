@@ -1,0 +1,164 @@
+// The end of a match: victory or defeat, and then what it has earned.
+#include <cstdio>
+
+#include "core/localization/TermTable.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+#include "engine/tweens/AnimationSequence.h"
+#include "engine/tweens/Tweens.h"
+#include "presentation/audio/AudioManager.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Standing.h"
+
+namespace Drovix::Episodes::UI {
+
+using namespace Drovix::UI;
+using Audio::AudioManager;
+using Engine::Routine;
+using Engine::Seconds;
+
+struct EpisodeResultsOverlayUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer>().NoneOf<Cinematics::CinematicRef>();
+    void Update(GameEntity& p_player) {
+        if (!p_player.Has<EpisodeGameOver>() && !p_player.Has<EpisodeResults>())
+            return Close<EpisodeResultsOverlay>(UI());
+        UIEntity& overlay = Open<EpisodeResultsOverlay>(UI(), Config().Unique<OverlayConfigComponent>().EpisodeResults);
+        SetDisplayed(overlay, true);
+        ShowEntity(overlay, p_player);
+    }
+};
+
+struct GameOverSettings {
+    AssetReference SuccessSoundAsset, FailedSoundAsset;
+    LocalizedString LoseTerm, VictoryTerm;
+    Times::Duration TimeBeforeAutoSkip{150};
+};
+FIELDS(GameOverSettings, SuccessSoundAsset, FailedSoundAsset, LoseTerm, VictoryTerm, TimeBeforeAutoSkip)
+
+class EpisodeGameOverOverlayView final
+    : public Engine::ComponentWith<GameOverSettings,
+                                   ScreenView<Views::ReactiveObjectView<GameEntity, EpisodeGameOver>>> {
+    void OnStart() override { SendOnClickOf<Episodes::Inputs::OpenEpisodeResults>("Continue"); }
+
+    void OnChanged(GameEntity& p_player, const EpisodeGameOver& p_end) override {
+        if (p_player.Has<EpisodeResults>()) return;
+        Stop();
+        Group("Success").SetAlpha(p_end.Victory ? 1 : 0);
+        Group("Failed").SetAlpha(p_end.Victory ? 0 : 1);
+        Label("Reason").SetText(Localization::TermTable::Translate(p_end.Victory ? Get().VictoryTerm : Get().LoseTerm));
+        Group("GameOver").Show();
+        Part<Engine::AnimationSequence>("GameOver").Play();
+        m_sound = AudioManager::Play(p_end.Victory ? Get().SuccessSoundAsset : Get().FailedSoundAsset);
+        m_sound->ReleaseOnStop = false;
+        m_autoSkip = Engine::StartRoutine(SkipLater());
+    }
+
+    void OnRemoved(GameEntity&, Removed<EpisodeGameOver>) override {
+        Stop();
+        Group("GameOver").Hide();
+        Part<Engine::AnimationSequence>("GameOver").Kill();
+    }
+    void OnUnlinked() override { Stop(); }
+
+    /// And again for as long as the screen stays: an input that comes late is lost.
+    Routine SkipLater() {
+        for (;;) {
+            co_await Seconds(Get().TimeBeforeAutoSkip.Seconds());
+            Send<Episodes::Inputs::OpenEpisodeResults>();
+        }
+    }
+
+    void Stop() {
+        m_autoSkip.Stop();
+        if (m_sound) AudioManager::ReleaseAudioClip(m_sound);
+    }
+
+    Engine::RunningRoutine m_autoSkip;
+    AudioManager::Clip m_sound;
+};
+
+struct ResultsSettings {
+    Times::Duration InitialDelay{15}, ElementAppearanceDuration{9}, TimeBeforeSkipAvailable{90};
+    ColorPalette EvenLineBgColor, OddLineBgColor;
+};
+FIELDS(ResultsSettings, InitialDelay, ElementAppearanceDuration, TimeBeforeSkipAvailable, EvenLineBgColor,
+       OddLineBgColor)
+
+class EpisodeResultsOverlayView final
+    : public Engine::ComponentWith<ResultsSettings, ScreenView<Views::ReactiveObjectView<GameEntity, EpisodeResults>>> {
+    void OnStart() override {
+        SendOnClickOf<Episodes::Inputs::QuitEpisodeResults>("Quit");
+        Group("Quit").Hide();
+        Engine::Tween::Sequence()
+            .AppendInterval(Get().TimeBeforeSkipAvailable.Seconds())
+            .AppendCall([this] { Group("Quit").Show(); })
+            .BoundTo(Owner());
+    }
+
+    /// In each frame: the points of this match reach the pass while the screen is up.
+    void OnUpdate() override {
+        if (const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt) Standing::ShowPass(Owner(), *pass);
+    }
+
+    void OnChanged(GameEntity&, const EpisodeResults& p_results) override {
+        const auto plus = [](int32_t p_points) { return "+" + std::to_string(p_points); };
+        char factor[48];
+        std::snprintf(factor, sizeof factor, "x%.1f", p_results.VictoryMultiplier);
+
+        Hide();
+        Group("Won").Display(p_results.Victory);
+        m_sequence = Engine::Tween::Sequence()
+                         .AppendInterval(Get().InitialDelay.Seconds())
+                         .AppendCall([this] { Group("Results").Show(); })
+                         .BoundTo(Owner());
+        m_displayedLines = 0;
+        AddLine("LevelLine", p_results.LevelPoints >= 1, plus(p_results.LevelPoints), p_results.LevelReached);
+        AddLine("VictimsLine", p_results.VictimsPoints >= 1, plus(p_results.VictimsPoints), p_results.VictimsCount);
+        AddLine("RevivesLine", p_results.RevivedPoints >= 1, plus(p_results.RevivedPoints), p_results.RevivedCount);
+        AddLine("VictoryLine", p_results.VictoryPoints >= 1, plus(p_results.VictoryPoints));
+        AddLine("MultiplierLine", p_results.Victory, factor);
+        Label("Total/Points").SetText(std::to_string(p_results.TotalPoints));
+        m_sequence.Append(FadingIn("Total"));
+        Group("Progression").SetAlpha(0);
+        m_sequence.AppendCall([this] {
+            if (Standing::Pass(Role())) FadingIn("Progression");
+        });
+    }
+
+    void OnRemoved(GameEntity&, Removed<EpisodeResults>) override { Hide(); }
+    void OnUnlinked() override { m_sequence.Kill(); }
+
+    void Hide() const {
+        m_sequence.Kill();
+        Group("Results").Hide();
+    }
+
+    void AddLine(const std::string& p_line, bool p_isShown, const std::string& p_points,
+                 std::optional<int> p_count = {}) {
+        Part(p_line).SetActive(p_isShown);
+        if (!p_isShown) return;
+        Label(p_line + "/Points").SetText(p_points);
+        Label(p_line + "/Count").SetText(p_count ? std::to_string(*p_count) : "");
+        Part<GradientImage>(p_line).SetPalette(m_displayedLines++ % 2 == 0 ? Get().EvenLineBgColor
+                                                                           : Get().OddLineBgColor);
+        m_sequence.Append(FadingIn(p_line));
+    }
+
+    Engine::Tween FadingIn(const std::string& p_group) const {
+        return TweenAlpha(Group(p_group), 1, Get().ElementAppearanceDuration.Seconds()).From(0.0f);
+    }
+
+    Engine::Tween m_sequence;
+    int m_displayedLines = 0;
+};
+
+}
+
+SCHEDULED(Episodes::UI::EpisodeResultsOverlayUpdater)
+LISTED(Episodes::UI::EpisodeGameOverOverlayView)
+LISTED(Episodes::UI::EpisodeResultsOverlayView)

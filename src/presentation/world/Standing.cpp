@@ -1,0 +1,88 @@
+#include "presentation/world/Standing.h"
+
+#include "core/assets/AssetLoad.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/localization/TermTable.h"
+#include "data/backend/RecordCache.h"
+#include "data/body/Players.h"
+#include "data/meta/Progression.h"
+#include "data/world/Episodes.h"
+#include "data/world/Factions.h"
+#include "data/world/Teams.h"
+#include "data/world/TimedSessions.h"
+#include "data/world/Users.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Label.h"
+#include "presentation/ui/widgets/ProgressBars.h"
+
+namespace Drovix::Standing {
+
+using Engine::FindPart;
+using Engine::Named;
+using Players::LocalPlayer;
+
+GameEntity* Team(Contexts& p_client) {
+    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    const auto* team = player ? player->TryGet<Teams::TeamRef>() : nullptr;
+    return team ? p_client.game.Find<Indices::Id>(team->TeamId) : nullptr;
+}
+
+bool WantsToPlay(const GameEntity& p_team) {
+    return p_team.Has<Episodes::InWaitingLine>() || p_team.Is<Episodes::InExploration>();
+}
+
+bool IsWorldOpen(Contexts& p_client) {
+    using namespace TimedSessions;
+    return !p_client.game.HasUnique<TimedSession>() ||
+           p_client.game.Unique<TimedSession>().State == ETimedSessionState::Open;
+}
+
+float PassLevel::Share() const {
+    if (!NextXp || *NextXp == LevelXp) return 1;
+    return Clamp(static_cast<float>(Points - LevelXp) / static_cast<float>(*NextXp - LevelXp), 0, 1);
+}
+
+std::optional<PassLevel> Pass(Contexts& p_client) {
+    using DB::Progression::AdventurePassStepsList;
+    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    if (!player || !player->Has<Users::UserRef>() || !p_client.dB.HasUnique<AdventurePassStepsList>()) return {};
+    const GameEntity* holder = p_client.game.Find<Indices::UserProgression>(View(player->Get<Users::UserRef>().UserID));
+    if (!holder) return {};
+
+    const auto xpOf = [&](int32_t p_level) -> std::optional<int32_t> {
+        for (const auto& step : p_client.dB.Unique<AdventurePassStepsList>().Steps)
+            if (step.Level == p_level) return step.Xp;
+        return {};
+    };
+    const auto& [user, points, level, claimed] = holder->Get<Progression::UserProgression>();
+    return PassLevel{level, claimed, points, xpOf(level).value_or(0), xpOf(level + 1)};
+}
+
+void ShowPass(Engine::Object& p_screen, const PassLevel& p_pass) {
+    if (auto* level = FindPart<Engine::Label>(p_screen, "Level")) level->SetText(std::to_string(p_pass.Level));
+    if (auto* next = FindPart<Engine::Label>(p_screen, "NextLevel")) next->SetText(std::to_string(p_pass.NextLevel()));
+    if (auto* bar = FindPart<UI::ProgressBar>(p_screen, "LevelBar"))
+        bar->SetProgress(p_pass.Share(), p_pass.Points, p_pass.NextXp.value_or(p_pass.Points));
+}
+
+void ShowFaction(Contexts& p_client, Engine::Object& p_screen, Assets::AssetSlot& p_logo) {
+    using namespace Factions;
+    auto& group = Named<Engine::CanvasGroup>(p_screen, "Faction");
+    group.SetAlpha(0);
+    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    if (!player) return JDebug::LogError("Local player Not Found");
+    if (!player->Has<FactionRef>()) return JDebug::LogError("Local Player has no faction ref component");
+    const uint32_t id = player->Get<FactionRef>().FactionId;
+    const GameEntity* entity = p_client.game.Find<Indices::Id>(id);
+    if (!entity || !entity->Has<Faction>())
+        return JDebug::LogError("Cannot find faction with id " + std::to_string(id) + " (or entity is null)");
+
+    const Faction& faction = entity->Get<Faction>();
+    Named<Engine::Label>(group.Owner(), "FactionName").SetText(Localization::TermTable::Translate(faction.DisplayName));
+    Named<Engine::Image>(group.Owner(), "FactionLogo").SetSprite(faction.Logo);
+    p_logo.Want(faction.Logo, [&group](Assets::AssetLoad& p_sprite) { group.SetAlpha(p_sprite.HasFailed() ? 0 : 1); });
+}
+
+}

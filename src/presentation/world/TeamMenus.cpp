@@ -1,0 +1,195 @@
+// The player's own team, and the other teams of its faction.
+#include <map>
+
+#include "core/base/JDebug.h"
+#include "core/localization/TermTable.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/world/Episodes.h"
+#include "data/world/Factions.h"
+#include "data/world/Users.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Standing.h"
+#include "presentation/world/TeamNotices.h"
+
+namespace Drovix::Teams::UI {
+
+using namespace Drovix::UI;
+using Engine::Named;
+using Localization::TermTable::Translate;
+using NotificationsUtil::CreateNotification;
+using Users::UI::Inputs::BackToPreviousMenu;
+
+using ATeamPlayersView = ScreenView<Views::ReactiveObjectView<GameEntity, TeamPlayers>>;
+
+struct TeamMenuOpener : MenuOpener<Inputs::OpenTeamMenu, TeamMenu, &MenuConfigComponent::Team> {};
+struct TeamResearchMenuOpener
+    : MenuOpener<Inputs::OpenTeamResearchMenu, TeamResearchMenu, &MenuConfigComponent::TeamResearch> {};
+
+struct TeamMenuLinker : DrovSystem {
+    static constexpr auto Whom = AllOf<TeamMenu>();
+    void Update(UIEntity& p_menu) {
+        if (const GameEntity* team = Standing::Team(Role()))
+            ShowEntity(p_menu, *team);
+        else if (p_menu.Has<GameEntityRef>())
+            p_menu.Remove<GameEntityRef>();
+    }
+};
+
+class TeamHUDView final : public ScreenView<> {
+    void OnStart() override { SendOnClickOf<Inputs::OpenTeamMenu>("Team"); }
+};
+
+struct TeamMemberSettings {
+    ColorPalette EmptyColor, LocalPlayerColor, OtherPlayerColor;
+    LocalizedString InviteTerm;
+};
+FIELDS(TeamMemberSettings, EmptyColor, LocalPlayerColor, OtherPlayerColor, InviteTerm)
+
+/// One place of a team. A free one is a button.
+class TeamMemberView final : public Engine::ComponentWith<TeamMemberSettings> {
+public:
+    /// Null for a free place.
+    void SetData(const TeamPlayerData* p_member, bool p_isLocal) const {
+        const ColorPalette& taken = p_isLocal ? Get().LocalPlayerColor : Get().OtherPlayerColor;
+        Named<GradientImage>(Owner(), ".").SetPalette(p_member ? taken : Get().EmptyColor);
+        Named<Engine::Label>(Owner(), "MemberName")
+            .SetPlainText(p_member ? p_member->DisplayName.value_or("") : Translate(Get().InviteTerm));
+        Named<Engine::CanvasGroup>(Owner(), "Taken").SetAlpha(p_member ? 1 : 0);
+        Named<Engine::CanvasGroup>(Owner(), "Free").SetAlpha(p_member ? 0 : 1);
+        Named<DrovButtonBase>(Owner(), ".").SetInteractable(!p_member, false);
+    }
+};
+
+class TeamMembersView final : public ATeamPlayersView {
+    void OnStart() override {
+        OnClickOf("Leave", [this] { AskToLeave(); });
+    }
+
+    void OnChanged(GameEntity&, const TeamPlayers& p_team) override {
+        if (m_slots.empty()) BuildSlots();
+        const bool isInMatch = OfLocalPlayer<Episodes::InExploration>();
+        Part("Leave").SetActive(!isInMatch);
+        Button("Leave").SetInteractable(p_team.PlayersData.size() > 1);
+
+        const auto* user = OfLocalPlayer<Users::UserRef>();
+        const auto isLocal = [&](const TeamPlayerData& p_member) { return user && p_member.UserId == user->UserID; };
+        std::vector<TeamPlayerData> members(p_team.PlayersData.begin(), p_team.PlayersData.end());
+        std::ranges::stable_partition(members, isLocal);
+        for (size_t i = 0; i < m_slots.size(); ++i) {
+            const TeamPlayerData* member = i < members.size() ? &members[i] : nullptr;
+            m_slots[i]->Owner().SetActive(member || !isInMatch);
+            m_slots[i]->SetData(member, member && isLocal(*member));
+        }
+    }
+
+    void BuildSlots() {
+        const Engine::Object& model = Part("Slot");
+        for (int32_t i = 0; i < Role().config.Unique<TeamConfigComponent>().PlayersPerTeam; ++i) {
+            const std::string name = "Slot" + std::to_string(i);
+            m_slots.push_back(&Named<TeamMemberView>(model.Clone(model.Parent(), name), "."));
+            SendOnClickOf<Inputs::OpenTeamResearchMenu>(name);
+        }
+    }
+
+    void AskToLeave() const {
+        Contexts& role = Role();
+        UIEntity& question =
+            CreateNotification(role.uI, Translate(role.config.Unique<TeamConfigComponent>().LeaveConfirmationTerm));
+        const auto close = [handle = EntityHandle(question)] {
+            if (handle) handle.Get()->Set<Destroyed>(true);
+        };
+        AddAnswers(role, question, close, [&role, close] {
+            role.Inputs->Create<Teams::Inputs::LeaveTeam>();
+            close();
+        });
+        Send<BackToPreviousMenu>();
+    }
+
+    std::vector<TeamMemberView*> m_slots;
+};
+
+struct TeamEntrySettings {
+    LocalizedString InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm;
+};
+FIELDS(TeamEntrySettings, InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm)
+
+class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettings, ATeamPlayersView> {
+    void OnStart() override {
+        OnClickOf(".", [this] { Ask(); });
+    }
+
+    void OnChanged(GameEntity&, const TeamPlayers& p_team) override {
+        Label("Names").SetPlainText(NamesOf(p_team));
+        Label("Count").SetText(std::to_string(p_team.PlayersData.size()));
+        Button(".").SetInteractable(!IsFull(p_team));
+    }
+
+    bool IsFull(const TeamPlayers& p_team) const {
+        return std::ssize(p_team.PlayersData) >= Role().config.Unique<TeamConfigComponent>().PlayersPerTeam;
+    }
+
+    void Ask() const {
+        const auto* theirs = Entity().TryGet<TeamPlayers>();
+        if (!theirs || !Role().game.Is<Players::LocalPlayer>()) return;
+        if (IsFull(*theirs)) return Tell(Translate(Get().TeamFullTerm));
+        if (!OfLocalPlayer<TeamRef>()) return JDebug::LogError("Local Player has no team ref component");
+        const GameEntity* own = Standing::Team(Role());
+        if (!own || !own->Has<TeamPlayers>()) return JDebug::Log("Local player team entity is corrupted.");
+
+        if (theirs->PlayersData.size() == 1) {
+            Send<Teams::Inputs::InvitePlayer>({theirs->PlayersData.begin()->UserId});
+            Tell(Translate(Get().InviteRequestSentTerm));
+        } else if (own->Get<TeamPlayers>().PlayersData.size() == 1) {
+            Send<Teams::Inputs::JoinTeamRequest>({Entity().Get<Id>().Value});
+            Tell(Translate(Get().JoinRequestSentTerm));
+        } else {
+            Tell(TextAbout(Get().AlreadyInTeamTerm, "PLAYER_NAME", NamesOf(*theirs)));
+        }
+        Send<BackToPreviousMenu>();
+    }
+
+    void Tell(std::string p_text) const { CreateNotification(Role().uI, std::move(p_text)); }
+};
+
+class TeamResearchView final : public ScreenView<> {
+    /// In each frame: a team's members and its faction arrive apart, and the player's own team may change.
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        const auto* own = OfLocalPlayer<TeamRef>();
+        const auto* faction = OfLocalPlayer<Factions::FactionRef>();
+        if (!own || !faction) return;
+
+        std::map<uint32_t, Engine::Object*> gone = std::exchange(m_entries, {});
+        for (GameEntity& team : Role().game.Find<Indices::TeamsByFaction>(faction->FactionId)) {
+            const uint32_t id = team.Get<Id>().Value;
+            if (id == own->TeamId) continue;
+            if (!m_entries.insert(gone.extract(id)).inserted) m_entries[id] = &AddEntry();
+            Named<TeamResearchEntryView>(*m_entries[id], ".").Link(Role(), &team);
+        }
+        for (const auto& [id, entry] : gone) entry->Destroy();
+        Group("Nobody").SetAlpha(m_entries.empty() ? 1 : 0);
+    }
+
+    Engine::Object& AddEntry() const {
+        const Engine::Object& model = Part("Entry");
+        Engine::Object& entry = model.Clone(model.Parent(), "Team");
+        entry.SetActive(true);
+        return entry;
+    }
+
+    std::map<uint32_t, Engine::Object*> m_entries;  // by the id of the team
+};
+
+}
+
+SCHEDULED(Teams::UI::TeamMenuOpener)
+SCHEDULED(Teams::UI::TeamMenuLinker)
+SCHEDULED(Teams::UI::TeamResearchMenuOpener)
+LISTED(Teams::UI::TeamHUDView)
+LISTED(Teams::UI::TeamMemberView)
+LISTED(Teams::UI::TeamMembersView)
+LISTED(Teams::UI::TeamResearchEntryView)
+LISTED(Teams::UI::TeamResearchView)

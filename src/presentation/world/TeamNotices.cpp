@@ -1,0 +1,89 @@
+// A player is asked about each request to its team, and about an invitation, for as long as that stands.
+#include "presentation/world/TeamNotices.h"
+
+#include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+
+namespace Drovix::Teams::UI {
+
+using namespace Teams::Inputs;
+using NotificationsUtil::CreateNotification;
+
+namespace {
+
+class ANoticeSystem : public DrovSystem {
+public:
+    bool IsReady() const { return Game().Is<Players::LocalPlayer>(); }
+
+protected:
+    const GameEntity& Player() const { return *Game().UniqueEntity<Players::LocalPlayer>(); }
+    uint32_t PlayerId() const { return Player().Get<Id>().Value; }
+    const TeamConfigComponent& Settings() const { return Config().Unique<TeamConfigComponent>(); }
+
+    template <class TInput>
+    std::function<void()> Sending(TInput p_input = {}) const {
+        return [&role = Role(), p_input] { role.Inputs->Create<TInput>(p_input); };
+    }
+};
+
+}
+
+struct JoinTeamRequestNotificationCreator : ANoticeSystem {
+    static constexpr auto Whom = AllOf<PendingJoinTeamRequest>();
+
+    void Update(GameEntity& p_request) {
+        const auto& [team, asker, name, refusers] = p_request.Get<PendingJoinTeamRequest>();
+        const uint32_t id = p_request.Get<Id>().Value;
+        const auto* own = Player().TryGet<TeamRef>();
+        if (!own || own->TeamId != team || refusers.Contains(PlayerId())) return;
+        // The clock of a client is ahead of the server that ends the request.
+        if (UI().Find<Indices::JoinTeamRequestNotification>(id) || p_request.Is<Times::TimerFinished>()) return;
+
+        UIEntity& notice =
+            CreateNotification(UI(), TextAbout(Settings().JoinRequestNotificationTerm, "PLAYER_NAME", View(name)));
+        AddAnswers(Role(), notice, Sending<RefuseJoinTeamRequest>({id}), Sending<AcceptJoinTeamRequest>({id}));
+        if (const auto* timer = p_request.TryGet<Times::Timer>()) notice.Add(*timer);
+        notice.Add<JoinTeamRequestNotification>({id});
+    }
+};
+
+struct JoinTeamRequestNotificationDestroyer : ANoticeSystem {
+    static constexpr auto Whom = AllOf<JoinTeamRequestNotification>();
+    void Update(UIEntity& p_notice) {
+        const GameEntity* entity = Game().Find<Indices::Id>(p_notice.Get<JoinTeamRequestNotification>().RequestId);
+        const auto* request = entity ? entity->TryGet<PendingJoinTeamRequest>() : nullptr;
+        if (!request || request->Refusers.Contains(PlayerId())) p_notice.Set<Destroyed>(true);
+    }
+};
+
+struct PlayerInvitationNotificationCreator : ANoticeSystem {
+    static constexpr auto Whom = AllOf<PlayerInvitation>();
+
+    void Update(GameEntity& p_invitation) {
+        const auto [teamId, invited] = p_invitation.Get<PlayerInvitation>();
+        const GameEntity* team = Game().Find<Indices::Id>(teamId);
+        if (invited != PlayerId() || UI().Is<PlayerInvitationNotification>() || !team || !team->Has<TeamPlayers>())
+            return;
+
+        UIEntity& notice = CreateNotification(UI(), TextAbout(Settings().PlayerInvitationNotificationTerm, "TEAM_NAME",
+                                                              NamesOf(team->Get<TeamPlayers>())));
+        AddAnswers(Role(), notice, Sending<RefusePlayerInvitation>(), Sending<AcceptPlayerInvitation>());
+        notice.Set<PlayerInvitationNotification>(true);
+    }
+};
+
+struct PlayerInvitationNotificationDestroyer : ANoticeSystem {
+    static constexpr auto Whom = AllOf<PlayerInvitationNotification>();
+    void Update(UIEntity& p_notice) {
+        if (!Game().Find<Indices::PlayerInvitation>(PlayerId())) p_notice.Set<Destroyed>(true);
+    }
+};
+
+}
+
+SCHEDULED(Teams::UI::JoinTeamRequestNotificationCreator)
+SCHEDULED(Teams::UI::JoinTeamRequestNotificationDestroyer)
+SCHEDULED(Teams::UI::PlayerInvitationNotificationCreator)
+SCHEDULED(Teams::UI::PlayerInvitationNotificationDestroyer)

@@ -1,0 +1,39 @@
+// What the menus and the notifications about teams have in common.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Contexts.h"
+#include "data/world/Teams.h"
+#include "engine/ui/text/Markup.h"
+#include "gameplay/common/NotificationsUtil.h"
+
+namespace Drovix::Teams::UI {
+
+inline std::string NamesOf(const TeamPlayers& p_team) {
+    std::string names;
+    for (const TeamPlayerData& member : p_team.PlayersData)
+        names += (names.empty() ? "" : ", ") + member.DisplayName.value_or("");
+    return names;
+}
+
+/// p_names is what players have called themselves.
+inline std::string TextAbout(const LocalizedString& p_term, const char* p_variable, std::string_view p_names) {
+    return Localization::LocalizedTextProvider::WithTerm(p_term)
+        .WithLocalVariable(p_variable, Engine::EscapeMarkup(p_names))
+        .GetText();
+}
+
+/// Makes a question of a notification. An answer does not close it.
+inline void AddAnswers(Contexts& p_client, UIEntity& p_notification, std::function<void()> p_no,
+                       std::function<void()> p_yes) {
+    using namespace Drovix::UI::Notifications;
+    const NotificationTypeConfig* look = NotificationsUtil::GetConfig(
+        p_client.config.Unique<NotificationConfigComponent>(), ENotificationType::Standard);
+    if (!look) return;
+    p_notification.Add<NotificationButtons>({std::move(p_no), look->CancelDefaultColor, look->CancelDefaultIcon,
+                                             std::move(p_yes), look->ValidateDefaultColor, look->ValidateDefaultIcon});
+}
+
+}

@@ -1,0 +1,107 @@
+#include "data/ai/Arena.h"
+#include "data/world/Factions.h"
+#include "data/world/TimedSessions.h"
+#include "net/inputs/InputService.h"
+#include "net/sessions/NetworkSetup.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using Engine::EKey;
+using Engine::FindTouchable;
+
+struct FirstStart : Tour {
+    FirstStart() : Tour(TestMatch::WithOnboarding(TestMatch::ConfigsWithRealm())) {}
+};
+
+TEST_F(FirstStart, FromTheTitleToTheHub) {
+    Online.AddClient().NetworkSetup->WaitsUntilReady = true;
+    RunTicks(20);
+    Stop("start-splash");
+    WAIT(Online, FindTouchable("Play").has_value());
+    Stop("start-title");
+    RunTicks(20);
+    Stop("start-title");
+    Hold({EKey::Enter});
+    WAIT(Online, FindTouchable("Accept").has_value());
+    Stop("start-terms");
+    Tap("Accept");
+
+    Type("rosa@example.org");
+    Type("");
+    EXPECT_TRUE(Shows("Password is empty."));
+    Stop("start-sign-in");
+    Online.Services.Hold("faction.v1.Picker/");
+    Tap("Password");
+    Type("a long secret");
+    WAIT(Online, Shows("Finding your faction"));
+    RunTicks(10);
+    Stop("start-faction");
+    Online.Services.Heal();
+    WAIT(Online, FindTouchable("I promise").has_value());
+    Stop("start-rules");
+    Tap("I promise");
+
+    WAIT(Online, Shows("Choose your name") && !Shows("Loading…"));
+    RunTicks(30);
+    Stop("start-name");
+    Type("ROSA");
+    ASSERT_NO_FATAL_FAILURE(AwaitHub());
+    EXPECT_TRUE(Shows("Rosa"));
+    Stop("start-hub");
+}
+
+TEST_F(Tour, ThroughTheMenusOfTheHub) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Hold({EKey::O});
+    Stop("hub-friends");
+    const uint32_t faction = Player().Get<Factions::FactionRef>().FactionId;
+    Tap("Change faction");
+    Tap("Yes");
+    WAIT(Online, Player().Get<Factions::FactionRef>().FactionId != faction);
+
+    GameContext& game = Online.Server().game;
+    game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
+    RunTicks(20);
+    Stop("hub-closed");
+}
+
+TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
+    Contexts& bo = AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Hold({EKey::Tab});
+    Tap("Invite");
+    WAIT(Online, Shows("Bo"));
+    Stop("team-search");
+    Tap("Back");
+    Tap("Back");
+    bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
+    WAIT(Online, Shows("You are invited to Bo"));
+    RunTicks(10);
+    Stop("team-invitation");
+    Hold({EKey::Y});
+    Hold({EKey::Tab});
+    EXPECT_TRUE(Shows("Ann") && Shows("Bo"));
+    Stop("team-of-two");
+    Hold({EKey::Escape});
+
+    ASSERT_NO_FATAL_FAILURE(JoinLine());
+    RunTicks(130);
+    EXPECT_TRUE(Shows("Looking for a match…"));
+    Stop("waiting-line");
+    ASSERT_NO_FATAL_FAILURE(AwaitMatch());
+    Stop("match-start");
+
+    Player().Add<Episodes::EpisodeGameOver>({true});
+    WAIT(Online, Shows("VICTORY!"));
+    RunTicks(40);
+    Stop("match-victory");
+    Hold({EKey::Enter});
+    WAIT(Online, FindTouchable("Back to town").has_value());
+    Stop("match-results");
+    Hold({EKey::Enter});
+    ASSERT_NO_FATAL_FAILURE(AwaitHub());
+    Stop("hub-after-match");
+}
+
+}
