@@ -15,6 +15,7 @@
 #include "core/device/DeviceFile.h"
 #include "data/world/Users.h"
 #include "gameplay/world/sharing/WorldClock.h"
+#include "net/sessions/NetworkSetup.h"
 #include "tests/TestMatch.h"
 #include "tests/TestServices.h"
 
@@ -64,8 +65,8 @@ public:
     }
     void StopServer(int p_server) { m_servers.erase(std::next(m_servers.begin(), p_server)); }
 
-    /// A client of the first server, which does not sign in by itself.
-    Contexts& AddClient() {
+    /// A client of the first server, which does not sign in by itself. It calls at once, or as in the game.
+    Contexts& AddClient(bool p_waitsUntilReady = false) {
         // A client's routines also go on in the frames of the other servers, and would find the account in their
         // options.
         for (RunningServer& server : m_servers) {
@@ -73,10 +74,10 @@ public:
             EXPECT_TRUE(Wait([&] { return server.Match->Server().dBIO.HasUnique<DB::AuthToken>(); }));
             server.Options.Email.reset();
         }
-        DB::Auth::AuthUtil::ClearCredentials();
         // Beside its server a client only jumps to that one's clock, and a few ticks are not worth a jump.
         RunTicks(10);
         Contexts& client = Match().Add(ETarget::Client);
+        client.NetworkSetup->WaitsUntilReady = p_waitsUntilReady;
         RunTicks(3);
         return client;
     }

@@ -2,7 +2,6 @@
 #include "data/world/Factions.h"
 #include "data/world/TimedSessions.h"
 #include "net/inputs/InputService.h"
-#include "net/sessions/NetworkSetup.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -15,7 +14,7 @@ struct FirstStart : Tour {
 };
 
 TEST_F(FirstStart, FromTheTitleToTheHub) {
-    Online.AddClient().NetworkSetup->WaitsUntilReady = true;
+    Online.AddClient(true);
     RunTicks(20);
     Stop("start-splash");
     WAIT(Online, FindTouchable("Play").has_value());
@@ -53,6 +52,11 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
 
 TEST_F(Tour, ThroughTheMenusOfTheHub) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
+    Hold({EKey::I});
+    RunTicks(15);
+    EXPECT_TRUE(Shows("Ann") && Shows("Fixers") && Shows("0 / 100"));
+    Stop("hub-profile");
+    Hold({EKey::Escape});
     Hold({EKey::O});
     Stop("hub-friends");
     const uint32_t faction = Player().Get<Factions::FactionRef>().FactionId;
@@ -71,8 +75,8 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::Tab});
     Tap("Invite");
-    WAIT(Online, Shows("Bo"));
     Stop("team-search");
+    ASSERT_TRUE(Shows("Bo"));
     Tap("Back");
     Tap("Back");
     bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});

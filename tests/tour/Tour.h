@@ -7,16 +7,15 @@
 #include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "data/body/Players.h"
-#include "data/realm/Realms.h"
 #include "data/ui/Elements.h"
 #include "data/world/Episodes.h"
-#include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "engine/Scene.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
 #include "engine/render/Pixels.h"
 #include "gameplay/realm/RealmUtil.h"
+#include "tests/TestEpisode.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
 
@@ -77,9 +76,8 @@ protected:
     }
     void AwaitMatch() {
         // The services wait some seconds for more players.
-        WAIT(Online, (Online.Services.Skip(std::chrono::seconds(1)), Player().Is<Episodes::InExploration>()));
-        WAIT(Online, Player().Is<Realms::InRealm>() && !Player().Is<Episodes::InHQ>() &&
-                         !Player().Has<Episodes::Spawning::TeleportingToSpawn>());
+        Online.Services.Skip(std::chrono::seconds(10));
+        WAIT(Online, HasArrived(Player()));
         RunTicks(15);
         WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
         RunTicks(30);
@@ -89,8 +87,12 @@ protected:
     /// by its `Inputs`.
     Contexts& AddCompanion(const std::string& p_name) {
         const std::string ann = Online.IdOf("Ann"), other = Online.IdOf(p_name);
-        Services::Call(Online.Services.Store())
-            .Db.Run("UPDATE users SET faction = (SELECT faction FROM users WHERE id = ?) WHERE id = ?", {ann, other});
+        {
+            Services::Call call(Online.Services.Store());
+            call.Db.Run("UPDATE users SET faction = (SELECT faction FROM users WHERE id = ?) WHERE id = ?",
+                        {ann, other});
+            call.Commit();
+        }
         Contexts& client = Online.AddPlayer(p_name);
         AwaitHub();
         const auto& view = client.uI.UniqueEntity<UI::UIRoot>()->Get<Views::ViewPrefabInstance>();

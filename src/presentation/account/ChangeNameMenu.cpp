@@ -71,7 +71,12 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
 
     void ShowForm() {
         Group("Form").Show();
-        Field().SetFocus(true);
+        m_wantsFocus = true;
+    }
+
+    /// A field keeps no focus while its menu is still on its way in.
+    void OnUpdate() override {
+        if (Field().IsInteractable() && std::exchange(m_wantsFocus, false)) Field().SetFocus(true);
     }
 
     /// Puts it into the form that names have. True when it may be sent.
@@ -141,6 +146,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     Engine::TextField& Field() const { return Named<Engine::TextField>(Owner(), "NameField"); }
 
     Engine::RunningRoutine m_routine;
+    bool m_wantsFocus = false;
 };
 
 }
