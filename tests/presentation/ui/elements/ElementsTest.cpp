@@ -121,14 +121,14 @@ TEST_F(Elements, BackSkipsAMenuThatKeptNoPlace) {
 }
 
 TEST_F(Elements, ALostConnectionCoversTheGame) {
-    EXPECT_FALSE(Engine::FindTouchable("Loading").has_value());
+    EXPECT_TRUE(Engine::FindTouchable("Settings"));
     Match.Disconnect();
     Match.RunTicks(10);
-    EXPECT_TRUE(Engine::FindTouchable("Loading").has_value());
+    EXPECT_FALSE(Engine::FindTouchable("Settings"));
     EXPECT_FALSE(Engine::Input::IsMouseCaptured());
     LogIn(0);
     Match.RunTicks(40);
-    EXPECT_FALSE(Engine::FindTouchable("Loading").has_value());
+    EXPECT_TRUE(Engine::FindTouchable("Settings"));
     Hold({Engine::EKey::W}, 10);
     EXPECT_GT(PlaceOf(OnServer()).Z, 1);
 }
