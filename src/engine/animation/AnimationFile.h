@@ -23,10 +23,8 @@ struct ClipText {
     /// Joints that end in R and have no keys move as those that end in L: mirrored, and this share of the clip later.
     std::optional<float> Mirror;
     Text Base;  ///< a clip that gives the keys which this one lacks
-    bool IsFlipped = false;
-    bool IsBackwards = false;
 };
-FIELDS(ClipText, Seconds, Loops, Turn, Move, Scale, Reach, Bend, Mirror, Base, IsFlipped, IsBackwards)
+FIELDS(ClipText, Seconds, Loops, Turn, Move, Scale, Reach, Bend, Mirror, Base)
 
 struct StateText {
     std::string Name;

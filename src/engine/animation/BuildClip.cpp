@@ -34,7 +34,7 @@ public:
     }
 
     Vector3 At(float p_share) const {
-        float share = (IsBackwards ? 1 - p_share : p_share) - Delay;
+        float share = p_share - Delay;
         if (m_loops && (share < 0 || share > 1)) share -= std::floor(share);
         const auto next =
             static_cast<int32_t>(std::ranges::upper_bound(m_keys, share, {}, &Key::Share) - m_keys.begin());
@@ -47,7 +47,6 @@ public:
 
     Vector3 Signs = ONE;
     float Delay = 0;
-    bool IsBackwards = false;
 
 private:
     struct Key {
@@ -109,14 +108,8 @@ Channels ChannelsOf(const std::string& p_name, const std::map<std::string, ClipT
     const ClipText& clip = found->second;
     Channels base = clip.Base ? ChannelsOf(*clip.Base, p_clips, p_depth + 1) : Channels(), all;
     for (size_t channel = 0; channel < CHANNELS; ++channel) {
-        std::map<std::string, KeyedValue> values;
-        AddOwnKeys(clip, channel, values);
-        values.merge(base[channel]);
-        for (auto& [joint, value] : values) {
-            value.IsBackwards ^= clip.IsBackwards;
-            all[channel].emplace(clip.IsFlipped ? OtherSide(joint) : joint,
-                                 clip.IsFlipped ? Mirrored(value, channel) : value);
-        }
+        AddOwnKeys(clip, channel, all[channel]);
+        all[channel].merge(base[channel]);
     }
     return all;
 }

@@ -140,6 +140,8 @@ public:
 
     void AddBlendShapes() {
         for (auto& [name, offsets] : m_offsets) {
+            // A merged avatar finds shapes by keys in which spaces have become "_".
+            Demand(name.find(' ') == name.npos, "the name of a blend shape has \"_\" in place of a space");
             offsets.resize(Result.Vertices.size());
             Result.BlendShapes.push_back({name, std::move(offsets)});
         }

@@ -42,6 +42,21 @@ TEST(Model, EveryShapeIsClosedAndLooksOutwardsAlsoInAMirror) {
     }
 }
 
+TEST(Model, WhatIsWornBendsAndBulgesWithItsFigure) {
+    const Model body{.Bones = {{"hips", {}, {0, 1, 0}}, {"waist", "hips", {0, 2, 0}}, {"chest", "waist", {0, 3, 0}}},
+                     .Bulges = {{.Name = "Stout", .At = {0, 2.5f, 0}, .Radius = {5, 0.9f, 5}, .Scale = {2, 1, 2}}}};
+    const Model shirt{
+        .Figure = "Body",
+        .Parts = {
+            {.Shape = EShape::Lathe, .Profile = {{1, 1.5f}, {1, 2.5f}, {1, 3.5f}}, .Bend = "chest", .Bone = "hips"}}};
+    const RenderMesh mesh = BuildModel(shirt, {.ModelNamed = [&](const std::string&) -> const Model& { return body; }});
+    for (size_t i = 0; i < mesh.Vertices.size(); ++i) {
+        const auto ring = static_cast<uint8_t>(mesh.Vertices[i].Position.Y - 1);
+        EXPECT_EQ(mesh.Skin[i].Bones[mesh.Skin[i].Weights[1] == 255], ring);
+        EXPECT_NEAR(mesh.BlendShapes.at(0).Offsets[i].Length(), ring == 1, 1e-4f);
+    }
+}
+
 TEST(Model, AMirroredLimbFollowsTheOtherBonesAndBendsAtItsJoint) {
     const Model model{.Bones = {{"armL", {}, {-1, 2, 0}},
                                 {"foreL", "armL", {-1, 1, 0}},
