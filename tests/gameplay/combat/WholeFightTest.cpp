@@ -1,0 +1,114 @@
+#include <random>
+#include <set>
+
+#include "data/body/Controls.h"
+#include "tests/gameplay/combat/Fights.h"
+
+namespace Drovix::Combat {
+
+TEST(WholeFight, InTheRealmABaseArmsHealsAndOffersThreeWeapons) {
+    TestEpisode episode({"occult", "fixers"});
+    EXPECT_FALSE(episode.OnServer().Has<CurrentWeapon>()) << "in the hub";
+    episode.Start();
+    episode.AwaitAll("weapons", [](const GameEntity& p_player) { return p_player.Has<CurrentWeapon>(); });
+    for (const int i : {0, 1}) {
+        GameEntity& player = episode.OnServer(i);
+        std::set<Text> offered;
+        for (const GameEntity& station : episode.Match.Client(i).game.GetGroup(AllOf<Input::WeaponSwapper>()))
+            if (Distance(PlaceOf(station), PlaceOf(player)) < 25)
+                offered.insert(station.Get<Input::WeaponSwapper>().WeaponRef.Guid);
+        EXPECT_EQ(offered, (std::set<Text>{"Rifle", "Slingshot", "Bat"}));
+        player.Replace<CurrentHealth>({50});
+        episode.Await("health", [&] { return player.Get<CurrentHealth>().Value == 100; });
+    }
+
+    // The ground is a skin of triangles, which a fast body must not pass.
+    GameEntity& thrower = episode.OnServer();
+    CreateCommand<Input::WeaponSwap>(episode.Server(), {{"Grenade"}}, IdOf(thrower));
+    episode.Await("the grenade", [&] {
+        const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(episode.Server().game, thrower);
+        return weapon && weapon->Has<WeaponPhysics>();
+    });
+    for (const Vector3 way : {Vector3{1, 1, 0}, {-1, 0, 0}, {0, -1, 1}, {1, -0.2f, 1}}) {
+        AimAt(episode.Server(), thrower, CombatUtility::GetEyesWorldPosition(episode.Server(), thrower) + way);
+        CreateCommand<Input::Attack>(episode.Server(), {}, IdOf(thrower));
+        episode.Await("a blast", [&] { return CleanFight::CountOf<Weapon::Explosion>(episode.Match.Client()) > 0; });
+        episode.Match.RunTicks(45);
+    }
+    EXPECT_EQ(episode.Match.Errors(), "");
+}
+
+static void DoAnything(Networking::InputService& p_inputs, std::mt19937& p_dice) {
+    const auto oneOf = [&](std::initializer_list<const char*> p_keys) {
+        return p_keys.begin()[p_dice() % p_keys.size()];
+    };
+    switch (p_dice() % 48) {
+        case 0:
+            return p_inputs.Create<Input::WeaponSwap>({{oneOf({"Rifle", "Slingshot", "Bat", "Grenade"})}});
+        case 1:
+            return p_inputs.Create<GrabHoldableTool>({oneOf({"InstantCamera", "HoldableMap", "Rifle", "Bat"})});
+        case 2:
+        case 3:
+            return p_inputs.Create<DropHoldable>();
+        case 4:
+        case 5:
+            return p_inputs.Create<ToggleHoldableFocus>();
+        case 6:
+            return p_inputs.Create<Input::Reload>();
+        case 7:
+            return p_inputs.Create<Input::Charging>();
+        case 8:
+            return p_inputs.Create<Input::Blocking>({p_dice() % 2 == 0});
+        case 9:
+            return p_inputs.Create<Input::CancelWeaponRangeCharging>();
+        case 10:
+            return p_inputs.Create<PolaroidReverse>();
+        case 11:
+            return p_inputs.Create<Input::EquipWeapon>({EWeaponType::Any});
+        default:
+            return p_dice() % 3 == 0 ? p_inputs.Create<Input::Attack>() : void();
+    }
+}
+
+TEST(WholeFight, AfterAMinuteOfAnythingOnBadWiresAllRolesAgree) {
+    CleanFight fight({"occult", "fixers"}, 0.06);
+    Contexts& server = fight.Match.Server();
+    for (const char* weapon : {"Rifle", "Slingshot", "Bat", "Grenade"})
+        server.game.CreateEntity().Add<Input::WeaponSwapper>({{weapon}, {}});
+    fight.Place(1, {0, 0, 2}, 180);
+    fight.Match.Wires.Loss = fight.Match.Wires.Doubling = 0.15;
+    fight.Match.Wires.Jitter = 0.05;
+    std::mt19937 dice(5);
+    int knockOuts = 0;
+    for (uint32_t tick = 0; tick < 1800; ++tick, fight.Match.RunTicks(1))
+        for (const int i : {0, 1}) {
+            DoAnything(*fight.Match.Client(i).Inputs, dice);
+            AimAt(server, fight.OnServer(i), fight.ChestOf(1 - i));
+            if (!fight.OnServer(i).Has<KnockedOut>() || dice() % 8 != 0) continue;
+            fight.OnServer(i).Replace<CurrentHealth>({60});
+            ++knockOuts;
+        }
+    EXPECT_GT(knockOuts, 3);
+
+    fight.Match.Wires.Loss = 0;
+    fight.Settle();
+    for (const int i : {0, 1}) {
+        fight.OnServer(i).Replace<Immortal>({});
+        fight.OnServer(i).Replace<CurrentHealth>({60});
+        fight.Match.RunTicks(2);
+        fight.Send<DropHoldable>(i);
+    }
+    fight.Match.RunTicks(330);
+    for (const int i : {0, 1})
+        for (Contexts* client : {&fight.Match.Client(0), &fight.Match.Client(1)}) {
+            ASSERT_TRUE(TestFight::HeldIn(*client, i));
+            EXPECT_EQ(IdOf(*TestFight::HeldIn(*client, i)), IdOf(fight.WeaponOf(i)));
+            EXPECT_LE(fight.CountOf<BallisticProjectile>(*client) + fight.CountOf<PhysicsProjectile>(*client) +
+                          fight.CountOf<Weapon::Explosion>(*client),
+                      1u)
+                << "no more than its own next stone";
+        }
+    EXPECT_LE(fight.CountOf<HoldableToolOwner>(server), 12u);
+}
+
+}
