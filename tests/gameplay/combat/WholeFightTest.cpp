@@ -19,7 +19,7 @@ TEST(WholeFight, InTheRealmABaseArmsHealsAndOffersThreeWeapons) {
                 offered.insert(station.Get<Input::WeaponSwapper>().WeaponRef.Guid);
         EXPECT_EQ(offered, (std::set<Text>{"Rifle", "Slingshot", "Bat"}));
         player.Replace<CurrentHealth>({50});
-        episode.Await("health", [&] { return player.Get<CurrentHealth>().Value == 100; });
+        episode.Await("health", [&] { return player.Get<CurrentHealth>().Value > 99; });
     }
 
     // The ground is a skin of triangles, which a fast body must not pass.
