@@ -3,6 +3,7 @@
 // _BaseColor and _BaseMap multiply the colour. _Tiling repeats the picture along u; _Fade, from 0 to 1, takes it away.
 // Keywords for shapes without a picture: DISC is round with a soft edge, BEAM soft on both sides of its v.
 // ARC leaves out the last _Arc2 degrees of a clock's face.
+// For effects: STAR has four points, RING is hollow, PUFF is a ball lit from above; with HOT the middle is white.
 #include "Frame.glsl"
 
 #ifdef VERTEX
@@ -39,6 +40,20 @@ void main() {
     color.a *= 1. - smoothstep(.3, .5, distance(mapAt, vec2(.5)));
 #elif defined(BEAM)
     color.a *= 1. - smoothstep(.25, .5, abs(mapAt.y - .5));
+#elif defined(STAR)
+    vec2 arms = sqrt(abs(mapAt * 2. - 1.));
+    color.a *= 1. - smoothstep(.92, 1., arms.x + arms.y);
+#elif defined(RING)
+    float across = distance(mapAt, vec2(.5));
+    color.a *= smoothstep(.3, .45, across) * (1. - smoothstep(.47, .5, across));
+#elif defined(PUFF)
+    color.a *= 1. - smoothstep(.45, .5, distance(mapAt, vec2(.5)));
+    color.rgb *= mix(vec3(1), vec3(.8, .78, .88), smoothstep(.35, .6, distance(mapAt, vec2(.42, .68))));
+#endif
+#if defined(HOT) && defined(BEAM)
+    color.rgb = mix(vec3(1), color.rgb, smoothstep(.04, .22, abs(mapAt.y - .5)));
+#elif defined(HOT)
+    color.rgb = mix(vec3(1), color.rgb, smoothstep(.06, .24, distance(mapAt, vec2(.5))));
 #endif
 #ifdef ARC
     color.a *= step(_Arc2, 180. + degrees(atan(mapAt.x - .5, .5 - mapAt.y)));

@@ -8,25 +8,41 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <fstream>
 #include <system_error>
 
 namespace Drovix {
 
 using std::filesystem::path;
 
-static path UserFolder(const char* p_variable, const char* p_belowHome) {
-    constexpr const char* NAME = "marrowvale";
-    if (const char* folder = std::getenv(p_variable); folder && *folder == '/') return path(folder) / NAME;
+static path Home() {
     const char* home = std::getenv("HOME");
-    if (!home || !*home) {
-        const passwd* user = getpwuid(getuid());
-        home = user ? user->pw_dir : "/";
+    if (home && *home) return home;
+    const passwd* user = getpwuid(getuid());
+    return user ? user->pw_dir : "/";
+}
+
+static path UserFolder(const char* p_variable, const path& p_otherwise) {
+    const char* folder = std::getenv(p_variable);
+    return folder && *folder == '/' ? path(folder) : p_otherwise;
+}
+
+/// Desktops name it in the user's language, and say so in a file: XDG_PICTURES_DIR="$HOME/Images".
+static path PicturesFolder(const path& p_config) {
+    std::ifstream folders(p_config / "user-dirs.dirs");
+    for (std::string line, name; std::getline(folders, line);) {
+        if (!line.starts_with("XDG_PICTURES_DIR=\"") || !line.ends_with('"')) continue;
+        name = line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1);
+        return Home() / (name.starts_with("$HOME/") ? name.substr(name.find('/') + 1) : name);
     }
-    return path(home) / p_belowHome / NAME;
+    return Home() / "Pictures";
 }
 
 DeviceFolders& DeviceFolders::Current() {
-    static DeviceFolders folders{UserFolder("XDG_DATA_HOME", ".local/share"), UserFolder("XDG_CONFIG_HOME", ".config")};
+    constexpr const char* NAME = "marrowvale";
+    static const path config = UserFolder("XDG_CONFIG_HOME", Home() / ".config");
+    static DeviceFolders folders{UserFolder("XDG_DATA_HOME", Home() / ".local/share") / NAME, config / NAME,
+                                 UserFolder("XDG_PICTURES_DIR", PicturesFolder(config))};
     return folders;
 }
 

@@ -29,7 +29,9 @@ void ParticleSystem::OnLateUpdate() {
     if (!IsPlaying()) return;
     const ParticleSettings& settings = Get();
     const auto elapsed = static_cast<float>(GameTime() - std::exchange(m_lastUpdate, GameTime()));
+    const Vector3 place = Owner().WorldPosition(), moved = place - std::exchange(m_lastPlace, place);
     for (Particle& particle : m_particles) {
+        if (settings.FollowsObject) particle.Position += moved;
         particle.Age += elapsed;
         particle.Velocity =
             (particle.Velocity - UP * (settings.Gravity * elapsed)) * std::exp(-settings.Drag * elapsed);
@@ -57,7 +59,8 @@ void ParticleSystem::Emit() {
     const ParticleSettings& settings = Get();
     m_particles.push_back({Owner().WorldPosition() + direction(180) * Between({0, settings.Radius}),
                            Owner().WorldRotation() * direction(settings.Spread) * Between(settings.Speed), 0,
-                           Between(settings.Lifetime), Between(settings.Size)});
+                           Between(settings.Lifetime), Between(settings.Size),
+                           settings.IsTurned ? Between({0, 2 * PI}) : 0});
 }
 
 void ParticleSystem::AddTo(DrawList& p_list) {
@@ -67,8 +70,11 @@ void ParticleSystem::AddTo(DrawList& p_list) {
     for (const Particle& particle : m_particles) {
         const float age = particle.Lifetime > 0 ? particle.Age / particle.Lifetime : 1;
         const float half = particle.Size * Lerp(1, Get().EndScale, age) / 2;
-        corners =
-            PutQuad(corners, particle.Position, eye.X * half, eye.Y * half, Mix(Get().StartColor, Get().EndColor, age));
+        const Vector2 way = Vector2{Dot(particle.Velocity, eye.X), Dot(particle.Velocity, eye.Y)} * Get().Stretch;
+        const float length = way.Length();
+        const Vector2 along = length > 0 ? way / length : Vector2{std::cos(particle.Angle), std::sin(particle.Angle)};
+        corners = PutQuad(corners, particle.Position, (eye.X * along.X + eye.Y * along.Y) * (half + length / 2),
+                          (eye.Y * along.X - eye.X * along.Y) * half, Mix(Get().StartColor, Get().EndColor, age));
     }
 }
 

@@ -23,11 +23,14 @@ struct ParticleSettings {
     float Gravity = 0;
     float Drag = 0;  ///< the share of its speed lost in a second
     Color StartColor = WHITE, EndColor{1, 1, 1, 0};
+    float Stretch = 0;           ///< above 0: a streak, as long as its way in that many seconds
+    bool IsTurned = false;       ///< each by an angle of its own
+    bool FollowsObject = false;  ///< the flash at the muzzle of somebody who runs
 };
 FIELDS(ParticleSettings, Material, PlayOnEnable, Duration, Rate, Burst, MaxParticles, Radius, Spread, Speed, Lifetime,
-       Size, EndScale, Gravity, Drag, StartColor, EndColor)
+       Size, EndScale, Gravity, Drag, StartColor, EndColor, Stretch, IsTurned, FollowsObject)
 
-/// Once born, they move in the world and no longer follow the object.
+/// Once born, they move in the world and no longer follow the object, unless the settings say so.
 class ParticleSystem final : public AQuadRenderer<ParticleSettings> {
 public:
     ParticleSystem(ParticleSettings p_settings = {}) : AQuadRenderer(std::move(p_settings), "DISC") {}
@@ -43,7 +46,7 @@ public:
 private:
     struct Particle {
         Vector3 Position, Velocity;
-        float Age, Lifetime, Size;
+        float Age, Lifetime, Size, Angle;
     };
     void OnEnable() override;
     void OnDisable() override;
@@ -56,6 +59,7 @@ private:
     bool m_isEmitting = false;
     double m_start = 0, m_lastUpdate = 0;
     float m_due = 0;
+    Vector3 m_lastPlace;
 };
 
 }

@@ -1,0 +1,44 @@
+#include "core/device/Gallery.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <future>
+#include <vector>
+
+#include "core/base/JDebug.h"
+#include "core/device/DeviceFile.h"
+
+namespace Drovix::Gallery {
+
+static std::vector<std::future<void>>& Savings() {
+    static std::vector<std::future<void>> savings;
+    return savings;
+}
+
+static void Write(const Engine::Pixels& p_picture, const std::filesystem::path& p_album, const std::string& p_name) {
+    const std::vector<uint8_t> bytes = Engine::EncodePng(p_picture);
+    std::error_code toldBelow;
+    std::filesystem::create_directories(p_album, toldBelow);
+    for (int taken = 0;; ++taken) {
+        const auto name = p_album / (p_name + (taken > 0 ? "-" + std::to_string(taken) : "") + ".png");
+        FILE* file = std::fopen(name.c_str(), "wbx");
+        if (!file && errno == EEXIST) continue;
+        const bool isWritten = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+        if (!file || std::fclose(file) != 0 || !isWritten)
+            JDebug::LogError("Cannot save " + name.string() + ": " + std::strerror(errno));
+        return;
+    }
+}
+
+void Save(Engine::Pixels p_picture, const std::string& p_album, const std::string& p_name) {
+    std::erase_if(Savings(), [](const std::future<void>& p_saving) {
+        return p_saving.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    });
+    Savings().push_back(std::async(std::launch::async, Write, std::move(p_picture),
+                                   DeviceFolders::Current().Pictures / p_album, p_name));
+}
+
+void Wait() { Savings().clear(); }
+
+}

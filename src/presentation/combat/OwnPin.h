@@ -1,0 +1,26 @@
+#pragma once
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/systems/Contexts.h"
+#include "presentation/ui/pins/Pins.h"
+
+namespace Drovix::CombatViews {
+
+/// A pin that a view shows for a while. The view destroys it when it is unlinked.
+class OwnPin {
+public:
+    UIEntity* Get() const { return m_pin.Get(); }
+    UIEntity& Create(UIContext& p_ui, const AssetReference& p_template) {
+        m_pin = EntityHandle(AddEntityTemplateInstance(p_ui.CreateEntity(), p_template));
+        return *Get();
+    }
+    void Destroy() {
+        if (m_pin) Get()->Set<Destroyed>(true);
+        m_pin = {};
+    }
+
+private:
+    EntityHandle<UIEntity> m_pin;
+};
+
+}

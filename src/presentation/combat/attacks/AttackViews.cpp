@@ -1,0 +1,223 @@
+// What a weapon itself shows and sounds like while it aims, charges, attacks and reloads.
+#include "core/math/Random.h"
+#include "data/avatars/Avatars.h"
+#include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Attacks.h"
+#include "data/combat/Blocking.h"
+#include "data/combat/Damage.h"
+#include "engine/devices/Haptics.h"
+#include "engine/render/QuadRenderers.h"
+#include "engine/tweens/Tweens.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/Effects.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::Combat::Weapon {
+
+using namespace CombatViews;
+
+/// Hears of each attack once. It goes by the tick of the last one: the state of attacking lasts one tick, and most
+/// snapshots miss it.
+class AAttackView : public ViewOf<GameEntity> {
+    virtual void OnAttack() = 0;
+
+    void Initialize() final { m_lastAttack = LastAttack(); }
+    void OnUpdate() final {
+        if (!IsLinked() || LastAttack() <= m_lastAttack) return;
+        m_lastAttack = LastAttack();
+        OnAttack();
+    }
+    uint32_t LastAttack() const { return Entity().Has<WeaponLastShoot>() ? Entity().Get<WeaponLastShoot>().Value : 0; }
+
+    uint32_t m_lastAttack = 0;
+};
+
+struct WeaponAttackSettings {
+    std::vector<AssetReference> Sounds;  ///< any one of them
+    Effects::Roll Shake;
+};
+FIELDS(WeaponAttackSettings, Sounds, Shake)
+
+/// Each attack enables the part "Flash" anew, if it has one.
+class WeaponAttackView final : public Engine::ComponentWith<WeaponAttackSettings, AAttackView> {
+public:
+    void ShakeCamera() const {
+        if (IsLinked() && IsHeldByLocalPlayer(Game(), Entity())) Effects::ShakeCamera(Role(), Get().Shake);
+    }
+
+private:
+    void OnAttack() override {
+        PlaySound(EnumerableExt::RandomElement(Get().Sounds), Owner().WorldPosition());
+        if (Object* flash = FindPart(Owner(), "Flash")) {
+            flash->SetActive(false);
+            flash->SetActive(true);
+        }
+        if (IsHeldByLocalPlayer(Game(), Entity())) Engine::Haptics::Pulse(Engine::Haptics::EPulse::Light);
+    }
+};
+
+/// On a part of a weapon.
+class WeaponCameraShakeTrigger final : public Engine::Component {
+    void OnEnable() override {
+        if (const auto* view = Owner().FindAbove<WeaponAttackView>()) view->ShakeCamera();
+    }
+};
+
+struct SwingTrailSettings {
+    float Seconds = 1;
+};
+FIELDS(SwingTrailSettings, Seconds)
+
+/// The trail of its part "Swing" follows a strike.
+class WeaponExecuteTrail final : public Engine::ComponentWith<SwingTrailSettings, AAttackView> {
+    void OnAwake() override { Trail().IsEmitting = false; }
+    void OnAttack() override {
+        Trail().IsEmitting = true;
+        m_end.Stop();
+        m_end = Later(Get().Seconds, [this] { Trail().IsEmitting = false; });
+    }
+    Engine::TrailRenderer& Trail() const { return Named<Engine::TrailRenderer>(Owner(), "Swing"); }
+
+    JCoroutine m_end;
+};
+
+struct WeaponSoundSettings {
+    AssetReference Sound;
+    Times::Duration Delay;
+};
+FIELDS(WeaponSoundSettings, Sound, Delay)
+
+class WeaponSuccessfulAttackView final : public GameView<WeaponSoundSettings> {
+    void OnUpdate() override {
+        const auto* holder = IsLinked() ? Entity().TryGet<Holdables::HoldableOwner>() : nullptr;
+        // A tick may last several frames.
+        if (!holder || std::exchange(m_tick, Now()) == Now()) return;
+        if (!Game().Find<Indices::DamageTaken>(holder->OwnerId).empty())
+            Later(Get().Delay.Seconds(), [this] { PlaySound(Get().Sound, Owner().WorldPosition()); });
+    }
+    uint32_t m_tick = 0;
+};
+
+/// A sound that starts with a state, and ends with it at the latest.
+class StateSound {
+public:
+    ~StateSound() { Stop(); }
+    /// False when the state had begun already: replays and snapshots tell of it again.
+    bool Start(const AssetReference& p_sound, Vector3 p_place) {
+        if (m_clip) return false;
+        m_clip = AudioManager::Play(p_sound, p_place);
+        m_clip->ReleaseOnStop = false;
+        return true;
+    }
+    void Stop() {
+        if (m_clip) m_clip->Stop();
+        AudioManager::ReleaseAudioClip(m_clip);
+    }
+
+private:
+    AudioManager::Clip m_clip;
+};
+
+struct StateSoundSettings {
+    AssetReference Sound;
+};
+FIELDS(StateSoundSettings, Sound)
+
+template <class TState>
+class AStateSoundView : public GameView<StateSoundSettings, TState> {
+    void OnChanged(GameEntity&, const TState&) final {
+        m_sound.Start(this->Get().Sound, this->Owner().WorldPosition());
+    }
+    void OnRemoved(GameEntity&, Removed<TState>) final { m_sound.Stop(); }
+    void OnUnlinked() final { m_sound.Stop(); }
+
+    StateSound m_sound;
+};
+class WeaponAimingView final : public AStateSoundView<WeaponAiming> {};
+class WeaponChargingView final : public AStateSoundView<WeaponCharging> {};
+
+struct ReloadSounds {
+    AssetReference Reloading, ReloadEnd;
+};
+FIELDS(ReloadSounds, Reloading, ReloadEnd)
+
+class ReloadWeaponSoundView final : public GameView<ReloadSounds, WeaponReloading> {
+    void OnChanged(GameEntity& p_weapon, const WeaponReloading&) override {
+        if (!m_sound.Start(Get().Reloading, Owner().WorldPosition()) || !p_weapon.Has<WeaponReloadDuration>()) return;
+        m_end = Later(p_weapon.Get<WeaponReloadDuration>().Value.Seconds() - 0.1f,
+                      [this] { PlaySound(Get().ReloadEnd, Owner().WorldPosition()); });
+    }
+    void OnRemoved(GameEntity&, Removed<WeaponReloading>) override { OnUnlinked(); }
+    void OnUnlinked() override {
+        m_sound.Stop();
+        m_end.Stop();
+    }
+
+    StateSound m_sound;
+    JCoroutine m_end;
+};
+
+struct BatBlockSettings {
+    Vector3 BlockingRotation;  ///< degrees
+    float Seconds = 0.1f;
+};
+FIELDS(BatBlockSettings, BlockingRotation, Seconds)
+
+/// Turns the part "Model" in the local player's hand, on top of what the arms do.
+class BaseballBatBlockView final : public GameView<BatBlockSettings, Blocking> {
+    void OnChanged(GameEntity& p_bat, const Blocking& p_block) override {
+        if (!IsHeldByLocalPlayer(Game(), p_bat) ||
+            std::exchange(m_isBlocking, p_block.IsBlocking) == p_block.IsBlocking)
+            return;
+        m_turn.Kill();
+        m_turn = Engine::TweenLocalRotation(Part(Owner(), "Model"),
+                                            Quaternion::FromEuler(m_isBlocking ? Get().BlockingRotation : Vector3{}),
+                                            Get().Seconds);
+    }
+
+    Engine::Tween m_turn;
+    bool m_isBlocking = false;
+};
+
+struct SightSettings {
+    float Scale = 1;
+    float DistanceToCamera = 1;
+};
+FIELDS(SightSettings, Scale, DistanceToCamera)
+
+/// Keeps the part "FirstPerson" on the local player's line of aim. Nobody else sees it.
+class FirstPersonWeaponRangePositionView final : public GameView<SightSettings> {
+    void OnAwake() override { m_model = Part(Owner(), "FirstPerson"); }
+    void OnUnlinked() override {
+        // It lives below the camera.
+        if (m_model) m_model->Destroy();
+    }
+
+    void OnLateUpdate() override {
+        if (!IsLinked() || !m_model) return;
+        Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
+        m_model->SetActive(eyes && Entity().Has<WeaponRange>() && Entity().Is<WeaponAiming>() &&
+                           IsHeldByLocalPlayer(Game(), Entity()) && Player()->Is<Avatars::FirstPersonAvatar>());
+        if (!m_model->IsActive()) return;
+        const Engine::CameraRay aim = eyes->ViewportRay({0.5f, Entity().Get<WeaponRange>().IronSightHeight});
+        m_model->SetParent(&eyes->Owner());
+        m_model->SetWorldPosition(aim.Origin + aim.Direction * Get().DistanceToCamera);
+        m_model->SetWorldRotation(Quaternion::LookRotation(aim.Direction));
+        m_model->SetLocalScale(ONE * Get().Scale);
+    }
+
+    Ref<Object> m_model;
+};
+
+}
+
+LISTED(Combat::Weapon::WeaponAttackView)
+LISTED(Combat::Weapon::WeaponCameraShakeTrigger)
+LISTED(Combat::Weapon::WeaponExecuteTrail)
+LISTED(Combat::Weapon::WeaponSuccessfulAttackView)
+LISTED(Combat::Weapon::WeaponAimingView)
+LISTED(Combat::Weapon::WeaponChargingView)
+LISTED(Combat::Weapon::ReloadWeaponSoundView)
+LISTED(Combat::Weapon::BaseballBatBlockView)
+LISTED(Combat::Weapon::FirstPersonWeaponRangePositionView)

@@ -1,0 +1,229 @@
+// What flies: the line of a hitscan shot, projectiles, and the arc that a throw would take.
+#include <map>
+
+#include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
+#include "core/views/SimplePool.h"
+#include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Attacks.h"
+#include "engine/render/Particles.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/Effects.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::Combat::Weapon {
+
+using namespace CombatViews;
+using Engine::LineRenderer;
+using Engine::LineSettings;
+
+struct ShootTrailSettings {
+    ObjectReference Trail, OriginParticle, ImpactParticle, Projectile;
+    float ProjectileSpeed = 5;  ///< whole trails a second
+    bool CheckForFaction = false;
+    Color OwnColor{1, 1, 1, 1}, EnemyFactionColor{1, 0, 0, 1};
+    Curve FadeCurve;
+    float TilingPerUnit = 3;
+};
+FIELDS(ShootTrailSettings, Trail, OriginParticle, ImpactParticle, Projectile, ProjectileSpeed, CheckForFaction,
+       OwnColor, EnemyFactionColor, FadeCurve, TilingPerUnit)
+
+/// The pooled objects of one shot. It outlives the weapon's view.
+struct ShootEffect {
+    Ref<Object> Trail, OriginParticle, ImpactParticle, Projectile;
+    Vector3 Start, End;
+    bool IsOver = false;
+
+    void Place() const {
+        if (Trail) Line().Change([&](LineSettings& p_line) { p_line.Points = {Start, End}; });
+        if (OriginParticle) OriginParticle->SetWorldPosition(Start);
+        if (ImpactParticle) ImpactParticle->SetWorldPosition(End);
+    }
+    LineRenderer& Line() const { return Named<LineRenderer>(*Trail, "."); }
+
+    static Engine::Routine Live(std::shared_ptr<ShootEffect> p_shot, float p_seconds, Curve p_fade, float p_speed) {
+        const double start = Engine::GameTime();
+        for (float age = 0; age < p_seconds; age = static_cast<float>(Engine::GameTime() - start)) {
+            if (p_shot->Trail) p_shot->Line().OwnMaterial().SetFloat("_Fade", p_fade.Evaluate(age / p_seconds));
+            if (age * p_speed >= 1) SimplePool::Despawn(std::exchange(p_shot->Projectile, {}));
+            if (p_shot->Projectile)
+                p_shot->Projectile->SetWorldPosition(Lerp(p_shot->Start, p_shot->End, age * p_speed));
+            co_await Engine::NextFrame();
+        }
+        for (const auto& part : {p_shot->Trail, p_shot->OriginParticle, p_shot->ImpactParticle, p_shot->Projectile})
+            SimplePool::Despawn(part);
+        p_shot->IsOver = true;
+    }
+};
+
+/// Starts at the part "Muzzle", if the weapon has one: the shot itself comes from between the eyes.
+class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanShootTrail> {
+    void Initialize() override {
+        for (const auto& effect : {Get().Trail, Get().OriginParticle, Get().ImpactParticle, Get().Projectile})
+            Effects::Preload(effect.RuntimeKey());
+    }
+
+    void OnChanged(GameEntity&, const HitscanShootTrail& p_trail) override {
+        std::erase_if(m_shootEffects, [](const auto& p_entry) { return p_entry.second->IsOver; });
+        // The server's word on a shot that was predicted, or a replayed tick.
+        if (const auto known = m_shootEffects.find(p_trail.EndTick); known != m_shootEffects.end()) {
+            known->second->End = p_trail.EndPosition;
+            return known->second->Place();
+        }
+        const float seconds = Times::Duration::Between(Now(), p_trail.EndTick).Seconds();
+        if (seconds <= 0) return;
+        const auto shot = m_shootEffects[p_trail.EndTick] = std::make_shared<ShootEffect>(Create(p_trail));
+        shot->Place();
+        JCoroutine::Start(ShootEffect::Live(shot, seconds, Get().FadeCurve, Get().ProjectileSpeed));
+    }
+
+    ShootEffect Create(const HitscanShootTrail& p_trail) const {
+        const Object* muzzle = FindPart(Owner(), "Muzzle");
+        const Vector3 start = muzzle ? muzzle->WorldPosition() : p_trail.StartPosition - UP * 0.25f;
+        const Vector3 end = p_trail.EndPosition, way = end - start;
+        ShootEffect shot{Effects::Spawn(Get().Trail, start),
+                         Effects::Spawn(Get().OriginParticle, start, Effects::Towards(way)),
+                         p_trail.Collided ? Effects::Spawn(Get().ImpactParticle, end, Effects::Towards(-way)) : nullptr,
+                         Effects::Spawn(Get().Projectile, start, Quaternion::LookRotation(way)),
+                         start,
+                         end};
+        if (!shot.Trail) return shot;
+        const Color color = Get().CheckForFaction && IsOfEnemy() ? Get().EnemyFactionColor : Get().OwnColor;
+        shot.Line().Change([&](LineSettings& p_line) { p_line.StartColor = p_line.EndColor = color; });
+        shot.Line().OwnMaterial().SetFloat("_Tiling", way.Length() / Get().TilingPerUnit);
+        return shot;
+    }
+
+    bool IsOfEnemy() const {
+        const GameEntity *shooter = HolderOf(Game(), Entity()), *viewer = Player();
+        return !shooter || !viewer || (shooter != viewer && !AreOfOneFaction(*shooter, *viewer));
+    }
+
+    std::map<uint32_t, std::shared_ptr<ShootEffect>> m_shootEffects;  // by their end ticks
+};
+
+struct BallisticProjectileSettings {
+    ObjectReference FollowThrough;  ///< its trail, which fades when the projectile is gone
+    AssetReference FlightSound;
+};
+FIELDS(BallisticProjectileSettings, FollowThrough, FlightSound)
+
+/// Shows its part "Model" from the launch on.
+class BallisticProjectileView final : public GameView<BallisticProjectileSettings> {
+    void Initialize() override {
+        Effects::Preload(Get().FollowThrough.RuntimeKey());
+        Part(Owner(), "Model").SetActive(false);
+    }
+
+    void OnUpdate() override {
+        const auto* flight = IsLinked() ? Entity().TryGet<BallisticProjectileTrajectory>() : nullptr;
+        if (!flight || Now() <= flight->StartTick) return;
+        Owner().SetWorldRotation(Quaternion::LookRotation(flight->Direction));
+        Owner().SetWorldPosition(m_flightSound ? PlaceOf(*flight) : flight->StartPosition);
+        if (!m_flightSound) Launch();
+        if (m_followThrough) m_followThrough->SetWorldPosition(Owner().WorldPosition());
+    }
+
+    /// Where the server has it. One's own is where it is predicted: there it will be seen to hit.
+    Vector3 PlaceOf(const BallisticProjectileTrajectory& p_flight) const {
+        using Networking::PredictionDuration;
+        const bool isBehind =
+            !Entity().Is<Networking::Snapshots::Authority>() && Game().HasUnique<PredictionDuration>();
+        const uint32_t lead = isBehind ? Game().Unique<PredictionDuration>().Value : 0;
+        return CombatUtility::GetBallisticProjectilePosition(p_flight,
+                                                             Now() - std::min(lead, Now() - p_flight.StartTick));
+    }
+
+    void Launch() {
+        Part(Owner(), "Model").SetActive(true);
+        m_followThrough = Effects::Spawn(Get().FollowThrough, Owner().WorldPosition());
+        m_flightSound = AudioManager::Instantiate(Get().FlightSound, Owner());
+        m_flightSound->ReleaseOnStop = false;
+        m_flightSound->SetLoop(true);
+        m_flightSound->Play();
+    }
+
+    void OnUnlinked() override {
+        const auto* trail = m_followThrough ? m_followThrough->Find<Engine::TrailRenderer>() : nullptr;
+        SimplePool::Despawn(std::exchange(m_followThrough, {}), trail ? trail->Get().Time : 0.4f);
+        if (m_flightSound) m_flightSound->Stop();
+        AudioManager::ReleaseAudioClip(m_flightSound);
+    }
+
+    Ref<Object> m_followThrough;
+    AudioManager::Clip m_flightSound;  // none before the launch
+};
+
+struct WeaponProjectileSettings {
+    AssetReference ActivationSfx;
+    bool SfxOnlyForLocalPlayer = false;
+};
+FIELDS(WeaponProjectileSettings, ActivationSfx, SfxOnlyForLocalPlayer)
+
+/// The part "Projectile" lies on the weapon while that is ready.
+class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        const auto* magazine = Entity().TryGet<WeaponMagazine>();
+        const bool isReady = !IsCoolingDown() && !(magazine && magazine->Current == 0);
+        Object& projectile = Part(Owner(), "Projectile");
+        if (projectile.IsActive() == isReady) return;
+        projectile.SetActive(isReady);
+        if (!Get().SfxOnlyForLocalPlayer || IsHeldByLocalPlayer(Game(), Entity()))
+            PlaySound(Get().ActivationSfx, Owner().WorldPosition());
+    }
+
+    bool IsCoolingDown() const {
+        const auto* shot = Entity().TryGet<WeaponLastShoot>();
+        const auto* period = Entity().TryGet<WeaponAttackFrequency>();
+        return shot && period &&
+               Now() < shot->Value + ToInteger<uint32_t>(period->Value * Times::Duration::TICKS_PER_SECOND);
+    }
+};
+
+struct ThrowPreviewSettings {
+    int32_t PointsOnTrajectory = 10;
+    float PredictionSeconds = 2;
+    float XOffset = 0.1f, YOffset = -0.2f;  ///< from the eyes towards the hand; they fade along the arc
+    int32_t YOffsetSamples = 3;
+};
+FIELDS(ThrowPreviewSettings, PointsOnTrajectory, PredictionSeconds, XOffset, YOffset, YOffsetSamples)
+
+/// Draws the line "Arc" while the local player aims.
+class WeaponPhysicsView final : public GameView<ThrowPreviewSettings> {
+    void OnLateUpdate() override {
+        const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
+        auto& line = Named<LineRenderer>(Owner(), "Arc");
+        line.SetEnabled(eyes && IsLinked() && Entity().Is<WeaponAiming>() && Entity().Has<WeaponPhysics>() &&
+                        Entity().Has<WeaponRange>() && IsHeldByLocalPlayer(Game(), Entity()));
+        if (line.IsEnabled()) line.Change([&](LineSettings& p_line) { Trace(eyes->Owner(), p_line.Points); });
+    }
+
+    void Trace(const Object& p_eyes, std::vector<Vector3>& p_points) const {
+        constexpr float GRAVITY = 9.81f;
+        const WeaponPhysics& weapon = Entity().Get<WeaponPhysics>();
+        const Quaternion sight = p_eyes.WorldRotation();
+        const Vector3 origin = p_eyes.WorldPosition() + sight * FORWARD * Entity().Get<WeaponRange>().StartDistance;
+        const Vector3 velocity =
+            sight * Quaternion::FromAxisAngle(RIGHT, -weapon.InitialAngle) * FORWARD * weapon.InitialSpeed.MPS;
+        const auto fading = [](int32_t p_point, int32_t p_end) {
+            return p_point < p_end ? 1 - 1.f * p_point / p_end : 0;
+        };
+        const auto [count, seconds, aside, down, lowered] = Get();
+        p_points.clear();
+        for (int32_t i = 0; i < count; ++i) {
+            const float time = seconds * i / count;
+            p_points.push_back(origin + velocity * time + sight * RIGHT * (aside * fading(i, count)) +
+                               UP * (down * fading(i, lowered) - GRAVITY * time * time / 2));
+        }
+    }
+};
+
+}
+
+LISTED(Combat::Weapon::HitscanShootTrailView)
+LISTED(Combat::Weapon::BallisticProjectileView)
+LISTED(Combat::Weapon::WeaponProjectileView)
+LISTED(Combat::Weapon::WeaponPhysicsView)

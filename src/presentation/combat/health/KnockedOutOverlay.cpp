@@ -1,0 +1,132 @@
+// The screen of a player who is down: stars, the countdown, and the button that leads back to the base.
+#include "core/math/Random.h"
+#include "data/combat/Health.h"
+#include "data/combat/Revive.h"
+#include "data/ui/Elements.h"
+#include "data/world/Spawning.h"
+#include "engine/tweens/AnimationSequence.h"
+#include "presentation/combat/Controls.h"
+
+namespace Drovix::Combat::Damages {
+
+using namespace CombatViews;
+using Drovix::UI::ScreenFade;
+using Episodes::Spawning::RespawnTime;
+using Revive::BeingRevived;
+
+struct KnockedOutOverlaySettings {
+    Times::Duration FadeDuration{60};
+    AssetReference RespawnSfx;
+};
+FIELDS(KnockedOutOverlaySettings, FadeDuration, RespawnSfx)
+
+class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, KnockedOut> {
+    void OnAwake() override { Listen(ButtonIn(*this, "Respawn").OnClick, this, &KnockedOutOverlayView::Respawn); }
+
+    void OnChanged(GameEntity&, const KnockedOut&) override {
+        if (!std::exchange(m_isAnimationPlayed, true)) Appearance().Play();
+    }
+    void OnRemoved(GameEntity&, Removed<KnockedOut>) override {
+        m_isAnimationPlayed = false;
+        Appearance().Kill();
+    }
+    Engine::AnimationSequence& Appearance() const { return Named<Engine::AnimationSequence>(Owner(), "."); }
+
+    void OnUpdate() override {
+        const auto* respawn = IsLinked() ? Entity().TryGet<RespawnTime>() : nullptr;
+        const Times::Duration left = respawn ? Times::Duration::Between(Now(), respawn->Tick) : Times::Duration{};
+        Display("Timer", left.Ticks > 0);
+        Display("Respawn", respawn && left.Ticks <= 0);
+        if (left.Ticks > 0)
+            Named<Label>(Owner(), "Seconds").SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
+    }
+    void Display(const char* p_part, bool p_isShown) const {
+        if (CanvasGroup& group = GroupIn(*this, p_part); group.IsVisible() != p_isShown) group.Display(p_isShown);
+    }
+
+    void Respawn() {
+        Role().Inputs->Create<Episodes::Spawning::Inputs::Respawn>();
+        UIEntity* screen = Role().uI.UniqueEntity<Drovix::UI::ScreenEffectOverlay>();
+        if (screen && !screen->Has<ScreenFade>()) JCoroutine::Start(Fade(EntityHandle(*screen), Get()));
+    }
+
+    /// It outlives the overlay.
+    static Engine::Routine Fade(EntityHandle<UIEntity> p_screen, KnockedOutOverlaySettings p_settings) {
+        p_screen.Get()->Add<ScreenFade>({p_settings.FadeDuration, {0, 0, 0, 1}});
+        co_await Engine::Seconds(p_settings.FadeDuration.Seconds() / 2);
+        PlaySound(p_settings.RespawnSfx);
+        co_await Engine::Seconds(p_settings.FadeDuration.Seconds() / 2);
+        if (p_screen && p_screen.Get()->Has<ScreenFade>()) p_screen.Get()->Remove<ScreenFade>();
+    }
+
+    bool m_isAnimationPlayed = false;
+};
+
+class BeingRevivedView final : public ViewOf<GameEntity, BeingRevived> {
+    void OnChanged(GameEntity&, const BeingRevived&) override { Show(true); }
+    void OnRemoved(GameEntity&, Removed<BeingRevived>) override { Show(false); }
+    void Show(bool p_isRevived) {
+        if (std::exchange(m_wasRevived, p_isRevived) != p_isRevived)
+            TweenAlpha(GroupIn(*this, "BeingRevived"), p_isRevived, 0.125f);
+    }
+    bool m_wasRevived = false;
+};
+
+/// Each Vector2 is a least and a most.
+struct StarSettings {
+    Times::Duration FadeDuration;
+    Vector2 MoveSpeed{1, 1};  ///< degrees a second
+    Vector2 LifeTime{2, 5}, Scale{0.8f, 1.2f}, Radius{0.6f, 0.8f};
+};
+FIELDS(StarSettings, FadeDuration, MoveSpeed, LifeTime, Scale, Radius)
+
+/// Circles around the middle of its parent, for a while.
+class KnockedOutStarBehaviour final : public Engine::ComponentWith<StarSettings> {
+public:
+    void Init(float p_angle) {
+        m_angle = p_angle;
+        m_radius = Draw(Get().Radius);
+        Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, Draw({0, 360})));
+        Owner().SetLocalScale(ONE * Draw(Get().Scale));
+        const float fade = Get().FadeDuration.Seconds();
+        CanvasGroup& group = GroupIn(*this, ".");
+        Tween::Sequence()
+            .Append(TweenAlpha(group, 1, fade).From(0.f))
+            .AppendInterval(std::max(Draw(Get().LifeTime) - 2 * fade, 0.f))
+            .Append(TweenAlpha(group, 0, fade))
+            .OnComplete([this] { Owner().Destroy(); });
+        OnUpdate();
+    }
+
+private:
+    static float Draw(Vector2 p_range) { return Random::Float(p_range.X, p_range.Y); }
+    void OnUpdate() override {
+        m_angle = std::fmod(m_angle + Draw(Get().MoveSpeed) * Engine::FrameSeconds(), 360.f);
+        const Vector2 way{std::cos(m_angle * DEGREES_TO_RADIANS), std::sin(m_angle * DEGREES_TO_RADIANS)};
+        PlaceAt(Named<RectTransform>(Owner(), "."), Vector2{0.5f, 0.5f} + way * (m_radius / 2));
+    }
+
+    float m_angle = 0, m_radius = 0;
+};
+
+/// Keeps a ring of copies of its inactive part "Star".
+class KnockedOutStars final : public Engine::Component {
+    static constexpr size_t COUNT = 8;
+    static constexpr float GOLDEN_ANGLE = 137.5f;
+
+    void OnUpdate() override {
+        if (Owner().Children().size() > COUNT) return;
+        Object& star = Part(Owner(), "Star").Clone(&Owner(), "Copy");
+        star.SetActive(true);
+        m_angle = std::fmod(m_angle + GOLDEN_ANGLE, 360.f);
+        Named<KnockedOutStarBehaviour>(star, ".").Init(m_angle);
+    }
+    float m_angle = 0;
+};
+
+}
+
+LISTED(Combat::Damages::KnockedOutOverlayView)
+LISTED(Combat::Damages::BeingRevivedView)
+LISTED(Combat::Damages::KnockedOutStarBehaviour)
+LISTED(Combat::Damages::KnockedOutStars)

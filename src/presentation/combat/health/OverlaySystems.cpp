@@ -1,0 +1,104 @@
+// The overlays of being hit, of hitting and of being knocked out.
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/combat/CombatUI.h"
+#include "data/combat/Health.h"
+#include "data/ui/Elements.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+
+namespace Drovix::Combat::Damages {
+
+using Drovix::UI::Displayable;
+using Drovix::UI::GameEntityRef;
+using Drovix::UI::OverlayConfigComponent;
+using Players::LocalPlayer;
+using UI::DamageDealt;
+using UI::KnockedOutOverlay;
+using UI::KOFeedbackOverlay;
+using UI::PlayKOFeedback;
+
+struct HitOverlaySpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().Hit);
+    }
+};
+
+struct KOFeedbackOverlayCreator final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().KOFeedbackOverlay)
+            .Replace<Displayable>({true});
+    }
+};
+
+struct KnockOutOverlayUpdater : DrovSystem {
+    void Execute() {
+        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        UIEntity* overlay = UI().UniqueEntity<KnockedOutOverlay>();
+        if (!player || !IsWaitingForHelp(*player)) {
+            if (overlay) overlay->Set<Destroyed>(true);
+            return;
+        }
+        if (!overlay) {
+            overlay =
+                &AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().KnockOut);
+            overlay->Add<Displayable>({true});
+            overlay->Set<KnockedOutOverlay>(true);
+        }
+        const uint32_t id = player->Get<Id>().Value;
+        if (!overlay->Has<GameEntityRef>() || overlay->Get<GameEntityRef>().EntityId != id)
+            overlay->Replace<GameEntityRef>({id});
+    }
+
+private:
+    static bool IsWaitingForHelp(const GameEntity& p_player) {
+        return p_player.Has<KnockedOut>() && !p_player.Has<Cinematics::CinematicRef>() &&
+               !p_player.Has<Episodes::EpisodeGameOver>() && !p_player.Has<Episodes::EpisodeResults>();
+    }
+};
+
+struct DamageDealtAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Combat::UI::WeaponOverlay>();
+    bool IsReady() { return Game().Is<LocalPlayer>(); }
+    void Update(UIEntity& p_overlay) {
+        const auto& victims = Game().Find<Indices::DamageTaken>(Game().UniqueEntity<LocalPlayer>()->Get<Id>().Value);
+        int32_t parts = 0;
+        for (const GameEntity* victim : victims) parts |= static_cast<int32_t>(victim->Get<DamageTaken>().HitParts);
+        if (!victims.empty())
+            p_overlay.Replace<DamageDealt>({static_cast<EHitPartMask>(parts)});
+        else if (p_overlay.Has<DamageDealt>())
+            p_overlay.Remove<DamageDealt>();
+    }
+};
+
+/// For those whom the local player hit so lately that the command is still there.
+struct PlayKOFeedbackAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<KnockedOut>().NoneOf<LocalPlayer>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity& p_fallen) {
+        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        UIEntity* overlay = UI().UniqueEntity<KOFeedbackOverlay>();
+        if (!player || !overlay) return;
+        for (const CommandsEntity* hit : Commands().Find<Indices::DamageAttackerId>(player->Get<Id>().Value))
+            if (hit->Get<Damage>().TargetId == p_fallen.Get<Id>().Value) overlay->Set<PlayKOFeedback>(true);
+    }
+};
+
+struct PlayKOFeedbackCleanup : DrovSystem {
+    static constexpr auto Whom = AllOf<PlayKOFeedback>();
+    void Cleanup(UIEntity& p_overlay) { p_overlay.Set<PlayKOFeedback>(false); }
+};
+
+}
+
+SCHEDULED(Combat::Damages::HitOverlaySpawner)
+SCHEDULED(Combat::Damages::KOFeedbackOverlayCreator)
+SCHEDULED(Combat::Damages::KnockOutOverlayUpdater)
+SCHEDULED(Combat::Damages::DamageDealtAdder)
+SCHEDULED(Combat::Damages::PlayKOFeedbackAdder)
+SCHEDULED(Combat::Damages::PlayKOFeedbackCleanup)

@@ -1,0 +1,102 @@
+// The pin over a friend who is down. Holding it asks the server, tick by tick, to revive them.
+#include "backend/users/UserDBUtil.h"
+#include "data/combat/Health.h"
+#include "data/combat/Revive.h"
+#include "data/ui/Elements.h"
+#include "data/world/Users.h"
+#include "presentation/combat/Controls.h"
+#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/widgets/SmallWidgets.h"
+
+namespace Drovix::Combat::Revive {
+
+using namespace CombatViews;
+using Damages::KnockedOut;
+using Drovix::UI::GameEntityRef;
+using Pins::PinHolding;
+using Pins::PinStickingVisibility;
+
+struct RevivingSettings {
+    AssetReference RevivePinTemplate, BeingRevivedPinTemplate;
+    Vector3 RevivePinAnchor, BeingRevivedPinAnchor;  ///< from the feet
+};
+FIELDS(RevivingSettings, RevivePinTemplate, BeingRevivedPinTemplate, RevivePinAnchor, BeingRevivedPinAnchor)
+
+class RevivingView final : public GameView<RevivingSettings> {
+    void OnUpdate() override {
+        if (!CanBeRevived()) return OnUnlinked();
+        const uint32_t id = Entity().Get<Id>().Value;
+        if (!m_revivePin.Get()) {
+            UIEntity& pin = m_revivePin.Create(Role().uI, Get().RevivePinTemplate);
+            pin.Add<GameEntityRef>({id});
+            pin.Add<Pins::PinFollowGameEntity>({id, Get().RevivePinAnchor});
+        }
+        RefreshHoldTime(*m_revivePin.Get());
+        if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
+        ShowProgress(id);
+        if (std::exchange(m_sentTick, Now()) != Now()) Role().Inputs->Create<Inputs::Revive>({id});
+    }
+    void OnUnlinked() override {
+        m_revivePin.Destroy();
+        m_beingRevivedPin.Destroy();
+    }
+
+    bool CanBeRevived() const {
+        const GameEntity* helper = Player();
+        return helper && Entity().Has<KnockedOut>() && !helper->Has<KnockedOut>() && AreOfOneFaction(*helper, Entity());
+    }
+
+    void RefreshHoldTime(UIEntity& p_pin) const {
+        if (!p_pin.Has<Pins::PinHold>() || !Entity().Has<ReviveDuration>()) return;
+        Times::Duration time = Entity().Get<ReviveDuration>().Value;
+        const auto* helper = Player()->TryGet<ReviverInfo>();
+        if (helper && std::abs(helper->ReviveSpeed) >= 0.001f) time = time / helper->ReviveSpeed;
+        if (p_pin.Get<Pins::PinHold>().HoldDuration != time)
+            p_pin.Change<Pins::PinHold>([&](Pins::PinHold& p_hold) { p_hold.HoldDuration = time; });
+    }
+
+    void ShowProgress(uint32_t p_fallen) {
+        if (!m_beingRevivedPin.Get())
+            m_beingRevivedPin.Create(Role().uI, Get().BeingRevivedPinTemplate)
+                .Add<Pins::PinFollowGameEntity>({p_fallen, Get().BeingRevivedPinAnchor});
+        if (const auto* revival = Entity().TryGet<BeingRevived>())
+            m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
+    }
+
+    OwnPin m_revivePin, m_beingRevivedPin;
+    uint32_t m_sentTick = 0;
+};
+
+/// At the edge of the screen it shows who is down, in place of its button.
+class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
+    void OnAwake() override {
+        Listen(ButtonIn(*this, "Button").OnFingerDown, this, &PinReviveView::StartHolding);
+        Listen(ButtonIn(*this, "Button").OnFingerUp, this, &PinReviveView::StopHolding);
+    }
+    void StartHolding() { Entity().Set<PinHolding>(Entity().Is<Pins::PinInteractable>()); }
+    void StopHolding() { Entity().Set<PinHolding>(false); }
+    void OnUpdate() override {
+        // A key stays on its button, however far the helper walks.
+        if (IsLinked() && !Entity().Is<Pins::PinInteractable>()) StopHolding();
+    }
+
+    void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
+        const auto* reference = p_pin.TryGet<GameEntityRef>();
+        const GameEntity* fallen = reference ? Game().Find<Indices::Id>(reference->EntityId) : nullptr;
+        const auto* user = fallen ? fallen->TryGet<Users::UserRef>() : nullptr;
+        const auto* record = user && user->UserID ? DB::UserDBUtil::Find(Role().dB, *user->UserID) : nullptr;
+        if (!record) return;
+        Named<Drovix::UI::UserIcon>(Owner(), "User").SetUser(nullptr, *record);
+        ShowUser(true);
+    }
+    void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { ShowUser(false); }
+    void ShowUser(bool p_isShown) {
+        GroupIn(*this, "User").SetAlpha(p_isShown);
+        for (const char* part : {"Button", "CallToAction"}) Part(Owner(), part).SetActive(!p_isShown);
+    }
+};
+
+}
+
+LISTED(Combat::Revive::RevivingView)
+LISTED(Combat::Revive::PinReviveView)

@@ -1,0 +1,62 @@
+// The overlay of what the local player holds, and which tools have a model on this client.
+#include "core/assets/AssetsExtensions.h"
+#include "core/systems/Scheduled.h"
+#include "data/combat/CombatUI.h"
+#include "data/realm/Tracking.h"
+#include "data/ui/Overlays.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/ui/elements/Displayables.h"
+
+namespace Drovix::Holdables {
+
+using Drovix::UI::GameEntityRef;
+using Drovix::UI::OverlayConfigComponent;
+using Players::LocalPlayer;
+using UI::HideHoldableOverlay;
+using UI::HoldableOverlay;
+using Views::ShouldLoadView;
+
+struct HoldableOverlaySpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().Holdable);
+    }
+};
+
+struct HoldableOverlayDisplayer : DrovSystem {
+    static constexpr auto Whom = AllOf<HoldableOverlay>();
+    void Initialize() { m_hiders = UI().GetGroup(AllOf<HideHoldableOverlay, Drovix::UI::Displayable>()); }
+
+    void Update(UIEntity& p_overlay) {
+        const GameEntity* item = CombatViews::ItemOf(Game(), Game().UniqueEntity<LocalPlayer>());
+        bool shows = item && item->Has<Holdable>();
+        for (const UIEntity& hider : m_hiders) shows = shows && !Drovix::UI::IsDisplayed(&hider);
+        Drovix::UI::SetDisplayed(p_overlay, shows);
+        const auto* shown = p_overlay.TryGet<GameEntityRef>();
+        if (shows && (!shown || shown->EntityId != item->Get<Id>().Value))
+            p_overlay.Replace<GameEntityRef>({item->Get<Id>().Value});
+        else if (!shows && shown)
+            p_overlay.Remove<GameEntityRef>();
+    }
+
+private:
+    GroupOf<In::UI> m_hiders;
+};
+
+struct HoldableToolVisibilityUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<HoldableTool, HoldableToolOwner>();
+    void Update(GameEntity& p_tool) { p_tool.Set<ShouldLoadView>(p_tool.Has<HoldableOwner>()); }
+};
+
+/// Its holder sees the map's overlay instead.
+struct HoldableMapVisibilityUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Tracking::Map, HoldableOwner>();
+    void Update(GameEntity& p_map) { p_map.Set<ShouldLoadView>(!CombatViews::IsHeldByLocalPlayer(Game(), p_map)); }
+};
+
+}
+
+SCHEDULED(Holdables::HoldableOverlaySpawner)
+SCHEDULED(Holdables::HoldableOverlayDisplayer)
+SCHEDULED(Holdables::HoldableToolVisibilityUpdater)
+SCHEDULED(Holdables::HoldableMapVisibilityUpdater)

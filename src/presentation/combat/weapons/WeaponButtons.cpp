@@ -1,0 +1,178 @@
+// The buttons of a weapon's overlay and of its settings. They only send inputs.
+#include "data/body/Controls.h"
+#include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Attacks.h"
+#include "data/combat/Blocking.h"
+#include "data/combat/Health.h"
+#include "presentation/combat/Controls.h"
+
+namespace Drovix::Combat::Weapon {
+
+using namespace CombatViews;
+using enum ERangeWeaponShootMode;
+
+static bool IsInMode(const GameEntity& p_weapon, ERangeWeaponShootMode p_mode) {
+    return p_weapon.Has<WeaponRangeShootMode>() && p_weapon.Get<WeaponRangeShootMode>().ShootMode == p_mode;
+}
+
+class AttackInputView final : public ViewOf<UIEntity> {
+    void OnAwake() override { Listen(ButtonIn(*this, "Attack").OnClick, this, &AttackInputView::Attack); }
+    void Attack() {
+        if (Player() && !Player()->Is<Controls::Frozen>()) Role().Inputs->Create<Input::Attack>();
+    }
+};
+
+class ReloadInputView final : public ViewOf<UIEntity> {
+    void OnAwake() override { Listen(ButtonIn(*this, "Reload").OnClick, this, &ReloadInputView::Reload); }
+    void Reload() { Role().Inputs->Create<Input::Reload>(); }
+
+    void OnUpdate() override {
+        const GameEntity* weapon = IsLinked() ? WeaponOf(Game(), Player()) : nullptr;
+        const bool makesSense = weapon && weapon->Has<AutoAttack::AutoAttackSettings>() &&
+                                weapon->Has<WeaponMagazine>() && weapon->Has<WeaponMagazineCapacity>() &&
+                                !weapon->Has<WeaponReloading>() &&
+                                weapon->Get<WeaponMagazine>().Current != weapon->Get<WeaponMagazineCapacity>().Value;
+        CanvasGroup& button = GroupIn(*this, "Reload");
+        if (button.IsVisible() != makesSense) button.Display(makesSense);
+    }
+};
+
+class WeaponRangeCancelShotView final : public ViewOf<GameEntity> {
+    void OnAwake() override { Listen(ButtonIn(*this, "Cancel").OnClick, this, &WeaponRangeCancelShotView::CancelShot); }
+    void CancelShot() { Role().Inputs->Create<Input::CancelWeaponRangeCharging>(); }
+
+    void OnUpdate() override {
+        const bool isDrawn = IsLinked() && Entity().Is<WeaponRangeWaitingRelease>() && IsInMode(Entity(), Release) &&
+                             !Entity().Has<WeaponReloading>();
+        CanvasGroup& button = GroupIn(*this, "Cancel");
+        if (button.IsVisible() != isDrawn) button.Display(isDrawn);
+    }
+};
+
+/// A press charges and its release strikes. One in the cooldown does neither.
+class ChargeInputView final : public ViewOf<UIEntity> {
+    void OnAwake() override {
+        Listen(ButtonIn(*this, "Charge").OnFingerDown, this, &ChargeInputView::StartCharging);
+        Listen(ButtonIn(*this, "Charge").OnFingerUp, this, &ChargeInputView::StopCharging);
+    }
+
+    void StartCharging() {
+        const GameEntity* weapon = WeaponOf(Game(), Player());
+        const auto* period = weapon ? weapon->TryGet<WeaponAttackFrequency>() : nullptr;
+        const auto pause = period ? ToInteger<uint32_t>(period->Value * Times::Duration::TICKS_PER_SECOND) : 0;
+        m_isCharging = weapon && Now() >= m_lastAttackTime + pause;
+        if (m_isCharging) Role().Inputs->Create<Input::Charging>();
+    }
+
+    void StopCharging() {
+        if (!std::exchange(m_isCharging, false) || !WeaponOf(Game(), Player())) return;
+        m_lastAttackTime = Now();
+        Role().Inputs->Create<Input::Attack>();
+    }
+
+    uint32_t m_lastAttackTime = 0;
+    bool m_isCharging = false;
+};
+
+struct BlockButtonSettings {
+    float HalfEmptyValue = 0.5f, AlmostEmptyValue = 0.25f;
+    Color HalfEmptyColor{1, 0.65f, 0, 1}, AlmostEmptyColor{0.8f, 0, 0, 1};
+};
+FIELDS(BlockButtonSettings, HalfEmptyValue, AlmostEmptyValue, HalfEmptyColor, AlmostEmptyColor)
+
+class BlockInputView final : public GameView<BlockButtonSettings> {
+    void OnAwake() override {
+        Listen(ButtonIn(*this, "Block").OnFingerDown, this, &BlockInputView::StartBlocking);
+        Listen(ButtonIn(*this, "Block").OnFingerUp, this, &BlockInputView::StopBlocking);
+    }
+    void StartBlocking() { Role().Inputs->Create<Input::Blocking>({true}); }
+    void StopBlocking() { Role().Inputs->Create<Input::Blocking>({false}); }
+
+    void OnUpdate() override {
+        if (!IsLinked() || !Entity().Has<Damages::CurrentHealth>()) return;
+        const float left = Entity().Get<Damages::CurrentHealth>().Value / 100;
+        auto& ring = Named<Image>(Owner(), "BlockHealth");
+        ring.SetFillAmount(left);
+        ring.SetColor(left <= Get().AlmostEmptyValue ? Get().AlmostEmptyColor
+                      : left <= Get().HalfEmptyValue ? Get().HalfEmptyColor
+                                                     : Engine::WHITE);
+    }
+};
+
+struct WeaponButtonSettings {
+    EWeaponType WeaponType = EWeaponType::Range;
+};
+FIELDS(WeaponButtonSettings, WeaponType)
+
+class WeaponBtnView final : public UIView<WeaponButtonSettings> {
+    void OnAwake() override { Listen(ButtonIn(*this, "Weapon").OnClick, this, &WeaponBtnView::EquipOrDrop); }
+
+    void EquipOrDrop() {
+        if (!Player()) return;
+        const EWeaponType type = Get().WeaponType;
+        const GameEntity* weapon = WeaponOf(Game(), Player());
+        if (weapon && (type == EWeaponType::Any || (type == EWeaponType::Melee && weapon->Has<WeaponMelee>()) ||
+                       (type == EWeaponType::Range && weapon->Has<WeaponRange>())))
+            Role().Inputs->Create<Holdables::Inputs::DropHoldable>();
+        else
+            Role().Inputs->Create<Input::EquipWeapon>({type});
+    }
+};
+
+/// A row with the choices "Off" and "On". The setting is the weapon's, so the row is there only for one that has it.
+class AWeaponSettingView : public ViewOf<UIEntity> {
+protected:
+    explicit AWeaponSettingView(const char* p_row) : m_row(p_row) {}
+
+private:
+    virtual bool IsOn(const GameEntity& p_weapon) const = 0;
+    virtual void Send(bool p_isOn) = 0;
+
+    void OnAwake() final {
+        Listen(Choice("Off").OnClick, this, &AWeaponSettingView::Choose<false>);
+        Listen(Choice("On").OnClick, this, &AWeaponSettingView::Choose<true>);
+    }
+    template <bool IS_ON>
+    void Choose() {
+        if (Weapon() && IsOn(*Weapon()) != IS_ON) Send(IS_ON);
+    }
+    void OnUpdate() final {
+        const GameEntity* weapon = Weapon();
+        Part(Owner(), m_row).SetActive(weapon);
+        if (!weapon) return;
+        Choice("Off").UpdateState(!IsOn(*weapon));
+        Choice("On").UpdateState(IsOn(*weapon));
+    }
+
+    const GameEntity* Weapon() const {
+        const GameEntity* weapon = IsLinked() ? WeaponOf(Game(), Player()) : nullptr;
+        return weapon && weapon->Has<WeaponRangeShootMode>() ? weapon : nullptr;
+    }
+    DrovButtonToggle& Choice(const char* p_name) const { return Named<DrovButtonToggle>(Part(Owner(), m_row), p_name); }
+
+    const char* const m_row;
+};
+
+struct AimAssistSettingsView final : AWeaponSettingView {
+    AimAssistSettingsView() : AWeaponSettingView("AimAssist") {}
+    bool IsOn(const GameEntity& p_weapon) const override { return p_weapon.Is<AimAssistEnabled>(); }
+    void Send(bool) override { Role().Inputs->Create<Input::ToggleAimAssist>(); }
+};
+
+struct AutoshootSettingsView final : AWeaponSettingView {
+    AutoshootSettingsView() : AWeaponSettingView("Autoshoot") {}
+    bool IsOn(const GameEntity& p_weapon) const override { return IsInMode(p_weapon, Hold); }
+    void Send(bool p_isOn) override { Role().Inputs->Create<Input::SwitchShootMode>({p_isOn ? Hold : Release}); }
+};
+
+}
+
+LISTED(Combat::Weapon::AttackInputView)
+LISTED(Combat::Weapon::ReloadInputView)
+LISTED(Combat::Weapon::WeaponRangeCancelShotView)
+LISTED(Combat::Weapon::ChargeInputView)
+LISTED(Combat::Weapon::BlockInputView)
+LISTED(Combat::Weapon::WeaponBtnView)
+LISTED(Combat::Weapon::AimAssistSettingsView)
+LISTED(Combat::Weapon::AutoshootSettingsView)

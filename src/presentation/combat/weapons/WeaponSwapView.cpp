@@ -1,0 +1,58 @@
+// A station shows its weapon, and a pin to hold for whoever has another one.
+#include "core/assets/AssetSlot.h"
+#include "core/views/SceneObjectExtension.h"
+#include "net/inputs/InputService.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/OwnPin.h"
+
+namespace Drovix::Combat::Weapon {
+
+using namespace CombatViews;
+using Input::WeaponSwapper;
+
+struct WeaponSwapSettings {
+    AssetReference PinTemplate, SwapSound;
+};
+FIELDS(WeaponSwapSettings, PinTemplate, SwapSound)
+
+class WeaponSwapView final : public GameView<WeaponSwapSettings> {
+    void Initialize() override {
+        SceneObjectExtension::DestroyChildren(Part(Owner(), "ModelAnchor"));
+        m_model.Want(Entity().Get<WeaponSwapper>().WeaponModelRef, [this](Assets::AssetLoad& p_model) {
+            if (p_model.Prefab()) p_model.Prefab()->Clone(&Part(Owner(), "ModelAnchor"), "WeaponModel");
+        });
+    }
+    void OnUnlinked() override {
+        m_model.Clear();
+        m_pin.Destroy();
+    }
+
+    void OnUpdate() override {
+        if (!Player() || IsOwnedBy(*Player())) return m_pin.Destroy();
+        if (m_pin.Get()) return;
+        UIEntity& pin = m_pin.Create(Role().uI, Get().PinTemplate);
+        Pins::MovePin(pin, Part(Owner(), "PinAnchor").WorldPosition());
+        pin.Add<Pins::PinHoldAction>({[view = Ref<WeaponSwapView>(this)] {
+            if (view && view->IsLinked()) view->Swap();
+        }});
+    }
+
+    bool IsOwnedBy(const GameEntity& p_player) const {
+        if (!p_player.Has<WeaponInventory>()) return false;
+        const auto& weapons = p_player.Get<WeaponInventory>().Weapons;
+        const auto ranged = weapons.find(EWeaponType::Range);
+        return ranged != weapons.end() && ranged->second == Entity().Get<WeaponSwapper>().WeaponRef;
+    }
+
+    void Swap() const {
+        PlaySound(Get().SwapSound);
+        Role().Inputs->Create<Input::WeaponSwap>({Entity().Get<WeaponSwapper>().WeaponRef});
+    }
+
+    Assets::AssetSlot m_model;
+    OwnPin m_pin;
+};
+
+}
+
+LISTED(Combat::Weapon::WeaponSwapView)
