@@ -6,10 +6,9 @@
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
 #include "data/combat/Holdables.h"
-#include "data/combat/Weapons.h"
-#include "data/world/Factions.h"
 #include "engine/Loop.h"
 #include "engine/ui/Authored.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "presentation/audio/AudioManager.h"
 
 namespace Drovix::CombatViews {
@@ -19,6 +18,8 @@ using Engine::FindPart;
 using Engine::Named;
 using Engine::Object;
 using Engine::Ref;
+using Combat::CombatUtility::AreOfOneFaction;
+using Holdables::HoldableUtil::GetHolder;
 using Players::LocalPlayer;
 
 /// A view that hears of these components, or of none.
@@ -59,28 +60,19 @@ inline void PlaySound(const AssetReference& p_sound, const Audio::SoundPlace& p_
     if (p_sound) AudioManager::Play(p_sound, p_place);
 }
 
-// Each is null when there is none, also for a null entity.
-
-inline GameEntity* HolderOf(GameContext& p_game, const GameEntity& p_item) {
-    const auto* holder = p_item.TryGet<Holdables::HoldableOwner>();
-    return holder ? p_game.Find<Indices::Id>(holder->OwnerId) : nullptr;
-}
-inline GameEntity* ItemOf(GameContext& p_game, const GameEntity* p_holder) {
-    return p_holder ? p_game.Find<Indices::HoldableOwner>(p_holder->Get<Id>().Value) : nullptr;
-}
-inline GameEntity* WeaponOf(GameContext& p_game, const GameEntity* p_holder) {
-    const auto* current = p_holder ? p_holder->TryGet<Combat::Weapon::CurrentWeapon>() : nullptr;
-    return current ? p_game.Find<Indices::Id>(current->WeaponId) : nullptr;
-}
-
 inline bool IsHeldByLocalPlayer(GameContext& p_game, const GameEntity& p_item) {
-    const GameEntity* holder = HolderOf(p_game, p_item);
+    const GameEntity* holder = GetHolder(p_game, p_item);
     return holder && holder->Is<LocalPlayer>();
 }
 
-inline bool AreOfOneFaction(const GameEntity& p_one, const GameEntity& p_other) {
-    const auto *one = p_one.TryGet<Factions::FactionRef>(), *other = p_other.TryGet<Factions::FactionRef>();
-    return one && other && one->FactionId == other->FactionId;
+/// Of the local player. Null for empty hands, and without one.
+inline GameEntity* LocalItem(GameContext& p_game) {
+    const GameEntity* player = p_game.UniqueEntity<LocalPlayer>();
+    return player ? Holdables::HoldableUtil::GetHeldItem(p_game, *player) : nullptr;
+}
+inline GameEntity* LocalWeapon(GameContext& p_game) {
+    const GameEntity* player = p_game.UniqueEntity<LocalPlayer>();
+    return player ? Combat::WeaponUtil::GetCurrentWeapon(p_game, *player) : nullptr;
 }
 
 }

@@ -97,7 +97,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
     }
 
     bool IsOfEnemy() const {
-        const GameEntity *shooter = HolderOf(Game(), Entity()), *viewer = Player();
+        const GameEntity *shooter = GetHolder(Game(), Entity()), *viewer = Player();
         return !shooter || !viewer || (shooter != viewer && !AreOfOneFaction(*shooter, *viewer));
     }
 
@@ -178,8 +178,7 @@ class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
     bool IsCoolingDown() const {
         const auto* shot = Entity().TryGet<WeaponLastShoot>();
         const auto* period = Entity().TryGet<WeaponAttackFrequency>();
-        return shot && period &&
-               Now() < shot->Value + ToInteger<uint32_t>(period->Value * Times::Duration::TICKS_PER_SECOND);
+        return shot && period && Now() < shot->Value + WeaponUtil::TicksOf(period->Value);
     }
 };
 

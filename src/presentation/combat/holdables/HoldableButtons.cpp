@@ -99,7 +99,7 @@ class HoldableUnusableView final : public GameView<UnusableSettings, HoldableUnu
 static void UseOrDropTool(Contexts& p_role, const AssetReference& p_tool) {
     const GameEntity* player = p_role.game.UniqueEntity<LocalPlayer>();
     if (!player) return;
-    const GameEntity* held = ItemOf(p_role.game, player);
+    const GameEntity* held = LocalItem(p_role.game);
     const auto* made = held ? held->TryGet<Templates::EntityTemplateInstance>() : nullptr;
     if (made && made->Id == p_tool.RuntimeKey())
         p_role.Inputs->Create<Inputs::DropHoldable>();
@@ -130,7 +130,7 @@ class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
     /// Who carries something that is no tool has no hand for one.
     void OnUpdate() override {
         if (!m_button || !Player()) return;
-        const GameEntity* held = ItemOf(Game(), Player());
+        const GameEntity* held = LocalItem(Game());
         if (held && held->Has<Templates::EntityTemplateLoading>()) return;
         Named<Image>(m_button->Owner(), "Icon").SetAlpha(!held || held->Is<HoldableTool>() ? 1 : 0.33f);
     }
@@ -150,7 +150,7 @@ class HoldableToolButtonInUseView final : public UIView<ToolInUseSettings> {
     void OnUpdate() override {
         if (!Player()) return;
         const bool isDown = Player()->Has<Combat::Damages::KnockedOut>();
-        const GameEntity* held = ItemOf(Game(), Player());
+        const GameEntity* held = LocalItem(Game());
         const bool isInUse = held && GetHoldableToolType(*held) == Get().HoldableTool;
         GroupIn(*this, Get().Slot).SetInteractable(!isDown);
         Rim().SetColor(isDown ? Get().DisabledColor : isInUse ? Get().InUseColor : m_baseColor);

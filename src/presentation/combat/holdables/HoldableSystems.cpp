@@ -28,7 +28,7 @@ struct HoldableOverlayDisplayer : DrovSystem {
     void Initialize() { m_hiders = UI().GetGroup(AllOf<HideHoldableOverlay, Drovix::UI::Displayable>()); }
 
     void Update(UIEntity& p_overlay) {
-        const GameEntity* item = CombatViews::ItemOf(Game(), Game().UniqueEntity<LocalPlayer>());
+        const GameEntity* item = CombatViews::LocalItem(Game());
         bool shows = item && item->Has<Holdable>();
         for (const UIEntity& hider : m_hiders) shows = shows && !Drovix::UI::IsDisplayed(&hider);
         Drovix::UI::SetDisplayed(p_overlay, shows);

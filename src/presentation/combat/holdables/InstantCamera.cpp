@@ -27,7 +27,7 @@ struct APolaroidSystem : DrovSystem {
 
 protected:
     const GameEntity* HeldCamera(const GameEntity& p_player) const {
-        const GameEntity* item = ItemOf(Game(), &p_player);
+        const GameEntity* item = HoldableUtil::GetHeldItem(Game(), p_player);
         return item && item->Has<Polaroid>() ? item : nullptr;
     }
 };

@@ -28,7 +28,7 @@ class ReloadInputView final : public ViewOf<UIEntity> {
     void Reload() { Role().Inputs->Create<Input::Reload>(); }
 
     void OnUpdate() override {
-        const GameEntity* weapon = IsLinked() ? WeaponOf(Game(), Player()) : nullptr;
+        const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
         const bool makesSense = weapon && weapon->Has<AutoAttack::AutoAttackSettings>() &&
                                 weapon->Has<WeaponMagazine>() && weapon->Has<WeaponMagazineCapacity>() &&
                                 !weapon->Has<WeaponReloading>() &&
@@ -58,15 +58,15 @@ class ChargeInputView final : public ViewOf<UIEntity> {
     }
 
     void StartCharging() {
-        const GameEntity* weapon = WeaponOf(Game(), Player());
+        const GameEntity* weapon = LocalWeapon(Game());
         const auto* period = weapon ? weapon->TryGet<WeaponAttackFrequency>() : nullptr;
-        const auto pause = period ? ToInteger<uint32_t>(period->Value * Times::Duration::TICKS_PER_SECOND) : 0;
+        const auto pause = period ? WeaponUtil::TicksOf(period->Value) : 0;
         m_isCharging = weapon && Now() >= m_lastAttackTime + pause;
         if (m_isCharging) Role().Inputs->Create<Input::Charging>();
     }
 
     void StopCharging() {
-        if (!std::exchange(m_isCharging, false) || !WeaponOf(Game(), Player())) return;
+        if (!std::exchange(m_isCharging, false) || !LocalWeapon(Game())) return;
         m_lastAttackTime = Now();
         Role().Inputs->Create<Input::Attack>();
     }
@@ -111,7 +111,7 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
     void EquipOrDrop() {
         if (!Player()) return;
         const EWeaponType type = Get().WeaponType;
-        const GameEntity* weapon = WeaponOf(Game(), Player());
+        const GameEntity* weapon = LocalWeapon(Game());
         if (weapon && (type == EWeaponType::Any || (type == EWeaponType::Melee && weapon->Has<WeaponMelee>()) ||
                        (type == EWeaponType::Range && weapon->Has<WeaponRange>())))
             Role().Inputs->Create<Holdables::Inputs::DropHoldable>();
@@ -146,7 +146,7 @@ private:
     }
 
     const GameEntity* Weapon() const {
-        const GameEntity* weapon = IsLinked() ? WeaponOf(Game(), Player()) : nullptr;
+        const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
         return weapon && weapon->Has<WeaponRangeShootMode>() ? weapon : nullptr;
     }
     DrovButtonToggle& Choice(const char* p_name) const { return Named<DrovButtonToggle>(Part(Owner(), m_row), p_name); }

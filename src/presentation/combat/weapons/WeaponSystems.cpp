@@ -62,7 +62,7 @@ struct WeaponAimingFovRemover : DrovSystem {
 struct WeaponAttackedAdder : DrovSystem {
     static constexpr auto Whom = AllOf<WeaponOverlay>();
     void Update(UIEntity& p_overlay) {
-        if (const GameEntity* weapon = CombatViews::WeaponOf(Game(), Game().UniqueEntity<LocalPlayer>()))
+        if (const GameEntity* weapon = CombatViews::LocalWeapon(Game()))
             p_overlay.Set<WeaponAttacked>(weapon->Is<WeaponAttack>());
     }
 };

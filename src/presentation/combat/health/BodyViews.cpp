@@ -1,0 +1,128 @@
+// Others flinch when they are hit, and fall or blow up when they are knocked out.
+#include "core/views/SimplePool.h"
+#include "data/combat/Health.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Particles.h"
+#include "engine/tweens/Tweens.h"
+#include "presentation/avatars/AnimatorView.h"
+#include "presentation/avatars/AvatarRenderer.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/Effects.h"
+
+namespace Drovix::Combat::Damages {
+
+using namespace CombatViews;
+using Animations::AnimatorOf;
+using Animations::CharacterAnimator;
+
+class CharacterDamageTakenView final : public ViewOf<GameEntity, DamageTaken> {
+    void OnChanged(GameEntity& p_victim, const DamageTaken& p_hit) override {
+        CharacterAnimator* body = Player() && Player() != &p_victim ? AnimatorOf(Owner()) : nullptr;
+        if (!body || !body->BodyAnimator()) return;
+        const Vector3 from = body->BodyAnimator()->Owner().WorldRotation().Inverse() * -p_hit.Direction;
+        body->GetHit(from.X, from.Z);
+    }
+};
+
+struct KnockedOutSettings {
+    ObjectReference Particles;  ///< around the head
+};
+FIELDS(KnockedOutSettings, Particles)
+
+/// Looks each frame while the entity is down: its body may come later, or be replaced.
+class KnockedOutView final : public GameView<KnockedOutSettings> {
+    void Initialize() override { Effects::Preload(Get().Particles.RuntimeKey()); }
+
+    void OnLateUpdate() override {
+        if (!IsLinked() || Entity().Is<LocalPlayer>()) return;
+        // Who dies of a knock-out stays down.
+        if (!Entity().Has<KnockedOut>() && (Entity().Is<Alive>() || !m_fallen)) return OnUnlinked();
+        CharacterAnimator* body = AnimatorOf(Owner());
+        if (!body) return;
+        if (std::exchange(m_fallen, body).Get() != body) body->SetDead(true);
+        const auto* avatar = body->Owner().Find<Avatars::AvatarRenderer>();
+        const Avatars::Bone* head = avatar ? avatar->Skeleton().TryGetBone(Avatars::Skeleton::HEAD_BONE_NAME) : nullptr;
+        if (!head) return;
+        if (!m_particles) m_particles = Effects::Spawn(Get().Particles, head->Transform->WorldPosition());
+        if (m_particles) m_particles->SetWorldPosition(head->Transform->WorldPosition());
+    }
+
+    void OnUnlinked() override {
+        if (m_particles) SimplePool::Despawn(std::exchange(m_particles, {}));
+        if (m_fallen) std::exchange(m_fallen, {})->SetDead(false);
+    }
+
+    Ref<CharacterAnimator> m_fallen;
+    Ref<Object> m_particles;
+};
+
+struct ExplodeSettings {
+    std::string ObjectToDisable = "Model";
+    ObjectReference Explosion;
+    AssetReference ExplosionSfx;
+    float DelayBeforeExplosion = 1, BlowUpSize = 1.5f, BlowUpDuration = 0.15f;
+};
+FIELDS(ExplodeSettings, ObjectToDisable, Explosion, ExplosionSfx, DelayBeforeExplosion, BlowUpSize, BlowUpDuration)
+
+/// It falls, swells and is gone in a blast. Back on its feet before that, it stays.
+class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut, Alive> {
+    void OnAwake() override { m_scale = Model().LocalScale(); }
+    void Initialize() override {
+        Effects::Preload(Get().Explosion.RuntimeKey());
+        Restore();
+        Model().SetActive(Entity().Is<Alive>());
+    }
+    void OnUnlinked() override { m_sequence.Kill(); }
+
+    void OnChanged(GameEntity& p_entity, const KnockedOut&) override {
+        if (std::exchange(m_isKnockedOut, true) || p_entity.Is<LocalPlayer>()) return;
+        if (CharacterAnimator* body = AnimatorOf(Owner())) body->SetDead(true);
+        m_sequence = Engine::Tween::Sequence()
+                         .AppendInterval(Get().DelayBeforeExplosion)
+                         .AppendCall([this] { Explode(); })
+                         .Append(Engine::TweenScale(Model(), m_scale * Get().BlowUpSize, Get().BlowUpDuration))
+                         .OnComplete([this] { Model().SetActive(false); });
+    }
+    void OnRemoved(GameEntity& p_entity, Removed<KnockedOut>) override {
+        if (p_entity.Is<Alive>()) Restore();
+    }
+    void OnChanged(GameEntity& p_entity, const Alive&) override {
+        if (!p_entity.Has<KnockedOut>()) Restore();
+    }
+    void OnRemoved(GameEntity&, Removed<Alive>) override {}
+
+    void Explode() const {
+        Effects::Play(Get().Explosion, Model().WorldPosition());
+        PlaySound(Get().ExplosionSfx, Model().WorldPosition());
+    }
+
+    void Restore() {
+        m_sequence.Kill();
+        Model().SetLocalScale(m_scale);
+        Model().SetActive(true);
+        CharacterAnimator* body = AnimatorOf(Owner());
+        if (std::exchange(m_isKnockedOut, false) && body) body->SetDead(false);
+    }
+
+    Object& Model() const { return Part(Owner(), Get().ObjectToDisable); }
+
+    Engine::Tween m_sequence;
+    Vector3 m_scale = ONE;
+    bool m_isKnockedOut = false;
+};
+
+/// Plays the particles of its part "Dead".
+class AliveView final : public ViewOf<GameEntity, Alive> {
+    void OnChanged(GameEntity&, const Alive&) override { Particles().Stop(); }
+    void OnRemoved(GameEntity& p_entity, Removed<Alive>) override {
+        if (!p_entity.Is<LocalPlayer>() && p_entity.Has<Health>()) Particles().Play();
+    }
+    Engine::ParticleSystem& Particles() const { return Named<Engine::ParticleSystem>(Owner(), "Dead"); }
+};
+
+}
+
+LISTED(Combat::Damages::CharacterDamageTakenView)
+LISTED(Combat::Damages::KnockedOutView)
+LISTED(Combat::Damages::ExplodeOnKnockOutView)
+LISTED(Combat::Damages::AliveView)

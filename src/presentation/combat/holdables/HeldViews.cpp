@@ -1,0 +1,241 @@
+// An item in somebody's hand, and what it makes their body do.
+#include "core/components/ViewComponents.h"
+#include "core/views/WorldTransformComputer.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/MeshRenderers.h"
+#include "gameplay/body/TransformViews.h"
+#include "presentation/avatars/AnimatorView.h"
+#include "presentation/avatars/AvatarRenderer.h"
+#include "presentation/combat/CombatViews.h"
+
+namespace Drovix::Holdables {
+
+using namespace CombatViews;
+using Animations::BoneMagnetAttacher;
+using Animations::CharacterAnimator;
+using Avatars::AvatarRenderer;
+
+/// Null while nobody holds it, and until the holder has a body.
+static CharacterAnimator* HolderAnimator(GameContext& p_game, const GameEntity& p_item) {
+    const GameEntity* holder = GetHolder(p_game, p_item);
+    const auto* view = holder ? holder->TryGet<Views::ViewPrefabInstance>() : nullptr;
+    CharacterAnimator* animator = view && view->Instance ? Animations::AnimatorOf(*view->Instance) : nullptr;
+    return animator && animator->BodyAnimator() ? animator : nullptr;
+}
+
+struct HoldableOwnerSettings {
+    Animations::EHoldableType HoldableType = Animations::EHoldableType::None;
+    Animations::EDummyType TargetBone = Animations::EDummyType::HAND_RIGHT;
+};
+FIELDS(HoldableOwnerSettings, HoldableType, TargetBone)
+
+/// Looks each frame: the holder may arrive later, and gets a new body with each change of its look.
+class HoldableOwnerView : public GameView<HoldableOwnerSettings, HoldableOwner> {
+protected:
+    virtual void Attached(CharacterAnimator&, const GameEntity& /*p_holder*/) {}
+    virtual void Detached(CharacterAnimator&) {}
+
+private:
+    void OnChanged(GameEntity& p_item, const HoldableOwner&) final {
+        if (m_animator.Get() != HolderAnimator(Game(), p_item)) Detach();
+    }
+    void OnRemoved(GameEntity&, Removed<HoldableOwner>) final { Detach(); }
+    void OnUnlinked() final { Detach(); }
+
+    void OnUpdate() final {
+        CharacterAnimator* animator = IsLinked() && !m_animator ? HolderAnimator(Game(), Entity()) : nullptr;
+        auto* attacher = animator ? animator->Owner().Find<BoneMagnetAttacher>() : nullptr;
+        if (!attacher || !attacher->HasBone(Get().TargetBone)) return;
+        m_animator = animator;
+        animator->SetHoldableType(Get().HoldableType);
+        FollowEntity(false);
+        attacher->Attach(Owner(), Get().TargetBone);
+        if (auto* body = animator->Owner().Find<AvatarRenderer>())
+            body->OnBodyClearing += {this, &HoldableOwnerView::Detach};
+        const GameEntity& holder = *GetHolder(Game(), Entity());
+        // Arms alone cast no shadow, and that of the item would float.
+        CastShadows(!holder.Is<Avatars::FirstPersonAvatar>());
+        Attached(*animator, holder);
+    }
+
+    void Detach() {
+        CharacterAnimator* animator = std::exchange(m_animator, {}).Get();
+        if (!animator) return;
+        if (auto* body = animator->Owner().Find<AvatarRenderer>())
+            body->OnBodyClearing -= {this, &HoldableOwnerView::Detach};
+        animator->SetHoldableType(Animations::EHoldableType::None);
+        Detached(*animator);
+        if (!IsLinked()) return;
+        animator->Owner().Find<BoneMagnetAttacher>()->Detach(Owner(), false);
+        FollowEntity(true);
+        CastShadows(true);
+    }
+
+    void FollowEntity(bool p_does) const {
+        using namespace Transforms;
+        for (Component* view : std::initializer_list<Component*>{
+                 Owner().Find<GameParentView>(), Owner().Find<PositionView>(), Owner().Find<RotationView>()})
+            if (view) view->SetEnabled(p_does);
+    }
+    void CastShadows(bool p_does) const {
+        for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
+            mesh->Change([&](auto& p_mesh) { p_mesh.CastsShadows = p_does; });
+    }
+
+    Ref<CharacterAnimator> m_animator;
+};
+
+struct WeaponOwnerSettings : HoldableOwnerSettings {
+    Animations::EWeaponPose Pose = Animations::EWeaponPose::None;
+    AnimationReference Controller, LocalPlayerController;  ///< for the first animator below it, if any
+};
+FIELDS(WeaponOwnerSettings, HoldableType, TargetBone, Pose, Controller, LocalPlayerController)
+
+class WeaponOwnerView final : public Engine::Extending<WeaponOwnerSettings, HoldableOwnerView> {
+    void Attached(CharacterAnimator& p_body, const GameEntity& p_holder) override {
+        p_body.SetWeaponPose(Own().Pose);
+        auto* weapon = Owner().FindBelow<Engine::Animator>();
+        const bool isNear = p_holder.Is<Avatars::FirstPersonAvatar>() && Own().LocalPlayerController;
+        if (const auto& controller = isNear ? Own().LocalPlayerController : Own().Controller; weapon && controller)
+            weapon->SetController(controller);
+        p_body.EquipWeapon(weapon);
+    }
+    void Detached(CharacterAnimator& p_body) override {
+        p_body.SetWeaponPose(Animations::EWeaponPose::None);
+        p_body.EquipWeapon(nullptr);
+    }
+};
+
+class CurrentWeaponView final : public Animations::AnimatorView<Combat::Weapon::CurrentWeapon> {
+    void Show(CharacterAnimator& p_body, const Combat::Weapon::CurrentWeapon* p_weapon) override {
+        p_body.SetWeaponPose(p_weapon ? p_weapon->Pose : Animations::EWeaponPose::None);
+    }
+};
+
+/// In the item's object; degrees.
+struct FocusPoses {
+    Vector3 PositionInFocus, PositionOutOfFocus, RotationInFocus, RotationOutOfFocus;
+};
+FIELDS(FocusPoses, PositionInFocus, PositionOutOfFocus, RotationInFocus, RotationOutOfFocus)
+
+/// The holder uses the item. In the local player's hand the part "Model" moves, too.
+class HoldableInFocusView : public GameView<FocusPoses, HoldableInFocus> {
+protected:
+    virtual void Show(bool p_isInFocus) {
+        const bool isRaised = p_isInFocus && IsHeldByLocalPlayer(Game(), Entity());
+        Object& model = Part(Owner(), "Model");
+        model.SetLocalPosition(isRaised ? Get().PositionInFocus : Get().PositionOutOfFocus);
+        model.SetLocalRotation(Quaternion::FromEuler(isRaised ? Get().RotationInFocus : Get().RotationOutOfFocus));
+    }
+
+private:
+    void OnChanged(GameEntity&, const HoldableInFocus&) final { Show(true); }
+    void OnRemoved(GameEntity&, Removed<HoldableInFocus>) final {
+        Show(false);
+        OnUnlinked();
+    }
+    void OnUpdate() final {
+        if (m_user || !IsLinked() || !Entity().Is<HoldableInFocus>()) return;
+        m_user = HolderAnimator(Game(), Entity());
+        if (m_user) m_user->SetUsingHoldable(true);
+    }
+    void OnUnlinked() final {
+        if (m_user) std::exchange(m_user, {})->SetUsingHoldable(false);
+    }
+
+    Ref<CharacterAnimator> m_user;
+};
+
+class HoldableMapInFocusView final : public HoldableInFocusView {
+    void Show(bool p_isInFocus) override {
+        HoldableInFocusView::Show(p_isInFocus);
+        Part(Owner(), "Unfolded").SetActive(p_isInFocus);
+        Part(Owner(), "Folded").SetActive(!p_isInFocus);
+    }
+};
+
+struct PolaroidAnimatorSettings {
+    std::string CaptureStateName;
+};
+FIELDS(PolaroidAnimatorSettings, CaptureStateName)
+
+class PolaroidAnimator final : public GameView<PolaroidAnimatorSettings, HoldableInFocus> {
+    void OnChanged(GameEntity&, const HoldableInFocus&) override {
+        auto& animator = Named<Engine::Animator>(Owner(), "Model");
+        if (animator.CurrentState().Name != Get().CaptureStateName) animator.Play(Get().CaptureStateName);
+    }
+    void OnRemoved(GameEntity&, Removed<HoldableInFocus>) override {}
+};
+
+struct SelfieSettings {
+    Vector3 LockedSpineRotation;  ///< degrees
+};
+FIELDS(SelfieSettings, LockedSpineRotation)
+
+/// The part "Model" stands below "Default" or "Reverse". Its own holder looks through it, and never sees it.
+class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInReverse> {
+    void OnChanged(GameEntity&, const PolaroidInReverse&) override { PutBelow("Reverse"); }
+    void OnRemoved(GameEntity&, Removed<PolaroidInReverse>) override { PutBelow("Default"); }
+    void PutBelow(const char* p_part) const {
+        Object& model = Part(Owner(), "Model");
+        model.SetParent(&Part(Owner(), p_part), EParentingMode::Reset);
+        model.SetActive(!IsHeldByLocalPlayer(Game(), Entity()));
+    }
+
+    void OnLateUpdate() override {
+        if (!IsLinked() || !(m_holder = HolderAnimator(Game(), Entity()))) return;
+        const bool isReversed = Entity().Is<PolaroidInReverse>();
+        m_holder->SetPolaroidInReverse(isReversed);
+        const auto* body = m_holder->Owner().Find<AvatarRenderer>();
+        if (!body || !isReversed || !IsHeldByLocalPlayer(Game(), Entity())) return;
+        if (const Avatars::Bone* spine = body->Skeleton().TryGetBone(Avatars::Skeleton::SPIN01_BONE_NAME))
+            spine->Transform->SetLocalRotation(Quaternion::FromEuler(Get().LockedSpineRotation));
+    }
+    void OnUnlinked() override {
+        if (m_holder) m_holder->SetPolaroidInReverse(false);
+    }
+
+    Ref<CharacterAnimator> m_holder;
+};
+
+struct DragValues {
+    float Drag = 0;           ///< degrees of the weapon for one of the player
+    float DragThreshold = 0;  ///< degrees at most
+    float Smooth = 0;         ///< a second
+};
+FIELDS(DragValues, Drag, DragThreshold, Smooth)
+
+struct DragSettings {
+    DragValues IdleValues, AimingValues;
+};
+FIELDS(DragSettings, IdleValues, AimingValues)
+
+/// The part "Sway" lags behind the local player's turns.
+class WeaponRotationDragView final : public GameView<DragSettings> {
+    void OnAwake() override { m_baseRot = Part(Owner(), "Sway").LocalRotation(); }
+
+    void OnUpdate() override {
+        if (!IsLinked() || !IsHeldByLocalPlayer(Game(), Entity())) return;
+        const auto [drag, most, smooth] = Entity().Is<HoldableInFocus>() ? Get().AimingValues : Get().IdleValues;
+        const Vector3 angles = WorldTransformComputer::GetWorldRotation(Player()).EulerAngles();
+        const Vector3 turn = angles - std::exchange(m_lastAngles, angles).value_or(angles);
+        const auto step = [&](float p_degrees) { return Clamp(std::remainder(p_degrees, 360.f) * drag, -most, most); };
+        const Quaternion target = m_baseRot * Quaternion::FromEuler({0, step(turn.Y), step(turn.X)});
+        Object& model = Part(Owner(), "Sway");
+        model.SetLocalRotation(Slerp(model.LocalRotation(), target, Clamp(smooth * Engine::FrameSeconds(), 0, 1)));
+    }
+
+    Quaternion m_baseRot;
+    std::optional<Vector3> m_lastAngles;
+};
+
+}
+
+LISTED(Holdables::HoldableOwnerView)
+LISTED(Holdables::WeaponOwnerView)
+LISTED(Holdables::CurrentWeaponView)
+LISTED(Holdables::HoldableInFocusView)
+LISTED(Holdables::HoldableMapInFocusView)
+LISTED(Holdables::PolaroidAnimator)
+LISTED(Holdables::PolaroidInReverseView)
+LISTED(Holdables::WeaponRotationDragView)

@@ -1,0 +1,88 @@
+// The sounds of taking an item and putting it away, and the pin over one that lies about.
+#include "core/views/WorldTransformComputer.h"
+#include "data/combat/Health.h"
+#include "net/inputs/InputService.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/OwnPin.h"
+
+namespace Drovix::Holdables {
+
+using namespace CombatViews;
+
+struct SelectSounds {
+    AssetReference Select, Unselect;
+    bool OnlyForLocalPlayer = true;
+};
+FIELDS(SelectSounds, Select, Unselect, OnlyForLocalPlayer)
+
+class HoldableOwnerAudioView final : public GameView<SelectSounds, HoldableOwner> {
+    void OnChanged(GameEntity& p_item, const HoldableOwner& p_owner) override {
+        if (m_ownerId != 0 || (Get().OnlyForLocalPlayer && !IsHeldByLocalPlayer(Game(), p_item))) return;
+        m_ownerId = p_owner.OwnerId;
+        PlaySound(Get().Select, Owner().WorldPosition());
+    }
+    /// The next item's own sound stands for both.
+    void OnRemoved(GameEntity&, Removed<HoldableOwner>) override {
+        if (m_ownerId != 0 && !Game().Find<Indices::HoldableOwner>(m_ownerId))
+            PlaySound(Get().Unselect, Owner().WorldPosition());
+        m_ownerId = 0;
+    }
+    uint32_t m_ownerId = 0;
+};
+
+class HoldableToolFeedbackView final : public ViewOf<GameEntity, HoldableOwner, HoldableInFocus> {
+    using Sounds = HoldableToolFeedback;
+
+    void OnChanged(GameEntity&, const HoldableOwner& p_owner) override {
+        if (std::exchange(m_ownerId, p_owner.OwnerId) != p_owner.OwnerId) Play(&Sounds::StartUsing);
+    }
+    void OnRemoved(GameEntity&, Removed<HoldableOwner>) override {
+        Play(&Sounds::StopUsing);
+        m_ownerId = 0;
+    }
+    void OnChanged(GameEntity&, const HoldableInFocus&) override {
+        if (!std::exchange(m_isInFocus, true)) Play(&Sounds::StartFocus);
+    }
+    void OnRemoved(GameEntity&, Removed<HoldableInFocus>) override {
+        if (std::exchange(m_isInFocus, false)) Play(&Sounds::StopFocus);
+    }
+
+    void Play(AssetReference Sounds::*p_sound) const {
+        const GameEntity* owner = m_ownerId != 0 ? Game().Find<Indices::Id>(m_ownerId) : nullptr;
+        if (owner && Entity().Has<Sounds>())
+            PlaySound(Entity().Get<Sounds>().*p_sound, WorldTransformComputer::GetWorldPosition(owner));
+    }
+
+    uint32_t m_ownerId = 0;
+    bool m_isInFocus = false;
+};
+
+struct PickableSettings {
+    AssetReference PinTemplate;
+};
+FIELDS(PickableSettings, PinTemplate)
+
+class PickableView final : public GameView<PickableSettings> {
+    void OnUpdate() override {
+        using namespace Combat::Damages;
+        const GameEntity* player = Player();
+        if (!player || Entity().Has<HoldableOwner>() || !player->Is<Alive>() || player->Has<KnockedOut>())
+            return m_pin.Destroy();
+        if (!m_pin.Get()) {
+            const auto grab = [inputs = &*Role().Inputs, id = Entity().Get<Id>().Value] {
+                inputs->Create<Inputs::GrabHoldable>({id});
+            };
+            m_pin.Create(Role().uI, Get().PinTemplate).Add<Pins::PinTap>({grab});
+        }
+        Pins::MovePin(*m_pin.Get(), Part(Owner(), "PinAnchor").WorldPosition());
+    }
+    void OnUnlinked() override { m_pin.Destroy(); }
+
+    OwnPin m_pin;
+};
+
+}
+
+LISTED(Holdables::HoldableOwnerAudioView)
+LISTED(Holdables::HoldableToolFeedbackView)
+LISTED(Holdables::PickableView)
