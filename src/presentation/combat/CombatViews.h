@@ -1,6 +1,7 @@
 // What the views of combat share. They sit on the root of their object, and know its parts by their names.
 #pragma once
 #include "core/base/CoroutineRunner.h"
+#include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/views/Listed.h"

@@ -3,6 +3,7 @@
 
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
+#include "core/components/ViewComponents.h"
 #include "core/views/SimplePool.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
@@ -58,7 +59,7 @@ struct ShootEffect {
     }
 };
 
-/// Starts at the part "Muzzle", if the weapon has one: the shot itself comes from between the eyes.
+/// Starts at the part "Muzzle" of the weapon or of its holder, if any: the shot itself comes from between the eyes.
 class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanShootTrail> {
     void Initialize() override {
         for (const auto& effect : {Get().Trail, Get().OriginParticle, Get().ImpactParticle, Get().Projectile})
@@ -80,7 +81,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
     }
 
     ShootEffect Create(const HitscanShootTrail& p_trail) const {
-        const Object* muzzle = FindPart(Owner(), "Muzzle");
+        const Object* muzzle = Muzzle();
         const Vector3 start = muzzle ? muzzle->WorldPosition() : p_trail.StartPosition - UP * 0.25f;
         const Vector3 end = p_trail.EndPosition, way = end - start;
         ShootEffect shot{Effects::Spawn(Get().Trail, start),
@@ -94,6 +95,13 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         shot.Line().Change([&](LineSettings& p_line) { p_line.StartColor = p_line.EndColor = color; });
         shot.Line().OwnMaterial().SetFloat("_Tiling", way.Length() / Get().TilingPerUnit);
         return shot;
+    }
+
+    const Object* Muzzle() const {
+        if (const Object* own = FindPart(Owner(), "Muzzle")) return own;
+        const GameEntity* holder = GetHolder(Game(), Entity());
+        const auto* view = holder ? holder->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        return view && view->Instance ? FindPart(*view->Instance, "Muzzle") : nullptr;
     }
 
     bool IsOfEnemy() const {
@@ -128,7 +136,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
 
     /// Where the server has it. One's own is where it is predicted: there it will be seen to hit.
     Vector3 PlaceOf(const BallisticProjectileTrajectory& p_flight) const {
-        using Networking::PredictionDuration;
+        using Networking::Time::PredictionDuration;
         const bool isBehind =
             !Entity().Is<Networking::Snapshots::Authority>() && Game().HasUnique<PredictionDuration>();
         const uint32_t lead = isBehind ? Game().Unique<PredictionDuration>().Value : 0;

@@ -1,6 +1,5 @@
 // What a hit looks and sounds like on whoever takes it, and the place where wounds heal.
 #include "core/assets/AssetsExtensions.h"
-#include "core/base/EnumExt.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "engine/devices/Haptics.h"
@@ -53,7 +52,7 @@ class DamageTakenView final : public GameView<DamageTakenSettings, DamageTaken> 
     }
 
     void ShowHit(const DamageTaken& p_hit) const {
-        const bool isCritical = Overlaps(p_hit.HitParts, EHitPartMask::Critical);
+        const bool isCritical = CombatUtility::Contains(p_hit.HitParts, EHitPart::Critical);
         Effects::Play(isCritical ? Get().CriticalHitEffect : Get().HitEffect, p_hit.Position);
         PlaySound(isCritical ? Get().CriticalHitSfx : Get().HitSfx, p_hit.Position);
     }

@@ -140,11 +140,12 @@ FIELDS(DamageTooltipSettings, AppearDuration, DisappearDuration, Drift, SpecialP
 class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageTooltip> {
     void OnChanged(UIEntity& p_pin, const UI::DamageTooltip& p_hit) override {
         const DamageTooltipSettings& look = Get();
-        const bool isCritical = Overlaps(p_hit.HitParts, EHitPartMask::Critical);
+        const bool isCritical = CombatUtility::Contains(p_hit.HitParts, EHitPart::Critical);
+        const bool isSpecial = static_cast<int32_t>(p_hit.HitParts) & static_cast<int32_t>(look.SpecialParts);
         Named<Label>(Owner(), "Text")
-            .SetColor(isCritical                                    ? look.CriticalDamageColor
-                      : Overlaps(p_hit.HitParts, look.SpecialParts) ? look.SpecialDamageColor
-                                                                    : look.BaseDamageColor);
+            .SetColor(isCritical  ? look.CriticalDamageColor
+                      : isSpecial ? look.SpecialDamageColor
+                                  : look.BaseDamageColor);
         Named<Image>(Owner(), "Critical").SetEnabled(isCritical);
         auto& number = Named<RectTransform>(Owner(), "Number");
         Tween::Sequence()

@@ -68,7 +68,7 @@ struct DamageDealtAdder : DrovSystem {
     void Update(UIEntity& p_overlay) {
         const auto& victims = Game().Find<Indices::DamageTaken>(Game().UniqueEntity<LocalPlayer>()->Get<Id>().Value);
         int32_t parts = 0;
-        for (const GameEntity* victim : victims) parts |= static_cast<int32_t>(victim->Get<DamageTaken>().HitParts);
+        for (const GameEntity& victim : victims) parts |= static_cast<int32_t>(victim.Get<DamageTaken>().HitParts);
         if (!victims.empty())
             p_overlay.Replace<DamageDealt>({static_cast<EHitPartMask>(parts)});
         else if (p_overlay.Has<DamageDealt>())
@@ -84,8 +84,8 @@ struct PlayKOFeedbackAdder : DrovSystem {
         const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
         UIEntity* overlay = UI().UniqueEntity<KOFeedbackOverlay>();
         if (!player || !overlay) return;
-        for (const CommandsEntity* hit : Commands().Find<Indices::DamageAttackerId>(player->Get<Id>().Value))
-            if (hit->Get<Damage>().TargetId == p_fallen.Get<Id>().Value) overlay->Set<PlayKOFeedback>(true);
+        for (const CommandsEntity& hit : Commands().Find<Indices::DamageAttackerId>(player->Get<Id>().Value))
+            if (hit.Get<Damage>().TargetId == p_fallen.Get<Id>().Value) overlay->Set<PlayKOFeedback>(true);
     }
 };
 

@@ -25,7 +25,7 @@ static CharacterAnimator* HolderAnimator(GameContext& p_game, const GameEntity& 
 
 struct HoldableOwnerSettings {
     Animations::EHoldableType HoldableType = Animations::EHoldableType::None;
-    Animations::EDummyType TargetBone = Animations::EDummyType::HAND_RIGHT;
+    EDummyType TargetBone = EDummyType::HAND_RIGHT;
 };
 FIELDS(HoldableOwnerSettings, HoldableType, TargetBone)
 

@@ -1,5 +1,6 @@
 // The overlay of what the local player holds, and which tools have a model on this client.
 #include "core/assets/AssetsExtensions.h"
+#include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/combat/CombatUI.h"
 #include "data/realm/Tracking.h"

@@ -64,8 +64,8 @@ private:
 
 struct PolaroidFovUpdater : APolaroidSystem {
     void Update(GameEntity& p_player) {
-        for (GameEntity* tool : Game().Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
-            if (tool->Has<Polaroid>()) Focus(*tool);
+        for (GameEntity& tool : Game().Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
+            if (tool.Has<Polaroid>()) Focus(tool);
     }
 
 private:

@@ -105,7 +105,7 @@ FIELDS(HitMarkerSettings, HitDuration, HitFadeDuration, HitScaleEnd, CriticalApp
 
 class DamageDealtView final : public UIView<HitMarkerSettings, DamageDealt> {
     void OnChanged(UIEntity&, const DamageDealt& p_hits) override {
-        if (Overlaps(p_hits.HitParts, Damages::EHitPartMask::Critical))
+        if (CombatUtility::Contains(p_hits.HitParts, Damages::EHitPart::Critical))
             ShowCritical(GroupIn(*this, "CriticalMarker"));
         else
             ShowNormal(GroupIn(*this, "HitMarker"));
