@@ -1,0 +1,227 @@
+#include "core/device/Gallery.h"
+#include "data/ai/Arena.h"
+#include "data/combat/Attacks.h"
+#include "data/combat/Blocking.h"
+#include "data/combat/Revive.h"
+#include "gameplay/realm/RealmUtil.h"
+#include "tests/TestFight.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using namespace Combat::Damages;
+using namespace Combat::Weapon;
+using Engine::EKey;
+namespace Feed = Engine::Feed;
+
+/// A match in which nobody but the player does anything: two bots stand still as friend and foe.
+class CombatTour : public Tour {
+protected:
+    void RunTicks(int p_ticks) override {
+        for (; p_ticks > 0; --p_ticks) {
+            for (GameEntity* npc : All(AllOf<AI::BehaviourTree>())) npc->Remove<AI::BehaviourTree>();
+            for (GameEntity* minion : All(AllOf<Arena::Minion>())) minion->Set<Destroyed>(true);
+            Online.RunTicks(1);
+        }
+    }
+    [[nodiscard]] bool Until(const std::function<bool()>& p_isSo) {
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!p_isSo() && std::chrono::steady_clock::now() < limit) RunTicks(1);
+        return p_isSo();
+    }
+    std::vector<GameEntity*> All(const auto& p_matcher) {
+        std::vector<GameEntity*> all;
+        for (GameEntity& entity : Online.Server().game.GetGroup(p_matcher)) all.push_back(&entity);
+        return all;
+    }
+
+    void EnterMatch() {
+        ASSERT_NO_FATAL_FAILURE(Arrive());
+        ASSERT_TRUE(SendIntoMatch(Online, Player()));
+        ASSERT_TRUE(Until([&] {
+            for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player, CurrentWeapon>()))
+                if (HasArrived(*bot)) (Combat::CombatUtility::AreOfOneFaction(*bot, Player()) ? Friend : Foe) = bot;
+            return Friend && Foe;
+        }));
+        for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player>()))
+            if (bot != Friend && bot != Foe) bot->Set<Destroyed>(true);
+    }
+
+    void Put(const GameEntity& p_who, Vector3 p_feet, float p_heading) {
+        CreateCommand<Transforms::Teleport>(Online.Server(), {p_feet, Quaternion::FromEuler({0, p_heading, 0})},
+                                            IdOf(p_who));
+        RunTicks(15);
+        ASSERT_TRUE(Until([&] { return Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"); }));
+    }
+    void LookAt(Vector3 p_point) {
+        AimAt(Online.Server(), Player(), p_point);
+        RunTicks(10);
+    }
+    /// On the middle lane, the foe that far ahead.
+    void Face(float p_metres) {
+        const Vector3 place{118, 14.3f, 118}, ahead = Vector3{1, 0, 1}.Normalized();
+        Put(Player(), place, 45);
+        Put(*Foe, place + ahead * p_metres, 215);
+        Foe->Replace<CurrentHealth>({100});
+        RunTicks(15);
+        LookAt(PlaceOf(*Foe) + UP * 1.2f);
+    }
+    bool Holds(const std::string& p_template) {
+        const GameEntity* item = Holdables::HoldableUtil::GetHeldItem(Client().game, Seen());
+        return item && item->Has<Views::ViewPrefabInstance>() &&
+               item->Get<Templates::EntityTemplateInstance>().Id == p_template;
+    }
+    void Arm(const std::string& p_template, const char* p_button) {
+        CreateCommand<Combat::Weapon::Input::WeaponSwap>(Online.Server(), {{p_template}}, IdOf(Player()));
+        ASSERT_TRUE(Until([&] { return Holds(p_template) && Engine::FindTouchable(p_button); }));
+        RunTicks(20);
+    }
+    void Hurt(const GameEntity& p_who, float p_value) {
+        const Vector3 from = (PlaceOf(p_who) - PlaceOf(*Foe)).Normalized();
+        Combat::CombatUtility::ApplyDamage(Online.Server(), IdOf(*Foe), IdOf(p_who), {p_value, EHitPartMask::Body},
+                                           PlaceOf(p_who) + UP, from);
+    }
+
+    GameEntity& Seen() { return *Client().game.UniqueEntity<Players::LocalPlayer>(); }
+    GameEntity& Weapon() { return *Combat::WeaponUtil::GetCurrentWeapon(Client().game, Seen()); }
+    static float HealthOf(const GameEntity& p_who) { return p_who.Get<CurrentHealth>().Value; }
+
+    void TryRifle();
+    void TrySlingshot();
+    void TryGrenade();
+    void TryBat();
+
+    GameEntity *Friend = nullptr, *Foe = nullptr;
+};
+
+void CombatTour::TryRifle() {
+    ASSERT_NO_FATAL_FAILURE(Arm("Rifle", "Focus"));
+    Face(8);
+    Stop("rifle");
+    Feed::Press(EKey::MouseLeft);
+    ASSERT_TRUE(Until([&] { return Weapon().Get<WeaponMagazine>().Current == 20; }));
+    Stop("rifle-fire");
+    ASSERT_TRUE(Until([&] { return Foe->Has<KnockedOut>(); }));
+    Feed::Release(EKey::MouseLeft);
+    ASSERT_TRUE(Until([&] { return Shows("K.O.!"); }));
+    Hold({EKey::R}, 2);
+    EXPECT_TRUE(Weapon().Has<WeaponReloading>());
+    Stop("rifle-knock-out");
+}
+
+void CombatTour::TrySlingshot() {
+    ASSERT_NO_FATAL_FAILURE(Arm("Slingshot", "Focus"));
+    Face(14);
+    Feed::Press(EKey::MouseLeft);
+    RunTicks(20);
+    Stop("slingshot-drawn");
+    Feed::Release(EKey::MouseLeft);
+    ASSERT_TRUE(Until([&] { return Weapon().Has<WeaponLastShoot>(); }));
+    RunTicks(3);
+    Stop("slingshot-shot");
+    ASSERT_TRUE(Until([&] { return HealthOf(*Foe) < 100; }));
+}
+
+void CombatTour::TryGrenade() {
+    ASSERT_NO_FATAL_FAILURE(Arm("Grenade", "Attack"));
+    Face(14);
+    LookAt(PlaceOf(*Foe) + UP);
+    Feed::Press(EKey::MouseLeft);
+    RunTicks(15);
+    Stop("grenade-aim");
+    Feed::Release(EKey::MouseLeft);
+    ASSERT_TRUE(Until([&] { return HealthOf(*Foe) < 100; }));
+    RunTicks(4);
+    Stop("grenade-blast");
+}
+
+void CombatTour::TryBat() {
+    ASSERT_NO_FATAL_FAILURE(Arm("Bat", "Charge"));
+    Face(1.9f);
+    Feed::Press(EKey::MouseRight);
+    RunTicks(40);
+    EXPECT_TRUE(Combat::WeaponUtil::IsBlocking(&Weapon()));
+    Stop("bat-block");
+    Feed::Release(EKey::MouseRight);
+    Feed::Press(EKey::MouseLeft);
+    RunTicks(40);
+    Feed::Release(EKey::MouseLeft);
+    ASSERT_TRUE(Until([&] { return HealthOf(*Foe) < 50; })) << "a charged strike";
+    RunTicks(1);
+    Stop("bat-strike");
+}
+
+TEST_F(CombatTour, UsesEachWeapon) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    ASSERT_NO_FATAL_FAILURE(TryRifle());
+
+    Put(Player(), {73, 14.3f, 63}, 135);
+    LookAt({75.4f, 15.4f, 60.6f});
+    Hold({EKey::W}, 6);
+    ASSERT_TRUE(Until([&] { return Shows("Hold to swap"); }));
+    Stop("weapon-stations");
+    Hold({EKey::E}, 20);
+    ASSERT_TRUE(Until([&] { return !Holds("Rifle"); }));
+
+    ASSERT_NO_FATAL_FAILURE(TrySlingshot());
+    ASSERT_NO_FATAL_FAILURE(TryGrenade());
+    ASSERT_NO_FATAL_FAILURE(TryBat());
+}
+
+TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    Face(7);
+    Put(*Friend, PlaceOf(Player()) + Vector3{2.2f, 0, 1}, 140);
+    LookAt(PlaceOf(*Friend) + UP * 0.8f);
+    Hurt(*Friend, 500);
+    ASSERT_TRUE(Until([&] { return Shows("Hold to revive"); }));
+    Feed::Press(EKey::E);
+    RunTicks(50);
+    Stop("reviving");
+    ASSERT_TRUE(Until([&] { return !Friend->Has<KnockedOut>(); }));
+    Feed::Release(EKey::E);
+    EXPECT_EQ(HealthOf(*Friend), 40);
+
+    LookAt(PlaceOf(Player()) + Vector3{3, 1.5f, 10});
+    CreateCommand<Combat::Weapon::Input::Attack>(Online.Server(), {}, IdOf(*Foe));
+    Hurt(Player(), 45);
+    ASSERT_TRUE(Until([&] { return !Shows("100 / 100"); }));
+    Stop("hit");
+
+    Hurt(Player(), 500);
+    ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
+    RunTicks(30);
+    Stop("knocked-out");
+    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Respawn").has_value(); }));
+    Tap("Respawn");
+    ASSERT_TRUE(Until([&] { return Shows("100 / 100") && !Shows("Knocked out!") && Holds("Rifle"); }));
+}
+
+TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Hold({EKey::P});
+    ASSERT_TRUE(Until([&] { return Shows("Instant camera") && Engine::FindTouchable("Focus"); }));
+    Tap("Focus");
+    Stop("photo");
+    Tap("Reverse");
+    RunTicks(20);
+    Stop("photo-selfie");
+    Gallery::Wait();
+    const std::filesystem::directory_iterator album(DeviceFolders::Current().Pictures / "Marrow Vale");
+    ASSERT_NE(album, end(album));
+    EXPECT_GT(album->file_size(), 50'000) << "more than one colour";
+    Hold({EKey::Escape});
+    ASSERT_FALSE(Shows("Instant camera"));
+
+    const GameEntity& ball = *All(AllOf<Holdables::Pickables::Pickable>()).at(0);
+    Put(Player(), PlaceOf(ball) + Vector3{1.4f, 0.2f, -1.4f}, 315);
+    LookAt(PlaceOf(ball) + UP);
+    Stop("ball");
+    Hold({EKey::E});
+    ASSERT_TRUE(Until([&] { return Holds("Ball"); }));
+    Stop("ball-held");
+    Hold({EKey::MouseLeft});
+    EXPECT_FALSE(ball.Has<Holdables::HoldableOwner>());
+}
+
+}
