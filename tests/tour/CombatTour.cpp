@@ -1,5 +1,7 @@
 #include "core/device/Gallery.h"
+#include "core/views/DrovPhysics.h"
 #include "data/ai/Arena.h"
+#include "data/body/Physics.h"
 #include "data/combat/Attacks.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Revive.h"
@@ -35,9 +37,9 @@ protected:
         return all;
     }
 
-    void EnterMatch() {
+    void MeetBots() {
         ASSERT_NO_FATAL_FAILURE(Arrive());
-        ASSERT_TRUE(SendIntoMatch(Online, Player()));
+        ASSERT_NO_FATAL_FAILURE(EnterMatch());
         ASSERT_TRUE(Until([&] {
             for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player, CurrentWeapon>()))
                 if (HasArrived(*bot)) (Combat::CombatUtility::AreOfOneFaction(*bot, Player()) ? Friend : Foe) = bot;
@@ -47,8 +49,12 @@ protected:
             if (bot != Friend && bot != Foe) bot->Set<Destroyed>(true);
     }
 
-    void Put(const GameEntity& p_who, Vector3 p_feet, float p_heading) {
-        CreateCommand<Transforms::Teleport>(Online.Server(), {p_feet, Quaternion::FromEuler({0, p_heading, 0})},
+    /// On the ground below that place.
+    void Put(const GameEntity& p_who, Vector3 p_place, float p_heading) {
+        const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
+        const auto ground = DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable});
+        const Vector3 feet = ground.value().Point + UP * 0.05f;
+        CreateCommand<Transforms::Teleport>(Online.Server(), {feet, Quaternion::FromEuler({0, p_heading, 0})},
                                             IdOf(p_who));
         RunTicks(15);
         ASSERT_TRUE(Until([&] { return Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"); }));
@@ -152,7 +158,7 @@ void CombatTour::TryBat() {
 }
 
 TEST_F(CombatTour, UsesEachWeapon) {
-    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    ASSERT_NO_FATAL_FAILURE(MeetBots());
     ASSERT_NO_FATAL_FAILURE(TryRifle());
 
     Put(Player(), {73, 14.3f, 63}, 135);
@@ -169,7 +175,7 @@ TEST_F(CombatTour, UsesEachWeapon) {
 }
 
 TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
-    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    ASSERT_NO_FATAL_FAILURE(MeetBots());
     Face(7);
     Put(*Friend, PlaceOf(Player()) + Vector3{2.2f, 0, 1}, 140);
     LookAt(PlaceOf(*Friend) + UP * 0.8f);
