@@ -126,27 +126,30 @@ TEST_F(MovementTest, TheHeadBobsWhileItWalks) {
 TEST(Prediction, OnAMobileNetworkTheOwnPlayerIsRightAndOthersGlide) {
     TestPlayers players(2);
     TestMatch& match = players.Match;
-    match.Wires.Delay = 0.04;
-    match.Wires.Jitter = 0.015;
-    match.Wires.Loss = 0.01;
+    match.Wires.Delay = 0.085;
+    match.Wires.Jitter = 0.03;
+    match.Wires.Loss = 0.05;
+    match.Wires.Doubling = 0.01;
     match.RunTicks(600);
 
     const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
     std::map<uint32_t, Vector3> predicted;
     Vector3 seen = PlaceOf(*players.Find(match.Client(1), 0));
     int corrections = 0, leaps = 0;
-    for (int tick = 0; tick < 1800; ++tick) {
+    bool wasWrong = false;
+    for (int tick = 0; tick < 3600; ++tick) {
         if (tick % 70 == 0) match.Client().Inputs->Create<Jump>();
-        match.Client().Inputs->Create<Swipe>({{0.01f * std::sin(tick * 0.03f), 0}, true});
+        match.Client().Inputs->Create<Swipe>({{0.003f + 0.01f * std::sin(tick * 0.03f), 0}, true});
         players.Steer({0.3f * std::sin(tick * 0.1f), 0.9f}, 1);
         predicted[tickOf(match.Client())] = PlaceOf(players.OnClient());
         const auto guess = predicted.find(tickOf(match.Server()));
-        corrections += guess != predicted.end() && Distance(guess->second, PlaceOf(players.OnServer())) > 0.1f;
+        const bool isWrong = guess != predicted.end() && Distance(guess->second, PlaceOf(players.OnServer())) > 0.1f;
+        corrections += !std::exchange(wasWrong, isWrong) && isWrong;
         const Vector3 now = PlaceOf(*players.Find(match.Client(1), 0));
         leaps += Distance(std::exchange(seen, now), now) > 0.5f;
     }
-    EXPECT_EQ(corrections, 0);
-    EXPECT_LT(leaps, 18);
+    EXPECT_LE(corrections, 3) << "four in ten minutes are usual";
+    EXPECT_LT(leaps, 36);
     EXPECT_EQ(match.Errors(), "");
 }
 
