@@ -101,7 +101,7 @@ TEST_F(CamerasTest, AFingerOnAThingOfTheWorldIsTakenByIt) {
         object.Add<Engine::SphereCollider>();
         return object.Add<Knob>();
     };
-    const Knob &behind = knobAt(3.5f), &near = knobAt(2), &far = knobAt(6);
+    const Knob &behind = knobAt(3.5f), &near = knobAt(2), &far = knobAt(12);
     Drag({640, 360}, {100, 0});
     EXPECT_EQ(near.WasFirst, true);
     EXPECT_EQ(behind.WasFirst, false);
