@@ -102,12 +102,10 @@ public:
         return Holdables::HoldableUtil::GetHeldItem(p_role.game, *Find(p_role, p_player));
     }
 
-    /// Threads load templates, so it counts real time too. Throws when it doesn't come.
+    /// Throws when it doesn't come.
     void Await(const std::string& p_what, const std::function<bool()>& p_isSo) {
-        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!Match.RunUntil(p_isSo))
-            if (std::chrono::steady_clock::now() > limit)
-                throw std::runtime_error("Waited in vain for " + p_what + "\n" + Match.Errors());
+        if (!Match.RunUntil(p_isSo, 600))
+            throw std::runtime_error("Waited in vain for " + p_what + "\n" + Match.Errors());
     }
     void AwaitHeld(int p_player, const std::string& p_template) {
         const auto holds = [&](Contexts& p_role) {

@@ -45,6 +45,24 @@ TEST(Life, AKnockOutLaysDownDisarmsCountsAndEndsInDeath) {
     EXPECT_TRUE(victim.Is<Controls::Frozen>());
 }
 
+TEST(Life, WhoFallsWhileAimingGetsUpAsFastAsEver) {
+    CleanFight fight({"occult"}, 0.05);
+    const auto speeds = [&] {
+        return std::pair(fight.OnServer().Get<Controls::MovedByJoystick>().ForwardSpeed,
+                         fight.OnClient().Get<Controls::MovedByJoystick>().ForwardSpeed);
+    };
+    const auto usual = speeds();
+    fight.Send<ToggleHoldableFocus>(0);
+    fight.Settle();
+    EXPECT_LT(speeds(), usual);
+    fight.Hurt(0, 100);
+    fight.Settle();
+    fight.OnServer().Replace<CurrentHealth>({50});
+    fight.AwaitHeld(0, "Rifle");
+    fight.Settle();
+    EXPECT_EQ(speeds(), usual);
+}
+
 TEST(Life, EachSideReadsAKnockOutInItsColoursAndNoNameIsMarkup) {
     CleanFight fight;
     fight.ChangeUser(0, &User::DisplayName, "<size=0>Ann");
@@ -113,10 +131,24 @@ protected:
     Revival() : CleanFight({"occult", "fixers", "fixers"}) {
         Hurt(1, 100);
         Settle();
-        Random::Seed(1);  // one revival in a hundred is instant
+    }
+    /// One revival in a hundred is instant: not one that starts in the next tick, whatever else throws dice in it.
+    static void LoadDice() {
+        const auto isSafe = [](uint64_t p_seed) {
+            Random::Seed(p_seed);
+            for (int draw = 0; draw < 200; ++draw)
+                if (Random::Integer(1, 101) == 100) return false;
+            return true;
+        };
+        uint64_t seed = 0;
+        while (!isSafe(seed)) ++seed;
+        Random::Seed(seed);
     }
     void Hold(int p_player, int p_ticks) {
-        for (int tick = 0; tick < p_ticks; ++tick) Send<Revive::Inputs::Revive>(p_player, {IdOf(OnServer(1))});
+        for (int tick = 0; tick < p_ticks; ++tick) {
+            LoadDice();
+            Send<Revive::Inputs::Revive>(p_player, {IdOf(OnServer(1))});
+        }
     }
 };
 
@@ -148,6 +180,7 @@ TEST_F(Revival, NeitherAnEnemyNorItselfCanAndAPauseOrAHitStartsOver) {
 
 TEST_F(Revival, WhoGotUpMeanwhileKeepsItsHealth) {
     OnServer(2).Replace<ReviverInfo>({9, 0, 0.5f});
+    LoadDice();
     for (int tick = 0; tick < 8; ++tick, Match.RunTicks(1)) Command<Revive::Inputs::Revive>(2, {IdOf(OnServer(1))});
     ASSERT_TRUE(OnServer(1).Has<BeingRevived>());
     OnServer(1).Replace<CurrentHealth>({100});

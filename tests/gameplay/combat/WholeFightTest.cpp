@@ -1,10 +1,17 @@
 #include <random>
 #include <set>
 
+#include "core/views/DrovPhysics.h"
 #include "data/body/Controls.h"
+#include "data/body/Physics.h"
 #include "tests/gameplay/combat/Fights.h"
 
 namespace Drovix::Combat {
+
+static bool IsFree(Contexts& p_role, Vector3 p_place) {
+    const LayerMask obstacles = p_role.config.Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+    return !DrovPhysics(p_role).OverlapsBox(p_place + UP * 1.3f, ONE, Quaternion::IDENTITY, {obstacles});
+}
 
 TEST(WholeFight, InTheRealmABaseArmsHealsAndOffersThreeWeapons) {
     TestEpisode episode({"occult", "fixers"});
@@ -15,7 +22,7 @@ TEST(WholeFight, InTheRealmABaseArmsHealsAndOffersThreeWeapons) {
         GameEntity& player = episode.OnServer(i);
         std::set<Text> offered;
         for (const GameEntity& station : episode.Match.Client(i).game.GetGroup(AllOf<Input::WeaponSwapper>()))
-            if (Distance(PlaceOf(station), PlaceOf(player)) < 25)
+            if (Distance(PlaceOf(station), PlaceOf(player)) < 25 && IsFree(episode.Server(), PlaceOf(station)))
                 offered.insert(station.Get<Input::WeaponSwapper>().WeaponRef.Guid);
         EXPECT_EQ(offered, (std::set<Text>{"Rifle", "Slingshot", "Bat"}));
         player.Replace<CurrentHealth>({50});
