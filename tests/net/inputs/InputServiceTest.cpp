@@ -7,6 +7,7 @@
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/telemetry/AdminCommands.h"
+#include "data/world/Users.h"
 #include "ecs/catalogue/Catalogue.h"
 #include "tests/core/types/Hex.h"
 #include "tests/net/TestInputs.h"
@@ -124,15 +125,16 @@ TEST_F(InputServiceTest, OffersThePastAgainInAReplayAndKeepsWhatArrivesMeanwhile
 }
 
 TEST_F(InputServiceTest, RefusesAtTheDoor) {
+    using Users::LoginSignature;
     const float nan = std::numeric_limits<float>::quiet_NaN(), infinite = std::numeric_limits<float>::infinity();
     EXPECT_THROW(Receive<Transforms::Teleport>(PLAYER, 1, 0), InputRefused);
     EXPECT_THROW(Receive<Jump>({3, EClientType::Relay}, 2, 0), InputRefused);
     EXPECT_THROW(Receive<Transforms::CheatTeleport>(PLAYER, 3, 0, {{0, nan}}), InputRefused);
     EXPECT_THROW(Receive<Time::PingResponse>(SERVER, 4, 0, {infinite}), InputRefused);
-    EXPECT_THROW(Receive<DebugLog>(PLAYER, 5, 0, {std::string(MAX_BODY_OF_CLIENT, 'a')}), InputRefused);
-    EXPECT_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<DebugLog>}, std::vector<uint8_t>{0x92}),
+    EXPECT_THROW(Receive<LoginSignature>(PLAYER, 5, 0, {std::string(MAX_BODY_OF_CLIENT, 'a')}), InputRefused);
+    EXPECT_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<LoginSignature>}, std::vector<uint8_t>{0x92}),
                  InputRefused);
-    EXPECT_NO_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<DebugLog>}, std::vector<uint8_t>{0xc0}));
+    EXPECT_NO_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<LoginSignature>}, std::vector<uint8_t>{0xc0}));
     for (const uint16_t key : {2,   6,   18,  19,  20,  22,  45,  48,  132, 153, 154, 155, 196, 198,
                                212, 227, 228, 239, 251, 307, 314, 320, 333, 334, 335, 380, 999})
         EXPECT_THROW(CheckSender(PLAYER, key, 1), InputRefused) << key;
