@@ -36,7 +36,54 @@ struct UserProgressionMap {
 };
 FIELDS(UserProgressionMap, UserProgressions)
 
+struct RewardedMoney {
+    int32_t Money = 0;  ///< afterwards
+    int32_t Amount = 0;
+};
+FIELDS(RewardedMoney, Money, Amount)
+
+struct RewardedAvatarAsset {
+    std::string AvatarAssetId;
+};
+FIELDS(RewardedAvatarAsset, AvatarAssetId)
+
+/// From the pass or the shop.
+struct AcquiredCard {
+    std::string CardId;
+    std::string CardTemplate;
+};
+FIELDS(AcquiredCard, CardId, CardTemplate)
+
+struct RewardedBoosterCard {
+    std::string CardId;
+    std::string CardTemplateId;
+};
+FIELDS(RewardedBoosterCard, CardId, CardTemplateId)
+
+struct RewardedBooster {
+    std::string BoosterId;
+    std::map<std::string, RewardedBoosterCard> Cards;
+};
+FIELDS(RewardedBooster, BoosterId, Cards)
+
+/// One of them at most.
+struct ClaimedReward {
+    std::optional<Api::RewardedMoney> RewardedMoney;
+    std::optional<Api::RewardedAvatarAsset> RewardedAvatarAsset;
+    std::optional<AcquiredCard> RewardedCard;
+    std::optional<Api::RewardedBooster> RewardedBooster;
+};
+FIELDS(ClaimedReward, RewardedMoney, RewardedAvatarAsset, RewardedCard, RewardedBooster)
+
+struct ClaimRewardResponse {
+    UserProgression Progression;
+    ClaimedReward Reward;
+};
+FIELDS(ClaimRewardResponse, Progression, Reward)
+
 namespace UserProgressions {
+inline constexpr Method<UserProgressionsClient, UserID, ClaimRewardResponse> ClaimReward{
+    CallTo("progression.v3.UserProgressions", "ClaimReward"), NO_DEADLINE};
 inline constexpr Method<UserProgressionsClient, UserID, UserProgression> Get{
     CallTo("progression.v3.UserProgressions", "Get")};
 inline constexpr Method<UserProgressionsClient, UserXPMap, UserProgressionMap> AddXP{
@@ -75,7 +122,15 @@ struct CreateCardRequest {
 };
 FIELDS(CreateCardRequest, UserId, TemplateId)
 
+struct CreateCardsFromBoosterRequest {
+    std::string UserId;
+    std::string BoosterId;
+};
+FIELDS(CreateCardsFromBoosterRequest, UserId, BoosterId)
+
 namespace Collections {
+inline constexpr Method<CollectionsClient, CreateCardsFromBoosterRequest, CardMap> CreateCardsFromBooster{
+    CallTo("card.v1.Collections", "CreateCardsFromBooster")};
 inline constexpr Method<CollectionsClient, IDRequest, CardMap> Get{CallTo("card.v1.Collections", "Get")};
 inline constexpr Method<CollectionsClient, CreateCardRequest, Empty> CreateCard{
     CallTo("card.v1.Collections", "CreateCard")};
@@ -113,8 +168,34 @@ inline constexpr Method<BankClient, UserMoney, UserMoney> RemoveMoney{CallTo("sh
                                                                       NO_DEADLINE};
 }
 
+struct BuyRequest {
+    std::string UserId;
+    int32_t BucketIndex = 0;
+};
+FIELDS(BuyRequest, UserId, BucketIndex)
+
+struct PurchasedBooster {
+    std::string BoosterId;
+    std::map<std::string, AcquiredCard> Cards;
+};
+FIELDS(PurchasedBooster, BoosterId, Cards)
+
+struct PurchasedItem {
+    std::optional<AcquiredCard> Card;
+    std::optional<PurchasedBooster> Booster;
+};
+FIELDS(PurchasedItem, Card, Booster)
+
+struct Purchase {
+    std::vector<PurchasedItem> Items;
+};
+FIELDS(Purchase, Items)
+
 namespace Shop {
 using Backend::ShopAPI::V1::Shelf;
+inline constexpr Method<ShopClient, BuyRequest, Purchase> BuyFromDaily{CallTo("shop.v1.Shop", "BuyFromDaily"),
+                                                                       NO_DEADLINE};
+inline constexpr Method<ShopClient, BuyRequest, Purchase> BuyBooster{CallTo("shop.v1.Shop", "BuyBooster"), NO_DEADLINE};
 inline constexpr Method<ShopClient, UserID, Shelf> GetDailyOffer{CallTo("shop.v1.Shop", "GetDailyOffer")};
 inline constexpr Method<ShopClient, UserID, Shelf> GetBoosterPacks{CallTo("shop.v1.Shop", "GetBoosterPacks")};
 }

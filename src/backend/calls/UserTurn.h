@@ -31,6 +31,8 @@ public:
         };
         return std::count_if(s_queue.begin(), std::ranges::find(s_queue, this), isOfSameUser);
     }
+    /// More are waiting than any finger asks for: what a client wants then is dropped.
+    bool IsFlooded() const { return Ahead() >= 32; }
     Engine::Routine Comes() const {
         while (Ahead() > 0) co_await Engine::NextFrame();
     }

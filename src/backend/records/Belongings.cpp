@@ -17,7 +17,7 @@ namespace Drovix::Shop {
 Engine::Routine ShopUtility::RefreshShopContent(Contexts& p_client, Shelves p_shelves, AsyncOperation<> p_operation) {
     using DB::Shop::ShopContent;
     const Api::UserID user{DB::UserDBUtil::Local(p_client.dB)->Id};
-    ShopContent content = p_client.dB.HasUnique<ShopContent>() ? p_client.dB.Unique<ShopContent>() : ShopContent();
+    ShopContent content;
     const std::array shelves = {std::tuple(p_shelves.DailyOffers, &Api::Shop::GetDailyOffer, &content.DailyOffers),
                                 std::tuple(p_shelves.BoosterPacks, &Api::Shop::GetBoosterPacks, &content.BoosterPacks)};
     for (const auto& [isWanted, method, shelf] : shelves) {
@@ -26,6 +26,11 @@ Engine::Routine ShopUtility::RefreshShopContent(Contexts& p_client, Shelves p_sh
         co_await read;
         if (read.HasFailed()) co_return p_operation.Fail(read.ErrorCode(), read.ErrorMessage());
         *shelf = read.Result();
+    }
+    // The other shelf as it is now: it may have been read meanwhile.
+    if (p_client.dB.HasUnique<ShopContent>()) {
+        if (!p_shelves.DailyOffers) content.DailyOffers = p_client.dB.Unique<ShopContent>().DailyOffers;
+        if (!p_shelves.BoosterPacks) content.BoosterPacks = p_client.dB.Unique<ShopContent>().BoosterPacks;
     }
     p_client.dB.ReplaceUnique(std::move(content));
     p_operation.Complete();

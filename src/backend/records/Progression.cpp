@@ -2,6 +2,7 @@
 #include "data/meta/Progression.h"
 
 #include "backend/calls/ARequestHandler.h"
+#include "backend/calls/UserTurn.h"
 #include "backend/records/ProgressionUtility.h"
 #include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
@@ -38,10 +39,7 @@ void ProgressionUtility::UpdateUserProgression(Contexts& p_server, const std::st
 
 namespace Drovix::DB::Progression {
 
-static Engine::Routine UpdateOnceStepsAreKnown(Contexts& p_server, Api::UserProgression p_progression) {
-    while (!p_server.dB.HasUnique<AdventurePassStepsList>()) co_await Engine::NextFrame();
-    Drovix::Progression::ProgressionUtility::UpdateUserProgression(p_server, p_progression.UserId, p_progression);
-}
+using Drovix::Progression::ProgressionUtility::UpdateUserProgression;
 
 /// Every progression waits for the steps, so they are asked for until they come.
 struct AdventurePassStepsListGetter : DelayedInitSystem {
@@ -77,10 +75,14 @@ struct UserProgressionAutoGetter : DrovSystem {
 
 struct UserProgressionRequestHandler final : ARequestHandler<UserProgressionRequest, Api::UserProgressions::Get> {
     Engine::Routine Handle(UserProgressionRequest p_request) override {
+        // Not while it holds the turn, for which cards and wallet wait too.
+        while (!DB().HasUnique<AdventurePassStepsList>()) co_await Engine::NextFrame();
+        const UserTurn turn(Role(), std::vector(1, p_request.UserId.value_or("")));
+        co_await turn.Comes();
         const auto progression =
             Call(DBIO(), Api::UserProgressions::Get, {p_request.UserId.value_or("")}, "Failed to get user progression");
         co_await progression;
-        if (!progression.HasFailed()) co_await UpdateOnceStepsAreKnown(Role(), progression.Result());
+        if (!progression.HasFailed()) UpdateUserProgression(Role(), progression.Result().UserId, progression.Result());
     }
 };
 
@@ -100,11 +102,16 @@ struct UserPointsRequestHandler : DrovSystem {
 
 private:
     Engine::Routine Add(Api::UserXPMap p_gains) {
+        while (!DB().HasUnique<AdventurePassStepsList>()) co_await Engine::NextFrame();
+        std::vector<std::string> users;
+        for (const auto& [user, gain] : p_gains.UserXp) users.push_back(user);
+        const UserTurn turn(Role(), std::move(users));
+        co_await turn.Comes();
         const auto added = Call(DBIO(), Api::UserProgressions::AddXP, p_gains, "Failed to add reputation points");
         co_await added;
         if (!added.HasFailed()) {
             for (const auto& entry : added.Result().UserProgressions)
-                co_await UpdateOnceStepsAreKnown(Role(), entry.second);
+                UpdateUserProgression(Role(), entry.second.UserId, entry.second);
         } else if (WasNotCarriedOut(StatusOf(added))) {
             co_await Engine::Seconds(RETRY_SECONDS);
             for (const auto& [user, points] : p_gains.UserXp)

@@ -57,10 +57,8 @@ protected:
 
 private:
     Engine::Routine Send(std::string p_user, Text p_toRemove, Text p_toAdd) {
-        // No finger is that fast.
-        constexpr int MOST_WAITING = 32;
         const DB::UserTurn turn(this->Role(), std::vector(1, p_user));
-        if (turn.Ahead() >= MOST_WAITING) co_return;
+        if (turn.IsFlooded()) co_return;
         co_await turn.Comes();
         const std::array steps = {std::tuple(p_toRemove, &Api::Decks::RemoveCard, "Failed to remove card to deck"),
                                   std::tuple(p_toAdd, &Api::Decks::AddCard, "Failed to add card to deck")};

@@ -1,0 +1,140 @@
+// Effects and views work on entities of the Cards context, which each process makes for itself: a server of what its
+// players have equipped, a client of what its user owns and of every card there is.
+#include <algorithm>
+#include <set>
+
+#include "core/base/JDebug.h"
+#include "core/components/AssetComponents.h"
+#include "core/life/Destruction.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
+#include "data/body/Players.h"
+#include "data/meta/Cards.h"
+#include "data/world/Users.h"
+#include "gameplay/world/teams/TeamsUtil.h"
+
+namespace Drovix::Cards {
+
+using DB::Cards::CardTemplatesList;
+using Players::LocalPlayer;
+using Users::UserRef;
+
+namespace {
+
+class ACardsCreator : public DrovSystem {
+public:
+    bool IsReady() const { return DB().HasUnique<CardTemplatesList>(); }
+
+protected:
+    /// Null for a template that is unknown or makes no sense.
+    CardsEntity* Create(const std::string& p_templateId, const std::optional<CardOwner>& p_owner = {}) {
+        const auto& known = DB().Unique<CardTemplatesList>().CardTemplates;
+        const auto found = known.find(p_templateId);
+        if (found == known.end() || m_invalid.contains(p_templateId)) return nullptr;
+        const auto& [id, categoryName, name, rarity, price] = found->second;
+        ECardCategory category{};
+        if (!FindValue(categoryName, category)) {
+            JDebug::LogError(categoryName + " is not a valid category");
+            m_invalid.insert(p_templateId);
+            return nullptr;
+        }
+        CardsEntity& card = Cards().CreateEntity();
+        // The owner first: for a moment it would be a second card that stands for its template.
+        if (p_owner) card.Add<CardOwner>(*p_owner);
+        card.Add<Card>({id, category, name, static_cast<ECardRarity>(rarity), price});
+        card.Add<Templates::EntityTemplateInstance>({id});
+        return &card;
+    }
+
+    /// Leaves the player with an entity for each of these cards, and no other.
+    template <class TCard>
+    void Reconcile(const GameEntity& p_player, const std::vector<TCard>& p_cards) {
+        const Text& user = p_player.Get<UserRef>().UserID;
+        m_kept.clear();
+        for (const TCard& card : p_cards) {
+            if (IsEmpty(card.InstanceId)) continue;
+            const CardsEntity* entity = Cards().Find<Indices::CardOwnerInstanceId>(*card.InstanceId);
+            m_kept.push_back(entity ? entity : Create(card.TemplateId.value_or(""), {{user, card.InstanceId}}));
+        }
+        std::ranges::sort(m_kept);
+        for (CardsEntity& card : Cards().Find<Indices::CardOwnerUserId>(View(user)))
+            if (!std::ranges::binary_search(m_kept, &card)) card.Set<Destroyed>(true);
+    }
+
+private:
+    std::set<std::string> m_invalid;
+    std::vector<const CardsEntity*> m_kept;
+};
+
+}
+
+/// In every tick, not at changes: players also come from a backup with their cards equipped.
+struct ServerPlayerCardsCreator : ACardsCreator {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef>();
+
+    void Update(GameEntity& p_player) {
+        static const CardsEquipped NONE;
+        Reconcile(p_player, (p_player.Has<CardsEquipped>() ? p_player.Get<CardsEquipped>() : NONE).Cards);
+    }
+};
+
+struct ClientPlayerCardsCreator : ACardsCreator {
+    static constexpr auto Whom = AllOf<LocalPlayer, UserRef>();
+
+    bool IsReady() const { return ACardsCreator::IsReady() && !Role().IsReplaying; }
+    void Update(GameEntity& p_player) {
+        const GameEntity* companion = Game().Find<Indices::CardsCollection>(p_player.Get<Id>().Value);
+        // After each purchase it is empty until it has been read again, and the cards on the screen must stay.
+        if (!companion || companion->Get<CardsCollection>().Cards.empty()) return;
+        Reconcile(p_player, companion->Get<CardsCollection>().Cards);
+    }
+};
+
+struct AllCardsCreator : ACardsCreator {
+    static constexpr auto Whom = AllOf<CardTemplatesList>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(DBEntity& p_list) {
+        for (const auto& [id, card] : p_list.Get<CardTemplatesList>().CardTemplates)
+            if (!Cards().Find<Indices::CardTemplate>(id)) Create(id);
+    }
+};
+
+struct AbandonedCardsDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<CardOwner>();
+
+    void Update(CardsEntity& p_card) {
+        const Text& user = p_card.Get<CardOwner>().UserId;
+        if (!Game().Find<Indices::PlayerByUser>(View(user)) && !IsTeammate(user)) p_card.Set<Destroyed>(true);
+    }
+
+private:
+    bool IsTeammate(const Text& p_user) const {
+        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* team = player ? Teams::TeamOf(Game(), *player) : nullptr;
+        const auto* members = team ? team->TryGet<Teams::TeamPlayers>() : nullptr;
+        return members && std::ranges::count(members->PlayersData, p_user, &Teams::TeamPlayerData::UserId) > 0;
+    }
+};
+
+/// The entity that loads a template would outlive a card or an effect that ends before the template has come.
+struct AbandonedLoadersDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<CascadeDestroyed>();
+    void Update(CardsEntity& p_loader) {
+        if (!Cards().Find<Indices::Id>(p_loader.Get<CascadeDestroyed>().Dependency)) p_loader.Set<Destroyed>(true);
+    }
+};
+
+/// Before the cleanup, in which the effects of a card that is gone must not be enabled.
+struct CardsDestroySystem : DestroySystem<CardsEntity> {
+    CardsDestroySystem() : DestroySystem(EStep::Execute) {}
+};
+
+}
+
+SCHEDULED(Cards::ServerPlayerCardsCreator)
+SCHEDULED(Cards::ClientPlayerCardsCreator)
+SCHEDULED(Cards::AllCardsCreator)
+SCHEDULED(Cards::AbandonedCardsDestroyer)
+SCHEDULED(Cards::AbandonedLoadersDestroyer)
+SCHEDULED(Cards::CardsDestroySystem)

@@ -1,0 +1,45 @@
+// What each kind of effect needs, does and says, and when each kind of condition holds. A new kind is a component of
+// the Cards context, a row in one of the two tables, and a term. Main thread only.
+#pragma once
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "core/systems/Contexts.h"
+
+namespace Drovix::Cards {
+
+using EffectEntities = std::span<const CardsEntity* const>;
+
+struct EffectHelper {
+    ComponentNumber Effect;
+    /// Whom it would change now: the player, the weapon in its hand, or nobody.
+    GameEntity* (*GetTargetEntity)(GameContext& p_game, GameEntity& p_player);
+    void (*Enable)(Contexts& p_role, GameEntity& p_target, const CardsEntity& p_effect);
+    /// One line with the sum of the new effects of its kind, of which there is one at least, after that of the current
+    /// ones. Effects of other kinds are passed over.
+    std::string (*GetEffectText)(EffectEntities p_current, EffectEntities p_new);
+};
+
+struct EffectConditionHelper {
+    ComponentNumber Condition;
+    bool (*IsOK)(Contexts& p_role, const GameEntity& p_player, const CardsEntity& p_effect);
+    /// Empty for what always holds.
+    std::string (*GetConditionText)(const CardsEntity& p_effect);
+};
+
+namespace EffectHelpers {
+std::span<const EffectHelper> All();
+/// Null until the effect's template has come.
+const EffectHelper* GetHelper(const CardsEntity& p_effect);
+}
+
+namespace EffectConditionHelpers {
+std::span<const EffectConditionHelper> All();
+const EffectConditionHelper* GetHelper(const CardsEntity& p_effect);
+}
+
+/// "Cards/NAME/" and "Clover" make "Cards/NAME/CLOVER".
+std::string TermOf(std::string_view p_prefix, std::string_view p_name);
+
+}

@@ -1,0 +1,136 @@
+// Each effect of a card is an entity. Its condition holds, it may be enabled, it is enabled: all in the cleanup of one
+// tick, when the hits and revives of that tick are known. Nothing of this is replicated or rolled back.
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/NetworkComponents.h"
+#include "core/life/Timers.h"
+#include "core/systems/Scheduled.h"
+#include "data/meta/Cards.h"
+#include "data/meta/Modifiers.h"
+#include "gameplay/meta/cards/EffectHelpers.h"
+
+namespace Drovix::Cards {
+
+using Times::Timer;
+using Times::TimerFinished;
+
+namespace {
+
+class AEffectSystem : public DrovSystem {
+protected:
+    CardsEntity* CardOf(const CardsEntity& p_effect) const {
+        return Cards().Find<Indices::Id>(p_effect.Get<CardEffect>().CardId);
+    }
+    GameEntity* OwnerOf(const CardsEntity* p_card) const {
+        const auto* owner = p_card ? p_card->TryGet<CardOwner>() : nullptr;
+        return owner ? Game().Find<Indices::PlayerByUser>(View(owner->UserId)) : nullptr;
+    }
+    /// Null when it can change nobody here now.
+    GameEntity* TargetOf(const CardsEntity& p_effect) const {
+        GameEntity* player = OwnerOf(CardOf(p_effect));
+        const EffectHelper* helper = EffectHelpers::GetHelper(p_effect);
+        if (!player || !helper || !player->Is<Networking::Snapshots::Authority>()) return nullptr;
+        return helper->GetTargetEntity(Game(), *player);
+    }
+    void Enable(CardsEntity& p_effect) const {
+        GameEntity* target = TargetOf(p_effect);
+        if (target) EffectHelpers::GetHelper(p_effect)->Enable(Role(), *target, p_effect);
+        p_effect.Set<CardEffectEnabled>(target != nullptr);
+    }
+    void Disable(CardsEntity& p_effect) const {
+        for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_effect.Get<Id>().Value))
+            modifier.Set<Destroyed>(true);
+        p_effect.Set<CardEffectEnabled>(false);
+    }
+};
+
+}
+
+struct CardEffectsCreator : DrovSystem {
+    static constexpr auto Whom = AllOf<CardEffects>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(CardsEntity& p_card) {
+        for (const ObjectReference& effect : p_card.Get<CardEffects>().EffectTemplates)
+            AddEntityTemplateInstance(Cards().CreateEntity(), effect).Add<CardEffect>({p_card.Get<Id>().Value});
+    }
+};
+
+/// Its modifiers end with it.
+struct EffectDestroyer : AEffectSystem {
+    static constexpr auto Whom = AllOf<CardEffect>();
+    void Update(CardsEntity& p_effect) {
+        if (!CardOf(p_effect)) p_effect.Set<Destroyed>(true);
+    }
+};
+
+struct EffectConditionChecker : AEffectSystem {
+    static constexpr auto Whom = AllOf<CardEffect>();
+
+    void Cleanup(CardsEntity& p_effect) {
+        const CardsEntity* card = CardOf(p_effect);
+        if (!card) return;
+        const bool counts = card->Is<CardEquipped>() && card->Is<CardUpgrade>() == p_effect.Is<CardUpgradeEffect>();
+        const GameEntity* player = counts ? OwnerOf(card) : nullptr;
+        const EffectConditionHelper* condition = player ? EffectConditionHelpers::GetHelper(p_effect) : nullptr;
+        p_effect.Set<CardEffectConditionOK>(condition && condition->IsOK(Role(), *player, p_effect));
+    }
+};
+
+struct EffectCanBeEnabledUpdater : AEffectSystem {
+    static constexpr auto Whom = AllOf<CardEffect>().AnyOf<CardEffectConditionOK, CardEffectCanBeEnabled>();
+    void Cleanup(CardsEntity& p_effect) {
+        p_effect.Set<CardEffectCanBeEnabled>(p_effect.Is<CardEffectConditionOK>() && TargetOf(p_effect));
+    }
+};
+
+struct EffectEnabler : AEffectSystem {
+    static constexpr auto Whom = AllOf<CardEffect, CardEffectCanBeEnabled>().NoneOf<CardEffectEnabled>();
+    void Cleanup(CardsEntity& p_effect) { Enable(p_effect); }
+};
+
+/// A weapon can be exchanged for another within one tick, and the card would go on changing the one that is gone.
+struct EffectUpdater : AEffectSystem {
+    static constexpr auto Whom = AllOf<CardEffect, CardEffectCanBeEnabled, CardEffectEnabled>();
+
+    void Cleanup(CardsEntity& p_effect) {
+        bool hasLostTarget = false;
+        for (const ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_effect.Get<Id>().Value))
+            hasLostTarget |=
+                !modifier.Is<Destroyed>() && !Game().Find<Indices::Id>(modifier.Get<Modifiers::Modifier>().TargetId);
+        if (!hasLostTarget) return;
+        Disable(p_effect);
+        Enable(p_effect);
+    }
+};
+
+struct EffectDisabler : AEffectSystem {
+    static constexpr auto Whom = AllOf<CardEffect, CardEffectEnabled>().NoneOf<CardEffectCanBeEnabled>();
+
+    void Cleanup(CardsEntity& p_effect) {
+        if (p_effect.Has<Timer>() && !p_effect.Is<TimerFinished>()) return;
+        Times::RemoveTimer(p_effect);
+        Disable(p_effect);
+    }
+};
+
+/// The time of a timed effect runs from the last tick in which it was allowed.
+struct EffectTimerUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<CardEffectCanBeEnabled, CardEffectEnabled, CardEffectDuration>();
+
+    void Update(CardsEntity& p_effect) {
+        p_effect.Replace<Timer>({TimeHelpers::Now(Role()), p_effect.Get<CardEffectDuration>().Duration});
+        p_effect.Set<TimerFinished>(false);
+    }
+};
+
+}
+
+SCHEDULED(Cards::CardEffectsCreator)
+SCHEDULED(Cards::EffectDestroyer)
+SCHEDULED(Cards::EffectConditionChecker)
+SCHEDULED(Cards::EffectCanBeEnabledUpdater)
+SCHEDULED(Cards::EffectEnabler)
+SCHEDULED(Cards::EffectUpdater)
+SCHEDULED(Cards::EffectDisabler)
+SCHEDULED(Cards::EffectTimerUpdater)
+SCHEDULED_FOR(Times::TimerSystem, CardsEntity)

@@ -1,0 +1,130 @@
+// In a match the deck is a shuffled pile. Each level offers some cards from its top, of which the player equips one.
+#include <algorithm>
+
+#include "core/components/NetworkComponents.h"
+#include "core/life/Destruction.h"
+#include "core/math/Random.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
+#include "data/body/Players.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/Leveling.h"
+#include "data/world/Episodes.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Cards {
+
+using Episodes::InExploration;
+using Leveling::LevelUp;
+using Leveling::PlayerExperience;
+using Networking::Snapshots::Authority;
+using Players::Player;
+
+static bool MayEquipCards(const GameEntity& p_player) {
+    const auto* experience = p_player.TryGet<PlayerExperience>();
+    return p_player.Is<InExploration>() && experience && experience->Level > 1;
+}
+
+struct CardEquippedAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, InExploration, PlayerExperience>().NoneOf<CardsEquipped>();
+    void Update(GameEntity& p_player) {
+        if (MayEquipCards(p_player)) p_player.Add<CardsEquipped>({});
+    }
+};
+
+struct CardsEquippedRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<CardsEquipped, Authority>();
+    void Update(GameEntity& p_player) {
+        if (!MayEquipCards(p_player)) p_player.Remove<CardsEquipped>();
+    }
+};
+
+struct ExplorationCardsAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, InExploration>().NoneOf<ExplorationCards>();
+
+    void Update(GameEntity& p_player) {
+        const GameEntity* companion = Game().Find<Indices::CardsDeck>(p_player.Get<Id>().Value);
+        if (!companion || companion->Get<CardsDeck>().Cards.empty()) return;
+        std::vector<CardInstance> pile = companion->Get<CardsDeck>().Cards;
+        ListUtil::Shuffle(pile);
+        p_player.Add<ExplorationCards>({std::move(pile), {}});
+    }
+};
+
+struct ExplorationCardsRemover : AComponentRemover<GameEntity, ExplorationCards> {
+    static constexpr auto Whom = AllOf<Player, ExplorationCards>().NoneOf<InExploration>();
+};
+
+struct LevelUpRemover : AComponentRemover<GameEntity, LevelUp> {
+    static constexpr auto Whom = AllOf<LevelUp, Authority>().NoneOf<InExploration>();
+};
+
+struct SelectCardHandler : CommandHandler<Cards::Inputs::SelectCard, HandlerOptions{.NeedCommandTarget = true}> {
+    void Handle(const Cards::Inputs::SelectCard& p_choice, const Command& p_command) override {
+        GameEntity& player = p_command.Target();
+        if (!player.Has<ExplorationCards>() || !player.Has<LevelUp>() || !player.Has<CardsEquipped>()) return;
+        const std::vector<CardInstance>& offer = player.Get<LevelUp>().CardsDrawn;
+        const auto chosen = std::ranges::find(offer, p_choice.InstanceId, &CardInstance::InstanceId);
+        if (chosen == offer.end() || IsEmpty(chosen->TemplateId)) return;
+
+        player.Change<ExplorationCards>([&](ExplorationCards& p_piles) {
+            for (const CardInstance& card : offer) {
+                const auto drawn = std::ranges::find(p_piles.DrawPile, card);
+                if (drawn != p_piles.DrawPile.end()) p_piles.DrawPile.erase(drawn);
+                if (card != *chosen) p_piles.DiscardPile.push_back(card);
+            }
+        });
+        player.Change<CardsEquipped>([&](CardsEquipped& p_equipped) {
+            p_equipped.Cards.push_back({chosen->InstanceId, chosen->TemplateId});
+            for (EquippedCard& card : p_equipped.Cards) card.IsUpgrade = HasBaseAmong(p_equipped.Cards, card);
+        });
+        player.Remove<LevelUp>();
+    }
+
+private:
+    /// Of the cards of one name the rarest is the base, and of equally rare ones the first.
+    bool HasBaseAmong(const std::vector<EquippedCard>& p_cards, const EquippedCard& p_card) const {
+        const auto* own = TemplateOf(p_card);
+        return own && std::ranges::any_of(p_cards, [&](const EquippedCard& p_other) {
+                   const auto* other = TemplateOf(p_other);
+                   return other && other->Name == own->Name &&
+                          (other->Rarity > own->Rarity || (other->Rarity == own->Rarity && &p_other < &p_card));
+               });
+    }
+
+    const Backend::CardAPI::V1::Template* TemplateOf(const EquippedCard& p_card) const {
+        if (!DB().HasUnique<DB::Cards::CardTemplatesList>()) return nullptr;
+        const auto& known = DB().Unique<DB::Cards::CardTemplatesList>().CardTemplates;
+        const auto found = known.find(p_card.TemplateId.value_or(""));
+        return found == known.end() ? nullptr : &found->second;
+    }
+};
+
+struct CardEquippedUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<CardOwner>();
+
+    void Update(CardsEntity& p_card) {
+        const EquippedCard* entry = EntryOf(p_card.Get<CardOwner>());
+        p_card.Set<CardEquipped>(entry != nullptr);
+        p_card.Set<CardUpgrade>(entry && entry->IsUpgrade);
+    }
+
+private:
+    const EquippedCard* EntryOf(const CardOwner& p_owner) const {
+        const GameEntity* player = Game().Find<Indices::PlayerByUser>(View(p_owner.UserId));
+        if (!player || !player->Has<CardsEquipped>()) return nullptr;
+        const std::vector<EquippedCard>& cards = player->Get<CardsEquipped>().Cards;
+        const auto found = std::ranges::find(cards, p_owner.InstanceId, &EquippedCard::InstanceId);
+        return found == cards.end() ? nullptr : &*found;
+    }
+};
+
+}
+
+SCHEDULED(Cards::CardEquippedAdder)
+SCHEDULED(Cards::CardsEquippedRemover)
+SCHEDULED(Cards::ExplorationCardsAdder)
+SCHEDULED(Cards::ExplorationCardsRemover)
+SCHEDULED(Cards::LevelUpRemover)
+SCHEDULED(Cards::SelectCardHandler)
+SCHEDULED(Cards::CardEquippedUpdater)

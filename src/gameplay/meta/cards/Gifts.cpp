@@ -1,0 +1,93 @@
+// Cards that come from elsewhere than the deck's own calls: from the shop, the pass, and an admin's booster.
+#include "gameplay/meta/cards/Gifts.h"
+
+#include "backend/api/Meta.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "backend/calls/UserTurn.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/Requests.h"
+#include "data/meta/CardInputs.h"
+#include "data/world/Users.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+
+namespace Drovix::Cards {
+
+using Inputs::AdminGiveBooster;
+using Inputs::AdminShowBoosterUnpacking;
+using Inputs::BoosterUnpacked;
+using Users::UserRef;
+
+static GameEntity* CollectionOf(GameContext& p_game, const GameEntity* p_player) {
+    return p_player ? p_game.Find<Indices::CardsCollection>(p_player->Get<Id>().Value) : nullptr;
+}
+
+Engine::Routine UpdateCollection(GameContext& p_game, std::string p_user, std::vector<CardInstance> p_new) {
+    GameEntity* found = CollectionOf(p_game, p_game.Find<Indices::PlayerByUser>(p_user));
+    if (!found) co_return;
+    found->Change<CardsCollection>(
+        [&](CardsCollection& p_owned) { p_owned.Cards.insert(p_owned.Cards.end(), p_new.begin(), p_new.end()); });
+    const EntityHandle<GameEntity> companion = *found;
+    co_await Engine::NextFrame();
+    if (companion) companion.Get()->Set<Destroyed>(true);
+}
+
+/// Nothing of what the client says it has bought is believed: the backend is asked.
+template <class T>
+struct APurchaseHandler : CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
+    void Handle(const T&, const Command& p_command) override {
+        const auto* user = p_command.Target().TryGet<UserRef>();
+        GameEntity* companion = CollectionOf(this->Game(), &p_command.Target());
+        if (!user || !companion || companion->Is<Destroyed>()) return;
+        companion->Set<Destroyed>(true);
+        this->DBIO().CreateEntity().template Add<DB::Bank::ReadWalletRequest>({user->UserID});
+    }
+};
+
+struct CardAcquiredServerHandler : APurchaseHandler<Inputs::CardAcquired> {};
+struct BoosterUnpackedServerHandler : APurchaseHandler<BoosterUnpacked> {};
+
+struct AdminGiveBoosterHandler : CheatCommandHandler<AdminGiveBooster> {
+    void Handle(const AdminGiveBooster& p_gift, const Command& p_command) override {
+        const auto* user = p_command.Target().TryGet<UserRef>();
+        if (user && p_command.Source)
+            m_routines.Start(GiveBooster(*p_command.Source, user->UserID.value_or(""), p_gift.BoosterId.value_or("")));
+    }
+
+private:
+    Engine::Routine GiveBooster(uint16_t p_client, std::string p_user, std::string p_booster) {
+        const DB::UserTurn turn(Role(), std::vector(1, p_user));
+        co_await turn.Comes();
+        const auto made =
+            DB::Call(DBIO(), Api::Collections::CreateCardsFromBooster, {p_user, p_booster}, "Failed to give booster");
+        co_await made;
+        if (made.HasFailed()) co_return;
+        std::vector<CardInstance> cards;
+        for (const auto& [id, card] : made.Result().Cards) cards.push_back({card.CardId, card.TemplateId});
+        co_await UpdateCollection(Game(), p_user, cards);
+        Inputs().Create<BoosterUnpacked>({p_booster, cards}, p_client);
+    }
+
+    DB::Routines m_routines;
+};
+
+struct AdminShowBoosterUnpackingHandler : CheatCommandHandler<AdminShowBoosterUnpacking> {
+    static constexpr const char* BOOSTER = "BoosterValley";
+
+    void Handle(const AdminShowBoosterUnpacking&, const Command& p_command) override {
+        const GameEntity* companion = CollectionOf(Game(), &p_command.Target());
+        if (!companion || !p_command.Source) return;
+        std::vector<CardInstance> cards = companion->Get<CardsDeck>().Cards;
+        if (cards.size() > 5) cards.resize(5);
+        Inputs().Create<BoosterUnpacked>({BOOSTER, cards}, *p_command.Source);
+    }
+};
+
+}
+
+SCHEDULED(Cards::CardAcquiredServerHandler)
+SCHEDULED(Cards::BoosterUnpackedServerHandler)
+SCHEDULED(Cards::AdminGiveBoosterHandler)
+SCHEDULED(Cards::AdminShowBoosterUnpackingHandler)

@@ -1,0 +1,82 @@
+// The backend decides which step of the pass a claim takes, and grants its reward. The server shows what has changed.
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "backend/calls/UserTurn.h"
+#include "backend/records/ProgressionUtility.h"
+#include "core/systems/Scheduled.h"
+#include "data/backend/Requests.h"
+#include "data/meta/Bank.h"
+#include "data/meta/Progression.h"
+#include "data/world/Users.h"
+#include "gameplay/meta/cards/Gifts.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+
+namespace Drovix::Progression {
+
+using Inputs::ClaimReward;
+using Inputs::ShowReward;
+
+static Reward RewardOf(const Api::ClaimedReward& p_claimed) {
+    const auto& [money, outfit, card, booster] = p_claimed;
+    Reward reward;
+    if (money) {
+        reward.Case = ERewardCase::RewardMoney;
+        reward.Money = {money->Money, money->Amount};
+    } else if (outfit) {
+        reward.Case = ERewardCase::RewardAvatarAsset;
+        reward.AvatarAsset = {outfit->AvatarAssetId};
+    } else if (card) {
+        reward.Case = ERewardCase::RewardCard;
+        reward.Card = {card->CardId, card->CardTemplate};
+    } else if (booster) {
+        reward.Case = ERewardCase::RewardBooster;
+        reward.Booster = {booster->BoosterId, {}};
+        for (const auto& [id, drawn] : booster->Cards)
+            reward.Booster->Cards.push_back({drawn.CardId, drawn.CardTemplateId});
+    }
+    return reward;
+}
+
+struct ClaimRewardHandler : CommandHandler<ClaimReward, HandlerOptions{.NeedCommandTarget = true}> {
+    void Handle(const ClaimReward&, const Command& p_command) override {
+        const auto* user = p_command.Target().TryGet<Users::UserRef>();
+        if (user && p_command.Source) m_routines.Start(Claim(*p_command.Source, user->UserID.value_or("")));
+    }
+
+private:
+    Engine::Routine Claim(uint16_t p_client, std::string p_user) {
+        const DB::UserTurn turn(Role(), std::vector(1, p_user));
+        if (turn.IsFlooded()) co_return;
+        co_await turn.Comes();
+        if (!DB::CanCall(DBIO(), Api::UserProgressions::ClaimReward))
+            co_return JDebug::LogError("No progression client");
+        const auto claim = DB::Call(DBIO(), Api::UserProgressions::ClaimReward, {p_user}, "Failed to claim reward");
+        co_await claim;
+        if (claim.HasFailed()) co_return;
+        ProgressionUtility::UpdateUserProgression(Role(), p_user, claim.Result().Progression);
+
+        const Reward reward = RewardOf(claim.Result().Reward);
+        if (reward.Case == ERewardCase::None) co_return;
+        if (reward.Money) UpdateWallet(p_user, reward.Money->Money);
+        std::vector<Cards::CardInstance> cards;
+        if (reward.Card) cards.push_back({reward.Card->CardInstanceId, reward.Card->CardTemplateId});
+        if (reward.Booster) cards = reward.Booster->Cards;
+        if (!cards.empty()) co_await Cards::UpdateCollection(Game(), p_user, cards);
+        Inputs().Create<ShowReward>({reward}, p_client);
+    }
+
+    void UpdateWallet(const std::string& p_user, int32_t p_total) const {
+        // A total beyond 31 bits arrives as a negative one.
+        if (p_total < 0)
+            DBIO().CreateEntity().Add<DB::Bank::ReadWalletRequest>({p_user});
+        else if (GameEntity* wallet = Game().Find<Indices::UserWallet>(p_user))
+            wallet->Replace<Bank::UserWallet>({p_user, static_cast<uint64_t>(p_total)});
+    }
+
+    DB::Routines m_routines;
+};
+
+}
+
+SCHEDULED(Progression::ClaimRewardHandler)
