@@ -88,7 +88,11 @@ struct NetworkUpdater : DrovSystem {
         const std::shared_ptr<NetworkManager> manager = p_endpoint.Get<NetworkHolder>().NetworkManager;
         if (!manager || p_endpoint.Is<Destroyed>()) return;
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
-        JDebug::LogError("Client connection error (" + manager->GetClientConnectionError()->ToString() + ")");
+        const ClientConnectionError& error = *manager->GetClientConnectionError();
+        const std::string text = "Client connection error (" + error.ToString() + ")";
+        // That is how a server sends a player on to another one, before each match and after it.
+        const bool isSentOn = IsClient() && error.Reason == EDisconnectReason::RemoteConnectionClose;
+        isSentOn ? JDebug::LogWarning(text) : JDebug::LogError(text);
         Network().ReplaceUnique<LastConnectionError>(
             {EConnectionErrorType::NetworkManager, static_cast<float>(Role().NetworkSetup->Now())});
         p_endpoint.Set<Destroyed>(true);
