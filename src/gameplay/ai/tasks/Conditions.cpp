@@ -1,6 +1,7 @@
 // What trees can ask.
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
+#include "data/ai/Arena.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
@@ -54,6 +55,12 @@ struct EntityIsFrozen : TargetHas<Controls::Frozen> {};
 FIELDS(EntityIsFrozen, Target)
 struct IsKnockedOut : TargetHas<KnockedOut> {};
 FIELDS(IsKnockedOut, Target)
+
+struct IsBuilding : ConditionTaskEntity {
+    EntityParameter Target;
+    bool OnCheck() override { return *Target && (Target->Get()->Has<Arena::Turret>() || Target->Get()->Is<Arena::Core>()); }
+};
+FIELDS(IsBuilding, Target)
 
 struct EntityIsAlive : ConditionTaskEntity {
     EntityParameter Target;
@@ -298,7 +305,7 @@ FIELDS(SearchTargetInCombatRange, TargetPriority, Range, Result)
 void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
-                IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
+                IsAvatarPose, IsBeingRevived, IsBlocking, IsBuilding, IsCharging, IsDestinationReached, IsInAttackCooldown,
                 IsKnockedOut, IsRegenerating, IsTargetVisible, ReceiveDamage, SearchTargetInCombatRange, SeePlayer,
                 ShouldReload, TargetAlive, TargetIsInWeaponRange>();
 }
