@@ -14,7 +14,10 @@
 #include "core/systems/Contexts.h"
 #include "core/types/TypeTable.h"
 #include "data/Types.h"
+#include "data/ai/AIState.h"
 #include "data/audio/Sounds.h"
+#include "data/avatars/Animation.h"
+#include "data/avatars/Avatars.h"
 #include "data/cinematics/Lighting.h"
 #include "data/combat/Health.h"
 #include "data/combat/Weapons.h"
@@ -28,6 +31,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Spawning.h"
+#include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
 #include "engine/art/Ground.h"
 #include "engine/art/Terrain.h"
@@ -66,6 +70,10 @@ struct Exporter {
         Entity.Add<Transforms::Rotation>({Quaternion::FromEuler({0, Authored.Facing, 0})});
     }
 
+    void AddFaction() const {
+        Entity.Add<Factions::FactionNameRef>({Authored.Faction == Arena::EFaction::Occult ? "occult" : "fixers"});
+    }
+
     template <class T>
     void AddSpawner(T p_spawner) const {
         Entity.Add<Transforms::Position>({OnGround(Authored.At)});
@@ -73,7 +81,7 @@ struct Exporter {
             Entity.Set<T>(true);
         else
             Entity.Add(p_spawner);
-        Entity.Add<Factions::FactionNameRef>({Authored.Faction == Arena::EFaction::Occult ? "occult" : "fixers"});
+        AddFaction();
         Entity.Set<Networking::Snapshots::PrivateToServer>(true);
     }
 
@@ -106,6 +114,16 @@ struct Exporter {
     void AddTemplate() const {
         FileOf(Authored.Template);
         AddEntityTemplateInstance(Entity, Authored.Template);
+    }
+
+    void AddNpc() const {
+        const auto& [tree, blackboard, idle, avatar, team] = Authored.Npc;
+        AddPose(Authored.At);
+        AddTemplate();
+        if (tree) Entity.Add<AI::BehaviourTree>({tree, blackboard});
+        if (!avatar.empty()) Entity.Add<Avatars::AvatarId>({avatar});
+        if (!team.empty()) Entity.Add<Teams::TeamNameRef>({team});
+        if (idle) Entity.Add<Avatars::Animation::AvatarCustomIdle>({idle});
     }
 
     void AddZone() const {
@@ -175,6 +193,13 @@ struct Exporter {
                 return AddSpawner(Arena::MinionSpawner{Authored.LaneIndex});
             case LaneGD:
                 return AddLane();
+            case LaneGuideGD:
+                AddTemplate();
+                Entity.Add<Arena::LaneGuide>({Authored.LaneIndex});
+                AddFaction();
+                return AddPose(Authored.At);
+            case NpcGD:
+                return AddNpc();
             case PoIGD:
                 return AddPoI();
             case PoILootContainerSpawnerGD:

@@ -109,7 +109,9 @@ void UpdateBotAccounts(Call& p_call) {
             item.set_avatar_asset_id(worn.Item);
             item.set_color(worn.Color);
         }
-        p_call.Db.Run("UPDATE avatars SET record = ? WHERE user = ?", {Blob{look.SerializeAsString()}, bot.Id});
+        // Under a name that content can use, for a villager who shall look so.
+        p_call.Db.Run("UPDATE avatars SET record = ?, id = user || '-look' WHERE user = ?",
+                      {Blob{look.SerializeAsString()}, bot.Id});
     }
 }
 

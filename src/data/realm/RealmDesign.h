@@ -32,11 +32,13 @@ enum class EDesignKind : uint8_t {
     PoILootContainerSpawnerGD,
     PoIRobotSpawnerGD,
     PinSpawnerGD,
+    NpcGD,
+    LaneGuideGD,
 };
 VALUES(EDesignKind, EntitySpawnerGD, SpawnPointGD, HQSpawnPointGD, HQZoneGD, WeaponSwapperSpawnerGD,
        HealthRegenerationAreaGD, LightingZoneGD, AudioBlockingZoneGD, AudioPointGD, AudioZoneGD, RingBellSoundGD,
        CoreSpawnerGD, TurretSpawnerGD, MinionSpawnerGD, LaneGD, PoIGD, PoILootContainerSpawnerGD, PoIRobotSpawnerGD,
-       PinSpawnerGD)
+       PinSpawnerGD, NpcGD, LaneGuideGD)
 
 struct ZoneGD {
     enum class ETransitionType : uint8_t { Borders, Time };
@@ -49,6 +51,13 @@ struct ZoneGD {
 VALUES(ZoneGD::ETransitionType, Borders, Time)
 FIELDS(ZoneGD, Points, TransitionType, BorderFactor, TransitionDuration)
 
+/// What an NPC has beyond its template; each may be left out.
+struct NpcGD {
+    AssetReference BehaviourTree, Blackboard, CustomIdle;
+    std::string AvatarId, TeamName;
+};
+FIELDS(NpcGD, BehaviourTree, Blackboard, CustomIdle, AvatarId, TeamName)
+
 /// Each kind reads what it needs.
 struct GameDesignComponent {
     std::string GdId;
@@ -58,6 +67,7 @@ struct GameDesignComponent {
     float Facing = 0;  ///< degrees
     AssetReference Template;
     ZoneGD Zone;
+    NpcGD Npc;
     float Radius = 1;
     float MaxBlockingVolume = 1;
     AssetReference WeaponTemplate;
@@ -69,8 +79,8 @@ struct GameDesignComponent {
     PointOfInterest::PoI PoI{.TriggerDistance = 10};
     std::vector<GameDesignComponent> Children;  ///< the spots of a point of interest
 };
-FIELDS(GameDesignComponent, GdId, Kind, At, Lift, Facing, Template, Zone, Radius, MaxBlockingVolume, WeaponTemplate,
-       WeaponModelTemplate, Faction, LaneIndex, Waypoints, BoundsMin, BoundsMax, PoI, Children)
+FIELDS(GameDesignComponent, GdId, Kind, At, Lift, Facing, Template, Zone, Npc, Radius, MaxBlockingVolume,
+       WeaponTemplate, WeaponModelTemplate, Faction, LaneIndex, Waypoints, BoundsMin, BoundsMax, PoI, Children)
 
 struct RealmDesign {
     std::vector<AssetReference> Landscapes;  ///< what things stand on; the first gets the navigation mesh

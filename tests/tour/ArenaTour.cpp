@@ -1,0 +1,77 @@
+#include "data/ai/Arena.h"
+#include "data/body/TransformCommands.h"
+#include "data/combat/Health.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using namespace Combat::Damages;
+using Transforms::Position;
+
+class ArenaTour : public Tour {
+protected:
+    GameContext& Game() { return Online.Server().game; }
+    static Vector3 PlaceOf(const GameEntity& p_entity) { return p_entity.Get<Position>().Value; }
+    bool IsOurs(const GameEntity& p_entity) { return Combat::CombatUtility::AreOfOneFaction(p_entity, Player()); }
+
+    GameEntity& Building(bool p_isOurs, bool p_isCore) {
+        for (GameEntity& one : Game().GetGroup(AnyOf<Arena::Core, Arena::Turret>()))
+            if (IsOurs(one) == p_isOurs && (p_isCore ? one.Is<Arena::Core>() : IsInTheMiddle(one))) return one;
+        throw std::runtime_error("There is no such building");
+    }
+    static bool IsInTheMiddle(const GameEntity& p_one) {
+        return p_one.Has<Arena::Turret>() && p_one.Get<Arena::Turret>().LaneIndex == 1;
+    }
+
+    void Watch(Vector3 p_from, Vector3 p_at) {
+        const Quaternion turn = Quaternion::LookRotation({p_at.X - p_from.X, 0, p_at.Z - p_from.Z});
+        CreateCommand<Transforms::Teleport>(Online.Server(), {p_from + UP, turn}, Player().Get<Id>().Value);
+        RunTicks(20);
+        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+    }
+    void Hurt(GameEntity& p_target, float p_share) {
+        p_target.Replace<CurrentHealth>({p_target.Get<Health>().Value * (1 - p_share)});
+    }
+};
+
+TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    Player().Replace<Immortal>({});
+    const Vector3 home = PlaceOf(Building(true, true));
+    const Vector3 ahead = (PlaceOf(Building(false, true)) - home).Normalized(), side = Cross(UP, ahead);
+
+    Watch(home + ahead * 33 + side * 4, home);
+    const auto minions = Game().GetGroup(AllOf<Arena::Minion>());
+    WAIT(Online, !minions.empty());
+    RunTicks(125);
+    Stop("arena-wave");
+
+    // The wave of the middle has come through.
+    const Vector3 turret = PlaceOf(Building(false, false));
+    for (GameEntity& minion : minions)
+        if (IsOurs(minion) && Distance(PlaceOf(minion), PlaceOf(Player())) < 15) {
+            minion.Replace<Position>({PlaceOf(minion) - PlaceOf(Player()) + turret - ahead * 8 + side * 3});
+            minion.Change<Arena::Minion>([](auto& p_minion) { p_minion.CurrentIndex = 7; });
+        }
+    Watch(turret - ahead * 20 - side * 3, turret);
+    WAIT(Online, Building(false, false).Has<Arena::BuildingInDanger>());
+    RunTicks(25);
+    Stop("arena-turret");
+
+    Watch(home + ahead * 15, home);
+    Hurt(Building(true, true), 0.3f);
+    WAIT(Online, Shows("Your base is under attack"));
+    RunTicks(10);
+    Stop("arena-core-in-danger");
+
+    const Vector3 core = PlaceOf(Building(false, true));
+    Watch(core - ahead * 15, core);
+    Hurt(Building(false, true), 1);
+    WAIT(Online, Player().Has<Episodes::EpisodeGameOver>());
+    EXPECT_TRUE(Player().Get<Episodes::EpisodeGameOver>().Victory);
+    RunTicks(30);
+    Stop("arena-victory");
+}
+
+}
