@@ -2,6 +2,10 @@
 #pragma once
 #include <algorithm>
 
+#include "core/components/ViewComponents.h"
+#include "core/systems/Contexts.h"
+#include "data/ui/Elements.h"
+#include "engine/Scene.h"
 #include "engine/input/Feed.h"
 #include "engine/input/Input.h"
 #include "engine/ui/Gui.h"
@@ -38,6 +42,12 @@ public:
         Engine::Feed::Type(std::move(p_text));
         RunTicks(2);
         Hold({Engine::EKey::Enter});
+    }
+
+    /// All clients of a process share its screen. This one is no longer seen or touched, and plays by its `Inputs`.
+    static void PutAway(Contexts& p_client) {
+        const auto& view = p_client.uI.UniqueEntity<UI::UIRoot>()->Get<Views::ViewPrefabInstance>();
+        for (Engine::Object* root : view.Instance->Scene().Roots()) root->SetActive(false);
     }
 
     static bool Shows(std::string_view p_text) {

@@ -80,7 +80,7 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Tap("Back");
     Tap("Back");
     bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
-    WAIT(Online, Shows("You are invited to Bo"));
+    WAIT(Online, Shows("Join the team of Bo?"));
     RunTicks(10);
     Stop("team-invitation");
     Hold({EKey::Y});

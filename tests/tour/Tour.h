@@ -5,12 +5,9 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/components/Components.h"
-#include "core/components/ViewComponents.h"
 #include "data/body/Players.h"
-#include "data/ui/Elements.h"
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
-#include "engine/Scene.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
 #include "engine/render/Pixels.h"
@@ -95,8 +92,7 @@ protected:
         }
         Contexts& client = Online.AddPlayer(p_name);
         AwaitHub();
-        const auto& view = client.uI.UniqueEntity<UI::UIRoot>()->Get<Views::ViewPrefabInstance>();
-        for (Engine::Object* root : view.Instance->Scene().Roots()) root->SetActive(false);
+        PutAway(client);
         ++m_companions;
         return client;
     }

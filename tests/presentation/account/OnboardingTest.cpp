@@ -1,0 +1,231 @@
+#include <fstream>
+
+#include "backend/users/UserDBUtil.h"
+#include "core/device/KeyStore.h"
+#include "core/device/PushNotifications.h"
+#include "data/realm/Realms.h"
+#include "data/replication/Snapshots.h"
+#include "data/telemetry/Analytics.h"
+#include "engine/devices/Desktop.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/controls/TextField.h"
+#include "presentation/account/onboarding/AppVersion.h"
+#include "presentation/account/onboarding/OnboardingStep.h"
+#include "tests/TestHands.h"
+#include "tests/TestOnline.h"
+#include "tests/TestScreen.h"
+#include "tests/backend/TestUser.h"
+
+namespace Drovix::Users::UI {
+namespace {
+
+using Engine::FindTouchable;
+using Refusal = Services::EStatus;
+
+TEST(AppVersion, ComparesByItsFirstFourNumbers) {
+    EXPECT_EQ(AppVersion("1.4"), AppVersion("1..4.0.0.7"));
+    EXPECT_EQ(AppVersion("1.2.300"), AppVersion("1.2.3a"));
+    EXPECT_LT(AppVersion("1.3.9"), AppVersion("1.4"));
+    EXPECT_LT(AppVersion("1.9"), AppVersion("1.10"));
+    EXPECT_LT(AppVersion(""), AppVersion("200"));
+}
+
+/// The game's own chain.
+class Start : public testing::Test, public TestHands {
+protected:
+    void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
+
+    /// The client runs its splash for a while yet.
+    Contexts& Launch() {
+        Contexts& client = Online.AddClient(true);
+        EXPECT_TRUE(Online.Wait([&] { return client.uI.HasUnique<Onboarding>(); }));
+        return client;
+    }
+    /// As after an earlier start.
+    void Remember(Contexts& p_client, const Services::Credential& p_who) {
+        Online.Ended(DB::Auth::AuthService::GetInstance(p_client).SignInWithPassword(p_who.Email, p_who.Password));
+        p_client.dBIO.UniqueEntity<DB::AuthToken>()->Remove<DB::AuthToken>();
+    }
+
+    TestOnline Online{TestMatch::WithOnboarding(TestMatch::ConfigsOfGame())};
+};
+
+TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
+    Online.Services.Fail("world.v1.Worlds/Get");
+    Contexts& client = Launch();
+    Remember(client, Online.Services.Player("Ann"));
+    WAIT(Online, Shows("The game's services can't be reached. We keep trying."));
+    EXPECT_FALSE(Online.Match().Connection());
+    Online.Services.Heal();
+    WAIT(Online, client.game.Is<Players::LocalPlayer>());
+    EXPECT_FALSE(client.uI.HasUnique<Onboarding>());
+}
+
+TEST_F(Start, EndsForABannedAccount) {
+    Contexts& client = Launch();
+    Online.Services.Hold("world.v1.Worlds/Get");
+    Remember(client, Online.Services.Player("Ann"));
+    Online.Services.Heal();
+    Online.Services.Fail("auth.v1.QuickSignin", Refusal::PermissionDenied);
+    WAIT(Online, Shows("You are banned"));
+    RunTicks(60);
+    EXPECT_TRUE(client.uI.HasUnique<Onboarding>());
+    EXPECT_FALSE(Online.Match().Connection());
+}
+
+TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasAName) {
+    Online.Services.Fail("faction.v1.Picker/");
+    Contexts& client = Launch();
+    Remember(client, {"new@example.org", "a long secret"});
+    WAIT(Online, FindTouchable("Try again").has_value());
+    EXPECT_EQ(Online.Services.CallsTo("faction.v1.Picker/"), 3);
+    Online.Services.Heal();
+    Tap("Try again");
+    WAIT(Online, FindTouchable("I promise").has_value());
+    Tap("I promise");
+    const Api::User user = *DB::UserDBUtil::Local(client.dB);
+    EXPECT_NE(user.Faction, "");
+    EXPECT_EQ(SettingsStore::GetString("Rules"), user.Id);
+
+    Online.Server().game.Set<Realms::RealmSpawned>(true);
+    WAIT(Online, FindTouchable("NameField").has_value());
+    RunTicks(30);
+    const GameEntity& player = *Online.Server().game.Find<Indices::PlayerByUser>(user.Id);
+    EXPECT_TRUE(player.Has<Players::InFTUe>() && player.Has<Networking::Snapshots::PrivateToPlayer>());
+    // The first look at the record comes too early.
+    Online.Services.Hold("user.v1.Users/SetDisplayName");
+    Type("Rosa");
+    RunTicks(45);
+    Online.Services.Heal();
+    WAIT(Online, !player.Has<Players::InFTUe>() && !FindTouchable("NameField"));
+    RunTicks(30);
+    EXPECT_FALSE(client.uI.HasUnique<Players::UI::ChangeNameMenu>());
+}
+
+/// A chain of the test's own, which begins with its object "Step".
+class Chain {
+    TestMatch m_match{{ETarget::Client}, {}};
+
+public:
+    explicit Chain(const std::string& p_steps)
+        : Screen(R"({"Name": "Chain", "OnboardingView": {"FirstStep": "Step"}, "Children": [)" + p_steps + "]}") {
+        Element.Add<Onboarding>({3, 8});
+    }
+    void Begin() {
+        Screen.Get<Views::AObjectView>("Chain").Link(Client, &Element);
+        Screen.Run(1);
+    }
+    bool IsOver() {
+        Screen.Run(1);
+        return Element.Is<Destroyed>();
+    }
+
+    Contexts& Client = m_match.Client();
+    UIEntity& Element = Client.uI.CreateEntity();
+    TestScreen Screen;
+};
+
+struct Witness : Engine::Component, IOnboardingStepEnded {
+    void OnboardingStepEnded(OnboardingStep&) override { ++Ends; }
+    int Ends = 0;
+};
+
+TEST(DiscordOnboardingStep, InvitesOnceAndReportsOnlyWhoWent) {
+    for (const bool joins : {true, false}) {
+        Chain chain(
+            R"({"Name": "Step", "IsActive": false, "DiscordOnboardingStep": {"Next": "Again", "InviteUrl": "https://chat.invalid"},
+                        "Children": [{"Is": "Button", "Name": "Join", "At": "Left"}, {"Is": "Button", "Name": "Later"}]},
+                       {"Name": "Again", "IsActive": false, "DiscordOnboardingStep": {"InviteUrl": "https://chat.invalid"}})");
+        std::string opened;
+        const JListener<std::string> note([&](const std::string& p_address) { opened = p_address; });
+        Engine::Desktop::OnOpened += note;
+        const Witness& witness = Engine::FindNamed(*chain.Screen.Root, "Step")->Add<Witness>();
+        chain.Begin();
+        EXPECT_FALSE(chain.IsOver());
+        chain.Screen.Tap(joins ? "Join" : "Later");
+        EXPECT_TRUE(chain.IsOver());
+        EXPECT_EQ(opened, joins ? "https://chat.invalid" : "");
+        EXPECT_EQ(witness.Ends, joins ? 1 : 0);
+        Engine::Desktop::OnOpened -= note;
+        SettingsStore::DeleteAll();
+    }
+}
+
+TEST(NameOnboardingStep, ChecksWhatItHasMadeOfTheTypedName) {
+    Chain chain(R"({"Name": "Step", "IsActive": false, "NameOnboardingStep": {}, "Children": [
+        {"Is": "Popup", "Children": [{"Is": "TextField", "Name": "NameField"}, {"Is": "ErrorLine"}, {"Is": "Button", "Name": "Validate"}]}]})");
+    chain.Begin();
+    const std::pair<const char*, const char*> CASES[] = {{"B OT", "You can't use this name"},
+                                                         {"", "Name is empty"},
+                                                         {"Al", "Your name is too short"},
+                                                         {"Alexandra", "Your name too long"},
+                                                         {"ANN", ""}};
+    for (const auto& [typed, error] : CASES) {
+        chain.Screen.Get<Engine::TextField>("NameField").SetText(typed);
+        EXPECT_EQ(chain.Screen.Get<Engine::Label>("Error").Text(), error);
+    }
+    chain.Screen.Tap("Validate");
+    EXPECT_FALSE(chain.IsOver());
+    SignInWithoutBackend(chain.Client, TestUser("Ann"));
+    EXPECT_TRUE(chain.IsOver());
+}
+
+TEST(RegionPickingStep, TakesTheOnlyRegionAndElseLetsThePlayerChoose) {
+    for (const std::vector<Text>& names : {std::vector<Text>{"Europe"}, std::vector<Text>{"Asia", "Europe"}}) {
+        Chain chain(R"({"Name": "Step", "IsActive": false, "RegionPickingStep": {}, "Children": [
+            {"Is": "Popup", "Children": [{"Is": "Button", "Name": "Entry", "IsActive": false}]}]})");
+        DB::BackendConfigComponent backend;
+        for (const Text& name : names) backend.RegionEnpoints.push_back({.Name = name});
+        chain.Client.config.ReplaceUnique(backend);
+        chain.Client.config.ReplaceUnique<Analytics::AnalyticsConfigComponent>({});
+        chain.Begin();
+        if (names.size() > 1) chain.Screen.Tap("Europe");
+        EXPECT_EQ(DB::DBUtil::PreferedRegion(), "Europe");
+        EXPECT_FALSE(chain.IsOver()) << "until its channel is open";
+        KeyChain::DeleteString(DB::DBUtil::REGION_KEY);
+    }
+}
+
+TEST(PermissionsStep, WaitsForTheAnswerAndRegistersTheUser) {
+    using Native::EPermissionStatus;
+    struct Phone : PushNotifications::IPushNotificationsImpl {
+        EPermissionStatus GetPermissionStatus() override { return EPermissionStatus::NotDetermined; }
+        void PromptPermission(Native::PermissionCallback p_callback) override { Answer = p_callback; }
+        void SetUserId(const std::string& p_userId) override { User = p_userId; }
+        Native::PermissionCallback Answer;
+        std::string User;
+    };
+    const auto phone = std::make_shared<Phone>();
+    const auto usual = std::exchange(PushNotifications::PushNotificationsService, phone);
+    Chain chain(R"({"Name": "Step", "IsActive": false, "PermissionsStep": {}})");
+    SignInWithoutBackend(chain.Client, TestUser("Ann"));
+    chain.Begin();
+    EXPECT_FALSE(chain.IsOver());
+    phone->Answer(EPermissionStatus::Authorized);
+    EXPECT_TRUE(chain.IsOver());
+    EXPECT_EQ(phone->User, "Ann");
+    PushNotifications::PushNotificationsService = usual;
+}
+
+TEST(BackgroundVideoStep, PlaysBehindTheNextStepsUntilItIsReachedAgain) {
+    const std::string file = testing::TempDir() + "backdrop." + std::to_string(getpid()) + ".y4m";
+    const std::string frame = "FRAME\n" + std::string(16 * 8 * 3, 'x');
+    std::ofstream(file) << "YUV4MPEG2 W16 H8 F1:100 C444\n" << frame << frame;
+    Chain chain(R"({"Name": "Video", "Size": 1, "RawImage": {}, "VideoPlayer": {}},
+        {"Name": "Step", "IsActive": false, "BackgroundVideoStep": {"Next": "Title", "File": ")" +
+                file + R"("}},
+        {"Name": "Title", "IsActive": false, "DiscordOnboardingStep": {"Next": "Step", "InviteUrl": "https://chat.invalid"},
+         "Children": [{"Is": "Button", "Name": "Later"}]})");
+    chain.Begin();
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!FindTouchable("Later") && std::chrono::steady_clock::now() < limit) Engine::RunFrame(0);
+    EXPECT_EQ(chain.Screen.PixelsOf("Video").Width, 1440) << "it covers the screen";
+    EXPECT_TRUE(chain.Screen.Get<Engine::RawImage>("Video").GetTexture());
+    chain.Screen.Tap("Later");
+    chain.Screen.Run();
+    EXPECT_FALSE(chain.Screen.Get<Engine::RawImage>("Video").GetTexture());
+    std::filesystem::remove(file);
+}
+
+}
+}

@@ -1,0 +1,158 @@
+#include "core/life/TimeHelpers.h"
+#include "data/backend/RecordCache.h"
+#include "data/meta/Cards.h"
+#include "data/meta/CardsConfig.h"
+#include "data/meta/Progression.h"
+#include "data/ui/Menus.h"
+#include "presentation/world/Standing.h"
+#include "tests/TestEpisode.h"
+#include "tests/TestHands.h"
+
+namespace Drovix {
+namespace {
+
+using Engine::EKey;
+using Engine::FindTouchable;
+using namespace Episodes;
+
+/// Three players of one faction in the hub. The screen is that of the last one.
+class Screens : public testing::Test, public TestHands {
+protected:
+    static constexpr int ME = 2;
+
+    Screens() {
+        for (int i = 0; i < ME; ++i) PutAway(Game.Match.Client(i));
+        Await("Profile");
+    }
+    ~Screens() override { EXPECT_EQ(Game.Match.Errors(), ""); }
+    void RunTicks(int p_ticks) override { Game.Match.RunTicks(p_ticks); }
+
+    void Await(const std::string& p_button) {
+        Game.Await(p_button, [&] { return FindTouchable(p_button).has_value(); });
+        RunTicks(15);
+    }
+    size_t TeamSize(int p_client) {
+        return Standing::Team(Game.Match.Client(p_client))->Get<Teams::TeamPlayers>().PlayersData.size();
+    }
+    void Search() {
+        Hold({EKey::Tab});
+        Tap("Invite");
+    }
+
+    TestEpisode Game{{"fixers", "fixers", "fixers"}};
+    Contexts& Client = Game.Match.Client(ME);
+};
+
+TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
+    const size_t full = Client.config.Unique<Cards::CardsConfigComponent>().DeckSize;
+    GameEntity* deck = Game.Server().game.Find<Indices::CardsDeck>(IdOf(Game.OnServer(ME)));
+    if (!deck) deck = &Game.Server().game.CreateEntity();
+    const auto press = [&](size_t p_cards) {
+        deck->Replace<Cards::CardsDeck>({IdOf(Game.OnServer(ME)), std::vector<Cards::CardInstance>(p_cards)});
+        RunTicks(10);
+        Hold({EKey::Enter});
+        return Standing::WantsToPlay(*Standing::Team(Client));
+    };
+    // With the line unattended nobody is sent off meanwhile.
+    Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
+    EXPECT_TRUE(press(full));
+    EXPECT_TRUE(Shows("Cancel"));
+    EXPECT_FALSE(press(full - 1));
+    EXPECT_FALSE(press(full - 1));
+}
+
+TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
+    Search();
+    EXPECT_FALSE(Shows("user2")) << "its own team";
+    Tap("user0");
+    Game.Match.Client(0).Inputs->Create<Teams::Inputs::AcceptPlayerInvitation>();
+    RunTicks(15);
+    EXPECT_EQ(TeamSize(ME), 2);
+    EXPECT_TRUE(Shows("user0")) << "the open menu follows";
+    Tap("Back");
+    RunTicks(150);
+
+    const auto ask = [&] {
+        Game.Match.Client(1).Inputs->Create<Teams::Inputs::JoinTeamRequest>({IdOf(*Standing::Team(Client))});
+        RunTicks(20);
+    };
+    ask();
+    EXPECT_TRUE(Shows("user1 wants to join your team"));
+    Hold({EKey::N});
+    EXPECT_FALSE(Shows("user1 wants to join your team"));
+    EXPECT_EQ(Game.Match.Client(0).uI.GetGroup(AllOf<Teams::Inputs::JoinTeamRequestNotification>()).size(), 1);
+
+    for (const EKey answer : {EKey::N, EKey::Y}) {
+        Hold({EKey::Tab});
+        Tap("Leave team");
+        EXPECT_TRUE(Shows("Leave your team?"));
+        Hold({answer});
+        EXPECT_FALSE(Shows("Leave your team?"));
+        EXPECT_EQ(TeamSize(ME), answer == EKey::Y ? 1 : 2);
+    }
+}
+
+TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
+    Game.Match.Client(0).Inputs->Create<Teams::Inputs::InvitePlayer>({"user1"});
+    Search();
+    Game.Match.Client(1).Inputs->Create<Teams::Inputs::AcceptPlayerInvitation>();
+    RunTicks(15);
+    EXPECT_FALSE(Shows("user1"));
+    Tap("user0, user1");
+    EXPECT_TRUE(Shows("Request sent"));
+    EXPECT_EQ(Game.Server().game.GetGroup(AllOf<Teams::PendingJoinTeamRequest>()).size(), 1);
+}
+
+TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
+    Hold({EKey::O});
+    EXPECT_FALSE(FindTouchable("Profile"));
+    Game.Start();
+    RunTicks(5);
+    EXPECT_FALSE(Client.uI.Is<UI::CurrentMenu>() || Client.uI.Is<HQ::UI::HQOverlay>());
+    Await("Team");
+    Hold({EKey::Tab});
+    EXPECT_FALSE(Shows("Invite") || Shows("Leave team"));
+    Hold({EKey::Escape});
+
+    Game.OnServer(ME).Add<EpisodeGameOver>({false});
+    Await("Continue");
+    EXPECT_TRUE(Shows("DEFEAT") && !Shows("VICTORY!"));
+    EXPECT_FALSE(Engine::Input::IsMouseCaptured());
+    Await("Back to town");
+    EXPECT_TRUE(Shows("Total") && !Shows("Knock-outs") && !Shows("Winner's bonus"));
+    Game.OnServer(ME).Replace<EpisodeResults>({206, true, 0, 2, 4, 0, 3, 60, 0, 0});
+    RunTicks(60);
+    EXPECT_TRUE(Shows("+60") && Shows("x2.0") && Shows("206") && !Shows("Level reached"));
+    Tap("Back to town");
+    Await("Profile");
+}
+
+TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {
+    using namespace TimedSessions;
+    // On the client alone, between two snapshots: the server would put its own hours back.
+    const std::pair<int, const char*> CASES[] = {{3930, "Matches open in 1h5m"},
+                                                 {59, "Matches open in 1m"},
+                                                 {58, "Matches open in 59s"},
+                                                 {30 * 3600, "Matches open in 30h"},
+                                                 {0, "Matches open soon"}};
+    GameEntity& session = *Client.game.UniqueEntity<TimedSession>();
+    session.Replace<TimedSession>({ETimedSessionState::Closed, {}});
+    Game.Server().game.ReplaceUnique<TimedSession>({ETimedSessionState::Closed, {}});
+    RunTicks(15);
+    EXPECT_FALSE(FindTouchable("Play"));
+    for (const auto& [seconds, text] : CASES) {
+        session.Replace<Times::Timer>({TimeHelpers::Now(Client), {30 * seconds}});
+        Engine::RunFrame(0);
+        EXPECT_TRUE(Shows(text)) << text;
+    }
+}
+
+TEST(PassLevel, IsFullWhereThereIsNoWayToGo) {
+    using Standing::PassLevel;
+    EXPECT_EQ((PassLevel{3, 3, 150, 100, 300}.Share()), 0.25f);
+    EXPECT_EQ((PassLevel{3, 3, 100, 100, 100}.Share()), 1);
+    EXPECT_EQ((PassLevel{20, 3, 150, 100, {}}.Share()), 1);
+}
+
+}
+}
