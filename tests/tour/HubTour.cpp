@@ -1,3 +1,4 @@
+#include "core/life/TimeHelpers.h"
 #include "data/ai/Arena.h"
 #include "data/world/Factions.h"
 #include "data/world/TimedSessions.h"
@@ -18,8 +19,8 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     RunTicks(20);
     Stop("start-splash");
     WAIT(Online, FindTouchable("Play").has_value());
-    Stop("start-title");
-    RunTicks(20);
+    // Until the figures are dressed and the curtain is up.
+    for (int i = 0; i < 5; ++i) Assets::FinishLoads(), RunTicks(8);
     Stop("start-title");
     Hold({EKey::Enter});
     WAIT(Online, FindTouchable("Accept").has_value());
@@ -66,6 +67,8 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
 
     GameContext& game = Online.Server().game;
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
+    game.UniqueEntity<TimedSessions::TimedSession>()->Replace<Times::Timer>(
+        {TimeHelpers::Now(Online.Server()) - Times::Duration::FromHours(1).Ticks, Times::Duration::FromHours(2.5f)});
     RunTicks(20);
     Stop("hub-closed");
 }
@@ -96,7 +99,9 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     Stop("match-start");
 
-    Player().Add<Episodes::EpisodeGameOver>({true});
+    for (GameEntity& core : Online.Server().game.GetGroup(AllOf<Arena::Core, Factions::FactionNameRef>()))
+        if (core.Get<Factions::FactionNameRef>().FactionName != Player().Get<Factions::FactionNameRef>().FactionName)
+            core.Set<Destroyed>(true);
     WAIT(Online, Shows("VICTORY!"));
     RunTicks(40);
     Stop("match-victory");

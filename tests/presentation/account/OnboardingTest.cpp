@@ -1,6 +1,7 @@
 #include <fstream>
 
 #include "backend/users/UserDBUtil.h"
+#include "core/assets/AssetLoad.h"
 #include "core/device/KeyStore.h"
 #include "core/device/PushNotifications.h"
 #include "data/realm/Realms.h"
@@ -13,8 +14,8 @@
 #include "presentation/account/onboarding/OnboardingStep.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
-#include "tests/TestScreen.h"
 #include "tests/backend/TestUser.h"
+#include "tests/core/assets/TestContent.h"
 
 namespace Drovix::Users::UI {
 namespace {
@@ -103,26 +104,39 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
 }
 
 /// A chain of the test's own, which begins with its object "Step".
-class Chain {
+class Chain : public TestHands {
     TestMatch m_match{{ETarget::Client}, {}};
+    Assets::TestContent m_content;
+    std::shared_ptr<Assets::AssetLoad> m_screen = Assets::GetOrLoadAssetAsync("Chain");
+    Engine::Object& m_canvas = Engine::Object::Create("Canvas");
 
 public:
     explicit Chain(const std::string& p_steps)
-        : Screen(R"({"Name": "Chain", "OnboardingView": {"FirstStep": "Step"}, "Children": [)" + p_steps + "]}") {
-        Element.Add<Onboarding>({3, 8});
+        : m_content(
+              {{"Chain", {"Screen", R"({"OnboardingView": {"FirstStep": "Step"}, "Children": [)" + p_steps + "]}"}}}) {
+        Assets::FinishLoads();
+        if (!m_screen->Prefab()) throw std::runtime_error(m_match.Errors());
+        m_canvas.Add<Engine::Canvas>();
+        m_screen->Prefab()->Clone(&m_canvas, "Chain");
     }
+    void RunTicks(int p_ticks) override { m_match.RunTicks(p_ticks); }
+
     void Begin() {
-        Screen.Get<Views::AObjectView>("Chain").Link(Client, &Element);
-        Screen.Run(1);
+        UIEntity& element = Client.uI.CreateEntity();
+        element.Add<Onboarding>({3, 8});
+        Get<Views::AObjectView>("Chain").Link(Client, &element);
+        RunTicks(30);
     }
     bool IsOver() {
-        Screen.Run(1);
-        return Element.Is<Destroyed>();
+        RunTicks(30);
+        return !Client.uI.HasUnique<Onboarding>();
+    }
+    template <class T>
+    T& Get(std::string_view p_name) const {
+        return Engine::Named<T>(m_canvas, p_name);
     }
 
     Contexts& Client = m_match.Client();
-    UIEntity& Element = Client.uI.CreateEntity();
-    TestScreen Screen;
 };
 
 struct Witness : Engine::Component, IOnboardingStepEnded {
@@ -139,10 +153,10 @@ TEST(DiscordOnboardingStep, InvitesOnceAndReportsOnlyWhoWent) {
         std::string opened;
         const JListener<std::string> note([&](const std::string& p_address) { opened = p_address; });
         Engine::Desktop::OnOpened += note;
-        const Witness& witness = Engine::FindNamed(*chain.Screen.Root, "Step")->Add<Witness>();
+        const Witness& witness = chain.Get<OnboardingStep>("Step").Owner().Add<Witness>();
         chain.Begin();
         EXPECT_FALSE(chain.IsOver());
-        chain.Screen.Tap(joins ? "Join" : "Later");
+        chain.Tap(joins ? "Join" : "Later");
         EXPECT_TRUE(chain.IsOver());
         EXPECT_EQ(opened, joins ? "https://chat.invalid" : "");
         EXPECT_EQ(witness.Ends, joins ? 1 : 0);
@@ -161,10 +175,10 @@ TEST(NameOnboardingStep, ChecksWhatItHasMadeOfTheTypedName) {
                                                          {"Alexandra", "Your name too long"},
                                                          {"ANN", ""}};
     for (const auto& [typed, error] : CASES) {
-        chain.Screen.Get<Engine::TextField>("NameField").SetText(typed);
-        EXPECT_EQ(chain.Screen.Get<Engine::Label>("Error").Text(), error);
+        chain.Get<Engine::TextField>("NameField").SetText(typed);
+        EXPECT_EQ(chain.Get<Engine::Label>("Error").Text(), error);
     }
-    chain.Screen.Tap("Validate");
+    chain.Tap("Validate");
     EXPECT_FALSE(chain.IsOver());
     SignInWithoutBackend(chain.Client, TestUser("Ann"));
     EXPECT_TRUE(chain.IsOver());
@@ -179,7 +193,7 @@ TEST(RegionPickingStep, TakesTheOnlyRegionAndElseLetsThePlayerChoose) {
         chain.Client.config.ReplaceUnique(backend);
         chain.Client.config.ReplaceUnique<Analytics::AnalyticsConfigComponent>({});
         chain.Begin();
-        if (names.size() > 1) chain.Screen.Tap("Europe");
+        if (names.size() > 1) chain.Tap("Europe");
         EXPECT_EQ(DB::DBUtil::PreferedRegion(), "Europe");
         EXPECT_FALSE(chain.IsOver()) << "until its channel is open";
         KeyChain::DeleteString(DB::DBUtil::REGION_KEY);
@@ -219,11 +233,10 @@ TEST(BackgroundVideoStep, PlaysBehindTheNextStepsUntilItIsReachedAgain) {
     chain.Begin();
     const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
     while (!FindTouchable("Later") && std::chrono::steady_clock::now() < limit) Engine::RunFrame(0);
-    EXPECT_EQ(chain.Screen.PixelsOf("Video").Width, 1440) << "it covers the screen";
-    EXPECT_TRUE(chain.Screen.Get<Engine::RawImage>("Video").GetTexture());
-    chain.Screen.Tap("Later");
-    chain.Screen.Run();
-    EXPECT_FALSE(chain.Screen.Get<Engine::RawImage>("Video").GetTexture());
+    EXPECT_EQ(chain.Get<Engine::RectTransform>("Video").Size().X, 1440) << "it covers the screen";
+    EXPECT_TRUE(chain.Get<Engine::RawImage>("Video").GetTexture());
+    chain.Tap("Later");
+    EXPECT_FALSE(chain.Get<Engine::RawImage>("Video").GetTexture());
     std::filesystem::remove(file);
 }
 

@@ -108,7 +108,7 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(FindTouchable("Profile"));
     Game.Start();
     RunTicks(5);
-    EXPECT_FALSE(Client.uI.Is<UI::CurrentMenu>() || Client.uI.Is<HQ::UI::HQOverlay>());
+    EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>() || Client.uI.Is<Drovix::HQ::UI::HQOverlay>());
     Await("Team");
     Hold({EKey::Tab});
     EXPECT_FALSE(Shows("Invite") || Shows("Leave team"));
@@ -129,18 +129,18 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
 
 TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {
     using namespace TimedSessions;
-    // On the client alone, between two snapshots: the server would put its own hours back.
     const std::pair<int, const char*> CASES[] = {{3930, "Matches open in 1h5m"},
                                                  {59, "Matches open in 1m"},
                                                  {58, "Matches open in 59s"},
                                                  {30 * 3600, "Matches open in 30h"},
                                                  {0, "Matches open soon"}};
     GameEntity& session = *Client.game.UniqueEntity<TimedSession>();
-    session.Replace<TimedSession>({ETimedSessionState::Closed, {}});
+    Game.Server().game.DestroyUnique<TimedSessionRange>();
     Game.Server().game.ReplaceUnique<TimedSession>({ETimedSessionState::Closed, {}});
     RunTicks(15);
     EXPECT_FALSE(FindTouchable("Play"));
     for (const auto& [seconds, text] : CASES) {
+        // Between two ticks, so that it is exact.
         session.Replace<Times::Timer>({TimeHelpers::Now(Client), {30 * seconds}});
         Engine::RunFrame(0);
         EXPECT_TRUE(Shows(text)) << text;
