@@ -65,10 +65,14 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     Tap("Yes");
     WAIT(Online, Player().Get<Factions::FactionRef>().FactionId != faction);
 
+    CreateCommand<Transforms::Teleport>(Online.Server(), {{-597.6f, 0.5f, -609}}, IdOf(Player()));
+    RunTicks(30);
+    Stop("hub-herald");
+
     GameContext& game = Online.Server().game;
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
     game.UniqueEntity<TimedSessions::TimedSession>()->Replace<Times::Timer>(
-        {TimeHelpers::Now(Online.Server()) - Times::Duration::FromHours(1).Ticks, Times::Duration::FromHours(2.5f)});
+        TimeHelpers::TimerFromNow(Online.Server(), 270));
     RunTicks(20);
     Stop("hub-closed");
 }

@@ -8,6 +8,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/telemetry/Analytics.h"
 #include "engine/devices/Desktop.h"
+#include "engine/input/Touches.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/controls/TextField.h"
 #include "presentation/account/onboarding/AppVersion.h"
@@ -119,7 +120,12 @@ public:
         m_canvas.Add<Engine::Canvas>();
         m_screen->Prefab()->Clone(&m_canvas, "Chain");
     }
-    void RunTicks(int p_ticks) override { m_match.RunTicks(p_ticks); }
+    void RunTicks(int p_ticks) override {
+        for (; p_ticks > 0; --p_ticks) {
+            m_match.RunTicks(1);
+            Engine::Touches::Update();
+        }
+    }
 
     void Begin() {
         UIEntity& element = Client.uI.CreateEntity();
@@ -196,7 +202,7 @@ TEST(RegionPickingStep, TakesTheOnlyRegionAndElseLetsThePlayerChoose) {
         if (names.size() > 1) chain.Tap("Europe");
         EXPECT_EQ(DB::DBUtil::PreferedRegion(), "Europe");
         EXPECT_FALSE(chain.IsOver()) << "until its channel is open";
-        KeyChain::DeleteString(DB::DBUtil::REGION_KEY);
+        DB::DBUtil::SetPreferedRegion("");
     }
 }
 

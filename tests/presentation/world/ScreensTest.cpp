@@ -61,6 +61,17 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
     EXPECT_FALSE(press(full - 1));
 }
 
+TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
+    Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
+    CreateCommand<Transforms::Teleport>(Game.Server(), {{-597, 0.5f, -608.5f}}, IdOf(Game.OnServer(ME)));
+    Await("Let's go!");
+    for (const bool waits : {true, false}) {
+        Hold({EKey::E});
+        EXPECT_EQ(Standing::WantsToPlay(*Standing::Team(Client)), waits);
+        EXPECT_EQ(Shows("Let's go!"), !waits);
+    }
+}
+
 TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     Search();
     EXPECT_FALSE(Shows("user2")) << "its own team";
