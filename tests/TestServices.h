@@ -66,6 +66,9 @@ public:
     /// To look into the tables, or to change them, through a Services::Call. Not while stopped.
     Services::Store& Store() { return m_store.value(); }
 
+    /// A change counts from the next Start on.
+    Services::Catalogue& Catalogue() { return m_settings.Catalogue; }
+
     /// Absent: streams break and connections are refused. Start brings them back on the same port with the same data.
     void Stop() {
         m_host.reset();

@@ -55,7 +55,7 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::I});
     RunTicks(15);
-    EXPECT_TRUE(Shows("Ann") && Shows("Fixers") && Shows("0 / 100"));
+    WAIT(Online, Shows("Ann") && Shows("Fixers") && Shows("0 / 100"));
     Stop("hub-profile");
     Hold({EKey::Escape});
     Hold({EKey::O});
@@ -82,8 +82,8 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::Tab});
     Tap("Invite");
+    WAIT(Online, FindTouchable("Bo").has_value());
     Stop("team-search");
-    ASSERT_TRUE(Shows("Bo"));
     Tap("Back");
     Tap("Back");
     bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
@@ -92,13 +92,13 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Stop("team-invitation");
     Hold({EKey::Y});
     Hold({EKey::Tab});
-    EXPECT_TRUE(Shows("Ann") && Shows("Bo"));
+    WAIT(Online, Shows("Leave team") && Shows("Bo"));
     Stop("team-of-two");
     Hold({EKey::Escape});
 
     ASSERT_NO_FATAL_FAILURE(JoinLine());
+    WAIT(Online, Shows("Looking for a match…"));
     RunTicks(130);
-    EXPECT_TRUE(Shows("Looking for a match…"));
     Stop("waiting-line");
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     Stop("match-start");

@@ -37,25 +37,22 @@ class Start : public testing::Test, public TestHands {
 protected:
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
 
-    /// The client runs its splash for a while yet.
-    Contexts& Launch() {
+    /// On a device that has signed in before. The caller keeps the version check from passing meanwhile.
+    Contexts& Launch(const Services::Credential& p_who) {
         Contexts& client = Online.AddClient(true);
-        EXPECT_TRUE(Online.Wait([&] { return client.uI.HasUnique<Onboarding>(); }));
+        EXPECT_TRUE(Online.Wait([&] { return Online.Services.CallsTo(VERSION_CHECK) > 0; }));
+        Online.Ended(DB::Auth::AuthService::GetInstance(client).SignInWithPassword(p_who.Email, p_who.Password));
+        client.dBIO.UniqueEntity<DB::AuthToken>()->Remove<DB::AuthToken>();
         return client;
     }
-    /// As after an earlier start.
-    void Remember(Contexts& p_client, const Services::Credential& p_who) {
-        Online.Ended(DB::Auth::AuthService::GetInstance(p_client).SignInWithPassword(p_who.Email, p_who.Password));
-        p_client.dBIO.UniqueEntity<DB::AuthToken>()->Remove<DB::AuthToken>();
-    }
 
+    static constexpr const char* VERSION_CHECK = "world.v1.Worlds/Get";
     TestOnline Online{TestMatch::WithOnboarding(TestMatch::ConfigsOfGame())};
 };
 
 TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
-    Online.Services.Fail("world.v1.Worlds/Get");
-    Contexts& client = Launch();
-    Remember(client, Online.Services.Player("Ann"));
+    Online.Services.Fail(VERSION_CHECK);
+    Contexts& client = Launch(Online.Services.Player("Ann"));
     WAIT(Online, Shows("The game's services can't be reached. We keep trying."));
     EXPECT_FALSE(Online.Match().Connection());
     Online.Services.Heal();
@@ -63,10 +60,19 @@ TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
     EXPECT_FALSE(client.uI.HasUnique<Onboarding>());
 }
 
+TEST_F(Start, EndsForAProgramThatIsTooOld) {
+    Online.Services.Stop();
+    Online.Services.Catalogue().World.MinVersion = "200";
+    Online.Services.Start();
+    Contexts& client = Online.AddClient(true);
+    WAIT(Online, Shows("Time to update"));
+    RunTicks(60);
+    EXPECT_TRUE(Shows("Time to update") && client.uI.HasUnique<Onboarding>());
+}
+
 TEST_F(Start, EndsForABannedAccount) {
-    Contexts& client = Launch();
-    Online.Services.Hold("world.v1.Worlds/Get");
-    Remember(client, Online.Services.Player("Ann"));
+    Online.Services.Hold(VERSION_CHECK);
+    Contexts& client = Launch(Online.Services.Player("Ann"));
     Online.Services.Heal();
     Online.Services.Fail("auth.v1.QuickSignin", Refusal::PermissionDenied);
     WAIT(Online, Shows("You are banned"));
@@ -76,9 +82,10 @@ TEST_F(Start, EndsForABannedAccount) {
 }
 
 TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasAName) {
+    Online.Services.Hold(VERSION_CHECK);
+    Contexts& client = Launch({"new@example.org", "a long secret"});
+    Online.Services.Heal();
     Online.Services.Fail("faction.v1.Picker/");
-    Contexts& client = Launch();
-    Remember(client, {"new@example.org", "a long secret"});
     WAIT(Online, FindTouchable("Try again").has_value());
     EXPECT_EQ(Online.Services.CallsTo("faction.v1.Picker/"), 3);
     Online.Services.Heal();
