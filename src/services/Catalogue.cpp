@@ -26,6 +26,9 @@ void Read(const Json& p_json, const std::string& p_place, T& p_value) {
     } else if constexpr (std::is_same_v<T, int32_t>) {
         Expect(p_json.is_number_unsigned() && p_json.get<uint64_t>() <= INT32_MAX, p_place, "a whole number from 0");
         p_value = p_json.get<int32_t>();
+    } else if constexpr (std::is_same_v<T, float>) {
+        Expect(p_json.is_number(), p_place, "a number");
+        p_value = p_json.get<float>();
     } else if constexpr (std::is_same_v<T, ERarity>) {
         Expect(p_json.is_string() && FindValue(p_json.get<std::string>(), p_value), p_place, "a rarity");
     } else if constexpr (Described<T>) {

@@ -83,6 +83,12 @@ struct WornItem {
 };
 FIELDS(WornItem, Item, Color)
 
+struct BodyShape {
+    std::string Name;
+    float Value = 0;
+};
+FIELDS(BodyShape, Name, Value)
+
 /// A user whom servers play. Nobody can sign in as one.
 struct BotAccount {
     std::string Id;
@@ -90,8 +96,9 @@ struct BotAccount {
     std::string Faction;
     int32_t SkinColor = 0;
     std::vector<WornItem> Wears;
+    std::vector<BodyShape> Shapes;
 };
-FIELDS(BotAccount, Id, Name, Faction, SkinColor, Wears)
+FIELDS(BotAccount, Id, Name, Faction, SkinColor, Wears, Shapes)
 
 struct BadWords {
     std::vector<std::string> Anywhere;

@@ -109,6 +109,11 @@ void UpdateBotAccounts(Call& p_call) {
             item.set_avatar_asset_id(worn.Item);
             item.set_color(worn.Color);
         }
+        for (const BodyShape& shape : bot.Shapes) {
+            avatar::v1::Deformation& deformation = *look.add_deformations();
+            deformation.set_name(shape.Name);
+            deformation.set_value(shape.Value);
+        }
         // Under a name that content can use, for a villager who shall look so.
         p_call.Db.Run("UPDATE avatars SET record = ?, id = user || '-look' WHERE user = ?",
                       {Blob{look.SerializeAsString()}, bot.Id});

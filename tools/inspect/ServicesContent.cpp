@@ -6,11 +6,12 @@
 #include "core/assets/AssetContent.h"
 #include "core/assets/Catalogues.h"
 #include "data/ai/AIState.h"
-#include "data/avatars/BodyParts.h"
+#include "data/avatars/Items.h"
 #include "data/meta/CardsConfig.h"
 #include "data/net/NetworkConfig.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
+#include "engine/render/RenderMesh.h"
 #include "services/Catalogue.h"
 
 namespace Drovix::Inspect {
@@ -24,11 +25,7 @@ public:
         CompareWorld();
         CompareBots();
         CompareCards();
-        for (const Services::AvatarItem& item : p_services.AvatarItems) {
-            const std::string key = "Avatar/DbItems/" + item.Id + ".asset";
-            Need(m_game.Find(key), "AvatarItems", "the game has no \"" + key + "\"");
-            Need(!NameOf(Avatars::EBodyPart{item.BodyPart}).empty(), "AvatarItems", item.Id + " is for no body part");
-        }
+        CompareItems();
     }
 
     std::vector<std::string> Problems;
@@ -100,6 +97,33 @@ private:
         for (const Services::Booster& booster : m_services.Boosters)
             Need(Read<Cards::Booster>(booster.Id).has_value(), "Boosters",
                  "the game has no booster \"" + booster.Id + "\"");
+    }
+
+    void CompareItems() {
+        for (const Services::AvatarItem& listed : m_services.AvatarItems) {
+            const std::string key = Avatars::Item::AddressOf(listed.Id);
+            const auto asset = Read<Avatars::ItemAsset>(key);
+            Need(asset.has_value(), "AvatarItems", "the game has no \"" + key + "\"");
+            Need(!NameOf(Avatars::EBodyPart{listed.BodyPart}).empty(), "AvatarItems",
+                 listed.Id + " is for no body part");
+            if (!asset) continue;
+            const Avatars::Item item(listed.Id, *asset);
+            Need(item.BodyPart() == Avatars::EBodyPart{listed.BodyPart} && asset->Tier.Cost == listed.Cost &&
+                     asset->Tier.MinLevelToUnlock == listed.Level,
+                 "AvatarItems", listed.Id + " has another body part, cost or level in the game");
+            CheckShapes(item);
+        }
+    }
+
+    void CheckShapes(const Avatars::Item& p_item) {
+        const Assets::CatalogueEntry* model = m_game.Find(p_item.Asset.Mesh.RuntimeKey().value_or(""));
+        if (!model) return;
+        const Assets::AssetContent content = Assets::ReadAsset(*model, m_game);
+        const auto* mesh = std::get_if<std::shared_ptr<const Engine::RenderMesh>>(&content);
+        for (size_t i = 0; mesh && i < (*mesh)->BlendShapes.size(); ++i)
+            if (const std::string& shape = (*mesh)->BlendShapes[i].Name; shape.find(' ') != shape.npos)
+                Problems.push_back(model->File + ": the shape \"" + shape +
+                                   "\" would never follow the body's: write \"_\" for a space");
     }
 
     const Services::Catalogue& m_services;

@@ -248,11 +248,18 @@ std::string EncodeRequest(const Backend::Call& p_call, const TypeInfo& p_type, c
     return message->SerializeAsString();
 }
 
-bool DecodeReply(const Backend::Call& p_call, const std::string& p_bytes, const TypeInfo& p_type, void* p_reply) {
-    const auto message = NewMessage(MethodOf(p_call).output_type());
-    if (!message->ParseFromString(p_bytes)) return false;
-    ReadStruct(*message, p_type, p_reply);
+static bool Decode(Message& p_message, const std::string& p_bytes, const TypeInfo& p_type, void* p_value) {
+    if (!p_message.ParseFromString(p_bytes)) return false;
+    ReadStruct(p_message, p_type, p_value);
     return true;
+}
+
+bool DecodeReply(const Backend::Call& p_call, const std::string& p_bytes, const TypeInfo& p_type, void* p_reply) {
+    return Decode(*NewMessage(MethodOf(p_call).output_type()), p_bytes, p_type, p_reply);
+}
+
+bool DecodeRequest(const Backend::Call& p_call, const std::string& p_bytes, const TypeInfo& p_type, void* p_request) {
+    return Decode(*NewMessage(MethodOf(p_call).input_type()), p_bytes, p_type, p_request);
 }
 
 void CheckMessages(const Backend::Call& p_call, const TypeInfo& p_request, const TypeInfo& p_reply) {

@@ -15,6 +15,10 @@ std::string EncodeRequest(const Backend::Call& p_call, const TypeInfo& p_type, c
 [[nodiscard]] bool DecodeReply(const Backend::Call& p_call, const std::string& p_bytes, const TypeInfo& p_type,
                                void* p_reply);
 
+/// The same for a request, as a client hands one to its server.
+[[nodiscard]] bool DecodeRequest(const Backend::Call& p_call, const std::string& p_bytes, const TypeInfo& p_type,
+                                 void* p_request);
+
 /// Throws std::logic_error, naming the field, where a struct has what its message has not.
 void CheckMessages(const Backend::Call& p_call, const TypeInfo& p_request, const TypeInfo& p_reply);
 

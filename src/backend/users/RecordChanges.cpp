@@ -3,7 +3,9 @@
 #include "backend/calls/ARequestHandler.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/systems/Scheduled.h"
+#include "data/avatars/AvatarCustomization.h"
 #include "data/backend/Requests.h"
+#include "net/inputs/InputService.h"
 
 namespace Drovix::DB {
 
@@ -35,7 +37,10 @@ struct UpdateAvatarRequestHandler final : ARequestHandler<UpdateAvatarRequest, A
     Engine::Routine Handle(UpdateAvatarRequest p_request) override {
         const auto saved = Call(DBIO(), Api::Avatars::Set, p_request.Avatar, "Failed to update avatar");
         co_await saved;
-        if (!saved.HasFailed()) AvatarDBUtil::GetAvatar(DBIO(), p_request.Avatar.Id);
+        if (saved.HasFailed()) co_return;
+        AvatarDBUtil::GetAvatar(DBIO(), p_request.Avatar.Id);
+        // Only now: clients that were told before would read the old record again.
+        if (IsServer()) Inputs().Create<Avatars::Custo::AvatarChanged>({p_request.Avatar.Id});
     }
 };
 

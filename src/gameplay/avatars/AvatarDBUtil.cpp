@@ -4,6 +4,8 @@
 #include <map>
 #include <set>
 
+#include "backend/api/Accounts.h"
+#include "backend/calls/Messages.h"
 #include "core/assets/AssetLoad.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
@@ -75,6 +77,17 @@ bool SameAs(const Avatar& p_avatar, const Record& p_record, bool p_logsDifferenc
     const std::string difference = Difference(ToDB(p_avatar), p_record);
     if (p_logsDifference) JDebug::Log(difference);
     return difference.empty();
+}
+
+std::vector<uint8_t> Encode(const Record& p_record) {
+    const std::string bytes = EncodeRequest(Api::Avatars::Set.Row, InfoOf<Record>(), &p_record);
+    return {bytes.begin(), bytes.end()};
+}
+
+std::optional<Record> Decode(const std::vector<uint8_t>& p_bytes) {
+    Record record;
+    if (!DecodeRequest(Api::Avatars::Set.Row, {p_bytes.begin(), p_bytes.end()}, InfoOf<Record>(), &record)) return {};
+    return record;
 }
 
 Avatar FromDB(const Record& p_record) {

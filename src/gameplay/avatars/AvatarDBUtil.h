@@ -14,6 +14,11 @@ Record ToDB(const Avatars::Avatar& p_avatar);
 /// In whatever order items and deformations stand.
 bool SameAs(const Avatars::Avatar& p_avatar, const Record& p_record, bool p_logsDifference = false);
 
+/// As it travels in a SaveAvatar.
+std::vector<uint8_t> Encode(const Record& p_record);
+/// None for bytes that are no record.
+std::optional<Record> Decode(const std::vector<uint8_t>& p_bytes);
+
 /// Without the items that the content lacks.
 Avatars::Avatar FromDB(const Record& p_record);
 /// The same, done when the models of its items are loaded too. It never fails.

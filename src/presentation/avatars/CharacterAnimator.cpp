@@ -128,7 +128,8 @@ void CharacterAnimator::UpdateEmoteLayers() {
     if (!IsAnimatorValid()) return JDebug::LogError("CharacterAnimator is not valid for " + Owner().Name());
     const std::string_view name = m_isDead ? EMOTE_DEATH : IsEmpty(m_emote) ? EMOTE_DEFAULT_STATE : View(m_emote);
     const bool isSeated = !m_isDead && m_pose == EPose::Sit;
-    for (const auto& [layerName, plays] : {std::pair(EMOTE_BODY_LAYER_NAME, !isSeated), {EMOTE_TORSO_LAYER_NAME, isSeated}}) {
+    for (const auto& [layerName, plays] :
+         {std::pair(EMOTE_BODY_LAYER_NAME, !isSeated), {EMOTE_TORSO_LAYER_NAME, isSeated}}) {
         const int32_t layer = m_bodyAnimator->LayerIndex(layerName);
         const std::string_view target = plays ? name : EMOTE_DEFAULT_STATE;
         if (layer >= 0 && m_bodyAnimator->CurrentState(layer).Name != target)
@@ -152,7 +153,8 @@ void AvatarAnimator::OnAwake() {
 
 void AvatarAnimator::OnBodyCreated(bool) {
     SetBodyAnimator(m_avatar->BodyAnimator());
-    SetRandomIdle();
+    // A later body goes on where the one before was.
+    if (!std::exchange(m_hadBody, true)) SetRandomIdle();
 }
 
 void AvatarAnimator::OnLateUpdate() {

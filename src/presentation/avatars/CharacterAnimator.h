@@ -126,6 +126,7 @@ private:
     void Turn(std::string_view p_bone, Vector3 p_axis, float p_degrees) const;
 
     Engine::Ref<AvatarRenderer> m_avatar;
+    bool m_hadBody = false;
 };
 
 }

@@ -4,6 +4,7 @@
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
 #include "core/views/Listed.h"
+#include "data/avatars/AvatarCustomization.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "engine/Loop.h"
@@ -39,6 +40,7 @@ class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Ro
     }
 
     float PitchOfHead() const {
+        if (Entity().Is<Custo::InAvatarCustomization>()) return 0;
         const GameEntity* head = Role().game.Find<Indices::PlayerHead>(Entity().Get<Id>().Value);
         return head && head->Has<Rotation>() ? head->Get<Rotation>().Value.EulerAngles().X : 0;
     }

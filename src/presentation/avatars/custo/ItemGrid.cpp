@@ -1,0 +1,179 @@
+#include "presentation/avatars/custo/ItemGrid.h"
+
+#include <algorithm>
+
+#include "backend/users/UserDBUtil.h"
+#include "core/localization/LocalizedText.h"
+#include "core/views/Listed.h"
+#include "data/body/Players.h"
+#include "data/meta/Bank.h"
+#include "data/ui/AvatarItems.h"
+#include "data/world/Users.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/controls/ScrollView.h"
+
+namespace Drovix::Avatars::Custo::UI {
+
+using Drovix::UI::CustoItemList;
+using Drovix::UI::NewUnlockedItems;
+using Engine::CanvasGroup;
+using Engine::Label;
+using Engine::Named;
+using Localization::LocalizedTextProvider;
+
+std::optional<Entitlement> LocalEntitlement(Contexts& p_client) {
+    const GameEntity* player = p_client.game.UniqueEntity<Players::LocalPlayer>();
+    const std::optional<int32_t> level = player ? LevelOf(p_client.game, *player) : std::nullopt;
+    if (!level || !p_client.uI.HasUnique<CustoItemList>()) return std::nullopt;
+    const DBEntity* user = p_client.dB.UniqueEntity<Users::LocalUser>();
+    const auto* owned = user ? user->TryGet<DB::OwnedItems>() : nullptr;
+    return Entitlement{p_client.uI.Unique<CustoItemList>().Items, owned ? owned->Ids : Set<Text>(), *level};
+}
+
+// --- A tile
+
+void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<const Avatars::Item> p_item,
+                           bool p_isUnlocked) {
+    AvatarAsset = std::move(p_record);
+    Item = std::move(p_item);
+    IsUnlocked = p_isUnlocked;
+    Named<Engine::Image>(Owner(), "Picture").SetSprite(Item->Asset.IconRef);
+    Named<CanvasGroup>(Owner(), "Lock").SetAlpha(IsUnlocked ? 0 : 1);
+    Named<Label>(Owner(), "MinLevel").SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
+    Named<Label>(Owner(), "Price").SetText(std::to_string(AvatarAsset.Cost));
+    Owner().SetActive(false);
+}
+
+void BuyableGridItem::SetOwned(bool p_isOwned) {
+    IsOwned = p_isOwned;
+    Named<CanvasGroup>(Owner(), "Buy").Display(AvatarAsset.Cost > 0 && !p_isOwned);
+}
+
+void BuyableGridItem::SetNew(bool p_isNew) { Named<CanvasGroup>(Owner(), "New").SetAlpha(p_isNew ? 1 : 0); }
+
+// --- The grid
+
+Engine::Routine AvatarCustoItemGrid::Build() {
+    // A new player is here before its level is.
+    while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
+    const Entitlement user = *LocalEntitlement(Role());
+    for (const auto& record : user.Catalogue) AddTile(record, user);
+    Part<Engine::RectTransform>("LoadingItems").Owner().SetActive(false);
+    m_isBuilt = true;
+    UpdateFilter();
+}
+
+void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, const Entitlement& p_user) {
+    const auto item = Item::Named(p_record.Id);
+    if (!item) return;
+    auto* tile = CopyOf(Part<BuyableGridItem>("ItemTile").Owner(), item->Name).Find<BuyableGridItem>();
+    const int32_t minLevel = item->Asset.Tier.MinLevelToUnlock;
+    tile->Init(p_record, item, p_user.HasUnlocked(*item));
+    UIContext& ui = Role().uI;
+    tile->SetNew(minLevel == p_user.Level && ui.HasUnique<NewUnlockedItems>() &&
+                 ui.Unique<NewUnlockedItems>().Items.Contains(item));
+    OnClickOf(tile->Owner(), [this, tile] { OnSelectItem(*tile); });
+    OnClickOf(Named<CanvasGroup>(tile->Owner(), "Buy").Owner(), [this, tile] {
+        OnSelectItem(*tile);
+        if (tile->IsUnlocked) OnItemBuy.Invoke(tile);
+    });
+    m_gridItems.push_back(tile);
+}
+
+void AvatarCustoItemGrid::OnChanged(UIEntity&, const CustoCategory& p_category) {
+    if (std::exchange(m_cachedCategory, p_category.Category) != p_category.Category)
+        Part<Engine::ScrollView>("ItemList").SetNormalizedPosition({0, 1});
+    Part<CanvasGroup>("Items").Display(m_cachedCategory != EBodyPart::Deformation &&
+                                       m_cachedCategory != EBodyPart::Skin);
+    UpdateFilter();
+}
+
+/// First "nothing", then what is owned from the dearest down, then the rest by level, and last what is not for players.
+static std::pair<int, int64_t> RankOf(const BuyableGridItem* p_tile) {
+    constexpr std::string_view EMPTY_ITEM_NAME = "none";
+    if (p_tile->Item->Name.find(EMPTY_ITEM_NAME) != std::string::npos) return {0, 0};
+    if (p_tile->AvatarAsset.NpcOnly) return {3, 0};
+    if (p_tile->IsOwned) return {1, -p_tile->AvatarAsset.Cost};
+    return {2, p_tile->Item->Asset.Tier.MinLevelToUnlock};
+}
+
+void AvatarCustoItemGrid::UpdateFilter() {
+    const std::optional<Entitlement> user = LocalEntitlement(Role());
+    for (BuyableGridItem* tile : m_gridItems) {
+        if (user) tile->SetOwned(user->Owned.Contains(tile->Item->Name));
+        tile->ToggleVisible(tile->Item->BodyPart() == m_cachedCategory);
+    }
+    std::vector<BuyableGridItem*> tiles(m_gridItems.rbegin(), m_gridItems.rend());
+    std::ranges::stable_sort(tiles, {}, RankOf);
+    for (size_t place = 0; BuyableGridItem * tile : tiles) tile->Owner().SetSiblingIndex(place++);
+}
+
+void AvatarCustoItemGrid::OnSelectItem(BuyableGridItem& p_tile) {
+    for (BuyableGridItem* tile : m_gridItems)
+        if (tile->IsVisible()) tile->ToggleSelect(tile == &p_tile);
+    Part<Label>("ItemName").SetText(LocalizedTextProvider::WithTerm(p_tile.Item->Asset.DisplayName).GetText());
+    OnItemSelect.Invoke(&p_tile);
+}
+
+void AvatarCustoItemGrid::ForceSelect(const Item& p_item) {
+    const auto tile = std::ranges::find_if(m_gridItems, [&](auto* p_tile) { return p_tile->Item.get() == &p_item; });
+    if (tile != m_gridItems.end()) OnSelectItem(**tile);
+}
+
+// --- The price
+
+struct PurchaseTexts {
+    LocalizedString TextPurchaseInfo, TextConfirmPurchase, TextInsufficientFunds;
+    Color ColorInsufficient;
+};
+FIELDS(PurchaseTexts, TextPurchaseInfo, TextConfirmPurchase, TextInsufficientFunds, ColorInsufficient)
+
+/// Tells what an item costs, and lets it be tried on. Only the shop sells it.
+class CustoPurchaseConfirmationView final : public Engine::ComponentWith<PurchaseTexts, ACustoMenuView> {
+    void Initialize() override {
+        Panel().Hide();
+        Beside<AvatarCustoItemGrid>().OnItemBuy += {this, &CustoPurchaseConfirmationView::Show};
+        OnClickOf("Purchase/TryOn", [this] {
+            Panel().Hide();
+            if (m_itemToBuy) Beside<AvatarCustoItemGrid>().ForceSelect(*m_itemToBuy);
+        });
+        OnClickOf("Purchase/Close", [this] { Panel().Hide(); });
+    }
+
+    void Show(BuyableGridItem* p_tile) {
+        m_itemToBuy = p_tile->Item;
+        const std::string name = LocalizedTextProvider::WithTerm(m_itemToBuy->Asset.DisplayName).GetText();
+        Part<Engine::Image>("Purchase/Preview").SetSprite(m_itemToBuy->Asset.IconRef);
+        Part<Label>("Purchase/Info")
+            .SetText(LocalizedTextProvider::WithTerm(Get().TextPurchaseInfo)
+                         .WithLocalVariable("ITEM_NAME", name)
+                         .WithLocalVariable("ITEM_COST", std::to_string(p_tile->AvatarAsset.Cost))
+                         .GetText());
+        const bool canPay = Money() >= static_cast<uint64_t>(p_tile->AvatarAsset.Cost);
+        Label& verdict = Part<Label>("Purchase/Verdict");
+        verdict.SetText(
+            LocalizedTextProvider::WithTerm(canPay ? Get().TextConfirmPurchase : Get().TextInsufficientFunds)
+                .GetText());
+        verdict.SetColor(canPay ? Engine::WHITE : Get().ColorInsufficient);
+        Part<Drovix::UI::DrovButtonBase>("Purchase/TryOn").SetInteractable(canPay);
+        Panel().Show();
+        Engine::TweenScale(Part<Engine::RectTransform>("Purchase/Window").Owner(), ONE, 0.2f)
+            .From(ONE * 0.85f)
+            .Ease(Engine::EEase::OutBack);
+    }
+
+    uint64_t Money() const {
+        const auto* user = DB::UserDBUtil::Local(Role().dB);
+        const GameEntity* wallet = user ? Role().game.Find<Indices::UserWallet>(user->Id) : nullptr;
+        return wallet ? wallet->Get<Bank::UserWallet>().Money : 0;
+    }
+    CanvasGroup& Panel() const { return Part<CanvasGroup>("Purchase"); }
+
+    std::shared_ptr<const Item> m_itemToBuy;
+};
+
+}
+
+LISTED(Avatars::Custo::UI::BuyableGridItem)
+LISTED(Avatars::Custo::UI::AvatarCustoItemGrid)
+LISTED(Avatars::Custo::UI::CustoPurchaseConfirmationView)

@@ -1,0 +1,164 @@
+// The customization menu's buttons around the avatar, and what others see of a player who is in it.
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/life/TimeHelpers.h"
+#include "core/views/Listed.h"
+#include "data/backend/RecordCache.h"
+#include "data/body/Players.h"
+#include "data/ui/Pins.h"
+#include "engine/Loop.h"
+#include "engine/input/Touches.h"
+#include "engine/ui/Label.h"
+#include "gameplay/avatars/AvatarDBUtil.h"
+#include "presentation/avatars/AvatarView.h"
+#include "presentation/avatars/custo/ItemGrid.h"
+
+namespace Drovix::Avatars::Custo::UI {
+
+using namespace Inputs;
+using DB::AvatarDBUtil::Record;
+using Engine::CanvasGroup;
+using Players::LocalPlayer;
+
+class CustoMenuAcceptButtonView final : public ACustoMenuView {
+    /// Time for the saved record to come back, so that the old look doesn't show in between.
+    static constexpr float SAVE_TIME_OUT_SECONDS = 3;
+    static constexpr float NOTIFICATION_SECONDS = 3;
+
+    void Initialize() override {
+        OnClickOf("Accept", [this] { Run(TrySaveAvatar() ? Close() : NotifyUnowned()); });
+    }
+
+    bool TrySaveAvatar() const {
+        const AvatarView* view = AvatarView::TryGetLocalAvatarView(Role().game);
+        const std::optional<Entitlement> user = LocalEntitlement(Role());
+        if (!view || !view->Renderer() || !user) return false;
+        Avatar avatar = view->Renderer()->GetAvatar();
+        // A record without items counts as one that was never made.
+        const auto& defaults = view->Renderer()->GetAvatarBase().Items;
+        if (avatar.Items.empty() && !defaults.empty()) avatar.Items.push_back(defaults.front());
+        for (const Customization& worn : avatar.Items) {
+            const std::string refusal = user->Refusal(*worn.Asset);
+            JDebug::LogWarning(refusal);
+            if (!refusal.empty()) return false;
+        }
+        avatar.Id = Role().game.UniqueEntity<LocalPlayer>()->Get<AvatarId>().DBId;
+        Send<SaveAvatar>({DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(avatar))});
+        return true;
+    }
+
+    Engine::Routine Close() {
+        Part<CanvasGroup>("Unowned").SetAlpha(0);
+        Part<CanvasGroup>("Accept").Hide();
+        Part<CanvasGroup>("Saving").Show();
+        co_await Engine::Seconds(SAVE_TIME_OUT_SECONDS);
+        // An input can be lost, and nothing else could be pressed any more.
+        for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
+    }
+
+    Engine::Routine NotifyUnowned() {
+        auto& note = Part<CanvasGroup>("Unowned");
+        note.SetAlpha(1);
+        if (!m_punch.IsActive()) m_punch = Engine::PunchScale(note.Owner(), ONE * 0.05f, 0.3f);
+        co_await Engine::Seconds(NOTIFICATION_SECONDS);
+        note.SetAlpha(0);
+    }
+
+    Engine::Tween m_punch;
+};
+
+/// A new player has no look to go back to, and so no such button.
+class CustoMenuCancelButtonView final : public ACustoMenuView {
+    void Initialize() override {
+        OnClickOf("Back", [this] { Send<ExitAvatarCustomization>(); });
+        const GameEntity* player = Role().game.UniqueEntity<LocalPlayer>();
+        const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
+        const DBEntity* cached = id ? Role().dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
+        const bool hasLook = cached && cached->Has<Record>() && !cached->Get<Record>().Customizations.empty();
+        Part<Drovix::UI::DrovButtonBase>("Back").Owner().SetActive(hasLook);
+    }
+};
+
+class CustoMenuZoomButtonView final : public AMenuView<Views::ReactiveObjectView<UIEntity, CustoMenuZoomed>> {
+    void Initialize() override {
+        OnClickOf("Zoom", [this] { Send<ToggleCustoMenuZoom>({!Entity().Is<CustoMenuZoomed>()}); });
+    }
+    void OnChanged(UIEntity&, const CustoMenuZoomed&) override { Button().UpdateState(true); }
+    void OnRemoved(UIEntity&, Removed<CustoMenuZoomed>) override { Button().UpdateState(false); }
+    Drovix::UI::DrovButtonToggle& Button() const { return Part<Drovix::UI::DrovButtonToggle>("Zoom"); }
+};
+
+/// Turns the avatar in each tick in which a finger that went down on one of its buttons is on one.
+class CustoMenuRotationButtonsView final : public ACustoMenuView {
+    void OnUpdate() override {
+        if (!IsLinked() ||
+            std::exchange(m_touchUpdate, Engine::Touches::UpdateCount()) == Engine::Touches::UpdateCount())
+            return;
+        for (const auto& finger : Engine::Touches::Fingers()) {
+            const float direction =
+                DirectionOf(finger->StartElement.Get()) != 0 ? DirectionOf(finger->ElementBelow()) : 0;
+            if (direction != 0) return Send<RotateAvatarInCusto>({direction});
+        }
+    }
+
+    static float DirectionOf(const Engine::Object* p_element) {
+        if (!p_element) return 0;
+        return p_element->Name() == "TurnLeft" ? 1 : p_element->Name() == "TurnRight" ? -1 : 0;
+    }
+
+    uint64_t m_touchUpdate = 0;
+};
+
+class CustoPlayerLevelView final : public ACustoMenuView {
+    void Initialize() override { Run(ShowLevel()); }
+
+    Engine::Routine ShowLevel() {
+        while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
+        Part<Engine::Label>("Level/Text").SetText(std::to_string(LocalEntitlement(Role())->Level));
+    }
+};
+
+struct DressingMarkerSettings {
+    AssetReference PinTemplate;
+    Vector3 PinAnchor;
+};
+FIELDS(DressingMarkerSettings, PinTemplate, PinAnchor)
+
+/// On the view of a player: tells the others why it stands still.
+class InAvatarCustomizationView final
+    : public Engine::ComponentWith<DressingMarkerSettings,
+                                   Views::ReactiveObjectView<GameEntity, InAvatarCustomization>> {
+    static constexpr float LINGER_SECONDS = 1;
+
+    void OnChanged(GameEntity& p_player, const InAvatarCustomization&) override {
+        m_hiding.Stop();
+        if (m_pin || p_player.Is<LocalPlayer>()) return;
+        m_pin = EntityHandle(AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().PinTemplate));
+        m_pin.Get()->Add<Pins::PinFollowGameEntity>({p_player.Get<Id>().Value, Get().PinAnchor});
+    }
+    void OnRemoved(GameEntity&, Removed<InAvatarCustomization>) override {
+        if (m_pin && !m_hiding.IsRunning()) m_hiding = Engine::StartRoutine(Hide());
+    }
+    void OnUnlinked() override {
+        m_hiding.Stop();
+        if (m_pin) m_pin.Get()->Set<Destroyed>(true);
+        m_pin = {};
+    }
+    Engine::Routine Hide() {
+        co_await Engine::Seconds(LINGER_SECONDS);
+        OnUnlinked();
+    }
+
+    EntityHandle<UIEntity> m_pin;
+    Engine::RunningRoutine m_hiding;
+};
+
+}
+
+LISTED(Avatars::Custo::UI::CustoMenuAcceptButtonView)
+LISTED(Avatars::Custo::UI::CustoMenuCancelButtonView)
+LISTED(Avatars::Custo::UI::CustoMenuZoomButtonView)
+LISTED(Avatars::Custo::UI::CustoMenuRotationButtonsView)
+LISTED(Avatars::Custo::UI::CustoPlayerLevelView)
+LISTED(Avatars::Custo::UI::InAvatarCustomizationView)

@@ -1,0 +1,113 @@
+// The categories of the customization menu, on pages.
+#include <algorithm>
+
+#include "core/views/Listed.h"
+#include "data/avatars/Items.h"
+#include "data/ui/AvatarItems.h"
+#include "presentation/avatars/custo/MenuView.h"
+
+namespace Drovix::Avatars::Custo::UI {
+
+using Drovix::UI::DrovButtonToggle;
+using Drovix::UI::NewUnlockedItems;
+using Engine::CanvasGroup;
+using Engine::Named;
+
+/// On a toggle button with a part "New".
+struct CustoCategoryButton final : Engine::ComponentWith<CustoCategory> {};
+
+class CustoCategoryButtonsView final : public ACustoCategoryView {
+    void Initialize() override {
+        for (const CustoCategoryButton* button : Owner().FindAllBelow<CustoCategoryButton>())
+            OnClickOf(button->Owner(), [this, button] { Send<SelectCustoCategory>({button->Get().Category}); });
+    }
+
+    void OnChanged(UIEntity&, const CustoCategory& p_category) override {
+        for (const CustoCategoryButton* button : Owner().FindAllBelow<CustoCategoryButton>()) {
+            Named<DrovButtonToggle>(button->Owner(), ".").UpdateState(button->Get().Category == p_category.Category);
+            Named<CanvasGroup>(button->Owner(), "New").SetAlpha(HasNewItem(button->Get().Category) ? 1 : 0);
+        }
+    }
+
+    bool HasNewItem(EBodyPart p_category) const {
+        return Role().uI.HasUnique<NewUnlockedItems>() &&
+               std::ranges::any_of(Role().uI.Unique<NewUnlockedItems>().Items,
+                                   [&](const auto& p_item) { return p_item->BodyPart() == p_category; });
+    }
+};
+
+struct CategoryPageSettings {
+    std::string TitleButton;  ///< the toggle button that leads to it
+};
+FIELDS(CategoryPageSettings, TitleButton)
+
+/// Its category buttons are below it.
+class CustoCategoryPage final : public Engine::ComponentWith<CategoryPageSettings> {
+public:
+    DrovButtonToggle& TitleButton() const { return Named<DrovButtonToggle>(Owner(), Get().TitleButton); }
+
+    EBodyPart FirstCategory() const {
+        const auto* first = Owner().FindBelow<CustoCategoryButton>();
+        return first ? first->Get().Category : EBodyPart::None;
+    }
+
+    /// So many pages to the right of the chosen one.
+    void MoveTo(int32_t p_distance) {
+        auto& group = Named<CanvasGroup>(Owner(), ".");
+        auto& rect = Named<Engine::RectTransform>(Owner(), ".");
+        const bool isChosen = p_distance == 0;
+        group.SetInteractable(isChosen);
+        group.SetBlocksTouches(isChosen);
+        TitleButton().UpdateState(isChosen);
+        m_slide.Kill();
+        m_fade.Kill();
+        const float x = rect.Size().X * static_cast<float>(p_distance);
+        m_slide = TweenAnchoredPosition(rect, Engine::EAxis::X, x, 0.5f).Ease(Engine::EEase::OutExpo);
+        m_fade = TweenAlpha(group, isChosen ? 1 : 0, 0.15f);
+    }
+
+private:
+    Engine::Tween m_slide, m_fade;
+};
+
+struct PageIteratorSettings {
+    bool Inverse = false;
+};
+FIELDS(PageIteratorSettings, Inverse)
+
+/// On a button that leads to the next page, or to the one before.
+struct PageIteratorButton final : Engine::ComponentWith<PageIteratorSettings> {};
+
+class CustoMenuPagesView final : public ACustoMenuView {
+    void Initialize() override {
+        m_instances = Owner().FindAllBelow<CustoCategoryPage>();
+        for (int32_t index = 0; const CustoCategoryPage* page : m_instances) {
+            OnClickOf(page->TitleButton().Owner(), [this, index] {
+                if (index != m_currentPage) SelectPage(index);
+            });
+            ++index;
+        }
+        for (const PageIteratorButton* button : Owner().FindAllBelow<PageIteratorButton>())
+            OnClickOf(button->Owner(),
+                      [this, button] { SelectPage(m_currentPage + (button->Get().Inverse ? -1 : 1)); });
+        SelectPage(0);
+    }
+
+    void SelectPage(int32_t p_index) {
+        if (m_instances.empty()) return;
+        m_currentPage = std::clamp(p_index, 0, static_cast<int32_t>(m_instances.size()) - 1);
+        for (int32_t index = 0; CustoCategoryPage * page : m_instances) page->MoveTo(index++ - m_currentPage);
+        Send<SelectCustoCategory>({m_instances[m_currentPage]->FirstCategory()});
+    }
+
+    std::vector<CustoCategoryPage*> m_instances;
+    int32_t m_currentPage = 0;
+};
+
+}
+
+LISTED(Avatars::Custo::UI::CustoCategoryButton)
+LISTED(Avatars::Custo::UI::CustoCategoryButtonsView)
+LISTED(Avatars::Custo::UI::CustoCategoryPage)
+LISTED(Avatars::Custo::UI::PageIteratorButton)
+LISTED(Avatars::Custo::UI::CustoMenuPagesView)
