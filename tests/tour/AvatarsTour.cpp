@@ -18,7 +18,7 @@ using Engine::EKey;
 class AvatarsTour : public Tour {
 protected:
     static constexpr const char* TILDA = "bot-fixers-03";
-    static constexpr Vector3 ANNS_PLACE{-607, 0.3f, -611}, AHEAD{0, 0, 3.2f};
+    static constexpr Vector3 ANNS_PLACE{-607, 0.3f, -611}, AHEAD{0.9f, 0, 3.9f};
 
     void Place(const GameEntity& p_player, Vector3 p_place, float p_heading) {
         CreateCommand<Transforms::Teleport>(Online.Server(), {p_place, Quaternion::FromEuler({0, p_heading, 0})},
@@ -130,7 +130,7 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndItIsKept) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE, 0);
     Client().Inputs->Create<Custo::Inputs::OpenAvatarCustomization>();
-    WAIT(Online, Engine::FindTouchable("hair_buns"));
+    WAIT(Online, Engine::FindTouchable("hair_buns").has_value());
     RunTicks(15);
     Tap("hair_buns");
     Tap("Color3");
@@ -157,7 +157,7 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndItIsKept) {
     Tap("Color4");
     Hold({EKey::A}, 8);
     Tap("Shoes");
-    Tap("shoes_fur/Buy");
+    Tap("150");
     Stop("custo-price");
     Tap("Cancel");
     Tap("shoes_sneakers");
