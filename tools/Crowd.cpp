@@ -23,7 +23,7 @@ using Networking::NETWORK_PROFILES;
 using Networking::NetworkProfile;
 namespace fs = std::filesystem;
 
-constexpr const char* USAGE = "crowd --players N --seconds S [--network wifi|4g|4g-poor|worst]\n";
+constexpr const char* USAGE = "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst]\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -31,6 +31,7 @@ volatile std::sig_atomic_t s_isAskedToEnd = 0;
 struct Options {
     int Players = 0;
     int Seconds = 0;
+    bool IsMatch = false;  ///< they run and shoot in a match instead of walking in the hub
     const NetworkProfile* Network = nullptr;
 };
 
@@ -44,6 +45,8 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
             options.Players = ParseNumber<int>(value()).value_or(0);
         } else if (name == "--seconds") {
             options.Seconds = ParseNumber<int>(value()).value_or(0);
+        } else if (name == "--match") {
+            options.IsMatch = true;
         } else if (name == "--network") {
             options.Network = std::ranges::find(NETWORK_PROFILES, value(), &NetworkProfile::Name);
             if (options.Network == std::end(NETWORK_PROFILES)) return std::nullopt;
@@ -58,10 +61,10 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
 class Run {
 public:
     Run(const Options& p_options, const fs::path& p_folder)
-        : m_options(p_options), m_world(p_folder, p_options.Players, p_options.Network) {
+        : m_options(p_options), m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch) {
         std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
         for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
-            m_clients.emplace_back(m_world.SignIn(player), m_world.PortFor(player), player);
+            m_clients.emplace_back(m_world.SignIn(player), m_world.PortFor(player), player, p_options.IsMatch);
     }
 
     /// Until all are in, or nobody has come for a long time.

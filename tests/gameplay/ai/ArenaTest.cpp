@@ -1,0 +1,92 @@
+#include <gmock/gmock.h>
+
+#include "core/assets/AssetsExtensions.h"
+#include "data/combat/Damage.h"
+#include "tests/gameplay/ai/TestArena.h"
+
+namespace Drovix::Arena {
+namespace {
+
+using namespace Combat::Damages;
+using AI::PlayerBot;
+using Players::Player;
+using Transforms::Position;
+
+TEST(Arena, BotsFillBothSidesSpreadOverTheLanesFightAndLeaveWithTheMatch) {
+    TestArena arena(1);
+    GameContext& game = arena.Game();
+    int32_t stuck = 0;
+    std::set<uint32_t> fallen;
+    for (int second = 0; second < 80; ++second) {
+        arena.Match.RunTicks(30);
+        stuck = arena.WatchForStuck();
+        for (const GameEntity& bot : game.GetGroup(AllOf<PlayerBot, KnockedOut>())) fallen.insert(bot.Get<Id>().Value);
+    }
+    for (const char* faction : {"occult", "fixers"}) {
+        std::array<int, 3> lanes{};
+        const auto players = game.Find<Indices::PlayersByFaction>(arena.FactionId(faction));
+        for (const GameEntity& player : players)
+            if (player.Has<TargetLane>()) ++lanes[player.Get<TargetLane>().LaneIndex];
+        EXPECT_EQ(players.size(), 10u);
+        EXPECT_THAT(lanes, testing::Each(testing::Ge(3)));
+    }
+    EXPECT_GE(fallen.size(), 2u);
+    EXPECT_LT(stuck, 10);
+
+    arena.CoreOf("occult")->Replace<CurrentHealth>({0});
+    arena.Await("the result", [&] { return arena.Phase() == Episodes::EPhase::Result; });
+    arena.Await("the end", [&] {
+        game.UniqueEntity<Episodes::Episode>()->Set<Episodes::PhaseCompleted>(arena.Phase() != Episodes::EPhase::None);
+        return game.GetGroup(AnyOf<PlayerBot, Minion, Turret, Core>()).empty();
+    });
+    EXPECT_EQ(arena.Match.Errors(), "");
+}
+
+TEST(Arena, AWaveThatMeetsNobodyBringsDownTurretAndCore) {
+    TestArena arena(1, 0);
+    GameContext& game = arena.Game();
+    arena.Match.RunTicks(30);
+    for (GameEntity& building : game.GetGroup(AnyOf<Turret, Core>())) building.Replace<CurrentHealth>({60});
+    const auto minions = game.GetGroup(AllOf<Minion, Factions::FactionRef>());
+    bool hasTurretFired = false;
+    const auto hasCoreFallen = [&] {
+        for (GameEntity& minion : minions) {
+            if (minion.Get<Factions::FactionRef>().FactionId == arena.FactionId("occult")) minion.Set<Destroyed>(true);
+            const auto* last = minion.TryGet<LastDamageReceived>();
+            const GameEntity* attacker = last ? game.Find<Indices::Id>(last->AttackerId) : nullptr;
+            hasTurretFired |= attacker && attacker->Has<Turret>();
+        }
+        return !arena.CoreOf("occult");
+    };
+    EXPECT_TRUE(arena.Match.RunUntil(hasCoreFallen, 180 * 30));
+    EXPECT_TRUE(hasTurretFired);
+    EXPECT_EQ(arena.Match.Errors(), "");
+}
+
+TEST(Arena, RobotsOfBothKindsHurtWhoComesNearAndStandStillWhileTreesArePaused) {
+    TestArena arena(1, 0);
+    GameEntity& player = arena.OnServer();
+    player.Replace<Position>({{135, 15, 135}});  // on the open road
+    const Vector3 place{130, 14, 130};
+    for (const char* kind : {"MeleeRobot1", "RangeRobot2"}) {
+        GameEntity& robot = AddEntityTemplateInstance(arena.Game().CreateEntity(), AssetReference{kind});
+        robot.Add<Position>({place});
+        robot.Add<Transforms::Rotation>({Quaternion::FromEuler({0, 45, 0})});
+        const auto isHit = [&] {
+            return player.Has<LastDamageReceived>() &&
+                   player.Get<LastDamageReceived>().AttackerId == robot.Get<Id>().Value;
+        };
+        arena.Game().Set<AI::GraphsUpdateDisabled>(true);
+        EXPECT_FALSE(arena.Match.RunUntil(isHit, 90)) << kind;
+        arena.Game().Set<AI::GraphsUpdateDisabled>(false);
+        EXPECT_TRUE(arena.Match.RunUntil(isHit)) << kind;
+        // Another tree in the middle of a run, and then the end.
+        robot.Replace<AI::BehaviourTree>({{"VillagerTree"}});
+        arena.Match.RunTicks(5);
+        robot.Set<Destroyed>(true);
+    }
+    EXPECT_EQ(arena.Match.Errors(), "");
+}
+
+}
+}

@@ -1,0 +1,40 @@
+#include "data/telemetry/AdminCommands.h"
+
+#include "core/life/TimeHelpers.h"
+#include "net/inputs/InputService.h"
+#include "tests/TestEpisode.h"
+
+namespace Drovix::Debugging::Inputs {
+
+TEST(AdminCommands, OnlyThePrivilegedSkipTimeAndPhasesAndTimeNeverRunsBack) {
+    const OptionsScope options(LocalWorld());
+    TestPlayers players(1);
+    TestMatch& match = players.Match;
+    StartEpisode(match);
+    const auto setLevel = [&](const char* p_level) {
+        auto user = *DB::UserDBUtil::Find(match.Server().dB, TestPlayers::NameOf(0));
+        user.Perms = p_level;
+        DB::Upsert(match.Server().dB, user);
+    };
+    const auto ticksSkipped = [&](int32_t p_ticks) {
+        const uint32_t before = TimeHelpers::Now(match.Server());
+        match.Client().Inputs->Create<AdminSkipTime>({{p_ticks}});
+        match.RunTicks(20);
+        return static_cast<int32_t>(TimeHelpers::Now(match.Server()) - before) - 20;
+    };
+    const auto phaseAfterSkip = [&] {
+        match.Client().Inputs->Create<AdminSkipPhase>();
+        match.RunTicks(20);
+        return EpisodeUtil::PhaseOf(match.Server().game);
+    };
+
+    setLevel("Mod");
+    EXPECT_EQ(ticksSkipped(900), 0);
+    EXPECT_EQ(phaseAfterSkip(), Episodes::EPhase::Exploration);
+    setLevel("Privileged");
+    EXPECT_EQ(phaseAfterSkip(), Episodes::EPhase::Result);
+    EXPECT_EQ(ticksSkipped(-900), 0);
+    EXPECT_EQ(ticksSkipped(INT32_MAX), 108'000);
+}
+
+}
