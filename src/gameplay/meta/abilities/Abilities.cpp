@@ -1,0 +1,196 @@
+// On the server: an ability is ready, runs until it was used once, and cools down.
+#include "data/meta/Abilities.h"
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/Components.h"
+#include "core/life/TimeHelpers.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Health.h"
+#include "data/meta/CardEffects.h"
+#include "data/replication/Snapshots.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "gameplay/common/EpisodeUtil.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Abilities {
+
+using Combat::Weapon::WeaponInventory;
+using Episodes::EPhase;
+using Modifiers::Modifier;
+
+/// Null when it is gone.
+static GameEntity* OwnerOf(GameContext& p_game, const GameEntity& p_ability) {
+    return p_game.Find<Indices::Id>(p_ability.Get<PlayerAbility>().PlayerId);
+}
+
+/// Null unless the command's player has an ability with that id.
+static GameEntity* OwnAbility(GameContext& p_game, uint32_t p_id, const Command& p_command) {
+    GameEntity* ability = p_game.Find<Indices::Id>(p_id);
+    return ability && ability->Has<PlayerAbility>() && OwnerOf(p_game, *ability) == &p_command.Target() ? ability
+                                                                                                        : nullptr;
+}
+
+struct AbilityDestroyer : DrovSystem {
+    static constexpr auto Whom = AllOf<PlayerAbility>();
+    bool IsReady() { return EpisodeUtil::PhaseOf(Game()) == EPhase::None; }
+
+    void Update(GameEntity& p_ability) {
+        // Its activator still has a turn: else the player would keep a grenade for a weapon, or the stronger shots.
+        p_ability.Set<AbilityCanceled>(p_ability.Is<AbilityActivated>());
+        p_ability.Set<Destroyed>(true);
+    }
+};
+
+struct AbilityCreator : DrovSystem {
+    static constexpr auto Whom = AllOf<PlayerAbilities>();
+    bool IsReady() { return EpisodeUtil::PhaseOf(Game()) == EPhase::Exploration; }
+
+    void Update(GameEntity& p_player) {
+        const uint32_t id = p_player.Get<Id>().Value;
+        if (!Game().Find<Indices::PlayerAbility>(id).empty()) return;
+        for (const ObjectReference& kind : p_player.Get<PlayerAbilities>().Templates) {
+            GameEntity& ability = AddEntityTemplateInstance(Game().CreateEntity(), kind);
+            ability.Add<CascadeDestroyed>({id});
+            ability.Add<Networking::Snapshots::PrivateToPlayer>({id});
+            ability.Add<PlayerAbility>({id});
+        }
+    }
+};
+
+struct ActivateAbilityHandler : CommandHandler<ActivateAbility, {.NeedCommandTarget = true}> {
+    void Handle(const ActivateAbility& p_activate, const Command& p_command) override {
+        GameEntity* ability = OwnAbility(Game(), p_activate.AbilityId, p_command);
+        if (ability && !ability->Has<AbilityInCooldown>()) ability->Set<AbilityActivated>(true);
+    }
+};
+
+struct CancelAbilityHandler : CommandHandler<CancelAbility, {.NeedCommandTarget = true}> {
+    void Handle(const CancelAbility& p_cancel, const Command& p_command) override {
+        GameEntity* ability = OwnAbility(Game(), p_cancel.AbilityId, p_command);
+        if (ability && ability->Has<Ability>() && ability->Get<Ability>().CanBeCanceled &&
+            ability->Is<AbilityActivated>())
+            ability->Set<AbilityCanceled>(true);
+    }
+};
+
+/// Runs the abilities of one kind.
+template <class TKind>
+struct AAbilityActivator : DrovSystem {
+    static constexpr auto Whom = AllOf<Ability, AbilityActivated, PlayerAbility, TKind>();
+    virtual ~AAbilityActivator() = default;
+
+    void Update(GameEntity& p_ability) {
+        GameEntity* owner = OwnerOf(Game(), p_ability);
+        if (owner && !p_ability.Is<AbilityCanceled>() && Activate(p_ability, *owner)) return;
+        Deactivate(p_ability, owner);
+        p_ability.Set<AbilityActivated>(false);
+        if (p_ability.Is<AbilityCanceled>()) return p_ability.Set<AbilityCanceled>(false);
+        p_ability.Replace<AbilityInCooldown>({TimeHelpers::Now(Role()) + p_ability.Get<Ability>().Cooldown.Ticks});
+    }
+
+protected:
+    /// In each tick while it runs. False ends it.
+    virtual bool Activate(GameEntity& p_ability, GameEntity& p_owner) = 0;
+    /// Takes back what it did. The owner may be gone.
+    virtual void Deactivate(GameEntity& p_ability, GameEntity* p_owner) = 0;
+
+    bool HasShot(const GameEntity* p_weapon, uint32_t p_ticksAgo) const {
+        const auto* shot = p_weapon ? p_weapon->TryGet<Combat::Weapon::WeaponLastShoot>() : nullptr;
+        return shot && shot->Value + p_ticksAgo == TimeHelpers::Now(Role());
+    }
+};
+
+struct GrenadeActivator : AAbilityActivator<Grenade> {
+    bool Activate(GameEntity& p_ability, GameEntity& p_owner) override {
+        if (!p_owner.Has<WeaponInventory>()) return false;
+        const Grenade grenade = p_ability.Get<Grenade>();
+        const auto& weapons = p_owner.Get<WeaponInventory>().Weapons;
+        const auto slot = weapons.find(grenade.WeaponType);
+        if (slot == weapons.end()) {
+            p_ability.Set<AbilityCanceled>(true);
+            return false;
+        }
+        if (slot->second == grenade.WeaponRef) return !HasThrown(p_owner, grenade);
+        p_ability.Replace<Grenade>({grenade.WeaponType, grenade.WeaponRef, slot->second});
+        Put(p_owner, grenade.WeaponType, grenade.WeaponRef);
+        return true;
+    }
+
+    void Deactivate(GameEntity& p_ability, GameEntity* p_owner) override {
+        const Grenade grenade = p_ability.Get<Grenade>();
+        if (!grenade.WeaponBackupRef) return;
+        if (p_owner && p_owner->Has<WeaponInventory>()) Put(*p_owner, grenade.WeaponType, grenade.WeaponBackupRef);
+        p_ability.Replace<Grenade>({grenade.WeaponType, grenade.WeaponRef, {}});
+    }
+
+private:
+    /// The weapon before it stays in the hand for a tick or two, and its last shot is no throw.
+    bool HasThrown(const GameEntity& p_owner, const Grenade& p_grenade) const {
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_owner);
+        const auto* kind = weapon ? weapon->TryGet<Templates::EntityTemplateInstance>() : nullptr;
+        return kind && kind->Id == p_grenade.WeaponRef.RuntimeKey() && HasShot(weapon, 1);
+    }
+
+    static void Put(GameEntity& p_owner, Combat::Weapon::EWeaponType p_slot, const ObjectReference& p_weapon) {
+        p_owner.Change<WeaponInventory>([&](WeaponInventory& p_inventory) { p_inventory.Weapons[p_slot] = p_weapon; });
+    }
+};
+
+struct SupershootActivator : AAbilityActivator<Supershoot> {
+    bool Activate(GameEntity& p_ability, GameEntity& p_owner) override {
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_owner);
+        if (!weapon) return true;
+        const uint32_t weaponId = weapon->Get<Id>().Value, id = p_ability.Get<Id>().Value;
+        for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(id)) {
+            if (!IsOfAnAbility(modifier)) continue;
+            if (modifier.Get<Modifier>().TargetId == weaponId) return !HasShot(weapon, 1);
+            modifier.Set<Destroyed>(true);
+        }
+        // The shot of this tick is out already, and would count as the strong one.
+        if (HasShot(weapon, 0)) return true;
+        const auto [operation, value] = p_ability.Get<Supershoot>();
+        ModifiersEntity& modifier = Modifiers().CreateEntity();
+        modifier.Add<Modifier>({Modifiers::EModifierOrigin::Ability, weaponId, id});
+        modifier.Add<Cards::Effects::WeaponDamageModifier>({operation, value});
+        return true;
+    }
+
+    void Deactivate(GameEntity& p_ability, GameEntity*) override {
+        for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value))
+            if (IsOfAnAbility(modifier)) modifier.Set<Destroyed>(true);
+    }
+
+private:
+    /// Cards count their ids apart, so one of them may have that of the ability.
+    static bool IsOfAnAbility(const ModifiersEntity& p_modifier) {
+        return p_modifier.Get<Modifier>().Origin == Modifiers::EModifierOrigin::Ability;
+    }
+};
+
+struct AbilityInCooldownRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<AbilityInCooldown>();
+    void Update(GameEntity& p_ability) {
+        if (p_ability.Get<AbilityInCooldown>().EndTick <= TimeHelpers::Now(Role()))
+            p_ability.Remove<AbilityInCooldown>();
+    }
+};
+
+struct AbilityResetOnKnockedOut : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, Combat::Damages::KnockedOut, PlayerAbilities>();
+    void Update(GameEntity& p_player) {
+        for (GameEntity& ability : Game().Find<Indices::PlayerAbility>(p_player.Get<Id>().Value))
+            if (ability.Has<AbilityInCooldown>()) ability.Remove<AbilityInCooldown>();
+    }
+};
+
+}
+
+SCHEDULED(Abilities::AbilityDestroyer)
+SCHEDULED(Abilities::AbilityCreator)
+SCHEDULED(Abilities::ActivateAbilityHandler)
+SCHEDULED(Abilities::CancelAbilityHandler)
+SCHEDULED(Abilities::GrenadeActivator)
+SCHEDULED(Abilities::SupershootActivator)
+SCHEDULED(Abilities::AbilityInCooldownRemover)
+SCHEDULED(Abilities::AbilityResetOnKnockedOut)

@@ -1,0 +1,14 @@
+#pragma once
+#include "data/realm/Markers.h"
+
+namespace Drovix::Markers::MarkersUtil {
+
+/// The last pings, newest first, were a burst, and it began too short a time ago.
+inline bool IsInCooldown(const MarkersConfigComponent& p_config, uint32_t p_now, const std::vector<uint32_t>& p_ticks) {
+    if (p_config.CooldownThreshold < 1 || std::ssize(p_ticks) < p_config.CooldownThreshold) return false;
+    const uint32_t first = p_ticks[p_config.CooldownThreshold - 1];
+    return Times::Duration::Between(first, p_ticks[0]) <= p_config.CooldownThresholdDelay &&
+           Times::Duration::Between(first, p_now) <= p_config.CooldownDuration;
+}
+
+}
