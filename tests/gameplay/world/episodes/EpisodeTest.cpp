@@ -52,7 +52,7 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
     EXPECT_EQ(episode.Phase(), EPhase::Result);
 
     for (const int player : {0, 1}) {
-        episode.OnServer(player).Replace<Leveling::PlayerExperience>({4});
+        episode.OnServer(player).Replace<Leveling::PlayerExperience>({4, 0, 550});
         episode.OnServer(player).Replace<Victims>({2});
         episode.OnServer(player).Replace<Combat::Revive::RevivedCount>({1});
         CreateCommand<Inputs::QuitEpisodeResults>(server, {}, IdOf(episode.OnServer(player)));

@@ -44,7 +44,7 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     GameEntity& player = episode.OnServer();
     Configure<Arena::ArenaConfigComponent>(server, [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
     server.game.UniqueEntity<Episode>()->Replace<Times::Timer>({TimeHelpers::Now(server) - 8100, {27000}});
-    player.Replace<Leveling::PlayerExperience>({3});
+    player.Replace<Leveling::PlayerExperience>({3, 0, 450});
     player.Replace<CurrentHealth>({0});
     ASSERT_TRUE(episode.Match.RunUntil([&] { return player.Has<RespawnTime>(); }));
     ASSERT_EQ(player.Get<RespawnTime>().Tick - TimeHelpers::Now(server), 690u) << "5 + (4 * 0.5 + 1) * (2 * 3) seconds";
