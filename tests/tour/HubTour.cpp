@@ -49,6 +49,8 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     EXPECT_TRUE(Shows("Rosa"));
     Stop("start-hub");
+    Hold({EKey::Tab});
+    EXPECT_TRUE(Shows("Your team") && Shows("Rosa"));
 }
 
 TEST_F(Tour, ThroughTheMenusOfTheHub) {

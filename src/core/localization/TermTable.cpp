@@ -78,6 +78,8 @@ void TermTable::Load(const std::filesystem::path& p_folder) {
 const std::vector<std::string>& TermTable::Languages() { return g_terms.Languages; }
 const std::string& TermTable::CurrentLanguage() { return g_language; }
 
+void TermTable::PreferLanguage(std::string p_language) { g_language = std::move(p_language); }
+
 bool TermTable::SetCurrentLanguage(std::string_view p_language) {
     if (p_language == g_language) return true;
     if (!UseLanguage(p_language)) return false;

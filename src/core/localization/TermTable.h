@@ -30,6 +30,8 @@ void Load(const std::filesystem::path& p_folder);
 
 const std::vector<std::string>& Languages();
 const std::string& CurrentLanguage();
+/// Before the first Load, which takes the first language if its tables lack this one.
+void PreferLanguage(std::string p_language);
 /// False when the tables don't have that language.
 bool SetCurrentLanguage(std::string_view p_language);
 

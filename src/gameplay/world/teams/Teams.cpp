@@ -64,7 +64,8 @@ struct PlayerTeamNameAdder : DrovSystem {
 struct PlayerTeamCreator : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerName, FactionRef, UserRef, TeamNameRef, Authority>();
     void Update(GameEntity& p_player) {
-        if (NamedTeamOf(Game(), p_player)) return;
+        // The list keeps the name that a member came with, so a new player first chooses one.
+        if (NamedTeamOf(Game(), p_player) || IsEmpty(p_player.Get<PlayerName>().Value)) return;
         GameEntity& team = CreateTeamFor(Game(), p_player);
         team.Put(p_player.Share<FactionRef>());
         team.Add<TeamPlayers>({{TeamPlayerData{p_player.Get<UserRef>().UserID, p_player.Get<PlayerName>().Value}}});
