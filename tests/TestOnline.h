@@ -39,15 +39,15 @@ public:
 
     /// The game's configurations, one of them changed.
     template <class T>
-    static std::vector<AnyComponent> ConfigsWith(const std::function<void(T&)>& p_edit) {
-        std::vector<AnyComponent> configs = TestMatch::ConfigsOfGame();
-        for (AnyComponent& config : configs) {
+    static std::vector<AnyComponent> ConfigsWith(const std::function<void(T&)>& p_edit,
+                                                 std::vector<AnyComponent> p_configs = TestMatch::ConfigsOfGame()) {
+        for (AnyComponent& config : p_configs) {
             if (!config.Is<T>()) continue;
             T changed = config.As<T>();
             p_edit(changed);
             config = MakeComponent<T>(std::move(changed));
         }
-        return configs;
+        return p_configs;
     }
 
     /// In the order in which the servers that still run were added.

@@ -19,6 +19,10 @@ namespace Feed = Engine::Feed;
 /// A match in which nobody but the player does anything: two bots stand still as friend and foe.
 class CombatTour : public Tour {
 protected:
+    CombatTour()
+        : Tour(TestOnline::ConfigsWith<Episodes::Matchmaking::MatchmakingConfigComponent>(
+              [](auto& p_config) { p_config.MaxPlayersPerFaction = 2; }, TestMatch::ConfigsWithRealm())) {}
+
     void RunTicks(int p_ticks) override {
         for (; p_ticks > 0; --p_ticks) {
             for (GameEntity* npc : All(AllOf<AI::BehaviourTree>())) npc->Remove<AI::BehaviourTree>();
@@ -45,8 +49,6 @@ protected:
                 if (HasArrived(*bot)) (Combat::CombatUtility::AreOfOneFaction(*bot, Player()) ? Friend : Foe) = bot;
             return Friend && Foe;
         }));
-        for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player>()))
-            if (bot != Friend && bot != Foe) bot->Set<Destroyed>(true);
     }
 
     /// On the ground below that place.
