@@ -13,6 +13,7 @@ namespace Drovix {
 
 using namespace Combat::Damages;
 using namespace Combat::Weapon;
+using Combat::Weapon::Input::WeaponSwapper;
 using Engine::EKey;
 namespace Feed = Engine::Feed;
 
@@ -163,13 +164,16 @@ TEST_F(CombatTour, UsesEachWeapon) {
     ASSERT_NO_FATAL_FAILURE(MeetBots());
     ASSERT_NO_FATAL_FAILURE(TryRifle());
 
-    Put(Player(), {73, 14.3f, 63}, 135);
-    LookAt({75.4f, 15.4f, 60.6f});
-    Hold({EKey::W}, 6);
+    const auto stations = All(AllOf<WeaponSwapper>());
+    const GameEntity& station =
+        **std::ranges::find(stations, ObjectReference{"Slingshot"},
+                            [](const GameEntity* p_one) { return p_one->Get<WeaponSwapper>().WeaponRef; });
+    Put(Player(), PlaceOf(station) + station.Get<Transforms::Rotation>().Value * Vector3{0.7f, 0, 2.7f}, 0);
+    LookAt(PlaceOf(station) + UP * 1.3f);
     ASSERT_TRUE(Until([&] { return Shows("Hold to swap"); }));
     Stop("weapon-stations");
     Hold({EKey::E}, 20);
-    ASSERT_TRUE(Until([&] { return !Holds("Rifle"); }));
+    ASSERT_TRUE(Until([&] { return Holds("Slingshot"); }));
 
     ASSERT_NO_FATAL_FAILURE(TrySlingshot());
     ASSERT_NO_FATAL_FAILURE(TryGrenade());
@@ -222,7 +226,7 @@ TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     ASSERT_FALSE(Shows("Instant camera"));
 
     const GameEntity& ball = *All(AllOf<Holdables::Pickables::Pickable>()).at(0);
-    Put(Player(), PlaceOf(ball) + Vector3{1.4f, 0.2f, -1.4f}, 315);
+    Put(Player(), PlaceOf(ball) + Vector3{-1, 0, -1.8f}, 30);
     LookAt(PlaceOf(ball) + UP);
     Stop("ball");
     Hold({EKey::E});

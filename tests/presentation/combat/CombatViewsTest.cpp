@@ -1,0 +1,187 @@
+#include "core/assets/AssetLoad.h"
+#include "core/device/DeviceFile.h"
+#include "core/device/Gallery.h"
+#include "core/views/ObjectView.h"
+#include "data/ui/Elements.h"
+#include "engine/ComponentTypes.h"
+#include "engine/Scene.h"
+#include "engine/ui/Canvas.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "tests/TestFight.h"
+#include "tests/TestHands.h"
+
+namespace Drovix {
+
+using namespace Combat::Damages;
+using namespace Combat::Weapon;
+using Engine::EKey;
+using Engine::Named;
+using Engine::Object;
+namespace Feed = Engine::Feed;
+
+template <class TEntity>
+static Object& ObjectOf(TestFight& p_fight, const TEntity& p_entity) {
+    p_fight.Await("a view", [&] { return p_entity.template Has<Views::ViewPrefabInstance>(); });
+    return *p_entity.template Get<Views::ViewPrefabInstance>().Instance;
+}
+
+static void FinishLoads(TestFight& p_fight) {
+    do p_fight.Match.RunTicks(5);
+    while (Assets::FinishLoads());
+}
+
+/// Of those active objects of the default scene, where sounds and pooled effects are, whose names start so.
+static int CountActive(std::string_view p_name) {
+    int count = 0;
+    const auto visit = [&](const auto& p_visit, const Object& p_object) -> void {
+        count += p_object.IsActiveInScene() && p_object.Name().starts_with(p_name);
+        for (const Object* child : p_object.Children()) p_visit(p_visit, *child);
+    };
+    for (const Object* root : Engine::Scene::Default().Roots()) visit(visit, *root);
+    return count;
+}
+
+/// One player, 100 ms from its server.
+class ArmedPlayer : public testing::Test, public TestFight, public TestHands {
+protected:
+    ArmedPlayer() : TestFight({"occult"}, 0.1) { FinishLoads(*this); }
+    void RunTicks(int p_ticks) override { Match.RunTicks(p_ticks); }
+
+    void Equip(const std::string& p_weapon) {
+        Arm(0, p_weapon);
+        FinishLoads(*this);
+    }
+    int Shots() { return WeaponOf(0).Get<WeaponMagazine>().Current; }
+    Object& Element(const char* p_name) {
+        return Named<Engine::RectTransform>(ObjectOf(*this, *Client.uI.UniqueEntity<Drovix::UI::UIRoot>()), p_name).Owner();
+    }
+
+    Contexts& Client = Match.Client();
+};
+
+TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
+    EXPECT_FALSE(Engine::FindTouchable("Reload")) << "the magazine is full";
+    Hold({EKey::MouseLeft}, 20);
+    Settle();
+    EXPECT_EQ(Shots(), 19);
+    EXPECT_TRUE(Shows("19"));
+
+    Hold({EKey::R});
+    EXPECT_EQ(Element("ReloadRing").Find<Engine::CanvasGroup>()->Alpha(), 1);
+    EXPECT_FALSE(Engine::FindTouchable("Focus").value().IsInteractable);
+    RunTicks(60);
+    EXPECT_EQ(Shots(), 24);
+    EXPECT_EQ(Element("ReloadRing").Find<Engine::CanvasGroup>()->Alpha(), 0);
+    EXPECT_TRUE(Engine::FindTouchable("Focus").value().IsInteractable);
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(ArmedPlayer, SeesOneTrailForAShotThatIsPredictedReplayedAndConfirmed) {
+    Send<Combat::Weapon::Input::Attack>(0);
+    int most = 0;
+    for (int tick = 0; tick < 30; ++tick, RunTicks(1)) most = std::max(most, CountActive("ShotTrail ("));
+    EXPECT_EQ(most, 1);
+    EXPECT_EQ(CountActive("ShotTrail ("), 0);
+}
+
+TEST_F(ArmedPlayer, ShootsTheSlingshotOnReleaseUnlessThatIsCancelled) {
+    Equip("Slingshot");
+    Feed::Press(EKey::MouseLeft);
+    RunTicks(15);
+    Hold({EKey::MouseRight});
+    Feed::Release(EKey::MouseLeft);
+    Settle();
+    EXPECT_EQ(Shots(), 6);
+
+    Hold({EKey::MouseLeft}, 15);
+    Settle();
+    EXPECT_EQ(Shots(), 5);
+}
+
+TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {
+    Equip("Bat");
+    EXPECT_TRUE(Engine::FindTouchable("Charge") && Engine::FindTouchable("Block"));
+    EXPECT_FALSE(Engine::FindTouchable("Focus") || Shows("24"));
+    Hold({EKey::T});
+    AwaitHeld(0, "WalkieTalkie");
+    FinishLoads(*this);
+    EXPECT_FALSE(Engine::FindTouchable("Charge"));
+    Hold({EKey::G});
+    AwaitHeld(0, "Bat");
+}
+
+TEST_F(ArmedPlayer, IsShownTheSideFromWhichAHitCame) {
+    const struct {
+        float Heading;
+        Vector3 Direction, OnScreen;
+    } cases[] = {{0, -FORWARD, UP}, {0, RIGHT, -RIGHT}, {90, -FORWARD, -RIGHT}, {270, -RIGHT, -UP}};
+    for (const auto& [heading, direction, onScreen] : cases) {
+        Place(0, {}, heading);
+        Combat::CombatUtility::ApplyDamage(Match.Server(), 0, IdOf(OnServer()), {5, EHitPartMask::Body}, {}, direction);
+        RunTicks(15);
+        const Object& arc = Element("HitIndicator");
+        EXPECT_EQ(arc.Find<Engine::CanvasGroup>()->Alpha(), 1);
+        EXPECT_LT(Angle(arc.WorldRotation() * UP, onScreen), 3) << heading;
+    }
+}
+
+TEST_F(ArmedPlayer, TurnsThroughNorthWithoutAJerkOfTheWeapon) {
+    const Object& sway = *Engine::FindPart(ObjectOf(*this, *HeldIn(Client, 0)), "Sway");
+    Place(0, {}, 359.5f);
+    OnServer().Replace<Transforms::Rotation>({Quaternion::FromEuler({0, 0.5f, 0})});
+    for (int tick = 0; tick < 20; ++tick, RunTicks(1)) ASSERT_LT(Angle(sway.LocalRotation(), Quaternion::IDENTITY), 1);
+}
+
+TEST_F(ArmedPlayer, LooksThroughASquareAndTakesOnePhotoForEachPress) {
+    Hold({EKey::P});
+    AwaitHeld(0, "InstantCamera");
+    FinishLoads(*this);
+    EXPECT_NEAR(Cameras::PlayerCamera::Instance->Aspect(), 1, 0.01f);
+    Tap("Focus");
+    Settle();
+    EXPECT_FALSE(HeldBy(0)->Is<Holdables::HoldableInFocus>());
+    Gallery::Wait();
+    const std::filesystem::directory_iterator album(DeviceFolders::Current().Pictures / "Marrow Vale");
+    EXPECT_EQ(std::distance(album, {}), 1);
+
+    Tap("Close");
+    AwaitHeld(0, "Rifle");
+    EXPECT_EQ(Cameras::PlayerCamera::Instance->Get().Viewport, (Rect{0, 0, 1, 1}));
+}
+
+TEST(WeaponAttackView, ShowsEachShotOfAnotherPlayerAlthoughSnapshotsSkipTicks) {
+    TestFight fight;
+    FinishLoads(fight);
+    Object& flash = *Engine::FindPart(ObjectOf(fight, *fight.HeldIn(fight.Match.Client(1), 0)), "Flash");
+    fight.AimAt(0, {0, 20, 10});
+    fight.Send<Holdables::Inputs::ToggleHoldableFocus>(0);
+    int seen = 0;
+    for (int tick = 0; tick < 60; ++tick) {
+        if (tick == 40) fight.Match.Client(0).Inputs->Create<Holdables::Inputs::ToggleHoldableFocus>();
+        fight.Match.RunTicks(1);
+        seen += flash.IsActive();
+        flash.SetActive(false);
+    }
+    EXPECT_GT(seen, 5);
+    EXPECT_EQ(seen, 24 - fight.WeaponOf(0).Get<WeaponMagazine>().Current);
+}
+
+TEST(ExplodeOnKnockOutView, SparesWhoIsRevivedInTimeAndBringsTheOthersBackInTheirSize) {
+    TestFight fight;
+    Object &figure = Object::Create("Figure"), &model = Object::Create("Model");
+    model.SetParent(&figure);
+    Engine::ComponentTypes::Find("ExplodeOnKnockOutView")->Add(figure);
+    figure.Find<Views::AObjectView>()->Link(fight.Match.Client(0), fight.Find(fight.Match.Client(0), 1));
+
+    for (const auto& [ticksDown, blowsUp] : {std::pair(15, false), {60, true}}) {
+        fight.Hurt(1, 500);
+        fight.Match.RunTicks(ticksDown);
+        EXPECT_EQ(model.IsActive(), !blowsUp);
+        fight.OnServer(1).Replace<CurrentHealth>({50});
+        fight.Match.RunTicks(60);
+        EXPECT_TRUE(model.IsActive());
+        EXPECT_EQ(model.LocalScale(), ONE);
+    }
+}
+
+}
