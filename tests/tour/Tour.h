@@ -6,6 +6,8 @@
 #include "core/assets/AssetLoad.h"
 #include "core/components/Components.h"
 #include "data/body/Players.h"
+#include "data/meta/Cards.h"
+#include "data/meta/CardsConfig.h"
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
 #include "engine/devices/Display.h"
@@ -66,8 +68,12 @@ protected:
         AwaitMatch();
     }
     void JoinLine() {
-        WAIT(Online,
-             Client().game.Find<Indices::CardsDeck>(Player().Get<Id>().Value) && Player().Has<Teams::TeamRef>());
+        const auto hasFullDeck = [this] {
+            const GameEntity* deck = Client().game.Find<Indices::CardsDeck>(Player().Get<Id>().Value);
+            const size_t full = Client().config.Unique<Cards::CardsConfigComponent>().DeckSize;
+            return deck && deck->Get<Cards::CardsDeck>().Cards.size() == full;
+        };
+        WAIT(Online, hasFullDeck() && Player().Has<Teams::TeamRef>());
         Hold({Engine::EKey::Enter});
         WAIT(Online, Player().Has<Episodes::InWaitingLine>());
     }
