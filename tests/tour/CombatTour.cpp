@@ -106,6 +106,7 @@ protected:
 void CombatTour::TryRifle() {
     ASSERT_NO_FATAL_FAILURE(Arm("Rifle", "Focus"));
     Face(8);
+    RunTicks(60);
     Stop("rifle");
     Feed::Press(EKey::MouseLeft);
     ASSERT_TRUE(Until([&] { return Weapon().Get<WeaponMagazine>().Current == 20; }));
@@ -140,7 +141,7 @@ void CombatTour::TryGrenade() {
     Stop("grenade-aim");
     Feed::Release(EKey::MouseLeft);
     ASSERT_TRUE(Until([&] { return HealthOf(*Foe) < 100; }));
-    RunTicks(4);
+    RunTicks(7);
     Stop("grenade-blast");
 }
 
@@ -168,7 +169,7 @@ TEST_F(CombatTour, UsesEachWeapon) {
     const GameEntity& station =
         **std::ranges::find(stations, ObjectReference{"Slingshot"},
                             [](const GameEntity* p_one) { return p_one->Get<WeaponSwapper>().WeaponRef; });
-    Put(Player(), PlaceOf(station) + station.Get<Transforms::Rotation>().Value * Vector3{0.7f, 0, 2.7f}, 0);
+    Put(Player(), PlaceOf(station) + station.Get<Transforms::Rotation>().Value * Vector3{0.4f, 0, 2.7f}, 0);
     LookAt(PlaceOf(station) + UP * 1.3f);
     ASSERT_TRUE(Until([&] { return Shows("Hold to swap"); }));
     Stop("weapon-stations");
@@ -197,7 +198,8 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     LookAt(PlaceOf(Player()) + Vector3{3, 1.5f, 10});
     CreateCommand<Combat::Weapon::Input::Attack>(Online.Server(), {}, IdOf(*Foe));
     Hurt(Player(), 45);
-    ASSERT_TRUE(Until([&] { return !Shows("100 / 100"); }));
+    ASSERT_TRUE(Until([&] { return Seen().Has<DamageTaken>(); }));
+    RunTicks(3);
     Stop("hit");
 
     Hurt(Player(), 500);

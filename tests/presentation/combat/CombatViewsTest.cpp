@@ -53,7 +53,8 @@ protected:
     }
     int Shots() { return WeaponOf(0).Get<WeaponMagazine>().Current; }
     Object& Element(const char* p_name) {
-        return Named<Engine::RectTransform>(ObjectOf(*this, *Client.uI.UniqueEntity<Drovix::UI::UIRoot>()), p_name).Owner();
+        return Named<Engine::RectTransform>(ObjectOf(*this, *Client.uI.UniqueEntity<Drovix::UI::UIRoot>()), p_name)
+            .Owner();
     }
 
     Contexts& Client = Match.Client();
@@ -106,7 +107,7 @@ TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {
     AwaitHeld(0, "WalkieTalkie");
     FinishLoads(*this);
     EXPECT_FALSE(Engine::FindTouchable("Charge"));
-    Hold({EKey::G});
+    Hold({EKey::H});
     AwaitHeld(0, "Bat");
 }
 

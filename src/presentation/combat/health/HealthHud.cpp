@@ -1,4 +1,5 @@
 // Health bars, and what the local player's screen shows of hits taken and dealt.
+#include "core/math/Random.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "presentation/combat/Controls.h"
@@ -148,10 +149,12 @@ class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageT
                                   : look.BaseDamageColor);
         Named<Image>(Owner(), "Critical").SetEnabled(isCritical);
         auto& number = Named<RectTransform>(Owner(), "Number");
+        // Each its own way, or those of a burst would cover each other.
+        const Vector2 drift = look.Drift + Random::InsideUnitCircle() * (look.Drift.Length() / 2);
         Tween::Sequence()
             .Append(TweenScale(number.Owner(), ONE, look.AppearDuration).From(Vector3{}).Ease(EEase::OutBack))
             .Append(TweenScale(number.Owner(), {}, look.DisappearDuration).Ease(EEase::InBack))
-            .Insert(0, TweenAnchoredPosition(number, look.Drift, look.AppearDuration + look.DisappearDuration))
+            .Insert(0, TweenAnchoredPosition(number, drift, look.AppearDuration + look.DisappearDuration))
             .OnComplete([pin = EntityHandle(p_pin)] {
                 if (pin) pin.Get()->Set<Destroyed>(true);
             });
