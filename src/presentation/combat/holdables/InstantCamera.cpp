@@ -93,6 +93,7 @@ FIELDS(PolaroidMenuSettings, ImageDimensions, CaptureRectInImage, CaptureSfxs, R
 /// The focus button of the held item is its shutter.
 class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     static constexpr double PAUSE_SECONDS = 0.5;
+    static constexpr uint32_t TICKS_UNTIL_LOST = 10;
 
     void OnAwake() override {
         Listen(ButtonIn(*this, "Close").OnClick, this, &PolaroidMenuView::Close);
@@ -111,8 +112,10 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
         Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
         if (!IsLinked() || !eyes) return;
         Frame(eyes->Get().Viewport);
-        // Once a tick: a second toggle would undo the first.
-        if (!Entity().Is<HoldableInFocus>() || std::exchange(m_toggledTick, Now()) == Now()) return;
+        if (!Entity().Is<HoldableInFocus>()) m_toggledTick.reset();
+        // The focus ends some ticks later, and a second toggle meanwhile would undo the first.
+        if (!Entity().Is<HoldableInFocus>() || (m_toggledTick && Now() - *m_toggledTick < TICKS_UNTIL_LOST)) return;
+        m_toggledTick = Now();
         Role().Inputs->Create<Inputs::ToggleHoldableFocus>();
         if (Engine::GameTime() - m_lastPictureTime >= PAUSE_SECONDS) TakePicture(*eyes);
     }
@@ -152,7 +155,7 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     }
 
     double m_lastPictureTime = 0;
-    uint32_t m_toggledTick = 0;
+    std::optional<uint32_t> m_toggledTick;
 };
 
 }
