@@ -30,7 +30,7 @@ TEST(Holdables, AToolReplacesTheWeaponWhichComesBackAsItWas) {
         EXPECT_EQ(IdOf(*TestFight::HeldIn(*role, 0)), rifle);
     }
     EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 23);
-    EXPECT_EQ(fight.CountOf<HoldableTool>(fight.Match.Server()), 4u);
+    EXPECT_EQ(fight.Match.Server().game.Find<Indices::HoldableToolOwner>(IdOf(fight.OnServer(0))).size(), 3u);
 }
 
 TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
