@@ -62,7 +62,7 @@ struct HQOverlayUpdater : DrovSystem {
         if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
         Close<HQOverlay>(UI());
         if (menu && (menu->Is<ProfileMenu>() || menu->Is<ShopMenu>() || menu->Has<CardsCollectionMenu>() ||
-                     menu->Is<SocialMenu>()))
+                     menu->Is<SocialMenu>() || menu->Has<Progression::UI::AdventurePassMenu>()))
             menu->Set<Destroyed>(true);
     }
 

@@ -1,0 +1,102 @@
+// Which of the card screens are open.
+#include "core/base/JDebug.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/CardsUI.h"
+#include "data/meta/Leveling.h"
+#include "data/meta/Shop.h"
+#include "data/ui/Overlays.h"
+#include "presentation/ui/elements/Opening.h"
+
+namespace Drovix::Cards::UI {
+
+using namespace Inputs;
+using Cards::Inputs::BoosterUnpacked;
+using Cards::Inputs::CardAcquired;
+using Drovix::UI::MenuConfigComponent;
+using Drovix::UI::OverlayConfigComponent;
+using Drovix::UI::SetDisplayed;
+using Shop::UI::ShopMenu;
+
+struct OpenCardsCollectionMenuHandler : CommandHandler<OpenCardsCollectionMenu> {
+    void Handle(const OpenCardsCollectionMenu& p_open, const Command&) override {
+        UIEntity* menu = UI().UniqueEntity<CardsCollectionMenu>();
+        if (!menu)
+            menu =
+                &AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<MenuConfigComponent>().CardsCollection);
+        menu->Replace<CardsCollectionMenu>({p_open.Tab});
+    }
+};
+
+struct CardAcquiredHandler : CommandHandler<CardAcquired> {
+    void Handle(const CardAcquired& p_card, const Command&) override {
+        UIEntity* shop = UI().UniqueEntity<ShopMenu>();
+        if (shop && !shop->Has<CardAdded>()) shop->Add<CardAdded>({p_card.TemplateId});
+    }
+};
+
+struct CloseCardAcquiredHandler : CommandHandler<CloseCardAcquired> {
+    void Handle(const CloseCardAcquired&, const Command&) override {
+        UIEntity* shop = UI().UniqueEntity<ShopMenu>();
+        if (shop && shop->Has<CardAdded>()) shop->Remove<CardAdded>();
+    }
+};
+
+struct OpenCardSelectionMenuHandler : CommandHandler<OpenCardSelectionMenu> {
+    void Handle(const OpenCardSelectionMenu&, const Command&) override {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        if (!player || UI().Is<CardSelectionMenu>()) return;
+        if (!player->Has<Leveling::LevelUp>()) return JDebug::LogError("Local player has no pending level up");
+        Drovix::UI::Open<CardSelectionMenu>(UI(), Config().Unique<MenuConfigComponent>().CardSelectionMenu);
+    }
+};
+
+/// Not by going back, which would close whatever menu is on top of it.
+struct CardSelectionMenuCloser : DrovSystem {
+    static constexpr auto Whom = AllOf<CardSelectionMenu>();
+    void Update(UIEntity& p_menu) {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        if (!player || !player->Has<Leveling::LevelUp>()) p_menu.Set<Destroyed>(true);
+    }
+};
+
+struct CardsBoosterOverlaySpawner : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().CardsBooster);
+    }
+};
+
+/// One at a time: the client's own input comes again in each replay of its tick.
+struct BoosterUnpackedHandler : CommandHandler<BoosterUnpacked> {
+    bool IsReady() override { return UI().HasUnique<CardsBoosterOverlay>(); }
+    void Handle(const BoosterUnpacked& p_booster, const Command&) override {
+        UIEntity& overlay = *UI().UniqueEntity<CardsBoosterOverlay>();
+        if (!IsEmpty(overlay.Get<CardsBoosterOverlay>().BoosterId)) return;
+        if (IsEmpty(p_booster.BoosterId) || p_booster.CardInstances.empty()) return;
+        overlay.Replace<CardsBoosterOverlay>({p_booster.BoosterId, p_booster.CardInstances});
+        SetDisplayed(overlay, true);
+    }
+};
+
+struct CloseCardsBoosterOverlayHandler : CommandHandler<CloseCardsBoosterOverlay> {
+    bool IsReady() override { return UI().HasUnique<CardsBoosterOverlay>(); }
+    void Handle(const CloseCardsBoosterOverlay&, const Command&) override {
+        if (Role().IsReplaying) return;
+        UIEntity& overlay = *UI().UniqueEntity<CardsBoosterOverlay>();
+        overlay.Replace<CardsBoosterOverlay>({});
+        SetDisplayed(overlay, false);
+    }
+};
+
+}
+
+SCHEDULED(Cards::UI::OpenCardsCollectionMenuHandler)
+SCHEDULED(Cards::UI::CardAcquiredHandler)
+SCHEDULED(Cards::UI::CloseCardAcquiredHandler)
+SCHEDULED(Cards::UI::OpenCardSelectionMenuHandler)
+SCHEDULED(Cards::UI::CardSelectionMenuCloser)
+SCHEDULED(Cards::UI::CardsBoosterOverlaySpawner)
+SCHEDULED(Cards::UI::BoosterUnpackedHandler)
+SCHEDULED(Cards::UI::CloseCardsBoosterOverlayHandler)

@@ -1,0 +1,134 @@
+// The cards of a match: the choice at a level-up, and those that were chosen.
+#include <algorithm>
+
+#include "core/base/JDebug.h"
+#include "core/views/Listed.h"
+#include "data/backend/RecordCache.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/CardsUI.h"
+#include "data/meta/Leveling.h"
+#include "data/world/Users.h"
+#include "engine/tweens/Tweens.h"
+#include "presentation/audio/AudioManager.h"
+#include "presentation/meta/cards/CardWidget.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Cards::UI {
+
+using Drovix::UI::ScreenView;
+using Engine::Tween;
+using Leveling::LevelUp;
+using Users::UI::Inputs::BackToPreviousMenu;
+
+struct CardSelectionSettings {
+    Times::Duration FlipDuration{9}, AnimationDuration{10};
+    Vector3 AnimationRotation{0, 0, 25};
+    AssetReference FlipSoundAsset, EquipSoundAsset;
+};
+FIELDS(CardSelectionSettings, FlipDuration, AnimationDuration, AnimationRotation, FlipSoundAsset, EquipSoundAsset)
+
+/// The children of "Offer" are its slots.
+class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSettings, ScreenView<>> {
+    void OnStart() override { SendOnClickOf<BackToPreviousMenu>("Back"); }
+
+    void Initialize() override {
+        const char* error = Deal();
+        if (!error) return;
+        JDebug::LogError(error);
+        Send<BackToPreviousMenu>();
+    }
+
+    /// What went wrong, or null.
+    const char* Deal() {
+        if (!Role().game.Is<Players::LocalPlayer>()) return "No local player";
+        // It ended while the screen was loading, and the menu is about to be closed.
+        if (!OfLocalPlayer<LevelUp>()) return nullptr;
+        if (!Role().dB.HasUnique<DB::Cards::CardTemplatesList>()) return "No card templates list";
+        const auto* piles = OfLocalPlayer<ExplorationCards>();
+        if (!piles || !OfLocalPlayer<Users::UserRef>()) return "Player has not all needed components";
+        const std::vector<CardInstance>& offer = OfLocalPlayer<LevelUp>()->CardsDrawn;
+        if (offer.empty()) return "Drawn zero card";
+        Label("DrawPile/Number").SetText(std::to_string(piles->DrawPile.size()));
+        Label("DiscardPile/Number").SetText(std::to_string(piles->DiscardPile.size()));
+        Audio::AudioManager::Play(Get().FlipSoundAsset);
+        const auto slots = Part("Offer").Children();
+        for (size_t i = 0; i < std::min(offer.size(), slots.size()); ++i)
+            if (CardsEntity* card = Role().cards.Find<Indices::CardOwnerInstanceId>(View(offer[i].InstanceId)))
+                DealTo(*slots[i]->Find<CardInterface>(), *card);
+        return m_dealt.empty() ? "Failed to load cards" : nullptr;
+    }
+
+    void DealTo(CardInterface& p_slot, CardsEntity& p_card) {
+        std::optional<ECardRarity> rarestEquipped;
+        for (const CardsEntity& other : Role().cards.Find<Indices::CardEquipped>(View(p_card.Get<CardOwner>().UserId)))
+            if (other.Get<Card>().Name == p_card.Get<Card>().Name)
+                rarestEquipped = std::max(rarestEquipped, std::optional(other.Get<Card>().Rarity));
+        p_slot.Owner().SetActive(true);
+        p_slot.SetNew(!rarestEquipped);
+        Engine::Named<Engine::CanvasGroup>(p_slot.Owner(), "Upgrade").SetAlpha(rarestEquipped ? 1 : 0);
+
+        CardControls& widget = p_slot.Controls();
+        CardsUtility::Link(widget, Role(), &p_card);
+        widget.Owner().Find<CardEffectsView>()->ForceShowUpgrade(rarestEquipped >= p_card.Get<Card>().Rarity);
+        auto& flip = *widget.Owner().Find<CardFlipView>();
+        flip.SetFlipped(true);
+        flip.FlipCard(Get().FlipDuration.Seconds(), 0.08f * m_dealt.size());
+        widget.OnTap += [this, &widget, id = p_card.Get<CardOwner>().InstanceId] { Choose(widget, id); };
+        m_dealt.push_back(&widget);
+    }
+
+    void Choose(const CardControls& p_chosen, const Text& p_instanceId) {
+        if (!IsLinked() || std::exchange(m_hasChosen, true)) return;
+        Audio::AudioManager::Play(Get().EquipSoundAsset);
+        Button("Back").SetInteractable(false, false);
+        const float seconds = Get().AnimationDuration.Seconds();
+        const Tween flight = Tween::Sequence().BoundTo(Owner());
+        for (CardControls* widget : m_dealt) {
+            widget->SetInteractable(false);
+            const bool isChosen = widget == &p_chosen;
+            Engine::Object& card = widget->Owner();
+            const auto turn = Quaternion::FromEuler(Get().AnimationRotation * (isChosen ? 1.f : -1.f));
+            const Vector3 target = Part(isChosen ? "EquipTarget" : "DiscardPile").WorldPosition();
+            flight.Insert(0, Engine::TweenLocalRotation(card, turn, seconds))
+                .Insert(0, Engine::TweenWorldPosition(card, target, seconds).Ease(Engine::EEase::InSine))
+                .Insert(0, Engine::TweenScale(card, {}, seconds).Ease(Engine::EEase::InSine));
+        }
+        flight.OnComplete([this, p_instanceId] {
+            if (!IsLinked()) return;
+            Send<Cards::Inputs::SelectCard>({p_instanceId});
+            Send<BackToPreviousMenu>();
+        });
+    }
+
+    std::vector<CardControls*> m_dealt;
+    bool m_hasChosen = false;
+};
+
+/// The children of "Equipped" are small cards, which show as many as they are.
+class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<GameEntity, CardsEquipped>> {
+    void OnChanged(GameEntity&, const CardsEquipped& p_equipped) override { Show(p_equipped.Cards); }
+    void OnRemoved(GameEntity&, Removed<CardsEquipped>) override { Show({}); }
+    void OnUpdate() override {
+        if (IsLinked() && m_isWaiting && Entity().Has<CardsEquipped>()) Show(Entity().Get<CardsEquipped>().Cards);
+    }
+
+    void Show(std::span<const EquippedCard> p_cards) {
+        m_isWaiting = false;
+        const auto slots = Part("Equipped").Children();
+        for (size_t i = 0; i < slots.size(); ++i) {
+            CardsEntity* card = i < p_cards.size()
+                                    ? Role().cards.Find<Indices::CardOwnerInstanceId>(View(p_cards[i].InstanceId))
+                                    : nullptr;
+            m_isWaiting |= i < p_cards.size() && !card;
+            slots[i]->SetActive(card != nullptr);
+            CardsUtility::Link(*slots[i]->Find<Engine::RectTransform>(), Role(), card);
+        }
+    }
+
+    bool m_isWaiting = false;  // for the entity of a card
+};
+
+}
+
+LISTED(Cards::UI::CardSelectionMenuView)
+LISTED(Cards::UI::CardsEquippedView)

@@ -1,0 +1,252 @@
+// The deck, the other cards that the user owns, and those that are still to be found: three tabs over one grid.
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "core/components/Components.h"
+#include "core/localization/TermTable.h"
+#include "core/views/Listed.h"
+#include "data/backend/RecordCache.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/CardsUI.h"
+#include "data/world/Users.h"
+#include "engine/tweens/AnimationSequence.h"
+#include "engine/ui/controls/ScrollView.h"
+#include "gameplay/meta/cards/EffectHelpers.h"
+#include "presentation/audio/AudioManager.h"
+#include "presentation/meta/cards/CardWidget.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Standing.h"
+
+namespace Drovix::Cards::UI {
+
+using namespace Cards::Inputs;
+using Audio::AudioManager;
+using DB::Cards::CardTemplatesList;
+using Engine::AnimationSequence;
+using Localization::TermTable::Translate;
+using enum ECollectionMenuTab;
+
+namespace {
+
+/// So many cards of one template. An id, since the card may go while the grid still shows it.
+struct Stack {
+    uint32_t CardId = 0;
+    int32_t Count = 1;
+    bool operator==(const Stack&) const = default;
+};
+
+/// What the grid shows, and for what.
+struct Shelf {
+    ECollectionMenuTab Tab = Deck;
+    bool IsReplacing = false;
+    std::vector<Stack> Stacks;
+    bool operator==(const Shelf&) const = default;
+};
+
+struct Holdings {
+    const std::vector<CardInstance>&Owned, &InDeck;
+};
+
+std::vector<Stack> StacksOf(Contexts& p_client, ECollectionMenuTab p_tab, const Holdings& p_user) {
+    std::vector<std::pair<const CardsEntity*, int32_t>> found;
+    const auto add = [&](const CardsEntity* p_card) {
+        if (!p_card) return;
+        const auto same = std::ranges::find_if(found, [&](const auto& p_stack) {
+            return p_tab == Owned && p_stack.first->template Get<Card>().TemplateId == p_card->Get<Card>().TemplateId;
+        });
+        (same == found.end() ? found.emplace_back(p_card, 0) : *same).second++;
+    };
+    if (p_tab == ToFind) {
+        for (const auto& [id, card] : p_client.dB.Unique<CardTemplatesList>().CardTemplates)
+            if (!std::ranges::count(p_user.Owned, id, &CardInstance::TemplateId))
+                add(p_client.cards.Find<Indices::CardTemplate>(id));
+    } else {
+        for (const CardInstance& card : p_tab == Deck ? p_user.InDeck : p_user.Owned)
+            if (p_tab == Deck || !std::ranges::count(p_user.InDeck, card))
+                add(p_client.cards.Find<Indices::CardOwnerInstanceId>(View(card.InstanceId)));
+    }
+    std::ranges::stable_sort(found, {}, [](const auto& p_stack) {
+        const Card& card = p_stack.first->template Get<Card>();
+        return std::tuple(card.Rarity, card.Category, card.Price, TermOf("", View(card.Name)));
+    });
+    std::vector<Stack> stacks;
+    for (const auto& [card, count] : found) stacks.push_back({card->Get<Id>().Value, count});
+    return stacks;
+}
+
+}
+
+struct CollectionMenuSettings {
+    LocalizedString DeckSizeTerm, CollectionSizeTerm;
+    AssetReference SelectCardSfx, AddToDeckSfx, RemoveFromDeckSfx;
+};
+FIELDS(CollectionMenuSettings, DeckSizeTerm, CollectionSizeTerm, SelectCardSfx, AddToDeckSfx, RemoveFromDeckSfx)
+
+/// Looks at the user's cards in each frame instead of listening: their entity is made anew after each purchase, and the
+/// entities of the cards follow it later.
+class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMenuSettings, Drovix::UI::ScreenView<>> {
+    static constexpr std::pair<const char*, ECollectionMenuTab> TABS[] = {
+        {"DeckTab", Deck}, {"OwnedTab", Owned}, {"ToFindTab", ToFind}};
+
+    void OnStart() override {
+        OnClickOf("Back", [this] { TryToClose(); });
+        for (const auto& [button, tab] : TABS) OnClickOf(button, [this, tab = tab] { Open(tab); });
+        Part<Engine::Scrollbar>("TabSlider").OnValueChanged += [this](float p_value) {
+            Open(p_value >= 0.75f ? ToFind : p_value > 0.25f ? Owned : Deck);
+        };
+        OnClickOf("Focus/Remove", [this] { RemoveFromDeck(); });
+        OnClickOf("Focus/Add", [this] { PreCheckAddToDeck(); });
+        OnClickOf("Info/Add", [this] { PreCheckAddToDeck(); });
+        OnClickOf("ShowInfo", [this] { Show("Info", m_focused); });
+        OnClickOf("CloseInfo", [this] { Show("Info", {}); });
+        OnClickOf("CancelReplace", [this] { EndReplace(); });
+        Slot("Focus").Controls().OnTap += [this] { Show("Focus", {}); };
+    }
+
+    void OnUpdate() override {
+        const std::optional<Holdings> user = IsLinked() ? UserCards() : std::nullopt;
+        if (!user) return;
+        const ECollectionMenuTab tab = Entity().Get<CardsCollectionMenu>().CurrentTab;
+        const Shelf shelf{tab, m_toAdd.has_value(), StacksOf(Role(), m_toAdd ? Deck : tab, *user)};
+        if (shelf != m_shown) SetCards(shelf);
+        if (tab == Deck) RemoveUnknownCards(*user);
+        ShowSizes(*user);
+        const GameEntity* team = Standing::Team(Role());
+        const bool mayEdit = !team || !Standing::WantsToPlay(*team);
+        for (const char* button : {"Focus/Remove", "Focus/Add", "Info/Add"}) Button(button).SetInteractable(mayEdit);
+    }
+
+    /// None while they are being read.
+    std::optional<Holdings> UserCards() const {
+        const Id* player = OfLocalPlayer<Id>();
+        const GameEntity* companion = player ? Role().game.Find<Indices::CardsDeck>(player->Value) : nullptr;
+        if (!companion || companion->Get<CardsCollection>().Cards.empty() || !Role().dB.HasUnique<CardTemplatesList>())
+            return std::nullopt;
+        return Holdings{companion->Get<CardsCollection>().Cards, companion->Get<CardsDeck>().Cards};
+    }
+    size_t DeckSize() const { return Role().config.Unique<CardsConfigComponent>().DeckSize; }
+
+    void ShowSizes(const Holdings& p_user) const {
+        std::set<std::string_view> templates;
+        for (const CardInstance& card : p_user.Owned) templates.insert(View(card.TemplateId));
+        Label("DeckSize").SetText(std::to_string(p_user.InDeck.size()) + " " + Translate(Get().DeckSizeTerm));
+        Label("CollectionSize")
+            .SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(templates.size()) + "/" +
+                     std::to_string(Role().dB.Unique<CardTemplatesList>().CardTemplates.size()));
+        Group("Warning").SetAlpha(p_user.InDeck.size() < DeckSize() ? 1 : 0);
+    }
+
+    void RemoveUnknownCards(const Holdings& p_user) {
+        const auto& known = Role().dB.Unique<CardTemplatesList>().CardTemplates;
+        for (const CardInstance& card : p_user.InDeck)
+            if (!known.contains(card.TemplateId.value_or("")) && m_unknown.insert(card.InstanceId).second)
+                Send<RemoveCardFromDeck>({card.InstanceId});
+    }
+
+    void SetCards(const Shelf& p_shelf) {
+        for (CardInterface* slot : std::exchange(m_slots, {})) slot->Owner().DestroyNow();
+        for (const Stack& stack : p_shelf.Stacks) {
+            CardInterface& slot = *m_slots.emplace_back(&Part<CardInterface>("Pattern").Add());
+            Fill(slot, stack);
+            slot.Controls().OnTap += [this, &slot, stack] { OnTap(slot, stack); };
+            if (p_shelf.IsReplacing) AnimationSequence::Of(slot.Owner(), "Wiggle")->Play();
+        }
+        Show("Focus", {});
+        Show("Info", {});
+        Group("Tabs").Display(!p_shelf.IsReplacing);
+        Group("ReplaceHint").SetAlpha(p_shelf.IsReplacing ? 1 : 0);
+        Part("AllFound").SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == ToFind);
+        Part("NoneOwned").SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == Owned);
+        Part("Focus/Remove").SetActive(p_shelf.Tab == Deck);
+        for (const char* button : {"Focus/Add", "ShowInfo"}) Part(button).SetActive(p_shelf.Tab == Owned);
+        for (const auto& [button, tab] : TABS)
+            Part<Drovix::UI::DrovButtonToggle>(button).UpdateState(tab == p_shelf.Tab);
+        Part<Engine::Scrollbar>("TabSlider").SetValueWithoutNotify(static_cast<float>(p_shelf.Tab) / 2);
+        ScrollTo(1);
+        m_shown = p_shelf;
+    }
+
+    void OnTap(const CardInterface& p_slot, const Stack& p_stack) {
+        if (!IsLinked() || m_shown->Tab == ToFind) return;
+        if (m_shown->IsReplacing) return ReplaceInDeck(p_stack);
+        Show("Focus", m_focused = p_stack);
+        Engine::Object& focus = Part("Focus");
+        focus.SetWorldPosition(p_slot.Owner().WorldPosition());
+        focus.SetSiblingIndex(focus.Parent()->Children().size());
+        const float top = m_slots.front()->Owner().LocalPosition().Y,
+                    bottom = m_slots.back()->Owner().LocalPosition().Y;
+        ScrollTo(top == bottom ? 1 : (p_slot.Owner().LocalPosition().Y - bottom) / (top - bottom));
+    }
+
+    void RemoveFromDeck() {
+        if (const Text card = InstanceOf(m_focused)) Send<RemoveCardFromDeck>({card});
+        AudioManager::Play(Get().RemoveFromDeckSfx);
+        Show("Focus", {});
+    }
+
+    void PreCheckAddToDeck() {
+        const std::optional<Holdings> user = UserCards();
+        const Text card = InstanceOf(m_focused);
+        Show("Focus", {});
+        Show("Info", {});
+        if (!user || !card) return;
+        if (user->InDeck.size() >= DeckSize()) return Show("Replace", m_toAdd = m_focused);
+        Send<AddCardToDeck>({card});
+        AudioManager::Play(Get().AddToDeckSfx);
+    }
+
+    void ReplaceInDeck(const Stack& p_toRemove) {
+        const Text toAdd = m_toAdd ? InstanceOf(*m_toAdd) : Text(), toRemove = InstanceOf(p_toRemove);
+        if (toAdd && toRemove) Send<ReplaceCardInDeck>({toAdd, toRemove});
+        AudioManager::Play(Get().AddToDeckSfx);
+        EndReplace();
+    }
+
+    void EndReplace() {
+        Show("Replace", m_toAdd = {});
+        Open(Deck);
+    }
+
+    void Open(ECollectionMenuTab p_tab) const {
+        if (IsLinked() && p_tab != Entity().Get<CardsCollectionMenu>().CurrentTab)
+            Send<Inputs::OpenCardsCollectionMenu>({p_tab});
+    }
+
+    /// Nobody is kept here who has no way to fill the deck.
+    void TryToClose() {
+        if (m_toAdd) return EndReplace();
+        const std::optional<Holdings> user = UserCards();
+        if (!user || user->InDeck.size() == DeckSize() || user->Owned.size() < DeckSize())
+            return Send<Users::UI::Inputs::BackToPreviousMenu>();
+        if (auto& shake = Part<AnimationSequence>("Warning"); !shake.IsPlaying()) shake.Play();
+    }
+
+    /// One of the panels that have a card of their own. None hides it.
+    void Show(const std::string& p_panel, const std::optional<Stack>& p_stack) const {
+        Part(p_panel).SetActive(p_stack.has_value());
+        if (!p_stack) return;
+        Fill(Slot(p_panel), *p_stack);
+        AudioManager::Play(Get().SelectCardSfx);
+    }
+    void Fill(const CardInterface& p_slot, const Stack& p_stack) const {
+        CardsUtility::Link(p_slot.Controls(), Role(), Role().cards.Find<Indices::Id>(p_stack.CardId));
+        p_slot.SetCount(p_stack.Count);
+    }
+    Text InstanceOf(const Stack& p_stack) const {
+        const CardsEntity* card = Role().cards.Find<Indices::Id>(p_stack.CardId);
+        return card && card->Has<CardOwner>() ? card->Get<CardOwner>().InstanceId : Text();
+    }
+    CardInterface& Slot(const std::string& p_panel) const { return Part<CardInterface>(p_panel + "/CardSlot"); }
+    void ScrollTo(float p_height) const { Part<Engine::ScrollView>("Grid").SetNormalizedPosition({0, p_height}); }
+
+    std::optional<Shelf> m_shown;
+    std::vector<CardInterface*> m_slots;
+    Stack m_focused;
+    std::optional<Stack> m_toAdd;  // to a full deck: it waits for a card to replace
+    std::set<Text> m_unknown;      // whose removal was asked for
+};
+
+}
+
+LISTED(Cards::UI::CardsCollectionMenuView)

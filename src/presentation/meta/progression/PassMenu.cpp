@@ -1,0 +1,145 @@
+// The steps of the adventure pass in a row, of which the next one can be claimed once it is reached.
+#include <algorithm>
+
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/avatars/Items.h"
+#include "data/backend/RecordCache.h"
+#include "data/meta/Progression.h"
+#include "data/world/Users.h"
+#include "engine/Loop.h"
+#include "engine/ui/controls/ScrollView.h"
+#include "gameplay/avatars/AvatarModel.h"
+#include "presentation/avatars/AvatarPreview.h"
+#include "presentation/meta/cards/BoosterView.h"
+#include "presentation/meta/progression/Rewards.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/ProgressBars.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Standing.h"
+
+namespace Drovix::Progression::UI {
+
+using Backend::ProgressionAPI::V3::AdventurePassStep;
+using Drovix::UI::DrovButtonBase;
+using Engine::CanvasGroup;
+using Engine::Named;
+
+struct OpenAdventurePassMenuHandler : CommandHandler<Inputs::OpenAdventurePassMenu> {
+    void Handle(const Progression::Inputs::OpenAdventurePassMenu&, const Command&) override {
+        if (UI().HasUnique<AdventurePassMenu>()) return;
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<Drovix::UI::MenuConfigComponent>().AdventurePass)
+            .Add<AdventurePassMenu>({});
+    }
+};
+
+/// On the piece "Reward" below an object. Which card it is stays a surprise.
+static void ShowReward(Engine::Object& p_holder, const AdventurePassStep& p_step) {
+    const auto& [card, money, booster, outfit] = p_step.Reward.value_or(Backend::ProgressionAPI::V3::Reward());
+    Engine::Object& reward = *Engine::FindPart(p_holder, "Reward");
+    for (const auto& [part, isShown] : {std::pair{"Card", card.has_value()},
+                                        {"Money", money.has_value()},
+                                        {"Booster", booster.has_value()},
+                                        {"Outfit", outfit.has_value()}})
+        Engine::FindPart(reward, part)->SetActive(isShown);
+    if (money) Named<Engine::Label>(reward, "Money/Text").SetText(std::to_string(money->Amount));
+    if (booster) Named<Cards::UI::BoosterView>(reward, "BoosterPack").Setup(booster->BoosterId);
+    if (outfit) ShowOutfit(reward, outfit->AvatarAssetId);
+    Named<Engine::Label>(p_holder, "StepLevel").SetText(std::to_string(p_step.Level));
+}
+
+class AdventurePassMenuView final
+    : public Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, AdventurePassMenu>> {
+    static constexpr int QUEUE_OFFSET = 3;  // steps that stay in sight before the one to claim
+    static constexpr double CLAIM_PATIENCE_SECONDS = 5;
+
+    void OnStart() override {
+        SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back");
+        OnClickOf("LastReward", [this] { Queue().SetNormalizedPosition({1, 0}); });
+        Queue().OnValueChanged += [this](Vector2 p_place) { Group("LastReward").Display(p_place.X < 0.999f); };
+    }
+
+    void Initialize() override { Preview({}); }
+    void OnChanged(UIEntity&, const AdventurePassMenu&) override {
+        m_shown.reset();
+        m_nextClaim = 0;
+    }
+
+    /// The progress may arrive after the menu has opened, and after the reward.
+    void OnUpdate() override {
+        const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
+        if (!pass || m_shown == std::pair(pass->Points, pass->ClaimedLevel)) return;
+        m_shown = {pass->Points, pass->ClaimedLevel};
+        Standing::ShowPass(Owner(), *pass);
+        SetRewards(Role().dB.Unique<DB::Progression::AdventurePassStepsList>().Steps, *pass);
+    }
+
+    void SetRewards(const std::vector<AdventurePassStep>& p_steps, const Standing::PassLevel& p_pass) {
+        for (Engine::Object* item : std::exchange(m_items, {})) item->DestroyNow();
+        if (p_steps.empty()) return;
+        const auto next = std::ranges::upper_bound(p_steps, p_pass.ClaimedLevel, {}, &AdventurePassStep::Level);
+        for (auto step = p_steps.begin(); step != p_steps.end(); ++step)
+            AddItem(*step, p_pass, step == next && p_pass.Points >= step->Xp);
+        ShowReward(Part("LastReward"), p_steps.back());
+
+        // The bar reaches the middle of the step that is reached.
+        const auto count = static_cast<float>(p_steps.size());
+        Part<Drovix::UI::ProgressBar>("Way").SetProgress((p_pass.Level + p_pass.Share() - 0.5f) / count);
+        const size_t upcoming = std::min<size_t>(next - p_steps.begin(), p_steps.size() - 1);
+        FocusStep(*m_items[upcoming], p_steps[upcoming]);
+        Engine::RebuildLayout(Queue().Content());
+        const float span = std::max(count - 2 * QUEUE_OFFSET, 1.f);
+        Queue().SetNormalizedPosition({Clamp((p_steps[upcoming].Level - QUEUE_OFFSET) / span, 0, 1), 0});
+    }
+
+    void AddItem(const AdventurePassStep& p_step, const Standing::PassLevel& p_pass, bool p_isClaimable) {
+        const Engine::Object& pattern = Part("Step");
+        Engine::Object& item =
+            *m_items.emplace_back(&pattern.Clone(pattern.Parent(), "Step" + std::to_string(p_step.Level)));
+        item.SetActive(true);
+        ShowReward(item, p_step);
+        const bool isClaimed = p_step.Level <= p_pass.ClaimedLevel;
+        for (const auto& [part, isShown] :
+             {std::pair{"Claim", p_isClaimable}, {"Claimed", isClaimed}, {"Reached", p_step.Level <= p_pass.Level}})
+            Engine::FindPart(item, part)->SetActive(isShown);
+        auto& button = Named<DrovButtonBase>(item, "Tile");
+        button.SetInteractable(!isClaimed);
+        button.OnClick += [this, &item, p_step, p_isClaimable] {
+            if (!IsLinked()) return;
+            FocusStep(item, p_step);
+            if (p_isClaimable) Claim();
+        };
+    }
+
+    /// A second tap would claim the next step too, whose reward nobody would see.
+    void Claim() {
+        if (Engine::GameTime() < m_nextClaim) return;
+        m_nextClaim = Engine::GameTime() + CLAIM_PATIENCE_SECONDS;
+        Send<Inputs::ClaimReward>();
+    }
+
+    void FocusStep(const Engine::Object& p_item, const AdventurePassStep& p_step) const {
+        for (Engine::Object* item : m_items) Named<CanvasGroup>(*item, "Focused").SetAlpha(item == &p_item ? 1 : 0);
+        ShowReward(Part("RewardFocus"), p_step);
+        if (p_step.Reward && p_step.Reward->AvatarAsset)
+            Preview(Avatars::Item::Named(p_step.Reward->AvatarAsset->AvatarAssetId));
+    }
+
+    void Preview(const std::shared_ptr<const Avatars::Item>& p_worn) const {
+        const auto* holder = OfLocalPlayer<Avatars::AvatarHolder>();
+        Avatars::Avatar avatar = holder ? holder->Avatar : Avatars::Avatar();
+        if (p_worn) AddOrReplace(avatar, p_worn);
+        Part<Avatars::AvatarPreview>("Preview").Show(Role(), std::move(avatar));
+    }
+
+    Engine::ScrollView& Queue() const { return Part<Engine::ScrollView>("Queue"); }
+
+    std::optional<std::pair<int32_t, int32_t>> m_shown;  // points, claimed step
+    std::vector<Engine::Object*> m_items;
+    double m_nextClaim = 0;
+};
+
+}
+
+SCHEDULED(Progression::UI::OpenAdventurePassMenuHandler)
+LISTED(Progression::UI::AdventurePassMenuView)

@@ -1,0 +1,96 @@
+// The overlay that shows what a claim has brought.
+#include "presentation/meta/progression/Rewards.h"
+
+#include "backend/users/UserDBUtil.h"
+#include "core/base/JDebug.h"
+#include "core/localization/TermTable.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/avatars/Items.h"
+#include "data/backend/Requests.h"
+#include "data/meta/Progression.h"
+#include "data/ui/Overlays.h"
+#include "presentation/meta/cards/Reveal.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Progression::UI {
+
+using namespace Inputs;
+using Cards::UI::Reveal;
+using Drovix::UI::OverlayConfigComponent;
+using Drovix::UI::SetDisplayed;
+
+void ShowOutfit(Engine::Object& p_reward, const std::string& p_itemId) {
+    const auto item = Avatars::Item::Named(p_itemId);
+    if (!item) return JDebug::LogError("Cannot load asset with id '" + p_itemId + "'");
+    if (item->Asset.IconRef) Engine::Named<Engine::Image>(p_reward, "Outfit/Icon").SetSprite(item->Asset.IconRef);
+    Engine::Named<Engine::Label>(p_reward, "Outfit/Text")
+        .SetText(Localization::TermTable::Translate(item->Asset.DisplayName));
+}
+
+struct GettingRewardOverlaySpawner : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().GettingReward);
+    }
+};
+
+/// A reward that comes while another is shown is the user's all the same, but doesn't take that one's place.
+struct ShowRewardHandler : CommandHandler<ShowReward> {
+    bool IsReady() override { return UI().HasUnique<GettingRewardOverlay>(); }
+    void Handle(const ShowReward& p_show, const Command&) override {
+        if (p_show.Reward.AvatarAsset) ReadOwnedItems();
+        UIEntity& overlay = *UI().UniqueEntity<GettingRewardOverlay>();
+        if (overlay.Get<GettingRewardOverlay>().Reward.Case != ERewardCase::None) return;
+        overlay.Replace<GettingRewardOverlay>({p_show.Reward});
+        SetDisplayed(overlay, p_show.Reward.Case != ERewardCase::None);
+    }
+
+private:
+    /// Or the new outfit would stay locked until the next start.
+    void ReadOwnedItems() const {
+        const auto* user = DB::UserDBUtil::Local(DB());
+        if (!user) return;
+        DBIOEntity& request = DBIO().CreateEntity();
+        request.Add<DB::OwnedItemsRequest>({user->Id});
+        request.Set<DB::ReadRequest>(true);
+    }
+};
+
+struct CloseGettingRewardOverlayHandler : CommandHandler<CloseGettingRewardOverlay> {
+    bool IsReady() override { return UI().HasUnique<GettingRewardOverlay>(); }
+    void Handle(const CloseGettingRewardOverlay&, const Command&) override {
+        UIEntity& overlay = *UI().UniqueEntity<GettingRewardOverlay>();
+        overlay.Replace<GettingRewardOverlay>({});
+        SetDisplayed(overlay, false);
+        if (UIEntity* menu = UI().UniqueEntity<AdventurePassMenu>()) menu->Replace<AdventurePassMenu>({true});
+    }
+};
+
+class GettingRewardOverlayView final
+    : public Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, GettingRewardOverlay>> {
+    void OnChanged(UIEntity&, const GettingRewardOverlay& p_overlay) override {
+        auto& reveal = Part<Reveal>(".");
+        reveal.Reset();
+        const auto& [rewardCase, outfit, booster, card, money] = p_overlay.Reward;
+        if (rewardCase == ERewardCase::None) return;
+        if (money)
+            reveal.Add("Money",
+                       [this, amount = money->Amount] { Label("Money/Text").SetText(std::to_string(amount)); });
+        if (outfit) reveal.Add("Outfit", [this, id = outfit->AvatarAssetId] { ShowOutfit(Owner(), id.value_or("")); });
+        if (card) reveal.AddCards(Role(), {{card->CardInstanceId, card->CardTemplateId}});
+        if (booster) reveal.AddBooster(Role(), booster->BoosterId.value_or(""), booster->Cards);
+        reveal.Play([this] { Send<CloseGettingRewardOverlay>(); });
+    }
+    void OnUnlinked() override {
+        if (Anchor().IsAlive()) Part<Reveal>(".").Reset();
+    }
+};
+
+}
+
+SCHEDULED(Progression::UI::GettingRewardOverlaySpawner)
+SCHEDULED(Progression::UI::ShowRewardHandler)
+SCHEDULED(Progression::UI::CloseGettingRewardOverlayHandler)
+LISTED(Progression::UI::GettingRewardOverlayView)

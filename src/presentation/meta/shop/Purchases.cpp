@@ -1,0 +1,120 @@
+// A client buys from the backend itself, and then tells its server to read the user's cards and money again.
+#include "backend/api/Meta.h"
+#include "backend/calls/Call.h"
+#include "backend/calls/Routines.h"
+#include "backend/records/ShopUtility.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/systems/Scheduled.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/Shop.h"
+#include "net/inputs/InputService.h"
+#include "presentation/ui/elements/Opening.h"
+
+namespace Drovix::Shop {
+
+using namespace Inputs;
+using DB::Shop::ShopContent;
+using UI::ShopMenu;
+
+static int32_t PriceOf(const Backend::ShopAPI::V1::ShelfBucket& p_bucket) {
+    return static_cast<int32_t>(std::min<uint64_t>(p_bucket.Price, INT32_MAX));
+}
+
+static void ShowShelves(UIEntity& p_menu, const ShopContent& p_content) {
+    UI::DailyOffers daily;
+    for (const auto& bucket : p_content.DailyOffers.Buckets)
+        if (bucket.Item && bucket.Item->Card)
+            daily.Cards.push_back(
+                {bucket.BucketIndex, PriceOf(bucket), bucket.Item->Card->CardTemplateId, bucket.AlreadyBought});
+    UI::BoosterPacks packs;
+    for (const auto& bucket : p_content.BoosterPacks.Buckets)
+        if (bucket.Item && bucket.Item->Booster)
+            packs.Boosters.push_back({bucket.BucketIndex, PriceOf(bucket), bucket.Item->Booster->BoosterId});
+    p_menu.Replace(std::move(daily));
+    p_menu.Replace(std::move(packs));
+}
+
+struct OpenShopMenuHandler : CommandHandler<OpenShopMenu> {
+    bool IsReady() override { return Config().HasUnique<Drovix::UI::MenuConfigComponent>(); }
+    void Handle(const OpenShopMenu&, const Command&) override {
+        if (UI().Is<ShopMenu>()) return;
+        if (!DB().HasUnique<ShopContent>()) return JDebug::LogError("No shop content found in DB Context");
+        ShowShelves(Drovix::UI::Open<ShopMenu>(UI(), Config().Unique<Drovix::UI::MenuConfigComponent>().Shop),
+                    DB().Unique<ShopContent>());
+    }
+};
+
+struct ShopMenuUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<ShopContent>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(DBEntity& p_content) {
+        if (UIEntity* menu = UI().UniqueEntity<ShopMenu>()) ShowShelves(*menu, p_content.Get<ShopContent>());
+    }
+};
+
+struct CloseShopMenuHandler : CommandHandler<CloseShopMenu> {
+    void Handle(const CloseShopMenu&, const Command&) override { Drovix::UI::Close<ShopMenu>(UI()); }
+};
+
+namespace {
+
+/// One purchase at a time: a second tap buys nothing.
+template <class T, const auto& METHOD>
+class ABuyHandler : public CommandHandler<T> {
+protected:
+    ABuyHandler(const char* p_failure, ShopUtility::Shelves p_shelf) : m_failure(p_failure), m_shelf(p_shelf) {}
+    /// False when it is not of the shelf's kind.
+    virtual bool Announce(const Api::PurchasedItem& p_item) = 0;
+
+private:
+    void Handle(const T& p_order, const Command&) final {
+        const auto* user = DB::UserDBUtil::Local(this->DB());
+        if (user && !m_routines.IsBusy()) m_routines.Start(Buy({user->Id, p_order.BucketId}));
+    }
+
+    Engine::Routine Buy(Api::BuyRequest p_request) {
+        const auto purchase = DB::Call(this->DBIO(), METHOD, p_request, m_failure);
+        co_await purchase;
+        if (purchase.HasFailed()) co_return;
+        // It is paid for, whatever becomes of the shelf.
+        if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front()))
+            JDebug::LogError("The purchase holds no item of its shelf");
+        const AsyncOperation<> refresh;
+        co_await ShopUtility::RefreshShopContent(this->Role(), m_shelf, refresh);
+        if (refresh.HasFailed()) JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
+    }
+
+    const char* const m_failure;
+    const ShopUtility::Shelves m_shelf;
+    DB::Routines m_routines;
+};
+
+}
+
+struct BuyFromDailyOffersHandler : ABuyHandler<BuyFromDailyOffers, Api::Shop::BuyFromDaily> {
+    BuyFromDailyOffersHandler() : ABuyHandler("Cannot buy from daily offers", {.BoosterPacks = false}) {}
+    bool Announce(const Api::PurchasedItem& p_item) override {
+        if (p_item.Card) Inputs().Create<Cards::Inputs::CardAcquired>({p_item.Card->CardTemplate});
+        return p_item.Card.has_value();
+    }
+};
+
+struct BuyFromBoosterPacksHandler : ABuyHandler<BuyFromBoosterPacks, Api::Shop::BuyBooster> {
+    BuyFromBoosterPacksHandler() : ABuyHandler("Cannot buy booster pack", {.DailyOffers = false}) {}
+    bool Announce(const Api::PurchasedItem& p_item) override {
+        if (!p_item.Booster) return false;
+        Cards::Inputs::BoosterUnpacked unpacked{p_item.Booster->BoosterId, {}};
+        for (const auto& [id, card] : p_item.Booster->Cards)
+            unpacked.CardInstances.push_back({card.CardId, card.CardTemplate});
+        Inputs().Create(std::move(unpacked));
+        return true;
+    }
+};
+
+}
+
+SCHEDULED(Shop::OpenShopMenuHandler)
+SCHEDULED(Shop::ShopMenuUpdater)
+SCHEDULED(Shop::CloseShopMenuHandler)
+SCHEDULED(Shop::BuyFromDailyOffersHandler)
+SCHEDULED(Shop::BuyFromBoosterPacksHandler)
