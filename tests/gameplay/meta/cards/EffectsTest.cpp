@@ -1,0 +1,244 @@
+#include "core/life/TimeHelpers.h"
+#include "data/backend/RecordCache.h"
+#include "data/body/Cameras.h"
+#include "data/body/SpeedModifiers.h"
+#include "data/meta/CardEffects.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/Leveling.h"
+#include "gameplay/meta/cards/EffectHelpers.h"
+#include "gameplay/world/teams/TeamsUtil.h"
+#include "services/Catalogue.h"
+#include "tests/gameplay/combat/Fights.h"
+
+namespace Drovix::Cards {
+namespace {
+
+using namespace Combat::Damages;
+using namespace Combat::Revive;
+using namespace Combat::Weapon;
+using Controls::MovedByJoystick;
+using Leveling::LevelUp;
+using Loots::LootInfos;
+
+/// Player 0 plays cards, 1 is an enemy before it, 2 a friend beside it.
+struct CardsInAMatch : testing::Test {
+    CardsInAMatch() {
+        DB::Cards::CardTemplatesList list;
+        for (const auto& card : Catalogue)
+            list.CardTemplates[card.Id] = {card.Id, card.Category, card.Name,
+                                           static_cast<Backend::CardAPI::V1::Rarity>(card.Rarity), card.Price};
+        Server.dB.ReplaceUnique(std::move(list));
+        Fight.Place(2, {1, 0, 0});
+        Player().Replace<Leveling::PlayerExperience>({2, 0, 1000});
+        if (!Player().Has<LootInfos>()) Player().Add<LootInfos>({});
+    }
+
+    GameEntity& Player() { return Fight.OnServer(0); }
+    void Equip(const std::vector<EquippedCard>& p_cards) {
+        Player().Replace<CardsEquipped>({p_cards});
+        Fight.Match.RunTicks(2);
+        const auto loading = Server.cards.GetGroup(
+            AllOf<Templates::EntityTemplateInstance>().NoneOf<Templates::EntityTemplateInstanceSetup>());
+        do {
+            Fight.Await("the effects", [&] { return loading.empty(); });
+            Fight.Match.RunTicks(3);
+        } while (!loading.empty());
+    }
+
+    void BeHurt() { Fight.Hurt(0, 65, IdOf(Fight.OnServer(1))); }
+    void Hit() {
+        Fight.OnServer(1).Replace<CurrentHealth>({100});
+        Fight.Send<Input::Attack>(0);
+        Fight.Settle();
+    }
+    void BeRevived() {
+        Fight.Hurt(0, 1000);
+        Fight.Settle();
+        for (int tick = 0; tick < 300 && Player().Has<KnockedOut>(); ++tick)
+            Fight.Send<Combat::Revive::Inputs::Revive>(2, {IdOf(Player())});
+    }
+    void JoinFriend() {
+        Teams::TeamOf(Server.game, Player())->Change<Teams::TeamPlayers>([](Teams::TeamPlayers& p_team) {
+            p_team.PlayersData.Add({"user2", "user2"});
+        });
+    }
+    void SetTime(float p_shareOfDay) {
+        constexpr int32_t DAY = 1000;
+        if (TimeHelpers::Now(Server) < DAY) Fight.Match.RunTicks(DAY);
+        Server.game.UniqueEntity<Episodes::Episode>()->Replace<Times::Timer>(
+            {TimeHelpers::Now(Server) - static_cast<uint32_t>(p_shareOfDay * DAY), {DAY}});
+    }
+    void Evening() { SetTime(0.6f); }
+    void Morning() { SetTime(0.1f); }
+
+    const std::vector<Services::CardTemplate> Catalogue = Services::ReadCatalogue("content/services").Cards;
+    Combat::CleanFight Fight{{"occult", "fixers", "occult"}};
+    Contexts& Server = Fight.Match.Server();
+};
+
+struct Change {
+    std::string Card;
+    float (*Stat)(const GameEntity& p_player, const GameEntity& p_weapon);
+    bool Rises;
+    void (CardsInAMatch::*Cause)() = nullptr;  ///< without which it does nothing
+};
+
+#define OF_PLAYER(T, ...) [](const GameEntity& p_it, const GameEntity&) -> float { return p_it.Get<T>().__VA_ARGS__; }
+#define OF_WEAPON(T, ...) [](const GameEntity&, const GameEntity& p_it) -> float { return p_it.Get<T>().__VA_ARGS__; }
+constexpr bool RISES = true, FALLS = false;
+constexpr auto DAMAGE = OF_WEAPON(WeaponDamage, BaseDamage);
+constexpr auto DAMAGE_TAKEN = OF_PLAYER(ReceivedDamageMultiplier, BaseDamageReduction);
+constexpr auto SPEED = OF_PLAYER(MovedByJoystick, ForwardSpeed);
+
+const Change CHANGES[] = {
+    {"Oakheart", OF_PLAYER(Health, Value), RISES},
+    {"Chamomile", OF_PLAYER(HealthRegeneration, HealthPerSecond), RISES},
+    {"Chamomile", OF_PLAYER(HealthRegeneration, Delay.Ticks), FALLS},
+    {"Tortoise", DAMAGE_TAKEN, FALLS, &CardsInAMatch::BeHurt},
+    {"KettleHelm", OF_PLAYER(ReceivedDamageMultiplier, HeadshotReductionMultiplier), FALLS},
+    {"Whetstone", DAMAGE, RISES},
+    {"Bullseye", OF_WEAPON(WeaponDamage, HeadshotMultiplier), RISES},
+    {"Sledge", OF_WEAPON(WeaponDamage, HeadshotDisabled), RISES},
+    {"WildBoar", OF_WEAPON(WeaponAttackFrequency, Value), FALLS},
+    {"WildBoar", OF_PLAYER(HealthRegeneration, Delay.Ticks), RISES},
+    {"DragonBreath", DAMAGE, RISES, &CardsInAMatch::Hit},
+    {"Tailwind", SPEED, RISES},
+    {"Bandolier", OF_WEAPON(WeaponMagazineCapacity, Value), RISES},
+    {"MarchHare", SPEED, RISES, &CardsInAMatch::BeHurt},
+    {"Clover", OF_WEAPON(WeaponDamage, CriticalRate), RISES},
+    {"Magpie", OF_PLAYER(LootInfos, Multiplier), RISES},
+    {"Hoard", OF_PLAYER(LootInfos, AdditionalLootTiers.size()), RISES},
+    {"Horseshoe", OF_WEAPON(WeaponDamage, CriticalRate), RISES},
+    {"Clockwork", OF_WEAPON(WeaponReloadDuration, Value.Ticks), FALLS},
+    {"Weathervane", OF_PLAYER(Controls::MovedBySwipe, RotationSpeeds.X), RISES},
+    {"Spyglass", OF_WEAPON(Cameras::CustomFoV, Value), FALLS},
+    {"Spyglass", OF_WEAPON(Transforms::HoldableInFocusSpeedModifier, Modifier.Translation), RISES},
+    {"NightOwl", DAMAGE, RISES, &CardsInAMatch::Evening},
+    {"EarlyBird", SPEED, RISES, &CardsInAMatch::Morning},
+    {"Samaritan", OF_PLAYER(ReviverInfo, ReviveSpeed), RISES},
+    {"HoneyPot", OF_PLAYER(ReviverInfo, HealthRestorationOverride), RISES},
+    {"Campfire", DAMAGE_TAKEN, FALLS, &CardsInAMatch::JoinFriend},
+    {"GuardianAngel", OF_PLAYER(ReviverInfo, InstantReviveChance), RISES},
+    {"Bravado", DAMAGE, RISES, &CardsInAMatch::BeHurt},
+    {"Darling", OF_PLAYER(ReviveHealthRestoration, HealthFactor), RISES},
+    {"ValleyCrown", DAMAGE_TAKEN, FALLS},
+    {"Phoenix", SPEED, RISES, &CardsInAMatch::BeRevived},
+    {"OldFaithful", OF_PLAYER(WeaponInventory, Weapons.at(EWeaponType::Range).RuntimeKey() == "Slingshot"), RISES},
+};
+
+TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
+    std::set<std::string> tried = {"CardNightKiss"};
+    std::set<const void*> kinds;
+    for (const Change& change : CHANGES) {
+        for (const auto& card : Catalogue) {
+            if (card.Name != change.Card) continue;
+            SCOPED_TRACE(*tried.insert(card.Id).first);
+            const auto stat = [&] { return change.Stat(Player(), Fight.WeaponOf(0)); };
+            SetTime(0.42f);
+            Player().Replace<CurrentHealth>({100});
+            const float before = stat();
+            Equip({{"one", card.Id}});
+            for (const CardsEntity& effect : Server.cards.GetGroup(AllOf<CardEffect>()))
+                kinds.insert({EffectHelpers::GetHelper(effect), EffectConditionHelpers::GetHelper(effect)});
+            if (change.Cause) {
+                EXPECT_EQ(stat(), before);
+                (this->*change.Cause)();
+            }
+            Fight.Settle();
+            EXPECT_TRUE(change.Rises ? stat() > before : stat() < before) << before << " became " << stat();
+            Equip({});
+            Fight.Settle();
+            EXPECT_EQ(stat(), before);
+        }
+    }
+    EXPECT_EQ(tried.size(), Catalogue.size());
+    EXPECT_EQ(kinds.size(), EffectHelpers::All().size() + EffectConditionHelpers::All().size());
+}
+
+TEST_F(CardsInAMatch, EachHitHealsOnceAndThatStays) {
+    Equip({{"one", "CardNightKiss"}});
+    Fight.Hurt(0, 50);
+    for (int hits = 0; hits < 3; ++hits) Hit();
+    Equip({});
+    EXPECT_EQ(Fight.HealthOf(0), 56);
+}
+
+TEST_F(CardsInAMatch, ATimedEffectLingersFromItsLastCause) {
+    const auto speed = [&] { return Player().Get<MovedByJoystick>().ForwardSpeed; };
+    Equip({{"one", "CardMarchHare"}});
+    for (int hurts = 0; hurts < 2; ++hurts) {
+        Fight.Hurt(0, 1, IdOf(Fight.OnServer(1)));
+        Fight.Match.RunTicks(55);
+        EXPECT_FLOAT_EQ(speed(), 6.5f);
+    }
+    Fight.Match.RunTicks(12);
+    EXPECT_FLOAT_EQ(speed(), 5);
+}
+
+TEST_F(CardsInAMatch, AnEffectGoesOverToTheNextWeapon) {
+    Equip({{"one", "CardWhetstone"}});
+    Fight.Arm(0, "Slingshot");
+    EXPECT_FLOAT_EQ(Fight.WeaponOf(0).Get<WeaponDamage>().BaseDamage, 38 * 1.1f);
+}
+
+TEST_F(CardsInAMatch, TheRarestOfANameIsItsBaseAndTheOthersOfferedAreDiscarded) {
+    const CardInstance common{"a", "CardOakheart"}, rare{"b", "CardOakheartRare"}, again{"c", "CardOakheartRare"},
+        other{"d", "CardClover"}, unknown{"e", "CardOfTomorrow"};
+    Player().Replace<ExplorationCards>({{common, other, rare, again, unknown}, {}});
+    const auto choose = [&](std::vector<CardInstance> p_offer, const CardInstance& p_card) {
+        Player().Replace<LevelUp>({p_offer});
+        for (int taps = 0; taps < 2; ++taps) Fight.Send<Inputs::SelectCard>(0, {p_card.InstanceId});
+        Fight.Settle();
+    };
+    choose({common, other}, rare);
+    EXPECT_TRUE(Player().Has<LevelUp>());
+    choose({common, other}, common);
+    for (const CardInstance& card : {rare, again, unknown}) choose({card}, card);
+
+    EXPECT_TRUE(Player().Get<ExplorationCards>().DrawPile.empty());
+    EXPECT_EQ(Player().Get<ExplorationCards>().DiscardPile, std::vector{other});
+    const std::vector<EquippedCard> equipped = {{"a", "CardOakheart", true},
+                                                {"b", "CardOakheartRare", false},
+                                                {"c", "CardOakheartRare", true},
+                                                {"e", "CardOfTomorrow", false}};
+    EXPECT_EQ(Fight.OnClient(0).Get<CardsEquipped>().Cards, equipped);
+    Equip(equipped);
+    EXPECT_EQ(Player().Get<Health>().Value, 100 + 20 + 40 + 30);
+
+    Player().Set<Episodes::InExploration>(false);
+    Fight.Match.RunTicks(1);
+    EXPECT_FALSE(Player().Has<CardsEquipped>() || Player().Has<ExplorationCards>());
+}
+
+template <class T>
+std::string TextOf(CardsContext& p_cards, std::vector<T> p_current, std::vector<T> p_new) {
+    std::vector<const CardsEntity*> lists[2];
+    for (int i = 0; i < 2; ++i) {
+        for (const T& value : i ? p_new : p_current) {
+            CardsEntity& effect = p_cards.CreateEntity();
+            effect.Add<T>(value);
+            lists[i].push_back(&effect);
+        }
+    }
+    return EffectHelpers::GetHelper(*lists[1][0])->GetEffectText(lists[0], lists[1]);
+}
+
+TEST(EffectTexts, SumUpAndSayWhatIsGood) {
+    using namespace Effects;
+    using enum EModifierOperation;
+    TestMatch match;
+    CardsContext& cards = match.Client().cards;
+    const auto green = [](const std::string& p_value) { return "<b><color=green>" + p_value + "</color></b>"; };
+    EXPECT_EQ(TextOf<WeaponDamageModifier>(cards, {{AddPercentage, 10}}, {{AddPercentage, 10}, {AddPercentage, 20}}),
+              "<color=grey>+10%</color> <b>→</b> " + green("+32%") + " damage");
+    EXPECT_EQ(TextOf<WeaponDamageModifier>(cards, {}, {{Multiply, 1.5f}, {Multiply, 2}}), green("x3") + " damage");
+    EXPECT_EQ(TextOf<WeaponDamageModifier>(cards, {}, {{Add, 1}, {Multiply, 2}}), " damage");
+    EXPECT_EQ(TextOf<ReceivedDamageModifier>(cards, {}, {{-10}}), green("-10%") + " damage taken");
+    EXPECT_EQ(TextOf<ReceivedDamageModifier>(cards, {}, {{10}}), "<b><color=red>+10%</color></b> damage taken");
+    EXPECT_TRUE(TextOf<HealthRegenerationDelayModifier>(cards, {}, {{{60}}}).starts_with(green("-2s")));
+    EXPECT_EQ(TextOf<MoveSpeedModifier>(cards, {}, {{AddPercentage, 15, Controls::EMoveDirection::Forward}}),
+              green("+15%") + " speed forward");
+}
+
+}
+}

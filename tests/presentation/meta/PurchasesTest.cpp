@@ -1,0 +1,112 @@
+#include "backend/users/UserDBUtil.h"
+#include "data/backend/Requests.h"
+#include "data/meta/Bank.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/CardsUI.h"
+#include "data/meta/Progression.h"
+#include "data/meta/Shop.h"
+#include "net/inputs/InputService.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix {
+namespace {
+
+using Cards::UI::CardsBoosterOverlay;
+using Progression::UI::GettingRewardOverlay;
+using Shop::Inputs::BuyFromBoosterPacks;
+using Status = TestServices::EStatus;
+
+struct Purchases : testing::Test {
+    static constexpr size_t STARTERS = 12, BOOSTER_CARDS = 3;
+    static constexpr int PRICE = 80;
+
+    void SetUp() override { AwaitHoldings(0, STARTERS); }
+    void SignIn() { Ann = &Online.AddPlayer("Ann"); }
+    void Earn(int p_money, uint32_t p_points) {
+        Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({AnnId, p_money});
+        Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({AnnId, p_points});
+        WAIT(Online, Money() == p_money && Pass() && Pass()->Points == static_cast<int>(p_points));
+    }
+    /// As Ann's client and the services have them.
+    void AwaitHoldings(int64_t p_money, size_t p_cards) {
+        const auto collections = Ann->game.GetGroup(AllOf<Cards::CardsCollection>());
+        WAIT(Online, Money() == p_money && Ann->dB.HasUnique<DB::Shop::ShopContent>() && collections.size() == 1 &&
+                         collections.Single()->Get<Cards::CardsCollection>().Cards.size() == p_cards &&
+                         collections.Single()->Get<Cards::CardsDeck>().Cards.size() == STARTERS);
+        EXPECT_EQ(Online.Stored("SELECT MAX(money) || ' ' || (SELECT COUNT(*) FROM cards) FROM users"),
+                  std::to_string(p_money) + " " + std::to_string(p_cards));
+    }
+    int64_t Money() const {
+        const GameEntity* wallet = Ann->game.Find<Indices::UserWallet>(AnnId);
+        return wallet ? static_cast<int64_t>(wallet->Get<Bank::UserWallet>().Money) : -1;
+    }
+    const Progression::UserProgression* Pass() const {
+        const GameEntity* entity = Ann->game.Find<Indices::UserProgression>(AnnId);
+        return entity ? &entity->Get<Progression::UserProgression>() : nullptr;
+    }
+
+    TestOnline Online;
+    Contexts* Ann = &Online.AddPlayer("Ann");
+    const std::string AnnId = Online.IdOf("Ann");
+};
+
+TEST_F(Purchases, NothingIsBoughtWithoutMoneyAndOneBoosterByADoubleTap) {
+    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    WAIT(Online, Online.Match().Log.Contains("Cannot buy booster pack: "));
+    AwaitHoldings(0, STARTERS);
+
+    Earn(200, 1);
+    Online.Services.Hold("shop.v1.Shop/BuyBooster");
+    for (int taps = 0; taps < 3; ++taps, Online.RunTicks(2)) Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    Online.Services.Heal();
+    AwaitHoldings(200 - PRICE, STARTERS + BOOSTER_CARDS);
+    EXPECT_EQ(Online.Services.CallsTo("shop.v1.Shop/BuyBooster"), 2);
+}
+
+TEST_F(Purchases, WhatIsPaidForArrivesThoughTheShelfCannotBeReadAndOutlastsARestart) {
+    Earn(PRICE + 5, 1);
+    Online.Services.Fail("shop.v1.Shop/GetBoosterPacks", Status::Internal, 1);
+    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    AwaitHoldings(5, STARTERS + BOOSTER_CARDS);
+    WAIT(Online, Ann->uI.HasUnique<CardsBoosterOverlay>() &&
+                     Ann->uI.Unique<CardsBoosterOverlay>().CardInstances.size() == BOOSTER_CARDS);
+
+    Online.StopServer(0);
+    Online.Services.Stop();
+    Online.Services.Start();
+    Online.AddServer("main");
+    WAIT(Online, Online.Server().dBIO.HasUnique<DB::AuthToken>());
+    SignIn();
+    AwaitHoldings(5, STARTERS + BOOSTER_CARDS);
+}
+
+TEST_F(Purchases, EachStepOfThePassIsGrantedOnceHoweverOftenItIsClaimed) {
+    // Money, a booster and a card.
+    Earn(1, 600);
+    Online.Services.Fail("progression.v3.UserProgressions/ClaimReward", Status::Internal, 1);
+    for (int claims = 0; claims < 6; ++claims, Online.RunTicks(1))
+        Ann->Inputs->Create<Progression::Inputs::ClaimReward>();
+    WAIT(Online, Online.Services.CallsTo("progression.v3.UserProgressions/ClaimReward") == 6);
+    AwaitHoldings(1 + PRICE, STARTERS + BOOSTER_CARDS + 1);
+    EXPECT_EQ(Pass()->ClaimedStep, 3);
+    WAIT(Online, Ann->uI.HasUnique<GettingRewardOverlay>() && Ann->uI.Unique<GettingRewardOverlay>().Reward.Money);
+}
+
+TEST_F(Purchases, OnlyAnAdminGetsABoosterForNothing) {
+    Ann->Inputs->Create<Cards::Inputs::AdminGiveBooster>({"BoosterValley"});
+    Online.RunTicks(20);
+    auto record = *DB::UserDBUtil::Find(Online.Server().dB, AnnId);
+    record.Perms = "Privileged";
+    DB::Upsert(Online.Server().dB, record);
+    Ann->Inputs->Create<Cards::Inputs::AdminGiveBooster>({"BoosterRoyal"});
+    AwaitHoldings(0, STARTERS + 5);
+    WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterRoyal");
+
+    Ann->Inputs->Create<Cards::UI::Inputs::CloseCardsBoosterOverlay>();
+    Ann->Inputs->Create<Cards::Inputs::AdminShowBoosterUnpacking>();
+    WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterValley");
+    AwaitHoldings(0, STARTERS + 5);
+}
+
+}
+}

@@ -1,0 +1,146 @@
+#include "data/backend/Requests.h"
+#include "data/body/TransformCommands.h"
+#include "data/combat/Health.h"
+#include "data/meta/Bank.h"
+#include "data/meta/CardsUI.h"
+#include "data/meta/Leveling.h"
+#include "data/meta/Progression.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using Engine::EKey;
+using Engine::FindTouchable;
+
+struct CardsTour : Tour {
+    /// As the results of a match do.
+    void Earn(int32_t p_points) {
+        Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({Online.IdOf("Ann"), p_points});
+        Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>(
+            {Online.IdOf("Ann"), static_cast<uint32_t>(p_points)});
+        WAIT(Online, Shows(std::to_string(p_points)));
+    }
+    void AwaitText(const std::string& p_text) {
+        WAIT(Online, Shows(p_text));
+        RunTicks(15);
+    }
+    /// Taps through what an overlay reveals, and stops at the first things.
+    void TapThrough(const char* p_overlay, std::vector<std::string> p_stops) {
+        WAIT(Online, Shows("Tap to continue"));
+        for (size_t i = 0; Shows("Tap to continue"); ++i) {
+            if (i < p_stops.size()) RunTicks(8), Stop(p_stops[i]);
+            Hold({EKey::Space});
+            WAIT(Online, Shows("Tap to continue") || !FindTouchable(p_overlay));
+        }
+    }
+    bool DeckHas(const std::string& p_template) {
+        const GameEntity* companion = Client().game.Find<Indices::CardsDeck>(Player().Get<Id>().Value);
+        return companion && std::ranges::count(companion->Get<Cards::CardsDeck>().Cards, p_template,
+                                               &Cards::CardInstance::TemplateId);
+    }
+};
+
+TEST_F(CardsTour, ShopPassAndDeck) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Earn(1100);
+    CreateCommand<Transforms::Teleport>(Online.Server(), {{-588.6f, 0.3f, -599.6f}, Quaternion::FromAxisAngle(UP, 88)},
+                                        Player().Get<Id>().Value);
+    RunTicks(40);
+    Stop("cards-stall");
+    Hold({EKey::E});
+    AwaitText("New cards every day");
+    Stop("cards-shop");
+    Tap("Free");
+    Stop("cards-shop-focus");
+    Tap("Buy");
+    AwaitText("Added to your collection!");
+    Stop("cards-acquired");
+    WAIT(Online, FindTouchable("BoostersTab").has_value());
+    Tap("BoostersTab");
+    Stop("cards-boosters");
+    Tap("400");
+    Tap("Buy");
+    TapThrough("Unpacking", {"cards-booster", "cards-unpacking"});
+    AwaitText("700");
+    Hold({EKey::Escape});
+
+    Hold({EKey::L});
+    AwaitText("Claim!");
+    Stop("cards-pass");
+    for (const std::string reward : {"money", "booster", "card", "outfit"}) {
+        Tap("Claim!");
+        TapThrough("GettingReward", {"cards-reward-" + reward});
+    }
+    EXPECT_FALSE(Shows("Claim!"));
+    Tap("LastReward");
+    Stop("cards-pass-end");
+    Hold({EKey::Escape});
+
+    Hold({EKey::K});
+    AwaitText("12 cards in your deck");
+    Stop("cards-deck");
+    Tap("ToFindTab");
+    Stop("cards-to-find");
+    Tap("DeckTab");
+    Tap("Bravado");
+    Stop("cards-deck-focus");
+    Tap("Remove");
+    AwaitText("11 cards in your deck");
+    Hold({EKey::Escape});
+    Tap("OwnedTab");
+    Tap("Bravado");
+    Stop("cards-collection");
+    Tap("ShowInfo");
+    Stop("cards-info");
+    Tap("Add");
+    AwaitText("12 cards in your deck");
+    Tap("Sledge");
+    Tap("Add");
+    Stop("cards-replace");
+    Tap("Bravado");
+    WAIT(Online, DeckHas("CardSledge") && !DeckHas("CardBravado"));
+    Hold({EKey::Escape});
+    EXPECT_TRUE(FindTouchable("Shop"));
+}
+
+TEST_F(CardsTour, AChoiceAtALevelUp) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    WAIT(Online, Player().Has<Cards::ExplorationCards>());
+    // A known order, in which the second offer holds an upgrade.
+    Player().Change<Cards::ExplorationCards>([](Cards::ExplorationCards& p_piles) {
+        std::vector<Cards::CardInstance> rest = std::exchange(p_piles.DrawPile, {});
+        for (const std::string name : {"Tailwind", "Oakheart", "Clover", "Bravado", "Oakheart", "Chamomile"}) {
+            const auto card = std::ranges::find(rest, "Card" + name, &Cards::CardInstance::TemplateId);
+            p_piles.DrawPile.push_back(*card);
+            rest.erase(card);
+        }
+        p_piles.DiscardPile = rest;
+    });
+    for (const int level : {2, 3}) {
+        Player().Replace<Leveling::PlayerExperience>({level, 0, 1000});
+        RunTicks(2);
+        const auto& pile = Player().Get<Cards::ExplorationCards>().DrawPile;
+        Player().Replace<Leveling::LevelUp>({{pile.begin(), pile.begin() + 3}});
+        RunTicks(15);
+        Client().Inputs->Create<Cards::UI::Inputs::OpenCardSelectionMenu>();
+        AwaitText("Oakheart");
+        AwaitText("Choose a card");
+        if (level == 3) {
+            EXPECT_TRUE(Shows("UPGRADE") && Shows("+20 → +40 max health"));
+            Stop("cards-choice");
+            const Vector2 grip = FindTouchable("Bravado")->Point;
+            for (int step = 0; step < 6; ++step, RunTicks(1)) Engine::Feed::Touch(0, grip + Vector2{30, 12} * step);
+            Stop("cards-tilt");
+            Engine::Feed::Lift(0);
+            RunTicks(15);
+        }
+        Hold({EKey::Digit2});
+        WAIT(Online, Player().Get<Combat::Damages::Health>().Value == 80 + 20 * level);
+    }
+    AwaitText("140 / 140");
+    Stop("cards-equipped");
+}
+
+}
