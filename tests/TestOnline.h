@@ -126,10 +126,8 @@ public:
 
     TestServices Services{[](auto& p_catalogue) {
         p_catalogue.World.Servers.push_back({"second", "127.0.0.1", 1});
-        // Whatever the content sells, there is something.
-        p_catalogue.Cards.push_back({.Id = "TestCard"});
-        p_catalogue.Boosters.push_back({"TestBooster", 10, {{{.Card = "TestCard"}}}});
-        p_catalogue.Shop.Boosters.push_back("TestBooster");
+        // Things that the game doesn't know. Without a rarity the card is in no booster and on no shelf.
+        p_catalogue.Cards.push_back({.Id = "TestCard", .Rarity = Drovix::Services::ERarity::None});
         p_catalogue.AvatarItems.push_back({.Id = "TestHat"});
     }};
 

@@ -27,12 +27,12 @@ struct CardsTour : Tour {
         RunTicks(15);
     }
     /// Taps through what an overlay reveals, and stops at the first things.
-    void TapThrough(const char* p_overlay, std::vector<std::string> p_stops) {
+    void TapThrough(std::vector<std::string> p_stops) {
         WAIT(Online, Shows("Tap to continue"));
         for (size_t i = 0; Shows("Tap to continue"); ++i) {
             if (i < p_stops.size()) RunTicks(8), Stop(p_stops[i]);
             Hold({EKey::Space});
-            WAIT(Online, Shows("Tap to continue") || !FindTouchable(p_overlay));
+            WAIT(Online, Shows("Tap to continue") || FindTouchable("Back"));
         }
     }
     bool DeckHas(const std::string& p_template) {
@@ -62,7 +62,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Stop("cards-boosters");
     Tap("400");
     Tap("Buy");
-    TapThrough("Unpacking", {"cards-booster", "cards-unpacking"});
+    TapThrough({"cards-booster", "cards-unpacking"});
     AwaitText("700");
     Hold({EKey::Escape});
 
@@ -71,7 +71,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Stop("cards-pass");
     for (const std::string reward : {"money", "booster", "card", "outfit"}) {
         Tap("Claim!");
-        TapThrough("GettingReward", {"cards-reward-" + reward});
+        TapThrough({"cards-reward-" + reward});
     }
     EXPECT_FALSE(Shows("Claim!"));
     Tap("LastReward");

@@ -103,6 +103,7 @@ TEST_F(Purchases, OnlyAnAdminGetsABoosterForNothing) {
     WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterRoyal");
 
     Ann->Inputs->Create<Cards::UI::Inputs::CloseCardsBoosterOverlay>();
+    WAIT(Online, IsEmpty(Ann->uI.Unique<CardsBoosterOverlay>().BoosterId));
     Ann->Inputs->Create<Cards::Inputs::AdminShowBoosterUnpacking>();
     WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterValley");
     AwaitHoldings(0, STARTERS + 5);

@@ -6,7 +6,6 @@
 #include "data/meta/CardInputs.h"
 #include "data/meta/Leveling.h"
 #include "gameplay/meta/cards/EffectHelpers.h"
-#include "gameplay/world/teams/TeamsUtil.h"
 #include "services/Catalogue.h"
 #include "tests/gameplay/combat/Fights.h"
 
@@ -57,11 +56,7 @@ struct CardsInAMatch : testing::Test {
         for (int tick = 0; tick < 300 && Player().Has<KnockedOut>(); ++tick)
             Fight.Send<Combat::Revive::Inputs::Revive>(2, {IdOf(Player())});
     }
-    void JoinFriend() {
-        Teams::TeamOf(Server.game, Player())->Change<Teams::TeamPlayers>([](Teams::TeamPlayers& p_team) {
-            p_team.PlayersData.Add({"user2", "user2"});
-        });
-    }
+    void JoinFriend() { Player().Put(Fight.OnServer(2).Share<Teams::TeamNameRef>()); }
     void SetTime(float p_shareOfDay) {
         constexpr int32_t DAY = 1000;
         if (TimeHelpers::Now(Server) < DAY) Fight.Match.RunTicks(DAY);
@@ -205,8 +200,8 @@ TEST_F(CardsInAMatch, TheRarestOfANameIsItsBaseAndTheOthersOfferedAreDiscarded) 
     Equip(equipped);
     EXPECT_EQ(Player().Get<Health>().Value, 100 + 20 + 40 + 30);
 
-    Player().Set<Episodes::InExploration>(false);
-    Fight.Match.RunTicks(1);
+    Server.game.ReplaceUnique<Episodes::EpisodeUserList>({{"user1", "user2"}});
+    Fight.Settle();
     EXPECT_FALSE(Player().Has<CardsEquipped>() || Player().Has<ExplorationCards>());
 }
 
