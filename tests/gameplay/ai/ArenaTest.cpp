@@ -2,6 +2,7 @@
 
 #include "core/assets/AssetsExtensions.h"
 #include "data/combat/Damage.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix::Arena {
@@ -61,6 +62,33 @@ TEST(Arena, AWaveThatMeetsNobodyBringsDownTurretAndCore) {
     EXPECT_TRUE(arena.Match.RunUntil(hasCoreFallen, 180 * 30));
     EXPECT_TRUE(hasTurretFired);
     EXPECT_EQ(arena.Match.Errors(), "");
+}
+
+/// A newcomer stands in the open, needs a second to react, and lands every second shot of the rifle.
+bool DoesANewcomerBeat(int32_t p_enemies) {
+    TestArena arena(1, 2 * p_enemies - 1);
+    arena.Match.RunTicks(60);
+    GameEntity& player = arena.OnServer();
+    player.Replace<Position>({{140, 15, 140}});
+    std::vector<GameEntity*> enemies;
+    for (GameEntity& bot : arena.Game().GetGroup(AllOf<Player, PlayerBot>())) {
+        if (Combat::CombatUtility::AreOfOneFaction(bot, player)) continue;
+        bot.Replace<Position>({{130, 14, 129.f + enemies.size()}});
+        enemies.push_back(&bot);
+    }
+    arena.Match.RunTicks(30);
+    while (!enemies.empty() && !player.Has<KnockedOut>()) {
+        Combat::CombatUtility::ApplyDamage(arena.Server(), player.Get<Id>().Value, enemies[0]->Get<Id>().Value, {9}, {},
+                                           {});
+        arena.Match.RunTicks(9);
+        std::erase_if(enemies, [](const GameEntity* p_bot) { return p_bot->Has<KnockedOut>(); });
+    }
+    return enemies.empty();
+}
+
+TEST(Arena, ANewcomerBeatsOneBotAndLosesToThree) {
+    EXPECT_TRUE(DoesANewcomerBeat(1));
+    EXPECT_FALSE(DoesANewcomerBeat(3));
 }
 
 TEST(Arena, RobotsOfBothKindsHurtWhoComesNearAndStandStillWhileTreesArePaused) {
