@@ -10,7 +10,9 @@ namespace Drovix {
 
 class TestArena : public TestEpisode {
 public:
-    explicit TestArena(uint64_t p_seed, int32_t p_bots = 19) : TestEpisode({"fixers"}, p_bots) {
+    /// The player is a fixer when the seed is odd. Its side has one fighter less.
+    explicit TestArena(uint64_t p_seed, int32_t p_bots = 19)
+        : TestEpisode({p_seed % 2 == 1 ? "fixers" : "occult"}, p_bots) {
         Random::Seed(p_seed);
         Start();
         // What the backend would tell.

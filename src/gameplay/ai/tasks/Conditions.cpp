@@ -56,11 +56,19 @@ FIELDS(EntityIsFrozen, Target)
 struct IsKnockedOut : TargetHas<KnockedOut> {};
 FIELDS(IsKnockedOut, Target)
 
-struct IsBuilding : ConditionTaskEntity {
+/// Tells which kind a search has found, as that takes the next kind when the preferred one isn't there.
+struct IsOfKind : ConditionTaskEntity {
     EntityParameter Target;
-    bool OnCheck() override { return *Target && (Target->Get()->Has<Arena::Turret>() || Target->Get()->Is<Arena::Core>()); }
+    Combat::ETargetSearchPriority Kind{};
+    bool OnCheck() override {
+        using EKind = Combat::ETargetSearchPriority;
+        const GameEntity* target = Target->Get();
+        if (!target || Kind == EKind::Any) return target;
+        if (Kind == EKind::ArenaElements) return target->Has<Arena::Turret>() || target->Is<Arena::Core>();
+        return Kind == EKind::Players ? target->Is<Players::Player>() : target->Is<Soldier>();
+    }
 };
-FIELDS(IsBuilding, Target)
+FIELDS(IsOfKind, Target, Kind)
 
 struct EntityIsAlive : ConditionTaskEntity {
     EntityParameter Target;
@@ -95,8 +103,8 @@ FIELDS(IsAvatarPose, Pose)
 
 struct InExploration : ConditionTaskEntity {
     bool OnCheck() override {
-        return EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration && Entity().Is<Episodes::InExploration>() &&
-               Entity().Is<Realms::InRealm>();
+        return EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration &&
+               Entity().Is<Episodes::InExploration>() && Entity().Is<Realms::InRealm>();
     }
 };
 FIELDS(InExploration)
@@ -305,9 +313,9 @@ FIELDS(SearchTargetInCombatRange, TargetPriority, Range, Result)
 void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
-                IsAvatarPose, IsBeingRevived, IsBlocking, IsBuilding, IsCharging, IsDestinationReached, IsInAttackCooldown,
-                IsKnockedOut, IsRegenerating, IsTargetVisible, ReceiveDamage, SearchTargetInCombatRange, SeePlayer,
-                ShouldReload, TargetAlive, TargetIsInWeaponRange>();
+                IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
+                IsKnockedOut, IsOfKind, IsRegenerating, IsTargetVisible, ReceiveDamage, SearchTargetInCombatRange,
+                SeePlayer, ShouldReload, TargetAlive, TargetIsInWeaponRange>();
 }
 
 }
