@@ -260,8 +260,9 @@ Credential PlayerAccount(Store& p_store, const std::string& p_name) {
     if (p_name.empty() || !std::ranges::all_of(p_name, isPlain) || strcasecmp(p_name.c_str(), "server") == 0)
         throw Refusal(InvalidArgument, "A player's name is made of letters and digits, and is not \"server\"");
     return LocalAccount(p_store, p_name, [&](Call& p_call, const std::string& p_id) {
-        p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ? AND faction = ''",
-                      {p_name, SmallestFaction(p_call), p_id});
+        const bool isNew = p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ? AND faction = ''",
+                                         {p_name, SmallestFaction(p_call), p_id});
+        if (isNew) GiveStarterLook(p_call, p_id, p_name);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "services/Users.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "avatar.v1.pb.h"
 #include "faction.v1.pb.h"
@@ -98,25 +99,40 @@ std::string SmallestFaction(Call& p_call) {
     });
 }
 
+static std::string RecordOf(const BotAccount& p_bot) {
+    avatar::v1::Avatar look;
+    look.set_skin_color(p_bot.SkinColor);
+    for (const WornItem& worn : p_bot.Wears) {
+        avatar::v1::Customization& item = *look.add_customizations();
+        item.set_avatar_asset_id(worn.Item);
+        item.set_color(worn.Color);
+    }
+    for (const BodyShape& shape : p_bot.Shapes) {
+        avatar::v1::Deformation& deformation = *look.add_deformations();
+        deformation.set_name(shape.Name);
+        deformation.set_value(shape.Value);
+    }
+    return look.SerializeAsString();
+}
+
+void GiveStarterLook(Call& p_call, const std::string& p_user, const std::string& p_name) {
+    const std::vector<BotAccount>& bots = p_call.Catalogue.Bots;
+    if (bots.empty()) return;
+    BotAccount model = bots[std::accumulate(p_name.begin(), p_name.end(), size_t{17}) % bots.size()];
+    std::erase_if(model.Wears, [&](const WornItem& p_worn) {
+        const AvatarItem* item = FindById(p_call.Catalogue.AvatarItems, p_worn.Item);
+        return !item || item->Cost > 0 || item->Level > 1;
+    });
+    p_call.Db.Run("UPDATE avatars SET record = ? WHERE user = ?", {Blob{RecordOf(model)}, p_user});
+}
+
 void UpdateBotAccounts(Call& p_call) {
     for (const BotAccount& bot : p_call.Catalogue.Bots) {
         if (!Find(p_call, bot.Id)) CreateUser(p_call, bot.Id, "", "");
         p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ?", {bot.Name, bot.Faction, bot.Id});
-        avatar::v1::Avatar look;
-        look.set_skin_color(bot.SkinColor);
-        for (const WornItem& worn : bot.Wears) {
-            avatar::v1::Customization& item = *look.add_customizations();
-            item.set_avatar_asset_id(worn.Item);
-            item.set_color(worn.Color);
-        }
-        for (const BodyShape& shape : bot.Shapes) {
-            avatar::v1::Deformation& deformation = *look.add_deformations();
-            deformation.set_name(shape.Name);
-            deformation.set_value(shape.Value);
-        }
         // Under a name that content can use, for a villager who shall look so.
         p_call.Db.Run("UPDATE avatars SET record = ?, id = user || '-look' WHERE user = ?",
-                      {Blob{look.SerializeAsString()}, bot.Id});
+                      {Blob{RecordOf(bot)}, bot.Id});
     }
 }
 

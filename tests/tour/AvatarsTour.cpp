@@ -1,8 +1,9 @@
-// Ann meets Tilda on the square of the hub. There is one screen, so Tilda has no client: the server moves her.
-#include "core/assets/AssetsExtensions.h"
+// Ann meets Bo on the square of the hub, uses the wheels, and changes her look.
+#include <set>
+
+#include "core/base/Format.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/ui/Communication.h"
-#include "data/world/Episodes.h"
 #include "engine/animation/Animator.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "presentation/avatars/AvatarView.h"
@@ -17,7 +18,6 @@ using Engine::EKey;
 
 class AvatarsTour : public Tour {
 protected:
-    static constexpr const char* TILDA = "bot-fixers-03";
     static constexpr Vector3 ANNS_PLACE{-607, 0.3f, -611}, AHEAD{0.9f, 0, 3.9f};
 
     void Place(const GameEntity& p_player, Vector3 p_place, float p_heading) {
@@ -26,33 +26,18 @@ protected:
         RunTicks(15);
     }
 
-    void TildaComes() {
-        GameEntity& tilda = AddEntityTemplateInstance(Online.Server().game.CreateEntity(), AssetReference{"Player"});
-        tilda.Add<Transforms::Position>({ANNS_PLACE + AHEAD});
-        tilda.Add<Transforms::Rotation>({});
-        tilda.Add<Users::UserRef>({TILDA});
-        tilda.Set<Players::Player>(true);
-        WAIT(Online, tilda.Is<Episodes::InHQ>());
-        Place(tilda, ANNS_PLACE + AHEAD, 200);
-        WAIT(Online, ViewOf(TILDA) && ViewOf(TILDA)->Renderer() && ViewOf(TILDA)->Renderer()->BodyAnimator());
-    }
-    GameEntity& Tilda() { return *Online.Server().game.Find<Indices::PlayerByUser>(TILDA); }
-    template <class T>
-    void TildaDoes(T p_command, int p_ticks) {
-        CreateCommand<T>(Online.Server(), p_command, IdOf(Tilda()));
-        RunTicks(p_ticks);
-    }
-
-    /// On Ann's client.
-    AvatarView* ViewOf(const std::string& p_user) {
-        const GameEntity* player = Client().game.Find<Indices::PlayerByUser>(p_user);
+    /// Null until that client has a body for the player.
+    AvatarRenderer* BodyOf(const std::string& p_name, Contexts& p_client) {
+        const GameEntity* player = p_client.game.Find<Indices::PlayerByUser>(Online.IdOf(p_name));
         const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
-        return view ? view->Instance->Find<AvatarView>() : nullptr;
+        AvatarRenderer* renderer = view ? view->Instance->Find<AvatarView>()->Renderer() : nullptr;
+        return renderer && renderer->BodyInstance() ? renderer : nullptr;
+    }
+    static bool Wears(const AvatarRenderer* p_body, EBodyPart p_part, const char* p_item, int32_t p_color) {
+        const Customization* worn = p_body ? p_body->GetItem(p_part) : nullptr;
+        return worn && worn->Asset->Name == p_item && worn->ColorIndex == p_color;
     }
     AvatarView& Own() { return *AvatarView::TryGetLocalAvatarView(Client().game); }
-    Engine::Object& TildasHead() {
-        return *ViewOf(TILDA)->Renderer()->Skeleton().TryGetBone(Skeleton::HEAD_BONE_NAME)->Transform;
-    }
 
     /// A finger on the button of a wheel goes that way and is lifted.
     void Choose(const char* p_button, Vector2 p_way, const std::string& p_stop) {
@@ -67,41 +52,75 @@ protected:
 };
 
 TEST_F(AvatarsTour, AnotherPlayerWalksCrouchesJumpsLooksAndTalks) {
+    Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
+    const auto boDoes = [&]<class T>(T p_input, int p_ticks) {
+        bo.Inputs->Create<T>(p_input);
+        RunTicks(p_ticks);
+    };
+    const auto head = [&]() -> Engine::Object& {
+        return *BodyOf("Bo", Client())->Skeleton().TryGetBone(Skeleton::HEAD_BONE_NAME)->Transform;
+    };
     Place(Player(), ANNS_PLACE, 0);
-    ASSERT_NO_FATAL_FAILURE(TildaComes());
-    WAIT(Online, Shows("Tilda"));
+    Place(Player("Bo"), ANNS_PLACE + AHEAD, 200);
+    WAIT(Online, Shows("Bo") && BodyOf("Bo", Client()) && BodyOf("Ann", bo));
     Stop("avatar-standing");
-    const float headHeight = TildasHead().WorldPosition().Y;
+    const float headHeight = head().WorldPosition().Y;
 
-    Place(Tilda(), ANNS_PLACE + AHEAD + RIGHT * 2.4f, 270);
-    for (int tick = 0; tick < 18; ++tick) TildaDoes<Controls::JoystickPosition>({{0, 1}}, 1);
-    EXPECT_GT(ViewOf(TILDA)->Animator()->BodyAnimator()->GetFloat("Forward-Walking"), 0.08f);
+    Place(Player("Bo"), ANNS_PLACE + AHEAD + RIGHT * 2, 270);
+    for (int tick = 0; tick < 22; ++tick) boDoes(Controls::JoystickPosition{{0, 1}}, 1);
+    EXPECT_GT(BodyOf("Bo", Client())->BodyAnimator()->GetFloat("Forward-Walking"), 0.08f);
     Stop("avatar-walking");
 
-    Place(Tilda(), ANNS_PLACE + AHEAD, 230);
-    TildaDoes<ChangeAvatarPose>({EPose::Crouch}, 25);
-    EXPECT_LT(TildasHead().WorldPosition().Y, headHeight - 0.35f);
+    Place(Player("Bo"), ANNS_PLACE + AHEAD, 230);
+    boDoes(ChangeAvatarPose{EPose::Crouch}, 25);
+    EXPECT_LT(head().WorldPosition().Y, headHeight - 0.35f);
     Stop("avatar-crouching");
-    TildaDoes<ChangeAvatarPose>({EPose::Stand}, 20);
+    boDoes(ChangeAvatarPose{EPose::Stand}, 20);
 
-    TildaDoes<Controls::Jump>({}, 13);
-    EXPECT_GT(TildasHead().WorldPosition().Y, headHeight + 0.4f);
+    boDoes(Controls::Jump{}, 15);
+    EXPECT_GT(head().WorldPosition().Y, headHeight + 0.4f);
     Stop("avatar-jumping");
     RunTicks(35);
 
-    GameEntity& head = *Online.Server().game.Find<Indices::PlayerHead>(IdOf(Tilda()));
+    GameEntity& eyes = *Online.Server().game.Find<Indices::PlayerHead>(IdOf(Player("Bo")));
     for (const float pitch : {-40.f, 55.f, 0.f}) {
-        head.Replace<Transforms::Rotation>({Quaternion::FromEuler({pitch, 0, 0})});
+        eyes.Replace<Transforms::Rotation>({Quaternion::FromEuler({pitch, 0, 0})});
         RunTicks(15);
-        EXPECT_NEAR((TildasHead().WorldRotation() * FORWARD).Y, -std::sin(pitch * DEGREES_TO_RADIANS), 0.2f);
+        EXPECT_NEAR((head().WorldRotation() * FORWARD).Y, -std::sin(pitch * DEGREES_TO_RADIANS), 0.2f);
         if (pitch != 0) Stop(pitch < 0 ? "avatar-looking-up" : "avatar-looking-down");
     }
 
-    TildaDoes<PlayEmote>({"Emote0", {72}}, 1);
-    TildaDoes<Communication::Inputs::UseCommunemote>({{{"Chat.HQNiceOutfit"}}}, 20);
-    WAIT(Online, Shows("Nice outfit!"));
+    boDoes(PlayEmote{"Emote0", {72}}, 1);
+    boDoes(Communication::Inputs::UseCommunemote{{{"Chat.HQNiceOutfit"}}}, 25);
+    WAIT(Online, Shows("Nice outfit!") && Shows("Bo: Nice outfit!"));
     Stop("avatar-speaking");
+
+    boDoes(Custo::Inputs::OpenAvatarCustomization{}, 130);
+    Stop("avatar-being-dressed");
+}
+
+TEST_F(AvatarsTour, TwelveBotsStandInARow) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Place(Player(), ANNS_PLACE + RIGHT * 2, 0);
+    std::vector<GameEntity*> figures;
+    for (int i = 0; i < 12; ++i) {
+        GameEntity& figure = *figures.emplace_back(&Client().game.CreateEntity());
+        figure.Add<AvatarId>({Format("bot-%s-%02d-look", i < 6 ? "fixers" : "occult", i % 6 + 1)});
+        figure.Add<Transforms::Position>({PlaceOf(Player()) + Vector3{(i - 5.5f) * 0.72f, 0, 4.4f + i % 2 * 0.5f}});
+        figure.Add<Transforms::Rotation>({Quaternion::FromEuler({0, 180 + (i - 5.5f) * 7, 0})});
+        Engine::Object::Create("Figure").Add<AvatarView>().Link(Client(), &figure);
+    }
+    WAIT(Online, std::ranges::all_of(figures, &GameEntity::Has<AvatarHolder>));
+    std::set<std::string> looks;
+    for (const GameEntity* figure : figures) {
+        std::string look;
+        for (const auto& [item, color] : figure->Get<AvatarHolder>().Avatar.Items) look += item->Name;
+        looks.insert(look);
+    }
+    EXPECT_EQ(looks.size(), 12);
+    RunTicks(5);
+    Stop("avatar-bots");
 }
 
 TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {
@@ -126,10 +145,13 @@ TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {
     Stop("crouching");
 }
 
-TEST_F(AvatarsTour, AnnChangesHerLookAndItIsKept) {
+TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
+    Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE, 0);
-    Client().Inputs->Create<Custo::Inputs::OpenAvatarCustomization>();
+    Hold({EKey::I});
+    WAIT(Online, Engine::FindTouchable("Customize").has_value());
+    Tap("Customize");
     WAIT(Online, Engine::FindTouchable("hair_buns").has_value());
     RunTicks(15);
     Tap("hair_buns");
@@ -166,12 +188,16 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndItIsKept) {
     Tap("Accept");
     WAIT(Online, !Player().Is<Custo::InAvatarCustomization>() && Own().IsFirstPerson());
     // The edits are gone with the menu: this has come back from the services.
-    const auto wears = [&](EBodyPart p_part, const char* p_item, int32_t p_color) {
-        const auto* holder = Client().game.UniqueEntity<Players::LocalPlayer>()->TryGet<AvatarHolder>();
-        const Customization* worn = holder ? FindItem(holder->Avatar, p_part) : nullptr;
-        return worn && worn->Asset->Name == p_item && worn->ColorIndex == p_color;
-    };
-    WAIT(Online, wears(EBodyPart::Top, "top_hoodie", 4) && wears(EBodyPart::Hair, "hair_buns", 3));
+    for (Contexts* client : {&Client(), &bo})
+        WAIT(Online, Wears(BodyOf("Ann", *client), EBodyPart::Top, "top_hoodie", 4) &&
+                         Wears(BodyOf("Ann", *client), EBodyPart::Hair, "hair_buns", 3));
+    Stop("custo-saved");
+
+    Tap("Customize");
+    WAIT(Online, Engine::FindTouchable("hair_spiky").has_value());
+    Tap("hair_spiky");
+    Tap("Back");
+    WAIT(Online, Wears(BodyOf("Ann", Client()), EBodyPart::Hair, "hair_buns", 3));
 }
 
 }

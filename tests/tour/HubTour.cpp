@@ -42,6 +42,13 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     Stop("start-rules");
     Tap("I promise");
 
+    WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
+    RunTicks(15);
+    EXPECT_FALSE(FindTouchable("Back")) << "there is no look to go back to";
+    Tap("hair_ponytail");
+    Stop("start-avatar");
+    Tap("That's me!");
+
     WAIT(Online, Shows("Choose your name") && !Shows("Loading…"));
     RunTicks(30);
     Stop("start-name");

@@ -31,11 +31,14 @@ protected:
         return UserOf(p_player) && !UserOf(p_player)->DisplayName.empty();
     }
 
-    bool HasAvatar(const GameEntity& p_player) const {
+    /// Null until it has been read.
+    const Backend::AvatarAPI::V1::Avatar* AvatarOf(const GameEntity& p_player) const {
         const auto* id = p_player.TryGet<Avatars::AvatarId>();
         const DBEntity* record = id ? DB().Find<Indices::DBId>(View(id->DBId)) : nullptr;
-        const auto* avatar = record ? record->TryGet<Backend::AvatarAPI::V1::Avatar>() : nullptr;
-        return avatar && !avatar->Customizations.empty();
+        return record ? record->TryGet<Backend::AvatarAPI::V1::Avatar>() : nullptr;
+    }
+    bool HasAvatar(const GameEntity& p_player) const {
+        return AvatarOf(p_player) && !AvatarOf(p_player)->Customizations.empty();
     }
 
     /// Empty when none is configured.
@@ -56,8 +59,8 @@ protected:
 struct PlayerInFTUeTagger : AFirstTimeSystem {
     static constexpr auto Whom = AllOf<Player, Avatars::AvatarId, UserRef, Authority>().NoneOf<InFTUe>();
     void Update(GameEntity& p_player) {
-        if (!UserOf(p_player) || HasName(p_player)) return;
-        p_player.Add<InFTUe>({EFTUeStep::Cinematic, false});
+        if (!AvatarOf(p_player) || (HasAvatar(p_player) && (!UserOf(p_player) || HasName(p_player)))) return;
+        p_player.Add<InFTUe>({HasAvatar(p_player) ? EFTUeStep::Cinematic : EFTUeStep::AvatarCreation, false});
         p_player.Replace<Transforms::Position>({});
         StopCinematic(p_player);
     }

@@ -1,11 +1,11 @@
 // On a client: from the backend's records to the looks of entities, and whether its player sees itself.
 #include "backend/calls/Routines.h"
 #include "core/components/Components.h"
-#include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Cameras.h"
+#include "data/body/Players.h"
 #include "data/combat/Holdables.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 
@@ -65,7 +65,7 @@ struct AvatarUpdatedChecker : AAvatarLoader {
 };
 
 struct FirstPersonAvatarUpdater : DrovSystem {
-    static constexpr auto Whom = AllOf<AvatarId, Networking::Snapshots::Authority>();
+    static constexpr auto Whom = AllOf<AvatarId, Players::LocalPlayer>();
     void Update(GameEntity& p_player) { p_player.Set<FirstPersonAvatar>(ShouldBeFirstPersonAvatar(p_player)); }
 
 private:

@@ -17,7 +17,6 @@ namespace Drovix::Avatars::Custo::UI {
 using Drovix::UI::CustoItemList;
 using Drovix::UI::NewUnlockedItems;
 using Engine::CanvasGroup;
-using Engine::Label;
 using Engine::Named;
 using Localization::LocalizedTextProvider;
 
@@ -39,8 +38,8 @@ void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<c
     IsUnlocked = p_isUnlocked;
     Named<Engine::Image>(Owner(), "Picture").SetSprite(Item->Asset.IconRef);
     Named<CanvasGroup>(Owner(), "Lock").SetAlpha(IsUnlocked ? 0 : 1);
-    Named<Label>(Owner(), "MinLevel").SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
-    Named<Label>(Owner(), "Price").SetText(std::to_string(AvatarAsset.Cost));
+    Named<Engine::Label>(Owner(), "MinLevel").SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
+    Named<Engine::Label>(Owner(), "Price").SetText(std::to_string(AvatarAsset.Cost));
     Owner().SetActive(false);
 }
 
@@ -58,7 +57,7 @@ Engine::Routine AvatarCustoItemGrid::Build() {
     while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
     const Entitlement user = *LocalEntitlement(Role());
     for (const auto& record : user.Catalogue) AddTile(record, user);
-    Part<Engine::RectTransform>("LoadingItems").Owner().SetActive(false);
+    Part("LoadingItems").SetActive(false);
     m_isBuilt = true;
     UpdateFilter();
 }
@@ -83,8 +82,7 @@ void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, con
 void AvatarCustoItemGrid::OnChanged(UIEntity&, const CustoCategory& p_category) {
     if (std::exchange(m_cachedCategory, p_category.Category) != p_category.Category)
         Part<Engine::ScrollView>("ItemList").SetNormalizedPosition({0, 1});
-    Part<CanvasGroup>("Items").Display(m_cachedCategory != EBodyPart::Deformation &&
-                                       m_cachedCategory != EBodyPart::Skin);
+    Group("Items").Display(m_cachedCategory != EBodyPart::Deformation && m_cachedCategory != EBodyPart::Skin);
     UpdateFilter();
 }
 
@@ -111,7 +109,7 @@ void AvatarCustoItemGrid::UpdateFilter() {
 void AvatarCustoItemGrid::OnSelectItem(BuyableGridItem& p_tile) {
     for (BuyableGridItem* tile : m_gridItems)
         if (tile->IsVisible()) tile->ToggleSelect(tile == &p_tile);
-    Part<Label>("ItemName").SetText(LocalizedTextProvider::WithTerm(p_tile.Item->Asset.DisplayName).GetText());
+    Label("ItemName").SetText(LocalizedTextProvider::WithTerm(p_tile.Item->Asset.DisplayName).GetText());
     OnItemSelect.Invoke(&p_tile);
 }
 
@@ -144,22 +142,20 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
         m_itemToBuy = p_tile->Item;
         const std::string name = LocalizedTextProvider::WithTerm(m_itemToBuy->Asset.DisplayName).GetText();
         Part<Engine::Image>("Purchase/Preview").SetSprite(m_itemToBuy->Asset.IconRef);
-        Part<Label>("Purchase/Info")
+        Label("Purchase/Info")
             .SetText(LocalizedTextProvider::WithTerm(Get().TextPurchaseInfo)
                          .WithLocalVariable("ITEM_NAME", name)
                          .WithLocalVariable("ITEM_COST", std::to_string(p_tile->AvatarAsset.Cost))
                          .GetText());
         const bool canPay = Money() >= static_cast<uint64_t>(p_tile->AvatarAsset.Cost);
-        Label& verdict = Part<Label>("Purchase/Verdict");
+        Engine::Label& verdict = Label("Purchase/Verdict");
         verdict.SetText(
             LocalizedTextProvider::WithTerm(canPay ? Get().TextConfirmPurchase : Get().TextInsufficientFunds)
                 .GetText());
         verdict.SetColor(canPay ? Engine::WHITE : Get().ColorInsufficient);
-        Part<Drovix::UI::DrovButtonBase>("Purchase/TryOn").SetInteractable(canPay);
+        Button("Purchase/TryOn").SetInteractable(canPay);
         Panel().Show();
-        Engine::TweenScale(Part<Engine::RectTransform>("Purchase/Window").Owner(), ONE, 0.2f)
-            .From(ONE * 0.85f)
-            .Ease(Engine::EEase::OutBack);
+        Engine::TweenScale(Part("Purchase/Window"), ONE, 0.2f).From(ONE * 0.85f).Ease(Engine::EEase::OutBack);
     }
 
     uint64_t Money() const {
@@ -167,7 +163,7 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
         const GameEntity* wallet = user ? Role().game.Find<Indices::UserWallet>(user->Id) : nullptr;
         return wallet ? wallet->Get<Bank::UserWallet>().Money : 0;
     }
-    CanvasGroup& Panel() const { return Part<CanvasGroup>("Purchase"); }
+    CanvasGroup& Panel() const { return Group("Purchase"); }
 
     std::shared_ptr<const Item> m_itemToBuy;
 };

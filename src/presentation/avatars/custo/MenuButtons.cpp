@@ -18,7 +18,6 @@ namespace Drovix::Avatars::Custo::UI {
 
 using namespace Inputs;
 using DB::AvatarDBUtil::Record;
-using Engine::CanvasGroup;
 using Players::LocalPlayer;
 
 class CustoMenuAcceptButtonView final : public ACustoMenuView {
@@ -49,16 +48,16 @@ class CustoMenuAcceptButtonView final : public ACustoMenuView {
     }
 
     Engine::Routine Close() {
-        Part<CanvasGroup>("Unowned").SetAlpha(0);
-        Part<CanvasGroup>("Accept").Hide();
-        Part<CanvasGroup>("Saving").Show();
+        Group("Unowned").SetAlpha(0);
+        Group("Accept").Hide();
+        Group("Saving").Show();
         co_await Engine::Seconds(SAVE_TIME_OUT_SECONDS);
         // An input can be lost, and nothing else could be pressed any more.
         for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
     }
 
     Engine::Routine NotifyUnowned() {
-        auto& note = Part<CanvasGroup>("Unowned");
+        auto& note = Group("Unowned");
         note.SetAlpha(1);
         if (!m_punch.IsActive()) m_punch = Engine::PunchScale(note.Owner(), ONE * 0.05f, 0.3f);
         co_await Engine::Seconds(NOTIFICATION_SECONDS);
@@ -76,7 +75,7 @@ class CustoMenuCancelButtonView final : public ACustoMenuView {
         const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
         const DBEntity* cached = id ? Role().dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
         const bool hasLook = cached && cached->Has<Record>() && !cached->Get<Record>().Customizations.empty();
-        Part<Drovix::UI::DrovButtonBase>("Back").Owner().SetActive(hasLook);
+        Button("Back").Owner().SetActive(hasLook);
     }
 };
 
@@ -84,9 +83,9 @@ class CustoMenuZoomButtonView final : public AMenuView<Views::ReactiveObjectView
     void Initialize() override {
         OnClickOf("Zoom", [this] { Send<ToggleCustoMenuZoom>({!Entity().Is<CustoMenuZoomed>()}); });
     }
-    void OnChanged(UIEntity&, const CustoMenuZoomed&) override { Button().UpdateState(true); }
-    void OnRemoved(UIEntity&, Removed<CustoMenuZoomed>) override { Button().UpdateState(false); }
-    Drovix::UI::DrovButtonToggle& Button() const { return Part<Drovix::UI::DrovButtonToggle>("Zoom"); }
+    void OnChanged(UIEntity&, const CustoMenuZoomed&) override { Toggle().UpdateState(true); }
+    void OnRemoved(UIEntity&, Removed<CustoMenuZoomed>) override { Toggle().UpdateState(false); }
+    Drovix::UI::DrovButtonToggle& Toggle() const { return Part<Drovix::UI::DrovButtonToggle>("Zoom"); }
 };
 
 /// Turns the avatar in each tick in which a finger that went down on one of its buttons is on one.
@@ -115,7 +114,7 @@ class CustoPlayerLevelView final : public ACustoMenuView {
 
     Engine::Routine ShowLevel() {
         while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
-        Part<Engine::Label>("Level/Text").SetText(std::to_string(LocalEntitlement(Role())->Level));
+        Label("Level/Text").SetText(std::to_string(LocalEntitlement(Role())->Level));
     }
 };
 

@@ -1,37 +1,25 @@
 // What the views of the customization menu share. They all sit on its root, and find their parts by name.
 #pragma once
-#include "core/views/ObjectView.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "engine/Routine.h"
 #include "engine/tweens/Tweens.h"
-#include "net/inputs/InputService.h"
-#include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Avatars::Custo::UI {
 
 template <class TBase>
-class AMenuView : public TBase {
+class AMenuView : public Drovix::UI::ScreenView<TBase> {
 protected:
-    template <class T>
-    T& Part(std::string_view p_name) const {
-        return Engine::Named<T>(this->Owner(), p_name);
-    }
-    /// Another view of the menu.
-    template <class T>
-    T& Beside() const {
-        return Part<T>(".");
-    }
+    using Drovix::UI::ScreenView<TBase>::OnClickOf;
     void OnClickOf(Engine::Object& p_button, std::function<void()> p_action) {
         Engine::Named<Drovix::UI::DrovButtonBase>(p_button, ".").OnClick += [this, p_action] {
             if (this->IsLinked()) p_action();
         };
     }
-    void OnClickOf(std::string_view p_button, std::function<void()> p_action) {
-        OnClickOf(Part<Drovix::UI::DrovButtonBase>(p_button).Owner(), std::move(p_action));
-    }
-    template <class TInput>
-    void Send(TInput p_input = {}) const {
-        this->Role().Inputs->template Create<TInput>(std::move(p_input));
+    /// Another view of the menu.
+    template <class T>
+    T& Beside() const {
+        return this->template Part<T>(".");
     }
     /// One at a time. It ends with the link.
     void Run(Engine::Routine p_routine) {

@@ -10,7 +10,6 @@
 namespace Drovix::Avatars::Custo::UI {
 
 using namespace Inputs;
-using Engine::CanvasGroup;
 
 /// Null until the own avatar is shown.
 static const Avatar* ShownAvatar(Contexts& p_client) {
@@ -57,14 +56,14 @@ class CustoColorPaletteView final : public AColorMenuView {
     }
     void OnChanged(UIEntity&, const CustoCategory&) override {
         ShowPalette("Color", {});
-        Part<Engine::Label>("ItemName").SetText("");
+        Label("ItemName").SetText("");
     }
 };
 
 class AvatarSkinColorMenuView final : public AColorMenuView {
     void OnChanged(UIEntity&, const CustoCategory& p_category) override {
         const bool isShown = p_category.Category == EBodyPart::Skin;
-        Part<CanvasGroup>("Skins").Display(isShown);
+        Group("Skins").Display(isShown);
         ShowPalette("SkinColor", isShown ? DefaultAvatar(Role()).ColorPalette : ColorPalette());
     }
 };
@@ -93,7 +92,7 @@ class AvatarDeformationMenuView final : public ACustoCategoryView {
     }
 
     void OnChanged(UIEntity&, const CustoCategory& p_category) override {
-        Part<CanvasGroup>("Shapes").Display(p_category.Category == EBodyPart::Deformation);
+        Group("Shapes").Display(p_category.Category == EBodyPart::Deformation);
         const Avatar* avatar = ShownAvatar(Role());
         if (!avatar) return;
         for (const AvatarDeformationSlider* slider : Sliders())

@@ -1,0 +1,64 @@
+#include "data/avatars/Animation.h"
+#include "data/avatars/Avatars.h"
+#include "tests/TestFight.h"
+
+namespace Drovix::Avatars::Animation {
+
+struct PosesTest : testing::Test, TestPlayers {
+    template <class T>
+    void Send(T p_input) {
+        Match.Client().Inputs->Create<T>(p_input);
+        Match.RunTicks(10);
+    }
+    float Height() {
+        return OnServer().Get<Views::ViewPrefabInstance>().Instance->Find<Engine::CapsuleCollider>()->Get().Height;
+    }
+};
+
+TEST_F(PosesTest, APlayerMayOnlyStandOrCrouch) {
+    Send<ChangeAvatarPose>({EPose::Crouch});
+    EXPECT_EQ(Height(), 1.3f);
+    for (const EPose claimed : {EPose::LyingDown, EPose::Sit, EPose{200}}) Send<ChangeAvatarPose>({claimed});
+    EXPECT_EQ(OnServer().Get<AvatarPose>().Current, EPose::Crouch);
+    EXPECT_EQ(OnClient().Get<AvatarPose>().Current, EPose::Crouch);
+
+    CreateCommand<ChangeAvatarPose>(Match.Server(), {EPose::LyingDown}, IdOf(OnServer()));
+    Match.RunTicks(10);
+    EXPECT_EQ(Height(), 0.2f);
+    EXPECT_LT(PlaceOf(OnServer()).Length(), 0.01f) << "the flat capsule doesn't lift or shift the body";
+}
+
+TEST_F(PosesTest, AnEmoteOfTheMenuLastsItsTimeOrUntilThePlayerWalks) {
+    for (const PlayEmote& forged : {PlayEmote{"Death", {60}}, {"Emote6", {60}}, {{}, {60}}, {"Emote0", {100'000}}}) {
+        Send(forged);
+        EXPECT_FALSE(OnServer().Has<Emote>()) << View(forged.EmoteName);
+    }
+    Send<PlayEmote>({"Emote5", {40}});
+    const uint32_t start = OnServer().Get<Emote>().StartTick;
+    ASSERT_TRUE(Match.RunUntil([&] { return !OnServer().Has<Emote>(); }));
+    EXPECT_EQ(Match.Server().game.Unique<Times::Tick>().Current, start + 41);
+
+    Send<PlayEmote>({"Emote0", {300}});
+    Steer({0, 1}, 10);
+    EXPECT_FALSE(OnServer().Has<Emote>());
+}
+
+TEST(AttackState, FollowsTheWeaponAndReachesTheOthers) {
+    using Animations::CharacterAttackState;
+    using enum Animations::EAttackState;
+    TestFight fight;
+    for (Contexts* role : {&fight.Match.Server(), &fight.Match.Client()}) role->game.Set<Realms::CurrentRealm>(true);
+    const auto isSeenAs = [&](Animations::EAttackState p_state) {
+        return fight.Match.RunUntil([&] {
+            const auto* seen = TestPlayers::Find(fight.Match.Client(1), 0)->TryGet<CharacterAttackState>();
+            return seen && seen->Current == p_state;
+        });
+    };
+    fight.Arm(0, "Rifle");
+    EXPECT_TRUE(isSeenAs(Idle));
+    fight.Send<Combat::Weapon::Input::Attack>(0);
+    EXPECT_TRUE(isSeenAs(Execute));
+    EXPECT_TRUE(isSeenAs(Idle));
+}
+
+}

@@ -1,0 +1,156 @@
+#include "engine/animation/Animator.h"
+#include "presentation/avatars/CharacterAnimatorHelper.h"
+#include "presentation/avatars/MergedMesh.h"
+#include "tests/presentation/avatars/TestAvatars.h"
+
+namespace Drovix::Avatars {
+
+using Animation::AvatarAnimator;
+using Animation::EPose;
+using Engine::Object;
+using Engine::RenderMesh;
+
+struct AvatarRendererTest : testing::Test, TestAvatars {
+    AvatarRenderer& Dressed(const AuthoredAvatar& p_look = {}) {
+        AvatarRenderer& renderer = Add(p_look);
+        renderer.Apply();
+        Settle();
+        return renderer;
+    }
+};
+
+TEST_F(AvatarRendererTest, EveryItemCanBeWornInItsColourWithoutTouchingOtherAvatars) {
+    AvatarRenderer& other = Dressed();
+    const Color othersSkin = other.BodyRenderer()->SharedMaterial()->GetColor("_BaseColor");
+    for (const std::string& name : Item::AllNames()) {
+        const Item& item = *Item::Named(name);
+        AvatarRenderer& renderer = Dressed({.SkinColorInColorpalette = 4, .Items = {{name, 2}}});
+        EXPECT_EQ(renderer.GetItem(item.BodyPart())->Asset->Name, name);
+        if (item.Palette) {
+            EXPECT_EQ(renderer.GetColor(item.BodyPart()), (*item.Palette)[2]) << name;
+        }
+        // The player's own items come first after the body.
+        if (item.Asset.Mesh && item.Palette) {
+            EXPECT_EQ(renderer.BodyRenderer()->SharedMaterial(1)->GetColor("_BaseColor"), (*item.Palette)[2]) << name;
+        }
+        renderer.Owner().Destroy();
+    }
+    EXPECT_EQ(other.BodyRenderer()->SharedMaterial()->GetColor("_BaseColor"), othersSkin);
+    EXPECT_EQ(Content.Errors(), "");
+}
+
+TEST_F(AvatarRendererTest, OnlyTheLastApplyMakesABody) {
+    AvatarRenderer &twice = Add(), &arms = Add(), &cleared = Add(), &destroyed = Add();
+    for (AvatarRenderer* renderer : {&twice, &twice, &arms, &cleared, &destroyed}) renderer->Apply();
+    arms.ShowBodyOnly("Avatar/Core/FirstPersonBody");
+    cleared.Clear();
+    destroyed.Owner().Destroy();
+    Settle();
+    EXPECT_EQ(twice.Owner().Children().size(), 1);
+    EXPECT_EQ(arms.BodyRenderer()->GetMesh()->SubMeshes.size(), 1);
+    EXPECT_EQ(cleared.BodyInstance(), nullptr);
+    EXPECT_EQ(Content.Errors(), "");
+}
+
+TEST_F(AvatarRendererTest, TheFacadeGivesEachNewBodyWhatItWasToldBefore) {
+    AvatarRenderer& renderer = Add();
+    auto& facade = *renderer.Owner().Find<AvatarAnimator>();
+    const auto lean = Engine::AnimationClip::Named("AvatarIdles[arms_folded]");
+    const auto stateOf = [&](const char* p_layer) {
+        return renderer.BodyAnimator()->CurrentState(renderer.BodyAnimator()->LayerIndex(p_layer)).Name;
+    };
+    facade.SetPose(EPose::Sit);
+    facade.SetEmote("Emote2");
+    facade.OverrideAnimation("idle_blendshapes", lean);
+    for (int body = 0; body < 2; ++body) {
+        renderer.Apply();
+        Settle();
+        EXPECT_EQ(renderer.BodyAnimator()->GetInt("RootPose"), 3);
+        EXPECT_EQ(stateOf("Torso One Shot") + stateOf("Body One Shot"), "Emote2Default");
+        EXPECT_EQ(renderer.BodyAnimator()->GetClip("idle_blendshapes"), lean);
+    }
+    facade.SetDead(true);
+    EXPECT_EQ(stateOf("Torso One Shot") + stateOf("Body One Shot"), "DefaultDeath");
+    facade.OverrideAnimation("idle_blendshapes", nullptr);
+    EXPECT_EQ(renderer.BodyAnimator()->GetClip("idle_blendshapes")->Name, "idle_blendshapes");
+    EXPECT_EQ(Content.Errors(), "");
+}
+
+TEST_F(AvatarRendererTest, APropHangsOnOneDummyAndGoesBackToWhereItWas) {
+    AvatarRenderer& renderer = Add();
+    auto& attacher = *renderer.Owner().Find<Animations::BoneMagnetAttacher>();
+    Object &table = Object::Create("Table"), &cup = Object::Create("Cup");
+    cup.SetParent(&table);
+    EXPECT_FALSE(attacher.Attach(cup, EDummyType::HAND_RIGHT));
+    EXPECT_TRUE(Content.Errors().ends_with("Trying to attach Cup to HAND_RIGHT, but no bones are initialized.\n"));
+
+    for (int body = 0; body < 2; ++body) {
+        renderer.Apply();
+        Settle();
+        ASSERT_TRUE(attacher.Attach(cup, EDummyType::HAND_RIGHT));
+        EXPECT_FALSE(attacher.Attach(cup, EDummyType::HAND_RIGHT));
+        EXPECT_GT(cup.WorldPosition().X, 0.1f);
+        ASSERT_TRUE(attacher.Attach(cup, EDummyType::HAND_LEFT));
+        const Vector3 held = cup.WorldPosition();
+        EXPECT_EQ(attacher.Detach(EDummyType::HAND_LEFT, false), std::vector{&cup});
+        EXPECT_EQ(cup.Parent(), &table);
+        EXPECT_LT(Distance(cup.WorldPosition(), held), 1e-4f);
+        EXPECT_FALSE(attacher.Detach(cup, true));
+    }
+}
+
+TEST_F(AvatarRendererTest, AnAuthoredFigureWalksAsItIsMovedAndHoldsItsItemInEachBody) {
+    AvatarRenderer& renderer = Add();
+    Animation::AnimatorHelperSettings values{.ItemInHand = {"TouchInputObject"}};
+    values.Pose.Weights = {0.2f, 0.9f, 0.9f};
+    renderer.Owner().Add<Animation::CharacterAnimatorHelper>().Set(values);
+    renderer.SetAutoLoad(true);
+    for (int frame = 1; frame <= 20; ++frame) {
+        if (frame == 10) renderer.Apply();
+        renderer.Owner().SetLocalPosition(FORWARD * (0.1f * frame));
+        Assets::FinishLoads();
+        Engine::RunFrame(0.033);
+    }
+    EXPECT_NEAR(renderer.BodyAnimator()->GetFloat("Forward-Walking"), 0.1f, 0.005f);
+    EXPECT_EQ(renderer.BodyAnimator()->GetInt("RootPose"), 1);
+    EXPECT_EQ(renderer.Owner().FindAllBelow<AttachedBoneMagnet>().size(), 1);
+    renderer.SetAutoLoad(false);
+    Settle();
+    EXPECT_EQ(renderer.BodyInstance(), nullptr);
+}
+
+static std::shared_ptr<const RenderMesh> Box(std::vector<Engine::Bone> p_bones, uint8_t p_bone,
+                                             const std::vector<std::string>& p_shapes) {
+    RenderMesh mesh = Engine::BoxMesh(ONE);
+    mesh.Bones = std::move(p_bones);
+    if (!mesh.Bones.empty()) mesh.Skin.assign(24, {{p_bone}});
+    for (float x = 1; const std::string& name : p_shapes) mesh.BlendShapes.push_back({name, {24, RIGHT * x++}});
+    return std::make_shared<const RenderMesh>(std::move(mesh));
+}
+
+TEST_F(AvatarRendererTest, MergedItemsFollowTheBodysBonesAndShapes) {
+    auto& body = Object::Create("Body").Add<Engine::SkinnedMeshRenderer>();
+    body.SetMesh(Box({{"hips"}, {"arm", 0}}, 0, {"body.Big Nose", "Stout"}));
+    const Object* arm = body.FindBone("arm");
+    const auto cloth = Engine::Material::Default()->Copy();
+    const Mergeable items[] = {{"sleeve", Box({{"arm"}}, 0, {"Other", "sleeve.Stout_2", "Stout"}), cloth},
+                               {"boneless", Box({}, 0, {})},
+                               {"tail", Box({{"hips"}, {"tail"}}, 1, {})}};
+    AvatarUtility::MergeSkinnedMesh(body, Skeleton(body.Bones()), items);
+
+    const RenderMesh& merged = *body.GetMesh();
+    ASSERT_EQ(merged.Vertices.size(), 72);
+    EXPECT_EQ(merged.SubMeshes.size(), 3);
+    EXPECT_EQ(body.SharedMaterial(1), cloth);
+    EXPECT_EQ(body.FindBone("arm"), arm);
+    EXPECT_EQ(merged.Skin[24].Bones[0], 1);
+    EXPECT_EQ(merged.Skin[48].Bones[0], 0);
+    EXPECT_TRUE(Content.Errors().ends_with("tail not found on skeleton.\n"));
+    ASSERT_EQ(merged.BlendShapes.size(), 2);
+    EXPECT_EQ(merged.BlendShapes[0].Name, "Big_Nose");
+    EXPECT_EQ(merged.BlendShapes[0].Offsets[24], Vector3{});
+    EXPECT_EQ(merged.BlendShapes[1].Offsets[24], RIGHT * 2);
+    EXPECT_EQ(merged.BlendShapes[1].Offsets[48], Vector3{});
+}
+
+}

@@ -1,0 +1,73 @@
+#include "backend/users/UserDBUtil.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshRenderers.h"
+#include "tests/gameplay/body/TestPlayers.h"
+#include "tests/presentation/avatars/TestAvatars.h"
+
+namespace Drovix::Avatars {
+
+using namespace Animation;
+using DB::AvatarDBUtil::Record;
+
+struct AvatarViewTest : testing::Test, TestPlayers {
+    AvatarViewTest() : TestPlayers(2) {
+        for (int player = 0; player < 2; ++player) OnServer(player).Replace<AvatarId>({"look"});
+        Match.RunTicks(10);
+    }
+    /// The first client reads that the avatar wears this.
+    void Read(const char* p_item) { DB::Upsert(Match.Client().dB, Record{.Id = "look", .Customizations = {{p_item}}}); }
+    void Settle() {
+        for (int round = 0; round < 5; ++round) Match.RunTicks(2), Assets::FinishLoads();
+    }
+    AvatarView& ViewOf(int p_player) {
+        return *Find(Match.Client(), p_player)->Get<Views::ViewPrefabInstance>().Instance->Find<AvatarView>();
+    }
+};
+
+TEST_F(AvatarViewTest, AnAvatarThatComesLateHasThePoseOfItsPlayerAndTheNewestRecord) {
+    OnServer(1).Replace<AvatarPose>({EPose::Crouch});
+    Match.RunTicks(10);
+    Read("top_robe");
+    Match.RunTicks(1);
+    Read("top_vest");
+    Settle();
+    EXPECT_EQ(ViewOf(1).Renderer()->GetItem(EBodyPart::Top)->Asset->Name, "top_vest");
+    EXPECT_EQ(ViewOf(1).Renderer()->BodyAnimator()->GetInt("RootPose"), 1);
+
+    Read("top_tunic");
+    Settle();
+    EXPECT_EQ(ViewOf(1).Renderer()->GetItem(EBodyPart::Top)->Asset->Name, "top_tunic");
+    EXPECT_EQ(Match.Errors(), "");
+
+    const Engine::Ref<AvatarRenderer> body = ViewOf(1).Renderer();
+    Match.Disconnect(1);
+    Match.RunTicks(5);
+    OnServer(1).Set<Destroyed>(true);
+    Match.RunTicks(10);
+    EXPECT_FALSE(body);
+}
+
+TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
+    Read("top_tunic");
+    Settle();
+    const Engine::Object& avatar = ViewOf(0).Renderer()->Owner();
+    const auto isArms = [&] {
+        return avatar.Name() == "LocalPlayerAvatar" && avatar.Parent()->Find<Engine::Camera>() &&
+               avatar.LocalPosition() == Vector3{0, -1.6f, 0.2f} &&
+               ViewOf(0).Renderer()->BodyRenderer()->GetMesh()->SubMeshes.size() == 1;
+    };
+    EXPECT_TRUE(isArms());
+    Steer({0, 1}, 20);
+    Match.RunTicks(10);
+
+    Match.Client().Inputs->Create<PlayEmote>({"Emote1", {30}});
+    Settle();
+    EXPECT_EQ(avatar.Name(), "Avatar");
+    EXPECT_LT(Distance(avatar.WorldPosition(), PlaceOf(OnClient())), 0.01f);
+    Match.RunTicks(40);
+    EXPECT_TRUE(isArms());
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+}
