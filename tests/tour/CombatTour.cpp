@@ -127,15 +127,15 @@ void CombatTour::TrySlingshot() {
     Stop("slingshot-drawn");
     Feed::Release(EKey::MouseLeft);
     ASSERT_TRUE(Until([&] { return Weapon().Has<WeaponLastShoot>(); }));
-    RunTicks(3);
+    RunTicks(4);
     Stop("slingshot-shot");
     ASSERT_TRUE(Until([&] { return HealthOf(*Foe) < 100; }));
 }
 
 void CombatTour::TryGrenade() {
     ASSERT_NO_FATAL_FAILURE(Arm("Grenade", "Attack"));
-    Face(14);
-    LookAt(PlaceOf(*Foe) + UP);
+    Face(11);
+    LookAt(PlaceOf(*Foe) + UP * 0.2f);
     Feed::Press(EKey::MouseLeft);
     RunTicks(15);
     Stop("grenade-aim");
@@ -170,7 +170,8 @@ TEST_F(CombatTour, UsesEachWeapon) {
         **std::ranges::find(stations, ObjectReference{"Slingshot"},
                             [](const GameEntity* p_one) { return p_one->Get<WeaponSwapper>().WeaponRef; });
     Put(Player(), PlaceOf(station) + station.Get<Transforms::Rotation>().Value * Vector3{0.4f, 0, 2.7f}, 0);
-    LookAt(PlaceOf(station) + UP * 1.3f);
+    LookAt(PlaceOf(station) + UP * 1.1f);
+    RunTicks(45);
     ASSERT_TRUE(Until([&] { return Shows("Hold to swap"); }));
     Stop("weapon-stations");
     Hold({EKey::E}, 20);

@@ -66,7 +66,8 @@ void ParticleSystem::Emit() {
 void ParticleSystem::AddTo(DrawList& p_list) {
     if (m_particles.empty() || p_list.IsForShadows()) return;
     const Matrix& eye = p_list.View().Pose;
-    Vertex* corners = p_list.AddQuads(m_particles.size(), *SharedMaterial(), nullptr, {m_particles[0].Position}).data();
+    Vertex* corners =
+        p_list.AddQuads(m_particles.size(), *SharedMaterial(), nullptr, {m_particles[0].Position, Get().Order}).data();
     for (const Particle& particle : m_particles) {
         const float age = particle.Lifetime > 0 ? particle.Age / particle.Lifetime : 1;
         const float half = particle.Size * Lerp(1, Get().EndScale, age) / 2;

@@ -26,9 +26,10 @@ struct ParticleSettings {
     float Stretch = 0;           ///< above 0: a streak, as long as its way in that many seconds
     bool IsTurned = false;       ///< each by an angle of its own
     bool FollowsObject = false;  ///< the flash at the muzzle of somebody who runs
+    int32_t Order = 0;           ///< a higher one is drawn over all that is transparent: the fire in its smoke
 };
 FIELDS(ParticleSettings, Material, PlayOnEnable, Duration, Rate, Burst, MaxParticles, Radius, Spread, Speed, Lifetime,
-       Size, EndScale, Gravity, Drag, StartColor, EndColor, Stretch, IsTurned, FollowsObject)
+       Size, EndScale, Gravity, Drag, StartColor, EndColor, Stretch, IsTurned, FollowsObject, Order)
 
 /// Once born, they move in the world and no longer follow the object, unless the settings say so.
 class ParticleSystem final : public AQuadRenderer<ParticleSettings> {

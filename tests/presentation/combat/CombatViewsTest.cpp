@@ -77,6 +77,16 @@ TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(ArmedPlayer, FiresOnceForAShortClick) {
+    for (const int ticks : {1, 2, 3}) {
+        const int before = Shots();
+        Hold({EKey::MouseLeft}, ticks);
+        Settle();
+        EXPECT_EQ(before - Shots(), 1) << ticks;
+        EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>()) << ticks;
+    }
+}
+
 TEST_F(ArmedPlayer, SeesOneTrailForAShotThatIsPredictedReplayedAndConfirmed) {
     Send<Combat::Weapon::Input::Attack>(0);
     int most = 0;
@@ -95,7 +105,9 @@ TEST_F(ArmedPlayer, ShootsTheSlingshotOnReleaseUnlessThatIsCancelled) {
     EXPECT_EQ(Shots(), 6);
 
     Hold({EKey::MouseLeft}, 15);
-    Settle();
+    EXPECT_EQ(CountActive("StoneTrail ("), 1);
+    RunTicks(60);
+    EXPECT_EQ(CountActive("StoneTrail ("), 0);
     EXPECT_EQ(Shots(), 5);
 }
 

@@ -20,6 +20,17 @@ using namespace CombatViews;
 using Engine::LineRenderer;
 using Engine::LineSettings;
 
+/// The part "Muzzle" of the weapon or of its holder, or null. Shots come from between the eyes, but are seen to leave
+/// it.
+static const Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
+    for (const GameEntity* entity : std::array<const GameEntity*, 2>{&p_weapon, GetHolder(p_game, p_weapon)}) {
+        const auto* view = entity ? entity->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        if (const Object* muzzle = view && view->Instance ? FindPart(*view->Instance, "Muzzle") : nullptr)
+            return muzzle;
+    }
+    return nullptr;
+}
+
 struct ShootTrailSettings {
     ObjectReference Trail, OriginParticle, ImpactParticle, Projectile;
     float ProjectileSpeed = 5;  ///< whole trails a second
@@ -59,7 +70,6 @@ struct ShootEffect {
     }
 };
 
-/// Starts at the part "Muzzle" of the weapon or of its holder, if any: the shot itself comes from between the eyes.
 class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanShootTrail> {
     void Initialize() override {
         for (const auto& effect : {Get().Trail, Get().OriginParticle, Get().ImpactParticle, Get().Projectile})
@@ -81,7 +91,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
     }
 
     ShootEffect Create(const HitscanShootTrail& p_trail) const {
-        const Object* muzzle = Muzzle();
+        const Object* muzzle = MuzzleOf(Game(), Entity());
         const Vector3 start = muzzle ? muzzle->WorldPosition() : p_trail.StartPosition - UP * 0.25f;
         const Vector3 end = p_trail.EndPosition, way = end - start;
         ShootEffect shot{Effects::Spawn(Get().Trail, start),
@@ -95,13 +105,6 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         shot.Line().Change([&](LineSettings& p_line) { p_line.StartColor = p_line.EndColor = color; });
         shot.Line().OwnMaterial().SetFloat("_Tiling", way.Length() / Get().TilingPerUnit);
         return shot;
-    }
-
-    const Object* Muzzle() const {
-        if (const Object* own = FindPart(Owner(), "Muzzle")) return own;
-        const GameEntity* holder = GetHolder(Game(), Entity());
-        const auto* view = holder ? holder->TryGet<Views::ViewPrefabInstance>() : nullptr;
-        return view && view->Instance ? FindPart(*view->Instance, "Muzzle") : nullptr;
     }
 
     bool IsOfEnemy() const {
@@ -129,8 +132,12 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         const auto* flight = IsLinked() ? Entity().TryGet<BallisticProjectileTrajectory>() : nullptr;
         if (!flight || Now() <= flight->StartTick) return;
         Owner().SetWorldRotation(Quaternion::LookRotation(flight->Direction));
-        Owner().SetWorldPosition(m_flightSound ? PlaceOf(*flight) : flight->StartPosition);
-        if (!m_flightSound) Launch();
+        if (m_flightSound) {
+            m_offCourse *= std::exp(-RETURN_RATE * Engine::FrameSeconds());
+            Owner().SetWorldPosition(PlaceOf(*flight) + m_offCourse);
+        } else {
+            Launch(flight->StartPosition);
+        }
         if (m_followThrough) m_followThrough->SetWorldPosition(Owner().WorldPosition());
     }
 
@@ -144,7 +151,12 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
                                                              Now() - std::min(lead, Now() - p_flight.StartTick));
     }
 
-    void Launch() {
+    void Launch(Vector3 p_start) {
+        const auto* shot = Entity().TryGet<BallisticProjectile>();
+        const GameEntity* weapon = shot ? Game().Find<Indices::Id>(shot->WeaponId) : nullptr;
+        const Object* muzzle = weapon ? MuzzleOf(Game(), *weapon) : nullptr;
+        m_offCourse = muzzle ? muzzle->WorldPosition() - p_start : Vector3{};
+        Owner().SetWorldPosition(p_start + m_offCourse);
         Part(Owner(), "Model").SetActive(true);
         m_followThrough = Effects::Spawn(Get().FollowThrough, Owner().WorldPosition());
         m_flightSound = AudioManager::Instantiate(Get().FlightSound, Owner());
@@ -160,6 +172,8 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         AudioManager::ReleaseAudioClip(m_flightSound);
     }
 
+    static constexpr float RETURN_RATE = 5;
+    Vector3 m_offCourse;
     Ref<Object> m_followThrough;
     AudioManager::Clip m_flightSound;  // none before the launch
 };
