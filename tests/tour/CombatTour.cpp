@@ -127,7 +127,7 @@ void CombatTour::TrySlingshot() {
     Stop("slingshot-drawn");
     Feed::Release(EKey::MouseLeft);
     ASSERT_TRUE(Until([&] { return Weapon().Has<WeaponLastShoot>(); }));
-    RunTicks(4);
+    RunTicks(3);
     Stop("slingshot-shot");
     ASSERT_TRUE(Until([&] { return HealthOf(*Foe) < 100; }));
 }

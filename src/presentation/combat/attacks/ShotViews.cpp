@@ -121,7 +121,7 @@ struct BallisticProjectileSettings {
 };
 FIELDS(BallisticProjectileSettings, FollowThrough, FlightSound)
 
-/// Shows its part "Model" from the launch on.
+/// Its part "Model" shows from the frame after the launch: at the muzzle it would fill the shooter's view.
 class BallisticProjectileView final : public GameView<BallisticProjectileSettings> {
     void Initialize() override {
         Effects::Preload(Get().FollowThrough.RuntimeKey());
@@ -133,6 +133,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         if (!flight || Now() <= flight->StartTick) return;
         Owner().SetWorldRotation(Quaternion::LookRotation(flight->Direction));
         if (m_flightSound) {
+            Part(Owner(), "Model").SetActive(true);
             m_offCourse *= std::exp(-RETURN_RATE * Engine::FrameSeconds());
             Owner().SetWorldPosition(PlaceOf(*flight) + m_offCourse);
         } else {
@@ -157,7 +158,6 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         const Object* muzzle = weapon ? MuzzleOf(Game(), *weapon) : nullptr;
         m_offCourse = muzzle ? muzzle->WorldPosition() - p_start : Vector3{};
         Owner().SetWorldPosition(p_start + m_offCourse);
-        Part(Owner(), "Model").SetActive(true);
         m_followThrough = Effects::Spawn(Get().FollowThrough, Owner().WorldPosition());
         m_flightSound = AudioManager::Instantiate(Get().FlightSound, Owner());
         m_flightSound->ReleaseOnStop = false;
