@@ -2,6 +2,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderers.h"
+#include "engine/sound/AudioSource.h"
 #include "tests/gameplay/body/TestPlayers.h"
 #include "tests/presentation/avatars/TestAvatars.h"
 
@@ -68,6 +69,28 @@ TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
     Match.RunTicks(40);
     EXPECT_TRUE(isArms());
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST(Footsteps, GoOnDuringAStraightWalkAndEndWithIt) {
+    TestPlayers players;
+    const auto isHeard = [] {
+        for (const Engine::Object* root : Engine::Scene::Default().Roots())
+            for (const auto* source : root->FindAllBelow<Engine::AudioSource>())
+                if (source->IsPlaying() && source->SpatialBlend > 0) return true;
+        return false;
+    };
+    const auto stepsIn = [&](int p_ticks, Vector2 p_stick) {
+        int steps = 0;
+        for (bool wasHeard = isHeard(); p_ticks > 0; --p_ticks) {
+            players.Steer(p_stick, 1);
+            steps += !std::exchange(wasHeard, isHeard()) && isHeard();
+        }
+        return steps;
+    };
+    stepsIn(30, {0, 1});
+    EXPECT_NEAR(stepsIn(90, {0, 1}), 10, 1);
+    stepsIn(10, {});
+    EXPECT_EQ(stepsIn(30, {}), 0);
 }
 
 }

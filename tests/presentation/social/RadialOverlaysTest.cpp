@@ -1,0 +1,44 @@
+#include "data/avatars/Animation.h"
+#include "data/ui/Communication.h"
+#include "tests/TestEpisode.h"
+#include "tests/presentation/body/TestDesk.h"
+
+namespace Drovix::Communication {
+
+using Engine::EKey;
+
+struct Wheels : TestDesk {
+    void Choose(EKey p_key, Vector2 p_way) {
+        Engine::Feed::Press(p_key);
+        RunTicks(5);
+        Engine::Feed::MoveMouse({640, 360}, p_way);
+        RunTicks(3);
+        Engine::Feed::Release(p_key);
+        RunTicks(15);
+    }
+};
+
+TEST_F(Wheels, TheMouseChoosesWhileTheKeyIsHeldAndAMatchHasItsOwnPhrases) {
+    Choose(EKey::X, {10, 0});
+    EXPECT_FALSE(OnServer().Has<ActiveCommunemote>());
+    EXPECT_FALSE(Shows("Thanks!"));
+    Choose(EKey::X, {-150, 0});
+    EXPECT_EQ(OnServer().Get<ActiveCommunemote>().Communemote.Text.Term, "Chat.HQThanks");
+    EXPECT_EQ(AnglesOf(OnServer()).Y, 0) << "the mouse didn't also turn the player";
+
+    StartEpisode(Match);
+    RunTicks(15);
+    Choose(EKey::X, {-150, 0});
+    EXPECT_EQ(OnServer().Get<ActiveCommunemote>().Communemote.Text.Term, "Chat.ExplorationHelp");
+}
+
+TEST_F(Wheels, ASlotWithoutAnEmoteChoosesNothing) {
+    Choose(EKey::G, {0, -150});
+    Choose(EKey::G, {110, -110});
+    EXPECT_FALSE(OnServer().Has<Avatars::Animation::Emote>());
+    Choose(EKey::G, {150, 0});
+    EXPECT_EQ(OnServer().Get<Avatars::Animation::Emote>().EmoteName, "Emote0");
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+}
