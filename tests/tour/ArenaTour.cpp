@@ -41,22 +41,26 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     const Vector3 home = PlaceOf(Building(true, true));
     const Vector3 ahead = (PlaceOf(Building(false, true)) - home).Normalized(), side = Cross(UP, ahead);
 
+    // Bots would fire at the photographer.
+    for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player>())) bot.Set<Inactive>(true);
     Watch(home + ahead * 33 + side * 4, home);
     const auto minions = Game().GetGroup(AllOf<Arena::Minion>());
     WAIT(Online, !minions.empty());
     RunTicks(125);
     Stop("arena-wave");
 
-    // The wave of the middle has come through.
+    // Four of ours have come through, and meet nobody but the turret.
     const Vector3 turret = PlaceOf(Building(false, false));
-    for (GameEntity& minion : minions)
-        if (IsOurs(minion) && Distance(PlaceOf(minion), PlaceOf(Player())) < 15) {
-            minion.Replace<Position>({PlaceOf(minion) - PlaceOf(Player()) + turret - ahead * 8 + side * 3});
-            minion.Change<Arena::Minion>([](auto& p_minion) { p_minion.CurrentIndex = 7; });
-        }
-    Watch(turret - ahead * 20 - side * 3, turret);
+    float place = 0;
+    for (GameEntity& minion : minions) {
+        if (IsOurs(minion) && place < 4)
+            minion.Replace<Position>({turret - ahead * 10 + side * (2 * place++ - 3)});
+        else
+            minion.Set<Destroyed>(true);
+    }
+    Watch(turret - ahead * 22 - side * 3, turret);
     WAIT(Online, Building(false, false).Has<Arena::BuildingInDanger>());
-    RunTicks(25);
+    RunTicks(45);
     Stop("arena-turret");
 
     Watch(home + ahead * 15, home);
