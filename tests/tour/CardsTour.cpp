@@ -1,3 +1,5 @@
+#include "core/base/Texts.h"
+#include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
@@ -20,7 +22,8 @@ struct CardsTour : Tour {
         Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({Online.IdOf("Ann"), p_points});
         Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>(
             {Online.IdOf("Ann"), static_cast<uint32_t>(p_points)});
-        WAIT(Online, Shows(std::to_string(p_points)));
+        WAIT(Online, Shows(LongExtension::KiloFormat(p_points)) && Client().dB.HasUnique<DB::Shop::ShopContent>() &&
+                         Client().dB.HasUnique<DB::Cards::CardTemplatesList>());
     }
     void AwaitText(const std::string& p_text) {
         WAIT(Online, Shows(p_text));
@@ -120,12 +123,8 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
     });
     for (const int level : {2, 3}) {
         Player().Replace<Leveling::PlayerExperience>({level, 0, 1000});
-        RunTicks(2);
-        const auto& pile = Player().Get<Cards::ExplorationCards>().DrawPile;
-        Player().Replace<Leveling::LevelUp>({{pile.begin(), pile.begin() + 3}});
-        RunTicks(15);
+        WAIT(Online, Client().game.UniqueEntity<Players::LocalPlayer>()->Has<Leveling::LevelUp>());
         Client().Inputs->Create<Cards::UI::Inputs::OpenCardSelectionMenu>();
-        AwaitText("Oakheart");
         AwaitText("Choose a card");
         if (level == 3) {
             EXPECT_TRUE(Shows("UPGRADE") && Shows("+20 → +40 max health"));

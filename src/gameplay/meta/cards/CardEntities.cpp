@@ -103,6 +103,7 @@ struct AllCardsCreator : ACardsCreator {
 struct AbandonedCardsDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<CardOwner>();
 
+    bool IsReady() const { return !Role().IsReplaying; }
     void Update(CardsEntity& p_card) {
         const Text& user = p_card.Get<CardOwner>().UserId;
         if (!Game().Find<Indices::PlayerByUser>(View(user)) && !IsTeammate(user)) p_card.Set<Destroyed>(true);

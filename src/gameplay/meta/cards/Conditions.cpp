@@ -78,13 +78,23 @@ void Fill(LocalizedTextProvider& p_text, const DayTimeCheck& p_check) {
 }
 
 template <class T>
+std::string TermFor(const T&) {
+    return TermOf("Cards/CONDITION/", SimpleTypeName<T>());
+}
+/// Players see no clock of the match's day, so hours are named only where nothing plainer can be said.
+std::string TermFor(const DayTimeCheck& p_check) {
+    const bool fromStart = p_check.Range.Min <= 0, toEnd = p_check.Range.Max >= 1;
+    return fromStart == toEnd ? TermFor<DayTimeCheck>(p_check) : fromStart ? "Cards.Early" : "Cards.Late";
+}
+
+template <class T>
 constexpr EffectConditionHelper Row() {
     return {NUMBER<In::Cards, T>,
             [](Contexts& p_role, const GameEntity& p_player, const CardsEntity& p_effect) {
                 return Holds(p_effect.Get<T>(), p_role, p_player);
             },
             [](const CardsEntity& p_effect) {
-                auto text = LocalizedTextProvider::WithTerm({TermOf("Cards/CONDITION/", SimpleTypeName<T>())});
+                auto text = LocalizedTextProvider::WithTerm({TermFor(p_effect.Get<T>())});
                 Fill(text, p_effect.Get<T>());
                 return std::is_same_v<T, Always> ? "" : text.GetText();
             }};

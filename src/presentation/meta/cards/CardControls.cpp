@@ -10,6 +10,8 @@ namespace Drovix::Cards::UI {
 
 using namespace Engine;
 
+constexpr int32_t ABOVE_ALL = 1000;
+
 void CardControls::OnEnable() {
     Touches::OnFingerDown += {this, &CardControls::FingerDown};
     Touches::OnFingerTap += {this, &CardControls::FingerTap};
@@ -35,6 +37,7 @@ void CardControls::FingerDown(Finger& p_finger) {
     m_finger = p_finger.Keep();
     m_grip = Vector2{Owner().WorldPosition().X, Owner().WorldPosition().Y} - p_finger.Position;
     m_pitch = m_roll = {};
+    Ensure<Canvas>(Owner()).SetSortingOrder(ABOVE_ALL);
     OnHold.Invoke();
 }
 
@@ -43,7 +46,9 @@ void CardControls::FingerTap(Finger& p_finger) {
 }
 
 void CardControls::StopFollowing() {
-    if (std::exchange(m_finger, nullptr)) Owner().SetLocalRotation(Quaternion::IDENTITY);
+    if (!std::exchange(m_finger, nullptr)) return;
+    Owner().SetLocalRotation(Quaternion::IDENTITY);
+    Owner().Find<Canvas>()->Put(&CanvasSettings::SortingOrder, std::nullopt);
 }
 
 /// A critically damped spring pulls it flat.

@@ -14,8 +14,8 @@
 namespace Drovix::Cards::UI {
 
 struct CardPhysicsAxisInfo {
-    float ForceMultiplier = 0.9f;  ///< degrees for a pixel that the finger moves
-    float MinDegrees = -40, MaxDegrees = 40;
+    float ForceMultiplier = 0.5f;  ///< degrees for a pixel that the finger moves
+    float MinDegrees = -28, MaxDegrees = 28;
     float RestSeconds = 1.5f;
 };
 FIELDS(CardPhysicsAxisInfo, ForceMultiplier, MinDegrees, MaxDegrees, RestSeconds)

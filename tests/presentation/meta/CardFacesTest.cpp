@@ -1,0 +1,43 @@
+#include "core/assets/AssetLoad.h"
+#include "core/localization/TermTable.h"
+#include "data/backend/RecordCache.h"
+#include "engine/ui/Label.h"
+#include "gameplay/meta/cards/EffectHelpers.h"
+#include "presentation/meta/cards/CardWidget.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Cards::UI {
+namespace {
+
+TEST(CardFaces, SayWhatTheyDoInEveryLanguageAndWithinTheirFrames) {
+    using namespace Localization;
+    TestOnline online;
+    Contexts& ann = online.AddPlayer("Ann");
+    WAIT(online, ann.dB.HasUnique<DB::Cards::CardTemplatesList>());
+    const auto screen = Assets::GetOrLoadAssetAsync("CollectionScreen");
+    WAIT(online, screen->IsDone());
+    Engine::Object& menu = screen->Prefab()->Clone();
+    const CardInterface& slot = Engine::Named<CardInterface>(menu, "Pattern").Add();
+    const auto &name = Engine::Named<Engine::Label>(slot.Owner(), "CardName"),
+               &effects = Engine::Named<Engine::Label>(slot.Owner(), "Effects");
+
+    const std::string usual = TermTable::CurrentLanguage();
+    const auto known = ann.dB.Unique<DB::Cards::CardTemplatesList>().CardTemplates;
+    for (const std::string& language : TermTable::Languages()) {
+        TermTable::SetCurrentLanguage(language);
+        for (const auto& [id, card] : known) {
+            CardsUtility::Link(slot.Controls(), ann, ann.cards.Find<Indices::CardTemplate>(id));
+            EXPECT_TRUE(online.Wait([&] { return !effects.Text().empty(); })) << id;
+            EXPECT_NE(name.Text(), TermOf("", card.Name));
+            EXPECT_EQ(effects.PlainText().find_first_of("{/<"), std::string::npos) << effects.Text();
+            EXPECT_FALSE(name.Overflows() || effects.Overflows()) << name.Text() << ": " << effects.Text();
+        }
+    }
+    TermTable::SetCurrentLanguage(usual);
+    menu.DestroyNow();
+    EXPECT_GE(known.size(), 24u);
+    EXPECT_EQ(online.Match().Errors(), "");
+}
+
+}
+}
