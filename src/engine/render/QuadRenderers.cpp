@@ -58,6 +58,10 @@ void TrailRenderer::OnLateUpdate() {
         m_times.pop_back();
         m_points.pop_back();
     }
+    MarkPlace();
+}
+
+void TrailRenderer::MarkPlace() {
     const Vector3 place = Owner().WorldPosition();
     if (!IsEmitting || (!m_points.empty() && Distance(place, m_points[0]) < Get().MinDistance)) return;
     m_points.insert(m_points.begin(), place);

@@ -60,6 +60,8 @@ public:
 
     bool IsEmitting = true;
     void Clear();
+    /// It does so in each frame, but a new one only from the next on, when what is fast has long left its start.
+    void MarkPlace();
     void AddTo(DrawList& p_list) override;
 
 private:

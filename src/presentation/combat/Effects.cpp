@@ -8,6 +8,7 @@
 #include "core/views/SimplePool.h"
 #include "data/body/Cameras.h"
 #include "engine/Loop.h"
+#include "engine/render/QuadRenderers.h"
 
 namespace Drovix::Effects {
 
@@ -36,7 +37,10 @@ void Preload(const Text& p_key) {
 Engine::Object* Spawn(const ObjectReference& p_effect, Vector3 p_place, Quaternion p_turn) {
     if (!p_effect) return nullptr;
     Assets::AssetLoad& load = Library::Load(*p_effect.RuntimeKey());
-    return load.IsDone() && load.Prefab() ? &SimplePool::Spawn(*load.Prefab(), p_place, p_turn) : nullptr;
+    if (!load.IsDone() || !load.Prefab()) return nullptr;
+    Engine::Object& effect = SimplePool::Spawn(*load.Prefab(), p_place, p_turn);
+    if (auto* trail = effect.Find<Engine::TrailRenderer>()) trail->MarkPlace();
+    return &effect;
 }
 
 void Play(const ObjectReference& p_effect, Vector3 p_place, Quaternion p_turn) {

@@ -53,7 +53,9 @@ class DamageTakenView final : public GameView<DamageTakenSettings, DamageTaken> 
 
     void ShowHit(const DamageTaken& p_hit) const {
         const bool isCritical = CombatUtility::Contains(p_hit.HitParts, EHitPart::Critical);
-        Effects::Play(isCritical ? Get().CriticalHitEffect : Get().HitEffect, p_hit.Position);
+        // Figures are rounder than their colliders, and would swallow the flash.
+        const Vector3 before = p_hit.Position - p_hit.Direction.Normalized() * 0.3f;
+        Effects::Play(isCritical ? Get().CriticalHitEffect : Get().HitEffect, before);
         PlaySound(isCritical ? Get().CriticalHitSfx : Get().HitSfx, p_hit.Position);
     }
 
