@@ -8,7 +8,7 @@ using enum EStatus;
 using Rights = ServicesTest;
 
 std::set<std::string> MethodsOfTheGame() {
-    std::set<std::string> methods = {"auth.v1.Authentication/CheckAuthTokenSignature", "moderation.v1.Bans/Scan"};
+    std::set<std::string> methods = {"auth.v1.Authentication/CheckAuthTokenSignature"};
     for (const Backend::Call& call : Backend::CALLS)
         methods.insert(std::string(call.Service) + "/" + std::string(call.Method));
     return methods;

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "core/base/JDebug.h"
 #include "core/device/Permissions.h"
 
 namespace Drovix::PushNotifications {
@@ -13,6 +14,7 @@ public:
     virtual Native::EPermissionStatus GetPermissionStatus() = 0;
     virtual void PromptPermission(Native::PermissionCallback p_callback) = 0;
     virtual void SetUserId(const std::string& p_userId) = 0;
+    virtual void SetTag(const std::string& p_key, const std::string& p_value) = 0;
 };
 
 /// A platform without such a service has nothing to ask the player for.
@@ -22,7 +24,10 @@ public:
     void PromptPermission(Native::PermissionCallback p_callback) override {
         if (p_callback) p_callback(GetPermissionStatus());
     }
-    void SetUserId(const std::string&) override {}
+    void SetUserId(const std::string& p_userId) override { JDebug::Log("Push notifications: user " + p_userId); }
+    void SetTag(const std::string& p_key, const std::string& p_value) override {
+        JDebug::Log("Push notifications: " + p_key + " = " + p_value);
+    }
 };
 
 /// A platform that has a service puts it here at the start.

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
+#include <cstdlib>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -23,7 +24,7 @@ public:
     static constexpr std::chrono::milliseconds MAX_SLEEP_TIME{5000};
 
     /// From the next input on, every pool works inside AddInput, on the calling thread.
-    static inline bool ThreadingDisabled = false;
+    static inline bool ThreadingDisabled = std::getenv("DROVIX_DISABLE_MULTITHREAD") != nullptr;
 
     AIOThreadPool(const AIOThreadPool&) = delete;
     AIOThreadPool& operator=(const AIOThreadPool&) = delete;

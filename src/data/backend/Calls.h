@@ -63,6 +63,7 @@ inline constexpr auto CALLS = [] {
         {"faction.v1.Picker", "PickFaction", Unary, Regional, Bearer},
         {"moderation.v1.Bans", "Ban", Unary, Regional, Bearer},
         {"moderation.v1.Bans", "Unban", Unary, Regional, Bearer},
+        {"moderation.v1.Bans", "Scan", Stream, Regional, Bearer},
         {"moderation.v1.Bans", "Watch", Stream, Regional, Bearer},
         {"moderation.v1.Names", "RequestChange", Unary, Regional, Bearer},
         {"moderation.v1.Reports", "ReportUser", Unary, Regional, Bearer},

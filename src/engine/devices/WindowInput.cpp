@@ -31,7 +31,8 @@ EKey KeyOf(const SDL_Keysym& p_key) {
                                                       {SDLK_LCTRL, Control},
                                                       {SDLK_RCTRL, Control},
                                                       {SDLK_LALT, Alt},
-                                                      {SDLK_RALT, Alt}};
+                                                      {SDLK_RALT, Alt},
+                                                      {SDLK_F3, F3}};
     if (p_key.sym >= SDLK_a && p_key.sym <= SDLK_z) return After(A, p_key.sym - SDLK_a);
     // By place: a French keyboard has its digits there too, but behind Shift.
     if (p_key.scancode >= SDL_SCANCODE_1 && p_key.scancode <= SDL_SCANCODE_0)

@@ -219,6 +219,7 @@ TEST(PermissionsStep, WaitsForTheAnswerAndRegistersTheUser) {
         EPermissionStatus GetPermissionStatus() override { return EPermissionStatus::NotDetermined; }
         void PromptPermission(Native::PermissionCallback p_callback) override { Answer = p_callback; }
         void SetUserId(const std::string& p_userId) override { User = p_userId; }
+        void SetTag(const std::string&, const std::string&) override {}
         Native::PermissionCallback Answer;
         std::string User;
     };
