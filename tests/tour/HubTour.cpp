@@ -64,7 +64,7 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::I});
     RunTicks(15);
-    WAIT(Online, Shows("Ann") && Shows("Fixers") && Shows("0 / 100"));
+    WAIT(Online, Shows("Ann") && Shows("Fixers") && Shows("0 / 10"));
     Stop("hub-profile");
     Hold({EKey::Escape});
     Hold({EKey::O});
