@@ -1,5 +1,5 @@
-// Makes of each realm's design (data/realm/RealmDesign.h) its game-design data and its navigation mesh. The build runs
-// it whenever the realm or a model has changed.
+// Makes of each realm's design (data/realm/RealmDesign.h) its landscape with roads, its game-design data, its
+// navigation mesh and its map. The build runs it whenever the realm or a model has changed.
 #include <cstdio>
 #include <deque>
 #include <fstream>
@@ -8,9 +8,11 @@
 #include "core/assets/ArtAssets.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/assets/ContentFile.h"
+#include "core/assets/ContentJson.h"
 #include "core/base/ContentFolder.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Polygons.h"
+#include "core/math/Vectors.h"
 #include "core/systems/Contexts.h"
 #include "core/types/TypeTable.h"
 #include "data/Types.h"
@@ -37,11 +39,15 @@
 #include "engine/art/Terrain.h"
 #include "engine/navigation/NavMesh.h"
 #include "replication/json/ContextUtils.h"
+#include "tools/baking/MapPicture.h"
+#include "tools/baking/Roads.h"
 
 namespace Drovix::GD {
 namespace {
 
 using Assets::ContentError;
+using RoadsById = std::map<std::string, Roads::SerializableRoad>;
+using Vector2Util::ToVector2XZ;
 
 const std::string& FileOf(const AssetReference& p_asset) {
     const Assets::CatalogueEntry* entry = Assets::AllCatalogues().Find(p_asset.Guid.value_or(""));
@@ -51,7 +57,10 @@ const std::string& FileOf(const AssetReference& p_asset) {
 
 /// Writes what one component of the design says onto its entity.
 struct Exporter {
+    static constexpr float LANE_STEP = 0.5f;
+
     const std::vector<Engine::Landscape>& Lands;
+    const RoadsById& LaidRoads;
     const GameDesignComponent& Authored;
     const GameDesignComponent* Parent;
     GameContext& Game;
@@ -85,9 +94,24 @@ struct Exporter {
         Entity.Set<Networking::Snapshots::PrivateToServer>(true);
     }
 
+    /// The samples of its road without the ends, which lie inside of the bases: as much is left off at both.
+    std::vector<Vector3> WayOfLane() const {
+        if (!LaidRoads.contains(Authored.Road)) throw ContentError("no road is \"" + Authored.Road + "\"");
+        std::vector<Vector3> way = LaidRoads.at(Authored.Road).InterpolateCurve(LANE_STEP);
+        const auto distance = [&](Vector3 p_sample) { return Distance(ToVector2XZ(p_sample), Authored.At); };
+        if (distance(way.back()) < distance(way.front())) std::ranges::reverse(way);
+        const auto inBase = std::ranges::min_element(way, {}, distance) - way.begin();
+        if (2 * inBase + 2 > std::ssize(way)) throw ContentError("At must be near an end of its road");
+        return {way.begin() + inBase, way.end() - inBase};
+    }
+
     void AddLane() const {
+        constexpr float WAYPOINT_SPACING = 22;
+        const std::vector<Vector3> way = WayOfLane();
+        const float pieces = std::ceil(way.size() * LANE_STEP / WAYPOINT_SPACING);
         Arena::Lane lane{Authored.LaneIndex, {}, Authored.BoundsMin, Authored.BoundsMax};
-        for (const Vector2 waypoint : Authored.Waypoints) lane.Waypoints.push_back(OnGround(waypoint));
+        for (int i = 0; i <= pieces; ++i)
+            lane.Waypoints.push_back(OnGround(ToVector2XZ(way[std::lround(i / pieces * (way.size() - 1))])));
         Entity.Add(std::move(lane));
         Entity.Set<Networking::Snapshots::PrivateToServer>(true);
     }
@@ -200,6 +224,12 @@ struct Exporter {
                 return AddPose(Authored.At);
             case NpcGD:
                 return AddNpc();
+            case WorldPointGD:
+                Entity.Add(Authored.WorldPoint);
+                [[fallthrough]];
+            case HighschoolGD:
+                AddTemplate();
+                return AddPose(Authored.At);
             case PoIGD:
                 return AddPoI();
             case PoILootContainerSpawnerGD:
@@ -212,7 +242,8 @@ struct Exporter {
     }
 };
 
-std::string DataOf(const RealmDesign& p_design, const std::vector<Engine::Landscape>& p_lands) {
+std::string DataOf(const RealmDesign& p_design, const std::vector<Engine::Landscape>& p_lands,
+                   const RoadsById& p_roads) {
     Contexts state(ETarget::Server, nullptr);
     std::set<std::string> ids;
     std::deque<std::pair<const GameDesignComponent&, const GameDesignComponent*>> withParents;
@@ -225,12 +256,39 @@ std::string DataOf(const RealmDesign& p_design, const std::vector<Engine::Landsc
                 throw ContentError("each component needs a GdId of its own");
             GameEntity& entity = state.game.CreateEntity();
             entity.Add<GdId>({component.GdId});
-            Exporter{p_lands, component, parent, state.game, entity}.SetupEntity();
+            Exporter{p_lands, p_roads, component, parent, state.game, entity}.SetupEntity();
         } catch (const ContentError& error) {
             throw ContentError("\"" + component.GdId + "\": " + error.what());
         }
     }
+    Engine::Ground ground(p_lands[0]);
+    for (const auto& [id, road] : p_roads) {
+        Realms::Roads::GD::RoadGD kept(id, road);
+        for (Vector3& sample : kept.MeshSamples) sample.Y = ground.At(ToVector2XZ(sample)).Position.Y;
+        kept.AddDataToContext(state.game);
+    }
     return Serialization::ContextUtils::Serialize(state.game, true);
+}
+
+/// The file of a landscape with these roads among the paths of its surfaces.
+std::string Paved(const std::string& p_landscape, const RoadsById& p_roads) {
+    Assets::ContentJson land = Assets::ParseContent(p_landscape);
+    for (const auto& [id, road] : p_roads)
+        for (const auto& [paint, points] : Roads::PavingsOf(road)) {
+            if (static_cast<size_t>(paint.RoadPreset) >= land["Surfaces"].size())
+                throw ContentError("road \"" + id + "\": the landscape has no surface for its RoadPreset");
+            Assets::ContentJson path{{"Width", paint.RoadWidth}};
+            for (const auto [x, z] : points) path["Points"].push_back({x, z});
+            land["Surfaces"][paint.RoadPreset]["Paths"].push_back(path);
+        }
+    return land.dump(1);
+}
+
+std::string MapOf(const Engine::Landscape& p_land, Rect p_area) {
+    constexpr int32_t SIZE = 1280;
+    if (p_area.Width <= 0 || p_area.Width != p_area.Height) throw ContentError("MapArea: must be a square");
+    const auto png = Engine::EncodePng(DrawMap(p_land, Assets::ArtLibraryOf(Assets::AllCatalogues()), p_area, SIZE));
+    return {png.begin(), png.end()};
 }
 
 std::string NavmeshOf(const Engine::Landscape& p_land) {
@@ -251,12 +309,17 @@ void Write(const AssetReference& p_asset, const std::string& p_bytes) {
 void Bake(const std::string& p_file) {
     const auto design = Assets::ReadContentFile<RealmDesign>(p_file);
     try {
+        if (design.Landscapes.empty()) throw ContentError("Landscapes: there must be one at least");
+        const std::string& wilderness = FileOf(design.Wilderness);
+        const RoadsById roads =
+            Roads::LayRoads(design.Roads, Assets::ReadContentFile<Engine::Landscape>(wilderness).Center);
+        Write(design.Landscapes[0], Paved(Assets::ReadContentFile(wilderness), roads));
         std::vector<Engine::Landscape> lands;
         for (const AssetReference& land : design.Landscapes)
             lands.push_back(Assets::ReadContentFile<Engine::Landscape>(FileOf(land)));
-        if (lands.empty()) throw ContentError("Landscapes: there must be one at least");
-        Write(design.Data, DataOf(design, lands));
+        Write(design.Data, DataOf(design, lands, roads));
         Write(design.Navmesh, NavmeshOf(lands[0]));
+        Write(design.Map, MapOf(lands[0], design.MapArea));
     } catch (const std::exception& error) {
         Assets::RaiseIn(p_file, error.what());
     }

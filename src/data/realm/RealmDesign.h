@@ -6,6 +6,8 @@
 #include "core/math/Times.h"
 #include "data/ai/Arena.h"
 #include "data/realm/PointOfInterest.h"
+#include "data/realm/RoadDesign.h"
+#include "data/realm/Tracking.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -34,11 +36,13 @@ enum class EDesignKind : uint8_t {
     PinSpawnerGD,
     NpcGD,
     LaneGuideGD,
+    WorldPointGD,
+    HighschoolGD,
 };
 VALUES(EDesignKind, EntitySpawnerGD, SpawnPointGD, HQSpawnPointGD, HQZoneGD, WeaponSwapperSpawnerGD,
        HealthRegenerationAreaGD, LightingZoneGD, AudioBlockingZoneGD, AudioPointGD, AudioZoneGD, RingBellSoundGD,
        CoreSpawnerGD, TurretSpawnerGD, MinionSpawnerGD, LaneGD, PoIGD, PoILootContainerSpawnerGD, PoIRobotSpawnerGD,
-       PinSpawnerGD, NpcGD, LaneGuideGD)
+       PinSpawnerGD, NpcGD, LaneGuideGD, WorldPointGD, HighschoolGD)
 
 struct ZoneGD {
     enum class ETransitionType : uint8_t { Borders, Time };
@@ -74,19 +78,23 @@ struct GameDesignComponent {
     AssetReference WeaponModelTemplate;
     Arena::EFaction Faction = Arena::EFaction::Occult;
     uint8_t LaneIndex = 0;
-    std::vector<Vector2> Waypoints;  ///< as the occult walk them
+    std::string Road;  ///< that a lane follows from At on, which is near the occult's end of it
     Vector2 BoundsMin, BoundsMax;
     PointOfInterest::PoI PoI{.TriggerDistance = 10};
+    Tracking::WorldPoint WorldPoint;
     std::vector<GameDesignComponent> Children;  ///< the spots of a point of interest
 };
 FIELDS(GameDesignComponent, GdId, Kind, At, Lift, Facing, Template, Zone, Npc, Radius, MaxBlockingVolume,
-       WeaponTemplate, WeaponModelTemplate, Faction, LaneIndex, Waypoints, BoundsMin, BoundsMax, PoI, Children)
+       WeaponTemplate, WeaponModelTemplate, Faction, LaneIndex, Road, BoundsMin, BoundsMax, PoI, WorldPoint, Children)
 
 struct RealmDesign {
-    std::vector<AssetReference> Landscapes;  ///< what things stand on; the first gets the navigation mesh
-    AssetReference Data, Navmesh;            ///< the baked assets to write
+    AssetReference Wilderness;               ///< the landscape of the match, without its roads
+    std::vector<AssetReference> Landscapes;  ///< what things stand on. The first is baked: that one with its roads
+    AssetReference Data, Navmesh, Map;       ///< the other baked assets to write
+    Rect MapArea;                            ///< the MapBounds of the map's screen say the same
+    std::vector<Roads::RoadDesign> Roads;
     std::vector<GameDesignComponent> Components;
 };
-FIELDS(RealmDesign, Landscapes, Data, Navmesh, Components)
+FIELDS(RealmDesign, Wilderness, Landscapes, Data, Navmesh, Map, MapArea, Roads, Components)
 
 }

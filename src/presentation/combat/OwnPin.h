@@ -6,12 +6,23 @@
 
 namespace Drovix::CombatViews {
 
+struct PinOwnerSettings {
+    AssetReference PinTemplate;
+};
+FIELDS(PinOwnerSettings, PinTemplate)
+
 /// A pin that a view shows for a while. The view destroys it when it is unlinked.
 class OwnPin {
 public:
     UIEntity* Get() const { return m_pin.Get(); }
     UIEntity& Create(UIContext& p_ui, const AssetReference& p_template) {
         m_pin = EntityHandle(AddEntityTemplateInstance(p_ui.CreateEntity(), p_template));
+        return *Get();
+    }
+    /// The offset is in the space of that entity.
+    UIEntity& Follow(UIContext& p_ui, const AssetReference& p_template, const GameEntity& p_followed,
+                     Vector3 p_offset) {
+        Create(p_ui, p_template).Add<Pins::PinFollowGameEntity>({p_followed.Get<Id>().Value, p_offset});
         return *Get();
     }
     void Destroy() {

@@ -1,0 +1,131 @@
+// The buttons of the local player's abilities. They only ask; what they show is the server's state.
+#include "core/base/Format.h"
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Scheduled.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/meta/Abilities.h"
+#include "data/ui/Overlays.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Abilities::UI {
+
+using CombatViews::GameView;
+using CombatViews::ViewOf;
+using Drovix::UI::ScreenView;
+using Engine::Image;
+
+struct AbilitiesOverlayUpdater : DrovSystem {
+    void Execute() {
+        using namespace Drovix::UI;
+        if (!Config().HasUnique<OverlayConfigComponent>()) return;
+        UIEntity& overlay = Open<AbilitiesOverlay>(UI(), Config().Unique<OverlayConfigComponent>().Abilities);
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        SetDisplayed(overlay, player && !UI().Is<CurrentMenu>() && player->Has<Combat::Weapon::CurrentWeapon>() &&
+                                  !player->Has<Cinematics::CinematicRef>());
+    }
+};
+
+/// Each object below "Slots" shows one ability, in the order of their ids.
+class AbilitiesOverlayView final : public ViewOf<GameEntity> {
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        m_present.clear();
+        // Not before the template has made it an ability: the views of a slot ask for its kind only once.
+        for (const GameEntity& ability : Game().Find<Indices::PlayerAbility>(Entity().Get<Id>().Value))
+            if (ability.Has<Ability>()) m_present.push_back(ability.Get<Id>().Value);
+        std::ranges::sort(m_present);
+        if (m_present == m_abilities) return;
+        m_abilities = m_present;
+        for (size_t i = 0; Engine::Object * slot : CombatViews::Part(Owner(), "Slots").Children()) {
+            GameEntity* ability = i < m_abilities.size() ? Game().Find<Indices::Id>(m_abilities[i++]) : nullptr;
+            slot->SetActive(ability);
+            for (auto* view : slot->FindAll<Views::AObjectView>())
+                if (ability)
+                    view->Link(Role(), ability);
+                else
+                    view->Unlink();
+        }
+    }
+
+    std::vector<uint32_t> m_abilities, m_present;
+};
+
+class AbilityView final : public ScreenView<ViewOf<GameEntity, Ability>> {
+    void OnChanged(GameEntity&, const Ability& p_ability) override {
+        Part<Image>("Activate/Icon").SetSprite(p_ability.Icon);
+    }
+};
+
+class AbilityActivatedView final : public ScreenView<ViewOf<GameEntity, AbilityActivated>> {
+    void OnAwake() override {
+        OnClickOf("Activate", [this] {
+            if (!Entity().Is<AbilityActivated>() && !Entity().Has<AbilityInCooldown>())
+                Send<ActivateAbility>({Entity().Get<Id>().Value});
+        });
+        OnClickOf("Stop", [this] {
+            if (Entity().Is<AbilityActivated>()) Send<CancelAbility>({Entity().Get<Id>().Value});
+        });
+    }
+
+    void OnChanged(GameEntity& p_ability, const AbilityActivated&) override {
+        CombatViews::PlaySound(p_ability.Get<Ability>().ActivationSound);
+        ShowRunning(true);
+    }
+    void OnRemoved(GameEntity&, Removed<AbilityActivated>) override { ShowRunning(false); }
+
+    void ShowRunning(bool p_isRunning) {
+        Part<Drovix::UI::DrovButtonToggle>("Activate").UpdateState(p_isRunning);
+        const bool offersCancel = p_isRunning && Entity().Get<Ability>().CanBeCanceled;
+        Group("Activate").Display(!offersCancel);
+        Group("Stop").Display(offersCancel);
+    }
+};
+
+class AbilityInCooldownView final : public ScreenView<ViewOf<GameEntity, AbilityInCooldown>> {
+    void OnChanged(GameEntity&, const AbilityInCooldown&) override { ShowCooling(true); }
+    void OnRemoved(GameEntity&, Removed<AbilityInCooldown>) override { ShowCooling(false); }
+    void ShowCooling(bool p_isCooling) {
+        Part<Image>("Activate/Icon").SetEnabled(!p_isCooling);
+        Part("Cooldown").SetActive(p_isCooling);
+    }
+
+    void OnUpdate() override {
+        if (!IsLinked() || !Entity().Has<AbilityInCooldown>()) return;
+        const float left =
+            std::max(Times::Duration::Between(Now(), Entity().Get<AbilityInCooldown>().EndTick).Seconds(), 0.0f);
+        const auto seconds = static_cast<int>(left);
+        Label("Countdown").SetText(Format("%d:%02d", seconds / 60 % 60, seconds % 60));
+        Part<Image>("Recharge").SetFillAmount(1 - left / std::max(Entity().Get<Ability>().Cooldown.Seconds(), 1.0f));
+    }
+};
+
+struct SupershootSettings {
+    LocalizedString Term;
+};
+FIELDS(SupershootSettings, Term)
+
+class SupershootView final : public ScreenView<GameView<SupershootSettings, AbilityActivated>> {
+    void OnChanged(GameEntity& p_ability, const AbilityActivated&) override {
+        using enum Modifiers::EModifierOperation;
+        if (!p_ability.Has<Supershoot>()) return;
+        const auto [operation, value] = p_ability.Get<Supershoot>();
+        auto text = Localization::LocalizedTextProvider::WithTerm(Get().Term);
+        if (operation != Divide)
+            text.WithLocalVariable("MODIFIER", Format("%s%g%s", operation == Multiply ? "x" : "+", value,
+                                                      operation == AddPercentage ? "%" : ""));
+        Label("Bonus").SetText(text.GetText());
+        Group("Bonus").SetAlpha(1);
+    }
+    void OnRemoved(GameEntity&, Removed<AbilityActivated>) override { Group("Bonus").SetAlpha(0); }
+};
+
+}
+
+SCHEDULED(Abilities::UI::AbilitiesOverlayUpdater)
+LISTED(Abilities::UI::AbilitiesOverlayView)
+LISTED(Abilities::UI::AbilityView)
+LISTED(Abilities::UI::AbilityActivatedView)
+LISTED(Abilities::UI::AbilityInCooldownView)
+LISTED(Abilities::UI::SupershootView)

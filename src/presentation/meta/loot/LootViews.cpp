@@ -1,0 +1,131 @@
+// A container opens, its items jump out, and each lies under a flare until it is picked up.
+#include "core/components/TransformComponents.h"
+#include "core/views/SimplePool.h"
+#include "data/combat/Health.h"
+#include "data/meta/Loots.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/QuadRenderers.h"
+#include "engine/tweens/Tweens.h"
+#include "net/inputs/InputService.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/Effects.h"
+#include "presentation/combat/OwnPin.h"
+
+namespace Drovix::Loots {
+
+using namespace CombatViews;
+using Holdables::HoldableOwner;
+
+/// What lies further ahead of the client's clock is not shown happening.
+constexpr uint32_t MAX_TICKS_AHEAD = 5;
+
+struct LootContainerSettings {
+    AssetReference ClosedSound, EffectSound;
+    ObjectReference Effects;
+    std::string AnimatorOpenParameter = "IsOpen";
+};
+FIELDS(LootContainerSettings, ClosedSound, EffectSound, Effects, AnimatorOpenParameter)
+
+class LootContainerView final : public GameView<LootContainerSettings, DroppedLoot> {
+    void Initialize() override {
+        Effects::Preload(Get().Effects.RuntimeKey());
+        m_closedClip = AudioManager::Instantiate(Get().ClosedSound, Owner());
+        m_closedClip->ReleaseOnStop = false;
+        m_closedClip->SetLoop(true);
+    }
+    void OnUnlinked() override { AudioManager::ReleaseAudioClip(m_closedClip); }
+
+    void OnChanged(GameEntity&, const DroppedLoot& p_drop) override {
+        m_closedClip->Stop();
+        Part(Owner(), "ClosedEffects").SetActive(false);
+        if (p_drop.Tick > Now() + MAX_TICKS_AHEAD || m_isOpen) return;
+        // By the entity: the object may not have been put in its place yet.
+        const Vector3 place =
+            WorldTransformComputer::GetWorldPosition(&Entity()) + Part(Owner(), "EffectsParent").LocalPosition();
+        Effects::Play(Get().Effects, place);
+        PlaySound(Get().EffectSound, place);
+        SetOpen(true);
+    }
+    void OnRemoved(GameEntity&, Removed<DroppedLoot>) override {
+        if (!m_closedClip->IsPlaying()) m_closedClip->Play();
+        Part(Owner(), "ClosedEffects").SetActive(true);
+        SetOpen(false);
+    }
+
+    void SetOpen(bool p_isOpen) {
+        m_isOpen = p_isOpen;
+        if (auto* animator = Owner().FindBelow<Engine::Animator>())
+            animator->SetBool(Get().AnimatorOpenParameter, p_isOpen);
+    }
+
+    AudioManager::Clip m_closedClip;
+    bool m_isOpen = false;
+};
+
+struct LootEffectSettings {
+    float JumpHeight = 2.3f, JumpTime = 0.8f;
+};
+FIELDS(LootEffectSettings, JumpHeight, JumpTime)
+
+class LootEffectView final : public GameView<LootEffectSettings, LootCreationOrigin, HoldableOwner> {
+    void OnChanged(GameEntity& p_item, const LootCreationOrigin& p_origin) override {
+        if (p_origin.SpawnTick > Now() + MAX_TICKS_AHEAD) return;
+        const Vector3 landing = p_item.Get<Transforms::Position>().Value;
+        Owner().SetWorldPosition(landing);
+        Visuals().SetWorldPosition(p_origin.SpawnPosition);
+        m_currentTween.Kill();
+        m_currentTween =
+            Engine::TweenJump(Visuals(), landing, Get().JumpHeight, Get().JumpTime).Ease(Engine::EEase::Flash);
+        ResetTrail(true);
+    }
+    void OnChanged(GameEntity&, const HoldableOwner&) override {
+        m_currentTween.Kill();
+        Visuals().SetLocalPosition({});
+        ResetTrail(false);
+    }
+    void OnRemoved(GameEntity&, Removed<HoldableOwner>) override {}
+
+    Object& Visuals() const { return Part(Owner(), "Visuals"); }
+    void ResetTrail(bool p_isOn) {
+        auto& trail = Named<Engine::TrailRenderer>(Owner(), "Trail");
+        trail.Clear();
+        trail.SetEnabled(p_isOn);
+    }
+
+    Engine::Tween m_currentTween;
+};
+
+class LootFlareView final : public ViewOf<GameEntity, HoldableOwner> {
+    void Initialize() override { m_pivot = Part(Owner(), "Flare"); }
+    void OnChanged(GameEntity&, const HoldableOwner&) override { m_pivot->SetActive(false); }
+    void OnRemoved(GameEntity&, Removed<HoldableOwner>) override { m_pivot->SetActive(true); }
+    void OnUpdate() override {
+        if (m_pivot) m_pivot->SetWorldRotation(Quaternion::IDENTITY);
+    }
+
+    Ref<Object> m_pivot;
+};
+
+class LootView final : public GameView<PinOwnerSettings> {
+    void OnUnlinked() override { m_pin.Destroy(); }
+
+    void OnUpdate() override {
+        using namespace Combat::Damages;
+        if (!Player() || !Player()->Is<Alive>() || Player()->Has<KnockedOut>()) return m_pin.Destroy();
+        if (m_pin.Get()) return;
+        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), Part(Owner(), "PinAnchor").LocalPosition())
+            .Add<Pins::PinTap>({[view = Ref<LootView>(this)] {
+                if (view && view->IsLinked()) view->Pick();
+            }});
+    }
+    void Pick() const { Role().Inputs->Create<Inputs::PickLoot>({Entity().Get<Id>().Value}); }
+
+    OwnPin m_pin;
+};
+
+}
+
+LISTED(Loots::LootContainerView)
+LISTED(Loots::LootEffectView)
+LISTED(Loots::LootFlareView)
+LISTED(Loots::LootView)

@@ -1,0 +1,124 @@
+// What each landmark is to the local player: known, near, in front, aimed at. Those that are near have a pin.
+#include "core/systems/Scheduled.h"
+#include "data/world/Teams.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/OwnPin.h"
+#include "presentation/realm/WorldPointUtil.h"
+#include "presentation/ui/elements/Opening.h"
+
+namespace Drovix::Tracking {
+
+using namespace CombatViews;
+using Teams::TeamRef;
+using WorldTransformComputer::GetWorldPosition;
+
+/// Degrees off the way that the player faces; 0 for what is where it stands.
+static float AngleTo(const GameEntity& p_point, const GameEntity& p_player) {
+    const Vector3 way = GetWorldPosition(&p_point) - GetWorldPosition(&p_player);
+    if (way.Length() <= 1e-5f) return 0;
+    const Vector3 forward = WorldTransformComputer::GetWorldRotation(&p_player) * FORWARD;
+    return std::acos(Clamp(Dot(forward, way.Normalized()), -1, 1)) * RADIANS_TO_DEGREES;
+}
+
+struct ALandmarkTagger : DrovSystem {
+    bool IsReady() { return Game().Is<LocalPlayer>() && Config().HasUnique<TrackingConfigComponent>(); }
+
+protected:
+    const GameEntity& Viewer() const { return *Game().UniqueEntity<LocalPlayer>(); }
+    const TrackingConfigComponent& Settings() const { return Config().Unique<TrackingConfigComponent>(); }
+};
+
+struct IdentifiedByLocalTeamUpdater : ALandmarkTagger {
+    static constexpr auto Whom = AllOf<IdentificationPoint>();
+
+    void Update(GameEntity& p_point) {
+        if (const auto* team = Viewer().TryGet<TeamRef>())
+            p_point.Set<IdentifiedByLocalTeam>(
+                Game().Find<Indices::WorldPointIdentified>({p_point.Get<Id>().Value, team->TeamId}));
+    }
+};
+
+struct InLocalRangeUpdater : ALandmarkTagger {
+    static constexpr auto Whom = AllOf<WorldPoint>();
+
+    void Update(GameEntity& p_point) {
+        const float distance = Distance(GetWorldPosition(&p_point), GetWorldPosition(&Viewer()));
+        p_point.Set<InLocalRange>(distance < p_point.Get<WorldPoint>().PinVisibilityDistances.Max);
+        if (!p_point.Is<InLocalRange>() && p_point.Has<InFront>()) p_point.Remove<InFront>();
+    }
+};
+
+struct WorldPointInFrontTagger : ALandmarkTagger {
+    static constexpr auto Whom = AllOf<WorldPoint, InLocalRange>();
+
+    void Update(GameEntity& p_point) {
+        const float angle = AngleTo(p_point, Viewer());
+        const auto* known = p_point.TryGet<InFront>();
+        if (angle > Settings().DetectionAngle / 2) {
+            if (known) p_point.Remove<InFront>();
+        } else if (!known || std::abs(known->Angle - angle) >= 0.001f) {
+            p_point.Replace<InFront>({angle});
+        }
+    }
+};
+
+/// Without `Whom`: it has work also when nothing is in front.
+struct WorldPointAimedAtTagger : ALandmarkTagger {
+    void Initialize() {
+        m_inFront = Game().GetGroup(AllOf<WorldPoint, InLocalRange, InFront>().NoneOf<HideWorldPoint>());
+    }
+
+    void Execute() {
+        if (!IsReady()) return;
+        GameEntity *previous = Game().UniqueEntity<AimedAt>(), *chosen = nullptr;
+        for (GameEntity& point : m_inFront)
+            if (const float angle = point.Get<InFront>().Angle;
+                angle <= Settings().AimAngle && (!chosen || angle < chosen->Get<InFront>().Angle))
+                chosen = &point;
+        if (chosen == previous) return;
+        if (previous) previous->Set<AimedAt>(false);
+        if (chosen) chosen->Set<AimedAt>(true);
+    }
+
+private:
+    GroupOf<In::Game> m_inFront;
+};
+
+class WorldPointView final : public GameView<PinOwnerSettings> {
+    void OnUnlinked() override { m_pin.Destroy(); }
+
+    void OnUpdate() override {
+        using namespace Pins;
+        if (!Player() || !Player()->Has<TeamRef>() || !Entity().Has<WorldPoint>() || Entity().Is<HideWorldPoint>() ||
+            !Entity().Is<InLocalRange>())
+            return m_pin.Destroy();
+        if (!m_pin.Get()) Drovix::UI::ShowEntity(m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), UP), Entity());
+
+        const FloatRange range = Entity().Get<WorldPoint>().PinVisibilityDistances;
+        if (const auto* known = m_pin.Get()->TryGet<PinDistance>();
+            !known || FloatRange{known->Min, known->Max} != range)
+            m_pin.Get()->Replace<PinDistance>({range.Min, range.Max});
+        const auto look = WorldPointUtil::TryGetVisuals(Role(), Entity());
+        if (!look) return;
+        Keep(&PinIcon::IconRef, look->Icon);
+        Keep(&PinBackground::BackgroundRef, look->Background);
+        Keep(&PinColor::Color, look->Color);
+        Keep(&PinBackgroundColor::Color, look->BackgroundColor);
+    }
+
+    template <class T, class TValue>
+    void Keep(TValue T::*p_field, const TValue& p_value) {
+        UIEntity& pin = *m_pin.Get();
+        if (!pin.Has<T>() || pin.Get<T>().*p_field != p_value) pin.Replace<T>({p_value});
+    }
+
+    OwnPin m_pin;
+};
+
+}
+
+SCHEDULED(Tracking::IdentifiedByLocalTeamUpdater)
+SCHEDULED(Tracking::InLocalRangeUpdater)
+SCHEDULED(Tracking::WorldPointInFrontTagger)
+SCHEDULED(Tracking::WorldPointAimedAtTagger)
+LISTED(Tracking::WorldPointView)

@@ -1,0 +1,32 @@
+// The button that pings, and the pin of a ping.
+#include "gameplay/social/MarkersUtil.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Markers {
+
+using namespace CombatViews;
+
+class CreateMarkerView final : public UI::ScreenView<ViewOf<GameEntity, MarkersCreator>> {
+    void OnAwake() override { SendOnClickOf<CreateMarker>("Ping"); }
+    void OnChanged(GameEntity&, const MarkersCreator& p_pings) override {
+        const auto& config = Role().config.Unique<MarkersConfigComponent>();
+        Button("Ping").SetInteractable(!MarkersUtil::IsInCooldown(config, Now(), p_pings.LastCreationTicks), false);
+    }
+    void OnRemoved(GameEntity&, Removed<MarkersCreator>) override { Button("Ping").SetInteractable(true, false); }
+};
+
+class MarkerView final : public GameView<PinOwnerSettings> {
+    void Initialize() override {
+        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), Part(Owner(), "PinAnchor").LocalPosition());
+    }
+    void OnUnlinked() override { m_pin.Destroy(); }
+
+    OwnPin m_pin;
+};
+
+}
+
+LISTED(Markers::CreateMarkerView)
+LISTED(Markers::MarkerView)

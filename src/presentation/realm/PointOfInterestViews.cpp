@@ -1,0 +1,97 @@
+// The name of the point of interest in which the local player stands, and the pins that open its containers.
+#include "core/base/JDebug.h"
+#include "core/localization/LocalizedText.h"
+#include "core/systems/Scheduled.h"
+#include "data/ui/Overlays.h"
+#include "engine/tweens/AnimationSequence.h"
+#include "gameplay/realm/PoIUtil.h"
+#include "presentation/combat/CombatViews.h"
+#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::PointOfInterest::UI {
+
+using namespace CombatViews;
+using Drovix::UI::GameEntityRef;
+using Drovix::UI::OverlayConfigComponent;
+using Localization::LocalizedText;
+
+struct PoIOverlaySpawner : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().PointOfInterest);
+    }
+};
+
+/// Writes only what differs: a replay runs it again.
+struct PoIOverlayVisibilityUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<LocalPlayer>();
+    bool IsReady() { return UI().Is<PoIOverlay>(); }
+
+    void Update(GameEntity& p_player) {
+        UIEntity& overlay = *UI().UniqueEntity<PoIOverlay>();
+        if (!overlay.Has<Drovix::UI::Displayable>())
+            return JDebug::LogError("Point of Interest Overlay has no Displayable component");
+        const auto* range = p_player.TryGet<InPoIRange>();
+        const auto* shown = overlay.TryGet<GameEntityRef>();
+        if (range && (!shown || shown->EntityId != range->PoIId)) overlay.Replace<GameEntityRef>({range->PoIId});
+        if (!range && shown) overlay.Remove<GameEntityRef>();
+        Drovix::UI::SetDisplayed(overlay, range);
+    }
+};
+
+struct PoIOverlaySettings {
+    AssetReference Sound;
+};
+FIELDS(PoIOverlaySettings, Sound)
+
+class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySettings, PoI>> {
+    void OnChanged(GameEntity& p_place, const PoI& p_poi) override {
+        // Else a place that is not announced would show the rest of the last one's banner.
+        Part<Engine::AnimationSequence>("Banner").Kill(true);
+        if (!Role().config.HasUnique<PoIConfigComponent>() || !p_place.Has<PoIQuality>()) return;
+        const auto& config = Role().config.Unique<PoIConfigComponent>();
+        const EPoIQuality quality = p_place.Get<PoIQuality>().Value;
+        if (!PoIUtil::IsCompatible(config.ShowOverlayFor, quality)) return;
+        const PoIQualitySettings* settings = PoIUtil::FindSettings(config, quality);
+        Label("PlaceName").SetText(LocalizedText(p_poi.Name).Text());
+        Label("Quality").SetText(settings ? LocalizedText(settings->QualityNameTerm).Text() : "");
+        Part<Engine::AnimationSequence>("Banner").Play();
+        PlaySound(Get().Sound);
+    }
+};
+
+/// A hit takes the pin away for a moment, and with it what was held so far.
+class PoILootContainerView final : public GameView<PinOwnerSettings> {
+    void OnUnlinked() override { m_pin.Destroy(); }
+
+    void OnUpdate() override {
+        if (!Player() || Entity().Has<Loots::DroppedLoot>() || Player()->Has<Combat::Damages::DamageTaken>())
+            return m_pin.Destroy();
+        if (!m_pin.Get()) CreatePin();
+        UIEntity& pin = *m_pin.Get();
+        const auto* container = Entity().TryGet<Loots::LootContainer>();
+        // The hold comes with the pin's template, some ticks after the pin.
+        if (container && pin.Has<Pins::PinHold>() &&
+            pin.Get<Pins::PinHold>().HoldDuration != container->LootingDuration)
+            pin.Change<Pins::PinHold>([&](Pins::PinHold& p_hold) { p_hold.HoldDuration = container->LootingDuration; });
+    }
+
+    void CreatePin() {
+        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), Part(Owner(), "PinAnchor").LocalPosition())
+            .Add<Pins::PinHoldAction>({[view = Ref<PoILootContainerView>(this)] {
+                if (view && view->IsLinked()) view->Open();
+            }});
+    }
+    void Open() const { Role().Inputs->Create<Loots::Inputs::OpenLootContainer>({Entity().Get<Id>().Value}); }
+
+    OwnPin m_pin;
+};
+
+}
+
+SCHEDULED(PointOfInterest::UI::PoIOverlaySpawner)
+SCHEDULED(PointOfInterest::UI::PoIOverlayVisibilityUpdater)
+LISTED(PointOfInterest::UI::PoIOverlayView)
+LISTED(PointOfInterest::UI::PoILootContainerView)

@@ -1,0 +1,104 @@
+#include "presentation/realm/map/MapFrame.h"
+
+#include "core/math/Vectors.h"
+
+namespace Drovix::Tracking::UI {
+
+using Engine::RectTransform;
+
+static void TurnTo(Engine::Object& p_object, float p_degrees) {
+    p_object.SetLocalRotation(Quaternion::FromEuler({0, 0, p_degrees}));
+}
+
+Vector2 MapBounds::GetNormalizedPosition(Vector3 p_place) const {
+    const auto share = [](FloatRange p_range, float p_at) {
+        return Clamp((p_at - p_range.Min) / (p_range.Max - p_range.Min), 0, 1);
+    };
+    return {share(Get().XRange, p_place.X), share(Get().ZRange, p_place.Z)};
+}
+
+Vector2 MapBounds::GetWorldPosition(Vector2 p_normalized) const {
+    const auto [x, z] = Vector2Util::Clamp(p_normalized, {0, 0}, {1, 1});
+    return {Lerp(Get().XRange.Min, Get().XRange.Max, x), Lerp(Get().ZRange.Min, Get().ZRange.Max, z)};
+}
+
+void MapControls::OnAwake() {
+    m_frame = &Engine::Named<RectTransform>(Owner(), "Frame");
+    m_sheet = &Engine::Named<RectTransform>(Owner(), "Sheet");
+}
+
+void MapControls::OnUpdate() {
+    if (m_frame->Size() == m_frameSize) return;
+    m_frameSize = m_frame->Size();
+    m_mapSize = std::max({m_frameSize.X, m_frameSize.Y, 0.0f});
+    m_sheet->SetSizeDelta({m_mapSize, m_mapSize});
+    SetNormalizedPositionAndZoom(m_wanted, m_zoom);
+}
+
+void MapControls::SetNormalizedPositionAndZoom(Vector2 p_position, float p_zoom) {
+    if (!std::isfinite(p_position.X + p_position.Y + p_zoom) || p_zoom <= 0) return;
+    m_wanted = p_position;
+    m_zoom = p_zoom;
+    if (m_mapSize == 0) return;
+    const Vector2 margin = Vector2Util::Clamp(m_frameSize / (2 * m_mapSize * m_zoom), {0, 0}, {0.5f, 0.5f});
+    m_position = Vector2Util::Clamp(p_position, margin, Vector2{1, 1} - margin);
+    m_sheet->Owner().SetLocalScale({m_zoom, m_zoom, 1});
+    m_sheet->SetAnchoredPosition(m_position * (-m_mapSize * m_zoom));
+}
+
+void MapControls::MoveToNormalizedPosition(Vector2 p_position, float p_zoom) {
+    m_move.Kill();
+    m_move = Engine::Tween::Of<Vector3>(
+                 [this] {
+                     return Vector3{m_position.X, m_position.Y, m_zoom};
+                 },
+                 [this](Vector3 p_now) {
+                     SetNormalizedPositionAndZoom({p_now.X, p_now.Y}, p_now.Z);
+                 },
+                 {p_position.X, p_position.Y, p_zoom}, Get().MoveDuration.Seconds())
+                 .Ease(Engine::EEase::Linear)
+                 .BoundTo(Owner());
+}
+
+void MapControls::SetRotation(float p_degrees) {
+    if (std::exchange(m_rotation, p_degrees) != p_degrees) TurnTo(m_frame->Owner(), p_degrees);
+}
+
+bool MapControls::IsScreenPointInMapMask(Vector2 p_point) const {
+    return m_frame->GetRect().Contains(m_frame->ToLocal(p_point));
+}
+
+std::optional<Vector2> MapControls::TryGetNormalizedPosition(Vector2 p_screenPoint) const {
+    if (m_mapSize == 0) return {};
+    return m_sheet->ToLocal(p_screenPoint) / m_mapSize;
+}
+
+void MapElement::SetWorldPosition(Vector3 p_place) {
+    NormalizedPosition = Owner().FindAbove<MapBounds>()->GetNormalizedPosition(p_place);
+}
+
+void MapElement::SetRotation(float p_yaw) { TurnTo(Owner(), -p_yaw); }
+
+void MapElement::OnLateUpdate() {
+    const MapControls& controls = *Owner().FindAbove<MapControls>();
+    const float reach = 0.5f / controls.Zoom(), scale = ScaleFactor / controls.Zoom();
+    const Vector2 way = NormalizedPosition - controls.NormalizedPosition();
+    const bool isOutside = way.Length() >= reach;
+    // Only what is shown moves to the rim: its own place must still be known when the map comes back to it.
+    const Vector2 shown = Get().SnapToBorder && isOutside ? controls.NormalizedPosition() + way * (reach / way.Length())
+                                                          : NormalizedPosition;
+
+    auto& rect = *Owner().Find<RectTransform>();
+    rect.SetAnchorMin(shown);
+    rect.SetAnchorMax(shown);
+    Owner().SetLocalScale({scale, scale, 1});
+    if (Get().ControlRotation) SetRotation(controls.Rotation());
+    if (Get().ControlVisibility && !Get().SnapToBorder)
+        Engine::Ensure<Engine::CanvasGroup>(Owner()).SetAlpha(!isOutside);
+}
+
+}
+
+LISTED(Tracking::UI::MapBounds)
+LISTED(Tracking::UI::MapControls)
+LISTED(Tracking::UI::MapElement)

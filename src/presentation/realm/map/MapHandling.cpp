@@ -1,0 +1,185 @@
+// What moves the map: fingers in the overlay, the local player on the minimap.
+#include "backend/users/UserDBUtil.h"
+#include "core/collections/Historic.h"
+#include "data/avatars/Animation.h"
+#include "data/body/TransformCommands.h"
+#include "engine/Loop.h"
+#include "engine/input/Touches.h"
+#include "engine/tweens/Tweens.h"
+#include "presentation/realm/map/MapFrame.h"
+
+namespace Drovix::Tracking::UI {
+
+namespace Touches = Engine::Touches;
+
+struct MapTouchSettings {
+    int32_t VelocityHistoricSize = 5;
+    float Inertia = 0.5f;
+    FloatRange ZoomRange{1, 4};
+    float PinchFactor = 1;
+};
+FIELDS(MapTouchSettings, VelocityHistoricSize, Inertia, ZoomRange, PinchFactor)
+
+class MapTouchControls final : public AMapUIView<MapTouchSettings> {
+    void OnChanged(UIEntity&, const MapUI&) override {
+        m_deltas = Collections::Historic<Vector2>(Get().VelocityHistoricSize);
+    }
+
+    void OnUpdate() override {
+        // Fingers move once a tick, and a tick may have several frames.
+        if (!Mode().TouchControls || std::exchange(m_seenUpdate, Touches::UpdateCount()) == Touches::UpdateCount())
+            return;
+        const Vector2 delta = FollowFingers().value_or(MeanDelta() * Clamp(Get().Inertia, 0, 1));
+        m_deltas.Push(delta);
+        if (delta.SqrLength() >= 1e-10f) Controls().Translate(delta);
+    }
+
+    /// Zooms, and tells how far to pan. None while no finger is on the map.
+    std::optional<Vector2> FollowFingers() {
+        const auto gesture = Touches::CurrentGesture();
+        if (!gesture || !Controls().IsScreenPointInMapMask(gesture->Center)) return {};
+        const auto now = Controls().TryGetNormalizedPosition(gesture->Center);
+        const auto before = Controls().TryGetNormalizedPosition(gesture->LastCenter);
+        if (!now || !before) return {};
+        ZoomAbout(*now, (gesture->PinchScale - 1) * Get().PinchFactor);
+        return *before - *now;
+    }
+
+    /// That point stays under the fingers.
+    void ZoomAbout(Vector2 p_point, float p_amount) {
+        const float from = Controls().Zoom(), to = Clamp(from + p_amount, Get().ZoomRange.Min, Get().ZoomRange.Max);
+        if (std::abs(to - from) >= 0.001f)
+            Controls().SetNormalizedPositionAndZoom(p_point + (Controls().NormalizedPosition() - p_point) * (from / to),
+                                                    to);
+    }
+
+    Vector2 MeanDelta() const {
+        Vector2 sum;
+        for (const Vector2 delta : m_deltas) sum += delta;
+        return sum / std::max(m_deltas.Count(), 1);
+    }
+
+    Collections::Historic<Vector2> m_deltas{1};
+    uint64_t m_seenUpdate = 0;
+};
+
+struct MapCenterSettings {
+    float FreeZoom = 2.5f;
+};
+FIELDS(MapCenterSettings, FreeZoom)
+
+class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
+    void OnAwake() override {
+        OnClickOf("CenterMap", [this] { Center(Get().FreeZoom); });
+    }
+    void OnChanged(UIEntity&, const MapUI& p_mode) override {
+        Group("CenterMap").Display(!p_mode.PlayerCentric);
+        if (p_mode.PlayerCentric) return;
+        Center(Get().FreeZoom);
+        Controls().SetRotation(0);
+    }
+
+    void OnUpdate() override {
+        constexpr float SETTLING_SECONDS =
+            0.6f;  // a player is at full speed in two ticks, which would make the map jerk
+        if (!Mode().PlayerCentric || !Player()) return;
+        const auto* motion = Player()->TryGet<Animations::Motion>();
+        const float speed = motion ? motion->Value.Length() * Times::Duration::TICKS_PER_SECOND : 0;
+        const auto& zoomForSpeed = Role().config.Unique<TrackingConfigComponent>().MinimapZoomForSpeed;
+        const float zoom = zoomForSpeed ? zoomForSpeed->Evaluate(speed) : Get().FreeZoom;
+        Center(Lerp(Controls().Zoom(), zoom, std::min(Engine::FrameSeconds() / SETTLING_SECONDS, 1.0f)));
+        if (Mode().PlayerOriented) Controls().SetRotation(YawOf(*Player()));
+    }
+
+    void Center(float p_zoom) {
+        if (Player())
+            Controls().SetNormalizedPositionAndZoom(
+                Bounds().GetNormalizedPosition(WorldTransformComputer::GetWorldPosition(Player())), p_zoom);
+    }
+};
+
+struct MapClippingSettings {
+    Times::Duration TransitionDuration{6};
+    float CornerRadius = 0;  ///< in the overlay
+    float RimWidth = 0;      ///< of the minimap: shown beyond the frame, so that markers on its circle are whole
+};
+FIELDS(MapClippingSettings, TransitionDuration, CornerRadius, RimWidth)
+
+/// The minimap is round.
+class MapClippingView final : public AMapUIView<MapClippingSettings> {
+    void OnChanged(UIEntity&, const MapUI& p_mode) override {
+        m_transition.Kill();
+        m_transition = Engine::Tween::Of<float>([this] { return m_roundness; }, [this](float p_now) { Clip(p_now); },
+                                                !p_mode.TouchControls, Get().TransitionDuration.Seconds())
+                           .BoundTo(Owner());
+    }
+
+    void Clip(float p_roundness) {
+        constexpr float ROUND = 400;
+        m_roundness = p_roundness;
+        Part<Engine::Mask>("Window").Put(&Engine::MaskSettings::Radius, Lerp(Get().CornerRadius, ROUND, p_roundness));
+        Part<Engine::RectTransform>("Frame").SetSizeDelta(Vector2{-2, -2} * (Get().RimWidth * p_roundness));
+    }
+
+    float m_roundness = 0;
+    Engine::Tween m_transition;
+};
+
+struct MapTextureAlphaSettings {
+    Times::Duration Duration{6};
+};
+FIELDS(MapTextureAlphaSettings, Duration)
+
+class MapTextureAlphaView final : public AMapUIView<MapTextureAlphaSettings> {
+    void OnChanged(UIEntity&, const MapUI& p_mode) override {
+        m_fade.Kill();
+        m_fade = TweenAlpha(Part<Engine::RawImage>("Picture"), p_mode.TextureAlpha, Get().Duration.Seconds());
+    }
+
+    Engine::Tween m_fade;
+};
+
+struct MapCheatSettings {
+    float SecondsToHide = 0.1f;  ///< so that the tap on a button of the question is none on the map
+};
+FIELDS(MapCheatSettings, SecondsToHide)
+
+/// For admins: a tap on the map asks whether to go there.
+class MapCheatTeleportView final : public AMapUIView<MapCheatSettings> {
+    void OnAwake() override {
+        OnClickOf("ConfirmTeleport", [this] {
+            if (m_destination) Send<Transforms::CheatTeleport>({*m_destination});
+            Forget(Get().SecondsToHide);
+        });
+        OnClickOf("CancelTeleport", [this] { Forget(Get().SecondsToHide); });
+    }
+    void Initialize() override { Touches::OnFingerTap += m_onTap; }
+    void OnUnlinked() override { Touches::OnFingerTap -= m_onTap; }
+    void OnChanged(UIEntity&, const MapUI&) override { Forget(0); }
+
+    void Forget(float p_secondsToHide) {
+        m_destination.reset();
+        Later(p_secondsToHide, [this] { Group("Teleport").Hide(); });
+    }
+
+    void OnTap(const Engine::Finger& p_finger) {
+        if (!Mode().TouchControls || Group("Teleport").IsVisible()) return;
+        const auto* user = DB::UserDBUtil::Local(Role().dB);
+        if (!user || user->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) return;
+        const auto point = Controls().TryGetNormalizedPosition(p_finger.Position);
+        if (!point || p_finger.ElementBelow() != &Part("Picture")) return;
+        m_destination = Bounds().GetWorldPosition(*point);
+        Group("Teleport").Show();
+    }
+
+    std::optional<Vector2> m_destination;
+    const JListener<Engine::Finger&> m_onTap{[this](Engine::Finger& p_finger) { OnTap(p_finger); }};
+};
+
+}
+
+LISTED(Tracking::UI::MapTouchControls)
+LISTED(Tracking::UI::MapCenterOnPlayer)
+LISTED(Tracking::UI::MapClippingView)
+LISTED(Tracking::UI::MapTextureAlphaView)
+LISTED(Tracking::UI::MapCheatTeleportView)

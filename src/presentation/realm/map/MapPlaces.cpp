@@ -1,0 +1,112 @@
+// Where the map is: in its overlay while the local player holds it, else in the corner of the HUD.
+#include "core/math/Vectors.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/ParentView.h"
+#include "core/views/SceneObjectExtension.h"
+#include "data/ui/Hud.h"
+#include "data/ui/Overlays.h"
+#include "engine/Loop.h"
+#include "presentation/realm/map/MapFrame.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/elements/ParentViews.h"
+
+namespace Drovix::Tracking::UI {
+
+using Drovix::UI::OverlayConfigComponent;
+using Engine::RectTransform;
+
+struct MapOverlayCreator : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().Map)
+            .Add<Drovix::UI::Displayable>({false});
+    }
+};
+
+struct MapUICreator : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<TrackingConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<TrackingConfigComponent>().MapUITemplate);
+    }
+};
+
+struct MapUIHandler : DrovSystem {
+    void Execute() {
+        UIEntity *overlay = UI().UniqueEntity<MapOverlay>(), *map = UI().UniqueEntity<MapUI>();
+        if (!overlay || !map) return;
+        const GameEntity* item = CombatViews::LocalItem(Game());
+        const bool isHeld = item && item->Is<Map>();
+        Drovix::UI::SetDisplayed(*overlay, isHeld);
+
+        const UIEntity* place = isHeld ? overlay : UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Minimap);
+        if (!place || (map->Has<Parent>() && map->Get<Parent>().Id == place->Get<Id>().Value)) return;
+        const auto& config = Config().Unique<TrackingConfigComponent>();
+        map->Replace<Parent>({place->Get<Id>().Value});
+        map->Replace(isHeld ? MapUI{.PointScale = 1, .TouchControls = true, .PointSelection = true, .TextureAlpha = 1}
+                            : MapUI{.PointScale = config.MinimapIconScale,
+                                    .PlayerCentric = true,
+                                    .PlayerOriented = true,
+                                    .TextureAlpha = config.MinimapTextureAlpha});
+    }
+};
+
+struct MapParentSettings {
+    Times::Duration AnimDuration{6};
+};
+FIELDS(MapParentSettings, AnimDuration)
+
+/// The map flies to its new place, and grows or shrinks to fill it.
+class MapParentView final : public Engine::ComponentWith<MapParentSettings, Views::AParentView<UIEntity>> {
+    void PutBelow(Engine::Object& p_parent) override {
+        const auto* custom = p_parent.Find<Drovix::UI::CustomParent>();
+        Owner().SetParent(custom ? &custom->ParentTransform() : &p_parent);
+        Owner().SetLocalScale(ONE);
+        SceneObjectExtension::SetLayer(Owner(), p_parent.Layer(), true);
+        const auto& rect = *Owner().Find<RectTransform>();
+        m_startPosition = rect.AnchoredPosition();
+        m_startSize = rect.Size();
+        m_startTime = Engine::GameTime();
+    }
+
+    void OnLateUpdate() override {
+        const auto* target = m_startTime && Owner().Parent() ? Owner().Parent()->Find<RectTransform>() : nullptr;
+        if (!target) return;
+        const double elapsed = Engine::GameTime() - *m_startTime, duration = Get().AnimDuration.Seconds();
+        const float way = elapsed < duration ? elapsed / duration : 1;
+        auto& rect = *Owner().Find<RectTransform>();
+        rect.SetAnchoredPosition(Lerp(m_startPosition, {}, way));
+        rect.SetSize(Lerp(m_startSize, target->Size(), way));
+        if (way == 1) m_startTime.reset();
+    }
+
+    Vector2 m_startPosition, m_startSize;
+    std::optional<double> m_startTime;  // none at rest
+};
+
+class MapOverlayView final : public Drovix::UI::ScreenView<> {
+    void OnAwake() override {
+        for (const char* exit : {"Back", "PutAway"}) SendOnClickOf<Holdables::Inputs::DropHoldable>(exit);
+    }
+};
+
+/// North circles the rim as the map turns.
+class MinimapView final : public Drovix::UI::ScreenView<Drovix::UI::DisplayableView> {
+    void OnLateUpdate() override {
+        const auto* controls = IsVisibleSelf() ? Owner().FindBelow<MapControls>() : nullptr;
+        if (!controls) return;
+        auto& north = Part<RectTransform>("North");
+        if (!m_radius) m_radius = north.AnchoredPosition().Length();
+        north.SetAnchoredPosition(Vector2Util::Rotate({0, *m_radius}, controls->Rotation()));
+    }
+
+    std::optional<float> m_radius;
+};
+
+}
+
+SCHEDULED(Tracking::UI::MapOverlayCreator)
+SCHEDULED(Tracking::UI::MapUICreator)
+SCHEDULED(Tracking::UI::MapUIHandler)
+LISTED(Tracking::UI::MapParentView)
+LISTED(Tracking::UI::MapOverlayView)
+LISTED(Tracking::UI::MinimapView)

@@ -1,0 +1,118 @@
+#include "core/math/Random.h"
+#include "core/views/DrovPhysics.h"
+#include "data/body/Physics.h"
+#include "data/meta/Abilities.h"
+#include "data/meta/Leveling.h"
+#include "data/realm/GameDesign.h"
+#include "data/realm/Markers.h"
+#include "data/realm/PointOfInterest.h"
+#include "presentation/realm/map/MapFrame.h"
+#include "tests/TestFight.h"
+#include "tests/tour/QuietTour.h"
+
+namespace Drovix {
+
+using Engine::EKey;
+using Leveling::PlayerExperience;
+
+class ExploringTour : public QuietTour {
+protected:
+    GameContext& Game() { return Online.Server().game; }
+    GameEntity& Designed(const std::string& p_id) { return *Game().Find<Indices::GdId>(p_id); }
+    Tracking::UI::MapControls& Map() {
+        const auto& view = Client().uI.UniqueEntity<Tracking::UI::MapUI>()->Get<Views::ViewPrefabInstance>();
+        return *view.Instance->Find<Tracking::UI::MapControls>();
+    }
+
+    void Discover() {
+        const uint32_t mill = IdOf(Designed("MillLandmark"));
+        const auto isKnown = [&] {
+            return Client().game.Find<Indices::Id>(mill)->Is<Tracking::IdentifiedByLocalTeam>();
+        };
+        Put(Player(), {160, 15, 100}, 92);
+        EXPECT_FALSE(isKnown());
+        Stop("landmark-unknown");
+        Put(Player(), {169, 15, 98}, 87);
+        ASSERT_TRUE(Until([&] { return isKnown() && Shows("Mill Road"); }));
+        RunTicks(10);
+        Stop("landmark-discovered");
+    }
+
+    void OpenAContainer() {
+        GameEntity* chest = nullptr;
+        for (GameEntity& one : Game().Find<Indices::PoIRef>(IdOf(Designed("Mill"))))
+            if (one.Has<Loots::LootContainerRarity>()) chest = &one;
+        ASSERT_TRUE(chest);
+        chest->Change<Loots::LootContainer>([](auto& p_table) { p_table.NumberOfDropRange = {3, 3}; });
+        Put(Player(), PlaceOf(*chest) + chest->Get<Transforms::Rotation>().Value * Vector3{1.2f, 0, 3.2f}, 0);
+        LookAt(PlaceOf(*chest) + UP * 0.7f);
+        ASSERT_TRUE(Until([&] { return Shows("Hold to open") && !Shows("Mill Road"); }));
+        Stop("container-closed");
+        Hold({EKey::E}, 30);
+        EXPECT_FALSE(chest->Has<Loots::DroppedLoot>()) << "it takes the container's time, not that of the pin";
+        Hold({EKey::E}, 50);
+        ASSERT_EQ(All(AllOf<Loots::Loot>()).size(), 3u);
+        RunTicks(20);
+        Stop("container-opened");
+    }
+
+    void GainALevel() {
+        Player().Replace<PlayerExperience>({1, 245, 250});
+        const Vector3 item = PlaceOf(*All(AllOf<Loots::Loot>())[0]);
+        Put(Player(), item + Vector3{-2, 0, 1}, 0);
+        LookAt(item + UP);
+        Hold({EKey::E});
+        ASSERT_TRUE(Until([&] { return Shows("Level up!"); }));
+        EXPECT_EQ(Player().Get<PlayerExperience>().Level, 2);
+        Stop("level-gained");
+        ASSERT_TRUE(Until([&] { return Engine::FindTouchable("ChooseCard").has_value(); }));
+    }
+
+    void UseAbilities() {
+        Put(Player(), {130, 15, 130}, 45);
+        Hold({EKey::Digit1});
+        ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Attack") && Engine::FindTouchable("Stop"); }));
+        RunTicks(15);
+        Stop("ability-grenade");
+        Hold({EKey::MouseLeft});
+        ASSERT_TRUE(Until([&] { return Shows("0:18"); }));
+        Hold({EKey::Digit2});
+        EXPECT_TRUE(Shows("Damage x3"));
+        Stop("ability-cooling-down");
+    }
+
+    void PingAndReadTheMap() {
+        LookAt({152, 14, 150});
+        Hold({EKey::Q});
+        ASSERT_TRUE(Until([&] { return Shows("Ann marked a place"); }));
+        Stop("ping");
+        EXPECT_NEAR(Map().Rotation(), 48, 2);
+        Hold({EKey::M});
+        ASSERT_TRUE(Until([&] { return Shows("Ruined Tower"); }));
+        RunTicks(10);
+        Stop("map");
+
+        const float zoom = Map().Zoom();
+        Tap("Focus");
+        EXPECT_GT(Map().Zoom(), zoom);
+        const Vector2 before = Map().NormalizedPosition();
+        Stop("map-selection");
+        Drag({560, 300}, {0, 40});
+        Drag({560, 300}, {60, 0});
+        EXPECT_LT(Map().NormalizedPosition().X, before.X);
+        Hold({EKey::M});
+        ASSERT_TRUE(Until([&] { return !Shows("Ruined Tower") && Shows("N"); }));
+    }
+};
+
+TEST_F(ExploringTour, OffTheLane) {
+    Random::Seed(3);
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    ASSERT_NO_FATAL_FAILURE(Discover());
+    ASSERT_NO_FATAL_FAILURE(OpenAContainer());
+    ASSERT_NO_FATAL_FAILURE(GainALevel());
+    ASSERT_NO_FATAL_FAILURE(UseAbilities());
+    ASSERT_NO_FATAL_FAILURE(PingAndReadTheMap());
+}
+
+}
