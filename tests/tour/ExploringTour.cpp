@@ -1,13 +1,10 @@
 #include "core/math/Random.h"
-#include "core/views/DrovPhysics.h"
-#include "data/body/Physics.h"
 #include "data/meta/Abilities.h"
 #include "data/meta/Leveling.h"
 #include "data/realm/GameDesign.h"
 #include "data/realm/Markers.h"
 #include "data/realm/PointOfInterest.h"
 #include "presentation/realm/map/MapFrame.h"
-#include "tests/TestFight.h"
 #include "tests/tour/QuietTour.h"
 
 namespace Drovix {

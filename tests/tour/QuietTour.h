@@ -1,0 +1,51 @@
+#pragma once
+#include "core/views/DrovPhysics.h"
+#include "data/ai/Arena.h"
+#include "data/body/Physics.h"
+#include "tests/TestFight.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+/// For a match of two against two in which nobody but the player does anything.
+class QuietTour : public Tour {
+protected:
+    QuietTour()
+        : Tour(TestOnline::ConfigsWith<Episodes::Matchmaking::MatchmakingConfigComponent>(
+              [](auto& p_config) { p_config.MaxPlayersPerFaction = 2; }, TestMatch::ConfigsWithRealm())) {}
+
+    void RunTicks(int p_ticks) override {
+        for (; p_ticks > 0; --p_ticks) {
+            for (GameEntity* npc : All(AllOf<AI::BehaviourTree>())) npc->Remove<AI::BehaviourTree>();
+            for (GameEntity* minion : All(AllOf<Arena::Minion>())) minion->Set<Destroyed>(true);
+            Online.RunTicks(1);
+        }
+    }
+    [[nodiscard]] bool Until(const std::function<bool()>& p_isSo) {
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!p_isSo() && std::chrono::steady_clock::now() < limit) RunTicks(1);
+        return p_isSo();
+    }
+    std::vector<GameEntity*> All(const auto& p_matcher) {
+        std::vector<GameEntity*> all;
+        for (GameEntity& entity : Online.Server().game.GetGroup(p_matcher)) all.push_back(&entity);
+        return all;
+    }
+
+    /// On the ground below that place.
+    void Put(const GameEntity& p_who, Vector3 p_place, float p_heading) {
+        const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
+        const auto ground = DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable});
+        const Vector3 feet = ground.value().Point + UP * 0.05f;
+        CreateCommand<Transforms::Teleport>(Online.Server(), {feet, Quaternion::FromEuler({0, p_heading, 0})},
+                                            IdOf(p_who));
+        RunTicks(15);
+        ASSERT_TRUE(Until([&] { return Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"); }));
+    }
+    void LookAt(Vector3 p_point) {
+        AimAt(Online.Server(), Player(), p_point);
+        RunTicks(10);
+    }
+};
+
+}
