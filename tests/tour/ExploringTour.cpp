@@ -1,9 +1,11 @@
+#include "core/assets/ContentFile.h"
 #include "core/math/Random.h"
 #include "data/meta/Abilities.h"
 #include "data/meta/Leveling.h"
 #include "data/realm/GameDesign.h"
 #include "data/realm/Markers.h"
 #include "data/realm/PointOfInterest.h"
+#include "data/realm/RealmDesign.h"
 #include "presentation/realm/map/MapFrame.h"
 #include "tests/tour/QuietTour.h"
 
@@ -26,10 +28,11 @@ protected:
         const auto isKnown = [&] {
             return Client().game.Find<Indices::Id>(mill)->Is<Tracking::IdentifiedByLocalTeam>();
         };
-        Put(Player(), {160, 15, 100}, 92);
+        Put(Player(), {186, 15, 70}, 4);
+        RunTicks(45);
         EXPECT_FALSE(isKnown());
         Stop("landmark-unknown");
-        Put(Player(), {169, 15, 98}, 87);
+        Put(Player(), {184, 15, 81}, 12);
         ASSERT_TRUE(Until([&] { return isKnown() && Shows("Mill Road"); }));
         RunTicks(10);
         Stop("landmark-discovered");
@@ -88,15 +91,19 @@ protected:
         ASSERT_TRUE(Until([&] { return Shows("Ruined Tower"); }));
         RunTicks(10);
         Stop("map");
+        const Rect baked =
+            Assets::ReadContentFile<GD::RealmDesign>(Assets::AllCatalogues().Find("RealmDesign")->File).MapArea;
+        const auto& bounds = *Map().Owner().Find<Tracking::UI::MapBounds>();
+        EXPECT_EQ(bounds.GetWorldPosition({0, 0}), (Vector2{baked.X, baked.Y}));
+        EXPECT_EQ(bounds.GetWorldPosition({1.2f, 1}), (Vector2{baked.XMax(), baked.YMax()}));
 
         const float zoom = Map().Zoom();
         Tap("Focus");
         EXPECT_GT(Map().Zoom(), zoom);
         const Vector2 before = Map().NormalizedPosition();
         Stop("map-selection");
-        Drag({560, 300}, {0, 40});
-        Drag({560, 300}, {60, 0});
-        EXPECT_LT(Map().NormalizedPosition().X, before.X);
+        Drag({640, 360}, Vector2{0.5f - before.X, 0.5f - before.Y} * -300);
+        EXPECT_LT(Distance(Map().NormalizedPosition(), {0.5f, 0.5f}), Distance(before, {0.5f, 0.5f}) - 0.02f);
         Hold({EKey::M});
         ASSERT_TRUE(Until([&] { return !Shows("Ruined Tower") && Shows("N"); }));
     }
