@@ -1,3 +1,4 @@
+#include "core/life/TimeHelpers.h"
 #include "data/meta/Leveling.h"
 #include "data/meta/Loots.h"
 #include "gameplay/common/LootDraw.h"
