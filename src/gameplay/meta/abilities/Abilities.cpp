@@ -95,9 +95,10 @@ protected:
     /// Takes back what it did. The owner may be gone.
     virtual void Deactivate(GameEntity& p_ability, GameEntity* p_owner) = 0;
 
-    bool HasShot(const GameEntity* p_weapon, uint32_t p_ticksAgo) const {
-        const auto* shot = p_weapon ? p_weapon->TryGet<Combat::Weapon::WeaponLastShoot>() : nullptr;
-        return shot && shot->Value + p_ticksAgo == TimeHelpers::Now(Role());
+    /// In the tick before this one.
+    bool HasJustShot(const GameEntity& p_weapon) const {
+        const auto* shot = p_weapon.TryGet<Combat::Weapon::WeaponLastShoot>();
+        return shot && shot->Value + 1 == TimeHelpers::Now(Role());
     }
 };
 
@@ -129,7 +130,7 @@ private:
     bool HasThrown(const GameEntity& p_owner, const Grenade& p_grenade) const {
         const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_owner);
         const auto* kind = weapon ? weapon->TryGet<Templates::EntityTemplateInstance>() : nullptr;
-        return kind && kind->Id == p_grenade.WeaponRef.RuntimeKey() && HasShot(weapon, 1);
+        return kind && kind->Id == p_grenade.WeaponRef.RuntimeKey() && HasJustShot(*weapon);
     }
 
     static void Put(GameEntity& p_owner, Combat::Weapon::EWeaponType p_slot, const ObjectReference& p_weapon) {
@@ -144,11 +145,11 @@ struct SupershootActivator : AAbilityActivator<Supershoot> {
         const uint32_t weaponId = weapon->Get<Id>().Value, id = p_ability.Get<Id>().Value;
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(id)) {
             if (!IsOfAnAbility(modifier)) continue;
-            if (modifier.Get<Modifier>().TargetId == weaponId) return !HasShot(weapon, 1);
+            if (modifier.Get<Modifier>().TargetId == weaponId) return !HasJustShot(*weapon);
             modifier.Set<Destroyed>(true);
         }
-        // The shot of this tick is out already, and would count as the strong one.
-        if (HasShot(weapon, 0)) return true;
+        // A modifier comes too late for the shot of this tick, which would still count as the strong one.
+        if (weapon->Has<Combat::Weapon::WeaponAttack>()) return true;
         const auto [operation, value] = p_ability.Get<Supershoot>();
         ModifiersEntity& modifier = Modifiers().CreateEntity();
         modifier.Add<Modifier>({Modifiers::EModifierOrigin::Ability, weaponId, id});
