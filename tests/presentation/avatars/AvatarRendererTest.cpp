@@ -41,6 +41,8 @@ TEST_F(AvatarRendererTest, EveryItemCanBeWornInItsColourWithoutTouchingOtherAvat
 
 TEST_F(AvatarRendererTest, OnlyTheLastApplyMakesABody) {
     AvatarRenderer &twice = Add(), &arms = Add(), &cleared = Add(), &destroyed = Add();
+    // With workers the body is still on its way meanwhile.
+    AIOThreadPool::ThreadingDisabled = false;
     for (AvatarRenderer* renderer : {&twice, &twice, &arms, &cleared, &destroyed}) renderer->Apply();
     arms.ShowBodyOnly("Avatar/Core/FirstPersonBody");
     cleared.Clear();
