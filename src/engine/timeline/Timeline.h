@@ -1,0 +1,135 @@
+// Sequences: tracks of clips that one playhead goes through. The tracks are components beside their player, so a
+// sequence is an object of the content; docs/cinematics.md shows one. Times are seconds. Main thread only.
+#pragma once
+#include <optional>
+
+#include "engine/Object.h"
+
+namespace Drovix::Engine {
+
+class Animator;
+
+/// What the clips of all tracks begin with.
+struct TimelineClip {
+    float Start = 0, Seconds = 0;
+    float BlendIn = 0, BlendOut = 0;  ///< inside of its length
+
+    float End() const { return Start + Seconds; }
+    /// 0 outside of it, its end included; 1 between its blends.
+    float WeightAt(double p_time) const;
+};
+#define TIMELINE_CLIP_FIELDS Start, Seconds, BlendIn, BlendOut
+FIELDS(TimelineClip, TIMELINE_CLIP_FIELDS)
+
+/// Its player calls it, in the order of the object's components.
+class ATrack : public Component {
+public:
+    virtual float End() const = 0;
+
+protected:
+    virtual void OnGraphStart() {}  ///< once, before all of the others
+    virtual void OnPlay() {}
+    virtual void OnPause() {}
+    virtual void ProcessFrame(double p_time) = 0;
+    virtual void OnGraphDestroy() {}  ///< with its object, if it was started
+
+    /// The object of that name below the sequence. Throws when there is none.
+    Object& Bound(const std::string& p_name) const;
+
+private:
+    friend class TimelinePlayer;
+    void OnDestroy() final;
+
+    bool m_isStarted = false;
+};
+
+template <class TClip>
+struct TrackSettings {
+    std::string Target;  ///< of a track that acts on an object
+    std::vector<TClip> Clips;
+};
+template <class TClip>
+FIELDS(TrackSettings<TClip>, Target, Clips)
+
+/// A track that makes something of the weights of its clips.
+template <std::derived_from<TimelineClip> TClip>
+class Track : public ComponentWith<TrackSettings<TClip>, ATrack> {
+public:
+    float End() const final {
+        float end = 0;
+        for (const TClip& clip : Clips()) end = std::max(end, clip.End());
+        return end;
+    }
+
+protected:
+    /// In each evaluated frame, also outside of all clips.
+    virtual void Mix() = 0;
+
+    const std::vector<TClip>& Clips() const { return this->Get().Clips; }
+    Object& Target() const { return this->Bound(this->Get().Target); }
+    float WeightOf(const TClip& p_clip) const { return p_clip.WeightAt(m_time); }
+    int32_t IndexOf(const TClip& p_clip) const { return static_cast<int32_t>(&p_clip - Clips().data()); }
+
+    /// The first of the heaviest clips that count; null in a gap.
+    const TClip* Top(auto&& p_counts) const {
+        const TClip* top = nullptr;
+        for (const TClip& clip : Clips())
+            if (p_counts(clip) && WeightOf(clip) > (top ? WeightOf(*top) : 0)) top = &clip;
+        return top;
+    }
+    const TClip* Top() const {
+        return Top([](const TClip&) { return true; });
+    }
+
+private:
+    void ProcessFrame(double p_time) final {
+        m_time = p_time;
+        Mix();
+    }
+
+    double m_time = 0;
+};
+
+/// What happens at the end.
+enum class ETimelineWrap : uint8_t { None, Hold, Loop };
+VALUES(ETimelineWrap, None, Hold, Loop)
+
+struct TimelineSettings {
+    float Seconds = 0;  ///< 0: until the end of its last clip
+    float InitialTime = 0;
+    ETimelineWrap Wrap = ETimelineWrap::None;
+    bool PlaysOnAwake = true;
+    std::string Animator;  ///< an object whose animator is to stand still while the sequence does
+};
+FIELDS(TimelineSettings, Seconds, InitialTime, Wrap, PlaysOnAwake, Animator)
+
+class TimelinePlayer final : public ComponentWith<TimelineSettings> {
+public:
+    /// Its time changes only when it is set, and it doesn't play on awake. Else it follows game time while it plays.
+    bool IsManual = false;
+
+    void Play();
+    void Pause();
+    bool IsPlaying() const { return m_isPlaying; }
+
+    double Length() const;
+    double Time() const { return m_time.value_or(Get().InitialTime); }
+    /// May be negative: before all clips. Shown by the next evaluation.
+    void SetTime(double p_seconds) { m_time = p_seconds; }
+    /// Has every track show the present time; from the end on, the last moment.
+    void Evaluate();
+
+    /// Null without one.
+    Animator* BoundAnimator() const;
+
+private:
+    void OnStart() override;
+    void OnUpdate() override;
+    const std::vector<Ref<ATrack>>& StartedTracks();
+
+    std::optional<std::vector<Ref<ATrack>>> m_tracks;
+    std::optional<double> m_time;
+    bool m_isPlaying = false;
+};
+
+}

@@ -1,0 +1,124 @@
+// The tracks by which a sequence acts on the game: it pauses itself, opens screens, and has avatars drawn finer.
+#include "data/cinematics/Timeline.h"
+
+#include "core/life/TimeHelpers.h"
+#include "core/views/Listed.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+#include "data/world/Users.h"
+#include "net/inputs/InputService.h"
+#include "presentation/cinematics/Watching.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
+#include "presentation/ui/elements/Opening.h"
+
+namespace Drovix::Timeline {
+
+using namespace Cinematics::Inputs;
+using Engine::TimelineClip;
+using Rendering::GraphicSettings;
+
+struct CinematicInputControlAsset : TimelineClip {
+    ECinematicInputType CinematicInput = ECinematicInputType::None;
+};
+FIELDS(CinematicInputControlAsset, TIMELINE_CLIP_FIELDS, CinematicInput)
+
+/// Each clip pauses once: the cinematic remembers the one that it was last resumed from.
+class CinematicInputTrack final : public GameTrack<CinematicInputControlAsset> {
+    void Show() override {
+        const CinematicInputControlAsset* clip = Top();
+        const GameEntity* cinematic = Cinematics::PresentCinematic(Client().game);
+        if (!clip || !cinematic) return;
+        const uint32_t id = cinematic->Get<Id>().Value;
+        const bool isPlaying = cinematic->Is<Cinematics::CinematicPlaying>();
+        const auto* resumed = cinematic->TryGet<Cinematics::CinematicResumed>();
+        const bool isOver = resumed && resumed->PauseId == IndexOf(*clip);
+        if (clip->CinematicInput == ECinematicInputType::Pause && isPlaying && !isOver)
+            Client().Inputs->Create<CinematicPause>({id, TimeHelpers::Now(Client()), IndexOf(*clip)});
+        if (clip->CinematicInput == ECinematicInputType::Play && !isPlaying)
+            Client().Inputs->Create<CinematicResume>({id});
+    }
+};
+
+struct AvatarsLodControlAsset : TimelineClip {
+    float LodBias = 2;
+};
+FIELDS(AvatarsLodControlAsset, TIMELINE_CLIP_FIELDS, LodBias)
+
+class AvatarsLodTrack final : public GameTrack<AvatarsLodControlAsset> {
+    void Show() override {
+        float wanted = 0;
+        for (const AvatarsLodControlAsset& clip : Clips())
+            if (WeightOf(clip) > 0) wanted = clip.LodBias;
+        if (wanted <= 0) return Release();
+        SetBias(wanted);
+        m_hasChangedIt = true;
+    }
+
+    /// To that of the present preset, which may be another one by now.
+    void Release() override {
+        if (!std::exchange(m_hasChangedIt, false) || !Client().game.HasUnique<GraphicSettings>()) return;
+        const Rendering::EGraphicQuality quality = Client().game.Unique<GraphicSettings>().Quality;
+        SetBias(Rendering::GraphicSettingsUtil::GetGraphicSettings(Client(), quality).LoDBias);
+    }
+
+    void SetBias(float p_bias) const {
+        GameEntity* settings = Client().game.UniqueEntity<GraphicSettings>();
+        if (settings && settings->Get<GraphicSettings>().LoDBias != p_bias)
+            settings->Change<GraphicSettings>([&](GraphicSettings& p_settings) { p_settings.LoDBias = p_bias; });
+    }
+
+    bool m_hasChangedIt = false;
+};
+
+struct OverlayControlAsset : TimelineClip {
+    EOverlayType OverlayToShow = EOverlayType::None;
+};
+FIELDS(OverlayControlAsset, TIMELINE_CLIP_FIELDS, OverlayToShow)
+
+/// Outside of its clips it closes the overlay, whoever has opened it.
+class OverlayTrack final : public GameTrack<OverlayControlAsset> {
+    using Results = Episodes::UI::EpisodeResultsOverlay;
+
+    void Show() override {
+        const GameEntity* player = Client().game.UniqueEntity<Players::LocalPlayer>();
+        if (!player) return;
+        if (!Top([](const auto& p_clip) { return p_clip.OverlayToShow == EOverlayType::EpisodeResults; }))
+            return Release();
+        UIEntity& overlay =
+            UI::Open<Results>(Client().uI, Client().config.Unique<UI::OverlayConfigComponent>().EpisodeResults);
+        UI::SetDisplayed(overlay, true);
+        UI::ShowEntity(overlay, *player);
+    }
+    void Release() override { UI::Close<Results>(Client().uI); }
+};
+
+struct OnboardingMenuControlAsset : TimelineClip {
+    EOnboardingMenu MenuToShow = EOnboardingMenu::None;
+};
+FIELDS(OnboardingMenuControlAsset, TIMELINE_CLIP_FIELDS, MenuToShow)
+
+class OnboardingMenuTrack final : public GameTrack<OnboardingMenuControlAsset> {
+    void Show() override {
+        Ask(Top([](const auto& p_clip) { return p_clip.MenuToShow == EOnboardingMenu::NamePicking; }));
+    }
+    void Release() override { Ask(false); }
+
+    void Ask(bool p_wantsName) {
+        if (std::exchange(m_wantsName, p_wantsName) == p_wantsName) return;
+        if (p_wantsName)
+            Client().Inputs->Create<Players::UI::Inputs::OpenChangeNameMenu>();
+        else if (Client().uI.HasUnique<Players::UI::ChangeNameMenu>())
+            Client().Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
+    }
+
+    bool m_wantsName = false;
+};
+
+}
+
+LISTED(Timeline::CinematicInputTrack)
+LISTED(Timeline::AvatarsLodTrack)
+LISTED(Timeline::OverlayTrack)
+LISTED(Timeline::OnboardingMenuTrack)

@@ -1,0 +1,229 @@
+// The overlay of all cinematics: when it shows, its colour, bars and fades, and its buttons.
+#include "core/assets/AssetsExtensions.h"
+#include "core/life/Timers.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/cinematics/CinematicUI.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/cinematics/Lighting.h"
+#include "data/ui/Overlays.h"
+#include "engine/Loop.h"
+#include "engine/tweens/Tweens.h"
+#include "engine/ui/Image.h"
+#include "presentation/cinematics/Watching.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Cinematics::UI {
+
+using namespace Cinematics::Inputs;
+using Drovix::UI::IsDisplayed;
+using Drovix::UI::ScreenView;
+using Drovix::UI::SetDisplayed;
+using Engine::Image;
+using Views::ReactiveObjectView;
+
+struct CinematicUISpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<CinematicConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<CinematicConfigComponent>().CinematicUI);
+    }
+};
+
+struct CinematicUIDisplayer : DrovSystem {
+    static constexpr auto Whom = AllOf<CinematicUI>();
+
+    bool IsReady() { return Game().Is<Rendering::Sun>() && Game().Is<Rendering::CachedSun>(); }
+    void Update(UIEntity& p_overlay) {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        if (player && player->Has<CinematicRef>()) {
+            Times::RemoveTimer(p_overlay);
+            if (!IsDisplayed(&p_overlay)) CopyLight<Rendering::Sun, Rendering::CachedSun>();
+            SetDisplayed(p_overlay, true);
+        } else if (IsDisplayed(&p_overlay) && !p_overlay.Has<Times::Timer>()) {
+            p_overlay.Add<Times::Timer>({TimeHelpers::Now(Role()), p_overlay.Get<CinematicUI>().HideDelay});
+            CopyLight<Rendering::CachedSun, Rendering::Sun>();
+        } else if (IsDisplayed(&p_overlay) && p_overlay.Is<Times::TimerFinished>()) {
+            SetDisplayed(p_overlay, false);
+            p_overlay.Change<CinematicUI>([](CinematicUI& p_ui) { p_ui.ScreenColor = {}; });
+        }
+    }
+
+private:
+    template <class TFrom, class TTo>
+    void CopyLight() const {
+        const GameEntity* target = Game().UniqueEntity<TTo>();
+        GameEntity* source = Game().UniqueEntity<TFrom>();
+        source->Replace<Rendering::CopyLightingComponents>({target->Get<Id>().Value});
+    }
+};
+
+template <class TFade, EAutoFade BIT>
+struct AAutoFadeAdder : DrovSystem {
+    bool IsReady() { return UI().HasUnique<CinematicUI>(); }
+    void Update(GameEntity& p_cinematic) {
+        UIEntity& overlay = *UI().UniqueEntity<CinematicUI>();
+        const Cinematic& cinematic = p_cinematic.Get<Cinematic>();
+        const uint32_t id = p_cinematic.Get<Id>().Value;
+        if (overlay.Has<TFade>() && overlay.Get<TFade>().CinematicId == id) return;
+        if (cinematic.FadeDuration.Ticks > 0 && (static_cast<int>(cinematic.AutoFade) & static_cast<int>(BIT)))
+            overlay.Replace<TFade>({id, cinematic.FadeDuration});
+    }
+};
+struct CinematicAutoFadeInAdder : AAutoFadeAdder<CinematicAutoFadeIn, EAutoFade::FadeIn> {
+    static constexpr auto Whom = AllOf<Cinematic, CinematicWithInfiniteDuration>();
+};
+struct CinematicAutoFadeOutAdder : AAutoFadeAdder<CinematicAutoFadeOut, EAutoFade::FadeOut> {
+    static constexpr auto Whom = AllOf<Cinematic, CinematicWithInfiniteDuration, CinematicEnding>();
+};
+
+struct CinematicAutoFadeCleaner : DrovSystem {
+    static constexpr auto Whom = AllOf<CinematicUI>().AnyOf<CinematicAutoFadeIn, CinematicAutoFadeOut>();
+    void Update(UIEntity& p_overlay) {
+        if (IsDisplayed(&p_overlay)) return;
+        if (p_overlay.Has<CinematicAutoFadeIn>()) p_overlay.Remove<CinematicAutoFadeIn>();
+        if (p_overlay.Has<CinematicAutoFadeOut>()) p_overlay.Remove<CinematicAutoFadeOut>();
+    }
+};
+
+class CinematicUIView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUI>> {
+    void OnChanged(UIEntity&, const CinematicUI& p_ui) override {
+        Part<Image>("BlackScreen").SetColor(p_ui.ScreenColor);
+        Part("BlackBars").SetActive(p_ui.BlackBarsEnabled);
+    }
+    void OnRemoved(UIEntity& p_overlay, Removed<CinematicUI>) override { OnChanged(p_overlay, {}); }
+
+    /// Before, between and after sequences the camera has no place, and the player is on the way to or from the origin.
+    void OnLateUpdate() override {
+        if (!IsLinked()) return;
+        const GameEntity* cinematic = PresentCinematic(Role().game);
+        const bool isOnStage = cinematic && cinematic->Has<CinematicStartTime>() && cinematic->Has<CinematicLoaded>();
+        // A frame later than that, since the sequence may have its turn after ours.
+        Part("Curtain").SetActive(!std::exchange(m_wasOnStage, isOnStage) || !isOnStage);
+    }
+
+    bool m_wasOnStage = false;
+};
+
+struct AutoFadeSettings {
+    Color FadeColor{0, 0, 0, 1};
+};
+FIELDS(AutoFadeSettings, FadeColor)
+
+template <class TFade>
+using AAutoFadeView = Engine::ComponentWith<AutoFadeSettings, ScreenView<ReactiveObjectView<UIEntity, TFade>>>;
+
+class CinematicAutoFadeInView final : public AAutoFadeView<CinematicAutoFadeIn> {
+    void OnChanged(UIEntity&, const CinematicAutoFadeIn& p_fade) override {
+        if (!m_fading.IsRunning()) m_fading = Engine::StartRoutine(Fade(p_fade));
+    }
+    void OnUnlinked() override { m_fading.Stop(); }
+
+    Engine::Routine Fade(CinematicAutoFadeIn p_fade) {
+        Image& image = Part<Image>("FadeIn");
+        image.SetColor(Get().FadeColor);
+        while (IsWaiting(p_fade.CinematicId)) co_await Engine::NextFrame();
+        const bool isThere = Role().game.Find<Indices::Id>(p_fade.CinematicId);
+        const Engine::Tween fade = TweenAlpha(image, 0, isThere ? p_fade.Duration.Seconds() : 0);
+        while (fade.IsActive()) co_await Engine::NextFrame();
+    }
+
+    bool IsWaiting(uint32_t p_id) const {
+        const GameEntity* cinematic = Role().game.Find<Indices::Id>(p_id);
+        return cinematic && (!cinematic->Has<CinematicStartTime>() ||
+                             !Role().uI.GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>()).empty());
+    }
+
+    Engine::RunningRoutine m_fading;
+};
+
+class CinematicAutoFadeOutView final : public AAutoFadeView<CinematicAutoFadeOut> {
+    void OnChanged(UIEntity&, const CinematicAutoFadeOut& p_fade) override {
+        if (!m_fading.IsRunning()) m_fading = Engine::StartRoutine(Fade(p_fade));
+    }
+    void OnUnlinked() override { m_fading.Stop(); }
+
+    Engine::Routine Fade(CinematicAutoFadeOut p_fade) {
+        Image& image = Part<Image>("FadeOut");
+        Color clear = Get().FadeColor;
+        clear.A = 0;
+        image.SetColor(clear);
+        const Engine::Tween fade = TweenAlpha(image, 1, p_fade.Duration.Seconds());
+        while (fade.IsActive()) co_await Engine::NextFrame();
+        for (; Role().game.Find<Indices::Id>(p_fade.CinematicId); co_await Engine::NextFrame())
+            Send<CinematicEnd>({p_fade.CinematicId});
+        image.SetColor(clear);
+    }
+
+    Engine::RunningRoutine m_fading;
+};
+
+class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUIButtons>> {
+    static constexpr uint32_t MIN_TICKS_BETWEEN_CLICKS = 30;
+
+    void OnStart() override {
+        OnClickOf("Confirm", [this] { Run(m_buttons.ConfirmBehaviour); });
+        OnClickOf("Cancel", [this] { Run(m_buttons.CancelBehaviour); });
+    }
+    void OnChanged(UIEntity&, const CinematicUIButtons& p_buttons) override {
+        m_buttons = p_buttons;
+        Part("Cancel").SetActive(p_buttons.CancelButtonVisible);
+        Group("Answers").Show();
+    }
+    void OnRemoved(UIEntity&, Removed<CinematicUIButtons>) override { Group("Answers").Hide(); }
+
+    void Run(ECinematicButtonsBehaviour p_behaviour) {
+        const uint32_t now = TimeHelpers::Now(Role());
+        if (m_lastClickTick + MIN_TICKS_BETWEEN_CLICKS >= now) return;
+        m_lastClickTick = now;
+        const auto* cinematic = OfLocalPlayer<CinematicRef>();
+        if (cinematic && p_behaviour == ECinematicButtonsBehaviour::Stop) Send<CinematicStop>({cinematic->Id, true});
+        if (cinematic && p_behaviour == ECinematicButtonsBehaviour::Resume) Send<CinematicResume>({cinematic->Id});
+    }
+
+    CinematicUIButtons m_buttons;
+    uint32_t m_lastClickTick = 0;
+};
+
+struct SkipButtonSettings {
+    Times::Duration TimeBeforeDisplay{60};
+};
+FIELDS(SkipButtonSettings, TimeBeforeDisplay)
+
+class SkipCinematicButton final : public Engine::ComponentWith<SkipButtonSettings, ScreenView<>> {
+    void OnStart() override {
+        OnClickOf("Skip", [this] {
+            if (const auto* cinematic = OfLocalPlayer<CinematicRef>()) Send<CinematicStop>({cinematic->Id, false});
+        });
+    }
+
+    void OnLateUpdate() override {
+        const uint32_t id = SkippableId();
+        if (std::exchange(m_skippableId, id) != id) m_showTime = Engine::GameTime() + Get().TimeBeforeDisplay.Seconds();
+        Group("Skip").Display(id != 0 && Engine::GameTime() >= m_showTime);
+    }
+
+    /// 0 when there is nothing to skip.
+    uint32_t SkippableId() const {
+        if (!IsLinked() || IsDisplayed(Role().uI.UniqueEntity<Drovix::UI::LoadingScreen>())) return 0;
+        const GameEntity* cinematic = PresentCinematic(Role().game);
+        const bool isSkippable = cinematic && cinematic->Has<Cinematic>() && cinematic->Get<Cinematic>().Skippable;
+        return isSkippable ? cinematic->Get<Id>().Value : 0;
+    }
+
+    uint32_t m_skippableId = 0;
+    double m_showTime = 0;
+};
+
+}
+
+SCHEDULED(Cinematics::UI::CinematicUISpawner)
+SCHEDULED(Cinematics::UI::CinematicUIDisplayer)
+SCHEDULED(Cinematics::UI::CinematicAutoFadeInAdder)
+SCHEDULED(Cinematics::UI::CinematicAutoFadeOutAdder)
+SCHEDULED(Cinematics::UI::CinematicAutoFadeCleaner)
+LISTED(Cinematics::UI::CinematicUIView)
+LISTED(Cinematics::UI::CinematicAutoFadeInView)
+LISTED(Cinematics::UI::CinematicAutoFadeOutView)
+LISTED(Cinematics::UI::CinematicUIButtonsView)
+LISTED(Cinematics::UI::SkipCinematicButton)

@@ -1,0 +1,163 @@
+// What a sequence writes on the overlay: speech, the objective, the team, free text. And names over its characters.
+#include "core/localization/LocalizedText.h"
+#include "core/views/Listed.h"
+#include "data/cinematics/CinematicUI.h"
+#include "data/world/Teams.h"
+#include "engine/tweens/Tweens.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/ui/widgets/TextRevealer.h"
+
+namespace Drovix::Cinematics::UI {
+
+using Engine::CanvasGroup;
+using Engine::Tween;
+using Times::Duration;
+
+template <class T>
+using APanelView = Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, T>>;
+
+struct DialogBoxSettings {
+    Duration PopDuration{6}, FadeDuration{4};
+};
+FIELDS(DialogBoxSettings, PopDuration, FadeDuration)
+
+class CinematicUIDialogBoxView final : public Engine::ComponentWith<DialogBoxSettings, APanelView<CinematicUIDialogBox>> {
+    void OnChanged(UIEntity&, const CinematicUIDialogBox& p_speech) override {
+        m_animation.Kill(true);
+        Label("Speech").SetColor(p_speech.TextColor);
+        Revealer().RestartWithText(Localization::LocalizedTextProvider::WithTerm(p_speech.Text).GetText());
+        if (Group("DialogBox").IsVisible()) return Revealer().RevealNextParagraph();
+        Group("DialogBox").SetAlpha(1);
+        m_animation = TweenScale(Part("DialogBox"), ONE, Get().PopDuration.Seconds())
+                          .From(Vector3{})
+                          .Ease(Engine::EEase::OutBack)
+                          .OnComplete([this] { Revealer().RevealNextParagraph(); });
+    }
+
+    void OnRemoved(UIEntity&, Removed<CinematicUIDialogBox>) override {
+        m_animation.Kill();
+        m_animation = Tween::Sequence()
+                          .Append(TweenScale(Part("DialogBox"), {}, Get().PopDuration.Seconds()).From(ONE))
+                          .Join(TweenAlpha(Label("Speech"), 0, Get().FadeDuration.Seconds()))
+                          .BoundTo(Owner())
+                          .OnComplete([this] {
+                              Revealer().RestartWithText("");
+                              Group("DialogBox").SetAlpha(0);
+                          });
+    }
+
+    Drovix::UI::TextRevealer& Revealer() const { return Part<Drovix::UI::TextRevealer>("Speech"); }
+
+    Tween m_animation;
+};
+
+struct LinesSettings {
+    Duration Delay{15};  ///< before each line
+};
+FIELDS(LinesSettings, Delay)
+
+/// A panel whose lines appear one after the other.
+template <class T>
+class ALinesView : public Engine::ComponentWith<LinesSettings, APanelView<T>> {
+protected:
+    void Unfold(const char* p_panel, std::span<Engine::Object* const> p_lines) {
+        constexpr float FADE_SECONDS = 0.15f;
+        Fold(p_panel);
+        this->Group(p_panel).SetAlpha(1);
+        m_unfolding = Tween::Sequence().BoundTo(this->Owner());
+        for (float start = 0; Engine::Object* line : p_lines) {
+            start += this->Get().Delay.Seconds();
+            m_unfolding.Insert(start, TweenAlpha(Engine::Ensure<CanvasGroup>(*line), 1, FADE_SECONDS).From(0.f));
+        }
+    }
+    void Fold(const char* p_panel) {
+        m_unfolding.Kill();
+        this->Group(p_panel).SetAlpha(0);
+    }
+
+private:
+    Tween m_unfolding;
+};
+
+class CinematicUIObjectiveView final : public ALinesView<CinematicUIObjective> {
+    void OnChanged(UIEntity&, const CinematicUIObjective&) override {
+        Unfold("Objective", Part("Objective/Lines").Children());
+    }
+    void OnRemoved(UIEntity&, Removed<CinematicUIObjective>) override { Fold("Objective"); }
+};
+
+/// Its layout closes the gaps of a team that is not full.
+class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
+    void OnChanged(UIEntity&, const CinematicUITeammates&) override {
+        const auto* reference = OfLocalPlayer<Teams::TeamRef>();
+        const GameEntity* team = reference ? Role().game.Find<Indices::Id>(reference->TeamId) : nullptr;
+        if (!team || !team->Has<Teams::TeamPlayers>() || team->Get<Teams::TeamPlayers>().PlayersData.empty()) return;
+        const auto& members = team->Get<Teams::TeamPlayers>().PlayersData;
+        const auto lines = Part("Teammates/Lines").Children();
+        for (auto member = members.begin(); Engine::Object* line : lines) {
+            line->SetActive(member != members.end());
+            if (line->IsActive()) line->FindBelow<Engine::Label>()->SetPlainText(View(member++->DisplayName));
+        }
+        Unfold("Teammates", lines);
+    }
+    void OnRemoved(UIEntity&, Removed<CinematicUITeammates>) override { Fold("Teammates"); }
+};
+
+class CinematicUITextView final : public APanelView<CinematicUIText> {
+    void OnChanged(UIEntity&, const CinematicUIText& p_text) override {
+        Engine::Label& label = Label("FreeText");
+        label.SetText(p_text.Text.value_or(""));
+        label.SetColor(p_text.Color);
+        label.SetSize(p_text.FontSize);
+        const int column = static_cast<int>(p_text.HorizontalAlignment), row = static_cast<int>(p_text.VerticalAlignment);
+        if (column < 3 && row < 3) label.SetAlign(static_cast<Engine::EAlign>((2 - row) * 3 + column));
+    }
+    void OnRemoved(UIEntity&, Removed<CinematicUIText>) override { Label("FreeText").SetText(""); }
+};
+
+}
+
+namespace Drovix::Cinematics {
+
+struct NameLabelSettings {
+    std::string NpcName;  ///< empty: no label
+    Color NameColor{0, 0, 0, 1};
+    std::string LabelParent = "NameLabel", Camera = "Camera";
+    std::optional<Curve> AlphaForDistance;
+};
+FIELDS(NameLabelSettings, NpcName, NameColor, LabelParent, Camera, AlphaForDistance)
+
+/// The label stays upright over the object, as high as it was authored, and faces the camera of the sequence.
+class CinematicNPCNameLabelView final : public Engine::ComponentWith<NameLabelSettings> {
+    void OnStart() override {
+        m_label = Engine::FindPart(Owner(), Get().LabelParent);
+        m_camera = Engine::FindNamed(Owner(), Get().Camera);
+        m_text = m_label ? m_label->FindBelow<Engine::Label>(Engine::ESearch::All) : nullptr;
+        if (!m_text || !m_camera) throw std::runtime_error("\"" + Owner().Name() + "\" needs a label and a camera");
+        m_height = m_label->LocalPosition().Y;
+        m_text->SetPlainText(Get().NpcName);
+        m_label->SetActive(!Get().NpcName.empty());
+    }
+
+    void OnLateUpdate() override {
+        if (!m_text || !m_camera || !m_label->IsActive()) return;
+        const Vector3 feet = Owner().WorldPosition(), eye = m_camera->WorldPosition();
+        m_label->SetWorldPosition(feet + UP * m_height);
+        m_label->SetWorldRotation(Quaternion::LookRotation(m_label->WorldPosition() - eye));
+        Color color = Get().NameColor;
+        color.A = Get().AlphaForDistance ? Get().AlphaForDistance->Evaluate(Distance(feet, eye)) : 1;
+        m_text->SetColor(color);
+    }
+
+    Engine::Ref<Engine::Object> m_label, m_camera;
+    Engine::Ref<Engine::Label> m_text;
+    float m_height = 0;
+};
+
+}
+
+LISTED(Cinematics::UI::CinematicUIDialogBoxView)
+LISTED(Cinematics::UI::CinematicUIObjectiveView)
+LISTED(Cinematics::UI::CinematicUITeammatesView)
+LISTED(Cinematics::UI::CinematicUITextView)
+LISTED(Cinematics::CinematicNPCNameLabelView)

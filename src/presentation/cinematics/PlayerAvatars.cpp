@@ -1,0 +1,154 @@
+// The characters of a sequence may be real players: who watches, the teammates, others of the faction.
+#include <algorithm>
+
+#include "backend/api/Accounts.h"
+#include "backend/calls/Call.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/views/Listed.h"
+#include "data/backend/RecordCache.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Timeline.h"
+#include "data/world/Factions.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "engine/timeline/Tracks.h"
+#include "gameplay/avatars/AvatarDBUtil.h"
+#include "presentation/avatars/AvatarView.h"
+#include "presentation/cinematics/Watching.h"
+
+namespace Drovix::Timeline {
+
+using DB::AvatarDBUtil::Record;
+using Engine::Routine;
+
+struct PlayerAvatarSettings {
+    bool AutoLoad = true;                                ///< it is shown
+    ETeammateIndex TeammateIndex = ETeammateIndex::One;  ///< of a TeammatePlayerAvatar
+    int32_t Index = 0;                                   ///< of a FactionPlayerAvatar
+};
+FIELDS(PlayerAvatarSettings, AutoLoad, TeammateIndex, Index)
+
+/// Beside an AvatarRenderer, which shows nothing while there is no such user.
+class PlayerAvatar : public Engine::ComponentWith<PlayerAvatarSettings> {
+    static constexpr double RETRY_SECONDS = 5;
+
+protected:
+    /// Empty when there is none.
+    virtual std::string TryGetUserId(Contexts& p_client) const = 0;
+
+    /// The same one on every call: the members of these teams but for the local player, by their ids.
+    static std::string Companion(const GameEntity& p_player, const std::vector<const GameEntity*>& p_teams,
+                                 int32_t p_index) {
+        std::vector<std::string> ids;
+        for (const GameEntity* team : p_teams) {
+            if (!team || !team->Has<Teams::TeamPlayers>() || !p_player.Has<Users::UserRef>()) continue;
+            for (const Teams::TeamPlayerData& member : team->Get<Teams::TeamPlayers>().PlayersData)
+                if (member.UserId != p_player.Get<Users::UserRef>().UserID) ids.emplace_back(View(member.UserId));
+        }
+        std::ranges::sort(ids);
+        return p_index >= 0 && p_index < std::ssize(ids) ? ids[p_index] : "";
+    }
+
+private:
+    void OnStart() override {
+        m_renderer = Owner().Find<Avatars::AvatarRenderer>();
+        if (!m_renderer) throw std::runtime_error("\"" + Owner().Name() + "\" needs an AvatarRenderer");
+        m_watcher = Cinematics::Watcher(Owner());
+    }
+    void OnDestroy() override { m_loading.Stop(); }
+
+    void OnUpdate() override {
+        if (!m_renderer) return;
+        if (m_watcher && !m_loading.IsRunning()) {
+            const std::string user = TryGetUserId(m_watcher.Client());
+            if (user.empty()) m_loadedUser.clear();
+            if (user != m_loadedUser) m_loading = Engine::StartRoutine(Load(user));
+        }
+        // Without a client it is the figure that was authored.
+        m_renderer->SetAutoLoad(Get().AutoLoad && (!m_watcher || !m_loadedUser.empty()));
+    }
+
+    Routine Load(std::string p_user) {
+        std::optional<Record> record;
+        co_await Fetch(p_user, record);
+        if (!record) {
+            co_await Engine::Seconds(RETRY_SECONDS);
+            co_return;
+        }
+        const auto avatar = DB::AvatarDBUtil::LoadDBAsync(*record);
+        co_await avatar;
+        if (!m_watcher || !m_renderer) co_return;
+        m_renderer->SetAvatarBase(Avatars::DefaultAvatar(m_watcher.Client()));
+        m_renderer->SetAvatar(avatar.Result());
+        if (!m_loadedUser.empty() && Get().AutoLoad) m_renderer->Apply();
+        m_loadedUser = p_user;
+    }
+
+    Routine Fetch(const std::string& p_user, std::optional<Record>& p_record) const {
+        std::string id;
+        if (const auto* known = Cached<DB::UserAvatarId>(p_user)) {
+            id = View(known->AvatarId);
+        } else {
+            const auto answer =
+                DB::Call(m_watcher.Client().dBIO, Api::Avatars::GetIDForUser, {p_user}, "Failed to get user avatar Id");
+            co_await answer;
+            if (answer.HasFailed() || !m_watcher) co_return;
+            id = answer.Result().AvatarId;
+        }
+        if (const auto* known = Cached<Record>(id)) {
+            p_record = *known;
+            co_return;
+        }
+        const auto answer = DB::Call(m_watcher.Client().dBIO, Api::Avatars::GetMany, {{id}}, "Failed to get avatar");
+        co_await answer;
+        if (!answer.HasFailed() && answer.Result().Avatars.contains(id)) p_record = answer.Result().Avatars.at(id);
+    }
+
+    template <class T>
+    const T* Cached(const std::string& p_id) const {
+        const DBEntity* entity = m_watcher.Client().dB.Find<Indices::DBId>(p_id);
+        return entity ? entity->TryGet<T>() : nullptr;
+    }
+
+    Cinematics::Watcher m_watcher;
+    Engine::Ref<Avatars::AvatarRenderer> m_renderer;
+    Engine::RunningRoutine m_loading;
+    std::string m_loadedUser;
+};
+
+class LocalPlayerAvatar final : public PlayerAvatar {
+    std::string TryGetUserId(Contexts& p_client) const override {
+        const auto* user = DB::UserDBUtil::Local(p_client.dB);
+        return user ? user->Id : "";
+    }
+};
+
+class TeammatePlayerAvatar final : public PlayerAvatar {
+    std::string TryGetUserId(Contexts& p_client) const override {
+        const GameEntity* player = p_client.game.UniqueEntity<Players::LocalPlayer>();
+        if (!player || !player->Has<Teams::TeamRef>()) return "";
+        return Companion(*player, {p_client.game.Find<Indices::Id>(player->Get<Teams::TeamRef>().TeamId)},
+                         static_cast<int32_t>(Get().TeammateIndex) - 1);
+    }
+};
+
+class FactionPlayerAvatar final : public PlayerAvatar {
+    std::string TryGetUserId(Contexts& p_client) const override {
+        const GameEntity* player = p_client.game.UniqueEntity<Players::LocalPlayer>();
+        if (!player || !player->Has<Factions::FactionRef>()) return "";
+        std::vector<const GameEntity*> teams;
+        for (const GameEntity& team :
+             p_client.game.Find<Indices::TeamsByFaction>(player->Get<Factions::FactionRef>().FactionId))
+            teams.push_back(&team);
+        return Companion(*player, teams, Get().Index);
+    }
+};
+
+struct PlayerAvatarTrack final : Engine::FieldTrack<PlayerAvatar> {};
+
+}
+
+LISTED(Timeline::LocalPlayerAvatar)
+LISTED(Timeline::TeammatePlayerAvatar)
+LISTED(Timeline::FactionPlayerAvatar)
+LISTED(Timeline::PlayerAvatarTrack)

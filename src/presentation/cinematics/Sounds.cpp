@@ -1,0 +1,91 @@
+// The sounds of a sequence go through the game's sound engine, and so obey its groups and volumes.
+#include "core/base/JDebug.h"
+#include "core/views/Listed.h"
+#include "engine/timeline/Timeline.h"
+#include "presentation/audio/AudioManager.h"
+
+namespace Drovix::Timeline {
+
+using Audio::AudioManager;
+
+struct AudioControlAsset : Engine::TimelineClip {
+    AssetReference Sound;
+    bool Looped = false, Pausable = false;
+};
+FIELDS(AudioControlAsset, TIMELINE_CLIP_FIELDS, Sound, Looped, Pausable)
+
+/// A sound starts when its clip outweighs the others, and goes on until it ends or the track has a gap.
+class AudioTrack final : public Engine::Track<AudioControlAsset> {
+    void OnGraphStart() override {
+        for (const AudioControlAsset& clip : Clips()) {
+            if (!clip.Sound) JDebug::LogError("A sound reference has not been correctly set in the Audio timeline track.");
+            const AudioManager::Clip& sound = m_sounds.emplace_back(AudioManager::Instantiate(clip.Sound));
+            sound->ReleaseOnStop = false;
+            sound->SetLoop(clip.Looped);
+        }
+    }
+
+    void Mix() override {
+        const AudioControlAsset* clip = Top();
+        if (std::exchange(m_playing, clip) != clip) {
+            if (clip) SoundOf(*clip).Play();
+            for (size_t i = 0; !clip && i < m_sounds.size(); ++i) m_sounds[i]->Stop();
+        }
+        // A sound's volume counts from that of its asset, so no weight outlives its frame.
+        if (clip) SoundOf(*clip).SetVolume(WeightOf(*clip));
+    }
+
+    void OnPlay() override {
+        for (const AudioControlAsset& clip : Clips())
+            if (clip.Pausable && SoundOf(clip).IsPaused()) SoundOf(clip).Play();
+    }
+    void OnPause() override {
+        for (const AudioControlAsset& clip : Clips())
+            if (clip.Pausable && SoundOf(clip).IsPlaying()) SoundOf(clip).Pause();
+    }
+    void OnGraphDestroy() override {
+        for (AudioManager::Clip& sound : m_sounds) AudioManager::ReleaseAudioClip(sound);
+    }
+
+    Audio::AudioClip& SoundOf(const AudioControlAsset& p_clip) const { return *m_sounds[IndexOf(p_clip)]; }
+
+    std::vector<AudioManager::Clip> m_sounds;
+    const AudioControlAsset* m_playing = nullptr;
+};
+
+}
+
+namespace Drovix::Cinematics {
+
+using Audio::AudioManager;
+
+struct CinematicSoundSettings {
+    AssetReference Sound;
+    bool Pausable = false;
+};
+FIELDS(CinematicSoundSettings, Sound, Pausable)
+
+/// One sound that runs with the sequence of its object, once.
+class CinematicSound final : public Engine::ComponentWith<CinematicSoundSettings> {
+    void OnUpdate() override {
+        const auto* player = Owner().Find<Engine::TimelinePlayer>();
+        if (!player) return SetEnabled(false);
+        if (player->IsPlaying() && player->Time() > 0 && !m_clip) {
+            m_clip = AudioManager::Play(Get().Sound);
+            m_clip->ReleaseOnStop = false;
+        }
+        if (!m_clip || !Get().Pausable) return;
+        if (player->IsPlaying() && m_clip->IsPaused()) m_clip->Play();
+        if (!player->IsPlaying() && m_clip->IsPlaying()) m_clip->Pause();
+    }
+    void OnDestroy() override {
+        if (m_clip) AudioManager::ReleaseAudioClip(m_clip);
+    }
+
+    AudioManager::Clip m_clip;
+};
+
+}
+
+LISTED(Timeline::AudioTrack)
+LISTED(Cinematics::CinematicSound)

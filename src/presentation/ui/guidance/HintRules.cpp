@@ -1,0 +1,111 @@
+// When each hint has its moment, and what it points at.
+#include "core/components/ViewComponents.h"
+#include "core/systems/Scheduled.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/combat/Health.h"
+#include "data/meta/Cards.h"
+#include "data/meta/Progression.h"
+#include "data/ui/Hud.h"
+#include "data/ui/Menus.h"
+#include "data/world/Episodes.h"
+#include "data/world/Teams.h"
+#include "data/world/Users.h"
+#include "presentation/ui/guidance/Hints.h"
+
+namespace Drovix::UI::Hints {
+
+using enum EHintType;
+using Episodes::InExploration;
+using Episodes::InHQ;
+
+static bool IsInHub(const GameEntity& p_player) { return p_player.Is<InHQ>() && !p_player.Is<InExploration>(); }
+static bool IsInMatch(const GameEntity& p_player) { return !p_player.Is<InHQ>() && p_player.Is<InExploration>(); }
+
+static bool IsIdleInHub(const GameEntity& p_player, UIContext& p_ui) {
+    return IsInHub(p_player) && !p_player.Has<Cinematics::CinematicRef>() && !p_ui.Is<CurrentMenu>();
+}
+
+struct ActivateMicrophoneHintSetter final : AHintSetter {
+    ActivateMicrophoneHintSetter() : AHintSetter(ActivateMicrophone, HintShownActivateMicrophone()) {}
+    /// Not about a button that the content lacks.
+    bool ShouldShowHint(const GameEntity& p_player) const override {
+        const UIEntity* button = UI().Find<Indices::HudElement>(EHudElement::MuteSelf);
+        return IsIdleInHub(p_player, UI()) && button && button->Has<Views::ViewPrefabInstance>();
+    }
+};
+
+struct TapOnPlayHintSetter final : AHintSetter {
+    TapOnPlayHintSetter() : AHintSetter(TapOnPlay, HintShownTapOnPlay()) {}
+    bool ShouldShowHint(const GameEntity& p_player) const override { return IsIdleInHub(p_player, UI()); }
+};
+
+struct LevelUpHintSetter final : AHintSetter {
+    LevelUpHintSetter() : AHintSetter(LevelUp, HintShownLevelUp()) {}
+    bool ShouldShowHint(const GameEntity& p_player) const override {
+        return IsInMatch(p_player) && p_player.Has<Cards::CardsEquipped>();
+    }
+};
+
+struct TapOnShopHintSetter final : AHintSetter {
+    TapOnShopHintSetter() : AHintSetter(TapOnShop, HintShownTapOnShop()) {}
+    bool ShouldShowHint(const GameEntity& p_player) const override {
+        if (!IsInHub(p_player) || !p_player.Has<Teams::TeamRef>()) return false;
+        const GameEntity* team = Game().Find<Indices::Id>(p_player.Get<Teams::TeamRef>().TeamId);
+        return team && !team->Is<InExploration>() && p_player.Is<Episodes::PartOfOneExploration>();
+    }
+};
+
+struct ExperienceHintSetter final : AHintSetter {
+    ExperienceHintSetter() : AHintSetter(Experience, HintShownExperience()) {}
+    bool ShouldShowHint(const GameEntity& p_player) const override {
+        return IsInMatch(p_player) && UI().Is<Instructions::FirstInstructionShown>();
+    }
+};
+
+struct LowLifeHintSetter final : AHintSetter {
+    static constexpr float LOW = 0.3f;
+
+    LowLifeHintSetter() : AHintSetter(LowLife, HintShownLowLife()) {}
+    bool ShouldShowHint(const GameEntity& p_player) const override {
+        const auto* health = p_player.TryGet<Combat::Damages::CurrentHealth>();
+        const auto* full = p_player.TryGet<Combat::Damages::Health>();
+        return IsInMatch(p_player) && health && full && health->Value / full->Value <= LOW;
+    }
+};
+
+struct CustomizationHintSetter final : AHintSetter {
+    CustomizationHintSetter() : AHintSetter(Customization, HintShownCustomization()) {}
+    bool ShouldShowHint(const GameEntity& p_player) const override {
+        if (!IsInHub(p_player) || !p_player.Has<Users::UserRef>()) return false;
+        const GameEntity* holder = Game().Find<Indices::UserProgression>(View(p_player.Get<Users::UserRef>().UserID));
+        return holder && holder->Get<Progression::UserProgression>().CurrentStep > 1;
+    }
+};
+
+template <EHintType TYPE, EHudElement ELEMENT>
+struct AHudHighlighter : AHintHighlighter {
+    AHudHighlighter() : AHintHighlighter(TYPE) {}
+    UIEntity* TargetEntity() const final { return UI().Find<Indices::HudElement>(ELEMENT); }
+};
+struct ActivateMicrophoneHintHighlighter final : AHudHighlighter<ActivateMicrophone, EHudElement::MuteSelf> {};
+struct LevelUpHintHighlighter final : AHudHighlighter<LevelUp, EHudElement::Exploration> {};
+struct LowLifeHintHighlighter final : AHudHighlighter<LowLife, EHudElement::Exploration> {};
+
+struct CustomizationHintHighlighter final : AHintHighlighter {
+    CustomizationHintHighlighter() : AHintHighlighter(Customization) {}
+    UIEntity* TargetEntity() const override { return UI().UniqueEntity<HQ::UI::HQOverlay>(); }
+};
+
+}
+
+SCHEDULED(UI::Hints::ActivateMicrophoneHintSetter)
+SCHEDULED(UI::Hints::TapOnPlayHintSetter)
+SCHEDULED(UI::Hints::LevelUpHintSetter)
+SCHEDULED(UI::Hints::TapOnShopHintSetter)
+SCHEDULED(UI::Hints::ExperienceHintSetter)
+SCHEDULED(UI::Hints::LowLifeHintSetter)
+SCHEDULED(UI::Hints::CustomizationHintSetter)
+SCHEDULED(UI::Hints::ActivateMicrophoneHintHighlighter)
+SCHEDULED(UI::Hints::LevelUpHintHighlighter)
+SCHEDULED(UI::Hints::LowLifeHintHighlighter)
+SCHEDULED(UI::Hints::CustomizationHintHighlighter)

@@ -1,0 +1,173 @@
+// The bubble of a hint, the arrows on what it is about, and the buttons that acknowledge it.
+#include "core/localization/TermTable.h"
+#include "core/math/Ranges.h"
+#include "core/views/Listed.h"
+#include "engine/tweens/Tweens.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/controls/Button.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/guidance/Hints.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/ui/widgets/TextRevealer.h"
+
+namespace Drovix::UI::Hints {
+
+using Engine::ComponentWith;
+using Engine::EAxis;
+using Engine::RectTransform;
+using Engine::Tween;
+using Times::Duration;
+using Views::ReactiveObjectView;
+
+struct DisplayHintSettings {
+    Duration AppearDuration{30}, DisappearDuration{15};
+    FloatRange MoveRange;  ///< of the bubble, from hidden to shown
+};
+FIELDS(DisplayHintSettings, AppearDuration, DisappearDuration, MoveRange)
+
+class DisplayHintView final : public ComponentWith<DisplayHintSettings, ScreenView<DisplayableView>> {
+    void OnChanged(UIEntity&, const Displayable& p_displayable) override {
+        m_animation.Kill();
+        if (p_displayable.IsVisible) return Appear();
+        m_animation = Slide(Get().MoveRange.Min, Get().DisappearDuration).OnComplete([this] { SetVisibility(false); });
+    }
+
+    void Appear() {
+        SetVisibility(true);
+        for (const char* part : {"HintIcon", "HintLine", "Assist"}) Group(part).SetAlpha(0);
+        m_animation = Tween::Sequence()
+                          .Append(Slide(Get().MoveRange.Max, Get().AppearDuration).From(Get().MoveRange.Min))
+                          .AppendCall([this] { Reveal("HintLine"); })
+                          .Append(TweenAlpha(Group("HintIcon"), 1, Get().AppearDuration.Seconds() / 2))
+                          .AppendCall([this] { Reveal("Assist"); })
+                          .BoundTo(Owner());
+    }
+
+    Tween Slide(float p_to, Duration p_length) const {
+        return TweenAnchoredPosition(Part<RectTransform>("Bubble"), EAxis::Y, p_to, p_length.Seconds());
+    }
+    void Reveal(const char* p_text) const {
+        Group(p_text).SetAlpha(1);
+        Part<TextRevealer>(p_text).StartRevealingText();
+    }
+
+    Tween m_animation;
+};
+
+struct HintViewSettings {
+    Color BaseColor{1, 1, 1, 1};
+};
+FIELDS(HintViewSettings, BaseColor)
+
+class HintView final : public ComponentWith<HintViewSettings, ScreenView<ReactiveObjectView<UIEntity, Hint>>> {
+    void OnStart() override {
+        OnClickOf("Close", [this] {
+            if (!Entity().Has<Hint>()) return;
+            HintsUtil::CheckHint(Entity().Get<Hint>().HintType);
+            Entity().Set<HintChecked>(true);
+        });
+    }
+
+    void OnChanged(UIEntity&, const Hint& p_hint) override {
+        Part<Engine::Image>("Bubble").SetColor(Get().BaseColor);
+        Label("HintTitle").SetText(Localization::TermTable::Translate(Role().config.Unique<HintsConfigComponent>().HintsTitle));
+        // A reveal that is under way would write the last hint over this one.
+        Part<TextRevealer>("HintLine").ShowEverythingWithoutAnimation();
+        Label("HintLine").SetText(TextForControlsInUse(p_hint.Text));
+    }
+    void OnRemoved(UIEntity&, Removed<Hint>) override {}
+};
+
+struct HintCheckedSettings {
+    Color CheckedColor{1, 1, 1, 1};
+    Duration TimeBeforeDisparitionDuration{60};
+};
+FIELDS(HintCheckedSettings, CheckedColor, TimeBeforeDisparitionDuration)
+
+class HintCheckedView final
+    : public ComponentWith<HintCheckedSettings, ScreenView<ReactiveObjectView<UIEntity, HintChecked>>> {
+    void OnChanged(UIEntity& p_overlay, const HintChecked&) override {
+        Part<Engine::Image>("Bubble").SetColor(Get().CheckedColor);
+        if (!p_overlay.Has<Hint>()) return;
+        const EHintType type = p_overlay.Get<Hint>().HintType;
+        HintsUtil::CheckHint(type);
+        m_waiting.Kill();
+        m_waiting = Tween::Sequence()
+                        .AppendInterval(Get().TimeBeforeDisparitionDuration.Seconds())
+                        .AppendCall([this, type] { Send<Hints::Inputs::RemoveHint>({type}); });
+    }
+    void OnUnlinked() override { m_waiting.Kill(); }
+
+    Tween m_waiting;
+};
+
+struct HintGroupTarget {
+    EHintType HintType = EHintType::None;
+    std::string TargetGroup;  ///< its arrow, authored with an alpha of 0
+};
+FIELDS(HintGroupTarget, HintType, TargetGroup)
+
+struct HintArrowSettings {
+    std::vector<HintGroupTarget> Targets;
+    Duration MoveDuration{20};
+    FloatRange MoveRange{0, 30};
+    bool IsHorizontal = false;
+};
+FIELDS(HintArrowSettings, Targets, MoveDuration, MoveRange, IsHorizontal)
+
+class HintArrowView final
+    : public ComponentWith<HintArrowSettings, ScreenView<ReactiveObjectView<UIEntity, HintHighlighted>>> {
+    void OnChanged(UIEntity& p_target, const HintHighlighted& p_highlighted) override {
+        OnRemoved(p_target, {});
+        const auto entry = std::ranges::find(Get().Targets, p_highlighted.HintType, &HintGroupTarget::HintType);
+        if (entry == Get().Targets.end()) return;
+        m_arrow = Group(entry->TargetGroup);
+        m_arrow->SetAlpha(1);
+        RectTransform& rect = Part<RectTransform>(entry->TargetGroup);
+        m_rest = rect.AnchoredPosition();
+        const Vector2 along = Get().IsHorizontal ? Vector2{1, 0} : Vector2{0, 1};
+        m_move = TweenAnchoredPosition(rect, m_rest + along * Get().MoveRange.Max, Get().MoveDuration.Seconds())
+                     .From(m_rest + along * Get().MoveRange.Min)
+                     .Loops(Tween::FOREVER, Engine::ELoop::Yoyo);
+    }
+
+    void OnRemoved(UIEntity&, Removed<HintHighlighted>) override {
+        m_move.Kill();
+        if (!m_arrow) return;
+        m_arrow->SetAlpha(0);
+        m_arrow->Owner().Find<RectTransform>()->SetAnchoredPosition(m_rest);
+        m_arrow = {};
+    }
+
+    Engine::Ref<Engine::CanvasGroup> m_arrow;
+    Vector2 m_rest;
+    Tween m_move;
+};
+
+struct RemoveHintSettings {
+    std::string Button;
+    EHintType HintType = EHintType::None;
+};
+FIELDS(RemoveHintSettings, Button, HintType)
+
+/// Who does what a hint says has understood it.
+template <class TButton>
+class ARemoveHintView : public ComponentWith<RemoveHintSettings, ScreenView<>> {
+    void OnStart() final {
+        Part<TButton>(Get().Button).OnClick += [this] {
+            if (UIEntity* overlay = IsLinked() ? HintsUtil::OverlayWith(Role().uI, Get().HintType) : nullptr)
+                overlay->Set<HintChecked>(true);
+        };
+    }
+};
+class RemoveHintBtnView final : public ARemoveHintView<Engine::Button> {};
+class RemoveHintDrovBtnView final : public ARemoveHintView<DrovButtonBase> {};
+
+}
+
+LISTED(UI::Hints::DisplayHintView)
+LISTED(UI::Hints::HintView)
+LISTED(UI::Hints::HintCheckedView)
+LISTED(UI::Hints::HintArrowView)
+LISTED(UI::Hints::RemoveHintBtnView)
+LISTED(UI::Hints::RemoveHintDrovBtnView)

@@ -1,0 +1,123 @@
+// A card that explains a phase of the game for some seconds. Each match begins with one.
+#include "core/assets/AssetsExtensions.h"
+#include "core/life/Timers.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+#include "engine/tweens/AnimationSequence.h"
+#include "net/commands/CommandHandler.h"
+#include "presentation/audio/AudioManager.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/guidance/Hints.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::UI::Instructions {
+
+using Episodes::InExploration;
+using Episodes::InHQ;
+using Players::LocalPlayer;
+using Times::Timer;
+
+static bool IsScreenFree(Contexts& p_client) {
+    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    return player && !player->Has<Cinematics::CinematicRef>() &&
+           p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
+}
+
+struct InstructionOverlayCreator final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override {
+        if (const AssetReference& overlay = Config().Unique<OverlayConfigComponent>().Instructions)
+            AddEntityTemplateInstance(UI().CreateEntity(), overlay);
+    }
+};
+
+/// Takes the first of a tick, unless one is on the screen.
+struct CommandInstructionHandler : CommandHandler<Instruction> {
+    bool IsReady() override { return m_isFirstOfTick = true; }
+    void Handle(const Instruction& p_instruction, const Command&) override {
+        UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
+        if (!std::exchange(m_isFirstOfTick, false) || !overlay || IsDisplayed(overlay)) return;
+        const auto& [content, onEmptyScreen, delay] = p_instruction;
+        overlay->Replace<Instruction>({content, onEmptyScreen, TimeHelpers::Now(Role()) + delay.value_or(0)});
+    }
+
+private:
+    bool m_isFirstOfTick = true;
+};
+
+struct InstructionDisplayer : DrovSystem {
+    static constexpr auto Whom = AllOf<Instruction>();
+
+    void Update(UIEntity& p_overlay) {
+        const uint32_t now = TimeHelpers::Now(Role());
+        if (now < p_overlay.Get<Instruction>().Delay.value_or(0)) return;
+        const bool isHidden = p_overlay.Get<Instruction>().OnEmptyScreen && !IsScreenFree(Role());
+        if (isHidden)
+            Times::RemoveTimer(p_overlay);
+        else if (!p_overlay.Has<Timer>())
+            p_overlay.Add<Timer>({now, Config().Unique<InstructionConfigComponent>().DurationOnScreen});
+        SetDisplayed(p_overlay, !isHidden);
+    }
+};
+
+struct InstructionRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<Instruction, Timer, Times::TimerFinished>();
+    void Update(UIEntity& p_overlay) {
+        Times::RemoveTimer(p_overlay);
+        p_overlay.Remove<Instruction>();
+        SetDisplayed(p_overlay, false);
+    }
+};
+
+struct FirstInstructionDisplayer : DrovSystem {
+    static constexpr uint32_t DELAY_TICKS = 10;
+    static constexpr auto Whom = AllOf<LocalPlayer, InExploration>().NoneOf<InHQ>();
+
+    bool IsReady() { return !UI().Is<FirstInstructionShown>() && Config().HasUnique<InstructionConfigComponent>(); }
+    void Update(GameEntity&) {
+        if (!IsScreenFree(Role()) || IsDisplayed(UI().UniqueEntity<Hints::HintsOverlay>())) return;
+        // A command, since an input of this type would travel to the server.
+        CreateCommand<Instruction>(Role(),
+                                   {Config().Unique<InstructionConfigComponent>().IntroductionPhase, true, DELAY_TICKS});
+        UI().Set<FirstInstructionShown>(true);
+    }
+};
+
+struct FirstInstructionResetter : DrovSystem {
+    static constexpr auto Whom = AllOf<LocalPlayer, InHQ>().NoneOf<InExploration>();
+    void Update(GameEntity&) { UI().Set<FirstInstructionShown>(false); }
+};
+
+struct InstructionViewSettings {
+    AssetReference Sound;
+};
+FIELDS(InstructionViewSettings, Sound)
+
+class InstructionView final
+    : public Engine::ComponentWith<InstructionViewSettings,
+                                   ScreenView<Views::ReactiveObjectView<UIEntity, Instruction, Timer>>> {
+    void OnChanged(UIEntity&, const Instruction& p_instruction) override {
+        const InstructionContent content = p_instruction.Content.value_or(InstructionContent());
+        Label("Title").SetText(TextForControlsInUse(content.Title));
+        Label("Content").SetText(TextForControlsInUse(content.Content));
+    }
+
+    void OnChanged(UIEntity&, const Timer&) override {
+        Part<Engine::AnimationSequence>("Card").Play();
+        if (Get().Sound) Audio::AudioManager::Play(Get().Sound);
+    }
+    void OnRemoved(UIEntity&, Removed<Timer>) override {}
+};
+
+}
+
+SCHEDULED(UI::Instructions::InstructionOverlayCreator)
+SCHEDULED(UI::Instructions::CommandInstructionHandler)
+SCHEDULED(UI::Instructions::InstructionDisplayer)
+SCHEDULED(UI::Instructions::InstructionRemover)
+SCHEDULED(UI::Instructions::FirstInstructionDisplayer)
+SCHEDULED(UI::Instructions::FirstInstructionResetter)
+LISTED(UI::Instructions::InstructionView)
