@@ -43,6 +43,8 @@ public:
     static const std::vector<AnyComponent>& ConfigsWithRealm();
     /// Neither has the screens of a first start, which wait for a person.
     static std::vector<AnyComponent> WithOnboarding(std::vector<AnyComponent> p_configs, bool p_hasIt = true);
+    /// Nor do they have cinematics, hints and instructions, which take time and cover the screen.
+    static std::vector<AnyComponent> WithGuidance(std::vector<AnyComponent> p_configs, bool p_hasIt = true);
 
     Contexts& Server() { return Find(ETarget::Server, 0); }
     Contexts& Relay(int p_index = 0) { return Find(ETarget::Relay, p_index); }

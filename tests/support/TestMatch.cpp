@@ -8,6 +8,7 @@
 #include "core/device/DeviceFile.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "data/ai/Pathfinding.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/net/Clocks.h"
 #include "data/net/Connections.h"
 #include "data/realm/Realms.h"
@@ -82,15 +83,33 @@ const std::vector<AnyComponent>& TestMatch::ConfigsOfGame() {
 }
 
 const std::vector<AnyComponent>& TestMatch::ConfigsWithRealm() {
-    static const auto& configs = *new std::vector<AnyComponent>(WithOnboarding(AuthoredConfigs(), false));
+    static const auto& configs = *new std::vector<AnyComponent>(WithGuidance(WithOnboarding(AuthoredConfigs(), false), false));
     return configs;
 }
 
+/// Takes these references from the first list, or clears them.
+template <class T>
+static void Switch(const std::vector<AnyComponent>& p_authored, std::vector<AnyComponent>& p_configs, bool p_isOn,
+                       std::initializer_list<AssetReference T::*> p_references) {
+    const auto isIt = [](const AnyComponent& p_config) { return p_config.Is<T>(); };
+    const T& authored = std::ranges::find_if(p_authored, isIt)->template As<T>();
+    AnyComponent& config = *std::ranges::find_if(p_configs, isIt);
+    T changed = config.As<T>();
+    for (const auto reference : p_references) changed.*reference = p_isOn ? authored.*reference : AssetReference();
+    config = MakeComponent(std::move(changed));
+}
+
 std::vector<AnyComponent> TestMatch::WithOnboarding(std::vector<AnyComponent> p_configs, bool p_hasIt) {
-    const auto isOverlays = [](const AnyComponent& p_config) { return p_config.Is<UI::OverlayConfigComponent>(); };
-    auto overlays = std::ranges::find_if(AuthoredConfigs(), isOverlays)->As<UI::OverlayConfigComponent>();
-    if (!p_hasIt) overlays.Onboarding = {};
-    std::ranges::replace_if(p_configs, isOverlays, MakeComponent(std::move(overlays)));
+    Switch(AuthoredConfigs(), p_configs, p_hasIt, {&UI::OverlayConfigComponent::Onboarding});
+    return p_configs;
+}
+
+std::vector<AnyComponent> TestMatch::WithGuidance(std::vector<AnyComponent> p_configs, bool p_hasIt) {
+    using Films = Cinematics::CinematicConfigComponent;
+    Switch(AuthoredConfigs(), p_configs, p_hasIt, {&UI::OverlayConfigComponent::Hints, &UI::OverlayConfigComponent::Instructions});
+    Switch(AuthoredConfigs(), p_configs, p_hasIt,
+           {&Films::FtueCinematic, &Films::SessionStartCinematic, &Films::ClosedHoursCinematic,
+            &Films::ResultsCinematicWin, &Films::ResultsCinematicFail});
     return p_configs;
 }
 

@@ -80,9 +80,7 @@ private:
         using enum EFTUeStep;
         if (p_step == Intro && p_isCinematicOver) return AvatarCreation;
         if (p_step == AvatarCreation && HasAvatar(p_player) && !p_player.Is<InAvatarCustomization>()) return Cinematic;
-        // Without a cinematic nothing else keeps the player here until it has a name.
-        if (p_step == Cinematic && p_isCinematicOver && (!IsEmpty(OpeningCinematic()) || HasName(p_player)))
-            return None;
+        if (p_step == Cinematic && p_isCinematicOver && HasName(p_player)) return None;
         return p_step;
     }
 };
@@ -109,8 +107,9 @@ struct FTUeCinematicStarter : AFirstTimeSystem {
     void Update(GameEntity& p_player) {
         const auto [step, hasStarted] = p_player.Get<InFTUe>();
         const Text cinematic = OpeningCinematic();
-        // In each tick, because the flag does not follow a player who comes back on another server.
-        if (step == EFTUeStep::Cinematic && IsEmpty(cinematic) && UserOf(p_player) && !HasName(p_player))
+        // There was no cinematic, or it has ended without asking. In each tick, because the flag does not follow a
+        // player who comes back on another server.
+        if (step == EFTUeStep::Cinematic && hasStarted && UserOf(p_player) && !HasName(p_player))
             p_player.Set<Moderation::NameChangeRequired>(true);
         if (hasStarted) return;
         if (step == EFTUeStep::Cinematic && !IsEmpty(cinematic))

@@ -60,7 +60,7 @@ struct LightingControlBehaviourData {
 };
 
 struct LightingControlAsset : Engine::TimelineClip, LightingControlBehaviourData {
-    Engine::MaterialReference Skybox;  ///< without one, the sky that the sequence found
+    MaterialReference Skybox;  ///< without one, the sky that the sequence found
 };
 FIELDS(LightingControlAsset, TIMELINE_CLIP_FIELDS, Direction, Light, Fog, Ambient, Skybox)
 

@@ -1,0 +1,119 @@
+#include "core/components/AssetComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/combat/Health.h"
+#include "engine/render/Lighting.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using Cinematics::CinematicRef;
+using Engine::EKey;
+using Engine::FindTouchable;
+
+struct Guided : Tour {
+    Guided() : Tour(TestMatch::WithGuidance(TestMatch::ConfigsWithRealm())) {}
+
+    /// Until the cinematic of that template has played for so long.
+    void Watch(const std::string& p_template, float p_seconds) {
+        WAIT(Online, [&] {
+            const auto* watched = Player().TryGet<CinematicRef>();
+            const GameEntity* cinematic = watched ? Client().game.Find<Indices::Id>(watched->Id) : nullptr;
+            return cinematic && cinematic->Get<Templates::EntityTemplateInstance>().Id == p_template &&
+                   cinematic->Is<Cinematics::CinematicPlaying>() && cinematic->Has<Times::Timer>() &&
+                   TimeHelpers::GetElapsed(cinematic->Get<Times::Timer>(), Client()).Seconds() >= p_seconds;
+        }());
+    }
+    void StopAt(const std::string& p_template, float p_seconds, const std::string& p_name) {
+        ASSERT_NO_FATAL_FAILURE(Watch(p_template, p_seconds));
+        Stop(p_name);
+    }
+    void EndMatch(bool p_isWon) {
+        Player().Add<Episodes::EpisodeGameOver>({p_isWon});
+        WAIT(Online, FindTouchable("Continue").has_value());
+        Hold({EKey::Enter});
+    }
+};
+
+TEST_F(Guided, ThroughTheOpening) {
+    {
+        const std::string ann = Online.IdOf("Ann");
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE users SET name = '' WHERE id = ?", {ann});
+        call.Commit();
+    }
+    Online.AddPlayer("Ann");
+    WAIT(Online, Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")));
+    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 3.5f, "opening-valley"));
+    EXPECT_FALSE(FindTouchable("Skip"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 8.8f, "opening-welcome"));
+    WAIT(Online, Shows("Choose your name"));
+    RunTicks(60);
+    Stop("opening-name");
+    Type("Rosa");
+    WAIT(Online, Shows("Rosa! A name that they will sing about."));
+    Stop("opening-praise");
+    WAIT(Online, FindTouchable("Confirm").has_value());
+    Stop("opening-answer");
+    Hold({EKey::Enter});
+    ASSERT_NO_FATAL_FAILURE(AwaitHub());
+    EXPECT_EQ(Engine::Lighting().FogColor, Engine::Rgb(0xffc9a8)) << "the evening of the hub";
+    RunTicks(130);
+    Stop("hint-play");
+}
+
+TEST_F(Guided, IntoAMatchAndToVictory) {
+    Contexts& bo = AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    WAIT(Online, Player().Has<Teams::TeamRef>() && Player("Bo").Has<Teams::TeamRef>());
+    bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
+    WAIT(Online, Shows("You are invited to Bo"));
+    Hold({EKey::Y});
+    ASSERT_NO_FATAL_FAILURE(JoinLine());
+    // His camera would be drawn too.
+    WAIT(Online, Player("Bo").Has<Episodes::InWaitingLine>());
+    Player("Bo").Set<Cinematics::StartSessionCinematicPlayed>(true);
+    Online.Services.Skip(std::chrono::seconds(10));
+    ASSERT_NO_FATAL_FAILURE(StopAt("SessionStartCinematic", 2.2f, "start-team"));
+    EXPECT_TRUE(Shows("Ann") && Shows("Bo"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("SessionStartCinematic", 6, "start-objective"));
+    Hold({EKey::Space});
+    WAIT(Online, HasArrived(Player()) && !Shows("Loading…") && Shows("Follow your minions!"));
+    RunTicks(50);
+    Stop("start-introduction");
+
+    WAIT(Online, !Shows("Follow your minions!"));
+    Player().Replace<Combat::Damages::CurrentHealth>({5});
+    WAIT(Online, Shows("Your health is low! It comes back in your base."));
+    Stop("hint-health");
+
+    ASSERT_NO_FATAL_FAILURE(EndMatch(true));
+    ASSERT_NO_FATAL_FAILURE(StopAt("VictoryCinematic", 1.9f, "victory"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("VictoryResultsCinematic", 3.4f, "victory-results"));
+    Hold({EKey::Enter});
+    AwaitHub();
+}
+
+TEST_F(Guided, ToDefeatAndClosedHours) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    ASSERT_NO_FATAL_FAILURE(EndMatch(false));
+    ASSERT_NO_FATAL_FAILURE(StopAt("DefeatCinematic", 3, "defeat"));
+    Hold({EKey::Space});
+    ASSERT_NO_FATAL_FAILURE(StopAt("DefeatResultsCinematic", 3.4f, "defeat-results"));
+    Hold({EKey::Enter});
+    ASSERT_NO_FATAL_FAILURE(AwaitHub());
+
+    const uint32_t player = Player().Get<Id>().Value;
+    Online.Services.Hold("world.v1.OpenHours/");
+    GameContext& game = Online.Server().game;
+    game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
+    TimeHelpers::ReplaceTimer(*game.UniqueEntity<TimedSessions::TimedSession>(), Online.Server(), 300);
+    ASSERT_NO_FATAL_FAILURE(StopAt("ClosedHoursCinematic", 2.5f, "closed-dusk"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("ClosedHoursWaitCinematic", 2, "closed-night"));
+    game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
+    WAIT(Online, Client().game.Find<Indices::Id>(player)->Is<Episodes::InHQ>());
+    RunTicks(45);
+    EXPECT_EQ(Engine::Lighting().FogColor, Engine::Rgb(0xffc9a8)) << "the evening of the hub";
+}
+
+}
