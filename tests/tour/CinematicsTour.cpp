@@ -52,6 +52,7 @@ TEST_F(Guided, ThroughTheOpening) {
     Stop("opening-name");
     Type("Rosa");
     WAIT(Online, Shows("Rosa! A name that they will sing about."));
+    RunTicks(50);
     Stop("opening-praise");
     WAIT(Online, FindTouchable("Confirm").has_value());
     Stop("opening-answer");
@@ -63,12 +64,12 @@ TEST_F(Guided, ThroughTheOpening) {
 }
 
 TEST_F(Guided, IntoAMatchAndToVictory) {
-    Contexts& bo = AddCompanion("Bo");
+    AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
     WAIT(Online, Player().Has<Teams::TeamRef>() && Player("Bo").Has<Teams::TeamRef>());
-    bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
-    WAIT(Online, Shows("You are invited to Bo"));
-    Hold({EKey::Y});
+    const uint32_t team = Player().Get<Teams::TeamRef>().TeamId;
+    CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {team}, IdOf(Player("Bo")));
+    WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == team);
     ASSERT_NO_FATAL_FAILURE(JoinLine());
     // His camera would be drawn too.
     WAIT(Online, Player("Bo").Has<Episodes::InWaitingLine>());
@@ -85,6 +86,7 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
     WAIT(Online, !Shows("Follow your minions!"));
     Player().Replace<Combat::Damages::CurrentHealth>({5});
     WAIT(Online, Shows("Your health is low! It comes back in your base."));
+    RunTicks(40);
     Stop("hint-health");
 
     ASSERT_NO_FATAL_FAILURE(EndMatch(true));

@@ -5,6 +5,7 @@
 #include "core/views/ViewsManager.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -39,6 +40,9 @@ void AvatarView::OnUnlinked() {
 }
 
 void AvatarView::OnUpdate() {
+    // Who watches a cinematic is parked in the middle of its stage.
+    if (m_renderer && IsLinked() && Entity().Has<Cinematics::CinematicRef>() != m_isOffStage)
+        m_renderer->Owner().SetActive(std::exchange(m_isOffStage, !m_isOffStage));
     if (m_renderer && IsFirstPerson()) FollowCamera();
 }
 

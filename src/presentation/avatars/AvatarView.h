@@ -53,6 +53,7 @@ private:
     Engine::Ref<AvatarRenderer> m_renderer;
     Engine::Ref<Animation::AvatarAnimator> m_avatarAnimator;
     EMode m_mode = EMode::Loading;
+    bool m_isOffStage = false;
 };
 
 }
