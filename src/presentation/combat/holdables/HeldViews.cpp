@@ -43,6 +43,15 @@ private:
     void OnUnlinked() final { Detach(); }
 
     void OnUpdate() final {
+        Attach();
+        // While its holder isn't seen it would lie at the origin, where cinematics play.
+        const bool isHidden = IsLinked() && !m_animator && Entity().Has<HoldableOwner>();
+        if (std::exchange(m_isHidden, isHidden) != isHidden)
+            for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
+                mesh->SetEnabled(!isHidden);
+    }
+
+    void Attach() {
         CharacterAnimator* animator = IsLinked() && !m_animator ? HolderAnimator(Game(), Entity()) : nullptr;
         auto* attacher = animator ? animator->Owner().Find<BoneMagnetAttacher>() : nullptr;
         if (!attacher || !attacher->HasBone(Get().TargetBone)) return;
@@ -83,6 +92,7 @@ private:
     }
 
     Ref<CharacterAnimator> m_animator;
+    bool m_isHidden = false;
 };
 
 struct WeaponOwnerSettings : HoldableOwnerSettings {

@@ -1,0 +1,192 @@
+#include "data/cinematics/Cinematics.h"
+
+#include "core/components/AssetComponents.h"
+#include "core/life/TimeHelpers.h"
+#include "data/cinematics/CinematicUI.h"
+#include "data/ui/Elements.h"
+#include "data/world/TimedSessions.h"
+#include "engine/render/Lighting.h"
+#include "engine/render/Material.h"
+#include "tests/TestHands.h"
+#include "tests/TestOnline.h"
+#include "tests/gameplay/body/TestPlayers.h"
+
+namespace Drovix::Cinematics {
+namespace {
+
+using namespace Cinematics::Inputs;
+using Engine::FindTouchable;
+
+/// With the game's own cinematics, without the realm behind them.
+class CinematicsTest : public testing::Test, public TestHands {
+protected:
+    CinematicsTest() : Online(TestMatch::WithGuidance(TestMatch::ConfigsOfGame())) {
+        Online.Server().game.Set<Realms::RealmSpawned>(true);
+    }
+    void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
+
+    void Arrive(bool p_hasName = true) {
+        const std::string ann = Online.IdOf("Ann");
+        if (!p_hasName) {
+            Services::Call call(Online.Services.Store());
+            call.Db.Run("UPDATE users SET name = '' WHERE id = ?", {ann});
+            call.Commit();
+        }
+        Online.AddPlayer("Ann");
+        WAIT(Online, Player() && Client().game.Is<Players::LocalPlayer>());
+    }
+    void Request(const std::string& p_template) {
+        CreateCommand<StartCinematicRequest>(Online.Server(), {p_template}, IdOf(*Player()));
+    }
+    void Play(const std::string& p_template) {
+        Request(p_template);
+        WAIT(Online, Plays(p_template));
+        RunTicks(10);
+    }
+    bool Plays(const std::string& p_template) {
+        return Watched() && Watched()->Get<Templates::EntityTemplateInstance>().Id == p_template &&
+               Watched()->Is<CinematicPlaying>();
+    }
+    /// On the server.
+    GameEntity* Watched() {
+        const auto* reference = Player() ? Player()->TryGet<CinematicRef>() : nullptr;
+        return reference ? Online.Server().game.Find<Indices::Id>(reference->Id) : nullptr;
+    }
+    int32_t Elapsed() { return TimeHelpers::GetElapsed(Watched()->Get<Times::Timer>(), Online.Server()).Ticks; }
+    size_t Count() { return Online.Server().game.GetGroup(AllOf<Cinematic>()).size(); }
+
+    GameEntity* Player() { return Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); }
+    Contexts& Client() { return Online.Match().Client(); }
+    UIEntity& Overlay() { return *Client().uI.UniqueEntity<UI::CinematicUI>(); }
+
+    TestOnline Online;
+};
+
+TEST_F(CinematicsTest, ThePlayerWaitsAtTheOriginAndIsPutBackAtTheEnd) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Player()->Replace<Transforms::Position>({{7, 0, 9}});
+    Request("SessionStartCinematic");
+    ASSERT_NO_FATAL_FAILURE(Play("SessionStartCinematic"));
+    EXPECT_EQ(Count(), 1u) << "a second request is dropped";
+    EXPECT_NEAR(PlaceOf(*Player()).X, 0, 0.01f);
+    EXPECT_EQ(Watched()->Get<CinematicDuration>().Value.Ticks, 255);
+    EXPECT_TRUE(Overlay().Get<UI::CinematicUI>().BlackBarsEnabled);
+
+    int32_t last = 0;
+    WAIT(Online, !Watched() || (last = Elapsed(), false));
+    EXPECT_NEAR(last, 255, 8);
+    EXPECT_NEAR(PlaceOf(*Player()).X, 7, 0.01f);
+    WAIT(Online, !Overlay().Get<Drovix::UI::Displayable>().IsVisible);
+    EXPECT_EQ(Overlay().Get<UI::CinematicUI>().ScreenColor, Color());
+    EXPECT_FALSE(Overlay().Is<UI::CinematicUIObjective>());
+    EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(CinematicsTest, APauseDoesNotCountAndOnlyItsOwnIdIsHeard) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    ASSERT_NO_FATAL_FAILURE(Play("SessionStartCinematic"));
+    Contexts& server = Online.Server();
+    const uint32_t id = IdOf(*Watched()), player = IdOf(*Player());
+    const int32_t before = Elapsed();
+    CreateCommand<CinematicPause>(server, {id, TimeHelpers::Now(server), 3}, player);
+    CreateCommand<CinematicStop>(server, {id + 1, true}, player);
+    RunTicks(60);
+    ASSERT_TRUE(Watched() && !Watched()->Has<Times::Timer>());
+    CreateCommand<CinematicResume>(server, {id}, player);
+    RunTicks(1);
+    EXPECT_EQ(Elapsed(), before);
+    EXPECT_EQ(Watched()->Get<CinematicResumed>().PauseId, 3);
+}
+
+TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    const Color day = Engine::Lighting().FogColor;
+    const auto sky = Engine::Lighting().Sky;
+    Online.Services.Hold("world.v1.OpenHours/");
+    if (GameEntity* hours = Online.Server().game.UniqueEntity<TimedSessions::TimedSession>())
+        hours->Set<Destroyed>(true);
+    RunTicks(2);
+    for (const bool isForced : {true, false}) {
+        ASSERT_NO_FATAL_FAILURE(Play("ClosedHoursCinematic"));
+        EXPECT_EQ(Count(), 2u);
+        EXPECT_NE(Engine::Lighting().FogColor, day);
+        if (!isForced) break;
+        CreateCommand<CinematicStop>(Online.Server(), {IdOf(*Watched()), true}, IdOf(*Player()));
+        RunTicks(45);
+        EXPECT_EQ(Count(), 0u);
+        EXPECT_EQ(Engine::Lighting().FogColor, day);
+        EXPECT_EQ(Engine::Lighting().Sky, sky);
+    }
+    WAIT(Online, FindTouchable("Skip").has_value());
+    Tap("Skip");
+    WAIT(Online, Plays("ClosedHoursWaitCinematic"));
+    EXPECT_TRUE(Watched()->Is<CinematicWithInfiniteDuration>());
+
+    // An endless one ends by its fade.
+    CreateCommand<CinematicEnd>(Online.Server(), {IdOf(*Watched())}, IdOf(*Player()));
+    RunTicks(10);
+    EXPECT_TRUE(Watched() && Watched()->Is<CinematicEnding>());
+    WAIT(Online, !Watched());
+    EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(CinematicsTest, WhatCannotBeLoadedLetsThePlayerGo) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Request("NoSuchTemplate");
+    RunTicks(2);
+    ASSERT_TRUE(Watched());
+    WAIT(Online, !Player()->Has<CinematicRef>());
+
+    for (const char* sequence : {"NoSuchSequence", "Actor"}) {
+        Request("SessionStartCinematic");
+        WAIT(Online, Watched() && Watched()->Has<Cinematic>());
+        Watched()->Change<Cinematic>([&](Cinematic& p_cinematic) { p_cinematic.CinematicAsset = {sequence}; });
+        WAIT(Online, !Player()->Has<CinematicRef>());
+        EXPECT_TRUE(Online.Match().Log.Contains(std::string("Failed to load cinematic: ") + sequence));
+    }
+}
+
+TEST_F(CinematicsTest, AChainEndsWithItsPlayer) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Request("SessionStartCinematic");
+    WAIT(Online, Count() == 1);
+    Watched()->Add<NextCinematic>({{"OpeningCinematic"}});
+    WAIT(Online, Count() == 2);
+    Online.Match().Disconnect();
+    Player()->Set<Destroyed>(true);
+    RunTicks(3);
+    EXPECT_EQ(Count(), 0u);
+}
+
+TEST_F(CinematicsTest, WhoComesBackInThePauseOfTheOpeningIsAskedForTheNameAgain) {
+    ASSERT_NO_FATAL_FAILURE(Arrive(false));
+    WAIT(Online, Shows("Choose your name") && Watched() && Watched()->Has<CinematicPaused>());
+    const uint32_t opening = IdOf(*Watched());
+    // As a program that has just started, it has no sequence that stands anywhere.
+    Client().game.Find<Indices::Id>(opening)->Remove<Views::ViewPrefabInstance>();
+    WAIT(Online, !Shows("Choose your name"));
+    WAIT(Online, Shows("Choose your name"));
+    RunTicks(30);
+    EXPECT_EQ(IdOf(*Watched()), opening);
+
+    Type("Rosa");
+    WAIT(Online, FindTouchable("Count me in!").has_value());
+    EXPECT_FALSE(Shows("Choose your name"));
+    Tap("Count me in!");
+    WAIT(Online, !Player()->Has<Players::InFTUe>());
+    EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(CinematicsTest, AnOpeningThatEndsWithoutANameIsNotPlayedAgain) {
+    ASSERT_NO_FATAL_FAILURE(Arrive(false));
+    WAIT(Online, Plays("OpeningCinematic"));
+    CreateCommand<CinematicStop>(Online.Server(), {IdOf(*Watched()), false}, IdOf(*Player()));
+    WAIT(Online, Shows("Choose your name"));
+    RunTicks(60);
+    EXPECT_FALSE(Watched());
+    Type("Rosa");
+    WAIT(Online, !Player()->Has<Players::InFTUe>());
+}
+
+}
+}

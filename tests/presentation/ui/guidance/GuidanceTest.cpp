@@ -1,0 +1,85 @@
+#include "core/device/KeyStore.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/combat/Health.h"
+#include "data/ui/Hud.h"
+#include "data/ui/Overlays.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/guidance/Hints.h"
+#include "tests/TestEpisode.h"
+#include "tests/TestHands.h"
+
+namespace Drovix::UI::Hints {
+namespace {
+
+using enum EHintType;
+
+/// A player in the hub of the realm, without cinematics.
+class GuidanceTest : public testing::Test, public TestHands {
+protected:
+    GuidanceTest() : Episode({"fixers"}, 0, TestMatch::WithGuidance(TestMatch::ConfigsWithRealm())) {
+        Configure<Cinematics::CinematicConfigComponent>(Episode.Server(), [](auto& p_config) { p_config = {}; });
+        // Without a backend it would cover the game for ever.
+        if (ConfigEntity* loading = Client().config.UniqueEntity<LoadingScreenConfigComponent>())
+            loading->Remove<LoadingScreenConfigComponent>();
+    }
+    void RunTicks(int p_ticks) override { Episode.Match.RunTicks(p_ticks); }
+
+    Contexts& Client() { return Episode.Match.Client(); }
+    bool Has(EHintType p_type) { return HintsUtil::OverlayWith(Client().uI, p_type); }
+    void Await(EHintType p_type) {
+        Episode.Await(std::string(NameOf(p_type)), [&] { return Has(p_type); });
+        RunTicks(30);
+    }
+    bool HasIntroduction() { return IsDisplayed(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()); }
+
+    TestEpisode Episode;
+};
+
+TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
+    Await(TapOnPlay);
+    RunTicks(300);
+    EXPECT_TRUE(Shows("Walk with W A S D. Press Enter to join the next match."));
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
+    Tap("Close");
+    EXPECT_EQ(KeyChain::GetString("HintPrefTapOnPlay"), "true");
+    EXPECT_EQ(TextForControlsInUse({"Hints.TapOnPlay"}), "Tap Play to join the next match.");
+
+    Episode.Await("its end", [&] { return !Has(TapOnPlay); });
+    UIEntity& overlay = *Client().uI.UniqueEntity<HintsOverlay>();
+    overlay.Set<HintShownTapOnPlay>(false);
+    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 150)) << "in the next run of the program";
+    HintsUtil::ResetHintsSeen();
+    Await(TapOnPlay);
+}
+
+TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
+    SettingsStore::SetInt("HintPrefExperience", 1);
+    Await(TapOnPlay);
+    Tap("Close");
+    Episode.Start();
+    Episode.Await("the introduction", [&] { return HasIntroduction(); });
+    Episode.Await("its end", [&] {
+        Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({1});
+        EXPECT_FALSE(HasIntroduction() && Has(LowLife));
+        return Has(LowLife);
+    });
+    RunTicks(2);
+    const UIEntity& bar = *Client().uI.Find<Indices::HudElement>(EHudElement::Exploration);
+    EXPECT_TRUE(bar.Has<HintHighlighted>());
+    Episode.Await("its time", [&] { return !Has(LowLife); });
+    EXPECT_TRUE(HintsUtil::IsAlreadySeen(LowLife));
+    EXPECT_FALSE(bar.Has<HintHighlighted>());
+    EXPECT_FALSE(HasIntroduction()) << "once in a match";
+    EXPECT_TRUE(HintsUtil::IsAlreadySeen(Experience) && !SettingsStore::HasKey("HintPrefExperience"));
+}
+
+TEST_F(GuidanceTest, TheEndOfAMatchTakesAHintAwayUnseen) {
+    Await(TapOnPlay);
+    Episode.Start();
+    Episode.OnServer().Add<Episodes::EpisodeGameOver>({true});
+    Episode.Await("its end", [&] { return !Has(TapOnPlay); });
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
+}
+
+}
+}
