@@ -1,5 +1,6 @@
 #include "core/components/AssetComponents.h"
-#include "core/life/TimeHelpers.h"
+#include "core/life/Timers.h"
+#include "data/backend/Requests.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "engine/render/Lighting.h"
@@ -97,6 +98,9 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
 }
 
 TEST_F(Guided, ToDefeatAndClosedHours) {
+    // The server asks the services no more, so that the hours can be set below.
+    WAIT(Online, Online.Server().game.HasUnique<TimedSessions::TimedSession>());
+    Times::RemoveTimer(*Online.Server().dBIO.UniqueEntity<DB::Universes::WorldIsOpenRequestTimer>());
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
     ASSERT_NO_FATAL_FAILURE(EndMatch(false));
     ASSERT_NO_FATAL_FAILURE(StopAt("DefeatCinematic", 3, "defeat"));
@@ -106,7 +110,6 @@ TEST_F(Guided, ToDefeatAndClosedHours) {
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
 
     const uint32_t player = Player().Get<Id>().Value;
-    Online.Services.Hold("world.v1.OpenHours/");
     GameContext& game = Online.Server().game;
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
     TimeHelpers::ReplaceTimer(*game.UniqueEntity<TimedSessions::TimedSession>(), Online.Server(), 300);

@@ -1,7 +1,8 @@
 #include "data/cinematics/Cinematics.h"
 
 #include "core/components/AssetComponents.h"
-#include "core/life/TimeHelpers.h"
+#include "core/life/Timers.h"
+#include "data/backend/Requests.h"
 #include "data/cinematics/CinematicUI.h"
 #include "data/ui/Elements.h"
 #include "data/world/TimedSessions.h"
@@ -99,12 +100,13 @@ TEST_F(CinematicsTest, APauseDoesNotCountAndOnlyItsOwnIdIsHeard) {
 }
 
 TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
+    // A server that knows the world to be open would stop this cinematic.
+    WAIT(Online, Online.Server().game.HasUnique<TimedSessions::TimedSession>());
+    Times::RemoveTimer(*Online.Server().dBIO.UniqueEntity<DB::Universes::WorldIsOpenRequestTimer>());
+    Online.Server().game.UniqueEntity<TimedSessions::TimedSession>()->Set<Destroyed>(true);
     ASSERT_NO_FATAL_FAILURE(Arrive());
     const Color day = Engine::Lighting().FogColor;
     const auto sky = Engine::Lighting().Sky;
-    Online.Services.Hold("world.v1.OpenHours/");
-    if (GameEntity* hours = Online.Server().game.UniqueEntity<TimedSessions::TimedSession>())
-        hours->Set<Destroyed>(true);
     RunTicks(2);
     for (const bool isForced : {true, false}) {
         ASSERT_NO_FATAL_FAILURE(Play("ClosedHoursCinematic"));
