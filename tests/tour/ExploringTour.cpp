@@ -29,7 +29,11 @@ protected:
             return Client().game.Find<Indices::Id>(mill)->Is<Tracking::IdentifiedByLocalTeam>();
         };
         Put(Player(), {186, 15, 70}, 4);
-        RunTicks(45);
+        ASSERT_TRUE(Until([&] {
+            return Client()
+                .game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>().NoneOf<Views::Scenes::ViewSceneInstance>())
+                .empty();
+        }));
         EXPECT_FALSE(isKnown());
         Stop("landmark-unknown");
         Put(Player(), {184, 15, 81}, 12);
@@ -104,6 +108,33 @@ protected:
         Stop("map-selection");
         Drag({640, 360}, Vector2{0.5f - before.X, 0.5f - before.Y} * -300);
         EXPECT_LT(Distance(Map().NormalizedPosition(), {0.5f, 0.5f}), Distance(before, {0.5f, 0.5f}) - 0.02f);
+    }
+
+    void PinchAndTeleport() {
+        const Vector2 middle{700, 300}, grabbed = *Map().TryGetNormalizedPosition(middle);
+        for (const float apart : {30, 30, 60, 120}) {
+            for (const int finger : {0, 1}) Engine::Feed::Touch(finger, middle + Vector2{finger ? apart : -apart, 0});
+            RunTicks(1);
+        }
+        for (const int finger : {0, 1}) Engine::Feed::Lift(finger);
+        RunTicks(15);
+        EXPECT_EQ(Map().Zoom(), 3);
+        EXPECT_LT(Distance(*Map().TryGetNormalizedPosition(middle), grabbed), 0.005f);
+
+        Tap("CenterMap");
+        const Vector2 meadow{760, 400};
+        Drag(meadow, {});
+        EXPECT_FALSE(Shows("Teleport there?"));
+        for (Contexts* role : {&Online.Server(), &Client()}) {
+            auto record = *DB::UserDBUtil::Find(role->dB, Online.IdOf("Ann"));
+            record.Perms = "Admin";
+            DB::Upsert(role->dB, record);
+        }
+        Drag(meadow, {});
+        Stop("map-teleport");
+        Tap("ConfirmTeleport");
+        EXPECT_GT(PlaceOf(Player()).X, 200);
+
         Hold({EKey::M});
         ASSERT_TRUE(Until([&] { return !Shows("Ruined Tower") && Shows("N"); }));
     }
@@ -117,6 +148,7 @@ TEST_F(ExploringTour, OffTheLane) {
     ASSERT_NO_FATAL_FAILURE(GainALevel());
     ASSERT_NO_FATAL_FAILURE(UseAbilities());
     ASSERT_NO_FATAL_FAILURE(PingAndReadTheMap());
+    ASSERT_NO_FATAL_FAILURE(PinchAndTeleport());
 }
 
 }
