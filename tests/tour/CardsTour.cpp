@@ -123,9 +123,9 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
     });
     for (const int level : {2, 3}) {
         Player().Replace<Leveling::PlayerExperience>({level, 0, 1000});
-        WAIT(Online, Client().game.UniqueEntity<Players::LocalPlayer>()->Has<Leveling::LevelUp>());
-        Client().Inputs->Create<Cards::UI::Inputs::OpenCardSelectionMenu>();
-        AwaitText("Choose a card");
+        WAIT(Online, FindTouchable("ChooseCard").has_value());
+        Hold({Engine::EKey::L});
+        AwaitText("Draw pile");
         if (level == 3) {
             EXPECT_TRUE(Shows("UPGRADE") && Shows("+20 → +40 max health"));
             Stop("cards-choice");

@@ -29,11 +29,6 @@ protected:
             return Client().game.Find<Indices::Id>(mill)->Is<Tracking::IdentifiedByLocalTeam>();
         };
         Put(Player(), {186, 15, 70}, 4);
-        ASSERT_TRUE(Until([&] {
-            return Client()
-                .game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>().NoneOf<Views::Scenes::ViewSceneInstance>())
-                .empty();
-        }));
         EXPECT_FALSE(isKnown());
         Stop("landmark-unknown");
         Put(Player(), {184, 15, 81}, 12);

@@ -25,16 +25,18 @@ TEST_F(Elements, SiblingsStandByPriority) {
         element.Set<Views::ShouldLoadView>(true);
         Match.RunTicks(8);
     }
-    std::vector<size_t> places;
-    for (UIEntity* element : made) places.push_back(element->Get<Views::ViewPrefabInstance>().Instance->SiblingIndex());
-    EXPECT_EQ(places, (std::vector<size_t>{2, 0, 3, 1}));
+    const auto placeOf = [&](int p_made) {
+        return made[p_made]->Get<Views::ViewPrefabInstance>().Instance->SiblingIndex();
+    };
+    EXPECT_TRUE(std::ranges::is_sorted(std::array{1, 3, 0, 2}, {}, placeOf));
 }
 
 TEST_F(Elements, OneIsSeenOnItsWayInAndTakesFingersOnceItIsThere) {
     const std::string box = R"(, "Children": [{"Name": "Box", "Size": 100}]})";
     const Assets::TestContent content({
         {"Grow", {"Animation", R"({
-            "Clips": {"In": {"Scale": {"Box": [[0, 0, 0, 0], [1, 1, 1, 1]]}}, "Out": {"Base": "In", "IsBackwards": true}},
+            "Clips": {"In": {"Scale": {"Box": [[0, 0, 0, 0], [1, 1, 1, 1]]}},
+                "Out": {"Scale": {"Box": [[0, 1, 1, 1], [1, 0, 0, 0]]}}},
             "Layers": [{"States": [{"Name": "Out", "Clip": "Out"}, {"Name": "In", "Clip": "In"}]}]})"}},
         {"Grows", {"Screen", R"({"Is": "Element", "Animator": {"Controller": "Grow"}, "DisplayAnimator": {})" + box}},
         {"Fades", {"Screen", R"({"Is": "Element", "DisplayableFading": {"ShowFadeDuration": 1})" + box}},

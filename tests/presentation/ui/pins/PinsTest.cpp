@@ -153,11 +153,13 @@ TEST_F(PinsOnScreen, AMarkerHasItsDistanceBesideItAndAtTheEdgeBelowIt) {
 TEST_F(PinsOnScreen, ALandmarkTellsItsDistanceWhileItIsAimedAtAndALittleLonger) {
     GameEntity& landmark = Client.game.CreateEntity();
     landmark.Add<Transforms::Position>({{0, 0, 40}});
+    landmark.Add<Tracking::WorldPoint>({.PinVisibilityDistances = {0, 50}});
+    landmark.Set<Tracking::HideWorldPoint>(true);
     Make("LandmarkPin", {0, 0, 40}).Add<UI::GameEntityRef>({IdOf(landmark)});
     const std::tuple<bool, int, bool> STEPS[] = {
         {false, 10, false}, {true, 10, true}, {false, 20, true}, {true, 40, true}, {false, 45, false}};
     for (const auto& [isAimedAt, ticks, shows] : STEPS) {
-        landmark.Set<Tracking::AimedAt>(isAimedAt);
+        landmark.Set<Tracking::HideWorldPoint>(!isAimedAt);
         Match.RunTicks(ticks);
         EXPECT_EQ(Shows("40m"), shows) << isAimedAt << " for " << ticks;
     }
@@ -198,10 +200,9 @@ TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
     user.DisplayName = "<i>Bo";
     DB::Upsert(client.dB, user);
     players.Match.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{user.Id}, {}});
+    players.Match.RunTicks(2);
     for (const int32_t level : {3, 4}) {
-        Leveling::PlayerExperience experience;
-        experience.Level = level;
-        players.OnServer(1).Replace(experience);
+        players.OnServer(1).Replace<Leveling::PlayerExperience>({level, 0, 1000});
         players.Match.RunTicks(15);
         const auto pins = client.uI.GetGroup(AllOf<PinLabel>());
         ASSERT_EQ(pins.size(), 1u);
