@@ -11,7 +11,9 @@
 #include "data/world/Episodes.h"
 #include "data/world/Worlds.h"
 #include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
 #include "net/transport/Peer.h"
+#include "telemetry/admin/RemoteDebug.h"
 
 namespace Drovix::Debugging {
 
@@ -64,7 +66,8 @@ struct CloseDirectConnectionHandler : CheatCommandHandler<CloseDirectConnection>
     void Handle(const CloseDirectConnection&, const Command&) override {
         using namespace Networking;
         for (const NetworkEntity& client : Network().GetGroup(AllOf<NetworkClient>().NoneOf<IndirectConnection>()))
-            if (const NetworkEntity* peer = Network().Find<Indices::NetworkPeer>(client.Get<NetworkClient>().NetworkPeerId))
+            if (const NetworkEntity* peer =
+                    Network().Find<Indices::NetworkPeer>(client.Get<NetworkClient>().NetworkPeerId))
                 peer->Get<NetworkPeer>().Peer->Disconnect();
     }
 };
@@ -95,15 +98,16 @@ struct MemoryBombHandler : CheatCommandHandler<MemoryBomb> {
     void Handle(const MemoryBomb&, const Command&) override { MemoryBombRunner::Running = true; }
 };
 
-/// A line that the server has sent for the log of its clients.
-struct RemoteDebug : CommandHandler<DebugLog> {
-    void Handle(const DebugLog& p_line, const Command&) override {
-        const std::string text = "[RemoteDebug] " + std::string(View(p_line.Content));
-        if (p_line.Level == 0) JDebug::Log(text);
-        if (p_line.Level == 1) JDebug::LogWarning(text);
-        if (p_line.Level == 2) JDebug::LogError(text);
-    }
-};
+void RemoteDebug::Log(Contexts& p_server, uint16_t p_level, std::string p_content) {
+    p_server.Inputs->Create<DebugLog>({std::move(p_content), p_level});
+}
+
+void RemoteDebug::Handle(const DebugLog& p_line, const Command&) {
+    const std::string text = "[RemoteDebug] " + std::string(View(p_line.Content));
+    if (p_line.Level == Line) JDebug::Log(text);
+    if (p_line.Level == Warning) JDebug::LogWarning(text);
+    if (p_line.Level == Error) JDebug::LogError(text);
+}
 
 }
 

@@ -17,6 +17,7 @@
 #include "tests/TestOnline.h"
 #include "tests/backend/TestUser.h"
 #include "tests/core/assets/TestContent.h"
+#include "tests/support/TestServer.h"
 
 namespace Drovix::Users::UI {
 namespace {
@@ -121,7 +122,8 @@ class Chain : public TestHands {
 public:
     explicit Chain(const std::string& p_steps)
         : m_content(
-              {{"Chain", {"Screen", R"({"OnboardingView": {"FirstStep": "Step"}, "Children": [)" + p_steps + "]}"}}}) {
+              {{"Chain", {"Screen", R"({"OnboardingView": {"FirstStep": "Step"}, "Children": [)" + p_steps + "]}"}},
+               {"Countries", {"Text", R"([{"alpha-2": "FR", "region": "Europe"}])"}}}) {
         Assets::FinishLoads();
         if (!m_screen->Prefab()) throw std::runtime_error(m_match.Errors());
         m_canvas.Add<Engine::Canvas>();
@@ -209,6 +211,26 @@ TEST(RegionPickingStep, TakesTheOnlyRegionAndElseLetsThePlayerChoose) {
         if (names.size() > 1) chain.Tap("Europe");
         EXPECT_EQ(DB::DBUtil::PreferedRegion(), "Europe");
         EXPECT_FALSE(chain.IsOver()) << "until its channel is open";
+        DB::DBUtil::SetPreferedRegion("");
+    }
+}
+
+TEST(RegionPickingStep, TakesTheRegionOfTheCountryAndAsksWhereItHasNone) {
+    for (const auto& [country, region] : {std::pair("FR", "Europe"), {"AQ", ""}}) {
+        TestServer lookUp({Answer("200 OK", R"({"country": ")" + std::string(country) + "\"}")});
+        Chain chain(
+            R"({"Name": "Step", "IsActive": false, "RegionPickingStep": {"LookupAddress": ")" + lookUp.Address +
+            R"("}, "Children": [{"Is": "Popup", "Children": [{"Is": "Button", "Name": "Entry", "IsActive": false}]}]})");
+        chain.Client.config.ReplaceUnique<DB::BackendConfigComponent>(
+            {.RegionEnpoints = {{.Name = "Asia"}, {.Name = "Europe"}}});
+        chain.Client.config.ReplaceUnique<Analytics::AnalyticsConfigComponent>({.CountryInfosRef = {"Countries"}});
+        chain.Begin();
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (DB::DBUtil::PreferedRegion().empty() && !FindTouchable("Asia") &&
+               std::chrono::steady_clock::now() < limit)
+            chain.RunTicks(1);
+        EXPECT_EQ(DB::DBUtil::PreferedRegion(), region);
+        EXPECT_EQ(FindTouchable("Asia").has_value(), *region == 0);
         DB::DBUtil::SetPreferedRegion("");
     }
 }

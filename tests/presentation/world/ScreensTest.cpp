@@ -1,3 +1,4 @@
+#include "core/device/PushNotifications.h"
 #include "core/life/TimeHelpers.h"
 #include "data/backend/RecordCache.h"
 #include "data/meta/Cards.h"
@@ -136,6 +137,47 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_TRUE(Shows("+60") && Shows("x2.0") && Shows("206") && !Shows("Level reached"));
     Tap("Back to town");
     Await("Profile");
+}
+
+TEST_F(Screens, AButtonCarriesThePlayerHomeUnlessItIsPressedAgain) {
+    Game.Start();
+    Await("Teleport");
+    EXPECT_FALSE(Shows("Back to base: stand still"));
+    GameEntity& me = Game.OnServer(ME);
+    const Vector3 away{140, 15, 140};
+    CreateCommand<Transforms::Teleport>(Game.Server(), {away}, IdOf(me));
+    RunTicks(30);
+    Await("Teleport");
+    for (const bool isGoing : {true, false, true}) {
+        Hold({EKey::V});
+        RunTicks(15);
+        EXPECT_EQ(Shows("Back to base: stand still"), isGoing);
+    }
+    Game.Await("home", [&] { return !Shows("Back to base: stand still"); });
+    RunTicks(5);
+    EXPECT_GT(Distance(me.Get<Transforms::Position>().Value, away), 100);
+}
+
+TEST_F(Screens, AClosedWorldOffersAnAlertUntilThePhoneAllowsIt) {
+    using Native::EPermissionStatus;
+    struct Phone : PushNotifications::IPushNotificationsImpl {
+        EPermissionStatus GetPermissionStatus() override { return Status; }
+        void PromptPermission(Native::PermissionCallback) override { Status = EPermissionStatus::Authorized; }
+        void SetUserId(const std::string&) override {}
+        EPermissionStatus Status = EPermissionStatus::Unknown;
+    };
+    const auto usual = std::exchange(PushNotifications::PushNotificationsService, std::make_shared<Phone>());
+    GameContext& game = Game.Server().game;
+    game.DestroyUnique<TimedSessions::TimedSessionRange>();
+    game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
+    game.UniqueEntity<TimedSessions::TimedSession>()->Replace(TimeHelpers::TimerFromNow(Game.Server(), 270));
+    RunTicks(20);
+    for (const std::string answer : {"No", "Yes"}) {
+        Tap("GetAlerted");
+        Tap(answer);
+        EXPECT_EQ(FindTouchable("GetAlerted").has_value(), answer == "No");
+    }
+    PushNotifications::PushNotificationsService = usual;
 }
 
 TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {

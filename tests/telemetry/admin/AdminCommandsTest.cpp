@@ -2,6 +2,7 @@
 
 #include "core/life/TimeHelpers.h"
 #include "net/inputs/InputService.h"
+#include "telemetry/admin/RemoteDebug.h"
 #include "tests/TestEpisode.h"
 
 namespace Drovix::Debugging::Inputs {
@@ -35,6 +36,16 @@ TEST(AdminCommands, OnlyThePrivilegedSkipTimeAndPhasesAndTimeNeverRunsBack) {
     EXPECT_EQ(phaseAfterSkip(), Episodes::EPhase::Result);
     EXPECT_EQ(ticksSkipped(-900), 0);
     EXPECT_EQ(ticksSkipped(INT32_MAX), 108'000);
+}
+
+TEST(RemoteDebug, AServerWritesIntoTheLogOfItsClients) {
+    TestPlayers players(1);
+    RemoteDebug::LogWarning(players.Match.Server(), "slow");
+    RemoteDebug::LogError(players.Match.Server(), "broken");
+    players.Match.RunTicks(20);
+    const std::string errors = players.Match.Errors();
+    EXPECT_NE(errors.find("[RemoteDebug] broken"), std::string::npos) << errors;
+    EXPECT_EQ(errors.find("slow"), std::string::npos);
 }
 
 }

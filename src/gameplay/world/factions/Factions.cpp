@@ -10,6 +10,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
+#include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "net/commands/CommandHandler.h"
 
@@ -81,7 +82,9 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
         if (player.Has<FactionRef>() && player.Get<FactionRef>().FactionId == p_change.FactionId) return;
         const auto* user = DB::UserDBUtil::Find(DB(), View(player.Get<UserRef>().UserID));
         if (!user) return;
-        if (faction->Get<Faction>().Hidden && user->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) return;
+        // Only the hub offers a change: in a match it would be a way over to the winners.
+        const bool isForStaff = faction->Get<Faction>().Hidden || player.Is<Episodes::InExploration>();
+        if (isForStaff && user->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) return;
         const Text& name = faction->Get<Faction>().Name;
         if (user->Faction == name)
             return JDebug::LogWarning("User " + user->Id + " already is in faction " + user->Faction);

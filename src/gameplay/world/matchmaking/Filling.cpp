@@ -33,6 +33,9 @@ auto PlayersOf(Contexts& p_server, const GameEntity& p_team) {
     return p_server.game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
 }
 
+/// Who came now would get the verdict, and its reward, of a match that others have played; a winner once more.
+bool IsDecided(Contexts& p_server) { return EpisodeUtil::PhaseOf(p_server.game) > EPhase::Exploration; }
+
 /// Null for a user of whom the world knows no faction.
 const Text* FactionOf(Contexts& p_server, const Text& p_user) {
     const WorldEntity* player = p_server.world.Find<Indices::WorldPlayerByUser>(View(p_user));
@@ -85,6 +88,7 @@ struct FlushWaitingLineHandler : CommandHandler<FlushWaitingLine> {
 
 private:
     void FlushHere() {
+        if (IsDecided(Role())) return;
         std::vector<GameEntity*> teams;
         Game().GetGroup(WAITING_TEAMS).CopyTo(teams);
         std::ranges::stable_sort(teams, {},
@@ -135,6 +139,7 @@ private:
             Api::WaitingLineRequest joined{InstanceOf(Role()), {}};
             for (Api::Session& session : sessions) {
                 if (!joined.UserIds.empty() || !IsWaiting(team)) break;
+                if (session.Playground == OwnSessionOf(Role()).Playground && IsDecided(Role())) continue;
                 if (!CanTake(Role(), session.UserIds, *team.Get())) continue;
                 // Noted before the first call: a team stops waiting as soon as one member is in the session.
                 const std::vector<std::string> users = WaitingUsersOf(*team.Get());

@@ -40,6 +40,17 @@ TEST(Factions, OnlyTheStaffJoinsAHiddenOne) {
     }
 }
 
+TEST(Factions, NobodyChangesSidesInAMatch) {
+    const OptionsScope options(LocalWorld());
+    TestPlayers players;
+    Contexts& server = players.Match.Server();
+    SetFaction(server, "user0", "fixers");
+    StartEpisode(players.Match);
+    players.Match.Client().Inputs->Create<Inputs::ChangeFaction>({IdOf(*server.game.Find<Indices::Faction>("occult"))});
+    players.Match.RunTicks(10);
+    EXPECT_TRUE(server.dBIO.GetGroup(AllOf<DB::SetFactionRequest>()).empty());
+}
+
 TEST(Factions, ARecordWithoutOneLeavesThePlayerWithoutOne) {
     TestPlayers players;
     SetFaction(players.Match.Server(), "user0", "");

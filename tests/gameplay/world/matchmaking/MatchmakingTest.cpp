@@ -75,6 +75,17 @@ TEST_F(LocalLine, AYoungMatchIsFilledUpToItsSeats) {
     EXPECT_EQ(Session().size(), 3u);
 }
 
+TEST_F(LocalLine, NobodyIsFlushedIntoAMatchThatIsDecided) {
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0"});
+    Server.game.ReplaceUnique<Episode>({EPhase::Result});
+    Toggle(1);
+    CreateCommand<Inputs::FlushWaitingLine>(Server);
+    Players.Match.RunTicks(5);
+    EXPECT_EQ(Session(), Names{"user0"});
+    EXPECT_TRUE(Players.OnServer(1).Has<InWaitingLine>());
+}
+
 struct OnlineLine : testing::Test {
     /// However many ticks an answer takes, no phase runs out meanwhile.
     OnlineLine() {
@@ -142,6 +153,17 @@ TEST_F(OnlineLine, ALateTeamJoinsTheRunningMatchAndTwoMayLeaveItAtOnce) {
     Online.Services.Heal();
     WAIT(Online, ann.Is<InHQ>() && bob.Is<InHQ>() && Phase() == EPhase::None);
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 2);
+}
+
+TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    Server->game.ReplaceUnique<Episode>({EPhase::Result});
+    Toggle(bob);
+    WAIT(Online, bob.Has<InWaitingLine>());
+    const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
 }
 
 TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {

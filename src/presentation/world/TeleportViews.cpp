@@ -1,0 +1,73 @@
+// The way back to the base: the button that asks for it, and what everybody sees of a player who is about to go.
+#include "core/views/SimplePool.h"
+#include "data/world/Spawning.h"
+#include "presentation/combat/Controls.h"
+#include "presentation/combat/Effects.h"
+#include "presentation/ui/widgets/ProgressBars.h"
+
+namespace Drovix::Episodes::Spawning {
+
+using namespace CombatViews;
+
+/// Has the toggle "Teleport", and the group "Teleporting" with the bar "TeleportProgress".
+class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> {
+    void OnAwake() override { Listen(ButtonIn(*this, "Teleport").OnClick, this, &TeleportToSpawnView::Ask); }
+    void Ask() { Role().Inputs->Create<Spawning::Inputs::TeleportToSpawn>(); }
+
+    void OnChanged(GameEntity&, const TeleportingToSpawn& p_teleport) override {
+        m_startTick = Now();
+        Show(p_teleport.UserInitiated);
+    }
+    void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override { Show(false); }
+    void Show(bool p_isTeleporting) {
+        GroupIn(*this, "Teleporting").Display(p_isTeleporting);
+        Named<DrovButtonToggle>(Owner(), "Teleport").UpdateState(p_isTeleporting);
+    }
+
+    void OnUpdate() override {
+        const auto* teleport = IsLinked() ? Entity().TryGet<TeleportingToSpawn>() : nullptr;
+        if (!teleport) return;
+        const float length = Times::Duration::Between(m_startTick, teleport->Tick).Seconds();
+        const float passed = Times::Duration::Between(m_startTick, Now()).Seconds();
+        Named<Drovix::UI::ProgressBar>(Owner(), "TeleportProgress")
+            .SetProgress(length > 0 ? Clamp(passed / length, 0, 1) : 1);
+    }
+
+    uint32_t m_startTick = 0;
+};
+
+struct TeleportingSettings {
+    ObjectReference VfxAsset;
+    AssetReference SfxAsset;
+};
+FIELDS(TeleportingSettings, VfxAsset, SfxAsset)
+
+class TeleportingToSpawnView final : public GameView<TeleportingSettings, TeleportingToSpawn> {
+    void Initialize() override { Effects::Preload(Get().VfxAsset.RuntimeKey()); }
+
+    void OnChanged(GameEntity&, const TeleportingToSpawn&) override {
+        if (!m_vfxObject) m_vfxObject = Effects::Spawn(Get().VfxAsset, Owner().WorldPosition());
+        if (m_sfxObject || !Get().SfxAsset) return;
+        m_sfxObject = AudioManager::Instantiate(Get().SfxAsset, Owner().WorldPosition());
+        m_sfxObject->ReleaseOnStop = false;
+        m_sfxObject->SetLoop(true);
+        m_sfxObject->Play();
+    }
+    void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override { OnUnlinked(); }
+    void OnUnlinked() override {
+        if (m_sfxObject) AudioManager::ReleaseAudioClip(m_sfxObject);
+        if (m_vfxObject) SimplePool::Despawn(std::exchange(m_vfxObject, {}));
+    }
+
+    void OnLateUpdate() override {
+        if (m_vfxObject) m_vfxObject->SetWorldPosition(Owner().WorldPosition());
+    }
+
+    Ref<Object> m_vfxObject;
+    AudioManager::Clip m_sfxObject;
+};
+
+}
+
+LISTED(Episodes::Spawning::TeleportToSpawnView)
+LISTED(Episodes::Spawning::TeleportingToSpawnView)
