@@ -164,6 +164,7 @@ TEST_F(Screens, AClosedWorldOffersAnAlertUntilThePhoneAllowsIt) {
         EPermissionStatus GetPermissionStatus() override { return Status; }
         void PromptPermission(Native::PermissionCallback) override { Status = EPermissionStatus::Authorized; }
         void SetUserId(const std::string&) override {}
+        void SetTag(const std::string&, const std::string&) override {}
         EPermissionStatus Status = EPermissionStatus::Unknown;
     };
     const auto usual = std::exchange(PushNotifications::PushNotificationsService, std::make_shared<Phone>());

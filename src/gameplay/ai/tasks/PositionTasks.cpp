@@ -101,6 +101,13 @@ private:
 };
 FIELDS(GetHiddenPosition, Range, Target, HiddenPosition)
 
+/// A search for cover succeeds also when it has found none.
+struct IsAPlace : ConditionTaskEntity {
+    Parameter<Vector3> Place;
+    bool OnCheck() override { return *Place != Vector3(); }
+};
+FIELDS(IsAPlace, Place)
+
 /// The first on the way there.
 struct SearchPositionWhereEntityVisible : InstantTask {
     EntityParameter Target;
@@ -181,8 +188,8 @@ FIELDS(GetWorldPosition, TargetEntity, Result)
 
 void AddPositionTasks(TaskTable& p_table) {
     p_table.Add<GetDestinationAroundTarget, GetDestinationInDirectionAndDistance, GetDestinationToTarget,
-                GetHiddenPosition, GetWorldPosition, SearchClosestPlayer, SearchClosestRealPlayer, SearchClosestRobot,
-                SearchPositionWhereEntityVisible>();
+                GetHiddenPosition, GetWorldPosition, IsAPlace, SearchClosestPlayer, SearchClosestRealPlayer,
+                SearchClosestRobot, SearchPositionWhereEntityVisible>();
 }
 
 }

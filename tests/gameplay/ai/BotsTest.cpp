@@ -1,0 +1,91 @@
+// What a bot does besides fighting, with the tree of the game.
+#include "data/combat/AttackGate.h"
+#include "data/combat/Weapons.h"
+#include "data/meta/Loots.h"
+#include "gameplay/ai/pathfinding/PathfindingUtil.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "tests/gameplay/ai/TestArena.h"
+
+namespace Drovix::AI {
+namespace {
+
+using namespace Combat::Damages;
+using Transforms::Position;
+
+/// The player and one bot of its side, on the middle road. No enemy is left, and no minion comes.
+class ABot : public testing::Test {
+protected:
+    ABot() {
+        Arena.Match.RunTicks(60);
+        for (GameEntity& bot : Arena.Game().GetGroup(AllOf<PlayerBot, Players::Player>()))
+            if (Combat::CombatUtility::AreOfOneFaction(bot, Player))
+                Bot = &bot;
+            else
+                bot.Set<Destroyed>(true);
+        Configure<Arena::ArenaConfigComponent>(Arena.Server(),
+                                               [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
+        Home = PlaceOf(*Bot);
+        Bot->Replace<Position>({{195, 14, 195}});
+        CreateCommand<Transforms::Teleport>(Arena.Server(), {{190, 15, 190}}, IdOf(Player));
+    }
+    ~ABot() override { EXPECT_EQ(Arena.Match.Errors(), ""); }
+    bool Within(int p_seconds, const std::function<bool()>& p_isSo) {
+        return Arena.Match.RunUntil(p_isSo, 30 * p_seconds);
+    }
+
+    TestArena Arena{1, 2};
+    GameEntity& Player = Arena.OnServer();
+    GameEntity* Bot = nullptr;
+    Vector3 Home;
+};
+
+TEST_F(ABot, RevivesAFriend) {
+    Player.Replace<CurrentHealth>({0});
+    ASSERT_TRUE(Within(1, [&] { return Player.Has<KnockedOut>(); }));
+    EXPECT_TRUE(Within(15, [&] { return !Player.Has<KnockedOut>(); }));
+}
+
+TEST_F(ABot, GoesHomeToHealAndRespawnsThere) {
+    Bot->Replace<CurrentHealth>({15});
+    EXPECT_TRUE(Within(40, [&] { return Bot->Get<CurrentHealth>().Value > 90; }));
+    EXPECT_LT(Distance(PlaceOf(*Bot), Home), 20);
+
+    Bot->Replace<Position>({{195, 14, 195}});
+    Bot->Replace<CurrentHealth>({0});
+    ASSERT_TRUE(Within(1, [&] { return Bot->Has<KnockedOut>(); }));
+    EXPECT_TRUE(Within(30, [&] { return !Bot->Has<KnockedOut>() && Distance(PlaceOf(*Bot), Home) < 20; }));
+}
+
+TEST_F(ABot, OpensAContainerByTheRoadAndTakesWhatFallsOut) {
+    GameEntity& chest = *Arena.Game().GetGroup(AllOf<Loots::LootContainerRarity, Loots::LootContainer>()).begin();
+    chest.Replace<Position>({{192, 14, 192}});
+    const auto loot = Arena.Game().GetGroup(AllOf<Loots::Loot>());
+    ASSERT_TRUE(Within(60, [&] { return chest.Has<Loots::DroppedLoot>() && !loot.empty(); }));
+    EXPECT_TRUE(Within(6, [&] { return loot.empty(); }));
+}
+
+TEST_F(ABot, ReloadsBehindCoverAndStaysWhereThereIsNone) {
+    using namespace Combat::Weapon;
+    SetFaction(Arena.Server(), TestPlayers::NameOf(0), "occult");
+    Player.Replace<Immortal>({});
+    Bot->Replace<Immortal>({});
+    int hidden = 0, stayed = 0;
+    for (float along = 120; along < 200; along += 4) {
+        const Vector3 place = Pathfinding::PathfindingUtil::NearestWalkable(Arena.Game(), {along, 14, along + 8});
+        Bot->Replace<Position>({place});
+        CreateCommand<Transforms::Teleport>(Arena.Server(), {{along + 4, 15, along}}, IdOf(Player));
+        Arena.Match.RunTicks(5);
+        GameEntity& rifle = *Combat::WeaponUtil::GetCurrentWeapon(Arena.Game(), *Bot);
+        rifle.Change<WeaponMagazine>([](WeaponMagazine& p_magazine) { p_magazine.Current = 0; });
+        ASSERT_TRUE(Within(5, [&] { return rifle.Has<WeaponReloading>(); })) << along;
+        const auto* goal = Bot->TryGet<Pathfinding::AgentDestination>();
+        ++(goal ? hidden : stayed);
+        EXPECT_LT(goal ? Distance(goal->Position, PlaceOf(*Bot)) : 0, 25);
+        ASSERT_TRUE(Within(5, [&] { return !rifle.Has<WeaponReloading>(); }));
+    }
+    EXPECT_GT(hidden, 0);
+    EXPECT_GT(stayed, 0);
+}
+
+}
+}

@@ -1,0 +1,65 @@
+#include "core/assets/AssetsExtensions.h"
+#include "data/ai/Arena.h"
+#include "data/avatars/Animation.h"
+#include "data/body/TransformCommands.h"
+#include "data/combat/Health.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using Transforms::Position;
+
+class NpcsTour : public Tour {
+protected:
+    GameContext& Game() { return Online.Server().game; }
+    void Watch(Vector3 p_from, Vector3 p_at) {
+        const Quaternion turn = Quaternion::LookRotation({p_at.X - p_from.X, 0, p_at.Z - p_from.Z});
+        CreateCommand<Transforms::Teleport>(Online.Server(), {p_from + UP, turn}, IdOf(Player()));
+        RunTicks(20);
+        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+    }
+};
+
+TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Watch({-603.5f, 0, -603}, {-607, 0, -598.5f});
+    RunTicks(30);
+    Stop("npc-villagers");
+
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    Player().Replace<Combat::Damages::Immortal>({});
+    for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player>())) bot.Set<Inactive>(true);
+    const auto ours = [&](auto p_kind, auto p_isInTheMiddle) {
+        for (GameEntity& one : Game().GetGroup(p_kind))
+            if (p_isInTheMiddle(one) && Combat::CombatUtility::AreOfOneFaction(one, Player())) return PlaceOf(one);
+        throw std::runtime_error("The middle lane lacks something");
+    };
+    const Vector3 guide =
+        ours(AllOf<Arena::LaneGuide>(), [](GameEntity& p_one) { return p_one.Get<Arena::LaneGuide>().Index == 1; });
+    const Vector3 turret =
+        ours(AllOf<Arena::Turret>(), [](GameEntity& p_one) { return p_one.Get<Arena::Turret>().LaneIndex == 1; });
+    const Vector3 middle{160, 14, 160}, ahead = (middle - guide).Normalized();
+    Watch(guide - ahead * 6, middle);
+    Stop("npc-lane-guide");
+    // The same place on the other side.
+    Watch(middle + ahead * (Distance(middle, turret) - 23), middle * 2 - turret);
+    Stop("npc-danger-zone");
+
+    Watch(middle - ahead * 7, middle);
+    GameEntity& robot = AddEntityTemplateInstance(Game().CreateEntity(), AssetReference{"RangeRobot2"});
+    robot.Add<Position>({middle});
+    robot.Add<Transforms::Rotation>({Quaternion::LookRotation(-ahead)});
+    WAIT(Online, robot.Has<AI::AIState>() && robot.Get<AI::AIState>().State == AI::EAIState::ATTACK);
+    RunTicks(12);
+    Stop("npc-robot-alert");
+    robot.Set<Destroyed>(true);
+
+    RunTicks(15);
+    Hold({Engine::EKey::V});
+    WAIT(Online, Shows("Back to base: stand still"));
+    RunTicks(70);
+    Stop("match-teleport");
+}
+
+}
