@@ -41,10 +41,14 @@ TEST_F(Guided, ThroughTheOpening) {
         const std::string ann = Online.IdOf("Ann");
         Services::Call call(Online.Services.Store());
         call.Db.Run("UPDATE users SET name = '' WHERE id = ?", {ann});
+        call.Db.Run("UPDATE avatars SET record = NULL WHERE user = ?", {ann});
         call.Commit();
     }
     Online.AddPlayer("Ann");
-    WAIT(Online, Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")));
+    WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
+    RunTicks(15);
+    Tap("hair_ponytail");
+    Tap("That's me!");
     ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 3.5f, "opening-valley"));
     EXPECT_FALSE(FindTouchable("Skip"));
     ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 8.8f, "opening-welcome"));
