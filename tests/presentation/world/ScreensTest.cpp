@@ -48,6 +48,7 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
     const size_t full = Client.config.Unique<Cards::CardsConfigComponent>().DeckSize;
     GameEntity* deck = Game.Server().game.Find<Indices::CardsDeck>(IdOf(Game.OnServer(ME)));
     if (!deck) deck = &Game.Server().game.CreateEntity();
+    deck->Replace<Cards::CardsCollection>({IdOf(Game.OnServer(ME))});
     const auto press = [&](size_t p_cards) {
         deck->Replace<Cards::CardsDeck>({IdOf(Game.OnServer(ME)), std::vector<Cards::CardInstance>(p_cards)});
         RunTicks(10);
