@@ -56,7 +56,7 @@ TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
     robot.Set<Destroyed>(true);
 
     RunTicks(15);
-    Hold({Engine::EKey::V});
+    Hold({Engine::EKey::B});
     WAIT(Online, Shows("Back to base: stand still"));
     RunTicks(70);
     Stop("match-teleport");

@@ -150,7 +150,7 @@ TEST_F(Screens, AButtonCarriesThePlayerHomeUnlessItIsPressedAgain) {
     RunTicks(30);
     Await("Teleport");
     for (const bool isGoing : {true, false, true}) {
-        Hold({EKey::V});
+        Hold({EKey::B});
         RunTicks(15);
         EXPECT_EQ(Shows("Back to base: stand still"), isGoing);
     }
