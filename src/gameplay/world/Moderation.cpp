@@ -1,0 +1,189 @@
+// What moderators ask of a server, and what a ban does to a player. Bans live in the backend: a server learns of its
+// own moderators' bans like of all others.
+#include "data/world/Moderation.h"
+
+#include "backend/api/Moderation.h"
+#include "backend/calls/AWatcher.h"
+#include "backend/calls/Routines.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/avatars/Avatars.h"
+#include "data/body/Players.h"
+#include "data/body/TransformCommands.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Users.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::Moderation {
+
+using Backend::UserAPI::V1::EUserPerms;
+using Backend::UserAPI::V1::User;
+using Networking::Snapshots::Authority;
+using Users::UserRef;
+
+/// BannedUsers is absent until the list was read once: an empty one would lift the bans of a restarted server.
+struct BansListener final : DB::AWatcher<Api::BanEvent, BannedUsers> {
+private:
+    bool IsReady() override { return DB::CanCall(DBIO(), Api::Bans::Watch); }
+    DB::Stream<Api::BanEvent> Watch() override { return {DBIO(), Api::Bans::Watch, {}}; }
+
+    AsyncOperation<BannedUsers> Get() override {
+        const AsyncOperation<BannedUsers> list;
+        m_scans.StopAll();
+        m_scans.Start(Scan(list));
+        return list;
+    }
+
+    Engine::Routine Scan(AsyncOperation<BannedUsers> p_list) {
+        DB::Stream<Api::UserIDList> pages(DBIO(), Api::Bans::Scan, {});
+        while (!pages.End()) co_await Engine::NextFrame();
+        const DB::Status end = *pages.End();
+        if (end.Code != DB::EStatus::OK) {
+            p_list.Fail(static_cast<int32_t>(end.Code), end.ToText());
+            co_return;
+        }
+        BannedUsers banned;
+        while (const std::optional<Api::UserIDList> page = pages.Take())
+            for (const std::string& id : page->UserIds) banned.Ids.Add(id);
+        p_list.Complete(std::move(banned));
+    }
+
+    void StateReceived(const BannedUsers& p_banned) override { DB().ReplaceUnique<BannedUsers>(p_banned); }
+
+    void DataReceived(const Api::BanEvent& p_event) override {
+        BannedUsers banned = DB().Unique<BannedUsers>();
+        if (p_event.EventType == Api::BanEvent::EType::Banned) banned.Ids.Add(p_event.UserId);
+        if (p_event.EventType == Api::BanEvent::EType::Unbanned) banned.Ids.Remove(p_event.UserId);
+        DB().ReplaceUnique(std::move(banned));
+    }
+
+    DB::Routines m_scans;
+};
+
+struct BanApplier : DrovSystem {
+    void Initialize() { m_banned = Game().GetGroup(AllOf<Players::Player, UserRef, Banned, Authority>()); }
+
+    void Execute() {
+        if (!DB().HasUnique<BannedUsers>()) return;
+        const Set<Text>& ids = DB().Unique<BannedUsers>().Ids;
+        std::vector<GameEntity*> pardoned;
+        for (GameEntity& player : m_banned)
+            if (!ids.Contains(player.Get<UserRef>().UserID)) pardoned.push_back(&player);
+        for (GameEntity* player : pardoned) player->Set<Banned>(false);
+
+        for (const Text& id : ids) {
+            GameEntity* player = Game().Find<Indices::PlayerByUser>(View(id));
+            if (player && !player->Is<Banned>()) Isolate(*player);
+        }
+    }
+
+private:
+    void Isolate(GameEntity& p_player) const {
+        const uint32_t id = p_player.Get<Id>().Value;
+        p_player.Set<Banned>(true);
+        p_player.Replace<Networking::Snapshots::PrivateToPlayer>({id});
+        p_player.Replace<Transforms::Position>({});
+        CreateCommand<Transforms::Teleport>(Role(), {}, id);
+    }
+
+    GroupOf<In::Game> m_banned;
+};
+
+/// A sender below that level gets no answer.
+template <class T, EUserPerms LEVEL = EUserPerms::Mod>
+class AModerationHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
+protected:
+    virtual void CarryOut(const T& p_command, const std::string& p_senderId) = 0;
+
+    template <class TMethod>
+    bool Reaches(const TMethod& p_method, const std::string& p_service) const {
+        if (DB::CanCall(this->DBIO(), p_method)) return true;
+        JDebug::LogError(p_service + " API client not found");
+        return false;
+    }
+
+private:
+    void Handle(const T& p_value, const Command& p_command) final {
+        const auto* sender = p_command.Target().TryGet<UserRef>();
+        if (!sender) return;
+        const User* user = DB::UserDBUtil::Find(this->DB(), View(sender->UserID));
+        if ((user ? user->GetPerms() : EUserPerms::None) >= LEVEL) CarryOut(p_value, sender->UserID.value_or(""));
+    }
+};
+
+struct BanHandler final : AModerationHandler<Ban> {
+    void CarryOut(const Ban& p_ban, const std::string& p_senderId) override {
+        if (!Reaches(Api::Bans::Ban, "Bans")) return;
+        DB::Call(DBIO(), Api::Bans::Ban, {p_ban.TargetID.value_or(""), p_ban.Reason.value_or(""), p_senderId},
+                 "Failed to ban");
+    }
+};
+
+struct UnbanHandler final : AModerationHandler<Unban> {
+    void CarryOut(const Unban& p_unban, const std::string& p_senderId) override {
+        if (!Reaches(Api::Bans::Unban, "Bans")) return;
+        DB::Call(DBIO(), Api::Bans::Unban, {p_unban.TargetID.value_or(""), "", p_senderId}, "Failed to unban");
+    }
+};
+
+struct ReportHandler final : AModerationHandler<Report, EUserPerms::None> {
+    void CarryOut(const Report& p_report, const std::string& p_senderId) override {
+        if (!Reaches(Api::Reports::ReportUser, "Reports")) return;
+        DB::Call(DBIO(), Api::Reports::ReportUser,
+                 {p_senderId, p_report.TargetID.value_or(""), p_report.Reason.value_or("")}, "Failed to report");
+    }
+};
+
+struct ForceChangeNameHandler final : AModerationHandler<ForceChangeName> {
+    void CarryOut(const ForceChangeName& p_change, const std::string& p_senderId) override {
+        if (Reaches(Api::Names::RequestChange, "Names"))
+            m_requests.Start(Request({p_change.TargetID.value_or(""), p_senderId}));
+    }
+
+private:
+    Engine::Routine Request(Api::RequestNameChange p_request) {
+        const auto call = DB::Call(DBIO(), Api::Names::RequestChange, p_request, "Failed to force change");
+        co_await call;
+        if (!call.HasFailed()) DB::UserDBUtil::GetUser(DBIO(), p_request.UserId);
+    }
+
+    DB::Routines m_requests;
+};
+
+/// Who has neither name nor look is new, and is asked for both elsewhere.
+struct NameChangeRequiredAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<User>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(DBEntity& p_record) {
+        const User& user = p_record.Get<User>();
+        GameEntity* player = user.DisplayName.empty() ? Game().Find<Indices::PlayerByUser>(user.Id) : nullptr;
+        if (!player || !player->Has<Avatars::AvatarId>() || player->Has<Players::InFTUe>()) return;
+        const DBEntity* record = DB().Find<Indices::DBId>(View(player->Get<Avatars::AvatarId>().DBId));
+        const auto* avatar = record ? record->TryGet<Api::Avatar>() : nullptr;
+        if (avatar && !avatar->Customizations.empty()) player->Set<NameChangeRequired>(true);
+    }
+};
+
+template <class T, bool IS_MUTED>
+struct AMuteHandler : AModerationHandler<T> {
+    void CarryOut(const T& p_command, const std::string&) override {
+        if (GameEntity* player = this->Game().template Find<Indices::PlayerByUser>(View(p_command.TargetID)))
+            player->Set<ForceMuted>(IS_MUTED);
+    }
+};
+struct ForceMuteHandler final : AMuteHandler<ForceMute, true> {};
+struct CancelForceMuteHandler final : AMuteHandler<CancelForceMute, false> {};
+
+}
+
+SCHEDULED(Moderation::BansListener)
+SCHEDULED(Moderation::BanApplier)
+SCHEDULED(Moderation::BanHandler)
+SCHEDULED(Moderation::UnbanHandler)
+SCHEDULED(Moderation::ReportHandler)
+SCHEDULED(Moderation::ForceChangeNameHandler)
+SCHEDULED(Moderation::NameChangeRequiredAdder)
+SCHEDULED(Moderation::ForceMuteHandler)
+SCHEDULED(Moderation::CancelForceMuteHandler)

@@ -1,0 +1,378 @@
+// The other players of the world, and what one can do about them. The client only decides what to offer: the server
+// checks a moderator's rights again.
+#include <map>
+
+#include "backend/users/UserDBUtil.h"
+#include "core/base/JDebug.h"
+#include "core/life/TimeHelpers.h"
+#include "core/localization/TermTable.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/audio/Voice.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Factions.h"
+#include "data/world/Moderation.h"
+#include "data/world/Users.h"
+#include "presentation/touch/TouchReceivers.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Standing.h"
+#include "presentation/world/TeamNotices.h"
+
+namespace Drovix::Moderation::UI {
+
+using namespace Drovix::UI;
+using Engine::Named;
+using Localization::TermTable::Translate;
+using Players::PlayerInfo;
+using Teams::UI::TextAbout;
+
+static bool IsModerator(Contexts& p_client) {
+    const auto* user = DB::UserDBUtil::Local(p_client.dB);
+    return user && user->GetPerms() >= Backend::UserAPI::V1::EUserPerms::Mod;
+}
+
+/// Asks before something is done.
+class ModerationConfirmation : public Engine::Component {
+public:
+    void Show(const std::string& p_title, std::function<void()> p_onConfirm) {
+        Named<Engine::Label>(Owner(), "Title").SetText(p_title);
+        m_onConfirm = std::move(p_onConfirm);
+        Named<Engine::CanvasGroup>(Owner(), ".").Show();
+    }
+    void Hide() { Named<Engine::CanvasGroup>(Owner(), ".").Hide(); }
+
+protected:
+    void OnStart() override {
+        Named<DrovButtonBase>(Owner(), "Cancel").OnClick += [this] { Hide(); };
+        Named<DrovButtonBase>(Owner(), "Confirm").OnClick += [this] {
+            if (m_onConfirm) std::exchange(m_onConfirm, {})();
+            Hide();
+        };
+    }
+
+private:
+    std::function<void()> m_onConfirm;
+};
+
+struct ModerationReasonSettings {
+    std::string Reason;  ///< as it is stored, in whatever language its button is
+};
+FIELDS(ModerationReasonSettings, Reason)
+
+class ModerationReason final : public Engine::ComponentWith<ModerationReasonSettings> {
+public:
+    DrovButtonToggle& Button() const { return Named<DrovButtonToggle>(Owner(), "."); }
+};
+
+/// Asks why.
+class ModerationReasons final : public ModerationConfirmation {
+public:
+    void Show(const std::string& p_title, std::function<void(const std::string&)> p_onConfirm) {
+        SelectReason(nullptr);
+        ModerationConfirmation::Show(p_title, [this, p_onConfirm] {
+            if (m_selected) p_onConfirm(m_selected->Get().Reason);
+        });
+    }
+
+private:
+    void OnStart() override {
+        ModerationConfirmation::OnStart();
+        m_reasons = Owner().FindAllBelow<ModerationReason>();
+        for (ModerationReason* reason : m_reasons) reason->Button().OnClick += [this, reason] { SelectReason(reason); };
+    }
+
+    void SelectReason(const ModerationReason* p_reason) {
+        m_selected = p_reason;
+        for (const ModerationReason* reason : m_reasons) reason->Button().UpdateState(reason == p_reason);
+        Named<DrovButtonBase>(Owner(), "Confirm").SetInteractable(p_reason);
+    }
+
+    std::vector<ModerationReason*> m_reasons;
+    const ModerationReason* m_selected = nullptr;
+};
+
+struct PlayerInfoSettings {
+    ColorPalette DefaultBackgroundColor, SameTeamBackgroundColor;
+    Color DefaultNameColor{1, 1, 1, 1}, OtherPlaygroundColor{1, 0.92156863f, 0.015686275f, 1};
+    LocalizedString ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm;
+    LocalizedString ForceMuteTerm, CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle;
+};
+FIELDS(PlayerInfoSettings, DefaultBackgroundColor, SameTeamBackgroundColor, DefaultNameColor, OtherPlaygroundColor,
+       ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm, ForceMuteTerm,
+       CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle)
+
+/// One player, with a button for each thing that can be done.
+class PlayerInfoView final
+    : public Engine::ComponentWith<PlayerInfoSettings, ScreenView<Views::ReactiveObjectView<GameEntity, PlayerInfo>>> {
+public:
+    void Offer(bool p_playersActions, bool p_moderatorsActions) const {
+        Part("DefaultElements").SetActive(p_playersActions);
+        Part("ModerationElements").SetActive(p_moderatorsActions);
+    }
+    void SetBackgroundColor(const ColorPalette& p_color) {
+        m_background = p_color;
+        UpdateBackground();
+    }
+
+private:
+    void OnStart() override {
+        OnClickOf("Report", [this] { AskWhy<Report>(Get().ReportPopupTitle); });
+        OnClickOf("Mute", [this] { Send<Audio::Voice::Inputs::VoiceLocalMute>({Info().UserId, !IsMuted()}); });
+        OnClickOf("TeamUp", [this] { TeamUp(); });
+        OnClickOf("ChangeName", [this] { Confirm<ForceChangeName>(Get().ChangeNameTerm); });
+        OnClickOf("ForceMute", [this] {
+            Info().IsForceMuted ? Confirm<CancelForceMute>(Get().CancelForceMuteTerm)
+                                : Confirm<ForceMute>(Get().ForceMuteTerm);
+        });
+        OnClickOf("Ban", [this] { Info().IsBanned ? Send<Unban>({Info().UserId}) : AskWhy<Ban>(Get().BanPopupTitle); });
+    }
+
+    void OnChanged(GameEntity&, const PlayerInfo& p_info) override {
+        Label("PlayerName").SetPlainText(View(p_info.DisplayName));
+        Label("PlayerName").SetColor(p_info.IsOnSamePlayground ? Get().DefaultNameColor : Get().OtherPlaygroundColor);
+        Label("Ban/Text").SetText(Translate(p_info.IsBanned ? Get().UnbanTerm : Get().BanTerm));
+        Label("ForceMute/Text").SetText(Translate(p_info.IsForceMuted ? Get().CancelForceMuteTerm : Get().ForceMuteTerm));
+        Button("Report").SetInteractable(true);
+        UpdateBackground();
+    }
+    void OnRemoved(GameEntity&, Removed<PlayerInfo>) override {}
+
+    /// Mutes and the player's own team change without a change of the shown player.
+    void OnUpdate() override {
+        if (!IsLinked() || !Entity().Has<PlayerInfo>()) return;
+        auto& mute = Part<DrovButtonToggle>("Mute");
+        if (mute.CurState() != IsMuted()) mute.UpdateState(IsMuted());
+        if (m_isInSameTeam != IsInSameTeam()) UpdateBackground();
+    }
+
+    const PlayerInfo& Info() const { return Entity().Get<PlayerInfo>(); }
+    std::string About(const LocalizedString& p_term) const {
+        return TextAbout(p_term, "PLAYER_NAME", View(Info().DisplayName));
+    }
+
+    bool IsMuted() const {
+        using Audio::Voice::LocalMutes;
+        NetworkContext& network = Role().network;
+        return network.HasUnique<LocalMutes>() && network.Unique<LocalMutes>().UserIds.Contains(Info().UserId);
+    }
+    bool IsInSameTeam() const {
+        const GameEntity* own = Standing::Team(Role());
+        return own && own->Has<Teams::Team>() && own->Get<Teams::Team>().Name == Info().TeamName;
+    }
+
+    void UpdateBackground() {
+        m_isInSameTeam = IsInSameTeam();
+        Button("TeamUp").SetInteractable(!m_isInSameTeam);
+        Part<GradientImage>("Background")
+            .SetPalette(m_isInSameTeam ? Get().SameTeamBackgroundColor
+                                       : m_background.value_or(Get().DefaultBackgroundColor));
+    }
+
+    /// A popup may outlast this row, and the row may show somebody else by then.
+    template <class TInput>
+    void Confirm(const LocalizedString& p_action) const {
+        Part<ModerationConfirmation>("Confirmation")
+            .Show(Translate(p_action) + ": " + Engine::EscapeMarkup(View(Info().DisplayName)),
+                  [&role = Role(), user = Info().UserId] { role.Inputs->template Create<TInput>({user}); });
+    }
+    template <class TInput>
+    void AskWhy(const LocalizedString& p_title) const {
+        const Engine::Ref<DrovButtonBase> once = std::is_same_v<TInput, Report> ? &Button("Report") : nullptr;
+        Part<ModerationReasons>("Reasons").Show(
+            About(p_title), [&role = Role(), user = Info().UserId, once](const std::string& p_reason) {
+                role.Inputs->template Create<TInput>({user, p_reason});
+                if (once) once->SetInteractable(false);
+            });
+    }
+
+    void TeamUp() const {
+        using Teams::TeamPlayers;
+        const GameEntity* theirs = Role().game.Find<Indices::Team>(View(Info().TeamName));
+        if (!theirs || !theirs->Has<TeamPlayers>() || !Role().game.Is<Players::LocalPlayer>()) return;
+        if (!OfLocalPlayer<Teams::TeamRef>()) return JDebug::LogError("Local player has no TeamRef component");
+        const GameEntity* own = Standing::Team(Role());
+        if (!own || !own->Has<TeamPlayers>())
+            return JDebug::LogError("Local player team entity has no TeamPlayers component");
+
+        const auto size = [](const GameEntity* p_team) { return std::ssize(p_team->Get<TeamPlayers>().PlayersData); };
+        if (std::max(size(theirs), size(own)) >= Role().config.Unique<Teams::TeamConfigComponent>().PlayersPerTeam) {
+            Tell(Translate(Get().TeamFullTerm));
+        } else if (size(theirs) == 1) {
+            Send<Teams::Inputs::InvitePlayer>({Info().UserId});
+            Tell(Translate(Get().InviteRequestSentTerm));
+        } else if (size(own) < 2) {
+            Send<Teams::Inputs::JoinTeamRequest>({theirs->Get<Id>().Value});
+        } else {
+            Tell(About(Get().AlreadyInTeamTerm));
+        }
+    }
+    void Tell(std::string p_text) const { NotificationsUtil::CreateNotification(Role().uI, std::move(p_text)); }
+
+    std::optional<ColorPalette> m_background;
+    bool m_isInSameTeam = false;
+};
+
+enum class EPlayerInfosMode : uint8_t { Default, Moderation };
+
+struct PlayerInfosSettings {
+    ColorPalette EvenBgColor, OddBgColor;
+};
+FIELDS(PlayerInfosSettings, EvenBgColor, OddBgColor)
+
+/// The list in the team menu.
+class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, ScreenView<>> {
+    void OnStart() override {
+        OnClickOf("ModerationToggle", [this] {
+            m_mode = m_mode == EPlayerInfosMode::Default ? EPlayerInfosMode::Moderation : EPlayerInfosMode::Default;
+        });
+    }
+
+    void Initialize() override {
+        Part("ModerationToggle").SetActive(IsModerator(Role()));
+        m_infos = Role().game.GetGroup(AllOf<PlayerInfo>());
+    }
+
+    /// Only who is shown has a row: a world has hundreds of players.
+    void OnUpdate() override {
+        const auto* user = IsLinked() ? DB::UserDBUtil::Local(Role().dB) : nullptr;
+        if (!user) return;
+        std::map<uint32_t, Row> gone = std::exchange(m_rows, {});
+        for (GameEntity& info : m_infos) {
+            if (!ShouldBeVisible(info.Get<PlayerInfo>(), *user)) continue;
+            const uint32_t id = info.Get<Id>().Value;
+            if (!m_rows.insert(gone.extract(id)).inserted) m_rows[id] = AddRow();
+            m_rows[id].View->Link(Role(), &info);
+        }
+        for (const auto& [id, row] : gone) row.View->Owner().Destroy();
+        if (gone.empty() && m_laidOut == std::pair(m_mode, m_added)) return;
+        m_laidOut = {m_mode, m_added};
+        UpdateViews();
+    }
+
+    bool ShouldBeVisible(const PlayerInfo& p_info, const Backend::UserAPI::V1::User& p_user) const {
+        if (p_info.UserId == p_user.Id) return false;
+        return m_mode == EPlayerInfosMode::Moderation ||
+               (p_info.FactionName == p_user.Faction && p_info.IsOnSamePlayground && !p_info.IsBanned);
+    }
+
+    struct Row {
+        PlayerInfoView* View = nullptr;
+        int Number = 0;  ///< rows stand in the order in which they came
+    };
+    Row AddRow() {
+        const Engine::Object& model = Part("PlayerRow");
+        Engine::Object& row = model.Clone(model.Parent(), "Player");
+        row.SetActive(true);
+        return {&Named<PlayerInfoView>(row, "."), ++m_added};
+    }
+
+    void UpdateViews() const {
+        const bool isDefault = m_mode == EPlayerInfosMode::Default;
+        Part("DefaultColumns").SetActive(isDefault);
+        Part("ModerationColumns").SetActive(!isDefault);
+        Group("Nobody").SetAlpha(m_rows.empty() ? 1 : 0);
+        std::map<int, PlayerInfoView*> ordered;
+        for (const auto& [id, row] : m_rows) ordered[row.Number] = row.View;
+        for (size_t place = 0; const auto& [number, view] : ordered) {
+            view->Offer(isDefault, !isDefault);
+            view->SetBackgroundColor(place++ % 2 ? Get().OddBgColor : Get().EvenBgColor);
+        }
+    }
+
+    GroupOf<In::Game> m_infos;
+    std::map<uint32_t, Row> m_rows;  // by the id of the entity
+    EPlayerInfosMode m_mode = EPlayerInfosMode::Default;
+    int m_added = 0;
+    std::optional<std::pair<EPlayerInfosMode, int>> m_laidOut;
+};
+
+struct PlayerInfoOverlaySpawner final : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override { Open<PlayerInfoOverlay>(UI(), Config().Unique<OverlayConfigComponent>().PlayerInfo); }
+};
+
+struct OpenPlayerInfoOverlayHandler final : CommandHandler<OpenPlayerInfoOverlay> {
+    void OnInitialize() override { m_waiting = Commands().GetGroup(AllOf<OpenPlayerInfoOverlay>().NoneOf<Destroyed>()); }
+
+    void Handle(const OpenPlayerInfoOverlay& p_open, const Command&) override {
+        constexpr float OPEN_SECONDS = 10;
+        UIEntity* overlay = UI().UniqueEntity<PlayerInfoOverlay>();
+        // The last of a tick counts.
+        if (!overlay || m_waiting.size() > 1) return;
+        const GameEntity* asked = Game().Find<Indices::PlayerInfoUserId>(View(p_open.UserId));
+        const auto* shown = overlay->TryGet<GameEntityRef>();
+        if (View(p_open.UserId).empty() || (asked && shown && asked->Get<Id>().Value == shown->EntityId)) {
+            if (shown) overlay->Remove<GameEntityRef>();
+        } else if (asked) {
+            ShowEntity(*overlay, *asked);
+            TimeHelpers::ReplaceTimer(*overlay, Role(), OPEN_SECONDS);
+            overlay->Set<Times::TimerFinished>(false);
+        }
+    }
+
+private:
+    GroupOf<In::Commands> m_waiting;
+};
+
+struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<PlayerInfoOverlay, Displayable>();
+    void Update(UIEntity& p_overlay) {
+        const bool isVisible =
+            p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() && !p_overlay.Is<Times::TimerFinished>();
+        SetDisplayed(p_overlay, isVisible);
+        if (isVisible) return;
+        if (p_overlay.Has<GameEntityRef>()) p_overlay.Remove<GameEntityRef>();
+        if (p_overlay.Has<Times::Timer>()) p_overlay.Remove<Times::Timer>();
+        p_overlay.Set<Times::TimerFinished>(false);
+    }
+};
+
+/// A tap on a player of one's own faction.
+class PlayerInfoOverlayOpener final : public ScreenView<Views::ObjectView<GameEntity>>, public Controls::ITouchTap {
+    bool FingerTap(const Controls::WorldTouch& p_touch) override {
+        if (!p_touch.IsFirstHit || !IsLinked() || !Entity().Has<Users::UserRef>()) return false;
+        const auto* own = OfLocalPlayer<Factions::FactionRef>();
+        const auto* theirs = Entity().TryGet<Factions::FactionRef>();
+        if (!own || !theirs || own->FactionId != theirs->FactionId) return false;
+        Send<OpenPlayerInfoOverlay>({Entity().Get<Users::UserRef>().UserID});
+        return true;
+    }
+};
+
+class PlayerInfoOverlayView final : public ScreenView<DisplayableView> {
+    void Initialize() override { Engine::Touches::OnFingerTap += {this, &PlayerInfoOverlayView::FingerTap}; }
+    void OnUnlinked() override {
+        Engine::Touches::OnFingerTap -= {this, &PlayerInfoOverlayView::FingerTap};
+        DisplayableView::OnUnlinked();
+    }
+
+    void OnChanged(UIEntity& p_overlay, const Displayable& p_displayable) override {
+        DisplayableView::OnChanged(p_overlay, p_displayable);
+        Part<PlayerInfoView>(".").Offer(true, IsModerator(Role()));
+        if (p_displayable.IsVisible) return;
+        Part<ModerationReasons>("Reasons").Hide();
+        Part<ModerationConfirmation>("Confirmation").Hide();
+    }
+
+    void FingerTap(Engine::Finger& p_finger) {
+        // A tap on a player opens or closes the overlay by itself.
+        if (!IsVisibleSelf() || !Entity().Has<GameEntityRef>() || p_finger.IsOverInteractable) return;
+        for (const Engine::Object* part = p_finger.StartElement.Get(); part; part = part->Parent())
+            if (part == &Owner()) return;
+        Send<OpenPlayerInfoOverlay>();
+    }
+};
+
+}
+
+SCHEDULED(Moderation::UI::PlayerInfoOverlaySpawner)
+SCHEDULED(Moderation::UI::OpenPlayerInfoOverlayHandler)
+SCHEDULED(Moderation::UI::PlayerInfoOverlayVisibilityUpdater)
+LISTED(Moderation::UI::ModerationConfirmation)
+LISTED(Moderation::UI::ModerationReason)
+LISTED(Moderation::UI::ModerationReasons)
+LISTED(Moderation::UI::PlayerInfoView)
+LISTED(Moderation::UI::PlayerInfosView)
+LISTED(Moderation::UI::PlayerInfoOverlayOpener)
+LISTED(Moderation::UI::PlayerInfoOverlayView)

@@ -1,0 +1,66 @@
+#include "data/world/Moderation.h"
+
+#include "backend/users/UserDBUtil.h"
+#include "core/components/Components.h"
+#include "data/body/Players.h"
+#include "data/replication/Snapshots.h"
+#include "net/inputs/InputService.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Moderation {
+namespace {
+
+struct Moderating : testing::Test {
+    Contexts& Join(const std::string& p_name) {
+        Contexts& client = Online.AddPlayer(p_name);
+        EXPECT_TRUE(Online.Wait([&] {
+            return client.game.Is<Players::LocalPlayer>() && DB::UserDBUtil::Find(Online.Server().dB, Online.IdOf(p_name));
+        }));
+        Online.RunTicks(30);
+        return client;
+    }
+    GameEntity& Player(const std::string& p_name) {
+        return *Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf(p_name));
+    }
+    bool KnowsBanOf(const std::string& p_name, int p_server) {
+        DBContext& cache = Online.Server(p_server).dB;
+        return cache.HasUnique<BannedUsers>() && cache.Unique<BannedUsers>().Ids.Contains(Online.IdOf(p_name));
+    }
+
+    TestOnline Online;
+};
+
+TEST_F(Moderating, APlayerCanOnlyReport) {
+    Contexts& ann = Join("Ann");
+    Join("Bo");
+    const std::string bo = Online.IdOf("Bo");
+    ann.Inputs->Create<Ban>({bo, "Envy"});
+    ann.Inputs->Create<ForceMute>({bo});
+    ann.Inputs->Create<ForceChangeName>({bo});
+    Online.RunTicks(15);
+    ann.Inputs->Create<Report>({bo, "Cheating"});
+
+    WAIT(Online, Online.Stored("SELECT reason FROM reports") == "Cheating");
+    EXPECT_EQ(Online.Stored("SELECT user FROM bans"), "");
+    EXPECT_EQ(Online.Stored("SELECT name FROM users WHERE name = 'Bo'"), "Bo");
+    EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
+}
+
+TEST_F(Moderating, ABanIsolatesThePlayerAndReachesAServerThatStartsLater) {
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+    Contexts& ann = Join("Ann");
+    Contexts& bo = Join("Bo");
+    const uint32_t id = Player("Bo").Get<Id>().Value;
+    WAIT(Online, ann.game.Find<Indices::Id>(id));
+
+    ann.Inputs->Create<Ban>({Online.IdOf("Bo"), "Cheating"});
+    WAIT(Online, bo.uI.Is<UI::BannedScreen>() && !ann.game.Find<Indices::Id>(id));
+    Online.AddServer("second");
+    WAIT(Online, KnowsBanOf("Bo", 1));
+
+    ann.Inputs->Create<Unban>({Online.IdOf("Bo")});
+    WAIT(Online, !KnowsBanOf("Bo", 1) && !bo.uI.Is<UI::BannedScreen>());
+}
+
+}
+}

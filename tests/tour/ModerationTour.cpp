@@ -1,0 +1,57 @@
+#include "backend/users/UserDBUtil.h"
+#include "data/world/Moderation.h"
+#include "data/world/Users.h"
+#include "net/inputs/InputService.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using namespace Moderation;
+using ModerationTour = Tour;
+
+TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
+    for (const char* name : {"Ann", "Bo"}) Online.Services.Grant(Online.Services.Player(name).Email, "Mod");
+    Contexts& bo = AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+
+    Client().Inputs->Create<Moderation::UI::OpenPlayerInfoOverlay>({Online.IdOf("Bo")});
+    WAIT(Online, Shows("Team up"));
+    RunTicks(15);
+    Stop("player-info");
+    Tap("Report");
+    EXPECT_FALSE(Engine::FindTouchable("Confirm")->IsInteractable);
+    Tap("Spam");
+    Tap("Confirm");
+    WAIT(Online, Online.Stored("SELECT reason FROM reports") == "Spam");
+    Drag({640, 600}, {});
+    EXPECT_FALSE(Shows("Team up"));
+
+    Hold({Engine::EKey::Tab});
+    WAIT(Online, Shows("Team up"));
+    Stop("player-list");
+    Tap("Moderate");
+    Tap("ForceMute");
+    EXPECT_TRUE(Shows("Mute: Bo"));
+    Tap("Confirm");
+    WAIT(Online, Player("Bo").Is<ForceMuted>() && Shows("Unmute"));
+    Stop("player-list-of-a-moderator");
+
+    Tap("Ban");
+    Tap("Cheating");
+    Stop("ban-reasons");
+    Tap("Confirm");
+    WAIT(Online, Player("Bo").Is<Banned>() && Shows("Unban"));
+    Tap("Unban");
+    WAIT(Online, !Player("Bo").Is<Banned>() && Shows("Ban"));
+
+    Tap("Rename");
+    Tap("Confirm");
+    WAIT(Online, Player("Bo").Is<NameChangeRequired>());
+
+    bo.Inputs->Create<Ban>({Online.IdOf("Ann"), "Spam"});
+    WAIT(Online, Client().uI.Is<Moderation::UI::BannedScreen>());
+    RunTicks(20);
+    Stop("banned-while-playing");
+}
+
+}
