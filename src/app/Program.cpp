@@ -15,6 +15,7 @@
 #include "replication/ReconciliationController.h"
 #include "replication/snapshots/SnapshotReceiver.h"
 #include "telemetry/admin/HttpServer.h"
+#include "telemetry/analytics/Providers.h"
 
 namespace Drovix {
 
@@ -27,12 +28,14 @@ static constexpr StartupHook GAME_STARTING[] = {
     {100, "EngineAudioGroup", Audio::EngineAudioGroup::Init},
     {100, "GlobalShaderProperties", Rendering::GlobalShaderProperties::Init},
     {100, "WindowIcon", Rendering::ShowWindowIcon},
+    {100, "Providers", Analytics::Providers::Start},
     {300, "HttpServer", Networking::HttpServer::Start},
     {201, "WorldBackup", Backup::LoadBackup},
 };
 
 static constexpr StartupHook GAME_STOPPING[] = {
     {100, "EngineAudioGroup", Audio::EngineAudioGroup::Close},
+    {100, "Providers", Analytics::Providers::Stop},
     {100, "HttpServer", Networking::HttpServer::Stop},
 };
 

@@ -56,8 +56,10 @@ protected:
 
 }
 
+/// Who has lost a name to a moderator is no new player.
 struct PlayerInFTUeTagger : AFirstTimeSystem {
-    static constexpr auto Whom = AllOf<Player, Avatars::AvatarId, UserRef, Authority>().NoneOf<InFTUe>();
+    static constexpr auto Whom =
+        AllOf<Player, Avatars::AvatarId, UserRef, Authority>().NoneOf<InFTUe, Moderation::NameChangeRequired>();
     void Update(GameEntity& p_player) {
         if (!AvatarOf(p_player) || (HasAvatar(p_player) && (!UserOf(p_player) || HasName(p_player)))) return;
         p_player.Add<InFTUe>({HasAvatar(p_player) ? EFTUeStep::Cinematic : EFTUeStep::AvatarCreation, false});

@@ -7,6 +7,7 @@
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
+#include "data/telemetry/SessionEvents.h"
 #include "data/ui/Menus.h"
 #include "data/world/Users.h"
 #include "engine/Clock.h"
@@ -117,6 +118,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
             co_return;
         }
         Group("Form").Hide();
+        if (OfLocalPlayer<InFTUe>()) Role().analytics.CreateEntity().Set<Analytics::Events::FTUENamePickingEvent>(true);
         // A cinematic closes its menu by itself.
         if (!OfLocalPlayer<Cinematics::CinematicRef>())
             Role().Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();

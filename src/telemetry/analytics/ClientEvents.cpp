@@ -1,0 +1,337 @@
+// What a client tells of its own user, who need not have signed in yet.
+#include <charconv>
+
+#include "backend/calls/Endpoints.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/base/CLIOptions.h"
+#include "core/base/JDebug.h"
+#include "core/components/NetworkComponents.h"
+#include "core/device/KeyStore.h"
+#include "core/device/Permissions.h"
+#include "core/loop/GameRunner.h"
+#include "core/views/Listed.h"
+#include "data/audio/Voice.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/cinematics/Graphics.h"
+#include "data/meta/CardInputs.h"
+#include "data/meta/Cards.h"
+#include "data/meta/CardsUI.h"
+#include "data/meta/Leveling.h"
+#include "data/telemetry/Analytics.h"
+#include "data/telemetry/Reports.h"
+#include "data/world/Episodes.h"
+#include "engine/Clock.h"
+#include "presentation/account/onboarding/OnboardingStep.h"
+#include "telemetry/analytics/Creators.h"
+
+namespace Drovix::Analytics::Events {
+
+using Audio::Voice::Inputs::VoiceLocalMute;
+using Leveling::PlayerExperience;
+using Players::LocalPlayer;
+
+namespace {
+
+const char* GetPlayerContext(Contexts& p_client) {
+    if (p_client.uI.HasUnique<Users::UI::Onboarding>()) return "Onboarding";
+    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    if (!player) return "Loading";
+    if (player->Has<Cinematics::CinematicRef>()) return "Cinematic";
+    if (player->Is<Episodes::InExploration>()) return "Exploration";
+    return player->Is<Episodes::InHQ>() ? "HQ" : "Other";
+}
+
+bool IsTimeForSample(GameContext& p_game) {
+    constexpr uint32_t FREQUENCY = 9000;
+    const uint32_t tick = p_game.HasUnique<Times::LocalTick>() ? p_game.Unique<Times::LocalTick>().Current : 0;
+    return tick != 0 && tick % FREQUENCY == 0 && !CLIOptions::IsBot();
+}
+
+const Cards::Card* CardOf(Contexts& p_client, const Text& p_instanceId) {
+    const CardsEntity* card = p_client.cards.Find<Indices::CardOwnerInstanceId>(View(p_instanceId));
+    return card ? card->TryGet<Cards::Card>() : nullptr;
+}
+
+/// True the first time that this device is asked for the key.
+bool IsFirst(const char* p_key) {
+    KeyChainBool wasSent(p_key, false, false);
+    if (wasSent.Value()) return false;
+    wasSent.SetValue(true);
+    return true;
+}
+
+bool IsLocalUser(Contexts& p_client, const Text& p_userId) {
+    const auto* user = DB::UserDBUtil::Local(p_client.dB);
+    return user && p_userId == user->Id;
+}
+
+}
+
+struct AppOpenEventCreator : DrovSystem {
+    void Initialize() {
+        if (AnalyticsUtil::IsFreshInstall()) Report<AppInstallEvent>(Role());
+        Report<AppOpenEvent>(Role());
+    }
+};
+
+struct DebugMemoryEventCreator : DrovSystem {
+    void Execute() {
+        if (!IsTimeForSample(Game()) || !Game().HasUnique<Reporting::MemoryInfo>()) return;
+        const auto [heap, used, allocated, reserved] = Game().Unique<Reporting::MemoryInfo>();
+        Report<DebugMemoryEvent>(
+            Role(), {static_cast<int32_t>(heap), static_cast<int32_t>(used), static_cast<int32_t>(allocated),
+                     static_cast<int32_t>(reserved), GetPlayerContext(Role())});
+    }
+};
+
+struct DebugPerformanceEventCreator : DrovSystem {
+    void Execute() {
+        using Networking::Time::PredictionDuration;
+        if (!IsTimeForSample(Game()) || !Game().HasUnique<FramerateInfo>() || !Game().HasUnique<PredictionDuration>())
+            return;
+        const std::optional<AnalyticsUtil::Traffic> traffic = AnalyticsUtil::RecentTraffic(Role());
+        if (!traffic) return;
+        Report<DebugPerformanceEvent>(
+            Role(),
+            {static_cast<int32_t>(Game().Unique<FramerateInfo>().TickRate), Game().Unique<PredictionDuration>().Value,
+             static_cast<int32_t>(traffic->Received), static_cast<int32_t>(traffic->Sent),
+             TextOf(Native::ThermalStateForIOS::CurrentState()), GetPlayerContext(Role())});
+    }
+};
+
+/// Only who starts the game on that very day counts.
+struct RetentionEventsCreator final : DelayedInitSystem {
+    bool IsReady() override { return DB::UserDBUtil::Local(DB()); }
+    void Setup() override {
+        using namespace std::chrono;
+        const system_clock::time_point now = system_clock::now();
+        const auto day = (floor<days>(now) - floor<days>(DB::UserDBUtil::Local(DB())->CreatedAt.value_or(now))).count();
+        KeyChainString entry("Analytics.RetentionEvents");
+        const std::string text = entry.Value().value_or("0");
+        int32_t handled = 0;
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), handled);
+        if (error != std::errc() || end != text.data() + text.size()) return JDebug::LogError("Couldn't parse " + text);
+        if (handled >= day) return;
+        entry.SetValue(std::to_string(day));
+        if (day == 1) Report<RetentionD1Event>(Role());
+        if (day == 3) Report<RetentionD3Event>(Role());
+        if (day == 7) Report<RetentionD7Event>(Role());
+        if (day == 30) Report<RetentionD30Event>(Role());
+    }
+};
+
+struct AdventureFirstSessionsStartEventCreator : OnAdded<LocalPlayer, Episodes::InExploration> {
+    void Update(GameEntity&) {
+        if (IsFirst("Analytics.FirstSessionStart")) return Report<AdventureFirstSessionStartEvent>(Role());
+        if (IsFirst("Analytics.SecondSessionStart")) Report<AdventureSecondSessionStartEvent>(Role());
+    }
+};
+
+struct AdventureFirstSessionsEndEventCreator : OnAdded<LocalPlayer, Episodes::EpisodeResults> {
+    void Update(GameEntity&) {
+        if (IsFirst("Analytics.FirstSessionEnd")) return Report<AdventureFirstSessionEndEvent>(Role());
+        if (IsFirst("Analytics.SecondSessionEnd")) Report<AdventureSecondSessionEndEvent>(Role());
+    }
+};
+
+struct AdventureMidsessionDrawLevelEventCreator : OnCommand<Cards::UI::Inputs::OpenCardSelectionMenu, false> {
+    void Handle(const Cards::UI::Inputs::OpenCardSelectionMenu&, const Command&) override {
+        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        if (std::exchange(m_toldAt, now) == now || !player || !player->Has<PlayerExperience>() || !TimeInSession())
+            return;
+        const int32_t level = player->Get<PlayerExperience>().Level;
+        Report<AdventureMidsessionDrawLevelEvent>(Role(), {level, *TimeInSession()});
+        if (!player->Has<Leveling::LevelUp>()) return;
+        for (const Cards::CardInstance& drawn : player->Get<Leveling::LevelUp>().CardsDrawn)
+            if (const Cards::Card* card = CardOf(Role(), drawn.InstanceId))
+                Report<CardsDrawnEvent>(Role(), {card->Name, TextOf(card->Rarity), level, *TimeInSession()});
+    }
+
+private:
+    std::optional<uint32_t> m_toldAt;
+};
+
+struct CardsEquippedEventCreator : OnAdded<LocalPlayer, Cards::CardsEquipped> {
+    void Update(GameEntity& p_player) {
+        const std::vector<Cards::EquippedCard>& cards = p_player.Get<Cards::CardsEquipped>().Cards;
+        // A replay puts the same cards there again.
+        if (std::exchange(m_told, cards) == cards || cards.empty()) return;
+        const Cards::Card* card = CardOf(Role(), cards.back().InstanceId);
+        if (!card || !p_player.Has<PlayerExperience>() || !TimeInSession()) return;
+        Report<CardsEquippedEvent>(Role(), {card->Name, TextOf(card->Rarity), p_player.Get<PlayerExperience>().Level,
+                                            *TimeInSession(), cards.back().IsUpgrade});
+    }
+
+private:
+    std::vector<Cards::EquippedCard> m_told;
+};
+
+struct CardsPurchasedEventCreator : OnCommand<Cards::Inputs::CardAcquired, false> {
+    void Handle(const Cards::Inputs::CardAcquired& p_card, const Command&) override {
+        if (!DB().HasUnique<DB::Cards::CardTemplatesList>()) return;
+        const auto& templates = DB().Unique<DB::Cards::CardTemplatesList>().CardTemplates;
+        const auto found = templates.find(p_card.TemplateId.value_or(""));
+        if (found == templates.end()) return;
+        const auto& card = found->second;
+        Report<CardsPurchasedEvent>(Role(),
+                                    {card.Name, TextOf(static_cast<Cards::ECardRarity>(card.Rarity)), card.Price});
+    }
+};
+
+// These two compare with the state before the voice chat has carried the command out.
+struct SocialMuteUnmuteOtherPlayerEventCreator : OnCommand<VoiceLocalMute, false, true> {
+    void Handle(const VoiceLocalMute& p_mute, const Command&) override {
+        const GameEntity* other = Game().Find<Indices::VoiceParticipantByUser>(View(p_mute.UserId));
+        if (!other || IsLocalUser(Role(), p_mute.UserId)) return;
+        if (other->Get<Audio::Voice::VoiceChatParticipant>().IsLocalMuted == p_mute.Value) return;
+        p_mute.Value ? Report<SocialMuteotherplayerEvent>(Role(), {p_mute.UserId})
+                     : Report<SocialUnmuteotherplayerEvent>(Role(), {p_mute.UserId});
+    }
+};
+
+struct UIMuteUnmuteMicEventCreator : OnCommand<VoiceLocalMute, false, true> {
+    void Handle(const VoiceLocalMute& p_mute, const Command&) override {
+        if (!IsLocalUser(Role(), p_mute.UserId) || !Network().HasUnique<Audio::Voice::VoiceClient>()) return;
+        if (Network().Is<Audio::Voice::LocalPlayerMuted>() == p_mute.Value) return;
+        p_mute.Value ? Report<UIMuteMicEvent>(Role()) : Report<UIUnmuteMicEvent>(Role());
+    }
+};
+
+/// No handler of a client takes this input, so it is made a command here.
+struct UIMuteUnmuteWalkieTalkieEventCreator
+    : Creator<CommandHandler<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted,
+                             HandlerOptions{.DestroyBehaviour = EDestroyBehaviour::Cleanup}>> {
+    void Handle(const Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted& p_set, const Command&) override {
+        if (!TimeInSession() || IsReplay()) return;
+        p_set.Mute ? Report<UIMutedWalkieTalkieEvent>(Role(), {*TimeInSession()})
+                   : Report<UIUnmutedWalkieTalkieEvent>(Role(), {*TimeInSession()});
+    }
+
+private:
+    bool IsReplay() {
+        const uint32_t tick = Game().Unique<Times::Tick>().Current;
+        if (tick <= m_toldAt) return true;
+        m_toldAt = tick;
+        return false;
+    }
+
+    uint32_t m_toldAt = 0;
+};
+
+struct UIQualityEventCreator : OnAdded<Rendering::GraphicSettings> {
+    void Update(GameEntity& p_settings) {
+        if (std::exchange(m_isFirst, false)) return;
+        Report<UIQualityEvent>(Role(), {Translate(p_settings.Get<Rendering::GraphicSettings>().QualityTerm)});
+    }
+
+private:
+    bool m_isFirst = true;
+};
+
+}
+
+// Parts of the first start's screens and cinematics.
+namespace Drovix::Analytics {
+
+using namespace Events;
+using Users::UI::OnboardingStep;
+
+template <class TEvent>
+static void ReportOnClient(TEvent p_event = {}) {
+    if (GameRunner::ClientContexts) Report(*GameRunner::ClientContexts, std::move(p_event));
+}
+
+template <class TEvent>
+static void ReportClicks(Engine::Object& p_screen, const char* p_button, TEvent p_event = {}) {
+    Engine::Named<Drovix::UI::DrovButtonBase>(p_screen, p_button).OnClick += [p_event] { ReportOnClient(p_event); };
+}
+
+struct AStepListener : Engine::Component, Users::UI::IOnboardingStepEnded {};
+
+template <class TEvent>
+struct WhenStepEnds : AStepListener {
+    void OnboardingStepEnded(OnboardingStep&) override { ReportOnClient<TEvent>(); }
+};
+struct FTUECodeOfConductEventCreator final : WhenStepEnds<FTUECodeOfConductEvent> {};
+struct FTUEDiscordSigninEventCreator final : WhenStepEnds<FTUEDiscordSigninEvent> {};
+
+struct FTUEAuthEventsCreator final : AStepListener {
+    void OnStart() override {
+        ReportClicks<FTUETrySignInEvent>(Owner(), "Apple", {"Apple"});
+        ReportClicks<FTUETrySignInEvent>(Owner(), "Google", {"Google"});
+        ReportClicks<FTUETrySignInEvent>(Owner(), "SignIn", {"Password"});
+    }
+    void OnboardingStepEnded(OnboardingStep& p_step) override {
+        const auto* signIn = dynamic_cast<Users::UI::IAuthStep*>(&p_step);
+        if (signIn && signIn->NewAccount) ReportOnClient<FTUEAccountCreationEvent>();
+    }
+};
+
+struct FTUEApprovalsEventCreator final : AStepListener {
+    void OnboardingStepEnded(OnboardingStep& p_step) override {
+        ReportOnClient<FTUEApprovalsEvent>(
+            {.Notifications = dynamic_cast<Users::UI::IOnboardingApprovalStep&>(p_step).IsNotifAuthorized});
+    }
+};
+
+struct FTUEClubPickingEventCreator final : AStepListener {
+    void OnboardingStepEnded(OnboardingStep& p_step) override {
+        ReportOnClient<FTUEClubPickingEvent>(
+            {dynamic_cast<Users::UI::IOnboardingServerPickingStep&>(p_step).FactionName});
+    }
+};
+
+struct FTUESelectRegionEventCreator final : AStepListener {
+    void OnboardingStepEnded(OnboardingStep&) override {
+        ReportOnClient<FTUESelectRegionEvent>({DB::DBUtil::PreferedRegion()});
+        ReportOnClient<Properties::NetworkServerRegionProperty>({DB::DBUtil::PreferedRegion()});
+    }
+};
+
+static void ReportEndOfFirstStart() {
+    ReportOnClient<FTUEEndOfFTUEEvent>({static_cast<float>(Engine::SecondsSinceStart())});
+}
+
+struct FTUECinematic1EventCreator final : Engine::Component {
+    void OnStart() override { ReportOnClient<FTUECinematic1Event>(); }
+    void OnDestroy() override {
+        Contexts* client = GameRunner::ClientContexts;
+        const GameEntity* player = client ? client->game.UniqueEntity<LocalPlayer>() : nullptr;
+        if (!player || !player->Has<Cinematics::CinematicRef>()) ReportEndOfFirstStart();
+    }
+};
+
+struct FTUECinematic2EventCreator final : Engine::Component {
+    void OnStart() override { ReportOnClient<FTUECinematic2Event>(); }
+    void OnDestroy() override { ReportEndOfFirstStart(); }
+};
+
+struct DiscordEventCreator final : Engine::Component {
+    void OnStart() override { ReportClicks<UIDiscordEvent>(Owner(), "Discord"); }
+};
+
+}
+
+SCHEDULED(Analytics::Events::AppOpenEventCreator)
+SCHEDULED(Analytics::Events::DebugMemoryEventCreator)
+SCHEDULED(Analytics::Events::DebugPerformanceEventCreator)
+SCHEDULED(Analytics::Events::RetentionEventsCreator)
+SCHEDULED(Analytics::Events::AdventureFirstSessionsStartEventCreator)
+SCHEDULED(Analytics::Events::AdventureFirstSessionsEndEventCreator)
+SCHEDULED(Analytics::Events::AdventureMidsessionDrawLevelEventCreator)
+SCHEDULED(Analytics::Events::CardsEquippedEventCreator)
+SCHEDULED(Analytics::Events::CardsPurchasedEventCreator)
+SCHEDULED(Analytics::Events::SocialMuteUnmuteOtherPlayerEventCreator)
+SCHEDULED(Analytics::Events::UIMuteUnmuteMicEventCreator)
+SCHEDULED(Analytics::Events::UIMuteUnmuteWalkieTalkieEventCreator)
+SCHEDULED(Analytics::Events::UIQualityEventCreator)
+LISTED(Analytics::FTUECodeOfConductEventCreator)
+LISTED(Analytics::FTUEDiscordSigninEventCreator)
+LISTED(Analytics::FTUEAuthEventsCreator)
+LISTED(Analytics::FTUEApprovalsEventCreator)
+LISTED(Analytics::FTUEClubPickingEventCreator)
+LISTED(Analytics::FTUESelectRegionEventCreator)
+LISTED(Analytics::FTUECinematic1EventCreator)
+LISTED(Analytics::FTUECinematic2EventCreator)
+LISTED(Analytics::DiscordEventCreator)

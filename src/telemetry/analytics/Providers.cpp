@@ -1,0 +1,198 @@
+#include "telemetry/analytics/Providers.h"
+
+#include "backend/users/UserDBUtil.h"
+#include "core/base/JDebug.h"
+#include "core/components/ViewComponents.h"
+#include "core/device/KeyStore.h"
+#include "core/device/PushNotifications.h"
+#include "core/loop/GameRunner.h"
+#include "data/ai/Arena.h"
+#include "data/combat/Health.h"
+#include "data/net/Statistics.h"
+#include "data/telemetry/Analytics.h"
+#include "data/world/Episodes.h"
+#include "engine/ui/controls/TextField.h"
+#include "telemetry/analytics/Creators.h"
+
+namespace Drovix::Analytics {
+namespace {
+
+using DB::UserDBUtil::Local;
+using Engine::NextFrame;
+
+struct LoggedAttribution final : IAttribution {
+    AsyncOperation<bool> InitSession(bool p_mayTrack) override {
+        JDebug::Log(p_mayTrack ? "Attribution: no provider" : "Attribution: no provider, tracking refused");
+        const AsyncOperation<bool> started;
+        started.Complete(true);
+        return started;
+    }
+    void SetIdentity(const std::string& p_userId) override { JDebug::Log("Attribution: user " + p_userId); }
+};
+
+struct LoggedSessionRecording final : ISessionRecording {
+    void Setup(const std::string&) override { Log("no provider, nothing is filmed"); }
+    void SetRecording(bool p_isRecording) override { Log(p_isRecording ? "start" : "stop"); }
+    void SetUserIdentifier(const std::string& p_userId) override { Log("user " + p_userId); }
+    void TrackCustomEvent(std::string_view p_name) override { Log(std::string(p_name)); }
+    static void Log(const std::string& p_text) { JDebug::Log("Session recording: " + p_text); }
+};
+
+/// The values come every ten seconds: only the first of each is worth a line.
+struct LoggedCrashReports final : ICrashReports {
+    void SetUserMetadata(const std::string& p_key, const std::string& p_value) override {
+        if (Keys.Add(p_key)) JDebug::Log("Crash report metadata: " + p_key + " = " + p_value);
+    }
+    Set<std::string> Keys;
+};
+
+/// Marks moments in the recording while it lives.
+class RecordingMarks final : IContextListener {
+public:
+    explicit RecordingMarks(Contexts& p_client) : m_client(p_client) {
+        m_client.analytics.AddListener(*this);
+        m_client.game.AddListener(*this);
+    }
+    ~RecordingMarks() override {
+        m_client.analytics.RemoveListener(*this);
+        m_client.game.RemoveListener(*this);
+    }
+
+private:
+    void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) override {
+        const auto* inGame = dynamic_cast<GameEntity*>(&p_entity);
+        const std::string_view mark = inGame ? MarkOfGame(*inGame, p_number) : MarkOfEvent(p_number);
+        if (!mark.empty()) Providers::SessionRecording->TrackCustomEvent(mark);
+    }
+
+    std::string_view MarkOfEvent(ComponentNumber p_number) const {
+        constexpr std::string_view MARKED[] = {"AdventureFirstSessionEnd",
+                                               "AdventureFirstSessionStart",
+                                               "AdventureSecondSessionEnd",
+                                               "AdventureSecondSessionStart",
+                                               "CardsPurchased",
+                                               "FTUEAccountCreation",
+                                               "FTUECinematic1",
+                                               "FTUEDiscordSignin",
+                                               "FTUEEndOfFTUE",
+                                               "FTUEFailedSignIn",
+                                               "FTUENamePicking",
+                                               "FTUESelectRegion",
+                                               "FTUETrySignIn"};
+        for (const std::string_view mark : MARKED)
+            if (m_client.analytics.Info().ComponentNames[p_number] == std::string(mark) + "Event") return mark;
+        return {};
+    }
+
+    std::string_view MarkOfGame(const GameEntity& p_entity, ComponentNumber p_number) const {
+        using Combat::Damages::KnockedOut;
+        const bool isLocal = p_entity.Is<Players::LocalPlayer>();
+        if (p_number == NUMBER<In::Game, Episodes::InWaitingLine> && isLocal) return "UIClickedPlay";
+        if (p_number != NUMBER<In::Game, KnockedOut> || !p_entity.Has<KnockedOut>()) return {};
+        if (isLocal) return "CombatKnockedOut";
+        const GameEntity* attacker = m_client.game.Find<Indices::Id>(p_entity.Get<KnockedOut>().AttackerId);
+        const bool isOwnDoing = attacker && attacker->Is<Players::LocalPlayer>();
+        return isOwnDoing && p_entity.Has<Arena::Minion>() ? "CombatRobotDestruction" : "";
+    }
+
+    Contexts& m_client;
+};
+
+bool PlayerHasDoneAnExploration(GameContext& p_game) {
+    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    return player && EpisodeUtil::PhaseOf(p_game) == Episodes::EPhase::Result &&
+           !player->Is<Episodes::InExploration>() && player->Is<Episodes::PartOfOneExploration>();
+}
+
+bool ShowsPasswordForm(Contexts& p_client) {
+    const UIEntity* onboarding = p_client.uI.UniqueEntity<Users::UI::Onboarding>();
+    const auto* view = onboarding ? onboarding->TryGet<Views::ViewPrefabInstance>() : nullptr;
+    if (!view || !view->Instance) return false;
+    return std::ranges::any_of(view->Instance->FindAllBelow<Engine::TextField>(),
+                               [](const Engine::TextField* p_field) { return p_field->Get().IsPassword; });
+}
+
+/// Nothing is filmed while a password can be typed.
+Engine::Routine RecordUntilSignIn(Contexts& p_client) {
+    for (bool isRecording = true; !isRecording || !Local(p_client.dB);) {
+        const bool mayRecord = !ShowsPasswordForm(p_client);
+        if (std::exchange(isRecording, mayRecord) != mayRecord) Providers::SessionRecording->SetRecording(mayRecord);
+        co_await NextFrame();
+    }
+}
+
+std::vector<Engine::RunningRoutine> s_services;
+
+}
+
+std::shared_ptr<IAttribution> Providers::Attribution = std::make_shared<LoggedAttribution>();
+std::shared_ptr<ISessionRecording> Providers::SessionRecording = std::make_shared<LoggedSessionRecording>();
+std::shared_ptr<ICrashReports> Providers::CrashReports = std::make_shared<LoggedCrashReports>();
+
+Engine::Routine Providers::AttributionService(Contexts& p_client) {
+    JDebug::Log("Check tracking auth");
+    while (!p_client.network.HasUnique<Networking::SystemInfo>()) co_await NextFrame();
+    JDebug::Log("Starting attribution");
+    const AsyncOperation<bool> session =
+        Attribution->InitSession(p_client.network.Unique<Networking::SystemInfo>().TrackingEnabled);
+    co_await session;
+    if (session.HasFailed()) co_return JDebug::LogError("Failed to start attribution: " + session.ErrorMessage());
+    while (!Local(p_client.dB)) co_await NextFrame();
+    Attribution->SetIdentity(Local(p_client.dB)->Id);
+    JDebug::Log("Succefully set identity");
+}
+
+Engine::Routine Providers::SessionRecordingService(Contexts& p_client) {
+    KeyChainBool shouldRecord("SessionRecordingService.ShouldRecord", false, false);
+    if (!AnalyticsUtil::IsFreshInstall() && !shouldRecord.Value()) co_return;
+    shouldRecord.SetValue(true);
+    while (!p_client.config.HasUnique<AnalyticsConfigComponent>()) co_await NextFrame();
+    SessionRecording->Setup(p_client.config.Unique<AnalyticsConfigComponent>().SessionRecordingApiKey.value_or(""));
+    SessionRecording->SetRecording(true);
+    if (AnalyticsUtil::IsFreshInstall()) SessionRecording->TrackCustomEvent("AppInstall");
+
+    const RecordingMarks marks(p_client);
+    co_await RecordUntilSignIn(p_client);
+    if (Local(p_client.dB)->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) {
+        SessionRecording->SetUserIdentifier(Local(p_client.dB)->Id);
+        while (!PlayerHasDoneAnExploration(p_client.game)) co_await NextFrame();
+    }
+    SessionRecording->SetRecording(false);
+    shouldRecord.SetValue(false);
+}
+
+void Providers::Start() {
+    if (!GameRunner::ClientContexts) return;
+    for (const auto service : {AttributionService, SessionRecordingService})
+        s_services.push_back(Engine::StartRoutine(service(*GameRunner::ClientContexts)));
+}
+
+void Providers::Stop() {
+    for (Engine::RunningRoutine& service : std::exchange(s_services, {})) service.Stop();
+}
+
+}
+
+namespace Drovix::PushNotifications {
+
+struct UserInfoTagsSetter : Analytics::OnAdded<Backend::UserAPI::V1::User, Users::LocalUser> {
+    void Update(DBEntity& p_record) {
+        const auto& user = p_record.Get<Backend::UserAPI::V1::User>();
+        PushNotificationsService->SetTag("user_display_name", user.DisplayName);
+        PushNotificationsService->SetTag("user_club", user.Faction);
+    }
+};
+
+struct FirstSessionStartTagSetter : Analytics::OnAdded<Players::LocalPlayer, Episodes::InExploration> {
+    void Update(GameEntity&) { PushNotificationsService->SetTag("first_session_start", "True"); }
+};
+
+struct FirstSessionEndTagSetter : Analytics::OnAdded<Players::LocalPlayer, Episodes::EpisodeResults> {
+    void Update(GameEntity&) { PushNotificationsService->SetTag("first_session_end", "True"); }
+};
+
+}
+
+SCHEDULED(PushNotifications::UserInfoTagsSetter)
+SCHEDULED(PushNotifications::FirstSessionStartTagSetter)
+SCHEDULED(PushNotifications::FirstSessionEndTagSetter)
