@@ -1,1 +1,186 @@
+#include <gmock/gmock.h>
+#include <httplib.h>
 
+#include <nlohmann/json.hpp>
+
+#include "core/device/KeyStore.h"
+#include "data/combat/Damage.h"
+#include "data/net/Statistics.h"
+#include "data/realm/PointOfInterest.h"
+#include "data/telemetry/Analytics.h"
+#include "data/telemetry/SessionEvents.h"
+#include "data/body/TransformCommands.h"
+#include "telemetry/analytics/AnalyticsUtil.h"
+#include "telemetry/analytics/CollectionService.h"
+#include "telemetry/analytics/Providers.h"
+#include "tests/TestEpisode.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Analytics {
+namespace {
+
+using Json = nlohmann::json;
+
+/// A collection service that keeps what it is sent.
+class Listener {
+public:
+    Listener() {
+        // One thread, for the thread sanitizer: see FleetTest.cpp.
+        m_server.new_task_queue = [] { return new httplib::ThreadPool(1); };
+        m_server.set_keep_alive_max_count(1);
+        m_server.Post(".*", [this](const httplib::Request& p_request, httplib::Response& p_response) {
+            const std::lock_guard lock(Mutex);
+            p_response.status = p_request.get_header_value("Authorization") == "Basic c2VjcmV0" ? 200 : 401;
+            m_requests.emplace_back(p_request.path, Json::parse(p_request.body));
+        });
+        Url = "http://127.0.0.1:" + std::to_string(m_server.bind_to_any_port("127.0.0.1")) + "/v1";
+        setenv("DROVIX_ANALYTICS_URL", Url.c_str(), 1);
+        setenv("DROVIX_ANALYTICS_TOKEN", "c2VjcmV0", 1);
+        m_thread = std::jthread([this] { m_server.listen_after_bind(); });
+        while (!m_server.is_running()) std::this_thread::yield();
+    }
+    ~Listener() {
+        m_server.stop();
+        unsetenv("DROVIX_ANALYTICS_URL");
+        unsetenv("DROVIX_ANALYTICS_TOKEN");
+    }
+
+    std::vector<Json> All(const std::string& p_route, const std::string& p_pointer, const Json& p_value) {
+        const std::lock_guard lock(Mutex);
+        std::vector<Json> found;
+        for (const auto& [path, body] : m_requests)
+            if (path == "/v1/" + p_route && body.value(Json::json_pointer(p_pointer), Json()) == p_value) found.push_back(body);
+        return found;
+    }
+    std::vector<Json> Events(const std::string& p_name) { return All("track", "/event", p_name); }
+    bool HasTrait(const std::string& p_name, const Json& p_value) {
+        return !All("identify", "/context/traits/" + p_name, p_value).empty();
+    }
+
+    std::string Url;
+    std::mutex Mutex;  ///< who holds it makes the service hang
+
+private:
+    std::vector<std::pair<std::string, Json>> m_requests;
+    httplib::Server m_server;
+    std::jthread m_thread;
+};
+
+TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
+    Listener listener;
+    TestOnline online(TestMatch::ConfigsWithRealm());
+    Contexts& client = online.AddPlayer("Ann");
+    Contexts& server = online.Server();
+    const std::string ann = online.IdOf("Ann");
+    WAIT(online, client.game.Is<Players::LocalPlayer>() && !listener.Events("Adventure - Entered HQ").empty());
+    GameEntity& player = *server.game.Find<Indices::PlayerByUser>(ann);
+    const uint32_t id = player.Get<Id>().Value;
+    const std::string session = std::to_string(player.Get<SessionId>().Value);
+    ASSERT_TRUE(SendIntoMatch(online, player));
+
+    const GameEntity* poi = nullptr;
+    for (const GameEntity& one : server.game.GetGroup(AllOf<PointOfInterest::PoI, PointOfInterest::PoIQuality>())) poi = &one;
+    ASSERT_TRUE(poi);
+    const Vector3 base = player.Get<Transforms::Position>().Value;
+    CreateCommand<Transforms::Teleport>(server, {poi->Get<Transforms::Position>().Value + Vector3{0, 1, 0}}, id);
+    WAIT(online, player.Has<PointOfInterest::InPoIRange>());
+    CreateCommand<Transforms::Teleport>(server, {base}, id);
+    WAIT(online, !player.Has<PointOfInterest::InPoIRange>());
+    CreateCommand<Combat::Damages::Damage>(server, {.TargetId = id, .Tick = server.game.Unique<Times::Tick>().Current, .Value = 1e4f});
+    online.RunTicks(5);
+    player.Replace<Episodes::EpisodeResults>({.TotalPoints = 70, .Victory = true, .LevelReached = 3});
+    WAIT(online, !listener.Events("Adventure - First Session End ").empty());
+    online.Match().Connection()->Set<Destroyed>(true);
+
+    const Json world{{"World", *server.dB.Unique<Worlds::WorldInfos>().World}, {"ServerName", "main"}};
+    const std::pair<const char*, Json> EXPECTED[] = {
+        {"App - Open", Json::object()},
+        {"Network - Connection", world},
+        {"Network - Player Joined", Json::object()},
+        {"UI - Clicked Play", {{"TeamSize", 1}}},
+        {"Adventure - Session Started", {{"Allies", 1}, {"Enemies", 0}, {"AlliesOverTotal", 1}, {"TeamSize", 1}}},
+        {"Adventure - First Session Start ", Json::object()},
+        {"Adventure - Enter POI", {{"Difficulty", NameOf(poi->Get<PointOfInterest::PoIQuality>().Value)}}},
+        {"Adventure - Leave POI", {{"Diffculty", NameOf(poi->Get<PointOfInterest::PoIQuality>().Value)}}},
+        {"Combat - Knocked Out", {{"Source", "PvE"}, {"InPOI", false}, {"POIName", ""}}},
+        {"Adventure - Session Ended", {{"Result", "victory"}, {"ReputationEarned", 70}, {"Level", 3}, {"Eliminated", true}}},
+        {"Network - Disconnection", world},
+    };
+    for (const auto& [name, properties] : EXPECTED) {
+        SCOPED_TRACE(name);
+        WAIT(online, !listener.Events(name).empty());
+        ASSERT_EQ(listener.Events(name).size(), 1);
+        const Json sent = listener.Events(name)[0];
+        for (const auto& [key, value] : properties.items()) EXPECT_EQ(sent["properties"].value(key, Json()), value) << key;
+    }
+    WAIT(online, listener.HasTrait("User - Display Name", "Ann") && listener.HasTrait("Debug - Is Admin", false));
+
+    const auto& device = client.network.Unique<Networking::SystemInfo>();
+    const Json context{{"locale", *device.Language},
+                       {"app", {{"name", "Marrowvale"}, {"version", *device.AppVersion}}},
+                       {"os", {{"name", "Linux"}, {"version", ""}}},
+                       {"device", {{"id", *device.DeviceId}, {"model", *device.DeviceModel}, {"type", "Linux"}, {"advertisingId", ""}, {"attTrackingStatus", 2}}}};
+    EXPECT_EQ(listener.Events("UI - Clicked Play")[0],
+              (Json{{"event", "UI - Clicked Play"}, {"properties", {{"TeamSize", 1}}}, {"userId", ann},
+                    {"session_id", session}, {"anonymousId", *device.DeviceId}, {"context", context}}));
+    EXPECT_THAT(online.Match().Errors(), testing::Not(testing::HasSubstr("Server returned")));
+}
+
+TEST(Analytics, AnEventOfAUserWhoIsNotHereWaitsAWhileAndOneOfABotIsDropped) {
+    Listener listener;
+    TestMatch match({ETarget::Server});
+    Contexts& server = match.Server();
+    const Text bot = server.config.Unique<AI::PlayerBotConfigComponent>().FixersAccounts.at(0);
+    for (const Text& user : {Text("gone"), bot}) ReportOf<Events::NetworkPlayerLeftEvent>(server, user, {"vale", {}});
+    match.RunTicks(250);
+    EXPECT_EQ(server.analytics.Count(), 1);
+    match.RunTicks(60);
+    EXPECT_EQ(server.analytics.Count(), 0);
+
+    while (listener.Events("Network - Player Left").empty()) std::this_thread::yield();
+    EXPECT_EQ(listener.Events("Network - Player Left")[0], Json::parse(R"({"event": "Network - Player Left",
+        "userId": "gone", "properties": {"World": "vale", "WorldInstance": null}})"));
+}
+
+TEST(Analytics, AServiceThatHangsCostsBoundedMemoryAndHoldsNobodyUp) {
+    TestMatch match({ETarget::Server});
+    Listener listener;
+    const std::lock_guard hang(listener.Mutex);
+    CollectionService service(listener.Url, "");
+    size_t taken = 0;
+    for (size_t i = 0; i < 3 * CollectionService::MAX_WAITING; ++i) taken += service.Send("track", "{}");
+    EXPECT_GE(taken, CollectionService::MAX_WAITING);
+    EXPECT_LT(taken, CollectionService::MAX_WAITING + 100);
+}
+
+TEST(SessionRecording, MarksMomentsAndEndsWithTheSignInOfADeveloper) {
+    struct Recorder : ISessionRecording {
+        void Setup(const std::string&) override {}
+        void SetRecording(bool p_isRecording) override { Calls += p_isRecording ? "start " : "stop"; }
+        void SetUserIdentifier(const std::string&) override { Calls += "user "; }
+        void TrackCustomEvent(std::string_view p_name) override { Calls += p_name == "AppInstall" ? "" : std::string(p_name) + " "; }
+        std::string Calls;
+    };
+    TestOnline online;
+    const auto recorder = std::make_shared<Recorder>();
+    const auto before = std::exchange(Providers::SessionRecording, recorder);
+    KeyChainBool shouldRecord("SessionRecordingService.ShouldRecord", false, false);
+    shouldRecord.SetValue(true);
+    Contexts& client = online.AddClient();
+    Engine::RunningRoutine service = Engine::StartRoutine(Providers::SessionRecordingService(client));
+    online.RunTicks(2);
+    Report<Events::FTUETrySignInEvent>(client, {"Password"});
+    Report<Events::AppOpenEvent>(client);
+
+    const auto [email, password] = online.Services.Player("Ann");
+    online.Services.Grant(email, "Privileged");
+    online.Ended(DB::Auth::AuthService::GetInstance(client).SignInWithPassword(email, password));
+    EXPECT_TRUE(online.Wait([&] { return !service.IsRunning(); }));
+    service.Stop();
+    Providers::SessionRecording = before;
+    EXPECT_EQ(recorder->Calls, "start FTUETrySignIn stop");
+    EXPECT_FALSE(shouldRecord.Value());
+}
+
+}
+}
