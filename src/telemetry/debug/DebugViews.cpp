@@ -1,0 +1,415 @@
+// What developers and testers see and press: the debug display, the debug settings, and helpers for test scenes.
+#include "backend/calls/Endpoints.h"
+#include "backend/users/UserDBUtil.h"
+#include "core/base/EnumExt.h"
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/base/NetworkOptimizationOptions.h"
+#include "core/collections/Historic.h"
+#include "core/components/NetworkComponents.h"
+#include "core/device/KeyStore.h"
+#include "core/life/TimeHelpers.h"
+#include "core/localization/TermTable.h"
+#include "core/systems/Scheduled.h"
+#include "core/threads/IOThreadPool.h"
+#include "core/views/Listed.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/body/TransformCommands.h"
+#include "data/body/Transforms.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/combat/Aiming.h"
+#include "data/combat/Weapons.h"
+#include "data/net/Clocks.h"
+#include "data/net/Statistics.h"
+#include "data/telemetry/AdminCommands.h"
+#include "data/telemetry/Reports.h"
+#include "data/telemetry/SessionEvents.h"
+#include "data/ui/Guidance.h"
+#include "data/ui/Hud.h"
+#include "data/world/Episodes.h"
+#include "data/world/Factions.h"
+#include "data/world/Matchmaking.h"
+#include "data/world/Spawning.h"
+#include "engine/Loop.h"
+#include "engine/input/Input.h"
+#include "engine/input/Touches.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/render/Material.h"
+#include "engine/ui/controls/Dropdown.h"
+#include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/widgets/ScreenView.h"
+#include "telemetry/analytics/AnalyticsUtil.h"
+
+namespace Drovix::Debugging {
+
+using namespace Drovix::UI;
+using Engine::EKey;
+using Players::LocalPlayer;
+
+static bool IsAdmin(Contexts& p_client) {
+    const auto* user = DB::UserDBUtil::Local(p_client.dB);
+    return user && user->GetPerms() > Backend::UserAPI::V1::EUserPerms::Mod;
+}
+
+enum class EChartType : uint8_t { Bar, Line };
+VALUES(EChartType, Bar, Line)
+
+struct ChartSettings {
+    Color Color00{1, 0, 0, 1}, Color01{0, 0, 1, 1}, Color02{0, 1, 0, 1};  ///< of the least, a middle and the most value
+    Vector2 MinMaxValue{0, 1};
+    bool BorderOnly = false, OneColor = false;
+    EChartType ChartType = EChartType::Bar;
+    bool AvgLabel = false;  ///< the label tells the average, not the last value
+};
+FIELDS(ChartSettings, Color00, Color01, Color02, MinMaxValue, BorderOnly, OneColor, ChartType, AvgLabel)
+
+/// Draws the last values on its part "Plot", and writes one on "Value".
+class Chart final : public Engine::ComponentWith<ChartSettings> {
+public:
+    std::function<std::string(float)> LabelFormater = [](float p_value) { return Format("%g", p_value); };
+
+    void PushValue(float p_value) {
+        if (!m_material) return;
+        m_values.Push(p_value);
+        std::vector<float> newestFirst = m_values.ToArray();
+        const float average = std::accumulate(newestFirst.begin(), newestFirst.end(), 0.f) / m_values.Count();
+        newestFirst.resize(m_values.Size());
+        m_material->SetFloatArray("_Values", std::move(newestFirst));
+        Engine::Named<Engine::Label>(Owner(), "Value").SetText(LabelFormater(Get().AvgLabel ? average : p_value));
+    }
+
+private:
+    void OnEnable() override {
+        m_values.Clear();
+        Engine::MaterialSettings look;
+        look.Shader = "UiChart";
+        look.Colors = {{"_Color00", Get().Color00}, {"_Color01", Get().Color01}, {"_Color02", Get().Color02}};
+        look.Floats = {{"_BorderOnly", Get().BorderOnly},
+                       {"_OneColor", Get().OneColor},
+                       {"_Line", Get().ChartType == EChartType::Line}};
+        m_material = std::make_shared<Engine::Material>(look);
+        m_material->SetVector("_MinMaxValue", {Get().MinMaxValue.X, Get().MinMaxValue.Y, 0, 0});
+        Engine::Named<Engine::Image>(Owner(), "Plot").SetMaterial(m_material);
+    }
+    void OnDisable() override { m_material.reset(); }
+
+    Collections::Historic<float> m_values{128};
+    std::shared_ptr<Engine::Material> m_material;
+};
+
+struct DebugHudSettings {
+    float NanJoystickValues = 0.01f;
+};
+FIELDS(DebugHudSettings, NanJoystickValues)
+
+/// Five fingers, or F3, open it. The server checks the rights for each of the admins' buttons again.
+class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, ScreenView<>> {
+    void OnStart() override {
+        OnClickOf("CloseDebug", [this] { Display(false); });
+        for (const std::string panel : {"Actions", "Charts"})
+            OnClickOf("Display" + panel, [this, panel] { Part(panel).SetActive(!Part(panel).IsActive()); });
+        OnClickOf("DisplayCriticalActions", [this] {
+            if (Engine::GameTime() > m_criticalFrom + CRITICAL_SECONDS) m_criticalFrom = Engine::GameTime() + 0.5;
+        });
+        BindActions();
+        SetFormats();
+    }
+
+    void BindActions() {
+        using namespace Episodes::Matchmaking::Inputs;
+        SendOnClickOf<Inputs::LocalDumpInput>("LocalDump");
+        OnClickOf("ResetHints", [] {
+            for (const Hints::EHintType hint : EnumExt::Values<Hints::EHintType>())
+                KeyChain::DeleteString("HintPref" + std::string(NameOf(hint)));
+        });
+        OnClickOf("SkipCinematic", [this] {
+            if (const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>())
+                Send<Cinematics::Inputs::CinematicStop>({cinematic->Id, false});
+        });
+        OnClickOf("SendJoystick", [this] {
+            Send<Controls::JoystickPosition>({{Get().NanJoystickValues, Get().NanJoystickValues}});
+        });
+        SendOnClickOf<Inputs::AdminSkipPhase>("SkipPhase");
+        OnClickOf("Skip30s", [this] { Send<Inputs::AdminSkipTime>({Times::Duration::FromSeconds(30)}); });
+        OnClickOf("SelfKill", [this] {
+            if (const Id* player = OfLocalPlayer<Id>()) Send<Inputs::AdminKill>({player->Value});
+        });
+        SendOnClickOf<FlushWaitingLineInput>("FlushWaitingLine");
+        SendOnClickOf<LeaveSessionInput>("LeaveGameSession");
+        OnClickOf("FreezeServer", [this] { Send<Inputs::FreezeServer>({6}); });
+        SendOnClickOf<Inputs::MemoryBomb>("MemoryBomb");
+        SendOnClickOf<Inputs::CloseDirectConnection>("CloseDirectConnection");
+    }
+
+    void SetFormats() const {
+        const auto set = [this](std::initializer_list<const char*> p_charts, float p_factor, const char* p_unit) {
+            for (const char* chart : p_charts)
+                Part<Chart>(chart).LabelFormater = [=](float p_value) {
+                    return Format("%.0f%s", p_value * p_factor, p_unit);
+                };
+        };
+        set({"Tickrate", "Framerate"}, 1, "");
+        set({"BytesReceivedProvider", "BytesSentProvider", "BytesReceived", "BytesSent"},
+            1 / Times::Duration{1000}.Seconds(), "kB/s");
+        set({"LastRtt", "AvgRtt"}, 1000, "ms");
+    }
+
+    void Display(bool p_isVisible) const {
+        SetDisplayed(Entity(), p_isVisible);
+        Entity().Replace<HudMaskModifier>(p_isVisible ? HudMaskModifier{.ForceShow = EHudMask::Debug}
+                                                      : HudMaskModifier{.ForceHide = EHudMask::Debug});
+    }
+
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        const auto isTouch = [](const auto& p_finger) { return p_finger->Kind == Engine::EFingerKind::Touch; };
+        if (std::ranges::count_if(Engine::Touches::Fingers(), isTouch) == 5) Display(true);
+        if (Engine::Input::WasPressed(EKey::F3)) Display(!IsDisplayed(&Entity()));
+        if (!IsDisplayed(&Entity()) || !Role().game.HasUnique<FramerateInfo>()) return;
+
+        const double critical = Engine::GameTime() - m_criticalFrom;
+        Part("CriticalActions").SetActive(critical >= 0 && critical < CRITICAL_SECONDS);
+        Part("AdminActions").SetActive(IsAdmin(Role()));
+        Part("PredictionError").SetActive(Role().game.Is<Networking::PredictionFailed>());
+        Label("Status").SetText(Status());
+        Label("Memory").SetText(Memory());
+        ChartGame();
+        ChartNetwork();
+    }
+
+    template <class T>
+    void Push(const char* p_chart, T p_value) const {
+        Part<Chart>(p_chart).PushValue(static_cast<float>(p_value));
+    }
+
+    void ChartGame() const {
+        using Networking::Time::PredictionDuration;
+        GameContext& game = Role().game;
+        Push("Tickrate", game.Unique<FramerateInfo>().TickRate);
+        Push("Framerate", game.Unique<FramerateInfo>().RenderFrameRate);
+        if (game.HasUnique<PredictionDuration>()) Push("Prediction", game.Unique<PredictionDuration>().Value);
+    }
+
+    void ChartNetwork() const {
+        using namespace Networking;
+        NetworkContext& network = Role().network;
+        if (network.HasUnique<NetworkProviderStats>()) {
+            Push("BytesReceivedProvider", network.Unique<NetworkProviderStats>().NbBytesReceived);
+            Push("BytesSentProvider", network.Unique<NetworkProviderStats>().NbBytesSent);
+        }
+        if (network.HasUnique<NetworkStats>()) {
+            const NetworkStats& stats = network.Unique<NetworkStats>();
+            Push("BytesReceived", stats.NbBytesReceived);
+            Push("BytesSent", stats.NbBytesSent);
+            Push("PacketsReceived", stats.NbPacketsReceived);
+            Push("PacketsSent", stats.NbPacketsSent);
+            Push("FragmentsReceived", stats.NbFragmentReceived);
+            Push("FragmentsSent", stats.NbFragmentSent);
+        }
+        for (const NetworkEntity& server : network.GetGroup(AllOf<Time::Rtt>())) {
+            Push("AvgRtt", server.Get<Time::Rtt>().Value);
+            const auto* samples = server.TryGet<Time::RttBuffer>();
+            if (!samples || samples->Values.empty()) return;
+            const size_t count = samples->Values.size();
+            return Push("LastRtt", samples->Values[(samples->CurrentIndex + count - 1) % count]);
+        }
+    }
+
+    std::string Status() const {
+        const GameEntity* episode = Role().game.UniqueEntity<Episodes::Episode>();
+        if (!episode || !episode->Has<Times::Timer>()) return "";
+        const float left = TimeHelpers::GetRemaining(episode->Get<Times::Timer>(), Role()).Seconds();
+        return "Phase:" + std::string(NameOf(episode->Get<Episodes::Episode>().CurrentPhase)) +
+               (left > 60 ? Format("(%.0fmin)", left / 60) : Format("(%.0fs)", left));
+    }
+
+    std::string Memory() const {
+        if (!Role().game.HasUnique<Reporting::MemoryInfo>()) return "";
+        const auto [heap, used, allocated, reserved] = Role().game.Unique<Reporting::MemoryInfo>();
+        return Format("Mono Heap:%ldMB - Mono Used: %ldMB - Total allocated:%ldMB - Total reserved:%ldMB", heap, used,
+                      allocated, reserved);
+    }
+
+    /// What harms a server shows only briefly, and not under the finger that asked for it.
+    static constexpr double CRITICAL_SECONDS = 3;
+    double m_criticalFrom = -2 * CRITICAL_SECONDS;
+};
+
+struct DebugPanelSettings {
+    AssetReference AdminNameMenu;
+};
+FIELDS(DebugPanelSettings, AdminNameMenu)
+
+/// A panel of the settings menu.
+class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings, ScreenView<>> {
+    using EShootMode = Combat::Weapon::ERangeWeaponShootMode;
+
+    void OnStart() override {
+        OnClickOf("OpenDebugPanel", [this] { OpenPanel(); });
+        OnClickOf("CloseDebugPanel", [this] { Group("DebugPanel").Hide(); });
+        OnClickOf("Teleport", [this] { Teleport(); });
+        OnClickOf("AdminChangeName",
+                  [this] { AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().AdminNameMenu); });
+        OnClickOf("AimAssist", [this] { ToggleAimAssist(); });
+        OnChoice("Region", [this](int32_t p_index) {
+            DB::DBUtil::SetPreferedRegion(Choice("Region").Get().Options.at(p_index));
+            Part("RegionChanged").SetActive(true);
+        });
+        OnChoice("Club", [this](int32_t p_index) { Send<Factions::Inputs::ChangeFaction>({m_clubs.at(p_index)}); });
+        OnChoice("ShootMode", [this](int32_t p_index) {
+            Send<Combat::Weapon::Input::SwitchShootMode>({static_cast<EShootMode>(p_index)});
+        });
+        Part<Engine::Toggle>("FreeOrientation").OnValueChanged += [](bool p_isFree) {
+            for (Engine::Canvas* canvas : Engine::Canvas::All())
+                canvas->Put(&Engine::CanvasSettings::Match, p_isFree ? std::optional(0.5f) : std::nullopt);
+        };
+    }
+
+    Engine::Dropdown& Choice(const char* p_name) const { return Part<Engine::Dropdown>(p_name); }
+    void OnChoice(const char* p_name, std::function<void(int32_t)> p_action) {
+        Choice(p_name).OnValueChanged += [this, p_action](int32_t p_index) {
+            if (IsLinked()) p_action(p_index);
+        };
+    }
+    void Offer(const char* p_name, const std::vector<std::string>& p_options, ptrdiff_t p_chosen) const {
+        Choice(p_name).SetOptions(p_options);
+        Choice(p_name).SetValueWithoutNotify(static_cast<int32_t>(p_chosen));
+    }
+
+    void OpenPanel() {
+        std::vector<std::string> regions;
+        for (const DB::BackendEndpoint& region : Role().config.Unique<DB::BackendConfigComponent>().RegionEnpoints)
+            regions.push_back(region.Name.value_or(""));
+        Offer("Region", regions, std::ranges::find(regions, DB::DBUtil::PreferedRegion()) - regions.begin());
+        Part("AdminSettings").SetActive(IsAdmin(Role()));
+        Group("DebugPanel").Show();
+        if (!IsAdmin(Role())) return;
+
+        OfferClubs();
+        std::vector<std::string> modes;
+        for (const EShootMode mode : EnumExt::Values<EShootMode>()) modes.emplace_back(NameOf(mode));
+        const GameEntity* weapon = Weapon();
+        const auto* present = weapon ? weapon->TryGet<Combat::Weapon::WeaponRangeShootMode>() : nullptr;
+        Offer("ShootMode", modes, present ? static_cast<ptrdiff_t>(present->ShootMode) : 0);
+    }
+
+    void OfferClubs() {
+        std::vector<std::string> names;
+        m_clubs.clear();
+        for (const GameEntity& club : Role().game.GetGroup(AllOf<Factions::Faction>())) {
+            const std::string name = Localization::TermTable::Translate(club.Get<Factions::Faction>().DisplayName);
+            names.push_back(name.empty() ? club.Get<Factions::Faction>().Name.value_or("") : name);
+            m_clubs.push_back(club.Get<Id>().Value);
+        }
+        const auto* own = OfLocalPlayer<Factions::FactionRef>();
+        Offer("Club", names, own ? std::ranges::find(m_clubs, own->FactionId) - m_clubs.begin() : 0);
+    }
+
+    const GameEntity* Weapon() const {
+        if (const auto* held = OfLocalPlayer<Combat::Weapon::CurrentWeapon>())
+            return Role().game.Find<Indices::Id>(held->WeaponId);
+        if (const Id* player = OfLocalPlayer<Id>())
+            JDebug::Log(Format("Player [%u] doesn't have a Current Weapon", player->Value));
+        return nullptr;
+    }
+
+    void ToggleAimAssist() const {
+        Send<Combat::Weapon::Input::ToggleAimAssist>();
+        if (const GameEntity* weapon = Weapon())
+            Label("AimAssist/Text")
+                .SetText(Format("Aim assist enabled: %s",
+                                weapon->Is<Combat::Weapon::AimAssistEnabled>() ? "False" : "True"));
+    }
+
+    void Teleport() const {
+        const auto text = [](Vector3 p_value) { return Format("(%.2f, %.2f, %.2f)", p_value.X, p_value.Y, p_value.Z); };
+        const auto [position, rotation] =
+            WorldTransformComputer::GetWorldTransform(Role().game.UniqueEntity<LocalPlayer>());
+        Analytics::Report<Analytics::Events::DebugPlayerTeleportEvent>(Role(),
+                                                                       {text(position), text(rotation.EulerAngles())});
+        Send<Episodes::Spawning::Inputs::TeleportToSpawn>();
+        Send<Users::UI::Inputs::BackToPreviousMenu>();
+    }
+
+    std::vector<uint32_t> m_clubs;  // in the order of their options
+};
+
+/// Bobs what has a SpinMove up and down.
+struct SpinMover : DrovSystem {
+    static constexpr auto Whom = AllOf<Transforms::Position, Transforms::SpinMove>();
+    void Update(GameEntity& p_entity) {
+        const auto tick = static_cast<float>(Game().Unique<Times::Tick>().Current);
+        const float phase =
+            p_entity.Get<Transforms::SpinMove>().Speed * tick + p_entity.Get<Transforms::Position>().Value.X;
+        CreateCommand<Transforms::Translate>(Role(), {{0, std::sin(phase) * 0.3f, 0}, ESpace::World},
+                                             p_entity.Get<Id>().Value);
+    }
+};
+
+struct OptimizationSwitches {
+    bool DisableSnapData = false, DisableSnapFilters = false, DisableSnapDiff = false, DisableMultiThreading = false;
+};
+FIELDS(OptimizationSwitches, DisableSnapData, DisableSnapFilters, DisableSnapDiff, DisableMultiThreading)
+
+/// While it is in a scene, it overrules the environment.
+class NetworkOptimizationOptionsChanger final : public Engine::ComponentWith<OptimizationSwitches> {
+    void OnUpdate() override {
+        NetworkOptimizationOptions::DisableSnapData = Get().DisableSnapData;
+        NetworkOptimizationOptions::DisableSnapFilters = Get().DisableSnapFilters;
+        NetworkOptimizationOptions::DisableSnapDiff = Get().DisableSnapDiff;
+        AIOThreadPool::ThreadingDisabled = Get().DisableMultiThreading;
+    }
+};
+
+struct SimpleFpsSettings {
+    float WalkingSpeed = 7.5f, RunningSpeed = 11.5f, JumpSpeed = 8, Gravity = 20;
+    std::string PlayerCamera = "Camera";
+    float LookSpeed = 2, LookXLimit = 45;
+};
+FIELDS(SimpleFpsSettings, WalkingSpeed, RunningSpeed, JumpSpeed, Gravity, PlayerCamera, LookSpeed, LookXLimit)
+
+/// Walks through a test scene without a match. Beside a character controller.
+class SimpleFpsController final : public Engine::ComponentWith<SimpleFpsSettings> {
+    void OnStart() override {
+        Engine::Input::WantMouseLook(true);
+        m_lastFrame = Engine::GameTime();
+    }
+
+    void OnUpdate() override {
+        using Engine::Input::IsHeld;
+        const auto seconds = static_cast<float>(Engine::GameTime() - std::exchange(m_lastFrame, Engine::GameTime()));
+        auto& controller = Engine::Ensure<Engine::CharacterController>(Owner());
+        const auto axis = [](EKey p_more, EKey p_less) { return static_cast<float>(IsHeld(p_more) - IsHeld(p_less)); };
+        const Vector3 walk = Owner().WorldRotation() * Vector3{axis(EKey::D, EKey::A), 0, axis(EKey::W, EKey::S)};
+        if (!controller.IsGrounded()) m_rise -= Get().Gravity * seconds;
+        if (controller.IsGrounded() && IsHeld(EKey::Space)) m_rise = Get().JumpSpeed;
+        const float speed = IsHeld(EKey::Shift) ? Get().RunningSpeed : Get().WalkingSpeed;
+        controller.Move((walk * speed + Vector3{0, m_rise, 0}) * seconds);
+        if (std::exchange(m_lastTouches, Engine::Touches::UpdateCount()) != Engine::Touches::UpdateCount()) Look();
+    }
+
+    void Look() {
+        constexpr float DEGREES_PER_PIXEL = 0.1f;
+        for (const auto& finger : Engine::Touches::Fingers()) {
+            if (finger->Kind != Engine::EFingerKind::Look) continue;
+            const Vector2 turn = finger->Delta * (DEGREES_PER_PIXEL * Get().LookSpeed);
+            m_pitch = Clamp(m_pitch - turn.Y, -Get().LookXLimit, Get().LookXLimit);
+            if (Engine::Object* camera = Engine::FindNamed(Owner(), Get().PlayerCamera))
+                camera->SetLocalRotation(Quaternion::FromEuler({m_pitch, 0, 0}));
+            Owner().SetLocalRotation(Owner().LocalRotation() * Quaternion::FromEuler({0, turn.X, 0}));
+        }
+    }
+
+    double m_lastFrame = 0;
+    uint64_t m_lastTouches = 0;
+    float m_rise = 0, m_pitch = 0;
+};
+
+}
+
+SCHEDULED(Debugging::SpinMover)
+LISTED(Debugging::Chart)
+LISTED(Debugging::DebugHudView)
+LISTED(Debugging::DebugSettingsView)
+LISTED(Debugging::NetworkOptimizationOptionsChanger)
+LISTED(Debugging::SimpleFpsController)

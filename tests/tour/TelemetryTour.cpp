@@ -1,0 +1,59 @@
+#include <gmock/gmock.h>
+
+#include "data/combat/Health.h"
+#include "data/telemetry/Reports.h"
+#include "tests/tour/Tour.h"
+
+namespace Drovix {
+
+using Engine::EKey;
+using testing::HasSubstr;
+using TelemetryTour = Tour;
+
+/// Below the user's data. Empty when there is none.
+static std::string FileNamed(const char* p_name) {
+    for (const auto& file : std::filesystem::recursive_directory_iterator(DeviceFolders::Current().Data))
+        if (file.path().filename() == p_name) return *ReadDeviceFile(file.path());
+    return "";
+}
+
+TEST_F(TelemetryTour, AReportIsSentAndADeveloperLooksInside) {
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Privileged");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Hold({EKey::Escape});
+    WAIT(Online, Engine::FindTouchable("OpenDebugPanel").has_value());
+    Tap("OpenDebugPanel");
+    Stop("debug-settings");
+    Tap("CloseDebugPanel");
+
+    Tap("ReportProblem");
+    WAIT(Online, Engine::FindTouchable("Summary").has_value());
+    Tap("Bug");
+    Tap("Summary");
+    Type("The fountain is dry");
+    Stop("report-form");
+    Tap("Submit");
+    WAIT(Online, !Client().uI.Is<Reporting::UI::UserReportMenu>());
+    EXPECT_THAT(FileNamed("report.json"),
+                testing::AllOf(HasSubstr(R"("Summary":"The fountain is dry")"),
+                               HasSubstr(R"({"Name":"Category","Value":"Bug"})"), HasSubstr(Online.IdOf("Ann"))));
+    EXPECT_THAT(FileNamed("screenshot.jpg"), testing::StartsWith("\xFF\xD8"));
+    EXPECT_THAT(FileNamed("gamecontextdump.json"), HasSubstr("LocalPlayer"));
+
+    Hold({EKey::F3});
+    WAIT(Online, Engine::FindTouchable("Charts") && Client().game.HasUnique<Reporting::MemoryInfo>());
+    Tap("DisplayCharts");
+    Tap("DisplayActions");
+    Tap("LocalDump");
+    EXPECT_THAT(FileNamed("Game.json"), HasSubstr("LocalPlayer"));
+    EXPECT_THAT(FileNamed("Game.json"), testing::Not(HasSubstr(*Client().dBIO.Unique<DB::AuthToken>().Token)));
+    RunTicks(80);
+    Stop("debug-hud");
+    Tap("CloseDebug");
+    EXPECT_FALSE(Shows("Charts"));
+
+    for (int finger = 0; finger < 5; ++finger) Engine::Feed::Touch(finger, {400.f + 60 * finger, 300});
+    WAIT(Online, Shows("Charts"));
+}
+
+}
