@@ -7,6 +7,7 @@
 #include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Avatars.h"
 #include "data/body/Players.h"

@@ -6,6 +6,7 @@
 
 #include "core/base/CLIOptions.h"
 #include "core/base/JDebug.h"
+#include "engine/Text.h"
 
 namespace Drovix::Analytics {
 namespace {

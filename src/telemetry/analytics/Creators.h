@@ -1,6 +1,7 @@
 // What the systems that create events and traits share. They only read the game.
 #pragma once
 #include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "core/base/CLIOptions.h"
+#include "core/components/TransformComponents.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"

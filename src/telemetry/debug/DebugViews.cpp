@@ -1,4 +1,6 @@
 // What developers and testers see and press: the debug display, the debug settings, and helpers for test scenes.
+#include <numeric>
+
 #include "backend/calls/Endpoints.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/base/EnumExt.h"

@@ -11,6 +11,7 @@
 #include "core/base/Guid.h"
 #include "core/base/JDebug.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/TimeComponents.h"
 #include "core/device/Device.h"
 #include "core/device/DeviceFile.h"
 #include "core/systems/Scheduled.h"
