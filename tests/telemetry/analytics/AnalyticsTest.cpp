@@ -10,6 +10,7 @@
 #include "data/telemetry/Analytics.h"
 #include "data/telemetry/SessionEvents.h"
 #include "data/body/TransformCommands.h"
+#include "data/world/Worlds.h"
 #include "telemetry/analytics/AnalyticsUtil.h"
 #include "telemetry/analytics/CollectionService.h"
 #include "telemetry/analytics/Providers.h"
@@ -84,6 +85,7 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     const Vector3 base = player.Get<Transforms::Position>().Value;
     CreateCommand<Transforms::Teleport>(server, {poi->Get<Transforms::Position>().Value + Vector3{0, 1, 0}}, id);
     WAIT(online, player.Has<PointOfInterest::InPoIRange>());
+    player.Replace<Transforms::Position>({base});
     CreateCommand<Transforms::Teleport>(server, {base}, id);
     WAIT(online, !player.Has<PointOfInterest::InPoIRange>());
     CreateCommand<Combat::Damages::Damage>(server, {.TargetId = id, .Tick = server.game.Unique<Times::Tick>().Current, .Value = 1e4f});
