@@ -14,7 +14,8 @@ struct Moderating : testing::Test {
     Contexts& Join(const std::string& p_name) {
         Contexts& client = Online.AddPlayer(p_name);
         EXPECT_TRUE(Online.Wait([&] {
-            return client.game.Is<Players::LocalPlayer>() && DB::UserDBUtil::Find(Online.Server().dB, Online.IdOf(p_name));
+            return client.game.Is<Players::LocalPlayer>() &&
+                   DB::UserDBUtil::Find(Online.Server().dB, Online.IdOf(p_name));
         }));
         Online.RunTicks(30);
         return client;
@@ -46,7 +47,8 @@ TEST_F(Moderating, APlayerCanOnlyReport) {
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
 }
 
-TEST_F(Moderating, ABanIsolatesThePlayerAndReachesAServerThatStartsLater) {
+TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
+    Online.AddServer("second");
     Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
     Contexts& ann = Join("Ann");
     Contexts& bo = Join("Bo");
@@ -55,11 +57,22 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesAServerThatStartsLater) {
 
     ann.Inputs->Create<Ban>({Online.IdOf("Bo"), "Cheating"});
     WAIT(Online, bo.uI.Is<UI::BannedScreen>() && !ann.game.Find<Indices::Id>(id));
-    Online.AddServer("second");
     WAIT(Online, KnowsBanOf("Bo", 1));
 
     ann.Inputs->Create<Unban>({Online.IdOf("Bo")});
     WAIT(Online, !KnowsBanOf("Bo", 1) && !bo.uI.Is<UI::BannedScreen>());
+}
+
+TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {
+    const std::string bo = Online.IdOf("Bo");
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("INSERT INTO bans VALUES (?, 'Spam', '', 0)", {bo});
+        call.Commit();
+    }
+    Online.AddServer("second");
+    WAIT(Online, Online.Server(1).dB.HasUnique<BannedUsers>());
+    EXPECT_TRUE(KnowsBanOf("Bo", 1));
 }
 
 }

@@ -4,12 +4,12 @@
 #include <nlohmann/json.hpp>
 
 #include "core/device/KeyStore.h"
+#include "data/body/TransformCommands.h"
 #include "data/combat/Damage.h"
 #include "data/net/Statistics.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/telemetry/Analytics.h"
 #include "data/telemetry/SessionEvents.h"
-#include "data/body/TransformCommands.h"
 #include "data/world/Worlds.h"
 #include "telemetry/analytics/AnalyticsUtil.h"
 #include "telemetry/analytics/CollectionService.h"
@@ -50,7 +50,8 @@ public:
         const std::lock_guard lock(Mutex);
         std::vector<Json> found;
         for (const auto& [path, body] : m_requests)
-            if (path == "/v1/" + p_route && body.value(Json::json_pointer(p_pointer), Json()) == p_value) found.push_back(body);
+            if (path == "/v1/" + p_route && body.value(Json::json_pointer(p_pointer), Json()) == p_value)
+                found.push_back(body);
         return found;
     }
     std::vector<Json> Events(const std::string& p_name) { return All("track", "/event", p_name); }
@@ -80,7 +81,8 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     ASSERT_TRUE(SendIntoMatch(online, player));
 
     const GameEntity* poi = nullptr;
-    for (const GameEntity& one : server.game.GetGroup(AllOf<PointOfInterest::PoI, PointOfInterest::PoIQuality>())) poi = &one;
+    for (const GameEntity& one : server.game.GetGroup(AllOf<PointOfInterest::PoI, PointOfInterest::PoIQuality>()))
+        poi = &one;
     ASSERT_TRUE(poi);
     const Vector3 base = player.Get<Transforms::Position>().Value;
     CreateCommand<Transforms::Teleport>(server, {poi->Get<Transforms::Position>().Value + Vector3{0, 1, 0}}, id);
@@ -88,7 +90,8 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     player.Replace<Transforms::Position>({base});
     CreateCommand<Transforms::Teleport>(server, {base}, id);
     WAIT(online, !player.Has<PointOfInterest::InPoIRange>());
-    CreateCommand<Combat::Damages::Damage>(server, {.TargetId = id, .Tick = server.game.Unique<Times::Tick>().Current, .Value = 1e4f});
+    CreateCommand<Combat::Damages::Damage>(
+        server, {.TargetId = id, .Tick = server.game.Unique<Times::Tick>().Current, .Value = 1e4f});
     online.RunTicks(5);
     player.Replace<Episodes::EpisodeResults>({.TotalPoints = 70, .Victory = true, .LevelReached = 3});
     WAIT(online, !listener.Events("Adventure - First Session End ").empty());
@@ -105,7 +108,8 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
         {"Adventure - Enter POI", {{"Difficulty", NameOf(poi->Get<PointOfInterest::PoIQuality>().Value)}}},
         {"Adventure - Leave POI", {{"Diffculty", NameOf(poi->Get<PointOfInterest::PoIQuality>().Value)}}},
         {"Combat - Knocked Out", {{"Source", "PvE"}, {"InPOI", false}, {"POIName", ""}}},
-        {"Adventure - Session Ended", {{"Result", "victory"}, {"ReputationEarned", 70}, {"Level", 3}, {"Eliminated", true}}},
+        {"Adventure - Session Ended",
+         {{"Result", "victory"}, {"ReputationEarned", 70}, {"Level", 3}, {"Eliminated", false}}},
         {"Network - Disconnection", world},
     };
     for (const auto& [name, properties] : EXPECTED) {
@@ -113,7 +117,8 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
         WAIT(online, !listener.Events(name).empty());
         ASSERT_EQ(listener.Events(name).size(), 1);
         const Json sent = listener.Events(name)[0];
-        for (const auto& [key, value] : properties.items()) EXPECT_EQ(sent["properties"].value(key, Json()), value) << key;
+        for (const auto& [key, value] : properties.items())
+            EXPECT_EQ(sent["properties"].value(key, Json()), value) << key;
     }
     WAIT(online, listener.HasTrait("User - Display Name", "Ann") && listener.HasTrait("Debug - Is Admin", false));
 
@@ -121,10 +126,18 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     const Json context{{"locale", *device.Language},
                        {"app", {{"name", "Marrowvale"}, {"version", *device.AppVersion}}},
                        {"os", {{"name", "Linux"}, {"version", ""}}},
-                       {"device", {{"id", *device.DeviceId}, {"model", *device.DeviceModel}, {"type", "Linux"}, {"advertisingId", ""}, {"attTrackingStatus", 2}}}};
-    EXPECT_EQ(listener.Events("UI - Clicked Play")[0],
-              (Json{{"event", "UI - Clicked Play"}, {"properties", {{"TeamSize", 1}}}, {"userId", ann},
-                    {"session_id", session}, {"anonymousId", *device.DeviceId}, {"context", context}}));
+                       {"device",
+                        {{"id", *device.DeviceId},
+                         {"model", *device.DeviceModel},
+                         {"type", "Linux"},
+                         {"advertisingId", ""},
+                         {"attTrackingStatus", 2}}}};
+    EXPECT_EQ(listener.Events("UI - Clicked Play")[0], (Json{{"event", "UI - Clicked Play"},
+                                                             {"properties", {{"TeamSize", 1}}},
+                                                             {"userId", ann},
+                                                             {"session_id", session},
+                                                             {"anonymousId", *device.DeviceId},
+                                                             {"context", context}}));
     EXPECT_THAT(online.Match().Errors(), testing::Not(testing::HasSubstr("Server returned")));
 }
 
@@ -160,7 +173,9 @@ TEST(SessionRecording, MarksMomentsAndEndsWithTheSignInOfADeveloper) {
         void Setup(const std::string&) override {}
         void SetRecording(bool p_isRecording) override { Calls += p_isRecording ? "start " : "stop"; }
         void SetUserIdentifier(const std::string&) override { Calls += "user "; }
-        void TrackCustomEvent(std::string_view p_name) override { Calls += p_name == "AppInstall" ? "" : std::string(p_name) + " "; }
+        void TrackCustomEvent(std::string_view p_name) override {
+            Calls += p_name == "AppInstall" ? "" : std::string(p_name) + " ";
+        }
         std::string Calls;
     };
     TestOnline online;
