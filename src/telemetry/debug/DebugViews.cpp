@@ -9,7 +9,6 @@
 #include "core/base/NetworkOptimizationOptions.h"
 #include "core/collections/Historic.h"
 #include "core/components/NetworkComponents.h"
-#include "core/device/KeyStore.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
@@ -26,7 +25,6 @@
 #include "data/telemetry/AdminCommands.h"
 #include "data/telemetry/Reports.h"
 #include "data/telemetry/SessionEvents.h"
-#include "data/ui/Guidance.h"
 #include "data/ui/Hud.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
@@ -39,6 +37,7 @@
 #include "engine/render/Material.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "telemetry/analytics/AnalyticsUtil.h"
 
@@ -120,10 +119,7 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     void BindActions() {
         using namespace Episodes::Matchmaking::Inputs;
         SendOnClickOf<Inputs::LocalDumpInput>("LocalDump");
-        OnClickOf("ResetHints", [] {
-            for (const Hints::EHintType hint : EnumExt::Values<Hints::EHintType>())
-                KeyChain::DeleteString("HintPref" + std::string(NameOf(hint)));
-        });
+        OnClickOf("ResetHints", Hints::HintsUtil::ResetHintsSeen);
         OnClickOf("SkipCinematic", [this] {
             if (const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>())
                 Send<Cinematics::Inputs::CinematicStop>({cinematic->Id, false});
