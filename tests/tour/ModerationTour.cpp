@@ -47,6 +47,7 @@ TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
     Tap("Rename");
     Tap("Confirm");
     WAIT(Online, Player("Bo").Is<NameChangeRequired>());
+    EXPECT_FALSE(Player("Bo").Has<Players::InFTUe>());
 
     bo.Inputs->Create<Ban>({Online.IdOf("Ann"), "Spam"});
     WAIT(Online, Client().uI.Is<Moderation::UI::BannedScreen>());

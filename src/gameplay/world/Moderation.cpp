@@ -152,19 +152,27 @@ private:
     DB::Routines m_requests;
 };
 
-/// Who has neither name nor look is new, and is asked for both elsewhere.
+/// For who loses a name while playing. Who arrives without one is asked like a new player.
 struct NameChangeRequiredAdder : DrovSystem {
     static constexpr auto Whom = AllOf<User>();
     static constexpr ETrigger When = ETrigger::Added;
 
     void Update(DBEntity& p_record) {
         const User& user = p_record.Get<User>();
-        GameEntity* player = user.DisplayName.empty() ? Game().Find<Indices::PlayerByUser>(user.Id) : nullptr;
+        std::erase_if(m_named, [](const EntityHandle<DBEntity>& p_one) { return !p_one; });
+        const bool hadName = std::erase_if(m_named, [&](const auto& p_one) { return p_one.Get() == &p_record; }) > 0;
+        if (!user.DisplayName.empty()) m_named.emplace_back(p_record);
+
+        GameEntity* player =
+            hadName && user.DisplayName.empty() ? Game().Find<Indices::PlayerByUser>(user.Id) : nullptr;
         if (!player || !player->Has<Avatars::AvatarId>() || player->Has<Players::InFTUe>()) return;
         const DBEntity* record = DB().Find<Indices::DBId>(View(player->Get<Avatars::AvatarId>().DBId));
         const auto* avatar = record ? record->TryGet<Api::Avatar>() : nullptr;
         if (avatar && !avatar->Customizations.empty()) player->Set<NameChangeRequired>(true);
     }
+
+private:
+    std::vector<EntityHandle<DBEntity>> m_named;
 };
 
 template <class T, bool IS_MUTED>

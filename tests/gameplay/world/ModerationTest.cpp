@@ -49,6 +49,7 @@ TEST_F(Moderating, APlayerCanOnlyReport) {
 
 TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     Online.AddServer("second");
+    WAIT(Online, Online.Server(1).dB.HasUnique<BannedUsers>());
     Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
     Contexts& ann = Join("Ann");
     Contexts& bo = Join("Bo");

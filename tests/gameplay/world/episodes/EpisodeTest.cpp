@@ -5,8 +5,8 @@
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Revive.h"
-#include "data/realm/Zones.h"
 #include "data/meta/Leveling.h"
+#include "data/realm/Zones.h"
 #include "data/world/EpisodesConfig.h"
 #include "tests/TestEpisode.h"
 
@@ -104,7 +104,8 @@ TEST(Episode, TwoMatchesInARowLeaveNoEntityOfTheFirst) {
     TestEpisode episode({"occult", "fixers"}, 4);
     GameContext& server = episode.Server().game;
     // Players keep their weapons, and are in the zone of the hub anew.
-    constexpr auto TRANSIENT = AllOf<Id>().NoneOf<Holdables::HoldableToolOwner, Zones::EntityInZone, WaitingLine>();
+    constexpr auto TRANSIENT =
+        AllOf<Id>().NoneOf<Reporting::MemoryInfo, Holdables::HoldableToolOwner, Zones::EntityInZone, WaitingLine>();
     episode.Match.RunTicks(60);
     std::set<uint32_t> lasting;
     for (Contexts* role : {&episode.Server(), &episode.Match.Client()})
