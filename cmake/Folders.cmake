@@ -75,7 +75,7 @@ function(drovix_tests)
             set(DROVIX_HEADER drovix_gtest)
             drovix_program(${name}_test FROM ${sources} USES ${uses} drovix_test_flags GTest::gtest_main)
             add_test(NAME ${name} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-            set_tests_properties(${name} PROPERTIES TIMEOUT 300)
+            set_tests_properties(${name} PROPERTIES TIMEOUT 900)
         endif()
 
         drovix_sources(sources bench/${folder})

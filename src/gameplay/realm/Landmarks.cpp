@@ -93,11 +93,11 @@ struct IdentificationMaxDistanceChecker : DrovSystem {
 
 struct MapCreator : DrovSystem {
     static constexpr auto Whom = AllOf<Player>();
-    void Initialize() {
-        m_key.TemplateKey = View(Config().Unique<TrackingConfigComponent>().HoldableMapTemplate.RuntimeKey());
-    }
+    bool IsReady() { return Config().HasUnique<TrackingConfigComponent>(); }
 
     void Update(GameEntity& p_player) {
+        if (m_key.TemplateKey.empty())
+            m_key.TemplateKey = View(Config().Unique<TrackingConfigComponent>().HoldableMapTemplate.RuntimeKey());
         m_key.OwnerId = p_player.Get<Id>().Value;
         if (Game().Find<Indices::HoldableToolOfOwner>(m_key)) return;
         GameEntity& map = Game().CreateEntity();
