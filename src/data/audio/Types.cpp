@@ -20,7 +20,8 @@ void AddAudioTypes(TypeTable& p_types) {
                     VoiceChatEnabled, VoiceChatParticipant, VoiceChatVolumeAttenuation, VoiceEnabled, VoiceClient,
                     AccountIdentity, VoiceSession, VoiceChannel, VoiceChannelAudioConnected, LocalMutes,
                     LocalPlayerMuted, VoiceVolumes, VoiceConfigComponent, WalkieTalkieChannelConfigComponent>();
-        p_types.Add<Inputs::VoiceLocalMute, Inputs::VoiceMuteForAll>();
+        p_types.Add<Inputs::VoiceLocalMute, Inputs::VoiceMuteForAll, Inputs::VoiceTokenRequest,
+                    Inputs::VoiceTokenAnswer>();
     }
     {
         using namespace Audio::Voice::WalkieTalkie;

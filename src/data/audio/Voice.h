@@ -134,10 +134,9 @@ FIELDS(VoiceVolumes, InputVolume, OutputVolume, TeamVolumeAdjustment)
 // --- Settings
 
 struct VoiceConfigComponent {
-    Text EndPoint;
+    Text EndPoint;  ///< HOST:PORT; none: where the server says
     Text Domain;
     Text Issuer;
-    Text SecretKey;  ///< signs the tokens: only where they are issued, never in a client's configuration
     std::vector<AssetReference> ChannelInfoTemplates;
     AssetReference CardsSelectionChannelInfos;
     int32_t DefaultInputVolume = 0;
@@ -148,7 +147,7 @@ struct VoiceConfigComponent {
 
     static VoiceConfigComponent Cleared() { return {.DefaultOuputVolume = 0, .DefaultTeamVolumeAdjustment = 0}; }
 };
-FIELDS(VoiceConfigComponent, EndPoint, Domain, Issuer, SecretKey, ChannelInfoTemplates, CardsSelectionChannelInfos,
+FIELDS(VoiceConfigComponent, EndPoint, Domain, Issuer, ChannelInfoTemplates, CardsSelectionChannelInfos,
        DefaultInputVolume, DefaultOuputVolume, DefaultLocalOutputVolume, DefaultTeamVolumeAdjustment,
        OtherTeamRestoreDefaultVolumeDuration)
 
@@ -182,6 +181,21 @@ struct VoiceMuteForAll {
     bool Value = false;
 };
 FIELDS(VoiceMuteForAll, Value)
+
+/// A client asks its server for what lets it into the voice service.
+struct VoiceTokenRequest {
+    uint32_t RequestId = 0;
+    Text UserId;
+    Text ChannelName;  ///< none: to log in
+};
+FIELDS(VoiceTokenRequest, RequestId, UserId, ChannelName)
+
+struct VoiceTokenAnswer {
+    uint32_t RequestId = 0;
+    Text Token;     ///< none: refused
+    Text EndPoint;  ///< where the service is
+};
+FIELDS(VoiceTokenAnswer, RequestId, Token, EndPoint)
 
 }
 
