@@ -199,6 +199,14 @@ struct Exporter {
             case AudioBlockingZoneGD:
                 Entity.Add<Audio::BlockingAudioZone>({Authored.MaxBlockingVolume});
                 return AddZone();
+            case AudioPointGD:
+                AddTemplate();
+                Entity.Add<Networking::NetworkAreaOfInterest>({Authored.Radius, true});
+                return AddPose(Authored.At);
+            case AudioZoneGD:
+                Entity.Set<Audio::AudioZone>(true);
+                AddTemplate();
+                return AddZone();
             case RingBellSoundGD:
                 return Entity.Set<TimedSessions::EndSocialAudioSource>(true);
             default:
@@ -237,7 +245,7 @@ struct Exporter {
             case PoIRobotSpawnerGD:
                 return AddSpot<PointOfInterest::PoIRobotSpawner>();
             default:
-                return;  // sound points and zones are nothing but their id
+                return;
         }
     }
 };

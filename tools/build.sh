@@ -10,7 +10,7 @@ PACKAGES=(
     liblz4-dev libcpp-httplib-dev libsqlite3-dev librecast-dev
     libsdl2-dev libepoxy-dev libegl1 libegl-mesa0 libgles2 libgl1-mesa-dri
     libfreetype-dev libharfbuzz-dev fonts-lato librsvg2-dev libpng-dev libjpeg-dev libtinygltf-dev
-    libopenal-dev libvorbis-dev libavformat-dev libavcodec-dev libswscale-dev
+    libopenal-dev libvorbis-dev libopus-dev libavformat-dev libavcodec-dev libswscale-dev
     libgtest-dev libgmock-dev libbenchmark-dev openssl
 )
 

@@ -8,6 +8,20 @@
 #include "core/base/CLIOptions.h"
 #include "core/device/Device.h"
 #include "core/localization/TermTable.h"
+#include "engine/voice/VoiceToken.h"
+#include "gameplay/social/VoiceService.h"
+
+static std::string VariableNamed(const char* p_name) {
+    const char* value = std::getenv(p_name);
+    return value ? value : "";
+}
+
+/// Unless it is named, it has the host and the port of the backend.
+static std::string VoiceEndPoint() {
+    const std::string named = VariableNamed(Drovix::Audio::Voice::VOICE_VARIABLE);
+    const std::string backend = VariableNamed(Drovix::DB::BACKEND_VARIABLE);
+    return named.empty() ? backend.substr(backend.rfind('/') + 1) : named;
+}
 
 int main(int p_count, char** p_arguments) {
     using namespace Drovix;
@@ -15,11 +29,12 @@ int main(int p_count, char** p_arguments) {
     Localization::TermTable::PreferLanguage(Device::Language());
     std::optional<DB::BackendScope> backend;
     try {
-        const char* address = std::getenv(DB::BACKEND_VARIABLE);
-        backend.emplace(address ? address : "");
+        backend.emplace(VariableNamed(DB::BACKEND_VARIABLE));
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return EXIT_FAILURE;
     }
+    std::optional<Audio::Voice::VoiceServiceScope> voice;
+    if (const std::string key = VariableNamed(Voip::KEY_VARIABLE); !key.empty()) voice.emplace(VoiceEndPoint(), key);
     return Main::Run(PartsOfProgram);
 }

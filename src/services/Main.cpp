@@ -8,6 +8,7 @@
 #include "services/Accounts.h"
 #include "services/Host.h"
 #include "services/Matchmaking.h"
+#include "services/VoiceRelay.h"
 
 namespace Drovix::Services {
 namespace {
@@ -21,7 +22,8 @@ marrowvale-services [OPTIONS] end-matches        before they serve: forgets the 
 
   --data=FOLDER       of the database and the credentials (~/.local/share/marrowvale/services)
   --content=FOLDER    of the game's content, whose services/ is the catalogue
-  --listen=HOST:PORT  once or more (127.0.0.1:50051 and :50052); beyond loopback only with TLS
+  --listen=HOST:PORT  once or more (127.0.0.1:50051 and :50052); beyond loopback only with TLS.
+                      Voices take the UDP port of the first
   --certificate=FILE  and --key=FILE, both PEM: speak TLS
   --hub=HOST:PORT     where clients find the hub, instead of what the catalogue says
 )";
@@ -95,6 +97,18 @@ Settings SettingsOf(const CommandLine& p_line) {
     return settings;
 }
 
+/// On the UDP port of the same number as the first address. The game goes on without it.
+std::unique_ptr<VoiceHost> StartVoice(const CommandLine& p_line, int p_port) {
+    const std::string& address = p_line.Host.Addresses.front();
+    try {
+        return std::make_unique<VoiceHost>(address.substr(0, address.rfind(':') + 1) + std::to_string(p_port),
+                                           VoiceKey(p_line.Data));
+    } catch (const std::runtime_error& error) {
+        Engine::WriteLog(Engine::ELogLevel::Error, std::string("No voice chat: ") + error.what());
+        return nullptr;
+    }
+}
+
 void ServeUntilSignal(const CommandLine& p_line) {
     // Before the first thread starts, so that none of them takes the signal.
     sigset_t signals;
@@ -105,6 +119,7 @@ void ServeUntilSignal(const CommandLine& p_line) {
     Store store(SettingsOf(p_line));
     ServerAccount(store);
     const Host host(store, p_line.Host);
+    const std::unique_ptr<VoiceHost> voice = StartVoice(p_line, host.Port());
     // ./play waits for this line.
     Engine::WriteLog(Engine::ELogLevel::Information,
                      "Listening on port " + std::to_string(host.Port()) + ", data in " + p_line.Data.string());

@@ -28,21 +28,22 @@ static path UserFolder(const char* p_variable, const path& p_otherwise) {
 }
 
 /// Desktops name it in the user's language, and say so in a file: XDG_PICTURES_DIR="$HOME/Images".
-static path PicturesFolder(const path& p_config) {
+static path MediaFolder(const path& p_config, const std::string& p_variable, const char* p_usualName) {
     std::ifstream folders(p_config / "user-dirs.dirs");
     for (std::string line, name; std::getline(folders, line);) {
-        if (!line.starts_with("XDG_PICTURES_DIR=\"") || !line.ends_with('"')) continue;
+        if (!line.starts_with(p_variable + "=\"") || !line.ends_with('"')) continue;
         name = line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1);
         return Home() / (name.starts_with("$HOME/") ? name.substr(name.find('/') + 1) : name);
     }
-    return Home() / "Pictures";
+    return Home() / p_usualName;
 }
 
 DeviceFolders& DeviceFolders::Current() {
     constexpr const char* NAME = "marrowvale";
     static const path config = UserFolder("XDG_CONFIG_HOME", Home() / ".config");
     static DeviceFolders folders{UserFolder("XDG_DATA_HOME", Home() / ".local/share") / NAME, config / NAME,
-                                 UserFolder("XDG_PICTURES_DIR", PicturesFolder(config))};
+                                 UserFolder("XDG_PICTURES_DIR", MediaFolder(config, "XDG_PICTURES_DIR", "Pictures")),
+                                 UserFolder("XDG_VIDEOS_DIR", MediaFolder(config, "XDG_VIDEOS_DIR", "Videos"))};
     return folders;
 }
 

@@ -12,6 +12,7 @@ struct DeviceFolders {
     std::filesystem::path Data;
     std::filesystem::path Keys;      ///< apart from the data, so that a copy of the data tells no secret
     std::filesystem::path Pictures;  ///< the user's own, which other programs show too
+    std::filesystem::path Videos;    ///< likewise
 
     /// Set once at the start by a platform that has its own folders.
     static DeviceFolders& Current();
@@ -21,8 +22,8 @@ struct DeviceFolders {
 class DeviceFolderScope {
 public:
     explicit DeviceFolderScope(const std::filesystem::path& p_folder)
-        : m_previous(
-              std::exchange(DeviceFolders::Current(), {p_folder / "data", p_folder / "keys", p_folder / "pictures"})) {}
+        : m_previous(std::exchange(DeviceFolders::Current(), {p_folder / "data", p_folder / "keys",
+                                                              p_folder / "pictures", p_folder / "videos"})) {}
     ~DeviceFolderScope() { DeviceFolders::Current() = m_previous; }
     DeviceFolderScope(const DeviceFolderScope&) = delete;
     DeviceFolderScope& operator=(const DeviceFolderScope&) = delete;

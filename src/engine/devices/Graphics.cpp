@@ -67,6 +67,12 @@ void DrawFrame() {
     DrawFrameTo(Display::HasWindow() ? Output{0, ScreenPixels()} : OutputOf(ScreenTarget()));
 }
 
+void DrawFrameInto(Texture& p_target) {
+    if (!Display::IsOpen()) return;
+    DrawFrameTo(OutputOf(ScreenTarget()));
+    Copy(ScreenTarget(), p_target);
+}
+
 Pixels TakePicture() {
     if (!Display::IsOpen()) return ReadPixels(ScreenTarget());
     DrawFrameTo(OutputOf(ScreenTarget()));

@@ -17,6 +17,8 @@ namespace Drovix::Engine::Graphics {
 /// Every enabled camera, those with targets first, then the overlay: into the window, or off screen. The display calls
 /// it for each frame of a window.
 void DrawFrame();
+/// The same, stretched over all of a target.
+void DrawFrameInto(Texture& p_target);
 /// The frame as it is now, in the size of the screen.
 Pixels TakePicture();
 

@@ -32,7 +32,7 @@ public:
     Microphone& operator=(const Microphone&) = delete;
 
     bool IsOpen() const { return m_device != 0; }
-    /// Appends what it has heard since the last call. Never waits.
+    /// Appends what it has heard since the last call. Never waits. Any one thread.
     void Read(std::vector<float>& p_samples);
 
 private:

@@ -44,12 +44,12 @@ void SoundMix::Render(std::span<float> p_samples) {
     for (const auto& [owner, filter] : m_filters) filter(p_samples, CHANNELS);
 }
 
-void SoundMix::SetFilter(const void* p_owner, Filter p_filter) {
+void SoundMix::SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage) {
     const std::lock_guard lock(m_mutex);
     if (p_filter)
-        m_filters[p_owner] = std::move(p_filter);
+        m_filters[{p_stage, p_owner}] = std::move(p_filter);
     else
-        m_filters.erase(p_owner);
+        m_filters.erase({p_stage, p_owner});
 }
 
 uint32_t SoundMix::BufferOf(const std::shared_ptr<const SoundData>& p_data) {

@@ -32,7 +32,8 @@ public:
 
     /// Sees, and may change, each block on the thread that pulls it, until it is set to nothing. One for each owner.
     using Filter = std::function<void(std::span<float> p_samples, int32_t p_channels)>;
-    void SetFilter(const void* p_owner, Filter p_filter);
+    /// Those of a higher stage see it later.
+    void SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage = 0);
 
 private:
     friend class Voice;
@@ -42,7 +43,7 @@ private:
     ALCcontext_struct* m_context = nullptr;
     std::map<std::weak_ptr<const SoundData>, uint32_t, std::owner_less<>> m_buffers;
     std::mutex m_mutex;
-    std::map<const void*, Filter> m_filters;  // guarded
+    std::map<std::pair<int32_t, const void*>, Filter> m_filters;  // guarded
 };
 
 /// One sound in the mix. When all voices are taken it has ended at once. Main thread.

@@ -13,10 +13,15 @@ namespace {
 
 /// These are needed before the clocks agree, or go to a relay, which has no clock of the game.
 bool IsAlwaysHandledAtReception(uint16_t p_key) {
-    constexpr uint16_t KEYS[] = {DATA_KEY<Users::Login>,       DATA_KEY<Users::LoginSignature>,
-                                 DATA_KEY<MyClientIdReceived>, DATA_KEY<RelayClientIdAllocate>,
-                                 DATA_KEY<RelayClientIdRange>, DATA_KEY<Snapshots::SnapshotReceived>,
-                                 DATA_KEY<Time::PingRequest>,  DATA_KEY<Time::PingResponse>};
+    constexpr uint16_t KEYS[] = {DATA_KEY<Users::Login>,
+                                 DATA_KEY<Users::LoginSignature>,
+                                 DATA_KEY<MyClientIdReceived>,
+                                 DATA_KEY<RelayClientIdAllocate>,
+                                 DATA_KEY<RelayClientIdRange>,
+                                 DATA_KEY<Snapshots::SnapshotReceived>,
+                                 DATA_KEY<Time::PingRequest>,
+                                 DATA_KEY<Time::PingResponse>,
+                                 DATA_KEY<Audio::Voice::Inputs::VoiceTokenRequest>};
     return std::ranges::find(KEYS, p_key) != std::end(KEYS);
 }
 

@@ -1,25 +1,8 @@
 // Built as marrowvale-video.so.
-#include <stdexcept>
-#include <string>
-
-#include "engine/video/VideoModule.h"
-
-extern "C" {
-#include <libavcodec/avcodec.h>
-#include <libavformat/avformat.h>
-#include <libavutil/imgutils.h>
-#include <libswscale/swscale.h>
-}
+#include "engine/video/module/Ffmpeg.h"
 
 namespace Drovix::Engine {
 namespace {
-
-int Check(int p_result) {
-    if (p_result >= 0) return p_result;
-    char text[AV_ERROR_MAX_STRING_SIZE] = "";
-    av_strerror(p_result, text, sizeof text);
-    throw std::runtime_error(text);
-}
 
 class VideoReader final : public IVideoReader {
 public:
@@ -91,6 +74,6 @@ std::unique_ptr<IVideoReader> Open(const char* p_file) {
 
 }
 
-extern "C" const VideoModule MARROWVALE_VIDEO{Open};
+extern "C" const VideoModule MARROWVALE_VIDEO{Open, CreateMp4};
 
 }

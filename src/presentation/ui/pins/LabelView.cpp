@@ -16,6 +16,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/ui/pins/Pins.h"
 
 namespace Drovix::UI {
@@ -43,7 +44,8 @@ FIELDS(NameLabelSettings, PinTemplate, Height, HideWhenKO)
 class LabelView final : public Engine::ComponentWith<NameLabelSettings, Views::ObjectView<GameEntity>> {
     void OnUpdate() override {
         const GameEntity* viewer = IsLinked() ? Role().game.UniqueEntity<Players::LocalPlayer>() : nullptr;
-        if (!viewer || viewer == &Entity() || (Get().HideWhenKO && IsDown())) return DestroyPin();
+        if (!viewer || viewer == &Entity() || (Get().HideWhenKO && IsDown()) || Recording::AreLabelsHidden())
+            return DestroyPin();
         if (!m_pin) CreatePin();
         Pins::MovePin(Pin(), WorldTransformComputer::GetWorldPosition(&Entity()) + UP * Get().Height);
         if (!Entity().Has<PoIRobot>()) Keep<Pins::PinText>(Pin(), {UserName()});

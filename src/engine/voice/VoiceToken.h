@@ -1,0 +1,37 @@
+// What lets a player into the voice service. Game servers sign with a key that they share with the service. Any thread.
+#pragma once
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace Drovix::Voip {
+
+/// The environment variable in which a game server finds the signing key.
+inline constexpr const char* KEY_VARIABLE = "DROVIX_VOICE_KEY";
+
+struct Claims {
+    std::string User;
+    std::string Channel;  ///< empty: to log in
+    int64_t Expires = 0;  ///< Unix time
+
+    std::string ToText() const;
+    static std::optional<Claims> Parse(std::string_view p_text);
+};
+
+using Signature = std::array<uint8_t, 32>;
+
+/// The signature of a login never travels to the service, which can work it out: it is the key of all their packets.
+struct Token {
+    Voip::Claims Claims;
+    Voip::Signature Signature{};
+
+    static Token Sign(const Voip::Claims& p_claims, std::string_view p_key);
+    bool IsSignedWith(std::string_view p_key) const;
+
+    std::string ToText() const;
+    static std::optional<Token> Parse(std::string_view p_text);
+};
+
+}

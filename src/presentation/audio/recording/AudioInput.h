@@ -1,0 +1,48 @@
+// The sound of a recording: the game as it is heard, the voices of others and the player's own, as one stereo stream.
+#pragma once
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "engine/sound/SoundMix.h"
+#include "presentation/audio/voice/VoiceRecordingHelper.h"
+
+namespace Drovix::Recording {
+
+struct AudioInputSettings {
+    int32_t OutputRate = 44100;
+    float ReceivedAttenuation = 0.8f, SentAttenuation = 0.7f, EngineAudioAttenuation = 0.8f;
+    bool CaptureEngineAudio = true, CaptureSentAudio = true, CaptureReceivedAudio = true;
+};
+
+/// Gathers for as long as it lives. Main thread only.
+class AudioInput {
+public:
+    explicit AudioInput(const AudioInputSettings& p_settings);
+    ~AudioInput();
+
+    /// What follows the last call, up to so many seconds after the start; silent where the sources had nothing. It
+    /// runs by the recording's clock and not the sound card's, so that sound and picture cannot drift apart.
+    std::vector<float> MixUntil(double p_seconds);
+
+private:
+    /// Stereo at the rate of the mix. It begins to give when it has a reserve: blocks come in bursts.
+    struct Source {
+        std::deque<float> Samples;
+        bool IsFlowing = false;
+    };
+    template <class T>
+    void Gather(Source& p_source, std::span<const T> p_samples, float p_gain, int p_copies);
+    Vector2 NextOfSources();
+
+    const AudioInputSettings m_settings;
+    std::mutex m_mutex;  // over the sources
+    Source m_game, m_received, m_sent;
+    int64_t m_written = 0, m_read = 0;
+    Vector2 m_before, m_after;
+    const std::shared_ptr<Engine::SoundMix> m_mix = Engine::SoundMix::Current();
+    std::optional<Audio::Voice::VoiceRecordingHelper> m_voices;
+};
+
+}

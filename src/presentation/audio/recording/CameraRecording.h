@@ -1,0 +1,58 @@
+// Recording what a camera sees, with the sound, as an MP4 file in the user's videos folder. Main thread only.
+#pragma once
+#include <vector>
+
+#include "engine/JAction.h"
+#include "engine/Ref.h"
+#include "presentation/audio/recording/AudioInput.h"
+
+namespace Drovix::Engine {
+class Camera;
+}
+
+namespace Drovix::Recording {
+
+/// Changes last as long as the process, and count from the next recording on.
+struct RecordingSettings {
+    static RecordingSettings& Instance();
+
+    int32_t CaptureDimension = 1280;  ///< pixels along the longer side, at most
+    float CaptureFrameRate = 30;
+    bool CaptureAudio = true, CaptureUI = false, HideLabels = false;
+    AudioInputSettings AudioSettings;
+};
+
+/// Even on both sides, and never larger than the source.
+Vector2Int VideoSize(Vector2 p_source, int32_t p_dimension);
+
+class CameraRecorder;
+
+class CameraRecordingManager {
+public:
+    static CameraRecordingManager& Instance();
+
+    /// Nothing happens during a recording. The last one may still be saving.
+    void StartRecording(Engine::Camera* p_camera) { StartMultipleCameraRecording({p_camera}); }
+    /// A file for each; that of the first has the sound and the interface.
+    void StartMultipleCameraRecording(const std::vector<Engine::Camera*>& p_cameras);
+    /// Returns at once: the files are finished, and then shared, in the background.
+    void StopRecording();
+
+    bool IsRecording() const;
+    bool IsSaving() const;  ///< and not recording anew
+    JAction<> OnStateChanged;
+    JAction<> OnFailed;  ///< the log says why
+
+private:
+    friend class CameraRecorder;
+    void OnEnded(const CameraRecorder& p_recorder);
+
+    std::vector<CameraRecorder*> m_recorders;  // until their file is written
+    std::optional<float> m_renderScale;        // to go back to after the last one
+};
+
+inline bool AreLabelsHidden() {
+    return RecordingSettings::Instance().HideLabels && CameraRecordingManager::Instance().IsRecording();
+}
+
+}

@@ -1,0 +1,228 @@
+// On a client: voice chat starts, logs in, and joins and leaves the channels that the server has put its player in.
+#include "core/base/CoroutineRunner.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/net/Connections.h"
+#include "data/world/Users.h"
+#include "engine/Loop.h"
+#include "engine/input/Input.h"
+#include "net/transport/NetworkManager.h"
+#include "presentation/audio/voice/TokenRequest.h"
+#include "presentation/audio/voice/VoiceSystem.h"
+
+namespace Drovix::Audio::Voice {
+
+using Networking::NetworkHolder;
+
+/// After each failure in a row the next try waits twice as long.
+class Backoff {
+public:
+    bool IsDue() const { return Engine::GameTime() >= m_due; }
+    void Fail() {
+        m_pause = std::clamp(2 * m_pause, 1.0, 60.0);
+        m_due = Engine::GameTime() + m_pause;
+    }
+
+private:
+    double m_pause = 0, m_due = 0;
+};
+
+/// While one lives, no other channel operation of the process starts.
+struct VoiceChannelOperations {
+    static constexpr int OPERATION_TIMEOUT = 300;  // frames
+    static inline bool IsBusy = false;
+
+    VoiceChannelOperations() { IsBusy = true; }
+    ~VoiceChannelOperations() { IsBusy = false; }
+};
+
+struct VoiceClientInitializer : AVoiceSystem {
+    static constexpr double RESTART_SECONDS = 2;
+
+    void Execute() {
+        // A world without channels has no voice service.
+        const bool shouldRun = Network().Is<VoiceEnabled>() && Engine::GameTime() >= m_lastStop + RESTART_SECONDS &&
+                               IsConnected() && !Game().GetGroup(AllOf<VoiceChatChannelInfo>()).empty();
+        if (shouldRun && !Sdk()) {
+            JDebug::Log("Initialize Voice");
+            Network().SetUnique<VoiceClient>({std::make_shared<VoiceSdk>()});
+        } else if (!shouldRun && Sdk() && !VoiceChannelOperations::IsBusy) {
+            JDebug::Log("Uninitialize Voice");
+            TearDown();
+            m_lastStop = Engine::GameTime();
+        }
+    }
+    void TearDown() {
+        while (!Channels().empty()) Network().Destroy(*Channels().begin());
+        if (Sdk()) Network().DestroyUnique<VoiceClient>();
+    }
+
+private:
+    bool IsConnected() const {
+        for (const NetworkEntity& holder : Network().GetGroup(AllOf<NetworkHolder>().NoneOf<Destroyed>()))
+            if (const auto& manager = holder.Get<NetworkHolder>().NetworkManager;
+                manager && manager->IsClient() && manager->IsConnected())
+                return true;
+        return false;
+    }
+
+    double m_lastStop = 0;
+};
+
+struct VoiceLoginSystem : AVoiceSystem {
+    static constexpr double PATIENCE = 10;  // seconds for the token
+
+    void Execute() {
+        const std::string user = LocalUserId();
+        if (!Sdk()) m_routine.Stop();
+        if (!Sdk() || !Engine::Input::HasFocus() || !Config().HasUnique<VoiceConfigComponent>() || user.empty()) return;
+        if (m_routine.IsRunning() || !m_backoff.IsDue() || (Login() && Login()->State() != ELoginState::LoggedOut))
+            return;
+        const auto& config = Config().Unique<VoiceConfigComponent>();
+        Network().UniqueEntity<VoiceClient>()->Replace<VoiceSession>(
+            {{config.Issuer, user, config.Domain}, Sdk()->GetLoginSession(user)});
+        JDebug::Log("Start Voice Login");
+        m_routine = Engine::StartRoutine(LogIn(Network().Unique<VoiceSession>(), config.EndPoint));
+    }
+    void TearDown() { m_routine.Stop(); }
+
+private:
+    Engine::Routine LogIn(VoiceSession p_session, Text p_endPoint) {
+        TokenRequest request(Role(), p_session.AccountId.Name, Text());
+        const double limit = Engine::GameTime() + PATIENCE;
+        while (!request.Poll() && Engine::GameTime() < limit) co_await Engine::NextFrame();
+        try {
+            const auto* answer = request.Poll();
+            if (!answer || !answer->Token) throw std::runtime_error("the server gives no token");
+            const std::string endPoint(View(IsEmpty(p_endPoint) ? answer->EndPoint : p_endPoint));
+            p_session.Session->BeginLogin(endPoint, *answer->Token);
+            while (p_session.Session->State() == ELoginState::LoggingIn) co_await Engine::NextFrame();
+            if (p_session.Session->State() != ELoginState::LoggedIn)
+                throw std::runtime_error("no answer from " + endPoint);
+            m_backoff = {};
+        } catch (const std::runtime_error& error) {
+            JDebug::LogError(std::string("Voice Login Error: ") + error.what());
+            m_backoff.Fail();
+        }
+    }
+
+    Engine::RunningRoutine m_routine;
+    Backoff m_backoff;
+};
+
+/// Leaving needs no answer of the service, so it is over at once.
+struct VoiceChannelDisconnector : AVoiceSystem {
+    static constexpr auto Whom = AllOf<VoiceChannel>();
+    bool IsReady() const { return Login() && !VoiceChannelOperations::IsBusy; }
+    void Update(NetworkEntity& p_channel) {
+        const ChannelSession& session = SessionOf(p_channel);
+        const std::string name = session.Name();
+        if (IsWanted(name) && session.AudioState() == EConnectionState::Connected) return;
+        JDebug::Log("Start disconnecting from " + name);
+        Login()->DeleteChannelSession(name);
+        Network().Destroy(p_channel);
+        JDebug::Log("End disconnecting from " + name);
+    }
+};
+
+struct VoiceChannelConnector : AVoiceSystem {
+    static constexpr auto Whom = AllOf<VoiceChatChannelInfo, VoiceChatEnabled>();
+    bool IsReady() const { return Login() && Login()->State() == ELoginState::LoggedIn && m_backoff.IsDue(); }
+    void Update(GameEntity& p_channel) {
+        const VoiceChatChannelInfo& info = p_channel.Get<VoiceChatChannelInfo>();
+        if (VoiceChannelOperations::IsBusy || !info.ChannelName || ChannelNamed(*info.ChannelName)) return;
+        if (info.ChannelType != EChannelType::Positionnal && info.ChannelType != EChannelType::NonPositionnal) return;
+        m_routine = JCoroutine::Start(Connect(Network().Unique<VoiceSession>(), info));
+    }
+    void TearDown() { m_routine.Stop(); }
+
+private:
+    Engine::Routine Connect(VoiceSession p_login, VoiceChatChannelInfo p_info) {
+        const VoiceChannelOperations busy;
+        const std::string name = *p_info.ChannelName;
+        JDebug::Log("Start connecting to " + name);
+        const std::shared_ptr<ChannelSession> session = p_login.Session->GetChannelSession(p_info);
+        TokenRequest request(Role(), p_login.AccountId.Name, p_info.ChannelName);
+        int frames = VoiceChannelOperations::OPERATION_TIMEOUT;
+        for (; frames > 0 && !request.Poll(); --frames) co_await Engine::NextFrame();
+        if (frames > 0 && request.Poll()->Token) session->BeginConnect(*request.Poll()->Token);
+        for (; frames > 0 && session->AudioState() == EConnectionState::Connecting; --frames)
+            co_await Engine::NextFrame();
+
+        if (session->AudioState() == EConnectionState::Connected) {
+            NetworkEntity& channel = Network().CreateEntity();
+            channel.Add<VoiceChannel>({name, session});
+            channel.Set<VoiceChannelAudioConnected>(true);
+            JDebug::Log("End connecting to " + name);
+            m_backoff = {};
+            co_return;
+        }
+        p_login.Session->DeleteChannelSession(name);
+        m_backoff.Fail();
+        // A player who has just walked on is refused before his client knows why.
+        const std::string text = "Failed to connect to " + name + ": ";
+        if (frames > 0)
+            JDebug::LogWarning(text + "Refused");
+        else
+            JDebug::LogError(text + "Timeout");
+    }
+
+    JCoroutine m_routine;
+    Backoff m_backoff;
+};
+
+struct VoiceChatEnabledUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<VoiceChatChannelInfo>();
+    bool IsReady() const { return Game().Is<Players::LocalPlayer>(); }
+    void Update(GameEntity& p_channel) {
+        const uint32_t player = Game().UniqueEntity<Players::LocalPlayer>()->Get<Id>().Value;
+        const GameEntity* membership = Game().Find<Indices::VoiceChatMember>({player, p_channel.Get<Id>().Value});
+        const auto* mark = p_channel.TryGet<VoiceChatEnabled>();
+        if (!membership && mark) p_channel.Remove<VoiceChatEnabled>();
+        if (!membership) return;
+        const bool isTransmitting = membership->Get<VoiceChatMember>().IsTransmitting;
+        if (!mark || mark->IsTransmitting != isTransmitting) p_channel.Replace<VoiceChatEnabled>({isTransmitting});
+    }
+};
+
+struct VoiceRunner : AVoiceSystem {
+    void Execute() {
+        const double elapsed = Engine::GameTime() - std::exchange(m_last, Engine::GameTime());
+        try {
+            if (Sdk()) Sdk()->Pump(elapsed);
+        } catch (const std::exception& error) {
+            JDebug::LogError(std::string("Voice Exception: ") + error.what());
+        }
+    }
+
+private:
+    double m_last = 0;
+};
+
+struct VoiceChannelsTransmissionUpdater : AVoiceSystem {
+    void Execute() {
+        using enum ETransmissionMode;
+        if (!Login()) return;
+        std::vector<std::string> names;
+        for (const GameEntity& channel : Game().GetGroup(AllOf<VoiceChatChannelInfo, VoiceChatEnabled>())) {
+            const std::string name(View(channel.Get<VoiceChatChannelInfo>().ChannelName));
+            if (channel.Get<VoiceChatEnabled>().IsTransmitting && ChannelNamed(name)) names.push_back(name);
+        }
+        if (names.size() == 1)
+            Login()->SetTransmissionMode(Single, names.front());
+        else
+            Login()->SetTransmissionMode(names.empty() ? None : All);
+    }
+};
+
+}
+
+SCHEDULED(Audio::Voice::VoiceClientInitializer)
+SCHEDULED(Audio::Voice::VoiceLoginSystem)
+SCHEDULED(Audio::Voice::VoiceChannelDisconnector)
+SCHEDULED(Audio::Voice::VoiceChannelConnector)
+SCHEDULED(Audio::Voice::VoiceChatEnabledUpdater)
+SCHEDULED(Audio::Voice::VoiceRunner)
+SCHEDULED(Audio::Voice::VoiceChannelsTransmissionUpdater)

@@ -1,0 +1,60 @@
+#include "presentation/audio/voice/VoiceHardware.h"
+
+#include <future>
+
+#include "core/base/JDebug.h"
+#include "engine/devices/SoundCard.h"
+#include "engine/voice/UdpSocket.h"
+
+namespace Drovix::Audio::Voice {
+
+class MachineHardware final : public IVoiceHardware {
+    void Connect(const std::string& p_endPoint) override {
+        if (!m_lookup.valid()) m_lookup = std::async(std::launch::async, Voip::UdpSocket::Resolve, p_endPoint);
+    }
+    void Send(std::string_view p_datagram) override {
+        if (IsConnected()) m_socket->Send(m_service, p_datagram);
+    }
+    std::optional<std::string> Receive() override {
+        auto datagram = IsConnected() ? m_socket->Receive() : std::nullopt;
+        if (!datagram) return std::nullopt;
+        return std::move(datagram->Bytes);
+    }
+
+    Microphone OpenMicrophone() override {
+        return [device = std::make_shared<Engine::Microphone>()](std::vector<float>& p_samples) {
+            device->Read(p_samples);
+        };
+    }
+
+    bool SetPlayer(Player p_player) override {
+        // After the recorder has taken the game's sound: it gets the voices by themselves.
+        constexpr int32_t STAGE = 1;
+        if (!m_mix) return false;
+        Engine::SoundMix::Filter filter;
+        if (p_player) filter = [p_player](std::span<float> p_block, int32_t) { p_player(p_block); };
+        m_mix->SetFilter(this, filter, STAGE);
+        return true;
+    }
+
+    bool IsConnected() {
+        if (m_lookup.valid() && m_lookup.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+            try {
+                m_service = m_lookup.get();
+                m_socket.emplace(m_service);
+            } catch (const std::exception& error) {
+                JDebug::LogWarning(std::string("The voice service cannot be called: ") + error.what());
+            }
+        }
+        return m_socket.has_value();
+    }
+
+    const std::shared_ptr<Engine::SoundMix> m_mix = Engine::SoundMix::Current();
+    std::future<Voip::Address> m_lookup;
+    Voip::Address m_service;
+    std::optional<Voip::UdpSocket> m_socket;
+};
+
+std::unique_ptr<IVoiceHardware> IVoiceHardware::OfThisMachine() { return std::make_unique<MachineHardware>(); }
+
+}

@@ -1,0 +1,80 @@
+// The half of voice chat that keeps time with the speakers: it encodes and sends what the microphone hears, and
+// decodes, places and mixes what arrives. It runs on their thread, so a slow frame of the game is not heard.
+#pragma once
+#include <deque>
+#include <map>
+#include <mutex>
+
+#include "engine/voice/VoiceCodec.h"
+#include "engine/voice/VoicePackets.h"
+#include "presentation/audio/voice/VoiceHardware.h"
+#include "presentation/audio/voice/VoiceRadioFilter.h"
+
+namespace Drovix::Audio::Voice {
+
+/// How a channel is heard and spoken into.
+struct StreamSettings {
+    VoiceChatChannelInfo Info;
+    Vector3 ListenerPosition, ListenerRight;
+    EFilterType FilterType = EFilterType::None;
+    float FilterFrequency = 0;
+    bool IsTransmitting = false;
+    std::map<std::string, float> Gains;  ///< by user. Who has none isn't heard yet: he may be muted
+};
+
+/// All calls from the main thread.
+class VoiceStreams {
+public:
+    struct Settings {
+        float InputGain = 1, OutputGain = 1;
+        std::map<uint32_t, StreamSettings> Seats;
+    };
+    struct News {
+        std::vector<Voip::Roster> Rosters;
+        std::vector<std::pair<uint32_t, std::string>> Speakers;  ///< seat and user
+        bool IsSpeaking = false;
+    };
+
+    VoiceStreams();
+    ~VoiceStreams();
+
+    void Connect(const std::string& p_endPoint, const Voip::Token& p_login);
+    void Send(const Voip::Presence& p_presence);
+    void SetMicrophone(bool p_isOpen);
+    /// Without speakers it also does their work for that much time: who has none can still speak.
+    News Exchange(Settings p_settings, double p_elapsedSeconds);
+    IVoiceHardware& Hardware() { return *m_hardware; }
+
+private:
+    struct Speaker {
+        Voip::JitterBuffer Buffer;
+        std::optional<VoiceRadioFilter> Filter;
+        Vector3 Position;
+        Vector2 Gains;  // left and right, as the last frame ended
+        int SilentFrames = 0;
+    };
+    using StereoFrame = std::array<float, 2 * Voip::FRAME_SAMPLES>;
+
+    void Process(std::span<float> p_block);
+    void Capture();
+    void Receive();
+    void MixFrame();
+    bool Mix(Speaker& p_speaker, const StreamSettings& p_seat, float p_gain, StereoFrame& p_mix) const;
+
+    const std::unique_ptr<IVoiceHardware> m_hardware = IVoiceHardware::Make();
+    bool m_hasSpeakers = false;
+
+    std::mutex m_mutex;  // over the hardware and all below
+    Settings m_settings;
+    std::optional<Voip::Token> m_login;
+    IVoiceHardware::Microphone m_microphone;
+    std::vector<float> m_captured;
+    Voip::SpeechEncoder m_encoder;
+    uint32_t m_sequence = 0;
+    bool m_isSpeaking = false;
+    std::map<uint32_t, Voip::Roster> m_rosters;
+    std::map<std::pair<uint32_t, std::string>, Speaker> m_speakers;
+    std::deque<float> m_mixed;
+};
+
+}

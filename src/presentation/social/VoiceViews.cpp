@@ -1,0 +1,181 @@
+// What is seen of voice chat: who speaks, and the microphone's button.
+#include <set>
+
+#include "core/assets/AssetsExtensions.h"
+#include "core/base/AsyncOperation.h"
+#include "core/base/CoroutineRunner.h"
+#include "core/base/JDebug.h"
+#include "core/device/Permissions.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/ui/Elements.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Factions.h"
+#include "data/world/Teams.h"
+#include "gameplay/common/EpisodeUtil.h"
+#include "presentation/audio/voice/VoiceSystem.h"
+#include "presentation/avatars/AnimatorView.h"
+#include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Audio::Voice::UI {
+
+using Drovix::UI::Displayable;
+using Drovix::UI::OverlayConfigComponent;
+using Drovix::UI::ScreenView;
+
+struct SpeakingIndicatorOverlaySpawner : DelayedInitSystem {
+    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
+    void Setup() override {
+        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().SpeakingIndicator);
+    }
+};
+
+struct SpeakingIndicatorOverlayVisibilityUpdater : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer>();
+    bool IsReady() const { return UI().Is<SpeakingIndicatorOverlay>(); }
+    void Update(GameEntity& p_player) {
+        UIEntity& overlay = *UI().UniqueEntity<SpeakingIndicatorOverlay>();
+        if (!overlay.Has<Displayable>())
+            return JDebug::LogError("Speaking Indicator Overlay doesn't have displayable component");
+        const bool isVisible = EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration &&
+                               !p_player.Is<Episodes::InHQ>() && !p_player.Has<Cinematics::CinematicRef>();
+        if (overlay.Get<Displayable>().IsVisible != isVisible) overlay.Replace<Displayable>({isVisible});
+    }
+};
+
+struct SpeakingIndicatorSettings {
+    SpriteReference LocalIconSprite, WalkieTalkieIconSprite;
+};
+FIELDS(SpeakingIndicatorSettings, LocalIconSprite, WalkieTalkieIconSprite)
+
+/// Names the two who have been speaking longest, in "FirstLine" and "SecondLine".
+class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<SpeakingIndicatorSettings, ScreenView<>> {
+    struct Speaker {
+        std::string UserId;
+        bool IsNearby = false;
+        friend bool operator==(const Speaker&, const Speaker&) = default;
+    };
+
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        const std::vector<Speaker> now = SpeakingNow();
+        std::erase_if(m_usersSpeaking, [&](const Speaker& p_one) { return std::ranges::count(now, p_one) == 0; });
+        for (const Speaker& speaker : now)
+            if (std::ranges::count(m_usersSpeaking, speaker) == 0) m_usersSpeaking.push_back(speaker);
+        for (size_t line = 0; line < m_shown.size(); ++line) {
+            const Speaker speaker = line < m_usersSpeaking.size() ? m_usersSpeaking[line] : Speaker();
+            if (std::exchange(m_shown[line], speaker) != speaker) Show(line == 0 ? "FirstLine" : "SecondLine", speaker);
+        }
+    }
+
+    /// Who is heard both ways counts for the radio.
+    std::vector<Speaker> SpeakingNow() const {
+        std::vector<Speaker> speakers;
+        if (!Entity().Has<Displayable>() || !Entity().Get<Displayable>().IsVisible) return speakers;
+        for (const bool isNearby : {false, true})
+            for (const NetworkEntity& channel : Role().network.GetGroup(AllOf<VoiceChannel>()))
+                for (const Participant& one : SessionOf(channel).Participants)
+                    if (SessionOf(channel).IsPositional() == isNearby && one.SpeechDetected &&
+                        std::ranges::count(speakers, one.UserId, &Speaker::UserId) == 0)
+                        speakers.push_back({one.UserId, isNearby});
+        return speakers;
+    }
+
+    void Show(const std::string& p_line, const Speaker& p_speaker) {
+        Group(p_line).SetAlpha(0);
+        if (p_speaker.UserId.empty()) return;
+        const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(p_speaker.UserId);
+        if (!info) return JDebug::LogError("Cannot find PlayerInfo for User " + p_speaker.UserId);
+        if (!Role().config.HasUnique<Factions::FactionsConfigComponent>())
+            return JDebug::LogError("No factions config found");
+        const Text& name = info->Get<Players::PlayerInfo>().DisplayName;
+        if (IsEmpty(name)) return;
+        const auto& colors = Role().config.Unique<Factions::FactionsConfigComponent>();
+        Part<Engine::Image>(p_line + "/Icon")
+            .SetSprite(p_speaker.IsNearby ? Get().LocalIconSprite : Get().WalkieTalkieIconSprite);
+        Label(p_line + "/Text").SetPlainText(*name);
+        Label(p_line + "/Text").SetColor(IsTeammate(p_speaker.UserId) ? colors.SameTeamColor : colors.AlliesColor);
+        Group(p_line).SetAlpha(1);
+    }
+
+    bool IsTeammate(const std::string& p_user) const {
+        const GameEntity* player = Role().game.Find<Indices::PlayerByUser>(p_user);
+        const auto *own = OfLocalPlayer<Teams::TeamRef>(),
+                   *theirs = player ? player->TryGet<Teams::TeamRef>() : nullptr;
+        return own && theirs && own->TeamId == theirs->TeamId;
+    }
+
+    std::vector<Speaker> m_usersSpeaking;  // the oldest first
+    std::array<Speaker, 2> m_shown;
+};
+
+/// Three icons in one place, so a mute hides the others.
+class VoiceChatIndicatorView final : public ScreenView<Views::ReactiveObjectView<GameEntity, VoiceChatParticipant>> {
+    void OnChanged(GameEntity&, const VoiceChatParticipant& p_voice) override {
+        Group("MutedForAll").SetAlpha(p_voice.IsMutedForAll);
+        Group("MutedByMe").SetAlpha(p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
+        Group("Speaking").SetAlpha(p_voice.IsSpeaking && !p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
+    }
+    void OnRemoved(GameEntity& p_player, Removed<VoiceChatParticipant>) override { OnChanged(p_player, {}); }
+};
+
+class VoiceChatParticipantView final : public Animations::AnimatorView<VoiceChatParticipant> {
+    void Show(Animations::CharacterAnimator& p_animator, const VoiceChatParticipant* p_voice) override {
+        p_animator.SetTalking(p_voice && p_voice->IsSpeaking);
+    }
+};
+
+struct SelfMuteSettings {
+    ColorPalette OffOutlineColor, OnOutlineColor;
+};
+FIELDS(SelfMuteSettings, OffOutlineColor, OnOutlineColor)
+
+class SelfMuteButtonView final
+    : public Engine::ComponentWith<SelfMuteSettings, ScreenView<Views::ObjectView<GameEntity>>> {
+    void OnStart() override {
+        OnClickOf("Microphone", [this] {
+            m_click.Stop();
+            m_click = JCoroutine::Start(Toggle());
+        });
+    }
+    void OnUnlinked() override { m_click.Stop(); }
+
+    void OnUpdate() override {
+        const bool isEnabled = IsLinked() && Role().network.Is<VoiceEnabled>();
+        const std::pair state(isEnabled, !isEnabled || Role().network.Is<LocalPlayerMuted>());
+        if (std::exchange(m_shown, state) == state) return;
+        auto& button = Part<Drovix::UI::DrovButtonToggle>("Microphone");
+        button.SetInteractable(isEnabled);
+        button.UpdateState(state.second);
+        Part<Drovix::UI::GradientImage>("Microphone/Outline")
+            .SetPalette(state.second ? Get().OnOutlineColor : Get().OffOutlineColor);
+    }
+
+    Engine::Routine Toggle() {
+        using namespace Native;
+        const bool isMuted = Role().network.Is<LocalPlayerMuted>();
+        if (isMuted && Permissions::GetStatus(EPermission::Mic) != EPermissionStatus::Authorized) {
+            const AsyncOperation<EPermissionStatus> answer;
+            Permissions::Request(EPermission::Mic, [answer](EPermissionStatus p_status) { answer.Complete(p_status); });
+            co_await answer;
+            if (answer.Result() != EPermissionStatus::Authorized)
+                co_return JDebug::LogWarning("Mic access not Authorized");
+        }
+        if (const auto* user = Entity().TryGet<Users::UserRef>())
+            Send(Voice::Inputs::VoiceLocalMute{user->UserID, !isMuted});
+    }
+
+    JCoroutine m_click;
+    std::optional<std::pair<bool, bool>> m_shown;  // enabled, muted
+};
+
+}
+
+SCHEDULED(Audio::Voice::UI::SpeakingIndicatorOverlaySpawner)
+SCHEDULED(Audio::Voice::UI::SpeakingIndicatorOverlayVisibilityUpdater)
+LISTED(Audio::Voice::UI::SpeakingIndicatorOverlayView)
+LISTED(Audio::Voice::UI::VoiceChatIndicatorView)
+LISTED(Audio::Voice::UI::VoiceChatParticipantView)
+LISTED(Audio::Voice::UI::SelfMuteButtonView)

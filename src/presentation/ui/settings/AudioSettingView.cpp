@@ -1,0 +1,73 @@
+#include "core/math/Numbers.h"
+#include "core/views/Listed.h"
+#include "engine/ui/controls/Button.h"
+#include "engine/ui/controls/Slider.h"
+#include "presentation/audio/AudioSettings.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Audio::UI {
+
+/// The button "Audio" of the settings, and the "AudioPanel" that it opens.
+class AudioSettingView final : public Drovix::UI::ScreenView<> {
+    struct Row {
+        std::string_view Name;
+        float AudioSettingsComponent::*Value;
+        IntRange AudioConfigComponent::*Range;
+        const char* Unit;
+    };
+    static constexpr Row ROWS[] = {
+        {"GameVolume", &AudioSettingsComponent::GameVolume, &AudioConfigComponent::GameVolumeRange, " dB"},
+        {"VoiceVolume", &AudioSettingsComponent::VoiceChatVolume, &AudioConfigComponent::VoiceChatVolumeRange, ""},
+        {"TeamVolume", &AudioSettingsComponent::TeamAttenuationVolume,
+         &AudioConfigComponent::TeamAttenuationVolumeRange, ""},
+    };
+
+    void OnStart() override {
+        OnClickOf("Audio", [this] { Open(); });
+        OnClickOf("AudioPanel/Close", [this] { Group("AudioPanel").Hide(); });
+        for (const Row& row : ROWS)
+            SliderOf(row).OnValueChanged += [this, &row](float p_value) {
+                m_settings.*row.Value = p_value;
+                ShowValue(row);
+                Save();
+            };
+        Part<Engine::Toggle>("VoiceChat").OnValueChanged += [this](bool p_isOn) {
+            m_settings.VoiceChatActivated = p_isOn;
+            Save();
+        };
+    }
+
+    void Open() {
+        const auto& config = Role().config.Unique<AudioConfigComponent>();
+        GameContext& game = Role().game;
+        m_settings = game.HasUnique<AudioSettingsComponent>() ? game.Unique<AudioSettingsComponent>()
+                                                              : LoadAudioSettings(config);
+        for (const Row& row : ROWS) {
+            SliderOf(row).SetBounds(static_cast<float>((config.*row.Range).Min),
+                                    static_cast<float>((config.*row.Range).Max));
+            SliderOf(row).SetValueWithoutNotify(m_settings.*row.Value);
+            ShowValue(row);
+        }
+        Part<Engine::Toggle>("VoiceChat").SetOnWithoutNotify(m_settings.VoiceChatActivated);
+        Group("AudioPanel").Show();
+    }
+
+    void Save() {
+        SaveAudioSettings(m_settings);
+        if (IsLinked()) Role().game.ReplaceUnique(m_settings);
+    }
+
+    Engine::Slider& SliderOf(const Row& p_row) const {
+        return Part<Engine::Slider>(std::string(p_row.Name) + "/Slider");
+    }
+    void ShowValue(const Row& p_row) {
+        Label(std::string(p_row.Name) + "/Value")
+            .SetText(std::to_string(ToInteger<int32_t>(m_settings.*p_row.Value)) + p_row.Unit);
+    }
+
+    AudioSettingsComponent m_settings;
+};
+
+}
+
+LISTED(Audio::UI::AudioSettingView)

@@ -1,0 +1,84 @@
+#include "core/localization/LocalizedLabel.h"
+#include "core/systems/DrovSystem.h"
+#include "core/systems/Scheduled.h"
+#include "core/views/Listed.h"
+#include "engine/render/Camera.h"
+#include "engine/ui/controls/Button.h"
+#include "engine/ui/controls/Slider.h"
+#include "gameplay/common/NotificationsUtil.h"
+#include "presentation/audio/recording/CameraRecording.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/widgets/ScreenView.h"
+
+namespace Drovix::Recording {
+
+/// The button "Video" of the settings, and the "VideoPanel" that it opens.
+class CameraRecordingView final : public UI::ScreenView<> {
+    static constexpr std::array RESOLUTIONS{256, 512, 720, 1080, 1280, 1920};
+
+    static CameraRecordingManager& Manager() { return CameraRecordingManager::Instance(); }
+    static RecordingSettings& Chosen() { return RecordingSettings::Instance(); }
+
+    void OnStart() override {
+        OnClickOf("Video", [this] { Group("VideoPanel").Show(); });
+        OnClickOf("VideoPanel/Close", [this] { Group("VideoPanel").Hide(); });
+        OnClickOf("Record", [] {
+            Manager().IsRecording() ? Manager().StopRecording()
+                                    : Manager().StartRecording(Cameras::PlayerCamera::Instance.Get());
+        });
+        const size_t size = std::ranges::find(RESOLUTIONS, Chosen().CaptureDimension) - RESOLUTIONS.begin();
+        Part<Engine::Slider>("Resolution/Slider").SetBounds(0, RESOLUTIONS.size() - 1);
+        Connect("Resolution", size < RESOLUTIONS.size() ? static_cast<float>(size) : 2,
+                [](int32_t p_index) { return Chosen().CaptureDimension = RESOLUTIONS.at(p_index); });
+        Connect("FrameRate", Chosen().CaptureFrameRate, [](int32_t p_rate) {
+            Chosen().CaptureFrameRate = static_cast<float>(p_rate);
+            return p_rate;
+        });
+        Connect("CaptureAudio", Chosen().CaptureAudio);
+        Connect("CaptureUI", Chosen().CaptureUI);
+        Connect("HideLabels", Chosen().HideLabels);
+    }
+
+    /// p_apply gives the number to show.
+    void Connect(const std::string& p_row, float p_value, int32_t (*p_apply)(int32_t)) {
+        auto& slider = Part<Engine::Slider>(p_row + "/Slider");
+        const auto apply = [this, p_row, p_apply](float p_to) {
+            Label(p_row + "/Value").SetText(std::to_string(p_apply(static_cast<int32_t>(p_to))));
+        };
+        slider.SetValueWithoutNotify(p_value);
+        slider.OnValueChanged += apply;
+        apply(slider.Value());
+    }
+    void Connect(std::string_view p_switch, bool& p_setting) {
+        Part<Engine::Toggle>(p_switch).SetOnWithoutNotify(p_setting);
+        Part<Engine::Toggle>(p_switch).OnValueChanged += [&p_setting](bool p_isOn) { p_setting = p_isOn; };
+    }
+
+    void Initialize() override {
+        Manager().OnStateChanged += {this, &CameraRecordingView::UpdateLabel};
+        UpdateLabel();
+    }
+    void OnUnlinked() override { Manager().OnStateChanged -= {this, &CameraRecordingView::UpdateLabel}; }
+
+    void UpdateLabel() {
+        const char* term = Manager().IsSaving()      ? "Settings.VideoSaving"
+                           : Manager().IsRecording() ? "Settings.VideoStop"
+                                                     : "Settings.VideoStart";
+        Part<Localization::LocalizedLabel>("Record/Text").SetLocalizedString({term});
+    }
+};
+
+/// A disk can fill up long after the menu has closed.
+struct RecordingFailureNotifier : DrovSystem {
+    void Initialize() { CameraRecordingManager::Instance().OnFailed += {this, &RecordingFailureNotifier::Notify}; }
+    void TearDown() { CameraRecordingManager::Instance().OnFailed -= {this, &RecordingFailureNotifier::Notify}; }
+    void Notify() {
+        NotificationsUtil::CreateNotification(
+            UI(), Localization::LocalizedTextProvider::WithTerm({"Settings.VideoFailed"}).GetText());
+    }
+};
+
+}
+
+SCHEDULED(Recording::RecordingFailureNotifier)
+LISTED(Recording::CameraRecordingView)

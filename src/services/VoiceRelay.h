@@ -1,0 +1,67 @@
+// The voice service: forwards speech between the members of a channel, and admits only holders of a token that a game
+// server has signed. It never decodes what is said.
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <set>
+#include <thread>
+
+#include "engine/voice/UdpSocket.h"
+#include "engine/voice/VoicePackets.h"
+
+namespace Drovix::Services {
+
+/// One thread at a time.
+class VoiceRelay {
+public:
+    using Sender = std::function<void(const Voip::Address& p_to, std::string_view p_datagram)>;
+    VoiceRelay(std::string p_key, Sender p_send) : m_key(std::move(p_key)), m_send(std::move(p_send)) {}
+
+    /// Anybody's bytes, at that Unix time. What is not in order gets no answer.
+    void Receive(const Voip::Address& p_from, std::string_view p_datagram, int64_t p_now);
+
+private:
+    struct Member {
+        Voip::Token Login;
+        Voip::Address Address;
+        uint32_t Counter = 0;
+        int64_t LastHeard = 0;
+        std::map<std::string, Voip::Seat> Seats;  // by channel
+    };
+
+    void Greet(const Voip::Address& p_from, const Voip::Token& p_login, const Voip::Presence& p_presence,
+               int64_t p_now);
+    void Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats, int64_t p_now);
+    Voip::Roster RosterOf(const Member& p_member, const std::string& p_channel) const;
+    void Forward(const Member& p_speaker, const Voip::Spoken& p_spoken) const;
+    void ForgetSilent(int64_t p_now);
+    void Tell(const Member& p_member, const Voip::Packet& p_packet) const;
+
+    const std::string m_key;
+    const Sender m_send;
+    std::map<std::string, Member> m_members;  // by user
+    std::map<Voip::Address, std::string> m_userAt;
+    std::map<std::string, std::set<const Member*>> m_channels;
+    int64_t m_lastSweep = 0;
+};
+
+/// Runs a relay on a UDP port, on a thread of its own, for as long as it lives.
+class VoiceHost {
+public:
+    /// Throws a std::runtime_error when it cannot listen there.
+    VoiceHost(const std::string& p_endPoint, std::string p_key);
+    int Port() const { return m_port; }
+
+private:
+    const Voip::Address m_address;
+    Voip::UdpSocket m_socket;
+    const int m_port;
+    VoiceRelay m_relay;
+    std::jthread m_thread;
+};
+
+/// The signing key in voice.env of that folder, made when there is none. Throws a std::runtime_error.
+std::string VoiceKey(const std::filesystem::path& p_folder);
+
+}

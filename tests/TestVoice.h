@@ -1,0 +1,103 @@
+// The voice service in the process of a test, and microphones and speakers for its clients: no sockets, time by hand.
+//
+//     TestVoice voice;                             // before the match
+//     voice.Of(ann).Say(TestVoice::Vowel(2).Samples);
+//     match.RunTicks(1), voice.RunTick();
+//     voice.Of(bo).Played
+#pragma once
+#include <deque>
+#include <random>
+
+#include "core/systems/Contexts.h"
+#include "engine/sound/SoundRecipe.h"
+#include "gameplay/social/VoiceService.h"
+#include "presentation/audio/voice/VoiceSdk.h"
+#include "services/VoiceRelay.h"
+
+namespace Drovix {
+
+class TestVoice {
+public:
+    static constexpr const char* KEY = "the key of a test";
+    static constexpr size_t BLOCK = Engine::SAMPLE_RATE / 120;
+
+    struct Device final : Audio::Voice::IVoiceHardware {
+        explicit Device(TestVoice& p_voice) : Voice(p_voice) { Voice.m_devices[Address] = this; }
+        ~Device() override { Voice.m_devices.erase(Address); }
+
+        void Connect(const std::string&) override {}
+        void Send(std::string_view p_datagram) override {
+            if (!Voice.IsAbsent) Voice.m_relay.Receive(Address, p_datagram, std::time(nullptr));
+        }
+        std::optional<std::string> Receive() override {
+            if (Inbox.empty()) return std::nullopt;
+            std::string datagram = std::move(Inbox.front());
+            Inbox.pop_front();
+            return datagram;
+        }
+        Microphone OpenMicrophone() override {
+            const auto open = std::make_shared<int>();
+            OpenedMicrophone = open;
+            return [this, open](std::vector<float>& p_samples) {
+                for (size_t i = 0; i < BLOCK; ++i, ++Spoken)
+                    p_samples.push_back(Spoken < Speech.size() ? Speech[Spoken] : 0);
+            };
+        }
+        bool SetPlayer(Player p_player) override {
+            Play = std::move(p_player);
+            return true;
+        }
+        void Say(std::vector<float> p_speech) { Speech = std::move(p_speech), Spoken = 0; }
+
+        TestVoice& Voice;
+        const Voip::Address Address = std::to_string(++Voice.m_lastAddress);
+        std::deque<std::string> Inbox;
+        std::weak_ptr<int> OpenedMicrophone;
+        std::vector<float> Speech, Played;  ///< mono, stereo
+        size_t Spoken = 0;
+        Player Play;
+    };
+
+    TestVoice() {
+        Audio::Voice::IVoiceHardware::Make = [this] { return std::make_unique<Device>(*this); };
+    }
+    ~TestVoice() { Audio::Voice::IVoiceHardware::Make = Audio::Voice::IVoiceHardware::OfThisMachine; }
+
+    /// A long vowel.
+    static Engine::SoundData Vowel(float p_seconds) {
+        return Engine::Synthesize(
+            {.Length = p_seconds,
+             .Layers = {{.Wave = Engine::EWave::Saw, .From = 150, .To = 170, .Gain = 0.3f, .LowPass = 2500}}});
+    }
+
+    Device& Of(Contexts& p_client) {
+        return dynamic_cast<Device&>(p_client.network.Unique<Audio::Voice::VoiceClient>().Client->Hardware());
+    }
+
+    /// A thirtieth of a second for all sound cards.
+    void RunTick() {
+        for (int block = 0; block < 4; ++block)
+            for (const auto& [address, device] : m_devices) {
+                device->Played.resize(device->Played.size() + 2 * BLOCK);
+                device->Play(std::span(device->Played).last(2 * BLOCK));
+            }
+    }
+
+    bool IsAbsent = false;
+    int LosesOneIn = 0;  ///< of what the service sends
+
+private:
+    void Deliver(const Voip::Address& p_to, std::string_view p_datagram) {
+        const auto device = m_devices.find(p_to);
+        if (device == m_devices.end() || (LosesOneIn > 0 && m_chance() % LosesOneIn == 0)) return;
+        device->second->Inbox.emplace_back(p_datagram);
+    }
+
+    const Audio::Voice::VoiceServiceScope m_service{"test:1", KEY};
+    Services::VoiceRelay m_relay{KEY, std::bind_front(&TestVoice::Deliver, this)};
+    std::map<Voip::Address, Device*> m_devices;
+    int m_lastAddress = 0;
+    std::minstd_rand m_chance;
+};
+
+}

@@ -1,0 +1,106 @@
+#include <thread>
+
+#include "core/device/DeviceFile.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Lighting.h"
+#include "engine/video/VideoRecorder.h"
+#include "presentation/audio/recording/CameraRecording.h"
+#include "tests/TestMatch.h"
+
+namespace Drovix::Recording {
+namespace {
+
+struct Recordings : testing::Test {
+    Recordings() { RecordingSettings::Instance().CaptureDimension = 256; }
+    ~Recordings() override {
+        RecordingSettings::Instance() = {};
+        Engine::Quality() = {};
+    }
+    /// No game time passes meanwhile.
+    void Await(const std::function<bool()>& p_isSo) {
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+        for (; !p_isSo(); std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
+            ASSERT_LT(std::chrono::steady_clock::now(), limit);
+            Engine::RunFrame(0);
+        }
+    }
+
+    TestMatch Match{{ETarget::Server}};
+    CameraRecordingManager& Manager = CameraRecordingManager::Instance();
+    Engine::Camera& Camera = Engine::Object::Create("Camera").Add<Engine::Camera>();
+    const std::filesystem::path Folder = DeviceFolders::Current().Videos / "Marrowvale";
+};
+
+TEST(VideoSize, IsEvenAndNeverLargerThanTheScreen) {
+    EXPECT_EQ(VideoSize({1920, 1080}, 720), (Vector2Int{720, 404}));
+    EXPECT_EQ(VideoSize({1080, 2340}, 720), (Vector2Int{332, 720}));
+    EXPECT_EQ(VideoSize({801, 601}, 2048), (Vector2Int{800, 600}));
+}
+
+TEST(AudioInput, KeepsThePitchOfAVoiceAtAnotherRate) {
+    AudioInput input({.OutputRate = 44100});
+    std::vector<float> mixed;
+    for (int frame = 0; frame < 100; ++frame) {
+        std::vector<int16_t> tone;
+        for (int i = 0; i < 960; ++i) tone.push_back(i % 48 < 24 ? 9000 : -9000);  // 1000 Hz
+        Audio::Voice::VoiceRecordingHelper::TellSent(tone);
+        std::ranges::copy(input.MixUntil((frame + 1) / 50.0), std::back_inserter(mixed));
+    }
+    ASSERT_EQ(mixed.size(), 4u * 44100);
+    int periods = 0;
+    for (size_t i = 2 * 44100; i < mixed.size(); i += 2) periods += mixed[i - 2] < 0 && mixed[i] >= 0;
+    EXPECT_NEAR(periods, 1000, 1);
+}
+
+TEST_F(Recordings, OneThatStartsWhileTheLastIsSavedCanBeStoppedAndTheScaleComesBack) {
+    Engine::Quality().RenderScale = 0.5f;
+    Manager.StartRecording(&Camera);
+    Match.RunTicks(60);
+    Manager.StopRecording();
+    EXPECT_TRUE(Manager.IsSaving());
+    Manager.StartRecording(&Camera);
+    Await([&] {
+        return std::ranges::any_of(Match.Log.Lines(), [](const auto& p_line) {
+            return p_line.Text.find("Video saved at") != std::string::npos;
+        });
+    });
+    Match.RunTicks(59);
+    EXPECT_TRUE(Manager.IsRecording());
+    EXPECT_EQ(Engine::Quality().RenderScale, 1);
+    Manager.StopRecording();
+    Await([&] { return !Manager.IsSaving(); });
+    EXPECT_EQ(Engine::Quality().RenderScale, 0.5f);
+    EXPECT_EQ(Match.Errors(), "");
+
+    int files = 0;
+    for (const auto& file : std::filesystem::directory_iterator(Folder)) {
+        const auto video = Engine::VideoModule::Load().Open(file.path().c_str());
+        EXPECT_EQ(video->Width, 256);
+        EXPECT_NEAR(video->Length, 2, 0.1);
+        const std::string bytes = ReadDeviceFile(file.path()).value();
+        EXPECT_TRUE(bytes.find("avc1") != bytes.npos && bytes.find("mp4a") != bytes.npos);
+        ++files;
+    }
+    EXPECT_EQ(files, 2);
+}
+
+TEST_F(Recordings, FailuresAreReportedAndEndTheRecording) {
+    Manager.StartRecording(nullptr);
+    EXPECT_FALSE(Manager.IsRecording());
+    WriteDeviceFile(Folder, "in the way");
+    Engine::Quality().RenderScale = 0.5f;
+    Manager.StartRecording(&Camera);
+    Await([&] { return !Manager.IsRecording() && !Manager.IsSaving(); });
+    EXPECT_NE(Match.Errors().find("Cannot save"), std::string::npos);
+    EXPECT_EQ(Engine::Quality().RenderScale, 0.5f);
+
+    const auto full = Folder.parent_path() / "full.mp4";
+    std::filesystem::create_symlink("/dev/full", full);
+    Engine::VideoRecorder writer(full, {64, 64, 30, 0, 100'000});
+    writer.CommitFrame({64, 64}, 0);
+    writer.Finish();
+    EXPECT_EQ(writer.Error(), "No space left on device");
+}
+
+}
+}

@@ -1,0 +1,183 @@
+#include "core/device/DeviceFile.h"
+#include "data/audio/Sounds.h"
+#include "data/world/Moderation.h"
+#include "presentation/audio/voice/TokenRequest.h"
+#include "tests/TestEpisode.h"
+#include "tests/TestHands.h"
+#include "tests/TestVoice.h"
+
+namespace Drovix::Audio::Voice {
+namespace {
+
+constexpr size_t SECOND = Engine::SAMPLE_RATE;
+
+/// Of one ear, from a place on.
+float Level(std::span<const float> p_stereo, size_t p_from, size_t p_count, size_t p_ear = 0) {
+    float energy = 0;
+    for (size_t i = p_from; i < p_from + p_count; ++i) energy += p_stereo[2 * i + p_ear] * p_stereo[2 * i + p_ear];
+    return std::sqrt(energy / static_cast<float>(p_count));
+}
+float Level(std::span<const float> p_stereo) { return Level(p_stereo, SECOND / 4, SECOND / 2); }
+
+/// The first two players are fixers, the third is one of the occult.
+struct VoiceChat : testing::Test {
+    void SetUp() override {
+        Match.Server().game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
+        for (int i = 0; i < 3; ++i) SetFaction(Match.Server(), TestPlayers::NameOf(i), i < 2 ? "fixers" : "occult");
+        ASSERT_TRUE(AwaitChannels(1)) << Match.Errors();
+        Place(1, {0, 0.1f, 3});
+        Place(2, {0, 0.1f, -3});
+        EXPECT_TRUE(Service.Of(Match.Client(0)).OpenedMicrophone.expired());
+        Mute(0, 0, false);
+    }
+
+    void Run(int p_ticks) {
+        for (; p_ticks > 0; --p_ticks) Match.RunTicks(1), Service.RunTick();
+    }
+    size_t ChannelsOf(int p_client) { return Match.Client(p_client).network.GetGroup(AllOf<VoiceChannel>()).size(); }
+    bool AwaitChannels(size_t p_count) {
+        return Match.RunUntil(
+            [&] { return ChannelsOf(0) == p_count && ChannelsOf(1) == p_count && ChannelsOf(2) == p_count; }, 3000);
+    }
+    void Place(int p_client, Vector3 p_place) {
+        CreateCommand<Transforms::Teleport>(Match.Server(), {p_place}, IdOf(Players.OnServer(p_client)));
+        Run(20);
+    }
+    void Mute(int p_client, int p_whom, bool p_isMuted) {
+        Match.Client(p_client).Inputs->Create<Inputs::VoiceLocalMute>({TestPlayers::NameOf(p_whom), p_isMuted});
+        Run(5);
+    }
+
+    /// The first player speaks a WAV file; gives what another one plays from its first sample on.
+    std::vector<float> HeardBy(int p_client, float p_seconds = 1) {
+        const auto file = DeviceFolders::Current().Data / "speech.wav";
+        WriteDeviceFile(file, Engine::EncodeWav(TestVoice::Vowel(p_seconds)));
+        const std::string wav = ReadDeviceFile(file).value();
+        std::vector<float> speech;
+        for (size_t i = 44; i < wav.size(); i += 2)
+            speech.push_back(Voip::FromSample(static_cast<int16_t>((wav[i] & 255) | (wav[i + 1] & 255) << 8)));
+        Service.Of(Match.Client(0)).Say(speech);
+        Service.Of(Match.Client(p_client)).Played.clear();
+        Run(static_cast<int>(30 * p_seconds) + 25);
+        return Service.Of(Match.Client(p_client)).Played;
+    }
+
+    TestVoice Service;
+    TestPlayers Players{3};
+    TestMatch& Match = Players.Match;
+};
+
+TEST_F(VoiceChat, AVoiceIsSoonThereFromItsSideAndFainterWithDistance) {
+    const std::vector<float> near = HeardBy(1);
+    EXPECT_NEAR(Level(near), 0.16f, 0.04f);
+    const auto first = std::ranges::find_if(near, [](float p_sample) { return std::abs(p_sample) > 0.05f; });
+    const float delay = static_cast<float>(first - near.begin()) / 2 / SECOND;
+    RecordProperty("delay", std::to_string(delay));
+    EXPECT_LT(delay, 0.12f) << "two sound cards and the way must fit into what is left of 200 ms";
+
+    Place(1, {0, 0.1f, 20});
+    EXPECT_NEAR(Level(HeardBy(1)) / Level(near), 0.25f, 0.05f);
+    Place(1, {4, 0.1f, 0});
+    const std::vector<float> beside = HeardBy(1);
+    EXPECT_GT(Level(beside, SECOND / 4, SECOND / 2, 0), 2 * Level(beside, SECOND / 4, SECOND / 2, 1));
+    Place(1, {0, 0.1f, 45});
+    EXPECT_EQ(Level(HeardBy(1)), 0);
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(VoiceChat, IsSilentForTheOtherFactionAndUnderEachMute) {
+    EXPECT_EQ(Level(HeardBy(2)), 0);
+    Mute(1, 0, true);
+    EXPECT_EQ(Level(HeardBy(1)), 0);
+    EXPECT_TRUE(TestPlayers::Find(Match.Client(1), 0)->Get<VoiceChatParticipant>().IsLocalMuted);
+    Mute(1, 0, false);
+    EXPECT_GT(Level(HeardBy(1)), 0.1f);
+
+    Mute(0, 0, true);
+    EXPECT_TRUE(Service.Of(Match.Client(0)).OpenedMicrophone.expired());
+    EXPECT_EQ(Level(HeardBy(1)), 0);
+    Mute(0, 0, false);
+    Players.OnServer(0).Set<Moderation::ForceMuted>(true);
+    Run(15);
+    EXPECT_EQ(Level(HeardBy(1)), 0);
+}
+
+TEST_F(VoiceChat, StaysContinuousWhenOnePacketInTwentyIsLost) {
+    Service.LosesOneIn = 20;
+    const std::vector<float> heard = HeardBy(1, 6);
+    for (size_t from = SECOND / 4; from < 6 * SECOND; from += SECOND / 50)
+        ASSERT_GT(Level(heard, from, SECOND / 50), 0.04f) << "a gap after " << from * 1000 / SECOND << " ms";
+}
+
+TEST_F(VoiceChat, TheRadioCarriesFarWhileHeldAndIsFilteredAlsoAfterARejoin) {
+    using namespace WalkieTalkie;
+    const auto sharpness = [](const std::vector<float>& p_stereo) {
+        std::vector<float> steps(p_stereo.size());
+        for (size_t i = 2; i < steps.size(); ++i) steps[i] = p_stereo[i] - p_stereo[i - 2];
+        return Level(steps) / Level(p_stereo);
+    };
+    const float plain = sharpness(HeardBy(1));
+    StartEpisode(Match);
+    ASSERT_TRUE(AwaitChannels(2)) << Match.Errors();
+    Place(1, {0, 0.1f, 200});
+    EXPECT_EQ(Level(HeardBy(1)), 0);
+    Match.Client(1).Inputs->Create<SetWalkieTalkieMuted>({true});
+    ASSERT_TRUE(Match.RunUntil([&] { return ChannelsOf(1) == 1; }));
+    Match.Client(1).Inputs->Create<SetWalkieTalkieMuted>({false});
+    ASSERT_TRUE(AwaitChannels(2));
+
+    // Without its button, which would take back what nobody holds.
+    Match.Client(0).Inputs->Create<SetWalkieTalkieTransmission>({true});
+    TestHands::PutAway(Match.Client(0));
+    Run(15);
+    const std::vector<float> radio = HeardBy(1);
+    EXPECT_GT(Level(radio), 0.03f);
+    EXPECT_GT(sharpness(radio), 1.5f * plain);
+    EXPECT_EQ(Level(HeardBy(2)), 0);
+}
+
+TEST_F(VoiceChat, TheServerSignsOnlyForTheSendersUserAndChannels) {
+    const auto channelOf = [&](int p_client) {
+        return (*Match.Client(p_client).network.GetGroup(AllOf<VoiceChannel>()).begin())
+            .Get<VoiceChannel>()
+            .ChannelName;
+    };
+    const auto isSigned = [&](int p_user, Text p_channel) {
+        TokenRequest request(Match.Client(0), TestPlayers::NameOf(p_user), std::move(p_channel));
+        return Match.RunUntil([&] { return request.Poll() != nullptr; }) && request.Poll()->Token.has_value();
+    };
+    EXPECT_TRUE(isSigned(0, channelOf(0)));
+    EXPECT_FALSE(isSigned(0, channelOf(2)));
+    EXPECT_FALSE(isSigned(1, channelOf(0)));
+    EXPECT_FALSE(isSigned(1, {}));
+}
+
+TEST_F(VoiceChat, ComesBackAfterAnOutageWithGrowingPausesAndEndsWithItsSwitch) {
+    Service.IsAbsent = true;
+    ASSERT_TRUE(AwaitChannels(0));
+    Run(30 * 40);
+    const auto isFailure = [](const Engine::LogLine& p_line) {
+        return p_line.Text.find("Voice Login Error") != std::string::npos;
+    };
+    const auto failures = std::ranges::count_if(Match.Log.Lines(), isFailure);
+    EXPECT_TRUE(failures >= 3 * 2 && failures <= 3 * 4) << failures;
+    Service.IsAbsent = false;
+    ASSERT_TRUE(AwaitChannels(1));
+    Run(20);
+    EXPECT_GT(Level(HeardBy(1)), 0.1f);
+
+    Match.Client(1).game.ReplaceUnique<AudioSettingsComponent>({.VoiceChatActivated = false});
+    Run(2);
+    EXPECT_FALSE(Match.Client(1).network.HasUnique<VoiceClient>());
+    EXPECT_EQ(ChannelsOf(1), 0u);
+}
+
+TEST(VoiceRadioFilter, HoldsAnOvershootAtFullScale) {
+    std::vector<int16_t> step(200, 32767);
+    VoiceRadioFilter(EFilterType::LowPass, 2000).RadioFilter(step);
+    EXPECT_GE(std::ranges::min(step), 0);
+    EXPECT_EQ(std::ranges::max(step), 32767);
+}
+
+}
+}
