@@ -46,10 +46,14 @@ struct ShopContentGetter : DelayedInitSystem {
 
 private:
     Engine::Routine Read() {
-        const AsyncOperation<> refresh;
         const Drovix::Shop::ShopUtility::Shelves all;
-        co_await RefreshShopContent(Role(), all, refresh);
-        if (refresh.HasFailed()) JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
+        for (; UserDBUtil::Local(DB()); co_await Engine::Seconds(RETRY_SECONDS)) {
+            const AsyncOperation<> refresh;
+            co_await RefreshShopContent(Role(), all, refresh);
+            if (!refresh.HasFailed()) co_return;
+            JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
+            if (!WasNotCarriedOut(static_cast<EStatus>(refresh.ErrorCode()))) co_return;
+        }
     }
 
     Routines m_routines;

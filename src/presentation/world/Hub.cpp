@@ -21,6 +21,7 @@
 #include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
 #include "engine/devices/Desktop.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -106,7 +107,11 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         if (!IsLinked() || !OfLocalPlayer<Id>()) return;
         if (p_isPlay) {
             const GameEntity* deck = Role().game.Find<Indices::CardsDeck>(OfLocalPlayer<Id>()->Value);
-            if (!deck) return;
+            // It is empty while it is being read or filled, and its menu would be no help.
+            if (!deck || deck->Get<Cards::CardsDeck>().Cards.empty()) {
+                NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Cards.Coming"}));
+                return;
+            }
             if (deck->Get<Cards::CardsDeck>().Cards.size() !=
                 Role().config.Unique<Cards::CardsConfigComponent>().DeckSize)
                 return Send<Cards::UI::Inputs::OpenCardsCollectionMenu>();

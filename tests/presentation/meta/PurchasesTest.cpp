@@ -92,6 +92,40 @@ TEST_F(Purchases, EachStepOfThePassIsGrantedOnceHoweverOftenItIsClaimed) {
     WAIT(Online, Ann->uI.HasUnique<GettingRewardOverlay>() && Ann->uI.Unique<GettingRewardOverlay>().Reward.Money);
 }
 
+TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
+    const auto change = [&](int64_t p_money, int64_t p_step) {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE users SET money = ?, claimed_step = ? WHERE id = ?", {p_money, p_step, AnnId});
+        call.Commit();
+    };
+    Earn(PRICE, 10);
+    Online.Services.Fail("shop.v1.Shop/BuyBooster", Status::Internal, 1);
+    Online.Services.Fail("shop.v1.Bank/GetMany", Status::Unavailable, 1);
+    change(0, 0);
+    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    AwaitHoldings(0, STARTERS);
+
+    Online.Services.Fail("progression.v3.UserProgressions/ClaimReward", Status::Internal, 1);
+    change(80, 1);
+    Ann->Inputs->Create<Progression::Inputs::ClaimReward>();
+    AwaitHoldings(80, STARTERS);
+    WAIT(Online, Pass()->ClaimedStep == 1);
+}
+
+TEST_F(Purchases, TheShelfOfYesterdayGivesWayToTodays) {
+    const auto isBought = [&] { return Ann->dB.Unique<DB::Shop::ShopContent>().DailyOffers.Buckets[0].AlreadyBought; };
+    Ann->Inputs->Create<Shop::Inputs::BuyFromDailyOffers>({0});
+    WAIT(Online, isBought());
+    Online.RunTicks(2);
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE offers SET day = day - 1");
+        call.Commit();
+    }
+    Ann->Inputs->Create<Shop::Inputs::BuyFromDailyOffers>({1});
+    WAIT(Online, !isBought());
+}
+
 TEST_F(Purchases, OnlyAnAdminGetsABoosterForNothing) {
     Ann->Inputs->Create<Cards::Inputs::AdminGiveBooster>({"BoosterValley"});
     Online.RunTicks(20);

@@ -57,6 +57,8 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
     };
     // With the line unattended nobody is sent off meanwhile.
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
+    EXPECT_FALSE(press(0));
+    Game.Await("the notice", [] { return Shows("Your cards are on their way. Try again in a moment."); });
     EXPECT_TRUE(press(full));
     EXPECT_TRUE(Shows("Cancel"));
     EXPECT_FALSE(press(full - 1));

@@ -106,23 +106,32 @@ private:
         std::string User;
         Api::CardMap Collection{}, Deck{};
         std::optional<std::string> Error{};
+        bool MayWorkLater = false;
     };
 
-    /// Two at once would both find the collection empty, and both fill it.
+    /// Nobody plays without a deck, so a backend that was away is asked again.
     Engine::Routine GetUserCards(std::string p_user) {
-        const DB::UserTurn turn(Role(), std::vector(1, p_user));
+        Reading reading{p_user};
+        co_await Read(reading);
+        if (!reading.MayWorkLater) co_return;
+        co_await Engine::Seconds(DB::RETRY_SECONDS);
+        if (GameEntity* companion = CompanionOf(Game(), p_user)) companion->Set<Destroyed>(true);
+    }
+
+    /// Two at once would both find the collection empty, and both fill it.
+    Engine::Routine Read(Reading& p_reading) {
+        const DB::UserTurn turn(Role(), std::vector(1, p_reading.User));
         co_await turn.Comes();
-        m_waiting.erase(p_user);
+        m_waiting.erase(p_reading.User);
         using Step = Engine::Routine (UserCardsGetter::*)(Reading&);
         static constexpr std::pair<Step, const char*> STEPS[] = {
             {&UserCardsGetter::GetCollection, "Failed to get collection: "},
             {&UserCardsGetter::FillCollection, "Failed to fill collection: "},
             {&UserCardsGetter::GetDeck, "Failed to get deck: "},
             {&UserCardsGetter::FillDeck, "Failed to fill deck: "}};
-        Reading reading{p_user};
         for (const auto& [step, failure] : STEPS) {
-            co_await (this->*step)(reading);
-            if (reading.Error) co_return JDebug::LogError(failure + *reading.Error);
+            co_await (this->*step)(p_reading);
+            if (p_reading.Error) co_return JDebug::LogError(failure + *p_reading.Error);
         }
     }
 
@@ -138,7 +147,8 @@ private:
         const std::vector<ObjectReference> starters = Config().Unique<CardsConfigComponent>().DefaultDeck;
         const size_t owned = p_reading.Collection.Cards.size();
         if (owned >= starters.size()) co_return;
-        for (size_t i = starters.size(); i-- > owned;) {
+        // From the front: after a failure half-way, the number of cards says where to go on.
+        for (size_t i = owned; i < starters.size(); ++i) {
             const auto creation =
                 DB::Call(DBIO(), Api::Collections::CreateCard, {p_reading.User, starters[i].RuntimeKey().value_or("")});
             co_await creation;
@@ -169,6 +179,7 @@ private:
 
     static bool HasFailed(const auto& p_call, Reading& p_reading) {
         if (p_call.HasFailed()) p_reading.Error = p_call.ErrorMessage();
+        p_reading.MayWorkLater = DB::WasNotCarriedOut(DB::StatusOf(p_call));
         return p_call.HasFailed();
     }
 

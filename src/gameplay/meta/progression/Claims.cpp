@@ -53,6 +53,7 @@ private:
             co_return JDebug::LogError("No progression client");
         const auto claim = DB::Call(DBIO(), Api::UserProgressions::ClaimReward, {p_user}, "Failed to claim reward");
         co_await claim;
+        if (MayHaveGranted(DB::StatusOf(claim))) co_await ReadAgain(p_user);
         if (claim.HasFailed()) co_return;
         ProgressionUtility::UpdateUserProgression(Role(), p_user, claim.Result().Progression);
 
@@ -64,6 +65,21 @@ private:
         if (reward.Booster) cards = reward.Booster->Cards;
         if (!cards.empty()) co_await Cards::UpdateCollection(Game(), p_user, cards);
         Inputs().Create<ShowReward>({reward}, p_client);
+    }
+
+    /// A failure that is no refusal: it may be only the reply that was lost.
+    static bool MayHaveGranted(DB::EStatus p_status) {
+        return p_status != DB::EStatus::OK && p_status != DB::EStatus::FailedPrecondition &&
+               !DB::WasNotCarriedOut(p_status);
+    }
+
+    Engine::Routine ReadAgain(std::string p_user) {
+        DBIO().CreateEntity().Add<DB::Bank::ReadWalletRequest>({p_user});
+        DBIOEntity& progress = DBIO().CreateEntity();
+        progress.Add<DB::Progression::UserProgressionRequest>({p_user});
+        progress.Set<DB::ReadRequest>(true);
+        const std::vector<Cards::CardInstance> none;
+        co_await Cards::UpdateCollection(Game(), p_user, none);
     }
 
     void UpdateWallet(const std::string& p_user, int32_t p_total) const {

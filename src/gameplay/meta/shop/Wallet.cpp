@@ -1,4 +1,6 @@
 // The bank keeps the money. A server sends it the changes, and shows each user what it has answered.
+#include <set>
+
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
@@ -37,6 +39,8 @@ Engine::Routine Store(DBContext& p_cache, Api::UserMoneyMap& p_amounts, double p
 
 }
 
+/// A read that has not begun also answers later requests. Else a client that reports a purchase in each tick would fill
+/// the queue without end, and hold up all whose money goes in one call with its own.
 struct WalletApiReader : DrovSystem {
     static constexpr auto Whom = AllOf<ReadWalletRequest>().NoneOf<Destroyed>();
 
@@ -44,23 +48,33 @@ struct WalletApiReader : DrovSystem {
     void UpdateAll(Requests p_requests) {
         Api::UserIDList users;
         for (DBIOEntity* request : p_requests) {
-            users.UserIds.push_back(request->Get<ReadWalletRequest>().UserId.value_or(""));
+            const std::string user = request->Get<ReadWalletRequest>().UserId.value_or("");
+            if (m_waiting.insert(user).second) users.UserIds.push_back(user);
             request->Set<Destroyed>(true);
         }
-        m_routines.Start(Read(std::move(users)));
+        if (!users.UserIds.empty()) m_routines.Start(Read(std::move(users)));
     }
 
 private:
     Engine::Routine Read(Api::UserIDList p_users) {
         const DB::UserTurn turn(Role(), p_users.UserIds);
         co_await turn.Comes();
+        for (const std::string& user : p_users.UserIds) m_waiting.erase(user);
         const auto read = DB::Call(DBIO(), Api::Bank::GetMany, p_users, "Failed to get wallet");
         co_await read;
+        if (DB::WasNotCarriedOut(DB::StatusOf(read))) m_routines.Start(AskAgain(p_users));
         if (read.HasFailed()) co_return;
         Api::UserMoneyMap amounts = read.Result();
         co_await Store(DB(), amounts, 2);
     }
 
+    Engine::Routine AskAgain(Api::UserIDList p_users) {
+        co_await Engine::Seconds(DB::RETRY_SECONDS);
+        for (const std::string& user : p_users.UserIds)
+            if (Game().Find<Indices::PlayerByUser>(user)) DBIO().CreateEntity().Add<ReadWalletRequest>({user});
+    }
+
+    std::set<std::string> m_waiting;  // users whose next read has not begun
     DB::Routines m_routines;
 };
 

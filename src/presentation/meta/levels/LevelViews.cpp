@@ -40,6 +40,10 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
         Part<AnimationSequence>("LevelUpOffer").Kill();
         Group("LevelUpOffer").Hide();
     }
+    /// It would shine through the title of the menu.
+    void OnUpdate() override {
+        if (IsLinked()) Part("ChooseCard").SetActive(!Role().uI.Is<Cards::UI::CardSelectionMenu>());
+    }
 };
 
 struct ExperienceSettings {

@@ -4,9 +4,11 @@
 #include "backend/calls/Routines.h"
 #include "backend/records/ShopUtility.h"
 #include "backend/users/UserDBUtil.h"
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "data/meta/CardInputs.h"
 #include "data/meta/Shop.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Opening.h"
 
@@ -75,10 +77,15 @@ private:
     Engine::Routine Buy(Api::BuyRequest p_request) {
         const auto purchase = DB::Call(this->DBIO(), METHOD, p_request, m_failure);
         co_await purchase;
-        if (purchase.HasFailed()) co_return;
-        // It is paid for, whatever becomes of the shelf.
-        if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front()))
+        if (purchase.HasFailed()) {
+            NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({"Shop.Failed"}));
+            if (DB::WasNotCarriedOut(DB::StatusOf(purchase))) co_return;
+            // Only the reply was lost, or wallet or shelf were out of date. An empty booster shows nothing, but has the
+            // server read again.
+            this->Inputs().template Create<Cards::Inputs::BoosterUnpacked>();
+        } else if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front())) {
             JDebug::LogError("The purchase holds no item of its shelf");
+        }
         const AsyncOperation<> refresh;
         co_await ShopUtility::RefreshShopContent(this->Role(), m_shelf, refresh);
         if (refresh.HasFailed()) JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());

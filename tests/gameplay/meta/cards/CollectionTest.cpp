@@ -33,6 +33,20 @@ TEST_F(Collections, ANewUserGetsTheStarterCardsOnceHoweverOftenTheyAreRead) {
     EXPECT_EQ(Online.Match().Errors(), "");
 }
 
+TEST_F(Collections, TheStarterCardsAreTheRightOnesThoughTheBackendFailsHalfWay) {
+    constexpr const char* CREATE = "card.v1.Collections/CreateCard";
+    Online.Services.Hold(CREATE);
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, Online.Services.CallsTo(CREATE) == 1);
+    Online.Services.Heal();
+    Online.Services.Fail(CREATE, TestServices::EStatus::Unavailable, 1);
+    WAIT(Online, DeckOn(ann).size() == Full);
+    EXPECT_TRUE(Online.Match().Log.Contains("Failed to fill collection: "));
+    EXPECT_TRUE(std::ranges::is_permutation(DeckOn(ann), ann.config.Unique<CardsConfigComponent>().DefaultDeck, {},
+                                            &CardInstance::TemplateId,
+                                            [](const ObjectReference& p_card) { return Text(p_card.RuntimeKey()); }));
+}
+
 TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     Contexts& ann = Online.AddPlayer("Ann");
     WAIT(Online, DeckOn(ann).size() == Full);

@@ -61,5 +61,16 @@ TEST_F(Wallets, AChangeWaitsForTheReplyToAnEarlierRead) {
     WAIT(Online, Money() == Start + 5);
 }
 
+TEST_F(Wallets, AFloodOfRequestsIsOneMoreRead) {
+    Online.Services.Hold("shop.v1.Bank/GetMany");
+    const int reads = CallsTo("GetMany");
+    for (int request = 0; request < 40; ++request, Online.RunTicks(1))
+        Online.Server().dBIO.CreateEntity().Add<DB::Bank::ReadWalletRequest>({AnnId});
+    Change(5);
+    Online.Services.Heal();
+    WAIT(Online, Money() == Start + 5);
+    EXPECT_LE(CallsTo("GetMany"), reads + 2);
+}
+
 }
 }
