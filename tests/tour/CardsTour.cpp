@@ -140,6 +140,10 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
     }
     AwaitText("140 / 140");
     Stop("cards-equipped");
+    Hold({EKey::Tab});
+    WAIT(Online, std::ranges::count(Engine::VisibleTexts(), "Oakheart", &Engine::VisibleText::Text) == 4);
+    RunTicks(15);
+    Stop("cards-team");
 }
 
 }

@@ -8,6 +8,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
+#include "presentation/meta/cards/CardsEquippedTeammateView.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -52,7 +53,8 @@ FIELDS(TeamMemberSettings, EmptyColor, LocalPlayerColor, OtherPlayerColor, Invit
 class TeamMemberView final : public Engine::ComponentWith<TeamMemberSettings> {
 public:
     /// Null for a free place.
-    void SetData(const TeamPlayerData* p_member, bool p_isLocal) const {
+    void SetData(const TeamPlayerData* p_member, bool p_isLocal) {
+        m_user = p_member ? p_member->UserId : Text();
         const ColorPalette& taken = p_isLocal ? Get().LocalPlayerColor : Get().OtherPlayerColor;
         Named<GradientImage>(Owner(), ".").SetPalette(p_member ? taken : Get().EmptyColor);
         Named<Engine::Label>(Owner(), "MemberName")
@@ -61,6 +63,15 @@ public:
         Named<Engine::CanvasGroup>(Owner(), "Free").SetAlpha(p_member ? 0 : 1);
         Named<DrovButtonBase>(Owner(), ".").SetInteractable(!p_member, false);
     }
+    void ShowCards(Contexts& p_client) const {
+        const GameEntity* player = m_user ? p_client.game.Find<Indices::PlayerByUser>(*m_user) : nullptr;
+        const auto* equipped = player ? player->TryGet<Cards::CardsEquipped>() : nullptr;
+        Named<Cards::UI::CardsEquippedTeammateView>(Owner(), "Equipped")
+            .SetCards(p_client, equipped ? equipped->Cards : std::span<const Cards::EquippedCard>());
+    }
+
+private:
+    Text m_user;
 };
 
 class TeamMembersView final : public ATeamPlayersView {
@@ -83,6 +94,11 @@ class TeamMembersView final : public ATeamPlayersView {
             m_slots[i]->Owner().SetActive(member || !isInMatch);
             m_slots[i]->SetData(member, member && isLocal(*member));
         }
+    }
+
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        for (const TeamMemberView* slot : m_slots) slot->ShowCards(Role());
     }
 
     void BuildSlots() {

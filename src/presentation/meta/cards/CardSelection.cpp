@@ -11,6 +11,7 @@
 #include "engine/tweens/Tweens.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/meta/cards/CardWidget.h"
+#include "presentation/meta/cards/CardsEquippedTeammateView.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Cards::UI {
@@ -128,7 +129,21 @@ class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<Game
     bool m_isWaiting = false;  // for the entity of a card
 };
 
+void CardsEquippedTeammateView::SetCards(Contexts& p_client, std::span<const EquippedCard> p_cards) {
+    const auto slots = Owner().Children();
+    m_shown.resize(slots.size());
+    for (size_t i = 0; i < slots.size(); ++i) {
+        // A client has entities only for its own user's cards, and for each template.
+        CardsEntity* card =
+            i < p_cards.size() ? p_client.cards.Find<Indices::CardTemplate>(View(p_cards[i].TemplateId)) : nullptr;
+        if (std::exchange(m_shown[i], card) == card) continue;
+        slots[i]->SetActive(card != nullptr);
+        CardsUtility::Link(*slots[i]->Find<Engine::RectTransform>(), p_client, card);
+    }
+}
+
 }
 
 LISTED(Cards::UI::CardSelectionMenuView)
 LISTED(Cards::UI::CardsEquippedView)
+LISTED(Cards::UI::CardsEquippedTeammateView)
