@@ -129,6 +129,8 @@ private:
 
     /// What is wrong with it whoever wears it; empty for nothing.
     static std::string Tidy(Record& p_record) {
+        // It would make a new player of its sender, who is taken out of any fight and hidden from the others.
+        if (p_record.Customizations.empty()) return "it wears nothing";
         std::erase_if(p_record.Deformations, [](const auto& p_one) { return !std::isfinite(p_one.Value); });
         if (p_record.Deformations.size() > MOST_DEFORMATIONS) return "it has too many deformations";
         for (auto& [name, value] : p_record.Deformations) {

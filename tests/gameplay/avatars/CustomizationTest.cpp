@@ -41,6 +41,7 @@ TEST_F(SavingTest, WhatAClientMayNotWearIsNotSaved) {
     const std::pair<std::vector<uint8_t>, const char*> cases[] = {
         {{0xff, 0xff, 0xff}, "it is no record"},
         {Encode({.Id = "bot-fixers-01-look", .Customizations = {{"top_vest"}}}), "it is not the sender's"},
+        {Encode({.Id = Id}), "it wears nothing"},
         {Encode({.Id = Id, .Customizations = {{"../top_vest"}}}), "it wears what the content lacks"},
         {Encode({.Id = Id, .Customizations = {{"top_vest"}, {"top_tunic"}}}), "top_tunic is worn over top_vest"},
         {Encode({.Id = Id, .Customizations = {{"shoes_fur"}}}), "shoes_fur is not owned."},

@@ -36,6 +36,12 @@ protected:
         Online.AddPlayer("Ann");
         WAIT(Online, Player() && Client().game.Is<Players::LocalPlayer>());
     }
+    /// A server that knows the world to be open would stop the cinematic of closed hours.
+    void ForgetOpeningHours() {
+        WAIT(Online, Online.Server().game.HasUnique<TimedSessions::TimedSession>());
+        Times::RemoveTimer(*Online.Server().dBIO.UniqueEntity<DB::Universes::WorldIsOpenRequestTimer>());
+        Online.Server().game.UniqueEntity<TimedSessions::TimedSession>()->Set<Destroyed>(true);
+    }
     void Request(const std::string& p_template) {
         CreateCommand<StartCinematicRequest>(Online.Server(), {p_template}, IdOf(*Player()));
     }
@@ -100,10 +106,7 @@ TEST_F(CinematicsTest, APauseDoesNotCountAndOnlyItsOwnIdIsHeard) {
 }
 
 TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
-    // A server that knows the world to be open would stop this cinematic.
-    WAIT(Online, Online.Server().game.HasUnique<TimedSessions::TimedSession>());
-    Times::RemoveTimer(*Online.Server().dBIO.UniqueEntity<DB::Universes::WorldIsOpenRequestTimer>());
-    Online.Server().game.UniqueEntity<TimedSessions::TimedSession>()->Set<Destroyed>(true);
+    ASSERT_NO_FATAL_FAILURE(ForgetOpeningHours());
     ASSERT_NO_FATAL_FAILURE(Arrive());
     const Color day = Engine::Lighting().FogColor;
     const auto sky = Engine::Lighting().Sky;
@@ -177,6 +180,48 @@ TEST_F(CinematicsTest, WhoComesBackInThePauseOfTheOpeningIsAskedForTheNameAgain)
     Tap("Count me in!");
     WAIT(Online, !Player()->Has<Players::InFTUe>());
     EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(CinematicsTest, TheOpeningOutlastsLostConnections) {
+    const auto hangUp = [&](bool p_isAwayForLong) {
+        const uint32_t id = IdOf(*Player());
+        Online.Match().Disconnect();
+        WAIT(Online, Player()->Has<Players::PlayerDespawnTimer>());
+        // Logging in takes real time, and so any number of ticks.
+        const Times::Timer patience{TimeHelpers::Now(Online.Server()),
+                                    Times::Duration::FromHours(p_isAwayForLong ? 0 : 2)};
+        Online.Server().game.Find<Indices::Id>(Player()->Get<Players::PlayerDespawnTimer>().TimerId)->Replace(patience);
+        WAIT(Online, !p_isAwayForLong || !Player());
+        WAIT(Online, Player() && !Player()->Has<Players::PlayerDisconnected>() && Watched());
+        EXPECT_EQ(IdOf(*Player()) != id, p_isAwayForLong);
+        RunTicks(60);
+        EXPECT_EQ(Count(), 1u);
+    };
+    ASSERT_NO_FATAL_FAILURE(Arrive(false));
+    WAIT(Online, Watched() && Watched()->Has<CinematicPaused>());
+    for (const bool isAwayForLong : {true, false}) {
+        ASSERT_NO_FATAL_FAILURE(hangUp(isAwayForLong));
+        WAIT(Online, Shows("Choose your name") && Watched()->Has<CinematicPaused>());
+    }
+    RunTicks(30);
+    Type("Rosa");
+    WAIT(Online, FindTouchable("Count me in!") && Watched()->Has<CinematicPaused>());
+    ASSERT_NO_FATAL_FAILURE(hangUp(false));
+    WAIT(Online, FindTouchable("Count me in!").has_value());
+    Tap("Count me in!");
+    WAIT(Online, !Player()->Has<Players::InFTUe>());
+}
+
+TEST_F(CinematicsTest, AnAnswerThatStopsDropsTheChain) {
+    ASSERT_NO_FATAL_FAILURE(ForgetOpeningHours());
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    ASSERT_NO_FATAL_FAILURE(Play("ClosedHoursCinematic"));
+    RunTicks(20);
+    ASSERT_EQ(Count(), 2u);
+    Overlay().Add<UI::CinematicUIButtons>({ECinematicButtonsBehaviour::Resume, ECinematicButtonsBehaviour::Stop, true});
+    WAIT(Online, FindTouchable("Cancel").has_value());
+    Tap("Cancel");
+    WAIT(Online, Count() == 0);
 }
 
 TEST_F(CinematicsTest, AnOpeningThatEndsWithoutANameIsNotPlayedAgain) {
