@@ -41,6 +41,7 @@
 #include "replication/json/ContextUtils.h"
 #include "tools/baking/MapPicture.h"
 #include "tools/baking/Roads.h"
+#include "tools/baking/Sectors.h"
 
 namespace Drovix::GD {
 namespace {
@@ -299,11 +300,22 @@ std::string MapOf(const Engine::Landscape& p_land, Rect p_area) {
     return {png.begin(), png.end()};
 }
 
-std::string NavmeshOf(const Engine::Landscape& p_land) {
-    const Engine::TerrainPiece solid =
-        Engine::BuildTerrain(p_land, Assets::ArtLibraryOf(Assets::AllCatalogues()), Engine::ETerrainUse::Solid);
-    const Engine::Mesh none;
-    return Engine::BuildNavMesh(solid.Walkable ? *solid.Walkable : none, solid.Obstacles ? *solid.Obstacles : none);
+/// A design names places by x and z alone, so no landscape may lie above another.
+void CheckSectors(const RealmDesign& p_design, const std::vector<Engine::TerrainPiece>& p_solids) {
+    using namespace Realms::Sectors;
+    std::vector<Sector> sectors;
+    for (size_t i = 0; i < p_solids.size(); ++i) {
+        const std::string& name = *p_design.Landscapes[i].Guid;
+        if (!p_solids[i].Walkable) throw ContentError("\"" + name + "\" has no ground to walk on");
+        const Sector sector(name, i == 0 ? ESectorType::Exploration : ESectorType::HQ, p_solids[i].Walkable->Vertices);
+        for (const Sector& other : sectors)
+            if (sector.Overlap(other)) throw ContentError("\"" + sector.Key + "\" overlaps \"" + other.Key + "\"");
+        sectors.push_back(sector);
+    }
+}
+
+std::string NavmeshOf(const Engine::TerrainPiece& p_solid) {
+    return Engine::BuildNavMesh(*p_solid.Walkable, p_solid.Obstacles ? *p_solid.Obstacles : Engine::Mesh{});
 }
 
 void Write(const AssetReference& p_asset, const std::string& p_bytes) {
@@ -323,10 +335,15 @@ void Bake(const std::string& p_file) {
             Roads::LayRoads(design.Roads, Assets::ReadContentFile<Engine::Landscape>(wilderness).Center);
         Write(design.Landscapes[0], Paved(Assets::ReadContentFile(wilderness), roads));
         std::vector<Engine::Landscape> lands;
-        for (const AssetReference& land : design.Landscapes)
+        std::vector<Engine::TerrainPiece> solids;
+        for (const AssetReference& land : design.Landscapes) {
             lands.push_back(Assets::ReadContentFile<Engine::Landscape>(FileOf(land)));
+            solids.push_back(
+                BuildTerrain(lands.back(), Assets::ArtLibraryOf(Assets::AllCatalogues()), Engine::ETerrainUse::Solid));
+        }
+        CheckSectors(design, solids);
         Write(design.Data, DataOf(design, lands, roads));
-        Write(design.Navmesh, NavmeshOf(lands[0]));
+        Write(design.Navmesh, NavmeshOf(solids[0]));
         Write(design.Map, MapOf(lands[0], design.MapArea));
     } catch (const std::exception& error) {
         Assets::RaiseIn(p_file, error.what());

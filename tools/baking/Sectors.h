@@ -1,5 +1,7 @@
 #pragma once
+#include <algorithm>
 #include <cmath>
+#include <span>
 #include <string>
 
 #include "engine/Math.h"
@@ -20,15 +22,41 @@ struct Interval {
 
 namespace Drovix::Realms::Sectors {
 
-/// A cell of a realm's grid, between two heights.
+enum class ESectorType : uint8_t { GridTile = 0, HQ = 1, Exploration = 2 };
+
+/// A box of a realm.
 struct Sector {
+    /// A cell of its grid, between two heights.
     Sector(Vector2Int p_cell, float p_size, Interval p_heights)
-        : GridPosition(p_cell),
+        : Key(std::to_string(p_cell.X) + "_" + std::to_string(p_cell.Y)),
+          GridPosition(p_cell),
           Bounds{{(p_cell.X + 0.5f) * p_size, (p_heights.Start + p_heights.End) / 2, (p_cell.Y + 0.5f) * p_size},
                  Vector3{p_size, p_heights.Size(), p_size} / 2} {}
 
+    /// As far as the corners of a category of things reach. Without any it is empty.
+    Sector(std::string p_category, ESectorType p_type, std::span<const Vector3> p_corners)
+        : Key(std::move(p_category)), SectorType(p_type) {
+        if (p_corners.empty()) return;
+        for (const auto axis : {&Vector3::X, &Vector3::Y, &Vector3::Z}) {
+            const auto [least, most] = std::ranges::minmax(p_corners, {}, axis);
+            Bounds.Center.*axis = (least.*axis + most.*axis) / 2;
+            Bounds.Extents.*axis = (most.*axis - least.*axis) / 2;
+        }
+    }
+
+    std::string Key;
+    ESectorType SectorType = ESectorType::GridTile;
     Vector2Int GridPosition;
     Drovix::Bounds Bounds;
+
+    Interval Along(float Vector3::*p_axis) const {
+        return {Bounds.Center.*p_axis - Bounds.Extents.*p_axis, Bounds.Center.*p_axis + Bounds.Extents.*p_axis};
+    }
+    /// Seen from above.
+    bool Overlap(const Sector& p_other) const {
+        return Along(&Vector3::X).Overlap(p_other.Along(&Vector3::X)) &&
+               Along(&Vector3::Z).Overlap(p_other.Along(&Vector3::Z));
+    }
 
     /// Its faces belong to it.
     bool Contains(Vector3 p_point) const {
