@@ -26,21 +26,35 @@ static GameEntity* SimulatedItemOf(GameContext& p_game, const GameEntity& p_play
     return item && item->Is<Authority>() ? item : nullptr;
 }
 
-/// Null unless the id, which is a client's word, names a tool of that player or something that is there for anybody.
-static GameEntity* FindGrabbable(GameContext& p_game, uint32_t p_id, const GameEntity& p_player) {
-    GameEntity* item = p_game.Find<Indices::Id>(p_id);
-    if (!item || !p_player.Is<Authority>()) return nullptr;
+/// A client must not choose what the server instantiates, nor how much, nor take a weapon that it no longer has.
+static bool MayAskFor(Contexts& p_role, const GameEntity& p_player, const Text& p_key) {
+    using namespace Combat::Weapon;
+    if (const auto* inventory = p_player.TryGet<WeaponInventory>())
+        for (const auto& [type, weapon] : inventory->Weapons)
+            if (weapon.RuntimeKey() == p_key) return true;
+    const auto& tools = p_role.config.Unique<WeaponConfigComponent>().ToolTemplates;
+    return std::ranges::count(tools, p_key, &ObjectReference::RuntimeKey) > 0;
+}
+
+/// Null unless the id, which may be a client's word, names a tool of that player or something that is there for
+/// anybody.
+static GameEntity* FindGrabbable(Contexts& p_role, uint32_t p_id, const Command& p_command) {
+    const GameEntity& player = p_command.Target();
+    GameEntity* item = p_role.game.Find<Indices::Id>(p_id);
+    if (!item || !player.Is<Authority>()) return nullptr;
     // A new tool is no `Holdable` before its template is there.
-    if (const auto* tool = item->TryGet<HoldableToolOwner>())
-        return tool->OwnerId == p_player.Get<Id>().Value ? item : nullptr;
-    return item->Has<Holdable>() && !item->Has<HoldableOwner>() ? item : nullptr;
+    const auto* tool = item->TryGet<HoldableToolOwner>();
+    if (!tool) return item->Has<Holdable>() && !item->Has<HoldableOwner>() ? item : nullptr;
+    const auto* kind = item->TryGet<Templates::EntityTemplateInstance>();
+    if (p_command.Source && kind && !MayAskFor(p_role, player, kind->Id)) return nullptr;
+    return tool->OwnerId == player.Get<Id>().Value ? item : nullptr;
 }
 
 struct GrabHoldableToolHandler : CommandHandler<GrabHoldableTool, {.NeedCommandTarget = true}> {
     void Handle(const GrabHoldableTool& p_grab, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
         const Text& key = p_grab.ToolAssetAddress;
-        if (!player.Is<Authority>() || IsEmpty(key) || (p_command.Source && !MayAskFor(player, key))) return;
+        if (!player.Is<Authority>() || IsEmpty(key) || (p_command.Source && !MayAskFor(Role(), player, key))) return;
         const uint32_t owner = player.Get<Id>().Value;
         const GameEntity* tool = Game().Find<Indices::HoldableToolOfOwner>({owner, *key});
         if (!tool && IsClient()) return;
@@ -48,16 +62,6 @@ struct GrabHoldableToolHandler : CommandHandler<GrabHoldableTool, {.NeedCommandT
     }
 
 private:
-    /// A client must not choose what the server instantiates, nor how much.
-    bool MayAskFor(const GameEntity& p_player, const Text& p_key) const {
-        using namespace Combat::Weapon;
-        if (const auto* inventory = p_player.TryGet<WeaponInventory>())
-            for (const auto& [type, weapon] : inventory->Weapons)
-                if (weapon.RuntimeKey() == p_key) return true;
-        const auto& tools = Config().Unique<WeaponConfigComponent>().ToolTemplates;
-        return std::ranges::count(tools, p_key, &ObjectReference::RuntimeKey) > 0;
-    }
-
     const GameEntity& CreateTool(uint32_t p_owner, const Text& p_key) const {
         GameEntity& tool = Game().CreateEntity();
         tool.Add<Templates::EntityTemplateInstance>({p_key});
@@ -83,7 +87,7 @@ struct PreviousToolDropper
     void Handle(const GrabHoldable& p_grab, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
         const GameEntity* held = SimulatedItemOf(Game(), player);
-        if (held && held->Is<HoldableTool>() && FindGrabbable(Game(), p_grab.HoldableId, player))
+        if (held && held->Is<HoldableTool>() && FindGrabbable(Role(), p_grab.HoldableId, p_command))
             CreateCommand<DropHoldable>(Role(), {}, player.Get<Id>().Value);
     }
 };
@@ -114,7 +118,7 @@ struct HoldableDroppedUnset : AComponentRemover<GameEntity, HoldableDropped> {
 struct GrabHandler : CommandHandler<GrabHoldable, {.NeedCommandTarget = true}> {
     void Handle(const GrabHoldable& p_grab, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
-        GameEntity* item = FindGrabbable(Game(), p_grab.HoldableId, player);
+        GameEntity* item = FindGrabbable(Role(), p_grab.HoldableId, p_command);
         if (item && item->Is<Authority>() && !item->Has<HoldableOwner>() && !GetHeldItem(Game(), player))
             item->Add<HoldableOwner>({player.Get<Id>().Value});
     }

@@ -7,6 +7,7 @@
 #include "data/body/Players.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
 #include "data/replication/Snapshots.h"
 #include "gameplay/combat/CombatUtility.h"
@@ -82,7 +83,11 @@ struct AAbilityActivator : DrovSystem {
 
     void Update(GameEntity& p_ability) {
         GameEntity* owner = OwnerOf(Game(), p_ability);
-        if (owner && !p_ability.Is<AbilityCanceled>() && Activate(p_ability, *owner)) return;
+        const GameEntity* weapon = owner ? WeaponOf(p_ability, *owner) : nullptr;
+        const bool isUsed = weapon && HasJustShot(*weapon);
+        if (owner && !isUsed && !p_ability.Is<AbilityCanceled>() && Activate(p_ability, *owner)) return;
+        // Too late to cancel: the attack was made, or will be at the end of this tick.
+        if (isUsed || (weapon && weapon->Has<Combat::Weapon::WeaponAttack>())) p_ability.Set<AbilityCanceled>(false);
         Deactivate(p_ability, owner);
         p_ability.Set<AbilityActivated>(false);
         if (p_ability.Is<AbilityCanceled>()) return p_ability.Set<AbilityCanceled>(false);
@@ -90,11 +95,14 @@ struct AAbilityActivator : DrovSystem {
     }
 
 protected:
+    /// The weapon whose next attack uses it up, in the hand or not. Null while there is none.
+    virtual const GameEntity* WeaponOf(const GameEntity& p_ability, const GameEntity& p_owner) const = 0;
     /// In each tick while it runs. False ends it.
     virtual bool Activate(GameEntity& p_ability, GameEntity& p_owner) = 0;
     /// Takes back what it did. The owner may be gone.
     virtual void Deactivate(GameEntity& p_ability, GameEntity* p_owner) = 0;
 
+private:
     /// In the tick before this one.
     bool HasJustShot(const GameEntity& p_weapon) const {
         const auto* shot = p_weapon.TryGet<Combat::Weapon::WeaponLastShoot>();
@@ -112,7 +120,7 @@ struct GrenadeActivator : AAbilityActivator<Grenade> {
             p_ability.Set<AbilityCanceled>(true);
             return false;
         }
-        if (slot->second == grenade.WeaponRef) return !HasThrown(p_owner, grenade);
+        if (slot->second == grenade.WeaponRef) return true;
         p_ability.Replace<Grenade>({grenade.WeaponType, grenade.WeaponRef, slot->second});
         Put(p_owner, grenade.WeaponType, grenade.WeaponRef);
         return true;
@@ -125,14 +133,12 @@ struct GrenadeActivator : AAbilityActivator<Grenade> {
         p_ability.Replace<Grenade>({grenade.WeaponType, grenade.WeaponRef, {}});
     }
 
-private:
-    /// The weapon before it stays in the hand for a tick or two, and its last shot is no throw.
-    bool HasThrown(const GameEntity& p_owner, const Grenade& p_grenade) const {
-        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_owner);
-        const auto* kind = weapon ? weapon->TryGet<Templates::EntityTemplateInstance>() : nullptr;
-        return kind && kind->Id == p_grenade.WeaponRef.RuntimeKey() && HasJustShot(*weapon);
+    const GameEntity* WeaponOf(const GameEntity& p_ability, const GameEntity& p_owner) const override {
+        const std::string key(View(p_ability.Get<Grenade>().WeaponRef.RuntimeKey()));
+        return Game().Find<Indices::HoldableToolOfOwner>({p_owner.Get<Id>().Value, key});
     }
 
+private:
     static void Put(GameEntity& p_owner, Combat::Weapon::EWeaponType p_slot, const ObjectReference& p_weapon) {
         p_owner.Change<WeaponInventory>([&](WeaponInventory& p_inventory) { p_inventory.Weapons[p_slot] = p_weapon; });
     }
@@ -145,7 +151,7 @@ struct SupershootActivator : AAbilityActivator<Supershoot> {
         const uint32_t weaponId = weapon->Get<Id>().Value, id = p_ability.Get<Id>().Value;
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(id)) {
             if (!IsOfAnAbility(modifier)) continue;
-            if (modifier.Get<Modifier>().TargetId == weaponId) return !HasJustShot(*weapon);
+            if (modifier.Get<Modifier>().TargetId == weaponId) return true;
             modifier.Set<Destroyed>(true);
         }
         // A modifier comes too late for the shot of this tick, which would still count as the strong one.
@@ -160,6 +166,12 @@ struct SupershootActivator : AAbilityActivator<Supershoot> {
     void Deactivate(GameEntity& p_ability, GameEntity*) override {
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value))
             if (IsOfAnAbility(modifier)) modifier.Set<Destroyed>(true);
+    }
+
+    const GameEntity* WeaponOf(const GameEntity& p_ability, const GameEntity&) const override {
+        for (const ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value))
+            if (IsOfAnAbility(modifier)) return Game().Find<Indices::Id>(modifier.Get<Modifier>().TargetId);
+        return nullptr;
     }
 
 private:

@@ -46,11 +46,21 @@ struct LootDestroyer : DrovSystem {
     void Update(GameEntity& p_item) { p_item.Set<Destroyed>(true); }
 };
 
+/// A client can name any id. Its player must be on its feet, and as near as the pins ask, give or take a late tap.
+static bool MayTouch(const Command& p_command, const GameEntity& p_thing) {
+    using WorldTransformComputer::GetWorldPosition;
+    constexpr float REACH = 8;
+    if (!p_command.Source) return true;
+    const GameEntity* player = p_command.TargetOrNull;
+    return player && player->Is<Alive>() && !player->Has<KnockedOut>() &&
+           Distance(GetWorldPosition(player), GetWorldPosition(&p_thing)) <= REACH;
+}
+
 struct PickLootHandler : CommandHandler<PickLoot, {.NeedCommandTarget = true}> {
     void Handle(const PickLoot& p_pick, const Command& p_command) override {
         GameEntity* item = Game().Find<Indices::Id>(p_pick.LootId);
         // Destroyed: somebody was quicker in this same tick.
-        if (!item || !item->Has<Loot>() || item->Is<Destroyed>()) return;
+        if (!item || !item->Has<Loot>() || item->Is<Destroyed>() || !MayTouch(p_command, *item)) return;
         const uint32_t playerId = p_command.Target().Get<Id>().Value;
         if (const auto* holder = item->TryGet<HoldableOwner>(); holder && holder->OwnerId != playerId) return;
         if (const auto* worth = item->TryGet<Leveling::XpGiver>())
@@ -65,6 +75,8 @@ struct OpenLootContainerHandler : CommandHandler<OpenLootContainer> {
         GameEntity* container = Game().Find<Indices::Id>(p_open.LootContainerId);
         if (!container) return JDebug::LogError(Format("Cannot find loot container. Id=%u)", p_open.LootContainerId));
         if (!container->Has<LootContainer>() || container->Has<DropLoot>() || container->Has<DroppedLoot>()) return;
+        // What has health gives its loot only to a knock-out.
+        if (container->Has<CurrentHealth>() || !MayTouch(p_command, *container)) return;
         container->Add<DropLoot>({p_command.TargetOrNull ? p_command.Target().Get<Id>().Value : 0, false});
     }
 };

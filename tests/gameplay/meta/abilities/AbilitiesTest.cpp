@@ -52,6 +52,43 @@ TEST_F(UsingAbilities, AGrenadeTakesTheWeaponsPlaceForOneThrow) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(UsingAbilities, NoInputRightAfterTheUseAvoidsTheCooldown) {
+    GameEntity &grenade = AbilityOf<Grenade>(0), &supershoot = AbilityOf<Supershoot>(0);
+    const auto cancel = [&] { Match.Client().Inputs->Create<CancelAbility>({IdOf(grenade)}); };
+    const auto takeMap = [&] { Match.Client().Inputs->Create<Holdables::Inputs::GrabHoldableTool>({"HoldableMap"}); };
+    const std::tuple<const char*, GameEntity*, std::function<void()>, int> cases[] = {
+        {"cancel with the throw", &grenade, cancel, 0},
+        {"cancel after the throw", &grenade, cancel, 1},
+        {"map after the throw", &grenade, takeMap, 1},
+        {"map after the shot", &supershoot, takeMap, 1}};
+    AimAt(0, {0, 10, -20});
+    for (const auto& [name, ability, trick, ticksLater] : cases) {
+        Press<ActivateAbility>(*ability);
+        Match.RunTicks(50);
+        Match.Client().Inputs->Create<Input::Attack>();
+        Match.RunTicks(ticksLater);
+        trick();
+        Settle();
+        EXPECT_TRUE(ability->Has<AbilityInCooldown>()) << name;
+        if (ability->Has<AbilityInCooldown>()) ability->Remove<AbilityInCooldown>();
+        Send<Holdables::Inputs::DropHoldable>(0);
+        Settle();
+    }
+}
+
+TEST_F(UsingAbilities, AGrenadeThatWasPutAwayCannotBeTakenByItsId) {
+    Press<ActivateAbility>(AbilityOf<Grenade>(0));
+    AwaitHeld(0, "Grenade");
+    const GameEntity& weapon = WeaponOf(0);
+    Press<CancelAbility>(AbilityOf<Grenade>(0));
+    for (int tick = 0; tick < 20; ++tick) {
+        Match.Client().Inputs->Create<Holdables::Inputs::GrabHoldable>({IdOf(weapon)});
+        Send<Input::Attack>(0);
+    }
+    Settle();
+    EXPECT_FALSE(weapon.Has<WeaponLastShoot>());
+}
+
 TEST_F(UsingAbilities, AShotInTheTickOfThePressUsesUpNothing) {
     for (GameEntity* ability : {&AbilityOf<Supershoot>(0), &AbilityOf<Grenade>(0)}) {
         Match.Client().Inputs->Create<Input::Attack>();

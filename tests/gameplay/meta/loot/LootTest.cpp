@@ -88,10 +88,34 @@ TEST_F(Looting, AnItemPaysOnlyOneAndNeverAThief) {
     EXPECT_EQ(PointsOf(0) + PointsOf(1), worth);
 }
 
+TEST_F(Looting, AClientTakesOnlyWhatItsPlayerCanReach) {
+    const GameEntity& far = AddContainer(1, {}, {3, 0, -15});
+    OnServer(1).Add(far.Get<LootContainer>());
+    Place(1, {0, 0, 2});
+    Open(far);
+    Open(OnServer(1));
+    ASSERT_TRUE(Items().empty());
+
+    Place(0, {3, 0, -12});
+    Open(far);
+    ASSERT_EQ(Items().size(), 1u);
+    const auto isPickedBy = [&, item = IdOf(*Items().begin())](int p_player) {
+        Send<PickLoot>(p_player, {item});
+        Settle();
+        return Items().empty();
+    };
+    EXPECT_FALSE(isPickedBy(1)) << "too far";
+    Hurt(0, 1000);
+    EXPECT_FALSE(isPickedBy(0)) << "knocked out";
+    Place(1, {3, 0, -17});
+    EXPECT_TRUE(isPickedBy(1));
+}
+
 TEST_F(Looting, AnItemWithoutGroundStaysAtItsContainerAndGoesInTime) {
     Configure<LootConfigComponent>(Match.Server(), [](auto& p_config) { p_config.DestroyTimerDuration = {60}; });
     const GameEntity& container = AddContainer(1, {}, {0, 50, 0});
-    Open(container);
+    CreateCommand<OpenLootContainer>(Match.Server(), {IdOf(container)});
+    Settle();
     ASSERT_EQ(Items().size(), 1u);
     EXPECT_EQ(PlaceOf(*Items().begin()), PlaceOf(container));
     Match.RunTicks(65);
