@@ -123,6 +123,13 @@ TEST_F(AvatarsTour, TwelveBotsStandInARow) {
     Stop("avatar-bots");
 }
 
+TEST_F(AvatarsTour, AVillagerStandsInItsOwnWay) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Place(Player(), {-604.5f, 0.3f, -601.5f}, 280);
+    RunTicks(120);
+    Stop("villager");
+}
+
 TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE, 180);

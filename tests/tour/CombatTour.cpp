@@ -173,6 +173,43 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return Shows("100 / 100") && !Shows("Knocked out!") && Holds("Rifle"); }));
 }
 
+TEST_F(CombatTour, SeesToolsAndShotsOfOthersAndDies) {
+    ASSERT_NO_FATAL_FAILURE(MeetBots());
+    Face(3);
+    for (const std::string tool : {"HoldableMap", "WalkieTalkie", "InstantCamera"}) {
+        CreateCommand<Holdables::Inputs::GrabHoldableTool>(Online.Server(), {tool}, IdOf(*Foe));
+        if (tool == "WalkieTalkie") Hold({EKey::T});
+        RunTicks(40);
+        Stop("holds-" + tool);
+        CreateCommand<Holdables::Inputs::ToggleHoldableFocus>(Online.Server(), {}, IdOf(*Foe));
+        RunTicks(25);
+        Stop("uses-" + tool);
+    }
+    Hold({EKey::H});
+    ASSERT_TRUE(Until([&] { return Holds("Rifle"); }));
+    Player().Replace<Immortal>({0});
+    RunTicks(10);
+    Stop("immortal");
+    Player().Remove<Immortal>();
+
+    Hold({EKey::Escape});
+    RunTicks(20);
+    Stop("settings-in-a-match");
+    Tap("Controls");
+    RunTicks(20);
+    Stop("aim-assist");
+    Hold({EKey::Escape});
+    Hold({EKey::Escape});
+
+    Player().Replace<KnockOutDuration>({{30}});
+    Hurt(Player(), 500);
+    ASSERT_TRUE(Until([&] { return !Seen().Is<Alive>(); }));
+    RunTicks(30);
+    Stop("dying");
+    RunTicks(100);
+    Stop("dead");
+}
+
 TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::P});

@@ -207,12 +207,28 @@ private:
         return {{parent, child}, {static_cast<uint8_t>(255 - bent), bent}};
     }
 
+    /// The further down, the more cloth follows the legs; between them it follows both.
+    void Drape(VertexSkin& p_skin, Vector3 p_place, const std::string& p_leg) const {
+        constexpr float ABOVE_JOINT = 0.1f, BELOW_JOINT = 0.14f, MOST = 0.8f;
+        const uint8_t leg = BoneNamed(p_leg);
+        const Vector3 joint = Result.Bones[leg].Rest.Position;
+        const float share = MOST * Ease(joint.Y + ABOVE_JOINT, joint.Y - BELOW_JOINT, p_place.Y);
+        const float own = Ease(-joint.X, joint.X, p_place.X);
+        auto& [bones, weights] = p_skin;
+        bones = {bones[0], bones[1], leg, BoneNamed(p_leg, true)};
+        const auto part = [](float p_weight) { return static_cast<uint8_t>(p_weight); };
+        weights = {0, part(weights[1] * (1 - share)), part(255 * share * own), part(255 * share * (1 - own))};
+        weights[0] = 255 - weights[1] - weights[2] - weights[3];
+    }
+
     void AddSkin(const ModelPart& p_part, const Inherited& p_own) {
         const uint8_t bone = p_own.Bone.empty() ? 0 : BoneNamed(p_own.Bone, p_own.IsMirrored());
         const std::vector<uint8_t> chain =
             BonesBetween(bone, p_part.Bend ? BoneNamed(*p_part.Bend, p_own.IsMirrored()) : bone);
-        for (const Vertex& vertex : std::span(Result.Vertices).subspan(Result.Skin.size()))
+        for (const Vertex& vertex : std::span(Result.Vertices).subspan(Result.Skin.size())) {
             Result.Skin.push_back(SkinAt(vertex.Position.Y, chain));
+            if (p_part.Over) Drape(Result.Skin.back(), vertex.Position, *p_part.Over);
+        }
     }
 
     uint8_t BoneNamed(std::string p_name, bool p_isMirrored = false) const {

@@ -52,6 +52,7 @@ struct ModelPart {
     float Soft = 0;  ///< a flat part is lit this much as if it were smooth
     float Tint = 0, Glow = 0, Gloss = 0, Wind = 0;
     Text Bend;  ///< the bone that its far end follows: one above or below its own, at any remove
+    Text Over;  ///< a skirt: it hangs over this bone and that of the other side, and goes with them
     std::map<std::string, Vector3> Shapes;  ///< its scale in each blend shape
 
     // These hold for the parts below it too.
@@ -67,7 +68,7 @@ struct ModelPart {
 };
 FIELDS(ModelPart, Shape, Size, Round, Radius, TopRadius, Height, Tube, Sides, Profile, Outline, Depth, Detail, Rough,
        Seed, Taper, At, Turn, Scale, Mirror, Ring, Row, Step, Color, TopColor, Vary, Soft, Tint, Glow, Gloss, Wind,
-       Bend, Shapes, Flat, Solid, Hidden, Fine, Bone, Colors, Use, Parts)
+       Bend, Over, Shapes, Flat, Solid, Hidden, Fine, Bone, Colors, Use, Parts)
 
 struct ModelBone {
     std::string Name;

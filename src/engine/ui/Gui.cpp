@@ -63,13 +63,21 @@ public:
 
     std::optional<KeyTarget> TargetOf(EKey p_key) override {
         const Shown& shown = OnScreen();
+        std::optional<KeyTarget> best;
+        std::pair<bool, float> bestRank;
         for (auto element = shown.Elements.rbegin(); element != shown.Elements.rend(); ++element) {
             const auto* binding = element->Rect->Owner().Find<KeyBinding>();
             if (!binding || !binding->IsEnabled() || binding->Get().Key != p_key || element->Alpha <= 0) continue;
-            if (const auto point = PointOn(shown, *element))
-                return KeyTarget{&binding->Owner(), *point, binding->Get().FollowsMouse};
+            const auto point = PointOn(shown, *element);
+            if (!point) continue;
+            const KeyTarget target{&binding->Owner(), *point, binding->Get().FollowsMouse};
+            if (!binding->Get().IsAimedAt) return best.value_or(target);
+            const std::pair rank{!element->IsInteractable, (*point - Screen::Size() / 2).Length()};
+            if (best && rank >= bestRank) continue;
+            best = target;
+            bestRank = rank;
         }
-        return std::nullopt;
+        return best;
     }
 };
 

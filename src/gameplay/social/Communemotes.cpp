@@ -42,9 +42,10 @@ private:
         const auto* record = user && faction ? DB::UserDBUtil::Find(DB(), View(user->UserID)) : nullptr;
         if (!record) return;
         const std::string phrase = Localization::LocalizedTextProvider::WithTerm(p_phrase.Text).GetText();
-        const NotificationsUtil::Notice notice{Settings().NotificationTerm,
-                                               Settings().NotificationBackground,
-                                               {"PLAYER_NAME", record->DisplayName, "COMMUNEMOTE", phrase}};
+        const NotificationsUtil::Notice notice{
+            Settings().NotificationTerm,
+            Settings().NotificationBackground,
+            {"PLAYER_NAME", NotificationsUtil::PlainName(record->DisplayName), "COMMUNEMOTE", phrase}};
         NotificationsUtil::CreateServerNotification(Inputs(), notice,
                                                     Role().ClientFilters->GetClientsInFaction(faction->FactionId));
     }
@@ -53,7 +54,8 @@ private:
 struct ActiveCommunemoteRemover : DrovSystem {
     static constexpr auto Whom = AllOf<ActiveCommunemote>();
     void Update(GameEntity& p_speaker) {
-        if (p_speaker.Get<ActiveCommunemote>().EndTick <= TimeHelpers::Now(Role())) p_speaker.Remove<ActiveCommunemote>();
+        if (p_speaker.Get<ActiveCommunemote>().EndTick <= TimeHelpers::Now(Role()))
+            p_speaker.Remove<ActiveCommunemote>();
     }
 };
 

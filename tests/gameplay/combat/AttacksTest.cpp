@@ -89,6 +89,14 @@ TEST(Melee, ChargeDoublesAStrikeAndReachIsShort) {
     EXPECT_EQ(strike(8), 30);
     EXPECT_EQ(strike(21), 45);
     EXPECT_EQ(strike(50), 60);
+
+    fight.Send<Input::Charging>(0);
+    fight.Match.RunTicks(40);
+    fight.Take(0, "WalkieTalkie");
+    fight.Send<Holdables::Inputs::DropHoldable>(0);
+    fight.AwaitHeld(0, "Bat");
+    fight.Settle();
+    EXPECT_EQ(strike(2), 30) << "putting it away ends a charge";
 }
 
 TEST(Melee, ARunnerStrikesFromWhereItIsAndWithoutAFactionNotItself) {

@@ -7,9 +7,10 @@ namespace Drovix::Engine {
 struct KeyBindingSettings {
     EKey Key = EKey::None;
     bool FollowsMouse = false;  ///< while the key is held, the mouse moves its finger: a radial menu
+    bool IsAimedAt = false;     ///< of several such, the one nearest to the middle of the screen gets the key: pins
     std::string Hint;  ///< an object with a label below it, which shows the key unless a touch screen is in use
 };
-FIELDS(KeyBindingSettings, Key, FollowsMouse, Hint)
+FIELDS(KeyBindingSettings, Key, FollowsMouse, IsAimedAt, Hint)
 
 /// The key is a finger on this object, whenever a finger could reach it. Of several, the topmost one gets it.
 class KeyBinding final : public Authored<KeyBindingSettings> {

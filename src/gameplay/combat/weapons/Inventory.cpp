@@ -76,8 +76,11 @@ struct CurrentWeaponRemover : DrovSystem {
     static constexpr auto Whom = AllOf<CurrentWeapon, Authority>();
 
     void Update(GameEntity& p_holder) {
-        const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_holder);
-        if (!weapon || !weapon->Has<HoldableOwner>()) p_holder.Remove<CurrentWeapon>();
+        GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_holder);
+        if (weapon && weapon->Has<HoldableOwner>()) return;
+        p_holder.Remove<CurrentWeapon>();
+        // Only a strike ends a charge: the weapon would come back raised, and with the full bonus.
+        if (weapon && weapon->Has<WeaponCharging>()) weapon->Remove<WeaponCharging>();
     }
 };
 

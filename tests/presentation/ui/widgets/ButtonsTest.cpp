@@ -56,6 +56,17 @@ TEST(DrovButton, ItsKeyWorksWhileAFingerCouldReachIt) {
     EXPECT_EQ(heard.Take(), "");
 }
 
+TEST(DrovButton, OfPinsWithOneKeyItGoesToThatWhichIsLookedAtAndInReach) {
+    TestScreen screen(R"({"Children": [{"Is": "PinButton", "Name": "Ahead", "At": "Center"},
+        {"Is": "PinButton", "Name": "Aside", "At": "Center", "Offset": [300, 0]}]})");
+    Heard ahead(screen.Get<DrovButtonBase>("Ahead")), aside(screen.Get<DrovButtonBase>("Aside"));
+    screen.Hit(EKey::E);
+    EXPECT_EQ(ahead.Take(), "down click up ");
+    screen.Get<DrovButtonBase>("Ahead").SetInteractable(false);
+    screen.Hit(EKey::E);
+    EXPECT_EQ(aside.Take(), "down click up ");
+}
+
 TEST(DrovButton, AToggleTellsBeforeItChangesAndMayBeDestroyedByItsClick) {
     TestScreen screen(R"({"Is": "ColorToggle", "Name": "Toggle"})");
     auto& toggle = screen.Get<DrovButtonToggle>("Toggle");
