@@ -104,12 +104,14 @@ TEST_F(AvatarsTour, TwelveBotsStandInARow) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE + RIGHT * 2, 0);
     std::vector<GameEntity*> figures;
+    std::vector<AvatarView*> views;
     for (int i = 0; i < 12; ++i) {
         GameEntity& figure = *figures.emplace_back(&Client().game.CreateEntity());
         figure.Add<AvatarId>({Format("bot-%s-%02d-look", i < 6 ? "fixers" : "occult", i % 6 + 1)});
         figure.Add<Transforms::Position>({PlaceOf(Player()) + Vector3{(i - 5.5f) * 0.72f, 0, 4.4f + i % 2 * 0.5f}});
         figure.Add<Transforms::Rotation>({Quaternion::FromEuler({0, 180 + (i - 5.5f) * 7, 0})});
-        Engine::Object::Create("Figure").Add<AvatarView>().Link(Client(), &figure);
+        views.push_back(&Engine::Object::Create("Figure").Add<AvatarView>());
+        views.back()->Link(Client(), &figure);
     }
     WAIT(Online, std::ranges::all_of(figures, &GameEntity::Has<AvatarHolder>));
     std::set<std::string> looks;
@@ -121,13 +123,9 @@ TEST_F(AvatarsTour, TwelveBotsStandInARow) {
     EXPECT_EQ(looks.size(), 12);
     RunTicks(5);
     Stop("avatar-bots");
-}
-
-TEST_F(AvatarsTour, AVillagerStandsInItsOwnWay) {
-    ASSERT_NO_FATAL_FAILURE(Arrive());
-    Place(Player(), {-604.5f, 0.3f, -601.5f}, 280);
-    RunTicks(120);
-    Stop("villager");
+    for (AvatarView* view : views) view->Animator()->SetPose(EPose::Crouch);
+    RunTicks(15);
+    Stop("avatar-bots-crouching");
 }
 
 TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {

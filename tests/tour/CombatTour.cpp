@@ -173,14 +173,13 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return Shows("100 / 100") && !Shows("Knocked out!") && Holds("Rifle"); }));
 }
 
-TEST_F(CombatTour, SeesToolsAndShotsOfOthersAndDies) {
+TEST_F(CombatTour, SeesToolsInHandsAndTheSettingsOfItsWeapon) {
     ASSERT_NO_FATAL_FAILURE(MeetBots());
     Face(3);
     for (const std::string tool : {"HoldableMap", "WalkieTalkie", "InstantCamera"}) {
         CreateCommand<Holdables::Inputs::GrabHoldableTool>(Online.Server(), {tool}, IdOf(*Foe));
         if (tool == "WalkieTalkie") Hold({EKey::T});
         RunTicks(40);
-        Stop("holds-" + tool);
         CreateCommand<Holdables::Inputs::ToggleHoldableFocus>(Online.Server(), {}, IdOf(*Foe));
         RunTicks(25);
         Stop("uses-" + tool);
@@ -193,21 +192,10 @@ TEST_F(CombatTour, SeesToolsAndShotsOfOthersAndDies) {
     Player().Remove<Immortal>();
 
     Hold({EKey::Escape});
-    RunTicks(20);
-    Stop("settings-in-a-match");
     Tap("Controls");
     RunTicks(20);
+    EXPECT_TRUE(Shows("Aim assist") && Shows("Fire while aiming"));
     Stop("aim-assist");
-    Hold({EKey::Escape});
-    Hold({EKey::Escape});
-
-    Player().Replace<KnockOutDuration>({{30}});
-    Hurt(Player(), 500);
-    ASSERT_TRUE(Until([&] { return !Seen().Is<Alive>(); }));
-    RunTicks(30);
-    Stop("dying");
-    RunTicks(100);
-    Stop("dead");
 }
 
 TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {

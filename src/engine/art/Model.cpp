@@ -209,7 +209,7 @@ private:
 
     /// The further down, the more cloth follows the legs; between them it follows both.
     void Drape(VertexSkin& p_skin, Vector3 p_place, const std::string& p_leg) const {
-        constexpr float ABOVE_JOINT = 0.1f, BELOW_JOINT = 0.14f, MOST = 0.8f;
+        constexpr float ABOVE_JOINT = 0.12f, BELOW_JOINT = 0.08f, MOST = 0.85f;
         const uint8_t leg = BoneNamed(p_leg);
         const Vector3 joint = Result.Bones[leg].Rest.Position;
         const float share = MOST * Ease(joint.Y + ABOVE_JOINT, joint.Y - BELOW_JOINT, p_place.Y);

@@ -129,6 +129,8 @@ TEST(Regeneration, WhoLeavesTheMatchIsWholeAndUnarmed) {
 class Revival : public testing::Test, public CleanFight {
 protected:
     Revival() : CleanFight({"occult", "fixers", "fixers"}) {
+        Place(0, {-2, 0, 10});
+        Place(2, {2, 0, 10});
         Hurt(1, 100);
         Settle();
     }
@@ -165,9 +167,12 @@ TEST_F(Revival, AFriendWhoHoldsOnBringsItBackWithANewWeapon) {
     EXPECT_NE(NoticesOf(Match.Client(2)).find("back on their feet"), std::string::npos);
 }
 
-TEST_F(Revival, NeitherAnEnemyNorItselfCanAndAPauseOrAHitStartsOver) {
+TEST_F(Revival, NeitherAnEnemyNorItselfNorWhoIsFarCanAndAPauseOrAHitStartsOver) {
     Hold(0, 110);
     Hold(1, 110);
+    Place(2, {20, 0, 10});
+    Hold(2, 110);
+    Place(2, {2, 0, 10});
     Hold(2, 60);
     Match.RunTicks(7);
     Hold(2, 60);

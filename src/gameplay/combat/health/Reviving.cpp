@@ -51,6 +51,7 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
         if (reviver.Is<Controls::Frozen>()) return;
         if (!target->Has<KnockedOut>() || !CombatUtility::AreOfOneFaction(reviver, *target)) return;
 
+        if (p_command.Source && !StandsBy(reviver, *target)) return;
         const GameEntity* timer = target->Has<BeingRevived>() ? Running(reviver, *target) : Start(reviver, *target);
         if (!timer || timer->Get<ReviveTimer>().ReviverId != reviver.Get<Id>().Value) return;
         target->Replace<BeingRevived>({timer->Get<Id>().Value, TimeHelpers::Now(Role())});
@@ -58,6 +59,13 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
     }
 
 private:
+    /// Or a changed client would revive from the safety of its base. Far more than the pin allows, for slow wires.
+    static bool StandsBy(const GameEntity& p_reviver, const GameEntity& p_target) {
+        using WorldTransformComputer::GetWorldPosition;
+        constexpr float REACH = 8;
+        return Distance(GetWorldPosition(&p_reviver), GetWorldPosition(&p_target)) <= REACH;
+    }
+
     const GameEntity* Running(GameEntity& p_reviver, GameEntity& p_target) const {
         if (const GameEntity* timer = FindTimer(Game(), p_target.Get<BeingRevived>().TimerId)) return timer;
         JDebug::LogError("Wrong or missing revive timer entity");
