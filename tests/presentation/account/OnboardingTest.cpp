@@ -98,6 +98,10 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     EXPECT_EQ(SettingsStore::GetString("Rules"), user.Id);
 
     Online.Server().game.Set<Realms::RealmSpawned>(true);
+    WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
+    RunTicks(15);
+    Tap("hair_ponytail");
+    Tap("Accept");
     WAIT(Online, FindTouchable("NameField").has_value());
     RunTicks(30);
     const GameEntity& player = *Online.Server().game.Find<Indices::PlayerByUser>(user.Id);

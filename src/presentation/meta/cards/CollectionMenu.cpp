@@ -121,7 +121,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     std::optional<Holdings> UserCards() const {
         const Id* player = OfLocalPlayer<Id>();
         const GameEntity* companion = player ? Role().game.Find<Indices::CardsDeck>(player->Value) : nullptr;
-        if (!companion || companion->Get<CardsCollection>().Cards.empty() || !Role().dB.HasUnique<CardTemplatesList>())
+        if (!companion || !companion->Has<CardsCollection>() || companion->Get<CardsCollection>().Cards.empty() ||
+            !Role().dB.HasUnique<CardTemplatesList>())
             return std::nullopt;
         return Holdings{companion->Get<CardsCollection>().Cards, companion->Get<CardsDeck>().Cards};
     }
