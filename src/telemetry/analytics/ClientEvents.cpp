@@ -219,14 +219,16 @@ private:
     uint32_t m_toldAt = 0;
 };
 
+/// Not the first one, nor the finer avatars of a cinematic.
 struct UIQualityEventCreator : OnAdded<Rendering::GraphicSettings> {
     void Update(GameEntity& p_settings) {
-        if (std::exchange(m_isFirst, false)) return;
-        Report<UIQualityEvent>(Role(), {Translate(p_settings.Get<Rendering::GraphicSettings>().QualityTerm)});
+        const auto& settings = p_settings.Get<Rendering::GraphicSettings>();
+        if (std::exchange(m_quality, settings.Quality).value_or(settings.Quality) == settings.Quality) return;
+        Report<UIQualityEvent>(Role(), {Translate(settings.QualityTerm)});
     }
 
 private:
-    bool m_isFirst = true;
+    std::optional<Rendering::EGraphicQuality> m_quality;
 };
 
 }
