@@ -74,3 +74,6 @@ Pixels Svg::Rasterize(int32_t p_width, int32_t p_height) const {
 }
 
 }
+
+/// Fontconfig, which a drawing with text starts, keeps its settings behind offsets that the leak checker can't follow.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\n"; }

@@ -44,7 +44,7 @@ TEST(TypeTable, KnowsWhatIsSynchronizedInEachContext) {
     const struct {
         const char* Context;
         size_t All, Public, Private;
-    } CASES[] = {{"Game", 249, 239, 10}, {"Network", 12, 10, 2}, {"Commands", 113, 110, 3}, {"World", 0, 0, 0}};
+    } CASES[] = {{"Game", 249, 239, 10}, {"Network", 12, 10, 2}, {"Commands", 115, 112, 3}, {"World", 0, 0, 0}};
     for (const auto& [context, all, open, closed] : CASES) {
         const ContextTypes& comps = types.Of(context);
         EXPECT_EQ(comps.SyncComps.size(), all) << context;
