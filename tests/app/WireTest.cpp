@@ -88,7 +88,7 @@ TEST(WireOfProgram, ReadsEveryTypeThatItWrites) {
         ExpectToReadBack<EForm::Input>(type, type.New());
         ExpectToReadBack<EForm::Snapshot>(type, type.New());
     }
-    EXPECT_EQ(count, 379u);
+    EXPECT_EQ(count, 381u);
 }
 
 TEST(WireOfProgram, ReadsDamagedMessagesOfEveryTypeWithoutHarm) {

@@ -8,11 +8,11 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
-#include "presentation/meta/cards/CardsEquippedTeammateView.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
+#include "presentation/world/TeammateCards.h"
 #include "presentation/world/TeamNotices.h"
 
 namespace Drovix::Teams::UI {
@@ -66,7 +66,7 @@ public:
     void ShowCards(Contexts& p_client) const {
         const GameEntity* player = m_user ? p_client.game.Find<Indices::PlayerByUser>(*m_user) : nullptr;
         const auto* equipped = player ? player->TryGet<Cards::CardsEquipped>() : nullptr;
-        Named<Cards::UI::CardsEquippedTeammateView>(Owner(), "Equipped")
+        Named<Cards::UI::ITeammateCards>(Owner(), "Equipped")
             .SetCards(p_client, equipped ? equipped->Cards : std::span<const Cards::EquippedCard>());
     }
 
