@@ -44,17 +44,6 @@ private:
     std::vector<Engine::AnimatorState> m_states;
 };
 
-/// With the models of its renderers: bones and materials are only there with them.
-bool IsBodyLoaded(const std::string& p_key) {
-    Assets::AssetLoad& body = LoadForGood(p_key);
-    if (!body.IsDone()) return false;
-    bool isLoaded = true;
-    if (body.Prefab())
-        for (const auto* renderer : body.Prefab()->FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
-            if (const Text model = renderer->Get().Model.RuntimeKey()) isLoaded &= LoadForGood(*model).IsDone();
-    return isLoaded;
-}
-
 std::shared_ptr<const Engine::RenderMesh> MeshOf(const AssetReference& p_model) {
     return p_model ? LoadForGood(*p_model.RuntimeKey()).GetShared<Engine::RenderMesh>() : nullptr;
 }
@@ -112,7 +101,8 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
     // The old body stays meanwhile, so that trying on a new item doesn't make the avatar blink.
     for (;; co_await Engine::NextFrame()) {
         const bool hasItems = !isDressed || AreModelsLoaded(m_mergedAvatar);
-        if (IsBodyLoaded(p_request.Template) && hasItems) break;
+        // Its bones and materials come with its models, which the catalogue names as its dependencies.
+        if (LoadForGood(p_request.Template).IsDone() && hasItems) break;
     }
     const AnimatorBackup backup(BodyAnimator());
     DestroyBody();
