@@ -20,7 +20,7 @@ struct SoundLayer {
     float Attack = 0.002f;
     float Decay = 0;  ///< until a third is left; 0: it holds
     float Gain = 0.3f;
-    float LowPass = 20000;  ///< Hz
+    float LowPass = 20000;  ///< Hz; 12 dB an octave
     float HighPass = 0;
     float Swell = 0;  ///< how often in a second it dies down and comes back: wind, a motor
 };
@@ -30,6 +30,7 @@ FIELDS(SoundLayer, Wave, From, To, Start, Attack, Decay, Gain, LowPass, HighPass
 struct SoundTrack {
     std::vector<SoundLayer> Layers;
     /// "C4 Eb4:2 - G4+B4:0.5 |": notes of one beat or as many as given, a rest, a chord; bar lines mean nothing.
+    /// "[C4 E4]*2" is played twice.
     std::string Notes;
     float Release = 0.3f;  ///< seconds that a note rings on
 };
@@ -37,12 +38,14 @@ FIELDS(SoundTrack, Layers, Notes, Release)
 
 struct SoundRecipe {
     float Length = 0;
-    bool IsLoop = false;  ///< its end leads into its start without a click
+    bool IsLoop = false;         ///< its end leads into its start without a click
+    int32_t Rate = SAMPLE_RATE;  ///< half is enough for long music, and takes half the memory
+    float Room = 0;              ///< how much of it echoes back from walls
     std::vector<SoundLayer> Layers;
     float Tempo = 120;  ///< beats a minute
     std::vector<SoundTrack> Tracks;
 };
-FIELDS(SoundRecipe, Length, IsLoop, Layers, Tempo, Tracks)
+FIELDS(SoundRecipe, Length, IsLoop, Rate, Room, Layers, Tempo, Tracks)
 
 /// Mono, and the same each time. Throws a SoundError that names the place. Any thread.
 SoundData Synthesize(const SoundRecipe& p_recipe);

@@ -154,22 +154,36 @@ TEST_F(Sounds, ThatAreBrokenSayWhereAndAreSilent) {
     EXPECT_THROW(Engine::DecodeOgg("OggS, but no more"), Engine::SoundError);
 }
 
-TEST_F(Sounds, OfTheContentAreAudibleAndNeitherClipNorClick) {
+/// How steep it is for how loud it is: 0.02 for a tone of 1 kHz, 2 for the hiss of white noise.
+float Sharpness(const Engine::SoundData& p_sound) {
+    float steps = 0, energy = 0, last = 0;
+    for (const float sample : p_sound.Samples) {
+        steps += (sample - last) * (sample - last);
+        energy += sample * sample;
+        last = sample;
+    }
+    const float scale = static_cast<float>(p_sound.Rate) / Engine::SAMPLE_RATE;
+    return steps / energy * scale * scale;
+}
+
+TEST_F(Sounds, OfTheContentAreAudibleAndNeitherClipNorClickNorHiss) {
     for (const auto& [key, entry] : Assets::AllCatalogues().All()) {
         if (!SoundLibrary::IsSound(entry) || entry.File.starts_with(m_content.Folder.native())) continue;
         const Engine::SoundData sound = SoundLibrary::MakeSamples(entry);
         EXPECT_THAT(sound.Peak(), testing::AllOf(testing::Gt(0.03f), testing::Lt(0.9f))) << key;
         EXPECT_NEAR(sound.Samples.front(), sound.Samples.back(), 0.05f) << key;
+        EXPECT_LT(Sharpness(sound), 0.25f) << key;
     }
 }
 
 TEST_F(Sounds, HaveThePitchOfTheirNotes) {
-    const Engine::SoundData sound = Engine::Synthesize({.Length = 2, .Tempo = 60, .Tracks = {{{{}}, "A4 C#5", 0}}});
-    int rises[2] = {};
+    const Engine::SoundData sound =
+        Engine::Synthesize({.Length = 5, .Rate = 24000, .Tempo = 60, .Tracks = {{{{}}, "[[A4]*1 C#5]*2 A4", 0}}});
+    int rises[5] = {};
     for (size_t i = 1; i < sound.Samples.size(); ++i)
-        rises[i / Engine::SAMPLE_RATE] += sound.Samples[i - 1] < 0 && sound.Samples[i] >= 0;
-    EXPECT_NEAR(rises[0], 440, 2);
-    EXPECT_NEAR(rises[1], 554, 2);
+        rises[i / 24000] += sound.Samples[i - 1] < 0 && sound.Samples[i] >= 0;
+    for (int second = 0; second < 5; ++second) EXPECT_NEAR(rises[second], second % 2 ? 554 : 440, 2);
+    EXPECT_THROW(Engine::Synthesize({.Length = 2, .Tracks = {{{{}}, "A4]*2", 0}}}), Engine::SoundError);
 }
 
 TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
