@@ -11,6 +11,7 @@
 #include "data/body/Players.h"
 #include "engine/physics/CharacterController.h"
 #include "gameplay/body/ControlsUtility.h"
+#include "presentation/audio/AudioManager.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/rendering/CameraHolders.h"
 
@@ -29,8 +30,9 @@ FIELDS(Shake, Curve, Angle, Duration)
 struct JumpShakes {
     Shake Jump, Impact;
     std::string ImpactEmote = "FallImpact";
+    AssetReference JumpSound, ImpactSound;
 };
-FIELDS(JumpShakes, Jump, Impact, ImpactEmote)
+FIELDS(JumpShakes, Jump, Impact, ImpactEmote, JumpSound, ImpactSound)
 
 class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, Views::ObjectView<GameEntity>> {
     void OnUpdate() override {
@@ -41,6 +43,9 @@ class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, 
             animator->SetJumpState(state);
             if (state == EJumpState::Grounded) animator->PlayOnce(Get().ImpactEmote);
         }
+        if (state != EJumpState::Falling)
+            Audio::AudioManager::Play(state == EJumpState::Jumping ? Get().JumpSound : Get().ImpactSound,
+                                      Owner().WorldPosition());
         if (!Entity().Is<Players::LocalPlayer>()) return;
         if (state == EJumpState::Jumping) ShakeCamera(Get().Jump);
         if (state == EJumpState::Grounded) ShakeCamera(Get().Impact);

@@ -11,6 +11,7 @@
 #include "data/world/Episodes.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/RadialMenu.h"
@@ -68,8 +69,9 @@ class EmotesBtnView final : public AWheelButtonView<OpenEmotesOverlay> {};
 
 struct WheelSettings {
     Times::Duration FadeAnimDuration{15};
+    AssetReference OpenSound, ChooseSound;
 };
-FIELDS(WheelSettings, FadeAnimDuration)
+FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound)
 
 class AWheelView : public Engine::ComponentWith<WheelSettings, Views::ReactiveObjectView<UIEntity, Displayable>> {
 protected:
@@ -90,10 +92,15 @@ private:
         if (!finger) return SendHide();
         Menu().Enable(*finger, [this](RadialMenuElementView* p_chosen) {
             if (!IsLinked()) return;
-            if (p_chosen) Send(*p_chosen);
+            if (p_chosen) {
+                Audio::AudioManager::Play(Get().ChooseSound);
+                Send(*p_chosen);
+            }
             SendHide();
         });
-        if (Draw()) Menu().SetVisibility(true);
+        if (!Draw()) return;
+        Menu().SetVisibility(true);
+        Audio::AudioManager::Play(Get().OpenSound);
     }
 
     /// The captured mouse is never lifted, so a wheel that followed it would never close.
@@ -111,7 +118,7 @@ class CommunemotesOverlayView final : public AWheelView {
 
     bool Draw() override {
         const std::span<const Communemote> phrases = Phrases();
-        for (size_t i = 0; Element* element : Owner().FindAllBelow<Element>()) {
+        for (size_t i = 0; Element * element : Owner().FindAllBelow<Element>()) {
             element->Init(i < phrases.size() ? phrases[i] : Communemote{}, {}, Get().FadeAnimDuration);
             ++i;
         }
@@ -160,7 +167,8 @@ class EmotesOverlayView final : public AWheelView {
     void OnUnlinked() override { std::ranges::for_each(m_emotes, &Assets::AssetSlot::Clear); }
 
     void Fill(Element& p_element, const Avatars::Animation::EmoteAsset* p_emote, int32_t p_index) const {
-        if (p_emote) return p_element.Init(p_emote->IconRef, p_emote->AnimationLength, p_index, {}, Get().FadeAnimDuration);
+        if (p_emote)
+            return p_element.Init(p_emote->IconRef, p_emote->AnimationLength, p_index, {}, Get().FadeAnimDuration);
         JDebug::LogError("Cannot Load Emote Asset");
         Empty(p_element);
     }

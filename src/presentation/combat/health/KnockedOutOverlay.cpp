@@ -16,18 +16,21 @@ using Revive::BeingRevived;
 
 struct KnockedOutOverlaySettings {
     Times::Duration FadeDuration{60};
-    AssetReference RespawnSfx;
+    AssetReference KnockOutSfx, ReviveSfx, RespawnSfx;
 };
-FIELDS(KnockedOutOverlaySettings, FadeDuration, RespawnSfx)
+FIELDS(KnockedOutOverlaySettings, FadeDuration, KnockOutSfx, ReviveSfx, RespawnSfx)
 
 class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, KnockedOut> {
     void OnAwake() override { Listen(ButtonIn(*this, "Respawn").OnClick, this, &KnockedOutOverlayView::Respawn); }
 
     void OnChanged(GameEntity&, const KnockedOut&) override {
-        if (!std::exchange(m_isAnimationPlayed, true)) Appearance().Play();
+        if (std::exchange(m_isAnimationPlayed, true)) return;
+        Appearance().Play();
+        PlaySound(Get().KnockOutSfx);
     }
     void OnRemoved(GameEntity&, Removed<KnockedOut>) override {
-        m_isAnimationPlayed = false;
+        if (std::exchange(m_isAnimationPlayed, false) && !m_isRespawning) PlaySound(Get().ReviveSfx);
+        m_isRespawning = false;
         Appearance().Kill();
     }
     Engine::AnimationSequence& Appearance() const { return Named<Engine::AnimationSequence>(Owner(), "."); }
@@ -45,6 +48,7 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
     }
 
     void Respawn() {
+        m_isRespawning = true;
         Role().Inputs->Create<Episodes::Spawning::Inputs::Respawn>();
         UIEntity* screen = Role().uI.UniqueEntity<Drovix::UI::ScreenEffectOverlay>();
         if (screen && !screen->Has<ScreenFade>()) JCoroutine::Start(Fade(EntityHandle(*screen), Get()));
@@ -59,7 +63,7 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         if (p_screen && p_screen.Get()->Has<ScreenFade>()) p_screen.Get()->Remove<ScreenFade>();
     }
 
-    bool m_isAnimationPlayed = false;
+    bool m_isAnimationPlayed = false, m_isRespawning = false;
 };
 
 class BeingRevivedView final : public ViewOf<GameEntity, BeingRevived> {
