@@ -36,6 +36,7 @@ public:
             return datagram;
         }
         Microphone OpenMicrophone() override {
+            if (!HasMicrophone) return nullptr;
             const auto open = std::make_shared<int>();
             OpenedMicrophone = open;
             return [this, open](std::vector<float>& p_samples) {
@@ -52,6 +53,7 @@ public:
         TestVoice& Voice;
         const Voip::Address Address = std::to_string(++Voice.m_lastAddress);
         std::deque<std::string> Inbox;
+        bool HasMicrophone = true;
         std::weak_ptr<int> OpenedMicrophone;
         std::vector<float> Speech, Played;  ///< mono, stereo
         size_t Spoken = 0;

@@ -1,5 +1,6 @@
 #include "core/device/DeviceFile.h"
 #include "data/audio/Sounds.h"
+#include "data/ui/Notifications.h"
 #include "data/world/Moderation.h"
 #include "presentation/audio/voice/TokenRequest.h"
 #include "tests/TestEpisode.h"
@@ -100,6 +101,15 @@ TEST_F(VoiceChat, IsSilentForTheOtherFactionAndUnderEachMute) {
     Players.OnServer(0).Set<Moderation::ForceMuted>(true);
     Run(15);
     EXPECT_EQ(Level(HeardBy(1)), 0);
+}
+
+TEST_F(VoiceChat, WithoutAMicrophoneThePlayerIsToldAndStillHears) {
+    Service.Of(Match.Client(1)).HasMicrophone = false;
+    Mute(1, 1, false);
+    EXPECT_TRUE(Match.Client(1).network.Is<LocalPlayerMuted>());
+    EXPECT_EQ(Match.Client(1).uI.GetGroup(AllOf<Drovix::UI::Notifications::Notification>()).size(), 1u);
+    EXPECT_GT(Level(HeardBy(1)), 0.1f);
+    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(VoiceChat, StaysContinuousWhenOnePacketInTwentyIsLost) {

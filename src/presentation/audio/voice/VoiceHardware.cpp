@@ -22,9 +22,9 @@ class MachineHardware final : public IVoiceHardware {
     }
 
     Microphone OpenMicrophone() override {
-        return [device = std::make_shared<Engine::Microphone>()](std::vector<float>& p_samples) {
-            device->Read(p_samples);
-        };
+        const auto device = std::make_shared<Engine::Microphone>();
+        if (!device->IsOpen()) return nullptr;
+        return [device](std::vector<float>& p_samples) { device->Read(p_samples); };
     }
 
     bool SetPlayer(Player p_player) override {

@@ -21,7 +21,8 @@ public:
 
     /// Appends what a microphone has heard since the last call: mono, at the rate of the mix.
     using Microphone = std::function<void(std::vector<float>& p_samples)>;
-    /// It is open for as long as the function lives. May take its time, and need not exclude the other calls.
+    /// It is open for as long as the function lives; empty when there is none. May take its time, and need not exclude
+    /// the other calls.
     virtual Microphone OpenMicrophone() = 0;
 
     /// The player adds to each stereo block before it is heard; an empty one ends that. False without speakers.

@@ -3,6 +3,7 @@
 #include "core/device/KeyStore.h"
 #include "core/device/Permissions.h"
 #include "core/life/TimeHelpers.h"
+#include "core/localization/LocalizedText.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/Equality.h"
@@ -11,6 +12,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/audio/voice/VoiceSystem.h"
 
@@ -82,6 +84,12 @@ struct LocalPlayerMuteApplier : AVoiceSystem {
         Network().Set<LocalPlayerMuted>(m_stored->Value() || !isAllowed);
     }
     void Execute() {
+        // Else the player would go on speaking to nobody.
+        if (Sdk() && std::exchange(Sdk()->InputDevices.IsMissing, false)) {
+            Network().Set<LocalPlayerMuted>(true);
+            NotificationsUtil::CreateNotification(
+                UI(), Localization::LocalizedTextProvider::WithTerm({"Settings.NoMicrophone"}).GetText());
+        }
         const bool isMuted = Network().Is<LocalPlayerMuted>();
         if (m_stored->Value() != isMuted) m_stored->SetValue(isMuted);
         if (Sdk()) Sdk()->InputDevices.Muted = isMuted;

@@ -144,7 +144,8 @@ std::shared_ptr<LoginSession> VoiceSdk::GetLoginSession(const std::string& p_use
 void VoiceSdk::Pump(double p_elapsedSeconds) {
     constexpr float HEADROOM = 0.5f;  // the usual output volume of 10 plays a voice as loud as it was spoken
     if (!m_login) return;
-    m_streams->SetMicrophone(!InputDevices.Muted && m_login->State() == ELoginState::LoggedIn);
+    if (!m_streams->SetMicrophone(!InputDevices.Muted && m_login->State() == ELoginState::LoggedIn))
+        InputDevices.IsMissing = true;
     m_login->Update({GainOf(InputDevices.VolumeAdjustment, false),
                      HEADROOM * GainOf(OutputDevices.VolumeAdjustment, OutputDevices.Muted)},
                     p_elapsedSeconds);

@@ -82,6 +82,7 @@ private:
 
 struct AudioDevices {
     bool Muted = false;
+    bool IsMissing = false;  ///< found out when it was to be used; whoever acts on that takes it back
     int32_t VolumeAdjustment = 0;
 };
 

@@ -56,14 +56,16 @@ void VoiceStreams::Send(const Voip::Presence& p_presence) {
     if (m_login) m_hardware->Send(Voip::Seal(p_presence, *m_login));
 }
 
-void VoiceStreams::SetMicrophone(bool p_isOpen) {
-    if (p_isOpen == static_cast<bool>(m_microphone)) return;
+bool VoiceStreams::SetMicrophone(bool p_isOpen) {
+    if (std::exchange(m_wantsMicrophone, p_isOpen) == p_isOpen) return true;
     // Opened and closed outside of the lock: the speakers must not wait for that.
     IVoiceHardware::Microphone microphone = p_isOpen ? m_hardware->OpenMicrophone() : nullptr;
+    const bool isMissing = p_isOpen && !microphone;
     const std::lock_guard lock(m_mutex);
     m_microphone.swap(microphone);
     m_captured.clear();
     m_isSpeaking = false;
+    return !isMissing;
 }
 
 VoiceStreams::News VoiceStreams::Exchange(Settings p_settings, double p_elapsedSeconds) {

@@ -40,7 +40,8 @@ public:
 
     void Connect(const std::string& p_endPoint, const Voip::Token& p_login);
     void Send(const Voip::Presence& p_presence);
-    void SetMicrophone(bool p_isOpen);
+    /// False when it should be opened now, and cannot.
+    bool SetMicrophone(bool p_isOpen);
     /// Without speakers it also does their work for that much time: who has none can still speak.
     News Exchange(Settings p_settings, double p_elapsedSeconds);
     IVoiceHardware& Hardware() { return *m_hardware; }
@@ -62,7 +63,7 @@ private:
     bool Mix(Speaker& p_speaker, const StreamSettings& p_seat, float p_gain, StereoFrame& p_mix) const;
 
     const std::unique_ptr<IVoiceHardware> m_hardware = IVoiceHardware::Make();
-    bool m_hasSpeakers = false;
+    bool m_hasSpeakers = false, m_wantsMicrophone = false;
 
     std::mutex m_mutex;  // over the hardware and all below
     Settings m_settings;
