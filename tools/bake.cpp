@@ -8,7 +8,6 @@
 #include "core/assets/ArtAssets.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/assets/ContentFile.h"
-#include "core/assets/ContentJson.h"
 #include "core/base/ContentFolder.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Polygons.h"
@@ -279,18 +278,31 @@ std::string DataOf(const RealmDesign& p_design, const std::vector<Engine::Landsc
     return Serialization::ContextUtils::Serialize(state.game, true);
 }
 
-/// The file of a landscape with these roads among the paths of its surfaces.
-std::string Paved(const std::string& p_landscape, const RoadsById& p_roads) {
-    Assets::ContentJson land = Assets::ParseContent(p_landscape);
+/// Where the roads are painted with it.
+Engine::LandScatter DetailAlong(Engine::LandScatter p_rule, size_t p_detail, const RoadsById& p_roads) {
+    p_rule.Within.clear();
+    for (const auto& [id, road] : p_roads)
+        for (size_t i = 0; i < road.PaintNodes().size(); ++i)
+            if (const float reach = road.PaintNodes()[i].Details[p_detail]; reach > 0.1f)
+                p_rule.Within.push_back({.At = ToVector2XZ(road.MeshSamples()[i]), .Radius = reach});
+    return p_rule;
+}
+
+/// With these roads among the paths of its surfaces, and what lies along them.
+Engine::Landscape Paved(Engine::Landscape p_land, const RealmDesign& p_design, const RoadsById& p_roads) {
     for (const auto& [id, road] : p_roads)
         for (const auto& [paint, points] : Roads::PavingsOf(road)) {
-            if (static_cast<size_t>(paint.RoadPreset) >= land["Surfaces"].size())
+            if (static_cast<size_t>(paint.RoadPreset) >= p_land.Surfaces.size())
                 throw ContentError("road \"" + id + "\": the landscape has no surface for its RoadPreset");
-            Assets::ContentJson path{{"Width", paint.RoadWidth}};
-            for (const auto [x, z] : points) path["Points"].push_back({x, z});
-            land["Surfaces"][paint.RoadPreset]["Paths"].push_back(path);
+            p_land.Surfaces[paint.RoadPreset].Paths.push_back({points, paint.RoadWidth});
         }
-    return land.dump(1);
+    if (p_design.RoadDetails.size() > Roads::PaintNode{}.Details.size())
+        throw ContentError("RoadDetails: there may be four at most");
+    for (size_t i = 0; i < p_design.RoadDetails.size(); ++i)
+        // Without a place it would lie everywhere.
+        if (auto rule = DetailAlong(p_design.RoadDetails[i], i, p_roads); !rule.Within.empty())
+            p_land.Scatter.push_back(std::move(rule));
+    return p_land;
 }
 
 std::string MapOf(const Engine::Landscape& p_land, Rect p_area) {
@@ -330,10 +342,9 @@ void Bake(const std::string& p_file) {
     const auto design = Assets::ReadContentFile<RealmDesign>(p_file);
     try {
         if (design.Landscapes.empty()) throw ContentError("Landscapes: there must be one at least");
-        const std::string& wilderness = FileOf(design.Wilderness);
-        const RoadsById roads =
-            Roads::LayRoads(design.Roads, Assets::ReadContentFile<Engine::Landscape>(wilderness).Center);
-        Write(design.Landscapes[0], Paved(Assets::ReadContentFile(wilderness), roads));
+        const auto wilderness = Assets::ReadContentFile<Engine::Landscape>(FileOf(design.Wilderness));
+        const RoadsById roads = Roads::LayRoads(design.Roads, wilderness.Center);
+        Write(design.Landscapes[0], ToJson(Paved(wilderness, design, roads)));
         std::vector<Engine::Landscape> lands;
         std::vector<Engine::TerrainPiece> solids;
         for (const AssetReference& land : design.Landscapes) {

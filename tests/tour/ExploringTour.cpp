@@ -53,6 +53,30 @@ protected:
         ASSERT_EQ(All(AllOf<Loots::Loot>()).size(), 3u);
         RunTicks(20);
         Stop("container-opened");
+        LookAt(PlaceOf(*chest) + UP);
+        Hold({EKey::W}, 60);
+        EXPECT_GT(Distance(PlaceOf(Player()), PlaceOf(*chest)), 0.7f) << "nobody walks through it";
+    }
+
+    /// Side by side: they should be told apart at a glance.
+    void CompareLoot() {
+        const Vector3 middle{70, 15, 83};
+        std::vector<GameEntity*> shown;
+        const auto show = [&](const std::string& p_template, float p_x, float p_z) {
+            GameEntity& entity = AddEntityTemplateInstance(Game().CreateEntity(), {p_template});
+            entity.Add<Transforms::Position>({GroundBelow(middle + Vector3{p_x, 0, p_z})});
+            shown.push_back(&entity);
+        };
+        for (const int32_t kind : {0, 1, 2, 3})
+            show("LootContainer" + std::string(NameOf(static_cast<Loots::ELootContainerRarity>(kind))),
+                 2.1f * kind - 3.15f, 0);
+        for (const int32_t tier : {0, 1, 2, 3, 4, 5})
+            show("Loot" + std::string(NameOf(static_cast<Loots::ELootTier>(tier))), 1.3f * tier - 3.25f, -2);
+        Put(Player(), middle + Vector3{0, 0, -6.5f}, 0);
+        LookAt(GroundBelow(middle) + UP * 0.6f);
+        RunTicks(30);
+        Stop("loot-of-all-tiers");
+        for (GameEntity* entity : shown) entity->Set<Destroyed>(true);
     }
 
     void GainALevel() {
@@ -141,6 +165,7 @@ TEST_F(ExploringTour, OffTheLane) {
     ASSERT_NO_FATAL_FAILURE(Discover());
     ASSERT_NO_FATAL_FAILURE(OpenAContainer());
     ASSERT_NO_FATAL_FAILURE(GainALevel());
+    ASSERT_NO_FATAL_FAILURE(CompareLoot());
     ASSERT_NO_FATAL_FAILURE(UseAbilities());
     ASSERT_NO_FATAL_FAILURE(PingAndReadTheMap());
     ASSERT_NO_FATAL_FAILURE(PinchAndTeleport());

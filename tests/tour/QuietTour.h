@@ -32,11 +32,13 @@ protected:
         return all;
     }
 
+    Vector3 GroundBelow(Vector3 p_place) {
+        const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
+        return DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable}).value().Point;
+    }
     /// On the ground below that place.
     void Put(const GameEntity& p_who, Vector3 p_place, float p_heading) {
-        const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
-        const auto ground = DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable});
-        const Vector3 feet = ground.value().Point + UP * 0.05f;
+        const Vector3 feet = GroundBelow(p_place) + UP * 0.05f;
         CreateCommand<Transforms::Teleport>(Online.Server(), {feet, Quaternion::FromEuler({0, p_heading, 0})},
                                             IdOf(p_who));
         RunTicks(15);

@@ -12,6 +12,10 @@ using Assets::ContentError;
 using Vector2Util::ToVector2XZ;
 using Vector2Util::ToVector3XZ;
 
+static Vector3 NearestOf(const std::vector<Vector3>& p_points, Vector3 p_to) {
+    return std::ranges::min(p_points, {}, [&](Vector3 p_point) { return Distance(p_point, p_to); });
+}
+
 static bool IsSameNode(Vector3 p_one, Vector3 p_other) { return Vector3Util::Approximately(p_one, p_other, 1e-10f); }
 
 Vector3 RoadCurve::GetBezierPoint(float p_t) const {
@@ -44,15 +48,50 @@ std::vector<Vector3> SerializableRoad::InterpolateCurve(float p_spacing) const {
     return points;
 }
 
-Vector3 SerializableRoad::NearestPoint(Vector3 p_to) const {
-    return std::ranges::min(InterpolateCurve(0.05f), {}, [&](Vector3 p_point) { return Distance(p_point, p_to); });
-}
+Vector3 SerializableRoad::NearestPoint(Vector3 p_to) const { return NearestOf(InterpolateCurve(0.05f), p_to); }
 
 void SerializableRoad::AddCap(Vector3 p_origin, Vector3 p_target) {
     if (IsSameNode(p_origin, m_curves.back().EndNode))
         m_curves.emplace_back(p_origin, p_target);
     else
         m_curves.insert(m_curves.begin(), {p_target, m_curves.front().StartNode});
+    UpdateMesh();
+}
+
+Vector3 SerializableRoad::SnapPointToNode(Vector3 p_point, float p_range) const {
+    for (const RoadCurve& curve : m_curves)
+        for (const Vector3 node : {curve.StartNode, curve.EndNode})
+            if (Distance(node, p_point) <= p_range) return node;
+    return p_point;
+}
+
+bool SerializableRoad::HasNode(Vector3 p_point) const {
+    return IsSameNode(m_curves.back().EndNode, p_point) ||
+           std::ranges::any_of(m_curves, [&](const RoadCurve& p_one) { return IsSameNode(p_one.StartNode, p_point); });
+}
+
+void SerializableRoad::InsertNode(Vector3 p_target) {
+    if (HasNode(p_target)) return;
+    const auto nearest = std::ranges::min_element(m_curves, {}, [&](const RoadCurve& p_curve) {
+        return Distance(NearestOf(p_curve.InterpolateCurve(0.5f), p_target), p_target);
+    });
+    const RoadCurve rest(p_target, nearest->EndNode);
+    nearest->EndNode = p_target;
+    m_curves.insert(nearest + 1, rest);
+    UpdateMesh();
+}
+
+void SerializableRoad::RemoveNode(Vector3 p_node) {
+    if (!HasNode(p_node)) throw ContentError("RemoveNodes: it has no node there");
+    if (m_curves.size() == 1) throw ContentError("RemoveNodes: two nodes must be left");
+    const auto after =
+        std::ranges::find_if(m_curves, [&](const RoadCurve& p_one) { return IsSameNode(p_one.StartNode, p_node); });
+    if (after == m_curves.end()) {
+        m_curves.pop_back();
+    } else {
+        if (after != m_curves.begin()) std::prev(after)->EndNode = after->EndNode;
+        m_curves.erase(after);
+    }
     UpdateMesh();
 }
 
@@ -74,15 +113,37 @@ void SerializableRoad::TurnHalfAround(Vector3 p_center) {
     UpdateMesh();
 }
 
-void SerializableRoad::Paint(Vector3 p_point, const BrushSettings& p_brush) {
-    for (size_t i = 0; i < m_meshSamples.size(); ++i) {
-        const float weight = 1 - Distance(m_meshSamples[i], p_point) / p_brush.Range;
-        PaintNode& node = m_paintNodes[i];
-        if (p_brush.Mode == PaintMode::RoadType && weight >= 0.5f) node.RoadPreset = p_brush.RoadPreset;
-        if (p_brush.Mode == PaintMode::Bridges && weight > 0.5f) node.Bridge = p_brush.Bridge;
-        if (p_brush.Mode == PaintMode::Width && weight > 0)
-            node.RoadWidth = Lerp(node.RoadWidth, p_brush.RoadWidth, Clamp(p_brush.Strength * weight, 0, 1));
+static void Interpolate(PaintNode& p_node, const BrushSettings& p_brush, float p_weight) {
+    const float share = Clamp(p_brush.Strength * p_weight, 0, 1);
+    switch (p_brush.Mode) {
+        case PaintMode::RoadType:
+            if (p_weight >= 0.5f) p_node.RoadPreset = p_brush.RoadPreset;
+            return;
+        case PaintMode::Bridges:
+            if (p_weight > 0.5f) p_node.Bridge = p_brush.Bridge;
+            return;
+        case PaintMode::Width:
+        case PaintMode::Smoothing:
+            p_node.RoadWidth = Lerp(p_node.RoadWidth, p_brush.RoadWidth, share);
+            return;
+        case PaintMode::Details:
+            for (size_t i = 0; i < p_node.Details.size(); ++i)
+                p_node.Details[i] = Lerp(p_node.Details[i], p_brush.Details[i], share);
     }
+}
+
+void SerializableRoad::Paint(Vector3 p_point, BrushSettings p_brush) {
+    const auto distance = [&](Vector3 p_sample) { return Distance(p_sample, p_point); };
+    if (p_brush.Mode == PaintMode::Smoothing)
+        p_brush.RoadWidth =
+            m_paintNodes[std::ranges::min_element(m_meshSamples, {}, distance) - m_meshSamples.begin()].RoadWidth;
+    for (size_t i = 0; i < m_meshSamples.size(); ++i)
+        Interpolate(m_paintNodes[i], p_brush, 1 - distance(m_meshSamples[i]) / p_brush.Range);
+}
+
+void SerializableRoad::PaintAll(BrushSettings p_brush) {
+    if (p_brush.Mode == PaintMode::Width) p_brush.Strength = 1;
+    for (PaintNode& node : m_paintNodes) Interpolate(node, p_brush, 1);
 }
 
 void SerializableRoad::UpdateMesh() {
@@ -111,10 +172,13 @@ std::map<std::string, SerializableRoad> LayRoads(const std::vector<RoadDesign>& 
             if (design.Id.empty() || roads.contains(design.Id)) throw ContentError("each road needs an Id of its own");
             SerializableRoad road = design.MirrorOf.empty() ? Draw(design) : earlier(design.MirrorOf);
             if (!design.MirrorOf.empty()) road.TurnHalfAround(ToVector3XZ(p_center));
+            for (const Vector2 node : design.RemoveNodes) road.RemoveNode(road.SnapPointToNode(ToVector3XZ(node), 1));
+            for (const Vector2 node : design.InsertNodes) road.InsertNode(ToVector3XZ(node));
             const Vector3 start = road.Curves().front().StartNode, end = road.Curves().back().EndNode;
             if (!design.StartsOn.empty()) road.DragNode(start, earlier(design.StartsOn).NearestPoint(start));
             if (!design.EndsOn.empty()) road.DragNode(end, earlier(design.EndsOn).NearestPoint(end));
-            for (const RoadStroke& stroke : design.Strokes) road.Paint(ToVector3XZ(stroke.At), stroke.Brush);
+            for (const auto& [at, brush] : design.Strokes)
+                at ? road.Paint(ToVector3XZ(*at), brush) : road.PaintAll(brush);
             roads.emplace(design.Id, std::move(road));
         } catch (const ContentError& error) {
             throw ContentError("road \"" + design.Id + "\": " + error.what());
@@ -136,9 +200,12 @@ std::vector<Paving> PavingsOf(const SerializableRoad& p_road) {
     constexpr float SPACING = 9;
     const std::span<const Vector3> samples = p_road.MeshSamples();
     const std::vector<PaintNode>& paints = p_road.PaintNodes();
+    const auto lookOf = [&](size_t p_sample) {
+        return std::tuple(paints[p_sample].RoadPreset, paints[p_sample].RoadWidth, paints[p_sample].Bridge);
+    };
     std::vector<Paving> pavings;
     for (size_t first = 0, last = 0; first + 1 < samples.size(); first = last) {
-        while (last + 1 < samples.size() && paints[last] == paints[first]) ++last;
+        while (last + 1 < samples.size() && lookOf(last) == lookOf(first)) ++last;
         if (paints[first].Bridge) continue;
         Paving& paving = pavings.emplace_back(Paving{paints[first], {}});
         for (const size_t i : Resample(samples.subspan(first, last - first + 1), SPACING))

@@ -34,13 +34,22 @@ public:
     /// From its first node to its last.
     std::vector<Vector3> InterpolateCurve(float p_spacing) const;
     Vector3 NearestPoint(Vector3 p_to) const;
+    bool HasNode(Vector3 p_point) const;
+    /// The point itself, if no node is that near.
+    Vector3 SnapPointToNode(Vector3 p_point, float p_range) const;
 
     /// One more curve: at its end when that is the origin, else at its start.
     void AddCap(Vector3 p_origin, Vector3 p_target);
+    /// Into the curve that is nearest, unless it is a node already.
+    void InsertNode(Vector3 p_target);
+    /// The nodes beside it become neighbours. Throws a ContentError without such a node, and for the last but one.
+    void RemoveNode(Vector3 p_node);
     void DragNode(Vector3 p_origin, Vector3 p_target);
     void MoveControlPoint(Vector3 p_point, size_t p_curve, float p_t);
     void TurnHalfAround(Vector3 p_center);
-    void Paint(Vector3 p_point, const BrushSettings& p_brush);
+    void Paint(Vector3 p_point, BrushSettings p_brush);
+    /// As strongly everywhere; a width at once.
+    void PaintAll(BrushSettings p_brush);
 
 private:
     void UpdateMesh();
@@ -53,7 +62,7 @@ private:
 /// By their ids. Throws a ContentError that names the road.
 std::map<std::string, SerializableRoad> LayRoads(const std::vector<RoadDesign>& p_designs, Vector2 p_center);
 
-/// A stretch of one paint, as a landscape wants it.
+/// A stretch of one surface and width, as a landscape wants it.
 struct Paving {
     PaintNode Paint;
     std::vector<Vector2> Points;

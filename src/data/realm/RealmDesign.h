@@ -11,6 +11,7 @@
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
+#include "engine/art/Landscape.h"
 
 namespace Drovix::GD {
 
@@ -93,8 +94,9 @@ struct RealmDesign {
     AssetReference Data, Navmesh, Map;       ///< the other baked assets to write
     Rect MapArea;                            ///< the MapBounds of the map's screen say the same
     std::vector<Roads::RoadDesign> Roads;
+    std::vector<Engine::LandScatter> RoadDetails;  ///< four at most. Roads say where, in place of their Within
     std::vector<GameDesignComponent> Components;
 };
-FIELDS(RealmDesign, Wilderness, Landscapes, Data, Navmesh, Map, MapArea, Roads, Components)
+FIELDS(RealmDesign, Wilderness, Landscapes, Data, Navmesh, Map, MapArea, Roads, RoadDetails, Components)
 
 }

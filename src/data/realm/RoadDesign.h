@@ -1,5 +1,7 @@
 // How a designer lays a road. `bake` paves the landscape with it, and lanes follow it.
 #pragma once
+#include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,25 +14,28 @@ struct PaintNode {
     int32_t RoadPreset = 0;  ///< which of the landscape's surfaces
     float RoadWidth = 8;
     bool Bridge = false;  ///< a prop carries it there: the ground is not paved
-    friend bool operator==(const PaintNode&, const PaintNode&) = default;
+    /// How many metres around it each of the realm's RoadDetails lies.
+    std::array<float, 4> Details{};
 };
-FIELDS(PaintNode, RoadPreset, RoadWidth, Bridge)
+FIELDS(PaintNode, RoadPreset, RoadWidth, Bridge, Details)
 
-enum class PaintMode : int32_t { RoadType = 0, Width = 1, Bridges = 2 };
-VALUES(PaintMode, RoadType, Width, Bridges)
+/// Smoothing evens out the width: towards that at the middle of the stroke.
+enum class PaintMode : int32_t { RoadType = 0, Width = 1, Bridges = 2, Smoothing = 3, Details = 4 };
+VALUES(PaintMode, RoadType, Width, Bridges, Smoothing, Details)
 
-/// Its mode says which of the last three it paints. It is weaker towards the end of its range.
+/// Its mode says which of the last four it paints. It is weaker towards the end of its range.
 struct BrushSettings {
     PaintMode Mode = PaintMode::RoadType;
     float Strength = 0.1f, Range = 10;
     int32_t RoadPreset = 0;
     float RoadWidth = 8;
     bool Bridge = false;
+    std::array<float, 4> Details{};
 };
-FIELDS(BrushSettings, Mode, Strength, Range, RoadPreset, RoadWidth, Bridge)
+FIELDS(BrushSettings, Mode, Strength, Range, RoadPreset, RoadWidth, Bridge, Details)
 
 struct RoadStroke {
-    Vector2 At;
+    std::optional<Vector2> At;  ///< none: all of the road
     BrushSettings Brush;
 };
 FIELDS(RoadStroke, At, Brush)
@@ -41,10 +46,11 @@ struct RoadDesign {
     std::vector<Vector2> Nodes;
     std::vector<Vector2> Bends;  ///< none, or for each two nodes where the road is halfway between them
     PaintNode Paint;
-    std::string MirrorOf;          ///< instead of those three: a copy, turned half around the landscape's centre
-    std::string StartsOn, EndsOn;  ///< it is a branch: that end moves onto the other road
+    std::string MirrorOf;  ///< instead of those three: a copy, turned half around the landscape's centre
+    std::vector<Vector2> RemoveNodes, InsertNodes;  ///< what the copy lacks, and where it goes instead
+    std::string StartsOn, EndsOn;                   ///< it is a branch: that end moves onto the other road
     std::vector<RoadStroke> Strokes;
 };
-FIELDS(RoadDesign, Id, Nodes, Bends, Paint, MirrorOf, StartsOn, EndsOn, Strokes)
+FIELDS(RoadDesign, Id, Nodes, Bends, Paint, MirrorOf, RemoveNodes, InsertNodes, StartsOn, EndsOn, Strokes)
 
 }

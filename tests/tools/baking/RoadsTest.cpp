@@ -23,7 +23,7 @@ TEST(Roads, ACurveGoesThroughThePointToWhichItWasBent) {
 }
 
 TEST(Roads, ABranchMeetsItsRoadAndACopyIsPaintedAlone) {
-    const RoadStroke stone{{52, 20}, {.Range = 10, .RoadPreset = 1}};
+    const RoadStroke stone{Vector2{52, 20}, {.Range = 10, .RoadPreset = 1}};
     const auto roads = LayRoads({STRAIGHT,
                                  {.Id = "Copy", .MirrorOf = "Main", .Strokes = {stone}},
                                  {.Id = "Branch", .Nodes = {{30, 2}, {40, 17}}, .StartsOn = "Main", .EndsOn = "Copy"}},
@@ -39,12 +39,51 @@ TEST(Roads, ABranchMeetsItsRoadAndACopyIsPaintedAlone) {
     EXPECT_EQ(pavings[2].Points.back(), (Vector2{0, 20}));
 }
 
+TEST(Roads, ACopyMayGoAnotherWay) {
+    const RoadDesign bent{.Id = "Main", .Nodes = {{0, 0}, {50, 0}, {100, 0}}};
+    const auto roads =
+        LayRoads({bent,
+                  {.Id = "Detour", .MirrorOf = "Main", .RemoveNodes = {{50.3f, 20}}, .InsertNodes = {{40, 35}}},
+                  {.Id = "Short", .MirrorOf = "Main", .RemoveNodes = {{0, 20}}}},
+                 {50, 10});
+    const SerializableRoad& detour = roads.at("Detour");
+    EXPECT_EQ(detour.Curves().size(), 2u);
+    EXPECT_TRUE(detour.HasNode({40, 0, 35}));
+    EXPECT_FALSE(detour.HasNode({50, 0, 20}));
+    EXPECT_EQ(detour.MeshSamples().back(), (Vector3{0, 0, 20}));
+    EXPECT_EQ(detour.PaintNodes().size(), detour.MeshSamples().size());
+    EXPECT_EQ(roads.at("Short").MeshSamples().back(), (Vector3{50, 0, 20}));
+    EXPECT_TRUE(roads.at("Main").HasNode({50, 0, 0}));
+}
+
+TEST(Roads, StrokesPaintAPlaceOrTheWholeRoad) {
+    using enum PaintMode;
+    const auto paintsOf = [](std::vector<RoadStroke> p_strokes) {
+        RoadDesign road = STRAIGHT;
+        road.Strokes = std::move(p_strokes);
+        return LayRoads({road}, {}).at("Main").PaintNodes();  // one each 4 m
+    };
+    const RoadStroke wide{{}, {.Mode = Width, .RoadWidth = 12}};
+    const RoadStroke narrow{Vector2{40, 0}, {.Mode = Width, .Strength = 1, .Range = 2, .RoadWidth = 4}};
+    EXPECT_EQ(paintsOf({wide})[25].RoadWidth, 12);
+    EXPECT_EQ(paintsOf({wide, narrow})[10].RoadWidth, 4);
+    const auto smooth = paintsOf({wide, narrow, {Vector2{40, 0}, {.Mode = Smoothing, .Strength = 1, .Range = 16}}});
+    EXPECT_EQ(smooth[10].RoadWidth, 4);
+    EXPECT_FLOAT_EQ(smooth[12].RoadWidth, 8) << "half the range away half as narrow";
+    EXPECT_EQ(smooth[15].RoadWidth, 12);
+    const auto leafy = paintsOf({{Vector2{0, 0}, {.Mode = Details, .Strength = 1, .Range = 8, .Details = {0, 6}}}});
+    EXPECT_EQ(leafy[1].Details, (std::array<float, 4>{0, 3}));
+    EXPECT_EQ(paintsOf({{{}, {.RoadPreset = 1}}})[25].RoadPreset, 1);
+}
+
 TEST(Roads, BadDesignsAreRefused) {
     for (const RoadDesign& second :
          std::vector<RoadDesign>{STRAIGHT,
                                  {.Id = "Dot", .Nodes = {{0, 0}}},
                                  {.Id = "Bent", .Nodes = STRAIGHT.Nodes, .Bends = STRAIGHT.Nodes},
-                                 {.Id = "Lost", .MirrorOf = "Nowhere"}})
+                                 {.Id = "Lost", .MirrorOf = "Nowhere"},
+                                 {.Id = "Gone", .MirrorOf = "Main", .RemoveNodes = STRAIGHT.Nodes},
+                                 {.Id = "Off", .MirrorOf = "Main", .RemoveNodes = {{50, 50}}}})
         EXPECT_THROW(LayRoads({STRAIGHT, second}, {}), Assets::ContentError) << second.Id;
 }
 

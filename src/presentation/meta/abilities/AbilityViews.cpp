@@ -70,7 +70,10 @@ class AbilityActivatedView final : public ScreenView<ViewOf<GameEntity, AbilityA
     }
 
     void OnChanged(GameEntity& p_ability, const AbilityActivated&) override {
-        CombatViews::PlaySound(p_ability.Get<Ability>().ActivationSound);
+        if (const auto& sound = p_ability.Get<Ability>().ActivationSound) {
+            JDebug::Log("Play activation sfx");
+            CombatViews::PlaySound(sound);
+        }
         ShowRunning(true);
     }
     void OnRemoved(GameEntity&, Removed<AbilityActivated>) override { ShowRunning(false); }
