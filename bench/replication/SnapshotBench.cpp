@@ -4,8 +4,8 @@
 // "Crowd": everybody sees everything. "Realm": each sees about a quarter. "LargeRealm": the same, in a world with
 // nine times as much again that is out of sight.
 #include <benchmark/benchmark.h>
-#include <time.h>
 
+#include "bench/CpuTime.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/TransformComponents.h"
 #include "data/combat/Health.h"
@@ -21,12 +21,6 @@ using Transforms::Rotation;
 
 constexpr int ENTITIES = 2000, MOVERS = 200, CYCLES_A_SECOND = 10;
 constexpr float SIDE = 400;
-
-double CpuSeconds(clockid_t p_clock) {
-    timespec now;
-    clock_gettime(p_clock, &now);
-    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
-}
 
 /// Counts what it is sent.
 struct Sink final : IPeer {

@@ -5,16 +5,11 @@
 
 #include <numeric>
 
+#include "bench/CpuTime.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix {
 namespace {
-
-double ThreadMilliseconds() {
-    timespec now{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-    return now.tv_sec * 1e3 + now.tv_nsec * 1e-6;
-}
 
 void Match(benchmark::State& p_state) {
     TestArena arena(p_state.range(0));
@@ -23,9 +18,9 @@ void Match(benchmark::State& p_state) {
     for (auto _ : p_state)
         while (arena.Phase() == Episodes::EPhase::Exploration &&
                (ticks.size() < 90 || (arena.CoreOf("occult") && arena.CoreOf("fixers")))) {
-            const double start = ThreadMilliseconds();
+            const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3;
             arena.Match.RunTicks();
-            ticks.push_back(ThreadMilliseconds() - start);
+            ticks.push_back(CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3 - start);
             if (ticks.size() % 30 == 0) stuck = arena.WatchForStuck();
         }
     if (!arena.Match.Errors().empty()) p_state.SkipWithError(arena.Match.Errors().substr(0, 600).c_str());

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "engine/physics/NearestPoints.h"
+
 namespace Drovix::Engine {
 
 static constexpr float TOUCHING = 0.0001f;
@@ -134,8 +136,19 @@ struct Separation {
 
 }
 
-static std::optional<Separation> Separate(const btConvexShape& p_first, const btTransform& p_firstPose,
-                                          const btConvexShape& p_second, const btTransform& p_secondPose) {
+/// The core of a sphere or a capsule, seen from that place.
+static std::optional<Segment> SegmentOf(const btConvexShape& p_core, const btTransform& p_pose,
+                                        const btVector3& p_from) {
+    const btVector3 center = p_pose.getOrigin() - p_from;
+    if (p_core.getShapeType() == SPHERE_SHAPE_PROXYTYPE) return Segment{center, center};
+    if (p_core.getShapeType() != CAPSULE_SHAPE_PROXYTYPE) return std::nullopt;
+    const btVector3 half = p_pose.getBasis().getColumn(1) * static_cast<const btCapsuleShape&>(p_core).getHalfHeight();
+    return Segment{center - half, center + half};
+}
+
+/// Bullet's general method, for boxes and hulls.
+static std::optional<Separation> SeparateAny(const btConvexShape& p_first, const btTransform& p_firstPose,
+                                             const btConvexShape& p_second, const btTransform& p_secondPose) {
     btGjkEpaSolver2::sResults result;
     const btVector3 guess = p_secondPose.getOrigin() - p_firstPose.getOrigin();
     if (!btGjkEpaSolver2::Distance(&p_first, p_firstPose, &p_second, p_secondPose,
@@ -145,6 +158,30 @@ static std::optional<Separation> Separate(const btConvexShape& p_first, const bt
     // Bullet gives the normal in the frame of the first.
     return Separation{result.distance, p_firstPose.getBasis() * result.normal, result.witnesses[0],
                       result.witnesses[1]};
+}
+
+/// None when they touch.
+static std::optional<Separation> Separate(const btConvexShape& p_first, const btTransform& p_firstPose,
+                                          const btConvexShape& p_second, const btTransform& p_secondPose) {
+    // From the first one: far from the origin of the world, floats are too coarse to tell how near they are.
+    const btVector3& here = p_firstPose.getOrigin();
+    const auto segment = SegmentOf(p_first, p_firstPose, here);
+    if (!segment) return SeparateAny(p_first, p_firstPose, p_second, p_secondPose);
+    std::optional<PointPair> nearest;
+    if (const auto other = SegmentOf(p_second, p_secondPose, here)) {
+        nearest = NearestPoints(*segment, *other);
+    } else if (p_second.getShapeType() == TRIANGLE_SHAPE_PROXYTYPE) {
+        const btVector3* corners = static_cast<const btTriangleShape&>(p_second).m_vertices1;
+        const btTransform pose(p_secondPose.getBasis(), p_secondPose.getOrigin() - here);
+        nearest = NearestPoints(*segment, Triangle{pose * corners[0], pose * corners[1], pose * corners[2]});
+    } else {
+        return SeparateAny(p_first, p_firstPose, p_second, p_secondPose);
+    }
+    if (!nearest) return std::nullopt;
+    const btVector3 between = nearest->First - nearest->Second;
+    const float distance = between.length();
+    if (distance < TOUCHING) return std::nullopt;
+    return Separation{distance, between / distance, here + nearest->First, here + nearest->Second};
 }
 
 /// Steps as far as the two surely don't meet, until they nearly touch: a few steps for cores with flat faces.

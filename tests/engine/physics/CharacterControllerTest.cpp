@@ -88,6 +88,40 @@ TEST_F(Walking, ClimbsSlopesUpToTheLimit) {
     EXPECT_FALSE(Controller.IsGrounded()) << "slides down what is too steep";
 }
 
+/// The same box as a mesh of twelve triangles.
+void TurnIntoTriangles(BoxCollider& p_box) {
+    Mesh mesh;
+    for (int corner = 0; corner < 8; ++corner)
+        mesh.Vertices.push_back(
+            Scale(p_box.Get().Size, {corner & 1 ? 0.5f : -0.5f, corner & 2 ? 0.5f : -0.5f, corner & 4 ? 0.5f : -0.5f}));
+    mesh.Indices = {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4,
+                    2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5};
+    p_box.Owner().Add<MeshCollider>(MeshColliderSettings{.Mesh = std::make_shared<Mesh>(std::move(mesh))});
+    p_box.SetEnabled(false);
+}
+
+TEST_F(Walking, GoesTheSameWayOverTrianglesAsOverBoxes) {
+    std::vector<BoxCollider*> boxes = {&Floor, &Box("step", {0, 0.1f, 4}, {6, 0.2f, 2}),
+                                       &Box("wall", {4, 1, 0}, {0.5f, 2, 20})};
+    for (const auto& [degrees, x] : {std::pair(20.f, -3.f), {55.f, 0.f}, {-35.f, 3.f}}) {
+        boxes.push_back(&Box("slope", {x, 0, 8}, {2.5f, 0.4f, 6}));
+        boxes.back()->Owner().SetLocalRotation(Quaternion::FromEuler({-degrees, 15, 0}));
+    }
+    const auto stroll = [&] {
+        std::vector<Vector3> places;
+        for (int i = 0; i < 36; ++i) {
+            Player.SetWorldPosition({-3, SKIN, 0});
+            Walk(Quaternion::FromEuler({0, i * 10.f, 0}) * FORWARD * 0.13f, 80);
+            places.push_back(At());
+        }
+        return places;
+    };
+    const std::vector<Vector3> overBoxes = stroll();
+    for (BoxCollider* box : boxes) TurnIntoTriangles(*box);
+    const std::vector<Vector3> overTriangles = stroll();
+    for (size_t i = 0; i < overBoxes.size(); ++i) EXPECT_TRUE(AreNear(overTriangles[i], overBoxes[i], 0.03f)) << i * 10;
+}
+
 TEST_F(Walking, GetsOutOfWhatMovedIntoIt) {
     Box("door", {0.4f, 1, 0}, {0.5f, 2, 2});
     Walk({}, 1);

@@ -1,0 +1,128 @@
+// The tick of a server whose players all walk about the hub, in processor time of the main thread and of the whole
+// process, and what one client receives.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <random>
+
+#include "bench/CpuTime.h"
+#include "data/body/Controls.h"
+#include "data/net/Connections.h"
+#include "data/replication/Snapshots.h"
+#include "tests/TestEpisode.h"
+#include "tests/backend/TestUser.h"
+#include "tests/net/transport/TestPeer.h"
+
+namespace Drovix {
+namespace {
+
+using namespace Networking;
+
+class Hub {
+public:
+    explicit Hub(int p_players) {
+        while (!IsReadyForPlayers(Server())) Match.RunTicks();
+        const uint32_t holder = Server().network.GetGroup(AllOf<NetworkHolder>()).Single()->Get<Id>().Value;
+        for (int i = 0; i < p_players; ++i) Join(holder, i);
+        const auto isIn = [](const GameEntity* p_player) {
+            return p_player && p_player->Is<Episodes::InHQ>() && p_player->Is<Controls::PlayerControllerGrounded>();
+        };
+        const auto areIn = [&] {
+            return std::ranges::all_of(m_connections,
+                                       [&](const NetworkEntity* p_client) { return isIn(PlayerOf(*p_client)); });
+        };
+        for (int i = 0; !areIn(); ++i) {
+            if (i > 3000) throw std::runtime_error("They don't arrive\n" + Match.Errors());
+            Match.RunTicks();
+        }
+    }
+
+    Contexts& Server() { return Match.Server(); }
+    GameEntity* PlayerOf(const NetworkEntity& p_client) {
+        return Server().game.Find<Indices::PlayerByClient>(p_client.Get<NetworkClient>().Id);
+    }
+
+    /// Ahead in bends that change every second, which also lead away from a wall.
+    void Stroll() {
+        const uint32_t tick = Server().game.Unique<Times::Tick>().Current;
+        for (size_t i = 0; i < m_connections.size(); ++i) {
+            const uint32_t player = PlayerOf(*m_connections[i])->Get<Id>().Value;
+            if ((tick + i) % 30 == 0) {
+                m_turns[i] = std::uniform_real_distribution(-0.03f, 0.03f)(m_random);
+                if (m_random() % 8 == 0) CreateCommand<Controls::Jump>(Server(), {}, player);
+            }
+            CreateCommand<Controls::JoystickPosition>(Server(), {{0, 1}}, player);
+            CreateCommand<Controls::Swipe>(Server(), {{m_turns[i], 0}, true}, player);
+            // Two ticks on the way.
+            m_connections[i]->Replace<Snapshots::SnapshotReceived>({(tick - 2) / 3 * 3});
+        }
+    }
+
+    /// What the clients were sent since the last call.
+    size_t TakeBytes() {
+        size_t bytes = 0;
+        for (const auto& peer : m_peers)
+            for (const auto& datagram : std::exchange(peer->Sent, {})) bytes += datagram.size();
+        return bytes;
+    }
+
+private:
+    void Join(uint32_t p_holder, int p_number) {
+        const auto id = static_cast<uint16_t>(100 + p_number);
+        const uint64_t peer = uint64_t{p_holder} << 32 | id;
+        NetworkEntity& endpoint = Server().network.CreateEntity();
+        m_peers.push_back(std::make_shared<TestPeer>(id, EClientType::Client));
+        endpoint.Add<NetworkPeer>({peer, std::make_shared<Peer>(m_peers.back()), p_holder, id});
+        endpoint.Set<ClientTypeClient>(true);
+        NetworkEntity& client = Server().network.CreateEntity();
+        client.Add<NetworkClient>({id, peer});
+        client.Set<ClientTypeClient>(true);
+        BindWithoutBackend(Server(), client, TestUser("user" + std::to_string(p_number)));
+        m_connections.push_back(&client);
+        m_turns.push_back(0);
+    }
+
+    const OptionsScope m_options{LocalWorld()};
+
+public:
+    TestMatch Match{{ETarget::Server}, TestMatch::ConfigsWithRealm()};
+
+private:
+    std::minstd_rand m_random;
+    std::vector<std::shared_ptr<TestPeer>> m_peers;
+    std::vector<NetworkEntity*> m_connections;
+    std::vector<float> m_turns;
+};
+
+void PlayersInTheHub(benchmark::State& p_state) {
+    const auto players = static_cast<int>(p_state.range(0));
+    Hub hub(players);
+    AIOThreadPool::ThreadingDisabled = false;
+    const auto run = [&] {
+        hub.Stroll();
+        const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
+        hub.Match.RunTicks();
+        return CpuSeconds(CLOCK_THREAD_CPUTIME_ID) - start;
+    };
+    for (int i = 0; i < 60; ++i) run();
+
+    hub.TakeBytes();
+    std::vector<double> ticks;
+    const double start = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
+    for (auto _ : p_state) p_state.SetIterationTime(ticks.emplace_back(run()));
+    const auto count = static_cast<double>(ticks.size());
+    p_state.counters["process_ms"] = (CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - start) / count * 1e3;
+    std::ranges::sort(ticks);
+    p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100] * 1e3;
+    p_state.counters["kbit/client"] = static_cast<double>(hub.TakeBytes()) * 8e-3 / players / count * 30;
+    if (!hub.Match.Errors().empty()) p_state.SkipWithError(hub.Match.Errors().substr(0, 600).c_str());
+}
+BENCHMARK(PlayersInTheHub)
+    ->ArgName("players")
+    ->Arg(100)
+    ->Iterations(900)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+
+}
+}
