@@ -12,6 +12,7 @@
 #include "data/world/Teams.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
+#include "engine/input/Screen.h"
 #include "engine/render/Pixels.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "tests/TestEpisode.h"
@@ -24,7 +25,13 @@ class Tour : public testing::Test, public TestHands {
 protected:
     explicit Tour(std::vector<AnyComponent> p_configs = TestMatch::ConfigsWithRealm()) : Online(std::move(p_configs)) {}
 
-    static void SetUpTestSuite() { Engine::Display::OpenOffScreen(); }
+    /// TOUR_SCREEN=2400x1080 shows what a phone does.
+    static void SetUpTestSuite() {
+        Vector2Int size;
+        const char* screen = std::getenv("TOUR_SCREEN");
+        if (screen && std::sscanf(screen, "%dx%d", &size.X, &size.Y) == 2) Engine::Screen::SetSize(size);
+        Engine::Display::OpenOffScreen();
+    }
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
 
     /// Fails for an error in the log, a term in place of its text, a text that overflows, and an empty picture.

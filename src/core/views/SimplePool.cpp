@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "core/base/CoroutineRunner.h"
+#include "engine/ui/RectTransform.h"
 
 namespace Drovix::SimplePool {
 namespace {
@@ -119,10 +120,10 @@ Object& Spawn(const Object& p_template) {
 Object& Spawn(const Object& p_template, Object& p_parent) {
     Pool& pool = GetPool(p_template);
     Object* object = pool.Take();
-    if (object)
-        object->SetParent(&p_parent, EParentingMode::Reset);
-    else
-        object = &pool.Make(p_parent, EParentingMode::Reset);
+    if (!object) return Activate(pool.Make(p_parent, EParentingMode::Reset));
+    object->SetParent(&p_parent, EParentingMode::Reset);
+    // An element would take the way back to 0 for a move away from the place that its layout gives it.
+    if (auto* rect = object->Find<Engine::RectTransform>()) rect->Set(p_template.Find<Engine::RectTransform>()->Get());
     return Activate(*object);
 }
 

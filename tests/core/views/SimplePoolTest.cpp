@@ -1,6 +1,8 @@
 #include "core/views/SimplePool.h"
 
+#include "engine/ComponentTypes.h"
 #include "engine/Scene.h"
+#include "engine/ui/Layout.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix {
@@ -30,6 +32,21 @@ TEST_F(SimplePoolTest, HandsOutWhatWasParked) {
     EXPECT_EQ(first.WorldPosition(), (Vector3{4, 5, 6}));
     EXPECT_EQ(first.WorldScale(), (Vector3{2, 2, 2}));
     EXPECT_EQ(SimplePool::Spawn(Bolt).Name(), "Bolt (3)") << "parked twice, it would have two users";
+}
+
+TEST_F(SimplePoolTest, AnElementComesBackToThePlaceOfItsLayout) {
+    using Engine::RectTransform;
+    Engine::ComponentTypes::Add<RectTransform>();
+    Bolt.Add<RectTransform>(Engine::RectSettings{.SizeDelta = {40, 20}});
+    Object& list = Object::Create("List");
+    list.Add<RectTransform>(Engine::RectSettings{.AnchorMax = {}, .SizeDelta = {200, 100}});
+    list.Add<Engine::LayoutGroup>();
+    for (int use = 0; use < 2; ++use) {
+        Object& bolt = SimplePool::Spawn(Bolt, list);
+        Engine::RebuildLayout(*list.Find<RectTransform>());
+        EXPECT_EQ(bolt.Find<RectTransform>()->AnchoredPosition(), Vector2{}) << "use " << use;
+        SimplePool::Despawn(bolt);
+    }
 }
 
 TEST_F(SimplePoolTest, ADelayedDespawnEndsOnlyTheUseItWasMeantFor) {

@@ -211,7 +211,9 @@ class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, Loadi
 
     void OnAwake() override { ShowBackground(nullptr); }
 
+    /// A request without a picture leaves the last one there: several follow each other within a second.
     void WantBackground(const AssetReference& p_picture) {
+        if (!p_picture) return;
         if (std::exchange(m_backgroundKey, p_picture.RuntimeKey()) == p_picture.RuntimeKey()) return;
         ShowBackground(nullptr);
         m_background.Want(p_picture, [this](Assets::AssetLoad& p_load) {

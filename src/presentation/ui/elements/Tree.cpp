@@ -6,6 +6,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/ui/Elements.h"
+#include "engine/input/Input.h"
 #include "engine/ui/Canvas.h"
 
 namespace Drovix::UI {
@@ -41,6 +42,9 @@ struct UIGroupParenter : DrovSystem {
 };
 
 class UIGroupView final : public Views::ObjectView<UIEntity> {
+    /// On the HUD fingers need room. Who has keys and a mouse sees more of the match instead.
+    static constexpr Vector2 FOR_FINGERS{1280, 720}, FOR_KEYS{1600, 900};
+
     void Initialize() override {
         using enum EUIGroup;
         constexpr EUIGroup BACK_TO_FRONT[] = {Background, Hud, Pins, Overlay, Menus, Foreground};
@@ -48,6 +52,12 @@ class UIGroupView final : public Views::ObjectView<UIEntity> {
         const auto order = std::ranges::find(BACK_TO_FRONT, layer) - BACK_TO_FRONT;
         Engine::Ensure<Engine::Canvas>(Owner()).SetSortingOrder(static_cast<int32_t>(order));
         Owner().SetName("UIGroupView :: " + std::string(NameOf(layer)));
+    }
+    void OnUpdate() override {
+        if (!IsLinked() || Entity().Get<UIGroup>().Group != EUIGroup::Hud) return;
+        Engine::Ensure<Engine::Canvas>(Owner())
+            .Put(&Engine::CanvasSettings::ReferenceSize,
+                 Engine::Input::IsTouchScreenInUse() ? FOR_FINGERS : FOR_KEYS);
     }
 };
 
