@@ -3,6 +3,8 @@
 #include "data/backend/Requests.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
+#include "data/meta/Leveling.h"
+#include "data/meta/Progression.h"
 #include "engine/render/Lighting.h"
 #include "tests/tour/Tour.h"
 
@@ -28,6 +30,13 @@ struct Guided : Tour {
     void StopAt(const std::string& p_template, float p_seconds, const std::string& p_name) {
         ASSERT_NO_FATAL_FAILURE(Watch(p_template, p_seconds));
         Stop(p_name);
+    }
+    void StopAtHint(const std::string& p_text, const std::string& p_name) {
+        WAIT(Online, Shows(p_text));
+        RunTicks(40);
+        Stop(p_name);
+        Hold({EKey::J});
+        WAIT(Online, !Shows(p_text));
     }
     void EndMatch(bool p_isWon) {
         Player().Add<Episodes::EpisodeGameOver>({p_isWon});
@@ -64,8 +73,8 @@ TEST_F(Guided, ThroughTheOpening) {
     Hold({EKey::Enter});
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     EXPECT_EQ(Engine::Lighting().FogColor, Engine::Rgb(0xffc9a8)) << "the evening of the hub";
-    RunTicks(130);
-    Stop("hint-play");
+    ASSERT_NO_FATAL_FAILURE(StopAtHint("Walk with W A S D.\nPress Enter to join the next match.", "hint-play"));
+    ASSERT_NO_FATAL_FAILURE(StopAtHint("Press U to talk to others.", "hint-microphone"));
 }
 
 TEST_F(Guided, IntoAMatchAndToVictory) {
@@ -90,15 +99,20 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
 
     WAIT(Online, !Shows("Follow your minions!"));
     Player().Replace<Combat::Damages::CurrentHealth>({5});
-    WAIT(Online, Shows("Your health is low! It comes back in your base."));
-    RunTicks(40);
-    Stop("hint-health");
+    ASSERT_NO_FATAL_FAILURE(StopAtHint("Your health is low! Your base heals you.", "hint-health"));
+    ASSERT_NO_FATAL_FAILURE(StopAtHint("Loot and fights bring experience.", "hint-experience"));
+    Player().Replace<Leveling::PlayerExperience>({2, 0, 1000});
+    ASSERT_NO_FATAL_FAILURE(StopAtHint("A new level!\nPress L to choose a card for this match.", "hint-level"));
 
     ASSERT_NO_FATAL_FAILURE(EndMatch(true));
     ASSERT_NO_FATAL_FAILURE(StopAt("VictoryCinematic", 1.9f, "victory"));
     ASSERT_NO_FATAL_FAILURE(StopAt("VictoryResultsCinematic", 3.4f, "victory-results"));
     Hold({EKey::Enter});
-    AwaitHub();
+    ASSERT_NO_FATAL_FAILURE(AwaitHub());
+    GameEntity* progression = Online.Server().game.Find<Indices::UserProgression>(Online.IdOf("Ann"));
+    progression->Change<Progression::UserProgression>([](auto& p_one) { p_one.CurrentStep = 2; });
+    ASSERT_NO_FATAL_FAILURE(StopAtHint("Press B to buy new cards.", "hint-shop"));
+    ASSERT_NO_FATAL_FAILURE(StopAtHint("New clothes are waiting for you!\nPress I to try them on.", "hint-clothes"));
 }
 
 TEST_F(Guided, ToDefeatAndClosedHours) {

@@ -1,4 +1,5 @@
 #include "core/device/KeyStore.h"
+#include "core/localization/TermTable.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/ui/Hud.h"
@@ -38,7 +39,7 @@ protected:
 TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     Await(TapOnPlay);
     RunTicks(300);
-    EXPECT_TRUE(Shows("Walk with W A S D. Press Enter to join the next match."));
+    EXPECT_TRUE(Shows("Walk with W A S D.\nPress Enter to join the next match."));
     EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
     Tap("Close");
     EXPECT_EQ(KeyChain::GetString("HintPrefTapOnPlay"), "true");
@@ -50,6 +51,23 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 150)) << "in the next run of the program";
     HintsUtil::ResetHintsSeen();
     Await(TapOnPlay);
+}
+
+TEST_F(GuidanceTest, EveryHintFitsItsBubbleInEveryLanguageAndWording) {
+    Await(TapOnPlay);
+    UIEntity& overlay = *Client().uI.UniqueEntity<HintsOverlay>();
+    for (const bool isTouched : {false, true}) {
+        if (isTouched) Drag({640, 300}, {});
+        for (const char* language : {"French", "English"}) {
+            Localization::TermTable::SetCurrentLanguage(language);
+            for (const HintSettings& settings : Client().config.Unique<HintsConfigComponent>().HintsSettings) {
+                overlay.Replace<Hint>({settings.HintType, settings.HintTerm});
+                RunTicks(2);
+                EXPECT_TRUE(Shows(TextForControlsInUse(settings.HintTerm))) << *settings.HintTerm.Term;
+                for (const Engine::VisibleText& text : Engine::VisibleTexts()) EXPECT_FALSE(text.Overflows) << text.Text;
+            }
+        }
+    }
 }
 
 TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
