@@ -6,6 +6,7 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/CpuTime.h"
+#include "bench/Sink.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/TransformComponents.h"
 #include "data/combat/Health.h"
@@ -21,22 +22,6 @@ using Transforms::Rotation;
 
 constexpr int ENTITIES = 2000, MOVERS = 200, CYCLES_A_SECOND = 10;
 constexpr float SIDE = 400;
-
-/// Counts what it is sent.
-struct Sink final : IPeer {
-    int32_t Id() const override { return 1; }
-    float Lifetime() const override { return 0; }
-    EClientType ClientType() const override { return EClientType::Client; }
-    int32_t GetMaxPayloadSize(PacketMode) const override { return INT32_MAX; }
-    void Send(PacketMode, const Packet& p_packet) override {
-        Bytes += p_packet.Size();
-        ++Packets;
-    }
-    void Disconnect() override {}
-
-    std::atomic<int64_t> Bytes = 0;
-    std::atomic<int> Packets = 0;
-};
 
 class Scene {
 public:

@@ -65,6 +65,9 @@ TEST_F(Snapshots, TheFirstIsFullAndReliableAndTheNextHoldsOnlyWhatChanged) {
     Crate.Add<CascadeDestroyed>({IdOf(Player)});
     Crate.Add<Physics::RigidbodyMemberRuntime>({});
     Game().Destroy(mortal);
+    // Neither is a change.
+    Crate.Replace<Position>({});
+    Player.Replace<NetworkClientRef>({Client.ClientId});
     RunCycle();
     EXPECT_EQ(Client.Wire->LastMode, PacketMode::Unreliable);
     const auto health = static_cast<uint8_t>(DATA_KEY<Health>), alive = static_cast<uint8_t>(NUMBER<In::Game, Alive>);

@@ -1,17 +1,17 @@
-// The tick of a server whose players all walk about the hub, in processor time of the main thread and of the whole
-// process, and what one client receives.
+// The tick of a server with players in the hub, of whom some walk about and the others stand: processor time of the
+// main thread and of the whole process, and what one client receives.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
 #include <random>
 
 #include "bench/CpuTime.h"
+#include "bench/Sink.h"
 #include "data/body/Controls.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
 #include "tests/TestEpisode.h"
 #include "tests/backend/TestUser.h"
-#include "tests/net/transport/TestPeer.h"
 
 namespace Drovix {
 namespace {
@@ -43,9 +43,11 @@ public:
     }
 
     /// Ahead in bends that change every second, which also lead away from a wall.
-    void Stroll() {
+    void Stroll(size_t p_walkers) {
         const uint32_t tick = Server().game.Unique<Times::Tick>().Current;
-        for (size_t i = 0; i < m_connections.size(); ++i) {
+        for (NetworkEntity* client : m_connections)  // two ticks on the way
+            client->Replace<Snapshots::SnapshotReceived>({(tick - 2) / 3 * 3});
+        for (size_t i = 0; i < p_walkers; ++i) {
             const uint32_t player = PlayerOf(*m_connections[i])->Get<Id>().Value;
             if ((tick + i) % 30 == 0) {
                 m_turns[i] = std::uniform_real_distribution(-0.03f, 0.03f)(m_random);
@@ -53,26 +55,17 @@ public:
             }
             CreateCommand<Controls::JoystickPosition>(Server(), {{0, 1}}, player);
             CreateCommand<Controls::Swipe>(Server(), {{m_turns[i], 0}, true}, player);
-            // Two ticks on the way.
-            m_connections[i]->Replace<Snapshots::SnapshotReceived>({(tick - 2) / 3 * 3});
         }
     }
 
-    /// What the clients were sent since the last call.
-    size_t TakeBytes() {
-        size_t bytes = 0;
-        for (const auto& peer : m_peers)
-            for (const auto& datagram : std::exchange(peer->Sent, {})) bytes += datagram.size();
-        return bytes;
-    }
+    std::shared_ptr<Sink> Sent = std::make_shared<Sink>();  ///< of all clients
 
 private:
     void Join(uint32_t p_holder, int p_number) {
         const auto id = static_cast<uint16_t>(100 + p_number);
         const uint64_t peer = uint64_t{p_holder} << 32 | id;
         NetworkEntity& endpoint = Server().network.CreateEntity();
-        m_peers.push_back(std::make_shared<TestPeer>(id, EClientType::Client));
-        endpoint.Add<NetworkPeer>({peer, std::make_shared<Peer>(m_peers.back()), p_holder, id});
+        endpoint.Add<NetworkPeer>({peer, std::make_shared<Peer>(Sent), p_holder, id});
         endpoint.Set<ClientTypeClient>(true);
         NetworkEntity& client = Server().network.CreateEntity();
         client.Add<NetworkClient>({id, peer});
@@ -89,7 +82,6 @@ public:
 
 private:
     std::minstd_rand m_random;
-    std::vector<std::shared_ptr<TestPeer>> m_peers;
     std::vector<NetworkEntity*> m_connections;
     std::vector<float> m_turns;
 };
@@ -99,14 +91,14 @@ void PlayersInTheHub(benchmark::State& p_state) {
     Hub hub(players);
     AIOThreadPool::ThreadingDisabled = false;
     const auto run = [&] {
-        hub.Stroll();
+        hub.Stroll(p_state.range(1));
         const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
         hub.Match.RunTicks();
         return CpuSeconds(CLOCK_THREAD_CPUTIME_ID) - start;
     };
     for (int i = 0; i < 60; ++i) run();
 
-    hub.TakeBytes();
+    hub.Sent->Bytes = 0;
     std::vector<double> ticks;
     const double start = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
     for (auto _ : p_state) p_state.SetIterationTime(ticks.emplace_back(run()));
@@ -114,12 +106,13 @@ void PlayersInTheHub(benchmark::State& p_state) {
     p_state.counters["process_ms"] = (CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - start) / count * 1e3;
     std::ranges::sort(ticks);
     p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100] * 1e3;
-    p_state.counters["kbit/client"] = static_cast<double>(hub.TakeBytes()) * 8e-3 / players / count * 30;
+    p_state.counters["kbit/client"] = static_cast<double>(hub.Sent->Bytes) * 8e-3 / players / count * 30;
     if (!hub.Match.Errors().empty()) p_state.SkipWithError(hub.Match.Errors().substr(0, 600).c_str());
 }
 BENCHMARK(PlayersInTheHub)
-    ->ArgName("players")
-    ->Arg(100)
+    ->ArgNames({"players", "walking"})
+    ->Args({100, 100})
+    ->Args({100, 20})
     ->Iterations(900)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);

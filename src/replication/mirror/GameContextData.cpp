@@ -6,11 +6,13 @@
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "ecs/catalogue/Numbers.h"
+#include "replication/SyncComponents.h"
 
 namespace Drovix::Serialization {
 
 using Networking::Snapshots::ComponentMarks;
 using Networking::Snapshots::LastSnapshotAppliedTick;
+using Networking::Snapshots::SyncComponents;
 
 AGameContextData::AGameContextData(GameContext& p_game, const Selection& p_selection)
     : m_game(p_game), m_selection(p_selection), m_modifiedEntitiesGroup(p_game.Carriers(p_selection.Mark)) {
@@ -91,13 +93,13 @@ static void ForEachMark(const ComponentMarks& p_marks, auto&& p_visit) {
 void AGameContextData::Mirror(const GameEntity& p_entity, bool p_withId) {
     const Place place = TakePlace(p_entity.Get<Id>().Value);
     MirroredEntity& mirrored = m_entities[place];
-    mirrored.ModificationTick = m_tick;
     m_changes.push_back({place, &p_entity});
     if (mirrored.IsAlive) {
         ForEachMark(m_selection.GetChangedComponents(p_entity) & m_selection.Tracked,
                     [&](uint32_t p_number) { Copy(p_entity, static_cast<ComponentNumber>(p_number), mirrored); });
         return;
     }
+    mirrored.ModificationTick = m_tick;
     mirrored.IsAlive = true;
     ++m_living;
     // An id may come back, as after a reset on a relay. Clients that still have its former bearer lose what that had.
@@ -122,13 +124,16 @@ Place AGameContextData::TakePlace(uint32_t p_id) {
 }
 
 void AGameContextData::Copy(const GameEntity& p_entity, ComponentNumber p_number, MirroredEntity& p_to) const {
+    AnyComponent value;
+    if (p_entity.Has(p_number))
+        value = m_selection.ValueOf ? m_selection.ValueOf(p_entity, p_number) : p_entity.Get(p_number);
     auto slot = std::ranges::lower_bound(p_to.Components, p_number, {}, &MirroredComponent::Number);
     if (slot == p_to.Components.end() || slot->Number != p_number) slot = p_to.Components.emplace(slot);
+    // Who stands still is moved to the same place in every tick. Nobody needs to hear of it.
+    if (slot->Value && value && SyncComponents::OfGame().Types[p_number]->Equal(slot->Value, value)) return;
     slot->Number = p_number;
-    slot->ModificationTick = m_tick;
-    slot->Value = {};
-    if (p_entity.Has(p_number))
-        slot->Value = m_selection.ValueOf ? m_selection.ValueOf(p_entity, p_number) : p_entity.Get(p_number);
+    slot->ModificationTick = p_to.ModificationTick = m_tick;
+    slot->Value = std::move(value);
     slot->Encoded.clear();
 }
 
