@@ -1,3 +1,4 @@
+#include "core/assets/AssetsExtensions.h"
 #include "core/assets/ContentFile.h"
 #include "core/math/Random.h"
 #include "data/meta/Abilities.h"
@@ -63,7 +64,7 @@ protected:
         const Vector3 middle{70, 15, 83};
         std::vector<GameEntity*> shown;
         const auto show = [&](const std::string& p_template, float p_x, float p_z) {
-            GameEntity& entity = AddEntityTemplateInstance(Game().CreateEntity(), {p_template});
+            GameEntity& entity = AddEntityTemplateInstance(Game().CreateEntity(), AssetReference{p_template});
             entity.Add<Transforms::Position>({GroundBelow(middle + Vector3{p_x, 0, p_z})});
             shown.push_back(&entity);
         };
