@@ -61,7 +61,7 @@ protected:
 
     /// Side by side: they should be told apart at a glance.
     void CompareLoot() {
-        const Vector3 middle{70, 15, 83};
+        const Vector3 middle{64.5f, 15, 84};
         std::vector<GameEntity*> shown;
         const auto show = [&](const std::string& p_template, float p_x, float p_z) {
             GameEntity& entity = AddEntityTemplateInstance(Game().CreateEntity(), AssetReference{p_template});
@@ -126,12 +126,12 @@ protected:
         EXPECT_GT(Map().Zoom(), zoom);
         const Vector2 before = Map().NormalizedPosition();
         Stop("map-selection");
-        Drag({640, 360}, Vector2{0.5f - before.X, 0.5f - before.Y} * -300);
+        Drag({916, 360}, Vector2{0.5f - before.X, 0.5f - before.Y} * -300);
         EXPECT_LT(Distance(Map().NormalizedPosition(), {0.5f, 0.5f}), Distance(before, {0.5f, 0.5f}) - 0.02f);
     }
 
     void PinchAndTeleport() {
-        const Vector2 middle{700, 300}, grabbed = *Map().TryGetNormalizedPosition(middle);
+        const Vector2 middle{976, 300}, grabbed = *Map().TryGetNormalizedPosition(middle);
         for (const float apart : {30, 30, 60, 120}) {
             for (const int finger : {0, 1}) Engine::Feed::Touch(finger, middle + Vector2{finger ? apart : -apart, 0});
             RunTicks(1);
@@ -142,7 +142,7 @@ protected:
         EXPECT_LT(Distance(*Map().TryGetNormalizedPosition(middle), grabbed), 0.005f);
 
         Tap("CenterMap");
-        const Vector2 meadow{760, 400};
+        const Vector2 meadow{1036, 400};
         Drag(meadow, {});
         EXPECT_FALSE(Shows("Teleport there?"));
         for (Contexts* role : {&Online.Server(), &Client()}) {
