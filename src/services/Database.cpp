@@ -48,6 +48,11 @@ constexpr const char* VERSIONS[] = {R"(
     CREATE TABLE session_users (
         place INTEGER PRIMARY KEY, user TEXT NOT NULL UNIQUE,
         server TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE);
+)",
+                                    R"(
+    CREATE TABLE replies (
+        caller TEXT NOT NULL, key TEXT NOT NULL, reply BLOB, created INTEGER NOT NULL, PRIMARY KEY (caller, key));
+    CREATE INDEX replies_by_age ON replies (created);
 )"};
 
 }

@@ -196,22 +196,23 @@ private:
     grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext* p_context) override {
         const Method* method = FindMethod(std::string_view(p_context->method()).substr(!p_context->method().empty()));
         if (!method) return CallbackGenericService::CreateReactor(p_context);  // which says "unimplemented"
-        std::string authorization;
-        const auto& metadata = p_context->client_metadata();
-        if (const auto entry = metadata.find("authorization"); entry != metadata.end())
-            authorization.assign(entry->second.begin(), entry->second.end());
+        const auto entry = [&all = p_context->client_metadata()](const char* p_name) {
+            const auto found = all.find(p_name);
+            return found != all.end() ? std::string(found->second.begin(), found->second.end()) : "";
+        };
+        const Metadata metadata{entry("authorization"), entry("idempotency-key")};
         return Exchange::Start([=, this](std::shared_ptr<Exchange> p_exchange, std::string p_request) {
-            Admit(*method, std::move(p_exchange), authorization, std::move(p_request));
+            Admit(*method, std::move(p_exchange), metadata, std::move(p_request));
         });
     }
 
-    void Admit(const Method& p_method, std::shared_ptr<Exchange> p_exchange, const std::string& p_authorization,
+    void Admit(const Method& p_method, std::shared_ptr<Exchange> p_exchange, const Metadata& p_metadata,
                std::string p_request) {
         Agenda& agenda = p_method.Access == EAccess::Password ? m_passwordCalls : m_calls;
         Proceed proceed = [=, this, &p_method, &agenda](std::chrono::milliseconds p_delay, EStatus p_status) {
             agenda.Post(p_delay, [=, this, &p_method] {
                 if (p_status != EStatus::Ok) return p_exchange->End(p_status, "Refused at the gate");
-                if (!p_exchange->IsOver()) Serve(m_store, p_method, p_authorization, p_request, p_exchange);
+                if (!p_exchange->IsOver()) Serve(m_store, p_method, p_metadata, p_request, p_exchange);
             });
         };
         m_options.Gate ? m_options.Gate(p_method.Name, std::move(proceed)) : proceed(0ms, EStatus::Ok);

@@ -20,15 +20,29 @@ const Method* FindMethod(std::string_view p_name) {
     return found == methods.end() ? nullptr : &found->second;
 }
 
-void Serve(Store& p_store, const Method& p_method, const std::string& p_authorization, const std::string& p_request,
+/// Who lost the connection before the reply cannot know whether it was counted, and asks again. The reply is kept in
+/// the transaction that it tells of, so a crash leaves both or neither.
+static std::string ServeOnce(Call& p_call, const Method& p_method, const std::string& p_key,
+                             const std::string& p_request) {
+    if (p_key.empty() || p_method.IsStream || p_call.UserId.empty()) return p_method.Serve(p_call, p_request);
+    const auto earlier =
+        p_call.Db.First("SELECT reply FROM replies WHERE caller = ? AND key = ?", {p_call.UserId, p_key});
+    if (earlier) return earlier->Text();
+    std::string reply = p_method.Serve(p_call, p_request);
+    p_call.Db.Run("DELETE FROM replies WHERE created < ?", {p_call.Now - DAY});
+    p_call.Db.Run("INSERT INTO replies VALUES (?, ?, ?, ?)", {p_call.UserId, p_key, Blob{reply}, p_call.Now});
+    return reply;
+}
+
+void Serve(Store& p_store, const Method& p_method, const Metadata& p_metadata, const std::string& p_request,
            const std::shared_ptr<ICaller>& p_caller) {
     try {
         Call call(p_store, p_caller);
         if (p_method.Access != EAccess::Anyone && p_method.Access != EAccess::Password)
-            Authenticate(call, p_authorization);
+            Authenticate(call, p_metadata.Authorization);
         if (p_method.Access == EAccess::Server && !call.IsServer)
             throw Refusal(EStatus::PermissionDenied, "Only a game server may do this");
-        const std::string reply = p_method.Serve(call, p_request);
+        const std::string reply = ServeOnce(call, p_method, p_metadata.IdempotencyKey, p_request);
         call.Commit();
         if (!p_method.IsStream) p_caller->Send(reply);
         if (!call.IsWatching()) p_caller->End(EStatus::Ok, "");

@@ -49,8 +49,14 @@ Methods PassMethods();
 /// Null for one that is not served.
 const Method* FindMethod(std::string_view p_name);
 
-/// Checks the caller's rights, carries the call out and answers it. p_authorization is that entry of its metadata.
-void Serve(Store& p_store, const Method& p_method, const std::string& p_authorization, const std::string& p_request,
+/// What comes with a request.
+struct Metadata {
+    std::string Authorization;
+    std::string IdempotencyKey;  ///< a call that is repeated under it is carried out once, and answered alike
+};
+
+/// Checks the caller's rights, carries the call out and answers it.
+void Serve(Store& p_store, const Method& p_method, const Metadata& p_metadata, const std::string& p_request,
            const std::shared_ptr<ICaller>& p_caller);
 
 void RequireOwner(const Call& p_call, const std::string& p_userId);

@@ -42,7 +42,8 @@ public:
     Caller SignedIn(const Credential& p_credential) const;
 
     std::string Token, Id;
-    Json SignIn;  ///< its reply
+    std::string Key;  ///< of the calls that are one to the services
+    Json SignIn;      ///< its reply
 
 private:
     struct Channel;

@@ -48,6 +48,25 @@ TEST_F(Shop, ADailyOfferIsSoldOnceAtItsPriceAndOnlyOnItsDay) {
     EXPECT_EQ(MoneyOf(m_ann), 250);
 }
 
+TEST_F(Shop, ACallThatComesAgainUnderItsKeyIsCarriedOutOnceAlsoAfterARestart) {
+    Pay(m_ann, 250);
+    m_ann.Key = "first";
+    const Json purchase = m_ann.Ask("shop.v1.Shop/BuyBooster", Bucket(0));
+    m_services.Stop();
+    m_services.Start();
+    Caller again(m_services.Address());
+    std::tie(again.Token, again.Key) = std::tie(m_ann.Token, m_ann.Key);
+    EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0)), purchase);
+    again.Key = "second";
+    EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0))["user_money"], "50");
+    // What was refused may work later.
+    again.Key = "third";
+    EXPECT_EQ(again.Try("shop.v1.Shop/BuyBooster", Bucket(0)), FailedPrecondition);
+    m_server = Caller(m_services.Address()).SignedIn(m_services.Server());
+    Pay(m_ann, 50);
+    EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0))["user_money"], "0");
+}
+
 TEST_F(Shop, ManyPurchasesAtOnceSpendTheMoneyOnce) {
     EXPECT_EQ(m_ann.Ask("shop.v1.Shop/GetBoosterPacks", m_me)["buckets"][0]["price"], "100");
     Pay(m_ann, 350);

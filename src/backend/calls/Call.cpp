@@ -1,46 +1,85 @@
 #include "backend/calls/Call.h"
 
 #include "backend/calls/Messages.h"
+#include "core/base/Guid.h"
 
 namespace Drovix::DB {
 
 namespace {
 
-Engine::Routine AwaitEnd(std::shared_ptr<PendingCall> p_pending, const Backend::Call& p_call,
-                         std::weak_ptr<Connection> p_channel, Detail::Outcome p_outcome) {
-    co_await Engine::Until([&] { return p_pending->End().has_value(); });
-    Status status = *p_pending->End();
+/// A request as it travels, which can be sent again.
+struct Letter {
+    const Backend::Call& Call;
+    std::weak_ptr<Connection> Channel;
+    std::string Token{}, Request{};
+    std::chrono::seconds Deadline{0};
+    std::string Key{};    ///< only of what changes an amount
+    std::string Fault{};  ///< why it cannot be sent at all
+
+    std::shared_ptr<PendingCall> Send() const {
+        if (!Fault.empty()) return Refused({EStatus::InvalidArgument, Fault});
+        const std::shared_ptr<Connection> channel = Channel.lock();
+        return channel ? channel->Start(Call, Request, Token, Deadline, Key)
+                       : Refused({EStatus::Unavailable, "there is no channel to the backend"});
+    }
+};
+
+Letter Write(const CallOptions& p_options, const Backend::Call& p_call, const TypeInfo& p_requestType,
+             const void* p_request, const TypeInfo& p_replyType) {
+    CheckMessages(p_call, p_requestType, p_replyType);
+    Letter letter{.Call = p_call, .Channel = p_options.Channel, .Token = p_options.Token};
+    try {
+        letter.Request = EncodeRequest(p_call, p_requestType, p_request);
+    } catch (const std::invalid_argument& error) {
+        letter.Fault = error.what();
+    }
+    return letter;
+}
+
+void Complain(const Letter& p_letter, const Detail::Outcome& p_outcome, const Status& p_status) {
+    if (p_status.Code == EStatus::OK || p_status.Code == EStatus::Cancelled || p_outcome.Failure.empty()) return;
+    const std::shared_ptr<Connection> channel = p_letter.Channel.lock();
+    if (!channel || channel->IsNews(p_outcome.Failure + std::string(NameOf(p_status.Code))))
+        JDebug::LogError(p_outcome.Failure + ": " + p_status.ToText(), nullptr, p_outcome.Caller);
+}
+
+/// When the backend goes down during a call, only the backend knows whether it has counted it: it is asked until it
+/// says so.
+Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
+    std::shared_ptr<PendingCall> pending = p_letter.Send();
+    Status status;
+    for (bool wasSent = false;; pending = p_letter.Send()) {
+        co_await Engine::Until([&] { return pending->End().has_value(); });
+        status = *pending->End();
+        wasSent |= pending->WasSent();
+        if (status.Code != EStatus::Unavailable || p_letter.Key.empty() || !wasSent) break;
+        Complain(p_letter, p_outcome, status);
+        co_await Engine::Seconds(RETRY_SECONDS);
+        if (p_letter.Channel.expired()) break;
+    }
     if (status.Code == EStatus::OK) {
-        const std::optional<std::string> bytes = p_pending->Take();
-        if (!bytes || !DecodeReply(p_call, *bytes, p_outcome.ReplyType, p_outcome.Reply.get()))
+        const std::optional<std::string> bytes = pending->Take();
+        if (!bytes || !DecodeReply(p_letter.Call, *bytes, p_outcome.ReplyType, p_outcome.Reply.get()))
             status = {EStatus::Internal, "the reply cannot be read"};
     }
-    if (status.Code != EStatus::OK && status.Code != EStatus::Cancelled && !p_outcome.Failure.empty()) {
-        const std::shared_ptr<Connection> channel = p_channel.lock();
-        if (!channel || channel->IsNews(p_outcome.Failure + std::string(NameOf(status.Code))))
-            JDebug::LogError(p_outcome.Failure + ": " + status.ToText(), nullptr, p_outcome.Caller);
-    }
+    Complain(p_letter, p_outcome, status);
     p_outcome.End(status);
 }
 
 }
 
-std::shared_ptr<PendingCall> Detail::Send(const CallOptions& p_options, const Backend::Call& p_call,
-                                          std::chrono::seconds p_deadline, const TypeInfo& p_requestType,
-                                          const void* p_request, const TypeInfo& p_replyType) {
-    CheckMessages(p_call, p_requestType, p_replyType);
-    if (!p_options.Channel) return Refused({EStatus::Unavailable, "there is no channel to the backend"});
-    try {
-        return p_options.Channel->Start(p_call, EncodeRequest(p_call, p_requestType, p_request), p_options.Token,
-                                        p_deadline);
-    } catch (const std::invalid_argument& error) {
-        return Refused({EStatus::InvalidArgument, error.what()});
-    }
+std::shared_ptr<PendingCall> Detail::Listen(const CallOptions& p_options, const Backend::Call& p_call,
+                                            const TypeInfo& p_requestType, const void* p_request,
+                                            const TypeInfo& p_itemType) {
+    return Write(p_options, p_call, p_requestType, p_request, p_itemType).Send();
 }
 
-void Detail::Await(std::shared_ptr<PendingCall> p_pending, const Backend::Call& p_call,
-                   std::weak_ptr<Connection> p_channel, Outcome p_outcome) {
-    Engine::StartRoutine(AwaitEnd(std::move(p_pending), p_call, std::move(p_channel), std::move(p_outcome)));
+void Detail::Ask(const CallOptions& p_options, const Backend::Call& p_call, std::chrono::seconds p_deadline,
+                 const TypeInfo& p_requestType, const void* p_request, Outcome p_outcome) {
+    Letter letter = Write(p_options, p_call, p_requestType, p_request, p_outcome.ReplyType);
+    letter.Deadline = p_deadline;
+    if (p_deadline == Api::NO_DEADLINE) letter.Key = Guid::New().ToText();
+    Engine::StartRoutine(AwaitEnd(std::move(letter), std::move(p_outcome)));
 }
 
 bool Detail::TakeItem(PendingCall& p_pending, const Backend::Call& p_call, const TypeInfo& p_type, void* p_item) {

@@ -31,9 +31,8 @@ struct CallOptions {
 
 namespace Detail {
 
-std::shared_ptr<PendingCall> Send(const CallOptions& p_options, const Backend::Call& p_call,
-                                  std::chrono::seconds p_deadline, const TypeInfo& p_requestType, const void* p_request,
-                                  const TypeInfo& p_replyType);
+std::shared_ptr<PendingCall> Listen(const CallOptions& p_options, const Backend::Call& p_call,
+                                    const TypeInfo& p_requestType, const void* p_request, const TypeInfo& p_itemType);
 
 /// What becomes of the end of a call.
 struct Outcome {
@@ -43,8 +42,8 @@ struct Outcome {
     std::string Failure;
     JDebug::Caller Caller;
 };
-void Await(std::shared_ptr<PendingCall> p_pending, const Backend::Call& p_call, std::weak_ptr<Connection> p_channel,
-           Outcome p_outcome);
+void Ask(const CallOptions& p_options, const Backend::Call& p_call, std::chrono::seconds p_deadline,
+         const TypeInfo& p_requestType, const void* p_request, Outcome p_outcome);
 
 /// False when none is there. One that cannot be read is logged and left out.
 bool TakeItem(PendingCall& p_pending, const Backend::Call& p_call, const TypeInfo& p_type, void* p_item);
@@ -83,9 +82,8 @@ AsyncOperation<TReply> Call(const CallOptions& p_options, const Api::Method<TCli
         if (p_status.Code == EStatus::OK) return operation.Complete(std::move(*reply));
         operation.Fail(static_cast<int32_t>(p_status.Code), p_status.ToText());
     };
-    Detail::Await(
-        Detail::Send(p_options, p_method.Row, p_method.Deadline, InfoOf<TRequest>(), &p_request, InfoOf<TReply>()),
-        p_method.Row, p_options.Channel, {InfoOf<TReply>(), reply, end, std::move(p_failure), p_caller});
+    Detail::Ask(p_options, p_method.Row, p_method.Deadline, InfoOf<TRequest>(), &p_request,
+                {InfoOf<TReply>(), reply, end, std::move(p_failure), p_caller});
     return operation;
 }
 template <class TMethod>
@@ -114,8 +112,8 @@ public:
     Stream(DBIOContext& p_dbio, const Api::Method<TClient, TRequest, TItem>& p_method,
            const std::type_identity_t<TRequest>& p_request)
         : m_row(&p_method.Row),
-          m_call(Detail::Send(GetCallOptions(p_dbio, p_method), p_method.Row, Api::NO_DEADLINE, InfoOf<TRequest>(),
-                              &p_request, InfoOf<TItem>())) {}
+          m_call(Detail::Listen(GetCallOptions(p_dbio, p_method), p_method.Row, InfoOf<TRequest>(), &p_request,
+                                InfoOf<TItem>())) {}
     Stream(Stream&&) = default;
     ~Stream() {
         if (m_call) m_call->Cancel();

@@ -20,11 +20,13 @@ namespace {
 class RunningCall final : public PendingCall {
 public:
     explicit RunningCall(Status p_refusal) : m_end(std::move(p_refusal)) {}
-    RunningCall(const std::string& p_request, const std::string& p_authorization, std::chrono::seconds p_deadline)
+    RunningCall(const std::string& p_request, const std::string& p_authorization, const std::string& p_key,
+                std::chrono::seconds p_deadline)
         : m_wire(std::make_unique<Wire>()) {
         const grpc::Slice bytes(p_request);
         m_wire->Request = grpc::ByteBuffer(&bytes, 1);
         if (!p_authorization.empty()) m_wire->Context.AddMetadata(Backend::AUTHORIZATION, p_authorization);
+        if (!p_key.empty()) m_wire->Context.AddMetadata("idempotency-key", p_key);
         if (p_deadline.count() > 0) m_wire->Context.set_deadline(std::chrono::system_clock::now() + p_deadline);
     }
 
@@ -48,6 +50,7 @@ public:
             m_step = EStep::Finish;
             m_wire->Stream->Finish(&m_wire->Result, this);
         } else if (m_step == EStep::Start) {
+            m_wasSent = true;
             m_step = EStep::Write;
             m_wire->Stream->WriteLast(m_wire->Request, {}, this);
         } else if (m_step == EStep::Write) {
@@ -61,6 +64,10 @@ public:
         return true;
     }
 
+    bool WasSent() const override {
+        const std::lock_guard lock(m_mutex);
+        return m_wasSent;
+    }
     bool IsAccepted() const override {
         const std::lock_guard lock(m_mutex);
         return m_step >= EStep::Read;
@@ -102,6 +109,7 @@ private:
     mutable std::mutex m_mutex;
     std::unique_ptr<Wire> m_wire;
     EStep m_step = EStep::Start;
+    bool m_wasSent = false;
     std::deque<std::string> m_messages;
     std::optional<Status> m_end;
 };
@@ -167,7 +175,8 @@ Connection::Connection(BackendEndpoint p_endpoint)
 Connection::~Connection() = default;
 
 std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, const std::string& p_request,
-                                               std::string_view p_token, std::chrono::seconds p_deadline) {
+                                               std::string_view p_token, std::chrono::seconds p_deadline,
+                                               const std::string& p_key) {
     if (!m_transport) return Refused({EStatus::Cancelled, "the channel was shut down"});
     // gRPC ends the process over a header that is not printable.
     if (std::ranges::any_of(p_token, [](char p_letter) { return p_letter < ' ' || p_letter > '~'; }))
@@ -178,7 +187,7 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
     } catch (const Backend::UnsafeChannel& error) {
         return Refused({EStatus::FailedPrecondition, error.what()});
     }
-    const auto call = std::make_shared<RunningCall>(p_request, authorization, p_deadline);
+    const auto call = std::make_shared<RunningCall>(p_request, authorization, p_key, p_deadline);
     {
         const std::lock_guard lock(m_transport->Mutex);
         m_transport->Running.emplace(call.get(), call);

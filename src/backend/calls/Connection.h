@@ -47,6 +47,8 @@ class PendingCall {
 public:
     virtual ~PendingCall() = default;
 
+    /// It has left this process, so the backend may have carried it out whatever its end says.
+    virtual bool WasSent() const = 0;
     /// The backend has begun to answer.
     virtual bool IsAccepted() const = 0;
     /// The oldest message that was not taken yet.
@@ -68,9 +70,10 @@ public:
 
     const BackendEndpoint& Endpoint() const { return m_endpoint; }
 
-    /// A deadline of 0 is none.
+    /// A deadline of 0 is none. Calls with the same key are one to the backend, which carries it out once.
     std::shared_ptr<PendingCall> Start(const Backend::Call& p_call, const std::string& p_request,
-                                       std::string_view p_token, std::chrono::seconds p_deadline);
+                                       std::string_view p_token, std::chrono::seconds p_deadline,
+                                       const std::string& p_key = {});
     /// Cancels what is under way, and every later call.
     void Shutdown();
 

@@ -47,7 +47,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 
     void OnStart() override {
         Field("Email").OnSubmit += [this](const std::string&) { Field("Password").SetFocus(true); };
-        Field("Password").OnSubmit += [this](const std::string&) { CountAsClick("SignIn"); };
+        Field("Password").OnSubmit += [this](const std::string&) { Button("SignIn").OnClick.Invoke(); };
     }
 
     Routine StartStep() override {
