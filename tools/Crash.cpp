@@ -26,22 +26,22 @@ using Engine::SecondsSinceStart;
 namespace fs = std::filesystem;
 using Settings = std::vector<std::string>;  // of a process
 
-constexpr const char* USAGE = "crash --seconds S [--players N]\n";
+constexpr const char* USAGE = "crash --kills N [--players N]\n";
 constexpr double PATIENCE_SECONDS = 15;
 
 struct Options {
-    int Seconds = 0;
+    int Kills = 0;
     int Players = 4;
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
     Options options;
     for (size_t i = 0; i < p_words.size(); i += 2) {
-        if (p_words[i] != "--seconds" && p_words[i] != "--players") return std::nullopt;
+        if (p_words[i] != "--kills" && p_words[i] != "--players") return std::nullopt;
         const std::string_view value = i + 1 < p_words.size() ? p_words[i + 1] : "";
-        (p_words[i] == "--seconds" ? options.Seconds : options.Players) = ParseNumber<int>(value).value_or(0);
+        (p_words[i] == "--kills" ? options.Kills : options.Players) = ParseNumber<int>(value).value_or(0);
     }
-    if (options.Seconds < 1 || options.Players < 1 || options.Players > 100) return std::nullopt;
+    if (options.Kills < 1 || options.Players < 1 || options.Players > 100) return std::nullopt;
     return options;
 }
 
@@ -95,12 +95,17 @@ public:
 
         const DB::CallOptions asServer{m_channel, Ended(SignIn(), PATIENCE_SECONDS).AuthorizationToken};
         Ledger ledger(asServer, m_payee);
-        int kills = 0;
         double slowest = 0;
-        for (const double end = SecondsSinceStart() + m_options.Seconds; SecondsSinceStart() < end; ++kills) {
+        std::vector<const Victim*> next;
+        for (int kill = 0; kill < m_options.Kills; ++kill) {
             constexpr float LONGEST_CALM = 3, LONGEST_ABSENCE = 2;
             RunFor(Random::Float(0, LONGEST_CALM));
-            const Victim& victim = ListExtension::Random(m_victims);
+            if (next.empty()) {
+                for (const Victim& one : m_victims) next.push_back(&one);
+                ListUtil::Shuffle(next);
+            }
+            const Victim& victim = *next.back();
+            next.pop_back();
             victim.Kill();
             RunFor(Random::Float(0, LONGEST_ABSENCE));
             victim.Start();
@@ -116,7 +121,8 @@ public:
         if (stored.at(m_payee) != static_cast<uint64_t>(ledger.Confirmed))
             throw std::runtime_error(Format("%d coins were confirmed, and %llu are there", ledger.Confirmed,
                                             static_cast<unsigned long long>(stored.at(m_payee))));
-        return Format(R"({"kills":%d,"slowest_return_s":%.1f,"payments":%d})", kills, slowest, ledger.Confirmed);
+        return Format(R"({"kills":%d,"slowest_return_s":%.1f,"payments":%d})", m_options.Kills, slowest,
+                      ledger.Confirmed);
     }
 
 private:

@@ -211,17 +211,20 @@ struct SocialEmoteEventCreator : OnAdded<Player, UserRef, Avatars::Animation::Em
     }
 };
 
+/// Who has just come is on the team's list from the next tick on, so only the others on it count.
 struct SocialJoinLeaveaTeamEventCreator : OnAdded<UserRef, TeamRef> {
     static constexpr ETrigger When = ETrigger::AddedOrRemoved;
     void Update(GameEntity& p_player) {
         if (!p_player.Has<UserRef>()) return;
         if (!p_player.Has<TeamRef>()) return Tell<SocialLeaveaTeamEvent>(&p_player);
         const Teams::TeamPlayers* team = TeamOf(p_player);
-        if (!team || team->PlayersData.size() < 2) return;
+        if (!team) return;
         const Text& user = p_player.Get<UserRef>().UserID;
-        Tell<SocialJoinaTeamEvent>(user);
+        std::vector<Text> others;
         for (const Teams::TeamPlayerData& member : team->PlayersData)
-            if (member.UserId != user) Tell<SocialNewTeammateEvent>(member.UserId, {user});
+            if (member.UserId != user) others.push_back(member.UserId);
+        if (!others.empty()) Tell<SocialJoinaTeamEvent>(user);
+        for (const Text& member : others) Tell<SocialNewTeammateEvent>(member, {user});
     }
 };
 

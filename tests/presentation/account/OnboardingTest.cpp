@@ -57,6 +57,7 @@ TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
     WAIT(Online, Shows("The game's services can't be reached. We keep trying."));
     EXPECT_FALSE(Online.Match().Connection());
     Online.Services.Heal();
+    Online.Services.Fail("auth.v1.QuickSignin", Refusal::Unavailable, 2);
     WAIT(Online, client.game.Is<Players::LocalPlayer>());
     EXPECT_FALSE(client.uI.HasUnique<Onboarding>());
 }

@@ -4,8 +4,14 @@
 #include <nlohmann/json.hpp>
 
 #include "core/device/KeyStore.h"
+#include "core/life/TimeHelpers.h"
+#include "data/ai/Arena.h"
+#include "data/audio/Voice.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Damage.h"
+#include "data/combat/Health.h"
+#include "data/combat/Revive.h"
+#include "data/meta/Loots.h"
 #include "data/net/Statistics.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/telemetry/Analytics.h"
@@ -139,6 +145,108 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
                                                              {"anonymousId", *device.DeviceId},
                                                              {"context", context}}));
     EXPECT_THAT(online.Match().Errors(), testing::Not(testing::HasSubstr("Server returned")));
+}
+
+/// In the order in which it happens: each entry does something, and says what is told of it.
+TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
+    using namespace Episodes;
+    using Combat::Damages::LastDamageReceived;
+    Listener listener;
+    TestOnline online(TestMatch::ConfigsWithRealm());
+    const std::string annId = online.IdOf("Ann"), boId = online.IdOf("Bo");
+    {
+        Services::Call call(online.Services.Store());
+        call.Db.Run("UPDATE users SET faction = 'fixers', created = created - ?", {3 * Services::DAY});
+        call.Commit();
+    }
+    Contexts &ann = online.AddPlayer("Ann"), &bo = online.AddPlayer("Bo"), &server = online.Server();
+    const auto player = [&](const std::string& p_id) { return server.game.Find<Indices::PlayerByUser>(p_id); };
+    WAIT(online, player(annId) && player(boId) && player(annId)->Has<Teams::TeamRef>() &&
+                     player(boId)->Has<Teams::TeamRef>() && ann.game.Is<Players::LocalPlayer>());
+    const uint32_t annsPlayer = IdOf(*player(annId)), bosPlayer = IdOf(*player(boId));
+    const auto hit = [&](GameEntity& p_target) { p_target.Replace<LastDamageReceived>({annsPlayer}); };
+
+    struct Step {
+        std::function<void()> Do;
+        std::vector<std::pair<const char*, Json>> Told;
+    };
+    const Step BEFORE_THE_MATCH[] = {
+        {[] {}, {{"Retention - D3", Json::object()}}},
+        {[&] {
+             CreateCommand<Teams::Inputs::JoinTeamRequest>(server, {player(annId)->Get<Teams::TeamRef>().TeamId},
+                                                           bosPlayer);
+         },
+         {{"Social - Ask to join a team", Json::object()}}},
+        {[&] {
+             const GameEntity& request = *server.game.GetGroup(AllOf<Teams::PendingJoinTeamRequest>()).begin();
+             CreateCommand<Teams::Inputs::AcceptJoinTeamRequest>(server, {IdOf(request)}, annsPlayer);
+         },
+         {{"Social - Join a Team", Json::object()}, {"Social - New Teammate", {{"UserId", boId}}}}},
+        {[&] { CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, annsPlayer); },
+         {{"UI - Clicked Play", {{"TeamSize", 2}}}}},
+        {[&] { CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer); },
+         {{"UI - Clicked Cancel", {{"TeamSize", 2}}}}},
+    };
+    const Step IN_THE_MATCH[] = {
+        {[&] {
+             using Audio::Voice::WalkieTalkie::TransmittingWalkieTalkie;
+             player(annId)->Replace<TransmittingWalkieTalkie>({server.game.Unique<Times::Tick>().Current - 44});
+             CreateCommand<Audio::Voice::WalkieTalkie::SetWalkieTalkieTransmission>(server, {false}, annsPlayer);
+         },
+         {{"UI - Walkie Talkie Out", {{"MessageDuration", 1.5}}},
+          {"UI - Walkie Talkie In", {{"PlayerID", annId}, {"PlayerName", "Ann"}, {"MessageDuration", 1.5}}}}},
+        {[&] { ann.Inputs->Create<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>({true}); },
+         {{"UI - Muted Walkie Talkie", Json::object()}}},
+        {[&] {
+             player(boId)->Replace<Combat::Damages::KnockedOut>({});
+             GameEntity& revive = server.game.CreateEntity();
+             revive.Add<Combat::Revive::ReviveTimer>({annsPlayer, bosPlayer});
+             TimeHelpers::AddTimer(revive, server, 0);
+         },
+         {{"Combat - Revive", {{"TeamMembers", true}}}, {"Combat - Revived", {{"TeamMembers", true}}}}},
+        {[&] {
+             for (GameEntity& robot : server.game.GetGroup(AllOf<PointOfInterest::PoIRobot, Loots::LootContainer>())) {
+                 hit(robot);
+                 robot.Change<Combat::Damages::CurrentHealth>([](auto& p_health) { p_health.Value = 0; });
+                 break;
+             }
+         },
+         {{"Combat - Robot Destruction", {{"InPOI", true}}}}},
+        {[&] {
+             for (GameEntity& turret : server.game.GetGroup(AllOf<Arena::Turret>())) {
+                 if (turret.Get<Arena::Turret>().LaneIndex != 1) continue;
+                 hit(turret);
+                 turret.Set<Destroyed>(true);
+                 break;
+             }
+         },
+         {{"Combat - Destroy Turrets", {{"Position", "Mid"}}}}},
+        {[&] { CreateCommand<Spawning::Inputs::TeleportToSpawn>(server, {}, annsPlayer); },
+         {{"Adventure - Teleport To Base", Json::object()}}},
+        {[&] { ann.game.ReplaceUnique<Times::LocalTick>({8998}); }, {{"Debug - Memory", {{"Context", "Exploration"}}}}},
+        {[&] {
+             GameEntity& core = *server.game.GetGroup(AllOf<Arena::Core>()).begin();
+             hit(core);
+             core.Set<Destroyed>(true);
+         },
+         {{"Combat - Destroy Core", Json::object()}}},
+    };
+    const auto take = [&](const Step& p_step) {
+        p_step.Do();
+        for (const auto& [name, properties] : p_step.Told) {
+            SCOPED_TRACE(name);
+            WAIT(online, !listener.Events(name).empty());
+            for (const auto& [key, value] : properties.items())
+                EXPECT_EQ(listener.Events(name)[0]["properties"].value(key, Json()), value) << key;
+        }
+    };
+    for (const Step& step : BEFORE_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
+    ASSERT_TRUE(SendIntoMatch(online, *player(annId)));
+    WAIT(online, HasArrived(*player(boId)) && ann.game.UniqueEntity<Players::LocalPlayer>()->Is<InExploration>());
+    for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
+    EXPECT_EQ(listener.Events("Social - New Teammate")[0]["userId"], annId);
+    EXPECT_EQ(listener.Events("UI - Walkie Talkie In")[0]["userId"], boId);
+    EXPECT_TRUE(bo.game.Is<Players::LocalPlayer>());
 }
 
 TEST(Analytics, AnEventOfAUserWhoIsNotHereWaitsAWhileAndOneOfABotIsDropped) {

@@ -1,5 +1,6 @@
 // A player gets an account and a name.
 #include "backend/auth/AuthService.h"
+#include "backend/calls/Call.h"
 #include "core/base/JDebug.h"
 #include "core/base/VersionOptions.h"
 #include "core/device/KeyStore.h"
@@ -32,9 +33,17 @@ static std::string Translated(const std::string& p_message) { return Localizatio
 
 class AutoLoginStep final : public SimpleOnboardingStep {
     bool ShouldSkip() const override { return HasAccount(); }
+    /// Nobody is asked for a password because the backend was away for a moment.
     Routine StartStep() override {
-        const AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
-        co_await signIn;
+        constexpr double PATIENCE_SECONDS = 20;
+        const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
+        AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
+        for (;; signIn = AuthService::GetInstance(Role()).QuickSignIn()) {
+            co_await signIn;
+            const bool mayWork = signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Unreachable;
+            if (!mayWork || Engine::SecondsSinceStart() > end) break;
+            co_await Engine::Seconds(DB::RETRY_SECONDS);
+        }
         if (signIn.HasFailed() && NoteBan(Role(), signIn)) co_return JDebug::Log("Banned");
         JDebug::Log(signIn.HasFailed() ? "Cannot auto sign in: " + signIn.ErrorMessage()
                                        : "Signed in as " + signIn.Result().UserId);
