@@ -43,6 +43,12 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
         EXPECT_LT(Distance(place(), at), 4) << "he stands on the ground";
         Stop(name);
     }
+
+    Hold({EKey::Escape});
+    Tap("Low");
+    Hold({EKey::Escape});
+    RunTicks(30);
+    Stop("valley-lowest-quality");
 }
 
 }

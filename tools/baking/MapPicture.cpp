@@ -126,7 +126,7 @@ Pixels DrawMap(const Landscape& p_land, const ArtLibrary& p_library, Rect p_area
                                              belowClouds);
         const TerrainPiece piece = BuildTerrain(p_land, p_library, ETerrainUse::Near, sector.GridPosition);
         if (piece.Ground) view.Draw(*piece.Ground, {});
-        for (const auto& [model, range, instances] : piece.Groups) {
+        for (const auto& [model, range, instances, isEyecandy] : piece.Groups) {
             if (range > 0 && range < LEAST_RANGE) continue;
             const auto [mesh, isNew] = models.try_emplace(*model.Guid);
             if (isNew) mesh->second = BuildModel(p_library.ModelNamed(*model.Guid), p_library, EDetail::Far);

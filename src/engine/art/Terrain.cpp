@@ -71,10 +71,12 @@ public:
     }
 
 private:
+    static bool IsSolid(const Solids& p_solids) {
+        return !p_solids.Obstacles.Indices.empty() || !p_solids.Walkable.Indices.empty();
+    }
     bool IsWanted(const std::string& p_model, float p_range) {
         if (m_use == ETerrainUse::Far) return p_range == 0;
-        const Solids& solids = SolidsOf(p_model);
-        return m_use == ETerrainUse::Near || !solids.Obstacles.Indices.empty() || !solids.Walkable.Indices.empty();
+        return m_use == ETerrainUse::Near || IsSolid(SolidsOf(p_model));
     }
 
     const Solids& SolidsOf(const std::string& p_model) {
@@ -88,7 +90,9 @@ private:
             groups[{*one.Model, m_use == ETerrainUse::Far || !one.IsInReach, one.Range}].push_back(one.Instance);
         for (auto& [kind, instances] : groups) {
             const auto& [model, isFar, range] = kind;
-            m_piece.Groups.push_back({{std::string(model), isFar ? "far" : ""}, range, std::move(instances)});
+            const std::string name(model);
+            m_piece.Groups.push_back(
+                {{name, isFar ? "far" : ""}, range, std::move(instances), range > 0 && !IsSolid(SolidsOf(name))});
         }
     }
 
@@ -156,8 +160,8 @@ void Terrain::OnAwake() {
     if (walkable) add("Walkable", "Walkable").Add<MeshCollider>(MeshColliderSettings{walkable});
     if (obstacles) add("Obstacles", "Obstacles").Add<MeshCollider>(MeshColliderSettings{obstacles});
     if (ground) add("Ground", "Walkable").Add<MeshRenderer>(MeshRendererSettings{.Mesh = ground});
-    for (const auto& [model, range, instances] : groups)
-        add(*model.Guid, range > 0 ? "Eyecandy" : "Obstacles")
+    for (const auto& [model, range, instances, isEyecandy] : groups)
+        add(*model.Guid, isEyecandy ? "Eyecandy" : "Obstacles")
             .Add<InstancesRenderer>(MeshRendererSettings{.Model = model, .MaxDistance = range})
             .SetInstances(instances);
 }

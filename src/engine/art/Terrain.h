@@ -21,6 +21,7 @@ struct TerrainPiece {
         ModelReference Model;
         float Range = 0;
         std::vector<MeshInstance> Instances;
+        bool IsEyecandy = false;  ///< nobody bumps into it, and it can't be seen from afar
     };
     std::shared_ptr<const RenderMesh> Ground;
     std::vector<Group> Groups;
@@ -37,8 +38,8 @@ struct TerrainSettings {
 };
 FIELDS(TerrainSettings, Piece)
 
-/// Makes the objects of its piece below its own, on the layers "Walkable" and "Obstacles", and "Eyecandy" for what is
-/// drawn only nearby.
+/// Makes the objects of its piece below its own, on the layers "Walkable" and "Obstacles", and "Eyecandy" for what a
+/// slow machine may leave out.
 class Terrain final : public ComponentWith<TerrainSettings> {
 public:
     using ComponentWith::ComponentWith;

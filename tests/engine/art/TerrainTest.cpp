@@ -9,8 +9,10 @@ namespace {
 
 struct SmallLand : testing::Test {
     const Model Post{.Parts = {{.Shape = EShape::Box, .Solid = ESolid::Obstacle}}};
-    const ArtLibrary Library{{{{"grass", "#00ff00"}, {"sand", "#ff0000"}}},
-                             [this](const std::string&) -> const Model& { return Post; }};
+    const Model Tuft{.Parts = {{.Shape = EShape::Box}}};
+    const ArtLibrary Library{
+        {{{"grass", "#00ff00"}, {"sand", "#ff0000"}}},
+        [this](const std::string& p_key) -> const Model& { return p_key == "Tuft" ? Tuft : Post; }};
     const Landscape Land{.Areas = {{0, 0, 60, 60}},
                          .Center = {30, 30},
                          .TileSize = 30,
@@ -63,6 +65,16 @@ TEST_F(SmallLand, IsDrawnWhereItIsSolidWithASharpRoadThatNothingGrowsOn) {
             EXPECT_GT(std::abs(z - 20), 3.9f);
     }
     EXPECT_EQ(inClearings, 2u) << "the prop and its mirror image";
+}
+
+TEST_F(SmallLand, ASlowMachineLeavesOutNothingThatOneBumpsInto) {
+    Landscape land = Land;
+    land.Props.clear();
+    land.Scatter = {{.Models = {"Post", "Tuft"}, .Range = 20}};
+    std::map<std::string, bool> canBeLeftOut;
+    for (const TerrainPiece::Group& group : BuildTerrain(land, Library, ETerrainUse::Near).Groups)
+        canBeLeftOut[*group.Model.Guid] = group.IsEyecandy;
+    EXPECT_EQ(canBeLeftOut, (std::map<std::string, bool>{{"Post", false}, {"Tuft", true}}));
 }
 
 }
