@@ -132,6 +132,8 @@ TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE, 180);
     WAIT(Online, Own().IsFirstPerson() && Own().Renderer()->BodyInstance());
+    // The first touch makes the HUD larger, and moves its buttons.
+    Drag({640, 300}, {});
 
     Choose("QuickChat", {0, 120}, "quick-chat-wheel");
     WAIT(Online, Shows("Ann: Hello!"));
