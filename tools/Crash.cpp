@@ -200,7 +200,8 @@ private:
     static void RunFor(double p_seconds) {
         const double end = SecondsSinceStart() + p_seconds;
         do {
-            Engine::RunFrame(0);
+            static double s_last = SecondsSinceStart();
+            Engine::RunFrame(SecondsSinceStart() - std::exchange(s_last, SecondsSinceStart()));
             Engine::SleepFor(std::chrono::milliseconds(2));
         } while (SecondsSinceStart() < end);
     }
