@@ -108,6 +108,30 @@ TEST(ScreenContent, TheSampleMenuFitsInEveryLanguageOnEveryScreen) {
     EXPECT_EQ(screen.Errors(), "");
 }
 
+static void ShowAll(Object& p_object) {
+    p_object.SetActive(true);
+    if (auto* group = p_object.Find<CanvasGroup>()) group->SetAlpha(1);
+    for (Object* child : std::vector(p_object.Children().begin(), p_object.Children().end())) ShowAll(*child);
+}
+
+TEST(ScreenContent, EveryTextOfTheGameFitsInEveryLanguage) {
+    TestScreen screen(R"({})");
+    for (const auto& [key, entry] : AllCatalogues().All()) {
+        const auto asset = entry.Type == "Screen" ? GetOrLoadAssetAsync(key) : nullptr;
+        FinishLoads();
+        if (!asset || !asset->Prefab()) continue;
+        Object& shown = asset->Prefab()->Clone(screen.Root.Get());
+        for (const char* language : {"French", "English"}) {
+            Localization::TermTable::SetCurrentLanguage(language);
+            ShowAll(shown);
+            screen.Run(0.1f);
+            for (const Label* label : shown.FindAllBelow<Label>())
+                EXPECT_FALSE(label->Overflows()) << key << ": " << label->PlainText();
+        }
+        shown.DestroyNow();
+    }
+}
+
 TEST(AssetSlot, DropsWhatIsNoLongerWanted) {
     TestContent content({{"Old", {"Text", "old"}}, {"New", {"Text", "new"}}, {"Gone", {"Text", "gone"}}});
     std::string arrived;

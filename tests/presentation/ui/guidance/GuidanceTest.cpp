@@ -64,7 +64,8 @@ TEST_F(GuidanceTest, EveryHintFitsItsBubbleInEveryLanguageAndWording) {
                 overlay.Replace<Hint>({settings.HintType, settings.HintTerm});
                 RunTicks(2);
                 EXPECT_TRUE(Shows(TextForControlsInUse(settings.HintTerm))) << *settings.HintTerm.Term;
-                for (const Engine::VisibleText& text : Engine::VisibleTexts()) EXPECT_FALSE(text.Overflows) << text.Text;
+                for (const Engine::VisibleText& text : Engine::VisibleTexts())
+                    EXPECT_FALSE(text.Overflows) << text.Text;
             }
         }
     }
