@@ -38,6 +38,21 @@ protected:
         Stop("landmark-discovered");
     }
 
+    void SeeTheSights() {
+        const struct {
+            const char* Name;
+            Vector3 From, At;
+        } sights[] = {{"sight-waterfall", {247, 15, 70}, {270, 19, 50}},
+                      {"sight-field", {193, 15, 108}, {176, 16, 120}},
+                      {"sight-camp", {119, 15, 184}, {114, 15.5f, 177}}};
+        for (const auto& [name, from, at] : sights) {
+            Put(Player(), from, 0);
+            LookAt(at);
+            RunTicks(60);
+            Stop(name);
+        }
+    }
+
     void OpenAContainer() {
         GameEntity* chest = nullptr;
         for (GameEntity& one : Game().Find<Indices::PoIRef>(IdOf(Designed("Mill"))))
@@ -164,6 +179,7 @@ TEST_F(ExploringTour, OffTheLane) {
     Random::Seed(3);
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
     ASSERT_NO_FATAL_FAILURE(Discover());
+    ASSERT_NO_FATAL_FAILURE(SeeTheSights());
     ASSERT_NO_FATAL_FAILURE(OpenAContainer());
     ASSERT_NO_FATAL_FAILURE(GainALevel());
     ASSERT_NO_FATAL_FAILURE(CompareLoot());
