@@ -1,0 +1,77 @@
+// The rules depend on nothing but seed and inputs: not on the clock, on threads, or on where something lies in memory.
+#include "app/Types.h"
+#include "core/types/TypeTable.h"
+#include "data/body/Controls.h"
+#include "data/combat/AttackGate.h"
+#include "tests/gameplay/ai/TestArena.h"
+
+namespace Drovix {
+namespace {
+
+/// A component of the server's game, and a sum of what it holds.
+struct Sum {
+    uint32_t Entity;
+    ComponentNumber Number;
+    size_t Value;
+    bool operator==(const Sum&) const = default;
+};
+
+/// Names of worlds and teams are drawn so that no two servers share one, and opening hours are those of a real day.
+bool IsOfThisRun(const GameEntity& p_entity, ComponentNumber p_number) {
+    static const std::set<ComponentNumber> NAMES = {
+        NUMBER<In::Game, Worlds::WorldId>, NUMBER<In::Game, Teams::Team>, NUMBER<In::Game, Teams::TeamNameRef>,
+        NUMBER<In::Game, Players::PlayerInfo>, NUMBER<In::Game, Analytics::SessionId>};
+    return NAMES.contains(p_number) ||
+           (p_number == NUMBER<In::Game, Times::Timer> && p_entity.Has<TimedSessions::TimedSession>());
+}
+
+std::vector<Sum> StateOf(GameContext& p_game) {
+    const ContextTypes& types = TypesOfProgram().Of("Game");
+    std::vector<Sum> state;
+    MessagePackWriter writer;
+    for (const Entity* any : p_game.Entities()) {
+        const auto& entity = static_cast<const GameEntity&>(*any);
+        for (const ComponentNumber number : entity.Numbers()) {
+            if (!types[number] || !types[number]->Travels() || IsOfThisRun(entity, number)) continue;
+            writer.Clear();
+            types[number]->Write<EForm::Input>(writer, entity.Get(number));
+            const std::string_view bytes(reinterpret_cast<const char*>(writer.Bytes().data()), writer.Bytes().size());
+            state.push_back(
+                {entity.Has<Id>() ? entity.Get<Id>().Value : 0, number, std::hash<std::string_view>()(bytes)});
+        }
+    }
+    return state;
+}
+
+/// A player runs and shoots among bots, and the server's state of each tick is kept.
+std::vector<std::vector<Sum>> Play(int p_ticks) {
+    constexpr uint64_t SEED = 7;
+    Random::Seed(SEED);
+    TestArena arena(SEED);
+    Networking::InputService& inputs = *arena.Match.Client().Inputs;
+    std::vector<std::vector<Sum>> states;
+    for (int tick = 0; tick < p_ticks; ++tick) {
+        inputs.Create<Controls::JoystickPosition>({{0.3f, 0.9f}});
+        inputs.Create<Controls::Swipe>({{0.01f, 0}, true});
+        if (tick % 5 == 0) inputs.Create<Combat::Weapon::Input::Attack>({});
+        arena.Match.RunTicks();
+        states.push_back(StateOf(arena.Server().game));
+    }
+    return states;
+}
+
+/// One after the other: side by side they would draw from one source.
+TEST(Simulation, TheSameSeedAndInputsGiveTheSameStateInEveryTick) {
+    constexpr int TICKS = 600;
+    const auto first = Play(TICKS), second = Play(TICKS);
+    for (int tick = 0; tick < TICKS; ++tick) {
+        const auto [one, other] = std::ranges::mismatch(first[tick], second[tick]);
+        if (one == first[tick].end() && other == second[tick].end()) continue;
+        const Sum& difference = one != first[tick].end() ? *one : *other;
+        FAIL() << "In tick " << tick << " entity " << difference.Entity << " differs in "
+               << TableNamed("Game").Rows[difference.Number].Class;
+    }
+}
+
+}
+}
