@@ -1,5 +1,6 @@
-// One cycle of a server whose players stand among 2,000 entities, of which 200 move and turn. The time is the CPU of
-// all threads together, `main_us` the main thread's share of it. Marking the changes counts; making them doesn't.
+// One cycle of a server whose players stand among 2,000 entities, of which 200 move and turn. `all_us` is the CPU of
+// all threads together and `main_us` the main thread's part, both of the median cycle, since others may use the
+// machine. Marking the changes counts; making them doesn't.
 //
 // "Crowd": everybody sees everything. "Realm": each sees about a quarter. "LargeRealm": the same, in a world with
 // nine times as much again that is out of sight.
@@ -89,11 +90,17 @@ private:
     std::vector<GameEntity*> m_movers;
 };
 
+double Median(std::vector<double> p_values) {
+    const auto middle = p_values.begin() + static_cast<ptrdiff_t>(p_values.size() / 2);
+    std::ranges::nth_element(p_values, middle);
+    return *middle;
+}
+
 void Cycle(benchmark::State& p_state, float p_sight, int p_outOfSight) {
     const auto clients = static_cast<int>(p_state.range(0));
     Scene scene(clients, p_sight, p_outOfSight);
     scene.Sent->Bytes = 0;
-    double main = 0;
+    std::vector<double> main, all;
     for (auto _ : p_state) {
         const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
         scene.Move();
@@ -107,10 +114,13 @@ void Cycle(benchmark::State& p_state, float p_sight, int p_outOfSight) {
         scene.RunCycle();
         const double workers = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - CpuSeconds(CLOCK_THREAD_CPUTIME_ID) - others;
         p_state.SetIterationTime(scene.MainSeconds + workers);
-        main += scene.MainSeconds;
+        main.push_back(scene.MainSeconds);
+        all.push_back(scene.MainSeconds + workers);
     }
     const auto cycles = static_cast<double>(p_state.iterations());
-    p_state.counters["main_us"] = main / cycles * 1e6;
+    p_state.counters["all_us"] = Median(all) * 1e6;
+    p_state.counters["main_us"] = Median(main) * 1e6;
+    p_state.counters["main_%"] = 100 * Median(main) / Median(all);
     p_state.counters["bytes/client/s"] = static_cast<double>(scene.Sent->Bytes) / cycles / clients * CYCLES_A_SECOND;
 }
 

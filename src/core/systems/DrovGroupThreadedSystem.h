@@ -68,7 +68,7 @@ private:
         m_group.CopyTo(m_entityBuffer);
         m_inputBuffer.clear();
         GetInputs(m_entityBuffer, m_inputBuffer);
-        for (TIn& input : m_inputBuffer) m_ioThread->AddInput(std::move(input));
+        m_ioThread->AddInputs(m_inputBuffer);
     }
 
     const Settings m_settings;

@@ -49,30 +49,36 @@ void AIOThreadPool::Wait() {
     m_allDone.wait(lock, [this] { return IsDone(); });
 }
 
-void AIOThreadPool::Add(std::unique_ptr<AElement> p_element) {
+void AIOThreadPool::Add(Elements p_elements) {
     Engine::AssertMainThread();
     if (ThreadingDisabled) {
-        try {
-            p_element->Work();
-            const std::lock_guard lock(m_mutex);
-            m_outputs.push_back(std::move(p_element));
-        } catch (...) {
-            SafeExceptionHandler::Add(std::current_exception());
-        }
+        for (auto& element : p_elements) WorkHere(std::move(element));
         return;
     }
     {
         const std::lock_guard lock(m_mutex);
-        m_inputs.push_back(std::move(p_element));
-        ++m_inFlight;
+        m_inFlight += p_elements.size();
+        std::ranges::move(p_elements, std::back_inserter(m_inputs));
     }
+    // It wakes the next one: the main thread has better things to do.
     m_inputAdded.notify_one();
+}
+
+void AIOThreadPool::WorkHere(std::unique_ptr<AElement> p_element) {
+    try {
+        p_element->Work();
+        const std::lock_guard lock(m_mutex);
+        m_outputs.push_back(std::move(p_element));
+    } catch (...) {
+        SafeExceptionHandler::Add(std::current_exception());
+    }
 }
 
 AIOThreadPool::Elements AIOThreadPool::TakeOutputs(std::chrono::milliseconds p_waitTime) {
     Engine::AssertMainThread();
     std::unique_lock lock(m_mutex);
-    m_allDone.wait_for(lock, p_waitTime, [this] { return IsDone(); });
+    // Not for no time either: that is a call of the system.
+    if (p_waitTime.count() > 0) m_allDone.wait_for(lock, p_waitTime, [this] { return IsDone(); });
     const bool isBehind = !m_inputs.empty();
     lock.unlock();
     // Disposed pools have no thread and get none.
@@ -98,8 +104,10 @@ void AIOThreadPool::Run(IOThread& p_worker) {
         p_worker.IdleSince.reset();
         std::unique_ptr<AElement> element = std::move(m_inputs.front());
         m_inputs.pop_front();
+        const bool hasMore = !m_inputs.empty();
 
         lock.unlock();
+        if (hasMore) m_inputAdded.notify_one();
         try {
             element->Work();
         } catch (...) {

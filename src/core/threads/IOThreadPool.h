@@ -12,6 +12,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -51,12 +52,13 @@ protected:
     AIOThreadPool(std::string p_name, size_t p_maxThreads);
     ~AIOThreadPool();
 
-    void Add(std::unique_ptr<AElement> p_element);
+    void Add(Elements p_elements);
     Elements TakeOutputs(std::chrono::milliseconds p_waitTime);
 
 private:
     struct IOThread;
 
+    void WorkHere(std::unique_ptr<AElement> p_element);
     void AddThread();
     void Run(IOThread& p_worker);
     bool IsDone() const { return m_inFlight == 0 || m_threads.empty(); }
@@ -102,9 +104,13 @@ public:
         : AIOThreadPool(std::move(p_name), p_maxThreads), m_method(std::move(p_method)) {}
     ~IOThreadPool() { Dispose(); }
 
-    void AddInput(TIn p_input) { Add(std::make_unique<IOThreadElement>(std::move(p_input), m_method)); }
-    void AddInputs(const auto& p_inputs) {
-        for (const TIn& input : p_inputs) AddInput(input);
+    void AddInput(TIn p_input) { AddInputs(std::span(&p_input, 1)); }
+    /// Moves them out of the list, and wakes the workers once for all of them.
+    void AddInputs(auto&& p_inputs) {
+        Elements elements;
+        elements.reserve(std::size(p_inputs));
+        for (auto& input : p_inputs) elements.push_back(std::make_unique<IOThreadElement>(std::move(input), m_method));
+        Add(std::move(elements));
     }
 
     /// What was finished since the last call, in that order; first waits for unfinished work, that long at most. An

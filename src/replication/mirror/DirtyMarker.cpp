@@ -12,7 +12,8 @@ using namespace Networking::Snapshots;
 struct DirtyMarker : DrovSystem, AContextListening {
     void Initialize() {
         if (NetworkOptimizationOptions::DisableSnapData) return;
-        if (IsServer()) m_backup = SyncComponents::OfGame().Backup;
+        // Nobody would take the marks of a world that is not saved.
+        if (IsServer() && CLIOptions::BackupPath()) m_backup = SyncComponents::OfGame().Backup;
         Listen(Game());
     }
 

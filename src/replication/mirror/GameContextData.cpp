@@ -5,6 +5,7 @@
 
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
+#include "core/components/TransformComponents.h"
 #include "ecs/catalogue/Numbers.h"
 #include "replication/SyncComponents.h"
 
@@ -90,15 +91,25 @@ static void ForEachMark(const ComponentMarks& p_marks, auto&& p_visit) {
     for (size_t word = 0; word < words.size(); ++word) ForEachBit(words[word], word, p_visit);
 }
 
+template <class... T>
+static ComponentMarks MarksOf() {
+    ComponentMarks marks;
+    (marks.set(NUMBER<In::Game, T>), ...);
+    return marks;
+}
+
 void AGameContextData::Mirror(const GameEntity& p_entity, bool p_withId) {
     const Place place = TakePlace(p_entity.Get<Id>().Value);
     MirroredEntity& mirrored = m_entities[place];
-    m_changes.push_back({place, &p_entity});
     if (mirrored.IsAlive) {
-        ForEachMark(m_selection.GetChangedComponents(p_entity) & m_selection.Tracked,
+        static const ComponentMarks OTHERS_THAN_MOVES = ~MarksOf<Transforms::Position, Transforms::Rotation>();
+        const ComponentMarks changed = m_selection.GetChangedComponents(p_entity) & m_selection.Tracked;
+        m_changes.emplace_back(place, &p_entity, (changed & OTHERS_THAN_MOVES).none());
+        ForEachMark(changed,
                     [&](uint32_t p_number) { Copy(p_entity, static_cast<ComponentNumber>(p_number), mirrored); });
         return;
     }
+    m_changes.emplace_back(place, &p_entity);
     mirrored.ModificationTick = m_tick;
     mirrored.IsAlive = true;
     ++m_living;
@@ -146,7 +157,7 @@ void AGameContextData::Drop(uint32_t p_id) {
     for (MirroredComponent& component : entity.Components) component.Value = {};
     --m_living;
     m_dropped.emplace_back(place, m_tick);
-    m_changes.push_back({place, nullptr});
+    m_changes.emplace_back(place, nullptr);
 }
 
 void AGameContextData::ReusePlacesDroppedBefore(uint32_t p_tick) {

@@ -33,7 +33,8 @@ public:
     /// What the last update or rebuild did to one entity. Holds until the Game context changes.
     struct Change {
         Place Where;
-        const GameEntity* Living;  ///< null: it was dropped
+        const GameEntity* Living;   ///< null: it was dropped
+        bool HasOnlyMoved = false;  ///< as most do that change: only position and rotation are new
     };
 
     uint32_t Tick() const { return m_tick; }

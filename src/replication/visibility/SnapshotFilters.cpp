@@ -29,8 +29,16 @@ static std::optional<T> FieldOf(const GameEntity& p_entity, T TComponent::*p_fie
 
 void SnapshotFilters::Init() {
     m_limits.resize(m_mirror.Entities().size());
-    for (const auto& [place, living] : m_mirror.Changes()) living ? Note(place, *living) : Forget(place);
-    for (const auto& [place, living] : m_mirror.Changes()) NoteAreasBelow(m_limits[place].Id, m_limits[place].Id);
+    for (const auto& [place, living, hasOnlyMoved] : m_mirror.Changes()) {
+        if (!living)
+            Forget(place);
+        else if (hasOnlyMoved)
+            NoteArea(place, *living);
+        else
+            Note(place, *living);
+    }
+    for (const Mirror::Change& change : m_mirror.Changes())
+        NoteAreasBelow(m_limits[change.Where].Id, m_limits[change.Where].Id);
 }
 
 SnapshotFilters::Limits SnapshotFilters::LimitsOf(const GameEntity& p_entity) const {
