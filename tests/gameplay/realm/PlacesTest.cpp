@@ -127,8 +127,9 @@ TEST(Valley, OffersBothFactionsTheSame) {
         for (const GameEntity& other : places)
             twins += areMirrored(place, other) && place.Get<PoI>().Qualities == other.Get<PoI>().Qualities;
         for (const GameEntity& other : landmarks) twins += areMirrored(place, other);
-        EXPECT_EQ(twins, 2) << *place.Get<GD::GdId>().Value;
-        EXPECT_GE(game.Find<Indices::PoIRef>(IdOf(place)).size(), 3u);
+        const bool isSmall = place.Get<PoI>().Qualities == EPoIQualityMask::Micro;  // no landmark, and one chest
+        EXPECT_EQ(twins, isSmall ? 1 : 2) << *place.Get<GD::GdId>().Value;
+        EXPECT_GE(game.Find<Indices::PoIRef>(IdOf(place)).size(), isSmall ? 1u : 3u);
     }
     EXPECT_EQ(episode.Match.Errors(), "");
 }

@@ -69,8 +69,8 @@ TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
     const std::pair<MatcherOf<In::Game>, size_t> kinds[] = {{AllOf<Arena::CoreSpawner>(), 2},
                                                             {AllOf<Arena::TurretSpawner>(), 6},
                                                             {AllOf<Arena::MinionSpawner>(), 6},
-                                                            {AllOf<PoILootContainerSpawner>(), 36},
-                                                            {AllOf<PoIRobotSpawner>(), 36}};
+                                                            {AllOf<PoILootContainerSpawner>(), 40},
+                                                            {AllOf<PoIRobotSpawner>(), 40}};
     for (const auto& [kind, count] : kinds) {
         EXPECT_EQ(game.GetGroup(kind).size(), count);
         for (const GameEntity& spot : game.GetGroup(kind)) check(spot, PlaceOf(spot));
