@@ -58,9 +58,11 @@ TEST_F(Guided, ThroughTheOpening) {
     RunTicks(15);
     Tap("hair_ponytail");
     Tap("That's me!");
-    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 3.5f, "opening-valley"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 1.8f, "opening-waterfall"));
     EXPECT_FALSE(FindTouchable("Skip"));
-    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 8.8f, "opening-welcome"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 3.2f, "opening-mill"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 6.8f, "opening-title"));
+    ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 10.8f, "opening-welcome"));
     WAIT(Online, Shows("Choose your name"));
     RunTicks(60);
     Stop("opening-name");
