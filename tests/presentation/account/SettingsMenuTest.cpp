@@ -1,9 +1,11 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
+#include "core/components/ViewComponents.h"
 #include "data/body/Players.h"
 #include "data/ui/Menus.h"
 #include "engine/devices/Desktop.h"
 #include "engine/input/Feed.h"
+#include "engine/ui/Authored.h"
 #include "engine/ui/Gui.h"
 #include "tests/TestOnline.h"
 #include "tests/backend/TestUser.h"
@@ -38,6 +40,10 @@ TEST_F(SettingsPanels, LinksOpenTheirPagesAndAnInvitationIsShared) {
     const JListener<std::string> listener{[&](const std::string& p_address) { opened = p_address; }};
     Engine::Desktop::OnOpened += listener;
     Hold({Engine::EKey::Escape});
+    EXPECT_FALSE(Shows("Discord")) << "this world has no such pages";
+    Engine::Object& menu = *Client.uI.UniqueEntity<SettingsMenu>()->Get<Views::ViewPrefabInstance>().Instance;
+    for (const char* link : {"Terms", "Discord", "Privacy"}) Engine::FindNamed(menu, link)->SetActive(true);
+    Match.RunTicks(2);
     for (const auto& [button, page] :
          {std::pair{"Terms", "/terms"}, {"Discord", "/discord"}, {"Privacy policy", "/privacy"}}) {
         Tap(button);
