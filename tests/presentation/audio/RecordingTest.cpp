@@ -52,6 +52,18 @@ TEST(AudioInput, KeepsThePitchOfAVoiceAtAnotherRate) {
     EXPECT_NEAR(periods, 1000, 1);
 }
 
+TEST(AudioInput, LosesNoMoreThanItMustWhenPicturesAreSlow) {
+    AudioInput input({.OutputRate = Engine::SAMPLE_RATE});
+    std::vector<float> mixed;
+    for (int second = 1; second <= 6; ++second) {
+        // A sound card that falls behind, too.
+        Audio::Voice::VoiceRecordingHelper::TellSent(std::vector<int16_t>(Engine::SAMPLE_RATE * 9 / 10, 9000));
+        std::ranges::copy(input.MixUntil(second), std::back_inserter(mixed));
+    }
+    const auto silent = std::ranges::count(mixed, 0.0f);
+    EXPECT_LT(static_cast<float>(silent) / static_cast<float>(mixed.size()), 0.15f);
+}
+
 TEST_F(Recordings, OneThatStartsWhileTheLastIsSavedCanBeStoppedAndTheScaleComesBack) {
     Engine::Quality().RenderScale = 0.5f;
     Manager.StartRecording(&Camera);

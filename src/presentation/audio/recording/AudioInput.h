@@ -27,11 +27,13 @@ public:
     std::vector<float> MixUntil(double p_seconds);
 
 private:
-    /// Stereo at the rate of the mix. It begins to give when it has a reserve: blocks come in bursts.
+    /// Stereo at the rate of the mix.
     struct Source {
         std::deque<float> Samples;
+        size_t Silence = 0;  ///< that comes before them
         bool IsFlowing = false;
     };
+    static void Prepare(Source& p_source, size_t p_needed);
     template <class T>
     void Gather(Source& p_source, std::span<const T> p_samples, float p_gain, int p_copies);
     Vector2 NextOfSources();
