@@ -141,6 +141,9 @@ TEST_F(CombatTour, UsesEachWeapon) {
     ASSERT_NO_FATAL_FAILURE(TrySlingshot());
     ASSERT_NO_FATAL_FAILURE(TryGrenade());
     ASSERT_NO_FATAL_FAILURE(TryBat());
+    ExpectHeard({"RifleShot", "ReloadStart", "ReloadEnd", "HitThud", "HitConfirm", "KnockOutDealt", "HoldLoop"});
+    ExpectHeard({"WeaponSwapped", "WeaponDraw", "SlingshotDraw", "SlingshotShot", "FuseHiss", "Blast"});
+    ExpectHeard({"BatCharge", "BatSwing", "BatHit"});
 }
 
 TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
@@ -171,6 +174,8 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Respawn").has_value(); }));
     Tap("Respawn");
     ASSERT_TRUE(Until([&] { return Shows("100 / 100") && !Shows("Knocked out!") && Holds("Rifle"); }));
+    RunTicks(40);
+    ExpectHeard({"HitTaken", "Hurt", "KnockedOut", "Respawned"});
 }
 
 TEST_F(CombatTour, SeesToolsInHandsAndTheSettingsOfItsWeapon) {

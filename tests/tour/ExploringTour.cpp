@@ -186,6 +186,8 @@ TEST_F(ExploringTour, OffTheLane) {
     ASSERT_NO_FATAL_FAILURE(UseAbilities());
     ASSERT_NO_FATAL_FAILURE(PingAndReadTheMap());
     ASSERT_NO_FATAL_FAILURE(PinchAndTeleport());
+    ExpectHeard({"PlaceEntered", "ChestHum", "ChestOpen", "LootPicked", "LevelGained", "GrenadeReady"});
+    ExpectHeard({"SupershootReady", "Ping", "Notification"});
 }
 
 }

@@ -1,4 +1,5 @@
 #include "core/device/DeviceFile.h"
+#include "core/device/Permissions.h"
 #include "presentation/audio/AudioSettings.h"
 #include "presentation/audio/recording/CameraRecording.h"
 #include "tests/TestVoice.h"
@@ -23,6 +24,12 @@ protected:
              Client().game.GetGroup(AllOf<SoundAssetRef, AudioPlaying, Views::ViewPrefabInstance>()))
             if (place.Get<SoundAssetRef>().Value.Guid == p_key) return true;
         return false;
+    }
+    /// How loud somebody's speakers are in the next second.
+    float PeakAt(Contexts& p_client) {
+        Service.Of(p_client).Played.clear();
+        RunTicks(30);
+        return std::ranges::max(Service.Of(p_client).Played);
     }
     static size_t ChannelsOf(Contexts& p_client) {
         return p_client.network.GetGroup(AllOf<Voice::VoiceChannel>()).size();
@@ -69,9 +76,42 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Hold({EKey::Escape});
     Tap("Back");
 
+    Hold({EKey::W, EKey::Space}, 40);
+    for (const EKey wheel : {EKey::G, EKey::X}) Hold({wheel}, 10);
+    ExpectHeard({"Footstep", "Jump", "Land", "UiClick", "UiOpen"});
+
+    bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
+    WAIT(Online, Shows("Join the team of Bo?"));
+    RunTicks(10);
+    Hold({EKey::Y});
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
-    WAIT(Online, Sounds("MatchMusic") && !Sounds("HubMusic") && ChannelsOf(Client()) == 2);
+    WAIT(Online, Sounds("MatchMusic") && !Sounds("HubMusic") && ChannelsOf(Client()) == 2 && ChannelsOf(bo) == 2);
+    CreateCommand<Transforms::Teleport>(Online.Server(), {{150, 16, 150}}, IdOf(Player("Bo")));
+
+    bool isAllowed = false;
+    using namespace Native;
+    Permissions::Install(std::make_unique<AndroidPermissions>(AndroidSystem{
+        [&](const char*) { return isAllowed; }, [](const char*, const auto& p_answered) { p_answered(); }}));
     Hold({EKey::U});
+    EXPECT_TRUE(Client().network.Is<Voice::LocalPlayerMuted>()) << "the microphone was refused";
+    isAllowed = true;
+    Hold({EKey::U});
+    EXPECT_FALSE(Client().network.Is<Voice::LocalPlayerMuted>());
+    Permissions::Install(std::make_unique<NotSupportedPlatformPermissions>());
+
+    Service.Of(Client()).Say(TestVoice::Vowel(20).Samples);
+    EXPECT_LT(PeakAt(bo), 0.001f) << "he is too far away";
+    Hold({EKey::T}, 20);
+    Engine::Feed::Press(EKey::MouseLeft);
+    RunTicks(30);
+    EXPECT_GT(PeakAt(bo), 0.05f);
+    Stop("voice-raised");
+    Engine::Feed::Release(EKey::MouseLeft);
+    RunTicks(30);
+    EXPECT_LT(PeakAt(bo), 0.001f);
+    Hold({EKey::F}, 20);
+    ExpectHeard({"ItemTake", "RadioOn", "RadioOff", "WeaponDraw"});
+
     Service.Of(Client()).Say(TestVoice::Vowel(5).Samples);
     Engine::Feed::Press(EKey::V);
     RunTicks(30);

@@ -56,6 +56,14 @@ protected:
         EXPECT_EQ(Online.Match().Errors(), "");
     }
 
+    /// That each has been played since the test began.
+    static void ExpectHeard(std::initializer_list<std::string> p_sounds) {
+        for (const std::string& sound : p_sounds)
+            EXPECT_TRUE(std::ranges::any_of(Engine::Scene::All(), [&](const auto& p_scene) {
+                return p_scene->FindObject("EngineSound - " + sound);
+            })) << sound;
+    }
+
     /// Ann signs in, and is in the hub.
     void Arrive() {
         Online.AddPlayer("Ann");

@@ -125,7 +125,7 @@ void CharacterAnimator::SetRandomIdle() {
 
 void CharacterAnimator::UpdateEmoteLayers() {
     // A body that comes, or is shown again, is told everything then.
-    if (!m_bodyAnimator || !Owner().IsActiveInScene()) return;
+    if (!m_bodyAnimator || !m_bodyAnimator->Owner().IsActiveInScene()) return;
     if (!IsAnimatorValid()) return JDebug::LogError("CharacterAnimator is not valid for " + Owner().Name());
     const std::string_view name = m_isDead ? EMOTE_DEATH : IsEmpty(m_emote) ? EMOTE_DEFAULT_STATE : View(m_emote);
     const bool isSeated = !m_isDead && m_pose == EPose::Sit;
