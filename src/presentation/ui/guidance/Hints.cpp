@@ -95,10 +95,14 @@ void AHintSetter::Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRe
 void AHintSetter::Execute() {
     UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
     const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
-    if (!overlay || !player || !m_loading.empty() || m_wasShown(*overlay) || overlay->Has<Hint>()) return;
+    const bool isItsMoment = player && ShouldShowHint(*player);
+    m_isKnownAsSeen &= isItsMoment;
+    if (!isItsMoment || m_isKnownAsSeen || !overlay || !m_loading.empty()) return;
+    if (m_wasShown(*overlay) || overlay->Has<Hint>()) return;
     const UIEntity* instructions = UI().UniqueEntity<Instructions::InstructionsOverlay>();
-    if ((instructions && instructions->Has<Instructions::Instruction>()) || !ShouldShowHint(*player)) return;
-    if (HintsUtil::IsAlreadySeen(m_type)) return;
+    if (instructions && instructions->Has<Instructions::Instruction>()) return;
+    m_isKnownAsSeen = HintsUtil::IsAlreadySeen(m_type);
+    if (m_isKnownAsSeen) return;
     HintsUtil::SetupHint(Role(), *overlay, m_type);
     m_setHintFlag(*overlay);
 }

@@ -49,6 +49,7 @@ private:
     const EHintType m_type;
     bool (*const m_wasShown)(const UIEntity&);
     void (*const m_setHintFlag)(UIEntity&);
+    bool m_isKnownAsSeen = false;  // while its moment lasts: the answer lies in a file
     GroupOf<In::UI> m_loading;
 };
 

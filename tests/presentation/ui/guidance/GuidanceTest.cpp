@@ -50,6 +50,8 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     overlay.Set<HintShownTapOnPlay>(false);
     EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 150)) << "in the next run of the program";
     HintsUtil::ResetHintsSeen();
+    Hold({Engine::EKey::O});  // its moment ends with a menu, and comes again after it
+    Hold({Engine::EKey::Escape});
     Await(TapOnPlay);
 }
 
