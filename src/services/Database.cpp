@@ -53,7 +53,8 @@ constexpr const char* VERSIONS[] = {R"(
     CREATE TABLE replies (
         caller TEXT NOT NULL, key TEXT NOT NULL, reply BLOB, created INTEGER NOT NULL, PRIMARY KEY (caller, key));
     CREATE INDEX replies_by_age ON replies (created);
-)"};
+)",
+                                    "CREATE INDEX reports_by_reporter ON reports (reporter, created);"};
 
 }
 

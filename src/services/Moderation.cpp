@@ -12,6 +12,8 @@ namespace V1 = ::moderation::v1;
 
 constexpr const char* BANS = "bans";
 constexpr size_t LONGEST_REASON = 4096;
+/// Nobody has cause for more, and the moderators must find the others'.
+constexpr int64_t REPORTS_A_DAY = 50;
 
 void PublishBan(Call& p_call, const std::string& p_user, V1::BanEvent::EventType p_type) {
     V1::BanEvent event;
@@ -53,6 +55,9 @@ void RequestNameChange(Call& p_call, const V1::RequestNameChange& p_request) {
 V1::Report ReportUser(Call& p_call, const V1::CreateUserReport& p_request) {
     RequireUser(p_call, p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
+    const Row today = *p_call.Db.First("SELECT COUNT(*) FROM reports WHERE reporter = ? AND created > ?",
+                                       {p_request.reporter_id(), p_call.Now - DAY});
+    if (today.Number() >= REPORTS_A_DAY) throw Refusal(EStatus::ResourceExhausted, "Too many reports in one day");
     const Row user = *p_call.Db.First("SELECT name, faction FROM users WHERE id = ?", {p_request.user_id()});
     V1::Report report;
     report.set_report_id(NewId());

@@ -153,8 +153,10 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
     EXPECT_EQ(name(bot, bot, "Annie"), PermissionDenied);
     EXPECT_EQ(name(bot, bot, "Bot"), Ok);
     EXPECT_EQ(name(m_server, ann, "Annie"), Ok);
-    const Json report = m_server.Ask("moderation.v1.Reports/ReportUser", {{"user_id", ann.Id}, {"reason", "name"}});
-    EXPECT_EQ(report["user"]["name"], "Annie");
+    const Json complaint = {{"reporter_id", bot.Id}, {"user_id", ann.Id}, {"reason", "name"}};
+    EXPECT_EQ(m_server.Ask("moderation.v1.Reports/ReportUser", complaint)["user"]["name"], "Annie");
+    for (int more = 1; more < 50; ++more) m_server.Ask("moderation.v1.Reports/ReportUser", complaint);
+    EXPECT_EQ(m_server.Try("moderation.v1.Reports/ReportUser", complaint), ResourceExhausted);
     m_server.Ask("moderation.v1.Names/RequestChange", Of(ann));
     EXPECT_EQ(ann.Ask("user.v1.Users/Get", Of(ann))["display_name"], "");
 
