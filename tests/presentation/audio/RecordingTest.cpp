@@ -40,7 +40,7 @@ TEST(VideoSize, IsEvenAndNeverLargerThanTheScreen) {
 TEST(AudioInput, KeepsThePitchOfAVoiceAtAnotherRate) {
     AudioInput input({.OutputRate = 44100});
     std::vector<float> mixed;
-    for (int frame = 0; frame < 100; ++frame) {
+    for (int frame = 0; frame < 103; ++frame) {
         std::vector<int16_t> tone;
         for (int i = 0; i < 960; ++i) tone.push_back(i % 48 < 24 ? 9000 : -9000);  // 1000 Hz
         Audio::Voice::VoiceRecordingHelper::TellSent(tone);

@@ -1,8 +1,11 @@
 #include "presentation/audio/recording/AudioInput.h"
 
+#include <cmath>
+
 namespace Drovix::Recording {
 
-static constexpr size_t RESERVE = 2 * Engine::SAMPLE_RATE * 6 / 100;  // 60 ms
+static constexpr double DELAY = 0.06;  // seconds
+static constexpr size_t RESERVE = 2 * static_cast<size_t>(DELAY * Engine::SAMPLE_RATE);
 static constexpr size_t MOST_LEFT_OVER = 4 * RESERVE;
 
 AudioInput::AudioInput(const AudioInputSettings& p_settings) : m_settings(p_settings) {
@@ -63,7 +66,7 @@ Vector2 AudioInput::NextOfSources() {
 std::vector<float> AudioInput::MixUntil(double p_seconds) {
     std::vector<float> mixed;
     const std::lock_guard lock(m_mutex);
-    const auto end = static_cast<int64_t>(p_seconds * m_settings.OutputRate);
+    const int64_t end = std::llround((p_seconds - DELAY) * m_settings.OutputRate);
     const int64_t needed = end * Engine::SAMPLE_RATE / m_settings.OutputRate - m_read;
     for (Source* source : {&m_game, &m_received, &m_sent})
         Prepare(*source, 2 * static_cast<size_t>(std::max<int64_t>(needed, 0)));

@@ -22,8 +22,9 @@ public:
     explicit AudioInput(const AudioInputSettings& p_settings);
     ~AudioInput();
 
-    /// What follows the last call, up to so many seconds after the start; silent where the sources had nothing. It
-    /// runs by the recording's clock and not the sound card's, so that sound and picture cannot drift apart.
+    /// What follows the last call, up to a moment before so many seconds after the start: blocks come in bursts. It is
+    /// silent where the sources had nothing, and runs by the recording's clock and not the sound card's, so that sound
+    /// and picture cannot drift apart.
     std::vector<float> MixUntil(double p_seconds);
 
 private:
