@@ -18,6 +18,7 @@
 #include "gameplay/common/EpisodeUtil.h"
 #include "net/sessions/Readiness.h"
 #include "tests/gameplay/body/TestPlayers.h"
+#include "tests/support/Patience.h"
 
 namespace Drovix {
 
@@ -111,12 +112,10 @@ public:
     GameEntity& OnServer(int p_client = 0) { return *TestPlayers::Find(Server(), p_client); }
     GameEntity& OnClient(int p_client = 0) { return *TestPlayers::Find(Match.Client(p_client), p_client); }
 
-    /// Throws when it doesn't come. Threads load the realm, so it counts real time too.
+    /// Throws when it doesn't come. Threads load the realm, so it counts real time.
     void Await(const std::string& p_what, const std::function<bool()>& p_isSo) {
-        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!Match.RunUntil(p_isSo))
-            if (std::chrono::steady_clock::now() > limit)
-                throw std::runtime_error("Waited in vain for " + p_what + "\n" + Match.Errors());
+        if (!StepUntil(p_isSo, [this] { Match.RunTicks(1); }))
+            throw std::runtime_error("Waited in vain for " + p_what + "\n" + Match.Errors());
     }
     /// Until it is so for every player, on the server and on its own client.
     void AwaitAll(const std::string& p_what, const std::function<bool(const GameEntity&)>& p_isSo) {

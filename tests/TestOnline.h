@@ -18,6 +18,7 @@
 #include "net/sessions/NetworkSetup.h"
 #include "tests/TestMatch.h"
 #include "tests/TestServices.h"
+#include "tests/support/Patience.h"
 
 #define WAIT(ONLINE, ...) ASSERT_TRUE((ONLINE).Wait([&]() -> bool { return __VA_ARGS__; })) << (ONLINE).EndOfLog()
 
@@ -99,10 +100,7 @@ public:
         }
     }
     [[nodiscard]] bool Wait(const std::function<bool()>& p_isSo) {
-        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        for (; !p_isSo(); RunTicks(1))
-            if (std::chrono::steady_clock::now() > limit) return false;
-        return true;
+        return StepUntil(p_isSo, [this] { RunTicks(1); });
     }
     template <class T>
     AsyncOperation<T> Ended(AsyncOperation<T> p_operation) {

@@ -3,6 +3,7 @@
 #include "data/ai/Arena.h"
 #include "data/body/Physics.h"
 #include "tests/TestFight.h"
+#include "tests/support/Patience.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -22,9 +23,7 @@ protected:
         }
     }
     [[nodiscard]] bool Until(const std::function<bool()>& p_isSo) {
-        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!p_isSo() && std::chrono::steady_clock::now() < limit) RunTicks(1);
-        return p_isSo();
+        return StepUntil(p_isSo, [this] { RunTicks(1); });
     }
     std::vector<GameEntity*> All(const auto& p_matcher) {
         std::vector<GameEntity*> all;

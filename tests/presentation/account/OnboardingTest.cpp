@@ -17,6 +17,7 @@
 #include "tests/TestOnline.h"
 #include "tests/backend/TestUser.h"
 #include "tests/core/assets/TestContent.h"
+#include "tests/support/Patience.h"
 #include "tests/support/TestServer.h"
 
 namespace Drovix::Users::UI {
@@ -230,10 +231,8 @@ TEST(RegionPickingStep, TakesTheRegionOfTheCountryAndAsksWhereItHasNone) {
             {.RegionEnpoints = {{.Name = "Asia"}, {.Name = "Europe"}}});
         chain.Client.config.ReplaceUnique<Analytics::AnalyticsConfigComponent>({.CountryInfosRef = {"Countries"}});
         chain.Begin();
-        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (DB::DBUtil::PreferedRegion().empty() && !FindTouchable("Asia") &&
-               std::chrono::steady_clock::now() < limit)
-            chain.RunTicks(1);
+        EXPECT_TRUE(StepUntil([] { return !DB::DBUtil::PreferedRegion().empty() || FindTouchable("Asia"); },
+                              [&] { chain.RunTicks(1); }));
         EXPECT_EQ(DB::DBUtil::PreferedRegion(), region);
         EXPECT_EQ(FindTouchable("Asia").has_value(), *region == 0);
         DB::DBUtil::SetPreferedRegion("");
@@ -272,8 +271,7 @@ TEST(BackgroundVideoStep, PlaysBehindTheNextStepsUntilItIsReachedAgain) {
         {"Name": "Title", "IsActive": false, "DiscordOnboardingStep": {"Next": "Step", "InviteUrl": "https://chat.invalid"},
          "Children": [{"Is": "Button", "Name": "Later"}]})");
     chain.Begin();
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (!FindTouchable("Later") && std::chrono::steady_clock::now() < limit) Engine::RunFrame(0);
+    ASSERT_TRUE(StepUntil([] { return FindTouchable("Later").has_value(); }, [] { Engine::RunFrame(0); }));
     EXPECT_EQ(chain.Get<Engine::RectTransform>("Video").Size().X, 1440) << "it covers the screen";
     EXPECT_TRUE(chain.Get<Engine::RawImage>("Video").GetTexture());
     chain.Tap("Later");

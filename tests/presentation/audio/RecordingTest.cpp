@@ -6,6 +6,7 @@
 #include "engine/video/VideoRecorder.h"
 #include "presentation/audio/recording/CameraRecording.h"
 #include "tests/TestMatch.h"
+#include "tests/support/Patience.h"
 
 namespace Drovix::Recording {
 namespace {
@@ -18,11 +19,10 @@ struct Recordings : testing::Test {
     }
     /// No game time passes meanwhile.
     void Await(const std::function<bool()>& p_isSo) {
-        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-        for (; !p_isSo(); std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
-            ASSERT_LT(std::chrono::steady_clock::now(), limit);
+        ASSERT_TRUE(StepUntil(p_isSo, [] {
             Engine::RunFrame(0);
-        }
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }));
     }
 
     TestMatch Match{{ETarget::Server}};
