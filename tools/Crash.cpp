@@ -1,10 +1,13 @@
 // crash: how the game gets over the sudden end of its processes. Test bots play, half of them through a relay, while
 // services, server and relay are killed at random moments and started again. Each time everybody must play again within
-// 15 seconds, and what was paid meanwhile must be there in the end, once. The last line is JSON.
+// 15 seconds, and what was paid meanwhile must be there in the end, once. With --split there is no relay, and matches
+// have a server of their own. The last line is JSON.
 #include <unistd.h>
 
 #include <cstdio>
 #include <deque>
+#include <fstream>
+#include <nlohmann/json.hpp>
 
 #include "app/Program.h"
 #include "backend/api/Meta.h"
@@ -26,20 +29,25 @@ using Engine::SecondsSinceStart;
 namespace fs = std::filesystem;
 using Settings = std::vector<std::string>;  // of a process
 
-constexpr const char* USAGE = "crash --kills N [--players N]\n";
+constexpr const char* USAGE = "crash --kills N [--players N] [--split]\n";
 constexpr double PATIENCE_SECONDS = 15;
 
 struct Options {
     int Kills = 0;
     int Players = 4;
+    bool IsSplit = false;
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
     Options options;
-    for (size_t i = 0; i < p_words.size(); i += 2) {
-        if (p_words[i] != "--kills" && p_words[i] != "--players") return std::nullopt;
-        const std::string_view value = i + 1 < p_words.size() ? p_words[i + 1] : "";
-        (p_words[i] == "--kills" ? options.Kills : options.Players) = ParseNumber<int>(value).value_or(0);
+    for (auto word = p_words.begin(); word != p_words.end();) {
+        const std::string_view name = *word++;
+        if (name == "--split") {
+            options.IsSplit = true;
+            continue;
+        }
+        if ((name != "--kills" && name != "--players") || word == p_words.end()) return std::nullopt;
+        (name == "--kills" ? options.Kills : options.Players) = ParseNumber<int>(*word++).value_or(0);
     }
     if (options.Kills < 1 || options.Players < 1 || options.Players > 100) return std::nullopt;
     return options;
@@ -79,11 +87,21 @@ private:
 class Run {
 public:
     Run(const Options& p_options, fs::path p_folder) : m_options(p_options), m_folder(std::move(p_folder)) {
+        for (const char* name :
+             m_options.IsSplit ? std::vector{"town-hq-1", "vale-exploration-1"} : std::vector{"main"})
+            m_servers.push_back({name});
+        m_victims.push_back({"services", [this] { StartServices(); }, [this] { m_services->Kill(); }});
+        for (Server& server : m_servers)
+            m_victims.push_back(
+                {server.Name, [this, &server] { StartServer(server); }, [&server] { server.Process->Kill(); }});
+        if (!m_options.IsSplit) m_victims.push_back({"relay", [this] { StartRelay(); }, [this] { m_relay->Kill(); }});
+
         Services::Store store(
             {.Folder = m_folder / "services", .Catalogue = Services::ReadCatalogue(ContentFolder() / "services")});
         m_account = Services::ServerAccount(store);
         const std::string email = Services::PlayerAccount(store, "Payee").Email;
         m_payee = Services::Call(store).Db.First("SELECT id FROM users WHERE login = ?", {email}).value().Text();
+        WriteCatalogue();
     }
 
     /// The last line.
@@ -110,7 +128,7 @@ public:
             RunFor(Random::Float(0, LONGEST_ABSENCE));
             victim.Start();
             const double seconds = AwaitEverybody(PATIENCE_SECONDS);
-            std::printf("%s: all play after %.1f s\n", victim.Name, seconds);
+            std::printf("%s: all play after %.1f s\n", victim.Name.c_str(), seconds);
             slowest = std::max(slowest, seconds);
         }
 
@@ -127,8 +145,13 @@ public:
 
 private:
     struct Victim {
-        const char* Name;
+        std::string Name;
         std::function<void()> Start, Kill;
+    };
+    struct Server {
+        std::string Name;
+        uint16_t Port = FreePort(SOCK_DGRAM);
+        std::optional<GameProcess> Process{};
     };
 
     static uint16_t FreePort(int p_type) {
@@ -139,12 +162,26 @@ private:
 
     fs::path NextLog(const std::string& p_name) { return m_folder / Format("%s.%d.log", p_name.c_str(), ++m_lives); }
 
+    /// The game's, with these servers.
+    void WriteCatalogue() const {
+        fs::create_directories(m_folder / "content");
+        fs::copy(ContentFolder() / "services", m_folder / "content/services");
+        const fs::path file = m_folder / "content/services/World.json";
+        nlohmann::json world = nlohmann::json::parse(std::ifstream(file));
+        world["Servers"].clear();
+        for (const Server& server : m_servers)
+            world["Servers"].push_back({{"Name", server.Name},
+                                        {"Address", "127.0.0.1"},
+                                        {"Port", server.Port},
+                                        {"HostsSessions", &server == &m_servers.back()}});
+        std::ofstream(file) << world;
+    }
+
     void StartServices() {
         const fs::path program = fs::read_symlink("/proc/self/exe").replace_filename("marrowvale-services");
         m_services.emplace(
             Settings{"setpriv", "--pdeathsig", "TERM", program, "--data=" + (m_folder / "services").string(),
-                     "--content=" + ContentFolder().string(), Format("--listen=127.0.0.1:%d", m_servicesPort),
-                     Format("--hub=127.0.0.1:%d", m_serverPort)},
+                     "--content=" + (m_folder / "content").string(), Format("--listen=127.0.0.1:%d", m_servicesPort)},
             Settings{}, NextLog("services"));
     }
 
@@ -153,20 +190,20 @@ private:
                                              "DROVIX_ADMIN_PORT=0", "XDG_DATA_HOME=" + (m_folder / p_name).string()});
         p_process.emplace(std::move(p_settings), NextLog(p_name));
     }
-    void StartServer() {
-        StartGame(m_server, "server",
-                  {"DROVIX_MODE=server", "DROVIX_SERVERNAME=main", "DROVIX_LEADER=main", "DROVIX_BACKUP=none",
-                   "DROVIX_MAX_PLAYER_BOTS=0", Format("DROVIX_PORT=%d", m_serverPort),
+    void StartServer(Server& p_server) {
+        StartGame(p_server.Process, p_server.Name,
+                  {"DROVIX_MODE=server", "DROVIX_SERVERNAME=" + p_server.Name, "DROVIX_LEADER=" + m_servers[0].Name,
+                   "DROVIX_BACKUP=none", "DROVIX_MAX_PLAYER_BOTS=0", Format("DROVIX_PORT=%d", p_server.Port),
                    "DROVIX_EMAIL=" + m_account.Email, "DROVIX_PASSWORD=" + m_account.Password});
     }
     void StartRelay() {
         StartGame(m_relay, "relay",
-                  {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT=%d", m_serverPort),
+                  {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT=%d", m_servers[0].Port),
                    Format("DROVIX_PORT_RELAY=%d", m_relayPort)});
     }
     void StartPlayer(int p_number) {
         Settings settings{"DROVIX_MODE=client", "DROVIX_BOT=1", "DROVIX_PASSWORD=secret"};
-        if (p_number % 2 == 1)
+        if (!m_options.IsSplit && p_number % 2 == 1)
             settings.insert(settings.end(), {"DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT=%d", m_relayPort)});
         StartGame(m_players.emplace_back(), Format("player%d", p_number), std::move(settings));
     }
@@ -218,20 +255,16 @@ private:
 
     const Options m_options;
     const fs::path m_folder;
-    const uint16_t m_servicesPort = FreePort(SOCK_STREAM), m_serverPort = FreePort(SOCK_DGRAM),
-                   m_relayPort = FreePort(SOCK_DGRAM);
+    const uint16_t m_servicesPort = FreePort(SOCK_STREAM), m_relayPort = FreePort(SOCK_DGRAM);
     const std::shared_ptr<DB::Connection> m_channel =
         std::make_shared<DB::Connection>(DB::BackendEndpoint{{}, "127.0.0.1", m_servicesPort});
-    const std::vector<Victim> m_victims{
-        {"services", [this] { StartServices(); }, [this] { m_services->Kill(); }},
-        {"server", [this] { StartServer(); }, [this] { m_server->Kill(); }},
-        {"relay", [this] { StartRelay(); }, [this] { m_relay->Kill(); }},
-    };
+    std::deque<Server> m_servers;  ///< the hub first; the last one hosts the matches
+    std::vector<Victim> m_victims;
     Services::Credential m_account;
     std::string m_payee;
     int m_lives = 0;
     std::optional<ChildProcess> m_services;
-    std::optional<GameProcess> m_server, m_relay;
+    std::optional<GameProcess> m_relay;
     std::deque<std::optional<GameProcess>> m_players;
 };
 

@@ -27,7 +27,7 @@ constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024;
 /// Of one peer's reliable datagrams that wait for its acknowledgement. More than any snapshot of the game.
 constexpr size_t MAX_UNDELIVERED_BYTES = 16 * 1024 * 1024;
 constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
-constexpr uint32_t SILENCE_MAXIMUM_MS = 10'000;
+constexpr uint32_t SILENCE_MAXIMUM_MS = 7'000;
 /// How late a lost datagram may be sent again.
 constexpr int WAIT_MS = 10;
 constexpr int EVENTS_IN_A_ROW = 256;
@@ -50,16 +50,16 @@ void KeepLibraryClock() {
 
 /// The library waits twice as long after each loss. On the worst mobile network one message in a hundred (100 KB each)
 /// then took 8 s; it takes 2 s when the pause stays that of the first loss. Who is silent gets longer pauses, but the
-/// library gives a connection up only at the end of one: with ever longer ones a client noticed after 15 s and more that
-/// its server was gone.
+/// library gives a connection up only at the end of one: with ever longer ones a client noticed after 15 s and more
+/// that its server was gone.
 void LimitPauses(ENetPeer& p_peer, uint32_t p_now) {
-    constexpr uint32_t SILENCE_MS = 3'000;         // longer than the usual gaps of mobile networks
-    constexpr uint32_t SHORTEST_LIMIT_MS = 100;    // a neighbour that is busy for a moment needs no flood
+    constexpr uint32_t SILENCE_MS = 3'000;       // longer than the usual gaps of mobile networks
+    constexpr uint32_t SHORTEST_LIMIT_MS = 100;  // a neighbour that is busy for a moment needs no flood
     constexpr uint32_t LIMIT_OF_SILENT_MS = 2'000;
     const bool isSilent = ENET_TIME_DIFFERENCE(p_now, p_peer.lastReceiveTime) > SILENCE_MS;
-    const uint32_t limit =
-        isSilent ? LIMIT_OF_SILENT_MS
-                 : std::max(SHORTEST_LIMIT_MS, p_peer.roundTripTime + 4 * p_peer.roundTripTimeVariance);
+    const uint32_t limit = isSilent
+                               ? LIMIT_OF_SILENT_MS
+                               : std::max(SHORTEST_LIMIT_MS, p_peer.roundTripTime + 4 * p_peer.roundTripTimeVariance);
     ENetList& sent = p_peer.sentReliableCommands;
     for (ENetListIterator item = enet_list_begin(&sent); item != enet_list_end(&sent); item = enet_list_next(item)) {
         auto& command = *reinterpret_cast<ENetOutgoingCommand*>(item);
