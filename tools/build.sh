@@ -15,9 +15,10 @@ PACKAGES=(
 )
 
 install_packages() {
-    local missing=() root=()
+    local missing=() root=() installed
+    installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n')
     for package in "${PACKAGES[@]}"; do
-        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+        [[ $'\n'$installed$'\n' == *$'\n'"installed $package"$'\n'* ]] || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
     [ "$(id -u)" -eq 0 ] || root=(sudo)

@@ -131,7 +131,10 @@ private:
             {&UserCardsGetter::FillDeck, "Failed to fill deck: "}};
         for (const auto& [step, failure] : STEPS) {
             co_await (this->*step)(p_reading);
-            if (p_reading.Error) co_return JDebug::LogError(failure + *p_reading.Error);
+            if (!p_reading.Error) continue;
+            // Who has left meanwhile needs no cards.
+            if (Game().Find<Indices::PlayerByUser>(p_reading.User)) JDebug::LogError(failure + *p_reading.Error);
+            co_return;
         }
     }
 
