@@ -36,7 +36,9 @@ struct ActivateMicrophoneHintSetter final : AHintSetter {
 
 struct TapOnPlayHintSetter final : AHintSetter {
     TapOnPlayHintSetter() : AHintSetter(TapOnPlay, HintShownTapOnPlay()) {}
-    bool ShouldShowHint(const GameEntity& p_player) const override { return IsIdleInHub(p_player, UI()); }
+    bool ShouldShowHint(const GameEntity& p_player) const override {
+        return IsIdleInHub(p_player, UI()) && !p_player.Has<Episodes::InWaitingLine>();
+    }
 };
 
 struct LevelUpHintSetter final : AHintSetter {

@@ -90,13 +90,17 @@ UIEntity* OverlayWith(UIContext& p_ui, EHintType p_type) {
 
 }
 
-void AHintSetter::Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
+void AHintSetter::Initialize() {
+    m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>());
+    m_waiting = UI().GetGroup(AllOf<Hint, Timer>().NoneOf<HintHighlighted>());
+}
 
 void AHintSetter::Execute() {
     UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
     const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
     const bool isItsMoment = player && ShouldShowHint(*player);
     m_isKnownAsSeen &= isItsMoment;
+    if (!isItsMoment && overlay && m_wasShown(*overlay)) DropWaiting(*overlay);
     if (!isItsMoment || m_isKnownAsSeen || !overlay || !m_loading.empty()) return;
     if (m_wasShown(*overlay) || overlay->Has<Hint>()) return;
     const UIEntity* instructions = UI().UniqueEntity<Instructions::InstructionsOverlay>();
@@ -104,7 +108,17 @@ void AHintSetter::Execute() {
     m_isKnownAsSeen = HintsUtil::IsAlreadySeen(m_type);
     if (m_isKnownAsSeen) return;
     HintsUtil::SetupHint(Role(), *overlay, m_type);
-    m_setHintFlag(*overlay);
+    m_setHintFlag(*overlay, true);
+}
+
+/// What was to be shown in a moment that has passed waits for the next one: who is in the line already must not read
+/// that Enter leads there.
+void AHintSetter::DropWaiting(UIEntity& p_overlay) {
+    for (UIEntity& timer : m_waiting) {
+        if (timer.Get<Hint>().HintType != m_type) continue;
+        timer.Set<Destroyed>(true);
+        m_setHintFlag(p_overlay, false);
+    }
 }
 
 void AHintHighlighter::Execute() {

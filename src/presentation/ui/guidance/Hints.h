@@ -41,16 +41,18 @@ protected:
     AHintSetter(EHintType p_type, TShown)
         : m_type(p_type),
           m_wasShown([](const UIEntity& p_overlay) { return p_overlay.Is<TShown>(); }),
-          m_setHintFlag([](UIEntity& p_overlay) { p_overlay.Set<TShown>(true); }) {}
+          m_setHintFlag([](UIEntity& p_overlay, bool p_isSet) { p_overlay.Set<TShown>(p_isSet); }) {}
 
     virtual bool ShouldShowHint(const GameEntity& p_localPlayer) const = 0;
 
 private:
+    void DropWaiting(UIEntity& p_overlay);
+
     const EHintType m_type;
     bool (*const m_wasShown)(const UIEntity&);
-    void (*const m_setHintFlag)(UIEntity&);
+    void (*const m_setHintFlag)(UIEntity&, bool);
     bool m_isKnownAsSeen = false;  // while its moment lasts: the answer lies in a file
-    GroupOf<In::UI> m_loading;
+    GroupOf<In::UI> m_loading, m_waiting;
 };
 
 class AHintHighlighter : public DrovSystem {

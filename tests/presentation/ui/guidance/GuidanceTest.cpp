@@ -94,6 +94,19 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     EXPECT_TRUE(HintsUtil::IsAlreadySeen(Experience) && !SettingsStore::HasKey("HintPrefExperience"));
 }
 
+TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
+    Episode.Await("its delay", [&] { return Client().uI.UniqueEntity<HintsOverlay>()->Is<HintShownTapOnPlay>(); });
+    const auto pressPlay = [&] {
+        CreateCommand<Episodes::Spawning::Inputs::ToggleWantToPlay>(Episode.Server(), {},
+                                                                    Episode.OnServer().Get<Id>().Value);
+    };
+    pressPlay();
+    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 120))
+        << "who presses Enter again leaves the line";
+    pressPlay();
+    Await(TapOnPlay);
+}
+
 TEST_F(GuidanceTest, TheEndOfAMatchTakesAHintAwayUnseen) {
     Await(TapOnPlay);
     Episode.Start();
