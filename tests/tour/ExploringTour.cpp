@@ -76,7 +76,7 @@ protected:
 
     /// Side by side: they should be told apart at a glance.
     void CompareLoot() {
-        const Vector3 middle{64.5f, 15, 84};
+        const Vector3 middle{56.5f, 15, 176};
         std::vector<GameEntity*> shown;
         const auto show = [&](const std::string& p_template, float p_x, float p_z) {
             GameEntity& entity = AddEntityTemplateInstance(Game().CreateEntity(), AssetReference{p_template});
