@@ -70,7 +70,8 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
 
     void OnChanged(UIEntity&, const Hint& p_hint) override {
         Part<Engine::Image>("Bubble").SetColor(Get().BaseColor);
-        Label("HintTitle").SetText(Localization::TermTable::Translate(Role().config.Unique<HintsConfigComponent>().HintsTitle));
+        Label("HintTitle")
+            .SetText(Localization::TermTable::Translate(Role().config.Unique<HintsConfigComponent>().HintsTitle));
         // A reveal that is under way would write the last hint over this one.
         Part<TextRevealer>("HintLine").ShowEverythingWithoutAnimation();
         Label("HintLine").SetText(TextForControlsInUse(p_hint.Text));
@@ -92,9 +93,10 @@ class HintCheckedView final
         const EHintType type = p_overlay.Get<Hint>().HintType;
         HintsUtil::CheckHint(type);
         m_waiting.Kill();
-        m_waiting = Tween::Sequence()
-                        .AppendInterval(Get().TimeBeforeDisparitionDuration.Seconds())
-                        .AppendCall([this, type] { Send<Hints::Inputs::RemoveHint>({type}); });
+        m_waiting =
+            Tween::Sequence().AppendInterval(Get().TimeBeforeDisparitionDuration.Seconds()).AppendCall([this, type] {
+                Send<Hints::Inputs::RemoveHint>({type});
+            });
     }
     void OnUnlinked() override { m_waiting.Kill(); }
 
@@ -150,13 +152,12 @@ struct RemoveHintSettings {
 };
 FIELDS(RemoveHintSettings, Button, HintType)
 
-/// Who does what a hint says has understood it.
+/// On the button that a hint is about.
 template <class TButton>
 class ARemoveHintView : public ComponentWith<RemoveHintSettings, ScreenView<>> {
     void OnStart() final {
         Part<TButton>(Get().Button).OnClick += [this] {
-            if (UIEntity* overlay = IsLinked() ? HintsUtil::OverlayWith(Role().uI, Get().HintType) : nullptr)
-                overlay->Set<HintChecked>(true);
+            if (IsLinked()) HintsUtil::Acknowledge(Role().uI, Get().HintType);
         };
     }
 };

@@ -88,6 +88,12 @@ UIEntity* OverlayWith(UIContext& p_ui, EHintType p_type) {
     return overlay && overlay->Has<Hint>() && overlay->Get<Hint>().HintType == p_type ? overlay : nullptr;
 }
 
+void Acknowledge(UIContext& p_ui, EHintType p_type) {
+    if (UIEntity* overlay = OverlayWith(p_ui, p_type)) return (void)overlay->Set<HintChecked>(true);
+    for (const UIEntity& timer : p_ui.GetGroup(AllOf<Hint, Timer>()))
+        if (timer.Get<Hint>().HintType == p_type) CheckHint(p_type);
+}
+
 }
 
 void AHintSetter::Initialize() {

@@ -26,6 +26,8 @@ void SetupHint(Contexts& p_client, UIEntity& p_overlay, EHintType p_type);
 
 /// The hints overlay while it holds a hint of that type, else null.
 UIEntity* OverlayWith(UIContext& p_ui, EHintType p_type);
+/// Its player does what it says, and has understood it: also when it still waits for its delay.
+void Acknowledge(UIContext& p_ui, EHintType p_type);
 
 }
 

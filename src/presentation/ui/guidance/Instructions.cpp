@@ -80,8 +80,8 @@ struct FirstInstructionDisplayer : DrovSystem {
     void Update(GameEntity&) {
         if (!IsScreenFree(Role()) || IsDisplayed(UI().UniqueEntity<Hints::HintsOverlay>())) return;
         // A command, since an input of this type would travel to the server.
-        CreateCommand<Instruction>(Role(),
-                                   {Config().Unique<InstructionConfigComponent>().IntroductionPhase, true, DELAY_TICKS});
+        CreateCommand<Instruction>(
+            Role(), {Config().Unique<InstructionConfigComponent>().IntroductionPhase, true, DELAY_TICKS});
         UI().Set<FirstInstructionShown>(true);
     }
 };
