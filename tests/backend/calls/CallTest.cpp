@@ -58,6 +58,23 @@ TEST(Call, FailsWithItsStatusAndSaysSoOnce) {
     (void)Call(dbio, Api::Users::Get, {"x"});
 }
 
+TEST(Call, ThatPaysIsRepeatedUntilItIsAnsweredButOnlyOnceItHasLeft) {
+    TestOnline online;
+    DBIOContext& dbio = online.Server().dBIO;
+    const Api::UserMoneyMap payment{{{online.IdOf("Ann"), 5}}};
+    const std::string pay = "shop.v1.Bank/AddMoney";
+    online.Services.Hold(pay);
+    const auto cutOff = Call(dbio, Api::Bank::AddMoney, payment);
+    WAIT(online, online.Services.CallsTo(pay) == 1);
+    online.Services.Stop();
+    EXPECT_EQ(StatusOf(online.Ended(Call(dbio, Api::Bank::AddMoney, payment))), EStatus::Unavailable);
+    EXPECT_FALSE(cutOff.IsDone());
+    online.Services.Heal();
+    online.Services.Start();
+    EXPECT_EQ(online.Ended(cutOff).Result().UserMoney, payment.UserMoney);
+    EXPECT_EQ(online.Services.CallsTo(pay), 2);
+}
+
 TEST(Channels, OfAClientFollowItsRegion) {
     const TestServices services;
     const BackendScope backend;
