@@ -9,6 +9,7 @@
 #include "net/commands/InputCommandInjector.h"
 #include "net/inputs/InputCodec.h"
 #include "net/inputs/InputPlugins.h"
+#include "net/sessions/NetworkSetup.h"
 #include "tests/net/transport/TestPeer.h"
 
 using namespace Drovix;
@@ -24,6 +25,8 @@ struct Listener {
             Role->NetworkPeerResolver->AddPeer(
                 Peers.emplace_back(std::make_shared<Peer>(std::make_shared<TestPeer>(id, type))), id);
         Role->NetworkPeerResolver->Lend(3, {101, 30000});
+        // Fast enough that nobody ever sends too much.
+        Role->NetworkSetup->Now = [seconds = 0.0]() mutable { return ++seconds; };
         for (ComponentNumber type = 0; type < Role->commands.ComponentPlaces(); ++type)
             Role->InputCommandInjector->RegisterHandler(type);
         for (const DataKey& key : AllDataKeys())

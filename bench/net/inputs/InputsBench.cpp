@@ -3,6 +3,7 @@
 #include "bench/Allocations.h"
 #include "data/body/Players.h"
 #include "net/inputs/InputPlugins.h"
+#include "net/sessions/NetworkSetup.h"
 #include "tests/net/TestInputs.h"
 #include "tests/net/transport/TestPeer.h"
 
@@ -15,6 +16,8 @@ void InputsOfOneTick(benchmark::State& p_state) {
     const Engine::LogCapture log;
     const BareRole server(ETarget::Server);
     Contexts& role = *server.State;
+    uint32_t tick = 0;
+    role.NetworkSetup->Now = [&tick] { return tick / 30.0; };
     InputReceiver receiver(role);
     std::vector<std::shared_ptr<Peer>> peers;
     for (uint16_t id = 2; id < 2 + p_state.range(0); ++id) {
@@ -33,7 +36,6 @@ void InputsOfOneTick(benchmark::State& p_state) {
 
     std::vector<CommandsEntity*> handled;
     size_t allocations = 0;
-    uint32_t tick = 0;
     const auto runTick = [&] {
         const auto datagram = [&](uint32_t p_tick) {
             return InputPacket({.Id = p_tick, .Tick = p_tick, .DataKey = DATA_KEY<PlayerMovements>}, movements);

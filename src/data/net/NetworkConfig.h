@@ -13,7 +13,7 @@ struct NetworkConfigComponent {
     Text World;          ///< where no option names one
     Text WorldInstance;  ///< where no option names one
     uint8_t MinPredictionAmount = 0;
-    uint8_t MaxPredictionAmount = 0;  ///< also how many past ticks keep their inputs
+    uint8_t MaxPredictionAmount = 0;  ///< twice as many past ticks keep their inputs
     uint8_t PaddingPredictionAmount = 0;
     uint8_t SnapshotFrequency = 0;
     uint8_t PingFrequency = 0;  ///< the clock follows the mean of ten answers: from 15 on it swings for ever

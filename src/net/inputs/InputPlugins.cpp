@@ -1,7 +1,12 @@
 #include "net/inputs/InputPlugins.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "core/base/Format.h"
 #include "data/net/ClientIds.h"
 #include "net/inputs/InputCodec.h"
+#include "net/sessions/NetworkSetup.h"
 
 namespace Drovix::Networking {
 
@@ -11,7 +16,19 @@ void AInputPlugin::InputReceived(Peer& p_peer, const Packet& p_packet) {
         Receive(p_peer, *origin, header, p_packet.Payload().subspan(PacketInfos::HEADER_SIZE));
 }
 
+/// Each input costs a tick more than it costs its sender.
+void InputReceiver::Count(InputOrigin p_origin) {
+    if (p_origin.Type != EClientType::Client && p_origin.Type != EClientType::Bot) return;
+    Flow& flow = m_flows[p_origin.ClientId];
+    const double now = m_setup->Now();
+    flow.InARow = std::max(flow.InARow - (now - std::exchange(flow.Time, now)) * MAX_A_SECOND, 0.0);
+    if (flow.InARow >= MAX_IN_A_ROW)
+        throw InputRefused(Format("More inputs than a player can make (ClientID=%d)", p_origin.ClientId));
+    ++flow.InARow;
+}
+
 void InputReceiver::Receive(Peer&, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) {
+    Count(p_origin);
     m_inputs->ReceiveInput(p_origin, p_header, p_body);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 #include <span>
+#include <unordered_map>
 
 #include "core/systems/Contexts.h"
 #include "net/inputs/InputService.h"
@@ -26,8 +27,24 @@ private:
 
 /// Keeps them for this role.
 class InputReceiver final : public AInputPlugin {
-    using AInputPlugin::AInputPlugin;
+public:
+    /// What one client may send, repetitions included: a player makes some ten datagrams in a tick, and more at once
+    /// only after a stall.
+    static constexpr double MAX_IN_A_ROW = 3000, MAX_A_SECOND = 900;
+
+    explicit InputReceiver(Contexts& p_role) : AInputPlugin(p_role), m_setup(p_role.NetworkSetup) {}
+
+private:
+    struct Flow {
+        double InARow = 0;
+        double Time = 0;  ///< of the last one
+    };
+
     void Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) override;
+    void Count(InputOrigin p_origin);
+
+    const std::shared_ptr<NetworkSetup> m_setup;
+    std::unordered_map<uint16_t, Flow> m_flows;  ///< by client id
 };
 
 /// A relay passes those of its clients to the server, and to nobody else, in the name that it knows them by.

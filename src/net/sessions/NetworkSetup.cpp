@@ -29,8 +29,10 @@ static std::shared_ptr<NetworkSetup> SetupOfProcess() {
 
 void CreateInputService(Contexts& p_role) {
     InputServiceSettings settings;
+    // A replay begins at the tick of a snapshot, which is older than the margin by its way to the client.
     if (const auto* config = Configs::RuntimeConfigCollection::Get<NetworkConfigComponent>())
-        settings = {.PacketDuplication = config->PacketDuplication, .Historic = config->MaxPredictionAmount};
+        settings = {.PacketDuplication = config->PacketDuplication,
+                    .Historic = static_cast<uint16_t>(2 * config->MaxPredictionAmount)};
     p_role.NetworkSetup = SetupOfProcess();
     p_role.NetworkPeerResolver = std::make_shared<NetworkPeerResolver>();
     p_role.ClientIdGenerator = std::make_shared<UniqueClientIdGenerator>();

@@ -2,6 +2,7 @@
 #include "data/net/ClientIds.h"
 #include "data/telemetry/AdminCommands.h"
 #include "data/ui/Guidance.h"
+#include "tests/gameplay/body/TestPlayers.h"
 #include "tests/net/TestInputs.h"
 
 namespace Drovix::Networking {
@@ -36,6 +37,21 @@ TEST(InputRoutes, BringAClientsInputsToTheServerInTheirTickOverAMobileNetwork) {
     for (const int client : {0, 1}) {
         EXPECT_GE(counts[match.ClientId(client)], 490) << client;
         EXPECT_LE(counts[match.ClientId(client)], 500) << client;
+    }
+}
+
+TEST(InputRoutes, LetAPlayerSeeWhereItWillBeWhenTheWayIsLong) {
+    TestPlayers players;
+    players.Match.Wires.Delay = 0.5;
+    players.Match.RunTicks(300);
+    std::map<uint32_t, Vector3> seen;
+    for (int i = 0; i < 180; ++i) {
+        players.Steer({i / 7 % 2 ? 1.f : -1.f, i / 11 % 2 ? 1.f : -1.f}, 1);
+        seen[TickOf(players.Match.Client())] = PlaceOf(players.OnClient());
+        const auto then = seen.find(TickOf(players.Match.Server()));
+        if (then == seen.end()) continue;
+        const float error = Distance(PlaceOf(players.OnServer()), then->second);
+        EXPECT_LT(error, 0.05f) << i;
     }
 }
 
