@@ -106,6 +106,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     WAIT(Online, DeckHas("CardSledge") && !DeckHas("CardBravado"));
     Hold({EKey::Escape});
     EXPECT_TRUE(FindTouchable("Shop"));
+    ExpectHeard({"BoosterOpen", "Prize", "CardEquip", "UiClose"});
 }
 
 TEST_F(CardsTour, AChoiceAtALevelUp) {
@@ -144,6 +145,7 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
     WAIT(Online, std::ranges::count(Engine::VisibleTexts(), "Oakheart", &Engine::VisibleText::Text) == 4);
     RunTicks(15);
     Stop("cards-team");
+    ExpectHeard({"CardFlip", "CardEquip"});
 }
 
 }

@@ -201,6 +201,7 @@ TEST_F(CombatTour, SeesToolsInHandsAndTheSettingsOfItsWeapon) {
     RunTicks(20);
     EXPECT_TRUE(Shows("Aim assist") && Shows("Fire while aiming"));
     Stop("aim-assist");
+    ExpectHeard({"PaperRustle", "RadioOn", "ItemTake", "ItemStow"});
 }
 
 TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
@@ -228,6 +229,7 @@ TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     Stop("ball-held");
     Hold({EKey::MouseLeft});
     EXPECT_FALSE(ball.Has<Holdables::HoldableOwner>());
+    ExpectHeard({"Shutter"});
 }
 
 }

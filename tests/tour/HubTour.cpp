@@ -124,6 +124,7 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Hold({EKey::Enter});
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     Stop("hub-after-match");
+    ExpectHeard({"Victory"});
 }
 
 }
