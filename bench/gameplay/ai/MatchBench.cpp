@@ -1,18 +1,70 @@
 // Whole matches of 19 bots and an idle player, one for each seed: who wins, when, and what a tick costs the server.
 //
 //     build/gameplay_ai_bench --benchmark_filter=Match/7/
+//     BOTS=18 STORY=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # nine against nine, with its course
 #include <benchmark/benchmark.h>
 
 #include <numeric>
 
 #include "bench/CpuTime.h"
+#include "data/meta/Leveling.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix {
 namespace {
 
+using namespace Combat::Damages;
+
+int32_t Setting(const char* p_name, int32_t p_default) {
+    const char* value = std::getenv(p_name);
+    return value ? std::atoi(value) : p_default;
+}
+
+/// For each side what stands of its core and turrets, who stands, the levels, and how often somebody has fallen.
+class Story {
+public:
+    explicit Story(TestArena& p_arena) : m_arena(p_arena) {}
+
+    void Watch() {
+        for (const GameEntity& player : m_arena.Game().GetGroup(AllOf<Players::Player, CurrentHealth>())) {
+            bool& wasDown = m_isDown[IdOf(player)];
+            if (player.Has<KnockedOut>() && !wasDown) ++m_falls[player.Get<Factions::FactionRef>().FactionId];
+            wasDown = player.Has<KnockedOut>();
+        }
+    }
+
+    void Tell(size_t p_tick) {
+        std::printf("%4.1f min", p_tick / Times::Duration::TICKS_PER_MINUTE);
+        for (const char* name : {"occult", "fixers"}) {
+            const uint32_t faction = m_arena.FactionId(name);
+            const GameEntity* core = m_arena.CoreOf(name);
+            std::printf(" | %s core %4.0f turrets", name, core ? core->Get<CurrentHealth>().Value : 0);
+            std::array<float, 3> turrets{};
+            for (const GameEntity& one : m_arena.Game().GetGroup(AllOf<Arena::Turret, CurrentHealth>()))
+                if (one.Get<Factions::FactionRef>().FactionId == faction)
+                    turrets[one.Get<Arena::Turret>().LaneIndex] = one.Get<CurrentHealth>().Value;
+            for (const float health : turrets) std::printf(" %3.0f", health);
+            int standing = 0, level = 0;
+            for (const GameEntity& player : m_arena.Game().Find<Indices::PlayersByFaction>(faction)) {
+                standing += !player.Has<KnockedOut>();
+                if (player.Has<Leveling::PlayerExperience>()) level += player.Get<Leveling::PlayerExperience>().Level;
+            }
+            std::printf(" standing %2d levels %2d falls %3d", standing, level, m_falls[faction]);
+        }
+        std::puts("");
+        std::fflush(stdout);
+    }
+
+private:
+    TestArena& m_arena;
+    std::map<uint32_t, bool> m_isDown;
+    std::map<uint32_t, int> m_falls;  // by faction
+};
+
 void Match(benchmark::State& p_state) {
-    TestArena arena(p_state.range(0));
+    TestArena arena(p_state.range(0), Setting("BOTS", 19));
+    Story story(arena);
     std::vector<double> ticks;
     int32_t stuck = 0;
     for (auto _ : p_state)
@@ -22,6 +74,8 @@ void Match(benchmark::State& p_state) {
             arena.Match.RunTicks();
             ticks.push_back(CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3 - start);
             if (ticks.size() % 30 == 0) stuck = arena.WatchForStuck();
+            story.Watch();
+            if (Setting("STORY", 0) && ticks.size() % 900 == 0) story.Tell(ticks.size());
         }
     if (!arena.Match.Errors().empty()) p_state.SkipWithError(arena.Match.Errors().substr(0, 600).c_str());
     p_state.SetLabel(!arena.CoreOf("occult") ? "fixers win" : !arena.CoreOf("fixers") ? "occult win" : "NO CORE FELL");
