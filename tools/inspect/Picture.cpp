@@ -4,6 +4,7 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/base/ContentFolder.h"
+#include "core/localization/TermTable.h"
 #include "core/types/Json.h"
 #include "engine/Layers.h"
 #include "engine/Loop.h"
@@ -79,7 +80,7 @@ namespace {
 constexpr const char* USAGE = R"(inspect picture KEY FILE.png [NAME=VALUE ...]
   From=[0,1.7,0] At=[0,1,10] FieldOfView=55   where the camera is; else the scene's own, or four sides of a thing
   Backlit=true                                the sun stands before the camera
-  Size=[1280,720] Preset=Low|Medium|High Tint=#3d9bff Seconds=1
+  Size=[1280,720] Preset=Low|Medium|High Tint=#3d9bff Language=French Seconds=1
   Figure=Minion Clips=walk Frames=8 Heading=215   of an animation: who plays it, and how its clips' names start)";
 
 PictureOptions ReadOptions(Arguments p_arguments) {
@@ -182,6 +183,8 @@ Pixels Draw(const std::string& p_key, const PictureOptions& p_options) {
     const auto loaded = Assets::ContentCatalogsInitializer::Load(ContentFolder(), Assets::AllCatalogues());
     if (!loaded.Error.empty()) throw std::runtime_error(loaded.Error);
     Assets::ContentCatalogsInitializer::LoadNames(ContentFolder());
+    if (p_options.Language && !Localization::TermTable::SetCurrentLanguage(*p_options.Language))
+        throw std::runtime_error("the texts have no " + *p_options.Language);
     const Assets::CatalogueEntry* entry = Assets::AllCatalogues().Find(p_key);
     if (!entry) throw std::runtime_error("no catalogue has \"" + p_key + "\"");
     const auto* kind = std::ranges::find(KINDS, entry->Type, &KindRow::Type);

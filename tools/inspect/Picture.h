@@ -17,13 +17,15 @@ struct PictureOptions {
     Vector2Int Size{1280, 720};
     Engine::ERenderPreset Preset = Engine::ERenderPreset::High;
     std::optional<Color> Tint;
+    Text Language;        ///< of the texts
     float Seconds = 1;  ///< of game time before the picture
     Text Figure;        ///< for an animation: the object or model that plays it
     std::string Clips;  ///< how the names of those start that are drawn
     int32_t Frames = 8;
     float Heading = 215;  ///< of the camera that draws them
 };
-FIELDS(PictureOptions, From, At, FieldOfView, Backlit, Size, Preset, Tint, Seconds, Figure, Clips, Frames, Heading)
+FIELDS(PictureOptions, From, At, FieldOfView, Backlit, Size, Preset, Tint, Language, Seconds, Figure, Clips, Frames,
+       Heading)
 
 /// Runs frames until all that is in sight has been loaded, and that long beyond.
 void Settle(float p_seconds);
