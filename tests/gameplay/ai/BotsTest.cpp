@@ -56,6 +56,18 @@ TEST_F(ABot, GoesHomeToHealAndRespawnsThere) {
     EXPECT_TRUE(Within(30, [&] { return !Bot->Has<KnockedOut>() && Distance(PlaceOf(*Bot), Home) < 20; }));
 }
 
+TEST_F(ABot, FiresBackAtWhoShootsFromBehindAndAfar) {
+    SetFaction(Arena.Server(), TestPlayers::NameOf(0), "occult");
+    Bot->Replace<Position>({{150, 14, 150}});  // it walks away from there
+    CreateCommand<Transforms::Teleport>(Arena.Server(), {{171, 15, 171}}, IdOf(Player));
+    Arena.Match.RunTicks(30);
+    Combat::CombatUtility::ApplyDamage(Arena.Server(), IdOf(Player), IdOf(*Bot), {9}, {}, {});
+    EXPECT_TRUE(Within(5, [&] {
+        const auto* last = Player.TryGet<LastDamageReceived>();
+        return last && last->AttackerId == IdOf(*Bot);
+    }));
+}
+
 TEST_F(ABot, OpensAContainerByTheRoadAndTakesWhatFallsOut) {
     GameEntity& chest = *Arena.Game().GetGroup(AllOf<Loots::LootContainerRarity, Loots::LootContainer>()).begin();
     chest.Replace<Position>({{192, 14, 192}});
