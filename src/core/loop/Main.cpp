@@ -10,6 +10,7 @@
 #include "core/base/JDebug.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "engine/Clock.h"
+#include "engine/LargePages.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
 #include "engine/art/ImageFiles.h"
@@ -46,6 +47,7 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
     // Ctrl+C also ends whoever reads the log through a pipe, and peers close sockets when they like.
     std::signal(SIGPIPE, SIG_IGN);
+    if (CLIOptions::IsServer() || CLIOptions::IsRelay()) Engine::UseLargePagesForCode();
     const ProgramParts parts = p_makeParts();
     if (!OpenDisplay()) return EXIT_FAILURE;
     Start(parts);
