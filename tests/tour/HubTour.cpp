@@ -32,7 +32,6 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     EXPECT_TRUE(Shows("Password is empty."));
     Stop("start-sign-in");
     Online.Services.Hold("faction.v1.Picker/");
-    Tap("Password");
     Type("a long secret");
     WAIT(Online, Shows("Finding your faction"));
     RunTicks(10);
