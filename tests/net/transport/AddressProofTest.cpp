@@ -44,6 +44,7 @@ public:
         bytes.resize(std::max<ssize_t>(0, recv(m_socket.Handle(), bytes.data(), bytes.size(), 0)));
         return bytes;
     }
+    void Send(const Bytes& p_datagram) { send(m_socket.Handle(), p_datagram.data(), p_datagram.size(), 0); }
     void Drip() { send(m_socket.Handle(), "\0\0", 2, MSG_NOSIGNAL); }
 
 private:
@@ -61,6 +62,24 @@ TEST(AddressProof, AFloodOfRequestsTakesNoSlotAndGetsFewerBytesThanItSent) {
         ASSERT_TRUE(Challenge::Read(attacker.Request(ofAnother).value()));
     player.Call(port);
     EXPECT_TRUE(Until({&server, &player}, [&] { return server.Plugin->Peers.size() == 1; }));
+}
+
+TEST(AddressProof, APlayerGetsInAndIsHeardThroughAFloodOfJunk) {
+    const Engine::LogCapture log;
+    TestEndpoint server, player;
+    const uint16_t port = server.Listen();
+    const std::jthread flood([port](const std::stop_token& p_end) {
+        Attacker attacker(port);
+        for (uint32_t i = 0; !p_end.stop_requested(); ++i) {
+            attacker.Send(Bytes(1 + i % 1200, static_cast<uint8_t>(i * 37)));
+            // A hundred thousand a second.
+            if (i % 1000 == 0) std::this_thread::sleep_for(std::chrono::milliseconds(9));
+        }
+    });
+    player.Call(port);
+    ASSERT_TRUE(Until({&server, &player}, [&] { return player.Plugin->Peers.size() == 1; }));
+    for (uint8_t i = 0; i < 20; ++i) player.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket(Bytes{7, i}));
+    EXPECT_TRUE(Until({&server, &player}, [&] { return server.Plugin->Messages().size() == 20; }));
 }
 
 TEST(AddressProof, AnAddressGetsOnlyItsShareOfSlots) {
