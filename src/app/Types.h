@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+#include <vector>
 
 namespace Drovix {
 
@@ -9,5 +11,7 @@ const TypeTable& TypesOfProgram();
 
 /// A step of TypesOfProgram.
 void AddViews();
+/// As content calls them. After TypesOfProgram.
+std::vector<std::string> ViewNames();
 
 }

@@ -2,6 +2,7 @@
 //
 //     VIEW(namespace, name)    its source file says LISTED(namespace::name)
 #include "app/Types.h"
+#include "engine/ComponentTypes.h"
 
 #define VIEW(NAMESPACE, NAME) \
     namespace NAMESPACE {     \
@@ -20,6 +21,20 @@ void MakeKnown();
 void AddViews() {
 #define VIEW(NAMESPACE, NAME) Views::MakeKnown<NAMESPACE::NAME>();
 #include "AllViews.inc"
+#undef VIEW
+}
+
+/// "Canvas", or "UI3D.Canvas" where another type is named so.
+static std::string ContentNameOf(const std::string& p_namespace, const std::string& p_name) {
+    const std::string longer = p_namespace.substr(p_namespace.rfind(':') + 1) + "." + p_name;
+    return Engine::ComponentTypes::Find(longer) ? longer : p_name;
+}
+
+std::vector<std::string> ViewNames() {
+    return {
+#define VIEW(NAMESPACE, NAME) ContentNameOf(#NAMESPACE, #NAME),
+#include "AllViews.inc"
+    };
 }
 
 }

@@ -97,13 +97,16 @@ TEST_F(Tour, ShowsTheSamplesOfPinsAndASign) {
 }
 
 TEST_F(Tour, ShowsEveryWidget) {
-    const auto sheet = Assets::GetOrLoadAssetAsync("WidgetSheet");
-    WAIT(Online, sheet->IsDone());
-    Engine::Object& canvas = Engine::Object::Create("Canvas");
-    canvas.Add<Engine::Canvas>();
-    sheet->Prefab()->Clone(&canvas);
-    RunTicks(30);
-    Stop("widgets");
+    for (const auto& [key, picture] : {std::pair{"WidgetSheet", "widgets"}, {"MotionSheet", "widgets-in-motion"}}) {
+        const auto sheet = Assets::GetOrLoadAssetAsync(key);
+        WAIT(Online, sheet->IsDone());
+        Engine::Object& canvas = Engine::Object::Create("Canvas");
+        canvas.Add<Engine::Canvas>();
+        sheet->Prefab()->Clone(&canvas);
+        RunTicks(30);
+        Stop(picture);
+        canvas.Destroy();
+    }
 }
 
 }

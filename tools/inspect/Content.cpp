@@ -1,20 +1,47 @@
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 
+#include "app/Types.h"
+#include "core/assets/Catalogues.h"
 #include "core/assets/ContentCheck.h"
+#include "core/assets/ContentFile.h"
 #include "core/base/ContentFolder.h"
+#include "gameplay/ai/trees/TreeContent.h"
 #include "tools/inspect/Commands.h"
 #include "tools/inspect/ServicesContent.h"
 
 namespace Drovix::Inspect {
 
+static std::string AllTreesIn(const std::filesystem::path& p_folder) {
+    Assets::Catalogues catalogues;
+    Assets::ContentCatalogsInitializer::Load(p_folder, catalogues);
+    std::string texts;
+    for (const auto& [key, entry] : catalogues.All())
+        if (entry.Type == "BehaviourTree") texts += Assets::ReadContentFile(entry.File);
+    return texts;
+}
+
+/// No fault, but nobody sees these: each should have a place, or a reason to wait for one.
+static void PrintUnused(const char* p_where, const auto& p_names, const auto& p_isUsed) {
+    std::string unused;
+    for (const auto& name : p_names)
+        if (!p_isUsed(name)) unused.append(" ").append(name);
+    if (!unused.empty()) std::printf("in no %s:%s\n", p_where, unused.c_str());
+}
+
 int CheckContent(std::span<const std::string_view> p_arguments) {
     // Screens look for their theme by themselves, and must find that of the folder that is checked.
     if (!p_arguments.empty()) setenv("DROVIX_CONTENT", std::string(p_arguments[0]).c_str(), 1);
     const std::filesystem::path folder = ContentFolder();
-    std::vector<std::string> problems = Assets::CheckContent(folder);
+    std::set<std::string_view> used;
+    std::vector<std::string> problems = Assets::CheckContent(folder, &used);
     std::ranges::move(CheckServicesContent(folder), std::back_inserter(problems));
     for (const std::string& problem : problems) std::puts(problem.c_str());
+    PrintUnused("object", ViewNames(), [&](const std::string& p_view) { return used.contains(p_view); });
+    PrintUnused("tree", AI::TaskNames(), [trees = AllTreesIn(folder)](std::string_view p_task) {
+        return trees.find("\"" + std::string(p_task) + "\"") != trees.npos;
+    });
     std::printf("%s: %zu problems\n", folder.c_str(), problems.size());
     return problems.empty() ? 0 : 1;
 }

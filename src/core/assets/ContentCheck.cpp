@@ -28,8 +28,7 @@ public:
                 CheckValue(*AllTypes().TypeOf(*value), *value);
                 Values.emplace(p_key, *value);
             } else if (const auto* entity = std::get_if<EntityTemplateContent>(&content)) {
-                for (const AnyComponent& component : entity->Components)
-                    CheckValue(*AllTypes().TypeOf(component), component);
+                CheckTemplate(*entity);
             } else if (const auto* object = std::get_if<ObjectContent>(&content)) {
                 CheckObject(*object);
             } else if (const auto* scene = std::get_if<SceneContent>(&content)) {
@@ -42,10 +41,26 @@ public:
 
     std::vector<std::string> Problems;
     std::map<std::string, AnyComponent> Values;
+    std::set<std::string_view> UsedComponents;
 
 private:
+    void CheckTemplate(const EntityTemplateContent& p_template) {
+        std::set<std::string_view> names;
+        for (const AnyComponent& component : p_template.Components) {
+            const TypeRecord& type = *AllTypes().TypeOf(component);
+            names.insert(type.Name);
+            CheckValue(type, component);
+        }
+        if (names.empty()) Report("EntityTemplate", "has no component");
+        if (names.contains("UIElement") && !names.contains("ClientViewPrefab"))
+            Report("UIElement", "has no ClientViewPrefab, so there is nothing to see");
+    }
+
     void CheckObject(const ObjectContent& p_object) {
-        for (const auto& [type, settings] : p_object.Components) CheckValue(*SettingsOf(*type), settings);
+        for (const auto& [type, settings] : p_object.Components) {
+            UsedComponents.insert(type->Name);
+            CheckValue(*SettingsOf(*type), settings);
+        }
         for (const ObjectContent& child : p_object.Children) CheckObject(child);
     }
 
@@ -161,7 +176,7 @@ void CheckCollection(const std::map<std::string, AnyComponent>& p_values, std::v
 
 }
 
-std::vector<std::string> CheckContent(const std::filesystem::path& p_folder) {
+std::vector<std::string> CheckContent(const std::filesystem::path& p_folder, std::set<std::string_view>* p_used) {
     std::vector<std::string> problems;
     Catalogues catalogues;
     if (auto result = ContentCatalogsInitializer::Load(p_folder, catalogues); !result.Error.empty())
@@ -177,6 +192,7 @@ std::vector<std::string> CheckContent(const std::filesystem::path& p_folder) {
     std::ranges::move(checker.Problems, std::back_inserter(problems));
     CheckCollection(checker.Values, problems);
     CheckFiles(p_folder, catalogues, problems);
+    if (p_used) *p_used = std::move(checker.UsedComponents);
     return problems;
 }
 

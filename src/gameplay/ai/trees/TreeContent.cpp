@@ -151,6 +151,12 @@ Assets::AssetContent ReadBlackboard(const std::string& p_text, const Assets::Ass
 
 Engine::TreeDesign ReadTree(std::string_view p_text) { return TreeReader().Read(Assets::ParseContent(p_text)); }
 
+std::vector<std::string_view> TaskNames() {
+    std::vector<std::string_view> names;
+    for (const auto& [name, row] : AllTasks().Rows) names.push_back(name);
+    return names;
+}
+
 void AddTreeAssetTypes() {
     Assets::AddAssetType("Blackboard", ReadBlackboard);
     Assets::AddAssetType("BehaviourTree", [](const std::string& p_text, const Assets::AssetRequest&) {

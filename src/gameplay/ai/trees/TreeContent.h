@@ -1,6 +1,7 @@
 // Behaviour trees and blackboards as content: docs/behaviour.md.
 #pragma once
 #include <string_view>
+#include <vector>
 
 #include "core/systems/Contexts.h"
 #include "engine/behaviour/Tree.h"
@@ -16,6 +17,7 @@ public:
 };
 
 void AddTreeAssetTypes();
+std::vector<std::string_view> TaskNames();
 
 /// Throws a JsonError. Any thread.
 Engine::TreeDesign ReadTree(std::string_view p_text);

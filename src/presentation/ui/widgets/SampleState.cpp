@@ -2,6 +2,8 @@
 #include "core/views/Listed.h"
 #include "engine/ui/controls/TextField.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/HoldButton.h"
+#include "presentation/ui/widgets/ProgressBars.h"
 #include "presentation/ui/widgets/RadialMenu.h"
 #include "presentation/ui/widgets/SmallWidgets.h"
 #include "presentation/ui/widgets/TextRevealer.h"
@@ -22,6 +24,8 @@ struct SampleState : Engine::ComponentWith<SampleStateSettings> {
         if (auto* shop = Owner().Find<ShopButton>()) shop->Setup(price, 100, isOn);
         if (auto* field = Owner().Find<Engine::TextField>()) field->SetFocus(isOn);
         if (auto* revealer = Owner().Find<TextRevealer>()) revealer->StartRevealingText();
+        if (auto* icon = Owner().Find<UIToggleImage>()) icon->SetValue(isOn);
+        if (auto* bar = Owner().Find<LinearProgressBar>()) bar->SetProgress(0.4f, 4, 10);
         if (auto* icon = Owner().Find<UserIcon>()) icon->SetUser(nullptr, {{.DisplayName = text}});
         if (auto* play = Owner().Find<PlayButton>()) {
             play->SetPlayState(isOn);
