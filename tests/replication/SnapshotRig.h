@@ -196,12 +196,7 @@ private:
         for (const auto& datagram : p_node.Wire->Down.Take(Network)) Receive(p_node, datagram);
     }
     void DeliverAll() {
-        try {
-            for (Node& node : m_nodes) Deliver(node);
-        } catch (const std::runtime_error& error) {
-            // On a loaded machine the receiver's 10 ms may run out. That is one more loss.
-            if (!std::string_view(error.what()).starts_with("Failed to lock")) throw;
-        }
+        for (Node& node : m_nodes) Deliver(node);
     }
 
     const bool m_hasThreads;

@@ -14,11 +14,6 @@ std::shared_ptr<SnapshotProgress> SnapshotProgress::Of(const Contexts& p_role) {
     return progress;
 }
 
-// By the clock of the day: the thread sanitizer doesn't know the call that waits by the steady one.
-std::unique_lock<std::timed_mutex> ReceivedSnapshots::TryLock(std::chrono::milliseconds p_wait) {
-    return {m_inUse, std::chrono::system_clock::now() + p_wait};
-}
-
 uint32_t ReceivedSnapshots::LastTick() const {
     const std::lock_guard lock(m_mutex);
     return m_snapshots.LastTick();

@@ -1,5 +1,4 @@
 #pragma once
-#include <chrono>
 #include <memory>
 #include <mutex>
 
@@ -24,9 +23,9 @@ public:
         bool HasTickGoneBack = false;  ///< told once
     };
 
-    /// The receiver holds it from its look at the reference until it has stored, so that no pruning comes between.
-    /// Ask the result whether it was had in that time.
-    std::unique_lock<std::timed_mutex> TryLock(std::chrono::milliseconds p_wait);
+    /// The receiver holds it from its look at the reference until it has stored, so that no pruning comes between. It
+    /// waits for a pruning at most: on a busy machine that may take a while, but a snapshot given up would take longer.
+    [[nodiscard]] std::unique_lock<std::mutex> Lock() { return std::unique_lock(m_inUse); }
 
     uint32_t LastTick() const;
     Snapshot Get(uint32_t p_tick) const;
@@ -40,7 +39,7 @@ public:
     void Clear();
 
 private:
-    std::timed_mutex m_inUse;
+    std::mutex m_inUse;
     mutable std::mutex m_mutex;  ///< of what follows
     SnapshotCollection<Snapshot> m_snapshots;
     bool m_hasTickGoneBack = false;

@@ -76,9 +76,7 @@ void SnapshotReceiver::MessageReceivedWithTag(Peer&, const Packet& p_packet) {
 bool SnapshotReceiver::Store(const Inputs::SnapshotInputMessage& p_message) {
     const auto& [tick, refTick, data] = p_message;
     ReceivedSnapshots& snapshots = m_progress->Received;
-    const auto lock = snapshots.TryLock(std::chrono::milliseconds(10));
-    if (!lock)
-        throw std::runtime_error("Failed to lock m_snapshots semaphore after 10 ms in MessageReceivedWithTag methods");
+    const auto lock = snapshots.Lock();
 
     const uint32_t lastTick = snapshots.LastTick();
     if (refTick == 0 && tick < lastTick && lastTick - tick > MAX_LATENESS) {
