@@ -34,6 +34,12 @@ struct InstructionOverlayCreator final : DelayedInitSystem {
     }
 };
 
+static void TakeAway(UIEntity& p_overlay) {
+    Times::RemoveTimer(p_overlay);
+    p_overlay.Remove<Instruction>();
+    SetDisplayed(p_overlay, false);
+}
+
 /// Takes the first of a tick, unless one is on the screen.
 struct CommandInstructionHandler : CommandHandler<Instruction> {
     bool IsReady() override { return m_isFirstOfTick = true; }
@@ -65,11 +71,7 @@ struct InstructionDisplayer : DrovSystem {
 
 struct InstructionRemover : DrovSystem {
     static constexpr auto Whom = AllOf<Instruction, Timer, Times::TimerFinished>();
-    void Update(UIEntity& p_overlay) {
-        Times::RemoveTimer(p_overlay);
-        p_overlay.Remove<Instruction>();
-        SetDisplayed(p_overlay, false);
-    }
+    void Update(UIEntity& p_overlay) { TakeAway(p_overlay); }
 };
 
 struct FirstInstructionDisplayer : DrovSystem {
@@ -88,7 +90,13 @@ struct FirstInstructionDisplayer : DrovSystem {
 
 struct FirstInstructionResetter : DrovSystem {
     static constexpr auto Whom = AllOf<LocalPlayer, InHQ>().NoneOf<InExploration>();
-    void Update(GameEntity&) { UI().Set<FirstInstructionShown>(false); }
+    bool IsReady() { return UI().Is<FirstInstructionShown>(); }
+    void Update(GameEntity&) {
+        UI().Set<FirstInstructionShown>(false);
+        // It may still have waited for an empty screen when the match ended.
+        UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
+        if (overlay && overlay->Has<Instruction>()) TakeAway(*overlay);
+    }
 };
 
 struct InstructionViewSettings {

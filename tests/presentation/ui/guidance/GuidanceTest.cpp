@@ -41,6 +41,12 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     RunTicks(300);
     EXPECT_TRUE(Shows("Walk with W A S D.\nPress Enter to join the next match."));
     EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
+    const auto isDisplayed = [&] { return IsDisplayed(Client().uI.UniqueEntity<HintsOverlay>()); };
+    Hold({Engine::EKey::O});
+    Episode.Await("a menu without hints on it", [&] { return !isDisplayed(); });
+    Hold({Engine::EKey::Escape});
+    Episode.Await("the hint again", isDisplayed);
+    RunTicks(30);
     Tap("Close");
     EXPECT_EQ(KeyChain::GetString("HintPrefTapOnPlay"), "true");
     EXPECT_EQ(TextForControlsInUse({"Hints.TapOnPlay"}), "Tap Play to join the next match.");
@@ -92,6 +98,16 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     EXPECT_FALSE(bar.Has<HintHighlighted>());
     EXPECT_FALSE(HasIntroduction()) << "once in a match";
     EXPECT_TRUE(HintsUtil::IsAlreadySeen(Experience) && !SettingsStore::HasKey("HintPrefExperience"));
+}
+
+TEST_F(GuidanceTest, TheIntroductionStaysInTheMatch) {
+    Episode.Start();
+    Episode.Await("the introduction", [&] { return HasIntroduction(); });
+    Episode.OnServer().Set<Episodes::InHQ>(true);
+    Episode.OnServer().Set<Episodes::InExploration>(false);
+    Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
+    EXPECT_FALSE(HasIntroduction() ||
+                 Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()->Has<Instructions::Instruction>());
 }
 
 TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
