@@ -102,7 +102,9 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     }
 
     void Validate() {
-        if (!CheckName() || Field().IsFocused() || m_routine.IsRunning()) return;
+        // Enter has taken the cursor away, and the next try begins with typing.
+        m_wantsFocus = !CheckName();
+        if (m_wantsFocus || Field().IsFocused() || m_routine.IsRunning()) return;
         Role().Inputs->Create<Users::UI::Inputs::SetUserDisplayName>({Field().Text()});
         m_routine = Engine::StartRoutine(WaitForName(Field().Text()));
     }
