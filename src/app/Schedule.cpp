@@ -10,7 +10,6 @@
 #define SYSTEM_OF(PHASE, ORDER, ROLES, NAMESPACE, NAME, ENTITY) DECLARE(NAMESPACE, template <class> struct NAME)
 #define FEATURE(...)
 #define FEATURE_OF(...)
-#define MISSING(...)
 #include "app/Schedule.inc"
 #undef SYSTEM
 #undef SYSTEM_OF
@@ -26,7 +25,6 @@
 #undef SYSTEM_OF
 #undef FEATURE
 #undef FEATURE_OF
-#undef MISSING
 
 namespace Drovix::Features {
 
@@ -60,14 +58,12 @@ struct Words {
 #define SYSTEM_OF(WHEN, NAMESPACE, NAME, ENTITY) ROW(WHEN, #NAME, #ENTITY, &Make<NAMESPACE::NAME<ENTITY>>)
 #define FEATURE(WHEN, NAME) ROW(WHEN, #NAME, "", nullptr, &NAME<void>)
 #define FEATURE_OF(WHEN, NAME, ENTITY) ROW(WHEN, #NAME, #ENTITY, nullptr, &NAME<ENTITY>)
-#define MISSING(WHEN, NAME) ROW(WHEN, #NAME, "")
 #include "AllFeatures.inc"
 #undef ROW
 #undef SYSTEM
 #undef SYSTEM_OF
 #undef FEATURE
 #undef FEATURE_OF
-#undef MISSING
 
 }
 
@@ -82,7 +78,6 @@ std::span<const SystemRow> Schedule() {
 #define FEATURE(PHASE, ORDER, ROLES, NAME) {PHASE, ORDER, ROLES, {#NAME, "", nullptr, &Features::NAME<void>}},
 #define FEATURE_OF(PHASE, ORDER, ROLES, NAME, ENTITY) \
     {PHASE, ORDER, ROLES, {#NAME, #ENTITY, nullptr, &Features::NAME<ENTITY>}},
-#define MISSING(PHASE, ORDER, ROLES, NAME, ENTITY) {PHASE, ORDER, ROLES, {#NAME, #ENTITY}},
     static constexpr SystemRow ROWS[] = {
 #include "app/Schedule.inc"
     };

@@ -9,8 +9,8 @@ namespace Drovix::Inspect {
 
 static void PrintRow(const std::string& p_place, const Runnable& p_system, std::string_view p_entity,
                      std::string_view p_roles) {
-    std::printf("%s%s\t%s\t%s\t%s\n", p_place.c_str(), std::string(p_system.Name).c_str(),
-                std::string(p_entity).c_str(), std::string(p_roles).c_str(), p_system.IsBuilt() ? "built" : "missing");
+    std::printf("%s%s\t%s\t%s\n", p_place.c_str(), std::string(p_system.Name).c_str(), std::string(p_entity).c_str(),
+                std::string(p_roles).c_str());
 }
 
 static void PrintMembers(const Runnable& p_feature, std::string_view p_entity, const std::string& p_indent) {
@@ -28,7 +28,7 @@ int PrintSchedule(Arguments p_arguments) {
         std::fputs("usage: inspect schedule [--deep]\n", stderr);
         return 2;
     }
-    std::puts("phase\torder\tsystem\tentity\troles\tstate");
+    std::puts("phase\torder\tsystem\tentity\troles");
     for (const SystemRow& row : Schedule()) {
         const std::string place = std::string(NameOf(row.Phase)) + "\t" + std::to_string(row.Order) + "\t";
         PrintRow(place, row.System, row.System.Entity, NameOf(row.Target));

@@ -23,7 +23,7 @@ MainFeature::MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_sche
         Systems& systems = SystemsOf(phase);
         // All of a phase, then the first one is initialized: reactive systems hear of what the others set up.
         for (const SystemRow* row : rows)
-            if (row->Phase == phase && row->System.IsBuilt()) systems.Add(MakeSystem(row->System, p_contexts));
+            if (row->Phase == phase) systems.Add(MakeSystem(row->System, p_contexts));
         systems.Initialize();
     }
 }

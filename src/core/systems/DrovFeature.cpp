@@ -7,7 +7,7 @@ namespace Drovix {
 DrovFeature::DrovFeature(std::string_view p_name, std::span<const FeatureRow> p_rows, Contexts& p_role)
     : Systems(p_name) {
     for (const FeatureRow& row : p_rows)
-        if (row.System.IsBuilt() && row.Applies(p_role.Role())) Add(MakeSystem(row.System, p_role));
+        if (row.Applies(p_role.Role())) Add(MakeSystem(row.System, p_role));
 }
 
 void DrovFeature::Initialize() {

@@ -70,7 +70,6 @@ constexpr auto ALWAYS = [](ETarget) { return true; };
 constexpr FeatureRow EVERYBODY[] = {
     {"", ALWAYS, {"Writer", "", &Make<Writer>}},
     {"", ALWAYS, {"ActiveNamer", "", &Make<ActiveNamer>}},
-    {"", ALWAYS, {"Missing"}},
     {"", ALWAYS, {"LeaverCounter", "", &Make<LeaverCounter>}},
     {"", ALWAYS, {"Cleaner", "", &Make<Cleaner>}},
     {"", [](ETarget p_role) { return p_role == ETarget::Server; }, {"Writer", "", &Make<Writer>}},
@@ -118,7 +117,6 @@ TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
         {During, 20000, ETarget::ClientServer, {"Failing", "", &Make<Failing>}},
         {Before, 200, ETarget::Server, {"Writer", "", &Make<Writer>}},
         {Before, 300, ETarget::Client, {"First", "", &Make<First>}},
-        {Before, 0, ETarget::Client, {"Missing", "", nullptr}},
     };
     auto controller = std::make_unique<Replay>();
     Replay& replay = *controller;
