@@ -76,7 +76,8 @@ private:
     }
     bool IsWanted(const std::string& p_model, float p_range) {
         if (m_use == ETerrainUse::Far) return p_range == 0;
-        return m_use == ETerrainUse::Near || IsSolid(SolidsOf(p_model));
+        const bool isSolid = IsSolid(SolidsOf(p_model));  // always: a model that can't be read is told with its place
+        return m_use == ETerrainUse::Near || isSolid;
     }
 
     const Solids& SolidsOf(const std::string& p_model) {
