@@ -1,7 +1,7 @@
 // Armed players in a match on a flat floor, one for each client.
 //
-//     TestFight fight;                      // player 1, an enemy, stands 10 m before player 0, and they face each
-//     other fight.Arm(0, "Slingshot");            // all start with the rifle fight.AimAt(0, fight.ChestOf(1));
+//     TestFight fight;    // player 1, an enemy, stands 10 m before player 0, and they face each other
+//     fight.Arm(0, "Slingshot"), fight.AimAt(0, fight.ChestOf(1));    // all start with the rifle
 //     fight.Send<Combat::Weapon::Input::Attack>(0);
 //     fight.Settle();
 //     EXPECT_EQ(fight.HealthOf(1), 62);
