@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "core/assets/AssetLoad.h"
+#include "core/assets/AssetsExtensions.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/AssetComponents.h"
@@ -44,7 +45,7 @@ struct ViewPrefabLoader : DrovSystem {
             return p_entity.template Remove<TView>();
         }
         TEntity& loader = Role().Of<typename TEntity::Context>().CreateEntity();
-        loader.template Add<PrefabAssetId>({key});
+        AddPrefabAssetId(loader, view.ViewRef);
         loader.template Add<CascadeDestroyed>({p_entity.template Get<Id>().Value});
         p_entity.template Add<ViewPrefabLoading>({loader.template Get<Id>().Value, IsPooled(view)});
     }
