@@ -13,6 +13,7 @@
 #include "data/world/Users.h"
 #include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
+#include "gameplay/world/sharing/Sharing.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -84,8 +85,10 @@ private:
     bool MayAdd(std::string_view p_user) const {
         return CLIOptions::MatchmakingDisabled() || DB::HasAuthority(Role(), p_user);
     }
+    /// As is everybody while a server that has just started knows no player of the others.
     bool IsOfAnotherServer(std::string_view p_user) const {
-        return !Game().Find<Indices::PlayerByUser>(p_user) && World().Find<Indices::WorldPlayerByUser>(p_user);
+        return !Game().Find<Indices::PlayerByUser>(p_user) &&
+               (World().Find<Indices::WorldPlayerByUser>(p_user) || Worlds::Sharing::IsAwaited(Role()));
     }
 
     Engine::Routine Send(Ids p_toAdd, Ids p_toRemove) {

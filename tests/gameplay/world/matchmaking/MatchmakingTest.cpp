@@ -109,6 +109,17 @@ struct OnlineLine : testing::Test {
     Contexts* Server = &Online.Server();
 };
 
+TEST_F(OnlineLine, AServerThatHasJustStartedTakesNobodyOutOfTheLine) {
+    const std::string fullState = "world.v1.SharedState/GetAll";
+    const int known = Online.Services.CallsTo(fullState);
+    Online.Services.Hold(fullState);
+    Contexts& second = Online.AddServer("second");
+    WAIT(Online, Online.Services.CallsTo(fullState) > known);
+    second.game.ReplaceUnique<WaitingLine>({{"somebody on another server"}});
+    Online.RunTicks(150);
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.WaitingLine/RemovePlayers"), 0);
+}
+
 TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
     GameEntity& ann = Arrive("Ann");
     Contexts& client = Online.Match().Client();
