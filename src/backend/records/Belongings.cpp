@@ -1,6 +1,7 @@
 // What a user owns and can buy: clothes, cards, money and the shelves of the shop.
 #include "backend/api/Meta.h"
 #include "backend/calls/ARequestHandler.h"
+#include "backend/calls/Reads.h"
 #include "backend/records/ShopUtility.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/Catalogues.h"
@@ -52,7 +53,7 @@ private:
             co_await RefreshShopContent(Role(), all, refresh);
             if (!refresh.HasFailed()) co_return;
             JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
-            if (!WasNotCarriedOut(static_cast<EStatus>(refresh.ErrorCode()))) co_return;
+            if (!MayBeReadLater(static_cast<EStatus>(refresh.ErrorCode()))) co_return;
         }
     }
 
@@ -71,13 +72,20 @@ struct LocalUserOwnedItemsGetter : DelayedInitSystem {
 struct OwnedItemsApiReader final : ARequestHandler<OwnedItemsRequest, Api::Assets::GetOwned> {
     Engine::Routine Handle(OwnedItemsRequest p_request) override {
         const std::string user = p_request.UserId.value_or("");
-        const auto owned = Call(DBIO(), Api::Assets::GetOwned, {user}, "Failed to get owned items");
-        co_await owned;
-        if (owned.HasFailed()) co_return;
-        while (!DB().Find<Indices::DBId>(user)) co_await Engine::NextFrame();
+        for (; UserDBUtil::Local(DB()); co_await Engine::Seconds(RETRY_SECONDS)) {
+            const auto owned = Call(DBIO(), Api::Assets::GetOwned, {user}, "Failed to get owned items");
+            co_await owned;
+            if (!owned.HasFailed()) co_await Keep(user, owned.Result().Ids);
+            if (!MayBeReadLater(StatusOf(owned))) co_return;
+        }
+    }
+
+private:
+    Engine::Routine Keep(std::string p_user, std::vector<std::string> p_ids) {
+        while (!DB().Find<Indices::DBId>(p_user)) co_await Engine::NextFrame();
         OwnedItems items;
-        for (const std::string& id : owned.Result().Ids) items.Ids.Add(id);
-        DB().Find<Indices::DBId>(user)->Replace(std::move(items));
+        for (const std::string& id : p_ids) items.Ids.Add(id);
+        DB().Find<Indices::DBId>(p_user)->Replace(std::move(items));
     }
 };
 

@@ -2,6 +2,7 @@
 #include "data/meta/Progression.h"
 
 #include "backend/calls/ARequestHandler.h"
+#include "backend/calls/Reads.h"
 #include "backend/calls/UserTurn.h"
 #include "backend/records/ProgressionUtility.h"
 #include "core/components/NetworkComponents.h"
@@ -77,12 +78,15 @@ struct UserProgressionRequestHandler final : ARequestHandler<UserProgressionRequ
     Engine::Routine Handle(UserProgressionRequest p_request) override {
         // Not while it holds the turn, for which cards and wallet wait too.
         while (!DB().HasUnique<AdventurePassStepsList>()) co_await Engine::NextFrame();
-        const UserTurn turn(Role(), std::vector(1, p_request.UserId.value_or("")));
-        co_await turn.Comes();
-        const auto progression =
-            Call(DBIO(), Api::UserProgressions::Get, {p_request.UserId.value_or("")}, "Failed to get user progression");
-        co_await progression;
-        if (!progression.HasFailed()) UpdateUserProgression(Role(), progression.Result().UserId, progression.Result());
+        const std::string user = p_request.UserId.value_or("");
+        for (;; co_await Engine::Seconds(RETRY_SECONDS)) {
+            const UserTurn turn(Role(), std::vector(1, user));
+            co_await turn.Comes();
+            const auto progression = Call(DBIO(), Api::UserProgressions::Get, {user}, "Failed to get user progression");
+            co_await progression;
+            if (!progression.HasFailed()) UpdateUserProgression(Role(), user, progression.Result());
+            if (!MayBeReadLater(StatusOf(progression)) || !Game().Find<Indices::PlayerByUser>(user)) co_return;
+        }
     }
 };
 

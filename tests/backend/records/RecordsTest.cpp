@@ -27,6 +27,16 @@ TEST(Records, OfAPlayerAreReadWhenItSignsInAndJoins) {
     EXPECT_EQ(online.Match().Errors(), "");
 }
 
+TEST(Records, AreAskedForAgainWhenTheAnswerWasLate) {
+    TestOnline online;
+    for (const char* method : {"progression.v3.UserProgressions/Get", "avatar.Assets/GetOwned", "shop.v1.Shop/"})
+        online.Services.Fail(method, Refusal::DeadlineExceeded, 1);
+    Contexts& client = online.AddPlayer("Ann");
+    WAIT(online, PointsOf(client, online.IdOf("Ann")) == 0);
+    WAIT(online,
+         client.dB.HasUnique<Shop::ShopContent>() && client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
+}
+
 TEST(Progression, WaitsForTheStepsWhichAreAskedForUntilTheyCome) {
     TestOnline online;
     const std::string ann = online.IdOf("Ann");

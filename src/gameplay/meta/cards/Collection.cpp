@@ -3,7 +3,7 @@
 #include <set>
 
 #include "backend/api/Meta.h"
-#include "backend/calls/Call.h"
+#include "backend/calls/Reads.h"
 #include "backend/calls/Routines.h"
 #include "backend/calls/UserTurn.h"
 #include "core/components/Components.h"
@@ -182,7 +182,7 @@ private:
 
     static bool HasFailed(const auto& p_call, Reading& p_reading) {
         if (p_call.HasFailed()) p_reading.Error = p_call.ErrorMessage();
-        p_reading.MayWorkLater = DB::WasNotCarriedOut(DB::StatusOf(p_call));
+        p_reading.MayWorkLater = DB::MayBeReadLater(DB::StatusOf(p_call));
         return p_call.HasFailed();
     }
 

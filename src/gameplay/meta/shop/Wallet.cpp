@@ -2,7 +2,7 @@
 #include <set>
 
 #include "backend/api/Meta.h"
-#include "backend/calls/Call.h"
+#include "backend/calls/Reads.h"
 #include "backend/calls/Routines.h"
 #include "backend/calls/UserTurn.h"
 #include "core/components/Components.h"
@@ -62,7 +62,7 @@ private:
         for (const std::string& user : p_users.UserIds) m_waiting.erase(user);
         const auto read = DB::Call(DBIO(), Api::Bank::GetMany, p_users, "Failed to get wallet");
         co_await read;
-        if (DB::WasNotCarriedOut(DB::StatusOf(read))) m_routines.Start(AskAgain(p_users));
+        if (DB::MayBeReadLater(DB::StatusOf(read))) m_routines.Start(AskAgain(p_users));
         if (read.HasFailed()) co_return;
         Api::UserMoneyMap amounts = read.Result();
         co_await Store(DB(), amounts, 2);

@@ -40,6 +40,7 @@ TEST_F(Collections, TheStarterCardsAreTheRightOnesThoughTheBackendFailsHalfWay) 
     WAIT(Online, Online.Services.CallsTo(CREATE) == 1);
     Online.Services.Heal();
     Online.Services.Fail(CREATE, TestServices::EStatus::Unavailable, 1);
+    Online.Services.Fail(CREATE, TestServices::EStatus::DeadlineExceeded, 1);
     WAIT(Online, DeckOn(ann).size() == Full);
     EXPECT_TRUE(Online.Match().Log.Contains("Failed to fill collection: "));
     EXPECT_TRUE(std::ranges::is_permutation(DeckOn(ann), ann.config.Unique<CardsConfigComponent>().DefaultDeck, {},
