@@ -17,7 +17,7 @@ struct PictureOptions {
     Vector2Int Size{1280, 720};
     Engine::ERenderPreset Preset = Engine::ERenderPreset::High;
     std::optional<Color> Tint;
-    Text Language;        ///< of the texts
+    Text Language;      ///< of the texts
     float Seconds = 1;  ///< of game time before the picture
     Text Figure;        ///< for an animation: the object or model that plays it
     std::string Clips;  ///< how the names of those start that are drawn

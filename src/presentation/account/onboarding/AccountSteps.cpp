@@ -98,7 +98,8 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
         if (!NoteBan(Role(), p_signIn)) Label("Error").SetPlainText(Translated(p_signIn.ErrorMessage()));
         Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
         // Enter has taken the cursor away, and who has erred wants to type.
-        if (Clicked() == "SignIn") Field(ErrorOf(p_signIn) == EAuthError::NoEmail ? "Email" : "Password").SetFocus(true);
+        if (Clicked() == "SignIn")
+            Field(ErrorOf(p_signIn) == EAuthError::NoEmail ? "Email" : "Password").SetFocus(true);
     }
 
     AuthService& Service() const { return AuthService::GetInstance(Role()); }

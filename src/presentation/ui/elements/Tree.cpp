@@ -55,9 +55,8 @@ class UIGroupView final : public Views::ObjectView<UIEntity> {
     }
     void OnUpdate() override {
         if (!IsLinked() || Entity().Get<UIGroup>().Group != EUIGroup::Hud) return;
-        Engine::Ensure<Engine::Canvas>(Owner())
-            .Put(&Engine::CanvasSettings::ReferenceSize,
-                 Engine::Input::IsTouchScreenInUse() ? FOR_FINGERS : FOR_KEYS);
+        Engine::Ensure<Engine::Canvas>(Owner()).Put(&Engine::CanvasSettings::ReferenceSize,
+                                                    Engine::Input::IsTouchScreenInUse() ? FOR_FINGERS : FOR_KEYS);
     }
 };
 
