@@ -12,6 +12,7 @@
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "gameplay/common/EpisodeUtil.h"
+#include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "gameplay/world/sharing/Sharing.h"
 #include "net/commands/CommandHandler.h"
@@ -107,10 +108,15 @@ struct MissingPlayerSessionLeaver : DrovSystem {
     void Execute() {
         // A server that has just started knows its session before it knows any player.
         if (Worlds::Sharing::IsAwaited(Role())) return;
+        // A world that closes between the line and the match would hold everybody until it opens again.
+        const bool isTooLate = TimedSessions::IsClosed(Game()) && EpisodeUtil::PhaseOf(Game()) == EPhase::None;
         for (const Text& user : UsersIn<EpisodeUserList>(Game()))
-            if (!Game().Find<Indices::PlayerByUser>(View(user)) &&
-                !World().Find<Indices::WorldPlayerByUser>(View(user)))
-                CreateCommand<LeaveSession>(Role(), {user});
+            if (isTooLate || !IsInWorld(View(user))) CreateCommand<LeaveSession>(Role(), {user});
+    }
+
+private:
+    bool IsInWorld(std::string_view p_user) const {
+        return Game().Find<Indices::PlayerByUser>(p_user) || World().Find<Indices::WorldPlayerByUser>(p_user);
     }
 };
 

@@ -1,6 +1,7 @@
 #include "gameplay/world/episodes/OpeningHours.h"
 
 #include "core/life/TimeHelpers.h"
+#include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestOnline.h"
@@ -11,7 +12,8 @@ namespace {
 using Times::DayTime;
 
 int SecondsLeft(Contexts& p_server) {
-    return TimeHelpers::GetRemaining(p_server.game.UniqueEntity<TimedSession>()->Get<Times::Timer>(), p_server).Seconds();
+    return TimeHelpers::GetRemaining(p_server.game.UniqueEntity<TimedSession>()->Get<Times::Timer>(), p_server)
+        .Seconds();
 }
 
 struct LocalHours : testing::Test {
@@ -22,7 +24,9 @@ struct LocalHours : testing::Test {
         return options;
     }
     static void SetClock(DayTime p_time, int p_second = 0) {
-        Worlds::ClockAPI::GetTimestamp = [=] { return int64_t{20'000} * 86400 + p_time.TotalMinutes() * 60 + p_second; };
+        Worlds::ClockAPI::GetTimestamp = [=] {
+            return int64_t{20'000} * 86400 + p_time.TotalMinutes() * 60 + p_second;
+        };
     }
 
     const std::function<int64_t()> RealClock = Worlds::ClockAPI::GetTimestamp;
@@ -77,9 +81,12 @@ TEST_F(LocalHours, AClosingWorldEmptiesTheLineAndStartsNoMatch) {
     SetClock({12, 0});
     ASSERT_TRUE(players.Match.RunUntil([&] { return !players.OnClient().Has<Episodes::InWaitingLine>(); }));
     EXPECT_TRUE(IsClosed(players.Match.Client().game));
+    GameContext& game = players.Match.Server().game;
+    Episodes::Matchmaking::SetSessionUsers(game, {"user0"});
     CreateCommand<Episodes::Inputs::StartGameSession>(players.Match.Server());
-    players.Match.RunTicks(1);
+    players.Match.RunTicks(3);
     EXPECT_FALSE(players.Match.Log.Contains("Game Session Started"));
+    EXPECT_TRUE(Episodes::Matchmaking::UsersIn<Episodes::EpisodeUserList>(game).empty()) << "kept until it opens";
 }
 
 TEST(BackendHours, AreAskedForAgainAtTheMomentOfAChange) {
