@@ -58,10 +58,9 @@ static void CreateFolder(const path& p_folder) {
     mkdir(p_folder.c_str(), S_IRWXU);
 }
 
-DeviceFolderLock::DeviceFolderLock() {
-    const path folder = DeviceFolders::Current().Data;
-    CreateFolder(folder);
-    m_file = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+DeviceFolderLock::DeviceFolderLock(const path& p_file) {
+    CreateFolder(p_file.parent_path());
+    m_file = open(p_file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (m_file < 0) return;  // a folder that cannot be written to needs none
     while (flock(m_file, LOCK_EX) != 0 && errno == EINTR) {
     }

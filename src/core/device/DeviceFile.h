@@ -32,10 +32,10 @@ private:
     DeviceFolders m_previous;
 };
 
-/// Other processes of this user wait while it lives.
+/// Other processes of this user wait while it lives: all who lock the same file.
 class DeviceFolderLock {
 public:
-    DeviceFolderLock();
+    explicit DeviceFolderLock(const std::filesystem::path& p_file = DeviceFolders::Current().Data / "lock");
     ~DeviceFolderLock();
     DeviceFolderLock(const DeviceFolderLock&) = delete;
     DeviceFolderLock& operator=(const DeviceFolderLock&) = delete;

@@ -29,6 +29,8 @@ struct ASeal {
 struct SecretSeal final : ASeal {
     static std::string Key() {
         const auto file = DeviceFolders::Current().Keys / "keychain.key";
+        // Windows of several players share it, though each has data of its own.
+        const DeviceFolderLock lock(DeviceFolders::Current().Keys / "keychain.lock");
         std::string key = ReadDeviceFile(file).value_or("");
         if (key.size() == crypto_secretbox_KEYBYTES) return key;
         key.resize(crypto_secretbox_KEYBYTES);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <thread>
@@ -143,6 +145,32 @@ TEST_F(KeyStoreTest, ProcessesDontLoseEachOthersValues) {
     for (int i = 0; i < 20; ++i) {
         EXPECT_TRUE(KeyChain::KeyExist("a" + std::to_string(i)));
         EXPECT_TRUE(KeyChain::KeyExist("b" + std::to_string(i)));
+    }
+}
+
+TEST_F(KeyStoreTest, WindowsThatStartTogetherAgreeOnTheKey) {
+    constexpr int WINDOWS = 8;
+    const auto keepDataApart = [&](int p_window) {
+        DeviceFolders::Current().Data = m_folder / ("data" + std::to_string(p_window));
+    };
+    int start[2];
+    ASSERT_EQ(pipe(start), 0);
+    for (int i = 0; i < WINDOWS; ++i) {
+        if (fork() != 0) continue;
+        close(start[1]);
+        char none = 0;
+        EXPECT_EQ(read(start[0], &none, 1), 0) << "until all are there";
+        keepDataApart(i);
+        KeyChain::SetString("Window", std::to_string(i));
+        _exit(0);
+    }
+    close(start[1]);
+    while (wait(nullptr) > 0) {
+    }
+    close(start[0]);
+    for (int i = 0; i < WINDOWS; ++i) {
+        keepDataApart(i);
+        EXPECT_EQ(KeyChain::GetString("Window"), std::to_string(i));
     }
 }
 
