@@ -1,6 +1,5 @@
 // While the world is closed, players see how long it will be.
 #include "backend/users/UserDBUtil.h"
-#include "core/base/Texts.h"
 #include "core/device/PushNotifications.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/TermTable.h"
@@ -78,10 +77,11 @@ class TimedSessionOverlayView final
 
     /// "1h5m", "4m30s". It counts one second more, so that it never says nothing.
     static std::string Shortly(Times::Duration p_left) {
-        using namespace TimeSpanExtensions;
-        const std::chrono::seconds span(p_left.Ticks / Times::Duration::FromSeconds(1).Ticks + 1);
-        return GetHoursString(span, true, "%h") + GetMinutesString(span, true, "%m") +
-               GetSecondsString(span, true, "%s");
+        const int32_t all = p_left.Ticks / Times::Duration::FromSeconds(1).Ticks + 1, hours = all / 3600;
+        const auto part = [](int32_t p_count, char p_unit) {
+            return p_count > 0 ? std::to_string(p_count) + p_unit : "";
+        };
+        return part(hours, 'h') + part(all / 60 % 60, 'm') + part(hours > 0 ? 0 : all % 60, 's');
     }
 
     bool m_isRegistered = false;
