@@ -125,10 +125,10 @@ TEST(Regeneration, WhoLeavesTheMatchIsWholeAndUnarmed) {
     EXPECT_FALSE(fight.HeldBy(0) || fight.HeldBy(1));
 }
 
-/// Player 1 is down, player 2 is its friend.
+/// Player 1 is down, players 2 and 3 are its friends.
 class Revival : public testing::Test, public CleanFight {
 protected:
-    Revival() : CleanFight({"occult", "fixers", "fixers"}) {
+    Revival() : CleanFight({"occult", "fixers", "fixers", "fixers"}) {
         Place(0, {-2, 0, 10});
         Place(2, {2, 0, 10});
         Hurt(1, 100);
@@ -146,10 +146,10 @@ protected:
         while (!isSafe(seed)) ++seed;
         Random::Seed(seed);
     }
-    void Hold(int p_player, int p_ticks) {
+    void Hold(int p_player, int p_ticks, int p_fallen = 1) {
         for (int tick = 0; tick < p_ticks; ++tick) {
             LoadDice();
-            Send<Revive::Inputs::Revive>(p_player, {IdOf(OnServer(1))});
+            Send<Revive::Inputs::Revive>(p_player, {IdOf(OnServer(p_fallen))});
         }
     }
 };
@@ -181,6 +181,16 @@ TEST_F(Revival, NeitherAnEnemyNorItselfNorWhoIsFarCanAndAPauseOrAHitStartsOver) 
     Settle();
     EXPECT_EQ(HealthOf(1), 0);
     EXPECT_EQ(CountOf<ReviveTimer>(Match.Server()), 0u);
+}
+
+TEST_F(Revival, ATouchIsNotEnoughWhileTheHelperHoldsSomebodyElse) {
+    Place(3, {3, 0, 10});
+    Hurt(3, 100);
+    Settle();
+    Hold(2, 3);
+    Hold(2, 100, 3);
+    EXPECT_EQ(HealthOf(1), 0);
+    EXPECT_EQ(HealthOf(3), 40);
 }
 
 TEST_F(Revival, WhoGotUpMeanwhileKeepsItsHealth) {

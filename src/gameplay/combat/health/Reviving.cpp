@@ -30,8 +30,11 @@ static void Release(GameEntity* p_reviver, GameEntity* p_target) {
 }
 
 static void EndRevival(GameContext& p_game, GameEntity& p_timer) {
-    const auto [reviver, target] = p_timer.Get<ReviveTimer>();
-    Release(p_game.Find<Indices::Id>(reviver), p_game.Find<Indices::Id>(target));
+    const auto [reviverId, targetId] = p_timer.Get<ReviveTimer>();
+    GameEntity* reviver = p_game.Find<Indices::Id>(reviverId);
+    const auto* reviving = reviver ? reviver->TryGet<Reviving>() : nullptr;
+    const bool holdsAnother = reviving && reviving->TimerId != p_timer.Get<Id>().Value;
+    Release(holdsAnother ? nullptr : reviver, p_game.Find<Indices::Id>(targetId));
     p_timer.Set<Destroyed>(true);
 }
 
@@ -99,14 +102,18 @@ struct ReviveCanceller : DrovSystem {
     void Update(GameEntity& p_timer) {
         const GameEntity* reviver = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().ReviverId);
         const GameEntity* target = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().TargetId);
-        if (!reviver || !HoldsOn(*reviver) || !target || !target->Is<Alive>()) EndRevival(Game(), p_timer);
+        if (!reviver || !CanHelp(*reviver) || !target || !IsHeld(*target)) EndRevival(Game(), p_timer);
     }
 
 private:
-    bool HoldsOn(const GameEntity& p_reviver) const {
-        const auto* reviving = p_reviver.TryGet<Reviving>();
-        return p_reviver.Is<Alive>() && !p_reviver.Is<Controls::Frozen>() && reviving &&
-               TimeHelpers::Now(Role()) - reviving->LastInputTick <= MAX_TICKS_WITHOUT_INPUT;
+    static bool CanHelp(const GameEntity& p_reviver) {
+        return p_reviver.Is<Alive>() && !p_reviver.Is<Controls::Frozen>() && p_reviver.Has<Reviving>();
+    }
+    /// Each by its own inputs: or who is touched once would get up while the reviver holds another.
+    bool IsHeld(const GameEntity& p_target) const {
+        const auto* revived = p_target.TryGet<BeingRevived>();
+        return p_target.Is<Alive>() && revived &&
+               TimeHelpers::Now(Role()) - revived->LastInputTick <= MAX_TICKS_WITHOUT_INPUT;
     }
 };
 
