@@ -179,6 +179,16 @@ TEST(WeaponAttackView, ShowsEachShotOfAnotherPlayerAlthoughSnapshotsSkipTicks) {
     EXPECT_EQ(seen, 24 - fight.WeaponOf(0).Get<WeaponMagazine>().Current);
 }
 
+TEST(HitscanShootTrailView, ShowsAnotherPlayersShotAlthoughItComesFromFar) {
+    TestFight fight({"occult", "fixers"}, 0.15);
+    FinishLoads(fight);
+    // The server's own: the shooter's client, whose trails are in the same scene, has not predicted it.
+    CreateCommand<Input::Attack>(fight.Match.Server(), {}, IdOf(fight.OnServer(0)));
+    int ticks = 0;
+    for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1)) ticks += CountActive("ShotTrail (") > 0;
+    EXPECT_GE(ticks, 6);
+}
+
 TEST(ExplodeOnKnockOutView, SparesWhoIsRevivedInTimeAndBringsTheOthersBackInTheirSize) {
     TestFight fight;
     Object &figure = Object::Create("Figure"), &model = Object::Create("Model");

@@ -31,6 +31,14 @@ static const Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
     return nullptr;
 }
 
+/// The tick in which a client shows an entity. It runs ahead of the server, and predicts only what is its own.
+static uint32_t ShownTick(Contexts& p_role, const GameEntity& p_entity) {
+    using Networking::Time::PredictionDuration;
+    const bool isBehind =
+        !p_entity.Is<Networking::Snapshots::Authority>() && p_role.game.HasUnique<PredictionDuration>();
+    return TimeHelpers::Now(p_role) - (isBehind ? p_role.game.Unique<PredictionDuration>().Value : 0);
+}
+
 struct ShootTrailSettings {
     ObjectReference Trail, OriginParticle, ImpactParticle, Projectile;
     float ProjectileSpeed = 5;  ///< whole trails a second
@@ -83,7 +91,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
             known->second->End = p_trail.EndPosition;
             return known->second->Place();
         }
-        const float seconds = Times::Duration::Between(Now(), p_trail.EndTick).Seconds();
+        const float seconds = Times::Duration::Between(ShownTick(Role(), Entity()), p_trail.EndTick).Seconds();
         if (seconds <= 0) return;
         const auto shot = m_shootEffects[p_trail.EndTick] = std::make_shared<ShootEffect>(Create(p_trail));
         shot->Place();
@@ -144,12 +152,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
 
     /// Where the server has it. One's own is where it is predicted: there it will be seen to hit.
     Vector3 PlaceOf(const BallisticProjectileTrajectory& p_flight) const {
-        using Networking::Time::PredictionDuration;
-        const bool isBehind =
-            !Entity().Is<Networking::Snapshots::Authority>() && Game().HasUnique<PredictionDuration>();
-        const uint32_t lead = isBehind ? Game().Unique<PredictionDuration>().Value : 0;
-        return CombatUtility::GetBallisticProjectilePosition(p_flight,
-                                                             Now() - std::min(lead, Now() - p_flight.StartTick));
+        return CombatUtility::GetBallisticProjectilePosition(p_flight, ShownTick(Role(), Entity()));
     }
 
     void Launch(Vector3 p_start) {
