@@ -101,6 +101,17 @@ TEST_F(ATask, FindsPlacesAndGoesThere) {
     }
 }
 
+TEST_F(ATask, WalksAsFarWhenTicksShareAFrame) {
+    Bot->Replace<Position>({HERE});
+    Bot->Replace<Pathfinding::AgentDestination>({THERE});
+    Arena.Match.RunTicks(10);
+    const Vector3 from = Bot->Get<Position>().Value;
+    Arena.Game().ReplaceUnique<Times::Tick>({Arena.Game().Unique<Times::Tick>().Current + 18});
+    Arena.Match.RunTicks(2);
+    const float speed = Bot->Get<Pathfinding::AgentSpeed>().CurMoveSpeed;
+    EXPECT_NEAR(Distance(from, Bot->Get<Position>().Value), speed * 20 / 30, 0.3f);
+}
+
 TEST_F(ATask, HandlesWeapons) {
     ExpectAll({
         R"({"SetAiming": {"Aim": true}}, "ToggleAiming", {"Wait": {"Seconds": 0.2}}, {"SetAiming": {"Aim": true}},

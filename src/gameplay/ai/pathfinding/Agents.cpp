@@ -103,16 +103,19 @@ private:
         Agent.ClearPath();
     }
 
-    // One step a tick, however many frames the process draws: a seed then gives the same match everywhere.
+    // By ticks, however many frames the process draws: a seed then gives the same match everywhere. A server that is
+    // late has several in one frame, and its NPCs must not fall behind its players.
     void OnLateUpdate() override {
-        if (!IsLinked() || !Entity().Has<AgentDestination>() || !Entity().Has<Position>()) return;
-        const uint32_t now = TimeHelpers::Now(Role());
+        if (!IsLinked()) return;
+        const uint32_t now = TimeHelpers::Now(Role()), last = std::exchange(m_lastTick, now);
+        const float seconds = last == 0 ? Duration{1}.Seconds() : Clamp(Duration::Between(last, now).Seconds(), 0, 1);
+        if (seconds == 0 || !Entity().Has<AgentDestination>() || !Entity().Has<Position>()) return;
         const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role().game);
-        if (!mesh || std::exchange(m_lastTick, now) == now) return;
+        if (!mesh) return;
         const Vector3 from = Agent.Position = Entity().Get<Position>().Value;
         const Quaternion facing = Agent.Rotation =
             Entity().Has<Rotation>() ? Entity().Get<Rotation>().Value.Normalized() : Quaternion::IDENTITY;
-        Agent.Step(*mesh, 1 / Duration::TICKS_PER_SECOND);
+        Agent.Step(*mesh, seconds);
         if (Agent.Position != from || Agent.Rotation != facing)
             CreateCommand<Inputs::AgentMovement>(Role(), {Entity().Get<Id>().Value, Agent.Position, Agent.Rotation});
     }
