@@ -103,8 +103,7 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
 TEST_F(GuidanceTest, TheIntroductionStaysInTheMatch) {
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
-    Episode.OnServer().Set<Episodes::InHQ>(true);
-    Episode.OnServer().Set<Episodes::InExploration>(false);
+    CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Episode.Server(), {TestPlayers::NameOf(0)});
     Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
     EXPECT_FALSE(HasIntroduction() ||
                  Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()->Has<Instructions::Instruction>());
