@@ -77,3 +77,5 @@ Pixels Svg::Rasterize(int32_t p_width, int32_t p_height) const {
 
 /// Fontconfig, which a drawing with text starts, keeps its settings behind offsets that the leak checker can't follow.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\n"; }
+// The thread checker sees no locks of libraries that were built without it.
+extern "C" const char* __tsan_default_suppressions() { return "race:libglib-2.0.so\nrace:librsvg-2.so\n"; }
