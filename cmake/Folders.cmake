@@ -79,7 +79,7 @@ function(drovix_tests)
         endif()
 
         drovix_sources(sources bench/${folder})
-        if(sources)
+        if(sources AND NOT SANITIZE)  # which would only measure the sanitizer
             set(DROVIX_HEADER drovix_std)
             drovix_program(${name}_bench FROM ${sources} USES ${uses} GTest::gtest benchmark::benchmark_main)
         endif()

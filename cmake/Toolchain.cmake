@@ -44,6 +44,8 @@ if(SANITIZE)
         -fno-omit-frame-pointer -O1 -UNDEBUG
         -Wno-maybe-uninitialized)  # g++ 12 sees ghosts in such builds
     target_link_options(drovix_flags INTERFACE -fsanitize=${SANITIZE})
+    # At fixed addresses a program is a quarter smaller: such builds fill a disk.
+    target_link_options(drovix_flags INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 target_include_directories(drovix_flags INTERFACE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
 target_link_libraries(drovix_flags INTERFACE Threads::Threads)
