@@ -58,7 +58,7 @@ static void CreateFolder(const path& p_folder) {
     mkdir(p_folder.c_str(), S_IRWXU);
 }
 
-DeviceFolderLock::DeviceFolderLock(const path& p_file) {
+DeviceFileLock::DeviceFileLock(const path& p_file) {
     CreateFolder(p_file.parent_path());
     m_file = open(p_file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (m_file < 0) return;  // a folder that cannot be written to needs none
@@ -66,7 +66,7 @@ DeviceFolderLock::DeviceFolderLock(const path& p_file) {
     }
 }
 
-DeviceFolderLock::~DeviceFolderLock() {
+DeviceFileLock::~DeviceFileLock() {
     if (m_file >= 0) close(m_file);
 }
 

@@ -33,12 +33,12 @@ private:
 };
 
 /// Other processes of this user wait while it lives: all who lock the same file.
-class DeviceFolderLock {
+class DeviceFileLock {
 public:
-    explicit DeviceFolderLock(const std::filesystem::path& p_file = DeviceFolders::Current().Data / "lock");
-    ~DeviceFolderLock();
-    DeviceFolderLock(const DeviceFolderLock&) = delete;
-    DeviceFolderLock& operator=(const DeviceFolderLock&) = delete;
+    explicit DeviceFileLock(const std::filesystem::path& p_file = DeviceFolders::Current().Data / "lock");
+    ~DeviceFileLock();
+    DeviceFileLock(const DeviceFileLock&) = delete;
+    DeviceFileLock& operator=(const DeviceFileLock&) = delete;
 
 private:
     int m_file;

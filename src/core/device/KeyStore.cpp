@@ -30,7 +30,7 @@ struct SecretSeal final : ASeal {
     static std::string Key() {
         const auto file = DeviceFolders::Current().Keys / "keychain.key";
         // Windows of several players share it, though each has data of its own.
-        const DeviceFolderLock lock(DeviceFolders::Current().Keys / "keychain.lock");
+        const DeviceFileLock lock(DeviceFolders::Current().Keys / "keychain.lock");
         std::string key = ReadDeviceFile(file).value_or("");
         if (key.size() == crypto_secretbox_KEYBYTES) return key;
         key.resize(crypto_secretbox_KEYBYTES);
@@ -65,7 +65,7 @@ public:
 
     /// Null when absent.
     Json Get(const std::string& p_key) const {
-        const DeviceFolderLock lock;
+        const DeviceFileLock lock;
         try {
             return Load().value(p_key, Json());
         } catch (const std::system_error& error) {
@@ -76,7 +76,7 @@ public:
 
     /// p_edit changes the values and says whether it did.
     void Edit(const std::function<bool(Json& p_values)>& p_edit) const {
-        const DeviceFolderLock lock;
+        const DeviceFileLock lock;
         try {
             Json values = Load();
             if (!p_edit(values)) return;

@@ -12,7 +12,6 @@ public:
     void Initialize() override;
 };
 
-/// The system or feature of a row that is built.
 std::unique_ptr<ISystem> MakeSystem(const Runnable& p_row, Contexts& p_role);
 
 }

@@ -23,15 +23,12 @@ std::unique_ptr<ISystem> Make(Contexts& p_role);
 
 struct FeatureRow;
 
-/// What a row runs: a system, or a feature, which is a list of rows. Neither: it is not built yet, and the program runs
-/// without it.
+/// What a row runs: a system, or a feature, which is a list of rows.
 struct Runnable {
     std::string_view Name;    ///< "TimerSystem"
     std::string_view Entity;  ///< "GameEntity", for one that is written once for several contexts
     std::unique_ptr<ISystem> (*Make)(Contexts&) = nullptr;
     std::span<const FeatureRow> (*Rows)() = nullptr;
-
-    bool IsBuilt() const { return Make || Rows; }
 };
 
 /// A member of a feature. They run in the order of their list.

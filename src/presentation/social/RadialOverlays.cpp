@@ -118,7 +118,7 @@ class CommunemotesOverlayView final : public AWheelView {
 
     bool Draw() override {
         const std::span<const Communemote> phrases = Phrases();
-        for (size_t i = 0; Element * element : Owner().FindAllBelow<Element>()) {
+        for (size_t i = 0; auto* element : Owner().FindAllBelow<Element>()) {
             element->Init(i < phrases.size() ? phrases[i] : Communemote{}, {}, Get().FadeAnimDuration);
             ++i;
         }
