@@ -81,7 +81,9 @@ void FeedFinger(const SDL_TouchFingerEvent& p_event) {
     // A touch pad moves the pointer; its fingers are nowhere on the screen.
     const SDL_TouchDeviceType device = SDL_GetTouchDeviceType(p_event.touchId);
     if (device == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE || device == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE) return;
-    Engine::Feed::Touch(p_event.fingerId, {p_event.x * Screen::Width(), (1 - p_event.y) * Screen::Height()});
+    const Vector2 place{p_event.x * Screen::Width(), (1 - p_event.y) * Screen::Height()};
+    p_event.type == SDL_FINGERDOWN ? Engine::Feed::Touch(p_event.fingerId, place)
+                                   : Engine::Feed::MoveTouch(p_event.fingerId, place);
     if (p_event.type == SDL_FINGERUP) Engine::Feed::Lift(p_event.fingerId);
 }
 

@@ -26,6 +26,8 @@ void TurnWheel(float p_notches);
 
 /// A finger of a touch screen lands, or moves when that id is down already. Not for mouse events made of touches.
 void Touch(int64_t p_id, Vector2 p_position);
+/// Never lands: a finger that stayed down while the focus was lost has nothing to say until it is lifted.
+void MoveTouch(int64_t p_id, Vector2 p_position);
 void Lift(int64_t p_id);
 
 /// Losing the focus lets go of every key and finger, without a tap or a click.

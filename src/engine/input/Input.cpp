@@ -110,6 +110,7 @@ void Feed::Touch(int64_t p_id, Vector2 p_position) {
     Presses::Begin(EFingerKind::Touch, p_id, p_position);
 }
 
+void Feed::MoveTouch(int64_t p_id, Vector2 p_position) { Presses::Move(EFingerKind::Touch, p_id, p_position); }
 void Feed::Lift(int64_t p_id) { Presses::End(EFingerKind::Touch, p_id); }
 
 void Feed::SetFocus(bool p_hasFocus) {

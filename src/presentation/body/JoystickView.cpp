@@ -104,6 +104,7 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
         m_anchor = p_anchor;
         m_stick->SetAnchorMin(p_anchor);
         m_stick->SetAnchorMax(p_anchor);
+        m_stick->SetAnchoredPosition({});
     }
 
     /// In radii of the background.

@@ -107,6 +107,18 @@ TEST_F(Inputs, LosingTheFocusLetsGoWithoutAClick) {
     EXPECT_FALSE(Input::IsHeld(EKey::R));
 }
 
+TEST_F(Inputs, AFingerThatStaysWhileTheFocusIsLostDoesNotLandAgain) {
+    Feed::Touch(1, {10, 10});
+    EXPECT_EQ(Step(), Texts{"down on"});
+    Feed::SetFocus(false);
+    Feed::MoveTouch(1, {12, 10});
+    EXPECT_EQ(Step(), Texts{"up"});
+    Feed::MoveTouch(1, {14, 10});
+    Feed::Lift(1);
+    EXPECT_EQ(Step(), Texts{});
+    EXPECT_TRUE(Touches::Fingers().empty());
+}
+
 TEST_F(Inputs, TypingTakesTheKeyboard) {
     Input::SetTyping(true);
     Feed::Press(EKey::R);

@@ -31,6 +31,17 @@ TEST_F(ControlsTest, AFingerOnTheLeftWalksAndOneOnTheRightLooks) {
     EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
 }
 
+TEST_F(ControlsTest, TheStickAppearsUnderTheFinger) {
+    Feed::Touch(0, {300, 200});
+    Match.RunTicks(2);
+    const Object* stick = nullptr;
+    for (const auto& scene : Scene::All())
+        if (scene.get() != &Scene::Templates() && !stick) stick = scene->FindObject("Stick");
+    ASSERT_TRUE(stick);
+    EXPECT_LT(Distance(CenterOf(stick->Find<RectTransform>()->WorldRect()), {300, 200}), 1);
+    Feed::Lift(0);
+}
+
 TEST_F(ControlsTest, OnePressIsOneJumpHoweverLongItIsHeld) {
     const auto jumps = [&] {
         int count = 0;
