@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "core/base/Complaints.h"
 #include "engine/Log.h"
 
 namespace Drovix::JDebug {
@@ -80,8 +81,12 @@ bool ContainsGlobal(std::string p_namespace) {
 void Write(Engine::ELogLevel p_level, std::string_view p_text, const Engine::Object* p_context,
            const Caller& p_caller) {
     if (p_text.empty()) return;
+    std::optional<std::string> count = "";
+    if (p_level != Engine::ELogLevel::Information)
+        count = Complaints::Count(p_caller.file_name() + std::to_string(p_caller.line()));
+    if (!count) return;
     std::string line = CallingType(p_caller.function_name(), p_caller.file_name());
-    line.append(": ").append(p_text);
+    line.append(": ").append(p_text).append(*count);
     Engine::WriteLog(p_level, line, p_context);
 }
 

@@ -1,5 +1,6 @@
 #include "net/commands/CommandHandler.h"
 
+#include "core/base/Complaints.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
@@ -8,6 +9,7 @@
 #include "data/backend/Records.h"
 #include "data/world/Users.h"
 #include "ecs/Retained.h"
+#include "engine/Log.h"
 #include "net/commands/InputCommandInjector.h"
 
 namespace Drovix {
@@ -23,6 +25,11 @@ static bool IsPrivileged(Contexts& p_role, const GameEntity& p_player) {
     const DBEntity* record =
         reference && reference->UserID ? p_role.dB.Find<Indices::DBId>(*reference->UserID) : nullptr;
     return record && record->Has<User>() && record->Get<User>().GetPerms() >= EUserPerms::Privileged;
+}
+
+/// The present exception, with that at its end.
+static std::exception_ptr WithText(const std::string& p_end) {
+    return std::make_exception_ptr(std::runtime_error(Engine::TextOf(std::current_exception()) + p_end));
 }
 
 ACommandHandler::ACommandHandler(std::initializer_list<ComponentNumber> p_types, HandlerOptions p_options)
@@ -57,10 +64,13 @@ void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
                           source ? std::optional(source->SourceID) : std::nullopt};
     if ((m_options.NeedCommandTarget || m_options.NeedPrivileges) && !command.TargetOrNull) return;
     if (m_options.NeedPrivileges && !IsPrivileged(Role(), command.Target())) return;
+    std::optional<JDebug::Complaints::About> sender;
+    if (IsServer() && command.Source) sender.emplace(Role().InputCommandInjector->Complaints, *command.Source);
     try {
         HandleOne(command);
     } catch (...) {
-        SafeExceptionHandler::Add(std::current_exception());
+        if (const auto count = JDebug::Complaints::Count(typeid(*this).name()))
+            SafeExceptionHandler::Add(count->empty() ? std::current_exception() : WithText(*count));
     }
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/base/Complaints.h"
 #include "core/systems/Contexts.h"
 #include "core/systems/Schedule.h"
 
@@ -35,6 +36,8 @@ public:
     }
     /// For a type that it takes. The command acts for the player of the source; without a source, for the local one.
     void Handle(ComponentNumber p_type, const AnyComponent& p_input, std::optional<uint16_t> p_source);
+
+    JDebug::Complaints Complaints;  ///< of the handlers about the senders
 
 private:
     struct HandledType {

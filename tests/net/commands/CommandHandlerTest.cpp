@@ -1,5 +1,6 @@
 #include "net/commands/CommandHandler.h"
 
+#include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Records.h"
@@ -92,6 +93,30 @@ TEST_F(CommandHandlerTest, AnActiveCommandIsHandledOnceAndStaysItsTimeAlsoWhenIt
     EXPECT_TRUE(bad);
     Match.RunTicks(1);
     EXPECT_FALSE(bad);
+}
+
+TEST_F(CommandHandlerTest, AClientThatSendsNonsenseWithoutEndFillsNoLog) {
+    struct Complainer : CommandHandler<DebugLog> {
+        void Handle(const DebugLog& p_log, const Command&) override {
+            if (p_log.Level == 0) return JDebug::LogError("Unknown: " + *p_log.Content);
+            throw std::runtime_error("Failed on " + *p_log.Content);
+        }
+    };
+    Contexts& server = Match.Add(ETarget::Server);
+    Match.RunTicks(1);
+    for (const uint16_t client : {5, 6})
+        for (int i = 0; i < 1000; ++i)
+            CreateCommand<DebugLog>(server, {std::to_string(client * 1000 + i), static_cast<uint16_t>(i % 2)})
+                .Add<Commands::NetworkCommandSource>({client});
+    Run<Complainer>(server);
+    Match.RunTicks(2);
+    for (const std::string kind : {"Unknown: ", "Failed on "})
+        EXPECT_EQ(
+            std::ranges::count_if(Match.Log.Lines(),
+                                  [&](const auto& p_line) { return p_line.Text.find(kind) != std::string::npos; }),
+            6)
+            << kind << "the first, the 10th and the 100th of each client";
+    EXPECT_TRUE(Match.Log.Contains("Unknown: 5198 (ClientID=5, 100 times)"));
 }
 
 TEST_F(CommandHandlerTest, CheatsAreForThePrivileged) {
