@@ -1,6 +1,7 @@
 #pragma once
 #include "core/views/DrovPhysics.h"
 #include "data/ai/Arena.h"
+#include "data/ai/Pathfinding.h"
 #include "data/body/Physics.h"
 #include "tests/TestFight.h"
 #include "tests/support/Patience.h"
@@ -17,7 +18,11 @@ protected:
 
     void RunTicks(int p_ticks) override {
         for (; p_ticks > 0; --p_ticks) {
-            for (GameEntity* npc : All(AllOf<AI::BehaviourTree>())) npc->Remove<AI::BehaviourTree>();
+            for (GameEntity* npc : All(AllOf<AI::BehaviourTree>())) {
+                npc->Remove<AI::BehaviourTree>();
+                // Or whoever was on the way walks on, even when knocked out.
+                npc->Set<AI::Pathfinding::AgentCanMove>(false);
+            }
             for (GameEntity* minion : All(AllOf<Arena::Minion>())) minion->Set<Destroyed>(true);
             Online.RunTicks(1);
         }
