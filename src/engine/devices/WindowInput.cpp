@@ -87,6 +87,12 @@ void FeedFinger(const SDL_TouchFingerEvent& p_event) {
     if (p_event.type == SDL_FINGERUP) Engine::Feed::Lift(p_event.fingerId);
 }
 
+bool HasTouchScreen() {
+    for (int i = 0; i < SDL_GetNumTouchDevices(); ++i)
+        if (SDL_GetTouchDeviceType(SDL_GetTouchDevice(i)) == SDL_TOUCH_DEVICE_DIRECT) return true;
+    return false;
+}
+
 std::string ReadClipboard() {
     const std::unique_ptr<char, decltype(&SDL_free)> text(SDL_GetClipboardText(), SDL_free);
     return text ? text.get() : "";
@@ -96,6 +102,8 @@ std::string ReadClipboard() {
 
 void Start(SDL_Window& p_window) {
     Measure(p_window);
+    // X gives the first finger to whoever has captured the mouse, so a capture before the first touch must not happen.
+    if (HasTouchScreen()) Engine::Feed::ExpectFingers();
     Engine::Feed::UseClipboard(
         {ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});
 }

@@ -24,6 +24,8 @@ void MoveMouse(Vector2 p_position, Vector2 p_motion = {});
 /// Positive is away from the user.
 void TurnWheel(float p_notches);
 
+/// There is a touch screen: the game expects fingers until somebody presses a key or clicks.
+void ExpectFingers();
 /// A finger of a touch screen lands, or moves when that id is down already. Not for mouse events made of touches.
 void Touch(int64_t p_id, Vector2 p_position);
 /// Never lands: a finger that stayed down while the focus was lost has nothing to say until it is lifted.

@@ -105,8 +105,10 @@ void Feed::TurnWheel(float p_notches) {
     if (!Input::IsMouseCaptured()) Presses::AddPinch(p_notches);
 }
 
+void Feed::ExpectFingers() { g_state.IsTouchInUse = true; }
+
 void Feed::Touch(int64_t p_id, Vector2 p_position) {
-    g_state.IsTouchInUse = true;
+    ExpectFingers();
     Presses::Begin(EFingerKind::Touch, p_id, p_position);
 }
 
