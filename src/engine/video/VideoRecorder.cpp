@@ -2,8 +2,8 @@
 
 namespace Drovix::Engine {
 
-VideoRecorder::VideoRecorder(std::filesystem::path p_file, VideoFormat p_format)
-    : m_error(std::async(std::launch::async, &VideoRecorder::Write, this, std::move(p_file), p_format)) {}
+VideoRecorder::VideoRecorder(std::filesystem::path p_file, VideoFormat p_format, uintmax_t p_keptFree)
+    : m_error(std::async(std::launch::async, &VideoRecorder::Write, this, std::move(p_file), p_format, p_keptFree)) {}
 
 void VideoRecorder::CommitFrame(Pixels p_picture, double p_seconds) {
     constexpr size_t MOST_WAITING = 128 << 20;
@@ -29,7 +29,8 @@ void VideoRecorder::Post(Job p_job) {
     m_posted.notify_one();
 }
 
-std::string VideoRecorder::Write(const std::filesystem::path& p_file, const VideoFormat& p_format) {
+std::string VideoRecorder::Write(const std::filesystem::path& p_file, const VideoFormat& p_format,
+                                 uintmax_t p_keptFree) {
     try {
         std::filesystem::create_directories(p_file.parent_path());
         const std::unique_ptr<IVideoWriter> writer = VideoModule::Load().Create(p_file.c_str(), p_format);
@@ -42,6 +43,7 @@ std::string VideoRecorder::Write(const std::filesystem::path& p_file, const Vide
             if (!job.Do) break;
             job.Do(*writer);
             m_waitingBytes -= job.Bytes;
+            if (std::error_code ignored; space(p_file, ignored).available < p_keptFree) break;
         }
         writer->Finish();
         return "";

@@ -14,8 +14,9 @@ namespace Drovix::Engine {
 
 class VideoRecorder {
 public:
-    /// Makes the file's folder.
-    VideoRecorder(std::filesystem::path p_file, VideoFormat p_format);
+    /// Makes the file's folder. The recording ends by itself before its disk has fewer free bytes: without its last
+    /// part, no player could open the file.
+    VideoRecorder(std::filesystem::path p_file, VideoFormat p_format, uintmax_t p_keptFree = 64 << 20);
     ~VideoRecorder() { Finish(); }
 
     /// Of the format's size. Left out while the encoder is far behind. Any thread, as the next two.
@@ -23,7 +24,7 @@ public:
     void CommitSamples(std::vector<float> p_stereo);
     void Finish();
 
-    /// After Finish, or at once when the file cannot be written.
+    /// After Finish, or at once when the file cannot be written or the disk is nearly full.
     bool HasEnded() const;
     /// Waits for the end. Empty when the file is complete; else why there is none.
     const std::string& Error() const { return m_error.get(); }
@@ -34,7 +35,7 @@ private:
         std::function<void(IVideoWriter&)> Do;  // none: the end
     };
     void Post(Job p_job);
-    std::string Write(const std::filesystem::path& p_file, const VideoFormat& p_format);
+    std::string Write(const std::filesystem::path& p_file, const VideoFormat& p_format, uintmax_t p_keptFree);
 
     std::mutex m_mutex;
     std::condition_variable m_posted;

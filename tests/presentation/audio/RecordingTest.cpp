@@ -52,6 +52,16 @@ TEST(AudioInput, KeepsThePitchOfAVoiceAtAnotherRate) {
     EXPECT_NEAR(periods, 1000, 1);
 }
 
+TEST(AudioInput, HasNoGapsWhileASoundCardIsALittleSlow) {
+    AudioInput input({.OutputRate = 44100});
+    std::vector<float> mixed;
+    for (int frame = 0; frame < 900; ++frame) {
+        Audio::Voice::VoiceRecordingHelper::TellSent(std::vector<int16_t>(1600 * 98 / 100, 9000));
+        std::ranges::copy(input.MixUntil((frame + 1) / 30.0), std::back_inserter(mixed));
+    }
+    EXPECT_EQ(std::count(mixed.begin() + 44100, mixed.end(), 0.0f), 0);
+}
+
 TEST(AudioInput, LosesNoMoreThanItMustWhenPicturesAreSlow) {
     AudioInput input({.OutputRate = Engine::SAMPLE_RATE});
     std::vector<float> mixed;
@@ -105,6 +115,13 @@ TEST_F(Recordings, FailuresAreReportedAndEndTheRecording) {
     Await([&] { return !Manager.IsRecording() && !Manager.IsSaving(); });
     EXPECT_NE(Match.Errors().find("Cannot save"), std::string::npos);
     EXPECT_EQ(Engine::Quality().RenderScale, 0.5f);
+
+    const auto last = Folder.parent_path() / "last.mp4";
+    Engine::VideoRecorder ending(last, {64, 64, 30, 0, 100'000}, std::numeric_limits<uintmax_t>::max());
+    ending.CommitFrame({64, 64}, 0);
+    Await([&] { return ending.HasEnded(); });
+    EXPECT_EQ(ending.Error(), "");
+    EXPECT_EQ(Engine::VideoModule::Load().Open(last.c_str())->Width, 64);
 
     const auto full = Folder.parent_path() / "full.mp4";
     std::filesystem::create_symlink("/dev/full", full);

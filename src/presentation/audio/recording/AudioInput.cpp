@@ -42,39 +42,49 @@ void AudioInput::Prepare(Source& p_source, size_t p_needed) {
     if (!p_source.IsFlowing && samples.size() >= RESERVE) {
         p_source.IsFlowing = true;
         p_source.Silence = wanted - std::min(wanted, samples.size());
+        p_source.Speed = 1;
     }
     if (samples.size() > p_needed + MOST_LEFT_OVER)
         samples.erase(samples.begin(), samples.end() - static_cast<ptrdiff_t>(wanted));
+
+    // The clock of a sound card is a little off. Nobody hears that in the pitch, but everybody hears a gap.
+    constexpr double MOST_OFF = 0.05, CALLS = 20;
+    const double excess = (static_cast<double>(samples.size() + p_source.Silence) - static_cast<double>(wanted)) /
+                          static_cast<double>(RESERVE);
+    p_source.Speed += (1 + MOST_OFF * Clamp(excess, -1.0, 1.0) - p_source.Speed) / CALLS;
 }
 
-Vector2 AudioInput::NextOfSources() {
-    Vector2 sum;
-    for (Source* source : {&m_game, &m_received, &m_sent}) {
-        if (source->Silence > 0) {
-            source->Silence -= 2;
-            continue;
-        }
-        if (source->Samples.empty()) source->IsFlowing = false;
-        if (!source->IsFlowing) continue;
-        sum = sum + Vector2{source->Samples[0], source->Samples[1]};
-        source->Samples.pop_front();
-        source->Samples.pop_front();
+Vector2 AudioInput::Take(Source& p_source) {
+    if (p_source.Silence > 0) {
+        p_source.Silence -= 2;
+        return {};
     }
-    return sum;
+    if (p_source.Samples.empty()) p_source.IsFlowing = false;
+    if (!p_source.IsFlowing) return {};
+    const Vector2 sample{p_source.Samples[0], p_source.Samples[1]};
+    p_source.Samples.pop_front();
+    p_source.Samples.pop_front();
+    return sample;
+}
+
+Vector2 AudioInput::Next(Source& p_source, double p_step) {
+    for (; p_source.Place >= 1; --p_source.Place) p_source.Before = std::exchange(p_source.After, Take(p_source));
+    const Vector2 sample = p_source.Before + (p_source.After - p_source.Before) * static_cast<float>(p_source.Place);
+    p_source.Place += p_step * p_source.Speed;
+    return sample;
 }
 
 std::vector<float> AudioInput::MixUntil(double p_seconds) {
     std::vector<float> mixed;
     const std::lock_guard lock(m_mutex);
     const int64_t end = std::llround((p_seconds - DELAY) * m_settings.OutputRate);
-    const int64_t needed = end * Engine::SAMPLE_RATE / m_settings.OutputRate - m_read;
-    for (Source* source : {&m_game, &m_received, &m_sent})
-        Prepare(*source, 2 * static_cast<size_t>(std::max<int64_t>(needed, 0)));
+    const double step = static_cast<double>(Engine::SAMPLE_RATE) / m_settings.OutputRate;
+    const auto needed = static_cast<size_t>(static_cast<double>(std::max<int64_t>(end - m_written, 0)) * step);
+    for (Source* source : {&m_game, &m_received, &m_sent}) Prepare(*source, 2 * needed);
     for (; m_written < end; ++m_written) {
-        const double place = static_cast<double>(m_written) * Engine::SAMPLE_RATE / m_settings.OutputRate;
-        for (; static_cast<double>(m_read) <= place; ++m_read) m_before = std::exchange(m_after, NextOfSources());
-        const Vector2 sample = m_after + (m_before - m_after) * static_cast<float>(static_cast<double>(m_read) - place);
-        mixed.insert(mixed.end(), {Clamp(sample.X, -1, 1), Clamp(sample.Y, -1, 1)});
+        Vector2 sum;
+        for (Source* source : {&m_game, &m_received, &m_sent}) sum = sum + Next(*source, step);
+        mixed.insert(mixed.end(), {Clamp(sum.X, -1, 1), Clamp(sum.Y, -1, 1)});
     }
     return mixed;
 }

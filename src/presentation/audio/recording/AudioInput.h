@@ -33,17 +33,20 @@ private:
         std::deque<float> Samples;
         size_t Silence = 0;  ///< that comes before them
         bool IsFlowing = false;
+        double Speed = 1;
+        double Place = 1;  ///< between these two
+        Vector2 Before, After;
     };
     static void Prepare(Source& p_source, size_t p_needed);
+    static Vector2 Take(Source& p_source);
+    static Vector2 Next(Source& p_source, double p_step);
     template <class T>
     void Gather(Source& p_source, std::span<const T> p_samples, float p_gain, int p_copies);
-    Vector2 NextOfSources();
 
     const AudioInputSettings m_settings;
     std::mutex m_mutex;  // over the sources
     Source m_game, m_received, m_sent;
-    int64_t m_written = 0, m_read = 0;
-    Vector2 m_before, m_after;
+    int64_t m_written = 0;
     const std::shared_ptr<Engine::SoundMix> m_mix = Engine::SoundMix::Current();
     std::optional<Audio::Voice::VoiceRecordingHelper> m_voices;
 };

@@ -116,12 +116,14 @@ private:
     }
 
     void End() {
+        auto& trouble = CameraRecordingManager::Instance().OnTrouble;
         if (m_writer->Error().empty()) {
             JDebug::Log("Video saved at " + m_file.string());
+            if (IsRecording()) trouble.Invoke("Settings.VideoDiskFull");
             Engine::Desktop::Share({.Files = {m_file}});
         } else {
             JDebug::LogError("Cannot save " + m_file.string() + ": " + m_writer->Error());
-            CameraRecordingManager::Instance().OnFailed.Invoke();
+            trouble.Invoke("Settings.VideoFailed");
         }
         Owner().Destroy();
     }

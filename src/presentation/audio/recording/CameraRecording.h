@@ -1,5 +1,6 @@
 // Recording what a camera sees, with the sound, as an MP4 file in the user's videos folder. Main thread only.
 #pragma once
+#include <string>
 #include <vector>
 
 #include "engine/JAction.h"
@@ -41,7 +42,7 @@ public:
     bool IsRecording() const;
     bool IsSaving() const;  ///< and not recording anew
     JAction<> OnStateChanged;
-    JAction<> OnFailed;  ///< the log says why
+    JAction<std::string> OnTrouble;  ///< the term that tells the player; the log says more
 
 private:
     friend class CameraRecorder;

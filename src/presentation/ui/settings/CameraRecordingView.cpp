@@ -70,11 +70,11 @@ class CameraRecordingView final : public UI::ScreenView<> {
 
 /// A disk can fill up long after the menu has closed.
 struct RecordingFailureNotifier : DrovSystem {
-    void Initialize() { CameraRecordingManager::Instance().OnFailed += {this, &RecordingFailureNotifier::Notify}; }
-    void TearDown() { CameraRecordingManager::Instance().OnFailed -= {this, &RecordingFailureNotifier::Notify}; }
-    void Notify() {
+    void Initialize() { CameraRecordingManager::Instance().OnTrouble += {this, &RecordingFailureNotifier::Notify}; }
+    void TearDown() { CameraRecordingManager::Instance().OnTrouble -= {this, &RecordingFailureNotifier::Notify}; }
+    void Notify(std::string p_term) {
         NotificationsUtil::CreateNotification(
-            UI(), Localization::LocalizedTextProvider::WithTerm({"Settings.VideoFailed"}).GetText());
+            UI(), Localization::LocalizedTextProvider::WithTerm({std::move(p_term)}).GetText());
     }
 };
 
