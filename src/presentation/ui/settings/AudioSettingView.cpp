@@ -1,5 +1,6 @@
 #include "core/math/Numbers.h"
 #include "core/views/Listed.h"
+#include "data/audio/Voice.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/Slider.h"
 #include "presentation/audio/AudioSettings.h"
@@ -35,6 +36,8 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
             m_settings.VoiceChatActivated = p_isOn;
             Save();
         };
+        Part<Engine::Toggle>("Radio").OnValueChanged +=
+            [this](bool p_isOn) { Send<Voice::WalkieTalkie::SetWalkieTalkieMuted>({!p_isOn}); };
     }
 
     void Open() {
@@ -49,6 +52,7 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
             ShowValue(row);
         }
         Part<Engine::Toggle>("VoiceChat").SetOnWithoutNotify(m_settings.VoiceChatActivated);
+        Part<Engine::Toggle>("Radio").SetOnWithoutNotify(!OfLocalPlayer<Voice::WalkieTalkie::WalkieTalkieMuted>());
         Group("AudioPanel").Show();
     }
 
