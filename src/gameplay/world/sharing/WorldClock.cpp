@@ -42,6 +42,9 @@ struct WorldClockSync : DrovSystem {
         if (isLeader ? isFirstLook : drift > MAX_FOLLOWER_DRIFT) {
             JDebug::Log(Format("Joined the world's clock: tick %u becomes %u", tick, expected));
             Game().ReplaceUnique<Times::Tick>({expected});
+            // Nobody has been here for longer because of that.
+            for (GameEntity& player : Game().GetGroup(AllOf<Times::CreationTick>()))
+                player.Replace<Times::CreationTick>({player.Get<Times::CreationTick>().Tick + expected - tick});
         } else if (isLeader && drift > MAX_LEADER_DRIFT) {
             entity->Replace<WorldClock>({now, tick});
         }

@@ -156,8 +156,11 @@ TEST(WorldClock, IsCorrectedOnlyBeyondItsTolerance) {
         match.RunTicks(1);
         match.Server().world.ReplaceUnique<WorldClock>({90, 700});
         match.Server().game.ReplaceUnique<Times::Tick>({tick - 1});
+        GameEntity& player = match.Server().game.CreateEntity();
+        player.Add<Times::CreationTick>({tick - 3});
         match.RunTicks(1);
         EXPECT_EQ(TimeHelpers::Now(match.Server()), tickAfter) << name << tick;
+        EXPECT_EQ(player.Get<Times::CreationTick>().Tick, tickAfter - 3) << "it grows no older by that";
         EXPECT_EQ(match.Server().world.Unique<WorldClock>().Tick, anchorAfter) << name << tick;
     }
     ClockAPI::GetTimestamp = real;
