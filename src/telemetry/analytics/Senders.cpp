@@ -88,8 +88,13 @@ Json FieldsOf(const AnalyticsEntity& p_entity, ComponentNumber p_number) {
     std::string text;
     int zeroed = 0;
     WriteJson(type.Info, type.ValueOf(p_entity.Get(p_number)), text, {.ZeroedNumbers = &zeroed});
-    const Json fields = Json::parse(text, nullptr, false);
-    return fields.is_object() ? fields : Json::object();
+    Json fields = Json::parse(text, nullptr, false);
+    if (!fields.is_object()) return Json::object();
+    // The service tells 45.0 from 45.
+    for (const auto& [name, offset, info] : type.Info.Members().Fields)
+        if (info->Kind == TypeInfo::EKind::Float)
+            fields[std::string(name)] = fields.at(std::string(name)).get<double>();
+    return fields;
 }
 
 /// Without the members that are absent.

@@ -197,6 +197,13 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
           {"UI - Walkie Talkie In", {{"PlayerID", annId}, {"PlayerName", "Ann"}, {"MessageDuration", 1.5}}}}},
         {[&] { ann.Inputs->Create<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>({true}); },
          {{"UI - Muted Walkie Talkie", Json::object()}}},
+        {[&] { ann.Inputs->Create<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>({false}); },
+         {{"UI - Unmuted Walkie Talkie", Json::object()}}},
+        {[&] {
+             const uint32_t now = server.game.Unique<Times::Tick>().Current;
+             player(boId)->Replace<Times::CreationTick>({now - Times::Duration::FromMinutes(31).Ticks});
+         },
+         {{"Time - 10 Minutes", Json::object()}, {"Time - 30 Minutes", Json::object()}}},
         {[&] {
              player(boId)->Replace<Combat::Damages::KnockedOut>({});
              GameEntity& revive = server.game.CreateEntity();
@@ -224,6 +231,14 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
         {[&] { CreateCommand<Spawning::Inputs::TeleportToSpawn>(server, {}, annsPlayer); },
          {{"Adventure - Teleport To Base", Json::object()}}},
         {[&] { ann.game.ReplaceUnique<Times::LocalTick>({8998}); }, {{"Debug - Memory", {{"Context", "Exploration"}}}}},
+        {[&] { player(annId)->Add<EpisodeResults>({}); }, {{"Adventure - First Session End ", Json::object()}}},
+        {[&] {
+             player(annId)->Remove<EpisodeResults>();
+             const GameEntity& seen = *ann.game.UniqueEntity<Players::LocalPlayer>();
+             EXPECT_TRUE(online.Wait([&] { return !seen.Has<EpisodeResults>(); }));
+             player(annId)->Add<EpisodeResults>({});
+         },
+         {{"Adventure - Second Session End", Json::object()}}},
         {[&] {
              GameEntity& core = *server.game.GetGroup(AllOf<Arena::Core>()).begin();
              hit(core);
@@ -245,8 +260,33 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     WAIT(online, HasArrived(*player(boId)) && ann.game.UniqueEntity<Players::LocalPlayer>()->Is<InExploration>());
     for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
     EXPECT_EQ(listener.Events("Social - New Teammate")[0]["userId"], annId);
+    EXPECT_EQ(listener.Events("Time - 30 Minutes")[0]["userId"], boId);
+    EXPECT_TRUE(listener.Events("UI - Unmuted Walkie Talkie")[0]["properties"]["TimeInSession"].is_number_float());
     EXPECT_EQ(listener.Events("UI - Walkie Talkie In")[0]["userId"], boId);
     EXPECT_TRUE(bo.game.Is<Players::LocalPlayer>());
+}
+
+TEST(Analytics, WhoComesBackAfterOneThreeSevenOrThirtyDaysCounts) {
+    Listener listener;
+    TestOnline online;
+    for (const int day : {1, 2, 3, 7, 30}) {
+        const std::string name = "Player" + std::to_string(day);
+        const std::string id = online.IdOf(name);
+        {
+            Services::Call call(online.Services.Store());
+            call.Db.Run("UPDATE users SET created = created - ? WHERE id = ?", {day * Services::DAY, id});
+            call.Commit();
+        }
+        Contexts& client = online.AddPlayer(name);
+        WAIT(online, DB::UserDBUtil::Local(client.dB) && !listener.All("identify", "/userId", id).empty());
+        online.RunTicks(2);
+        const std::string event = "Retention - D" + std::to_string(day);
+        if (day == 2) continue;
+        WAIT(online, !listener.Events(event).empty());
+        EXPECT_EQ(listener.Events(event)[0]["userId"], id);
+        EXPECT_EQ(listener.Events(event)[0]["properties"], Json::object());
+    }
+    EXPECT_TRUE(listener.Events("Retention - D2").empty());
 }
 
 TEST(Analytics, AnEventOfAUserWhoIsNotHereWaitsAWhileAndOneOfABotIsDropped) {
