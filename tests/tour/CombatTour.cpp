@@ -159,6 +159,8 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return !Friend->Has<KnockedOut>(); }));
     Feed::Release(EKey::E);
     EXPECT_EQ(HealthOf(*Friend), 40);
+    ASSERT_TRUE(Until([&] { return HasHeard("Revived"); }));
+    Forget("Revived");
 
     LookAt(PlaceOf(Player()) + Vector3{3, 1.5f, 10});
     CreateCommand<Combat::Weapon::Input::Attack>(Online.Server(), {}, IdOf(*Foe));
@@ -166,6 +168,13 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return Seen().Has<DamageTaken>(); }));
     RunTicks(3);
     Stop("hit");
+
+    Hurt(Player(), 500);
+    ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
+    ASSERT_TRUE(Until([&] {
+        CreateCommand<Combat::Revive::Inputs::Revive>(Online.Server(), {IdOf(Player())}, IdOf(*Friend));
+        return !Shows("Back at the base in") && HasHeard("Revived");
+    }));
 
     Hurt(Player(), 500);
     ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));

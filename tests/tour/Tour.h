@@ -58,10 +58,12 @@ protected:
 
     /// That each has been played since the test began.
     static void ExpectHeard(std::initializer_list<std::string> p_sounds) {
-        for (const std::string& sound : p_sounds)
-            EXPECT_TRUE(std::ranges::any_of(Engine::Scene::All(), [&](const auto& p_scene) {
-                return p_scene->FindObject("EngineSound - " + sound);
-            })) << sound;
+        for (const std::string& sound : p_sounds) EXPECT_TRUE(HasHeard(sound)) << sound;
+    }
+    static bool HasHeard(const std::string& p_sound) { return SourceOf(p_sound); }
+    /// Until it is played again.
+    static void Forget(const std::string& p_sound) {
+        while (Engine::Object* source = SourceOf(p_sound)) source->Destroy();
     }
 
     /// Ann signs in, and is in the hub.
@@ -127,6 +129,12 @@ protected:
     TestOnline Online;
 
 private:
+    static Engine::Object* SourceOf(const std::string& p_sound) {
+        for (const auto& scene : Engine::Scene::All())
+            if (Engine::Object* source = scene->FindObject("EngineSound - " + p_sound)) return source;
+        return nullptr;
+    }
+
     int m_companions = 0;
 };
 

@@ -68,6 +68,24 @@ class RevivingView final : public GameView<RevivingSettings> {
 };
 
 /// At the edge of the screen it shows who is down, in place of its button.
+struct ReviveSoundSettings {
+    AssetReference Sound;
+};
+FIELDS(ReviveSoundSettings, Sound)
+
+/// Who helped hears that it worked. Who was down hears it too, from the overlay that goes.
+class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount> {
+    void Initialize() override {
+        if (const auto* before = Entity().TryGet<RevivedCount>()) m_count = before->Value;
+    }
+    void OnChanged(GameEntity& p_helper, const RevivedCount& p_count) override {
+        if (std::exchange(m_count, p_count.Value) != p_count.Value && p_helper.Is<LocalPlayer>())
+            PlaySound(Get().Sound);
+    }
+    void OnRemoved(GameEntity&, Removed<RevivedCount>) override { m_count = 0; }
+    uint8_t m_count = 0;
+};
+
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
         Listen(ButtonIn(*this, "Button").OnFingerDown, this, &PinReviveView::StartHolding);
@@ -99,4 +117,5 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
 }
 
 LISTED(Combat::Revive::RevivingView)
+LISTED(Combat::Revive::RevivedCountView)
 LISTED(Combat::Revive::PinReviveView)
