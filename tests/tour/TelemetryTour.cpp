@@ -2,6 +2,7 @@
 
 #include "data/combat/Health.h"
 #include "data/telemetry/Reports.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -44,6 +45,12 @@ TEST_F(TelemetryTour, AReportIsSentAndADeveloperLooksInside) {
     WAIT(Online, Engine::FindTouchable("Charts") && Client().game.HasUnique<Reporting::MemoryInfo>());
     Tap("DisplayCharts");
     Tap("DisplayActions");
+    UI::Hints::HintsUtil::CheckHint(UI::Hints::EHintType::TapOnPlay);
+    Tap("ResetHints");
+    EXPECT_FALSE(UI::Hints::HintsUtil::IsAlreadySeen(UI::Hints::EHintType::TapOnPlay));
+    const Vector3 before = Player().Get<Transforms::Position>().Value;
+    Tap("SendJoystick");
+    EXPECT_NE(Player().Get<Transforms::Position>().Value, before);
     Tap("LocalDump");
     EXPECT_THAT(FileNamed("Game.json"), HasSubstr("LocalPlayer"));
     EXPECT_THAT(FileNamed("Game.json"), testing::Not(HasSubstr(*Client().dBIO.Unique<DB::AuthToken>().Token)));
