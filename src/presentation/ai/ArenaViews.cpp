@@ -1,5 +1,6 @@
 // Whose a minion or a building is, how far a turret shoots, and which building needs help.
 #include "core/localization/LocalizedText.h"
+#include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
 #include "core/views/SceneObjectExtension.h"
 #include "data/ai/Arena.h"
@@ -50,11 +51,14 @@ class BuildingInDangerView final
     void Notify(LocalizedString ArenaConfigComponent::*p_text) {
         constexpr const char* TURRETS[] = {"Top turret", "Mid turret", "Bot turret"};
         const auto* turret = Entity().TryGet<Turret>();
-        const char* name = !turret ? "Your base" : turret->LaneIndex < std::size(TURRETS) ? TURRETS[turret->LaneIndex] : "";
+        const char* name = !turret                                  ? "Your base"
+                           : turret->LaneIndex < std::size(TURRETS) ? TURRETS[turret->LaneIndex]
+                                                                    : "";
         NotificationsUtil::CreateNotification(
-            Role().uI, Localization::LocalizedTextProvider::WithTerm(Role().config.Unique<ArenaConfigComponent>().*p_text)
-                           .WithLocalVariable("BUILDING_NAME", name)
-                           .GetText());
+            Role().uI,
+            Localization::LocalizedTextProvider::WithTerm(Role().config.Unique<ArenaConfigComponent>().*p_text)
+                .WithLocalVariable("BUILDING_NAME", Localization::TermTable::Translate({name}))
+                .GetText());
     }
 
     bool m_isShown = false;

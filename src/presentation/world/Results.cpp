@@ -33,12 +33,21 @@ struct EpisodeResultsOverlayUpdater : DrovSystem {
     }
 };
 
+static Engine::Tween ShowLater(Engine::CanvasGroup& p_group, Times::Duration p_delay) {
+    p_group.Hide();
+    return Engine::Tween::Sequence()
+        .AppendInterval(p_delay.Seconds())
+        .AppendCall([&p_group] { p_group.Show(); })
+        .BoundTo(p_group.Owner());
+}
+
 struct GameOverSettings {
     AssetReference SuccessSoundAsset, FailedSoundAsset;
     LocalizedString LoseTerm, VictoryTerm;
-    Times::Duration TimeBeforeAutoSkip{150};
+    Times::Duration TimeBeforeContinue{40}, TimeBeforeAutoSkip{150};
 };
-FIELDS(GameOverSettings, SuccessSoundAsset, FailedSoundAsset, LoseTerm, VictoryTerm, TimeBeforeAutoSkip)
+FIELDS(GameOverSettings, SuccessSoundAsset, FailedSoundAsset, LoseTerm, VictoryTerm, TimeBeforeContinue,
+       TimeBeforeAutoSkip)
 
 class EpisodeGameOverOverlayView final
     : public Engine::ComponentWith<GameOverSettings,
@@ -55,6 +64,8 @@ class EpisodeGameOverOverlayView final
         Part<Engine::AnimationSequence>("GameOver").Play();
         m_sound = AudioManager::Play(p_end.Victory ? Get().SuccessSoundAsset : Get().FailedSoundAsset);
         m_sound->ReleaseOnStop = false;
+        // The verdict comes in the middle of a fight: who is about to press "Respawn" must not skip it.
+        m_offer = ShowLater(Group("Continue"), Get().TimeBeforeContinue);
         m_autoSkip = Engine::StartRoutine(SkipLater());
     }
 
@@ -75,10 +86,12 @@ class EpisodeGameOverOverlayView final
 
     void Stop() {
         m_autoSkip.Stop();
+        m_offer.Kill();
         if (m_sound) AudioManager::ReleaseAudioClip(m_sound);
     }
 
     Engine::RunningRoutine m_autoSkip;
+    Engine::Tween m_offer;
     AudioManager::Clip m_sound;
 };
 
@@ -93,11 +106,7 @@ class EpisodeResultsOverlayView final
     : public Engine::ComponentWith<ResultsSettings, ScreenView<Views::ReactiveObjectView<GameEntity, EpisodeResults>>> {
     void OnStart() override {
         SendOnClickOf<Episodes::Inputs::QuitEpisodeResults>("Quit");
-        Group("Quit").Hide();
-        Engine::Tween::Sequence()
-            .AppendInterval(Get().TimeBeforeSkipAvailable.Seconds())
-            .AppendCall([this] { Group("Quit").Show(); })
-            .BoundTo(Owner());
+        ShowLater(Group("Quit"), Get().TimeBeforeSkipAvailable);
     }
 
     /// In each frame: the points of this match reach the pass while the screen is up.

@@ -5,6 +5,7 @@
 
 #include "core/assets/AssetsExtensions.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::UI {
@@ -36,13 +37,19 @@ struct HudMaskOverrider : DrovSystem {
         for (const UIEntity& entity : m_group)
             if (IsDisplayed(&entity)) m_modifiers.push_back(entity.Get<HudMaskModifier>());
         std::ranges::stable_sort(m_modifiers, {}, &HudMaskModifier::Priority);
-        auto mask = static_cast<int32_t>(Config().Unique<HudConfigComponent>().DefaultHudMask);
+        auto mask = IsNew() ? 0 : static_cast<int32_t>(Config().Unique<HudConfigComponent>().DefaultHudMask);
         for (const HudMaskModifier& modifier : m_modifiers)
             mask = (mask | static_cast<int32_t>(modifier.ForceShow)) & ~static_cast<int32_t>(modifier.ForceHide);
         p_hud.Replace<HudMaskComponent>({static_cast<EHudMask>(mask)});
     }
 
 private:
+    /// Between its menus and the opening a new player has nothing to use yet.
+    bool IsNew() const {
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        return player && player->Has<Players::InFTUe>();
+    }
+
     GroupOf<In::UI> m_group;
     std::vector<HudMaskModifier> m_modifiers;
 };

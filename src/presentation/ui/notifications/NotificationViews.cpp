@@ -75,6 +75,8 @@ class NotificationButtonsView final : public ReactiveObjectView<UIEntity, Notifi
     void OnChanged(UIEntity&, const NotificationButtons& p_buttons) override {
         Offer(m_answers[0], p_buttons.Button1, p_buttons.Button1Color, p_buttons.Button1Sprite);
         Offer(m_answers[1], p_buttons.Button2, p_buttons.Button2Color, p_buttons.Button2Sprite);
+        const auto isOffered = [](const Answer& p_answer) { return p_answer.Call != nullptr; };
+        Named<Engine::RectTransform>(Owner(), "Answers").Owner().SetActive(std::ranges::any_of(m_answers, isOffered));
     }
     void OnRemoved(UIEntity& p_entity, Removed<NotificationButtons>) override { OnChanged(p_entity, {}); }
     void OnUnlinked() override {

@@ -1,3 +1,4 @@
+#include "core/localization/TermTable.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
 #include "data/ui/Overlays.h"
@@ -54,6 +55,31 @@ TEST_F(Notices, AButtonAnswersAndIsGoneWhenItsObjectIsUsedAgain) {
     ASSERT_TRUE(Appears("Joined"));
     Match.RunTicks(10);
     EXPECT_FALSE(Engine::FindTouchable("Button2"));
+}
+
+TEST_F(Notices, TheLongestNamesFitInBothLanguages) {
+    namespace TermTable = Localization::TermTable;
+    const std::string usual = TermTable::CurrentLanguage(), name(16, 'M');
+    const NotificationsUtil::Notice notices[] = {
+        {{"Combat.PvpKo"}, {}, {"ATTACKER", name, "VICTIM", name}},
+        {{"Combat.Revived"}, {}, {"PLAYER_NAME", name}},
+        {{"Team.JoinRequest"}, {}, {"PLAYER_NAME", name}},
+    };
+    for (const char* language : {"English", "French"}) {
+        TermTable::SetCurrentLanguage(language);
+        for (const auto& notice : notices) NotificationsUtil::CreateServerNotification(*Match.Server().Inputs, notice);
+        size_t seen = 0;
+        const auto isSeen = [&] {
+            const auto texts = Engine::VisibleTexts();
+            seen = std::ranges::count_if(
+                texts, [&](const auto& p_text) { return p_text.Text.find(name) != std::string::npos; });
+            for (const Engine::VisibleText& text : texts) EXPECT_FALSE(text.Overflows) << text.Text;
+            return seen == std::size(notices);
+        };
+        EXPECT_TRUE(Match.RunUntil(isSeen, 60)) << seen;
+        Match.RunTicks(130);
+    }
+    TermTable::SetCurrentLanguage(usual);
 }
 
 TEST_F(Notices, AnUnknownTypeIsDroppedAndReportedOnce) {
