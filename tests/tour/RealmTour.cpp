@@ -1,5 +1,6 @@
 #include "core/components/TransformComponents.h"
 #include "data/body/TransformCommands.h"
+#include "data/combat/Health.h"
 #include "data/world/Episodes.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/commands/CommandHandler.h"
@@ -26,6 +27,7 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
     Stop("hub-best-quality");
 
     ASSERT_TRUE(SendIntoMatch(Online, Player())) << Online.EndOfLog();
+    Player().Replace<Combat::Damages::Immortal>({});  // turrets see her at some of these places
     const struct {
         const char* Name;
         Vector3 Place;

@@ -13,6 +13,7 @@
 #include "data/combat/Health.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "net/sessions/ClientFilters.h"
 
@@ -44,7 +45,9 @@ struct KnockedOutAdder : DrovSystem {
             const auto* victims = attacker->TryGet<Victims>();
             attacker->Replace<Victims>({static_cast<uint8_t>(victims ? victims->Count + 1 : 1)});
         }
-        if (p_entity.Has<Factions::FactionRef>() && p_entity.Has<PlayerName>()) Announce(p_entity, attacker);
+        // What happens after the end would wait for the cinematic to be over, and be read in the hub.
+        const bool isOver = EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Result;
+        if (!isOver && p_entity.Has<Factions::FactionRef>() && p_entity.Has<PlayerName>()) Announce(p_entity, attacker);
     }
 
 private:
