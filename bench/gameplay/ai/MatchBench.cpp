@@ -2,6 +2,7 @@
 //
 //     build/gameplay_ai_bench --benchmark_filter=Match/7/
 //     BOTS=18 STORY=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # nine against nine, with its course
+//     NEWCOMER=1 build/gameplay_ai_bench    # the player is not idle: it plays as one would the first time
 #include <benchmark/benchmark.h>
 
 #include <numeric>
@@ -9,6 +10,7 @@
 #include "bench/CpuTime.h"
 #include "data/meta/Leveling.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "tests/gameplay/ai/Newcomer.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix {
@@ -27,12 +29,27 @@ public:
     explicit Story(TestArena& p_arena) : m_arena(p_arena) {}
 
     void Watch() {
+        for (const GameEntity& core : m_arena.Game().GetGroup(AllOf<Arena::Core, CurrentHealth>())) {
+            int32_t& ticks = m_ticksNearlyDown[IdOf(core)];
+            ticks = core.Get<CurrentHealth>().Value < 0.05f * core.Get<Health>().Value ? ticks + 1 : 0;
+            LongestNearlyDown = std::max(LongestNearlyDown, ticks);
+        }
         for (const GameEntity& player : m_arena.Game().GetGroup(AllOf<Players::Player, CurrentHealth>())) {
             bool& wasDown = m_isDown[IdOf(player)];
             if (player.Has<KnockedOut>() && !wasDown) ++m_falls[player.Get<Factions::FactionRef>().FactionId];
             wasDown = player.Has<KnockedOut>();
         }
     }
+
+    int Falls(const char* p_faction) { return m_falls[m_arena.FactionId(p_faction)]; }
+    int Turrets(const char* p_faction) {
+        const uint32_t faction = m_arena.FactionId(p_faction);
+        int standing = 0;
+        for (const GameEntity& one : m_arena.Game().GetGroup(AllOf<Arena::Turret, Factions::FactionRef>()))
+            standing += one.Get<Factions::FactionRef>().FactionId == faction;
+        return standing;
+    }
+    int32_t LongestNearlyDown = 0;  ///< ticks that a core has stood with hardly any health
 
     void Tell(size_t p_tick) {
         std::printf("%4.1f min", p_tick / Times::Duration::TICKS_PER_MINUTE);
@@ -52,7 +69,10 @@ public:
             }
             std::printf(" standing %2d levels %2d falls %3d", standing, level, m_falls[faction]);
         }
-        std::puts("");
+        const GameEntity& player = m_arena.OnServer();
+        const auto* victims = player.TryGet<Victims>();
+        std::printf(" | the player at %3.0f %3.0f victims %d\n", PlaceOf(player).X, PlaceOf(player).Z,
+                    victims ? victims->Count : 0);
         std::fflush(stdout);
     }
 
@@ -60,16 +80,19 @@ private:
     TestArena& m_arena;
     std::map<uint32_t, bool> m_isDown;
     std::map<uint32_t, int> m_falls;  // by faction
+    std::map<uint32_t, int32_t> m_ticksNearlyDown;
 };
 
 void Match(benchmark::State& p_state) {
     TestArena arena(p_state.range(0), Setting("BOTS", 19));
     Story story(arena);
+    Newcomer newcomer(arena.Match.Client(), p_state.range(0));
     std::vector<double> ticks;
     int32_t stuck = 0;
     for (auto _ : p_state)
         while (arena.Phase() == Episodes::EPhase::Exploration &&
                (ticks.size() < 90 || (arena.CoreOf("occult") && arena.CoreOf("fixers")))) {
+            if (Setting("NEWCOMER", 0)) newcomer.Play();
             const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3;
             arena.Match.RunTicks();
             ticks.push_back(CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3 - start);
@@ -82,6 +105,11 @@ void Match(benchmark::State& p_state) {
     std::ranges::sort(ticks);
     p_state.counters["minutes"] = ticks.size() / Times::Duration::TICKS_PER_MINUTE;
     p_state.counters["stuck_s"] = stuck;
+    for (const char* name : {"occult", "fixers"}) {
+        p_state.counters[std::string(name) + "_falls"] = story.Falls(name);
+        p_state.counters[std::string(name) + "_turrets"] = story.Turrets(name);
+    }
+    p_state.counters["core_nearly_down_s"] = story.LongestNearlyDown / Times::Duration::TICKS_PER_SECOND;
     // With the tick of the idle player's client, which runs on the same thread.
     p_state.counters["mean_ms"] = std::reduce(ticks.begin(), ticks.end()) / ticks.size();
     p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100];

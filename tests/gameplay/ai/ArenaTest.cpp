@@ -34,7 +34,12 @@ TEST(Arena, BotsFillBothSidesSpreadOverTheLanesFightAndLeaveWithTheMatch) {
     EXPECT_GE(fallen.size(), 2u);
     EXPECT_LT(stuck, 10);
 
-    arena.CoreOf("occult")->Replace<CurrentHealth>({0});
+    GameEntity& core = *arena.CoreOf("occult");
+    core.Replace<CurrentHealth>({1});
+    arena.Await("the last scratch", [&] {
+        Combat::CombatUtility::ApplyDamage(arena.Server(), IdOf(arena.OnServer()), IdOf(core), {0.3f}, {}, {});
+        return core.Has<KnockedOut>();
+    });
     arena.Await("the result", [&] { return arena.Phase() == Episodes::EPhase::Result; });
     arena.Await("the end", [&] {
         game.UniqueEntity<Episodes::Episode>()->Set<Episodes::PhaseCompleted>(arena.Phase() != Episodes::EPhase::None);

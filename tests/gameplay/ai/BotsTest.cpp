@@ -68,6 +68,18 @@ TEST_F(ABot, FiresBackAtWhoShootsFromBehindAndAfar) {
     }));
 }
 
+TEST_F(ABot, TurnsBackToWhoAttacksItsCore) {
+    SetFaction(Arena.Server(), TestPlayers::NameOf(0), "occult");
+    Bot->Replace<Position>({{222, 14, 222}});
+    CreateCommand<Transforms::Teleport>(Arena.Server(), {{243, 15, 243}}, IdOf(Player));
+    Player.Replace<Immortal>({});
+    EXPECT_TRUE(Within(20, [&] {
+        Combat::CombatUtility::ApplyDamage(Arena.Server(), IdOf(Player), IdOf(*Arena.CoreOf("fixers")), {0.1f}, {}, {});
+        const auto* aim = Bot->TryGet<AIFacingTarget>();
+        return aim && aim->EntityRef == IdOf(Player);
+    }));
+}
+
 TEST_F(ABot, OpensAContainerByTheRoadAndTakesWhatFallsOut) {
     GameEntity& chest = *Arena.Game().GetGroup(AllOf<Loots::LootContainerRarity, Loots::LootContainer>()).begin();
     chest.Replace<Position>({{192, 14, 192}});

@@ -308,14 +308,39 @@ struct SearchTargetInCombatRange : ConditionTaskEntity {
 };
 FIELDS(SearchTargetInCombatRange, TargetPriority, Range, Result)
 
+/// Who last hit a building of the agent's side that is in danger. The nearest of these buildings counts.
+struct SearchAttackerOfBuilding : ConditionTaskEntity {
+    Parameter<float> Range;  ///< from the agent to the building
+    EntityParameter Result;
+    bool OnCheck() override {
+        if (!m_buildings)
+            m_buildings = Game().GetGroup(AllOf<Arena::BuildingInDanger, LastDamageReceived, Position, FactionRef>());
+        *Result = {};
+        float nearest = *Range * *Range;
+        for (const GameEntity& building : *m_buildings) {
+            const float distance = SqrDistance(Place(), PlaceOf(&building));
+            if (distance > nearest || !AreOfOneFaction(building, Entity())) continue;
+            GameEntity* attacker = Game().Find<Indices::Id>(building.Get<LastDamageReceived>().AttackerId);
+            if (!Aggro::CanFight(attacker)) continue;
+            nearest = distance;
+            *Result = *attacker;
+        }
+        return Result->Get();
+    }
+
+private:
+    std::optional<GroupOf<In::Game>> m_buildings;
+};
+FIELDS(SearchAttackerOfBuilding, Range, Result)
+
 }
 
 void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
                 IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
-                IsKnockedOut, IsOfKind, IsRegenerating, IsTargetVisible, ReceiveDamage, SearchTargetInCombatRange,
-                SeePlayer, ShouldReload, TargetAlive, TargetIsInWeaponRange>();
+                IsKnockedOut, IsOfKind, IsRegenerating, IsTargetVisible, ReceiveDamage, SearchAttackerOfBuilding,
+                SearchTargetInCombatRange, SeePlayer, ShouldReload, TargetAlive, TargetIsInWeaponRange>();
 }
 
 }
