@@ -2,6 +2,7 @@
 
 #include "core/assets/AssetsExtensions.h"
 #include "data/combat/Damage.h"
+#include "data/combat/Revive.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/TestArena.h"
 
@@ -46,6 +47,16 @@ TEST(Arena, BotsFillBothSidesSpreadOverTheLanesFightAndLeaveWithTheMatch) {
         return game.GetGroup(AnyOf<PlayerBot, Minion, Turret, Core>()).empty();
     });
     EXPECT_EQ(arena.Match.Errors(), "");
+}
+
+TEST(Arena, AFallenCoreCannotBeRevived) {
+    TestArena arena(1, 0);
+    const uint32_t core = IdOf(*arena.CoreOf("fixers"));
+    arena.CoreOf("fixers")->Replace<CurrentHealth>({0});
+    arena.Await("the result", [&] {
+        CreateCommand<Combat::Revive::Inputs::Revive>(arena.Server(), {core}, IdOf(arena.OnServer()));
+        return arena.Phase() == Episodes::EPhase::Result;
+    });
 }
 
 TEST(Arena, AWaveThatMeetsNobodyBringsDownTurretAndCore) {

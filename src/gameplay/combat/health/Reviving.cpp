@@ -23,6 +23,7 @@
 namespace Drovix::Combat::Revive {
 
 using namespace Damages;
+using Players::Player;
 
 static void Release(GameEntity* p_reviver, GameEntity* p_target) {
     if (p_reviver && p_reviver->Has<Reviving>()) p_reviver->Remove<Reviving>();
@@ -52,7 +53,9 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
         if (!target) return JDebug::LogError(Format("Target Entity [%u] not found.", p_revive.TargetId));
         // Who is down would only keep the place from somebody who can help.
         if (reviver.Is<Controls::Frozen>()) return;
-        if (!target->Has<KnockedOut>() || !CombatUtility::AreOfOneFaction(reviver, *target)) return;
+        // Also a fallen core is knocked out for a while, and would be as new at once.
+        if (!target->Is<Player>() || !target->Has<KnockedOut>()) return;
+        if (!CombatUtility::AreOfOneFaction(reviver, *target)) return;
 
         if (p_command.Source && !StandsBy(reviver, *target)) return;
         const GameEntity* timer = target->Has<BeingRevived>() ? Running(reviver, *target) : Start(reviver, *target);
@@ -140,7 +143,7 @@ struct ReviveApplier : DrovSystem {
         target->Replace<CurrentHealth>({ShareOfHealth(*reviver, *target) * target->Get<Health>().Value});
         const auto* count = reviver->TryGet<RevivedCount>();
         reviver->Replace<RevivedCount>({static_cast<uint8_t>(count ? count->Value + 1 : 1)});
-        if (target->Is<Players::Player>()) Announce(*target);
+        if (target->Is<Player>()) Announce(*target);
     }
 
 private:
