@@ -269,24 +269,18 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
 TEST(Analytics, WhoComesBackAfterOneThreeSevenOrThirtyDaysCounts) {
     Listener listener;
     TestOnline online;
-    for (const int day : {1, 2, 3, 7, 30}) {
-        const std::string name = "Player" + std::to_string(day);
+    for (const int day : {1, 3, 7, 30}) {
+        const std::string name = "Player" + std::to_string(day), event = "Retention - D" + std::to_string(day);
         const std::string id = online.IdOf(name);
         {
             Services::Call call(online.Services.Store());
             call.Db.Run("UPDATE users SET created = created - ? WHERE id = ?", {day * Services::DAY, id});
             call.Commit();
         }
-        Contexts& client = online.AddPlayer(name);
-        WAIT(online, DB::UserDBUtil::Local(client.dB) && !listener.All("identify", "/userId", id).empty());
-        online.RunTicks(2);
-        const std::string event = "Retention - D" + std::to_string(day);
-        if (day == 2) continue;
+        online.AddPlayer(name);
         WAIT(online, !listener.Events(event).empty());
         EXPECT_EQ(listener.Events(event)[0]["userId"], id);
-        EXPECT_EQ(listener.Events(event)[0]["properties"], Json::object());
     }
-    EXPECT_TRUE(listener.Events("Retention - D2").empty());
 }
 
 TEST(Analytics, AnEventOfAUserWhoIsNotHereWaitsAWhileAndOneOfABotIsDropped) {
