@@ -158,13 +158,16 @@ class HighlightedView final : public AHighlightedView {
 
 class HighlightedMovingView final : public AHighlightedView {
     Tween Swing(Object& p_target) override {
-        if (!m_initialPosition) m_initialPosition = p_target.WorldPosition();
-        const Vector3 along = Get().IsHorizontal ? RIGHT : UP;
-        return TweenWorldPosition(p_target, *m_initialPosition + along * Get().Range.Max, Get().Duration.Seconds())
-            .From(*m_initialPosition + along * Get().Range.Min);
+        // Not in the world, where the target is elsewhere as soon as the window has another size.
+        RectTransform& rect = Ensure<RectTransform>(p_target);
+        const EAxis axis = Get().IsHorizontal ? EAxis::X : EAxis::Y;
+        const Vector2 place = rect.AnchoredPosition();
+        if (!m_initialPosition) m_initialPosition = Get().IsHorizontal ? place.X : place.Y;
+        return TweenAnchoredPosition(rect, axis, *m_initialPosition + Get().Range.Max, Get().Duration.Seconds())
+            .From(*m_initialPosition + Get().Range.Min);
     }
 
-    std::optional<Vector3> m_initialPosition;
+    std::optional<float> m_initialPosition;
 };
 
 }
