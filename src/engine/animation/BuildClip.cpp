@@ -10,7 +10,7 @@ namespace {
 
 constexpr float FRAMES_A_SECOND = 40;
 
-enum EChannel : size_t { Turn, Move, Scale, Reach, Bend, CHANNELS };
+enum EChannel : size_t { TURN, MOVE, SCALE, REACH, BEND, CHANNELS };
 constexpr std::pair<const char*, KeysByJoint ClipText::*> CHANNEL_FIELDS[] = {{"Turn", &ClipText::Turn},
                                                                               {"Move", &ClipText::Move},
                                                                               {"Scale", &ClipText::Scale},
@@ -42,7 +42,7 @@ public:
         const float span = to.Share - from.Share, t = Clamp((share - from.Share) / span, 0, 1);
         const Vector3 value = from.Value + (to.Value - from.Value) * (t * t * (3 - 2 * t)) +
                               (SlopeAt(next - 1) * (1 - t) - SlopeAt(next) * t) * (span * t * (1 - t));
-        return Drovix::Scale(value, Signs);
+        return Scale(value, Signs);
     }
 
     Vector3 Signs = ONE;
@@ -83,8 +83,8 @@ private:
 using Channels = std::array<std::map<std::string, KeyedValue>, CHANNELS>;
 
 KeyedValue Mirrored(KeyedValue p_value, size_t p_channel) {
-    if (p_channel != Scale)
-        p_value.Signs = Drovix::Scale(p_value.Signs, p_channel == Turn ? Vector3{1, -1, -1} : Vector3{-1, 1, 1});
+    if (p_channel != SCALE)
+        p_value.Signs = Scale(p_value.Signs, p_channel == TURN ? Vector3{1, -1, -1} : Vector3{-1, 1, 1});
     return p_value;
 }
 
@@ -134,16 +134,16 @@ public:
         for (const auto& values : m_channels)
             for (const auto& [joint, value] : values)
                 if (!m_bones.empty()) BoneNamed(joint);
-        Demand(!m_bones.empty() || m_channels[Reach].empty(), "Reach: needs a Model with bones");
+        Demand(!m_bones.empty() || m_channels[REACH].empty(), "Reach: needs a Model with bones");
     }
 
     Poses At(float p_share) const {
         Poses poses;
-        for (const auto& [joint, value] : m_channels[Turn])
+        for (const auto& [joint, value] : m_channels[TURN])
             poses[joint].Turn = Quaternion::FromEuler(value.At(p_share));
-        for (const auto& [joint, value] : m_channels[Move]) poses[joint].Move = value.At(p_share);
-        for (const auto& [joint, value] : m_channels[Scale]) poses[joint].Scale = value.At(p_share);
-        for (const auto& [joint, value] : m_channels[Reach]) ReachWith(BoneNamed(joint), p_share, poses);
+        for (const auto& [joint, value] : m_channels[MOVE]) poses[joint].Move = value.At(p_share);
+        for (const auto& [joint, value] : m_channels[SCALE]) poses[joint].Scale = value.At(p_share);
+        for (const auto& [joint, value] : m_channels[REACH]) ReachWith(BoneNamed(joint), p_share, poses);
         return poses;
     }
 
@@ -174,10 +174,10 @@ private:
         const Vector3 restWay = (p_end.At - upper.At).Normalized(), restBend = Across(upperRest, restWay);
         Demand(Dot(upperRest, restBend) > 1e-3f, "Reach: the limb must be a little bent at rest");
         const Quaternion above = FrameOf(ParentOf(upper), p_poses).Rotation();
-        const Vector3 toGoal = m_channels[Reach].at(p_end.Name).At(p_share) - FrameOf(upper, p_poses).Position;
+        const Vector3 toGoal = m_channels[REACH].at(p_end.Name).At(p_share) - FrameOf(upper, p_poses).Position;
         const Vector3 way = toGoal.Normalized();
-        const auto wanted = m_channels[Bend].find(p_end.Name);
-        const Vector3 bend = Across(wanted != m_channels[Bend].end() ? wanted->second.At(p_share)
+        const auto wanted = m_channels[BEND].find(p_end.Name);
+        const Vector3 bend = Across(wanted != m_channels[BEND].end() ? wanted->second.At(p_share)
                                                                      : Swing(above * restWay, way) * above * restBend,
                                     way);
         const float a = upperRest.Length(), b = lowerRest.Length();
@@ -193,7 +193,7 @@ private:
         p_poses[upper.Name].Turn = above.Inverse() * upperTurn;
         p_poses[middle.Name].Turn = upperTurn.Inverse() * lowerTurn;
         Quaternion& endTurn = p_poses[p_end.Name].Turn;
-        if (m_channels[Turn].contains(p_end.Name)) endTurn = lowerTurn.Inverse() * endTurn;
+        if (m_channels[TURN].contains(p_end.Name)) endTurn = lowerTurn.Inverse() * endTurn;
     }
 
     const Channels m_channels;

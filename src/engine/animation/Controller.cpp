@@ -11,7 +11,7 @@ namespace {
 using Controller = AnimatorController;
 
 template <class T>
-size_t IndexOf(const std::vector<T>& p_all, const std::string& p_name, const char* p_kind) {
+size_t Resolve(const std::vector<T>& p_all, const std::string& p_name, const char* p_kind) {
     const auto found = std::ranges::find(p_all, p_name, &T::Name);
     if (found == p_all.end()) throw ArtError(std::string("there is no ") + p_kind + " \"" + p_name + "\"");
     return static_cast<size_t>(found - p_all.begin());
@@ -34,7 +34,7 @@ Controller::Condition ReadCondition(const std::string& p_text, const Controller&
         name.erase(0, 1);
         condition.Is = EIs::Equal;
     }
-    condition.Parameter = IndexOf(p_controller.Parameters, name, "parameter");
+    condition.Parameter = Resolve(p_controller.Parameters, name, "parameter");
     return condition;
 }
 
@@ -52,8 +52,8 @@ Controller::State BuildState(const StateText& p_text, const Controller& p_contro
     };
     if (p_text.Clip) add(*p_text.Clip, {});
     for (const auto& [clip, at] : p_text.Blend) add(clip, at);
-    if (p_text.X) state.X = IndexOf(p_controller.Parameters, *p_text.X, "parameter");
-    if (p_text.Y) state.Y = IndexOf(p_controller.Parameters, *p_text.Y, "parameter");
+    if (p_text.X) state.X = Resolve(p_controller.Parameters, *p_text.X, "parameter");
+    if (p_text.Y) state.Y = Resolve(p_controller.Parameters, *p_text.Y, "parameter");
     return state;
 }
 
@@ -71,8 +71,8 @@ Controller::Layer BuildLayer(const LayerText& p_text, const Controller& p_contro
     ForEachOf("Transitions", p_text.Transitions, [&](const TransitionText& p_transition) {
         Controller::Transition& transition = layer.Transitions.emplace_back();
         for (const std::string& from : p_transition.From)
-            transition.From.push_back(IndexOf(layer.States, from, "state"));
-        transition.To = IndexOf(layer.States, p_transition.To, "state");
+            transition.From.push_back(Resolve(layer.States, from, "state"));
+        transition.To = Resolve(layer.States, p_transition.To, "state");
         for (const std::string& condition : p_transition.When)
             transition.When.push_back(ReadCondition(condition, p_controller));
         transition.After = p_transition.After;

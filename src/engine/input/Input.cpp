@@ -19,7 +19,7 @@ struct Frame {
     std::vector<Input::Keystroke> Keystrokes;
 };
 
-struct State {
+struct DeviceState {
     Frame Current, Next;
     Keys Held;
     Vector2 Pointer;
@@ -27,85 +27,86 @@ struct State {
     std::string OwnClipboard;
 };
 
-State g_state;
+DeviceState g_devices;
 Feed::Clipboard g_clipboard;
 
 size_t BitOf(EKey p_key) { return static_cast<size_t>(p_key); }
-bool IsDown(EKey p_key) { return g_state.Held[BitOf(p_key)]; }
-bool IsTakenByText(EKey p_key) { return g_state.IsTyping && !IsMouseButton(p_key); }
+bool IsDown(EKey p_key) { return g_devices.Held[BitOf(p_key)]; }
+bool IsTakenByText(EKey p_key) { return g_devices.IsTyping && !IsMouseButton(p_key); }
 
 }
 
 bool Input::IsHeld(EKey p_key) { return IsDown(p_key) && !IsTakenByText(p_key); }
-bool Input::WasPressed(EKey p_key) { return g_state.Current.Pressed[BitOf(p_key)] && !IsTakenByText(p_key); }
+bool Input::WasPressed(EKey p_key) { return g_devices.Current.Pressed[BitOf(p_key)] && !IsTakenByText(p_key); }
 
-Vector2 Input::PointerPosition() { return g_state.Pointer; }
-float Input::Wheel() { return g_state.Current.Wheel; }
-void Input::WantMouseLook(bool p_isWanted) { g_state.WantsLook = p_isWanted; }
-bool Input::IsTouchScreenInUse() { return g_state.IsTouchInUse; }
+Vector2 Input::PointerPosition() { return g_devices.Pointer; }
+float Input::Wheel() { return g_devices.Current.Wheel; }
+void Input::WantMouseLook(bool p_isWanted) { g_devices.WantsLook = p_isWanted; }
+bool Input::IsTouchScreenInUse() { return g_devices.IsTouchInUse; }
 
 bool Input::IsMouseCaptured() {
-    return g_state.WantsLook && g_state.HasFocus && !IsDown(EKey::Alt) && !g_state.IsTyping && !g_state.IsTouchInUse;
+    return g_devices.WantsLook && g_devices.HasFocus && !IsDown(EKey::Alt) && !g_devices.IsTyping &&
+           !g_devices.IsTouchInUse;
 }
 
-void Input::SetTyping(bool p_isTyping) { g_state.IsTyping = p_isTyping; }
-bool Input::IsTyping() { return g_state.IsTyping; }
-std::span<const Input::Keystroke> Input::Keystrokes() { return g_state.Current.Keystrokes; }
+void Input::SetTyping(bool p_isTyping) { g_devices.IsTyping = p_isTyping; }
+bool Input::IsTyping() { return g_devices.IsTyping; }
+std::span<const Input::Keystroke> Input::Keystrokes() { return g_devices.Current.Keystrokes; }
 
-std::string Input::ClipboardText() { return g_clipboard.Read ? g_clipboard.Read() : g_state.OwnClipboard; }
+std::string Input::ClipboardText() { return g_clipboard.Read ? g_clipboard.Read() : g_devices.OwnClipboard; }
 
 void Input::SetClipboardText(const std::string& p_text) {
     if (g_clipboard.Write)
         g_clipboard.Write(p_text);
     else
-        g_state.OwnClipboard = p_text;
+        g_devices.OwnClipboard = p_text;
 }
 
-bool Input::HasFocus() { return g_state.HasFocus; }
-void Input::BeginFrame() { g_state.Current = std::exchange(g_state.Next, {}); }
+bool Input::HasFocus() { return g_devices.HasFocus; }
+void Input::BeginFrame() { g_devices.Current = std::exchange(g_devices.Next, {}); }
 
 void Feed::Press(EKey p_key) {
     if (p_key == EKey::None) return;
     const bool isRepeat = IsDown(p_key);
-    g_state.Held.set(BitOf(p_key));
+    g_devices.Held.set(BitOf(p_key));
     if (IsTakenByText(p_key)) {
-        g_state.Next.Keystrokes.push_back(
+        g_devices.Next.Keystrokes.push_back(
             {.Key = p_key, .Shift = IsDown(EKey::Shift), .Control = IsDown(EKey::Control)});
         return;
     }
     if (isRepeat) return;
-    g_state.Next.Pressed.set(BitOf(p_key));
+    g_devices.Next.Pressed.set(BitOf(p_key));
     // Before the touch screen counts as unused: the click that takes over from it must not fire the weapon.
     if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
         Presses::BeginOnTargetOf(p_key);
     else if (p_key == EKey::MouseLeft)
-        Presses::Begin(EFingerKind::Pointer, 0, g_state.Pointer);
-    g_state.IsTouchInUse = false;
+        Presses::Begin(EFingerKind::Pointer, 0, g_devices.Pointer);
+    g_devices.IsTouchInUse = false;
 }
 
 void Feed::Release(EKey p_key) {
-    g_state.Held.reset(BitOf(p_key));
+    g_devices.Held.reset(BitOf(p_key));
     Presses::End(EFingerKind::Key, static_cast<int64_t>(p_key));
     if (p_key == EKey::MouseLeft) Presses::End(EFingerKind::Pointer, 0);
 }
 
 void Feed::Type(std::string p_text) {
-    if (g_state.IsTyping) g_state.Next.Keystrokes.push_back({.Text = std::move(p_text)});
+    if (g_devices.IsTyping) g_devices.Next.Keystrokes.push_back({.Text = std::move(p_text)});
 }
 
 void Feed::MoveMouse(Vector2 p_position, Vector2 p_motion) {
     Presses::AddMouseMotion(p_motion);
     if (Input::IsMouseCaptured()) return;
-    g_state.Pointer = p_position;
+    g_devices.Pointer = p_position;
     Presses::Move(EFingerKind::Pointer, 0, p_position);
 }
 
 void Feed::TurnWheel(float p_notches) {
-    g_state.Next.Wheel += p_notches;
+    g_devices.Next.Wheel += p_notches;
     if (!Input::IsMouseCaptured()) Presses::AddPinch(p_notches);
 }
 
-void Feed::ExpectFingers() { g_state.IsTouchInUse = true; }
+void Feed::ExpectFingers() { g_devices.IsTouchInUse = true; }
 
 void Feed::Touch(int64_t p_id, Vector2 p_position) {
     ExpectFingers();
@@ -116,9 +117,9 @@ void Feed::MoveTouch(int64_t p_id, Vector2 p_position) { Presses::Move(EFingerKi
 void Feed::Lift(int64_t p_id) { Presses::End(EFingerKind::Touch, p_id); }
 
 void Feed::SetFocus(bool p_hasFocus) {
-    if (std::exchange(g_state.HasFocus, p_hasFocus) == p_hasFocus) return;
+    if (std::exchange(g_devices.HasFocus, p_hasFocus) == p_hasFocus) return;
     if (!p_hasFocus) {
-        g_state.Held.reset();
+        g_devices.Held.reset();
         Presses::CancelAll();
     }
     Input::OnFocusChanged.Invoke(p_hasFocus);
@@ -128,7 +129,7 @@ void Feed::ReportLowMemory() { Input::OnLowMemory.Invoke(); }
 void Feed::UseClipboard(Clipboard p_clipboard) { g_clipboard = std::move(p_clipboard); }
 
 void Feed::Reset() {
-    g_state = {};
+    g_devices = {};
     Presses::Reset();
 }
 

@@ -34,7 +34,7 @@ struct Press {
     bool HasStrayed = false, IsLong = false;
 };
 
-struct State {
+struct TouchState {
     std::vector<std::shared_ptr<Press>> Presses;
     std::vector<std::shared_ptr<Finger>> Fingers;
     std::shared_ptr<Finger> Look;
@@ -43,43 +43,44 @@ struct State {
     std::optional<Touches::Gesture> Gesture;
 };
 
-State g_state;
+TouchState g_touches;
 IGui* g_gui = nullptr;
 uint64_t g_updateCount = 0;
 
 Press* FindOpen(EFingerKind p_kind, int64_t p_id) {
-    for (const auto& press : g_state.Presses)
+    for (const auto& press : g_touches.Presses)
         if (press->Kind == p_kind && press->Id == p_id && !press->HasEnded) return press.get();
     return nullptr;
 }
 
 void Add(Press p_press) {
-    if (g_state.Presses.size() < MOST_PRESSES) g_state.Presses.push_back(std::make_shared<Press>(std::move(p_press)));
+    if (g_touches.Presses.size() < MOST_PRESSES)
+        g_touches.Presses.push_back(std::make_shared<Press>(std::move(p_press)));
 }
 
 std::shared_ptr<Finger> AddFinger(EFingerKind p_kind, Vector2 p_position) {
     auto finger = std::make_shared<Finger>();
-    while (std::ranges::any_of(g_state.Fingers, [&](const auto& p_other) { return p_other->Index == finger->Index; }))
+    while (std::ranges::any_of(g_touches.Fingers, [&](const auto& p_other) { return p_other->Index == finger->Index; }))
         ++finger->Index;
     finger->Kind = p_kind;
     finger->StartPosition = finger->Position = p_position;
-    g_state.Fingers.push_back(finger);
+    g_touches.Fingers.push_back(finger);
     return finger;
 }
 
 void RemoveFinger(const std::shared_ptr<Finger>& p_finger) {
     p_finger->IsActive = false;
-    std::erase(g_state.Fingers, p_finger);
+    std::erase(g_touches.Fingers, p_finger);
 }
 
 void UpdateLook() {
-    const Vector2 motion = std::exchange(g_state.LookMotion, {});
+    const Vector2 motion = std::exchange(g_touches.LookMotion, {});
     if (!Input::IsMouseCaptured()) {
-        if (g_state.Look) RemoveFinger(std::exchange(g_state.Look, nullptr));
+        if (g_touches.Look) RemoveFinger(std::exchange(g_touches.Look, nullptr));
         return;
     }
-    if (!g_state.Look) g_state.Look = AddFinger(EFingerKind::Look, Screen::Size() / 2);
-    g_state.Look->Delta = motion * (Screen::ShorterSide() / MOUSE_COUNTS_PER_SHORTER_SIDE);
+    if (!g_touches.Look) g_touches.Look = AddFinger(EFingerKind::Look, Screen::Size() / 2);
+    g_touches.Look->Delta = motion * (Screen::ShorterSide() / MOUSE_COUNTS_PER_SHORTER_SIDE);
 }
 
 void Land(Press& p_press) {
@@ -125,7 +126,7 @@ void Leave(Press& p_press) {
 
 std::optional<Touches::Gesture> GestureOf(float p_notches) {
     std::vector<const Finger*> fingers;
-    for (const auto& finger : g_state.Fingers)
+    for (const auto& finger : g_touches.Fingers)
         if (finger->Kind == EFingerKind::Touch || finger->Kind == EFingerKind::Pointer) fingers.push_back(finger.get());
     const float wheel = std::pow(PINCH_PER_NOTCH, p_notches);
     if (fingers.empty()) {
@@ -159,24 +160,24 @@ Object* Finger::ElementBelow() const {
 
 void Touches::SetGui(IGui* p_gui) { g_gui = p_gui; }
 uint64_t Touches::UpdateCount() { return g_updateCount; }
-std::span<const std::shared_ptr<Finger>> Touches::Fingers() { return g_state.Fingers; }
-std::optional<Touches::Gesture> Touches::CurrentGesture() { return g_state.Gesture; }
+std::span<const std::shared_ptr<Finger>> Touches::Fingers() { return g_touches.Fingers; }
+std::optional<Touches::Gesture> Touches::CurrentGesture() { return g_touches.Gesture; }
 
 void Touches::Update() {
     ++g_updateCount;
     UpdateLook();
     // A copy: listeners may feed.
-    for (const auto& press : std::vector(g_state.Presses)) {
+    for (const auto& press : std::vector(g_touches.Presses)) {
         const bool isNew = !press->Shown;
         isNew ? Land(*press) : Follow(*press);
         if (isNew || !press->HasEnded) {
             Stay(*press);
             continue;
         }
-        std::erase(g_state.Presses, press);
+        std::erase(g_touches.Presses, press);
         Leave(*press);
     }
-    g_state.Gesture = GestureOf(std::exchange(g_state.Notches, 0));
+    g_touches.Gesture = GestureOf(std::exchange(g_touches.Notches, 0));
 }
 
 void Presses::Begin(EFingerKind p_kind, int64_t p_id, Vector2 p_position) {
@@ -202,25 +203,25 @@ void Presses::End(EFingerKind p_kind, int64_t p_id) {
 }
 
 void Presses::CancelAll() {
-    std::erase_if(g_state.Presses, [](const auto& p_press) { return !p_press->Shown; });
-    for (const auto& press : g_state.Presses)
+    std::erase_if(g_touches.Presses, [](const auto& p_press) { return !p_press->Shown; });
+    for (const auto& press : g_touches.Presses)
         if (!std::exchange(press->HasEnded, true)) press->IsCancelled = true;
 }
 
 void Presses::AddMouseMotion(Vector2 p_motion) {
-    for (const auto& press : g_state.Presses) {
+    for (const auto& press : g_touches.Presses) {
         if (!press->FollowsMouse || press->HasEnded) continue;
         press->Position += p_motion;
         return;
     }
-    if (Input::IsMouseCaptured()) g_state.LookMotion += p_motion;
+    if (Input::IsMouseCaptured()) g_touches.LookMotion += p_motion;
 }
 
-void Presses::AddPinch(float p_notches) { g_state.Notches += p_notches; }
+void Presses::AddPinch(float p_notches) { g_touches.Notches += p_notches; }
 
 void Presses::Reset() {
-    for (const auto& finger : g_state.Fingers) finger->IsActive = false;
-    g_state = {};
+    for (const auto& finger : g_touches.Fingers) finger->IsActive = false;
+    g_touches = {};
 }
 
 }

@@ -111,7 +111,8 @@ void Modify(ReceivedDamageMultiplier& p_received, const ReceivedDamagePartModifi
 }
 
 void Modify(WeaponReloadDuration& p_reload, const ReloadSpeedModifier& p_effect) {
-    p_reload.Value = Times::Duration::FromSeconds(p_reload.Value.Seconds() / (Share(p_effect.AdditionalPercentage) + 1));
+    p_reload.Value =
+        Times::Duration::FromSeconds(p_reload.Value.Seconds() / (Share(p_effect.AdditionalPercentage) + 1));
 }
 void Modify(HoldableInFocusSpeedModifier& p_focus, const WeaponAimingSpeedModifier& p_effect) {
     p_focus.Modifier.Translation = Clamp(1 - (1 - p_focus.Modifier.Translation) * p_effect.Percentage * 0.01f, 0, 1);
@@ -170,7 +171,7 @@ void Settle<WeaponMagazineCapacity>(GameEntity& p_target, const AnyComponent& p_
 }
 
 template <class T, class TBackup, class... TEffects>
-Stat StatOf() {
+Stat MakeStat() {
     const auto apply = [](GameEntity& p_target, ModifiersEntity& p_modifier) {
         p_modifier.Replace<TBackup>({p_target.Share<T>()});
         p_target.Change<T>([&](T& p_value) {
@@ -184,26 +185,26 @@ Stat StatOf() {
 
 std::span<const Stat> AllStats() {
     static const Stat STATS[] = {
-        StatOf<LootInfos, Loots::LootInfosBackup, AdditionalLootModifier, LootMultiplierModifier>(),
-        StatOf<WeaponDamage, WeaponDamageBackup, HeadshotDamageDisableModifier, WeaponDamageCriticalRateModifier,
-               WeaponDamageModifier, WeaponDamagePartModifier>(),
-        StatOf<Health, HealthBackup, HealthModifier>(),
-        StatOf<HealthRegeneration, HealthRegenerationBackup, HealthRegenerationDelayModifier,
-               HealthRegenerationDisableModifier, HealthRegenerationSpeedModifier>(),
-        StatOf<ReviverInfo, ReviverInfoBackup, InstantReviveRateModifier, ReviveHealthRestorationModifier,
-               ReviveSpeedModifier>(),
-        StatOf<MovedByJoystick, Controls::MovedByJoystickBackup, MoveSpeedModifier>(),
-        StatOf<ReceivedDamageMultiplier, ReceivedDamageMultiplierBackup, ReceivedDamageModifier,
-               ReceivedDamagePartModifier>(),
-        StatOf<WeaponReloadDuration, WeaponReloadDurationBackup, ReloadSpeedModifier>(),
-        StatOf<ReviveHealthRestoration, ReviveHealthRestorationBackup, RevivedHealthRestorationModifier>(),
-        StatOf<MovedBySwipe, Controls::MovedBySwipeBackup, RotationSpeedModifier>(),
-        StatOf<HoldableInFocusSpeedModifier, Transforms::HoldableInFocusSpeedModifierBackup,
-               WeaponAimingSpeedModifier>(),
-        StatOf<CustomFoV, Cameras::CustomFoVBackup, WeaponAimingZoomModifier>(),
-        StatOf<WeaponAttackFrequency, WeaponAttackFrequencyBackup, WeaponAttackFrequencyModifier>(),
-        StatOf<WeaponInventory, WeaponInventoryBackup, WeaponInventoryModifier>(),
-        StatOf<WeaponMagazineCapacity, WeaponMagazineCapacityBackup, WeaponMagazineCapacityModifier>(),
+        MakeStat<LootInfos, Loots::LootInfosBackup, AdditionalLootModifier, LootMultiplierModifier>(),
+        MakeStat<WeaponDamage, WeaponDamageBackup, HeadshotDamageDisableModifier, WeaponDamageCriticalRateModifier,
+                 WeaponDamageModifier, WeaponDamagePartModifier>(),
+        MakeStat<Health, HealthBackup, HealthModifier>(),
+        MakeStat<HealthRegeneration, HealthRegenerationBackup, HealthRegenerationDelayModifier,
+                 HealthRegenerationDisableModifier, HealthRegenerationSpeedModifier>(),
+        MakeStat<ReviverInfo, ReviverInfoBackup, InstantReviveRateModifier, ReviveHealthRestorationModifier,
+                 ReviveSpeedModifier>(),
+        MakeStat<MovedByJoystick, Controls::MovedByJoystickBackup, MoveSpeedModifier>(),
+        MakeStat<ReceivedDamageMultiplier, ReceivedDamageMultiplierBackup, ReceivedDamageModifier,
+                 ReceivedDamagePartModifier>(),
+        MakeStat<WeaponReloadDuration, WeaponReloadDurationBackup, ReloadSpeedModifier>(),
+        MakeStat<ReviveHealthRestoration, ReviveHealthRestorationBackup, RevivedHealthRestorationModifier>(),
+        MakeStat<MovedBySwipe, Controls::MovedBySwipeBackup, RotationSpeedModifier>(),
+        MakeStat<HoldableInFocusSpeedModifier, Transforms::HoldableInFocusSpeedModifierBackup,
+                 WeaponAimingSpeedModifier>(),
+        MakeStat<CustomFoV, Cameras::CustomFoVBackup, WeaponAimingZoomModifier>(),
+        MakeStat<WeaponAttackFrequency, WeaponAttackFrequencyBackup, WeaponAttackFrequencyModifier>(),
+        MakeStat<WeaponInventory, WeaponInventoryBackup, WeaponInventoryModifier>(),
+        MakeStat<WeaponMagazineCapacity, WeaponMagazineCapacityBackup, WeaponMagazineCapacityModifier>(),
     };
     return STATS;
 }

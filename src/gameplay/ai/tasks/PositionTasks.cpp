@@ -83,7 +83,7 @@ private:
         for (const uint32_t id :
              GetThreatsInRange(Role(), Place(), Entity().Get<Factions::FactionRef>().FactionId, *Range))
             if (const GameEntity* threat = Game().Find<Indices::Id>(id);
-                threat && IsTargetVisible(Role(), *threat, Entity(), Layers().ObstacleLayers))
+                threat && PlayerBotUtility::IsTargetVisible(Role(), *threat, Entity(), Layers().ObstacleLayers))
                 eyes.push_back(GetEyesWorldPosition(Role(), *threat));
         Vector3 best;
         int64_t fewest = INT64_MAX;

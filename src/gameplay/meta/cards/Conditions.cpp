@@ -88,7 +88,7 @@ std::string TermFor(const DayTimeCheck& p_check) {
 }
 
 template <class T>
-constexpr EffectConditionHelper Row() {
+constexpr EffectConditionHelper ConditionRow() {
     return {NUMBER<In::Cards, T>,
             [](Contexts& p_role, const GameEntity& p_player, const CardsEntity& p_effect) {
                 return Holds(p_effect.Get<T>(), p_role, p_player);
@@ -100,17 +100,18 @@ constexpr EffectConditionHelper Row() {
             }};
 }
 
-constexpr EffectConditionHelper HELPERS[] = {Row<Always>(),      Row<DamageTaken>(), Row<DayTimeCheck>(),
-                                             Row<HealthCheck>(), Row<Revived>(),     Row<SuccessfulHit>(),
-                                             Row<TeamSize>()};
+constexpr EffectConditionHelper CONDITIONS[] = {
+    ConditionRow<Always>(),  ConditionRow<DamageTaken>(),   ConditionRow<DayTimeCheck>(), ConditionRow<HealthCheck>(),
+    ConditionRow<Revived>(), ConditionRow<SuccessfulHit>(), ConditionRow<TeamSize>()};
 
 }
 
-std::span<const EffectConditionHelper> EffectConditionHelpers::All() { return HELPERS; }
+std::span<const EffectConditionHelper> EffectConditionHelpers::All() { return CONDITIONS; }
 
 const EffectConditionHelper* EffectConditionHelpers::GetHelper(const CardsEntity& p_effect) {
-    const auto found = std::ranges::find_if(HELPERS, [&](const auto& p_row) { return p_effect.Has(p_row.Condition); });
-    return found == std::end(HELPERS) ? nullptr : found;
+    const auto found =
+        std::ranges::find_if(CONDITIONS, [&](const auto& p_row) { return p_effect.Has(p_row.Condition); });
+    return found == std::end(CONDITIONS) ? nullptr : found;
 }
 
 }

@@ -138,29 +138,29 @@ std::string GetEffectText(EffectEntities p_current, EffectEntities p_new) {
 }
 
 template <class T, const auto& AMOUNT_OF, EGood GOOD = MORE>
-constexpr EffectHelper Row(decltype(EffectHelper::GetTargetEntity) p_target) {
+constexpr EffectHelper EffectRow(decltype(EffectHelper::GetTargetEntity) p_target) {
     return {NUMBER<In::Cards, T>, p_target, Enable<T>, GetEffectText<T, AMOUNT_OF, GOOD>};
 }
 
 /// For an effect whose one number is a percentage.
 template <class T, auto FIELD, EGood GOOD = MORE>
 constexpr EffectHelper Percent(decltype(EffectHelper::GetTargetEntity) p_target) {
-    return Row<T, SHOWS<FIELD>, GOOD>(p_target);
+    return EffectRow<T, SHOWS<FIELD>, GOOD>(p_target);
 }
 
 // clang-format off
-constexpr EffectHelper HELPERS[] = {
+constexpr EffectHelper EFFECTS[] = {
     Percent<AdditionalLootModifier, &AdditionalLootModifier::AdditionalPercentage>(PlayerWith<Loots::LootInfos>),
-    Row<CurrentHealthModifier, SHOWS<&CurrentHealthModifier::AdditionalAmount, Add>>(PlayerWith<CurrentHealth, Health>),
-    Row<HeadshotDamageDisableModifier, UNTOLD>(WeaponWith<WeaponDamage>),
-    Row<HealthModifier, AS_OPERATED>(PlayerWith<CurrentHealth>),
-    Row<HealthRegenerationDelayModifier, DELAY, LESS>(PlayerWith<HealthRegeneration>),
-    Row<HealthRegenerationDisableModifier, UNTOLD>(PlayerWith<HealthRegeneration>),
+    EffectRow<CurrentHealthModifier, SHOWS<&CurrentHealthModifier::AdditionalAmount, Add>>(PlayerWith<CurrentHealth, Health>),
+    EffectRow<HeadshotDamageDisableModifier, UNTOLD>(WeaponWith<WeaponDamage>),
+    EffectRow<HealthModifier, AS_OPERATED>(PlayerWith<CurrentHealth>),
+    EffectRow<HealthRegenerationDelayModifier, DELAY, LESS>(PlayerWith<HealthRegeneration>),
+    EffectRow<HealthRegenerationDisableModifier, UNTOLD>(PlayerWith<HealthRegeneration>),
     Percent<HealthRegenerationSpeedModifier, &HealthRegenerationSpeedModifier::RegenerationSpeedBonus>(
         PlayerWith<HealthRegeneration>),
     Percent<InstantReviveRateModifier, &InstantReviveRateModifier::RateAdditionalBonus>(PlayerWith<ReviverInfo>),
     Percent<LootMultiplierModifier, &LootMultiplierModifier::AdditonalPercentage>(PlayerWith<Loots::LootInfos>),
-    Row<MoveSpeedModifier, AS_OPERATED>(PlayerWith<Controls::MovedByJoystick>),
+    EffectRow<MoveSpeedModifier, AS_OPERATED>(PlayerWith<Controls::MovedByJoystick>),
     Percent<ReceivedDamageModifier, &ReceivedDamageModifier::AdditionalPercentage, LESS>(
         PlayerWith<ReceivedDamageMultiplier>),
     Percent<ReceivedDamagePartModifier, &ReceivedDamagePartModifier::AdditionalPercentage, LESS>(
@@ -171,27 +171,27 @@ constexpr EffectHelper HELPERS[] = {
     Percent<ReviveHealthRestorationModifier, &ReviveHealthRestorationModifier::HealthPercentage>(
         PlayerWith<ReviverInfo>),
     Percent<ReviveSpeedModifier, &ReviveSpeedModifier::ReviveSpeedBonus>(PlayerWith<ReviverInfo>),
-    Row<RotationSpeedModifier, AS_OPERATED>(PlayerWith<Controls::MovedBySwipe>),
-    Row<WeaponAimingSpeedModifier, SLOWDOWN, LESS>(WeaponWith<Transforms::HoldableInFocusSpeedModifier>),
-    Row<WeaponAimingZoomModifier, SHOWS<&WeaponAimingZoomModifier::Multiplier, Multiply>>(WeaponWith<WeaponDamage>),
-    Row<WeaponAttackFrequencyModifier, SHOWS<&WeaponAttackFrequencyModifier::Multiplier, Multiply>>(
+    EffectRow<RotationSpeedModifier, AS_OPERATED>(PlayerWith<Controls::MovedBySwipe>),
+    EffectRow<WeaponAimingSpeedModifier, SLOWDOWN, LESS>(WeaponWith<Transforms::HoldableInFocusSpeedModifier>),
+    EffectRow<WeaponAimingZoomModifier, SHOWS<&WeaponAimingZoomModifier::Multiplier, Multiply>>(WeaponWith<WeaponDamage>),
+    EffectRow<WeaponAttackFrequencyModifier, SHOWS<&WeaponAttackFrequencyModifier::Multiplier, Multiply>>(
         WeaponWith<WeaponAttackFrequency>),
     Percent<WeaponDamageCriticalRateModifier, &WeaponDamageCriticalRateModifier::AdditionalRate>(
         WeaponWith<WeaponDamage>),
-    Row<WeaponDamageModifier, AS_OPERATED>(WeaponWith<WeaponDamage>),
+    EffectRow<WeaponDamageModifier, AS_OPERATED>(WeaponWith<WeaponDamage>),
     Percent<WeaponDamagePartModifier, &WeaponDamagePartModifier::AdditionalPercentage>(WeaponWith<WeaponDamage>),
-    Row<WeaponInventoryModifier, UNTOLD>(PlayerWith<>),
-    Row<WeaponMagazineCapacityModifier, AS_OPERATED>(WeaponWith<WeaponMagazineCapacity>),
+    EffectRow<WeaponInventoryModifier, UNTOLD>(PlayerWith<>),
+    EffectRow<WeaponMagazineCapacityModifier, AS_OPERATED>(WeaponWith<WeaponMagazineCapacity>),
 };
 // clang-format on
 
 }
 
-std::span<const EffectHelper> EffectHelpers::All() { return HELPERS; }
+std::span<const EffectHelper> EffectHelpers::All() { return EFFECTS; }
 
 const EffectHelper* EffectHelpers::GetHelper(const CardsEntity& p_effect) {
-    const auto found = std::ranges::find_if(HELPERS, [&](const auto& p_row) { return p_effect.Has(p_row.Effect); });
-    return found == std::end(HELPERS) ? nullptr : found;
+    const auto found = std::ranges::find_if(EFFECTS, [&](const auto& p_row) { return p_effect.Has(p_row.Effect); });
+    return found == std::end(EFFECTS) ? nullptr : found;
 }
 
 }
