@@ -8,9 +8,9 @@ namespace Drovix::Engine {
 std::string CaptionOf(EKey p_key) {
     constexpr std::pair<EKey, const char*> SHORT[] = {{EKey::Escape, "Esc"},
                                                       {EKey::Control, "Ctrl"},
-                                                      {EKey::MouseLeft, "LMB"},
-                                                      {EKey::MouseRight, "RMB"},
-                                                      {EKey::MouseMiddle, "MMB"}};
+                                                      {EKey::MouseLeft, "Click"},
+                                                      {EKey::MouseRight, "R-click"},
+                                                      {EKey::MouseMiddle, "M-click"}};
     for (const auto& [key, caption] : SHORT)
         if (key == p_key) return caption;
     const std::string_view name = NameOf(p_key);
