@@ -58,6 +58,10 @@ TEST_F(Guided, ThroughTheOpening) {
     RunTicks(15);
     Tap("hair_ponytail");
     Tap("That's me!");
+    WAIT(Online, [&] {
+        EXPECT_FALSE(FindTouchable("Settings")) << "no controls before there is anything to do";
+        return Player().Has<CinematicRef>();
+    }());
     ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 1.8f, "opening-waterfall"));
     EXPECT_FALSE(FindTouchable("Skip"));
     ASSERT_NO_FATAL_FAILURE(StopAt("OpeningCinematic", 3.2f, "opening-mill"));

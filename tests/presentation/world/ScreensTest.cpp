@@ -130,6 +130,10 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Hold({EKey::Escape});
 
     Game.OnServer(ME).Add<EpisodeGameOver>({false});
+    Game.Await("the verdict", [] { return Shows("DEFEAT"); });
+    Hold({EKey::Enter});  // was meant for "Respawn"
+    RunTicks(5);
+    EXPECT_TRUE(Game.OnServer(ME).Has<EpisodeGameOver>());
     Await("Continue");
     EXPECT_TRUE(Shows("DEFEAT") && !Shows("VICTORY!"));
     EXPECT_FALSE(Engine::Input::IsMouseCaptured());
