@@ -17,17 +17,11 @@ namespace {
 
 constexpr const char* MAIN_TEXTURE = "_BaseMap";
 
-template <class T>
-const T* FindConfig() {
-    for (const AnyComponent& config : Configs::RuntimeConfigCollection::Configs())
-        if (config.Is<T>()) return &config.As<T>();
-    return nullptr;
-}
-
 /// Empty where the world has no pictures.
 std::string GetUrl(const OnlinePictureSettings& p_picture) {
-    const auto* backend = FindConfig<BackendConfigComponent>();
-    const auto* network = FindConfig<Networking::NetworkConfigComponent>();
+    using Configs::RuntimeConfigCollection;
+    const auto* backend = RuntimeConfigCollection::Get<BackendConfigComponent>();
+    const auto* network = RuntimeConfigCollection::Get<Networking::NetworkConfigComponent>();
     if (!backend || !network || IsEmpty(backend->PicturesAddress)) return {};
     const char* folder = p_picture.Faction == EFaction::Fixers   ? "fixers"
                          : p_picture.Faction == EFaction::Occult ? "occult"
