@@ -141,7 +141,9 @@ protected:
         EXPECT_GT(Map().Zoom(), zoom);
         const Vector2 before = Map().NormalizedPosition();
         Stop("map-selection");
-        Drag({916, 360}, Vector2{0.5f - before.X, 0.5f - before.Y} * -300);
+        // By the marker, which is not clicked for all that.
+        const Vector2 outwards = before - Vector2{0.5f, 0.5f};
+        Drag(Engine::FindTouchable("Focus")->Point, outwards * (100 / outwards.Length()), 3);
         EXPECT_LT(Distance(Map().NormalizedPosition(), {0.5f, 0.5f}), Distance(before, {0.5f, 0.5f}) - 0.02f);
     }
 

@@ -1,10 +1,13 @@
+#include "core/assets/AssetsExtensions.h"
 #include "data/ai/Arena.h"
 #include "data/avatars/Animation.h"
 #include "data/combat/AttackGate.h"
 #include "engine/ui/RectTransform.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/pins/Pins.h"
 #include "presentation/ui/widgets/Buttons.h"
-#include "tests/tour/Tour.h"
+#include "tests/tour/QuietTour.h"
 
 namespace Drovix {
 
@@ -12,6 +15,55 @@ using namespace Combat::Weapon;
 using Engine::FindTouchable;
 using Transforms::Position, Transforms::Rotation;
 namespace Feed = Engine::Feed;
+
+namespace {
+
+Vector2 At(float p_x, float p_y) { return {p_x * Engine::Screen::Width(), p_y * Engine::Screen::Height()}; }
+
+using NamedRects = std::vector<std::pair<std::string, Rect>>;
+
+/// That a finger can reach now.
+NamedRects Buttons() {
+    NamedRects buttons;
+    const std::function<void(const Engine::Object&)> collect = [&](const Engine::Object& p_object) {
+        if (!p_object.IsActive()) return;
+        for (const Engine::Object* child : p_object.Children()) collect(*child);
+        const auto* rect = p_object.Find<Engine::RectTransform>();
+        if (!rect || !p_object.Find<Drovix::UI::DrovButtonBase>()) return;
+        const Engine::Object* hit = Engine::ElementAt(Engine::CenterOf(rect->WorldRect()));
+        if (hit && hit->IsBelow(p_object)) buttons.emplace_back(p_object.Name(), rect->WorldRect());
+    };
+    for (const auto& scene : Engine::Scene::All())
+        for (const Engine::Object* root : scene->Roots())
+            if (scene.get() != &Engine::Scene::Templates()) collect(*root);
+    return buttons;
+}
+
+void ExpectFitForThumbs() {
+    // Of the 720 units of a telephone's screen that is 70 mm high: 7 mm, and a little for rounding.
+    constexpr float FINGERTIP = 71.5f;
+    const float unit = std::min(Engine::Screen::Width() / 1280, Engine::Screen::Height() / 720);
+    const NamedRects buttons = Buttons();
+    for (auto button = buttons.begin(); button != buttons.end(); ++button) {
+        const auto& [name, area] = *button;
+        EXPECT_GE(std::min(area.Width, area.Height) / unit, FINGERTIP) << name;
+        for (auto other = buttons.begin(); other != button; ++other) {
+            const Vector2 shared = Engine::SizeOf(Engine::Intersection(area, other->second)) / unit;
+            EXPECT_LT(std::min(shared.X, shared.Y), 8) << name << " lies on " << other->first;
+        }
+    }
+}
+
+/// The left one lies between the corner and the stick.
+void ExpectNothingUnderTheRestingThumb() {
+    const Vector2 stick = At(0.165f, 0.33f);
+    for (const auto& [name, area] : Buttons()) {
+        const Vector2 shared = Engine::SizeOf(Engine::Intersection(area, {0, 0, stick.X, stick.Y}));
+        EXPECT_LE(std::min(shared.X, shared.Y), 0) << name;
+    }
+}
+
+}
 
 /// On a telephone: no key and no mouse, and text comes from its own keyboard.
 class ThumbsTour : public Tour {
@@ -23,32 +75,6 @@ protected:
         Tour::Stop(p_name);
     }
 
-    static void ExpectFitForThumbs() {
-        // Of the 720 units of a telephone's screen that is 70 mm high: just under 7 mm.
-        constexpr float FINGERTIP = 68;
-        const float unit = std::min(Engine::Screen::Width() / 1280, Engine::Screen::Height() / 720);
-        std::vector<std::pair<std::string, Rect>> buttons;
-        const std::function<void(const Engine::Object&)> check = [&](const Engine::Object& p_object) {
-            if (!p_object.IsActive()) return;
-            for (const Engine::Object* child : p_object.Children()) check(*child);
-            const auto* rect = p_object.Find<Engine::RectTransform>();
-            if (!rect || !p_object.Find<Drovix::UI::DrovButtonBase>()) return;
-            const Rect area = rect->WorldRect();
-            const Engine::Object* hit = Engine::ElementAt(Engine::CenterOf(area));
-            if (!hit || !hit->IsBelow(p_object)) return;
-            EXPECT_GE(std::min(area.Width, area.Height) / unit, FINGERTIP) << p_object.Name();
-            for (const auto& [name, other] : buttons) {
-                const Vector2 shared = Engine::SizeOf(Engine::Intersection(area, other)) / unit;
-                EXPECT_LT(std::min(shared.X, shared.Y), 8) << p_object.Name() << " lies on " << name;
-            }
-            buttons.emplace_back(p_object.Name(), area);
-        };
-        for (const auto& scene : Engine::Scene::All())
-            for (const Engine::Object* root : scene->Roots())
-                if (scene.get() != &Engine::Scene::Templates()) check(*root);
-    }
-
-    static Vector2 At(float p_x, float p_y) { return {p_x * Engine::Screen::Width(), p_y * Engine::Screen::Height()}; }
     Vector2 PlaceOf(const std::string& p_button) {
         const auto found = FindTouchable(p_button);
         if (!found) throw std::runtime_error("No finger reaches " + p_button);
@@ -63,7 +89,14 @@ protected:
 
     GameEntity& Weapon() { return *Combat::WeaponUtil::GetCurrentWeapon(Online.Server().game, Player()); }
 
+    void AddPin(const std::string& p_template, Vector2 p_place) {
+        UIEntity& pin = AddEntityTemplateInstance(Client().uI.CreateEntity(), AssetReference{p_template});
+        const Vector2 inViewport{p_place.X / Engine::Screen::Width(), p_place.Y / Engine::Screen::Height()};
+        Pins::MovePin(pin, Cameras::PlayerCamera::Instance->ViewportToWorld({inViewport.X, inViewport.Y, 3.5f}));
+    }
+
     void SignUp();
+    void ReachButtonsBeforePins();
     void Move();
     void Fight();
 };
@@ -107,6 +140,19 @@ void ThumbsTour::SignUp() {
     Stop("thumbs-hub");
 }
 
+void ThumbsTour::ReachButtonsBeforePins() {
+    const Vector2 settings = PlaceOf("Settings");
+    AddPin("HoldPin", At(0.5f, 0.6f));
+    AddPin("TapPin", settings);
+    RunTicks(20);
+    Stop("thumbs-pins");
+    Drag(settings, {});
+    EXPECT_TRUE(Shows("Log out"));
+    Stop("thumbs-settings");
+    Tap("Back");
+    WAIT(Online, !Shows("Log out"));
+}
+
 void ThumbsTour::Move() {
     const auto place = [this] { return Player().Get<Position>().Value; };
     const auto heading = [this] { return Player().Get<Rotation>().Value.EulerAngles().Y; };
@@ -133,6 +179,7 @@ void ThumbsTour::Fight() {
     const auto shots = [this] { return Weapon().Get<WeaponMagazine>().Current; };
     const auto full = shots();
     Stop("thumbs-match");
+    ExpectNothingUnderTheRestingThumb();
     Press("Focus", 30);
     EXPECT_LT(shots(), full);
     Tap("Reload");
@@ -142,6 +189,7 @@ void ThumbsTour::Fight() {
 
 TEST_F(ThumbsTour, FromTheTitleToTheFirstShotsAndBack) {
     ASSERT_NO_FATAL_FAILURE(SignUp());
+    ASSERT_NO_FATAL_FAILURE(ReachButtonsBeforePins());
     WAIT(Online, Player().Has<Teams::TeamRef>());
     Tap("Play");
     WAIT(Online, Player().Has<Episodes::InWaitingLine>());
@@ -157,6 +205,84 @@ TEST_F(ThumbsTour, FromTheTitleToTheFirstShotsAndBack) {
     Stop("thumbs-results");
     Tap("Back to town");
     AwaitHub();
+}
+
+/// What lies in the valley and needs both hands.
+class ThumbsMatchTour : public QuietTour {
+protected:
+    void Stop(const std::string& p_name) {
+        ExpectFitForThumbs();
+        Tour::Stop(p_name);
+    }
+    Vector2 PlaceOfButton(const std::string& p_name) { return Engine::FindTouchable(p_name).value().Point; }
+    GameEntity& Weapon() { return *Combat::WeaponUtil::GetCurrentWeapon(Online.Server().game, Player()); }
+    bool Holds(const std::string& p_weapon) {
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Online.Server().game, Player());
+        return weapon && weapon->Get<Templates::EntityTemplateInstance>().Id == p_weapon;
+    }
+
+    void FightOnTheRun();
+    void SwapTheWeapon();
+    void ReadTheMap();
+};
+
+/// One thumb walks, the other one fires and aims.
+void ThumbsMatchTour::FightOnTheRun() {
+    const Vector3 place = PlaceOf(Player());
+    const float heading = Player().Get<Rotation>().Value.EulerAngles().Y;
+    const auto shots = Weapon().Get<WeaponMagazine>().Current;
+    const Vector2 stick = At(0.15f, 0.3f), trigger = PlaceOfButton("Focus");
+    Feed::Touch(0, stick);
+    Feed::Touch(1, trigger);
+    RunTicks(2);
+    Feed::Touch(0, stick + At(0, 0.2f));
+    for (int step = 1; step <= 30; ++step) {
+        Feed::Touch(1, trigger - At(0.004f, 0) * static_cast<float>(step));
+        RunTicks(1);
+    }
+    Stop("thumbs-on-the-run");
+    EXPECT_GT(Distance(PlaceOf(Player()), place), 1.5f);
+    EXPECT_GT(std::abs(std::remainder(Player().Get<Rotation>().Value.EulerAngles().Y - heading, 360.f)), 10);
+    EXPECT_LT(Weapon().Get<WeaponMagazine>().Current, shots);
+    for (const int finger : {0, 1}) Feed::Lift(finger);
+    RunTicks(15);
+}
+
+void ThumbsMatchTour::SwapTheWeapon() {
+    for (const GameEntity* station : All(AllOf<Input::WeaponSwapper>())) {
+        if (station->Get<Input::WeaponSwapper>().WeaponRef != ObjectReference{"Slingshot"}) continue;
+        Put(Player(), PlaceOf(*station) + station->Get<Rotation>().Value * Vector3{0.4f, 0, 2.7f}, 0);
+        LookAt(PlaceOf(*station) + UP * 1.1f);
+        break;
+    }
+    ASSERT_TRUE(Until([&] { return Shows("Hold to swap"); }));
+    RunTicks(15);
+    Stop("thumbs-station");
+    Feed::Touch(0, PlaceOfButton("Button"));
+    EXPECT_TRUE(Until([&] { return Holds("Slingshot"); }));
+    Feed::Lift(0);
+    RunTicks(15);
+}
+
+void ThumbsMatchTour::ReadTheMap() {
+    Tap("Map");
+    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("CenterMap") && Shows("Ruined Tower"); }));
+    RunTicks(10);
+    Tour::Stop("thumbs-map");  // its markers may lie on each other
+    Tap("Back");
+    ASSERT_TRUE(Until([&] { return !Shows("Ruined Tower"); }));
+}
+
+TEST_F(ThumbsMatchTour, FightsSwapsAndReadsTheMap) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    WAIT(Online, Player().Has<Teams::TeamRef>());
+    Drag(At(0.6f, 0.5f), {});
+    Tap("Play");
+    WAIT(Online, Player().Has<Episodes::InWaitingLine>());
+    ASSERT_NO_FATAL_FAILURE(AwaitMatch());
+    ASSERT_NO_FATAL_FAILURE(FightOnTheRun());
+    ASSERT_NO_FATAL_FAILURE(SwapTheWeapon());
+    ASSERT_NO_FATAL_FAILURE(ReadTheMap());
 }
 
 }

@@ -41,6 +41,7 @@ struct TouchState {
     Vector2 LookMotion;
     float Notches = 0;
     std::optional<Touches::Gesture> Gesture;
+    uint64_t GestureFrame = 0;
 };
 
 TouchState g_touches;
@@ -149,6 +150,17 @@ std::optional<Touches::Gesture> GestureOf(float p_notches) {
     return gesture;
 }
 
+/// A slow frame has several updates, and all of the motion is in the first: who looks once a frame must see it.
+void AddGesture(const std::optional<Touches::Gesture>& p_newest) {
+    auto& gesture = g_touches.Gesture;
+    if (std::exchange(g_touches.GestureFrame, FrameCount()) != FrameCount() || !gesture) {
+        gesture = p_newest;
+    } else if (p_newest) {
+        const Vector2 motion = gesture->Center - gesture->LastCenter + p_newest->Center - p_newest->LastCenter;
+        gesture = {p_newest->Center, p_newest->Center - motion, gesture->PinchScale * p_newest->PinchScale};
+    }
+}
+
 }
 
 Object* Finger::ElementBelow() const {
@@ -177,7 +189,7 @@ void Touches::Update() {
         std::erase(g_touches.Presses, press);
         Leave(*press);
     }
-    g_touches.Gesture = GestureOf(std::exchange(g_touches.Notches, 0));
+    AddGesture(GestureOf(std::exchange(g_touches.Notches, 0)));
 }
 
 void Presses::Begin(EFingerKind p_kind, int64_t p_id, Vector2 p_position) {

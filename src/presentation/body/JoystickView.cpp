@@ -38,22 +38,32 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
         m_background = Named<Image>(Owner(), "Background");
         m_handle = Named<Image>(Owner(), "Handle");
         Rest();
+        Touches::OnFingerDown += m_onFingerDown;
     }
+    void OnUnlinked() override { Touches::OnFingerDown -= m_onFingerDown; }
 
     void OnUpdate() override {
         if (!IsLinked()) return;
         Ensure<CanvasGroup>(m_stick->Owner()).SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
-        const auto* displayable = Entity().TryGet<Drovix::UI::Displayable>();
-        const bool isDisplayed = displayable && displayable->IsVisible;
+        const bool isDisplayed = IsDisplayed();
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
-            const Vector2 place{finger->Position.X / Screen::Width(), finger->Position.Y / Screen::Height()};
-            if (!m_isHeld) Appear(place);
-            Tilt(Engine::Times(place - m_anchor, Ensure<RectTransform>(Owner()).Size()) / Radius());
+            if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));
+            const Vector2 way = ShareOfScreen(finger->Position) - m_anchor;
+            Tilt(Engine::Times(way, Ensure<RectTransform>(Owner()).Size()) / Radius());
         } else if (const Vector2 keys = isDisplayed ? KeysDirection() : Vector2{}; keys != Vector2{}) {
             m_isHeld ? Tilt(keys) : Appear(Get().DefaultParentNormalizedPosition);
         } else if (m_isHeld) {
             Rest();
         }
+    }
+
+    static Vector2 ShareOfScreen(Vector2 p_position) {
+        return {p_position.X / Screen::Width(), p_position.Y / Screen::Height()};
+    }
+
+    bool IsDisplayed() const {
+        const auto* displayable = Entity().TryGet<Drovix::UI::Displayable>();
+        return displayable && displayable->IsVisible;
     }
 
     const Finger* TakeFinger() {
@@ -133,6 +143,10 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
 
     float Radius() const { return Get().BackgroundMinSize / 2; }
 
+    /// At once: a slow frame has several ticks, in which its first motion would turn the head.
+    const JListener<Finger&> m_onFingerDown{[this](Finger&) {
+        if (IsLinked() && IsDisplayed()) TakeFinger();
+    }};
     Ref<RectTransform> m_stick;
     Ref<Image> m_background, m_handle;
     Tween m_appearing;

@@ -132,6 +132,19 @@ TEST_F(Inputs, TypingTakesTheKeyboard) {
     EXPECT_TRUE(Input::Keystrokes().empty());
 }
 
+TEST_F(Inputs, TheGestureOfASlowFrameOutlastsItsFirstUpdate) {
+    Feed::Touch(1, {200, 10});
+    Feed::Touch(2, {400, 10});
+    Step();
+    Feed::Touch(2, {600, 10});
+    Step();
+    Touches::Update();
+    EXPECT_FLOAT_EQ(Touches::CurrentGesture()->PinchScale, 2);
+    EXPECT_EQ(Touches::CurrentGesture()->Center - Touches::CurrentGesture()->LastCenter, (Vector2{100, 0}));
+    Step();
+    EXPECT_FLOAT_EQ(Touches::CurrentGesture()->PinchScale, 1);
+}
+
 TEST_F(Inputs, TheWheelIsAPinchAtThePointer) {
     Feed::MoveMouse({300, 200});
     Feed::TurnWheel(1);

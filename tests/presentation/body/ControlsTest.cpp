@@ -31,8 +31,12 @@ TEST_F(ControlsTest, AFingerOnTheLeftWalksAndOneOnTheRightLooks) {
     EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
 }
 
-TEST_F(ControlsTest, TheStickAppearsUnderTheFinger) {
+TEST_F(ControlsTest, TheStickAppearsWhereTheFingerLandedHoweverSlowTheFrame) {
+    Match.RunTicks(2);
     Feed::Touch(0, {300, 200});
+    Touches::Update();
+    EXPECT_TRUE(Touches::Fingers()[0]->StartedOverGui()) << "its first motion would turn the head";
+    Feed::Touch(0, {300, 260});
     Match.RunTicks(2);
     const Object* stick = nullptr;
     for (const auto& scene : Scene::All())

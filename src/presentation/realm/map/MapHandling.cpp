@@ -41,8 +41,17 @@ class MapTouchControls final : public AMapUIView<MapTouchSettings> {
         const auto now = Controls().TryGetNormalizedPosition(gesture->Center);
         const auto before = Controls().TryGetNormalizedPosition(gesture->LastCenter);
         if (!now || !before) return {};
+        LetGoOfMarkers();
         ZoomAbout(*now, (gesture->PinchScale - 1) * Get().PinchFactor);
         return *before - *now;
+    }
+
+    /// One that the map is dragged by stays below the finger, and would be clicked in the end.
+    void LetGoOfMarkers() {
+        for (const auto& finger : Touches::Fingers())
+            if (finger->StartElement && finger->StartElement->IsBelow(Owner()) &&
+                Distance(finger->StartPosition, finger->Position) > Touches::Settings.SwipeDistance)
+                finger->StartElement = Owner();
     }
 
     /// That point stays under the fingers.
