@@ -1,7 +1,10 @@
 #include "net/commands/CommandHandler.h"
 
+#include <algorithm>
+
 #include "core/base/Complaints.h"
 #include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/SafeExceptionHandler.h"
@@ -74,10 +77,19 @@ void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
     }
 }
 
+/// The server repeats what a client has predicted as many ticks later as that client runs ahead. For as long again
+/// replays go through the tick in which that came.
+static int32_t TicksOfRepetitions(GameContext& p_game) {
+    using Networking::Time::PredictionDuration;
+    constexpr int32_t ON_A_BAD_WIRE = 6;
+    return p_game.HasUnique<PredictionDuration>() ? 2 * p_game.Unique<PredictionDuration>().Value + ON_A_BAD_WIRE : 0;
+}
+
 void ACommandHandler::End(CommandsEntity& p_entity) {
     if (m_options.InactiveLifeTime > 0) {
+        const int32_t ticks = std::max(m_options.InactiveLifeTime, TicksOfRepetitions(Game()));
         p_entity.Set<Inactive>(true);
-        p_entity.Replace<Times::Timer>({Game().Unique<Times::Tick>().Current, {m_options.InactiveLifeTime}});
+        p_entity.Replace<Times::Timer>({Game().Unique<Times::Tick>().Current, {ticks}});
     } else if (m_options.DestroyBehaviour == EDestroyBehaviour::Execute) {
         p_entity.Set<Destroyed>(true);
     }

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "data/body/Controls.h"
 #include "tests/gameplay/combat/Fights.h"
 
@@ -25,11 +27,15 @@ TEST(Hitscan, PassesFriendsAndWhoIsDownAndStopsAtWalls) {
     EXPECT_FALSE(fight.WeaponOf(0).Has<HitscanShootTrail>());
 }
 
-TEST(Hitscan, EverybodySeesAHitOnceAndTheShooterAtOnce) {
-    CleanFight fight({"occult", "fixers"}, 0.1);
+/// In seconds, each way.
+class OnWiresOf : public testing::TestWithParam<double> {};
+INSTANTIATE_TEST_SUITE_P(Attacks, OnWiresOf, testing::Values(0.1, 0.25, 0.45));
+
+TEST_P(OnWiresOf, EverybodySeesAHitOnceAndTheShooterAtOnce) {
+    CleanFight fight({"occult", "fixers"}, GetParam());
     fight.Send<Input::Attack>(0);
     std::vector<int> taken[2], registered[2];
-    for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1))
+    for (int tick = 0; tick < 80; ++tick, fight.Match.RunTicks(1))
         for (const int client : {0, 1}) {
             const GameEntity& target = *TestFight::Find(fight.Match.Client(client), 1);
             if (target.Has<DamageTaken>()) taken[client].push_back(tick);
@@ -163,13 +169,16 @@ TEST(Explosions, FallOffWithDistanceAndSpareTheOwnSide) {
     EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)), 0u);
 }
 
-TEST(Explosions, APredictedOneIsNotMadeAgainByTheServersReport) {
-    CleanFight fight({"occult", "fixers"}, 0.1);
+TEST_P(OnWiresOf, APredictedExplosionIsNotMadeAgainByTheServersReport) {
+    CleanFight fight({"occult", "fixers"}, GetParam());
     fight.WeaponOf(0).Add<WeaponAoe>({3, {1}, Curve{{{0, 2}, {1, 2}}}, true});
     fight.Settle();
     fight.Send<Input::Attack>(0);
-    fight.Settle();
-    EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(0)), 1u);
+    std::set<uint32_t> seen;
+    for (int tick = 0; tick < 80; ++tick, fight.Match.RunTicks(1))
+        for (const GameEntity& blast : fight.Match.Client(0).game.GetGroup(AllOf<Weapon::Explosion>()))
+            seen.insert(IdOf(blast));
+    EXPECT_EQ(seen.size(), 1u);
     EXPECT_EQ(fight.HealthOf(1), 100 - 9 - 18);
 }
 
