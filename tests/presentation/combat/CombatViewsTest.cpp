@@ -179,6 +179,26 @@ TEST(WeaponAttackView, ShowsEachShotOfAnotherPlayerAlthoughSnapshotsSkipTicks) {
     EXPECT_EQ(seen, 24 - fight.WeaponOf(0).Get<WeaponMagazine>().Current);
 }
 
+TEST(WeaponSuccessfulAttackView, IsHeardOnceForEachAttackThatHits) {
+    TestFight fight({"occult", "fixers", "fixers"});
+    FinishLoads(fight);
+    Contexts& client = fight.Match.Client(0);
+    Object& rifle = ObjectOf(fight, *fight.HeldIn(client, 0));
+    const auto hit = [&](int p_target) {
+        Combat::CombatUtility::ApplyDamage(client, IdOf(fight.OnClient(0)), IdOf(*fight.Find(client, p_target)),
+                                           {9, EHitPartMask::Body}, {}, FORWARD);
+    };
+    // Two attacks in ticks that share a frame, the second with two victims.
+    rifle.SetActive(false);
+    hit(1);
+    fight.Match.RunTicks(1);
+    hit(1), hit(2);
+    fight.Match.RunTicks(1);
+    rifle.SetActive(true);
+    fight.Match.RunTicks(2);
+    EXPECT_EQ(CountActive("EngineSound - HitConfirm"), 2);
+}
+
 TEST(HitscanShootTrailView, ShowsAnotherPlayersShotAlthoughItComesFromFar) {
     TestFight fight({"occult", "fixers"}, 0.15);
     FinishLoads(fight);

@@ -1,4 +1,7 @@
 // What a weapon itself shows and sounds like while it aims, charges, attacks and reloads.
+#include <set>
+
+#include "core/components/TimeComponents.h"
 #include "core/math/Random.h"
 #include "data/avatars/Avatars.h"
 #include "data/combat/Aiming.h"
@@ -89,14 +92,21 @@ struct WeaponSoundSettings {
 FIELDS(WeaponSoundSettings, Sound, Delay)
 
 class WeaponSuccessfulAttackView final : public GameView<WeaponSoundSettings> {
+    void Initialize() override { m_heardUntil = Now(); }
+
+    /// Goes by the handled hits, which stay for a while: of the ticks of a late frame only the last would be seen.
     void OnUpdate() override {
         const auto* holder = IsLinked() ? Entity().TryGet<Holdables::HoldableOwner>() : nullptr;
-        // A tick may last several frames.
-        if (!holder || std::exchange(m_tick, Now()) == Now()) return;
-        if (!Game().Find<Indices::DamageTaken>(holder->OwnerId).empty())
+        const uint32_t heard = std::exchange(m_heardUntil, Now());
+        if (!holder || heard == m_heardUntil) return;
+        std::set<uint32_t> attacks;
+        for (const CommandsEntity& hit : Role().commands.Find<Indices::DamageAttackerId>(holder->OwnerId))
+            if (hit.Is<Inactive>() && hit.Get<Times::Timer>().StartTick > heard)
+                attacks.insert(hit.Get<Damages::Damage>().Tick);
+        for (size_t i = 0; i < attacks.size(); ++i)
             Later(Get().Delay.Seconds(), [this] { PlaySound(Get().Sound, Owner().WorldPosition()); });
     }
-    uint32_t m_tick = 0;
+    uint32_t m_heardUntil = 0;
 };
 
 /// A sound that starts with a state, and ends with it at the latest.
