@@ -82,13 +82,20 @@ TEST(Holdables, TheReversedCameraTurnsItsHolderOnceAndBack) {
     expect(true);
 }
 
-TEST(Inventory, AStationSwapsTheWeapon) {
+TEST(Inventory, AStationSwapsTheWeaponForOneMatch) {
     CleanFight fight({"occult"});
-    fight.Match.Server().game.CreateEntity().Add<Input::WeaponSwapper>({{"Bat"}, {}});
+    GameContext& game = fight.Match.Server().game;
+    game.CreateEntity().Add<Input::WeaponSwapper>({{"Bat"}, {}});
     fight.Send<Input::WeaponSwap>(0, {{"Bat"}});
     fight.AwaitHeld(0, "Bat");
     fight.Settle();
     EXPECT_EQ(fight.OnClient().Get<CurrentWeapon>().Pose, Animations::EWeaponPose::Blunt);
+
+    game.ReplaceUnique<Episodes::EpisodeUserList>({});
+    fight.Await("the end", [&] { return EpisodeUtil::PhaseOf(game) == Episodes::EPhase::None; });
+    EXPECT_FALSE(fight.HeldBy(0));
+    StartEpisode(fight.Match);
+    fight.AwaitHeld(0, "Rifle");
 }
 
 TEST(Inventory, ForgedInputsChangeNothing) {

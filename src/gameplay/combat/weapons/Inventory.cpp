@@ -1,5 +1,6 @@
 // From the templates in a player's inventory to a weapon in its hand: for as long as it may fight, that of the type
 // `Range`, and no other.
+#include "core/assets/EntityTemplate.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -59,6 +60,20 @@ private:
 };
 
 }
+
+/// What was swapped in the last match is forgotten: everybody begins with the weapons of their template.
+struct WeaponInventoryReset : DrovSystem {
+    // Not the inventory itself: each swap would count as a new beginning.
+    static constexpr auto Whom = AllOf<Player, Episodes::InExploration, Templates::EntityTemplatePrefab>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(GameEntity& p_player) {
+        const auto prefab = p_player.Get<Templates::EntityTemplatePrefab>().Prefab;
+        if (!prefab) return;
+        for (const AnyComponent& component : prefab->Components())
+            if (component.Is<WeaponInventory>()) p_player.Replace<WeaponInventory>(component.As<WeaponInventory>());
+    }
+};
 
 struct CurrentWeaponSetter : DrovSystem {
     static constexpr auto Whom =
@@ -132,6 +147,7 @@ struct WeaponResetOnKnockedOut : DrovSystem {
 
 SCHEDULED(Combat::Weapon::Input::EquipWeaponHandler)
 SCHEDULED(Combat::Weapon::Input::WeaponSwapHandler)
+SCHEDULED(Combat::Weapon::WeaponInventoryReset)
 SCHEDULED(Combat::Weapon::CurrentWeaponSetter)
 SCHEDULED(Combat::Weapon::CurrentWeaponRemover)
 SCHEDULED(Combat::Weapon::PlayerWeaponAutoEquipper)
