@@ -51,6 +51,8 @@ void Enable(Contexts& p_role, GameEntity& p_target, const CardsEntity& p_effect)
 
 template <>
 void Enable<CurrentHealthModifier>(Contexts&, GameEntity& p_player, const CardsEntity& p_effect) {
+    // Who is down may still hit with what it has thrown, but needs a friend to get up.
+    if (p_player.Get<CurrentHealth>().Value <= 0) return;
     const float healed = p_player.Get<CurrentHealth>().Value + p_effect.Get<CurrentHealthModifier>().AdditionalAmount;
     p_player.Replace<CurrentHealth>({Clamp(healed, 0, p_player.Get<Health>().Value)});
 }

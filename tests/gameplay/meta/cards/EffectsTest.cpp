@@ -150,12 +150,17 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
     EXPECT_EQ(kinds.size(), EffectHelpers::All().size() + EffectConditionHelpers::All().size());
 }
 
-TEST_F(CardsInAMatch, EachHitHealsOnceAndThatStays) {
+TEST_F(CardsInAMatch, EachHitHealsOnceAndThatStaysButNobodyGetsUpByOne) {
     Equip({{"one", "CardNightKiss"}});
     Fight.Hurt(0, 50);
     for (int hits = 0; hits < 3; ++hits) Hit();
-    Equip({});
     EXPECT_EQ(Fight.HealthOf(0), 56);
+    Fight.Hurt(0, 100);
+    Fight.Settle();
+    Fight.Hurt(1, 10, IdOf(Player()));
+    Fight.Settle();
+    EXPECT_EQ(Fight.HealthOf(1), 81);
+    EXPECT_TRUE(Player().Has<KnockedOut>());
 }
 
 TEST_F(CardsInAMatch, ATimedEffectLingersFromItsLastCause) {
