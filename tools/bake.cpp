@@ -326,8 +326,27 @@ void CheckSectors(const RealmDesign& p_design, const std::vector<Engine::Terrain
     }
 }
 
-std::string NavmeshOf(const Engine::TerrainPiece& p_solid) {
-    return Engine::BuildNavMesh(*p_solid.Walkable, p_solid.Obstacles ? *p_solid.Obstacles : Engine::Mesh{});
+/// Chests come and go, but no figure may walk through one. The lid is enough: nobody fits below it.
+void AddLidsOfChests(const std::vector<GameDesignComponent>& p_components, Engine::Ground& p_ground,
+                     Engine::Mesh& p_obstacles) {
+    constexpr Vector3 LID[] = {{-0.6f, 0.9f, -0.4f}, {-0.6f, 0.9f, 0.4f}, {0.6f, 0.9f, 0.4f}, {0.6f, 0.9f, -0.4f}};
+    for (const GameDesignComponent& component : p_components) {
+        AddLidsOfChests(component.Children, p_ground, p_obstacles);
+        if (component.Kind != EDesignKind::PoILootContainerSpawnerGD) continue;
+        const auto first = static_cast<int32_t>(p_obstacles.Vertices.size());
+        for (const int32_t corner : {0, 1, 2, 0, 2, 3}) p_obstacles.Indices.push_back(first + corner);
+        const Vector3 place = p_ground.At(component.At).Position;
+        const Quaternion facing = Quaternion::FromAxisAngle(UP, component.Facing);
+        for (const Vector3 corner : LID) p_obstacles.Vertices.push_back(place + facing * corner);
+    }
+}
+
+std::string NavmeshOf(const RealmDesign& p_design, const Engine::Landscape& p_land,
+                      const Engine::TerrainPiece& p_solid) {
+    Engine::Mesh obstacles = p_solid.Obstacles ? *p_solid.Obstacles : Engine::Mesh{};
+    Engine::Ground ground(p_land);
+    AddLidsOfChests(p_design.Components, ground, obstacles);
+    return Engine::BuildNavMesh(*p_solid.Walkable, obstacles);
 }
 
 void Write(const AssetReference& p_asset, const std::string& p_bytes) {
@@ -354,7 +373,7 @@ void Bake(const std::string& p_file) {
         }
         CheckSectors(design, solids);
         Write(design.Data, DataOf(design, lands, roads));
-        Write(design.Navmesh, NavmeshOf(solids[0]));
+        Write(design.Navmesh, NavmeshOf(design, lands[0], solids[0]));
         Write(design.Map, MapOf(lands[0], design.MapArea));
     } catch (const std::exception& error) {
         Assets::RaiseIn(p_file, error.what());

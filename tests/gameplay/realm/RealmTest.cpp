@@ -63,7 +63,11 @@ TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
     const auto check = [&](const GameEntity& p_entity, Vector3 p_place) {
         const std::string& id = *p_entity.Get<Drovix::GD::GdId>().Value;
         const Vector3 off = mesh.Nearest(p_place).value_or(Vector3{}) - p_place;
-        EXPECT_LT(Vector2(off.X, off.Z).Length(), 0.5f) << id << " stands in something";
+        const bool isChest = p_entity.Has<PoILootContainerSpawner>();
+        EXPECT_LT(Vector2(off.X, off.Z).Length(), isChest ? 1.5f : 0.5f) << id << " stands in something";
+        if (isChest) {
+            EXPECT_GT(Vector2(off.X, off.Z).Length(), 0.7f) << id << " would be walked through";
+        }
         EXPECT_EQ(mesh.FindPath({160, LEVEL + 1, 160}, p_place).State, Engine::NavPath::EState::Complete) << id;
     };
     const std::pair<MatcherOf<In::Game>, size_t> kinds[] = {{AllOf<Arena::CoreSpawner>(), 2},
