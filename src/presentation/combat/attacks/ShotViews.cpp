@@ -104,7 +104,9 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         const Vector3 end = p_trail.EndPosition, way = end - start;
         ShootEffect shot{Effects::Spawn(Get().Trail, start),
                          Effects::Spawn(Get().OriginParticle, start, Effects::Towards(way)),
-                         p_trail.Collided ? Effects::Spawn(Get().ImpactParticle, end, Effects::Towards(-way)) : nullptr,
+                         p_trail.Collided && !IsBeforeTheEyes(end)
+                             ? Effects::Spawn(Get().ImpactParticle, end, Effects::Towards(-way))
+                             : nullptr,
                          Effects::Spawn(Get().Projectile, start, Quaternion::LookRotation(way)),
                          start,
                          end};
@@ -113,6 +115,12 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         shot.Line().Change([&](LineSettings& p_line) { p_line.StartColor = p_line.EndColor = color; });
         shot.Line().OwnMaterial().SetFloat("_Tiling", way.Length() / Get().TilingPerUnit);
         return shot;
+    }
+
+    /// Dust from the viewer's own chest would hide the one who shoots.
+    bool IsBeforeTheEyes(Vector3 p_place) const {
+        const GameEntity* viewer = Player();
+        return viewer && Distance(CombatUtility::GetEyesWorldPosition(Role(), *viewer), p_place) < 1;
     }
 
     bool IsOfEnemy() const {
