@@ -13,12 +13,13 @@
 
 namespace Drovix::Inspect {
 
-static std::string AllTreesIn(const std::filesystem::path& p_folder) {
+/// The texts of all assets of that type, in one.
+static std::string AllIn(const std::filesystem::path& p_folder, std::string_view p_type) {
     Assets::Catalogues catalogues;
     Assets::ContentCatalogsInitializer::Load(p_folder, catalogues);
     std::string texts;
     for (const auto& [key, entry] : catalogues.All())
-        if (entry.Type == "BehaviourTree") texts += Assets::ReadContentFile(entry.File);
+        if (entry.Type == p_type && !entry.IsBaked) texts += Assets::ReadContentFile(entry.File);
     return texts;
 }
 
@@ -38,10 +39,15 @@ int CheckContent(std::span<const std::string_view> p_arguments) {
     std::vector<std::string> problems = Assets::CheckContent(folder, &used);
     std::ranges::move(CheckServicesContent(folder), std::back_inserter(problems));
     for (const std::string& problem : problems) std::puts(problem.c_str());
-    PrintUnused("object", ViewNames(), [&](const std::string& p_view) { return used.contains(p_view); });
-    PrintUnused("tree", AI::TaskNames(), [trees = AllTreesIn(folder)](std::string_view p_task) {
-        return trees.find("\"" + std::string(p_task) + "\"") != trees.npos;
+    const auto isIn = [](const std::string& p_texts, std::string_view p_name) {
+        return p_texts.find("\"" + std::string(p_name) + "\"") != p_texts.npos;
+    };
+    // A landscape names the view of its proxies.
+    PrintUnused("object", ViewNames(), [&, lands = AllIn(folder, "Landscape")](const std::string& p_view) {
+        return used.contains(p_view) || isIn(lands, p_view);
     });
+    PrintUnused("tree", AI::TaskNames(),
+                [&, trees = AllIn(folder, "BehaviourTree")](std::string_view p_task) { return isIn(trees, p_task); });
     std::printf("%s: %zu problems\n", folder.c_str(), problems.size());
     return problems.empty() ? 0 : 1;
 }
