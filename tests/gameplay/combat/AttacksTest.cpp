@@ -1,5 +1,7 @@
 #include <set>
 
+#include "core/assets/AssetsExtensions.h"
+#include "core/components/ViewComponents.h"
 #include "data/body/Controls.h"
 #include "tests/gameplay/combat/Fights.h"
 
@@ -25,6 +27,22 @@ TEST(Hitscan, PassesFriendsAndWhoIsDownAndStopsAtWalls) {
     EXPECT_NEAR(fight.WeaponOf(0).Get<HitscanShootTrail>().EndPosition.Z, 8, 0.01f);
     fight.Settle();
     EXPECT_FALSE(fight.WeaponOf(0).Has<HitscanShootTrail>());
+}
+
+TEST(Hitscan, ALootChestIsCoverForWhoeverCrouchesBehindIt) {
+    CleanFight fight;
+    GameEntity& chest =
+        AddEntityTemplateInstance(fight.Match.Server().game.CreateEntity(), AssetReference{"LootContainerCommon"});
+    chest.Add<Transforms::Position>({{0, 0, 8}});
+    GameContext& seen = fight.Match.Client(0).game;
+    fight.Await("the chest", [&] {
+        const GameEntity* copy = seen.Find<Indices::Id>(IdOf(chest));
+        return copy && copy->Has<Views::ViewPrefabInstance>() && chest.Has<Views::ViewPrefabInstance>();
+    });
+    fight.AimAt(0, {0, 0.3f, 10});
+    fight.Send<Input::Attack>(0);
+    EXPECT_EQ(fight.TicksWith<DamageTaken>(fight.Match.Client(0), 1, 20), 0);
+    EXPECT_EQ(fight.HealthOf(1), 100);
 }
 
 /// In seconds, each way.
