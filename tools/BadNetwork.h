@@ -5,9 +5,11 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdint>
 #include <list>
+#include <mutex>
 #include <queue>
 #include <random>
 #include <string_view>
@@ -26,9 +28,8 @@ struct NetworkProfile {
     double Loss;            ///< share of the datagrams
     double GapSeconds = 0;  ///< nothing at all passes for so long...
     double GapEverySeconds = 300;
+    double Doubled = 0.01;  ///< share of the datagrams that arrive twice
 };
-
-constexpr double DOUBLED = 0.01;  ///< share of the datagrams that arrive twice
 
 constexpr NetworkProfile NETWORK_PROFILES[] = {
     {"wifi", 0.066, 0.011, 0.03},
@@ -36,6 +37,8 @@ constexpr NetworkProfile NETWORK_PROFILES[] = {
     {"4g-poor", 0.185, 0.015, 0.06, 2, 300},
     {"worst", 0.215, 0.020, 0.08},
 };
+constexpr NetworkProfile CALM = {"calm", 0, 0, 0, 0, 300, 0};
+constexpr NetworkProfile NO_NETWORK = {"none", 0, 0, 1};
 
 /// Runs on a thread of its own as long as it lives.
 class BadNetwork {
@@ -52,6 +55,15 @@ public:
     }
 
     uint16_t Port() const { return PortOf(m_front.LocalEndpoint()); }
+
+    /// From now on. Any thread, like the next one.
+    void ChangeTo(const NetworkProfile& p_profile) {
+        const std::lock_guard lock(m_lock);
+        m_profile = p_profile;
+    }
+    /// As when a phone leaves its wifi: the target gets the callers' datagrams from other addresses, and what it sends
+    /// to the old ones is lost.
+    void MoveCallers() { m_callersMove = true; }
 
 private:
     /// The target sees each caller as a port of ours.
@@ -73,6 +85,8 @@ private:
             for (const Caller& caller : m_callers) handles.push_back({caller.Back.Handle(), POLLIN, 0});
             poll(handles.data(), handles.size(), m_onTheWay.empty() ? 1000 : 1);
             if (handles[0].revents) return;
+            if (m_callersMove.exchange(false))
+                for (Caller& caller : m_callers) caller.Back = OpenBack();
             Endpoint from;
             for (std::vector<char> bytes; Receive(m_front, bytes, from);) Carry(CallerAt(from).Back, m_target, bytes);
             for (const Caller& caller : m_callers)
@@ -96,21 +110,25 @@ private:
             return PortOf(p_caller.From) == PortOf(p_from) && AddressOf(p_caller.From) == AddressOf(p_from);
         });
         if (known != m_callers.end()) return *known;
-        Caller& caller = m_callers.emplace_back(p_from, OpenSocket(SOCK_DGRAM));
-        Bind(caller.Back, MakeEndpoint(LOOPBACK, 0));
-        return caller;
+        return m_callers.emplace_back(p_from, OpenBack());
+    }
+    static Socket OpenBack() {
+        Socket back = OpenSocket(SOCK_DGRAM);
+        Bind(back, MakeEndpoint(LOOPBACK, 0));
+        return back;
     }
 
     void Carry(const Socket& p_through, const Endpoint& p_to, const std::vector<char>& p_bytes) {
         std::uniform_real_distribution<double> share(0, 1);
         const double now = Engine::SecondsSinceStart();
+        const NetworkProfile profile = Profile();
         const bool isInGap =
-            std::fmod(now - m_startTime, m_profile.GapEverySeconds) > m_profile.GapEverySeconds - m_profile.GapSeconds;
-        if (isInGap || share(m_random) < m_profile.Loss) return;
-        std::uniform_real_distribution<double> jitter(-m_profile.JitterSeconds, m_profile.JitterSeconds);
-        const int copies = share(m_random) < DOUBLED ? 2 : 1;
+            std::fmod(now - m_startTime, profile.GapEverySeconds) > profile.GapEverySeconds - profile.GapSeconds;
+        if (isInGap || share(m_random) < profile.Loss) return;
+        std::uniform_real_distribution<double> jitter(-profile.JitterSeconds, profile.JitterSeconds);
+        const int copies = share(m_random) < profile.Doubled ? 2 : 1;
         for (int i = 0; i < copies; ++i)
-            m_onTheWay.push({now + m_profile.DelaySeconds + jitter(m_random), &p_through, p_to, p_bytes});
+            m_onTheWay.push({now + profile.DelaySeconds + jitter(m_random), &p_through, p_to, p_bytes});
     }
 
     void Deliver() {
@@ -121,7 +139,14 @@ private:
         }
     }
 
-    const NetworkProfile m_profile;
+    NetworkProfile Profile() const {
+        const std::lock_guard lock(m_lock);
+        return m_profile;
+    }
+
+    mutable std::mutex m_lock;
+    NetworkProfile m_profile;  // guarded by m_lock
+    std::atomic<bool> m_callersMove = false;
     const Endpoint m_target;
     const double m_startTime = Engine::SecondsSinceStart();
     std::mt19937 m_random;

@@ -23,7 +23,8 @@ using Networking::NETWORK_PROFILES;
 using Networking::NetworkProfile;
 namespace fs = std::filesystem;
 
-constexpr const char* USAGE = "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst]\n";
+constexpr const char* USAGE =
+    "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS]\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -33,6 +34,7 @@ struct Options {
     int Seconds = 0;
     bool IsMatch = false;  ///< they run and shoot in a match instead of walking in the hub
     const NetworkProfile* Network = nullptr;
+    int SnapshotFrequency = 0;  ///< 0: the game's
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
@@ -45,6 +47,8 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
             options.Players = ParseNumber<int>(value()).value_or(0);
         } else if (name == "--seconds") {
             options.Seconds = ParseNumber<int>(value()).value_or(0);
+        } else if (name == "--snapshot-frequency") {
+            options.SnapshotFrequency = ParseNumber<int>(value()).value_or(0);
         } else if (name == "--match") {
             options.IsMatch = true;
         } else if (name == "--network") {
@@ -61,7 +65,8 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
 class Run {
 public:
     Run(const Options& p_options, const fs::path& p_folder)
-        : m_options(p_options), m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch) {
+        : m_options(p_options),
+          m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch, p_options.SnapshotFrequency) {
         std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
         for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
             m_clients.emplace_back(m_world.SignIn(player), m_world.PortFor(player), player, p_options.IsMatch);
@@ -79,7 +84,10 @@ public:
 
     /// The last line.
     std::string Measure() {
-        for (ThinClient& client : m_clients) client.TakeTraffic();
+        for (ThinClient& client : m_clients) {
+            client.TakeTraffic();
+            client.TakeDeltas();
+        }
         m_ticks.clear();
         m_lateTicks = 0;
         const double start = SecondsSinceStart(), cpuAtStart = m_world.Server().CpuSeconds();
@@ -89,17 +97,22 @@ public:
 
         const double seconds = SecondsSinceStart() - start;
         double down = 0, up = 0;
+        ThinClient::Deltas deltas;
         for (ThinClient& client : m_clients) {
             const ThinClient::Traffic traffic = client.TakeTraffic();
             down += static_cast<double>(traffic.BytesDown);
             up += static_cast<double>(traffic.BytesUp);
+            const auto [count, inOneDatagram] = client.TakeDeltas();
+            deltas.Count += count;
+            deltas.InOneDatagram += inOneDatagram;
         }
         const double toKilobits = 8e-3 / seconds / m_options.Players;
-        return Format(R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
-                      R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f})",
-                      m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
-                      (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
-                      down * toKilobits, up * toKilobits);
+        return Format(
+            R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
+            R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,"deltas_in_one_datagram_percent":%.1f})",
+            m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
+            (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
+            down * toKilobits, up * toKilobits, 100.0 * deltas.InOneDatagram / std::max(deltas.Count, 1));
     }
 
     bool AreAllIn() const { return m_last.PlayersIn == m_options.Players; }

@@ -36,14 +36,16 @@ static Services::Settings SettingsOfServices(const std::filesystem::path& p_fold
     return settings;
 }
 
-World::World(const std::filesystem::path& p_folder, int p_players, const NetworkProfile* p_network, bool p_isMatch)
+World::World(const std::filesystem::path& p_folder, int p_players, const NetworkProfile* p_network, bool p_isMatch,
+             int p_snapshotFrequency)
     : m_folder(p_folder),
       m_ports(FreePortsFor(p_players)),
       m_store(SettingsOfServices(p_folder, m_ports[0])),
       m_services(m_store, {.Addresses = {"127.0.0.1:0"}}),
       m_channel(std::make_shared<DB::Connection>(DB::BackendEndpoint{{}, "127.0.0.1", m_services.Port()})) {
     Start("server", {"DROVIX_MODE=server", "DROVIX_SERVERNAME=main", "DROVIX_LEADER=main", "DROVIX_BACKUP=none",
-                     Format("%s=%d", GameProcess::PLAYERS_OF_MATCH, p_isMatch ? p_players : 0)});
+                     Format("%s=%d", GameProcess::PLAYERS_OF_MATCH, p_isMatch ? p_players : 0),
+                     Format("%s=%d", GameProcess::SNAPSHOT_FREQUENCY, p_snapshotFrequency)});
     for (int relay = 1; relay <= Relays(); ++relay)
         Start(Format("relay%d", relay),
               {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT_RELAY=%d", m_ports[relay]),

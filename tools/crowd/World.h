@@ -15,7 +15,7 @@ class World {
 public:
     /// Database and logs go into the folder. With a profile, the players' ways lead through a network like that.
     World(const std::filesystem::path& p_folder, int p_players, const Networking::NetworkProfile* p_network,
-          bool p_isMatch);
+          bool p_isMatch, int p_snapshotFrequency);
 
     /// Makes the account too. Takes frames of the engine, and throws when the services refuse.
     Api::AuthResponse SignIn(int p_player);

@@ -22,7 +22,8 @@ struct PlayerNetworkClientRemover : DrovSystem {
     static constexpr auto Whom = AllOf<Player, NetworkClientRef>();
     void Update(GameEntity& p_player) {
         const NetworkEntity* client = Network().Find<Indices::NetworkClientId>(p_player.Get<NetworkClientRef>().Id);
-        const auto* connected = client ? client->TryGet<Users::UniqueUserRef>() : nullptr;
+        // In the tick in which it left too: nothing can be sent to it any more.
+        const auto* connected = client && !client->Is<Destroyed>() ? client->TryGet<Users::UniqueUserRef>() : nullptr;
         const auto* own = p_player.TryGet<Users::UserRef>();
         if (!connected || !own || connected->UserID != own->UserID) p_player.Remove<NetworkClientRef>();
     }

@@ -5,6 +5,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "net/inputs/NetworkPeerResolver.h"
 #include "tests/TestOnline.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
@@ -17,7 +18,10 @@ class PlayersTest : public testing::Test, public TestPlayers {
 protected:
     PlayersTest() : TestPlayers(2) {}
     void Drop() {
+        const uint16_t client = OnServer().Get<Networking::NetworkClientRef>().Id;
         Match.Disconnect();
+        ASSERT_TRUE(Match.RunUntil([&] { return !Match.Server().NetworkPeerResolver->TryResolveClient(client); }));
+        EXPECT_FALSE(OnServer().Has<Networking::NetworkClientRef>()) << "nobody may speak to it in that tick";
         ASSERT_TRUE(Match.RunUntil([&] { return OnServer().Has<PlayerDespawnTimer>(); }));
     }
 };
