@@ -21,16 +21,15 @@ install_packages() {
         [[ $'\n'$installed$'\n' == *$'\n'"installed $package"$'\n'* ]] || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
+    echo "Packages to install: ${missing[*]}"
     [ "$(id -u)" -eq 0 ] || root=(sudo)
     if ! "${root[@]}" apt-get --version >/dev/null 2>&1; then
-        echo "These packages are missing. Install them as root, then start again:" >&2
+        echo "Only root may do that. Run this as root, then start again:" >&2
         echo "    apt-get install ${missing[*]}" >&2
         exit 1
     fi
-    echo "Installing: ${missing[*]}"
     "${root[@]}" apt-get update -qq
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" \
-        >/dev/null
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}"
 }
 
 build() {
