@@ -78,8 +78,7 @@ std::string MakePayee(const std::filesystem::path& p_folder) {
     return Services::Call(store).Db.First("SELECT id FROM users WHERE login = ?", {email}).value().Text();
 }
 
-/// The last line.
-std::string Run(const Options& p_options, const std::filesystem::path& p_folder) {
+void Run(const Options& p_options, const std::filesystem::path& p_folder) {
     constexpr double PATIENCE_AT_START = 90;
     BotWorld world({.Players = p_options.Players, .IsSplit = p_options.IsSplit, .HasRelay = !p_options.IsSplit},
                    p_folder);
@@ -115,7 +114,9 @@ std::string Run(const Options& p_options, const std::filesystem::path& p_folder)
     if (stored.at(payee) != static_cast<uint64_t>(ledger.Confirmed))
         throw std::runtime_error(Format("%d coins were confirmed, and %llu are there", ledger.Confirmed,
                                         static_cast<unsigned long long>(stored.at(payee))));
-    return Format(R"({"kills":%d,"slowest_return_s":%.1f,"payments":%d})", p_options.Kills, slowest, ledger.Confirmed);
+    std::printf(R"({"kills":%d,"slowest_return_s":%.1f,"payments":%d})"
+                "\n",
+                p_options.Kills, slowest, ledger.Confirmed);
 }
 
 }

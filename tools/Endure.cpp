@@ -175,7 +175,7 @@ void AwaitBodies(Observer& p_observer) {
                      "Not everybody got into the game");
 }
 
-std::string PlayOnBadNetwork(const Options& p_options, const fs::path& p_folder) {
+void PlayOnBadNetwork(const Options& p_options, const fs::path& p_folder) {
     BotWorld world({.Players = p_options.Players, .Fill = FILL, .Network = p_options.Network, .TellsStates = true},
                    p_folder);
     world.Start();
@@ -201,15 +201,16 @@ std::string PlayOnBadNetwork(const Options& p_options, const fs::path& p_folder)
                    p_options.Patience(), "Somebody does not follow the server");
     for (const Observer::Player& player : observer.Players())
         if (player.Different > 0) throw std::runtime_error("A client has another state: " + player.Difference);
+    std::printf(R"({"network":"%s","clocks_settled_s":%.1f,"steps_in_time_percent":%.2f,"states":%d,"different":%d})"
+                "\n",
+                p_options.Network->Name.data(), settled, inTime * 100, compared, different);
     if (!p_options.IsBusy) {
         ExpectNone("Peer disconnected", p_folder, "Somebody was thrown out");
         ExpectNoErrors(p_folder);
     }
-    return Format(R"({"network":"%s","clocks_settled_s":%.1f,"steps_in_time_percent":%.2f,"states":%d,"different":%d})",
-                  std::string(p_options.Network->Name).c_str(), settled, inTime * 100, compared, different);
 }
 
-std::string MoveAndComeBack(const Options& p_options, const fs::path& p_folder) {
+void MoveAndComeBack(const Options& p_options, const fs::path& p_folder) {
     BotWorld world({.Players = p_options.Players, .Fill = FILL, .Network = &CALM, .TellsStates = true}, p_folder);
     world.Start();
     Observer observer(world);
@@ -234,8 +235,9 @@ std::string MoveAndComeBack(const Options& p_options, const fs::path& p_folder) 
     observer.RunFor(p_options.Seconds);
     for (size_t player = 0; player < bodies.size(); ++player) world.NetworkOf(player).ChangeTo(CALM);
     const double afterAbsence = awaitReturn("an absence");
-    return Format(R"({"back_after_move_s":%.1f,"absence_s":%d,"back_after_absence_s":%.1f})", afterMove,
-                  p_options.Seconds, afterAbsence);
+    std::printf(R"({"back_after_move_s":%.1f,"absence_s":%d,"back_after_absence_s":%.1f})"
+                "\n",
+                afterMove, p_options.Seconds, afterAbsence);
 }
 
 /// The first two stay, so that no match ends for lack of players.
@@ -250,7 +252,7 @@ void ComeAndGo(BotWorld& p_world, std::vector<double>& p_next) {
     }
 }
 
-std::string PlayMatches(const Options& p_options, const fs::path& p_folder) {
+void PlayMatches(const Options& p_options, const fs::path& p_folder) {
     struct Size {
         int Entities = 0;
         double Megabytes = 0;
@@ -276,11 +278,12 @@ std::string PlayMatches(const Options& p_options, const fs::path& p_folder) {
     const Size& last = afterMatches.back();
     if (last.Entities > entities * LARGEST_GROWTH || last.Megabytes > megabytes * LARGEST_GROWTH)
         throw std::runtime_error("The server grows");
-    return Format(R"({"matches":%zu,"entities":[%d,%d],"server_mb":[%.1f,%.1f]})", afterMatches.size(), entities,
-                  last.Entities, megabytes, last.Megabytes);
+    std::printf(R"({"matches":%zu,"entities":[%d,%d],"server_mb":[%.1f,%.1f]})"
+                "\n",
+                afterMatches.size(), entities, last.Entities, megabytes, last.Megabytes);
 }
 
-std::string Run(const Options& p_options, const fs::path& p_folder) {
+void Run(const Options& p_options, const fs::path& p_folder) {
     TypesOfProgram();  // to name what differs
     if (p_options.Network) return PlayOnBadNetwork(p_options, p_folder);
     return p_options.Scene == "moves" ? MoveAndComeBack(p_options, p_folder) : PlayMatches(p_options, p_folder);
