@@ -39,7 +39,9 @@ private:
     }
 
     void Walk(const ModelPart& p_part, const Inherited& p_above) {
-        Demand(p_part.Ring >= 1 && p_part.Row >= 1, "Ring and Row must be 1 or more");
+        constexpr int32_t MANY = 256;
+        Demand(std::min(p_part.Ring, p_part.Row) >= 1 && std::max(p_part.Ring, p_part.Row) <= MANY,
+               "Ring and Row must be from 1 to 256");
         Demand(p_above.Depth < 16, "is nested too deeply: does the model use itself?");
         Inherited own{.IsFlat = p_part.Flat.value_or(p_above.IsFlat),
                       .IsHidden = p_part.Hidden || p_above.IsHidden,
@@ -270,6 +272,8 @@ RenderMesh BuildModel(const Model& p_model, const ArtLibrary& p_library, EDetail
     Demand(!mesh.Indices.empty(), "Parts: there is nothing to be seen");
     mesh.CastsShadows = p_model.CastsShadows;
     mesh.Finish();
+    constexpr float FAR_AWAY = 10'000;
+    Demand(mesh.Box.Extents.Length() < FAR_AWAY, "Parts: they are kilometres apart");
     if (p_model.Occlusion) BakeOcclusion(mesh, p_model.OnGround);
     return std::move(mesh);
 }

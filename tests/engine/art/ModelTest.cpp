@@ -42,6 +42,11 @@ TEST(Model, EveryShapeIsClosedAndLooksOutwardsAlsoInAMirror) {
     }
 }
 
+TEST(Model, SlipsOfThePenDoNotTakeForEver) {
+    for (const ModelPart& part : {ModelPart{.Shape = EShape::Sphere, .Radius = 1e30f}, {.Ring = 1'000'000'000}})
+        EXPECT_THROW(BuildModel({.Parts = {part}}, {}), ArtError);
+}
+
 TEST(Model, WhatIsWornBendsAndBulgesWithItsFigure) {
     const Model body{.Bones = {{"hips", {}, {0, 1, 0}}, {"waist", "hips", {0, 2, 0}}, {"chest", "waist", {0, 3, 0}}},
                      .Bulges = {{.Name = "Stout", .At = {0, 2.5f, 0}, .Radius = {5, 0.9f, 5}, .Scale = {2, 1, 2}}}};
