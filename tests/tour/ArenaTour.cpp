@@ -2,6 +2,7 @@
 #include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "tests/gameplay/ai/Newcomer.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -76,6 +77,21 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     EXPECT_TRUE(Player().Get<Episodes::EpisodeGameOver>().Victory);
     RunTicks(30);
     Stop("arena-victory");
+}
+
+/// Takes too long for every day. Who changes what a match feels like runs it, and looks at its pictures.
+TEST_F(ArenaTour, DISABLED_AWholeMatch) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    Newcomer newcomer(Client(), 1);
+    for (int second = 1; !Player().Has<Episodes::EpisodeGameOver>(); ++second) {
+        for (int tick = 0; tick < 30; ++tick) {
+            newcomer.Play();
+            RunTicks(1);
+        }
+        if (second % 45 == 0) Stop("match-" + std::to_string(second));
+    }
+    RunTicks(60);
+    Stop("match-over");
 }
 
 }
