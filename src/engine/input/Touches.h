@@ -85,10 +85,10 @@ uint64_t UpdateCount();
 /// The active ones, in the order in which they went down. Valid until the next update.
 std::span<const std::shared_ptr<Finger>> Fingers();
 
-/// What the fingers on the screen do together. The wheel is a pinch at the pointer.
+/// What the fingers on the screen have done together in this frame. The wheel is a pinch at the pointer.
 struct Gesture {
     Vector2 Center, LastCenter;
-    float PinchScale = 1;  ///< since the update before; above 1 when they part
+    float PinchScale = 1;  ///< above 1 when they part
 };
 /// None when nothing touches the screen and the wheel is still. Keys and the captured mouse don't count.
 std::optional<Gesture> CurrentGesture();
