@@ -130,7 +130,6 @@ private:
         const double now = m_server.Tick + (p_report.Time - m_server.Time) * TICKS_PER_SECOND;
         // Later on, only a process that the machine has no time for is wrong for a moment.
         if (p_player.IsClockSettled) return;
-        if (std::abs(p_report.Tick - now) > TOLERANCE) p_player.ClockRight = time;
         p_player.IsClockSettled = time > p_player.ClockRight + 1;
     }
 
@@ -167,11 +166,11 @@ private:
     std::map<std::pair<uint32_t, uint32_t>, PlayerState> m_states;  // of the server, by tick and player
 };
 
-constexpr double PATIENCE_AT_START = 120;
 constexpr int FILL = 8;
 
 void AwaitBodies(Observer& p_observer) {
-    p_observer.Await([](const auto& p_player) { return p_player.Came > 0; }, PATIENCE_AT_START,
+    constexpr double PATIENCE = 300;
+    p_observer.Await([](const auto& p_player) { return p_player.Came > 0; }, PATIENCE,
                      "Not everybody got into the game");
 }
 

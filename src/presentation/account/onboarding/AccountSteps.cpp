@@ -1,6 +1,7 @@
 // A player gets an account and a name.
 #include "backend/auth/AuthService.h"
 #include "backend/calls/Call.h"
+#include "core/base/CLIOptions.h"
 #include "core/base/JDebug.h"
 #include "core/base/VersionOptions.h"
 #include "core/device/KeyStore.h"
@@ -41,7 +42,9 @@ class AutoLoginStep final : public SimpleOnboardingStep {
         for (;; signIn = AuthService::GetInstance(Role()).QuickSignIn()) {
             co_await signIn;
             const bool mayWork = signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Unreachable;
-            if (!mayWork || Engine::SecondsSinceStart() > end) break;
+            // A test bot has nobody to fill in the form.
+            const bool isPatient = CLIOptions::IsBot() || Engine::SecondsSinceStart() < end;
+            if (!mayWork || !isPatient) break;
             co_await Engine::Seconds(DB::RETRY_SECONDS);
         }
         if (signIn.HasFailed() && NoteBan(Role(), signIn)) co_return JDebug::Log("Banned");
