@@ -130,6 +130,7 @@ private:
         const double now = m_server.Tick + (p_report.Time - m_server.Time) * TICKS_PER_SECOND;
         // Later on, only a process that the machine has no time for is wrong for a moment.
         if (p_player.IsClockSettled) return;
+        if (std::abs(p_report.Tick - now) > TOLERANCE) p_player.ClockRight = time;
         p_player.IsClockSettled = time > p_player.ClockRight + 1;
     }
 
