@@ -12,6 +12,29 @@ function(drovix_sources result folder)
     set(${result} ${found} PARENT_SCOPE)
 endfunction()
 
+# Files that include up to five others each. CMake's own unity build would name them by their whole path, and no clone
+# could use what another one has in the compiler's cache.
+function(drovix_batches result name)
+    list(LENGTH ARGN count)
+    math(EXPR last "(${count} + 4) / 5")
+    set(batches "")
+    foreach(batch RANGE 1 ${last})
+        math(EXPR first "${count} * (${batch} - 1) / ${last}")
+        math(EXPR size "${count} * ${batch} / ${last} - ${first}")
+        list(SUBLIST ARGN ${first} ${size} files)
+        if(size GREATER 1)
+            list(TRANSFORM files REPLACE ".+" "#include \"\\0\"\n")
+            string(JOIN "" includes ${files})
+            set(files ${CMAKE_BINARY_DIR}/together/${name}/${batch}.cpp)
+            # An error about equal names cites the #line. The warning takes .cpp files for headers here.
+            file(CONFIGURE OUTPUT ${files} CONTENT "#pragma GCC diagnostic ignored \"-Wsubobject-linkage\"
+#line 1 \"files that are compiled together, so their names must differ\"\n${includes}")
+        endif()
+        list(APPEND batches ${files})
+    endforeach()
+    set(${result} ${batches} PARENT_SCOPE)
+endfunction()
+
 # drovix_library(tools/inspect FROM tools/inspect USES app LIBRARIES z): all .cpp files of a folder, new ones included,
 # but for a Main.cpp and modules, which are loaded at run time.
 function(drovix_library folder)

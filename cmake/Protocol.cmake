@@ -15,17 +15,16 @@ function(drovix_protocol name)
         cmake_path(GET file STEM LAST_ONLY stem)
         list(APPEND headers ${generated}/${stem}.pb.h ${generated}/${stem}.grpc.pb.h)
         list(APPEND messages ${generated}/${stem}.pb.cc)
-        list(APPEND stubs ${generated}/${stem}.grpc.pb.cc)
+        list(APPEND stubs ${stem}.grpc.pb.cc)
     endforeach()
     # All files at once: they import each other, and it takes less than a second.
-    add_custom_command(OUTPUT ${headers} ${messages} ${stubs}
+    add_custom_command(OUTPUT ${headers} ${messages}
         COMMAND protobuf::protoc --proto_path=${folder} --cpp_out=${generated} --grpc_out=${generated}
             --plugin=protoc-gen-grpc=$<TARGET_FILE:gRPC::grpc_cpp_plugin> ${files}
         DEPENDS ${files} VERBATIM COMMENT "Generating ${name}")
-    add_library(${name} STATIC EXCLUDE_FROM_ALL ${messages} ${stubs} ${headers})
     # Stubs compile together, a third faster in all. Messages can't: their files use the same static names.
-    set_target_properties(${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 5)
-    set_source_files_properties(${messages} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
+    drovix_batches(stubs ${ARG_FROM} ${stubs})
+    add_library(${name} STATIC EXCLUDE_FROM_ALL ${messages} ${stubs} ${headers})
     target_compile_options(${name} PRIVATE -w -O1 -g0)
     target_include_directories(${name} SYSTEM PUBLIC ${generated})
     # Private: their compiler options would keep others from using the precompiled header.
