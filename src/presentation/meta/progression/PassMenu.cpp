@@ -34,7 +34,7 @@ struct OpenAdventurePassMenuHandler : CommandHandler<Inputs::OpenAdventurePassMe
 };
 
 /// On the piece "Reward" below an object. Which card it is stays a surprise.
-static void ShowReward(Engine::Object& p_holder, const AdventurePassStep& p_step) {
+static void DrawReward(Engine::Object& p_holder, const AdventurePassStep& p_step) {
     const auto& [card, money, booster, outfit] = p_step.Reward.value_or(Backend::ProgressionAPI::V3::Reward());
     Engine::Object& reward = *Engine::FindPart(p_holder, "Reward");
     for (const auto& [part, isShown] : {std::pair{"Card", card.has_value()},
@@ -80,7 +80,7 @@ class AdventurePassMenuView final
         const auto next = std::ranges::upper_bound(p_steps, p_pass.ClaimedLevel, {}, &AdventurePassStep::Level);
         for (auto step = p_steps.begin(); step != p_steps.end(); ++step)
             AddItem(*step, p_pass, step == next && p_pass.Points >= step->Xp);
-        ShowReward(Part("LastReward"), p_steps.back());
+        DrawReward(Part("LastReward"), p_steps.back());
 
         // The bar reaches the middle of the step that is reached.
         const auto count = static_cast<float>(p_steps.size());
@@ -97,7 +97,7 @@ class AdventurePassMenuView final
         Engine::Object& item =
             *m_items.emplace_back(&pattern.Clone(pattern.Parent(), "Step" + std::to_string(p_step.Level)));
         item.SetActive(true);
-        ShowReward(item, p_step);
+        DrawReward(item, p_step);
         const bool isClaimed = p_step.Level <= p_pass.ClaimedLevel;
         for (const auto& [part, isShown] :
              {std::pair{"Claim", p_isClaimable}, {"Claimed", isClaimed}, {"Reached", p_step.Level <= p_pass.Level}})
@@ -120,7 +120,7 @@ class AdventurePassMenuView final
 
     void FocusStep(const Engine::Object& p_item, const AdventurePassStep& p_step) const {
         for (Engine::Object* item : m_items) Named<CanvasGroup>(*item, "Focused").SetAlpha(item == &p_item ? 1 : 0);
-        ShowReward(Part("RewardFocus"), p_step);
+        DrawReward(Part("RewardFocus"), p_step);
         if (p_step.Reward && p_step.Reward->AvatarAsset)
             Preview(Avatars::Item::Named(p_step.Reward->AvatarAsset->AvatarAssetId));
     }
