@@ -20,7 +20,7 @@ TEST(ArtAssets, ABrokenFileIsNamedWithThePlaceInIt) {
          "Parts[1]: Parts[0]: \"mauve\" is no colour"},
         {"Model", R"({"Parts": [{"Use": "Broken"}]})", "", "does the model use itself?"},
         {"Model", R"({"Parts": [{"Use": "Nothing"}]})", "", "Parts[0]: no catalogue has \"Nothing\""},
-        {"Model", R"({"Parts": [{"Ring": 2000000000}]})", "", "more than 20000 parts"},
+        {"Model", R"({"Parts": [{"Ring": 200, "Parts": [{"Ring": 200}]}]})", "", "more than 20000 parts"},
         {"Model", R"({"Parts": [{"Shape": "Lathe"}]})", "", "Parts[0]: Profile"},
         {"Model", R"({"Bones": [{"Name": "a"}], "Parts": [{"Shape": "Box", "Bone": "b"}]})", "", "no bone \"b\""},
         {"Landscape", LAND + std::string(R"("Props": [{"Model": "Nothing", "At": [[1, 1]]}]})"), "",
