@@ -59,17 +59,17 @@ std::optional<Options> Parse(std::vector<std::string_view> p_words) {
     return options;
 }
 
-/// Shows such lines of all logs, and fails when there are any.
+/// Shows the first such line of each log, and fails when there is any.
 void ExpectNone(std::string_view p_part, const fs::path& p_folder, const char* p_otherwise) {
     bool hasSome = false;
     for (const fs::path& file : fs::directory_iterator(p_folder)) {
         if (file.extension() != ".log") continue;
         std::ifstream log(file);
-        for (std::string line; std::getline(log, line);) {
-            if (line.find(p_part) == std::string::npos) continue;
-            std::printf("%s: %s\n", file.filename().c_str(), line.c_str());
-            hasSome = true;
+        std::string line;
+        while (std::getline(log, line) && line.find(p_part) == std::string::npos) {
         }
+        if (log) std::printf("%s: %s\n", file.filename().c_str(), line.c_str());
+        hasSome = hasSome || log;
     }
     if (hasSome) throw std::runtime_error(p_otherwise);
 }

@@ -51,4 +51,10 @@ struct SnapshotError : std::runtime_error {
 /// and for a broken body, which is logged. A broken container throws a SnapshotError.
 std::optional<Networking::Inputs::SnapshotInputMessage> ReadSnapshot(std::span<const uint8_t> p_payload);
 
+struct SnapshotTicks {
+    uint32_t Tick = 0, RefTick = 0;
+};
+/// For who acknowledges snapshots without a game of its own. Throws a SnapshotError.
+SnapshotTicks ReadSnapshotTicks(std::span<const uint8_t> p_payload);
+
 }

@@ -172,4 +172,14 @@ std::optional<SnapshotInputMessage> ReadSnapshot(Bytes p_payload) {
     }
 }
 
+SnapshotTicks ReadSnapshotTicks(Bytes p_payload) {
+    std::vector<uint8_t> memory;
+    MessagePackReader reader(BodyOf(p_payload, memory));
+    SnapshotTicks ticks;
+    ticks.Tick = reader.Int<uint32_t>();
+    ticks.RefTick = reader.Int<uint32_t>();
+    Check(reader);
+    return ticks;
+}
+
 }
