@@ -32,8 +32,10 @@ std::optional<std::string> Complaints::CountFor(uint16_t p_clientId, std::string
     if (isOld(*entry)) entry->second.Count = 0;
     entry->second.LastTime = now;
     const uint64_t count = ++entry->second.Count;
+    constexpr uint64_t FIRST = 10;
+    if (count <= FIRST) return "";
     if (!IsPowerOfTen(count)) return std::nullopt;
-    return count == 1 ? "" : Format(" (ClientID=%d, %llu times)", p_clientId, static_cast<unsigned long long>(count));
+    return Format(" (ClientID=%d, %llu times)", p_clientId, static_cast<unsigned long long>(count));
 }
 
 }

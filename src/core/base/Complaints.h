@@ -7,9 +7,9 @@
 
 namespace Drovix::JDebug {
 
-/// Warnings and errors that clients of a server cause. A changed client can cause hundreds a second, so each kind is
-/// told once for each client, and again at the 10th, 100th ... A minute of silence makes it news again. Main thread
-/// only.
+/// Warnings and errors that clients of a server cause. A changed client can cause hundreds a second, so of each
+/// kind the first ten are told for each client, then the 100th, the 1000th ... A minute of silence makes it news again.
+/// Main thread only.
 class Complaints {
 public:
     /// While it lives, what its thread logs is that client's doing.

@@ -109,13 +109,13 @@ TEST_F(CommandHandlerTest, AClientThatSendsNonsenseWithoutEndFillsNoLog) {
             CreateCommand<DebugLog>(server, {std::to_string(client * 1000 + i), static_cast<uint16_t>(i % 2)})
                 .Add<Commands::NetworkCommandSource>({client});
     Run<Complainer>(server);
-    Match.RunTicks(2);
+    Match.RunTicks(4);  // a few exceptions a frame
     for (const std::string kind : {"Unknown: ", "Failed on "})
         EXPECT_EQ(
             std::ranges::count_if(Match.Log.Lines(),
                                   [&](const auto& p_line) { return p_line.Text.find(kind) != std::string::npos; }),
-            6)
-            << kind << "the first, the 10th and the 100th of each client";
+            22)
+            << kind << "the first ten and the 100th of each client";
     EXPECT_TRUE(Match.Log.Contains("Unknown: 5198 (ClientID=5, 100 times)"));
 }
 
