@@ -12,6 +12,30 @@ function(drovix_sources result folder)
     set(${result} ${found} PARENT_SCOPE)
 endfunction()
 
+# Files of one folder are compiled together, up to five at a time, which halves the build: most of a small file's time
+# goes into headers that its neighbours include as well. So what .cpp files of one folder keep to themselves needs
+# different names. Those in DROVIX_ALONE stay apart.
+function(drovix_join result)
+    set(folders "")
+    set(joined "")
+    foreach(file ${${result}})
+        cmake_path(RELATIVE_PATH file BASE_DIRECTORY ${CMAKE_SOURCE_DIR})
+        cmake_path(GET file PARENT_PATH folder)
+        if(file IN_LIST DROVIX_ALONE)
+            list(APPEND joined ${file})
+        else()
+            list(APPEND folders ${folder})
+            list(APPEND files_${folder} ${file})
+        endif()
+    endforeach()
+    list(REMOVE_DUPLICATES folders)
+    foreach(folder ${folders})
+        drovix_batches(batches ${folder} ${files_${folder}})
+        list(APPEND joined ${batches})
+    endforeach()
+    set(${result} ${joined} PARENT_SCOPE)
+endfunction()
+
 # Files that include up to five others each. CMake's own unity build would name them by their whole path, and no clone
 # could use what another one has in the compiler's cache.
 function(drovix_batches result name)
@@ -28,7 +52,7 @@ function(drovix_batches result name)
             set(files ${CMAKE_BINARY_DIR}/together/${name}/${batch}.cpp)
             # An error about equal names cites the #line. The warning takes .cpp files for headers here.
             file(CONFIGURE OUTPUT ${files} CONTENT "#pragma GCC diagnostic ignored \"-Wsubobject-linkage\"
-#line 1 \"files that are compiled together, so their names must differ\"\n${includes}")
+#line 1 \"files that are compiled together, so their names must differ (docs/architecture.md)\"\n${includes}")
         endif()
         list(APPEND batches ${files})
     endforeach()
@@ -36,14 +60,17 @@ function(drovix_batches result name)
 endfunction()
 
 # drovix_library(tools/inspect FROM tools/inspect USES app LIBRARIES z): all .cpp files of a folder, new ones included,
-# but for a Main.cpp and modules, which are loaded at run time.
+# but for a Main.cpp and modules, which are loaded at run time. JOINED: compiled together.
 function(drovix_library folder)
-    cmake_parse_arguments(ARG "" "FROM" "USES;LIBRARIES" ${ARGN})
+    cmake_parse_arguments(ARG "JOINED" "FROM" "USES;LIBRARIES" ${ARGN})
     string(REPLACE "/" "_" name ${folder})
     string(REPLACE "/" "_" uses "${ARG_USES}")
     drovix_sources(sources ${ARG_FROM})
     list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/${ARG_FROM}/Main.cpp)
     list(FILTER sources EXCLUDE REGEX "/${ARG_FROM}/.*/module/")
+    if(ARG_JOINED)
+        drovix_join(sources)
+    endif()
     if(sources)
         add_library(${name} STATIC ${sources})
         drovix_target(${name})
@@ -57,7 +84,7 @@ endfunction()
 
 # drovix_folder(gameplay/combat LIBRARIES z): a folder of src/ that stands on all those before it.
 function(drovix_folder folder)
-    drovix_library(${folder} FROM src/${folder} USES ${DROVIX_LAST_FOLDER} ${ARGN})
+    drovix_library(${folder} JOINED FROM src/${folder} USES ${DROVIX_LAST_FOLDER} ${ARGN})
     set(DROVIX_LAST_FOLDER ${folder} PARENT_SCOPE)
 endfunction()
 
