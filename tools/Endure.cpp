@@ -6,6 +6,7 @@
 
 #include "app/Types.h"
 #include "core/base/Format.h"
+#include "core/math/Geometry.h"
 #include "core/math/Numbers.h"
 #include "core/math/Random.h"
 #include "tools/crowd/BotWorld.h"
@@ -87,6 +88,7 @@ public:
         int Different = 0;
         std::string Difference;  ///< the last one
         uint32_t Steps = 0, Ticks = 0;
+        std::vector<float> Milliseconds;  ///< of the client's work, for each tick
 
         bool IsClockSettled = false;
         double StepsInTime() const { return static_cast<double>(Steps) / std::max(Ticks, 1u); }
@@ -98,7 +100,10 @@ public:
         for (const TickReport& report : m_world.Server().TakeReports()) m_server = report;
         for (PlayerState& state : m_world.Server().TakeStates()) Note(std::move(state));
         for (size_t i = 0; i < m_players.size(); ++i) {
-            for (const TickReport& report : m_world.Player(i).TakeReports()) CheckClock(m_players[i], report);
+            for (const TickReport& report : m_world.Player(i).TakeReports()) {
+                CheckClock(m_players[i], report);
+                if (m_players[i].Came > 0) m_players[i].Milliseconds.push_back(report.Milliseconds);
+            }
             for (const PlayerState& state : m_world.Player(i).TakeStates()) Compare(m_players[i], state);
         }
     }
@@ -183,7 +188,9 @@ void PlayOnBadNetwork(const Options& p_options, const fs::path& p_folder) {
     AwaitBodies(observer);
     observer.RunFor(p_options.Seconds);
     double settled = 0, inTime = 1;
-    for (const Observer::Player& player : observer.Players()) {
+    float slowest = 0;
+    for (Observer::Player& player : observer.Players()) {
+        slowest = std::max(slowest, MathExtension::GetPercentile(player.Milliseconds, 0.99f));
         settled = std::max(settled, player.ClockRight - player.Came);
         inTime = std::min(inTime, player.StepsInTime());
     }
@@ -201,9 +208,10 @@ void PlayOnBadNetwork(const Options& p_options, const fs::path& p_folder) {
                    p_options.Patience(), "Somebody does not follow the server");
     for (const Observer::Player& player : observer.Players())
         if (player.Different > 0) throw std::runtime_error("A client has another state: " + player.Difference);
-    std::printf(R"({"network":"%s","clocks_settled_s":%.1f,"steps_in_time_percent":%.2f,"states":%d,"different":%d})"
+    std::printf(R"({"network":"%s","clocks_settled_s":%.1f,"steps_in_time_percent":%.2f,"states":%d,"different":%d,)"
+                R"("client_p99_ms":%.1f})"
                 "\n",
-                p_options.Network->Name.data(), settled, inTime * 100, compared, different);
+                p_options.Network->Name.data(), settled, inTime * 100, compared, different, slowest);
     if (!p_options.IsBusy) {
         ExpectNone("Peer disconnected", p_folder, "Somebody was thrown out");
         ExpectNoErrors(p_folder);
