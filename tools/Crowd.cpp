@@ -12,6 +12,7 @@
 #include "core/math/Numbers.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
+#include "tools/crowd/Flood.h"
 #include "tools/crowd/ThinClient.h"
 #include "tools/crowd/World.h"
 
@@ -24,7 +25,8 @@ using Networking::NetworkProfile;
 namespace fs = std::filesystem;
 
 constexpr const char* USAGE =
-    "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS]\n";
+    "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS] [--flood]\n"
+    "  --flood  strangers flood the server from the start; then it measures again without them\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -35,6 +37,7 @@ struct Options {
     bool IsMatch = false;  ///< they run and shoot in a match instead of walking in the hub
     const NetworkProfile* Network = nullptr;
     int SnapshotFrequency = 0;  ///< 0: the game's
+    bool IsFlooded = false;
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
@@ -51,6 +54,8 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
             options.SnapshotFrequency = ParseNumber<int>(value()).value_or(0);
         } else if (name == "--match") {
             options.IsMatch = true;
+        } else if (name == "--flood") {
+            options.IsFlooded = true;
         } else if (name == "--network") {
             options.Network = std::ranges::find(NETWORK_PROFILES, value(), &NetworkProfile::Name);
             if (options.Network == std::end(NETWORK_PROFILES)) return std::nullopt;
@@ -68,9 +73,12 @@ public:
         : m_options(p_options),
           m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch, p_options.SnapshotFrequency) {
         std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
+        if (p_options.IsFlooded) m_flood.emplace(m_world.PortFor(0));
         for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
             m_clients.emplace_back(m_world.SignIn(player), m_world.PortFor(player), player, p_options.IsMatch);
     }
+
+    void EndFlood() { m_flood.reset(); }
 
     /// Until all are in, or nobody has come for a long time.
     void Gather() {
@@ -131,6 +139,7 @@ private:
             if (const double rest = m_nextTick - SecondsSinceStart(); rest > 0)
                 Engine::SleepFor(std::chrono::microseconds(std::lround(rest * 1e6)));
             for (ThinClient& client : m_clients) client.Tick();
+            if (m_flood) m_flood->Update();
             for (const TickReport& report : m_world.TakeReports()) {
                 m_last = report;
                 m_ticks.push_back(report.Milliseconds);
@@ -144,6 +153,7 @@ private:
     const Options m_options;
     World m_world;
     std::list<ThinClient> m_clients;
+    std::optional<Flood> m_flood;
     double m_nextTick = 0;
     TickReport m_last;
     std::vector<float> m_ticks;  // milliseconds
@@ -178,7 +188,12 @@ int Main(const Options& p_options) {
     if (!mkdtemp(folder.data())) throw std::runtime_error("No temporary folder");
     std::optional<Run> run(std::in_place, p_options, folder);
     run->Gather();
-    const std::string figures = run->Measure();
+    std::string figures = run->Measure();
+    if (p_options.IsFlooded) {
+        std::puts(figures.c_str());
+        run->EndFlood();
+        figures = run->Measure();
+    }
     // Before the end, at which a relay complains of its lost server.
     const bool hasErrors = HasErrors(folder), areAllIn = run->AreAllIn();
     run.reset();
