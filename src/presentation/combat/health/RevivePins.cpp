@@ -67,7 +67,6 @@ class RevivingView final : public GameView<RevivingSettings> {
     uint32_t m_sentTick = 0;
 };
 
-/// At the edge of the screen it shows who is down, in place of its button.
 struct ReviveSoundSettings {
     AssetReference Sound;
 };
@@ -86,6 +85,7 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
     uint8_t m_count = 0;
 };
 
+/// At the edge of the screen it shows who is down, in place of its button.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
         Listen(ButtonIn(*this, "Button").OnFingerDown, this, &PinReviveView::StartHolding);
