@@ -74,9 +74,8 @@ void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::fun
     Stats.RenderDurations.Push(renderDuration);
     Stats.IncRenderFrame(m_clock.Now());
     IsLogicUpdate = !TryRenderExtraFrame(renderDuration);
-    if (!IsLogicUpdate) return;
-
     m_watch.Restart();
+    if (!IsLogicUpdate) return;
     p_postRender();
     Stats.PostRenderDurations.Push(m_watch.Milliseconds());
 

@@ -78,6 +78,7 @@ TEST(GameUpdate, RendersAnExtraFrameOnAClientThatHasTimeLeft) {
         isLogic.push_back(pacer.Update.IsLogicUpdate);
     }
     EXPECT_EQ(isLogic, expected);
+    for (int age = 0; age < 4; ++age) EXPECT_NEAR(pacer.Update.Stats.RenderDurations.Get(age), 5, 0.001) << age;
 }
 
 TEST(GameUpdate, ExistsOnce) {
