@@ -102,7 +102,12 @@ void NetworkManager::Update() {
         const std::shared_lock lock(m_peersLock);
         for (const auto& [id, peer] : m_peers) peer->ForgetOldFragments();
     }
-    m_provider->Update();
+    try {
+        m_provider->Update();
+    } catch (const NetworkStartError& error) {
+        JDebug::LogError(error.what());
+        SetClientConnectionError(error.Reason);
+    }
     for (const auto& plugin : m_plugins) plugin->Update();
 }
 

@@ -51,7 +51,8 @@ public:
 
     /// Before the first start. The receiver outlives the provider.
     virtual void Register(INetworkReceiver& p_receiver) = 0;
-    /// Delivers the waiting events. They may stop the provider.
+    /// Delivers the waiting events. They may stop the provider. Throws NetworkStartError when a client's start fails
+    /// later: looking up its server takes time.
     virtual void Update() = 0;
 
     /// Bytes on the wire since the last reset, with the transport's own.

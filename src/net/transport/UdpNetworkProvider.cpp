@@ -1,8 +1,10 @@
 #include "net/transport/UdpNetworkProvider.h"
 
+#include <chrono>
 #include <set>
 #include <sstream>
 #include <system_error>
+#include <thread>
 #include <utility>
 
 #include "core/base/JDebug.h"
@@ -26,6 +28,14 @@ std::unique_ptr<T> Open(TArguments&&... p_arguments) {
     } catch (const std::system_error& error) {
         throw NetworkStartError(EDisconnectReason::ConnectionFailed, error.what());
     }
+}
+
+/// Without name servers this takes many seconds. Nobody waits for it, also not whoever stops: so no std::async.
+std::future<std::optional<Endpoint>> LookUp(const std::string& p_host, uint16_t p_port) {
+    std::packaged_task<std::optional<Endpoint>()> lookup([p_host, p_port] { return Resolve(p_host, p_port); });
+    std::future<std::optional<Endpoint>> found = lookup.get_future();
+    std::thread(std::move(lookup)).detach();
+    return found;
 }
 
 std::string Describe(const UdpPeer& p_peer) {
@@ -75,10 +85,16 @@ void UdpNetworkProvider::StartClient(const std::string& p_address, int32_t p_por
     JDebug::Log("Start client (address:" + p_address + ", port:" + std::to_string(p_port) +
                 ", protocol:" + std::string(NameOf(p_protocol)) + ")");
 
-    const std::optional<Endpoint> server = Resolve(p_address, CheckedPort(p_port));
-    if (!server) throw NetworkStartError(EDisconnectReason::UnknownHost, "No IPv4 address for \"" + p_address + "\"");
-    const Endpoint target = p_protocol == EProtocol::Tcp ? StartBridgeTo(*server) : *server;
-    m_host = Open<UdpHost>(target, p_clientType, MakeReceiver());
+    m_protocol = p_protocol;
+    m_lookup = LookUp(p_address, CheckedPort(p_port));
+}
+
+void UdpNetworkProvider::ConnectOnceFound() {
+    if (!m_lookup.valid() || m_lookup.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+    const std::optional<Endpoint> server = m_lookup.get();
+    if (!server) throw NetworkStartError(EDisconnectReason::UnknownHost, "No IPv4 address for \"" + m_address + "\"");
+    const Endpoint target = m_protocol == EProtocol::Tcp ? StartBridgeTo(*server) : *server;
+    m_host = Open<UdpHost>(target, m_clientType, MakeReceiver());
 }
 
 Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
@@ -89,6 +105,7 @@ Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
 }
 
 void UdpNetworkProvider::Stop() {
+    m_lookup = {};
     if (m_host) {
         JDebug::Log("Stop network");
         m_host->Stop();
@@ -122,6 +139,7 @@ UdpHost::Receiver UdpNetworkProvider::MakeReceiver() const {
 }
 
 void UdpNetworkProvider::Update() {
+    ConnectOnceFound();
     // What hears of an event may stop or restart this provider: then the rest of the events is of no interest.
     const std::shared_ptr<UdpHost> host = m_host;
     while (host && host == m_host) {

@@ -1,6 +1,8 @@
 // The game's connections over UDP: who may connect, and who hears of it.
 #pragma once
+#include <future>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -46,6 +48,7 @@ private:
     void Stop();
     UdpHost::Admission MakeAdmission() const;
     UdpHost::Receiver MakeReceiver() const;
+    void ConnectOnceFound();
     Endpoint StartBridgeTo(const Endpoint& p_server);
 
     void Deliver(const UdpEvent& p_event);
@@ -59,6 +62,8 @@ private:
     std::string m_address;
     int32_t m_port = 0;
     EClientType m_clientType = EClientType::Unknown;
+    EProtocol m_protocol = EProtocol::Udp;                             ///< of a caller
+    std::future<std::optional<Endpoint>> m_lookup;                     ///< while a caller waits for the address
     std::unordered_map<int32_t, std::shared_ptr<UdpPeer>> m_udpPeers;  ///< by connection id
     std::unique_ptr<UdpNetWrapper> m_udpNetWrapper;                    ///< the TCP bridge, while one runs
     std::shared_ptr<UdpHost> m_host;                                   ///< none: stopped

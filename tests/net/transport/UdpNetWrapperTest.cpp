@@ -180,9 +180,11 @@ TEST(UdpNetWrapper, MakesNobodyARelay) {
         UdpNetworkProvider caller;
         caller.Register(unused.Manager);
         caller.StartClient("localhost", port, type, EProtocol::Tcp);
-        EXPECT_EQ(Until(
-                      {&server}, [&] { return !server.Plugin->Peers.empty(); }, isLetIn ? 20 : 0.5),
-                  isLetIn);
+        const auto isConnected = [&] {
+            caller.Update();
+            return !server.Plugin->Peers.empty();
+        };
+        EXPECT_EQ(Until({&server}, isConnected, isLetIn ? 20 : 0.5), isLetIn);
     }
 }
 

@@ -113,7 +113,10 @@ TEST_F(UdpNetworkProviderTest, LetsNobodyInWhoSaysHeIsSomethingElse) {
                  {EClientType::Unknown, false}, {EClientType::Server, false}, {static_cast<EClientType>(77), false}};
     std::vector<std::unique_ptr<TestEndpoint>> callers;
     for (const auto& row : CASES) callers.emplace_back(std::make_unique<TestEndpoint>())->Call(Port, row.Type);
-    EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Peers.size() == 3; }));
+    EXPECT_TRUE(Until({&Server}, [&] {
+        for (const auto& caller : callers) caller->Manager.Update();
+        return Server.Plugin->Peers.size() == 3;
+    }));
     EXPECT_FALSE(Until(
         {&Server}, [&] { return Server.Plugin->Peers.size() > 3; }, 0.3));
     for (size_t i = 0; i < callers.size(); ++i) {
@@ -209,7 +212,8 @@ TEST_F(UdpNetworkProviderTest, SaysWhyAnEndpointCannotBeOpened) {
 
     TestEndpoint caller;
     caller.Manager.StartClient("no such host", Port, EClientType::Client, false);
-    ASSERT_TRUE(caller.Manager.ConnectionFailed());
+    EXPECT_FALSE(caller.Manager.ConnectionFailed()) << "nobody waits for name servers";
+    ASSERT_TRUE(Until({&caller}, [&] { return caller.Manager.ConnectionFailed(); }));
     EXPECT_EQ(caller.Manager.GetClientConnectionError()->Reason, EDisconnectReason::UnknownHost);
 }
 
