@@ -22,7 +22,8 @@ ENameFault CheckDisplayName(std::string_view p_name, const DB::BackendConfigComp
     if (units == 0 || units < p_config.MinNameCharacters) return ENameFault::TooShort;
     if (units > p_config.MaxNameCharacters) return ENameFault::TooLong;
     for (const char* reserved : {"Bot", "Player"})
-        if (strcasecmp(std::string(p_name).c_str(), reserved) == 0) return ENameFault::Reserved;
+        if (p_name[0] == reserved[0] && strcasecmp(std::string(p_name).c_str(), reserved) == 0)
+            return ENameFault::Reserved;
     return ENameFault::None;
 }
 

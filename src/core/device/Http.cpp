@@ -23,6 +23,7 @@ public:
         curl_easy_setopt(m_request.get(), CURLOPT_REDIR_PROTOCOLS_STR, "https,http");
         curl_easy_setopt(m_request.get(), CURLOPT_ACCEPT_ENCODING, "");  // whatever the library can unpack
         curl_easy_setopt(m_request.get(), CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(m_request.get(), CURLOPT_QUICK_EXIT, 1L);  // or its end waits for silent name servers
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEFUNCTION, &Receive);
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEDATA, this);
         curl_easy_setopt(m_request.get(), CURLOPT_MAXREDIRS, long{p_request.RedirectLimit});

@@ -35,6 +35,7 @@ public:
         curl_easy_setopt(m_request, CURLOPT_PROTOCOLS_STR, "https,http");
         curl_easy_setopt(m_request, CURLOPT_NOPROXY, "127.0.0.1,localhost");
         curl_easy_setopt(m_request, CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(m_request, CURLOPT_QUICK_EXIT, 1L);  // or its end waits for silent name servers
         curl_easy_setopt(m_request, CURLOPT_TIMEOUT, 20L);
         curl_easy_setopt(m_request, CURLOPT_WRITEFUNCTION, &Receive);
         curl_easy_setopt(m_request, CURLOPT_WRITEDATA, &m_answer);

@@ -92,8 +92,9 @@ TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
 TEST(DisplayNames, FollowTheRules) {
     using enum ENameFault;
     const std::pair<const char*, ENameFault> cases[] = {
-        {"Ada", None},         {"Zoë", None},      {"ëëëëëë", None},    {"", TooShort},    {"Al", TooShort},
-        {"Adelaide", TooLong}, {"A da", HasSpace}, {"Ada\n", HasSpace}, {"BOT", Reserved}, {"Player", Reserved}};
+        {"Ada", None},     {"Zoë", None},         {"ëëëëëë", None},   {"", TooShort},
+        {"Al", TooShort},  {"Adelaide", TooLong}, {"A da", HasSpace}, {"Ada\n", HasSpace},
+        {"BOT", Reserved}, {"Player", Reserved},  {"player", None}};
     for (const auto& [name, fault] : cases)
         EXPECT_EQ(CheckDisplayName(name, {.MinNameCharacters = 3, .MaxNameCharacters = 6}), fault) << name;
 }
