@@ -47,6 +47,16 @@ if(SANITIZE)
     # At fixed addresses a program is a quarter smaller: such builds fill a disk.
     target_link_options(drovix_flags INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
+
+# Must not watch itself, so it takes none of the flags.
+add_library(fuzz_ways STATIC fuzz/Ways.cpp)
+target_include_directories(fuzz_ways PRIVATE ${CMAKE_SOURCE_DIR})
+option(FUZZ "Fuzzers see which inputs find new ways through the code" OFF)
+if(FUZZ)
+    target_compile_options(drovix_flags INTERFACE -fsanitize-coverage=trace-pc)
+    target_link_libraries(drovix_flags INTERFACE fuzz_ways)
+endif()
+
 target_include_directories(drovix_flags INTERFACE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
 target_link_libraries(drovix_flags INTERFACE Threads::Threads)
 
