@@ -1,6 +1,7 @@
 #include "engine/devices/Display.h"
 
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 #include <epoxy/gl.h>
 
 #include <cstdlib>
@@ -23,6 +24,18 @@ bool g_isOffScreen = false;
     throw std::runtime_error(p_problem);
 }
 
+/// Xlib would end the process by exit(), which takes the game apart while it runs.
+int EndWithoutDisplay(void*) {
+    WriteLog(ELogLevel::Error, "Display: The desktop has gone, so the game ends too");
+    std::_Exit(EXIT_FAILURE);
+}
+
+void WatchDisplay() {
+    using Handler = int (*)(void*);
+    const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"));
+    if (setHandler) setHandler(EndWithoutDisplay);
+}
+
 void StartVideo() {
     // The program has its own way to end, and a lost focus must not take a full screen away.
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
@@ -37,6 +50,7 @@ void StartVideo() {
         Fail(
             "There is no display to open a window on. Start the game on a desktop (DISPLAY or WAYLAND_DISPLAY), or set "
             "SDL_VIDEODRIVER=offscreen to run it unseen");
+    if (driver == "x11") WatchDisplay();
 }
 
 void CreateWindow(const std::string& p_title) {

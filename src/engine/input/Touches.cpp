@@ -182,7 +182,9 @@ void Touches::Update() {
     for (const auto& press : std::vector(g_touches.Presses)) {
         const bool isNew = !press->Shown;
         isNew ? Land(*press) : Follow(*press);
-        if (isNew || !press->HasEnded) {
+        // Who looks around asks the fingers that are down: a flick would lose its last and fastest stretch.
+        const bool movesOn = !press->IsCancelled && press->Shown->Delta != Vector2{};
+        if (isNew || !press->HasEnded || movesOn) {
             Stay(*press);
             continue;
         }

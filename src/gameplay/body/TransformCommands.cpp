@@ -80,10 +80,18 @@ struct TeleportHandler : CommandHandler<Teleport, {.NeedCommandTarget = true, .A
     void Handle(const Teleport& p_teleport, const Command& p_command) override {
         GameEntity& target = p_command.Target();
         TransformsUtil::SetTransform(target, p_teleport.Destination, p_teleport.Rotation);
+        if (target.Is<Players::Player>()) LookAhead(target);
         // Gravity begins now, not at the player's birth far below the world. A bot is moved by its agent.
         if (target.Is<Players::Player>() && !target.Is<AI::PlayerBot>() &&
             !target.Has<Controls::PlayerControllerMovement>())
             target.Add<Controls::PlayerControllerMovement>({});
+    }
+
+private:
+    /// Who looked at the sky while it was knocked out would come back looking at the sky.
+    void LookAhead(const GameEntity& p_player) {
+        GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
+        if (head && head->Has<Rotation>()) head->Replace<Rotation>({Quaternion::IDENTITY});
     }
 };
 

@@ -71,6 +71,17 @@ TEST_F(Inputs, ASwipeIsNoTapAndNoLongPress) {
     EXPECT_EQ(Step(), (Texts{"up", "released", "up"}));
 }
 
+TEST_F(Inputs, AFlickIsSeenToItsEnd) {
+    Feed::Touch(1, {200, 10});
+    Step();
+    Feed::Touch(1, {300, 10});
+    Feed::Lift(1);
+    EXPECT_EQ(Step(), Texts{});
+    ASSERT_EQ(Touches::Fingers().size(), 1u);
+    EXPECT_EQ(Touches::Fingers()[0]->Delta, (Vector2{100, 0}));
+    EXPECT_EQ(Step(), Texts{"up"});
+}
+
 TEST_F(Inputs, TheCapturedMouseLooksAndItsButtonsAreKeys) {
     Input::WantMouseLook(true);
     Feed::MoveMouse({500, 500}, {160, 0});

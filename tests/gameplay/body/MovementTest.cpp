@@ -76,6 +76,14 @@ TEST_F(MovementTest, ASwipeTurnsTheBodyAndNodsTheHeadUpToItsLimit) {
     EXPECT_NEAR(Angle(WayOf({0, 1}), FORWARD), 54, 0.1f);
 }
 
+TEST_F(MovementTest, WhoIsTakenElsewhereLooksAhead) {
+    Send(Swipe{{0, 0.2f}, true});
+    CreateCommand<Transforms::Teleport>(Match.Server(), {{5, 0.1f, 0}}, IdOf(OnServer()));
+    Match.RunTicks(15);
+    EXPECT_NEAR(AnglesOf(Head()).X, 0, 0.01f);
+    EXPECT_NEAR(AnglesOf(*Match.Client().game.Find<Indices::PlayerHead>(IdOf(OnClient()))).X, 0, 0.01f);
+}
+
 TEST_F(MovementTest, TheServerLimitsWhatAClientSetsForItself) {
     constexpr float NAN_VALUE = std::numeric_limits<float>::quiet_NaN();
     const MovedByJoystick before = OnServer().Get<MovedByJoystick>();

@@ -22,9 +22,14 @@ static void Call(const UIEntity& p_pin, std::function<void()> T::*p_action) {
     if (const auto action = p_pin.Get<T>().*p_action) action();
 }
 
+/// A pin that is out of reach shows where to go, but asks for nothing yet.
 class PinInteractableView final : public PinViewOf<PinInteractable> {
-    void OnChanged(UIEntity&, const PinInteractable&) override { ButtonOf(Owner()).SetInteractable(true, false); }
-    void OnRemoved(UIEntity&, Removed<PinInteractable>) override { ButtonOf(Owner()).SetInteractable(false, false); }
+    void OnChanged(UIEntity&, const PinInteractable&) override { SetReach(true); }
+    void OnRemoved(UIEntity&, Removed<PinInteractable>) override { SetReach(false); }
+    void SetReach(bool p_isInReach) {
+        ButtonOf(Owner()).SetInteractable(p_isInReach, false);
+        FadePart(Owner(), "CallToAction", p_isInReach);
+    }
 };
 
 class ATappedView : public Views::ObjectView<UIEntity> {
