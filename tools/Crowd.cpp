@@ -75,7 +75,8 @@ public:
         std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
         if (p_options.IsFlooded) m_flood.emplace(m_world.PortFor(0));
         for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
-            m_clients.emplace_back(m_world.SignIn(player), m_world.PortFor(player), player, p_options.IsMatch);
+            m_clients.emplace_back(m_threads[player % m_threads.size()], m_world.SignIn(player),
+                                   m_world.PortFor(player), player, p_options.IsMatch);
     }
 
     void EndFlood() { m_flood.reset(); }
@@ -97,6 +98,7 @@ public:
             client.TakeDeltas();
         }
         m_ticks.clear();
+        m_cpuOfTicks.clear();
         m_lateTicks = 0;
         const double start = SecondsSinceStart(), cpuAtStart = m_world.Server().CpuSeconds();
         for (int second = 1; second <= m_options.Seconds; ++second)
@@ -117,8 +119,10 @@ public:
         const double toKilobits = 8e-3 / seconds / m_options.Players;
         return Format(
             R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
+            R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,)"
             R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,"deltas_in_one_datagram_percent":%.1f})",
             m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
+            MeanOf(m_cpuOfTicks), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
             (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
             down * toKilobits, up * toKilobits, 100.0 * deltas.InOneDatagram / std::max(deltas.Count, 1));
     }
@@ -143,6 +147,7 @@ private:
             for (const TickReport& report : m_world.TakeReports()) {
                 m_last = report;
                 m_ticks.push_back(report.Milliseconds);
+                m_cpuOfTicks.push_back(report.CpuMilliseconds);
                 m_lateTicks += report.LateTicks;
             }
         }
@@ -152,11 +157,13 @@ private:
 
     const Options m_options;
     World m_world;
+    std::array<Networking::Udp::SharedThread, 2> m_threads;
     std::list<ThinClient> m_clients;
     std::optional<Flood> m_flood;
     double m_nextTick = 0;
     TickReport m_last;
-    std::vector<float> m_ticks;  // milliseconds
+    std::vector<float> m_ticks;       // milliseconds
+    std::vector<float> m_cpuOfTicks;  // of the main thread alone
     int m_lateTicks = 0;
 };
 

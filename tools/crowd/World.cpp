@@ -4,21 +4,19 @@
 #include "core/base/ContentFolder.h"
 #include "core/base/Format.h"
 #include "engine/Loop.h"
-#include "net/sessions/UniqueClientIdGenerator.h"
 #include "services/Accounts.h"
 
 namespace Drovix::Crowd {
 
 using namespace Networking;
 
-/// For players and relays together.
-static constexpr int IDS_OF_SERVER =
-    UniqueClientIdGenerator::OF_SERVER.Max - UniqueClientIdGenerator::OF_SERVER.Min + 1;
-static constexpr int PLAYERS_OF_RELAY = 100;
+/// Of the server itself and of each relay, which have about a hundred ids. Who has lost a connection takes a new one
+/// before the old is free.
+static constexpr int PLAYERS_OF_PORT = 90;
+static constexpr int IDS_OF_RELAY = 100;
 
 static std::vector<uint16_t> FreePortsFor(int p_players) {
-    int relays = 0;
-    while (IDS_OF_SERVER - relays + relays * PLAYERS_OF_RELAY < p_players) ++relays;
+    const int relays = (p_players - 1) / PLAYERS_OF_PORT;
     std::vector<Socket> held;
     std::vector<uint16_t> ports;
     for (int i = 0; i <= relays; ++i) {
@@ -49,7 +47,7 @@ World::World(const std::filesystem::path& p_folder, int p_players, const Network
     for (int relay = 1; relay <= Relays(); ++relay)
         Start(Format("relay%d", relay),
               {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT_RELAY=%d", m_ports[relay]),
-               Format("DROVIX_MAX_CLIENTS=%d", PLAYERS_OF_RELAY)});
+               Format("DROVIX_MAX_CLIENTS=%d", IDS_OF_RELAY)});
     if (!p_network) return;
     for (uint16_t& port : m_ports) port = m_networks.emplace_back(*p_network, 0, MakeEndpoint(LOOPBACK, port)).Port();
 }
@@ -69,11 +67,6 @@ Api::AuthResponse World::SignIn(int p_player) {
     for (; !call.IsDone(); Engine::RunFrame(0)) Engine::SleepFor(std::chrono::milliseconds(1));
     if (call.HasFailed()) throw std::runtime_error(email + " could not sign in: " + call.ErrorMessage());
     return call.Result();
-}
-
-uint16_t World::PortFor(int p_player) const {
-    const int direct = IDS_OF_SERVER - Relays();
-    return m_ports[p_player < direct ? 0 : 1 + (p_player - direct) % Relays()];
 }
 
 std::vector<TickReport> World::TakeReports() {

@@ -20,7 +20,7 @@ public:
     /// Makes the account too. Takes frames of the engine, and throws when the services refuse.
     Api::AuthResponse SignIn(int p_player);
     /// Where that player calls.
-    uint16_t PortFor(int p_player) const;
+    uint16_t PortFor(int p_player) const { return m_ports[p_player % m_ports.size()]; }
 
     GameProcess& Server() { return m_processes.front(); }
     int Relays() const { return static_cast<int>(m_ports.size()) - 1; }

@@ -69,9 +69,34 @@ void LimitPauses(ENetPeer& p_peer, uint32_t p_now) {
     }
 }
 
-/// The library's callback gives no way to pass the object. Each host has its thread.
+/// The library's callback gives no way to pass the object.
 thread_local UdpHost* t_host = nullptr;
 
+}
+
+SharedThread::SharedThread() : m_thread([this] { Run(); }) {}
+
+SharedThread::~SharedThread() {
+    m_isEnding = true;
+    m_thread.join();
+}
+
+void SharedThread::Add(UdpHost& p_host) {
+    const std::lock_guard lock(m_lock);
+    m_hosts.push_back(&p_host);
+}
+
+void SharedThread::Remove(const UdpHost& p_host) {
+    const std::lock_guard lock(m_lock);
+    std::erase(m_hosts, &p_host);
+}
+
+void SharedThread::Run() {
+    constexpr std::chrono::milliseconds PAUSE(4);
+    for (; !m_isEnding; std::this_thread::sleep_for(PAUSE)) {
+        const std::lock_guard lock(m_lock);
+        for (UdpHost* host : m_hosts) host->TakeTurn();
+    }
 }
 
 UdpHost::UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver)
@@ -95,14 +120,19 @@ UdpHost::UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddres
     m_thread = std::thread([this] { Run(); });
 }
 
-UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver)
+UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver, SharedThread* p_sharedThread)
     : UdpHost(std::nullopt, 1, std::move(p_receiver)) {
     KeepLibraryClock();
     m_server = {p_server.sin_addr.s_addr, PortOf(p_server)};
     m_clientType = p_clientType;
     Call();
     m_connections[0].Peer = MakePeer(m_host->peers[0], EClientType::Server);
-    m_thread = std::thread([this] { Run(); });
+    m_sharedThread = p_sharedThread;
+    if (m_sharedThread) {
+        m_sharedThread->Add(*this);
+    } else {
+        m_thread = std::thread([this] { Run(); });
+    }
 }
 
 void UdpHost::Call() {
@@ -114,6 +144,10 @@ void UdpHost::Call() {
 void UdpHost::Stop() {
     m_requests->Close();
     if (m_thread.joinable()) m_thread.join();
+    if (SharedThread* thread = std::exchange(m_sharedThread, nullptr)) {
+        thread->Remove(*this);
+        SayGoodbye();
+    }
 }
 
 std::optional<UdpEvent> UdpHost::NextEvent() {
@@ -131,17 +165,21 @@ void UdpHost::ResetStats() {
 }
 
 void UdpHost::Run() {
-    t_host = this;
     while (!m_requests->IsClosed()) {
         WaitForWork();
-        KeepLibraryClock();
-        CarryOutRequests();
-        Serve();
-        if (std::exchange(m_hasNewCookie, false) && m_host->peers[0].state == ENET_PEER_STATE_CONNECTING) Call();
-        KeepResending();
-        CountBytes();
+        TakeTurn();
     }
     SayGoodbye();
+}
+
+void UdpHost::TakeTurn() {
+    t_host = this;
+    KeepLibraryClock();
+    CarryOutRequests();
+    Serve();
+    if (std::exchange(m_hasNewCookie, false) && m_host->peers[0].state == ENET_PEER_STATE_CONNECTING) Call();
+    KeepResending();
+    CountBytes();
 }
 
 void UdpHost::WaitForWork() {

@@ -25,6 +25,27 @@ struct UdpEvent {
     int32_t SocketError = 0;
 };
 
+class UdpHost;
+
+/// One thread for many hosts, each of which has its turn every few milliseconds. For who plays hundreds of players:
+/// with a thread for each, waking them would cost more than what they do.
+class SharedThread {
+public:
+    SharedThread();
+    ~SharedThread();  ///< after its hosts have stopped
+
+    void Add(UdpHost& p_host);
+    void Remove(const UdpHost& p_host);
+
+private:
+    void Run();
+
+    std::mutex m_lock;
+    std::vector<UdpHost*> m_hosts;
+    std::atomic<bool> m_isEnding = false;
+    std::thread m_thread;
+};
+
 /// Runs from its construction until `Stop`. Main thread only.
 class UdpHost {
 public:
@@ -37,8 +58,9 @@ public:
 
     /// Listens. Throws std::system_error when the port is taken.
     UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver);
-    /// Connects as the given type. The other side is a server.
-    UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver);
+    /// Connects as the given type. The other side is a server. Without a shared thread it has its own.
+    UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver,
+            SharedThread* p_sharedThread = nullptr);
     ~UdpHost() { Stop(); }
 
     /// Tells the other sides and ends the thread. Events that wait are dropped.
@@ -53,6 +75,8 @@ public:
     int64_t BytesReceived() const { return m_bytesReceived; }
 
 private:
+    friend SharedThread;
+
     struct HostDeleter {
         void operator()(ENetHost* p_host) const { enet_host_destroy(p_host); }
     };
@@ -69,6 +93,8 @@ private:
     // All on the transport's thread.
     void Run();
     void WaitForWork();
+    /// All that there is to do for now.
+    void TakeTurn();
     void CarryOutRequests();
     void CarryOut(TransportRequests::Request& p_request);
     void Send(ENetPeer& p_peer, ENetPacketPointer p_packet);
@@ -122,6 +148,7 @@ private:
     std::atomic<int64_t> m_bytesSent = 0;
     std::atomic<int64_t> m_bytesReceived = 0;
     std::thread m_thread;
+    SharedThread* m_sharedThread = nullptr;
 };
 
 }

@@ -23,6 +23,8 @@ public:
     /// machine and from these hosts, separated by commas.
     explicit UdpNetworkProvider(Text p_relayHosts = {}, uint16_t p_maxPerAddress = AddressLimit::DEFAULT)
         : m_relayHosts(std::move(p_relayHosts)), m_maxPerAddress(p_maxPerAddress) {}
+    /// For a caller that shares its thread with others.
+    explicit UdpNetworkProvider(SharedThread& p_thread) : m_sharedThread(&p_thread) {}
 
     bool IsServer() const override { return m_isServer; }
     const std::string& Address() const override { return m_address; }
@@ -56,7 +58,8 @@ private:
     void OnPeerDisconnected(UdpPeer& p_peer, EDisconnectReason p_reason);
 
     Text m_relayHosts;
-    uint16_t m_maxPerAddress;
+    uint16_t m_maxPerAddress = AddressLimit::DEFAULT;
+    SharedThread* m_sharedThread = nullptr;  ///< none: each connection has its own
     INetworkReceiver* m_receiver = nullptr;
     bool m_isServer = false;
     std::string m_address;

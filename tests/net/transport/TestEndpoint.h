@@ -48,6 +48,10 @@ struct TestEndpoint {
         : Manager(std::make_unique<Udp::UdpNetworkProvider>(std::move(p_relayHosts)), true) {
         Manager.AddPlugin(Plugin);
     }
+    explicit TestEndpoint(Udp::SharedThread& p_thread)
+        : Manager(std::make_unique<Udp::UdpNetworkProvider>(p_thread), true) {
+        Manager.AddPlugin(Plugin);
+    }
 
     /// On a port that is free, for UDP and TCP.
     uint16_t Listen(EProtocol p_protocol = EProtocol::Udp) {

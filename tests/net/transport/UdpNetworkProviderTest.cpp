@@ -78,6 +78,20 @@ TEST_F(UdpNetworkProviderTest, CarriesMessagesOfAnySizeBothWays) {
     EXPECT_TRUE(Until({}, [&] { return Server.Manager.GetBytesReceived() > 100'000; })) << "counted a little later";
 }
 
+TEST_F(UdpNetworkProviderTest, ManyCallersShareAThread) {
+    Udp::SharedThread thread;
+    TestEndpoint first(thread), second(thread);
+    Connect(first);
+    Connect(second);
+    second.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({2}));
+    EXPECT_TRUE(Until({}, [&] { return Server.Plugin->Messages().size() == 1; }));
+
+    first.Manager.StopClient();
+    EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Closed == 1; }));
+    second.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({3}));
+    EXPECT_TRUE(Until({}, [&] { return Server.Plugin->Messages().size() == 2; })) << "goes on without the first";
+}
+
 TEST_F(UdpNetworkProviderTest, KeepsWhatComesBeforeTheMainThreadHasHeardOfTheConnection) {
     TestEndpoint caller;
     caller.Plugin->OnConnection = [&] { caller.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({42})); };
