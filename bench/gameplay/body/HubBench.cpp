@@ -113,6 +113,8 @@ BENCHMARK(PlayersInTheHub)
     ->ArgNames({"players", "walking"})
     ->Args({100, 100})
     ->Args({100, 20})
+    ->Args({250, 250})
+    ->Args({500, 500})
     ->Iterations(900)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);

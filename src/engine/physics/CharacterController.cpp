@@ -16,19 +16,36 @@ static btVector3 Flat(const btVector3& p_vector) { return {p_vector.x(), 0, p_ve
 
 namespace {
 
+/// A box along the axes of the world.
+struct Box {
+    btVector3 Low, High;
+
+    bool Meets(const Box& p_other) const { return TestAabbAgainstAabb2(Low, High, p_other.Low, p_other.High); }
+    bool Holds(const Box& p_other) const {
+        for (int axis = 0; axis < 3; ++axis)
+            if (p_other.Low[axis] < Low[axis] || p_other.High[axis] > High[axis]) return false;
+        return true;
+    }
+    Box Grown(const btVector3& p_by) const { return {Low - p_by, High + p_by}; }
+};
+
 /// One Move: where the capsule is, and all that may be in its way.
 class Walk {
 public:
-    Walk(const CharacterControllerSettings& p_settings, const btVector3& p_center, const btVector3& p_scale)
+    Walk(const CharacterController& p_controller, btBroadphaseInterface& p_world, const btVector3& p_center,
+         const btVector3& p_scale, const btVector3& p_way)
         : Center(p_center),
-          m_settings(p_settings),
-          m_radius(p_settings.Radius * std::max(p_scale.x(), p_scale.z())),
-          m_capsule(m_radius, std::max(p_settings.Height * p_scale.y() - 2 * m_radius, 0.f)),
-          m_skin(std::max(p_settings.SkinWidth, 0.005f)),
-          m_walkable(std::cos(p_settings.SlopeLimit * DEGREES_TO_RADIANS)),
-          m_highestStep(p_center.y() - HalfSize().y() + p_settings.StepOffset) {}
-
-    btVector3 HalfSize() const { return {m_radius, m_radius + m_capsule.getHalfHeight(), m_radius}; }
+          m_controller(p_controller),
+          m_world(p_world),
+          m_settings(p_controller.Get()),
+          m_start(p_center),
+          m_radius(m_settings.Radius * std::max(p_scale.x(), p_scale.z())),
+          m_capsule(m_radius, std::max(m_settings.Height * p_scale.y() - 2 * m_radius, 0.f)),
+          m_skin(std::max(m_settings.SkinWidth, 0.005f)),
+          m_walkable(std::cos(m_settings.SlopeLimit * DEGREES_TO_RADIANS)),
+          m_highestStep(p_center.y() - HalfSize().y() + m_settings.StepOffset) {
+        LookAround(BoxAlong({0, 0, 0}).Grown(p_way.absolute()));
+    }
 
     void LeaveOverlaps();
     void Rise(float p_height) { Advance(BULLET_UP, p_height); }
@@ -37,36 +54,96 @@ public:
     bool Fall(float p_height);
 
     btVector3 Center;
-    std::vector<const ColliderPlace*> Near;
 
 private:
     struct Obstacle : Impact {
         const ColliderPlace* Collider = nullptr;
     };
+    /// A convex collider, or a triangle of a mesh. Places are as seen from the start.
+    struct Piece {
+        const ColliderPlace* Collider;
+        Box Around;  // with the gap that the walker keeps from a convex one
+        Triangle Corners = {};
+    };
 
-    std::optional<Obstacle> Find(const btVector3& p_direction, float p_length, float p_gap) const;
+    btVector3 HalfSize() const { return {m_radius, m_radius + m_capsule.getHalfHeight(), m_radius}; }
+    /// What the capsule passes through on that way, as seen from the start.
+    Box BoxAlong(const btVector3& p_way) const;
+    /// Finds the pieces in that box and somewhat further.
+    void LookAround(const Box& p_box);
+    std::optional<Obstacle> Find(const btVector3& p_direction, float p_length, float p_gap);
     /// As far as the first obstacle.
     std::optional<Obstacle> Advance(const btVector3& p_direction, float p_length);
     void Slide(btVector3 p_way);
     bool IsWalkable(const Obstacle& p_obstacle) const;
 
+    const CharacterController& m_controller;
+    btBroadphaseInterface& m_world;
     const CharacterControllerSettings& m_settings;
+    const btVector3 m_start;
     float m_radius;
     btCapsuleShape m_capsule;
     float m_skin;
     float m_walkable;  // the least height of a normal
     float m_highestStep;
+    Box m_known;  // where the pieces are all that there is
+    // Each walk looks some ten times at the same few things.
+    static inline std::vector<Piece> s_pieces;
+    static inline std::vector<Triangle> s_triangles;
 };
 
-std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_length, float p_gap) const {
+Box Walk::BoxAlong(const btVector3& p_way) const {
+    const btVector3 from = Center - m_start, to = from + p_way;
+    Box box{from, from};
+    box.Low.setMin(to);
+    box.High.setMax(to);
+    return box.Grown(HalfSize());
+}
+
+void Walk::LookAround(const Box& p_box) {
+    const float further = m_settings.StepOffset + 2 * m_skin + 0.1f;
+    m_known = p_box.Grown({further, further, further});
+    const btVector3 center = m_start + (m_known.Low + m_known.High) / 2, halfSize = (m_known.High - m_known.Low) / 2;
+    s_pieces.clear();
+    const Object& walker = m_controller.Owner();
+    const auto note = [&](const Collider& p_collider) {
+        if (p_collider.IsTrigger() || p_collider.Owner().IsBelow(walker)) return;
+        const ColliderPlace& place = PhysicsWorld::State::PlaceOf(p_collider);
+        if (!place.Triangles) {
+            const float gap = m_skin + 0.001f;
+            Box around;
+            place.Shape->getAabb(place.Pose, around.Low, around.High);
+            s_pieces.push_back({&place, Box{around.Low - m_start, around.High - m_start}.Grown({gap, gap, gap})});
+            return;
+        }
+        s_triangles.clear();
+        AddTriangles(place, center, halfSize, m_start, s_triangles);
+        for (const Triangle& triangle : s_triangles) {
+            const auto& [a, b, c] = triangle.Corners;
+            Box around{a, a};
+            for (const btVector3& corner : {b, c}) {
+                around.Low.setMin(corner);
+                around.High.setMax(corner);
+            }
+            s_pieces.push_back({&place, around, triangle});
+        }
+    };
+    NearColliders(note).FindIn(m_world, center, halfSize);
+}
+
+std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_length, float p_gap) {
+    const Box way = BoxAlong(p_direction * p_length);
+    if (!m_known.Holds(way)) LookAround(way);
     const btTransform pose(btMatrix3x3::getIdentity(), Center);
     const Mover mover{m_capsule, m_radius, HalfSize(), pose, p_direction};
     std::optional<Obstacle> nearest;
-    for (const ColliderPlace* collider : Near) {
-        const auto impact = CastShape(*collider, mover, p_length, p_gap);
+    for (const Piece& piece : s_pieces) {
+        if (!piece.Around.Meets(way)) continue;
+        const auto impact = piece.Collider->Triangles ? CastAtTriangle(piece.Corners, m_start, mover, p_length, p_gap)
+                                                      : CastShape(*piece.Collider, mover, p_length, p_gap);
         // What it is stuck in altogether doesn't hold it back, nor what it leaves.
         if (!impact || impact->Normal.isZero() || impact->Normal.dot(p_direction) > 0) continue;
-        if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, collider};
+        if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, piece.Collider};
     }
     return nearest;
 }
@@ -166,15 +243,8 @@ void CharacterController::Move(Vector3 p_way) {
     AssertMainThread();
     if (!(p_way.Length() >= Get().MinMoveDistance)) return;
     const btVector3 start = ToBullet(Owner().WorldMatrix().Point(Get().Center));
-    Walk walk(Get(), start, ToBullet(Owner().WorldScale()).absolute());
-
-    const float margin = Get().StepOffset + 2 * Get().SkinWidth + 0.1f;
-    const btVector3 reach = walk.HalfSize() + ToBullet(p_way).absolute() + btVector3(margin, margin, margin);
-    const auto note = [&](const Collider& p_collider) {
-        if (!p_collider.IsTrigger() && !p_collider.Owner().IsBelow(Owner()))
-            walk.Near.push_back(&PhysicsWorld::State::PlaceOf(p_collider));
-    };
-    NearColliders(note).FindIn(Owner().Scene().Physics().UpToDate().Broadphase, start, reach);
+    Walk walk(*this, Owner().Scene().Physics().UpToDate().Broadphase, start, ToBullet(Owner().WorldScale()).absolute(),
+              ToBullet(p_way));
 
     walk.LeaveOverlaps();
     if (p_way.Y > 0) walk.Rise(p_way.Y);

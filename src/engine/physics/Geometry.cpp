@@ -160,6 +160,15 @@ static std::optional<Separation> SeparateAny(const btConvexShape& p_first, const
                       result.witnesses[1]};
 }
 
+/// None when they touch. The points are as seen from that place.
+static std::optional<Separation> SeparationOf(const std::optional<PointPair>& p_nearest, const btVector3& p_from) {
+    if (!p_nearest) return std::nullopt;
+    const btVector3 between = p_nearest->First - p_nearest->Second;
+    const float distance = between.length();
+    if (distance < TOUCHING) return std::nullopt;
+    return Separation{distance, between / distance, p_from + p_nearest->First, p_from + p_nearest->Second};
+}
+
 /// None when they touch.
 static std::optional<Separation> Separate(const btConvexShape& p_first, const btTransform& p_firstPose,
                                           const btConvexShape& p_second, const btTransform& p_secondPose) {
@@ -167,32 +176,26 @@ static std::optional<Separation> Separate(const btConvexShape& p_first, const bt
     const btVector3& here = p_firstPose.getOrigin();
     const auto segment = SegmentOf(p_first, p_firstPose, here);
     if (!segment) return SeparateAny(p_first, p_firstPose, p_second, p_secondPose);
-    std::optional<PointPair> nearest;
-    if (const auto other = SegmentOf(p_second, p_secondPose, here)) {
-        nearest = NearestPoints(*segment, *other);
-    } else if (p_second.getShapeType() == TRIANGLE_SHAPE_PROXYTYPE) {
-        const btVector3* corners = static_cast<const btTriangleShape&>(p_second).m_vertices1;
-        const btTransform pose(p_secondPose.getBasis(), p_secondPose.getOrigin() - here);
-        nearest = NearestPoints(*segment, Triangle{pose * corners[0], pose * corners[1], pose * corners[2]});
-    } else {
+    if (const auto other = SegmentOf(p_second, p_secondPose, here))
+        return SeparationOf(NearestPoints(*segment, *other), here);
+    if (p_second.getShapeType() != TRIANGLE_SHAPE_PROXYTYPE)
         return SeparateAny(p_first, p_firstPose, p_second, p_secondPose);
-    }
-    if (!nearest) return std::nullopt;
-    const btVector3 between = nearest->First - nearest->Second;
-    const float distance = between.length();
-    if (distance < TOUCHING) return std::nullopt;
-    return Separation{distance, between / distance, here + nearest->First, here + nearest->Second};
+    const btVector3* corners = static_cast<const btTriangleShape&>(p_second).m_vertices1;
+    const btTransform pose(p_secondPose.getBasis(), p_secondPose.getOrigin() - here);
+    return SeparationOf(NearestPoints(*segment, Triangle{pose * corners[0], pose * corners[1], pose * corners[2]}),
+                        here);
 }
 
-/// Steps as far as the two surely don't meet, until they nearly touch: a few steps for cores with flat faces.
-static std::optional<Impact> CastAtCore(const Mover& p_mover, float p_length, float p_gap, const btConvexShape& p_core,
-                                        const btTransform& p_pose, float p_radius) {
+/// Steps as far as the two surely don't meet, until they nearly touch: a few steps for cores with flat faces. The call
+/// tells how far the mover's core is from the other one, which has that radius around it.
+static std::optional<Impact> StepTowards(const Mover& p_mover, float p_length, float p_gap, float p_radius,
+                                         auto&& p_separate) {
     constexpr int MAX_STEPS = 32;
     const float radii = p_mover.Radius + p_radius;
     btTransform pose = p_mover.Pose;
     Impact impact{-radii, pose.getOrigin(), {0, 0, 0}, true};
     for (int i = 0; i < MAX_STEPS; ++i) {
-        const auto separation = Separate(p_mover.Core, pose, p_core, p_pose);
+        const std::optional<Separation> separation = p_separate(pose);
         if (!separation) return impact;
         const float room = separation->Distance - radii;
         impact.Normal = separation->Normal;
@@ -216,6 +219,24 @@ static std::optional<Impact> CastAtCore(const Mover& p_mover, float p_length, fl
     return impact;
 }
 
+static std::optional<Impact> CastAtCore(const Mover& p_mover, float p_length, float p_gap, const btConvexShape& p_core,
+                                        const btTransform& p_pose, float p_radius) {
+    return StepTowards(p_mover, p_length, p_gap, p_radius, [&](const btTransform& p_moverPose) {
+        return Separate(p_mover.Core, p_moverPose, p_core, p_pose);
+    });
+}
+
+std::optional<Impact> CastAtTriangle(const Triangle& p_triangle, const btVector3& p_from, const Mover& p_mover,
+                                     float p_length, float p_gap) {
+    return StepTowards(p_mover, p_length, p_gap, 0, [&](const btTransform& p_pose) {
+        const btVector3& here = p_pose.getOrigin();
+        const btVector3 way = here - p_from;
+        const auto& [a, b, c] = p_triangle.Corners;
+        return SeparationOf(NearestPoints(*SegmentOf(p_mover.Core, p_pose, here), Triangle{a - way, b - way, c - way}),
+                            here);
+    });
+}
+
 namespace {
 
 /// Calls for each triangle, as a core in the frame of the mesh.
@@ -233,16 +254,29 @@ private:
 
 }
 
+static void ForEachTriangle(const ColliderPlace& p_mesh, const btVector3& p_center, const btVector3& p_halfSize,
+                            auto&& p_call) {
+    const btTransform toMesh = p_mesh.Pose.inverse();
+    const btVector3 center = toMesh * p_center;
+    const btVector3 extent = p_halfSize.dot3(toMesh.getBasis()[0].absolute(), toMesh.getBasis()[1].absolute(),
+                                             toMesh.getBasis()[2].absolute());
+    Triangles callback(p_call);
+    static_cast<const btConcaveShape&>(*p_mesh.Shape).processAllTriangles(&callback, center - extent, center + extent);
+}
+
 /// The triangles in the box that the mover passes through.
 static void ForEachTriangle(const ColliderPlace& p_mesh, const Mover& p_mover, float p_length, auto&& p_call) {
     const btVector3 way = p_mover.Direction * p_length;
-    const btVector3 halfSize = p_mover.HalfSize + way.absolute() * 0.5f;
-    const btTransform toMesh = p_mesh.Pose.inverse();
-    const btVector3 center = toMesh * (p_mover.Pose.getOrigin() + way * 0.5f);
-    const btVector3 extent = halfSize.dot3(toMesh.getBasis()[0].absolute(), toMesh.getBasis()[1].absolute(),
-                                           toMesh.getBasis()[2].absolute());
-    Triangles callback(p_call);
-    static_cast<const btConcaveShape&>(*p_mesh.Shape).processAllTriangles(&callback, center - extent, center + extent);
+    ForEachTriangle(p_mesh, p_mover.Pose.getOrigin() + way * 0.5f, p_mover.HalfSize + way.absolute() * 0.5f, p_call);
+}
+
+void AddTriangles(const ColliderPlace& p_mesh, const btVector3& p_center, const btVector3& p_halfSize,
+                  const btVector3& p_from, std::vector<Triangle>& p_triangles) {
+    const btTransform pose(p_mesh.Pose.getBasis(), p_mesh.Pose.getOrigin() - p_from);
+    ForEachTriangle(p_mesh, p_center, p_halfSize, [&](const btTriangleShape& p_triangle) {
+        const btVector3* corners = p_triangle.m_vertices1;
+        p_triangles.push_back({pose * corners[0], pose * corners[1], pose * corners[2]});
+    });
 }
 
 // --- What the queries call

@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 
+#include "engine/physics/NearestPoints.h"
 #include "engine/physics/WorldState.h"
 
 namespace Drovix::Engine {
@@ -28,6 +29,13 @@ std::optional<Impact> CastRay(const ColliderPlace& p_collider, const btVector3& 
 
 /// Where the mover comes as near as p_gap to the collider, if it comes nearer at all.
 std::optional<Impact> CastShape(const ColliderPlace& p_collider, const Mover& p_mover, float p_length, float p_gap = 0);
+
+/// The triangles of a mesh in that box of the world, as seen from p_from: far from the origin, floats are too coarse.
+void AddTriangles(const ColliderPlace& p_mesh, const btVector3& p_center, const btVector3& p_halfSize,
+                  const btVector3& p_from, std::vector<Triangle>& p_triangles);
+/// The same as CastShape, at one of them. The mover's core is that of a sphere or a capsule.
+std::optional<Impact> CastAtTriangle(const Triangle& p_triangle, const btVector3& p_from, const Mover& p_mover,
+                                     float p_length, float p_gap);
 
 bool Overlaps(const ColliderPlace& p_collider, const Mover& p_mover);
 
