@@ -4,10 +4,10 @@
 #include <set>
 #include <sstream>
 #include <system_error>
-#include <thread>
 #include <utility>
 
 #include "core/base/JDebug.h"
+#include "engine/Detached.h"
 #include "engine/Log.h"
 
 namespace Drovix::Networking::Udp {
@@ -28,14 +28,6 @@ std::unique_ptr<T> Open(TArguments&&... p_arguments) {
     } catch (const std::system_error& error) {
         throw NetworkStartError(EDisconnectReason::ConnectionFailed, error.what());
     }
-}
-
-/// Without name servers this takes many seconds. Nobody waits for it, also not whoever stops: so no std::async.
-std::future<std::optional<Endpoint>> LookUp(const std::string& p_host, uint16_t p_port) {
-    std::packaged_task<std::optional<Endpoint>()> lookup([p_host, p_port] { return Resolve(p_host, p_port); });
-    std::future<std::optional<Endpoint>> found = lookup.get_future();
-    std::thread(std::move(lookup)).detach();
-    return found;
 }
 
 std::string Describe(const UdpPeer& p_peer) {
@@ -86,7 +78,8 @@ void UdpNetworkProvider::StartClient(const std::string& p_address, int32_t p_por
                 ", protocol:" + std::string(NameOf(p_protocol)) + ")");
 
     m_protocol = p_protocol;
-    m_lookup = LookUp(p_address, CheckedPort(p_port));
+    // Silent name servers take many seconds.
+    m_lookup = Engine::StartDetached([p_address, port = CheckedPort(p_port)] { return Resolve(p_address, port); });
 }
 
 void UdpNetworkProvider::ConnectOnceFound() {

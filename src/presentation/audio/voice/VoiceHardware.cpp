@@ -1,8 +1,7 @@
 #include "presentation/audio/voice/VoiceHardware.h"
 
-#include <future>
-
 #include "core/base/JDebug.h"
+#include "engine/Detached.h"
 #include "engine/devices/SoundCard.h"
 #include "engine/voice/UdpSocket.h"
 
@@ -10,7 +9,8 @@ namespace Drovix::Audio::Voice {
 
 class MachineHardware final : public IVoiceHardware {
     void Connect(const std::string& p_endPoint) override {
-        if (!m_lookup.valid()) m_lookup = std::async(std::launch::async, Voip::UdpSocket::Resolve, p_endPoint);
+        if (!m_lookup.valid())
+            m_lookup = Engine::StartDetached([p_endPoint] { return Voip::UdpSocket::Resolve(p_endPoint); });
     }
     void Send(std::string_view p_datagram) override {
         if (IsConnected()) m_socket->Send(m_service, p_datagram);
