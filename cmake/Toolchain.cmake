@@ -50,6 +50,7 @@ endif()
 
 # Must not watch itself, so it takes none of the flags.
 add_library(fuzz_ways STATIC fuzz/Ways.cpp)
+set_target_properties(fuzz_ways PROPERTIES POSITION_INDEPENDENT_CODE ON)  # for the modules
 target_include_directories(fuzz_ways PRIVATE ${CMAKE_SOURCE_DIR})
 option(FUZZ "Fuzzers see which inputs find new ways through the code" OFF)
 if(FUZZ)
