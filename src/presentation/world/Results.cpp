@@ -5,6 +5,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/cinematics/Cinematics.h"
+#include "data/telemetry/Reports.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
@@ -27,9 +28,17 @@ struct EpisodeResultsOverlayUpdater : DrovSystem {
     void Update(GameEntity& p_player) {
         if (!p_player.Has<EpisodeGameOver>() && !p_player.Has<EpisodeResults>())
             return Close<EpisodeResultsOverlay>(UI());
+        if (!UI().Is<EpisodeResultsOverlay>()) CloseMenus();
         UIEntity& overlay = Open<EpisodeResultsOverlay>(UI(), Config().Unique<OverlayConfigComponent>().EpisodeResults);
         SetDisplayed(overlay, true);
         ShowEntity(overlay, p_player);
+    }
+
+private:
+    /// They would lie below the verdict, and be there again in the hub. Only what somebody writes is worth that.
+    void CloseMenus() {
+        for (UIEntity& menu : UI().GetGroup(AllOf<Menu>().NoneOf<Reporting::UI::UserReportMenu>()))
+            menu.Set<Destroyed>(true);
     }
 };
 

@@ -54,6 +54,19 @@ TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     EXPECT_FALSE(ball.Has<HoldableOwner>());
 }
 
+TEST(Holdables, NobodyHoldsAnythingOnceHisMatchIsOver) {
+    CleanFight fight({"occult"}, 0.05);
+    fight.Take(0, "HoldableMap");
+    fight.OnServer().Add<Episodes::EpisodeGameOver>({true});
+    fight.Settle();
+    EXPECT_FALSE(fight.HeldBy(0));
+    fight.Send<Episodes::Inputs::OpenEpisodeResults>(0);
+    fight.Settle();
+    fight.Send<GrabHoldableTool>(0, {"HoldableMap"});
+    fight.Settle();
+    EXPECT_FALSE(fight.HeldBy(0) || TestFight::HeldIn(fight.Match.Client(0), 0));
+}
+
 TEST(Holdables, AToolWhoseTemplateFailsFreesTheHand) {
     TestFight fight({"occult"});
     CreateCommand<GrabHoldableTool>(fight.Match.Server(), {"NoSuchTool"}, IdOf(fight.OnServer()));

@@ -127,10 +127,10 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Await("Team");
     Hold({EKey::Tab});
     EXPECT_FALSE(Shows("Invite") || Shows("Leave team"));
-    Hold({EKey::Escape});
 
     Game.OnServer(ME).Add<EpisodeGameOver>({false});
     Game.Await("the verdict", [] { return Shows("DEFEAT"); });
+    EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
     Hold({EKey::Enter});  // was meant for "Respawn"
     RunTicks(5);
     EXPECT_TRUE(Game.OnServer(ME).Has<EpisodeGameOver>());

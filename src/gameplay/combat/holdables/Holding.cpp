@@ -9,6 +9,7 @@
 #include "data/body/Following.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
+#include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "net/commands/CommandHandler.h"
 
@@ -71,12 +72,15 @@ private:
     }
 };
 
+/// Also at the end of a match: an open map would cover the verdict, and still be there in the hub.
 struct KnockedOutOwnerHoldableDropper : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableOwner, Authority>();
 
     void Update(GameEntity& p_item) {
         const GameEntity* holder = GetHolder(Game(), p_item);
-        if (holder && holder->Is<Authority>() && holder->Has<Combat::Damages::KnockedOut>())
+        if (!holder || !holder->Is<Authority>()) return;
+        if (holder->Has<Combat::Damages::KnockedOut>() || holder->Has<Episodes::EpisodeGameOver>() ||
+            holder->Has<Episodes::EpisodeResults>())
             CreateCommand<DropHoldable>(Role(), {}, holder->Get<Id>().Value);
     }
 };
