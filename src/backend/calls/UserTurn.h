@@ -1,6 +1,6 @@
 #pragma once
 #include <algorithm>
-#include <list>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -16,32 +16,39 @@ namespace Drovix::DB {
 ///     co_await turn.Comes();
 class UserTurn {
 public:
-    UserTurn(const Contexts& p_role, std::vector<std::string> p_users) : m_role(p_role), m_users(std::move(p_users)) {
-        s_queue.push_back(this);
+    UserTurn(const Contexts& p_role, const std::vector<std::string>& p_users) {
+        for (const std::string& user : p_users) {
+            const auto queue = s_queues.try_emplace({&p_role, user}).first;
+            if (std::ranges::find(queue->second, this) != queue->second.end()) continue;
+            queue->second.push_back(this);
+            m_queues.push_back(queue);
+        }
     }
-    ~UserTurn() { s_queue.remove(this); }
+    ~UserTurn() {
+        for (const auto queue : m_queues) {
+            std::erase(queue->second, this);
+            if (queue->second.empty()) s_queues.erase(queue);
+        }
+    }
     UserTurn(const UserTurn&) = delete;
     UserTurn& operator=(const UserTurn&) = delete;
 
-    /// How many are before it.
-    int Ahead() const {
-        const auto isOfSameUser = [this](const UserTurn* p_other) {
-            return &p_other->m_role == &m_role &&
-                   std::ranges::find_first_of(m_users, p_other->m_users) != m_users.end();
-        };
-        return std::count_if(s_queue.begin(), std::ranges::find(s_queue, this), isOfSameUser);
-    }
     /// More are waiting than any finger asks for: what a client wants then is dropped.
-    bool IsFlooded() const { return Ahead() >= 32; }
+    bool IsFlooded() const {
+        constexpr size_t MOST = 32;
+        return std::ranges::any_of(m_queues, [](const auto& p_queue) { return p_queue->second.size() > MOST; });
+    }
     Engine::Routine Comes() const {
-        while (Ahead() > 0) co_await Engine::NextFrame();
+        while (!std::ranges::all_of(m_queues, [this](const auto& p_queue) { return p_queue->second.front() == this; }))
+            co_await Engine::NextFrame();
     }
 
 private:
-    static inline std::list<const UserTurn*> s_queue;
+    /// By role and user. When hundreds arrive, thousands wait and look in each frame whether it is their turn.
+    using Queues = std::map<std::pair<const Contexts*, std::string>, std::vector<const UserTurn*>>;
+    static inline Queues& s_queues = *new Queues;  // some wait until the very end
 
-    const Contexts& m_role;
-    const std::vector<std::string> m_users;
+    std::vector<Queues::iterator> m_queues;
 };
 
 }

@@ -1,5 +1,7 @@
 #include "backend/users/Whitelist.h"
 
+#include <unordered_set>
+
 #include "backend/api/Worlds.h"
 #include "backend/calls/AWatcher.h"
 #include "backend/calls/Endpoints.h"
@@ -17,11 +19,29 @@ static bool FakeAuthorityCheck(Contexts& p_server, std::string_view p_userId) {
     return isExploring == (CLIOptions::ServerType() == EServerType::Exploration);
 }
 
+namespace {
+
+/// A whitelist to look users up in. Several systems ask for each player in each tick: with 500 players, a search
+/// through the list took a twentieth of it.
+struct AllowedUsers {
+    Shared<WhitelistUsers> Source;
+    std::unordered_set<std::string_view> Ids;
+};
+
+}
+
+static ContextsValue<AllowedUsers> s_allowed;
+
 bool HasAuthority(Contexts& p_server, std::string_view p_userId) {
     if (CLIOptions::MatchmakingDisabled()) return FakeAuthorityCheck(p_server, p_userId);
     if (!p_server.dB.HasUnique<WhitelistUsers>()) return false;
-    const Set<Text>& allowed = p_server.dB.Unique<WhitelistUsers>().UserIds;
-    return std::ranges::any_of(allowed, [&](const Text& p_id) { return View(p_id) == p_userId; });
+    const WhitelistUsers& present = p_server.dB.Unique<WhitelistUsers>();
+    AllowedUsers& allowed = s_allowed[p_server];
+    if (!allowed.Source || &*allowed.Source != &present) {
+        allowed = {p_server.dB.UniqueEntity<WhitelistUsers>()->Share<WhitelistUsers>()};
+        for (const Text& id : present.UserIds) allowed.Ids.insert(View(id));
+    }
+    return allowed.Ids.contains(p_userId);
 }
 
 static ContextsValue<bool> s_hasArrived;
@@ -32,7 +52,10 @@ bool AwaitsWhitelist(Contexts& p_server) {
 
 struct WhitelistUsersListener final : AWatcher<Api::Whitelist> {
     void Initialize() { DB().ReplaceUnique<WhitelistUsers>({}); }
-    void TearDown() { s_hasArrived.Remove(Role()); }
+    void TearDown() {
+        s_hasArrived.Remove(Role());
+        s_allowed.Remove(Role());
+    }
 
 private:
     bool IsReady() override { return !CLIOptions::MatchmakingDisabled() && CanCall(DBIO(), Api::Whitelists::Watch); }

@@ -54,12 +54,12 @@ struct UserClubPropertySetter : OnAdded<Player, UserRef, FactionRef> {
 /// Waits for the record of each user who connects, for as long as the user stays.
 class AUserRecordSetter : public OnAdded<NetworkClient, UniqueUserRef> {
 public:
-    void Update(NetworkEntity& p_connection) { m_awaited.Add(p_connection.Get<UniqueUserRef>().UserID); }
+    void Update(NetworkEntity& p_connection) { m_awaited.insert(p_connection.Get<UniqueUserRef>().UserID); }
     void Cleanup() {
-        for (const Text& id : std::exchange(m_awaited, {})) {
-            const User* user = DB::UserDBUtil::Find(DB(), View(id));
-            if (!(user && Tells(*user)) && Network().Find<Indices::UniqueUserRef>(View(id))) m_awaited.Add(id);
-        }
+        std::erase_if(m_awaited, [this](const Text& p_id) {
+            const User* user = DB::UserDBUtil::Find(DB(), View(p_id));
+            return (user && Tells(*user)) || !Network().Find<Indices::UniqueUserRef>(View(p_id));
+        });
     }
 
 protected:
@@ -68,7 +68,7 @@ protected:
     virtual bool Tells(const User& p_user) = 0;
 
 private:
-    Set<Text> m_awaited;
+    std::set<Text> m_awaited;
 };
 
 struct UserIsAdminPropertySetter final : AUserRecordSetter {
