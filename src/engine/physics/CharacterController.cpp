@@ -56,14 +56,15 @@ public:
     btVector3 Center;
 
 private:
-    struct Obstacle : Impact {
-        const ColliderPlace* Collider = nullptr;
-    };
     /// A convex collider, or a triangle of a mesh. Places are as seen from the start.
     struct Piece {
         const ColliderPlace* Collider;
         Box Around;  // with the gap that the walker keeps from a convex one
+        std::optional<Engine::Pillar> Pillar = {};
         Triangle Corners = {};
+    };
+    struct Obstacle : Impact {
+        const Piece* Of = nullptr;  // until the next look around
     };
 
     btVector3 HalfSize() const { return {m_radius, m_radius + m_capsule.getHalfHeight(), m_radius}; }
@@ -71,11 +72,14 @@ private:
     Box BoxAlong(const btVector3& p_way) const;
     /// Finds the pieces in that box and somewhat further.
     void LookAround(const Box& p_box);
+    std::optional<Impact> CastAt(const Piece& p_piece, const Mover& p_mover, float p_length, float p_gap) const;
     std::optional<Obstacle> Find(const btVector3& p_direction, float p_length, float p_gap);
     /// As far as the first obstacle.
     std::optional<Obstacle> Advance(const btVector3& p_direction, float p_length);
     void Slide(btVector3 p_way);
     bool IsWalkable(const Obstacle& p_obstacle) const;
+    /// It would also be in the way a step higher.
+    bool IsTooHigh(const Obstacle& p_obstacle) const;
 
     const CharacterController& m_controller;
     btBroadphaseInterface& m_world;
@@ -86,7 +90,8 @@ private:
     float m_skin;
     float m_walkable;  // the least height of a normal
     float m_highestStep;
-    Box m_known;  // where the pieces are all that there is
+    bool m_mayClimb = false;  // something was in the way that is no other walker
+    Box m_known;              // where the pieces are all that there is
     // Each walk looks some ten times at the same few things.
     static inline std::vector<Piece> s_pieces;
     static inline std::vector<Triangle> s_triangles;
@@ -113,7 +118,8 @@ void Walk::LookAround(const Box& p_box) {
             const float gap = m_skin + 0.001f;
             Box around;
             place.Shape->getAabb(place.Pose, around.Low, around.High);
-            s_pieces.push_back({&place, Box{around.Low - m_start, around.High - m_start}.Grown({gap, gap, gap})});
+            s_pieces.push_back({&place, Box{around.Low - m_start, around.High - m_start}.Grown({gap, gap, gap}),
+                                PillarOf(place, m_start)});
             return;
         }
         s_triangles.clear();
@@ -125,10 +131,19 @@ void Walk::LookAround(const Box& p_box) {
                 around.Low.setMin(corner);
                 around.High.setMax(corner);
             }
-            s_pieces.push_back({&place, around, triangle});
+            s_pieces.push_back({&place, around, {}, triangle});
         }
     };
     NearColliders(note).FindIn(m_world, center, halfSize);
+}
+
+std::optional<Impact> Walk::CastAt(const Piece& p_piece, const Mover& p_mover, float p_length, float p_gap) const {
+    if (p_piece.Collider->Triangles) return CastAtTriangle(p_piece.Corners, m_start, p_mover, p_length, p_gap);
+    if (!p_piece.Pillar) return CastShape(*p_piece.Collider, p_mover, p_length, p_gap);
+    const Pillar self{Center - m_start, m_radius, m_capsule.getHalfHeight()};
+    auto impact = CastAtPillar(*p_piece.Pillar, self, p_mover.Direction, p_length, p_gap);
+    if (impact) impact->Point += m_start;
+    return impact;
 }
 
 std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_length, float p_gap) {
@@ -139,11 +154,10 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
     std::optional<Obstacle> nearest;
     for (const Piece& piece : s_pieces) {
         if (!piece.Around.Meets(way)) continue;
-        const auto impact = piece.Collider->Triangles ? CastAtTriangle(piece.Corners, m_start, mover, p_length, p_gap)
-                                                      : CastShape(*piece.Collider, mover, p_length, p_gap);
+        const auto impact = CastAt(piece, mover, p_length, p_gap);
         // What it is stuck in altogether doesn't hold it back, nor what it leaves.
         if (!impact || impact->Normal.isZero() || impact->Normal.dot(p_direction) > 0) continue;
-        if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, piece.Collider};
+        if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, &piece};
     }
     return nearest;
 }
@@ -172,6 +186,7 @@ void Walk::Slide(btVector3 p_way) {
         const btVector3 from = Center;
         const auto obstacle = Advance(p_way / length, length);
         if (!obstacle) return;
+        m_mayClimb = m_mayClimb || !IsTooHigh(*obstacle);
         p_way -= Center - from;
         btVector3 normal = obstacle->Normal;
         if (!IsWalkable(*obstacle)) normal = Flat(normal);  // too steep to climb: a wall
@@ -193,7 +208,7 @@ void Walk::GoSideways(const btVector3& p_way, bool p_canStep) {
     Slide(p_way);
     const btVector3 below = Center;
     const auto progress = [&](const btVector3& p_place) { return (p_place - start).dot(p_way); };
-    if (!p_canStep || progress(below) > p_way.length2() * 0.999f) return;
+    if (!p_canStep || !m_mayClimb || progress(below) > p_way.length2() * 0.999f) return;
 
     Center = start;
     Rise(m_settings.StepOffset);
@@ -222,13 +237,18 @@ bool Walk::Fall(float p_height) {
     return start - Center.y() < p_height * 0.1f;
 }
 
+bool Walk::IsTooHigh(const Obstacle& p_obstacle) const {
+    const auto& pillar = p_obstacle.Of->Pillar;
+    return pillar && pillar->Center.y() + pillar->HalfHeight >= m_settings.StepOffset - m_capsule.getHalfHeight();
+}
+
 bool Walk::IsWalkable(const Obstacle& p_obstacle) const {
     const btVector3& normal = p_obstacle.Normal;
     if (normal.y() >= m_walkable) return true;
     if (normal.y() < 0.01f || p_obstacle.Point.y() > m_highestStep) return false;
     // The round end may lie on an edge: what counts is the ground behind it.
     const btVector3 behind = p_obstacle.Point - Flat(normal).normalized() * 0.02f + BULLET_UP * m_settings.StepOffset;
-    const auto ground = CastRay(*p_obstacle.Collider, behind, -BULLET_UP, m_settings.StepOffset + 0.05f);
+    const auto ground = CastRay(*p_obstacle.Of->Collider, behind, -BULLET_UP, m_settings.StepOffset + 0.05f);
     return ground && ground->Normal.y() >= m_walkable;
 }
 

@@ -186,6 +186,11 @@ static std::optional<Separation> Separate(const btConvexShape& p_first, const bt
                         here);
 }
 
+/// Who keeps a gap may use a little of it up: rounding must not stop a walk along a wall.
+static bool IsApproach(const btVector3& p_direction, const btVector3& p_normal, float p_gap) {
+    return -p_direction.dot(p_normal) > (p_gap > 0 ? 0.01f : 0);
+}
+
 /// Steps as far as the two surely don't meet, until they nearly touch: a few steps for cores with flat faces. The call
 /// tells how far the mover's core is from the other one, which has that radius around it.
 static std::optional<Impact> StepTowards(const Mover& p_mover, float p_length, float p_gap, float p_radius,
@@ -205,11 +210,9 @@ static std::optional<Impact> StepTowards(const Mover& p_mover, float p_length, f
             impact.Distance = std::min(room, 0.f);
             if (impact.IsOverlap) return impact;
         }
-        const float approach = -p_mover.Direction.dot(separation->Normal);
-        // Who keeps a gap may use a little of it up: rounding must not stop a walk along a wall.
-        if (approach <= (p_gap > 0 ? 0.01f : 0)) return std::nullopt;
+        if (!IsApproach(p_mover.Direction, separation->Normal, p_gap)) return std::nullopt;
         if (room <= p_gap + TOUCHING) return impact;
-        const float step = (room - p_gap) / approach;
+        const float step = (room - p_gap) / -p_mover.Direction.dot(separation->Normal);
         impact.Distance += step;
         if (impact.Distance > p_length) return std::nullopt;
         // The point of the mover that was nearest arrives there, if this was the last step.
@@ -235,6 +238,36 @@ std::optional<Impact> CastAtTriangle(const Triangle& p_triangle, const btVector3
         return SeparationOf(NearestPoints(*SegmentOf(p_mover.Core, p_pose, here), Triangle{a - way, b - way, c - way}),
                             here);
     });
+}
+
+std::optional<Pillar> PillarOf(const ColliderPlace& p_collider, const btVector3& p_from) {
+    const btVector3 center = p_collider.Pose.getOrigin() - p_from;
+    const int type = p_collider.Shape->getShapeType();
+    if (type == SPHERE_SHAPE_PROXYTYPE) return Pillar{center, p_collider.Radius, 0};
+    if (type != CAPSULE_SHAPE_PROXYTYPE || p_collider.Pose.getBasis().getColumn(1).y() < 0.99999f) return std::nullopt;
+    return Pillar{center, p_collider.Radius, static_cast<const btCapsuleShape&>(*p_collider.Shape).getHalfHeight()};
+}
+
+std::optional<Impact> CastAtPillar(const Pillar& p_pillar, const Pillar& p_mover, const btVector3& p_direction,
+                                   float p_length, float p_gap) {
+    // Two pillars meet where a point meets one as thick and as high as both together.
+    const float radii = p_pillar.Radius + p_mover.Radius, halfHeight = p_pillar.HalfHeight + p_mover.HalfHeight;
+    const btVector3 from = p_mover.Center - p_pillar.Center;
+    const btVector3 between = from - btVector3(0, std::clamp(from.y(), -halfHeight, halfHeight), 0);
+    const float distance = between.length(), room = distance - radii;
+    if (distance < TOUCHING) return Impact{-radii, p_mover.Center, {0, 0, 0}, true};
+    const auto impactAt = [&](float p_distance, const btVector3& p_normal) {
+        const float y = std::clamp(from.y() + p_direction.y() * p_distance, -p_pillar.HalfHeight, p_pillar.HalfHeight);
+        return Impact{p_distance, p_pillar.Center + btVector3(0, y, 0) + p_normal * p_pillar.Radius, p_normal};
+    };
+    Impact impact = impactAt(std::min(room, 0.f), between / distance);
+    impact.IsOverlap = room <= 0;
+    if (impact.IsOverlap) return impact;
+    if (!IsApproach(p_direction, impact.Normal, p_gap)) return std::nullopt;
+    if (room <= p_gap + TOUCHING) return impact;
+    const auto hit = CastRayAtCapsule(from, p_direction, radii + p_gap, halfHeight);
+    if (!hit || hit->Distance > p_length || !IsApproach(p_direction, hit->Normal, p_gap)) return std::nullopt;
+    return impactAt(hit->Distance, hit->Normal);
 }
 
 namespace {

@@ -37,6 +37,17 @@ void AddTriangles(const ColliderPlace& p_mesh, const btVector3& p_center, const 
 std::optional<Impact> CastAtTriangle(const Triangle& p_triangle, const btVector3& p_from, const Mover& p_mover,
                                      float p_length, float p_gap);
 
+/// An upright capsule; without height, a ball.
+struct Pillar {
+    btVector3 Center;
+    float Radius = 0, HalfHeight = 0;  ///< half of the line between the middles of its ends
+};
+/// None for other shapes. Its place is as seen from p_from.
+std::optional<Pillar> PillarOf(const ColliderPlace& p_collider, const btVector3& p_from);
+/// The same as CastShape for two of them, without steps: crowds consist of them.
+std::optional<Impact> CastAtPillar(const Pillar& p_pillar, const Pillar& p_mover, const btVector3& p_direction,
+                                   float p_length, float p_gap);
+
 bool Overlaps(const ColliderPlace& p_collider, const Mover& p_mover);
 
 /// The point itself when the collider contains it. Of a mesh, only what lies in the mover's box counts.
