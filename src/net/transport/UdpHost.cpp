@@ -24,6 +24,9 @@ constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) 
 constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
 /// Of a connection that the main thread has not heard of yet, since it loads a scene for example.
 constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024;
+/// Of one peer. The library has at most 64 KB under way, and for each datagram that it sends it walks through all that
+/// wait: when hundreds of players joined, that took two thirds of its thread.
+constexpr size_t MAX_BYTES_IN_LIBRARY = 128 * 1024;
 /// Of one peer's reliable datagrams that wait for its acknowledgement. More than any snapshot of the game.
 constexpr size_t MAX_UNDELIVERED_BYTES = 16 * 1024 * 1024;
 constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
@@ -177,6 +180,7 @@ void UdpHost::TakeTurn() {
     KeepLibraryClock();
     CarryOutRequests();
     Serve();
+    SendOutgoing();
     if (std::exchange(m_hasNewCookie, false) && m_host->peers[0].state == ENET_PEER_STATE_CONNECTING) Call();
     KeepResending();
     CountBytes();
@@ -213,14 +217,40 @@ void UdpHost::CarryOut(TransportRequests::Request& p_request) {
 }
 
 void UdpHost::Send(ENetPeer& p_peer, ENetPacketPointer p_packet) {
+    const size_t slot = SlotOf(p_peer);
+    Connection& connection = m_connections[slot];
+    const bool isReliable = p_packet->flags & ENET_PACKET_FLAG_RELIABLE;
+    if (isReliable && (!connection.Outgoing.empty() || m_undeliveredBytes[slot] > MAX_BYTES_IN_LIBRARY)) {
+        if (connection.Outgoing.empty()) m_slotsWithOutgoing.push_back(slot);
+        connection.OutgoingBytes += MemoryOf(*p_packet);
+        connection.Outgoing.push_back(std::move(p_packet));
+    } else {
+        HandToLibrary(p_peer, std::move(p_packet));
+    }
+    // Whoever takes less than he is sent would never catch up, and the lists have no end.
+    if (m_undeliveredBytes[slot] + connection.OutgoingBytes > MAX_UNDELIVERED_BYTES) Disconnect(p_peer);
+}
+
+void UdpHost::HandToLibrary(ENetPeer& p_peer, ENetPacketPointer p_packet) {
     if (enet_peer_send(&p_peer, 0, p_packet.get()) != 0) return;
     ENetPacket& packet = *p_packet.release();  // the library destroys it when it has arrived
     size_t& undelivered = m_undeliveredBytes[SlotOf(p_peer)];
     undelivered += MemoryOf(packet);
     packet.userData = &undelivered;
     packet.freeCallback = [](ENetPacket* p_done) { *static_cast<size_t*>(p_done->userData) -= MemoryOf(*p_done); };
-    // Whoever takes less than he is sent would never catch up, and the library's list has no end.
-    if (undelivered > MAX_UNDELIVERED_BYTES) Disconnect(p_peer);
+}
+
+void UdpHost::SendOutgoing() {
+    std::erase_if(m_slotsWithOutgoing, [this](size_t p_slot) {
+        Connection& connection = m_connections[p_slot];
+        while (!connection.Outgoing.empty() && m_undeliveredBytes[p_slot] <= MAX_BYTES_IN_LIBRARY) {
+            connection.OutgoingBytes -= MemoryOf(*connection.Outgoing.front());
+            HandToLibrary(m_host->peers[p_slot], std::move(connection.Outgoing.front()));
+            connection.Outgoing.pop_front();
+            m_hasMoreToServe = true;
+        }
+        return connection.Outgoing.empty();
+    });
 }
 
 void UdpHost::Serve() {

@@ -2,6 +2,7 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -86,6 +87,8 @@ private:
         bool IsDisconnecting = false;
         std::vector<ENetPacketPointer> Waiting = {};
         size_t WaitingBytes = 0;
+        std::deque<ENetPacketPointer> Outgoing = {};  ///< reliable ones, until the library has sent others
+        size_t OutgoingBytes = 0;
     };
 
     UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver);
@@ -98,6 +101,8 @@ private:
     void CarryOutRequests();
     void CarryOut(TransportRequests::Request& p_request);
     void Send(ENetPeer& p_peer, ENetPacketPointer p_packet);
+    void HandToLibrary(ENetPeer& p_peer, ENetPacketPointer p_packet);
+    void SendOutgoing();
     void Serve();
     void KeepResending();
     void Handle(ENetEvent& p_event);
@@ -137,6 +142,7 @@ private:
     std::shared_ptr<TransportRequests> m_requests = std::make_shared<TransportRequests>();
     std::vector<TransportRequests::Request> m_takenRequests;
     std::vector<Connection> m_connections;  ///< by the library's slot
+    std::vector<size_t> m_slotsWithOutgoing;
     int32_t m_lastPeerId = -1;
     bool m_hasMoreToServe = false;
     uint32_t m_lastResendCheck = 0;
