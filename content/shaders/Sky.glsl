@@ -20,9 +20,9 @@ out vec4 result;
 
 void main() {
     vec3 ahead = normalize(direction);
-    float near = max(dot(ahead, toSun.xyz), 0.), near3 = near * near * near;
+    float near = max(dot(ahead, toSun.xyz), 0.), near3 = near * near * near, glow = pow(near, 300.);
     vec3 horizon = mix(fogBelow.rgb, fogAbove.rgb, smoothstep(0., .12, ahead.y));
     vec3 sky = mix(zenith, horizon, exp(-max(ahead.y - .06, 0.) * 4.5));
-    result = vec4(ToDisplay(sky + sunLight.rgb * (near3 * near3 * .25 + smoothstep(.998, .999, near) * 4.)), 1);
+    result = vec4(ToDisplay(sky + sunLight.rgb * (near3 * near3 * .25 + glow * .5 + smoothstep(.9988, .9992, near) * 4.)), 1);
 }
 #endif

@@ -47,7 +47,9 @@ void main() {
     float across = distance(mapAt, vec2(.5));
     color.a *= smoothstep(.3, .45, across) * (1. - smoothstep(.47, .5, across));
 #elif defined(PUFF)
-    color.a *= 1. - smoothstep(.45, .5, distance(mapAt, vec2(.5)));
+    vec2 out_ = mapAt - .5;
+    float lobes = abs(cos(2.5 * atan(out_.y, out_.x) + 1.));
+    color.a *= 1. - smoothstep(.45, .5, length(out_) * (1.16 - .16 * lobes));
     color.rgb *= mix(vec3(1), vec3(.8, .78, .88), smoothstep(.35, .6, distance(mapAt, vec2(.42, .68))));
 #endif
 #if defined(HOT) && defined(BEAM)

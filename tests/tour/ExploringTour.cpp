@@ -148,7 +148,11 @@ protected:
     }
 
     void PinchAndTeleport() {
-        const Vector2 middle{976, 300}, grabbed = *Map().TryGetNormalizedPosition(middle);
+        const Rect frame = Engine::Named<Engine::RectTransform>(Map().Owner(), "Frame").WorldRect();
+        const auto onMap = [&](float p_x, float p_y) {
+            return Vector2{frame.X + frame.Width * p_x, frame.Y + frame.Height * p_y};
+        };
+        const Vector2 middle = onMap(0.6f, 0.41f), grabbed = *Map().TryGetNormalizedPosition(middle);
         for (const float apart : {30, 30, 60, 120}) {
             for (const int finger : {0, 1}) Engine::Feed::Touch(finger, middle + Vector2{finger ? apart : -apart, 0});
             RunTicks(1);
@@ -159,7 +163,7 @@ protected:
         EXPECT_LT(Distance(*Map().TryGetNormalizedPosition(middle), grabbed), 0.005f);
 
         Tap("CenterMap");
-        const Vector2 meadow{1036, 400};
+        const Vector2 meadow = onMap(0.68f, 0.56f);
         Drag(meadow, {});
         EXPECT_FALSE(Shows("Teleport there?"));
         for (Contexts* role : {&Online.Server(), &Client()}) {

@@ -5,6 +5,7 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/components/Components.h"
+#include "core/localization/TermTable.h"
 #include "data/body/Players.h"
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
@@ -25,7 +26,7 @@ class Tour : public testing::Test, public TestHands {
 protected:
     explicit Tour(std::vector<AnyComponent> p_configs = TestMatch::ConfigsWithRealm()) : Online(std::move(p_configs)) {}
 
-    /// TOUR_SCREEN=2400x1080 shows what a phone does.
+    /// TOUR_SCREEN=2400x1080 shows what a phone does. With TOUR_LANGUAGE=French the pictures are in that language.
     static void SetUpTestSuite() {
         Vector2Int size;
         const char* screen = std::getenv("TOUR_SCREEN");
@@ -37,6 +38,8 @@ protected:
     /// Fails for an error in the log, a term in place of its text, a text that overflows, and an empty picture.
     void Stop(const std::string& p_name) {
         SCOPED_TRACE("at the stop " + p_name);
+        const std::string usual = Localization::TermTable::CurrentLanguage();
+        if (const char* language = std::getenv("TOUR_LANGUAGE")) Localization::TermTable::SetCurrentLanguage(language);
         // Art is loaded when it is first drawn.
         do {
             Engine::Graphics::DrawFrame();
@@ -53,6 +56,7 @@ protected:
             EXPECT_FALSE(text.Overflows) << text.Text;
             EXPECT_FALSE(std::regex_match(text.Text, TERM)) << text.Text;
         }
+        Localization::TermTable::SetCurrentLanguage(usual);
         EXPECT_EQ(Online.Match().Errors(), "");
     }
 

@@ -1,4 +1,5 @@
 // What pins say, and what of it shows at which distance.
+#include <algorithm>
 #include <cmath>
 
 #include "core/life/TimeHelpers.h"
@@ -15,6 +16,7 @@
 #include "engine/input/Screen.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"
+#include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/PinParts.h"
 #include "presentation/ui/widgets/GradientImage.h"
 
@@ -41,8 +43,17 @@ class PinLabelView final : public ComponentWith<PinLabelSettings, PinViewOf<PinL
     }
 };
 
+/// Unlike one that only faded, a hidden part leaves its room in a row to the others.
+static void ShowPart(Object& p_pin, std::string_view p_part, bool p_shows) {
+    FadePart(p_pin, p_part, p_shows);
+    if (Object* part = FindPart(p_pin, p_part)) part->SetActive(p_shows);
+}
+
 class PinTextUserView final : public PinViewOf<PinText> {
 public:
+    bool IsShown() const { return m_canBeVisible && !UserName().Text().empty(); }
+    /// On the screen, in pixels.
+    float Width() const { return UserName().Preferred(0) * UserName().Owner().WorldScale().X; }
     void SetCanBeVisible(bool p_can) {
         if (std::exchange(m_canBeVisible, p_can) != p_can) UpdateVisibility();
     }
@@ -52,7 +63,7 @@ private:
         UserName().SetPlainText(p_text.Text.value_or(""));
         UpdateVisibility();
     }
-    void UpdateVisibility() { FadePart(Owner(), "UserName", m_canBeVisible && !UserName().Text().empty()); }
+    void UpdateVisibility() { ShowPart(Owner(), "UserName", IsShown()); }
     Label& UserName() const { return Named<Label>(Owner(), "UserName"); }
 
     bool m_canBeVisible = true;
@@ -64,7 +75,8 @@ struct PinLabelRanges {
 };
 FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, ScreenCenterRadius)
 
-/// From afar the triangle, nearer the health bar, nearest the name. Aiming at somebody brings them one range nearer.
+/// From afar the triangle, nearer the health bar, nearest the name. Aiming at somebody brings them one range nearer. Of
+/// names that would lie on each other, the nearest shows.
 class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::ObjectView<UIEntity>> {
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -77,7 +89,22 @@ class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::O
         FadePart(Owner(), "Triangle", isPerson && distance < (isAimed ? ends.LongRange : ends.MediumRange));
         FadePart(Owner(), "HealthBar", !isInHQ && distance < (isAimed ? ends.MediumRange : ends.CloseRange));
         if (auto* name = Owner().Find<PinTextUserView>())
-            name->SetCanBeVisible(distance < (isAimed ? ends.CloseRange : ends.ExtremeCloseRange));
+            name->SetCanBeVisible(distance < (isAimed ? ends.CloseRange : ends.ExtremeCloseRange) &&
+                                  !IsBehindName(*name, distance));
+    }
+
+    bool IsBehindName(const PinTextUserView& p_name, float p_distance) const {
+        return Owner().Parent() && std::ranges::any_of(Owner().Parent()->Children(), [&](const Object* p_other) {
+                   const auto* nearer = p_other->Find<PinLabelDistanceView>();
+                   const auto* name =
+                       nearer && nearer != this && nearer->IsLinked() ? p_other->Find<PinTextUserView>() : nullptr;
+                   if (!name || !name->IsShown() || !UI::IsDisplayed(&nearer->Entity())) return false;
+                   const auto* to = nearer->Entity().TryGet<DistanceToLocalPlayer>();
+                   const Vector3 apart = p_other->WorldPosition() - Owner().WorldPosition();
+                   const float scale = Owner().WorldScale().X;
+                   return to && to->Distance < p_distance && std::abs(apart.Y) < 30 * scale &&
+                          std::abs(apart.X) < (p_name.Width() + name->Width()) / 2 + 40 * scale;
+               });
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -92,7 +119,7 @@ class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::O
 
 class PinLevelView final : public PinViewOf<PinLevel> {
     void OnChanged(UIEntity&, const PinLevel& p_level) override {
-        FadePart(Owner(), "Level", p_level.Level >= 1);
+        ShowPart(Owner(), "Level", p_level.Level >= 1);
         Named<Label>(Owner(), "Level/Text").SetText(p_level.Level >= 1 ? std::to_string(p_level.Level) : "");
     }
 };

@@ -106,6 +106,22 @@ TEST_F(PinsOnScreen, OneTurnsIntoItsMiniatureWithDistance) {
     }
 }
 
+TEST_F(PinsOnScreen, OfNamesThatWouldLieOnEachOtherTheNearestShows) {
+    const auto makeNamed = [&](const char* p_name, Vector3 p_place) -> UIEntity& {
+        UIEntity& pin = Make("NamePin", p_place);
+        pin.Add<PinText>({p_name});
+        return pin;
+    };
+    makeNamed("Ann", {0, 2, 5});
+    UIEntity& bo = makeNamed("Bo", {0.3f, 2, 8});
+    Match.RunTicks(5);
+    EXPECT_TRUE(Shows("Ann"));
+    EXPECT_FALSE(Shows("Bo"));
+    Move(bo, {4, 2, 8});
+    Match.RunTicks(5);
+    EXPECT_TRUE(Shows("Bo"));
+}
+
 TEST_F(PinsOnScreen, ABarFillsWithTheTimerOfItsGameEntity) {
     UIEntity& pin = Make("TimerPin", {0, 2, 5});
     pin.Add<UI::GameEntityRef>({IdOf(OnClient())});
