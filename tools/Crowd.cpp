@@ -26,7 +26,9 @@ namespace fs = std::filesystem;
 
 constexpr const char* USAGE =
     "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS] [--flood]\n"
-    "  --flood  strangers flood the server from the start; then it measures again without them\n";
+    "      [--deltas]\n"
+    "  --flood   strangers flood the server from the start; then it measures again without them\n"
+    "  --deltas  lists what fills the snapshots\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -38,6 +40,7 @@ struct Options {
     const NetworkProfile* Network = nullptr;
     int SnapshotFrequency = 0;  ///< 0: the game's
     bool IsFlooded = false;
+    bool ListsDeltas = false;
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
@@ -56,6 +59,8 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
             options.IsMatch = true;
         } else if (name == "--flood") {
             options.IsFlooded = true;
+        } else if (name == "--deltas") {
+            options.ListsDeltas = true;
         } else if (name == "--network") {
             options.Network = std::ranges::find(NETWORK_PROFILES, value(), &NetworkProfile::Name);
             if (options.Network == std::end(NETWORK_PROFILES)) return std::nullopt;
@@ -76,7 +81,8 @@ public:
         if (p_options.IsFlooded) m_flood.emplace(m_world.PortFor(0));
         for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
             m_clients.emplace_back(m_threads[player % m_threads.size()], m_world.SignIn(player),
-                                   m_world.PortFor(player), player, p_options.IsMatch);
+                                   m_world.PortFor(player), player, p_options.IsMatch,
+                                   p_options.ListsDeltas ? &m_deltas : nullptr);
     }
 
     void EndFlood() { m_flood.reset(); }
@@ -97,6 +103,7 @@ public:
             client.TakeTraffic();
             client.TakeDeltas();
         }
+        m_deltas.Restart();
         m_ticks.clear();
         m_cpuOfTicks.clear();
         m_lateTicks = 0;
@@ -116,6 +123,7 @@ public:
             deltas.Count += count;
             deltas.InOneDatagram += inOneDatagram;
         }
+        if (m_options.ListsDeltas) std::fputs(m_deltas.ToText().c_str(), stdout);
         const double toKilobits = 8e-3 / seconds / m_options.Players;
         return Format(
             R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
@@ -158,6 +166,7 @@ private:
     const Options m_options;
     World m_world;
     std::array<Networking::Udp::SharedThread, 2> m_threads;
+    DeltaContents m_deltas;
     std::list<ThinClient> m_clients;
     std::optional<Flood> m_flood;
     double m_nextTick = 0;

@@ -169,6 +169,7 @@ TEST_F(Snapshots, WhatAClientDestroyedComesBackWithItsNextChange) {
 }
 
 TEST_F(Snapshots, OthersAreInterpolatedFromWhereTheyWereHeading) {
+    Crate.Add<Predicted>({IdOf(Player)});  // gets its exact places to a client that doesn't know its player yet
     const auto moveTo = [&](float p_x) {
         Crate.Replace<Position>({{p_x, 0, 0}});
         RunCycle();
@@ -186,6 +187,27 @@ TEST_F(Snapshots, OthersAreInterpolatedFromWhereTheyWereHeading) {
         RunCycle();
     }
     EXPECT_NEAR(Seen(Crate).Get<InterpolateRotation>().Start.EulerAngles().Y, 10, 0.1);
+}
+
+TEST_F(Snapshots, OnlyWhoPredictsAnEntityGetsItsExactPlace) {
+    constexpr float PLACE = 1.2345f;
+    Node& other = AddClient();
+    AddPlayer(other);
+    const auto placesAfter = [&](float p_x) {
+        Crate.Replace<Position>({{p_x, 0, 0}});
+        RunCycle();
+        RunCycle();
+        return std::pair(Seen(Crate).Get<Position>().Value.X, other.Find(IdOf(Crate))->Get<Position>().Value.X);
+    };
+    const auto [first, second] = placesAfter(PLACE);
+    EXPECT_EQ(first, second);
+    EXPECT_NE(first, PLACE);
+    EXPECT_NEAR(first, PLACE, 0.005);
+
+    Crate.Add<Predicted>({IdOf(Player)});
+    RunCycle();
+    EXPECT_EQ(Seen(Crate).Get<Position>().Value.X, PLACE) << "although it has not moved since";
+    EXPECT_EQ(other.Find(IdOf(Crate))->Get<Position>().Value.X, second);
 }
 
 TEST_F(Snapshots, AnItemIsPredictedByWhoHoldsItAndAProjectileByItsFirstShooter) {

@@ -139,7 +139,10 @@ void AGameContextData::Copy(const GameEntity& p_entity, ComponentNumber p_number
     if (p_entity.Has(p_number))
         value = m_selection.ValueOf ? m_selection.ValueOf(p_entity, p_number) : p_entity.Get(p_number);
     auto slot = std::ranges::lower_bound(p_to.Components, p_number, {}, &MirroredComponent::Number);
-    if (slot == p_to.Components.end() || slot->Number != p_number) slot = p_to.Components.emplace(slot);
+    const bool isListed = slot != p_to.Components.end() && slot->Number == p_number;
+    // It came and went since the last update.
+    if (!value && (!isListed || !slot->Value)) return;
+    if (!isListed) slot = p_to.Components.emplace(slot);
     // Who stands still is moved to the same place in every tick. Nobody needs to hear of it.
     if (slot->Value && value && SyncComponents::OfGame().Types[p_number]->Equal(slot->Value, value)) return;
     slot->Number = p_number;

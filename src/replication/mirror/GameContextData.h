@@ -14,13 +14,22 @@
 
 namespace Drovix::Serialization {
 
+/// What those clients get of a component that don't predict its entity.
+struct WatchedComponent {
+    std::string Encoded;
+    uint32_t ModificationTick = 0;  ///< of these bytes
+};
+
 struct MirroredComponent : SerializableComponent {
-    std::string Encoded;  ///< data key and body, in the mirror of the snapshots; empty until it was encoded
+    // In the mirror of the snapshots:
+    std::string Encoded;                            ///< data key and body; empty until it was encoded
+    std::unique_ptr<WatchedComponent> ForWatchers;  ///< null when they get the same
 };
 
 struct MirroredEntity {
     uint32_t Id = 0;
     uint32_t ModificationTick = 0;
+    uint32_t PredictedBy = 0;  ///< in the mirror of the snapshots: the player whose client does it; 0: nobody's
     bool IsAlive = false;
     std::vector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
 };

@@ -2,6 +2,7 @@
 
 #include "ecs/catalogue/Numbers.h"
 #include "replication/SyncComponents.h"
+#include "replication/snapshots/ForWatchers.h"
 #include "replication/snapshots/SnapshotFormat.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -16,7 +17,34 @@ SnapshotData::SnapshotData(GameContext& p_game)
     : AGameContextData(p_game, {SyncComponents::OfGame().All, NUMBER<In::Game, SyncComponentsModified>, MarksOf}) {}
 
 void SnapshotData::QueueChangesForEncoding() {
-    for (const Change& change : Changes()) m_unencoded.Set(change.Where);
+    for (const Change& change : Changes()) {
+        m_unencoded.Set(change.Where);
+        if (change.Living && !change.HasOnlyMoved) NotePredictor(m_entities[change.Where], *change.Living);
+    }
+}
+
+void SnapshotData::NotePredictor(MirroredEntity& p_mirrored, const GameEntity& p_living) const {
+    const auto* predicted = p_living.TryGet<Predicted>();
+    const uint32_t player = predicted ? predicted->PlayerId : 0;
+    if (std::exchange(p_mirrored.PredictedBy, player) == player || player == 0) return;
+    // That client has what watchers get.
+    for (MirroredComponent& component : p_mirrored.Components)
+        if (component.Value && ForWatchers(component.Number, component.Value))
+            component.ModificationTick = p_mirrored.ModificationTick = Tick();
+}
+
+static void Encode(MirroredComponent& p_component) {
+    if (!p_component.Value) return p_component.ForWatchers.reset();
+    if (!p_component.Encoded.empty()) return;
+    p_component.Encoded = Binary::EncodeComponent(p_component.Number, p_component.Value);
+    const AnyComponent watched = ForWatchers(p_component.Number, p_component.Value);
+    if (!watched) return;
+    if (!p_component.ForWatchers) p_component.ForWatchers = std::make_unique<WatchedComponent>();
+    auto& [encoded, tick] = *p_component.ForWatchers;
+    const std::string_view bytes = Binary::EncodeComponent(p_component.Number, watched);
+    if (bytes == encoded) return;
+    encoded = bytes;
+    tick = p_component.ModificationTick;
 }
 
 void SnapshotData::EncodeChanges() {
@@ -24,9 +52,7 @@ void SnapshotData::EncodeChanges() {
     for (size_t word = 0; word < m_unencoded.Words.size(); ++word) {
         ForEachBit(m_unencoded.Words[word], word, [&](Place p_place) {
             if (p_place >= m_entities.size()) return;  // from before a rebuild
-            for (MirroredComponent& component : m_entities[p_place].Components)
-                if (component.Value && component.Encoded.empty())
-                    component.Encoded = Binary::EncodeComponent(component.Number, component.Value);
+            for (MirroredComponent& component : m_entities[p_place].Components) Encode(component);
         });
     }
     m_unencoded.Words.clear();

@@ -17,6 +17,8 @@ public:
     void EncodeChanges();
 
 private:
+    void NotePredictor(Serialization::MirroredEntity& p_mirrored, const GameEntity& p_living) const;
+
     std::mutex m_encoding;
     Serialization::PlaceSet m_unencoded;
 };

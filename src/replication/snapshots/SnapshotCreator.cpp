@@ -147,8 +147,8 @@ private:
         const PlaceSet* reference =
             NetworkOptimizationOptions::DisableSnapDiff ? nullptr : p_input.Sent->Get(p_input.RefTick);
         PlaceSet visible = p_input.Viewer ? p_input.Filters->VisibleTo(*p_input.Viewer) : p_input.Filters->Everything();
-        const std::optional<Packet> packet =
-            diff.Write(*p_input.Data, {visible, reference, p_input.RefTick, !p_input.Viewer});
+        const std::optional<Packet> packet = diff.Write(
+            *p_input.Data, {visible, reference, p_input.RefTick, p_input.Viewer ? p_input.Viewer->PlayerId : 0});
         p_input.Sent->Add(p_input.Data->Tick(), std::move(visible));
         if (packet)
             p_input.Peer->Send(reference ? PacketMode::Unreliable : PacketMode::Reliable, *packet);

@@ -13,20 +13,21 @@ std::optional<Packet> SnapshotDiffFilter::Write(const SnapshotData& p_mirror, co
     static const std::string VANISHED(
         Binary::EncodeComponent(NUMBER<In::Game, NotInSnapshot>, MakeComponent<NotInSnapshot>({})));
     const SyncComponents& sync = SyncComponents::OfGame();
-    const ComponentMarks& sent = p_request.IncludePrivateComponents ? sync.All : sync.Public;
+    const bool isForRelay = p_request.PlayerId == 0;
 
     ListEntities(p_mirror, p_request);
     m_writer.Begin(p_mirror.Tick(), p_request.Reference ? p_request.RefTick : 0, m_listed.size());
     for (const uint64_t listed : m_listed) {
         const auto place = static_cast<Place>(listed);
         const MirroredEntity& entity = p_mirror.Entities()[place];
+        const Share share{isForRelay ? sync.All : sync.Public, isForRelay || entity.PredictedBy == p_request.PlayerId};
         m_writer.BeginEntity(entity.Id);
         if (!p_request.Visible.Has(place))
             m_writer.Add(VANISHED);
         else if (p_request.Reference && p_request.Reference->Has(place))
-            WriteChanges(entity, sent, p_request.RefTick);
+            WriteChanges(entity, share, p_request.RefTick);
         else
-            WriteWhole(entity, sent);
+            WriteWhole(entity, share);
         m_writer.EndEntity();
     }
     return m_writer.End();
@@ -48,13 +49,21 @@ void SnapshotDiffFilter::ListEntities(const SnapshotData& p_mirror, const Reques
     if (!std::ranges::is_sorted(m_listed)) std::ranges::sort(m_listed);
 }
 
-void SnapshotDiffFilter::WriteWhole(const MirroredEntity& p_entity, const ComponentMarks& p_sent) {
-    for (const MirroredComponent& component : p_entity.Components)
-        if (component.Value && p_sent[component.Number]) m_writer.Add(component.Encoded);
+std::string_view SnapshotDiffFilter::Share::BytesOf(const MirroredComponent& p_component) const {
+    return IsExact || !p_component.ForWatchers ? p_component.Encoded : p_component.ForWatchers->Encoded;
 }
 
-void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const ComponentMarks& p_sent,
-                                      uint32_t p_refTick) {
+uint32_t SnapshotDiffFilter::Share::TickOf(const MirroredComponent& p_component) const {
+    return IsExact || !p_component.ForWatchers ? p_component.ModificationTick
+                                               : p_component.ForWatchers->ModificationTick;
+}
+
+void SnapshotDiffFilter::WriteWhole(const MirroredEntity& p_entity, const Share& p_share) {
+    for (const MirroredComponent& component : p_entity.Components)
+        if (component.Value && p_share.Components[component.Number]) m_writer.Add(p_share.BytesOf(component));
+}
+
+void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Share& p_share, uint32_t p_refTick) {
     constexpr ComponentNumber REMOVED = NUMBER<In::Game, RemovedComponents>;
     RemovedComponents removed;
     for (const MirroredComponent& component : p_entity.Components)
@@ -67,9 +76,10 @@ void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Comp
             m_writer.Add(Binary::EncodeComponent(REMOVED, MakeComponent(std::move(removed))));
     };
     for (const MirroredComponent& component : p_entity.Components) {
-        if (component.ModificationTick <= p_refTick || !component.Value || !p_sent[component.Number]) continue;
+        if (!component.Value || p_share.TickOf(component) <= p_refTick || !p_share.Components[component.Number])
+            continue;
         if (component.Number > REMOVED) writeList();
-        m_writer.Add(component.Encoded);
+        m_writer.Add(p_share.BytesOf(component));
     }
     writeList();
 }

@@ -14,16 +14,23 @@ public:
         const PlaceSet& Visible;
         const PlaceSet* Reference;  ///< null for a full snapshot
         uint32_t RefTick;
-        bool IncludePrivateComponents;
+        uint32_t PlayerId;  ///< 0 for a relay, which gets everything as it is
     };
     /// New entities whole, vanished ones flagged NotInSnapshot, of the others what changed. The mirror is encoded.
     std::optional<Packet> Write(const SnapshotData& p_mirror, const Request& p_request);
 
 private:
+    /// Of one entity.
+    struct Share {
+        const ComponentMarks& Components;
+        bool IsExact;
+
+        std::string_view BytesOf(const Drovix::Serialization::MirroredComponent& p_component) const;
+        uint32_t TickOf(const Drovix::Serialization::MirroredComponent& p_component) const;
+    };
     void ListEntities(const SnapshotData& p_mirror, const Request& p_request);
-    void WriteWhole(const Drovix::Serialization::MirroredEntity& p_entity, const ComponentMarks& p_sent);
-    void WriteChanges(const Drovix::Serialization::MirroredEntity& p_entity, const ComponentMarks& p_sent,
-                      uint32_t p_refTick);
+    void WriteWhole(const Drovix::Serialization::MirroredEntity& p_entity, const Share& p_share);
+    void WriteChanges(const Drovix::Serialization::MirroredEntity& p_entity, const Share& p_share, uint32_t p_refTick);
 
     Drovix::Serialization::Binary::SnapshotWriter m_writer;
     std::vector<uint64_t> m_listed;  ///< id above, place below

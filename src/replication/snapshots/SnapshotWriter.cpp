@@ -1,4 +1,5 @@
 #include <lz4.h>
+#include <lz4hc.h>
 
 #include "replication/SyncComponents.h"
 #include "replication/snapshots/SnapshotFormat.h"
@@ -63,11 +64,23 @@ static void WriteExtensionHeader(BytesBuffer& p_to, size_t p_size) {
     p_to.WriteByte(BLOCK_ARRAY);
 }
 
+/// The deltas of a match should fit one datagram each. There a thorough search saves 5 %, in as many microseconds. In a
+/// crowd it would take as long as all the rest of a snapshot.
+static int Compress(std::string_view p_piece, char* p_to, int p_bound) {
+    constexpr int LARGEST_FOR_ONE_DATAGRAM = 2500;
+    const int size = static_cast<int>(p_piece.size());
+    if (size > LARGEST_FOR_ONE_DATAGRAM) return LZ4_compress_default(p_piece.data(), p_to, size, p_bound);
+    thread_local const std::unique_ptr<LZ4_streamHC_t, int (*)(LZ4_streamHC_t*)> search(LZ4_createStreamHC(),
+                                                                                        &LZ4_freeStreamHC);
+    LZ4_resetStreamHC_fast(search.get(), LZ4HC_CLEVEL_MIN);
+    return LZ4_compress_HC_continue(search.get(), p_piece.data(), p_to, size, p_bound);
+}
+
 static void WritePiece(BytesBuffer& p_to, std::string_view p_piece) {
     constexpr int HEADER = 5;
-    const int size = static_cast<int>(p_piece.size()), bound = LZ4_compressBound(size);
+    const int bound = LZ4_compressBound(static_cast<int>(p_piece.size()));
     uint8_t* room = p_to.GetSpan(HEADER + bound).data();
-    const int written = LZ4_compress_default(p_piece.data(), reinterpret_cast<char*>(room + HEADER), size, bound);
+    const int written = Compress(p_piece, reinterpret_cast<char*>(room + HEADER), bound);
     room[0] = 0xc6;
     Drovix::Detail::PutBigEndian(room + 1, static_cast<uint32_t>(written));
     p_to.Advance(HEADER + written);
