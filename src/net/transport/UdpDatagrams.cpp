@@ -40,6 +40,19 @@ std::optional<ConnectRequest> ReadConnectRequest(std::span<const uint8_t> p_data
     return request;
 }
 
+std::vector<uint8_t> MakeConnectRequest(EClientType p_type, uint32_t p_connectId) {
+    constexpr size_t HEADER_SIZE = offsetof(ENetProtocolHeader, sentTime);
+    const uint16_t nobody = htons(ENET_PROTOCOL_MAXIMUM_PEER_ID);
+    ENetProtocolConnect command{};
+    command.header.command = uint8_t{ENET_PROTOCOL_COMMAND_CONNECT};
+    command.connectID = p_connectId;
+    command.data = htonl(RequestData(p_type, 0));
+    std::vector<uint8_t> bytes(HEADER_SIZE + sizeof command);
+    std::memcpy(bytes.data(), &nobody, HEADER_SIZE);
+    std::memcpy(&bytes[HEADER_SIZE], &command, sizeof command);
+    return bytes;
+}
+
 bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
     std::span<const uint8_t> rest = CommandsOf(p_datagram);
     while (!rest.empty()) {

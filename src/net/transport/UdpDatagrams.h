@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "data/net/EndpointTypes.h"
 
@@ -18,6 +19,8 @@ struct ConnectRequest {
 };
 /// None for anything that is no proper request.
 std::optional<ConnectRequest> ReadConnectRequest(std::span<const uint8_t> p_datagram);
+/// Without a cookie: a listener only answers it with one.
+std::vector<uint8_t> MakeConnectRequest(EClientType p_type, uint32_t p_connectId);
 
 /// Whether a connection's datagram is what a program of ours sends. `p_lastMessage` is the number of the last reliable
 /// message that was handed over. Messages far ahead of it would have to wait in a list that the library searches from

@@ -2,6 +2,7 @@
 
 #include <enet/time.h>
 #include <poll.h>
+#include <sodium.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -58,7 +59,7 @@ void KeepLibraryClock() {
 void LimitPauses(ENetPeer& p_peer, uint32_t p_now) {
     constexpr uint32_t SILENCE_MS = 3'000;       // longer than the usual gaps of mobile networks
     constexpr uint32_t SHORTEST_LIMIT_MS = 100;  // a neighbour that is busy for a moment needs no flood
-    constexpr uint32_t LIMIT_OF_SILENT_MS = 2'000;
+    constexpr uint32_t LIMIT_OF_SILENT_MS = 1'000;
     const bool isSilent = ENET_TIME_DIFFERENCE(p_now, p_peer.lastReceiveTime) > SILENCE_MS;
     const uint32_t limit = isSilent
                                ? LIMIT_OF_SILENT_MS
@@ -183,6 +184,7 @@ void UdpHost::TakeTurn() {
     SendOutgoing();
     if (std::exchange(m_hasNewCookie, false) && m_host->peers[0].state == ENET_PEER_STATE_CONNECTING) Call();
     KeepResending();
+    if (!m_admission) CheckLine();
     CountBytes();
 }
 
@@ -271,6 +273,21 @@ void UdpHost::KeepResending() {
     m_lastResendCheck = m_host->serviceTime;
     for (size_t slot = 0; slot < m_connections.size(); ++slot)
         if (m_connections[slot].Peer) LimitPauses(m_host->peers[slot], m_host->serviceTime);
+}
+
+/// Of a caller.
+void UdpHost::CheckLine() {
+    ENetPeer& server = m_host->peers[0];
+    if (server.state != ENET_PEER_STATE_CONNECTED) return;
+    if (m_line.IsCut()) {
+        Disconnected(server, false);
+        enet_peer_reset(&server);
+    } else if (m_line.IsTimeToAsk(m_host->serviceTime)) {
+        m_question = std::max(randombytes_random(), 1u);
+        std::vector<uint8_t> bytes = MakeConnectRequest(m_clientType, m_question);
+        const ENetBuffer buffer{.data = bytes.data(), .dataLength = bytes.size()};
+        enet_socket_send(m_host->socket, &m_server, &buffer, 1);
+    }
 }
 
 void UdpHost::Handle(ENetEvent& p_event) {
@@ -362,13 +379,17 @@ int UdpHost::Intercept(ENetHost* p_host, ENetEvent*) {
 bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) {
     if (const std::optional<uint16_t> slot = ReadSender(p_datagram)) {
         if (*slot >= m_host->peerCount) return false;
+        m_line.Heard(m_host->serviceTime);
         const ENetPeer& peer = m_host->peers[*slot];
         // Without channels it is ending, and the library takes nothing but its acknowledgement.
         return !peer.channels || IsAcceptable(p_datagram, peer.channels[0].incomingReliableSequenceNumber);
     }
     if (m_admission) return MayConnect(p_datagram, p_from);
     const std::optional<Challenge> challenge = Challenge::Read(p_datagram);
-    if (challenge && challenge->ConnectId == m_host->peers[0].connectID) {
+    if (challenge && m_question != 0 && challenge->ConnectId == m_question) {
+        m_question = 0;
+        m_line.Answered();
+    } else if (challenge && challenge->ConnectId == m_host->peers[0].connectID) {
         m_cookie = challenge->Cookie;
         m_hasNewCookie = true;
     }

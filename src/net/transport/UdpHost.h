@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "net/transport/AddressProof.h"
+#include "net/transport/LineWatch.h"
 #include "net/transport/UdpPeer.h"
 
 namespace Drovix::Networking::Udp {
@@ -118,6 +119,7 @@ private:
     bool IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from);
     bool MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from);
     void Call();
+    void CheckLine();
     static int Intercept(ENetHost* p_host, ENetEvent* p_event);
 
     std::shared_ptr<UdpPeer> MakePeer(const ENetPeer& p_peer, EClientType p_type);
@@ -137,6 +139,8 @@ private:
     EClientType m_clientType = EClientType::Unknown;
     uint32_t m_cookie = 0;
     bool m_hasNewCookie = false;
+    LineWatch m_line;
+    uint32_t m_question = 0;  ///< to the server, when it is silent; 0: answered
 
     Receiver m_receiver;
     std::shared_ptr<TransportRequests> m_requests = std::make_shared<TransportRequests>();
