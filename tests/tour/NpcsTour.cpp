@@ -46,14 +46,30 @@ TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
     Watch(middle + ahead * (Distance(middle, turret) - 23), middle * 2 - turret);
     Stop("npc-danger-zone");
 
-    Watch(middle - ahead * 7, middle);
-    GameEntity& robot = AddEntityTemplateInstance(Game().CreateEntity(), AssetReference{"RangeRobot2"});
-    robot.Add<Position>({middle});
-    robot.Add<Transforms::Rotation>({Quaternion::LookRotation(-ahead)});
-    WAIT(Online, robot.Has<AI::AIState>() && robot.Get<AI::AIState>().State == AI::EAIState::ATTACK);
-    RunTicks(12);
-    Stop("npc-robot-alert");
-    robot.Set<Destroyed>(true);
+    const auto meet = [&](const char* p_kind, float p_metres, auto p_doesItsThing) {
+        Watch(middle - ahead * p_metres, middle);
+        GameEntity& robot = AddEntityTemplateInstance(Game().CreateEntity(), AssetReference{p_kind});
+        robot.Add<Position>({middle});
+        robot.Add<Transforms::Rotation>({Quaternion::LookRotation(-ahead)});
+        WAIT(Online, p_doesItsThing(robot));
+        RunTicks(12);
+        Stop(std::string("npc-") + p_kind);
+        robot.Set<Destroyed>(true);
+    };
+    const auto attackState = [](const GameEntity& p_robot) {
+        const auto* state = p_robot.TryGet<Animations::CharacterAttackState>();
+        return state ? state->Current : Animations::EAttackState::Idle;
+    };
+    meet("RangeRobot2", 7, [](const GameEntity& p_robot) {
+        return p_robot.Has<AI::AIState>() && p_robot.Get<AI::AIState>().State == AI::EAIState::ATTACK;
+    });
+    meet("MeleeRobot2", 7,
+         [&](const GameEntity& p_robot) { return attackState(p_robot) == Animations::EAttackState::Charging; });
+    meet("MeleeRobot3", 9,
+         [&](const GameEntity& p_robot) { return attackState(p_robot) == Animations::EAttackState::Defending; });
+    meet("RangeRobot3", 8,
+         [&](const GameEntity& p_robot) { return attackState(p_robot) == Animations::EAttackState::Aiming; });
+    ExpectHeard({"RobotWindUp", "RobotAim"});
 
     RunTicks(15);
     Hold({Engine::EKey::B});

@@ -1,0 +1,98 @@
+// What the levels of robots know how to do.
+#include "core/assets/AssetsExtensions.h"
+#include "data/ai/AIState.h"
+#include "data/ai/Aggro.h"
+#include "data/body/TransformCommands.h"
+#include "data/combat/Attacks.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "tests/gameplay/ai/TestArena.h"
+
+namespace Drovix::AI {
+namespace {
+
+using namespace Combat::Damages;
+using Transforms::Position;
+
+/// On the open middle road, with the robot 10 m ahead of the player.
+class ARobot : public testing::Test {
+protected:
+    static constexpr Vector3 HERE{130, 14, 130}, THERE{137, 14, 137};
+
+    ARobot() {
+        using namespace Drovix::Arena;
+        Arena.Server().config.UniqueEntity<ArenaConfigComponent>()->Change<ArenaConfigComponent>(
+            [](auto& p_config) { p_config.NbRangeMinionsPerWave = p_config.NbMeleeMinionsPerWave = 0; });
+        for (GameEntity& minion : Arena.Game().GetGroup(AllOf<Minion>())) minion.Set<Destroyed>(true);
+    }
+    ~ARobot() override { EXPECT_EQ(Arena.Match.Errors(), ""); }
+
+    GameEntity& Player() { return Arena.OnServer(); }
+    void PutPlayer(Vector3 p_place) {
+        CreateCommand<Transforms::Teleport>(Arena.Server(), {p_place + UP}, IdOf(Player()));
+        Arena.Match.RunTicks(2);
+    }
+    void Add(const char* p_kind) {
+        Robot = &AddEntityTemplateInstance(Arena.Game().CreateEntity(), AssetReference{p_kind});
+        Robot->Add<Position>({THERE});
+        Robot->Add<Transforms::Rotation>({Quaternion::FromEuler({0, -135, 0})});
+    }
+    const GameEntity* Weapon() const { return Combat::WeaponUtil::GetCurrentWeapon(Arena.Game(), *Robot); }
+    void Shoot(float p_damage) {
+        Combat::CombatUtility::ApplyDamage(Arena.Server(), IdOf(Player()), IdOf(*Robot), {p_damage}, {},
+                                           PlaceOf(*Robot) - PlaceOf(Player()));
+    }
+
+    mutable TestArena Arena{1, 0};
+    GameEntity* Robot = nullptr;
+};
+
+TEST_F(ARobot, OfTheSecondLevelRunsPastWhoStepsAside) {
+    const auto isCharging = [&] { return Weapon() && Weapon()->Has<Combat::Weapon::WeaponCharging>(); };
+    for (const bool isStill : {true, false}) {
+        PutPlayer(HERE);
+        const float health = Player().Get<CurrentHealth>().Value;
+        Add("MeleeRobot2");
+        Arena.Await("the charge", [&] { return isCharging() && Robot->Is<Pathfinding::AgentRunning>(); });
+        if (!isStill) PutPlayer(HERE + Vector3{4, 0, -4});
+        Arena.Await("the strike", [&] { return !isCharging(); });
+        Arena.Match.RunTicks(20);
+        const float damage = health - Player().Get<CurrentHealth>().Value;
+        EXPECT_TRUE(isStill ? damage > 20 : damage == 0) << damage;
+        EXPECT_LT(Distance(PlaceOf(*Robot), HERE), 4);
+        Robot->Set<Destroyed>(true);
+    }
+}
+
+TEST_F(ARobot, OfTheThirdLevelHidesBehindItsShieldUntilSomebodyGetsRoundIt) {
+    const auto isBlocking = [&] { return Combat::WeaponUtil::IsBlocking(Weapon()); };
+    PutPlayer(HERE);
+    Add("MeleeRobot3");
+    Arena.Await("the shield", isBlocking);
+    const float health = Robot->Get<CurrentHealth>().Value;
+    Shoot(20);
+    Arena.Match.RunTicks(2);
+    EXPECT_EQ(Robot->Get<CurrentHealth>().Value, health);
+
+    PutPlayer(THERE + (THERE - HERE).Normalized() * 6);
+    Arena.Await("the shield to come down", [&] { return !isBlocking(); });
+    Shoot(20);
+    Arena.Match.RunTicks(2);
+    EXPECT_EQ(Robot->Get<CurrentHealth>().Value, health - 20);
+}
+
+TEST_F(ARobot, IsDazedByAHitFromBehindAndThenFightsBack) {
+    PutPlayer(HERE);
+    Add("RangeRobot1");
+    Robot->Add<Aggro::Vision>({});  // it hasn't seen anybody
+    Arena.Match.RunTicks(20);
+    const auto isIn = [&](EAIState p_state) { return Robot->Get<AIState>().State == p_state; };
+    EXPECT_TRUE(isIn(EAIState::IDLE));
+    Shoot(5);
+    Arena.Match.RunTicks(10);
+    EXPECT_TRUE(isIn(EAIState::DEFENSE));
+    Arena.Await("the fight", [&] { return isIn(EAIState::ATTACK); });
+    Arena.Await("a shot", [&] { return Player().Has<LastDamageReceived>(); });
+}
+
+}
+}
