@@ -65,8 +65,11 @@ TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
     });
     meet("MeleeRobot2", 7,
          [&](const GameEntity& p_robot) { return attackState(p_robot) == Animations::EAttackState::Charging; });
-    meet("MeleeRobot3", 9,
-         [&](const GameEntity& p_robot) { return attackState(p_robot) == Animations::EAttackState::Defending; });
+    meet("MeleeRobot3", 11, [&](const GameEntity& p_robot) {
+        if (attackState(p_robot) == Animations::EAttackState::Defending) Engine::Feed::Press(Engine::EKey::MouseLeft);
+        return HasHeard("HitBlocked");
+    });
+    Engine::Feed::Release(Engine::EKey::MouseLeft);
     meet("RangeRobot3", 8,
          [&](const GameEntity& p_robot) { return attackState(p_robot) == Animations::EAttackState::Aiming; });
     ExpectHeard({"RobotWindUp", "RobotAim"});
