@@ -21,11 +21,16 @@ struct UseCommunemoteHandler : CommandHandler<UseCommunemote, {.NeedCommandTarge
         if (!Config().HasUnique<CommunemotesConfigComponent>()) return;
         if (p_command.Source && !IsOfTheMenu(p_use.Communemote)) return;
         const uint32_t endTick = TimeHelpers::Now(Role()) + Settings().Duration.Ticks;
+        const auto* last = p_command.Target().TryGet<ActiveCommunemote>();
+        const bool isHasty = last && endTick - last->EndTick < TICKS_BETWEEN_NOTICES;
         p_command.Target().Replace<ActiveCommunemote>({p_use.Communemote, endTick});
-        TellFactionOf(p_command.Target(), p_use.Communemote);
+        if (!isHasty) TellFactionOf(p_command.Target(), p_use.Communemote);
     }
 
 private:
+    /// Notices wait for each other. Faster than they go by, one speaker would hold up all others for minutes.
+    static constexpr uint32_t TICKS_BETWEEN_NOTICES = 45;
+
     const CommunemotesConfigComponent& Settings() const { return Config().Unique<CommunemotesConfigComponent>(); }
 
     /// Else a client could make any text appear under its name. A slot without a phrase sends the empty one.

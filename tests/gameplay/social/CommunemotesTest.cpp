@@ -6,10 +6,11 @@ namespace Drovix::Communication {
 
 using Inputs::UseCommunemote;
 
-static bool IsTold(Contexts& p_client) {
+static int NoticesOf(Contexts& p_client) {
+    int notices = 0;
     for (const UIEntity& note : p_client.uI.GetGroup(AllOf<Drovix::UI::Notifications::NotificationText>()))
-        if (View(note.Get<Drovix::UI::Notifications::NotificationText>().Value).ends_with(": Thanks!")) return true;
-    return false;
+        notices += View(note.Get<Drovix::UI::Notifications::NotificationText>().Value).ends_with(": Thanks!");
+    return notices;
 }
 
 TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
@@ -23,9 +24,9 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
     match.Client().Inputs->Create<UseCommunemote>({{{"Chat.HQThanks"}}});
     ASSERT_TRUE(match.RunUntil([&] { return speaker.Has<ActiveCommunemote>(); }));
     match.RunTicks(10);
-    EXPECT_TRUE(IsTold(match.Client(0)));
-    EXPECT_TRUE(IsTold(match.Client(1)));
-    EXPECT_FALSE(IsTold(match.Client(2)));
+    EXPECT_EQ(NoticesOf(match.Client(0)), 1);
+    EXPECT_EQ(NoticesOf(match.Client(1)), 1);
+    EXPECT_EQ(NoticesOf(match.Client(2)), 0);
     match.RunTicks(109);
     EXPECT_TRUE(speaker.Has<ActiveCommunemote>());
     match.RunTicks(1);
@@ -34,6 +35,15 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
     CreateCommand<UseCommunemote>(match.Server(), {{{"Common.Yes"}}}, IdOf(speaker));
     match.RunTicks(1);
     EXPECT_TRUE(speaker.Has<ActiveCommunemote>()) << "the server's own bots may say anything";
+}
+
+TEST(Communemotes, WhoRepeatsHimselfDoesNotBuryTheOtherNotices) {
+    TestEpisode players({"occult", "occult"});
+    for (int tick = 0; tick < 60; ++tick) {
+        players.Match.Client().Inputs->Create<UseCommunemote>({{{"Chat.HQThanks"}}});
+        players.Match.RunTicks(1);
+    }
+    EXPECT_EQ(NoticesOf(players.Match.Client(1)), 1);
 }
 
 }
