@@ -87,7 +87,7 @@ void InputSender::Send(Outgoing& p_input) {
         m_receivers.clear();
     } else if (const std::shared_ptr<Peer> peer = m_peers.TryResolveClient(header.TargetId)) {
         peer->Send(mode, *p_input.Bytes);
-    } else if (header.SourceId == PacketInfos::SOURCE_DIRECT) {
+    } else if (header.SourceId == PacketInfos::SOURCE_DIRECT && !m_peers.HasKnownClient(header.TargetId)) {
         // Only for our own: a server goes on sending to a relay's client until it hears that the client has left.
         JDebug::LogError(Format("Network client resolver failed (Target ClientId=%d)", header.TargetId));
     }

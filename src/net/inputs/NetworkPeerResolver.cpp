@@ -9,6 +9,7 @@ namespace Drovix::Networking {
 void NetworkPeerResolver::AddPeer(std::shared_ptr<Peer> p_peer, uint16_t p_clientId) {
     JDebug::Log(Format("Add link (ClientID=%d)", p_clientId));
     const std::lock_guard lock(m_lock);
+    m_known.insert(p_clientId);
     m_byClient[p_clientId] = &m_links.emplace(p_peer.get(), Link{p_peer, p_clientId}).first->second;
 }
 
@@ -27,6 +28,7 @@ bool NetworkPeerResolver::AddOrUpdateClient(uint16_t p_clientId, const Peer& p_r
     const std::lock_guard lock(m_lock);
     const auto relay = m_links.find(&p_relay);
     if (relay == m_links.end() || m_leavers.contains(p_clientId)) return false;
+    m_known.insert(p_clientId);
     const Link* previous = std::exchange(m_byClient[p_clientId], &relay->second);
     if (previous == &relay->second) return false;
     if (previous) JDebug::Log(Format("Update link for client already registered (ClientID=%d)", p_clientId));
@@ -49,6 +51,11 @@ std::shared_ptr<Peer> NetworkPeerResolver::TryResolveClient(uint16_t p_clientId)
     const std::lock_guard lock(m_lock);
     const auto found = m_byClient.find(p_clientId);
     return found == m_byClient.end() ? nullptr : found->second->Connection;
+}
+
+bool NetworkPeerResolver::HasKnownClient(uint16_t p_clientId) const {
+    const std::lock_guard lock(m_lock);
+    return m_known.contains(p_clientId);
 }
 
 void NetworkPeerResolver::GetPeersForMulticast(uint16_t p_source, std::vector<std::shared_ptr<Peer>>& p_peers) const {

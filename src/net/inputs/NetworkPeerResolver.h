@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -46,6 +47,8 @@ public:
 
     /// The client's own connection or that of its relay; null when there is none.
     std::shared_ptr<Peer> TryResolveClient(uint16_t p_clientId) const;
+    /// Whether that id has ever led to somebody. Who has left is still sent answers: his last inputs come after him.
+    bool HasKnownClient(uint16_t p_clientId) const;
     /// A role's own inputs go up, or down where nobody is up; forwarded ones go to the side that they didn't come from.
     void GetPeersForMulticast(uint16_t p_source, std::vector<std::shared_ptr<Peer>>& p_peers) const;
     /// What a header claims counts only from a relay, and only for the ids lent to it. None: drop the input.
@@ -65,6 +68,7 @@ private:
     std::unordered_map<const Peer*, Link> m_links;
     std::map<uint16_t, Link*> m_byClient;
     std::map<uint16_t, double> m_leavers;
+    std::set<uint16_t> m_known;  ///< with all who have left
 };
 
 }

@@ -74,6 +74,15 @@ TEST_F(InputServiceTest, SendsOneWithoutATickOnceAndNeverHandlesItItself) {
     EXPECT_TRUE(Log.Contains("Network client resolver failed (Target ClientId=9)"));
 }
 
+TEST_F(InputServiceTest, DropsWithoutAnErrorWhatWasMeantForWhoHasJustLeft) {
+    const auto leaver = std::make_shared<Peer>(std::make_shared<TestPeer>());
+    Role.NetworkPeerResolver->AddPeer(leaver, 9);
+    Role.NetworkPeerResolver->RemovePeer(*leaver);
+    Bare.RunTick(7, [&] { Service.Create<Time::PingRequest>({}, 9); });
+    RunTicks(8, 9);
+    EXPECT_FALSE(Log.Contains("ClientId=9")) << "his last inputs are answered after he has gone";
+}
+
 TEST_F(InputServiceTest, RunsAReceivedOneOnceInItsTickUnlessItIsLateOrAbsurdlyEarly) {
     Heard<Jump> jumps(Role);
     RunTicks(1, 99);
