@@ -182,6 +182,7 @@ struct AvatarMap {
 FIELDS(AvatarMap, Avatars)
 
 namespace Avatars {
+inline constexpr Method<AvatarsClient, AvatarID, Avatar> Get{CallTo("avatar.v1.Avatars", "Get")};
 inline constexpr Method<AvatarsClient, UserID, AvatarID> GetIDForUser{CallTo("avatar.v1.Avatars", "GetIDForUser")};
 inline constexpr Method<AvatarsClient, UserIDList, AvatarIDMap> GetManyIDsForUsers{
     CallTo("avatar.v1.Avatars", "GetManyIDsForUsers")};

@@ -4,6 +4,7 @@
 #include "data/cinematics/CinematicUI.h"
 #include "data/world/Teams.h"
 #include "engine/tweens/Tweens.h"
+#include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/ui/widgets/TextRevealer.h"
 
@@ -136,11 +137,11 @@ class CinematicNPCNameLabelView final : public Engine::ComponentWith<NameLabelSe
         if (!m_text || !m_camera) throw std::runtime_error("\"" + Owner().Name() + "\" needs a label and a camera");
         m_height = m_label->LocalPosition().Y;
         m_text->SetPlainText(Get().NpcName);
-        m_label->SetActive(!Get().NpcName.empty());
     }
 
     void OnLateUpdate() override {
-        if (!m_text || !m_camera || !m_label->IsActive()) return;
+        if (!m_text || !m_camera) return;
+        m_label->SetActive(!Get().NpcName.empty() && !Recording::AreLabelsHidden());
         const Vector3 feet = Owner().WorldPosition(), eye = m_camera->WorldPosition();
         m_label->SetWorldPosition(feet + UP * m_height);
         m_label->SetWorldRotation(Quaternion::LookRotation(m_label->WorldPosition() - eye));

@@ -99,9 +99,9 @@ private:
             p_record = *known;
             co_return;
         }
-        const auto answer = DB::Call(m_watcher.Client().dBIO, Api::Avatars::GetMany, {{id}}, "Failed to get avatar");
+        const auto answer = DB::Call(m_watcher.Client().dBIO, Api::Avatars::Get, {id}, "Failed to get avatar");
         co_await answer;
-        if (!answer.HasFailed() && answer.Result().Avatars.contains(id)) p_record = answer.Result().Avatars.at(id);
+        if (!answer.HasFailed()) p_record = answer.Result();
     }
 
     template <class T>

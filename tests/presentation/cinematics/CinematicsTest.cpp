@@ -6,8 +6,12 @@
 #include "data/cinematics/CinematicUI.h"
 #include "data/ui/Elements.h"
 #include "data/world/TimedSessions.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/Material.h"
+#include "engine/ui/Authored.h"
+#include "presentation/audio/recording/CameraRecording.h"
+#include "presentation/avatars/AvatarRenderer.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
 #include "tests/gameplay/body/TestPlayers.h"
@@ -60,6 +64,10 @@ protected:
         return reference ? Online.Server().game.Find<Indices::Id>(reference->Id) : nullptr;
     }
     int32_t Elapsed() { return TimeHelpers::GetElapsed(Watched()->Get<Times::Timer>(), Online.Server()).Ticks; }
+    Engine::Object* PartOfSequence(const std::string& p_name) {
+        const GameEntity* cinematic = Client().game.Find<Indices::Id>(IdOf(*Watched()));
+        return Engine::FindPart(*cinematic->Get<Views::ViewPrefabInstance>().Instance, p_name);
+    }
     size_t Count() { return Online.Server().game.GetGroup(AllOf<Cinematic>()).size(); }
 
     GameEntity* Player() { return Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); }
@@ -149,6 +157,35 @@ TEST_F(CinematicsTest, WhatCannotBeLoadedLetsThePlayerGo) {
         WAIT(Online, !Player()->Has<CinematicRef>());
         EXPECT_TRUE(Online.Match().Log.Contains(std::string("Failed to load cinematic: ") + sequence));
     }
+}
+
+TEST_F(CinematicsTest, ItsCharactersHaveNoNamesInARecordingWithoutThem) {
+    ASSERT_NO_FATAL_FAILURE(ForgetOpeningHours());
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    ASSERT_NO_FATAL_FAILURE(Play("ClosedHoursCinematic"));
+    const Engine::Object& label = *PartOfSequence("NameLabel");
+    EXPECT_TRUE(label.IsActive());
+    auto& manager = Recording::CameraRecordingManager::Instance();
+    Recording::RecordingSettings::Instance() = {.CaptureDimension = 64, .CaptureAudio = false, .HideLabels = true};
+    manager.StartRecording(PartOfSequence("Camera")->Find<Engine::Camera>());
+    RunTicks(1);
+    EXPECT_FALSE(label.IsActive());
+    manager.StopRecording();
+    RunTicks(1);
+    EXPECT_TRUE(label.IsActive());
+    Recording::RecordingSettings::Instance() = {};
+    WAIT(Online, !manager.IsSaving());
+}
+
+TEST_F(CinematicsTest, AnAvatarThatTheClientDoesNotKnowIsAskedFor) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    using Record = Backend::AvatarAPI::V1::Avatar;
+    WAIT(Online, !Client().dB.GetGroup(AllOf<Record>()).empty());
+    (*Client().dB.GetGroup(AllOf<Record>()).begin()).Remove<Record>();
+    ASSERT_NO_FATAL_FAILURE(Play("SessionStartCinematic"));
+    WAIT(Online, !Watched() || PartOfSequence("Player")->FindBelow<Avatars::AvatarRenderer>()->BodyInstance());
+    EXPECT_TRUE(Watched());
+    EXPECT_EQ(Online.Match().Errors(), "");
 }
 
 TEST_F(CinematicsTest, AChainEndsWithItsPlayer) {

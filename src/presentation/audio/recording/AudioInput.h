@@ -12,7 +12,8 @@ namespace Drovix::Recording {
 
 struct AudioInputSettings {
     int32_t OutputRate = 44100;
-    float ReceivedAttenuation = 0.8f, SentAttenuation = 0.7f, EngineAudioAttenuation = 0.8f;
+    /// Others are louder than the game, the player is quieter. A match is then about as loud as television.
+    float ReceivedAttenuation = 1, SentAttenuation = 0.33f, EngineAudioAttenuation = 0.67f;
     bool CaptureEngineAudio = true, CaptureSentAudio = true, CaptureReceivedAudio = true;
 };
 
