@@ -154,7 +154,7 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
     std::optional<Obstacle> nearest;
     for (const Piece& piece : s_pieces) {
         if (!piece.Around.Meets(way)) continue;
-        const auto impact = CastAt(piece, mover, p_length, p_gap);
+        const auto impact = CastAt(piece, mover, nearest ? std::max(nearest->Distance, 0.f) : p_length, p_gap);
         // What it is stuck in altogether doesn't hold it back, nor what it leaves.
         if (!impact || impact->Normal.isZero() || impact->Normal.dot(p_direction) > 0) continue;
         if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, &piece};

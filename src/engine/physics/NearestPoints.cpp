@@ -41,6 +41,22 @@ static bool Contains(const Triangle& p_triangle, const btVector3& p_normal, cons
 
 std::optional<PointPair> NearestPoints(const Segment& p_segment, const Triangle& p_triangle) {
     const auto& [a, b, c] = p_triangle.Corners;
+    const btVector3 normal = (b - a).cross(c - a);
+    const float size = normal.length2();
+    const bool hasFace = size >= SHORTEST * SHORTEST;
+    const float from = normal.dot(p_segment.From - a), to = normal.dot(p_segment.To - a);
+    const auto below = [&](const btVector3& p_end, float p_height) { return p_end - normal * (p_height / size); };
+    const bool isFromNearer = std::abs(from) <= std::abs(to);
+    if (hasFace && (from < 0) != (to < 0)) {
+        const btVector3 crossing = p_segment.From + (p_segment.To - p_segment.From) * (from / (from - to));
+        if (Contains(p_triangle, normal, crossing)) return std::nullopt;
+    } else if (hasFace) {
+        // Nothing is nearer than an end that stands above the face, as everybody's foot does.
+        const btVector3& end = isFromNearer ? p_segment.From : p_segment.To;
+        const btVector3 foot = below(end, isFromNearer ? from : to);
+        if (Contains(p_triangle, normal, foot)) return PointPair{end, foot};
+    }
+
     PointPair nearest = NearestPoints(p_segment, Segment{a, b});
     float distance = (nearest.First - nearest.Second).length2();
     const auto consider = [&](const PointPair& p_pair) {
@@ -51,19 +67,9 @@ std::optional<PointPair> NearestPoints(const Segment& p_segment, const Triangle&
     };
     consider(NearestPoints(p_segment, Segment{b, c}));
     consider(NearestPoints(p_segment, Segment{c, a}));
-
-    // Elsewhere than on its edges, the triangle can only be near to an end of the segment.
-    const btVector3 normal = (b - a).cross(c - a);
-    const float size = normal.length2();
-    if (size < SHORTEST * SHORTEST) return nearest;
-    const float from = normal.dot(p_segment.From - a), to = normal.dot(p_segment.To - a);
+    if (!hasFace) return nearest;
     for (const auto& [end, height] : {std::pair(p_segment.From, from), {p_segment.To, to}})
-        if (const btVector3 below = end - normal * (height / size); Contains(p_triangle, normal, below))
-            consider({end, below});
-    if ((from < 0) != (to < 0)) {
-        const btVector3 crossing = p_segment.From + (p_segment.To - p_segment.From) * (from / (from - to));
-        if (Contains(p_triangle, normal, crossing)) return std::nullopt;
-    }
+        if (const btVector3 point = below(end, height); Contains(p_triangle, normal, point)) consider({end, point});
     return nearest;
 }
 
