@@ -115,6 +115,7 @@ BENCHMARK(PlayersInTheHub)
     ->Args({100, 20})
     ->Args({250, 250})
     ->Args({500, 500})
+    ->Args({1000, 1000})
     ->Iterations(900)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
