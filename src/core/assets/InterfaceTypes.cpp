@@ -1,6 +1,7 @@
 #include "core/assets/SceneComponents.h"
 #include "core/assets/Types.h"
 #include "core/localization/LocalizedLabel.h"
+#include "core/localization/TermTable.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
@@ -18,6 +19,7 @@ void AddInterfaceTypes() {
                                Dropdown, Image, KeyBinding, Label, LayoutElement, LayoutGroup,
                                Localization::LocalizedLabel, Mask, RawImage, RectTransform, Scrollbar, ScrollView,
                                Slider, TextField, Toggle>();
+    TranslateCaption = [](std::string p_caption) { return Localization::TermTable::Translate({std::move(p_caption)}); };
 }
 
 }

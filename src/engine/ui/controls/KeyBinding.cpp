@@ -23,7 +23,10 @@ void KeyBinding::OnAwake() {
 }
 
 void KeyBinding::OnSet() {
-    if (Label* label = m_hint ? m_hint->FindBelow<Label>(ESearch::All) : nullptr) label->SetText(CaptionOf(Get().Key));
+    Label* label = m_hint ? m_hint->FindBelow<Label>(ESearch::All) : nullptr;
+    if (!label) return;
+    const std::string caption = CaptionOf(Get().Key);
+    label->SetText(TranslateCaption ? TranslateCaption(caption) : caption);
 }
 
 void KeyBinding::OnUpdate() {

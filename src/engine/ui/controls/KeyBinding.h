@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "engine/input/Key.h"
 #include "engine/ui/Authored.h"
 
@@ -24,5 +26,8 @@ private:
 
 /// Short, as on its cap: "Esc", "1".
 std::string CaptionOf(EKey p_key);
+
+/// The game sets it: keys have other names in other languages.
+inline std::function<std::string(std::string)> TranslateCaption;
 
 }
