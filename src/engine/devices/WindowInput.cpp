@@ -9,6 +9,8 @@
 namespace Drovix::Engine::WindowInput {
 namespace {
 
+uint32_t g_lastFingerDown = 0;  // in SDL's milliseconds
+
 EKey After(EKey p_first, int p_steps) { return static_cast<EKey>(static_cast<int>(p_first) + p_steps); }
 
 EKey KeyOf(const SDL_Keysym& p_key) {
@@ -81,10 +83,17 @@ void FeedFinger(const SDL_TouchFingerEvent& p_event) {
     // A touch pad moves the pointer; its fingers are nowhere on the screen.
     const SDL_TouchDeviceType device = SDL_GetTouchDeviceType(p_event.touchId);
     if (device == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE || device == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE) return;
+    if (p_event.type == SDL_FINGERDOWN) g_lastFingerDown = p_event.timestamp;
     const Vector2 place{p_event.x * Screen::Width(), (1 - p_event.y) * Screen::Height()};
     p_event.type == SDL_FINGERDOWN ? Engine::Feed::Touch(p_event.fingerId, place)
                                    : Engine::Feed::MoveTouch(p_event.fingerId, place);
     if (p_event.type == SDL_FINGERUP) Engine::Feed::Lift(p_event.fingerId);
+}
+
+/// To whoever has captured the mouse, X gives the first finger twice: also as a click, which would fire the weapon.
+bool IsFinger(const SDL_MouseButtonEvent& p_click) {
+    constexpr uint32_t SAME_MOMENT = 50;  // milliseconds
+    return g_lastFingerDown != 0 && p_click.timestamp - g_lastFingerDown < SAME_MOMENT;
 }
 
 bool HasTouchScreen() {
@@ -102,7 +111,7 @@ std::string ReadClipboard() {
 
 void Start(SDL_Window& p_window) {
     Measure(p_window);
-    // X gives the first finger to whoever has captured the mouse, so a capture before the first touch must not happen.
+    // Until a key or the mouse says otherwise: nobody plays by touch with a captured mouse.
     if (HasTouchScreen()) Engine::Feed::ExpectFingers();
     Engine::Feed::UseClipboard(
         {ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});
@@ -119,6 +128,8 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
             return MoveMouse(p_window, {p_event.motion.x, p_event.motion.y},
                              {p_event.motion.xrel, p_event.motion.yrel});
         case SDL_MOUSEBUTTONDOWN:
+            if (IsFinger(p_event.button)) return;
+            [[fallthrough]];
         case SDL_MOUSEBUTTONUP:
             MoveMouse(p_window, {p_event.button.x, p_event.button.y}, {});
             return SetKey(KeyOfButton(p_event.button.button), p_event.type == SDL_MOUSEBUTTONDOWN);
