@@ -119,7 +119,7 @@ bool IsFullScreen() { return HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_
 
 bool ReadEvents() {
     if (!HasWindow()) return true;
-    WindowInput::FollowWishes();
+    WindowInput::FollowWishes(*g_window);
     bool isOpen = true;
     for (SDL_Event event; SDL_PollEvent(&event);) {
         if (event.type == SDL_QUIT) isOpen = false;

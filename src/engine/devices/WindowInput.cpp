@@ -146,7 +146,9 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
     }
 }
 
-void FollowWishes() {
+void FollowWishes(SDL_Window& p_window) {
+    if (Input::IsMouseGrabbed() != (SDL_GetWindowMouseGrab(&p_window) == SDL_TRUE))
+        SDL_SetWindowMouseGrab(&p_window, Input::IsMouseGrabbed() ? SDL_TRUE : SDL_FALSE);
     if (Input::IsMouseCaptured() != (SDL_GetRelativeMouseMode() == SDL_TRUE))
         SDL_SetRelativeMouseMode(Input::IsMouseCaptured() ? SDL_TRUE : SDL_FALSE);
     if (Input::IsTyping() != (SDL_IsTextInputActive() == SDL_TRUE))

@@ -10,6 +10,6 @@ namespace Drovix::Engine::WindowInput {
 void Start(SDL_Window& p_window);
 void Feed(SDL_Window& p_window, const SDL_Event& p_event);
 /// Captures the mouse and starts text entry, or ends them, as the game wants it now.
-void FollowWishes();
+void FollowWishes(SDL_Window& p_window);
 
 }

@@ -44,10 +44,11 @@ float Input::Wheel() { return g_devices.Current.Wheel; }
 void Input::WantMouseLook(bool p_isWanted) { g_devices.WantsLook = p_isWanted; }
 bool Input::IsTouchScreenInUse() { return g_devices.IsTouchInUse; }
 
-bool Input::IsMouseCaptured() {
-    return g_devices.WantsLook && g_devices.HasFocus && !IsDown(EKey::Alt) && !g_devices.IsTyping &&
-           !g_devices.IsTouchInUse;
+bool Input::IsMouseGrabbed() {
+    return g_devices.WantsLook && g_devices.HasFocus && !g_devices.IsTyping && !g_devices.IsTouchInUse;
 }
+
+bool Input::IsMouseCaptured() { return IsMouseGrabbed() && !IsDown(EKey::Alt); }
 
 void Input::SetTyping(bool p_isTyping) { g_devices.IsTyping = p_isTyping; }
 bool Input::IsTyping() { return g_devices.IsTyping; }

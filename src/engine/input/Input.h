@@ -23,6 +23,8 @@ float Wheel();
 /// typed, the focus is lost or a touch screen is in use.
 void WantMouseLook(bool p_isWanted);
 bool IsMouseCaptured();
+/// Also while Alt is held: many desktops take Alt and a click for themselves unless the window has the mouse.
+bool IsMouseGrabbed();
 /// The last thing that went down was a finger on a touch screen, not a key or a mouse button.
 bool IsTouchScreenInUse();
 

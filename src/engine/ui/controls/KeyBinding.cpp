@@ -20,6 +20,7 @@ std::string CaptionOf(EKey p_key) {
 void KeyBinding::OnAwake() {
     m_hint = FindPart(Owner(), Get().Hint);
     OnSet();
+    OnUpdate();
 }
 
 void KeyBinding::OnSet() {
