@@ -216,7 +216,7 @@ TEST_F(CombatTour, SeesToolsInHandsAndTheSettingsOfItsWeapon) {
 TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::P});
-    ASSERT_TRUE(Until([&] { return Shows("Instant camera") && Engine::FindTouchable("Focus"); }));
+    ASSERT_TRUE(Until([&] { return Shows("Photos land in your pictures") && Engine::FindTouchable("Focus"); }));
     Tap("Focus");
     Stop("photo");
     Tap("Reverse");
@@ -227,7 +227,7 @@ TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     ASSERT_NE(album, end(album));
     EXPECT_GT(album->file_size(), 50'000) << "more than one colour";
     Hold({EKey::Escape});
-    ASSERT_FALSE(Shows("Instant camera"));
+    ASSERT_FALSE(Shows("Photos land in your pictures"));
 
     const GameEntity& ball = *All(AllOf<Holdables::Pickables::Pickable>()).at(0);
     Put(Player(), PlaceOf(ball) + Vector3{-1, 0, -1.8f}, 30);
