@@ -107,6 +107,7 @@ public:
         m_ticks.clear();
         m_cpuOfTicks.clear();
         m_lateTicks = 0;
+        m_allocations = 0;
         const double start = SecondsSinceStart(), cpuAtStart = m_world.Server().CpuSeconds();
         for (int second = 1; second <= m_options.Seconds; ++second)
             PlayASecond(Format("%d of %d s", second, m_options.Seconds));
@@ -127,10 +128,11 @@ public:
         const double toKilobits = 8e-3 / seconds / m_options.Players;
         return Format(
             R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
-            R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,)"
+            R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"allocations_a_tick":%.0f,)"
             R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,"deltas_in_one_datagram_percent":%.1f})",
             m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
             MeanOf(m_cpuOfTicks), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
+            m_allocations / static_cast<double>(m_ticks.size()),
             (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
             down * toKilobits, up * toKilobits, 100.0 * deltas.InOneDatagram / std::max(deltas.Count, 1));
     }
@@ -157,6 +159,7 @@ private:
                 m_ticks.push_back(report.Milliseconds);
                 m_cpuOfTicks.push_back(report.CpuMilliseconds);
                 m_lateTicks += report.LateTicks;
+                m_allocations += report.Allocations;
             }
         }
         std::printf("%s: %d of %d in, %d walking, tick %.2f ms\n", p_stage.c_str(), m_last.PlayersIn, m_options.Players,
@@ -174,6 +177,7 @@ private:
     std::vector<float> m_ticks;       // milliseconds
     std::vector<float> m_cpuOfTicks;  // of the main thread alone
     int m_lateTicks = 0;
+    double m_allocations = 0;
 };
 
 /// Shows the first of each log.

@@ -47,20 +47,21 @@ struct PlayerInfoUpdater : DrovSystem {
 private:
     void List(const WorldEntity& p_player) {
         const Text& user = p_player.Get<UserRef>().UserID;
-        PlayerInfo info{user,
-                        p_player.Get<PlayerName>().Value,
-                        p_player.Get<Teams::TeamNameRef>().TeamName,
-                        p_player.Get<Factions::FactionNameRef>().FactionName,
-                        DB::HasAuthority(Role(), View(user)),
-                        p_player.Is<Moderation::Banned>(),
-                        p_player.Is<Moderation::ForceMuted>()};
+        m_info.UserId = user;
+        m_info.DisplayName = p_player.Get<PlayerName>().Value;
+        m_info.TeamName = p_player.Get<Teams::TeamNameRef>().TeamName;
+        m_info.FactionName = p_player.Get<Factions::FactionNameRef>().FactionName;
+        m_info.IsOnSamePlayground = DB::HasAuthority(Role(), View(user));
+        m_info.IsBanned = p_player.Is<Moderation::Banned>();
+        m_info.IsForceMuted = p_player.Is<Moderation::ForceMuted>();
         GameEntity* listed = Game().Find<Indices::PlayerInfoUserId>(View(user));
-        if (listed && AreEqual(listed->Get<PlayerInfo>(), info)) return;
-        (listed ? *listed : Game().CreateEntity()).Replace<PlayerInfo>(std::move(info));
+        if (listed && AreEqual(listed->Get<PlayerInfo>(), m_info)) return;
+        (listed ? *listed : Game().CreateEntity()).Replace<PlayerInfo>(m_info);
     }
 
     GroupOf<In::Game> m_infos;
     GroupOf<In::World> m_players;
+    PlayerInfo m_info;  ///< the one being looked at: its texts keep their memory
 };
 
 struct PlayerScopeUpdater : DrovSystem {

@@ -39,7 +39,9 @@ struct WhitelistUserDisconnector : DrovSystem {
 
     bool IsReady() { return DB().HasUnique<DB::WhitelistUsers>(); }
     void Update(NetworkEntity& p_client) {
-        const std::string user = p_client.Get<Users::UniqueUserRef>().UserID.value_or("");
+        static const std::string NOBODY;
+        const Text& id = p_client.Get<Users::UniqueUserRef>().UserID;
+        const std::string& user = id ? *id : NOBODY;
         if (!Role().NetworkSetup->HasAuthority(Role(), user))
             Disconnect(Role(), p_client, "User not found in whitelist", user);
     }
