@@ -21,8 +21,10 @@ static Vector3 Rounded(Vector3 p_value, float p_stepsPerUnit) {
 }
 
 static Transforms::Position Watched(const Transforms::Position& p_position) { return {Rounded(p_position.Value, 128)}; }
-/// It blends the steps of the avatar.
-static Animations::Motion Watched(const Animations::Motion& p_motion) { return {Rounded(p_motion.Value, 128)}; }
+/// The avatar takes its steps from it, with delay.
+static Animations::Motion Watched(const Animations::Motion& p_motion) {
+    return {{Rounded(p_motion.Value.X, 64), 0, Rounded(p_motion.Value.Z, 64)}};
+}
 /// It tells whether somebody jumps or falls.
 static Controls::PlayerControllerVelocity Watched(const Controls::PlayerControllerVelocity& p_velocity) {
     return {{0, Rounded(p_velocity.Velocity.Y, 4), 0}};
