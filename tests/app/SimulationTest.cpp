@@ -1,5 +1,6 @@
 // The rules depend on nothing but seed and inputs: not on the clock, on threads, or on where something lies in memory.
 #include "app/Types.h"
+#include "core/assets/AssetLoad.h"
 #include "core/types/TypeTable.h"
 #include "data/body/Controls.h"
 #include "data/combat/AttackGate.h"
@@ -55,6 +56,8 @@ std::vector<std::vector<Sum>> Play(int p_ticks) {
         inputs.Create<Controls::Swipe>({{0.01f, 0}, true});
         if (tick % 5 == 0) inputs.Create<Combat::Weapon::Input::Attack>({});
         arena.Match.RunTicks();
+        // Content is read by threads: on a busy machine the trees of new minions would begin later.
+        Assets::FinishLoads();
         states.push_back(StateOf(arena.Server().game));
     }
     return states;

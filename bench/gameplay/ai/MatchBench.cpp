@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "bench/CpuTime.h"
+#include "core/assets/AssetLoad.h"
 #include "data/meta/Leveling.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/Newcomer.h"
@@ -96,6 +97,7 @@ void Match(benchmark::State& p_state) {
             const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3;
             arena.Match.RunTicks();
             ticks.push_back(CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3 - start);
+            Assets::FinishLoads();  // or the same seed would play otherwise on a busy machine
             if (ticks.size() % 30 == 0) stuck = arena.WatchForStuck();
             story.Watch();
             if (Setting("STORY", 0) && ticks.size() % 900 == 0) story.Tell(ticks.size());
