@@ -47,7 +47,6 @@ std::vector<Sum> StateOf(GameContext& p_game) {
 /// A player runs and shoots among bots, and the server's state of each tick is kept.
 std::vector<std::vector<Sum>> Play(int p_ticks) {
     constexpr uint64_t SEED = 7;
-    Random::Seed(SEED);
     TestArena arena(SEED);
     Networking::InputService& inputs = *arena.Match.Client().Inputs;
     std::vector<std::vector<Sum>> states;

@@ -12,8 +12,7 @@ class TestArena : public TestEpisode {
 public:
     /// The player is a fixer when the seed is odd. Its side has one fighter less.
     explicit TestArena(uint64_t p_seed, int32_t p_bots = 19)
-        : TestEpisode({p_seed % 2 == 1 ? "fixers" : "occult"}, p_bots) {
-        Random::Seed(p_seed);
+        : TestEpisode({SideOfIdle(p_seed)}, p_bots) {
         Start();
         // What the backend would tell.
         for (const GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Users::UserRef>())) {
@@ -46,6 +45,12 @@ public:
     }
 
 private:
+    /// Already who comes into the match is drawn.
+    static std::string SideOfIdle(uint64_t p_seed) {
+        Random::Seed(p_seed);
+        return p_seed % 2 == 1 ? "fixers" : "occult";
+    }
+
     std::map<uint32_t, std::pair<Vector3, int32_t>> m_watched;
     int32_t m_longestStuck = 0;
 };
