@@ -61,8 +61,18 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     }
     template <bool IS_DOWN>
     void FocusHoldButton() {
-        if (Behaviour() == EHoldableFocusBehaviour::FocusHoldButton && IsInFocus() != IS_DOWN)
-            Role().Inputs->Create<Inputs::ToggleHoldableFocus>();
+        if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
+        m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
+        if (IsInFocus() != IS_DOWN) Role().Inputs->Create<Inputs::ToggleHoldableFocus>();
+    }
+    /// An input can get lost, and its correction comes later: the weapon would fire on by itself.
+    void OnUpdate() override {
+        constexpr uint32_t ROUND_TRIP = 15, LATEST_CORRECTION = 60;
+        if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
+        if (Now() > *m_letGoTick + LATEST_CORRECTION)
+            m_letGoTick.reset();
+        else if (IsInFocus())
+            FocusHoldButton<false>();
     }
     void Drop() { Role().Inputs->Create<Inputs::DropHoldable>(); }
 
@@ -72,6 +82,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     }
 
     uint32_t m_nextAvailableClickTick = 0;
+    std::optional<uint32_t> m_letGoTick;
 };
 
 struct UnusableSettings {
