@@ -87,6 +87,14 @@ TEST_F(ArmedPlayer, FiresOnceForAShortClick) {
     }
 }
 
+TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
+    Hold({EKey::MouseLeft}, 5);
+    RunTicks(10);
+    WeaponOf(0).Set<Holdables::HoldableInFocus>(true);  // as the server would have it
+    RunTicks(60);
+    EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
+}
+
 TEST_F(ArmedPlayer, SeesOneTrailForAShotThatIsPredictedReplayedAndConfirmed) {
     Send<Combat::Weapon::Input::Attack>(0);
     int most = 0;
