@@ -1,7 +1,9 @@
 #include "data/ai/Arena.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
+#include "engine/render/Camera.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "tests/gameplay/ai/Deeds.h"
 #include "tests/gameplay/ai/Newcomer.h"
 #include "tests/tour/Tour.h"
 
@@ -30,6 +32,23 @@ protected:
         CreateCommand<Transforms::Teleport>(Online.Server(), {p_from + UP, turn}, Player().Get<Id>().Value);
         RunTicks(20);
         WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+    }
+    /// From behind, without the interface.
+    void Photograph(const std::string& p_name, uint32_t p_whom) {
+        const GameEntity* whom = Client().game.Find<Indices::Id>(p_whom);
+        if (!whom) return;
+        while (Assets::FinishLoads()) RunTicks(1);
+        const Vector3 head = WorldTransformComputer::GetWorldPosition(whom) + 1.5f * UP;
+        const Vector3 from = head + WorldTransformComputer::GetWorldRotation(whom) * Vector3{1.5f, 1.2f, -5};
+        // The player's own camera has its hands before it.
+        const Engine::Camera& own = *Engine::Camera::Main();
+        Engine::Object& spectator = Engine::Object::Create("Spectator", own.Owner().Scene());
+        spectator.SetWorldPosition(from);
+        spectator.SetWorldRotation(Quaternion::LookRotation(head - from));
+        auto& camera = spectator.Add<Engine::Camera>(own.Get());
+        const auto folder = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
+        Engine::SavePng(Engine::Graphics::Photograph(camera, {960, 540}), folder / (p_name + ".png"));
+        spectator.Destroy();
     }
     void Hurt(GameEntity& p_target, float p_share) {
         p_target.Replace<CurrentHealth>({p_target.Get<Health>().Value * (1 - p_share)});
@@ -92,6 +111,34 @@ TEST_F(ArenaTour, DISABLED_AWholeMatch) {
     }
     RunTicks(60);
     Stop("match-over");
+}
+
+/// The same for who changes what bots do. A camera follows one after the other, and takes what it sees them do.
+TEST_F(ArenaTour, DISABLED_WhatBotsDo) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    Player().Replace<Immortal>({});
+    std::map<std::string, int> taken;
+    std::map<uint64_t, std::pair<std::string, uint32_t>> planned;  // by tick
+    uint64_t tick = 0;
+    Deeds deeds(Online.Server());
+    deeds.OnSeen = [&](const std::string& p_deed, const GameEntity& p_who) {
+        if (Distance(PlaceOf(p_who), PlaceOf(Player())) > 70 || taken[p_deed] >= 4) return;
+        const std::string name = "bots-" + p_deed + "-" + std::to_string(++taken[p_deed]);
+        for (const int later : {3, 30}) planned[tick + later] = {name + (later > 3 ? "b" : "a"), IdOf(p_who)};
+    };
+    for (; !Player().Has<Episodes::EpisodeGameOver>(); ++tick) {
+        // High above them, where it sees all and nobody sees it.
+        if (tick % 10 == 0) {
+            std::vector<GameEntity*> bots;
+            Game().GetGroup(AllOf<AI::PlayerBot, Players::Player, Episodes::InExploration>()).CopyTo(bots);
+            const Vector3 place = PlaceOf(*bots[tick / 900 % bots.size()]);
+            CreateCommand<Transforms::Teleport>(Online.Server(), {place + 50 * UP}, IdOf(Player()));
+        }
+        RunTicks(1);
+        deeds.Watch();
+        if (const auto picture = planned.find(tick); picture != planned.end())
+            Photograph(picture->second.first, picture->second.second);
+    }
 }
 
 }

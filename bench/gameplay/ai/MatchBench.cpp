@@ -11,6 +11,7 @@
 #include "core/assets/AssetLoad.h"
 #include "data/meta/Leveling.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "tests/gameplay/ai/Deeds.h"
 #include "tests/gameplay/ai/Newcomer.h"
 #include "tests/gameplay/ai/TestArena.h"
 
@@ -87,6 +88,7 @@ private:
 void Match(benchmark::State& p_state) {
     TestArena arena(p_state.range(0), Setting("BOTS", 19));
     Story story(arena);
+    Deeds deeds(arena.Server());
     Newcomer newcomer(arena.Match.Client(), p_state.range(0));
     std::vector<double> ticks;
     int32_t stuck = 0;
@@ -100,6 +102,7 @@ void Match(benchmark::State& p_state) {
             Assets::FinishLoads();  // or the same seed would play otherwise on a busy machine
             if (ticks.size() % 30 == 0) stuck = arena.WatchForStuck();
             story.Watch();
+            deeds.Watch();
             if (Setting("STORY", 0) && ticks.size() % 900 == 0) story.Tell(ticks.size());
         }
     if (!arena.Match.Errors().empty()) p_state.SkipWithError(arena.Match.Errors().substr(0, 600).c_str());
@@ -112,6 +115,7 @@ void Match(benchmark::State& p_state) {
         p_state.counters[std::string(name) + "_turrets"] = story.Turrets(name);
     }
     p_state.counters["core_nearly_down_s"] = story.LongestNearlyDown / Times::Duration::TICKS_PER_SECOND;
+    for (const auto& [deed, count] : deeds.Counts) p_state.counters[deed] = count;
     // With the tick of the idle player's client, which runs on the same thread.
     p_state.counters["mean_ms"] = std::reduce(ticks.begin(), ticks.end()) / ticks.size();
     p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100];

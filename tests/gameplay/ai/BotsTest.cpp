@@ -4,7 +4,7 @@
 #include "data/meta/Loots.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/combat/CombatUtility.h"
-#include "tests/gameplay/ai/TestArena.h"
+#include "tests/gameplay/ai/Duel.h"
 
 namespace Drovix::AI {
 namespace {
@@ -109,6 +109,16 @@ TEST_F(ABot, ReloadsBehindCoverAndStaysWhereThereIsNone) {
     }
     EXPECT_GT(hidden, 0);
     EXPECT_GT(stayed, 0);
+}
+
+// The bench tells how often. In one duel anything may happen.
+TEST(ANewcomer, CanBeatOneBotAndLoseToThree) {
+    const auto wins = [](int p_bots) {
+        return [p_bots](uint64_t p_seed) { return Duel(p_seed, p_bots, Duel::ROAD).Wins(); };
+    };
+    constexpr uint64_t SEEDS[] = {1, 2, 3, 4, 5};
+    EXPECT_TRUE(std::ranges::any_of(SEEDS, wins(1)));
+    EXPECT_FALSE(std::ranges::all_of(SEEDS, wins(3)));
 }
 
 }

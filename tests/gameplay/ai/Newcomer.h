@@ -33,7 +33,7 @@ public:
             if (EachSeconds(1)) Press<Episodes::Spawning::Inputs::Respawn>({});
             return;
         }
-        if (EachSeconds(0.5f)) LookAround(*player);
+        if (EachSeconds(0.1f)) LookAround(*player);
         const GameEntity* target = Game().Find<Indices::Id>(m_target);
         if (!Combat::CombatUtility::CanBeDamaged(target)) target = nullptr;
         if (target) Shoot(*player, *target);
@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    static constexpr float SIGHT = 30, REACTION_SECONDS = 0.6f, WORST_AIM = 3;  // metres, degrees
+    static constexpr float SIGHT = 30, WORST_AIM = 4;  // metres, degrees
 
     GameContext& Game() { return m_client.game; }
     bool EachSeconds(float p_seconds) const { return m_tick % static_cast<int>(30 * p_seconds) == 0; }
@@ -65,17 +65,16 @@ private:
             nearest = IdOf(one);
             distance = away;
         }
-        if (nearest != m_target) m_seenAt = m_tick;
+        if (nearest != m_target) m_firesAt = m_tick + 30 * Between(0.25f, 0.35f);  // as fast as people react
         m_target = nearest;
-        m_miss = {Between(-WORST_AIM, WORST_AIM), Between(-WORST_AIM, WORST_AIM) / 2};
+        if (EachSeconds(0.5f)) m_miss = {Between(-WORST_AIM, WORST_AIM), Between(-WORST_AIM, WORST_AIM) / 2};
     }
 
     void Shoot(const GameEntity& p_player, const GameEntity& p_target) {
         const auto [eyes, gaze] = Combat::CombatUtility::GetEyesWorldTransform(m_client, p_player);
         const Vector3 way = Combat::CombatUtility::GetBodyWorldPosition(m_client, p_target) - eyes;
         const bool isAimed = Turn(gaze, way, m_miss);
-        if (isAimed && m_tick - m_seenAt > 30 * REACTION_SECONDS && m_tick % 5 == 0)
-            Press<Combat::Weapon::Input::Attack>({});
+        if (isAimed && m_tick > m_firesAt && m_tick % 5 == 0) Press<Combat::Weapon::Input::Attack>({});
     }
 
     /// True when it looks there.
@@ -95,24 +94,24 @@ private:
         if (EachSeconds(1)) {
             m_isStuck = Distance(PlaceOf(p_player), m_anchor) < 0.7f;
             m_anchor = PlaceOf(p_player);
-            m_side = Between(0, 1) < 0.5f ? -1 : 1;
+            m_side = std::round(Between(-1.5f, 1.5f));
         }
         if (p_target) {
             const bool isFar = Distance(PlaceOf(p_player), PlaceOf(*p_target)) > CLOSE;
-            return Press<Controls::JoystickPosition>({{m_side * 0.7f, isFar ? 0.7f : 0}});
+            return Press<Controls::JoystickPosition>({{m_side * 0.6f, isFar ? 0.7f : 0}});
         }
         for (const GameEntity& core : Game().GetGroup(AllOf<Arena::Core, Factions::FactionRef>())) {
             if (Combat::CombatUtility::AreOfOneFaction(core, p_player)) continue;
             const Vector3 way = PlaceOf(core) - PlaceOf(p_player);
             Turn(Combat::CombatUtility::GetEyesWorldRotation(m_client, p_player), {way.X, 0, way.Z}, {});
         }
-        Press<Controls::JoystickPosition>({m_isStuck ? Vector2{m_side, 0.1f} : Vector2{0, 1}});
+        Press<Controls::JoystickPosition>({m_isStuck ? Vector2{m_side < 0 ? -1.f : 1.f, 0.1f} : Vector2{0, 1}});
         if (m_isStuck && EachSeconds(0.5f)) Press<Controls::Jump>({});
     }
 
     Contexts& m_client;
     std::minstd_rand m_random;
-    int m_tick = 0, m_seenAt = 0;
+    int m_tick = 0, m_firesAt = 0;
     uint32_t m_target = 0;
     Vector2 m_miss;  // degrees
     Vector3 m_anchor;
