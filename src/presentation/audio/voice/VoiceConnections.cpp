@@ -5,6 +5,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
+#include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
 #include "engine/input/Input.h"
@@ -77,6 +78,8 @@ struct VoiceLoginSystem : AVoiceSystem {
     void Execute() {
         const std::string user = LocalUserId();
         if (!Sdk()) m_routine.Stop();
+        // Until its first snapshot, the player of the last server is still there, whom the new one doesn't know yet.
+        if (!Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>()) return;
         if (!Sdk() || !Engine::Input::HasFocus() || !Config().HasUnique<VoiceConfigComponent>() || user.empty()) return;
         if (m_routine.IsRunning() || !m_backoff.IsDue() || (Login() && Login()->State() != ELoginState::LoggedOut))
             return;
