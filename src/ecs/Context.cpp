@@ -1,6 +1,7 @@
 #include "ecs/Context.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "ecs/Errors.h"
 #include "ecs/Index.h"
@@ -101,6 +102,11 @@ Group& Context::GetGroup(const Matcher& p_matcher) {
         if (p_matcher.Matches(*entity)) group->m_entities.Add(*entity);
     for (const ComponentNumber number : p_matcher.Mentioned()) m_concerned[number].Groups.push_back(group.get());
     return *group;
+}
+
+size_t Context::NewMatcherNumber() {
+    static std::atomic<size_t> s_next = 0;
+    return s_next++;
 }
 
 Group& Context::Carriers(ComponentNumber p_number) {

@@ -75,6 +75,14 @@ public:
     void RemoveListener(IContextListener& p_listener) { m_listeners.Remove(p_listener); }
 
 protected:
+    /// One for each matcher that is written down as types, the same in every context.
+    static size_t NewMatcherNumber();
+    /// The place for its group: null until somebody has asked.
+    Group*& WrittenGroup(size_t p_number) {
+        if (p_number >= m_written.size()) m_written.resize(p_number + 1);
+        return m_written[p_number];
+    }
+
     /// Makes the entity class of the context.
     virtual Entity* MakeEntity(void* p_memory, uint32_t p_slot);
 
@@ -113,6 +121,7 @@ private:
     uint32_t m_nextCreationIndex = 0;
 
     std::map<Matcher, std::unique_ptr<Group>> m_groups;
+    std::vector<Group*> m_written;       ///< those whose matcher is written down as types, by its number
     std::vector<Concerned> m_concerned;  ///< by number
     std::vector<std::unique_ptr<AEntityIndex>> m_indices;
     Listeners<IContextListener> m_listeners;

@@ -21,6 +21,14 @@ public:
     GroupOf<TContext> GetGroup(const MatcherOf<TContext>& p_whom) {
         return GroupOf<TContext>(Context::GetGroup(p_whom));
     }
+    /// Written down as types it is as cheap as reading a variable, so rules may ask in every tick.
+    template <class TAll, class TAny, class TNone>
+    GroupOf<TContext> GetGroup(MatcherTypes<TAll, TAny, TNone> p_whom) {
+        static const size_t s_number = NewMatcherNumber();
+        Group*& group = WrittenGroup(s_number);
+        if (!group) group = &Context::GetGroup(p_whom.template In<TContext>());
+        return GroupOf<TContext>(*group);
+    }
 
     /// By the key of an index (catalogue/Indices.h): the entity or null where at most one has it, else all that have
     /// it. These can be walked while they change.

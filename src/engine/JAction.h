@@ -77,11 +77,13 @@ public:
 
     /// Nothing happens when an equal listener is in the list.
     void AddListener(const Listener& p_listener) {
-        if (std::ranges::find(m_listeners, p_listener) == m_listeners.end()) m_listeners.push_back(p_listener);
+        if (Find(p_listener) == ActionsCount()) OwnListeners().push_back(p_listener);
     }
     void RemoveListener(const Listener& p_listener) {
-        const auto found = std::ranges::find(m_listeners, p_listener);
-        if (found != m_listeners.end()) m_listeners.erase(found);
+        const size_t found = Find(p_listener);
+        if (found == ActionsCount()) return;
+        Listeners& listeners = OwnListeners();
+        listeners.erase(listeners.begin() + static_cast<ptrdiff_t>(found));
     }
     void operator+=(const Listener& p_listener) { AddListener(p_listener); }
     void operator-=(const Listener& p_listener) { RemoveListener(p_listener); }
@@ -89,20 +91,22 @@ public:
     /// Both add the listener when it is absent.
     void SetAsFirstListener(const Listener& p_listener) {
         RemoveListener(p_listener);
-        m_listeners.insert(m_listeners.begin(), p_listener);
+        Listeners& listeners = OwnListeners();
+        listeners.insert(listeners.begin(), p_listener);
     }
     void SetAsLastListener(const Listener& p_listener) {
         RemoveListener(p_listener);
-        m_listeners.push_back(p_listener);
+        OwnListeners().push_back(p_listener);
     }
 
-    size_t ActionsCount() const { return m_listeners.size(); }
+    size_t ActionsCount() const { return m_listeners ? m_listeners->size() : 0; }
 
     /// Listeners may add and remove listeners: that counts from the next call on. What a listener throws is logged and
     /// the next one runs.
     void Invoke(const TArguments&... p_arguments) const {
-        const std::vector<Listener> listeners = m_listeners;
-        for (const Listener& listener : listeners) {
+        const std::shared_ptr<Listeners> held = m_listeners;
+        if (!held) return;
+        for (const Listener& listener : *held) {
             try {
                 listener(p_arguments...);
             } catch (...) {
@@ -113,11 +117,26 @@ public:
     }
     /// The same for listeners that are steps of the caller's own work: an exception ends it and is the caller's.
     void InvokeOrThrow(const TArguments&... p_arguments) const {
-        for (const Listener& listener : std::vector(m_listeners)) listener(p_arguments...);
+        const std::shared_ptr<Listeners> held = m_listeners;
+        if (!held) return;
+        for (const Listener& listener : *held) listener(p_arguments...);
     }
 
 private:
-    std::vector<Listener> m_listeners;
+    using Listeners = std::vector<Listener>;
+
+    size_t Find(const Listener& p_listener) const {
+        return m_listeners ? static_cast<size_t>(std::ranges::find(*m_listeners, p_listener) - m_listeners->begin()) : 0;
+    }
+
+    /// To be changed: a call that is under way keeps the list that it began with.
+    Listeners& OwnListeners() {
+        if (!m_listeners) m_listeners = std::make_shared<Listeners>();
+        if (m_listeners.use_count() > 1) m_listeners = std::make_shared<Listeners>(*m_listeners);
+        return *m_listeners;
+    }
+
+    std::shared_ptr<Listeners> m_listeners;
 };
 
 }
