@@ -1,9 +1,11 @@
 // Each case is a small tree that a bot runs in the realm: it acts, and then asks whether that has worked.
 #include "core/views/ObjectView.h"
 #include "data/avatars/Animation.h"
+#include "data/body/PlayerController.h"
 #include "data/combat/Weapons.h"
 #include "gameplay/ai/trees/TreeContent.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "net/inputs/InputService.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix::AI {
@@ -136,6 +138,20 @@ TEST_F(ATask, HandlesWeapons) {
            {"Wait": {"Seconds": 0.1}}, {"Not": "IsBlocking"})",
         R"({"Not": "IsCharging"}, "Charge", {"Wait": {"Seconds": 0.1}}, "IsCharging")",
     });
+}
+
+// The shots of players are tested where their clients saw the others. Who runs would be safe from a bot there.
+TEST_F(ATask, HitsWhoRunsAcross) {
+    constexpr float PLENTY = 1000, FIVE_HITS = 35;
+    Arena.OnServer().Replace<Combat::Damages::Health>({PLENTY});
+    Arena.OnServer().Replace<Combat::Damages::CurrentHealth>({PLENTY});
+    int tick = 0;
+    EachTick = [&] {
+        Arena.Match.Client().Inputs->Create(Controls::JoystickPosition{{++tick % 80 < 40 ? 1.f : -1.f, 0}});
+    };
+    Run(R"({"Parallel": [{"Repeat": [{"LookAt": {"TargetEntity": "$Foe"}}, "Attack", {"Wait": {"Seconds": 0.3}}]},
+                         {"Wait": {"Seconds": 3}}]})");
+    EXPECT_LT(Arena.OnServer().Get<Combat::Damages::CurrentHealth>().Value, PLENTY - FIVE_HITS);
 }
 
 TEST_F(ATask, KnowsWhoHasHitAndFromWhere) {
