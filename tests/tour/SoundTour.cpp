@@ -94,6 +94,8 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
         [&](const char*) { return isAllowed; }, [](const char*, const auto& p_answered) { p_answered(); }}));
     Hold({EKey::U});
     EXPECT_TRUE(Client().network.Is<Voice::LocalPlayerMuted>()) << "the microphone was refused";
+    Hold({EKey::V});
+    WAIT(Online, Shows("Your microphone is off"));
     isAllowed = true;
     Hold({EKey::U});
     EXPECT_FALSE(Client().network.Is<Voice::LocalPlayerMuted>());

@@ -61,18 +61,16 @@ struct WorldBackup : DrovSystem {
         if (m_isWriting || !IsDue()) return;
         DB().ReplaceUnique<LastBackup>({static_cast<float>(Engine::SecondsSinceStart())});
         if (!m_writer) return JDebug::LogWarning("Backend service is disabled, can't save backup.");
-        // The marks wait on their entities, so the mirror costs nothing between two backups.
-        if (!m_backupData) m_backupData.emplace(Role());
-        m_backupData->UpdateSerializableData();
-        m_backupData->ReusePlacesDroppedBefore(UINT32_MAX);
-        m_isWriting = true;
-        m_writer->AddInput(&*m_backupData);
+        StartWriting();
     }
 
+    /// With what has happened since the last one.
     void TearDown() {
-        if (!m_isWriting) return;
-        m_writer->Wait();
-        TakeResult();
+        if (!m_writer) return;
+        FinishWriting();
+        if (!DB().HasUnique<Worlds::WorldInfos>()) return;
+        StartWriting();
+        FinishWriting();
     }
 
 private:
@@ -89,6 +87,20 @@ private:
     bool IsDue() const {
         const float last = DB().HasUnique<LastBackup>() ? DB().Unique<LastBackup>().Timestamp : 0;
         return Engine::SecondsSinceStart() > last + Config().Unique<DB::BackendConfigComponent>().BackupDelay.Seconds();
+    }
+
+    void StartWriting() {
+        // The marks wait on their entities, so the mirror costs nothing between two backups.
+        if (!m_backupData) m_backupData.emplace(Role());
+        m_backupData->UpdateSerializableData();
+        m_backupData->ReusePlacesDroppedBefore(UINT32_MAX);
+        m_isWriting = true;
+        m_writer->AddInput(&*m_backupData);
+    }
+
+    void FinishWriting() {
+        m_writer->Wait();
+        TakeResult();
     }
 
     void TakeResult() {

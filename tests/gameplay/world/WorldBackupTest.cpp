@@ -24,13 +24,18 @@ namespace {
 using Combat::Damages::Health;
 namespace fs = std::filesystem;
 
-class WorldBackupTest : public testing::Test {
+/// Outlives the server, which saves its world once more when it ends.
+struct WithFolder {
+    ~WithFolder() { fs::remove_all(Folder); }
+    const fs::path Folder = testing::TempDir() + "backup-" + std::to_string(getpid());
+};
+
+class WorldBackupTest : protected WithFolder, public testing::Test {
 protected:
     WorldBackupTest() {
         WriteDeviceFile(File, "");
         Match.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
     }
-    ~WorldBackupTest() override { fs::remove_all(Folder); }
 
     GameEntity& Create(float p_health) {
         GameEntity& entity = Match.Server().game.CreateEntity();
@@ -50,7 +55,6 @@ protected:
         return Next->game;
     }
 
-    const fs::path Folder = testing::TempDir() + "backup-" + std::to_string(getpid());
     const fs::path File = Folder / "world.json";
     const OptionsScope Options{{.BackupPath = File.string(), .OnlineBackup = false}};
     TestMatch Match{{ETarget::Server}};
@@ -82,6 +86,17 @@ TEST_F(WorldBackupTest, AServerComesBackWithTheWorldOfItsLastBackup) {
     EXPECT_FALSE(game.Find<Indices::Id>(mortalId) || game.Find<Indices::Id>(IdOf(excluded)));
     EXPECT_TRUE(game.Find<Indices::Id>(lateId)->Is<Networking::Snapshots::Authority>());
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(WorldBackupTest, AServerThatEndsSavesWhatHappenedSinceItsLastBackup) {
+    uint32_t id = 0;
+    {
+        TestMatch ending({ETarget::Server});
+        ending.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
+        ending.RunTicks();
+        id = IdOf(ending.Server().game.CreateEntity());
+    }
+    EXPECT_TRUE(Restart().Find<Indices::Id>(id));
 }
 
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {

@@ -21,6 +21,7 @@ using Networking::NetworkHolder;
 class Backoff {
 public:
     bool IsDue() const { return Engine::GameTime() >= m_due; }
+    bool HasFailed() const { return m_pause > 0; }
     void Fail() {
         m_pause = std::clamp(2 * m_pause, 1.0, 60.0);
         m_due = Engine::GameTime() + m_pause;
@@ -163,13 +164,15 @@ private:
             co_return;
         }
         p_login.Session->DeleteChannelSession(name);
-        m_backoff.Fail();
-        // A player who has just walked on is refused before his client knows why.
         const std::string text = "Failed to connect to " + name + ": ";
-        if (frames > 0)
+        // A player who has just walked on is refused before his client knows why.
+        if (frames == 0)
+            JDebug::LogError(text + "Timeout");
+        else if (m_backoff.HasFailed())
             JDebug::LogWarning(text + "Refused");
         else
-            JDebug::LogError(text + "Timeout");
+            JDebug::Log(text + "Refused");
+        m_backoff.Fail();
     }
 
     JCoroutine m_routine;

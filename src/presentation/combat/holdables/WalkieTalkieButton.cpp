@@ -1,6 +1,8 @@
+#include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
 #include "engine/Loop.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
@@ -25,9 +27,18 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<Views::ObjectVie
         // Inputs can be lost, and a lost release would leave the whole faction listening in.
         const bool isOverdue = Entity().Has<TransmittingWalkieTalkie>() != wantsToTalk &&
                                Engine::GameTime() > m_sentAt + REPETITION_SECONDS;
-        if (std::exchange(m_wantsToTalk, wantsToTalk) == wantsToTalk && !isOverdue) return;
+        const bool hasChanged = std::exchange(m_wantsToTalk, wantsToTalk) != wantsToTalk;
+        if (hasChanged && wantsToTalk) WarnOfMute();
+        if (!hasChanged && !isOverdue) return;
         m_sentAt = Engine::GameTime();
         Send(SetWalkieTalkieTransmission{wantsToTalk});
+    }
+
+    /// Else he would speak to nobody, and wonder why they don't answer.
+    void WarnOfMute() const {
+        if (Role().network.Is<LocalPlayerMuted>())
+            NotificationsUtil::CreateNotification(
+                Role().uI, Localization::LocalizedTextProvider::WithTerm({"Settings.MicrophoneOff"}).GetText());
     }
 
     bool IsToolRaised() const {
