@@ -35,8 +35,15 @@ struct Guided : Tour {
         WAIT(Online, Shows(p_text));
         RunTicks(40);
         Stop(p_name);
+        EXPECT_LT(PixelsOf("To the valley").YMax(), PixelsOf(p_text).Y) << "the pin makes way for the hint";
         Hold({EKey::J});
         WAIT(Online, !Shows(p_text));
+    }
+    /// Empty when it isn't shown.
+    static Rect PixelsOf(const std::string& p_text) {
+        const auto texts = Engine::VisibleTexts();
+        const auto text = std::ranges::find(texts, p_text, &Engine::VisibleText::Text);
+        return text == texts.end() ? Rect() : text->Pixels;
     }
     void EndMatch(bool p_isWon) {
         Player().Add<Episodes::EpisodeGameOver>({p_isWon});

@@ -1,9 +1,13 @@
 // Where a pin is on the screen, and how it looks.
 #include <cmath>
 
+#include "core/components/ViewComponents.h"
 #include "core/math/Geometry.h"
 #include "core/views/Listed.h"
 #include "data/body/Transforms.h"
+#include "data/ui/Guidance.h"
+#include "engine/Loop.h"
+#include "engine/input/Screen.h"
 #include "engine/ui/Label.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -32,14 +36,35 @@ static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
     rect.Set(settings);
 }
 
+struct PinSettings {
+    bool MakesWayForHints = false;  ///< goes below the bubble of a hint that would cover it
+};
+FIELDS(PinSettings, MakesWayForHints)
+
 /// Late updates go by age, and the camera is older than any pin: it has moved already.
-class PinView final : public Views::ObjectView<UIEntity> {
+class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEntity>> {
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity()) : std::nullopt;
         if (!point) return;
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
-        Place(Owner(), {point->X, point->Y}, offset ? offset->Offset : Vector2{});
+        const Vector2 anchor{point->X, point->Y - (Get().MakesWayForHints ? WayBelowHint({point->X, point->Y}) : 0)};
+        Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
     }
+
+    /// As a share of the screen. It grows and shrinks smoothly, for who turns around below a hint.
+    float WayBelowHint(Vector2 p_anchor) {
+        const UIEntity* hints = Role().uI.UniqueEntity<UI::Hints::HintsOverlay>();
+        const auto* view = hints ? hints->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        const auto* bubble = view && view->Instance ? FindPart<RectTransform>(*view->Instance, "Bubble") : nullptr;
+        const Rect above = bubble ? bubble->WorldRect() : Rect();
+        const Vector2 size = SizeOf(Ensure<RectTransform>(Owner()).WorldRect());
+        const Rect self = RectAt(Engine::Times(p_anchor, Screen::Size()) - size / 2, size),
+                   shared = Intersection(self, above);
+        const float way = shared.Width * shared.Height > 0 ? (self.YMax() - above.Y) / Screen::Height() : 0;
+        return m_wayBelowHint += (way - m_wayBelowHint) * std::min(1.f, FrameSeconds() * 12);
+    }
+
+    float m_wayBelowHint = 0;
 };
 
 struct PinStickingSettings {
