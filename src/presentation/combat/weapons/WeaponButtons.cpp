@@ -102,8 +102,9 @@ class BlockInputView final : public GameView<BlockButtonSettings> {
 
 struct WeaponButtonSettings {
     EWeaponType WeaponType = EWeaponType::Range;
+    std::map<std::string, SpriteReference> Icons;  ///< of each weapon that a player can have
 };
-FIELDS(WeaponButtonSettings, WeaponType)
+FIELDS(WeaponButtonSettings, WeaponType, Icons)
 
 class WeaponBtnView final : public UIView<WeaponButtonSettings> {
     void OnAwake() override { Listen(ButtonIn(*this, "Weapon").OnClick, this, &WeaponBtnView::EquipOrDrop); }
@@ -118,6 +119,18 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
         else
             Role().Inputs->Create<Input::EquipWeapon>({type});
     }
+
+    void OnUpdate() override {
+        if (!Player() || !Player()->Has<WeaponInventory>()) return;
+        const auto& weapons = Player()->Get<WeaponInventory>().Weapons;
+        const auto owned = weapons.find(Get().WeaponType);
+        if (owned == weapons.end() || owned->second == m_shown) return;
+        m_shown = owned->second;
+        if (const auto icon = Get().Icons.find(m_shown.RuntimeKey().value_or("")); icon != Get().Icons.end())
+            Named<Image>(Owner(), "Weapon/Icon").SetSprite(icon->second);
+    }
+
+    ObjectReference m_shown;
 };
 
 /// A row with the choices "Off" and "On". The setting is the weapon's, so the row is there only for one that has it.
