@@ -29,7 +29,7 @@ TEST_F(PosesTest, APlayerMayOnlyStandOrCrouch) {
 }
 
 TEST_F(PosesTest, AnEmoteOfTheMenuLastsItsTimeOrUntilThePlayerWalks) {
-    for (const PlayEmote& forged : {PlayEmote{"Death", {60}}, {"Emote6", {60}}, {{}, {60}}, {"Emote0", {100'000}}}) {
+    for (const PlayEmote& forged : {PlayEmote{"Death", {60}}, {"Emote8", {60}}, {{}, {60}}, {"Emote0", {100'000}}}) {
         Send(forged);
         EXPECT_FALSE(OnServer().Has<Emote>()) << View(forged.EmoteName);
     }

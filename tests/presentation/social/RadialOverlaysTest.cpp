@@ -33,6 +33,8 @@ TEST_F(Wheels, TheMouseChoosesWhileTheKeyIsHeldAndAMatchHasItsOwnPhrases) {
 }
 
 TEST_F(Wheels, ASlotWithoutAnEmoteChoosesNothing) {
+    Match.Client().config.UniqueEntity<EmotesConfigComponent>()->Change<EmotesConfigComponent>(
+        [](EmotesConfigComponent& p_config) { p_config.EmoteAssets.resize(6); });
     Choose(EKey::G, {0, -150});
     Choose(EKey::G, {110, -110});
     EXPECT_FALSE(OnServer().Has<Avatars::Animation::Emote>());
