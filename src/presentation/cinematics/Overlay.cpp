@@ -6,6 +6,7 @@
 #include "data/cinematics/CinematicUI.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/cinematics/Lighting.h"
+#include "data/ui/Hud.h"
 #include "data/ui/Overlays.h"
 #include "engine/Loop.h"
 #include "engine/tweens/Tweens.h"
@@ -17,6 +18,8 @@
 namespace Drovix::Cinematics::UI {
 
 using namespace Cinematics::Inputs;
+using Drovix::UI::EHudMask;
+using Drovix::UI::HudMaskModifier;
 using Drovix::UI::IsDisplayed;
 using Drovix::UI::ScreenView;
 using Drovix::UI::SetDisplayed;
@@ -87,9 +90,16 @@ struct CinematicAutoFadeCleaner : DrovSystem {
 };
 
 class CinematicUIView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUI>> {
-    void OnChanged(UIEntity&, const CinematicUI& p_ui) override {
+    void OnChanged(UIEntity& p_overlay, const CinematicUI& p_ui) override {
         Part<Image>("BlackScreen").SetColor(p_ui.ScreenColor);
         Part("BlackBars").SetActive(p_ui.BlackBarsEnabled);
+        // The bars would cut through the button of the settings.
+        if (p_overlay.Has<HudMaskModifier>())
+            p_overlay.Change<HudMaskModifier>([&](HudMaskModifier& p_modifier) {
+                const auto settings = static_cast<int32_t>(EHudMask::Settings);
+                const auto hidden = static_cast<int32_t>(p_modifier.ForceHide) & ~settings;
+                p_modifier.ForceHide = static_cast<EHudMask>(p_ui.BlackBarsEnabled ? hidden | settings : hidden);
+            });
     }
     void OnRemoved(UIEntity& p_overlay, Removed<CinematicUI>) override { OnChanged(p_overlay, {}); }
 
