@@ -57,7 +57,11 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Stop("cards-shop");
     Tap("Free");
     Stop("cards-shop-focus");
+    Online.Services.Hold("shop.v1.Shop/BuyFromDaily");
     Tap("Buy");
+    AwaitText("The shop is preparing your purchase…");
+    Stop("cards-buying");
+    Online.Services.Heal();
     AwaitText("Added to your collection!");
     Stop("cards-acquired");
     WAIT(Online, FindTouchable("BoostersTab").has_value());

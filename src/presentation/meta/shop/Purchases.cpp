@@ -22,6 +22,7 @@ static int32_t PriceOf(const Backend::ShopAPI::V1::ShelfBucket& p_bucket) {
     return static_cast<int32_t>(std::min<uint64_t>(p_bucket.Price, INT32_MAX));
 }
 
+/// The menu takes it for the end of a purchase, too.
 static void ShowShelves(UIEntity& p_menu, const ShopContent& p_content) {
     UI::DailyOffers daily;
     for (const auto& bucket : p_content.DailyOffers.Buckets)
@@ -79,7 +80,7 @@ private:
         co_await purchase;
         if (purchase.HasFailed()) {
             NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({"Shop.Failed"}));
-            if (DB::WasNotCarriedOut(DB::StatusOf(purchase))) co_return;
+            if (DB::WasNotCarriedOut(DB::StatusOf(purchase))) co_return ShowSameShelves();
             // Only the reply was lost, or wallet or shelf were out of date. An empty booster shows nothing, but has the
             // server read again.
             this->Inputs().template Create<Cards::Inputs::BoosterUnpacked>();
@@ -88,7 +89,14 @@ private:
         }
         const AsyncOperation<> refresh;
         co_await ShopUtility::RefreshShopContent(this->Role(), m_shelf, refresh);
-        if (refresh.HasFailed()) JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
+        if (!refresh.HasFailed()) co_return;
+        JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
+        ShowSameShelves();
+    }
+    void ShowSameShelves() {
+        UIEntity* menu = this->UI().template UniqueEntity<ShopMenu>();
+        if (menu && this->DB().template HasUnique<ShopContent>())
+            ShowShelves(*menu, this->DB().template Unique<ShopContent>());
     }
 
     const char* const m_failure;

@@ -19,6 +19,7 @@ using Cards::UI::CardInterface;
 using Drovix::UI::ScreenView;
 using Drovix::UI::ShopButton;
 using Engine::Named;
+using Engine::Tween;
 namespace CardsUtility = Cards::UI::CardsUtility;
 
 class ShopMenuView final : public ScreenView<> {
@@ -51,6 +52,11 @@ class ShopMenuView final : public ScreenView<> {
 /// Shows one item large. Only its button buys.
 class ShopItemFocus final : public ScreenView<> {
 public:
+    /// The shelves come anew when a purchase has ended.
+    void EndBuying() {
+        m_buying.Kill();
+        Part("Buying").SetActive(false);
+    }
     void FocusCard(const Card& p_offer, CardsEntity* p_card) {
         CardsUtility::Link(Part<CardInterface>("Focus/CardSlot").Controls(), Role(), p_card);
         Focus(true, p_offer.Price, [this, p_offer] { Send<Inputs::BuyFromDailyOffers>({p_offer.BucketIndex}); });
@@ -64,9 +70,16 @@ private:
     void OnStart() override {
         OnClickOf("Focus/Cancel", [this] { Reset(); });
         OnClickOf("Focus/Buy", [this] {
-            if (m_buy) m_buy();
+            if (m_buy) Buy();
             Reset();
         });
+    }
+    /// What the shop answers at once needs no word.
+    void Buy() {
+        m_buy();
+        m_buying.Kill();
+        m_buying = Tween::Sequence().AppendInterval(0.5f).AppendCall([this] { Part("Buying").SetActive(true); });
+        m_buying.BoundTo(Owner());
     }
     void Focus(bool p_isCard, int32_t p_price, std::function<void()> p_buy) {
         m_buy = std::move(p_buy);
@@ -81,6 +94,7 @@ private:
     }
 
     std::function<void()> m_buy;
+    Tween m_buying;
 };
 
 /// A row of offers, whose prices follow the wallet.
@@ -88,6 +102,7 @@ template <class TList>
 class AShopTabView : public ScreenView<Views::ReactiveObjectView<UIEntity, TList>> {
 protected:
     void Clear() {
+        ItemFocus().EndBuying();
         for (const Offer& offer : std::exchange(m_offers, {})) offer.Tile->DestroyNow();
     }
     /// A copy of that part. Its button "Price" calls back while it can be afforded.
