@@ -16,7 +16,7 @@ public:
     JAction<> UpdateAction;
 
 private:
-    void OnUpdate() override { UpdateAction.Invoke(); }
+    void OnUpdate() override { UpdateAction.InvokeOrThrow(); }
 };
 
 /// One for the process. Main thread only.
