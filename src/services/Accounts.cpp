@@ -168,8 +168,10 @@ void WriteCredential(const std::filesystem::path& p_file, const Credential& p_cr
     const bool isWritten = file >= 0 && write(file, text.data(), text.size()) == std::ssize(text) && fsync(file) == 0;
     const int error = errno;
     if (file >= 0) close(file);
-    if (!isWritten) throw std::system_error(error, std::generic_category(), p_file.string());
-    std::filesystem::rename(draft, p_file);
+    if (isWritten && std::rename(draft.c_str(), p_file.c_str()) == 0) return;
+    const int reason = isWritten ? errno : error;
+    if (file >= 0) unlink(draft.c_str());
+    throw std::system_error(reason, std::generic_category(), p_file.string());
 }
 
 /// p_setUp gets the user whenever the password is a new one.

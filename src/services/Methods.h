@@ -1,6 +1,7 @@
 // A method is a function from request to reply, and a row that says who may call it. None of them sees gRPC.
 #pragma once
 #include <functional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -61,6 +62,15 @@ void Serve(Store& p_store, const Method& p_method, const Metadata& p_metadata, c
 
 void RequireOwner(const Call& p_call, const std::string& p_userId);
 void RequireLength(std::string_view p_what, std::string_view p_text, size_t p_least, size_t p_most);
+inline constexpr size_t LONGEST_NAME = 128;
+
+
+/// The ids of a request. All others wait for its reply: 100,000 times the same avatar held them up for eleven seconds.
+std::set<std::string> EachOnce(const auto& p_ids) {
+    constexpr int MOST = 10'000;
+    if (p_ids.size() > MOST) throw Refusal(EStatus::InvalidArgument, "Nobody may ask for more than 10,000 at once");
+    return {p_ids.begin(), p_ids.end()};
+}
 
 /// Fills a Timestamp.
 void SetTime(auto* p_timestamp, int64_t p_milliseconds) {

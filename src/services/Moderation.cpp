@@ -88,6 +88,7 @@ std::string Unmasked(std::string_view p_text) {
 }
 
 V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request) {
+    RequireLength("The name", p_request.input(), 0, LONGEST_NAME);
     const std::string input = Unmasked(p_request.input());
     const BadWords& words = p_call.Catalogue.BadWords;
     const auto isPart = [&](const std::string& p_word) { return input.find(Unmasked(p_word)) != input.npos; };

@@ -39,7 +39,7 @@ V1::User Get(Call& p_call, const V1::UserID& p_request) { return RecordOf(p_call
 
 V1::UserMap GetMany(Call& p_call, const V1::UserIDList& p_request) {
     V1::UserMap reply;
-    for (const std::string& id : p_request.user_ids()) {
+    for (const std::string& id : EachOnce(p_request.user_ids())) {
         if (auto user = Find(p_call, id)) (*reply.mutable_users())[id] = std::move(*user);
     }
     return reply;
@@ -51,7 +51,7 @@ V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_req
     const bool isTestBot = p_request.display_name() == "Bot" &&
                            p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND login LIKE 'bot.%'", {id});
     if (!p_call.IsServer && !isTestBot) throw Refusal(PermissionDenied, "Only a game server may name a player");
-    RequireLength("The name", p_request.display_name(), 1, 128);
+    RequireLength("The name", p_request.display_name(), 1, LONGEST_NAME);
     p_call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {p_request.display_name(), p_call.Now, id});
     return RecordOf(p_call, id);
 }

@@ -144,6 +144,18 @@ TEST_F(Accounts, ADeletedOneLeavesNothingBehindAndHarmsNoBatch) {
               1);
 }
 
+TEST_F(Accounts, NobodyHoldsUpTheOthersByAskingForMuchAtOnce) {
+    const Caller ann = Player("Ann");
+    for (const auto& [method, field] : {std::pair("user.v1.Users/GetMany", "user_ids"),
+                                        std::pair("shop.v1.Bank/GetMany", "user_ids"),
+                                        std::pair("avatar.v1.Avatars/GetMany", "avatar_ids"),
+                                        std::pair("avatar.v1.Avatars/GetManyIDsForUsers", "user_ids")}) {
+        EXPECT_EQ(ann.Try(method, {{field, std::vector(10'000, ann.Id)}}), Ok) << method;
+        EXPECT_EQ(ann.Try(method, {{field, std::vector(10'001, ann.Id)}}), InvalidArgument) << method;
+    }
+    EXPECT_EQ(ann.Try("moderation.v1.Badwords/Match", {{"input", std::string(1000, 'a')}}), InvalidArgument);
+}
+
 TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
     const Caller ann = Player("Ann"), bot = m_anybody.SignedIn({"bot.AAAAAA==@example.org", "x"});
     const auto name = [](const Caller& p_by, const Caller& p_user, const char* p_name) {

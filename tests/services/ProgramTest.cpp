@@ -135,6 +135,15 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_TRUE(Start({"--listen=" + address}).Says("Cannot listen"));
 }
 
+TEST_F(Program, LeavesNoDraftOfACredentialThatItCannotWrite) {
+    create_directory(m_folder / "Ann.env");
+    Process start = Start({"player", "Ann"});
+    EXPECT_TRUE(start.Says("Ann.env: Is a directory"));
+    EXPECT_EQ(start.End(), 1);
+    for (const auto& entry : std::filesystem::directory_iterator(m_folder))
+        EXPECT_FALSE(entry.path().filename().string().starts_with("Ann.env.")) << entry.path();
+}
+
 TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
     for (const char* address : {"--listen=0.0.0.0:0", "--listen=[::]:0", "--listen=127.example.org:0"})
         EXPECT_TRUE(Start({address}).Says("give a certificate and a key")) << address;
