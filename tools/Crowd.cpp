@@ -12,6 +12,7 @@
 #include "core/math/Numbers.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
+#include "tools/crowd/Allocations.h"
 #include "tools/crowd/Flood.h"
 #include "tools/crowd/ThinClient.h"
 #include "tools/crowd/World.h"
@@ -26,9 +27,10 @@ namespace fs = std::filesystem;
 
 constexpr const char* USAGE =
     "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS] [--flood]\n"
-    "      [--deltas]\n"
+    "      [--deltas] [--allocations]\n"
     "  --flood   strangers flood the server from the start; then it measures again without them\n"
-    "  --deltas  lists what fills the snapshots\n";
+    "  --deltas  lists what fills the snapshots\n"
+    "  --allocations  lists who takes memory from the heap on the server's main thread\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -41,6 +43,7 @@ struct Options {
     int SnapshotFrequency = 0;  ///< 0: the game's
     bool IsFlooded = false;
     bool ListsDeltas = false;
+    bool ListsAllocations = false;
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
@@ -61,6 +64,8 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
             options.IsFlooded = true;
         } else if (name == "--deltas") {
             options.ListsDeltas = true;
+        } else if (name == "--allocations") {
+            options.ListsAllocations = true;
         } else if (name == "--network") {
             options.Network = std::ranges::find(NETWORK_PROFILES, value(), &NetworkProfile::Name);
             if (options.Network == std::end(NETWORK_PROFILES)) return std::nullopt;
@@ -76,6 +81,7 @@ class Run {
 public:
     Run(const Options& p_options, const fs::path& p_folder)
         : m_options(p_options),
+          m_allocationsFile(p_folder / "allocations"),
           m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch, p_options.SnapshotFrequency) {
         std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
         if (p_options.IsFlooded) m_flood.emplace(m_world.PortFor(0));
@@ -108,6 +114,8 @@ public:
         m_cpuOfTicks.clear();
         m_lateTicks = 0;
         m_allocations = 0;
+        m_ticksWithoutAllocation = 0;
+        const uintmax_t allocationsBefore = m_options.ListsAllocations ? fs::file_size(m_allocationsFile) : 0;
         const double start = SecondsSinceStart(), cpuAtStart = m_world.Server().CpuSeconds();
         for (int second = 1; second <= m_options.Seconds; ++second)
             PlayASecond(Format("%d of %d s", second, m_options.Seconds));
@@ -124,15 +132,19 @@ public:
             deltas.Count += count;
             deltas.InOneDatagram += inOneDatagram;
         }
+        if (m_options.ListsAllocations)
+            std::fputs(ListAllocations(m_allocationsFile, allocationsBefore).c_str(), stdout);
         if (m_options.ListsDeltas) std::fputs(m_deltas.ToText().c_str(), stdout);
         const double toKilobits = 8e-3 / seconds / m_options.Players;
         return Format(
             R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
-            R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"allocations_a_tick":%.0f,)"
+            R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"allocations_a_tick":%.1f,)"
+            R"("ticks_without_allocation_percent":%.1f,)"
             R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,"deltas_in_one_datagram_percent":%.1f})",
             m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
             MeanOf(m_cpuOfTicks), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
             m_allocations / static_cast<double>(m_ticks.size()),
+            100.0 * m_ticksWithoutAllocation / static_cast<double>(m_ticks.size()),
             (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
             down * toKilobits, up * toKilobits, 100.0 * deltas.InOneDatagram / std::max(deltas.Count, 1));
     }
@@ -160,6 +172,7 @@ private:
                 m_cpuOfTicks.push_back(report.CpuMilliseconds);
                 m_lateTicks += report.LateTicks;
                 m_allocations += report.Allocations;
+                m_ticksWithoutAllocation += report.Allocations == 0;
             }
         }
         std::printf("%s: %d of %d in, %d walking, tick %.2f ms\n", p_stage.c_str(), m_last.PlayersIn, m_options.Players,
@@ -167,6 +180,7 @@ private:
     }
 
     const Options m_options;
+    const fs::path m_allocationsFile;
     World m_world;
     std::array<Networking::Udp::SharedThread, 2> m_threads;
     DeltaContents m_deltas;
@@ -178,6 +192,7 @@ private:
     std::vector<float> m_cpuOfTicks;  // of the main thread alone
     int m_lateTicks = 0;
     double m_allocations = 0;
+    int m_ticksWithoutAllocation = 0;
 };
 
 /// Shows the first of each log.
@@ -206,6 +221,7 @@ int Main(const Options& p_options) {
 
     std::string folder = fs::temp_directory_path() / "marrowvale-crowd-XXXXXX";
     if (!mkdtemp(folder.data())) throw std::runtime_error("No temporary folder");
+    if (p_options.ListsAllocations) setenv(GameProcess::ALLOCATIONS_FILE, (folder + "/allocations").c_str(), 1);
     std::optional<Run> run(std::in_place, p_options, folder);
     run->Gather();
     std::string figures = run->Measure();
