@@ -17,7 +17,7 @@ namespace Drovix::Crowd {
 static thread_local uint32_t s_allocations = 0;
 static thread_local std::vector<AllocationCounter::Request>* s_requests = nullptr;
 
-static void Note() {
+[[maybe_unused]] static void Note() {
     ++s_allocations;
     if (!s_requests) return;
     // What follows allocates as well.
@@ -65,8 +65,8 @@ static Places NamePlaces(const std::vector<AllocationCounter::Request>& p_reques
     // A caller goes on behind its call.
     for (const auto& [place, functions] : places) file << Format("%x\n", place - 1);
     file.close();
-    const std::string command = "addr2line -Cfia -e " + std::filesystem::read_symlink("/proc/self/exe").string() +
-                                " < " + p_file.string();
+    const std::string command =
+        "addr2line -Cfia -e " + std::filesystem::read_symlink("/proc/self/exe").string() + " < " + p_file.string();
     FILE* const answer = popen(command.c_str(), "r");
     if (!answer) throw std::runtime_error("addr2line doesn't run");
     // A line with the place, then two for each function: its name, and where it stands.
@@ -93,8 +93,9 @@ static Places NamePlaces(const std::vector<AllocationCounter::Request>& p_reques
 /// The newest of the game, without those that run whatever there is to run.
 static std::string CallersOf(const AllocationCounter::Request& p_request, const Places& p_places) {
     constexpr int SHOWN = 6;
-    constexpr std::string_view RUNNERS[] = {"src/core/loop/", "src/core/systems/", "src/ecs/Systems", "src/engine/Loop",
-                                            "src/engine/JAction", "src/engine/ObjectTable", "src/engine/Routine"};
+    constexpr std::string_view RUNNERS[] = {"src/core/loop/",    "src/core/systems/",  "src/ecs/Systems",
+                                            "src/engine/Loop",   "src/engine/JAction", "src/engine/ObjectTable",
+                                            "src/engine/Routine"};
     std::string text;
     int shown = 0;
     for (const uint32_t place : p_request.Callers) {
@@ -138,7 +139,8 @@ std::string ListAllocations(const std::filesystem::path& p_file, uintmax_t p_fro
 
 }
 
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // they have a heap of their own
+#if !defined(__SANITIZE_ADDRESS__) && \
+    !defined(__SANITIZE_THREAD__)  // these have a heap of their own, which isn't counted
 
 extern "C" {
 void* __libc_malloc(size_t p_size);
