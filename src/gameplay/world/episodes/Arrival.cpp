@@ -11,6 +11,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Moderation.h"
 #include "data/world/Spawning.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Episodes {
@@ -36,7 +37,11 @@ struct StartSessionCinematicRequester : DrovSystem {
     static constexpr auto Whom =
         AllOf<Player, InExploration, Authority>().NoneOf<CinematicRef, StartSessionCinematicPlayed>();
 
-    bool IsReady() { return Game().HasUnique<Episode>() && Config().HasUnique<Cinematics::CinematicConfigComponent>(); }
+    // Without a match, the world still remembers the player in one that ended with its server.
+    bool IsReady() {
+        return EpisodeUtil::PhaseOf(Game()) != EPhase::None &&
+               Config().HasUnique<Cinematics::CinematicConfigComponent>();
+    }
     void UpdateAll(GameEntities p_players) {
         const Text key = Config().Unique<Cinematics::CinematicConfigComponent>().SessionStartCinematic.RuntimeKey();
         if (IsEmpty(key)) JDebug::LogWarning("Cinematic StartSession is null in Cinematic Config. Cinematic skipped.");

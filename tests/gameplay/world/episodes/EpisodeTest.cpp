@@ -2,6 +2,7 @@
 
 #include "data/ai/Arena.h"
 #include "data/backend/Requests.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Revive.h"
@@ -98,6 +99,17 @@ TEST(Episode, WhoDiesHasLostWhileTheMatchGoesOn) {
     ASSERT_TRUE(players.Match.RunUntil([&] { return players.OnClient(0).Has<EpisodeGameOver>(); }));
     EXPECT_FALSE(players.OnClient(0).Get<EpisodeGameOver>().Victory);
     EXPECT_FALSE(players.OnServer(1).Has<EpisodeGameOver>());
+}
+
+TEST(Episode, ItsOpeningIsNotForWhoComesBackAfterItsEnd) {
+    TestPlayers players;
+    StartEpisode(players.Match);
+    players.Match.Server().game.DestroyUnique<EpisodeUserList>();
+    players.Match.RunTicks(5);
+    players.OnServer().Set<InExploration>(true);  // as a world remembers him whose servers have ended
+    players.Match.RunTicks(1);
+    EXPECT_FALSE(players.OnServer().Is<InExploration>() ||
+                 players.OnServer().Is<Cinematics::StartSessionCinematicPlayed>());
 }
 
 TEST(Episode, TwoMatchesInARowLeaveNoEntityOfTheFirst) {
