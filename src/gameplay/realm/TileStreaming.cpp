@@ -12,6 +12,8 @@
 #include "data/cinematics/Graphics.h"
 #include "data/realm/Realms.h"
 #include "data/world/Episodes.h"
+#include "data/world/Factions.h"
+#include "data/world/Spawning.h"
 #include "gameplay/realm/RealmUtil.h"
 
 namespace Drovix::Realms {
@@ -96,18 +98,35 @@ struct AroundPlayersTilesLoader : AGridWriter {
         const bool isFast =
             range == 0 || CLIOptions::Target() == ETarget::ClientServer || CLIOptions::Target() == ETarget::All;
         Begin();
-        for (const GameEntity* player : p_players) isFast ? MarkNearestFour(*player) : MarkAround(*player, range);
+        const auto mark = [&](const GameEntity& p_center) {
+            isFast ? MarkNearestFour(p_center) : MarkAround(p_center, range);
+        };
+        for (const GameEntity* player : p_players) {
+            mark(*player);
+            if (const GameEntity* core = IsOnWayHome(*player) ? CoreOf(*player) : nullptr) mark(*core);
+        }
         End();
     }
 
 private:
-    void MarkAround(const GameEntity& p_player, int32_t p_range) {
-        const Vector2Int cell = p_player.Get<GridPosition>().Position;
+    /// His base is loaded while he waits for it, so that no loading screen greets him there.
+    static bool IsOnWayHome(const GameEntity& p_player) {
+        return p_player.Has<Episodes::Spawning::RespawnTime>() || p_player.Has<Episodes::Spawning::TeleportingToSpawn>();
+    }
+    const GameEntity* CoreOf(const GameEntity& p_player) const {
+        const auto* faction = p_player.TryGet<Factions::FactionRef>();
+        return faction ? Game().Find<Indices::Core>(faction->FactionId) : nullptr;
+    }
+
+    void MarkAround(const GameEntity& p_center, int32_t p_range) {
+        const Vector3 place = WorldTransformComputer::GetWorldPosition(&p_center);
+        const auto size = static_cast<float>(Current(Game())->TileSize);
+        const Vector2Int cell{ToInteger<int32_t>(place.X / size), ToInteger<int32_t>(place.Z / size)};
         for (int32_t x = -p_range; x <= p_range; ++x)
             for (int32_t y = -p_range; y <= p_range; ++y) Mark({cell.X + x, cell.Y + y});
     }
-    void MarkNearestFour(const GameEntity& p_player) {
-        const Vector3 place = WorldTransformComputer::GetWorldPosition(&p_player);
+    void MarkNearestFour(const GameEntity& p_center) {
+        const Vector3 place = WorldTransformComputer::GetWorldPosition(&p_center);
         if (place.X < 0 || place.Z < 0) return;
         const auto withNeighbour = [size = static_cast<float>(Current(Game())->TileSize)](float p_metres) {
             const int32_t cell = ToInteger<int16_t>(p_metres / size);
