@@ -146,7 +146,8 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
     AwaitText("140 / 140");
     Stop("cards-equipped");
     Hold({EKey::Tab});
-    WAIT(Online, std::ranges::count(Engine::VisibleTexts(), "Oakheart", &Engine::VisibleText::Text) == 4);
+    WAIT(Online,
+         Shows("Your team") && std::ranges::count(Engine::VisibleTexts(), "Oakheart", &Engine::VisibleText::Text) == 2);
     RunTicks(15);
     Stop("cards-team");
     ExpectHeard({"CardFlip", "CardEquip"});
