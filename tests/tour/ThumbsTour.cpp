@@ -190,7 +190,7 @@ void ThumbsTour::Fight() {
 TEST_F(ThumbsTour, FromTheTitleToTheFirstShotsAndBack) {
     ASSERT_NO_FATAL_FAILURE(SignUp());
     ASSERT_NO_FATAL_FAILURE(ReachButtonsBeforePins());
-    WAIT(Online, Player().Has<Teams::TeamRef>());
+    ASSERT_NO_FATAL_FAILURE(AwaitDeck());
     Tap("Play");
     WAIT(Online, Player().Has<Episodes::InWaitingLine>());
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
@@ -275,7 +275,7 @@ void ThumbsMatchTour::ReadTheMap() {
 
 TEST_F(ThumbsMatchTour, FightsSwapsAndReadsTheMap) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
-    WAIT(Online, Player().Has<Teams::TeamRef>());
+    ASSERT_NO_FATAL_FAILURE(AwaitDeck());
     Drag(At(0.6f, 0.5f), {});
     Tap("Play");
     WAIT(Online, Player().Has<Episodes::InWaitingLine>());

@@ -89,14 +89,18 @@ protected:
         AwaitMatch();
     }
     void JoinLine() {
+        ASSERT_NO_FATAL_FAILURE(AwaitDeck());
+        Hold({Engine::EKey::Enter});
+        WAIT(Online, Player().Has<Episodes::InWaitingLine>());
+    }
+    /// Deck and team come after the player, and Play needs both.
+    void AwaitDeck() {
         const auto hasFullDeck = [this] {
             const GameEntity* deck = Client().game.Find<Indices::CardsDeck>(Player().Get<Id>().Value);
             const size_t full = Client().config.Unique<Cards::CardsConfigComponent>().DeckSize;
             return deck && deck->Get<Cards::CardsDeck>().Cards.size() == full;
         };
         WAIT(Online, hasFullDeck() && Player().Has<Teams::TeamRef>());
-        Hold({Engine::EKey::Enter});
-        WAIT(Online, Player().Has<Episodes::InWaitingLine>());
     }
     void AwaitMatch() {
         // The services wait some seconds for more players.
