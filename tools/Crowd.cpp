@@ -123,30 +123,32 @@ public:
 
         const double seconds = SecondsSinceStart() - start;
         double down = 0, up = 0;
-        ThinClient::Deltas deltas;
+        std::vector<float> deltas;
         for (ThinClient& client : m_clients) {
             const ThinClient::Traffic traffic = client.TakeTraffic();
             down += static_cast<double>(traffic.BytesDown);
             up += static_cast<double>(traffic.BytesUp);
-            const auto [count, inOneDatagram] = client.TakeDeltas();
-            deltas.Count += count;
-            deltas.InOneDatagram += inOneDatagram;
+            std::ranges::copy(client.TakeDeltas(), std::back_inserter(deltas));
         }
         if (m_options.ListsAllocations)
             std::fputs(ListAllocations(m_allocationsFile, allocationsBefore).c_str(), stdout);
         if (m_options.ListsDeltas) std::fputs(m_deltas.ToText().c_str(), stdout);
+        const auto inOneDatagram = std::ranges::count_if(
+            deltas, [](float p_size) { return p_size <= Networking::Udp::UdpPeer::MAX_PAYLOAD_SIZE; });
         const double toKilobits = 8e-3 / seconds / m_options.Players;
         return Format(
             R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
             R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"allocations_a_tick":%.1f,)"
             R"("ticks_without_allocation_percent":%.1f,)"
-            R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,"deltas_in_one_datagram_percent":%.1f})",
+            R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,)"
+            R"("deltas_in_one_datagram_percent":%.1f,"delta_p95_bytes":%.0f})",
             m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
             MeanOf(m_cpuOfTicks), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
             m_allocations / static_cast<double>(m_ticks.size()),
             100.0 * m_ticksWithoutAllocation / static_cast<double>(m_ticks.size()),
             (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
-            down * toKilobits, up * toKilobits, 100.0 * deltas.InOneDatagram / std::max(deltas.Count, 1));
+            down * toKilobits, up * toKilobits, 100.0 * inOneDatagram / std::max<double>(deltas.size(), 1),
+            deltas.empty() ? 0 : MathExtension::GetPercentile(deltas, 0.95f));
     }
 
     bool AreAllIn() const { return m_last.PlayersIn == m_options.Players; }

@@ -210,6 +210,24 @@ TEST_F(Snapshots, OnlyWhoPredictsAnEntityGetsItsExactPlace) {
     EXPECT_EQ(other.Find(IdOf(Crate))->Get<Position>().Value.X, second);
 }
 
+TEST_F(Snapshots, AnItemIsToldWithoutItsPlaceWhileSomebodyHoldsIt) {
+    GameEntity& holder = Game().CreateEntity();
+    const auto seenPlaceAfter = [&](float p_ofItem, float p_ofHolder) {
+        Crate.Replace<Position>({{p_ofItem, 0, 0}});
+        holder.Replace<Position>({{p_ofHolder, 0, 0}});
+        RunCycle();
+        const auto* way = Seen(Crate).TryGet<InterpolatePosition>();
+        return way ? way->End.X : Seen(Crate).Get<Position>().Value.X;
+    };
+    EXPECT_EQ(seenPlaceAfter(1, 2), 1);
+    Crate.Add<Holdables::HoldableOwner>({IdOf(holder)});
+    EXPECT_EQ(seenPlaceAfter(3, 4), 4);
+    EXPECT_EQ(seenPlaceAfter(5, 6), 6);
+    EXPECT_EQ(LastSent().Data->Entities.size(), 1) << "the holder alone";
+    Crate.Remove<Holdables::HoldableOwner>();
+    EXPECT_EQ(seenPlaceAfter(5, 8), 5) << "although it has not moved since";
+}
+
 TEST_F(Snapshots, AnItemIsPredictedByWhoHoldsItAndAProjectileByItsFirstShooter) {
     const auto ownedWithId = Game().GetGroup(AllOf<Id, Authority>());
     GameEntity& shot = Game().CreateEntity();

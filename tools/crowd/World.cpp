@@ -1,5 +1,7 @@
 #include "tools/crowd/World.h"
 
+#include <unistd.h>
+
 #include "backend/calls/Call.h"
 #include "core/base/ContentFolder.h"
 #include "core/base/Format.h"
@@ -48,6 +50,9 @@ World::World(const std::filesystem::path& p_folder, int p_players, const Network
         Start(Format("relay%d", relay),
               {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT_RELAY=%d", m_ports[relay]),
                Format("DROVIX_MAX_CLIENTS=%d", IDS_OF_RELAY)});
+    // What this process does from now on, players do on machines of their own: it must not hold up the server.
+    constexpr int LESS_URGENT = 5;
+    nice(LESS_URGENT);
     if (!p_network) return;
     for (uint16_t& port : m_ports) port = m_networks.emplace_back(*p_network, 0, MakeEndpoint(LOOPBACK, port)).Port();
 }

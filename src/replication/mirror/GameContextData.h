@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <deque>
 #include <functional>
 #include <span>
@@ -11,12 +12,13 @@
 #include "ecs/ContextOf.h"
 #include "replication/ContextListening.h"
 #include "replication/mirror/PlaceSet.h"
+#include "replication/snapshots/ForWatchers.h"
 
 namespace Drovix::Serialization {
 
 /// What those clients get of a component that don't predict its entity.
 struct WatchedComponent {
-    std::string Encoded;
+    std::string Encoded;            ///< empty: nothing
     uint32_t ModificationTick = 0;  ///< of these bytes
 };
 
@@ -24,14 +26,24 @@ struct MirroredComponent : SerializableComponent {
     // In the mirror of the snapshots:
     std::string Encoded;                            ///< data key and body; empty until it was encoded
     std::unique_ptr<WatchedComponent> ForWatchers;  ///< null when they get the same
+    uint32_t TickForWatchers() const { return ForWatchers ? ForWatchers->ModificationTick : ModificationTick; }
 };
 
 struct MirroredEntity {
     uint32_t Id = 0;
     uint32_t ModificationTick = 0;
-    uint32_t PredictedBy = 0;  ///< in the mirror of the snapshots: the player whose client does it; 0: nobody's
     bool IsAlive = false;
+    // In the mirror of the snapshots:
+    uint32_t TickForWatchers = 0;  ///< when something changed that they get
+    uint32_t PredictedBy = 0;      ///< the player whose client does it; 0: nobody's
+    Networking::Snapshots::EWatched WatchedAs = {};
+
     std::vector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
+
+    bool Has(ComponentNumber p_number) const {
+        const auto found = std::ranges::lower_bound(Components, p_number, {}, &MirroredComponent::Number);
+        return found != Components.end() && found->Number == p_number && found->Value;
+    }
 };
 
 /// A mirror of some components of the Game context, with the tick at which each last changed. It shares their

@@ -29,22 +29,32 @@ void SnapshotData::NotePredictor(MirroredEntity& p_mirrored, const GameEntity& p
     if (std::exchange(p_mirrored.PredictedBy, player) == player || player == 0) return;
     // That client has what watchers get.
     for (MirroredComponent& component : p_mirrored.Components)
-        if (component.Value && ForWatchers(component.Number, component.Value))
-            component.ModificationTick = p_mirrored.ModificationTick = Tick();
+        if (component.ForWatchers) component.ModificationTick = p_mirrored.ModificationTick = Tick();
 }
 
-static void Encode(MirroredComponent& p_component) {
+void SnapshotData::Encode(MirroredComponent& p_component, EWatched p_entity) const {
+    // What they weren't told of needs no end either.
+    if (!p_component.Value && p_component.ForWatchers && p_component.ForWatchers->Encoded.empty()) return;
     if (!p_component.Value) return p_component.ForWatchers.reset();
     if (!p_component.Encoded.empty()) return;
     p_component.Encoded = Binary::EncodeComponent(p_component.Number, p_component.Value);
-    const AnyComponent watched = ForWatchers(p_component.Number, p_component.Value);
-    if (!watched) return;
+    const std::optional<AnyComponent> watched = ForWatchers(p_entity, p_component.Number, p_component.Value);
+    if (!watched && !p_component.ForWatchers) return;
     if (!p_component.ForWatchers) p_component.ForWatchers = std::make_unique<WatchedComponent>();
     auto& [encoded, tick] = *p_component.ForWatchers;
-    const std::string_view bytes = Binary::EncodeComponent(p_component.Number, watched);
+    const std::string_view bytes = !watched   ? p_component.Encoded
+                                   : *watched ? Binary::EncodeComponent(p_component.Number, *watched)
+                                              : "";
     if (bytes == encoded) return;
     encoded = bytes;
-    tick = p_component.ModificationTick;
+    tick = Tick();
+}
+
+/// What is picked up or dropped is told differently from then on.
+void SnapshotData::NoteKind(MirroredEntity& p_entity) {
+    const EWatched kind = WatchedAs(p_entity);
+    if (std::exchange(p_entity.WatchedAs, kind) == kind) return;
+    for (MirroredComponent& component : p_entity.Components) component.Encoded.clear();
 }
 
 void SnapshotData::EncodeChanges() {
@@ -52,7 +62,13 @@ void SnapshotData::EncodeChanges() {
     for (size_t word = 0; word < m_unencoded.Words.size(); ++word) {
         ForEachBit(m_unencoded.Words[word], word, [&](Place p_place) {
             if (p_place >= m_entities.size()) return;  // from before a rebuild
-            for (MirroredComponent& component : m_entities[p_place].Components) Encode(component);
+            MirroredEntity& entity = m_entities[p_place];
+            NoteKind(entity);
+            entity.TickForWatchers = 0;
+            for (MirroredComponent& component : entity.Components) {
+                Encode(component, entity.WatchedAs);
+                entity.TickForWatchers = std::max(entity.TickForWatchers, component.TickForWatchers());
+            }
         });
     }
     m_unencoded.Words.clear();

@@ -1,5 +1,6 @@
 #include "replication/snapshots/ForWatchers.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/components/TransformComponents.h"
@@ -7,6 +8,8 @@
 #include "data/avatars/Animation.h"
 #include "data/body/Cameras.h"
 #include "data/body/PlayerController.h"
+#include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Attacks.h"
 #include "ecs/catalogue/Numbers.h"
 
@@ -27,27 +30,44 @@ static Animations::Motion Watched(const Animations::Motion& p_motion) {
 }
 /// It tells whether somebody jumps or falls.
 static Controls::PlayerControllerVelocity Watched(const Controls::PlayerControllerVelocity& p_velocity) {
-    return {{0, Rounded(p_velocity.Velocity.Y, 4), 0}};
+    const float rise = p_velocity.Velocity.Y;
+    return {{0, std::abs(rise) > 1 ? std::copysign(2.f, rise) : 0, 0}};
 }
-/// It is in the position of the head.
-static Cameras::HeadBobbing Watched(const Cameras::HeadBobbing&) { return {}; }
-/// It begins at the muzzle, if that is in sight.
+/// It begins at the muzzle, wherever the client has that.
 static Combat::Weapon::HitscanShootTrail Watched(const Combat::Weapon::HitscanShootTrail& p_trail) {
-    return {Rounded(p_trail.StartPosition, 1), Rounded(p_trail.EndPosition, 16), p_trail.Collided, p_trail.EndTick};
+    const Vector3 end = Rounded(p_trail.EndPosition, p_trail.Collided ? 16 : 1);
+    return {end, end, p_trail.Collided, p_trail.EndTick};
+}
+/// They see whether it is empty.
+static Combat::Weapon::WeaponMagazine Watched(const Combat::Weapon::WeaponMagazine& p_magazine) {
+    return {std::min<uint8_t>(p_magazine.Current, 1)};
 }
 /// Its way is the server's business.
 static Arena::Minion Watched(const Arena::Minion&) { return {}; }
 
 template <class... T>
-static AnyComponent WatchedIfAny(ComponentNumber p_number, const AnyComponent& p_value) {
-    AnyComponent watched;
+static std::optional<AnyComponent> WatchedIfAny(ComponentNumber p_number, const AnyComponent& p_value) {
+    std::optional<AnyComponent> watched;
     ((p_number == NUMBER<In::Game, T> && (watched = MakeComponent<T>(Watched(p_value.As<T>())), true)) || ...);
     return watched;
 }
 
-AnyComponent ForWatchers(ComponentNumber p_number, const AnyComponent& p_value) {
-    return WatchedIfAny<Transforms::Position, Animations::Motion, Controls::PlayerControllerVelocity,
-                        Cameras::HeadBobbing, Combat::Weapon::HitscanShootTrail, Arena::Minion>(p_number, p_value);
+template <class... T>
+static bool IsAnyOf(ComponentNumber p_number) {
+    return ((p_number == NUMBER<In::Game, T>) || ...);
+}
+
+std::optional<AnyComponent> ForWatchers(EWatched p_entity, ComponentNumber p_number, const AnyComponent& p_value) {
+    using namespace Combat::Weapon;
+    using Transforms::Position, Transforms::Rotation;
+    // The applier puts what is held where its holder is.
+    if (p_entity == EWatched::Held && IsAnyOf<Position, Rotation>(p_number)) return AnyComponent();
+    if (IsAnyOf<WeaponAttack, WeaponInCooldown, ActiveRecoil, Cameras::HeadBobbing>(p_number)) return AnyComponent();
+    // Without the bobbing of its steps.
+    if (p_entity == EWatched::Head && p_number == NUMBER<In::Game, Position>)
+        return MakeComponent<Position>({Rounded(p_value.As<Position>().Value, 2)});
+    return WatchedIfAny<Position, Animations::Motion, Controls::PlayerControllerVelocity, HitscanShootTrail,
+                        WeaponMagazine, Arena::Minion>(p_number, p_value);
 }
 
 }

@@ -1,7 +1,10 @@
 // The Game context of a client or relay follows the newest snapshot of its server.
 #include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/SafeExceptionHandler.h"
+#include "data/combat/Holdables.h"
 #include "data/net/Connections.h"
 #include "data/net/NetworkConfig.h"
 #include "replication/SyncComponents.h"
@@ -28,6 +31,7 @@ struct SnapshotApplier : DrovSystem {
         m_progress = SnapshotProgress::Of(Role());
         m_syncComponents = IsRelay() ? m_sync.All : m_sync.Public;
         m_networkedEntitiesGroup = Game().GetGroup(AllOf<Networked>());
+        m_heldItems = Game().GetGroup(AllOf<Networked, Holdables::HoldableOwner>());
         if (IsClient()) m_listeners = MakeInterpolationUpdaters(Role());
     }
 
@@ -66,6 +70,31 @@ private:
                 CreateEntity(*entity);
         }
         for (; former != previous.end(); ++former) DestroyEntity((*former)->Id);
+        if (IsClient()) PlaceHeldItems();
+    }
+
+    /// Nobody is told where something is that another one holds.
+    void PlaceHeldItems() {
+        for (GameEntity& item : m_heldItems) {
+            const auto* predicted = item.TryGet<Predicted>();
+            const GameEntity* holder = Game().Find<Indices::Id>(item.Get<Holdables::HoldableOwner>().OwnerId);
+            if (!holder || (predicted && predicted->PlayerId == m_localPlayerId)) continue;
+            Guarded([&] {
+                Copy<Transforms::Position>(*holder, item);
+                Copy<Transforms::Rotation>(*holder, item);
+                Copy<InterpolatePosition>(*holder, item);
+                Copy<InterpolateRotation>(*holder, item);
+            });
+        }
+    }
+
+    template <class T>
+    static void Copy(const GameEntity& p_from, GameEntity& p_to) {
+        if (!p_from.Has<T>()) {
+            if (p_to.Has<T>()) p_to.Remove<T>();
+        } else if (!p_to.Has<T>() || &p_to.Get<T>() != &p_from.Get<T>()) {
+            p_to.Put(p_from.Share<T>());
+        }
     }
 
     void ResetAll() {
@@ -156,6 +185,7 @@ private:
     std::shared_ptr<SnapshotProgress> m_progress;
     std::vector<std::unique_ptr<ISnapshotComponentReplaceListener>> m_listeners;
     GroupOf<In::Game> m_networkedEntitiesGroup;
+    GroupOf<In::Game> m_heldItems;
     uint32_t m_localPlayerId = 0;
 };
 

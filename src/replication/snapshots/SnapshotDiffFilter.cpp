@@ -36,13 +36,18 @@ std::optional<Packet> SnapshotDiffFilter::Write(const SnapshotData& p_mirror, co
 void SnapshotDiffFilter::ListEntities(const SnapshotData& p_mirror, const Request& p_request) {
     const std::span<const MirroredEntity> entities = p_mirror.Entities();
     const auto list = [&](Place p_place) { m_listed.push_back(uint64_t{entities[p_place].Id} << 32 | p_place); };
+    const auto isExact = [&](const MirroredEntity& p_entity) {
+        return p_request.PlayerId == 0 || p_entity.PredictedBy == p_request.PlayerId;
+    };
     m_listed.clear();
     for (size_t word = 0; word * 64 < entities.size(); ++word) {
         const uint64_t now = p_request.Visible.Word(word);
         const uint64_t then = p_request.Reference ? p_request.Reference->Word(word) : 0;
         uint64_t changed = 0;
         ForEachBit(now & then, word, [&](Place p_place) {
-            changed |= uint64_t{entities[p_place].ModificationTick > p_request.RefTick} << p_place % 64;
+            const MirroredEntity& entity = entities[p_place];
+            const uint32_t tick = isExact(entity) ? entity.ModificationTick : entity.TickForWatchers;
+            changed |= uint64_t{tick > p_request.RefTick} << p_place % 64;
         });
         ForEachBit((now ^ then) | changed, word, list);
     }
@@ -54,8 +59,7 @@ std::string_view SnapshotDiffFilter::Share::BytesOf(const MirroredComponent& p_c
 }
 
 uint32_t SnapshotDiffFilter::Share::TickOf(const MirroredComponent& p_component) const {
-    return IsExact || !p_component.ForWatchers ? p_component.ModificationTick
-                                               : p_component.ForWatchers->ModificationTick;
+    return IsExact ? p_component.ModificationTick : p_component.TickForWatchers();
 }
 
 void SnapshotDiffFilter::WriteWhole(const MirroredEntity& p_entity, const Share& p_share) {
@@ -67,7 +71,7 @@ void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Shar
     constexpr ComponentNumber REMOVED = NUMBER<In::Game, RemovedComponents>;
     RemovedComponents removed;
     for (const MirroredComponent& component : p_entity.Components)
-        if (component.ModificationTick > p_refTick && !component.Value) removed.Indices.Add(component.Number);
+        if (p_share.TickOf(component) > p_refTick && !component.Value) removed.Indices.Add(component.Number);
 
     // The list of the removed ones is a component like the others, and stands at its own number.
     bool isListDue = !removed.Indices.empty();
