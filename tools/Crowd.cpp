@@ -116,6 +116,7 @@ public:
         m_allocations = 0;
         m_ticksWithoutAllocation = 0;
         const uintmax_t allocationsBefore = m_options.ListsAllocations ? fs::file_size(m_allocationsFile) : 0;
+        if (m_flood) m_flood->TakeCount();
         const double start = SecondsSinceStart(), cpuAtStart = m_world.Server().CpuSeconds();
         for (int second = 1; second <= m_options.Seconds; ++second)
             PlayASecond(Format("%d of %d s", second, m_options.Seconds));
@@ -132,23 +133,25 @@ public:
         }
         if (m_options.ListsAllocations)
             std::fputs(ListAllocations(m_allocationsFile, allocationsBefore).c_str(), stdout);
+        if (m_flood)
+            std::printf("Strangers sent %.0f datagrams a second\n",
+                        static_cast<double>(m_flood->TakeCount()) / seconds);
         if (m_options.ListsDeltas) std::fputs(m_deltas.ToText().c_str(), stdout);
         const auto inOneDatagram = std::ranges::count_if(
             deltas, [](float p_size) { return p_size <= Networking::Udp::UdpPeer::MAX_PAYLOAD_SIZE; });
         const double toKilobits = 8e-3 / seconds / m_options.Players;
-        return Format(
-            R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
-            R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"allocations_a_tick":%.1f,)"
-            R"("ticks_without_allocation_percent":%.1f,)"
-            R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,)"
-            R"("deltas_in_one_datagram_percent":%.1f,"delta_p95_bytes":%.0f})",
-            m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
-            MeanOf(m_cpuOfTicks), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
-            m_allocations / static_cast<double>(m_ticks.size()),
-            100.0 * m_ticksWithoutAllocation / static_cast<double>(m_ticks.size()),
-            (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
-            down * toKilobits, up * toKilobits, 100.0 * inOneDatagram / std::max<double>(deltas.size(), 1),
-            deltas.empty() ? 0 : MathExtension::GetPercentile(deltas, 0.95f));
+        return Format(R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
+                      R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"allocations_a_tick":%.1f,)"
+                      R"("ticks_without_allocation_percent":%.1f,)"
+                      R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,)"
+                      R"("deltas_in_one_datagram_percent":%.1f,"delta_p95_bytes":%.0f})",
+                      m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
+                      MeanOf(m_cpuOfTicks), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
+                      m_allocations / static_cast<double>(m_ticks.size()),
+                      100.0 * m_ticksWithoutAllocation / static_cast<double>(m_ticks.size()),
+                      (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
+                      down * toKilobits, up * toKilobits, 100.0 * inOneDatagram / std::max<double>(deltas.size(), 1),
+                      deltas.empty() ? 0 : MathExtension::GetPercentile(deltas, 0.95f));
     }
 
     bool AreAllIn() const { return m_last.PlayersIn == m_options.Players; }

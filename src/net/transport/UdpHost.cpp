@@ -189,8 +189,16 @@ void UdpHost::TakeTurn() {
 }
 
 void UdpHost::WaitForWork() {
-    pollfd handles[] = {{m_host->socket, POLLIN, 0}, {m_requests->WakeHandle(), POLLIN, 0}};
-    poll(handles, std::size(handles), m_hasMoreToServe ? 0 : WAIT_MS);
+    // Under a flood it would wake for each datagram. They may gather for a moment, but not until the socket is full.
+    constexpr int FLOOD = 8, MOST_AT_ONCE = 128;
+    const int strangers = std::exchange(m_strangersHeard, 0);
+    if (m_hasMoreToServe || strangers > MOST_AT_ONCE || !m_requests->MaySleep()) return;
+    pollfd handles[] = {{m_requests->WakeHandle(), POLLIN, 0}, {m_host->socket, POLLIN, 0}};
+    poll(handles, strangers > FLOOD ? 1 : 2, strangers > FLOOD ? 1 : WAIT_MS);
+    if (handles[0].revents == 0) return;
+    m_requests->Awoken();
+    // A tick sends to many players in a row. Waking for each would cost it more than all the rest of sending.
+    std::this_thread::sleep_for(std::chrono::microseconds(200));
 }
 
 void UdpHost::CarryOutRequests() {
@@ -373,7 +381,9 @@ void UdpHost::SayGoodbye() {
 int UdpHost::Intercept(ENetHost* p_host, ENetEvent*) {
     constexpr int TAKEN = 1, PASSED_ON = 0;
     const std::span<const uint8_t> datagram(p_host->receivedData, p_host->receivedDataLength);
-    return t_host->IsWelcome(datagram, EndpointOf(p_host->receivedAddress)) ? PASSED_ON : TAKEN;
+    if (t_host->IsWelcome(datagram, EndpointOf(p_host->receivedAddress))) return PASSED_ON;
+    ++t_host->m_strangersHeard;
+    return TAKEN;
 }
 
 bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) {

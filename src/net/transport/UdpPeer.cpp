@@ -7,17 +7,25 @@
 namespace Drovix::Networking::Udp {
 
 void TransportRequests::Post(Request p_request) {
-    const std::lock_guard lock(m_lock);
-    if (m_isClosed) return;
-    // Whoever finds an empty list wakes the thread: one wake for a tick's worth of sends.
-    if (m_requests.empty()) m_wake.Set();
-    m_requests.push_back(std::move(p_request));
+    bool isAsleep = false;
+    {
+        const std::lock_guard lock(m_lock);
+        if (m_isClosed) return;
+        m_requests.push_back(std::move(p_request));
+        isAsleep = std::exchange(m_isAsleep, false);
+    }
+    if (isAsleep) m_wake.Set();
 }
 
 void TransportRequests::Take(std::vector<Request>& p_requests) {
     const std::lock_guard lock(m_lock);
-    if (!m_requests.empty()) m_wake.Clear();
+    m_isAsleep = false;
     p_requests.swap(m_requests);
+}
+
+bool TransportRequests::MaySleep() {
+    const std::lock_guard lock(m_lock);
+    return m_isAsleep = m_requests.empty() && !m_isClosed;
 }
 
 void TransportRequests::Close() {

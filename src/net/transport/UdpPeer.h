@@ -33,12 +33,17 @@ public:
     void Take(std::vector<Request>& p_requests);
     void Close();
     bool IsClosed() const;
+
+    /// The thread asks before it sleeps: from then on the next request wakes it.
+    bool MaySleep();
     int WakeHandle() const { return m_wake.Handle(); }
+    void Awoken() { m_wake.Clear(); }
 
 private:
     mutable std::mutex m_lock;
     std::vector<Request> m_requests;
     bool m_isClosed = false;
+    bool m_isAsleep = false;
     WakeSignal m_wake;
 };
 
