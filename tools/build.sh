@@ -35,6 +35,7 @@ install_packages() {
 build() {
     local folder=$1 targets=$2
     shift 2
+    [ -f "$folder/build.ninja" ] || echo "Building. The first time, that takes some minutes."
     mkdir -p "$folder"
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/cmake.log" 2>&1 || { cat "$folder/cmake.log"; return 1; }
     # shellcheck disable=SC2086

@@ -71,7 +71,8 @@ struct LowLifeHintSetter final : AHintSetter {
     bool ShouldShowHint(const GameEntity& p_player) const override {
         const auto* health = p_player.TryGet<Combat::Damages::CurrentHealth>();
         const auto* full = p_player.TryGet<Combat::Damages::Health>();
-        return IsInMatch(p_player) && health && full && health->Value / full->Value <= LOW;
+        // Too late for who is down.
+        return IsInMatch(p_player) && health && full && health->Value > 0 && health->Value / full->Value <= LOW;
     }
 };
 
