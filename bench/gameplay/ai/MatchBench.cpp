@@ -41,6 +41,7 @@ public:
             if (player.Has<KnockedOut>() && !wasDown) ++m_falls[player.Get<Factions::FactionRef>().FactionId];
             wasDown = player.Has<KnockedOut>();
         }
+        WatchPlayer();
     }
 
     int Falls(const char* p_faction) { return m_falls[m_arena.FactionId(p_faction)]; }
@@ -51,6 +52,8 @@ public:
             standing += one.Get<Factions::FactionRef>().FactionId == faction;
         return standing;
     }
+    int32_t PlayerFalls = 0;
+    int32_t TicksToFall = 0;        ///< of all its falls, from 60 % of its health
     int32_t LongestNearlyDown = 0;  ///< ticks that a core has stood with hardly any health
 
     void Tell(size_t p_tick) {
@@ -79,7 +82,18 @@ public:
     }
 
 private:
+    void WatchPlayer() {
+        const GameEntity& player = m_arena.OnServer();
+        if (player.Has<KnockedOut>()) {
+            if (m_ticksHurt > 0) ++PlayerFalls;
+            TicksToFall += std::exchange(m_ticksHurt, 0);
+        } else {
+            m_ticksHurt = player.Get<CurrentHealth>().Value < 0.6f * player.Get<Health>().Value ? m_ticksHurt + 1 : 0;
+        }
+    }
+
     TestArena& m_arena;
+    int32_t m_ticksHurt = 0;
     std::map<uint32_t, bool> m_isDown;
     std::map<uint32_t, int> m_falls;  // by faction
     std::map<uint32_t, int32_t> m_ticksNearlyDown;
@@ -114,6 +128,9 @@ void Match(benchmark::State& p_state) {
         p_state.counters[std::string(name) + "_falls"] = story.Falls(name);
         p_state.counters[std::string(name) + "_turrets"] = story.Turrets(name);
     }
+    p_state.counters["player_falls"] = story.PlayerFalls;
+    p_state.counters["player_falls_in_s"] =
+        story.TicksToFall / Times::Duration::TICKS_PER_SECOND / std::max(story.PlayerFalls, 1);
     p_state.counters["core_nearly_down_s"] = story.LongestNearlyDown / Times::Duration::TICKS_PER_SECOND;
     for (const auto& [deed, count] : deeds.Counts) p_state.counters[deed] = count;
     // With the tick of the idle player's client, which runs on the same thread.

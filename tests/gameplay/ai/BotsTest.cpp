@@ -1,5 +1,6 @@
 // What a bot does besides fighting, with the tree of the game.
 #include "data/combat/AttackGate.h"
+#include "data/combat/Revive.h"
 #include "data/combat/Weapons.h"
 #include "data/meta/Loots.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
@@ -54,6 +55,27 @@ TEST_F(ABot, GoesHomeToHealAndRespawnsThere) {
     Bot->Replace<CurrentHealth>({0});
     ASSERT_TRUE(Within(1, [&] { return Bot->Has<KnockedOut>(); }));
     EXPECT_TRUE(Within(30, [&] { return !Bot->Has<KnockedOut>() && Distance(PlaceOf(*Bot), Home) < 20; }));
+}
+
+TEST_F(ABot, WaitsForItsFriendInsteadOfRespawning) {
+    Bot->Replace<CurrentHealth>({0});
+    ASSERT_TRUE(Within(1, [&] { return Bot->Has<Episodes::Spawning::RespawnTime>(); }));
+    const auto revive = [&] {
+        CreateCommand<Combat::Revive::Inputs::Revive>(Arena.Server(), {IdOf(*Bot)}, IdOf(Player));
+        return !Bot->Has<KnockedOut>();
+    };
+    CreateCommand<Transforms::Teleport>(Arena.Server(), {PlaceOf(*Bot) + RIGHT}, IdOf(Player));
+    ASSERT_TRUE(Within(1, [&] { return revive() || Bot->Has<Combat::Revive::BeingRevived>(); }));
+    Bot->Replace<Episodes::Spawning::RespawnTime>({0});
+    ASSERT_TRUE(Within(5, revive));
+    EXPECT_GT(Distance(PlaceOf(*Bot), Home), 50);
+}
+
+TEST_F(ABot, LooksAtItsMapWhereNobodyIsAboutAndTakesItsRifleAgain) {
+    const auto hasRifle = [&] { return Bot->Has<Combat::Weapon::CurrentWeapon>(); };
+    ASSERT_TRUE(Within(1, hasRifle));
+    ASSERT_TRUE(Within(120, [&] { return !hasRifle(); }));
+    EXPECT_TRUE(Within(5, hasRifle));
 }
 
 TEST_F(ABot, FiresBackAtWhoShootsFromBehindAndAfar) {

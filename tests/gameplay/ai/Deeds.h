@@ -7,7 +7,9 @@
 #include "data/body/Physics.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
 #include "data/meta/Loots.h"
+#include "data/realm/Tracking.h"
 #include "gameplay/ai/bots/PlayerBotUtility.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/body/TestPlayers.h"
@@ -19,7 +21,7 @@ public:
     explicit Deeds(Contexts& p_server) : m_server(p_server) {}
 
     /// "falls", "revived" and "respawned"; "hurt" below a fifth of the health, and "healed" without a fall; "reloads"
-    /// in sight of an enemy, and "hidden" at their end; "chests" and "items".
+    /// in sight of an enemy, and "hidden" at their end; "maps" looked at; "chests" and "items".
     std::map<std::string, int> Counts;
     /// The bot, or the chest.
     std::function<void(const std::string&, const GameEntity&)> OnSeen = [](const std::string&, const GameEntity&) {};
@@ -30,6 +32,7 @@ public:
             Seen& before = m_bots[IdOf(bot)];
             WatchHealth(bot, before);
             WatchReload(bot, before);
+            WatchHands(bot, before);
         }
         WatchLoot();
     }
@@ -38,7 +41,7 @@ private:
     using CurrentHealth = Combat::Damages::CurrentHealth;
     using KnockedOut = Combat::Damages::KnockedOut;
     struct Seen {
-        bool IsDown = false, IsHurt = false, IsReloading = false, WasInSight = false;
+        bool IsDown = false, IsHurt = false, IsReloading = false, WasInSight = false, HoldsMap = false;
         Vector3 Place;
     };
 
@@ -69,6 +72,12 @@ private:
         if (isReloading && isInSight) See("reloads", p_bot);
         if (!isReloading && p_before.WasInSight && !isInSight && !p_before.IsDown) See("hidden", p_bot);
         p_before.WasInSight = isReloading && isInSight;
+    }
+
+    void WatchHands(const GameEntity& p_bot, Seen& p_before) {
+        const GameEntity* item = Holdables::HoldableUtil::GetHeldItem(m_server.game, p_bot);
+        const bool holdsMap = item && item->Has<Tracking::Map>();
+        if (!std::exchange(p_before.HoldsMap, holdsMap) && holdsMap) See("maps", p_bot);
     }
 
     bool IsInSight(const GameEntity& p_bot) {

@@ -308,6 +308,54 @@ struct SearchTargetInCombatRange : ConditionTaskEntity {
 };
 FIELDS(SearchTargetInCombatRange, TargetPriority, Range, Result)
 
+/// At least that many other bots have just shot, with their eyes on it.
+struct IsUnderFire : ConditionTaskEntity {
+    EntityParameter Target;
+    int32_t Shooters = 1;
+    bool OnCheck() override {
+        if (!m_bots) m_bots = Game().GetGroup(AllOf<PlayerBot, AIFacingTarget, CurrentWeapon>());
+        if (!*Target) return false;
+        int32_t shooters = 0;
+        for (const GameEntity& bot : *m_bots) shooters += &bot != &Entity() && FiresAt(*Target->Get(), bot);
+        return shooters >= Shooters;
+    }
+
+private:
+    bool FiresAt(const GameEntity& p_target, const GameEntity& p_bot) {
+        constexpr uint32_t JUST = 30;  // ticks
+        if (p_bot.Get<AIFacingTarget>().EntityRef != p_target.Get<Id>().Value) return false;
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_bot);
+        const auto* last = weapon ? weapon->TryGet<WeaponLastShoot>() : nullptr;
+        return last && TimeHelpers::Now(Role()) - last->Value < JUST;
+    }
+
+    std::optional<GroupOf<In::Game>> m_bots;
+};
+FIELDS(IsUnderFire, Target, Shooters)
+
+/// Each lane has players of its side, its own more than another, and it is the last bot there.
+struct IsSpareInLane : ConditionTaskEntity {
+    bool OnCheck() override {
+        if (!m_players) m_players = Game().GetGroup(AllOf<Players::Player, FactionRef, Arena::TargetLane>());
+        const auto* own = Entity().TryGet<Arena::TargetLane>();
+        std::array<int32_t, Arena::LANES_COUNT> players{};
+        if (!own || own->LaneIndex >= players.size()) return false;
+        uint32_t last = 0;
+        for (const GameEntity& player : *m_players) {
+            const uint8_t lane = player.Get<Arena::TargetLane>().LaneIndex;
+            if (lane >= players.size() || !AreOfOneFaction(player, Entity())) continue;
+            ++players[lane];
+            if (lane == own->LaneIndex && player.Is<PlayerBot>()) last = std::max(last, player.Get<Id>().Value);
+        }
+        const int32_t fewest = std::ranges::min(players);
+        return fewest > 0 && players[own->LaneIndex] > fewest && last == Entity().Get<Id>().Value;
+    }
+
+private:
+    std::optional<GroupOf<In::Game>> m_players;
+};
+FIELDS(IsSpareInLane)
+
 /// Who last hit a building of the agent's side that is in danger. The nearest of these buildings counts.
 struct SearchAttackerOfBuilding : ConditionTaskEntity {
     Parameter<float> Range;  ///< from the agent to the building
@@ -339,8 +387,9 @@ void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
                 IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
-                IsKnockedOut, IsOfKind, IsRegenerating, IsTargetVisible, ReceiveDamage, SearchAttackerOfBuilding,
-                SearchTargetInCombatRange, SeePlayer, ShouldReload, TargetAlive, TargetIsInWeaponRange>();
+                IsKnockedOut, IsOfKind, IsRegenerating, IsSpareInLane, IsTargetVisible, IsUnderFire, ReceiveDamage,
+                SearchAttackerOfBuilding, SearchTargetInCombatRange, SeePlayer, ShouldReload, TargetAlive,
+                TargetIsInWeaponRange>();
 }
 
 }
