@@ -115,6 +115,8 @@ void ServeUntilSignal(const CommandLine& p_line) {
     sigemptyset(&signals);
     for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&signals, signal);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    // Whoever reads the log through a pipe may end first.
+    std::signal(SIGPIPE, SIG_IGN);
 
     Store store(SettingsOf(p_line));
     ServerAccount(store);

@@ -51,6 +51,7 @@ public:
         if (!Says(", data in")) throw std::runtime_error(m_said);
         return "127.0.0.1:" + std::to_string(std::stoi(m_said.substr(m_said.rfind("port ") + 5)));
     }
+    void StopListening() { close(std::exchange(m_output, -1)); }
     /// Its exit code; -1 when the signal killed it.
     int End(int p_signal = 0) {
         int status = 0;
@@ -133,6 +134,14 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_EQ(Start({"grant", "nobody@example.org", "Mod"}).End(), 1);
     EXPECT_EQ(Start({"--lisen=x"}).End(), 2);
     EXPECT_TRUE(Start({"--listen=" + address}).Says("Cannot listen"));
+}
+
+TEST_F(Program, OutlivesWhoeverReadsItsLog) {
+    Process services = Start({"--listen=127.0.0.1:0"});
+    const std::string address = services.Address();
+    services.StopListening();
+    EXPECT_EQ(Caller(address).Try("world.v1.Worlds/Get", {{"name", "marrowvale"}}), Ok);
+    EXPECT_EQ(services.End(SIGTERM), 0) << "it says that it stops";
 }
 
 TEST_F(Program, LeavesNoDraftOfACredentialThatItCannotWrite) {
