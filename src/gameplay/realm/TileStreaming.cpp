@@ -111,7 +111,8 @@ struct AroundPlayersTilesLoader : AGridWriter {
 private:
     /// His base is loaded while he waits for it, so that no loading screen greets him there.
     static bool IsOnWayHome(const GameEntity& p_player) {
-        return p_player.Has<Episodes::Spawning::RespawnTime>() || p_player.Has<Episodes::Spawning::TeleportingToSpawn>();
+        return p_player.Has<Episodes::Spawning::RespawnTime>() ||
+               p_player.Has<Episodes::Spawning::TeleportingToSpawn>();
     }
     const GameEntity* CoreOf(const GameEntity& p_player) const {
         const auto* faction = p_player.TryGet<Factions::FactionRef>();

@@ -2,6 +2,7 @@
 #include "core/localization/TermTable.h"
 #include "core/math/Ranges.h"
 #include "core/views/Listed.h"
+#include "engine/input/Input.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/controls/Button.h"
@@ -72,11 +73,24 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
         Part<Engine::Image>("Bubble").SetColor(Get().BaseColor);
         Label("HintTitle")
             .SetText(Localization::TermTable::Translate(Role().config.Unique<HintsConfigComponent>().HintsTitle));
-        // A reveal that is under way would write the last hint over this one.
+        ShowText(p_hint);
+    }
+    void OnRemoved(UIEntity&, Removed<Hint>) override {}
+
+    /// Who takes the keys must not read where to tap.
+    void OnUpdate() override {
+        const bool isTouched = Engine::Input::IsTouchScreenInUse();
+        if (std::exchange(m_isTouched, isTouched) != isTouched && IsLinked() && Entity().Has<Hint>())
+            ShowText(Entity().Get<Hint>());
+    }
+
+    void ShowText(const Hint& p_hint) const {
+        // A reveal that is under way would write the last text over this one.
         Part<TextRevealer>("HintLine").ShowEverythingWithoutAnimation();
         Label("HintLine").SetText(TextForControlsInUse(p_hint.Text));
     }
-    void OnRemoved(UIEntity&, Removed<Hint>) override {}
+
+    bool m_isTouched = false;
 };
 
 struct HintCheckedSettings {

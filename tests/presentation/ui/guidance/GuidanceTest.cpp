@@ -49,7 +49,8 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     RunTicks(30);
     Tap("Close");
     EXPECT_EQ(KeyChain::GetString("HintPrefTapOnPlay"), "true");
-    EXPECT_EQ(TextForControlsInUse({"Hints.TapOnPlay"}), "Tap Play to join the next match.");
+    RunTicks(1);
+    EXPECT_TRUE(Shows("Tap Play to join the next match.")) << "a finger is in use now";
 
     Episode.Await("its end", [&] { return !Has(TapOnPlay); });
     UIEntity& overlay = *Client().uI.UniqueEntity<HintsOverlay>();
