@@ -39,7 +39,8 @@ bool FleetManagerSdk::IsThere() { return SidecarPort().has_value(); }
 Answer FleetManagerSdk::Connect() { return Send("", "/gameserver", "", 30); }
 Answer FleetManagerSdk::Ready() { return Send("POST", "/ready"); }
 Answer FleetManagerSdk::Allocate() { return Send("POST", "/allocate"); }
-Answer FleetManagerSdk::GetPlayers() { return Send("", PLAYERS); }
+// Asked again: whoever has left stays on the manager's list until its next comparison.
+Answer FleetManagerSdk::GetPlayers() { return Send("", PLAYERS, "", 3); }
 
 Answer FleetManagerSdk::SetPlayerCapacity(int32_t p_capacity) {
     return Send("PATCH", PLAYERS, R"({"capacity":")" + std::to_string(p_capacity) + "\"}");
