@@ -1,8 +1,10 @@
 #include "presentation/audio/AudioManager.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cmath>
+#include <fstream>
 
 #include "core/assets/AssetLoad.h"
 #include "core/assets/ContentFile.h"
@@ -191,7 +193,13 @@ TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
     EXPECT_FALSE(Engine::Speakers().IsOpen() || Engine::SoundMix::Current());
     EXPECT_TRUE(Log.Contains("goes on without sound"));
 
-    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    // A driver that plays into one file and hears another.
+    const std::vector<float> spoken{0.25f, -0.5f, 0.75f};
+    const std::string speech = testing::TempDir() + "speech-" + std::to_string(getpid());
+    std::ofstream(speech).write(reinterpret_cast<const char*>(spoken.data()), 3 * sizeof(float));
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "/dev/null", 1);
+    setenv("SDL_DISKAUDIOFILEIN", speech.c_str(), 1);
     const Engine::Speakers speakers;
     Engine::Microphone microphone;
     ASSERT_TRUE(speakers.IsOpen() && microphone.IsOpen());
@@ -207,8 +215,11 @@ TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     Engine::SoundMix::Current()->SetFilter(this, nullptr);
-    EXPECT_TRUE(isHeard && !recorded.empty());
-    unsetenv("SDL_AUDIODRIVER");
+    EXPECT_TRUE(isHeard);
+    ASSERT_GE(recorded.size(), spoken.size());
+    EXPECT_TRUE(std::equal(spoken.begin(), spoken.end(), recorded.begin())) << "mono, at the rate of the mix";
+    for (const char* variable : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIOFILEIN"}) unsetenv(variable);
+    std::filesystem::remove(speech);
 }
 
 }
