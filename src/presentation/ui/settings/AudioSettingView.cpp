@@ -1,6 +1,7 @@
 #include "core/math/Numbers.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
+#include "engine/input/Touches.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/Slider.h"
 #include "presentation/audio/AudioSettings.h"
@@ -30,10 +31,12 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
             SliderOf(row).OnValueChanged += [this, &row](float p_value) {
                 m_settings.*row.Value = p_value;
                 ShowValue(row);
-                Save();
+                Apply();
+                m_isUnsaved = true;
             };
         Part<Engine::Toggle>("VoiceChat").OnValueChanged += [this](bool p_isOn) {
             m_settings.VoiceChatActivated = p_isOn;
+            Apply();
             Save();
         };
         Part<Engine::Toggle>("Radio").OnValueChanged +=
@@ -56,9 +59,19 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
         Group("AudioPanel").Show();
     }
 
+    void Apply() {
+        if (IsLinked()) Role().game.ReplaceUnique(m_settings);
+    }
     void Save() {
         SaveAudioSettings(m_settings);
-        if (IsLinked()) Role().game.ReplaceUnique(m_settings);
+        m_isUnsaved = false;
+    }
+    /// Not in each frame in which a slider moves: a write waits for the disk, a busy one for longer than a tick.
+    void OnUpdate() override {
+        if (m_isUnsaved && Engine::Touches::Fingers().empty()) Save();
+    }
+    void OnDisable() override {
+        if (m_isUnsaved) Save();
     }
 
     Engine::Slider& SliderOf(const Row& p_row) const {
@@ -70,6 +83,7 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
     }
 
     AudioSettingsComponent m_settings;
+    bool m_isUnsaved = false;
 };
 
 }
