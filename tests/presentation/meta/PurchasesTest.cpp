@@ -5,6 +5,7 @@
 #include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
+#include "data/ui/Notifications.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
 
@@ -110,6 +111,20 @@ TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
     Ann->Inputs->Create<Progression::Inputs::ClaimReward>();
     AwaitHoldings(80, STARTERS);
     WAIT(Online, Pass()->ClaimedStep == 1);
+}
+
+TEST_F(Purchases, WhoIsTurnedAwayHearsThatNothingWasPaid) {
+    using UI::Notifications::NotificationText;
+    const auto isTold = [&] {
+        for (const UIEntity& notice : Ann->uI.GetGroup(AllOf<NotificationText>()))
+            if (View(notice.Get<NotificationText>().Value).ends_with("You have paid nothing.")) return true;
+        return false;
+    };
+    Earn(PRICE, 1);
+    Online.Services.Fail("shop.v1.Shop/BuyBooster", Status::ResourceExhausted, 1);
+    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    WAIT(Online, isTold());
+    AwaitHoldings(PRICE, STARTERS);
 }
 
 TEST_F(Purchases, TheShelfOfYesterdayGivesWayToTodays) {

@@ -79,8 +79,11 @@ private:
         const auto purchase = DB::Call(this->DBIO(), METHOD, p_request, m_failure);
         co_await purchase;
         if (purchase.HasFailed()) {
-            NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({"Shop.Failed"}));
-            if (DB::WasNotCarriedOut(DB::StatusOf(purchase))) co_return ShowSameShelves();
+            const bool isUnpaid = DB::WasNotCarriedOut(DB::StatusOf(purchase));
+            NotificationsUtil::CreateNotification(
+                this->UI(), Localization::TermTable::Translate({isUnpaid ? "Shop.Away" : "Shop.Failed"}),
+                Drovix::UI::Notifications::ENotificationType::Centered);
+            if (isUnpaid) co_return ShowSameShelves();
             // Only the reply was lost, or wallet or shelf were out of date. An empty booster shows nothing, but has the
             // server read again.
             this->Inputs().template Create<Cards::Inputs::BoosterUnpacked>();
