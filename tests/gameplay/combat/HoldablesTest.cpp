@@ -95,9 +95,15 @@ TEST(Holdables, TheReversedCameraTurnsItsHolderOnceAndBack) {
     expect(true);
 }
 
-TEST(Inventory, AStationSwapsTheWeaponForOneMatch) {
+TEST(Inventory, AStationSwapsTheWeaponForOneMatchAndTheNextBeginsWithAFullMagazine) {
     CleanFight fight({"occult"});
     GameContext& game = fight.Match.Server().game;
+    const auto magazine = [&] {
+        return WeaponUtil::GetCurrentWeapon(game, fight.OnServer(0))->TryGet<WeaponMagazine>();
+    };
+    fight.AwaitHeld(0, "Rifle");
+    const auto full = magazine()->Current;
+    WeaponUtil::GetCurrentWeapon(game, fight.OnServer(0))->Replace<WeaponMagazine>({1});
     game.CreateEntity().Add<Input::WeaponSwapper>({{"Bat"}, {}});
     fight.Send<Input::WeaponSwap>(0, {{"Bat"}});
     fight.AwaitHeld(0, "Bat");
@@ -109,6 +115,7 @@ TEST(Inventory, AStationSwapsTheWeaponForOneMatch) {
     EXPECT_FALSE(fight.HeldBy(0));
     StartEpisode(fight.Match);
     fight.AwaitHeld(0, "Rifle");
+    EXPECT_EQ(magazine()->Current, full);
 }
 
 TEST(Inventory, ForgedInputsChangeNothing) {

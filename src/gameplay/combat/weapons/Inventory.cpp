@@ -61,13 +61,20 @@ private:
 
 }
 
-/// What was swapped in the last match is forgotten: everybody begins with the weapons of their template.
+/// The next one has a full magazine.
+static void DestroyRangeWeapons(GameContext& p_game, const GameEntity& p_player) {
+    for (GameEntity& tool : p_game.Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
+        if (tool.Has<WeaponRange>()) tool.Set<Destroyed>(true);
+}
+
+/// What was swapped and shot in the last match is forgotten: everybody begins with the weapons of their template.
 struct WeaponInventoryReset : DrovSystem {
     // Not the inventory itself: each swap would count as a new beginning.
     static constexpr auto Whom = AllOf<Player, Episodes::InExploration, Templates::EntityTemplatePrefab>();
     static constexpr ETrigger When = ETrigger::Added;
 
     void Update(GameEntity& p_player) {
+        if (IsServer()) DestroyRangeWeapons(Game(), p_player);
         const auto prefab = p_player.Get<Templates::EntityTemplatePrefab>().Prefab;
         if (!prefab) return;
         for (const AnyComponent& component : prefab->Components())
@@ -133,14 +140,10 @@ struct PlayerWeaponDestroyer : DrovSystem {
     }
 };
 
-/// Who gets up again has a new one, with a full magazine.
 struct WeaponResetOnKnockedOut : DrovSystem {
     static constexpr auto Whom = AllOf<Player, KnockedOut>();
 
-    void Update(GameEntity& p_player) {
-        for (GameEntity& tool : Game().Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
-            if (tool.Has<WeaponRange>()) tool.Set<Destroyed>(true);
-    }
+    void Update(GameEntity& p_player) { DestroyRangeWeapons(Game(), p_player); }
 };
 
 }
