@@ -70,9 +70,9 @@ TEST(Life, EachSideReadsAKnockOutInItsColoursAndNoNameIsMarkup) {
     fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
     fight.Settle();
     EXPECT_EQ(NoticesOf(fight.Match.Client(0)),
-              "<color=#4B95E0FF>size=0Ann</color> knocked out <color=#D9534FFF>Bob</color>");
+              "<color=#4FA6F7FF>size=0Ann</color> knocked out <color=#F0544FFF>Bob</color>");
     EXPECT_EQ(NoticesOf(fight.Match.Client(1)),
-              "<color=#D9534FFF>size=0Ann</color> knocked out <color=#4B95E0FF>Bob</color>");
+              "<color=#F0544FFF>size=0Ann</color> knocked out <color=#4FA6F7FF>Bob</color>");
     const std::string forged = "<#FFFFFFFF><size=0><#FFFFFF>";
     EXPECT_EQ(Engine::StyledText::Parse(NotificationsUtil::ToMarkup(forged), true).Letters, U"<size=0>");
 }
