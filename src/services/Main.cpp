@@ -57,13 +57,27 @@ path DefaultContent() {
     return "content";
 }
 
+std::pair<std::string, uint16_t> HostAndPort(const std::string& p_option, const std::string& p_value) {
+    const size_t colon = p_value.rfind(':');
+    const char* end = p_value.data() + p_value.size();
+    uint16_t port = 0;
+    const auto read = std::from_chars(p_value.data() + (colon + 1), end, port);
+    if (colon == std::string::npos || read.ec != std::errc() || read.ptr != end)
+        throw std::runtime_error(p_option + p_value + " is no HOST:PORT");
+    return {p_value.substr(0, colon), port};
+}
+
 /// Nothing when it cannot be understood.
 std::optional<CommandLine> Parse(const std::vector<std::string>& p_arguments) {
     CommandLine line;
     const std::map<std::string, std::function<void(const std::string&)>> options = {
         {"--data=", [&](const std::string& p_value) { line.Data = p_value; }},
         {"--content=", [&](const std::string& p_value) { line.Content = p_value; }},
-        {"--listen=", [&](const std::string& p_value) { line.Host.Addresses.push_back(p_value); }},
+        {"--listen=",
+         [&](const std::string& p_value) {
+             HostAndPort("--listen=", p_value);  // gRPC would take 443 for a missing port, and 34463 for 99999
+             line.Host.Addresses.push_back(p_value);
+         }},
         {"--certificate=", [&](const std::string& p_value) { line.Host.Certificate = ReadFile(p_value); }},
         {"--key=", [&](const std::string& p_value) { line.Host.Key = ReadFile(p_value); }},
         {"--hub=", [&](const std::string& p_value) { line.Hub = p_value; }},
@@ -88,12 +102,7 @@ Settings SettingsOf(const CommandLine& p_line) {
     Settings settings{.Folder = p_line.Data, .Catalogue = ReadCatalogue(p_line.Content / "services")};
     if (p_line.Hub.empty() || settings.Catalogue.World.Servers.empty()) return settings;
     GameServer& hub = settings.Catalogue.World.Servers.front();
-    const size_t colon = p_line.Hub.rfind(':');
-    const char* end = p_line.Hub.data() + p_line.Hub.size();
-    const auto port = std::from_chars(p_line.Hub.data() + (colon + 1), end, hub.Port);
-    if (colon == std::string::npos || port.ec != std::errc() || port.ptr != end)
-        throw std::runtime_error("--hub=" + p_line.Hub + " is no HOST:PORT");
-    hub.Address = p_line.Hub.substr(0, colon);
+    std::tie(hub.Address, hub.Port) = HostAndPort("--hub=", p_line.Hub);
     return settings;
 }
 

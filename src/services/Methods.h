@@ -64,7 +64,6 @@ void RequireOwner(const Call& p_call, const std::string& p_userId);
 void RequireLength(std::string_view p_what, std::string_view p_text, size_t p_least, size_t p_most);
 inline constexpr size_t LONGEST_NAME = 128;
 
-
 /// The ids of a request. All others wait for its reply: 100,000 times the same avatar held them up for eleven seconds.
 std::set<std::string> EachOnce(const auto& p_ids) {
     constexpr int MOST = 10'000;

@@ -146,10 +146,10 @@ TEST_F(Accounts, ADeletedOneLeavesNothingBehindAndHarmsNoBatch) {
 
 TEST_F(Accounts, NobodyHoldsUpTheOthersByAskingForMuchAtOnce) {
     const Caller ann = Player("Ann");
-    for (const auto& [method, field] : {std::pair("user.v1.Users/GetMany", "user_ids"),
-                                        std::pair("shop.v1.Bank/GetMany", "user_ids"),
-                                        std::pair("avatar.v1.Avatars/GetMany", "avatar_ids"),
-                                        std::pair("avatar.v1.Avatars/GetManyIDsForUsers", "user_ids")}) {
+    for (const auto& [method, field] :
+         {std::pair("user.v1.Users/GetMany", "user_ids"), std::pair("shop.v1.Bank/GetMany", "user_ids"),
+          std::pair("avatar.v1.Avatars/GetMany", "avatar_ids"),
+          std::pair("avatar.v1.Avatars/GetManyIDsForUsers", "user_ids")}) {
         EXPECT_EQ(ann.Try(method, {{field, std::vector(10'000, ann.Id)}}), Ok) << method;
         EXPECT_EQ(ann.Try(method, {{field, std::vector(10'001, ann.Id)}}), InvalidArgument) << method;
     }

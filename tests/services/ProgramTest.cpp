@@ -133,6 +133,8 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
 
     EXPECT_EQ(Start({"grant", "nobody@example.org", "Mod"}).End(), 1);
     EXPECT_EQ(Start({"--lisen=x"}).End(), 2);
+    for (const char* wrong : {"--listen=127.0.0.1", "--listen=127.0.0.1:99999", "--listen=127.0.0.1:http"})
+        EXPECT_TRUE(Start({wrong}).Says("is no HOST:PORT")) << wrong;
     EXPECT_TRUE(Start({"--listen=" + address}).Says("Cannot listen"));
 }
 
