@@ -133,6 +133,14 @@ TEST_F(ABot, ReloadsBehindCoverAndStaysWhereThereIsNone) {
     EXPECT_GT(stayed, 0);
 }
 
+TEST(ANewcomer, IsShotAtByTwoBotsAtOnce) {
+    for (const uint64_t seed : {1, 2, 3, 4}) {
+        Duel duel(seed, 3, Duel::MEADOW);
+        duel.Wins();
+        EXPECT_LE(duel.MostAttackers, 2u) << seed;
+    }
+}
+
 // The bench tells how often. In one duel anything may happen.
 TEST(ANewcomer, CanBeatOneBotAndLoseToThree) {
     const auto wins = [](int p_bots) {

@@ -42,6 +42,7 @@ public:
         for (int tick = 0; tick < 3600 && !Player().Has<KnockedOut>(); ++tick) {
             m_newcomer.Play();
             m_arena.Match.RunTicks();
+            NoteAttacker(tick);
             std::erase_if(m_bots, [](EntityHandle<GameEntity> p_bot) {
                 if (p_bot && p_bot.Get()->Has<KnockedOut>()) p_bot.Get()->Set<Destroyed>(true);
                 return !p_bot || p_bot.Get()->Is<Destroyed>();
@@ -51,11 +52,23 @@ public:
         return false;
     }
 
+    size_t MostAttackers = 0;  ///< that have hit the player within half a second
     bool IsUndecided() { return !m_bots.empty() && !Player().Has<Combat::Damages::KnockedOut>(); }
     GameEntity& Player() { return m_arena.OnServer(); }
     std::string Errors() { return m_arena.Match.Errors(); }
 
 private:
+    void NoteAttacker(int p_tick) {
+        const float health = Player().Get<Combat::Damages::CurrentHealth>().Value;
+        if (health < std::exchange(m_health, health))
+            m_lastHits[Player().Get<Combat::Damages::LastDamageReceived>().AttackerId] = p_tick;
+        // When one falls, another takes its place.
+        std::erase_if(m_lastHits, [&](const auto& p_hit) {
+            return p_tick - p_hit.second > 15 || !m_arena.Game().Find<Indices::Id>(p_hit.first);
+        });
+        MostAttackers = std::max(MostAttackers, m_lastHits.size());
+    }
+
     Vector3 OnGround(Vector3 p_place) {
         p_place.Y = 14;
         return AI::Pathfinding::PathfindingUtil::NearestWalkable(m_arena.Game(), p_place);
@@ -64,6 +77,8 @@ private:
     TestArena m_arena;
     Newcomer m_newcomer;
     std::vector<EntityHandle<GameEntity>> m_bots;
+    std::map<uint32_t, int> m_lastHits;  // ticks, by attacker
+    float m_health = 0;
 };
 
 }

@@ -308,30 +308,28 @@ struct SearchTargetInCombatRange : ConditionTaskEntity {
 };
 FIELDS(SearchTargetInCombatRange, TargetPriority, Range, Result)
 
-/// At least that many other bots have just shot, with their eyes on it.
-struct IsUnderFire : ConditionTaskEntity {
+/// The target is a person, and near it are that many bots with their eyes on it. Only those with a lower id count, or
+/// each would leave it to the others.
+struct IsPersonUnderFire : ConditionTaskEntity {
     EntityParameter Target;
     int32_t Shooters = 1;
     bool OnCheck() override {
-        if (!m_bots) m_bots = Game().GetGroup(AllOf<PlayerBot, AIFacingTarget, CurrentWeapon>());
-        if (!*Target) return false;
+        constexpr float NEAR = 25;
+        if (!m_bots) m_bots = Game().GetGroup(AllOf<PlayerBot, AIFacingTarget, Position>().NoneOf<KnockedOut>());
+        const GameEntity* target = Target->Get();
+        if (!target || !target->Is<Players::Player>() || target->Is<PlayerBot>()) return false;
         int32_t shooters = 0;
-        for (const GameEntity& bot : *m_bots) shooters += &bot != &Entity() && FiresAt(*Target->Get(), bot);
+        for (const GameEntity& bot : *m_bots)
+            shooters += bot.Get<AIFacingTarget>().EntityRef == target->Get<Id>().Value &&
+                        bot.Get<Id>().Value < Entity().Get<Id>().Value &&
+                        Distance(PlaceOf(&bot), PlaceOf(target)) < NEAR;
         return shooters >= Shooters;
     }
 
 private:
-    bool FiresAt(const GameEntity& p_target, const GameEntity& p_bot) {
-        constexpr uint32_t JUST = 30;  // ticks
-        if (p_bot.Get<AIFacingTarget>().EntityRef != p_target.Get<Id>().Value) return false;
-        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_bot);
-        const auto* last = weapon ? weapon->TryGet<WeaponLastShoot>() : nullptr;
-        return last && TimeHelpers::Now(Role()) - last->Value < JUST;
-    }
-
     std::optional<GroupOf<In::Game>> m_bots;
 };
-FIELDS(IsUnderFire, Target, Shooters)
+FIELDS(IsPersonUnderFire, Target, Shooters)
 
 /// Each lane has players of its side, its own more than another, and it is the last bot there.
 struct IsSpareInLane : ConditionTaskEntity {
@@ -387,9 +385,9 @@ void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
                 IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
-                IsKnockedOut, IsOfKind, IsRegenerating, IsSpareInLane, IsTargetVisible, IsUnderFire, ReceiveDamage,
-                SearchAttackerOfBuilding, SearchTargetInCombatRange, SeePlayer, ShouldReload, TargetAlive,
-                TargetIsInWeaponRange>();
+                IsKnockedOut, IsOfKind, IsPersonUnderFire, IsRegenerating, IsSpareInLane, IsTargetVisible,
+                ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange, SeePlayer, ShouldReload,
+                TargetAlive, TargetIsInWeaponRange>();
 }
 
 }
