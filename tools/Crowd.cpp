@@ -1,4 +1,4 @@
-// crowd: what a server does under so many players. The last line is JSON; the figures count from when all are in.
+// crowd: what a server does under so many players. The last line is JSON; the figures count from soon after all are in.
 #include <unistd.h>
 
 #include <csignal>
@@ -101,6 +101,9 @@ public:
             if (m_last.PlayersIn > most) waited = 0;
             most = std::max(most, m_last.PlayersIn);
         }
+        // Each new player gets decks and cards, and hundreds never come at once.
+        constexpr int SECONDS_UNTIL_SETTLED = 5;
+        for (int second = 0; second < SECONDS_UNTIL_SETTLED; ++second) PlayASecond("settling");
     }
 
     /// The last line.

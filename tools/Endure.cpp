@@ -163,6 +163,8 @@ private:
         if (difference.empty()) return;
         ++p_player.Different;
         p_player.Difference = difference;
+        std::printf("Tick %u, player %u: a client has another %s\n", p_state.Tick, p_state.PlayerId,
+                    difference.c_str());
     }
 
     static constexpr int TICKS_PER_SECOND = 30;
