@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/components/TransformComponents.h"
+#include "core/math/Vectors.h"
 #include "data/ai/Arena.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Cameras.h"
@@ -63,9 +64,14 @@ std::optional<AnyComponent> ForWatchers(EWatched p_entity, ComponentNumber p_num
     // The applier puts what is held where its holder is.
     if (p_entity == EWatched::Held && IsAnyOf<Position, Rotation>(p_number)) return AnyComponent();
     if (IsAnyOf<WeaponAttack, WeaponInCooldown, ActiveRecoil, Cameras::HeadBobbing>(p_number)) return AnyComponent();
-    // Without the bobbing of its steps.
-    if (p_entity == EWatched::Head && p_number == NUMBER<In::Game, Position>)
-        return MakeComponent<Position>({Rounded(p_value.As<Position>().Value, 2)});
+    if (p_number == NUMBER<In::Game, Position>) {
+        const Vector3 place = p_value.As<Position>().Value;
+        // Without the bobbing of its steps.
+        if (p_entity == EWatched::Head) return MakeComponent<Position>({Rounded(place, 2)});
+        // Many walk at one height, and the grass hides their feet.
+        if (p_entity == EWatched::Minion)
+            return MakeComponent<Position>({VectorExtension::SetY(Rounded(place, 128), Rounded(place.Y, 16))});
+    }
     return WatchedIfAny<Position, Animations::Motion, Controls::PlayerControllerVelocity, HitscanShootTrail,
                         WeaponMagazine, Arena::Minion>(p_number, p_value);
 }

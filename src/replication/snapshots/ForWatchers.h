@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "data/ai/Arena.h"
 #include "data/body/Players.h"
 #include "data/combat/Holdables.h"
 #include "data/replication/SnapshotMessage.h"
@@ -9,11 +10,12 @@
 namespace Drovix::Networking::Snapshots {
 
 /// What kind of entity somebody watches.
-enum class EWatched : uint8_t { Other, Head, Held };
+enum class EWatched : uint8_t { Other, Head, Held, Minion };
 
 EWatched WatchedAs(const auto& p_entity) {
     if (p_entity.Has(NUMBER<In::Game, Players::PlayerHead>)) return EWatched::Head;
-    return p_entity.Has(NUMBER<In::Game, Holdables::HoldableOwner>) ? EWatched::Held : EWatched::Other;
+    if (p_entity.Has(NUMBER<In::Game, Holdables::HoldableOwner>)) return EWatched::Held;
+    return p_entity.Has(NUMBER<In::Game, Arena::Minion>) ? EWatched::Minion : EWatched::Other;
 }
 
 /// Only the client that predicts an entity needs its state to the last digit. All others watch: they get movements
