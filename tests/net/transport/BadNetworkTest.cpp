@@ -43,7 +43,7 @@ TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
     // All profiles at the same time: what takes long here is waiting.
     std::list<Traffic> all;
     for (const NetworkProfile& profile : NETWORK_PROFILES) all.emplace_back(profile);
-    all.emplace_back(NetworkProfile{"gaps", 0.02, 0.01, 0.01, 0.3, 0.5});
+    Traffic& withGaps = all.emplace_back(CALM);
     const auto updateUntil = [&](const std::function<bool(const Traffic&)>& p_isSo) {
         return Until({}, [&] {
             for (Traffic& traffic : all) {
@@ -54,6 +54,8 @@ TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
         });
     };
     ASSERT_TRUE(updateUntil(&Traffic::IsConnected));
+    // Only now: callers ask every half second, and each time would meet a gap.
+    withGaps.Network.ChangeTo({"gaps", 0.02, 0.01, 0.01, 0.3, 0.5});
 
     std::vector<std::vector<uint8_t>> sent;
     for (int i = 0; i < MESSAGES; ++i) {

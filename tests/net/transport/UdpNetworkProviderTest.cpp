@@ -47,9 +47,12 @@ class UdpNetworkProviderTest : public testing::Test {
 protected:
     void Connect(TestEndpoint& p_caller, EClientType p_type = EClientType::Client) {
         p_caller.Call(Port, p_type);
-        const size_t before = Server.Plugin->Peers.size();
-        ASSERT_TRUE(Until({&Server, &p_caller},
-                          [&] { return Server.Plugin->Peers.size() > before && !p_caller.Plugin->Peers.empty(); }));
+        // Somebody else may leave meanwhile.
+        const auto before = Server.Plugin->Peers;
+        const auto isNew = [&](const auto& p_peer) { return std::ranges::find(before, p_peer) == before.end(); };
+        ASSERT_TRUE(Until({&Server, &p_caller}, [&] {
+            return std::ranges::any_of(Server.Plugin->Peers, isNew) && !p_caller.Plugin->Peers.empty();
+        }));
     }
 
     Engine::LogCapture Log;
