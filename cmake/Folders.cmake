@@ -122,6 +122,7 @@ function(drovix_tests)
 
         drovix_sources(sources tests/${folder})
         if(sources)
+            drovix_join(sources)
             set(DROVIX_HEADER drovix_gtest)
             drovix_program(${name}_test FROM ${sources} USES ${uses} drovix_test_flags GTest::gtest_main)
             add_test(NAME ${name} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})

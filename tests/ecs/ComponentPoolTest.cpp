@@ -9,19 +9,19 @@
 namespace Drovix {
 namespace {
 
-struct Text {
+struct Words {
     std::string Value;
 };
 
 // Workers decode components that the main thread drops, and let go of what it made.
 TEST(ComponentPool, ServesAllThreadsAtOnce) {
     constexpr int ROUNDS = 2000;
-    const Shared<Text> common = MakeComponent<Text>({"held by everybody, and too long for the small buffer"});
+    const Shared<Words> common = MakeComponent<Words>({"held by everybody, and too long for the small buffer"});
     std::mutex lock;
-    std::vector<Shared<Text>> exchange;
+    std::vector<Shared<Words>> exchange;
     const auto work = [&](int p_worker) {
         for (int round = 0; round < ROUNDS; ++round) {
-            std::vector<Shared<Text>> mine = {common, MakeComponent<Text>({std::to_string(p_worker)})};
+            std::vector<Shared<Words>> mine = {common, MakeComponent<Words>({std::to_string(p_worker)})};
             const std::lock_guard guard(lock);
             exchange.swap(mine);  // what somebody else made is dropped here
         }
@@ -33,9 +33,9 @@ TEST(ComponentPool, ServesAllThreadsAtOnce) {
     exchange.clear();
     EXPECT_EQ(common->Value, "held by everybody, and too long for the small buffer");
 
-    EXPECT_GT(PoolOf<Text>().Count(), 0u);
-    PoolOf<Text>().Clear();
-    EXPECT_EQ(PoolOf<Text>().Count(), 0u);
+    EXPECT_GT(PoolOf<Words>().Count(), 0u);
+    PoolOf<Words>().Clear();
+    EXPECT_EQ(PoolOf<Words>().Count(), 0u);
 }
 
 }

@@ -14,19 +14,19 @@
 namespace Drovix {
 namespace {
 
-std::string s_calls;
+std::string s_steps;
 
 struct Writer : DrovSystem {
-    void Initialize() { s_calls += "init "; }
-    void Execute() { s_calls += "execute "; }
-    void Cleanup() { s_calls += "cleanup "; }
-    void TearDown() { s_calls += "teardown "; }
+    void Initialize() { s_steps += "init "; }
+    void Execute() { s_steps += "execute "; }
+    void Cleanup() { s_steps += "cleanup "; }
+    void TearDown() { s_steps += "teardown "; }
 };
 
 struct ActiveNamer : DrovSystem {
     static constexpr auto Whom = AllOf<Id>().NoneOf<Inactive>();
     void Update(GameEntity& p_entity) {
-        s_calls += std::to_string(p_entity.Get<Id>().Value) + " ";
+        s_steps += std::to_string(p_entity.Get<Id>().Value) + " ";
         // Its turn has come, so the others still have theirs.
         if (p_entity.Get<Id>().Value == 1) p_entity.Set<Inactive>(true);
     }
@@ -35,7 +35,7 @@ struct ActiveNamer : DrovSystem {
 struct LeaverCounter : DrovSystem {
     static constexpr auto Whom = AllOf<Id>();
     static constexpr ETrigger When = ETrigger::Removed;
-    void UpdateAll(GameEntities p_entities) { s_calls += "left:" + std::to_string(p_entities.size()) + " "; }
+    void UpdateAll(GameEntities p_entities) { s_steps += "left:" + std::to_string(p_entities.size()) + " "; }
 };
 
 struct Cleaner : DrovSystem {
@@ -45,7 +45,7 @@ struct Cleaner : DrovSystem {
 
 struct Late : DelayedInitSystem {
     bool IsReady() override { return ++m_asked == 3; }
-    void Setup() override { s_calls += "setup "; }
+    void Setup() override { s_steps += "setup "; }
     int m_asked = 0;
 };
 
@@ -62,7 +62,7 @@ struct Replay final : IReconciliationController {
 
 class SystemTest : public Engine::TestScene {
 protected:
-    SystemTest() { s_calls.clear(); }
+    SystemTest() { s_steps.clear(); }
     Contexts Role{ETarget::Client, nullptr};
 };
 
@@ -81,31 +81,31 @@ TEST_F(SystemTest, RunForThoseWhomTheyConcern) {
     for (const uint32_t id : {1, 2, 3}) Role.game.CreateEntity().Add<Id>({id});
     feature.Execute();
     feature.Cleanup();
-    EXPECT_EQ(s_calls, "init execute 1 2 3 cleanup ");
+    EXPECT_EQ(s_steps, "init execute 1 2 3 cleanup ");
 
-    s_calls.clear();
+    s_steps.clear();
     for (GameEntity& entity : Role.game.GetGroup(AllOf<Id>()))
         if (entity.Get<Id>().Value == 2) entity.Set<Destroyed>(true);
     feature.Execute();
     feature.Cleanup();
     feature.Execute();
     feature.TearDown();
-    EXPECT_EQ(s_calls, "execute 2 3 cleanup execute 3 left:1 teardown ");
+    EXPECT_EQ(s_steps, "execute 2 3 cleanup execute 3 left:1 teardown ");
 }
 
 TEST_F(SystemTest, SetUpOnceWhenReady) {
     const auto system = Make<Late>(Role);
     for (int tick = 0; tick < 5; ++tick) system->Execute();
-    EXPECT_EQ(s_calls, "setup ");
+    EXPECT_EQ(s_steps, "setup ");
 }
 
 struct First : Writer {
-    void Execute() { s_calls += "first "; }
+    void Execute() { s_steps += "first "; }
 };
 struct Failing : DrovSystem {
     void Execute() {
         if (IsFailing) throw std::runtime_error("broken");
-        s_calls += "during ";
+        s_steps += "during ";
     }
     static inline bool IsFailing = false;
 };
@@ -121,9 +121,9 @@ TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
     auto controller = std::make_unique<Replay>();
     Replay& replay = *controller;
     MainFeature feature(Role, ROWS, std::move(controller));
-    s_calls.clear();
+    s_steps.clear();
     feature.Execute();
-    EXPECT_EQ(s_calls, "first cleanup during during during during during execute cleanup ");
+    EXPECT_EQ(s_steps, "first cleanup during during during during during execute cleanup ");
     EXPECT_EQ(replay.Now, 120u);
     EXPECT_FALSE(replay.Applied);
 
@@ -173,7 +173,7 @@ struct Greeter : DrovSystem {
     static constexpr auto Whom = AllOf<Id>();
     static constexpr ETrigger When = ETrigger::Added;
     void Update(GameEntity& p_entity) {
-        s_calls += "hello " + std::to_string(p_entity.Get<Id>().Value) + " ";
+        s_steps += "hello " + std::to_string(p_entity.Get<Id>().Value) + " ";
         if (p_entity.Get<Id>().Value == 7)
             for (GameEntity& entity : Game().GetGroup(AllOf<Id>())) Game().Destroy(entity);
     }
@@ -190,7 +190,7 @@ TEST_F(SystemTest, ReactToWhatOthersSetUpButNotToTheDead) {
     MainFeature feature(Role, ROWS, std::move(controller));
     Role.game.CreateEntity().Add<Id>({8});
     feature.Execute();
-    EXPECT_EQ(s_calls, "hello 7 ");
+    EXPECT_EQ(s_steps, "hello 7 ");
 }
 
 }
