@@ -6,7 +6,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "ecs/ComponentPool.h"
+#include "engine/MemoryPool.h"
 
 namespace Drovix {
 
@@ -14,7 +14,7 @@ struct ComponentInstance;
 
 /// What code that knows a component by number only needs of its type.
 struct ComponentType {
-    ComponentPool& Pool;
+    Engine::MemoryPool& Pool;
     void (*Destroy)(ComponentInstance& p_instance) noexcept;  ///< null when there is nothing to do
 };
 
@@ -30,7 +30,7 @@ struct InstanceOf : ComponentInstance {
     T Value;
 };
 template <class T>
-inline constinit ComponentPool POOL{sizeof(InstanceOf<T>)};
+inline constinit Engine::MemoryPool POOL{sizeof(InstanceOf<T>)};
 template <class T>
 void DestroyValue(ComponentInstance& p_instance) noexcept {
     static_cast<InstanceOf<T>&>(p_instance).~InstanceOf();
@@ -40,7 +40,7 @@ inline constexpr ComponentType TYPE{POOL<T>, std::is_trivially_destructible_v<T>
 }
 
 template <class T>
-ComponentPool& PoolOf() {
+Engine::MemoryPool& PoolOf() {
     return Detail::POOL<T>;
 }
 

@@ -1,8 +1,6 @@
 #include "ecs/ComponentTable.h"
 
 #include <algorithm>
-#include <cstring>
-#include <new>
 
 #include "ecs/Errors.h"
 
@@ -14,10 +12,10 @@ ComponentInstance* ComponentTable::Insert(ComponentNumber p_number, AnyComponent
     if (count == m_capacity) {
         if (count == 255) throw EntityError("An entity has 255 components", "Split it into several entities.");
         const size_t capacity = std::min<size_t>(255, m_capacity * 2);
-        void* heap = std::realloc(m_heap, capacity * sizeof(ComponentInstance*));
-        if (!heap) throw std::bad_alloc();
-        if (!m_heap) std::memcpy(heap, m_inline, sizeof(m_inline));
-        m_heap = static_cast<ComponentInstance**>(heap);
+        auto* heap = static_cast<ComponentInstance**>(Engine::TakeMemory(capacity * sizeof(ComponentInstance*)));
+        std::copy_n(Packed(), count, heap);
+        FreeHeap();
+        m_heap = heap;
         m_capacity = capacity;
     }
     ComponentInstance** place = Packed() + PlaceOf(p_number);

@@ -1,7 +1,6 @@
 #pragma once
 #include <bit>
 #include <cstdint>
-#include <cstdlib>
 
 #include "ecs/Component.h"
 #include "ecs/Fwd.h"
@@ -15,7 +14,7 @@ public:
     static constexpr size_t MAX_NUMBERS = 704;
 
     ComponentTable() = default;
-    ~ComponentTable() { std::free(m_heap); }  // the entity has let go of every instance
+    ~ComponentTable() { FreeHeap(); }  // the entity has let go of every instance
     ComponentTable(const ComponentTable&) = delete;
     ComponentTable& operator=(const ComponentTable&) = delete;
 
@@ -39,6 +38,8 @@ private:
     static constexpr size_t WORDS = MAX_NUMBERS / 64;
     /// Most entities need no second block of memory: one cache miss less for each look at a component.
     static constexpr size_t INLINE = 11;
+
+    void FreeHeap() { Engine::ReturnMemory(m_heap, m_capacity * sizeof(ComponentInstance*)); }
 
     ComponentInstance** Packed() const { return m_heap ? m_heap : m_inline; }
 

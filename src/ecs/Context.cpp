@@ -173,7 +173,7 @@ void Context::Tell(FirstError& p_error, auto&& p_call) {
 
 void Context::LetGo() {
     // Taken out first: what a component holds may change entities when it is released.
-    const std::vector<Entity*> entities = std::exchange(m_lateEntities, {});
+    const Engine::PooledVector<Entity*> entities = std::exchange(m_lateEntities, {});
     std::exchange(m_lateComponents, {}).clear();
     for (Entity* entity : entities) entity->Release();
 }

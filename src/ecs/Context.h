@@ -128,8 +128,8 @@ private:
 
     // What left an entity, and who died, while listeners were being called: others are still to be told of them.
     uint32_t m_telling = 0;  ///< calls in progress, one inside the other
-    std::vector<AnyComponent> m_lateComponents;
-    std::vector<Entity*> m_lateEntities;  ///< still retained
+    Engine::PooledVector<AnyComponent> m_lateComponents;
+    Engine::PooledVector<Entity*> m_lateEntities;  ///< still retained
 };
 
 }

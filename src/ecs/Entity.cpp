@@ -55,8 +55,8 @@ AnyComponent Entity::PutSilently(ComponentNumber p_number, AnyComponent p_compon
     return {};
 }
 
-std::vector<ComponentNumber> Entity::Numbers() const {
-    std::vector<ComponentNumber> numbers;
+Engine::PooledVector<ComponentNumber> Entity::Numbers() const {
+    Engine::PooledVector<ComponentNumber> numbers;
     numbers.reserve(m_components.Count());
     for (ComponentNumber number = m_components.First(); number != NO_NUMBER;
          number = m_components.Next(static_cast<ComponentNumber>(number + 1)))

@@ -38,7 +38,7 @@ public:
     AnyComponent PutSilently(ComponentNumber p_number, AnyComponent p_component);
 
     /// The numbers of its components, ascending.
-    std::vector<ComponentNumber> Numbers() const;
+    Engine::PooledVector<ComponentNumber> Numbers() const;
     size_t ComponentCount() const { return m_components.Count(); }
 
     /// False once it was destroyed.

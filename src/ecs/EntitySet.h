@@ -2,9 +2,9 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <vector>
 
 #include "ecs/Fwd.h"
+#include "engine/MemoryPool.h"
 
 namespace Drovix {
 
@@ -78,14 +78,14 @@ private:
     /// Up to here a search is faster than the table, and most sets of an index stay here.
     static constexpr size_t SMALL = 16;
     static constexpr size_t PAGE = 64;
-    using Page = std::array<uint32_t, PAGE>;
+    struct Page : std::array<uint32_t, PAGE>, Engine::InPool {};
 
     uint32_t PlaceOf(const Entity& p_entity) const;
     uint32_t& Entry(const Entity& p_entity);
     void Pack();
 
-    std::vector<Entity*> m_places;               ///< null where one has left
-    std::vector<std::unique_ptr<Page>> m_table;  ///< place by the entity's slot; empty while small
+    Engine::PooledVector<Entity*> m_places;               ///< null where one has left
+    Engine::PooledVector<std::unique_ptr<Page>> m_table;  ///< place by the entity's slot; empty while small
     size_t m_count = 0;
     mutable uint32_t m_pins = 0, m_walks = 0;
 };

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <functional>
 #include <string>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -104,7 +103,7 @@ private:
     static constexpr size_t SPARE_SETS = 16;
     static inline const EntitySet NONE;
     const IndexKeyGetter<TKey> m_key;
-    std::unordered_map<TKey, EntitySet, KeyHash, std::equal_to<>> m_sets;
+    Engine::PooledMap<TKey, EntitySet, KeyHash, std::equal_to<>> m_sets;
     size_t m_emptySets = 0;  ///< kept for a while: most keys come back, and somebody may hold the set
 };
 
@@ -156,7 +155,7 @@ private:
     }
 
     const IndexKeyGetter<TKey> m_key;
-    std::unordered_map<TKey, Entity*, KeyHash, std::equal_to<>> m_entities;
+    Engine::PooledMap<TKey, Entity*, KeyHash, std::equal_to<>> m_entities;
     std::vector<std::pair<Entity*, TKey>> m_displaced;  ///< in log mode by a later one: they leave quietly
 };
 

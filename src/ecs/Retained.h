@@ -1,7 +1,6 @@
 #pragma once
-#include <vector>
-
 #include "ecs/Entity.h"
+#include "engine/MemoryPool.h"
 
 namespace Drovix {
 
@@ -10,7 +9,7 @@ namespace Drovix {
 template <class TEntity>
 class Retained {
 public:
-    explicit Retained(std::vector<TEntity*>& p_entities) : m_entities(p_entities) {}
+    explicit Retained(Engine::PooledVector<TEntity*>& p_entities) : m_entities(p_entities) {}
     ~Retained() {
         for (TEntity* entity : m_entities) entity->Release();
         m_entities.clear();
@@ -24,7 +23,7 @@ public:
     }
 
 private:
-    std::vector<TEntity*>& m_entities;
+    Engine::PooledVector<TEntity*>& m_entities;
 };
 
 }

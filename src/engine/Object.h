@@ -13,6 +13,7 @@
 
 #include "engine/Component.h"
 #include "engine/Matrix.h"
+#include "engine/MemoryPool.h"
 #include "engine/Ref.h"
 
 namespace Drovix {
@@ -150,15 +151,15 @@ public:
     }
     /// All components of that type, of this object only.
     template <class T>
-    std::vector<T*> FindAll() const {
-        std::vector<T*> result;
+    PooledVector<T*> FindAll() const {
+        PooledVector<T*> result;
         AddAllTo(result);
         return result;
     }
     /// Of this object and all below it, depth first.
     template <class T>
-    std::vector<T*> FindAllBelow(ESearch p_search = ESearch::Active) const {
-        std::vector<T*> result;
+    PooledVector<T*> FindAllBelow(ESearch p_search = ESearch::Active) const {
+        PooledVector<T*> result;
         AddAllBelowTo(result, p_search);
         return result;
     }
@@ -193,12 +194,12 @@ private:
     void SetWorldScale(Vector3 p_scale);
 
     template <class T>
-    void AddAllTo(std::vector<T*>& p_result) const {
+    void AddAllTo(PooledVector<T*>& p_result) const {
         for (const auto& component : m_components)
             if (auto* found = dynamic_cast<T*>(component.get())) p_result.push_back(found);
     }
     template <class T>
-    void AddAllBelowTo(std::vector<T*>& p_result, ESearch p_search) const {
+    void AddAllBelowTo(PooledVector<T*>& p_result, ESearch p_search) const {
         if (!m_active && p_search == ESearch::Active) return;
         AddAllTo(p_result);
         for (const Object* child : m_children) child->AddAllBelowTo(p_result, p_search);

@@ -116,7 +116,7 @@ void ObjectTable::RemoveDestroyed() {
         ForgetComponents();
         // Freed last: a destructor may destroy further objects, which makes another round.
         const auto scenes = std::exchange(m_endedScenes, {});
-        std::vector<std::unique_ptr<Object>> freed;
+        PooledVector<std::unique_ptr<Object>> freed;
         for (const Object* object : std::exchange(m_destroyed, {})) {
             const size_t slot = object->m_slot;
             std::swap(m_objects[slot], m_objects.back());

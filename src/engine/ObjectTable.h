@@ -71,7 +71,7 @@ private:
     std::vector<std::unique_ptr<Scene>> m_endedScenes;
     std::vector<std::unique_ptr<Object>> m_objects;  // each knows its slot
     std::vector<Component*> m_components;            // with frame hooks, in order of creation
-    std::vector<Object*> m_destroyed;                // marked, not yet freed
+    PooledVector<Object*> m_destroyed;               // marked, not yet freed
     bool m_areSomeIdle = false;                      // components that turned out to have no frame hooks
 };
 

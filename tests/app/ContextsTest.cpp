@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/base/Guid.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "ecs/events/Listener.h"

@@ -139,10 +139,10 @@ TEST_F(Trees, FindTheComponentsOfOthers) {
     Lamp& second = Second.Add<Lamp>();
     EXPECT_EQ(Root.Find<Lamp>(), nullptr);
     EXPECT_EQ(Root.FindBelow<Lamp>(), &leaf);
-    EXPECT_EQ(Root.FindAllBelow<Lamp>(), (std::vector{&leaf, &second}));
+    EXPECT_EQ(Root.FindAllBelow<Lamp>(), (PooledVector<Lamp*>{&leaf, &second}));
     First.SetActive(false);
-    EXPECT_EQ(Root.FindAllBelow<Lamp>(), (std::vector{&second}));
-    EXPECT_EQ(Root.FindAllBelow<Lamp>(ESearch::All), (std::vector{&leaf, &second}));
+    EXPECT_EQ(Root.FindAllBelow<Lamp>(), (PooledVector<Lamp*>{&second}));
+    EXPECT_EQ(Root.FindAllBelow<Lamp>(ESearch::All), (PooledVector<Lamp*>{&leaf, &second}));
     Switch& root = Root.Add<Switch>();
     EXPECT_EQ(Leaf.FindAbove<Switch>(), &root);
     EXPECT_EQ(Leaf.FindAbove<Lamp>(), &leaf);

@@ -15,6 +15,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/MemoryPool.h"
+
 namespace Drovix::Collections {
 
 /// A ring of fixed size; the oldest value makes room. Allocates when it is made, never later. One thread at a time.
@@ -73,7 +75,7 @@ public:
     }
 
 private:
-    std::vector<T> m_buffer;
+    Engine::PooledVector<T> m_buffer;
     int32_t m_position = 0;  // of the newest value
     int32_t m_count = 0;
 };

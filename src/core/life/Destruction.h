@@ -46,7 +46,7 @@ private:
     void DestroyDependants(uint32_t p_owner) {
         auto& context = Role().Of<typename TEntity::Context>();
         // A list of owners instead of recursion: dependants arrive from snapshots and may form any chain.
-        std::vector<uint32_t> owners = {p_owner};
+        Engine::PooledVector<uint32_t> owners = {p_owner};
         while (!owners.empty()) {
             const uint32_t owner = owners.back();
             owners.pop_back();

@@ -1,7 +1,5 @@
 #include "core/systems/SystemRunner.h"
 
-#include <vector>
-
 #include "ecs/Retained.h"
 
 namespace Drovix {
@@ -68,7 +66,7 @@ private:
     const std::unique_ptr<void, void (*)(void*)> m_system;
     Group* m_group = nullptr;
     std::optional<Collector> m_collector;
-    std::vector<Entity*> m_entities;
+    Engine::PooledVector<Entity*> m_entities;
 };
 
 }

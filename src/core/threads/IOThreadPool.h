@@ -17,6 +17,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/MemoryPool.h"
+
 namespace Drovix {
 
 /// The queues and the workers, for any type of input and output. Everything public is for the main thread.
@@ -43,11 +45,11 @@ public:
     void Dispose();
 
 protected:
-    struct AElement {
+    struct AElement : Engine::InPool {
         virtual ~AElement() = default;
         virtual void Work() = 0;
     };
-    using Elements = std::vector<std::unique_ptr<AElement>>;
+    using Elements = Engine::PooledVector<std::unique_ptr<AElement>>;
 
     AIOThreadPool(std::string p_name, size_t p_maxThreads);
     ~AIOThreadPool();
@@ -71,7 +73,7 @@ private:
     mutable std::mutex m_mutex;  // guards what follows and the state of the workers
     std::condition_variable m_inputAdded;
     std::condition_variable m_allDone;
-    std::deque<std::unique_ptr<AElement>> m_inputs;
+    std::deque<std::unique_ptr<AElement>, Engine::Pooled<std::unique_ptr<AElement>>> m_inputs;
     Elements m_outputs;
     size_t m_inFlight = 0;  // counted from Add until the output is queued or the work has failed
 };

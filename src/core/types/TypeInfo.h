@@ -251,9 +251,9 @@ struct InfoOf<std::shared_ptr<T>> {
             return {};
     }
 };
-template <class T>
-struct InfoOf<std::vector<T>> {
-    static constexpr TypeInfo Make() { return MakeContainerInfo<std::vector<T>, T>(TypeInfo::EKind::List); }
+template <class T, class TAllocator>
+struct InfoOf<std::vector<T, TAllocator>> {
+    static constexpr TypeInfo Make() { return MakeContainerInfo<std::vector<T, TAllocator>, T>(TypeInfo::EKind::List); }
 };
 template <class T>
 struct InfoOf<Set<T>> {

@@ -51,7 +51,7 @@ public:
     bool IsInSharedState;
     const TypeInfo& Info;
 
-    ComponentPool& Pool() const { return m_actions.Instance.Pool; }
+    Engine::MemoryPool& Pool() const { return m_actions.Instance.Pool; }
 
     /// As its initialisers say.
     AnyComponent New() const { return m_actions.Make(false); }

@@ -31,8 +31,8 @@ template <class T>
 inline constexpr bool TRAVELS<std::optional<T>> = TRAVELS<T>;
 template <class T>
 inline constexpr bool TRAVELS<std::shared_ptr<T>> = Described<T>;
-template <class T>
-inline constexpr bool TRAVELS<std::vector<T>> = TRAVELS<T>;
+template <class T, class TAllocator>
+inline constexpr bool TRAVELS<std::vector<T, TAllocator>> = TRAVELS<T>;
 template <class T>
 inline constexpr bool TRAVELS<Set<T>> = TRAVELS<T>;
 template <class T, size_t COUNT>
@@ -238,10 +238,11 @@ void WriteList(MessagePackWriter& p_writer, const TList& p_list) {
     for (const auto& value : p_list) Codec<typename TList::value_type>::Write(p_writer, value);
 }
 
-template <class T>
-struct Codec<std::vector<T>> {
-    static void Write(MessagePackWriter& p_writer, const std::vector<T>& p_value) { WriteList(p_writer, p_value); }
-    static void Read(MessagePackReader& p_reader, std::vector<T>& p_value) {
+template <class T, class TAllocator>
+struct Codec<std::vector<T, TAllocator>> {
+    using List = std::vector<T, TAllocator>;
+    static void Write(MessagePackWriter& p_writer, const List& p_value) { WriteList(p_writer, p_value); }
+    static void Read(MessagePackReader& p_reader, List& p_value) {
         p_value.clear();
         if (p_reader.TryNil()) return;
         // Grows by what is really there, not by what the header promises.

@@ -7,6 +7,7 @@
 #include "core/math/Times.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
+#include "engine/MemoryPool.h"
 #include "engine/Values.h"
 
 namespace Drovix::Arena {
@@ -39,7 +40,7 @@ struct LaneGuide {
 FIELDS(LaneGuide, Index)
 
 struct Minion {
-    std::vector<Vector3> Waypoints;
+    Engine::PooledVector<Vector3> Waypoints;
     uint8_t CurrentIndex = 0;  ///< of the one it walks to
 };
 FIELDS(Minion, Waypoints, CurrentIndex)

@@ -53,7 +53,7 @@ private:
     const EventRow m_event;
     const Context& m_context;
     Collector m_collector;
-    std::vector<Entity*> m_entities;
+    Engine::PooledVector<Entity*> m_entities;
 };
 
 /// One for each event of the context, in order. Those with nothing to deliver cost nothing.

@@ -30,7 +30,7 @@ private:
     void Walk(float p_metres);
 
     Vector3 m_destination;
-    std::vector<Vector3> m_corners;
+    PooledVector<Vector3> m_corners;
     size_t m_next = 0;
     Vector3 m_leftAt;  // by the last step
     bool m_isPathOld = false;

@@ -146,10 +146,9 @@ NavPath NavMesh::FindPath(Vector3 p_from, Vector3 p_to) const {
     int count = 0, corners = 0;
     if (dtStatusFailed(m_query->findPath(first, last, &p_from.X, &p_to.X, &any, polygons, &count, MOST))) return {};
     NavPath path{polygons[count - 1] == last ? NavPath::EState::Complete : NavPath::EState::Partial};
-    path.Corners.resize(MOST);
-    m_query->findStraightPath(&p_from.X, &p_to.X, polygons, count, &path.Corners[0].X, nullptr, nullptr, &corners,
-                              MOST);
-    path.Corners.resize(corners);
+    std::array<Vector3, MOST> found;
+    m_query->findStraightPath(&p_from.X, &p_to.X, polygons, count, &found[0].X, nullptr, nullptr, &corners, MOST);
+    path.Corners.assign(found.begin(), found.begin() + corners);
     return path;
 }
 

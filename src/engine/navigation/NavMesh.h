@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/Component.h"
+#include "engine/MemoryPool.h"
 #include "engine/physics/Mesh.h"
 
 class dtNavMesh;
@@ -20,7 +21,7 @@ std::string BuildNavMesh(const Mesh& p_walkable, const Mesh& p_obstacles);
 struct NavPath {
     enum class EState : uint8_t { Error, Partial, Complete };
     EState State = EState::Error;
-    std::vector<Vector3> Corners;  ///< with start and end; a partial path ends as near to the goal as one can get
+    PooledVector<Vector3> Corners;  ///< with start and end; a partial path ends as near to the goal as one can get
 };
 
 /// Made on any thread, then used by one at a time.

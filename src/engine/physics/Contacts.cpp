@@ -15,8 +15,8 @@ static Collider& ColliderAt(const btCollisionObject& p_object, int p_part) {
     return *colliders[colliders.size() > 1 ? std::max(p_part, 0) : 0];
 }
 
-std::vector<ContactList::Touch> ContactList::Collect(btDispatcher& p_dispatcher) {
-    std::vector<Touch> touches;
+PooledVector<ContactList::Touch> ContactList::Collect(btDispatcher& p_dispatcher) {
+    PooledVector<Touch> touches;
     for (int i = 0; i < p_dispatcher.getNumManifolds(); ++i) {
         const btPersistentManifold& manifold = *p_dispatcher.getManifoldByIndexInternal(i);
         for (int j = 0; j < manifold.getNumContacts(); ++j) {
@@ -28,28 +28,17 @@ std::vector<ContactList::Touch> ContactList::Collect(btDispatcher& p_dispatcher)
             if (isTrigger && point.getDistance() > 0) continue;
             const Vector3 normal = FromBullet(point.m_normalWorldOnB);
             const Vector3 place = FromBullet(point.getPositionWorldOnB());
-            if (first.Number() < second.Number())
-                touches.push_back({{&first, &second, isTrigger}, {{place, normal}}});
-            else
-                touches.push_back({{&second, &first, isTrigger}, {{place, -normal}}});
+            const Pair pair =
+                first.Number() < second.Number() ? Pair{&first, &second, isTrigger} : Pair{&second, &first, isTrigger};
+            auto touch = std::ranges::lower_bound(touches, pair.Key(), {}, &Touch::Key);
+            if (touch == touches.end() || touch->Key() != pair.Key()) touch = touches.insert(touch, {pair, {}});
+            if (!isTrigger) touch->Points.push_back({place, pair.First == &first ? normal : -normal});
         }
     }
-    std::ranges::stable_sort(touches, {}, &Touch::Key);
-    // One entry a pair, with all of its points.
-    size_t count = 0;
-    for (Touch& touch : touches) {
-        if (count > 0 && touches[count - 1].Key() == touch.Key())
-            touches[count - 1].Points.push_back(touch.Points[0]);
-        else if (&touches[count++] != &touch)
-            touches[count - 1] = std::move(touch);
-    }
-    touches.erase(touches.begin() + count, touches.end());
-    for (Touch& touch : touches)
-        if (touch.IsTrigger) touch.Points.clear();
     return touches;
 }
 
-void ContactList::Count(const std::vector<Pair>& p_pairs, int p_change) {
+void ContactList::Count(std::span<const Pair> p_pairs, int p_change) {
     for (const Pair& pair : p_pairs) {
         pair.First->m_touches += p_change;
         pair.Second->m_touches += p_change;
@@ -57,8 +46,8 @@ void ContactList::Count(const std::vector<Pair>& p_pairs, int p_change) {
 }
 
 void ContactList::Update(btDispatcher& p_dispatcher) {
-    const std::vector<Touch> now = Collect(p_dispatcher);
-    const std::vector<Pair> before = std::exchange(m_pairs, {now.begin(), now.end()});
+    const PooledVector<Touch> now = Collect(p_dispatcher);
+    const PooledVector<Pair> before = std::exchange(m_pairs, {now.begin(), now.end()});
     Count(m_pairs, 1);
     Count(before, -1);
 
@@ -81,14 +70,14 @@ void ContactList::End(Collider& p_collider) {
         return p_pair.First != &p_collider && p_pair.Second != &p_collider;
     };
     const auto ended = std::ranges::stable_partition(m_pairs, isOther);
-    const std::vector<Pair> pairs(ended.begin(), ended.end());
+    const PooledVector<Pair> pairs(ended.begin(), ended.end());
     m_pairs.erase(ended.begin(), ended.end());
     Count(pairs, -1);
     const DestroyLater later;
     for (const Pair& pair : pairs) Tell(pair, EContactStatus::Exit);
 }
 
-void ContactList::Tell(const Pair& p_pair, EContactStatus p_status, std::vector<ContactPoint> p_points) {
+void ContactList::Tell(const Pair& p_pair, EContactStatus p_status, PooledVector<ContactPoint> p_points) {
     ObjectTable::RunContact({*p_pair.First, *p_pair.Second, p_status, p_pair.IsTrigger, p_points});
     for (ContactPoint& point : p_points) point.Normal = -point.Normal;
     ObjectTable::RunContact({*p_pair.Second, *p_pair.First, p_status, p_pair.IsTrigger, p_points});

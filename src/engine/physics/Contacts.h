@@ -1,8 +1,9 @@
 // Which colliders touch, from step to step. For the sources of engine/physics/.
 #pragma once
 #include <cstddef>
-#include <vector>
+#include <span>
 
+#include "engine/MemoryPool.h"
 #include "engine/physics/Contact.h"
 
 class btDispatcher;
@@ -26,13 +27,13 @@ private:
         auto Key() const;
     };
     struct Touch : Pair {
-        std::vector<ContactPoint> Points;  // normals point towards First
+        PooledVector<ContactPoint> Points;  // normals point towards First
     };
-    static std::vector<Touch> Collect(btDispatcher& p_dispatcher);
-    static void Tell(const Pair& p_pair, EContactStatus p_status, std::vector<ContactPoint> p_points = {});
-    static void Count(const std::vector<Pair>& p_pairs, int p_change);
+    static PooledVector<Touch> Collect(btDispatcher& p_dispatcher);
+    static void Tell(const Pair& p_pair, EContactStatus p_status, PooledVector<ContactPoint> p_points = {});
+    static void Count(std::span<const Pair> p_pairs, int p_change);
 
-    std::vector<Pair> m_pairs;  // sorted by key
+    PooledVector<Pair> m_pairs;  // sorted by key
 };
 
 }

@@ -1,11 +1,31 @@
 #include "engine/physics/PhysicsWorld.h"
 
+#include <cstring>
 #include <utility>
 
 #include "engine/MainThread.h"
 #include "engine/physics/WorldState.h"
 
 namespace Drovix::Engine {
+
+/// Bullet's memory comes from our pools: it makes and drops something in most steps. Set before it asks for the first.
+static const bool IS_BULLET_POOLED = [] {
+    // It does not tell the size when it returns something, so that stands in front.
+    constexpr size_t SIZE_PLACE = 16;
+    btAlignedAllocSetCustomAligned(
+        [](size_t p_size, int) -> void* {
+            auto* const memory = static_cast<std::byte*>(TakeMemory(p_size + SIZE_PLACE));
+            std::memcpy(memory, &p_size, sizeof p_size);
+            return memory + SIZE_PLACE;
+        },
+        [](void* p_memory) {
+            std::byte* const memory = static_cast<std::byte*>(p_memory) - SIZE_PLACE;
+            size_t size = 0;
+            std::memcpy(&size, memory, sizeof size);
+            ReturnMemory(memory, size + SIZE_PLACE);
+        });
+    return true;
+}();
 
 static int GroupsFor(EGroup p_group) {
     switch (p_group) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/Math.h"
+#include "engine/MemoryPool.h"
 #include "engine/Values.h"
 
 namespace Drovix::Engine {
@@ -50,24 +51,24 @@ public:
     /// The nearest hit. A collider that contains the origin is not hit, nor is a mesh from behind.
     std::optional<Hit> Raycast(Vector3 p_origin, Vector3 p_direction, float p_distance, QueryFilter p_filter = {});
     /// The nearest MAX_HITS, by distance.
-    std::vector<Hit> RaycastAll(Vector3 p_origin, Vector3 p_direction, float p_distance, QueryFilter p_filter = {});
+    PooledVector<Hit> RaycastAll(Vector3 p_origin, Vector3 p_direction, float p_distance, QueryFilter p_filter = {});
 
     /// Moves a box. What it overlaps at the start is hit at distance 0, in the collider's point nearest to the centre
     /// of the box.
     std::optional<Hit> BoxCast(Vector3 p_center, Vector3 p_halfExtents, Vector3 p_direction, Quaternion p_orientation,
                                float p_distance, QueryFilter p_filter = {});
-    std::vector<Hit> BoxCastAll(Vector3 p_center, Vector3 p_halfExtents, Vector3 p_direction, Quaternion p_orientation,
-                                float p_distance, QueryFilter p_filter = {});
+    PooledVector<Hit> BoxCastAll(Vector3 p_center, Vector3 p_halfExtents, Vector3 p_direction, Quaternion p_orientation,
+                                 float p_distance, QueryFilter p_filter = {});
     /// The same with a sphere.
     std::optional<Hit> SphereCast(Vector3 p_center, float p_radius, Vector3 p_direction, float p_distance,
                                   QueryFilter p_filter = {});
-    std::vector<Hit> SphereCastAll(Vector3 p_center, float p_radius, Vector3 p_direction, float p_distance,
-                                   QueryFilter p_filter = {});
+    PooledVector<Hit> SphereCastAll(Vector3 p_center, float p_radius, Vector3 p_direction, float p_distance,
+                                    QueryFilter p_filter = {});
 
     bool OverlapsBox(Vector3 p_center, Vector3 p_halfExtents, Quaternion p_orientation, QueryFilter p_filter = {});
     /// The first MAX_HITS in order of their creation.
-    std::vector<Collider*> OverlapBox(Vector3 p_center, Vector3 p_halfExtents, Quaternion p_orientation,
-                                      QueryFilter p_filter = {});
+    PooledVector<Collider*> OverlapBox(Vector3 p_center, Vector3 p_halfExtents, Quaternion p_orientation,
+                                       QueryFilter p_filter = {});
 
     struct State;  ///< for the sources of engine/physics/
 

@@ -118,7 +118,7 @@ static std::span<const Hit> FindWithSphere(PhysicsWorld::State& p_state, Vector3
                 p_most);
 }
 
-static std::vector<Hit> All(std::span<const Hit> p_hits) { return {p_hits.begin(), p_hits.end()}; }
+static PooledVector<Hit> All(std::span<const Hit> p_hits) { return {p_hits.begin(), p_hits.end()}; }
 static std::optional<Hit> First(std::span<const Hit> p_hits) {
     return p_hits.empty() ? std::nullopt : std::optional(p_hits.front());
 }
@@ -128,8 +128,8 @@ std::optional<Hit> PhysicsWorld::Raycast(Vector3 p_origin, Vector3 p_direction, 
     return First(Find(UpToDate(), {ToBullet(p_origin), p_direction, p_distance, p_filter}, 1));
 }
 
-std::vector<Hit> PhysicsWorld::RaycastAll(Vector3 p_origin, Vector3 p_direction, float p_distance,
-                                          QueryFilter p_filter) {
+PooledVector<Hit> PhysicsWorld::RaycastAll(Vector3 p_origin, Vector3 p_direction, float p_distance,
+                                           QueryFilter p_filter) {
     return All(Find(UpToDate(), {ToBullet(p_origin), p_direction, p_distance, p_filter}, MAX_HITS));
 }
 
@@ -138,8 +138,8 @@ std::optional<Hit> PhysicsWorld::BoxCast(Vector3 p_center, Vector3 p_halfExtents
     return First(FindWithBox(UpToDate(), p_center, p_halfExtents, p_direction, p_orientation, p_distance, p_filter, 1));
 }
 
-std::vector<Hit> PhysicsWorld::BoxCastAll(Vector3 p_center, Vector3 p_halfExtents, Vector3 p_direction,
-                                          Quaternion p_orientation, float p_distance, QueryFilter p_filter) {
+PooledVector<Hit> PhysicsWorld::BoxCastAll(Vector3 p_center, Vector3 p_halfExtents, Vector3 p_direction,
+                                           Quaternion p_orientation, float p_distance, QueryFilter p_filter) {
     return All(
         FindWithBox(UpToDate(), p_center, p_halfExtents, p_direction, p_orientation, p_distance, p_filter, MAX_HITS));
 }
@@ -149,8 +149,8 @@ std::optional<Hit> PhysicsWorld::SphereCast(Vector3 p_center, float p_radius, Ve
     return First(FindWithSphere(UpToDate(), p_center, p_radius, p_direction, p_distance, p_filter, 1));
 }
 
-std::vector<Hit> PhysicsWorld::SphereCastAll(Vector3 p_center, float p_radius, Vector3 p_direction, float p_distance,
-                                             QueryFilter p_filter) {
+PooledVector<Hit> PhysicsWorld::SphereCastAll(Vector3 p_center, float p_radius, Vector3 p_direction, float p_distance,
+                                              QueryFilter p_filter) {
     return All(FindWithSphere(UpToDate(), p_center, p_radius, p_direction, p_distance, p_filter, MAX_HITS));
 }
 
@@ -159,14 +159,14 @@ bool PhysicsWorld::OverlapsBox(Vector3 p_center, Vector3 p_halfExtents, Quaterni
     return !OverlapBox(p_center, p_halfExtents, p_orientation, p_filter).empty();
 }
 
-std::vector<Collider*> PhysicsWorld::OverlapBox(Vector3 p_center, Vector3 p_halfExtents, Quaternion p_orientation,
-                                                QueryFilter p_filter) {
+PooledVector<Collider*> PhysicsWorld::OverlapBox(Vector3 p_center, Vector3 p_halfExtents, Quaternion p_orientation,
+                                                 QueryFilter p_filter) {
     const btVector3 halfSize = ToBullet(p_halfExtents).absolute();
     btBoxShape box(halfSize);
     box.setMargin(0);
     const btMatrix3x3 rotation(ToBullet(p_orientation.Normalized()));
     const Mover mover{box, 0, Around(halfSize, rotation), btTransform(rotation, ToBullet(p_center))};
-    std::vector<Collider*> found;
+    PooledVector<Collider*> found;
     const auto test = [&](Collider& p_collider) {
         if (Matches(p_collider, p_filter) && Overlaps(State::PlaceOf(p_collider), mover)) found.push_back(&p_collider);
     };

@@ -25,7 +25,7 @@ struct MeshTriangles;
 
 /// A collider in its world. All convex shapes are a core, whose surface Bullet knows without any margin, and what lies
 /// within a radius around it: a point for a sphere, a line for a capsule.
-struct ColliderPlace {
+struct ColliderPlace : InPool {
     explicit ColliderPlace(Collider& p_collider) : Self{&p_collider} {}
 
     std::array<Collider*, 1> Self;

@@ -49,7 +49,8 @@ private:
 struct PositionBufferAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Combat::Damages::CurrentHealth, Position>().NoneOf<PositionBuffer, Inactive>();
     void Update(GameEntity& p_entity) {
-        auto history = std::make_shared<Collections::Historic<Vector3>>(BUFFER_SIZE);
+        auto history = std::allocate_shared<Collections::Historic<Vector3>>(
+            Engine::Pooled<Collections::Historic<Vector3>>(), BUFFER_SIZE);
         for (int32_t i = 0; i < BUFFER_SIZE; ++i) history->Push(p_entity.Get<Position>().Value);
         p_entity.Add<PositionBuffer>({std::move(history)});
     }

@@ -70,7 +70,7 @@ private:
     const std::vector<ComponentNumber> m_types;
     const HandlerOptions m_options;
     GroupOf<In::Commands> m_commands;
-    std::vector<CommandsEntity*> m_turn;
+    Engine::PooledVector<CommandsEntity*> m_turn;
 };
 
 /// With further types it takes the commands that carry all of them.

@@ -9,7 +9,7 @@
 
 namespace Drovix::Networking {
 
-using ClientIds = std::vector<uint16_t>;
+using ClientIds = Engine::PooledVector<uint16_t>;
 
 /// `Contexts::ClientFilters`. Players without a client are left out. Main thread only.
 class ClientFilters {

@@ -11,14 +11,17 @@ namespace Drovix::Networking {
 
 namespace {
 
-std::unique_ptr<uint8_t[]> Rent(int32_t p_capacity) { return std::make_unique_for_overwrite<uint8_t[]>(p_capacity); }
-
 void CheckLength(std::span<const uint8_t> p_bytes, size_t p_needed) {
     if (p_bytes.size() < p_needed)
         throw std::out_of_range("A number of " + std::to_string(p_needed) + " bytes in a view of " +
                                 std::to_string(p_bytes.size()));
 }
 
+}
+
+BytesBuffer::Memory BytesBuffer::Rent(int32_t p_capacity) {
+    const auto size = static_cast<size_t>(p_capacity);
+    return {static_cast<uint8_t*>(Engine::TakeMemory(size)), ReturnBytes{size}};
 }
 
 uint16_t ReadUshort(std::span<const uint8_t> p_bytes) {
@@ -132,7 +135,7 @@ void BytesBuffer::Grow(int32_t p_sizeHint) {
     const int64_t capacity = int64_t{m_capacity} + std::max(p_sizeHint, m_capacity);
     if (capacity > std::numeric_limits<int32_t>::max())
         throw std::overflow_error("A buffer of " + std::to_string(capacity) + " bytes");
-    std::unique_ptr<uint8_t[]> larger = Rent(static_cast<int32_t>(capacity));
+    Memory larger = Rent(static_cast<int32_t>(capacity));
     std::memcpy(larger.get(), m_buffer.get(), m_written);
     m_buffer = std::move(larger);
     m_capacity = static_cast<int32_t>(capacity);

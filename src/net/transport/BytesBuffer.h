@@ -6,7 +6,14 @@
 #include <ostream>
 #include <span>
 
+#include "engine/MemoryPool.h"
+
 namespace Drovix::Networking {
+
+struct ReturnBytes {
+    size_t Size = 0;
+    void operator()(uint8_t* p_memory) const { Engine::ReturnMemory(p_memory, Size); }
+};
 
 /// Grows as it is written, to twice its size at least. One owner at a time, any thread. What a caller gets wrong throws
 /// an exception that names it: reading outside of the written bytes a std::out_of_range.
@@ -55,8 +62,10 @@ private:
     void Grow(int32_t p_sizeHint);
     void CheckNotDisposed() const;
 
-    // The general allocator serves as the pool: it keeps freed arrays for the next buffer, on any thread.
-    std::unique_ptr<uint8_t[]> m_buffer;
+    using Memory = std::unique_ptr<uint8_t[], ReturnBytes>;
+    static Memory Rent(int32_t p_capacity);
+
+    Memory m_buffer;
     int32_t m_capacity = 0;
     int32_t m_written = 0;
     int64_t m_committed = 0;

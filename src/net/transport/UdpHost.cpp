@@ -207,6 +207,13 @@ void UdpHost::CarryOutRequests() {
     m_takenRequests.clear();
 }
 
+static ENetPacketPointer PacketFor(const TransportRequests::Request& p_request) {
+    // Unsequenced: the library's plain unreliable mode throws away every datagram that another one has overtaken.
+    const bool isReliable = p_request.Mode == PacketMode::Reliable;
+    const uint32_t flags = isReliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
+    return ENetPacketPointer(enet_packet_create(p_request.Bytes.data(), p_request.Bytes.size(), flags));
+}
+
 void UdpHost::CarryOut(TransportRequests::Request& p_request) {
     Connection& connection = m_connections[p_request.Slot];
     if (!connection.Peer || connection.Peer->Id() != p_request.PeerId) return;  // it has ended meanwhile
@@ -214,7 +221,7 @@ void UdpHost::CarryOut(TransportRequests::Request& p_request) {
     using EKind = TransportRequests::EKind;
     switch (p_request.Kind) {
         case EKind::Send:
-            Send(peer, std::move(p_request.Packet));
+            Send(peer, PacketFor(p_request));
             break;
         case EKind::Open:
             connection.IsOpen = true;

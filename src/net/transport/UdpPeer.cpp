@@ -51,14 +51,11 @@ UdpPeer::UdpPeer(int32_t p_id, uint16_t p_slot, EClientType p_clientType, const 
 float UdpPeer::Lifetime() const { return static_cast<float>(Engine::SecondsSinceStart() - m_startTime); }
 
 void UdpPeer::Send(PacketMode p_mode, const Packet& p_packet) {
-    // Unsequenced: the library's plain unreliable mode throws away every datagram that another one has overtaken.
-    const uint32_t flags = p_mode == PacketMode::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
-    const std::span<const uint8_t> bytes = p_packet.AsArray();
-    Post(TransportRequests::EKind::Send, ENetPacketPointer(enet_packet_create(bytes.data(), bytes.size(), flags)));
+    Post(TransportRequests::EKind::Send, p_mode, p_packet.AsArray());
 }
 
-void UdpPeer::Post(TransportRequests::EKind p_kind, ENetPacketPointer p_packet) {
-    m_requests->Post({p_kind, m_id, m_slot, std::move(p_packet)});
+void UdpPeer::Post(TransportRequests::EKind p_kind, PacketMode p_mode, std::span<const uint8_t> p_bytes) {
+    m_requests->Post({p_kind, m_id, m_slot, p_mode, {p_bytes.begin(), p_bytes.end()}});
 }
 
 }

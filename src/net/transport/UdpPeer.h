@@ -25,7 +25,8 @@ public:
         EKind Kind;
         int32_t PeerId;
         uint16_t Slot;  ///< of the peer in the library's table
-        ENetPacketPointer Packet = {};
+        PacketMode Mode = {};
+        Engine::PooledVector<uint8_t> Bytes = {};  ///< to be sent
     };
 
     void Post(Request p_request);
@@ -67,7 +68,7 @@ public:
     const Endpoint& Remote() const { return m_remote; }
 
 private:
-    void Post(TransportRequests::EKind p_kind, ENetPacketPointer p_packet = {});
+    void Post(TransportRequests::EKind p_kind, PacketMode p_mode = {}, std::span<const uint8_t> p_bytes = {});
 
     int32_t m_id;
     uint16_t m_slot;

@@ -88,7 +88,7 @@ private:
         Named<DrovButtonBase>(Owner(), "Confirm").SetInteractable(p_reason);
     }
 
-    std::vector<ModerationReason*> m_reasons;
+    Engine::PooledVector<ModerationReason*> m_reasons;
     const ModerationReason* m_selected = nullptr;
 };
 

@@ -146,7 +146,7 @@ class EmotesOverlayView final : public AWheelView {
             return false;
         }
         const std::vector<AssetReference>& emotes = Role().config.Unique<EmotesConfigComponent>().EmoteAssets;
-        const std::vector<Element*> elements = Owner().FindAllBelow<Element>();
+        const auto elements = Owner().FindAllBelow<Element>();
         for (size_t i = 0; i < std::min(elements.size(), m_emotes.size()); ++i) {
             if (i >= emotes.size())
                 Empty(*elements[i]);

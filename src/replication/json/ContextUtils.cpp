@@ -35,14 +35,15 @@ static std::string Indented(std::string_view p_json) {
     return text;
 }
 
-static std::vector<ComponentNumber> WrittenOf(const Entity& p_entity, const ContextTypes& p_types, bool p_fullDump) {
-    std::vector<ComponentNumber> numbers = p_entity.Numbers();
+static Engine::PooledVector<ComponentNumber> WrittenOf(const Entity& p_entity, const ContextTypes& p_types,
+                                                       bool p_fullDump) {
+    auto numbers = p_entity.Numbers();
     // Lists of listeners have no record: they only mean something in this process.
     std::erase_if(numbers, [&](ComponentNumber p_number) {
         return !p_types[p_number] || !(p_fullDump || p_types.IsBackup(p_number));
     });
     if (p_fullDump || numbers.empty()) return numbers;
-    const bool isOnlyId = numbers == std::vector{NUMBER<In::Game, Id>};
+    const bool isOnlyId = numbers.size() == 1 && numbers[0] == NUMBER<In::Game, Id>;
     if (isOnlyId || p_entity.Has(NUMBER<In::Game, ExcludeFromBackup>)) numbers.clear();
     return numbers;
 }

@@ -28,7 +28,8 @@ private:
 
     template <class TMarks>
     static void Mark(GameEntity& p_entity, ComponentNumber p_number) {
-        if (!p_entity.Has<TMarks>()) p_entity.Add<TMarks>({std::make_shared<ComponentMarks>()});
+        if (!p_entity.Has<TMarks>())
+            p_entity.Add<TMarks>({std::allocate_shared<ComponentMarks>(Engine::Pooled<ComponentMarks>())});
         (*p_entity.Get<TMarks>().ChangedComponents)[p_number] = true;
     }
 

@@ -38,7 +38,7 @@ struct MirroredEntity {
     uint32_t PredictedBy = 0;      ///< the player whose client does it; 0: nobody's
     Networking::Snapshots::EWatched WatchedAs = {};
 
-    std::vector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
+    Engine::PooledVector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
 
     bool Has(ComponentNumber p_number) const {
         const auto found = std::ranges::lower_bound(Components, p_number, {}, &MirroredComponent::Number);
@@ -107,7 +107,7 @@ private:
 
     uint32_t m_tick = 0;
     size_t m_living = 0;
-    std::unordered_map<uint32_t, Place> m_places;      ///< by id
+    Engine::PooledMap<uint32_t, Place> m_places;       ///< by id
     std::deque<std::pair<Place, uint32_t>> m_dropped;  ///< with the tick, oldest first
     std::vector<Place> m_free;
     std::vector<Change> m_changes;

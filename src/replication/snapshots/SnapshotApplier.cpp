@@ -151,7 +151,7 @@ private:
             Guarded([&] { UpdateComponent(p_entity, p_number, p_value); });
         };
         // What an entity that came whole doesn't list, it doesn't have.
-        std::vector<ComponentNumber> own;
+        Engine::PooledVector<ComponentNumber> own;
         if (!p_previous || p_previous->WholeTick < p_sent.WholeTick) own = p_entity.Numbers();
         auto next = own.begin();
         for (const SerializableComponent& component : p_sent.Components) {

@@ -118,9 +118,9 @@ private:
         SentSnapshots& sent = m_sent[client.Id];
         const uint32_t refTick = p_connection.Has<SnapshotReceived>() ? p_connection.Get<SnapshotReceived>().Tick : 0;
         if (IsFullSnapshotUnderWay(sent, refTick)) return std::nullopt;
-        auto viewer = player ? std::optional(m_snapshotFilters->ViewerOf(client.Id, *player)) : std::nullopt;
-        return SnapshotCreationInput{peer->Peer, &*m_snapshotData, &*m_snapshotFilters, std::move(viewer),
-                                     &sent,      refTick};
+        SnapshotCreationInput input{peer->Peer, &*m_snapshotData, &*m_snapshotFilters, {}, &sent, refTick};
+        if (player) input.Viewer = m_snapshotFilters->ViewerOf(client.Id, *player);
+        return input;
     }
 
     const NetworkPeer* PeerOf(const NetworkClient& p_client) const {

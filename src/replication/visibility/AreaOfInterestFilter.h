@@ -1,8 +1,8 @@
 #pragma once
-#include <unordered_map>
 #include <vector>
 
 #include "engine/Math.h"
+#include "engine/MemoryPool.h"
 #include "replication/mirror/PlaceSet.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -32,7 +32,7 @@ private:
         ObjectInfo Info;
         Place Where;
     };
-    using Cell = std::vector<Member>;
+    using Cell = Engine::PooledVector<Member>;
     struct Address {
         uint64_t Key = 0;
         Cell* InCell = nullptr;
@@ -41,8 +41,8 @@ private:
 
     static void AddNear(const ObjectInfo& p_player, const Cell& p_cell, PlaceSet& p_near);
 
-    std::unordered_map<uint64_t, Cell> m_cells;  ///< none is empty
-    std::vector<Address> m_addresses;            ///< by place
+    Engine::PooledMap<uint64_t, Cell> m_cells;  ///< none is empty
+    std::vector<Address> m_addresses;           ///< by place
     PlaceSet m_all;
     float m_reach = 0;  ///< no area in the grid was ever larger
 };

@@ -12,7 +12,6 @@
 #include "data/realm/Tracking.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
-#include "data/world/Users.h"
 
 namespace Drovix::Networking::Snapshots {
 
@@ -104,7 +103,8 @@ SnapshotFilters::Viewer SnapshotFilters::ViewerOf(uint16_t p_clientId, const Gam
     viewer.ClientId = p_clientId;
     viewer.PlayerId = p_player.Get<Id>().Value;
     viewer.PlayerPlace = m_mirror.PlaceOf(viewer.PlayerId);
-    if (const auto* user = p_player.TryGet<Users::UserRef>()) viewer.UserId = user->UserID;
+    if (const auto* user = p_player.TryGet<Users::UserRef>(); user && user->UserID)
+        viewer.User = p_player.Share<Users::UserRef>();
     viewer.TeamId = FieldOf(p_player, &Teams::TeamRef::TeamId);
     viewer.FactionId = FieldOf(p_player, &Factions::FactionRef::FactionId);
     viewer.MarkerId = FieldOf(p_player, &Markers::CurrentMarker::MarkerId);
@@ -123,7 +123,7 @@ bool SnapshotFilters::IsIgnored(Place p_place, const Viewer& p_viewer, const Pla
     against += m_areas.All().Has(p_place) && !p_near.Has(p_place);
     against += limits.ClientId && *limits.ClientId != p_viewer.ClientId;
     against += limits.PlayerId && *limits.PlayerId != p_viewer.PlayerId;
-    against += limits.User && (!p_viewer.UserId || limits.User->UserId != p_viewer.UserId);
+    against += limits.User && (!p_viewer.User || limits.User->UserId != p_viewer.User->UserID);
     // Who has no team or no faction sees those of all.
     against += limits.TeamId && p_viewer.TeamId && limits.TeamId != p_viewer.TeamId;
     against += limits.FactionId && p_viewer.FactionId && limits.FactionId != p_viewer.FactionId;

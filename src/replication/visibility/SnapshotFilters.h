@@ -2,6 +2,7 @@
 #include <optional>
 #include <vector>
 
+#include "data/world/Users.h"
 #include "replication/mirror/GameContextData.h"
 #include "replication/visibility/AreaOfInterestFilter.h"
 
@@ -24,9 +25,9 @@ public:
         uint16_t ClientId = 0;
         uint32_t PlayerId = 0;
         Place PlayerPlace = Drovix::Serialization::NO_PLACE;
-        Text UserId;
+        Shared<Users::UserRef> User;  ///< null without an account
         std::optional<uint32_t> TeamId, FactionId, MarkerId;
-        std::vector<Place> IdentifiedPoints;  ///< ascending
+        Engine::PooledVector<Place> IdentifiedPoints;  ///< ascending
     };
 
     SnapshotFilters(GameContext& p_game, const Mirror& p_mirror) : m_game(p_game), m_mirror(p_mirror) {}

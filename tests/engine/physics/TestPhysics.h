@@ -22,12 +22,12 @@ protected:
         return Place(std::move(p_name), p_position).Add<BoxCollider>(BoxColliderSettings{.Size = p_size});
     }
 
-    static Texts Names(const std::vector<Hit>& p_hits) {
+    static Texts Names(std::span<const Hit> p_hits) {
         Texts names;
         for (const Hit& hit : p_hits) names.push_back(hit.Collider->Owner().Name());
         return names;
     }
-    static Texts Names(const std::vector<Collider*>& p_colliders) {
+    static Texts Names(std::span<Collider* const> p_colliders) {
         Texts names;
         for (const Collider* collider : p_colliders) names.push_back(collider->Owner().Name());
         return names;

@@ -9,10 +9,10 @@
 #include "core/systems/Scheduled.h"
 #include "data/ai/Arena.h"
 #include "data/combat/Health.h"
+#include "data/realm/Realms.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "gameplay/ai/arena/ArenaUtil.h"
-#include "data/realm/Realms.h"
 
 namespace Drovix::Arena {
 
@@ -95,7 +95,8 @@ private:
         if (!spawner)
             return JDebug::LogError(Format("Minion spawner not found (LaneIndex:%d, FactionId:%u)", p_lane, p_faction));
 
-        Minion way{lane->Get<Lane>().Waypoints};
+        const std::vector<Vector3>& waypoints = lane->Get<Lane>().Waypoints;
+        Minion way{{waypoints.begin(), waypoints.end()}};
         if (p_isBackwards) std::ranges::reverse(way.Waypoints);
         for (int n = 0; n < p_config.NbRangeMinionsPerWave + p_config.NbMeleeMinionsPerWave; ++n) {
             const bool isRanged = n < p_config.NbRangeMinionsPerWave;

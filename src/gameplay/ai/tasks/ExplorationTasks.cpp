@@ -102,7 +102,7 @@ struct GetNearbyPoI : InstantTask {
     Parameter<float> SearchRange;
     Parameter<Vector3> PoIPosition;
     bool Act() override {
-        std::vector<Vector3> places;
+        Engine::PooledVector<Vector3> places;
         for (const GameEntity& one : Game().GetGroup(AllOf<PoI, PointOfInterest::PoIQuality>()))
             if (Distance(Place(), PlaceOf(&one)) < *SearchRange) places.push_back(PlaceOf(&one));
         if (!places.empty()) *PoIPosition = NearestWalkable(Game(), ListExtension::Random(places));

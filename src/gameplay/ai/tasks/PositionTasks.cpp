@@ -117,7 +117,7 @@ struct SearchPositionWhereEntityVisible : InstantTask {
     bool Act() override {
         constexpr float STRIDE = 2;
         const Vector3 goal = Target.IsBound() ? PlaceOf(Target->Get()) : *Position;
-        const std::vector<Vector3> corners = FindPath(Game(), Place(), goal).Corners;
+        const auto corners = FindPath(Game(), Place(), goal).Corners;
         for (size_t i = 1; i < corners.size(); ++i) {
             const float length = std::max(Distance(corners[i - 1], corners[i]), STRIDE);
             for (float metres = 0; metres < length; metres += STRIDE) {

@@ -49,7 +49,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
         m_graphOwner.emplace(*design, p_board, Owner());
         // A list of its own: the component may be the one of a template, which all its NPCs share.
         m_update = std::make_shared<JAction<>>();
-        *m_update += {this, &BehaviourTreeView::Step};
+        *m_update += m_step;
         Entity().Change<BehaviourTree>([&](BehaviourTree& p_bound) { p_bound.Update = m_update; });
         Owner().SetName(Owner().Name() + " " + p_tree.Key());
     }
@@ -57,7 +57,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
     void Unbind() {
         m_board.Clear();
         m_tree.Clear();
-        if (m_update) *m_update -= {this, &BehaviourTreeView::Step};
+        if (m_update) *m_update -= m_step;
         m_update.reset();
         m_graphOwner.reset();
     }
@@ -66,6 +66,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
 
     Assets::AssetSlot m_board, m_tree;
     std::optional<Engine::TreeOwner> m_graphOwner;
+    const JListener<> m_step{this, &BehaviourTreeView::Step};
     std::shared_ptr<JAction<>> m_update;
 };
 

@@ -100,7 +100,7 @@ class CustoMenuPagesView final : public ACustoMenuView {
         Send<SelectCustoCategory>({m_instances[m_currentPage]->FirstCategory()});
     }
 
-    std::vector<CustoCategoryPage*> m_instances;
+    Engine::PooledVector<CustoCategoryPage*> m_instances;
     int32_t m_currentPage = 0;
 };
 

@@ -100,7 +100,9 @@ class AvatarDeformationMenuView final : public ACustoCategoryView {
                 if (key == slider->Get().DeformationID) slider->Control().SetValueWithoutNotify(slider->Convert(value));
     }
 
-    std::vector<AvatarDeformationSlider*> Sliders() const { return Owner().FindAllBelow<AvatarDeformationSlider>(); }
+    Engine::PooledVector<AvatarDeformationSlider*> Sliders() const {
+        return Owner().FindAllBelow<AvatarDeformationSlider>();
+    }
 };
 
 /// Remembers for each category the item and the colour that were chosen last. It stands after the grid and the

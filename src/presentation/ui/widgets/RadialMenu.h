@@ -80,7 +80,7 @@ public:
     using Selection = std::function<void(RadialMenuElementView* p_element)>;
 
     /// Those below it, in the order of the directions.
-    std::vector<RadialMenuElementView*> Elements() const {
+    Engine::PooledVector<RadialMenuElementView*> Elements() const {
         return Owner().FindAllBelow<RadialMenuElementView>(Engine::ESearch::All);
     }
     /// Ignored while it follows a finger.

@@ -1,4 +1,4 @@
-#include "ecs/ComponentPool.h"
+#include "engine/MemoryPool.h"
 
 #include <gtest/gtest.h>
 
@@ -14,7 +14,7 @@ struct Words {
 };
 
 // Workers decode components that the main thread drops, and let go of what it made.
-TEST(ComponentPool, ServesAllThreadsAtOnce) {
+TEST(MemoryPool, ServesAllThreadsAtOnce) {
     constexpr int ROUNDS = 2000;
     const Shared<Words> common = MakeComponent<Words>({"held by everybody, and too long for the small buffer"});
     std::mutex lock;
@@ -36,6 +36,21 @@ TEST(ComponentPool, ServesAllThreadsAtOnce) {
     EXPECT_GT(PoolOf<Words>().Count(), 0u);
     PoolOf<Words>().Clear();
     EXPECT_EQ(PoolOf<Words>().Count(), 0u);
+}
+
+TEST(MemoryPool, GivesEachSizeItsRoomAndTheSamePlaceAgain) {
+    for (const size_t size : {0, 1, 16, 17, 100, 2048, 16384, 16385, 100'000}) {
+        void* const first = Engine::TakeMemory(size);
+        void* const second = Engine::TakeMemory(size);
+        std::memset(first, 1, size);
+        std::memset(second, 2, size);
+        EXPECT_EQ(std::ranges::count(std::span(static_cast<char*>(first), size), 1), size) << size;
+        Engine::ReturnMemory(first, size);
+        void* const third = Engine::TakeMemory(size);
+        EXPECT_TRUE(third == first || size > 16384) << size;
+        Engine::ReturnMemory(third, size);
+        Engine::ReturnMemory(second, size);
+    }
 }
 
 }

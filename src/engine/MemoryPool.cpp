@@ -1,5 +1,7 @@
-#include "ecs/ComponentPool.h"
+#include "engine/MemoryPool.h"
 
+#include <algorithm>
+#include <bit>
 #include <new>
 
 #include "engine/MainThread.h"
@@ -11,11 +13,11 @@
 #define ASAN_UNPOISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
 #endif
 
-namespace Drovix {
+namespace Drovix::Engine {
 
-void* ComponentPool::Take() {
+void* MemoryPool::Take() {
     Place* place = nullptr;
-    if (Engine::IsMainThread()) {
+    if (IsMainThread()) {
         if (!m_main && m_sharedCount.load(std::memory_order_relaxed) > 0) FetchSharedPlaces();
         if ((place = m_main)) {
             m_main = place->Next;
@@ -28,21 +30,29 @@ void* ComponentPool::Take() {
             --m_sharedCount;
         }
     }
-    if (!place) return ::operator new(m_size);
+    if (!place) return TakeNew();
     ASAN_UNPOISON_MEMORY_REGION(place, m_size);
     return place;
 }
 
-void ComponentPool::Return(void* p_memory) {
+/// Who asks once mostly asks again: the main thread gets some for later.
+void* MemoryPool::TakeNew() {
+    constexpr size_t BYTES_FOR_LATER = 2048;
+    if (IsMainThread())
+        for (size_t bytes = m_size; bytes < BYTES_FOR_LATER; bytes += m_size) Return(::operator new(m_size));
+    return ::operator new(m_size);
+}
+
+void MemoryPool::Return(void* p_memory) {
     // A reader that still holds a reference to the old value is caught here instead of reading the next one.
     ASAN_POISON_MEMORY_REGION(static_cast<char*>(p_memory) + sizeof(Place), m_size - sizeof(Place));
-    if (Engine::IsMainThread()) {
+    if (IsMainThread()) {
         Place* place = new (p_memory) Place{m_main};
         if (!m_main) m_mainLast = place;
         m_main = place;
         const size_t count = m_mainCount.load(std::memory_order_relaxed) + 1;
         m_mainCount.store(count, std::memory_order_relaxed);
-        if (count > MAIN_LIMIT) ShareMainPlaces();
+        if (count > m_mainLimit) ShareMainPlaces();
     } else {
         const std::lock_guard lock(m_lock);
         Place* place = new (p_memory) Place{m_shared};
@@ -52,7 +62,7 @@ void ComponentPool::Return(void* p_memory) {
     }
 }
 
-void ComponentPool::ShareMainPlaces() {
+void MemoryPool::ShareMainPlaces() {
     const std::lock_guard lock(m_lock);
     if (!m_shared) m_sharedLast = m_mainLast;
     m_mainLast->Next = m_shared;
@@ -60,18 +70,20 @@ void ComponentPool::ShareMainPlaces() {
     m_sharedCount += m_mainCount;
     m_main = nullptr;
     m_mainCount = 0;
+    m_mainLimit = MOST_RETURNED;
 }
 
-void ComponentPool::FetchSharedPlaces() {
+void MemoryPool::FetchSharedPlaces() {
     const std::lock_guard lock(m_lock);
     m_main = m_shared;
     m_mainLast = m_sharedLast;
     m_mainCount = m_sharedCount.load();
+    m_mainLimit = m_mainCount + MOST_RETURNED;
     m_shared = nullptr;
     m_sharedCount = 0;
 }
 
-void ComponentPool::Clear() {
+void MemoryPool::Clear() {
     if (m_main) ShareMainPlaces();
     Place* place = nullptr;
     {
@@ -86,6 +98,28 @@ void ComponentPool::Clear() {
         ::operator delete(place);
         place = next;
     }
+}
+
+/// Null for sizes of which few are made.
+static MemoryPool* PoolFor(size_t p_size) {
+    static constinit MemoryPool s_pools[] = {MemoryPool(16),   MemoryPool(32),   MemoryPool(64),   MemoryPool(128),
+                                             MemoryPool(256),  MemoryPool(512),  MemoryPool(1024), MemoryPool(2048),
+                                             MemoryPool(4096), MemoryPool(8192), MemoryPool(16384)};
+    const size_t number = std::bit_width((std::max<size_t>(p_size, 1) - 1) / 16);
+    return number < std::size(s_pools) ? &s_pools[number] : nullptr;
+}
+
+void* TakeMemory(size_t p_size) {
+    MemoryPool* const pool = PoolFor(p_size);
+    return pool ? pool->Take() : ::operator new(p_size);
+}
+
+void ReturnMemory(void* p_memory, size_t p_size) noexcept {
+    if (!p_memory) return;
+    if (MemoryPool* const pool = PoolFor(p_size))
+        pool->Return(p_memory);
+    else
+        ::operator delete(p_memory);
 }
 
 }
