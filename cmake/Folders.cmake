@@ -107,10 +107,20 @@ function(drovix_program name)
     target_link_libraries(${name} PRIVATE ${uses})
 endfunction()
 
+# The tests of a program that takes minutes under the sanitizers: in parts, side by side, and started before all others.
+function(drovix_long_test name program parts)
+    math(EXPR last "${parts} - 1")
+    foreach(part RANGE ${last})
+        add_test(NAME ${name}_${part} COMMAND ${program} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        set_tests_properties(${name}_${part} PROPERTIES
+            ENVIRONMENT "GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${part}" TIMEOUT 2400 COST 300)
+    endforeach()
+endfunction()
+
 # One test program and one benchmark program a folder, from tests/<folder>/ and bench/<folder>/. Those of the folders
-# listed are linked with their folder alone, the others with the whole program and its services.
+# listed as ALONE are linked with their folder only, the others with the whole program and its services.
 function(drovix_tests)
-    cmake_parse_arguments(ARG "" "" "ALONE" ${ARGN})
+    cmake_parse_arguments(ARG "" "" "ALONE;LONG" ${ARGN})
     find_package(benchmark REQUIRED)
     get_property(folders GLOBAL PROPERTY DROVIX_FOLDERS)
     foreach(folder ${folders})
@@ -125,8 +135,12 @@ function(drovix_tests)
             drovix_join(sources)
             set(DROVIX_HEADER drovix_gtest)
             drovix_program(${name}_test FROM ${sources} USES ${uses} drovix_test_flags GTest::gtest_main)
-            add_test(NAME ${name} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-            set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+            if(folder IN_LIST ARG_LONG)
+                drovix_long_test(${name} ${name}_test 2)
+            else()
+                add_test(NAME ${name} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+                set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+            endif()
         endif()
 
         drovix_sources(sources bench/${folder})
