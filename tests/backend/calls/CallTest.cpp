@@ -67,6 +67,8 @@ TEST(Call, ThatPaysIsRepeatedUntilItIsAnsweredButOnlyOnceItHasLeft) {
     const auto cutOff = Call(dbio, Api::Bank::AddMoney, payment);
     WAIT(online, online.Services.CallsTo(pay) == 1);
     online.Services.Stop();
+    // Until a call has failed, the next one may still leave by the old connection, and would be repeated as well.
+    EXPECT_EQ(StatusOf(online.Ended(Call(dbio, Api::Bank::GetMany, {}))), EStatus::Unavailable);
     EXPECT_EQ(StatusOf(online.Ended(Call(dbio, Api::Bank::AddMoney, payment))), EStatus::Unavailable);
     EXPECT_FALSE(cutOff.IsDone());
     online.Services.Heal();
