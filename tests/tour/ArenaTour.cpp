@@ -33,13 +33,14 @@ protected:
         RunTicks(20);
         WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
     }
-    /// From behind, without the interface.
+    /// Without the interface. From behind, unless it is about what somebody holds.
     void Photograph(const std::string& p_name, uint32_t p_whom) {
         const GameEntity* whom = Client().game.Find<Indices::Id>(p_whom);
         if (!whom) return;
         while (Assets::FinishLoads()) RunTicks(1);
         const Vector3 head = WorldTransformComputer::GetWorldPosition(whom) + 1.5f * UP;
-        const Vector3 from = head + WorldTransformComputer::GetWorldRotation(whom) * Vector3{1.5f, 1.2f, -5};
+        const Vector3 place = p_name.starts_with("bots-maps") ? Vector3{1, 0.3f, 3} : Vector3{1.5f, 1.2f, -5};
+        const Vector3 from = head + WorldTransformComputer::GetWorldRotation(whom) * place;
         // The player's own camera has its hands before it.
         const Engine::Camera& own = *Engine::Camera::Main();
         Engine::Object& spectator = Engine::Object::Create("Spectator", own.Owner().Scene());

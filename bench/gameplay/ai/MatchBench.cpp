@@ -121,6 +121,8 @@ void Match(benchmark::State& p_state) {
         }
     if (!arena.Match.Errors().empty()) p_state.SkipWithError(arena.Match.Errors().substr(0, 600).c_str());
     p_state.SetLabel(!arena.CoreOf("occult") ? "fixers win" : !arena.CoreOf("fixers") ? "occult win" : "NO CORE FELL");
+    const uint32_t side = arena.OnServer().Get<Factions::FactionRef>().FactionId;
+    p_state.counters["player_wins"] = side == arena.FactionId(arena.CoreOf("occult") ? "occult" : "fixers");
     std::ranges::sort(ticks);
     p_state.counters["minutes"] = ticks.size() / Times::Duration::TICKS_PER_MINUTE;
     p_state.counters["stuck_s"] = stuck;

@@ -27,7 +27,7 @@ static Vector3 Rounded(Vector3 p_value, float p_stepsPerUnit) {
 static Transforms::Position Watched(const Transforms::Position& p_position) { return {Rounded(p_position.Value, 128)}; }
 /// The avatar takes its steps from it, with delay.
 static Animations::Motion Watched(const Animations::Motion& p_motion) {
-    return {{Rounded(p_motion.Value.X, 64), 0, Rounded(p_motion.Value.Z, 64)}};
+    return {{Rounded(p_motion.Value.X, 16), 0, Rounded(p_motion.Value.Z, 16)}};
 }
 /// It tells whether somebody jumps or falls.
 static Controls::PlayerControllerVelocity Watched(const Controls::PlayerControllerVelocity& p_velocity) {
@@ -69,7 +69,7 @@ std::optional<AnyComponent> ForWatchers(EWatched p_entity, ComponentNumber p_num
         // Without the bobbing of its steps.
         if (p_entity == EWatched::Head) return MakeComponent<Position>({Rounded(place, 2)});
         // Many walk at one height, and the grass hides their feet.
-        if (p_entity == EWatched::Minion)
+        if (p_entity == EWatched::Minion || p_entity == EWatched::Walker)
             return MakeComponent<Position>({VectorExtension::SetY(Rounded(place, 128), Rounded(place.Y, 16))});
     }
     return WatchedIfAny<Position, Animations::Motion, Controls::PlayerControllerVelocity, HitscanShootTrail,

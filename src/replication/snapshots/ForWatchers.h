@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "data/ai/Arena.h"
+#include "data/avatars/Animation.h"
 #include "data/body/Players.h"
 #include "data/combat/Holdables.h"
 #include "data/replication/SnapshotMessage.h"
@@ -10,12 +11,13 @@
 namespace Drovix::Networking::Snapshots {
 
 /// What kind of entity somebody watches.
-enum class EWatched : uint8_t { Other, Head, Held, Minion };
+enum class EWatched : uint8_t { Other, Head, Held, Minion, Walker };
 
 EWatched WatchedAs(const auto& p_entity) {
     if (p_entity.Has(NUMBER<In::Game, Players::PlayerHead>)) return EWatched::Head;
     if (p_entity.Has(NUMBER<In::Game, Holdables::HoldableOwner>)) return EWatched::Held;
-    return p_entity.Has(NUMBER<In::Game, Arena::Minion>) ? EWatched::Minion : EWatched::Other;
+    if (p_entity.Has(NUMBER<In::Game, Arena::Minion>)) return EWatched::Minion;
+    return p_entity.Has(NUMBER<In::Game, Animations::Motion>) ? EWatched::Walker : EWatched::Other;
 }
 
 /// Only the client that predicts an entity needs its state to the last digit. All others watch: they get movements

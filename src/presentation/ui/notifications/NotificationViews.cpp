@@ -5,6 +5,7 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/views/Listed.h"
+#include "data/ui/Menus.h"
 #include "data/ui/Notifications.h"
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
@@ -31,10 +32,18 @@ class NotificationTextView final : public ReactiveObjectView<UIEntity, Notificat
     void Write(const std::string& p_text) { Named<Engine::Label>(Owner(), "Message").SetText(p_text); }
 };
 
+struct NotificationOverlaySettings {
+    float RiseInMenus = 0;  ///< to the line of the menu's title, so that they cover nothing
+};
+FIELDS(NotificationOverlaySettings, RiseInMenus)
+
 /// The one that stays longest comes first.
-class NotificationOverlayView final : public Views::ObjectView<UIEntity> {
+class NotificationOverlayView final
+    : public Engine::ComponentWith<NotificationOverlaySettings, Views::ObjectView<UIEntity>> {
+    void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
     void OnLateUpdate() override {
-        const Engine::Object& group = Named<Engine::RectTransform>(Owner(), "Notifications").Owner();
+        Place().SetAnchoredY(m_rest + (Role().uI.Is<CurrentMenu>() ? Get().RiseInMenus : 0));
+        const Engine::Object& group = Place().Owner();
         if (std::ranges::equal(group.Children(), m_sorted)) return;
         m_sorted.assign(group.Children().begin(), group.Children().end());
         std::ranges::stable_sort(m_sorted, std::greater(), [](const Engine::Object* p_child) {
@@ -43,7 +52,9 @@ class NotificationOverlayView final : public Views::ObjectView<UIEntity> {
         });
         for (size_t place = 0; place < m_sorted.size(); ++place) m_sorted[place]->SetSiblingIndex(place);
     }
+    Engine::RectTransform& Place() const { return Named<Engine::RectTransform>(Owner(), "Notifications"); }
 
+    float m_rest = 0;
     std::vector<Engine::Object*> m_sorted;  // only compared: some may be gone
 };
 
