@@ -4,6 +4,7 @@
 #include "core/base/NetworkOptimizationOptions.h"
 #include "core/components/TransformComponents.h"
 #include "data/body/Physics.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Attacks.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
@@ -226,6 +227,20 @@ TEST_F(Snapshots, AnItemIsToldWithoutItsPlaceWhileSomebodyHoldsIt) {
     EXPECT_EQ(LastSent().Data->Entities.size(), 1) << "the holder alone";
     Crate.Remove<Holdables::HoldableOwner>();
     EXPECT_EQ(seenPlaceAfter(5, 8), 5) << "although it has not moved since";
+}
+
+TEST_F(Snapshots, WhoGivesAWeaponAwayLosesWhatOnlyItsHolderIsTold) {
+    using Combat::Weapon::WeaponInCooldown;
+    Crate.Add<Predicted>({IdOf(Player)});
+    Crate.Set<WeaponInCooldown>(true);
+    RunCycle();
+    Seen(Player).Set<Players::LocalPlayer>(true);
+    EXPECT_TRUE(Seen(Crate).Is<WeaponInCooldown>());
+    Crate.Remove<Predicted>();
+    RunCycle();
+    Crate.Set<WeaponInCooldown>(false);
+    RunCycle();
+    EXPECT_FALSE(Seen(Crate).Is<WeaponInCooldown>());
 }
 
 TEST_F(Snapshots, AnItemIsPredictedByWhoHoldsItAndAProjectileByItsFirstShooter) {

@@ -36,6 +36,7 @@ struct MirroredEntity {
     // In the mirror of the snapshots:
     uint32_t TickForWatchers = 0;  ///< when something changed that they get
     uint32_t PredictedBy = 0;      ///< the player whose client does it; 0: nobody's
+    uint32_t PredictorTick = 0;    ///< since when
     Networking::Snapshots::EWatched WatchedAs = {};
 
     Engine::PooledVector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value

@@ -26,7 +26,9 @@ void SnapshotData::QueueChangesForEncoding() {
 void SnapshotData::NotePredictor(MirroredEntity& p_mirrored, const GameEntity& p_living) const {
     const auto* predicted = p_living.TryGet<Predicted>();
     const uint32_t player = predicted ? predicted->PlayerId : 0;
-    if (std::exchange(p_mirrored.PredictedBy, player) == player || player == 0) return;
+    if (std::exchange(p_mirrored.PredictedBy, player) == player) return;
+    p_mirrored.PredictorTick = Tick();
+    if (player == 0) return;
     // That client has what watchers get.
     for (MirroredComponent& component : p_mirrored.Components)
         if (component.ForWatchers) component.ModificationTick = p_mirrored.ModificationTick = Tick();

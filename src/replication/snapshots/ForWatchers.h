@@ -26,4 +26,7 @@ EWatched WatchedAs(const auto& p_entity) {
 /// an empty one for what they aren't told at all. Any thread.
 std::optional<AnyComponent> ForWatchers(EWatched p_entity, ComponentNumber p_number, const AnyComponent& p_value);
 
+/// Whether watchers aren't told of it on any entity.
+bool IsForPredictorOnly(ComponentNumber p_number);
+
 }
