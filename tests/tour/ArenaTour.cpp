@@ -90,6 +90,12 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     RunTicks(10);
     Stop("arena-core-in-danger");
 
+    GameEntity& ownTurret = Building(true, false);
+    Hurt(ownTurret, 0.5f);
+    WAIT(Online, Client().game.Find<Indices::Id>(IdOf(ownTurret))->Has<Arena::BuildingInDanger>());
+    Hurt(ownTurret, 1);
+    WAIT(Online, Shows("Mid turret was destroyed"));
+
     const Vector3 core = PlaceOf(Building(false, true));
     Watch(core - ahead * 15, core);
     Hurt(Building(false, true), 1);

@@ -76,6 +76,7 @@ struct FreezeServerHandler : CheatCommandHandler<FreezeServer> {
     static constexpr float MOST_SECONDS = 30;
     void Handle(const FreezeServer& p_freeze, const Command&) override {
         using Clock = std::chrono::steady_clock;
+        if (!std::isfinite(p_freeze.Duration)) return;
         const std::chrono::duration<float> length(std::min(p_freeze.Duration, MOST_SECONDS));
         // Busy, as a server is that hangs.
         for (const auto start = Clock::now(); Clock::now() - start < length;) {
