@@ -3,6 +3,7 @@
 #include "data/avatars/Animation.h"
 #include "data/body/PlayerController.h"
 #include "data/combat/Weapons.h"
+#include "data/realm/PointOfInterest.h"
 #include "gameplay/ai/trees/TreeContent.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "net/inputs/InputService.h"
@@ -90,6 +91,18 @@ TEST_F(ATask, FindsPlacesAndGoesThere) {
             {"Not": "IsDestinationReached"}, {"Wait": {"Seconds": 4}}, "IsDestinationReached", "StopMovement",
             {"Not": "HasDestination"}, {"SaveEntityPosition": {"EntityPosition": "$Place"}})",
          THERE},
+        {R"({"SearchClosestPlayer": {"Result": "$Other"}},
+            {"SetDestination": {"Destination": "$Other"}}, {"Wait": {"Seconds": 0.2}}, "IsDestinationReached",
+            "StopMovement", {"Wait": {"Seconds": 0.2}},
+            {"SetDestination": {"Destination": "$Other"}}, {"Wait": {"Seconds": 0.2}}, "IsDestinationReached",
+            {"GetWorldPosition": {"Result": "$Place"}})",
+         HERE},
+        {R"({"Parallel": [{"GotoDestination": {"Destination": "$Foe"}},
+                          {"Sequence": [{"Wait": {"Seconds": 0.2}},
+                                        {"Not": {"SearchTargetInCombatRange": {"Range": 1, "Result": "$Foe"}}},
+                                        {"Repeat": []}]}]},
+            {"GetWorldPosition": {"Result": "$Place"}})",
+         THERE},
         {R"({"SearchPositionWhereEntityVisible": {"Target": "$Foe", "DistanceRange": "$Band", "Result": "$Place"}})",
          {132.8f, 14, 132.8f}}};
     for (const auto& [nodes, place] : cases) EXPECT_LT(Distance(Run(nodes).value_or(Vector3()), place), 1.2f) << nodes;
@@ -167,6 +180,15 @@ TEST_F(ATask, KnowsWhoHasHitAndFromWhere) {
         Run(R"({"Wait": {"Seconds": 0.1}}, "ReceiveDamage", {"SaveCurrentDamageInstigator": {"Instigator": "$Other"}},
                      {"SaveCurrentDamageDirection": {"DamageDirection": "$Place"}})"),
         -RIGHT);
+}
+
+TEST_F(ATask, GoesToNoLandmarkOutOfReach) {
+    constexpr Vector3 SUMMIT{208, 27.5f, 25};
+    std::vector<GameEntity*> landmarks;
+    Arena.Game().GetGroup(AllOf<PointOfInterest::PoI>()).CopyTo(landmarks);
+    for (const GameEntity* landmark : landmarks)
+        for (GameEntity& spot : Arena.Game().Find<Indices::PoIRef>(IdOf(*landmark))) spot.Replace<Position>({SUMMIT});
+    ExpectAll({R"({"Not": {"GetRandomPoI": {"Result": "$Place"}}})"});
 }
 
 TEST_F(ATask, ExploresAndShowsCharacter) {

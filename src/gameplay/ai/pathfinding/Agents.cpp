@@ -89,7 +89,12 @@ class AgentDestinationView final : public Views::ReactiveObjectView<GameEntity, 
 public:
     static constexpr float DESTINATION_TOLERANCE = 0.25f;  ///< of the squared distance
 
-    bool IsPathCompleted() const override { return Agent.ReachedEndOfPath(); }
+    /// Sent to where it stands, it needs no path.
+    bool IsPathCompleted() const override {
+        return Agent.ReachedEndOfPath() ||
+               (!Agent.HasPath() &&
+                Vector3Util::Approximately(Agent.Position, Agent.Destination(), DESTINATION_TOLERANCE));
+    }
 
     Engine::NavAgent Agent;
 

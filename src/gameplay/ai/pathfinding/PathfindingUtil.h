@@ -30,7 +30,7 @@ inline Engine::NavPath FindPath(GameContext& p_game, Vector3 p_from, Vector3 p_t
 }
 
 inline bool IsPositionReachable(GameContext& p_game, Vector3 p_from, Vector3 p_to) {
-    return FindPath(p_game, p_from, p_to).State != Engine::NavPath::EState::Error;
+    return FindPath(p_game, p_from, p_to).State == Engine::NavPath::EState::Complete;
 }
 
 /// The place itself when nothing walkable is near.

@@ -40,7 +40,7 @@ struct StopMovement : AWalk {
 };
 FIELDS(StopMovement)
 
-/// Fails when it has stood still for a second.
+/// Fails when it has stood still for a second. An emptied variable leaves it on its way to where that one was.
 struct GotoDestination : AWalk {
     EntityParameter Destination;
     Parameter<Vector3> DestinationPosition;
@@ -51,11 +51,12 @@ struct GotoDestination : AWalk {
     void OnExecute() override {
         m_destination = *DestinationPosition;
         m_stuckTime = 0;
+        if (Destination.IsBound() && !*Destination) EndAction(false);
     }
 
     void OnUpdate() override {
         constexpr float NAVMESH_PATIENCE = 20;
-        if (Destination.IsBound()) {
+        if (*Destination != EntityHandle<GameEntity>()) {
             const GameEntity* followed = Destination->Get();
             if (!followed || !followed->Has<Position>()) return EndAction(false);
             m_destination = followed->Get<Position>().Value;

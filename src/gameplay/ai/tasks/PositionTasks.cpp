@@ -140,9 +140,10 @@ struct GetDestinationAroundTarget : InstantTask {
     bool MustBeInProgressionZone = false;  ///< on the agent's side of it
     Parameter<Vector3> Result;
     bool Act() override {
+        if (!*Target) return false;
         const Vector3 target = PlaceOf(Target->Get()), offset = RandomOffset(*Distance);
         *Result = target + (MustBeInProgressionZone && Dot(offset, Place() - target) < 0 ? -offset : offset);
-        return Target->Get();
+        return true;
     }
 };
 FIELDS(GetDestinationAroundTarget, Target, Distance, MustBeInProgressionZone, Result)
@@ -166,10 +167,11 @@ struct GetDestinationToTarget : InstantTask {
     Parameter<float> Distance, RandomAngle;
     Parameter<Vector3> Result;
     bool Act() override {
+        if (!*Target) return false;
         const Vector3 target = PlaceOf(Target->Get());
         const Quaternion turn = Quaternion::FromAxisAngle(UP, Random::Float(-*RandomAngle, *RandomAngle));
         *Result = target + (turn * (Place() - target)).Normalized() * *Distance;
-        return Target->Get();
+        return true;
     }
 };
 FIELDS(GetDestinationToTarget, Target, Distance, RandomAngle, Result)
