@@ -5,6 +5,7 @@
 #include "data/ui/Elements.h"
 #include "engine/ComponentTypes.h"
 #include "engine/Scene.h"
+#include "engine/render/MeshRenderers.h"
 #include "engine/ui/Canvas.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "tests/TestFight.h"
@@ -129,6 +130,24 @@ TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {
     EXPECT_FALSE(Engine::FindTouchable("Charge"));
     Hold({EKey::H});
     AwaitHeld(0, "Bat");
+}
+
+TEST_F(ArmedPlayer, NeverSeesWhatItTakesOutLieAtItsFeet) {
+    const GameEntity& player = *Client.game.UniqueEntity<Players::LocalPlayer>();
+    const auto liesAtFeet = [&] {
+        const GameEntity* item = HeldIn(Client, 0);
+        const auto* view = item ? item->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        if (!view || !view->Instance || Distance(view->Instance->WorldPosition(), PlaceOf(player)) > 0.3f) return false;
+        return std::ranges::any_of(view->Instance->FindAllBelow<Engine::AMeshRenderer>(),
+                                   [](const auto* p_mesh) { return p_mesh->IsEnabled(); });
+    };
+    for (const EKey key : {EKey::T, EKey::H}) {
+        Hold({key});
+        for (int tick = 0; tick < 60; ++tick, RunTicks(1)) {
+            Assets::FinishLoads();
+            ASSERT_FALSE(liesAtFeet()) << tick;
+        }
+    }
 }
 
 TEST_F(ArmedPlayer, IsShownTheSideFromWhichAHitCame) {

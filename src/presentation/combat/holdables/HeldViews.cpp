@@ -38,13 +38,18 @@ protected:
 private:
     void OnChanged(GameEntity& p_item, const HoldableOwner&) final {
         if (m_animator.Get() != HolderAnimator(Game(), p_item)) Detach();
+        HideUnattached();  // not only at the next update: it may be drawn before
     }
     void OnRemoved(GameEntity&, Removed<HoldableOwner>) final { Detach(); }
     void OnUnlinked() final { Detach(); }
 
     void OnUpdate() final {
         Attach();
-        // While its holder isn't seen it would lie at the origin, where cinematics play.
+        HideUnattached();
+    }
+
+    /// It would lie at its holder's feet, or at the origin, where cinematics play, while that one isn't seen.
+    void HideUnattached() {
         const bool isHidden = IsLinked() && !m_animator && Entity().Has<HoldableOwner>();
         if (std::exchange(m_isHidden, isHidden) != isHidden)
             for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
