@@ -6,13 +6,17 @@
 
 #include "core/components/TransformComponents.h"
 #include "core/views/WorldTransformComputer.h"
+#include "data/avatars/Animation.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
 #include "data/realm/Markers.h"
 #include "data/realm/Tracking.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "replication/SyncComponents.h"
+#include "replication/snapshots/ForWatchers.h"
 #include "tests/replication/SnapshotRig.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -83,14 +87,23 @@ private:
 
 using State = std::map<uint32_t, std::string>;
 
-/// Of the test's entities, which all have Health.
-State StateOf(GameContext& p_game, const ComponentMarks& p_components) {
+/// Of the test's entities, which all have Health, as that player gets them. 0: everything as it is.
+State StateOf(GameContext& p_game, const ComponentMarks& p_components, uint32_t p_player) {
     State state;
-    for (const GameEntity& entity : p_game.GetGroup(AllOf<Health>()))
-        for (const ComponentNumber number : entity.Numbers())
-            if (const TypeRecord* type = SyncComponents::OfGame().Types[number];
-                p_components[number] && number != NUMBER<In::Game, Id>)
-                state[IdOf(entity)].append(type->Name).append(type->ToJson(entity.Get(number)));
+    for (const GameEntity& entity : p_game.GetGroup(AllOf<Health>())) {
+        const auto* predicted = entity.TryGet<Predicted>();
+        const bool isWatched = p_player != 0 && (!predicted || predicted->PlayerId != p_player);
+        for (const ComponentNumber number : entity.Numbers()) {
+            if (!p_components[number] || number == NUMBER<In::Game, Id>) continue;
+            const TypeRecord& type = *SyncComponents::OfGame().Types[number];
+            const AnyComponent value = entity.Get(number);
+            const auto watched = isWatched ? ForWatchers(WatchedAs(entity), number, value) : std::nullopt;
+            // What only a predictor is told may not stay behind on a client that watches.
+            const bool isLeftBehind = isWatched && entity.Is<Networked>() && IsForPredictorOnly(number);
+            if (watched && !*watched && !isLeftBehind) continue;
+            state[IdOf(entity)].append(type.Name).append(type.ToJson(watched && *watched ? *watched : value));
+        }
+    }
     return state;
 }
 
@@ -110,7 +123,8 @@ protected:
     uint32_t Below(size_t p_count) { return static_cast<uint32_t>(Random() % p_count); }
     GameEntity& AnyPlayer() { return *Players[Below(Players.size())]; }
     GameEntity& AnyOther() { return *Others[Below(Others.size())]; }
-    Vector3 AnyPlace() { return {Below(400) - 200.f, Below(60) - 30.f, Below(400) - 200.f}; }
+    /// With more digits than watchers get.
+    Vector3 AnyPlace() { return Vector3{Below(400) - 200.f, Below(60) - 30.f, Below(400) - 200.f} * 1.001f; }
     Text AnyUser() { return "user" + std::to_string(Below(3)); }
 
     GameEntity& Equip(GameEntity& p_entity) {
@@ -130,7 +144,8 @@ protected:
     }
 
     void ChangeAnybody(GameEntity& p_entity) {
-        switch (Below(14)) {
+        using Combat::Weapon::WeaponInCooldown, Holdables::HoldableOwner;
+        switch (Below(17)) {
             case 0:
                 return Toggle<PrivateToClient>(p_entity, 8, {Clients[Below(Clients.size())]->ClientId});
             case 1:
@@ -155,6 +170,18 @@ protected:
                 return Toggle<CurrentHealth>(p_entity, 2, {static_cast<float>(Below(5))});
             case 11:
                 return Toggle<NetworkAreaOfInterest>(p_entity, 1 + Below(2), {static_cast<float>(Below(60)), false});
+            case 12:
+                return Toggle<WeaponInCooldown>(p_entity, 2);
+            case 13:
+                return Toggle<Animations::Motion>(p_entity, 2, {AnyPlace() / 100.f});
+            case 14:
+                // Players predict themselves, and what is held goes with its holder.
+                if (p_entity.Has<Players::Player>()) return;
+                if (p_entity.Has<HoldableOwner>()) return p_entity.Remove<HoldableOwner>();
+                if (const uint32_t holder = IdOf(AnyOther());
+                    Below(2) && !p_entity.Has<Predicted>() && !Game().Find<Indices::HoldableOwner>(holder))
+                    return p_entity.Add<HoldableOwner>({holder});
+                return Toggle<Predicted>(p_entity, 2, {IdOf(AnyPlayer())});
             default:
                 return p_entity.Replace<Position>({AnyPlace()});
         }
@@ -197,10 +224,10 @@ protected:
     }
 
     void NoteWhatMayBeSeen(uint32_t p_tick) {
-        Expected[{Relay, p_tick}] = StateOf(Game(), SyncComponents::OfGame().All);
-        const State all = StateOf(Game(), SyncComponents::OfGame().Public);
+        Expected[{Relay, p_tick}] = StateOf(Game(), SyncComponents::OfGame().All, 0);
         for (size_t i = 0; i < Clients.size(); ++i) {
-            State& seen = Expected[{Clients[i], p_tick}] = all;
+            State& seen = Expected[{Clients[i], p_tick}] =
+                StateOf(Game(), SyncComponents::OfGame().Public, IdOf(*Players[i]));
             for (const uint32_t id : PlainFilters(Game(), *Players[i]).Ignored) seen.erase(id);
         }
     }
@@ -208,10 +235,13 @@ protected:
     void RunTickAndCompare() {
         Rig.RunTicks();
         if (Rig.Tick % 3 == 0) NoteWhatMayBeSeen(Rig.Tick);
-        for (Node* node : {Relay, Clients[0], Clients[1], Clients[2], Clients[3], Clients[4]}) {
+        for (size_t i = 0; i <= Clients.size(); ++i) {
+            Node* node = i < Clients.size() ? Clients[i] : Relay;
             if (!node->Game().Is<SnapshotApplied>()) continue;
             ++Compared;
-            ASSERT_EQ(StateOf(node->Game(), SyncComponents::OfGame().All), (Expected[{node, node->AppliedTick()}]))
+            const uint32_t player = node == Relay ? 0 : IdOf(*Players[i]);
+            ASSERT_EQ(StateOf(node->Game(), SyncComponents::OfGame().All, player),
+                      (Expected[{node, node->AppliedTick()}]))
                 << "client " << node->ClientId << " with the snapshot of tick " << node->AppliedTick();
         }
     }
