@@ -26,7 +26,8 @@ class Tour : public testing::Test, public TestHands {
 protected:
     explicit Tour(std::vector<AnyComponent> p_configs = TestMatch::ConfigsWithRealm()) : Online(std::move(p_configs)) {}
 
-    /// TOUR_SCREEN=2400x1080 shows what a phone does. With TOUR_LANGUAGE=French the pictures are in that language.
+    /// TOUR_SCREEN=2400x1080 shows what a phone does. With TOUR_LANGUAGE=French the pictures show what is authored in
+    /// that language; what code has written by then stays in the tests' own.
     static void SetUpTestSuite() {
         Vector2Int size;
         const char* screen = std::getenv("TOUR_SCREEN");
