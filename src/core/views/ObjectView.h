@@ -103,6 +103,9 @@ class ReactiveObjectView : public ObjectView<TEntity>, public ComponentListener<
 public:
     const Engine::RefAnchor& Anchor() const final { return Engine::Component::Anchor(); }
 
+protected:
+    void UnregisterFromEvents() override { (ComponentListener<TEntity, T>::Stop(this->Entity()), ...); }
+
 private:
     void RegisterToEvents() final {
         TEntity& entity = this->Entity();
@@ -114,7 +117,6 @@ private:
         // What it heard of another component may have ended the link.
         if (this->LinkedEntity() == &p_entity) ComponentListener<TEntity, TOne>::HearPresentState(p_entity);
     }
-    void UnregisterFromEvents() final { (ComponentListener<TEntity, T>::Stop(this->Entity()), ...); }
 };
 
 }

@@ -41,6 +41,11 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
                      [loadTree](Assets::AssetLoad& p_asset) { loadTree(p_asset.GetShared<Engine::Blackboard>()); });
     }
 
+    /// A task that ends may have something to undo on its agent, if that is still there.
+    void UnregisterFromEvents() override {
+        ReactiveObjectView::UnregisterFromEvents();
+        if (m_graphOwner) m_graphOwner->Stop();
+    }
     void OnUnlinked() override { Unbind(); }
 
     void Bind(Assets::AssetLoad& p_tree, const Engine::Blackboard* p_board) {
