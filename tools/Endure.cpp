@@ -284,7 +284,10 @@ void PlayMatches(const Options& p_options, const fs::path& p_folder) {
     }
     ExpectNoErrors(p_folder);
     if (afterMatches.size() <= WARM) throw std::runtime_error("That was too short for three matches");
-    const auto [entities, megabytes] = afterMatches[WARM - 1];
+    // How many there are depends on whether the match was over or abandoned.
+    const auto warm = std::span(afterMatches).first(WARM);
+    const int entities = std::ranges::max_element(warm, {}, &Size::Entities)->Entities;
+    const double megabytes = std::ranges::max_element(warm, {}, &Size::Megabytes)->Megabytes;
     const Size& last = afterMatches.back();
     if (last.Entities > entities * LARGEST_GROWTH || last.Megabytes > megabytes * LARGEST_GROWTH)
         throw std::runtime_error("The server grows");
