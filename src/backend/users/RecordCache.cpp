@@ -11,6 +11,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Avatars.h"
 #include "data/backend/Requests.h"
+#include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 
 namespace Drovix::DB {
@@ -120,6 +121,20 @@ struct AvatarAutoDelete : DrovSystem {
     }
 };
 
+/// A server also has entities of what only one user is told: money and progress. They outlive the player, who may be on
+/// another server of the world, but not the user's leaving: whoever comes back gets new ones.
+struct PrivateRecordAutoDelete : DrovSystem {
+    static constexpr auto Whom = AllOf<Networking::Snapshots::PrivateToUser>().NoneOf<Destroyed>();
+    static constexpr uint32_t PERIOD_TICKS = 30;
+
+    bool IsReady() const { return Game().Unique<Times::LocalTick>().Current % PERIOD_TICKS == 0; }
+    void Update(GameEntity& p_record) {
+        const std::string_view id = View(p_record.Get<Networking::Snapshots::PrivateToUser>().UserId);
+        if (!Game().Find<Indices::PlayerByUser>(id) && !World().Find<Indices::WorldPlayerByUser>(id))
+            p_record.Set<Destroyed>(true);
+    }
+};
+
 /// Who asked does not ask again, so the ids of a batch that failed go into the next one.
 struct GetUsersRequestHandler : DrovSystem {
     void Execute() {
@@ -190,5 +205,6 @@ SCHEDULED(DB::AvatarAutoGet)
 SCHEDULED(DB::UserAvatarAdder)
 SCHEDULED(DB::UserAutoDelete)
 SCHEDULED(DB::AvatarAutoDelete)
+SCHEDULED(DB::PrivateRecordAutoDelete)
 SCHEDULED(DB::GetUsersRequestHandler)
 SCHEDULED(DB::GetAvatarsRequestHandler)

@@ -4,6 +4,7 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "data/body/Players.h"
+#include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
@@ -60,11 +61,14 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
         WAIT(Online, onSecond()->Is<Episodes::PartOfOneExploration>() == isSet);
     }
 
+    const auto ownRecords = [&] { return Main.game.GetGroup(AllOf<Networking::Snapshots::PrivateToUser>()).size(); };
+    WAIT(Online, ownRecords() == 2);
     Online.Match().Client().dB.Set<Users::LocalUser>(false);
     Online.Match().Disconnect();
     WAIT(Online, player.Has<Players::PlayerDespawnTimer>());
     Main.game.Find<Indices::Id>(player.Get<Players::PlayerDespawnTimer>().TimerId)->Replace<Times::Timer>({});
-    WAIT(Online, !onSecond() && Online.Stored("SELECT user FROM players") == "");
+    EXPECT_EQ(ownRecords(), 2);
+    WAIT(Online, !onSecond() && Online.Stored("SELECT user FROM players") == "" && ownRecords() == 0);
     EXPECT_FALSE(Main.game.Find<Indices::PlayerByUser>(ann));
 }
 
