@@ -54,13 +54,14 @@ struct StopGameSessionHandler : CommandHandler<StopGameSession> {
     }
 
 private:
-    /// After a failure those who want the end ask again.
+    /// After a failure those who want the end ask again, in every tick.
     Engine::Routine EndSession(EntityHandle<GameEntity> p_users) {
         JDebug::Log("Send SessionEnded request");
         const auto call =
             DB::Call(DBIO(), Api::Sessions::SessionEnded, Matchmaking::OwnSessionOf(Role()), "Failed to end session");
         co_await call;
-        if (!call.HasFailed()) EndEpisode(p_users.Get());
+        if (call.HasFailed()) co_return co_await Engine::Seconds(DB::RETRY_SECONDS);
+        EndEpisode(p_users.Get());
     }
 
     void EndEpisode(GameEntity* p_users) {

@@ -147,6 +147,8 @@ private:
             DB::Call(DBIO(), Api::Sessions::RemovePlayer, {session.WorldInstance, session.Playground, p_user},
                      "Failed to remove player from session");
         co_await call;
+        // Whoever is missing is sent off in every tick.
+        if (call.HasFailed()) co_await Engine::Seconds(DB::RETRY_SECONDS);
         m_leaving.erase(p_user);
     }
 
