@@ -24,7 +24,7 @@ struct NetworkManagerCreator : DrovSystem {
 
     void Update(NetworkEntity& p_endpoint) {
         const NetworkOptions& options = p_endpoint.Get<NetworkOptions>();
-        if (options.IsServer && !CanListen()) return;
+        if (options.IsServer ? !CanListen() : !CanCall()) return;
         const bool hasStats =
             Config().HasUnique<NetworkConfigComponent>() && Config().Unique<NetworkConfigComponent>().DebugStats;
         const auto manager = std::make_shared<NetworkManager>(Setup().MakeProvider(), hasStats, Setup().Now);
@@ -48,6 +48,13 @@ private:
         if (!hasIds && m_hadIds) JDebug::Log("ClientIdGenerator is not ready on relay");
         m_hadIds = hasIds;
         return hasIds && Setup().Now() >= m_nextTry;
+    }
+
+    /// A relay asks for its server again at once, but a name that nobody knows is also refused at once.
+    bool CanCall() const {
+        const auto* last =
+            Network().HasUnique<LastConnectionError>() ? &Network().Unique<LastConnectionError>() : nullptr;
+        return !last || Setup().Now() - last->Time >= SECONDS_TO_NEXT_TRY;
     }
 
     bool Listen(NetworkManager& p_manager, const NetworkOptions& p_options, uint32_t p_holderId) {

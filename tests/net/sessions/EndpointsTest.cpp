@@ -5,6 +5,7 @@
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
 #include "net/sessions/NetworkSetup.h"
+#include "net/transport/UdpNetworkProvider.h"
 #include "tests/net/TestInputs.h"
 
 namespace Drovix::Networking {
@@ -112,6 +113,21 @@ TEST(Endpoints, AServerListensWhenItsRealmIsLoadedAndAFollowerNotBeforeThreeSeco
         EXPECT_TRUE(server.game.Is<AI::Pathfinding::NavmeshLoaded>());
         EXPECT_EQ(TickOf(server) < 90, leads);
     }
+}
+
+TEST(Endpoints, ARelayWhoseCallIsRefusedAtOnceCallsAgainAfterThreeSeconds) {
+    TestMatch match({Relay});
+    match.Relay().NetworkSetup->Port = 0;
+    match.Relay().NetworkSetup->MakeProvider = [] { return std::make_unique<Udp::UdpNetworkProvider>(); };
+    const auto failures = [&] {
+        const std::string errors = match.Errors();
+        return std::ranges::count(errors, '\n');
+    };
+    match.RunTicks(80);
+    const auto ofOneCall = failures();
+    EXPECT_TRUE(match.Log.Contains("Client connection error"));
+    match.RunTicks(20);
+    EXPECT_EQ(failures(), 2 * ofOneCall);
 }
 
 TEST(Endpoints, APortInUseIsTriedAgainAfterThreeSeconds) {
