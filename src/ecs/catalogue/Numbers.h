@@ -34,4 +34,9 @@ struct RemovalListeners;
 #include "ecs/catalogue/AllLists.h"
 #undef CONTEXT
 
+template <class TContext, class... TComponents>
+constexpr bool IsAnyOf(ComponentNumber p_number) {
+    return ((p_number == NUMBER<TContext, TComponents>) || ...);
+}
+
 }

@@ -53,21 +53,16 @@ static std::optional<AnyComponent> WatchedIfAny(ComponentNumber p_number, const 
     return watched;
 }
 
-template <class... T>
-static bool IsAnyOf(ComponentNumber p_number) {
-    return ((p_number == NUMBER<In::Game, T>) || ...);
-}
-
 bool IsForPredictorOnly(ComponentNumber p_number) {
     using namespace Combat::Weapon;
-    return IsAnyOf<WeaponAttack, WeaponInCooldown, ActiveRecoil, Cameras::HeadBobbing>(p_number);
+    return IsAnyOf<In::Game, WeaponAttack, WeaponInCooldown, ActiveRecoil, Cameras::HeadBobbing>(p_number);
 }
 
 std::optional<AnyComponent> ForWatchers(EWatched p_entity, ComponentNumber p_number, const AnyComponent& p_value) {
     using namespace Combat::Weapon;
     using Transforms::Position, Transforms::Rotation;
     // The applier puts what is held where its holder is.
-    if (p_entity == EWatched::Held && IsAnyOf<Position, Rotation>(p_number)) return AnyComponent();
+    if (p_entity == EWatched::Held && IsAnyOf<In::Game, Position, Rotation>(p_number)) return AnyComponent();
     if (IsForPredictorOnly(p_number)) return AnyComponent();
     if (p_number == NUMBER<In::Game, Position>) {
         const Vector3 place = p_value.As<Position>().Value;
