@@ -150,6 +150,11 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
          Shows("Your team") && std::ranges::count(Engine::VisibleTexts(), "Oakheart", &Engine::VisibleText::Text) == 2);
     RunTicks(15);
     Stop("cards-team");
+    Player().Change<Cards::CardsEquipped>([&](Cards::CardsEquipped& p_equipped) {
+        for (const auto& [id, kind] : Player().Get<Cards::ExplorationCards>().DiscardPile)
+            p_equipped.Cards.push_back({id, kind});
+    });
+    WAIT(Online, Shows("Chamomile"));  // the fifth or later, where three have room
     ExpectHeard({"CardFlip", "CardEquip"});
 }
 

@@ -105,6 +105,11 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
     bool m_hasChosen = false;
 };
 
+/// Those that fit. The newest is always among them: else a choice would seem to have brought nothing.
+static std::span<const EquippedCard> Newest(std::span<const EquippedCard> p_cards, size_t p_places) {
+    return p_cards.last(std::min(p_cards.size(), p_places));
+}
+
 /// The children of "Equipped" are small cards, which show as many as they are.
 class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<GameEntity, CardsEquipped>> {
     void OnChanged(GameEntity&, const CardsEquipped& p_equipped) override { Show(p_equipped.Cards); }
@@ -116,6 +121,7 @@ class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<Game
     void Show(std::span<const EquippedCard> p_cards) {
         m_isWaiting = false;
         const auto slots = Part("Equipped").Children();
+        p_cards = Newest(p_cards, slots.size());
         for (size_t i = 0; i < slots.size(); ++i) {
             CardsEntity* card = i < p_cards.size()
                                     ? Role().cards.Find<Indices::CardOwnerInstanceId>(View(p_cards[i].InstanceId))
@@ -131,6 +137,7 @@ class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<Game
 
 void CardsEquippedTeammateView::SetCards(Contexts& p_client, std::span<const EquippedCard> p_cards) {
     const auto slots = Owner().Children();
+    p_cards = Newest(p_cards, slots.size());
     m_shown.resize(slots.size());
     for (size_t i = 0; i < slots.size(); ++i) {
         // A client has entities only for its own user's cards, and for each template.
