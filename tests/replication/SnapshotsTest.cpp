@@ -182,6 +182,8 @@ TEST_F(Snapshots, OthersAreInterpolatedFromWhereTheyWereHeading) {
     Seen(Crate).Replace<Position>({{2, 0, 0}});  // as the interpolator would
     EXPECT_EQ(moveTo(2), std::tuple(3.f, 2.f, 9u, 12u)) << "it would have walked on to 3 and stayed there";
     EXPECT_EQ(moveTo(2.0005f), std::tuple(0.f, 0.f, 0u, 0u));
+    EXPECT_EQ(moveTo(50), std::tuple(0.f, 0.f, 0u, 0u)) << "a jump";
+    EXPECT_EQ(Seen(Crate).Get<Position>().Value.X, 50);
 
     for (const float yaw : {10.f, 20.f}) {
         Crate.Replace<Rotation>({Quaternion::FromEuler({0, yaw, 0})});

@@ -16,6 +16,11 @@ namespace {
 bool AreClose(Vector3 p_left, Vector3 p_right) { return Vector3Util::Approximately(p_left, p_right); }
 bool AreClose(Quaternion p_left, Quaternion p_right) { return AreEqual(p_left, p_right); }
 
+/// A jump is no movement: who comes back to life at its base must not be seen flying there through all walls. Nothing
+/// moves that far between two snapshots, and stones, the fastest, only half of it.
+bool IsJump(Vector3 p_from, Vector3 p_to) { return Distance(p_from, p_to) > 15; }
+bool IsJump(Quaternion, Quaternion) { return false; }
+
 template <class T, class TInterpolation>
 class InterpolationUpdater final : public ISnapshotComponentReplaceListener {
 public:
@@ -39,7 +44,8 @@ public:
             // From where it was heading, not from where it is: a late snapshot adds no lag.
             const auto start = running ? running->End : p_entity.Get<T>().Value;
             const auto end = p_value.As<T>().Value;
-            if (!AreClose(start, end)) return p_entity.Replace<TInterpolation>({start, end, m_startTick, m_endTick});
+            if (!AreClose(start, end) && !IsJump(start, end))
+                return p_entity.Replace<TInterpolation>({start, end, m_startTick, m_endTick});
         }
         if (running) p_entity.Remove<TInterpolation>();
     }
