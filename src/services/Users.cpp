@@ -59,6 +59,9 @@ V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_req
 V1::User SetFaction(Call& p_call, const V1::SetUserFactionRequest& p_request) {
     if (std::ranges::count(p_call.Catalogue.World.Factions, p_request.faction()) == 0)
         throw Refusal(InvalidArgument, "The world has no such faction");
+    // Players choose once. Who changes sides later does so through a game server, which allows it in no match.
+    const V1::User user = RecordOf(p_call, p_request.user_id());
+    if (!p_call.IsServer && !user.faction().empty()) return user;
     p_call.Db.Run("UPDATE users SET faction = ?, updated = ? WHERE id = ?",
                   {p_request.faction(), p_call.Now, p_request.user_id()});
     return RecordOf(p_call, p_request.user_id());

@@ -176,12 +176,17 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
         EXPECT_EQ(m_server.Ask("moderation.v1.Badwords/Match", {{"input", input}})["match"], isBad) << input;
 }
 
-TEST_F(Accounts, TheSmallerFactionIsProposedAndAnUnknownOneRefused) {
-    const Caller ann = Player("Ann");
+TEST_F(Accounts, TheSmallerFactionIsProposedAndOnlyAServerChangesAChoice) {
+    const Caller ann = m_anybody.SignedIn({"ann@example.org", "x"});
     const Json world = {{"world", "marrowvale"}};
-    EXPECT_EQ(ann.Ask("faction.v1.Picker/PickFaction", world)["faction"], "occult");
-    EXPECT_EQ(ann.Ask("user.v1.Users/SetFaction", {{"user_id", ann.Id}, {"faction", "occult"}})["faction"], "occult");
+    const auto choose = [&](const Caller& p_caller, const char* p_faction) {
+        return p_caller.Ask("user.v1.Users/SetFaction", {{"user_id", ann.Id}, {"faction", p_faction}})["faction"];
+    };
     EXPECT_EQ(ann.Ask("faction.v1.Picker/PickFaction", world)["faction"], "fixers");
+    EXPECT_EQ(choose(ann, "fixers"), "fixers");
+    EXPECT_EQ(ann.Ask("faction.v1.Picker/PickFaction", world)["faction"], "occult");
+    EXPECT_EQ(choose(ann, "occult"), "fixers");
+    EXPECT_EQ(choose(m_server, "occult"), "occult");
     EXPECT_EQ(ann.Try("user.v1.Users/SetFaction", {{"user_id", ann.Id}, {"faction", "pirates"}}), InvalidArgument);
 }
 
