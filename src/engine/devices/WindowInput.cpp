@@ -39,6 +39,10 @@ EKey KeyOf(const SDL_Keysym& p_key) {
     // By place: a French keyboard has its digits there too, but behind Shift.
     if (p_key.scancode >= SDL_SCANCODE_1 && p_key.scancode <= SDL_SCANCODE_0)
         return After(Digit0, (p_key.scancode - SDL_SCANCODE_1 + 1) % 10);
+    // A Russian or Greek one tells only its own letters, though the others are printed beside them.
+    const bool isOtherScript = p_key.sym > 127 && (p_key.sym & SDLK_SCANCODE_MASK) == 0;
+    if (isOtherScript && p_key.scancode >= SDL_SCANCODE_A && p_key.scancode <= SDL_SCANCODE_Z)
+        return After(A, p_key.scancode - SDL_SCANCODE_A);
     for (const auto& [code, key] : NAMED)
         if (code == p_key.sym) return key;
     return None;
