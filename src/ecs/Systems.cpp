@@ -1,5 +1,6 @@
 #include "ecs/Systems.h"
 
+#include "ecs/Errors.h"
 #include "engine/Failure.h"
 
 namespace Drovix {
@@ -32,8 +33,11 @@ void Systems::Execute() { Run<&ISystem::Execute>(m_executeSystems); }
 
 void Systems::Cleanup() { Run<&ISystem::Cleanup>(m_cleanupSystems); }
 
+// All of them: one may have a last backup to write, whatever another one raises.
 void Systems::TearDown() {
-    for (const auto& system : m_systems) system->TearDown();
+    FirstError error;
+    for (const auto& system : m_systems) error.Try([&] { system->TearDown(); });
+    error.Raise();
 }
 
 void Systems::SetActive(bool p_active) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "ecs/Errors.h"
 #include "engine/Failure.h"
 
 namespace Drovix {
@@ -67,10 +68,12 @@ void MainFeature::RunDuring() {
 }
 
 void MainFeature::TearDown() {
+    FirstError error;
     for (Systems* phase : {&m_before, &m_during, &m_after}) {
-        phase->TearDown();
+        error.Try([&] { phase->TearDown(); });
         phase->SetActive(false);
     }
+    error.Raise();
 }
 
 }

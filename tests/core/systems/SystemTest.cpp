@@ -135,6 +135,23 @@ TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
     Failing::IsFailing = false;
 }
 
+struct Stubborn : DrovSystem {
+    void TearDown() { throw std::runtime_error("stays"); }
+};
+
+TEST_F(SystemTest, AllEndThoughOneOfThemFailsToDoSo) {
+    using enum ESimulationOrder;
+    const SystemRow ROWS[] = {
+        {Before, 1, ETarget::All, {"Stubborn", "", &Make<Stubborn>}},
+        {Before, 2, ETarget::All, {"Writer", "", &Make<Writer>}},
+        {After, 1, ETarget::All, {"Writer", "", &Make<Writer>}},
+    };
+    MainFeature feature(Role, ROWS, std::make_unique<Replay>());
+    s_steps.clear();
+    EXPECT_THROW(feature.TearDown(), std::runtime_error);
+    EXPECT_EQ(s_steps, "teardown teardown ");
+}
+
 TEST_F(SystemTest, ThatFailAreNamedInTheLogAndTheirRepeatsCounted) {
     static constexpr FeatureRow MEMBERS[] = {{"", ALWAYS, {"Failing", "", &Make<Failing>}}};
     const auto members = [] { return std::span<const FeatureRow>(MEMBERS); };
