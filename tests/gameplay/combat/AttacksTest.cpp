@@ -2,6 +2,7 @@
 
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
+#include "data/ai/AIState.h"
 #include "data/body/Controls.h"
 #include "tests/gameplay/combat/Fights.h"
 
@@ -133,6 +134,22 @@ TEST(Melee, ARunnerStrikesFromWhereItIsAndWithoutAFactionNotItself) {
     fight.Steer({0, 1}, 1);
     EXPECT_EQ(fight.HealthOf(1), 70);
     EXPECT_EQ(fight.HealthOf(0), 100);
+}
+
+// A strike of an NPC is announced, so that players can step back.
+TEST(Melee, AnNpcMissesWhoHasSteppedBack) {
+    CleanFight fight({"occult", "fixers"}, 0.1);
+    fight.Arm(0, "Bat");
+    fight.OnServer(0).Add<AI::BehaviourTree>({});
+    fight.Place(1, {0, 0, 1.5f});
+    fight.Command<Input::Attack>(0);
+    fight.Settle();
+    EXPECT_LT(fight.HealthOf(1), 100);
+    fight.OnServer(1).Replace<CurrentHealth>({100});
+    while (PlaceOf(fight.OnServer(1)).Z < 3) fight.Send<Controls::JoystickPosition>(1, {{0, 1}});
+    fight.Command<Input::Attack>(0);
+    fight.Settle();
+    EXPECT_EQ(fight.HealthOf(1), 100);
 }
 
 TEST(Ballistic, AStoneTakesItsTimeIsPredictedAndLeavesNothingBehind) {

@@ -1,4 +1,5 @@
-// A strike hits the nearest enemy in a box ahead, and the harder the longer it was charged.
+// A strike hits the nearest enemy in a box ahead, and the harder the longer it was charged. Like shots (Hitscan.cpp), a
+// server tests those of players in the past, and those of NPCs and bots in the present.
 #include "core/collections/Historic.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -6,6 +7,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
+#include "data/ai/AIState.h"
 #include "data/body/Physics.h"
 #include "data/body/Transforms.h"
 #include "data/combat/AttackGate.h"
@@ -41,30 +43,49 @@ namespace Drovix::Combat::Weapon {
 using namespace WorldTransformComputer;
 using Networking::Snapshots::Authority;
 
-struct MeleeAttackHandler : DrovSystem {
+struct AMeleeAttackHandler : DrovSystem {
     static constexpr auto Whom = AllOf<Holdables::HoldableOwner, WeaponAttack, WeaponMelee, WeaponDamage, Authority>();
 
     bool IsReady() { return Config().HasUnique<WeaponConfigComponent>(); }
 
-    void Update(GameEntity& p_weapon) {
-        const GameEntity* attacker = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
-        if (!attacker) return;
+protected:
+    void Strike(GameEntity& p_weapon, const GameEntity& p_attacker, Vector3 p_feet) const {
         p_weapon.Replace<WeaponLastShoot>({TimeHelpers::Now(Role())});
-
-        const Vector3 feet = PresentPositionOf(*attacker);
-        const Quaternion rotation = GetWorldRotation(attacker);
+        const Quaternion rotation = GetWorldRotation(&p_attacker);
         const float range = p_weapon.Get<WeaponMelee>().Range;
         const auto hits = DrovPhysics(Role()).BoxCastAll(
-            feet + CombatUtility::GetEyesOffset(Role(), *attacker), {range, range, 0.1f}, rotation * FORWARD, rotation,
-            range, {Config().Unique<Physics::LayersConfigComponent>().AttackMask});
+            p_feet + CombatUtility::GetEyesOffset(Role(), p_attacker), {range, range, 0.1f}, rotation * FORWARD,
+            rotation, range, {Config().Unique<Physics::LayersConfigComponent>().AttackMask});
         for (const Engine::Hit& hit : hits) {
             const GameEntity* target = CombatUtility::TryGetTargetEntity(*hit.Collider);
-            if (target == attacker || !CombatUtility::CanBeDamaged(target)) continue;
-            if (CombatUtility::AreOfOneFaction(*attacker, *target)) continue;
-            return CombatUtility::ApplyDamage(Role(), attacker->Get<Id>().Value, target->Get<Id>().Value,
+            if (target == &p_attacker || !CombatUtility::CanBeDamaged(target)) continue;
+            if (CombatUtility::AreOfOneFaction(p_attacker, *target)) continue;
+            return CombatUtility::ApplyDamage(Role(), p_attacker.Get<Id>().Value, target->Get<Id>().Value,
                                               DamageOf(p_weapon, *target, hit.Point), hit.Point,
-                                              GetWorldPosition(target) - feet);
+                                              GetWorldPosition(target) - p_feet);
         }
+    }
+
+private:
+    static CombatUtility::HitDamage DamageOf(const GameEntity& p_weapon, const GameEntity& p_target, Vector3 p_point) {
+        auto damage = CombatUtility::CalculateDamage(p_weapon.Get<WeaponDamage>(), p_target, p_point);
+        if (const auto* charge = p_weapon.TryGet<Damages::FilteredCurrentDamageModifier>())
+            damage.Value *= charge->Value;
+        return damage;
+    }
+};
+
+struct NpcMeleeAttackHandler : AMeleeAttackHandler {
+    void Update(GameEntity& p_weapon) {
+        const GameEntity* attacker = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
+        if (attacker && attacker->Has<AI::BehaviourTree>()) Strike(p_weapon, *attacker, GetWorldPosition(attacker));
+    }
+};
+
+struct MeleeAttackHandler : AMeleeAttackHandler {
+    void Update(GameEntity& p_weapon) {
+        const GameEntity* attacker = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
+        if (attacker && !attacker->Has<AI::BehaviourTree>()) Strike(p_weapon, *attacker, PresentPositionOf(*attacker));
     }
 
 private:
@@ -75,16 +96,10 @@ private:
         const auto* parent = p_attacker.TryGet<Parent>();
         return LocalToWorld(parent ? Game().Find<Indices::Id>(parent->Id) : nullptr).Point(history->Buffer->Get(0));
     }
-
-    static CombatUtility::HitDamage DamageOf(const GameEntity& p_weapon, const GameEntity& p_target, Vector3 p_point) {
-        auto damage = CombatUtility::CalculateDamage(p_weapon.Get<WeaponDamage>(), p_target, p_point);
-        if (const auto* charge = p_weapon.TryGet<Damages::FilteredCurrentDamageModifier>())
-            damage.Value *= charge->Value;
-        return damage;
-    }
 };
 
 }
 
 SCHEDULED(Combat::Damages::ChargedDamageHandler)
+SCHEDULED(Combat::Weapon::NpcMeleeAttackHandler)
 SCHEDULED(Combat::Weapon::MeleeAttackHandler)
