@@ -2,6 +2,7 @@
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
 #include "data/realm/Realms.h"
+#include "data/world/Episodes.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "gameplay/avatars/CustoUtil.h"
 #include "net/inputs/InputService.h"
@@ -67,6 +68,13 @@ TEST_F(SavingTest, ClientsHearOfItOnlyAfterTheWriteAndGetItTidied) {
     WAIT(Online, Known()->Customizations.size() == 1);
     ASSERT_EQ(Known()->Deformations.size(), 1);
     EXPECT_EQ(Known()->Deformations[0].Value, 1);
+}
+
+TEST_F(SavingTest, AMatchEndsTheDressing) {
+    Online.Match().Client().Inputs->Create<Inputs::OpenAvatarCustomization>();
+    WAIT(Online, Player()->Is<InAvatarCustomization>());
+    Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{Online.IdOf("Ann")}});
+    WAIT(Online, Player()->Is<Episodes::InExploration>() && !Player()->Is<InAvatarCustomization>());
 }
 
 }

@@ -14,8 +14,10 @@
 #include "data/meta/Progression.h"
 #include "data/ui/AvatarItems.h"
 #include "data/ui/Menus.h"
+#include "data/world/Episodes.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
 
 namespace Drovix::Avatars::Custo {
 
@@ -81,6 +83,13 @@ struct AvatarCustomizationMenuVisibility : DrovSystem {
         // A new menu is not zoomed.
         if (GameEntity* camera = Game().UniqueEntity<Cameras::CustoCamera>()) camera->Set<CustoCameraZoomed>(false);
     }
+};
+
+/// A match doesn't wait for its player, who would stand in it unarmed, behind the menu. Until the server agrees: an input
+/// can be lost.
+struct AvatarCustomizationEnder : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
+    void Update(GameEntity&) { Inputs().Create<ExitAvatarCustomization>(); }
 };
 
 struct SelectCustoCategoryHandler : CommandHandler<SelectCustoCategory> {
@@ -165,6 +174,7 @@ SCHEDULED(Avatars::Custo::CustoItemAssetLoader)
 SCHEDULED(Avatars::Custo::UnlockedItemAdder)
 SCHEDULED(Avatars::Custo::PreviewCustoItemHandler)
 SCHEDULED(Avatars::Custo::AvatarCustomizationMenuVisibility)
+SCHEDULED(Avatars::Custo::AvatarCustomizationEnder)
 SCHEDULED(Avatars::Custo::SelectCustoCategoryHandler)
 SCHEDULED(Avatars::Custo::CustoMenuZoomHandler)
 SCHEDULED(Avatars::Custo::ClientSetAvatarItemHandler)
