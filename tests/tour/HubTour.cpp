@@ -2,6 +2,7 @@
 #include "data/ai/Arena.h"
 #include "data/world/Factions.h"
 #include "data/world/TimedSessions.h"
+#include "engine/ui/RectTransform.h"
 #include "net/inputs/InputService.h"
 #include "tests/tour/Tour.h"
 
@@ -85,6 +86,18 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     Stop("hub-closed");
 }
 
+/// On the map, while all friends stand in one place.
+static void ExpectNoNameOnAnother() {
+    std::vector<Engine::VisibleText> names = Engine::VisibleTexts();
+    std::erase_if(names, [](const Engine::VisibleText& p_text) { return p_text.Element->Name() != "UserName"; });
+    EXPECT_FALSE(names.empty());
+    for (auto name = names.begin(); name != names.end(); ++name)
+        for (auto other = names.begin(); other != name; ++other) {
+            const Vector2 apart = Engine::CenterOf(name->Pixels) - Engine::CenterOf(other->Pixels);
+            EXPECT_TRUE(std::abs(apart.X) > 20 || std::abs(apart.Y) > 14) << name->Text << " lies on " << other->Text;
+        }
+}
+
 TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
@@ -110,6 +123,12 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Stop("waiting-line");
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     Stop("match-start");
+    Hold({EKey::M});
+    WAIT(Online, Shows("Ruined Tower"));
+    RunTicks(10);
+    Stop("match-map");
+    ExpectNoNameOnAnother();
+    Hold({EKey::M});
 
     for (GameEntity& core : Online.Server().game.GetGroup(AllOf<Arena::Core, Factions::FactionNameRef>()))
         if (core.Get<Factions::FactionNameRef>().FactionName != Player().Get<Factions::FactionNameRef>().FactionName)

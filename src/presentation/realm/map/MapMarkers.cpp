@@ -82,6 +82,7 @@ struct MapFactionPointSettings {
 };
 FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 
+/// Of names that would lie on each other one shows, that of a team mate first. Zoomed in, there is room for more.
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -93,11 +94,29 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
             Label("UserName").SetPlainText(record->DisplayName);
         }
         const auto *team = Entity().TryGet<TeamRef>(), *own = OfLocalPlayer<TeamRef>();
-        Part<Engine::Image>("Dot").SetColor(team && own && team->TeamId == own->TeamId ? Get().SameTeamColor
-                                                                                       : Get().DefaultColor);
+        m_isMate = team && own && team->TeamId == own->TeamId;
+        Part<Engine::Image>("Dot").SetColor(m_isMate ? Get().SameTeamColor : Get().DefaultColor);
+        Label("UserName").SetEnabled(!IsBehindName());
+    }
+
+    bool IsBehindName() const {
+        return std::ranges::any_of(Owner().Parent()->Children(), [this](const Object* p_other) {
+            const auto* other = p_other->Find<MapFactionPoint>();
+            return other && other->IsLinked() && other->Rank() < Rank() && other->Label("UserName").IsEnabled() &&
+                   other->NameRect().Overlaps(NameRect());
+        });
+    }
+    std::pair<bool, uint32_t> Rank() const { return {!m_isMate, Entity().Get<Id>().Value}; }
+    /// On the screen, as wide as the letters are.
+    Rect NameRect() const {
+        const Engine::Label& name = Label("UserName");
+        const Rect whole = Part<Engine::RectTransform>("UserName").WorldRect();
+        const float width = std::min(whole.Width, name.Preferred(0) * name.Owner().WorldScale().X);
+        return {whole.X + (whole.Width - width) / 2, whole.Y, width, whole.Height};
     }
 
     Text m_userId;
+    bool m_isMate = false;
 };
 
 struct MapSelectionSettings {
