@@ -88,12 +88,16 @@ class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::O
         const PinLabelRanges& ends = Get();
         FadePart(Owner(), "Triangle", isPerson && distance < (isAimed ? ends.LongRange : ends.MediumRange));
         FadePart(Owner(), "HealthBar", !isInHQ && distance < (isAimed ? ends.MediumRange : ends.CloseRange));
-        if (auto* name = Owner().Find<PinTextUserView>())
-            name->SetCanBeVisible(distance < (isAimed ? ends.CloseRange : ends.ExtremeCloseRange) &&
-                                  !IsBehindName(*name, distance));
+        if (auto* name = Owner().Find<PinTextUserView>()) {
+            const bool isNear = distance < (isAimed ? ends.CloseRange : ends.ExtremeCloseRange);
+            const bool isBehind = (isNear || isPerson) && IsBehindName(isNear ? name->Width() : 0, distance);
+            name->SetCanBeVisible(isNear && !isBehind);
+            FadePart(Owner(), "Level", !isBehind);
+        }
     }
 
-    bool IsBehindName(const PinTextUserView& p_name, float p_distance) const {
+    /// One of that width; from afar the level stands alone.
+    bool IsBehindName(float p_width, float p_distance) const {
         return Owner().Parent() && std::ranges::any_of(Owner().Parent()->Children(), [&](const Object* p_other) {
                    const auto* nearer = p_other->Find<PinLabelDistanceView>();
                    const auto* name =
@@ -103,7 +107,7 @@ class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::O
                    const Vector3 apart = p_other->WorldPosition() - Owner().WorldPosition();
                    const float scale = Owner().WorldScale().X;
                    return to && to->Distance < p_distance && std::abs(apart.Y) < 30 * scale &&
-                          std::abs(apart.X) < (p_name.Width() + name->Width()) / 2 + 40 * scale;
+                          std::abs(apart.X) < (p_width + name->Width()) / 2 + 40 * scale;
                });
     }
 

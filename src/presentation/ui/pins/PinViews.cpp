@@ -6,6 +6,7 @@
 #include "core/views/Listed.h"
 #include "data/body/Transforms.h"
 #include "data/ui/Guidance.h"
+#include "data/ui/Hud.h"
 #include "engine/Loop.h"
 #include "engine/input/Screen.h"
 #include "engine/ui/Label.h"
@@ -37,9 +38,9 @@ static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
 }
 
 struct PinSettings {
-    bool MakesWayForHints = false;  ///< goes below the bubble of a hint that would cover it
+    bool MakesWay = false;  ///< goes below the screen's top, and a hint, an instruction or the minimap over it
 };
-FIELDS(PinSettings, MakesWayForHints)
+FIELDS(PinSettings, MakesWay)
 
 /// Late updates go by age, and the camera is older than any pin: it has moved already.
 class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEntity>> {
@@ -47,24 +48,32 @@ class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEnti
         const auto point = IsLinked() ? Project(Entity()) : std::nullopt;
         if (!point) return;
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
-        const Vector2 anchor{point->X, point->Y - (Get().MakesWayForHints ? WayBelowHint({point->X, point->Y}) : 0)};
+        const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
     }
 
-    /// As a share of the screen. It grows and shrinks smoothly, for who turns around below a hint.
-    float WayBelowHint(Vector2 p_anchor) {
-        const UIEntity* hints = Role().uI.UniqueEntity<UI::Hints::HintsOverlay>();
-        const auto* view = hints ? hints->TryGet<Views::ViewPrefabInstance>() : nullptr;
-        const auto* bubble = view && view->Instance ? FindPart<RectTransform>(*view->Instance, "Bubble") : nullptr;
-        const Rect above = bubble ? bubble->WorldRect() : Rect();
-        const Vector2 size = SizeOf(Ensure<RectTransform>(Owner()).WorldRect());
-        const Rect self = RectAt(Engine::Times(p_anchor, Screen::Size()) - size / 2, size),
-                   shared = Intersection(self, above);
-        const float way = shared.Width * shared.Height > 0 ? (self.YMax() - above.Y) / Screen::Height() : 0;
-        return m_wayBelowHint += (way - m_wayBelowHint) * std::min(1.f, FrameSeconds() * 12);
+    /// As a share of the screen. It grows and shrinks smoothly, for who turns around below a cover.
+    float WayDown(Vector2 p_anchor) {
+        const RectTransform& rect = Ensure<RectTransform>(Owner());
+        const Vector2 size = SizeOf(rect.WorldRect());
+        const Rect wanted =
+            RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(rect.Get().Pivot, size), size);
+        Rect free = wanted;
+        free.Y = std::min(free.Y, static_cast<float>(Screen::Height()) - free.Height);
+        const auto goBelow = [&free](const UIEntity* p_cover, std::string_view p_part) {
+            const auto* view = UI::IsDisplayed(p_cover) ? p_cover->TryGet<Views::ViewPrefabInstance>() : nullptr;
+            const auto* part = view && view->Instance ? FindPart<RectTransform>(*view->Instance, p_part) : nullptr;
+            if (part && part->WorldRect().Overlaps(free)) free.Y = part->WorldRect().Y - free.Height;
+        };
+        UIContext& ui = Role().uI;
+        goBelow(ui.UniqueEntity<UI::Hints::HintsOverlay>(), "Bubble");
+        goBelow(ui.UniqueEntity<UI::Instructions::InstructionsOverlay>(), "Card");
+        goBelow(ui.Find<Indices::HudElement>(UI::EHudElement::Minimap), "MapPlace");
+        const float way = (wanted.Y - free.Y) / static_cast<float>(Screen::Height());
+        return m_wayDown += (way - m_wayDown) * std::min(1.f, FrameSeconds() * 12);
     }
 
-    float m_wayBelowHint = 0;
+    float m_wayDown = 0;
 };
 
 struct PinStickingSettings {
