@@ -5,6 +5,8 @@
 #include "core/base/JDebug.h"
 #include "core/math/Ranges.h"
 #include "core/views/Listed.h"
+#include "data/realm/Tracking.h"
+#include "data/ui/Menus.h"
 #include "engine/Loop.h"
 #include "engine/animation/Animator.h"
 #include "engine/tweens/Tweens.h"
@@ -14,6 +16,10 @@
 namespace Drovix::UI {
 
 using namespace Engine;
+
+bool IsMenuOpen(UIContext& p_ui) {
+    return p_ui.Is<CurrentMenu>() || IsDisplayed(p_ui.UniqueEntity<Tracking::UI::MapOverlay>());
+}
 
 void DisplayBehaviour::Start(bool p_toVisible) {
     m_visibilityCoroutine.Stop();

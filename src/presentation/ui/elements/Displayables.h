@@ -15,6 +15,9 @@ inline void SetDisplayed(UIEntity& p_element, bool p_isVisible) {
     if (IsDisplayed(&p_element) != p_isVisible) p_element.Replace<Displayable>({p_isVisible});
 }
 
+/// Or the map, which fills the screen as a menu does.
+bool IsMenuOpen(UIContext& p_ui);
+
 /// Beside a DisplayableView: how its object comes and goes.
 class DisplayBehaviour : public Engine::Component {
 public:

@@ -1,6 +1,7 @@
 // When each hint has its moment, and what it points at.
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Cards.h"
@@ -10,6 +11,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "net/inputs/InputService.h"
 #include "presentation/ui/guidance/Hints.h"
 
 namespace Drovix::UI::Hints {
@@ -73,6 +75,12 @@ struct LowLifeHintSetter final : AHintSetter {
         const auto* full = p_player.TryGet<Combat::Damages::Health>();
         // Too late for who is down.
         return IsInMatch(p_player) && health && full && health->Value > 0 && health->Value / full->Value <= LOW;
+    }
+    void Execute() {
+        AHintSetter::Execute();
+        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        if (player && player->Has<Combat::Damages::KnockedOut>() && HintsUtil::OverlayWith(UI(), LowLife))
+            Inputs().Create<Hints::Inputs::RemoveHint>({LowLife});
     }
 };
 

@@ -10,7 +10,6 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
-#include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/input/Input.h"
@@ -206,7 +205,7 @@ struct HintsOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<HintsOverlay, Displayable>();
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
-        const bool isCovered = UI().Is<CurrentMenu>() || Game().UniqueEntity<LocalPlayer>()->Has<CinematicRef>();
+        const bool isCovered = IsMenuOpen(UI()) || Game().UniqueEntity<LocalPlayer>()->Has<CinematicRef>();
         SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered);
     }
 };

@@ -22,7 +22,7 @@ using Times::Timer;
 
 static bool IsScreenFree(Contexts& p_client) {
     const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
-    return player && !player->Has<Cinematics::CinematicRef>() &&
+    return player && !player->Has<Cinematics::CinematicRef>() && !IsMenuOpen(p_client.uI) &&
            p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
 }
 

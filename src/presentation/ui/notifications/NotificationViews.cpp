@@ -5,8 +5,6 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/views/Listed.h"
-#include "data/realm/Tracking.h"
-#include "data/ui/Menus.h"
 #include "data/ui/Notifications.h"
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
@@ -43,9 +41,7 @@ class NotificationOverlayView final
     : public Engine::ComponentWith<NotificationOverlaySettings, Views::ObjectView<UIEntity>> {
     void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
     void OnLateUpdate() override {
-        UIContext& ui = Role().uI;
-        const bool isInMenu = ui.Is<CurrentMenu>() || IsDisplayed(ui.UniqueEntity<Tracking::UI::MapOverlay>());
-        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : 0));
+        Place().SetAnchoredY(m_rest + (IsMenuOpen(Role().uI) ? Get().RiseInMenus : 0));
         const Engine::Object& group = Place().Owner();
         if (std::ranges::equal(group.Children(), m_sorted)) return;
         m_sorted.assign(group.Children().begin(), group.Children().end());

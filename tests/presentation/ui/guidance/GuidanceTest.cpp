@@ -101,9 +101,13 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     EXPECT_TRUE(HintsUtil::IsAlreadySeen(Experience) && !SettingsStore::HasKey("HintPrefExperience"));
 }
 
-TEST_F(GuidanceTest, TheIntroductionStaysInTheMatch) {
+TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffTheMap) {
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
+    Hold({Engine::EKey::M});
+    Episode.Await("the map without it", [&] { return !HasIntroduction(); });
+    Hold({Engine::EKey::M});
+    Episode.Await("the introduction again", [&] { return HasIntroduction(); });
     CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Episode.Server(), {TestPlayers::NameOf(0)});
     Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
     EXPECT_FALSE(HasIntroduction() ||
@@ -121,6 +125,14 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
         << "who presses Enter again leaves the line";
     pressPlay();
     Await(TapOnPlay);
+}
+
+TEST_F(GuidanceTest, WhoIsKnockedOutIsNotToldOfLowHealth) {
+    Episode.Start();
+    Client().uI.UniqueEntity<HintsOverlay>()->Replace<Hint>({LowLife, {"Hints.LowLife"}});
+    Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({0});
+    Episode.Await("its end", [&] { return !Has(LowLife); });
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife));
 }
 
 TEST_F(GuidanceTest, TheEndOfAMatchTakesAHintAwayUnseen) {
