@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <new>
+#include <utility>
 
 #include "engine/MainThread.h"
 
@@ -52,7 +53,7 @@ void MemoryPool::Return(void* p_memory) {
         m_main = place;
         const size_t count = m_mainCount.load(std::memory_order_relaxed) + 1;
         m_mainCount.store(count, std::memory_order_relaxed);
-        if (count > m_mainLimit) ShareMainPlaces();
+        if (count > MOST_KEPT) ShareMainPlaces();
     } else {
         const std::lock_guard lock(m_lock);
         Place* place = new (p_memory) Place{m_shared};
@@ -70,17 +71,17 @@ void MemoryPool::ShareMainPlaces() {
     m_sharedCount += m_mainCount;
     m_main = nullptr;
     m_mainCount = 0;
-    m_mainLimit = MOST_RETURNED;
 }
 
 void MemoryPool::FetchSharedPlaces() {
     const std::lock_guard lock(m_lock);
-    m_main = m_shared;
-    m_mainLast = m_sharedLast;
-    m_mainCount = m_sharedCount.load();
-    m_mainLimit = m_mainCount + MOST_RETURNED;
-    m_shared = nullptr;
-    m_sharedCount = 0;
+    if (!m_shared) return;
+    size_t count = 1;
+    m_main = m_mainLast = m_shared;
+    for (; count < MOST_FETCHED && m_mainLast->Next; ++count) m_mainLast = m_mainLast->Next;
+    m_shared = std::exchange(m_mainLast->Next, nullptr);
+    m_sharedCount -= count;
+    m_mainCount = count;
 }
 
 void MemoryPool::Clear() {

@@ -33,9 +33,9 @@ private:
     struct Place {
         Place* Next;
     };
-    /// A worker that only takes would starve beside a main thread that only returns: when it has got this many more
-    /// than it had fetched, places move.
-    static constexpr size_t MOST_RETURNED = 512;
+    /// A worker that only takes would starve beside a main thread that keeps what it gets: from this many on it shares
+    /// them, and fetches no more than it soon needs.
+    static constexpr size_t MOST_KEPT = 512, MOST_FETCHED = 256;
 
     void* TakeNew();
     void ShareMainPlaces();
@@ -44,7 +44,6 @@ private:
     const size_t m_size;
     Place* m_main = nullptr;
     Place* m_mainLast = nullptr;
-    size_t m_mainLimit = MOST_RETURNED;
     std::atomic<size_t> m_mainCount = 0;  // written by the main thread only; statistics read it from any
     std::mutex m_lock;
     Place* m_shared = nullptr;

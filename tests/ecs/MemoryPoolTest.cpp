@@ -38,6 +38,21 @@ TEST(MemoryPool, ServesAllThreadsAtOnce) {
     EXPECT_EQ(PoolOf<Words>().Count(), 0u);
 }
 
+// Inputs are decoded by a worker and dropped by the main thread, which makes some itself.
+TEST(MemoryPool, DoesNotGrowWhenOneThreadTakesWhatAnotherReturns) {
+    Engine::MemoryPool pool(48);
+    std::vector<void*> decoded(400), made(600);
+    const auto take = [&] { return pool.Take(); };
+    for (int tick = 0; tick < 100; ++tick) {
+        std::thread([&] { std::ranges::generate(decoded, take); }).join();
+        std::ranges::generate(made, take);
+        for (void* place : decoded) pool.Return(place);
+        for (void* place : made) pool.Return(place);
+    }
+    EXPECT_LT(pool.Count(), 2000);
+    pool.Clear();
+}
+
 TEST(MemoryPool, GivesEachSizeItsRoomAndTheSamePlaceAgain) {
     for (const size_t size : {0, 1, 16, 17, 100, 2048, 16384, 16385, 100'000}) {
         void* const first = Engine::TakeMemory(size);
