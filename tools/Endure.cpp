@@ -272,28 +272,27 @@ void PlayMatches(const Options& p_options, const fs::path& p_folder) {
     BotWorld world({.Players = p_options.Players, .Fill = 14}, p_folder);
     world.Start();
     std::vector<double> next(p_options.Players, SecondsSinceStart() + 120);
-    std::vector<Size> afterMatches;
+    std::vector<Size> sizes;  // before each match, when nothing is left of the one before but what stays
     bool isInMatch = false;
     for (const double end = SecondsSinceStart() + p_options.Seconds; SecondsSinceStart() < end; RunFor(0.1)) {
         ComeAndGo(world, next);
         for (const TickReport& report : world.Server().TakeReports()) {
-            if (std::exchange(isInMatch, report.IsInMatch) <= report.IsInMatch) continue;
-            const Size size = afterMatches.emplace_back(Size{report.Entities, world.Server().Megabytes()});
-            std::printf("After match %zu: %d entities, %.1f MB\n", afterMatches.size(), size.Entities, size.Megabytes);
+            if (std::exchange(isInMatch, report.IsInMatch) >= report.IsInMatch) continue;
+            const Size size = sizes.emplace_back(Size{report.Entities, world.Server().Megabytes()});
+            std::printf("Before match %zu: %d entities, %.1f MB\n", sizes.size(), size.Entities, size.Megabytes);
         }
     }
     ExpectNoErrors(p_folder);
-    if (afterMatches.size() <= WARM) throw std::runtime_error("That was too short for three matches");
-    // How many there are depends on whether the match was over or abandoned.
-    const auto warm = std::span(afterMatches).first(WARM);
+    if (sizes.size() <= WARM + 1) throw std::runtime_error("That was too short for three matches");
+    const auto warm = std::span(sizes).subspan(1, WARM);
     const int entities = std::ranges::max_element(warm, {}, &Size::Entities)->Entities;
     const double megabytes = std::ranges::max_element(warm, {}, &Size::Megabytes)->Megabytes;
-    const Size& last = afterMatches.back();
+    const Size& last = sizes.back();
     if (last.Entities > entities * LARGEST_GROWTH || last.Megabytes > megabytes * LARGEST_GROWTH)
         throw std::runtime_error("The server grows");
     std::printf(R"({"matches":%zu,"entities":[%d,%d],"server_mb":[%.1f,%.1f]})"
                 "\n",
-                afterMatches.size(), entities, last.Entities, megabytes, last.Megabytes);
+                sizes.size() - 1, entities, last.Entities, megabytes, last.Megabytes);
 }
 
 void Run(const Options& p_options, const fs::path& p_folder) {
