@@ -10,10 +10,12 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
+#include "data/avatars/Animation.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "data/body/Transforms.h"
+#include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
@@ -51,7 +53,12 @@ std::string Entitlement::Refusal(const Item& p_item) const {
 
 struct OpenAvatarCustomizationHandler : CommandHandler<OpenAvatarCustomization, {.NeedCommandTarget = true}> {
     void Handle(const OpenAvatarCustomization&, const Command& p_command) override {
-        p_command.Target().Set<InAvatarCustomization>(true);
+        GameEntity& player = p_command.Target();
+        player.Set<InAvatarCustomization>(true);
+        // Before the mirror one stands still and upright: it shows the face where that is then.
+        if (player.Has<Animation::AvatarPose>() && !player.Has<Combat::Damages::KnockedOut>())
+            player.Replace<Animation::AvatarPose>({});
+        if (player.Has<Animation::Emote>()) player.Remove<Animation::Emote>();
     }
 };
 

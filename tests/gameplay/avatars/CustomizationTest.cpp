@@ -1,3 +1,4 @@
+#include "data/avatars/Animation.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
@@ -70,9 +71,11 @@ TEST_F(SavingTest, ClientsHearOfItOnlyAfterTheWriteAndGetItTidied) {
     EXPECT_EQ(Known()->Deformations[0].Value, 1);
 }
 
-TEST_F(SavingTest, AMatchEndsTheDressing) {
+TEST_F(SavingTest, DressingIsDoneUprightUntilAMatchEndsIt) {
+    Player()->Replace<Animation::AvatarPose>({Animation::EPose::Crouch});
     Online.Match().Client().Inputs->Create<Inputs::OpenAvatarCustomization>();
     WAIT(Online, Player()->Is<InAvatarCustomization>());
+    EXPECT_EQ(Player()->Get<Animation::AvatarPose>().Current, Animation::EPose::Stand);
     Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{Online.IdOf("Ann")}});
     WAIT(Online, Player()->Is<Episodes::InExploration>() && !Player()->Is<InAvatarCustomization>());
 }

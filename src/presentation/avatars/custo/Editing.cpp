@@ -85,8 +85,8 @@ struct AvatarCustomizationMenuVisibility : DrovSystem {
     }
 };
 
-/// A match doesn't wait for its player, who would stand in it unarmed, behind the menu. Until the server agrees: an input
-/// can be lost.
+/// A match doesn't wait for its player, who would stand in it unarmed, behind the menu. Until the server agrees, for an
+/// input can be lost.
 struct AvatarCustomizationEnder : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
     void Update(GameEntity&) { Inputs().Create<ExitAvatarCustomization>(); }
