@@ -20,8 +20,13 @@ static void WarnOfClamping(float p_value, float p_maxValue) {
 template <std::signed_integral TSteps>
 void FloatSerializer<TSteps>::Serialize(MessagePackWriter& p_writer, float p_value, float p_maxValue) {
     if (std::abs(p_value) > p_maxValue) WarnOfClamping(p_value, p_maxValue);
-    // Cut off, not rounded: what is read back is never larger than what was written. Not-a-number becomes 0.
-    p_writer.Int(ToInteger<TSteps>(Clamp(p_value, -p_maxValue, p_maxValue) / p_maxValue * SCALE));
+    p_writer.Int(StepsOf(p_value, p_maxValue));
+}
+
+/// Cut off, not rounded: what is read back is never larger than what was written. Not-a-number becomes 0.
+template <std::signed_integral TSteps>
+TSteps FloatSerializer<TSteps>::StepsOf(float p_value, float p_maxValue) {
+    return ToInteger<TSteps>(Clamp(p_value, -p_maxValue, p_maxValue) / p_maxValue * SCALE);
 }
 
 template struct FloatSerializer<int8_t>;

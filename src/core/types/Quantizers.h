@@ -15,8 +15,14 @@ struct FloatSerializer {
 
     static void Serialize(MessagePackWriter& p_writer, float p_value, float p_maxValue);
     static float Deserialize(MessagePackReader& p_reader, float p_maxValue) {
-        return static_cast<float>(p_reader.Int<TSteps>()) / SCALE * p_maxValue;
+        return ValueOf(p_reader.Int<TSteps>(), p_maxValue);
     }
+    /// What the other side reads: for who predicts what that side will do with it.
+    static float AsRead(float p_value, float p_maxValue) { return ValueOf(StepsOf(p_value, p_maxValue), p_maxValue); }
+
+private:
+    static TSteps StepsOf(float p_value, float p_maxValue);
+    static float ValueOf(TSteps p_steps, float p_maxValue) { return static_cast<float>(p_steps) / SCALE * p_maxValue; }
 };
 using FloatLowPrecisionSerializer = FloatSerializer<int8_t>;
 using FloatMidPrecisionSerializer = FloatSerializer<int16_t>;
@@ -30,6 +36,9 @@ struct Vector2Serializer {
     static Vector2 Deserialize(MessagePackReader& p_reader, float p_maxValue) {
         const float x = TFloatSerializer::Deserialize(p_reader, p_maxValue);
         return {x, TFloatSerializer::Deserialize(p_reader, p_maxValue)};
+    }
+    static Vector2 AsRead(Vector2 p_value, float p_maxValue) {
+        return {TFloatSerializer::AsRead(p_value.X, p_maxValue), TFloatSerializer::AsRead(p_value.Y, p_maxValue)};
     }
 };
 using Vector2LowPrecisionSerializer = Vector2Serializer<FloatLowPrecisionSerializer>;

@@ -1,4 +1,5 @@
 // How far a client runs ahead of its server, and whether what it predicted came true.
+#include <cmath>
 #include <map>
 
 #include "core/base/Format.h"
@@ -66,7 +67,7 @@ namespace {
 
 struct PredictedTransform {
     Vector3 Position;
-    Quaternion Rotation;
+    Quaternion Rotation = Quaternion::IDENTITY, HeadRotation = Quaternion::IDENTITY;
 };
 
 ContextsValue<std::map<uint32_t, PredictedTransform>> g_transforms;  // by tick
@@ -75,6 +76,23 @@ PredictedTransform GetPredictedTransform(const GameEntity& p_player) {
     if (!p_player.Has<Transforms::Position>() || !p_player.Has<Transforms::Rotation>()) return {};
     return {p_player.Get<Transforms::Position>().Value, p_player.Get<Transforms::Rotation>().Value};
 }
+
+/// Runs when a snapshot has been applied and the replay has not begun.
+class ASnapshotChecker : public DrovSystem {
+public:
+    static constexpr auto Whom = AllOf<Players::LocalPlayer>();
+    bool IsReady() {
+        return Game().Is<Snapshots::SnapshotApplied>() && Game().HasUnique<Snapshots::LastSnapshotAppliedTick>();
+    }
+
+protected:
+    /// What was predicted for the tick of the snapshot; null when that is too long ago.
+    const PredictedTransform* Predicted() const {
+        const auto& transforms = g_transforms[Role()];
+        const auto predicted = transforms.find(Game().Unique<Snapshots::LastSnapshotAppliedTick>().Value);
+        return predicted == transforms.end() ? nullptr : &predicted->second;
+    }
+};
 
 }
 
@@ -85,28 +103,47 @@ struct LocalPlayerPredictedPositionSaver : DrovSystem {
     void Update(GameEntity& p_player) {
         auto& transforms = g_transforms[Role()];
         const uint32_t tick = Game().Unique<Times::Tick>().Current;
-        transforms[tick] = GetPredictedTransform(p_player);
+        PredictedTransform& present = transforms[tick] = GetPredictedTransform(p_player);
+        const GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
+        if (head && head->Has<Transforms::Rotation>()) present.HeadRotation = head->Get<Transforms::Rotation>().Value;
         transforms.erase(transforms.begin(), transforms.lower_bound(tick - std::min(tick, TICKS_KEPT)));
     }
     void TearDown() { g_transforms.Remove(Role()); }
 };
 
-/// Runs when a snapshot has been applied and the replay has not begun.
-struct LocalPlayerFailedPredictionChecker : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::LocalPlayer>();
+struct LocalPlayerFailedPredictionChecker : ASnapshotChecker {
     static constexpr float POSITION_THRESHOLD = 0.1f;
     static constexpr float ROTATION_THRESHOLD = 3;  // degrees
 
-    bool IsReady() {
-        return Game().Is<Snapshots::SnapshotApplied>() && Game().HasUnique<Snapshots::LastSnapshotAppliedTick>();
-    }
     void Update(GameEntity& p_player) {
-        const auto& transforms = g_transforms[Role()];
-        const auto predicted = transforms.find(Game().Unique<Snapshots::LastSnapshotAppliedTick>().Value);
-        if (predicted == transforms.end()) return;
-        const auto [position, rotation] = GetPredictedTransform(p_player);
-        Game().Set<PredictionFailed>(Distance(position, predicted->second.Position) > POSITION_THRESHOLD ||
-                                     Angle(rotation, predicted->second.Rotation) > ROTATION_THRESHOLD);
+        const PredictedTransform* predicted = Predicted();
+        if (!predicted) return;
+        const auto [position, rotation, headRotation] = GetPredictedTransform(p_player);
+        Game().Set<PredictionFailed>(Distance(position, predicted->Position) > POSITION_THRESHOLD ||
+                                     Angle(rotation, predicted->Rotation) > ROTATION_THRESHOLD);
+    }
+};
+
+/// A snapshot tells turns of 0.16 degrees and more, and cuts angles to tenths. Where it can't tell the difference, the
+/// client knows better: else the view would creep back after each turn, and shots would go beside its middle.
+struct LocalPlayerRotationKeeper : ASnapshotChecker {
+    void Update(GameEntity& p_player) {
+        const PredictedTransform* predicted = Predicted();
+        if (!predicted) return;
+        Keep(&p_player, predicted->Rotation);
+        Keep(Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value), predicted->HeadRotation);
+    }
+
+private:
+    static void Keep(GameEntity* p_entity, Quaternion p_predicted) {
+        if (!p_entity || !p_entity->Has<Transforms::Rotation>()) return;
+        const Vector3 off = p_predicted.EulerAngles() - p_entity->Get<Transforms::Rotation>().Value.EulerAngles();
+        const auto isUntold = [](float p_degrees) {
+            const float turn = std::remainder(p_degrees, 360.f);
+            return turn > -0.17f && turn < 0.27f;
+        };
+        if (isUntold(off.X) && isUntold(off.Y) && isUntold(off.Z))
+            p_entity->Replace<Transforms::Rotation>({p_predicted});
     }
 };
 
@@ -117,3 +154,4 @@ SCHEDULED(Networking::Time::ClientPredictionSender)
 SCHEDULED(Networking::Time::ClientPredictionHandler)
 SCHEDULED(Networking::Time::LocalPlayerPredictedPositionSaver)
 SCHEDULED(Networking::Time::LocalPlayerFailedPredictionChecker)
+SCHEDULED(Networking::Time::LocalPlayerRotationKeeper)

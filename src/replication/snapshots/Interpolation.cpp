@@ -34,6 +34,8 @@ public:
     }
 
     bool IsOnlyPassing(const GameEntity& p_entity, const AnyComponent& p_value) const override {
+        // What is simulated here is ticks ahead: a replay from about there would turn it by the same little once more.
+        if (p_entity.Is<Authority>()) return p_entity.Get<T>().Value != p_value.As<T>().Value;
         const auto* running = p_entity.TryGet<TInterpolation>();
         return running && !AreClose(running->End, p_value.As<T>().Value);
     }

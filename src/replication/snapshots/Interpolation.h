@@ -19,7 +19,7 @@ public:
     virtual ComponentNumber ComponentIndex() const = 0;
     /// Before any entity is touched.
     virtual void SnapshotWillBeApplied() = 0;
-    /// The entity has this value now, but only on its way to another one: it must be replaced all the same.
+    /// The entity has about this value now, but only on its way to another one: it must be replaced all the same.
     virtual bool IsOnlyPassing(const GameEntity& p_entity, const AnyComponent& p_value) const = 0;
     /// The entity still has the former one, or none.
     virtual void ComponentWillBeReplaced(GameEntity& p_entity, const AnyComponent& p_value) = 0;

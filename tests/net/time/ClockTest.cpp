@@ -1,3 +1,4 @@
+#include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
 #include "data/body/Players.h"
 #include "data/net/Clocks.h"
@@ -55,6 +56,7 @@ TEST(Prediction, HasFailedWhenTheSnapshotShowsThePlayerElsewhereThanInItsTick) {
     const auto saver = Make<LocalPlayerPredictedPositionSaver>(*client.State);
     const auto checker = Make<LocalPlayerFailedPredictionChecker>(*client.State);
     GameEntity& player = game.CreateEntity();
+    player.Add<Id>({1});
     player.Set<Players::LocalPlayer>(true);
     const auto place = [&](float p_x, float p_degrees) {
         player.Replace<Transforms::Position>({{p_x, 0, 0}});

@@ -1,5 +1,7 @@
 #include "data/body/Controls.h"
 
+#include <map>
+
 #include "data/avatars/Animation.h"
 #include "data/ui/Menus.h"
 #include "engine/ui/controls/Slider.h"
@@ -20,6 +22,39 @@ TEST_F(ControlsTest, KeysWalkAndTheMouseLooks) {
     Match.RunTicks(15);
     EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(ControlsTest, TheServerPutsNobodyElsewhereThanHeSawHimself) {
+    const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
+    std::map<uint32_t, Vector3> predicted;
+    for (const EKey key : {EKey::W, EKey::D}) Feed::Press(key);
+    for (int i = 0; i < 60; ++i) {
+        Feed::MoveMouse({}, {1.7f, 0.9f});
+        Match.RunTicks();
+        predicted[tickOf(Client)] = PlaceOf(OnClient());
+        const auto then = predicted.find(tickOf(Match.Server()));
+        if (then == predicted.end()) continue;
+        EXPECT_LT(Distance(then->second, PlaceOf(OnServer())), 1e-3f);
+    }
+    Match.RunTicks(15);
+    EXPECT_NEAR(AnglesOf(OnClient()).Y, AnglesOf(OnServer()).Y, 1e-3f);
+    const auto pitchIn = [&](Contexts& p_role) {
+        return AnglesOf(*p_role.game.Find<Indices::PlayerHead>(IdOf(OnServer()))).X;
+    };
+    EXPECT_NEAR(pitchIn(Client), pitchIn(Match.Server()), 1e-3f);
+}
+
+TEST_F(ControlsTest, TheSmallestTurnIsSeenOnce) {
+    Match.Wires.Delay = 0.05;
+    Match.RunTicks(150);
+    for (int count = 1; count <= 5; ++count) {
+        Feed::MoveMouse({}, {1, 0});
+        Match.RunTicks(3);
+        for (int tick = 0; tick < 20; ++tick) {
+            Match.RunTicks();
+            EXPECT_NEAR(AnglesOf(OnClient()).Y, count * 0.1125f, 0.01f) << tick;
+        }
+    }
 }
 
 TEST_F(ControlsTest, AFingerOnTheLeftWalksAndOneOnTheRightLooks) {
