@@ -150,7 +150,6 @@ struct SupershootActivator : AAbilityActivator<Supershoot> {
         if (!weapon) return true;
         const uint32_t weaponId = weapon->Get<Id>().Value, id = p_ability.Get<Id>().Value;
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(id)) {
-            if (!IsOfAnAbility(modifier)) continue;
             if (modifier.Get<Modifier>().TargetId == weaponId) return true;
             modifier.Set<Destroyed>(true);
         }
@@ -165,19 +164,12 @@ struct SupershootActivator : AAbilityActivator<Supershoot> {
 
     void Deactivate(GameEntity& p_ability, GameEntity*) override {
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value))
-            if (IsOfAnAbility(modifier)) modifier.Set<Destroyed>(true);
+            modifier.Set<Destroyed>(true);
     }
 
     const GameEntity* WeaponOf(const GameEntity& p_ability, const GameEntity&) const override {
-        for (const ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value))
-            if (IsOfAnAbility(modifier)) return Game().Find<Indices::Id>(modifier.Get<Modifier>().TargetId);
-        return nullptr;
-    }
-
-private:
-    /// Cards count their ids apart, so one of them may have that of the ability.
-    static bool IsOfAnAbility(const ModifiersEntity& p_modifier) {
-        return p_modifier.Get<Modifier>().Origin == Modifiers::EModifierOrigin::Ability;
+        const auto* modifier = Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value).First();
+        return modifier ? Game().Find<Indices::Id>(modifier->Get<Modifier>().TargetId) : nullptr;
     }
 };
 
