@@ -131,6 +131,27 @@ TEST_F(MovementTest, TheHeadBobsWhileItWalks) {
     EXPECT_NEAR(high - low, 0.09f, 0.02f);
 }
 
+TEST(Prediction, WhoCrouchesOrStandsUpOnTheWayIsWhereTheServerHasIt) {
+    using namespace Avatars::Animation;
+    TestPlayers players;
+    TestMatch& match = players.Match;
+    match.Wires.Delay = 0.08;
+    match.RunTicks(300);
+
+    const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
+    std::map<uint32_t, Vector3> predicted;
+    for (int tick = 0; tick < 400; ++tick) {
+        // Each time at another distance to the next snapshot.
+        if (tick % 61 == 0) match.Client().Inputs->Create<ChangeAvatarPose>({tick % 2 ? EPose::Stand : EPose::Crouch});
+        players.Steer({0, 1}, 1);
+        predicted[tickOf(match.Client())] = PlaceOf(players.OnClient());
+        const auto guess = predicted.find(tickOf(match.Server()));
+        if (guess == predicted.end()) continue;
+        ASSERT_LT(Distance(guess->second, PlaceOf(players.OnServer())), 0.01f) << "in tick " << tick;
+    }
+    EXPECT_NEAR(PlaceOf(players.OnServer()).Z, 50, 3) << "half of the time at half the speed";
+}
+
 TEST(Prediction, OnAMobileNetworkTheOwnPlayerIsRightAndOthersGlide) {
     TestPlayers players(2);
     TestMatch& match = players.Match;
