@@ -4,6 +4,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/WorldTransformComputer.h"
+#include "data/body/Physics.h"
 #include "data/combat/Holdables.h"
 #include "net/commands/CommandHandler.h"
 
@@ -29,10 +30,18 @@ struct PickableDroppedLauncher : DrovSystem {
         const auto [place, rotation] = WorldTransformComputer::GetWorldTransform(&p_item);
         for (const Vector3 from : {place + UP * ABOVE + rotation * (FORWARD * AHEAD), place}) {
             const auto hit = DrovPhysics(Role()).Raycast(from, -UP, MAX_FALL, {ground});
-            if (!hit) continue;
+            if (!hit || IsBehindSomething(place, hit->Point)) continue;
             p_item.Replace<Transforms::Position>({hit->Point});
             return p_item.Replace<Transforms::Rotation>({});
         }
+    }
+
+private:
+    /// Nobody would get it out of a house again.
+    bool IsBehindSomething(Vector3 p_feet, Vector3 p_place) const {
+        const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+        const Vector3 hands = p_feet + UP, way = p_place + UP * 0.3f - hands;
+        return DrovPhysics(Role()).Raycast(hands, way.Normalized(), way.Length(), {obstacles}).has_value();
     }
 };
 
