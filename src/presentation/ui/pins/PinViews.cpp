@@ -52,28 +52,27 @@ class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEnti
         Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
     }
 
-    /// As a share of the screen. It grows and shrinks smoothly, for who turns around below a cover.
+    /// As a share of the screen. Below a cover it grows and shrinks smoothly, for who turns around there.
     float WayDown(Vector2 p_anchor) {
         const RectTransform& rect = Ensure<RectTransform>(Owner());
         const Vector2 size = SizeOf(rect.WorldRect());
-        const Rect wanted =
-            RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(rect.Get().Pivot, size), size);
-        Rect free = wanted;
-        free.Y = std::min(free.Y, static_cast<float>(Screen::Height()) - free.Height);
+        Rect free = RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(rect.Get().Pivot, size), size);
+        const float wanted = free.Y, inSight = std::min(wanted, Screen::Height() - size.Y);
+        free.Y = inSight;
         const auto goBelow = [&free](const UIEntity* p_cover, std::string_view p_part) {
             const auto* view = UI::IsDisplayed(p_cover) ? p_cover->TryGet<Views::ViewPrefabInstance>() : nullptr;
             const auto* part = view && view->Instance ? FindPart<RectTransform>(*view->Instance, p_part) : nullptr;
-            if (part && part->WorldRect().Overlaps(free)) free.Y = part->WorldRect().Y - free.Height;
+            if (part && part->WorldRect().Overlaps(free)) free.Y = part->WorldRect().Y - free.Height * 1.2f;
         };
         UIContext& ui = Role().uI;
         goBelow(ui.UniqueEntity<UI::Hints::HintsOverlay>(), "Bubble");
         goBelow(ui.UniqueEntity<UI::Instructions::InstructionsOverlay>(), "Card");
         goBelow(ui.Find<Indices::HudElement>(UI::EHudElement::Minimap), "MapPlace");
-        const float way = (wanted.Y - free.Y) / static_cast<float>(Screen::Height());
-        return m_wayDown += (way - m_wayDown) * std::min(1.f, FrameSeconds() * 12);
+        m_wayDown += (inSight - free.Y - m_wayDown) * std::min(1.f, FrameSeconds() * 12);
+        return (wanted - inSight + m_wayDown) / Screen::Height();
     }
 
-    float m_wayDown = 0;
+    float m_wayDown = 0;  // pixels
 };
 
 struct PinStickingSettings {
