@@ -65,7 +65,8 @@ struct FollowRotationSystem : DrovSystem {
         if (!leader || !leader->Has<Rotation>()) return;
         Quaternion wanted = leader->Get<Rotation>().Value;
         if (!AreEqual(offset, Quaternion::IDENTITY)) wanted = space == ESpace::Self ? wanted * offset : offset * wanted;
-        if (!AreEqual(p_follower.Get<Rotation>().Value, wanted)) p_follower.Replace<Rotation>({wanted});
+        // Exactly: what AreEqual overlooks is three pixels of a view that aims.
+        if (p_follower.Get<Rotation>().Value != wanted) p_follower.Replace<Rotation>({wanted});
     }
 };
 

@@ -5,6 +5,7 @@
 #include "data/avatars/Animation.h"
 #include "data/ui/Menus.h"
 #include "engine/ui/controls/Slider.h"
+#include "presentation/rendering/CameraHolders.h"
 #include "tests/presentation/body/TestDesk.h"
 
 namespace Drovix::Controls {
@@ -48,11 +49,13 @@ TEST_F(ControlsTest, TheSmallestTurnIsSeenOnce) {
     Match.Wires.Delay = 0.05;
     Match.RunTicks(150);
     for (int count = 1; count <= 5; ++count) {
-        Feed::MoveMouse({}, {1, 0});
+        Feed::MoveMouse({}, {1, -1});
         Match.RunTicks(3);
         for (int tick = 0; tick < 20; ++tick) {
             Match.RunTicks();
-            EXPECT_NEAR(AnglesOf(OnClient()).Y, count * 0.1125f, 0.01f) << tick;
+            const Vector3 view = Cameras::RenderCamera::Instance->Owner().WorldRotation().EulerAngles();
+            EXPECT_NEAR(view.X, count * 0.1125f, 0.01f) << tick;
+            EXPECT_NEAR(view.Y, count * 0.1125f, 0.01f) << tick;
         }
     }
 }
