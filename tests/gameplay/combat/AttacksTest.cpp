@@ -3,6 +3,7 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
 #include "data/ai/AIState.h"
+#include "data/ai/Arena.h"
 #include "data/body/Controls.h"
 #include "tests/gameplay/combat/Fights.h"
 
@@ -202,6 +203,19 @@ TEST(Explosions, FallOffWithDistanceAndSpareTheOwnSide) {
     EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)), 1u);
     fight.Match.RunTicks(40);
     EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)), 0u);
+}
+
+TEST(Explosions, HurtATurretAlsoAtItsTop) {
+    CleanFight fight;
+    GameEntity& turret = AddEntityTemplateInstance(fight.Match.Server().game.CreateEntity(), AssetReference{"Turret"});
+    turret.Add<Transforms::Position>({{0, 0, 30}});
+    turret.Add<Arena::Turret>({});
+    fight.Await("the turret", [&] { return turret.Is<Alive>() && turret.Has<Views::ViewPrefabInstance>(); });
+    const float before = turret.Get<CurrentHealth>().Value;
+    const WeaponAoe area{5, {}, Curve{{{0, 1}, {1, 1}}}};
+    CombatUtility::AoeExplosion(fight.Match.Server(), IdOf(fight.OnServer(0)), 50, area, {0, 7, 28.5f});
+    fight.Settle();
+    EXPECT_EQ(turret.Get<CurrentHealth>().Value, before - 50);
 }
 
 TEST_P(OnWiresOf, APredictedExplosionIsNotMadeAgainByTheServersReport) {

@@ -7,6 +7,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
+#include "data/ai/Arena.h"
 #include "data/body/Physics.h"
 #include "data/replication/Snapshots.h"
 #include "gameplay/combat/CombatUtility.h"
@@ -44,11 +45,20 @@ struct ServerWeaponExplosionApplier : DrovSystem {
              DrovPhysics(Role()).OverlapBox(center, ONE * (2 * blast.Range), Quaternion::IDENTITY, {layers})) {
             const GameEntity* target = CombatUtility::TryGetTargetEntity(*collider);
             if (CombatUtility::CanBeDamaged(target) && !CombatUtility::IgnoreCollision(*shooter, *target))
-                Hurt(blast, *target, collider->Owner().WorldPosition() - center);
+                Hurt(blast, *target, PlaceOf(*collider, *target, center) - center);
         }
     }
 
 private:
+    /// Its feet. From those of a turret to its top is further than a grenade reaches.
+    Vector3 PlaceOf(const Engine::Collider& p_collider, const GameEntity& p_target, Vector3 p_center) const {
+        Vector3 place = p_collider.Owner().WorldPosition();
+        if (!m_buildings.Matches(p_target)) return place;
+        const auto [middle, half] = p_collider.WorldBounds();
+        place.Y = Clamp(p_center.Y, place.Y, middle.Y + half.Y);
+        return place;
+    }
+
     void Hurt(const Weapon::Explosion& p_blast, const GameEntity& p_target, Vector3 p_offset) const {
         const float distance = p_offset.Length();
         if (distance > p_blast.Range || p_blast.Range <= 0) return;
@@ -57,6 +67,8 @@ private:
                                    {std::floor(p_blast.Damage * share), Damages::EHitPartMask::Body},
                                    CombatUtility::GetBodyWorldPosition(Role(), p_target), p_offset.Normalized());
     }
+
+    const MatcherOf<In::Game> m_buildings = AnyOf<Arena::Core, Arena::Turret>();
 };
 
 struct ClientWeaponExplosionApplier : DrovSystem {
