@@ -2,6 +2,7 @@
 #include "core/localization/LocalizedText.h"
 #include "data/meta/CardsUI.h"
 #include "data/meta/Leveling.h"
+#include "engine/Loop.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "engine/tweens/Tweens.h"
 #include "net/commands/InputCommandInjector.h"
@@ -40,10 +41,15 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
         Part<AnimationSequence>("LevelUpOffer").Kill();
         Group("LevelUpOffer").Hide();
     }
-    /// It would shine through the title of the menu.
+    /// It would shine through the title of the menu, and offer again what was just chosen until the server knows of it.
     void OnUpdate() override {
-        if (IsLinked()) Part("ChooseCard").SetActive(!Role().uI.Is<Cards::UI::CardSelectionMenu>());
+        constexpr double WAY_TO_THE_SERVER = 0.5;
+        if (!IsLinked()) return;
+        if (Role().uI.Is<Cards::UI::CardSelectionMenu>()) m_hiddenUntil = Engine::GameTime() + WAY_TO_THE_SERVER;
+        Part("ChooseCard").SetActive(Engine::GameTime() >= m_hiddenUntil);
     }
+
+    double m_hiddenUntil = 0;
 };
 
 struct ExperienceSettings {
