@@ -74,7 +74,7 @@ struct WeaponInventoryReset : DrovSystem {
     static constexpr ETrigger When = ETrigger::Added;
 
     void Update(GameEntity& p_player) {
-        if (IsServer()) DestroyRangeWeapons(Game(), p_player);
+        DestroyRangeWeapons(Game(), p_player);
         const auto prefab = p_player.Get<Templates::EntityTemplatePrefab>().Prefab;
         if (!prefab) return;
         for (const AnyComponent& component : prefab->Components())
