@@ -49,12 +49,14 @@ TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     EXPECT_FALSE(ball.Has<HoldableOwner>() || ball.Is<HoldableInFocus>());
     EXPECT_TRUE(fight.OnServer(1).Has<CurrentWeapon>());
 
-    fight.AddBox({0, 1, 8}, {4, 2, 0.5f});
-    fight.Send<GrabHoldable>(1, {IdOf(ball)});
-    fight.Settle();
-    fight.Send<ToggleHoldableFocus>(1);
-    fight.Settle();
-    EXPECT_LT(Distance(PlaceOf(ball), {0, 0, 10}), 0.05f) << "not into a house";
+    for (const auto& [height, lands] : {std::pair(0.8f, 7.f), {2.f, 10.f}}) {
+        fight.AddBox({0, height / 2, 8}, {4, height, 0.5f});
+        fight.Send<GrabHoldable>(1, {IdOf(ball)});
+        fight.Settle();
+        fight.Send<ToggleHoldableFocus>(1);
+        fight.Settle();
+        EXPECT_LT(Distance(PlaceOf(ball), {0, 0, lands}), 0.05f) << "over a bench, but not into a house";
+    }
 
     ball.Add<HoldableOwner>({123456});
     fight.Match.RunTicks(2);

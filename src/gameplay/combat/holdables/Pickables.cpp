@@ -37,11 +37,11 @@ struct PickableDroppedLauncher : DrovSystem {
     }
 
 private:
-    /// Nobody would get it out of a house again.
+    /// Nobody would get it out of a house again. A bench is low enough to throw over.
     bool IsBehindSomething(Vector3 p_feet, Vector3 p_place) const {
         const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
-        const Vector3 hands = p_feet + UP, way = p_place + UP * 0.3f - hands;
-        return DrovPhysics(Role()).Raycast(hands, way.Normalized(), way.Length(), {obstacles}).has_value();
+        const Vector3 eyes = p_feet + UP * 1.7f, way = p_place + UP * 0.6f - eyes;
+        return DrovPhysics(Role()).Raycast(eyes, way.Normalized(), way.Length(), {obstacles}).has_value();
     }
 };
 
