@@ -11,6 +11,8 @@
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Avatars.h"
 #include "data/backend/Requests.h"
+#include "data/meta/Bank.h"
+#include "data/meta/Progression.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 
@@ -121,10 +123,12 @@ struct AvatarAutoDelete : DrovSystem {
     }
 };
 
-/// A server also has entities of what only one user is told: money and progress. They outlive the player, who may be on
-/// another server of the world, but not the user's leaving: whoever comes back gets new ones.
+/// A server's entities with a user's money and progress outlive the player, who may be on another server of the world,
+/// but not the user's leaving: whoever comes back gets new ones.
 struct PrivateRecordAutoDelete : DrovSystem {
-    static constexpr auto Whom = AllOf<Networking::Snapshots::PrivateToUser>().NoneOf<Destroyed>();
+    static constexpr auto Whom = AllOf<Networking::Snapshots::PrivateToUser>()
+                                     .AnyOf<Drovix::Bank::UserWallet, Drovix::Progression::UserProgression>()
+                                     .NoneOf<Destroyed>();
     static constexpr uint32_t PERIOD_TICKS = 30;
 
     bool IsReady() const { return Game().Unique<Times::LocalTick>().Current % PERIOD_TICKS == 0; }
