@@ -145,6 +145,10 @@ TEST_F(Guided, ToDefeatAndClosedHours) {
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
     TimeHelpers::ReplaceTimer(*game.UniqueEntity<TimedSessions::TimedSession>(), Online.Server(), 300);
     ASSERT_NO_FATAL_FAILURE(StopAt("ClosedHoursCinematic", 2.5f, "closed-dusk"));
+    Hold({EKey::I});
+    WAIT(Online, FindTouchable("Customize").has_value());
+    EXPECT_FALSE(FindTouchable("Skip")) << "the menu lies over the cinematic, not under its texts";
+    Hold({EKey::Escape});
     ASSERT_NO_FATAL_FAILURE(StopAt("ClosedHoursWaitCinematic", 2, "closed-night"));
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
     WAIT(Online, Client().game.Find<Indices::Id>(player)->Is<Episodes::InHQ>());
