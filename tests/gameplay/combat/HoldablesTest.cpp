@@ -76,6 +76,15 @@ TEST(Holdables, NobodyHoldsAnythingOnceHisMatchIsOver) {
     EXPECT_FALSE(fight.HeldBy(0) || TestFight::HeldIn(fight.Match.Client(0), 0));
 }
 
+TEST(Holdables, WhoLosesTheConnectionLetsGoOfTheTrigger) {
+    TestFight fight({"occult"});
+    fight.Send<ToggleHoldableFocus>(0);
+    fight.Settle();
+    ASSERT_TRUE(fight.HeldBy(0)->Is<HoldableInFocus>());
+    fight.Match.Disconnect();
+    fight.Await("the end of the fire", [&] { return !fight.HeldBy(0)->Is<HoldableInFocus>(); });
+}
+
 TEST(Holdables, AToolWhoseTemplateFailsFreesTheHand) {
     TestFight fight({"occult"});
     CreateCommand<GrabHoldableTool>(fight.Match.Server(), {"NoSuchTool"}, IdOf(fight.OnServer()));

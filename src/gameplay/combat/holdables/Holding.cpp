@@ -7,8 +7,10 @@
 #include "core/life/Destruction.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Following.h"
+#include "data/body/Players.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
+#include "data/net/Connections.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "net/commands/CommandHandler.h"
@@ -170,6 +172,21 @@ struct OrphansHoldableDropper : DrovSystem {
     }
 };
 
+/// Whose connection is lost while he holds the button lets go of it elsewhere: his weapon would fire by itself, or his
+/// radio send, once he is back.
+struct AbsentHolderFocusRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, Networking::NetworkClientRef>();
+    static constexpr ETrigger When = ETrigger::Removed;
+
+    void Update(GameEntity& p_player) {
+        GameEntity* item = p_player.IsEnabled() ? GetHeldItem(Game(), p_player) : nullptr;
+        if (!item || !item->Has<Holdable>()) return;
+        if (item->Get<Holdable>().FocusBehaviour != EHoldableFocusBehaviour::FocusHoldButton) return;
+        item->Set<HoldableInFocus>(false);
+        item->Set<Combat::Weapon::WeaponRangeWaitingRelease>(false);
+    }
+};
+
 /// Without its template a tool could never be dropped. The loader is gone then, and has told the log why.
 struct UnloadableToolDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableToolOwner, Templates::EntityTemplateLoading>();
@@ -194,4 +211,5 @@ SCHEDULED(Holdables::ToggleHoldableFocusHandler)
 SCHEDULED(Holdables::HoldableInFocusRemover)
 SCHEDULED(Holdables::HoldableFollower)
 SCHEDULED(Holdables::OrphansHoldableDropper)
+SCHEDULED(Holdables::AbsentHolderFocusRemover)
 SCHEDULED(Holdables::UnloadableToolDestroyer)
