@@ -1,4 +1,6 @@
 // Stick and swipe travel in every tick of every player: in inputs they are a few bytes.
+#include "data/net/MovementForms.h"
+
 #include "core/types/Quantizers.h"
 #include "core/types/Wire.h"
 #include "data/net/Commands.h"
@@ -9,22 +11,19 @@ using namespace Networking::Serialization;
 
 namespace Controls {
 
-static constexpr float MAX_DELTA_JOYSTICK_POSITION = 1;
-static constexpr float MAX_DELTA_SWIPE = 0.2f;
-
 void WriteOwn(InInput, MessagePackWriter& p_writer, const JoystickPosition& p_value) {
-    Vector2LowPrecisionSerializer::Serialize(p_writer, p_value.Joystick, MAX_DELTA_JOYSTICK_POSITION);
+    Vector2LowPrecisionSerializer::Serialize(p_writer, p_value.Joystick, MAX_STICK);
 }
 void ReadOwn(InInput, MessagePackReader& p_reader, JoystickPosition& p_value) {
-    p_value.Joystick = Vector2LowPrecisionSerializer::Deserialize(p_reader, MAX_DELTA_JOYSTICK_POSITION);
+    p_value.Joystick = Vector2LowPrecisionSerializer::Deserialize(p_reader, MAX_STICK);
 }
 
 void WriteOwn(InInput, MessagePackWriter& p_writer, const Swipe& p_value) {
-    Vector2MidPrecisionSerializer::Serialize(p_writer, p_value.Values, MAX_DELTA_SWIPE);
+    Vector2MidPrecisionSerializer::Serialize(p_writer, p_value.Values, MAX_SWIPE);
     p_writer.Bool(p_value.UserCreated);
 }
 void ReadOwn(InInput, MessagePackReader& p_reader, Swipe& p_value) {
-    p_value.Values = Vector2MidPrecisionSerializer::Deserialize(p_reader, MAX_DELTA_SWIPE);
+    p_value.Values = Vector2MidPrecisionSerializer::Deserialize(p_reader, MAX_SWIPE);
     p_value.UserCreated = p_reader.Bool();
 }
 

@@ -1,4 +1,5 @@
-// What stick, swipe and jump do to a player: the same on its client, as a prediction, and on the server.
+// What stick, swipe and jump do to a player: the same on its client, as a prediction, and on the server. So the client
+// too takes stick and swipe as the server reads them, in the steps in which they travel.
 #include "data/body/Controls.h"
 
 #include <algorithm>
@@ -9,9 +10,11 @@
 #include "core/components/TransformComponents.h"
 #include "core/life/Destruction.h"
 #include "core/systems/Scheduled.h"
+#include "core/types/Quantizers.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "data/body/TransformCommands.h"
+#include "data/net/MovementForms.h"
 #include "gameplay/body/ControlsUtility.h"
 #include "gameplay/body/TransformsUtil.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
@@ -19,6 +22,7 @@
 
 namespace Drovix::Controls {
 
+using namespace Networking::Serialization;
 using Modifiers::ModifierHelpers::SetUnmodified;
 using Networking::Snapshots::Authority;
 using Players::PlayersConfigComponent;
@@ -69,11 +73,12 @@ struct JoystickPositionHandler : CommandHandler<JoystickPosition, {.NeedCommandT
     void Handle(const JoystickPosition& p_stick, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         const auto* settings = player.TryGet<MovedByJoystick>();
-        const float length = p_stick.Joystick.Length();
-        if (!settings || player.Is<Frozen>() || !std::isfinite(length) || length < 0.001f) return;
+        const Vector2 stick = Vector2LowPrecisionSerializer::AsRead(p_stick.Joystick, MAX_STICK);
+        const float length = stick.Length();
+        if (!settings || player.Is<Frozen>() || length == 0) return;
 
-        const float side = settings->InvertSide ? -p_stick.Joystick.X : p_stick.Joystick.X;
-        const float forward = settings->InvertForward ? -p_stick.Joystick.Y : p_stick.Joystick.Y;
+        const float side = settings->InvertSide ? -stick.X : stick.X;
+        const float forward = settings->InvertForward ? -stick.Y : stick.Y;
         // The wire limits each axis by itself: without this a changed client is 41 % faster on a diagonal.
         const float magnitude = std::min(length, 1.f);
         const float factor = settings->Curve ? settings->Curve->Evaluate(magnitude) : magnitude;
@@ -107,7 +112,8 @@ struct SwippingUpdater
 struct SwipeHandler : CommandHandler<Swipe, {.NeedCommandTarget = true}> {
     void Handle(const Swipe& p_swipe, const Command& p_command) override {
         using namespace Transforms;
-        const auto turn = ControlsUtility::TryGetSwipeRotations(p_command.Target(), p_swipe.Values);
+        const Vector2 swipe = Vector2MidPrecisionSerializer::AsRead(p_swipe.Values, MAX_SWIPE);
+        const auto turn = ControlsUtility::TryGetSwipeRotations(p_command.Target(), swipe);
         if (!turn) return;
         const uint32_t player = p_command.Target().Get<Id>().Value;
         CreateCommand<Rotate>(Role(), {Quaternion::FromAxisAngle(UP, turn->Yaw), ESpace::World}, player);

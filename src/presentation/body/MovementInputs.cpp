@@ -1,21 +1,18 @@
-// Once a tick the stick and the looking finger become inputs, each averaged over its last ticks and in the steps in
-// which it travels: else the prediction would run ahead of the server, and each snapshot would pull the player back.
+// Once a tick the stick and the looking finger become inputs, each averaged over its last ticks.
 #include <algorithm>
 
 #include "core/collections/Average.h"
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/Quantizers.h"
 #include "data/body/Cameras.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
 #include "data/net/Commands.h"
+#include "data/net/MovementForms.h"
 #include "net/inputs/InputService.h"
 #include "presentation/touch/TouchReceivers.h"
 
 namespace Drovix::Controls {
-
-using namespace Networking::Serialization;
 
 template <class TBuffer>
 static Vector2 Smoothed(GameEntity& p_player, Vector2 p_value, Times::Duration p_over) {
@@ -33,15 +30,14 @@ struct JoystickPositionCreator : DrovSystem {
     bool IsReady() { return UI().HasUnique<UI::Joystick>(); }
 
     void Update(GameEntity& p_player) {
-        const Vector2 mean = Smoothed<JoystickBuffer>(p_player, UI().Unique<UI::Joystick>().Values,
-                                                      p_player.Get<MovedByJoystick>().SmoothDuration);
-        const Vector2 stick = Vector2LowPrecisionSerializer::AsRead(mean, 1);
-        if (stick != Vector2{}) Inputs().Create<JoystickPosition>({stick});
+        const Vector2 stick = Smoothed<JoystickBuffer>(p_player, UI().Unique<UI::Joystick>().Values,
+                                                       p_player.Get<MovedByJoystick>().SmoothDuration);
+        if (stick.Length() >= 0.001f) Inputs().Create<JoystickPosition>({stick});
     }
 };
 
 struct SwipeCreator : DrovSystem {
-    static constexpr float LONGEST = 0.2f;
+    static constexpr Vector2 LONGEST{MAX_SWIPE, MAX_SWIPE};
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedBySwipe>();
 
     bool IsReady() {
@@ -51,10 +47,8 @@ struct SwipeCreator : DrovSystem {
 
     void Update(GameEntity& p_player) {
         const MovedBySwipe settings = p_player.Get<MovedBySwipe>();
-        const Vector2 longest{LONGEST, LONGEST};
-        const Vector2 mean = Smoothed<SwipeBuffer>(p_player, Vector2Util::Clamp(FreeFingerSwipe(), -longest, longest),
-                                                   settings.SmoothDuration);
-        const Vector2 swipe = Vector2MidPrecisionSerializer::AsRead(mean, LONGEST);
+        const Vector2 swipe = Smoothed<SwipeBuffer>(p_player, Vector2Util::Clamp(FreeFingerSwipe(), -LONGEST, LONGEST),
+                                                    settings.SmoothDuration);
         if (swipe != Vector2{} && swipe.Length() >= settings.SwipeThreshold) Inputs().Create<Swipe>({swipe, true});
     }
 };

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Drovix::Controls {
+
+/// The longest stick and swipe that travel, for each axis: core/types/Quantizers.h cuts them into steps.
+inline constexpr float MAX_STICK = 1, MAX_SWIPE = 0.2f;
+
+}
