@@ -14,6 +14,8 @@ using Cinematics::CinematicRef;
 using Engine::EKey;
 using Engine::FindTouchable;
 
+static constexpr Color HUBS_EVENING = Engine::Rgb(0xffc9a8);
+
 struct Guided : Tour {
     Guided() : Tour(TestMatch::WithGuidance(TestMatch::ConfigsWithRealm())) {}
 
@@ -85,7 +87,7 @@ TEST_F(Guided, ThroughTheOpening) {
     Stop("opening-answer");
     Hold({EKey::Enter});
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
-    EXPECT_EQ(Engine::Lighting().FogColor, Engine::Rgb(0xffc9a8)) << "the evening of the hub";
+    EXPECT_EQ(Engine::Lighting().FogColor, HUBS_EVENING);
     ASSERT_NO_FATAL_FAILURE(StopAtHint("Walk with W A S D.\nPress Enter to join the next match.", "hint-play"));
     ASSERT_NO_FATAL_FAILURE(StopAtHint("Press U to talk to others.", "hint-microphone"));
 }
@@ -148,12 +150,15 @@ TEST_F(Guided, ToDefeatAndClosedHours) {
     Hold({EKey::I});
     WAIT(Online, FindTouchable("Customize").has_value());
     EXPECT_FALSE(FindTouchable("Skip")) << "the menu lies over the cinematic, not under its texts";
+    Tap("Customize");
+    WAIT(Online, FindTouchable("hair_buns") && Engine::Lighting().FogColor == HUBS_EVENING);
+    Tap("Back");
     Hold({EKey::Escape});
     ASSERT_NO_FATAL_FAILURE(StopAt("ClosedHoursWaitCinematic", 2, "closed-night"));
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
     WAIT(Online, Client().game.Find<Indices::Id>(player)->Is<Episodes::InHQ>());
     RunTicks(45);
-    EXPECT_EQ(Engine::Lighting().FogColor, Engine::Rgb(0xffc9a8)) << "the evening of the hub";
+    EXPECT_EQ(Engine::Lighting().FogColor, HUBS_EVENING);
 }
 
 }

@@ -70,21 +70,21 @@ struct CopyCustoLightingManager : DrovSystem {
         const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
         const bool isInMode = player && player->Is<InAvatarCustomization>();
         if (isInMode == p_sun.Has<CopyCustoLighting>()) return;
-        Game().Set<Rendering::PreventLightingComputation>(isInMode);
         if (!isInMode) return p_sun.Remove<CopyCustoLighting>();
         p_sun.Replace<CopyLightingComponents>({Game().UniqueEntity<CachedSun>()->Get<Id>().Value});
         p_sun.Add<CopyCustoLighting>({false});
     }
 };
 
+/// Again in every tick, over the light of the place, which goes on: it brings the sky, also when the mode has begun in
+/// another place or in a cinematic.
 struct CustoLightingSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Sun, CopyCustoLighting>().NoneOf<CopyLightingComponents>();
 
     bool IsReady() { return Game().Is<CustoLighting>(); }
     void Update(GameEntity& p_sun) {
-        if (p_sun.Get<CopyCustoLighting>().Applied) return;
         Game().UniqueEntity<CustoLighting>()->Replace<CopyLightingComponents>({p_sun.Get<Id>().Value});
-        p_sun.Replace<CopyCustoLighting>({true});
+        if (!p_sun.Get<CopyCustoLighting>().Applied) p_sun.Replace<CopyCustoLighting>({true});
     }
 };
 
