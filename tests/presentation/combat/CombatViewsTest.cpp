@@ -120,6 +120,24 @@ TEST_F(ArmedPlayer, ShootsTheSlingshotOnReleaseUnlessThatIsCancelled) {
     EXPECT_EQ(Shots(), 5);
 }
 
+TEST(Others, SeeNoStoneBehindTheWallThatStopsIt) {
+    TestFight fight({"occult", "fixers"}, 0.1);
+    fight.AddBox({0, 5, 14}, {10, 10, 1});
+    fight.Place(1, {7, 0, 7}, 180);
+    fight.Arm(0, "Slingshot");
+    Contexts& watcher = fight.Match.Client(1);
+    for (int shot = 0; shot < 5; ++shot) {
+        fight.AimAt(0, {0, 3, 14});
+        fight.Send<Combat::Weapon::Input::Attack>(0);
+        float furthest = 0;
+        for (int tick = 0; tick < 60; ++tick, fight.Match.RunTicks(1))
+            for (const GameEntity& stone : watcher.game.GetGroup(AllOf<BallisticProjectileTrajectory>()))
+                furthest = std::max(furthest, ObjectOf(fight, stone).WorldPosition().Z);
+        EXPECT_GT(furthest, 3);
+        EXPECT_LT(furthest, 13.6f);
+    }
+}
+
 TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {
     Equip("Bat");
     EXPECT_TRUE(Engine::FindTouchable("Charge") && Engine::FindTouchable("Block"));

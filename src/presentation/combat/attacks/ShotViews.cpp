@@ -1,5 +1,6 @@
 // What flies: the line of a hitscan shot, projectiles, and the arc that a throw would take.
 #include <map>
+#include <optional>
 
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
@@ -148,25 +149,41 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         const auto* flight = IsLinked() ? Entity().TryGet<BallisticProjectileTrajectory>() : nullptr;
         if (!flight || Now() <= flight->StartTick) return;
         Owner().SetWorldRotation(Quaternion::LookRotation(flight->Direction));
-        if (m_flightSound) {
-            Part(Owner(), "Model").SetActive(true);
-            m_offCourse *= std::exp(-RETURN_RATE * Engine::FrameSeconds());
-            Owner().SetWorldPosition(PlaceOf(*flight) + m_offCourse);
-        } else {
+        if (m_flightSound)
+            Fly(*flight);
+        else
             Launch(flight->StartPosition);
-        }
         if (m_followThrough) m_followThrough->SetWorldPosition(Owner().WorldPosition());
     }
 
     /// Where the server has it. One's own is where it is predicted: there it will be seen to hit.
-    Vector3 PlaceOf(const BallisticProjectileTrajectory& p_flight) const {
-        return CombatUtility::GetBallisticProjectilePosition(p_flight, ShownTick(Role(), Entity()));
+    void Fly(const BallisticProjectileTrajectory& p_flight) {
+        if (m_hasHit) return;
+        const Vector3 place = CombatUtility::GetBallisticProjectilePosition(p_flight, ShownTick(Role(), Entity()));
+        const auto obstacle = ObstacleBefore(place);
+        m_hasHit = obstacle.has_value();
+        m_course = obstacle.value_or(place);
+        m_offCourse *= std::exp(-RETURN_RATE * Engine::FrameSeconds());
+        Part(Owner(), "Model").SetActive(!m_hasHit);
+        Owner().SetWorldPosition(m_course + m_offCourse);
+    }
+
+    /// That the server has ended a flight is known some ticks later, in which a stone would be seen to pass through
+    /// walls and people.
+    std::optional<Vector3> ObstacleBefore(Vector3 p_place) const {
+        const auto* shot = Entity().TryGet<BallisticProjectile>();
+        const GameEntity* shooter = shot ? Game().Find<Indices::Id>(shot->ShooterId) : nullptr;
+        const Vector3 way = p_place - m_course;
+        if (!shooter || Entity().Is<Networking::Snapshots::Authority>() || way.SqrLength() == 0) return std::nullopt;
+        const auto result = CombatUtility::CheckCollision(Role(), *shooter, {m_course, way.Normalized()}, way.Length());
+        return result.Hit ? std::optional(result.Hit->Point) : std::nullopt;
     }
 
     void Launch(Vector3 p_start) {
         const auto* shot = Entity().TryGet<BallisticProjectile>();
         const GameEntity* weapon = shot ? Game().Find<Indices::Id>(shot->WeaponId) : nullptr;
         const Object* muzzle = weapon ? MuzzleOf(Game(), *weapon) : nullptr;
+        m_course = p_start;
         m_offCourse = muzzle ? muzzle->WorldPosition() - p_start : Vector3{};
         Owner().SetWorldPosition(p_start + m_offCourse);
         m_followThrough = Effects::Spawn(Get().FollowThrough, Owner().WorldPosition());
@@ -184,7 +201,8 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     }
 
     static constexpr float RETURN_RATE = 5;
-    Vector3 m_offCourse;
+    Vector3 m_course, m_offCourse;
+    bool m_hasHit = false;
     Ref<Object> m_followThrough;
     AudioManager::Clip m_flightSound;  // none before the launch
 };
