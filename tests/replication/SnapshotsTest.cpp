@@ -10,6 +10,7 @@
 #include "data/combat/Holdables.h"
 #include "data/net/Statistics.h"
 #include "replication/authority/SyncComponentChecker.h"
+#include "replication/mirror/SnapshotData.h"
 #include "replication/snapshots/SnapshotFormat.h"
 #include "tests/core/types/Hex.h"
 #include "tests/replication/SnapshotRig.h"
@@ -278,6 +279,16 @@ TEST_F(Snapshots, TheCheckerReportsTheClientsChangesButNotTheServers) {
     EXPECT_FALSE(Log.Contains("modified on entity"));
     Seen(Crate).Replace<Health>({2});
     EXPECT_TRUE(Log.Contains("Health modified on entity 2\nYou cannot change sync components"));
+}
+
+TEST_F(Snapshots, NothingIsKeptOfWhoHasLeft) {
+    SnapshotData mirror(Game());
+    const auto& crate = mirror.Entities()[mirror.PlaceOf(IdOf(Crate))];
+    EXPECT_GT(crate.Components.capacity(), 0u);
+    Game().Destroy(Crate);
+    mirror.UpdateSerializableData();
+    mirror.ReusePlacesDroppedBefore(UINT32_MAX);
+    EXPECT_EQ(crate.Components.capacity(), 0u) << "a server would grow until every place has the list of a player";
 }
 
 TEST_F(Snapshots, WithoutDeltasWhatVanishesStillGoes) {

@@ -169,7 +169,8 @@ void AGameContextData::ReusePlacesDroppedBefore(uint32_t p_tick) {
         MirroredEntity& entity = m_entities[place];
         // It may have come back since, and even have gone again.
         if (entity.IsAlive || entity.ModificationTick != tick || m_places.erase(entity.Id) == 0) continue;
-        entity.Components.clear();
+        // With its list: in the end every place would have one as long as that of a player.
+        entity = {};
         m_free.push_back(place);
     }
 }
