@@ -3,12 +3,14 @@
 
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
+#include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Players.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "presentation/audio/AudioManager.h"
@@ -70,8 +72,11 @@ class EmotesBtnView final : public AWheelButtonView<OpenEmotesOverlay> {};
 struct WheelSettings {
     Times::Duration FadeAnimDuration{15};
     AssetReference OpenSound, ChooseSound;
+    LocalizedString TapNotification;  ///< for who taps the button, as all others want it
 };
-FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound)
+FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound, TapNotification)
+
+constexpr float LONGEST_TAP = 0.3f;  // seconds
 
 class AWheelView : public Engine::ComponentWith<WheelSettings, Views::ReactiveObjectView<UIEntity, Displayable>> {
 protected:
@@ -89,18 +94,28 @@ private:
             return Menu().SetVisibility(false);
         }
         Engine::Finger* finger = YoungestFinger();
-        if (!finger) return SendHide();
-        Menu().Enable(*finger, [this](RadialMenuElementView* p_chosen) {
+        if (!finger) {
+            TellToHold();
+            return SendHide();
+        }
+        Menu().Enable(*finger, [this, held = finger->Keep()](RadialMenuElementView* p_chosen) {
             if (!IsLinked()) return;
             if (p_chosen) {
                 Audio::AudioManager::Play(Get().ChooseSound);
                 Send(*p_chosen);
+            } else if (held->Age < LONGEST_TAP && !held->IsCancelled) {
+                TellToHold();
             }
             SendHide();
         });
         if (!Draw()) return;
         Menu().SetVisibility(true);
         Audio::AudioManager::Play(Get().OpenSound);
+    }
+
+    void TellToHold() const {
+        NotificationsUtil::CreateNotification(
+            Role().uI, Localization::LocalizedTextProvider::WithTerm(Get().TapNotification).GetText());
     }
 
     /// The captured mouse is never lifted, so a wheel that followed it would never close.

@@ -32,6 +32,14 @@ TEST_F(Wheels, TheMouseChoosesWhileTheKeyIsHeldAndAMatchHasItsOwnPhrases) {
     EXPECT_EQ(OnServer().Get<ActiveCommunemote>().Communemote.Text.Term, "Chat.ExplorationHelp");
 }
 
+TEST_F(Wheels, WhoTapsTheButtonIsToldToHoldIt) {
+    Engine::Feed::Press(EKey::G);
+    RunTicks(3);
+    Engine::Feed::Release(EKey::G);
+    RunTicks(5);
+    EXPECT_TRUE(Shows("Hold the button, then slide to choose"));
+}
+
 TEST_F(Wheels, ASlotWithoutAnEmoteChoosesNothing) {
     Match.Client().config.UniqueEntity<EmotesConfigComponent>()->Change<EmotesConfigComponent>(
         [](EmotesConfigComponent& p_config) { p_config.EmoteAssets.resize(6); });
