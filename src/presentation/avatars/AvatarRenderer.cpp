@@ -117,7 +117,12 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
     if (p_request.ForcesLayers) SceneObjectExtension::SetLayer(*m_bodyInstance, "Players", true);
     OnBodyCreated.Invoke(p_request.IgnoresItems);
     if (!p_request.IgnoresItems) ApplySkin();
-    if (!p_request.IsFull) co_return;
+    if (!p_request.IsFull) {
+        // It wears nothing, but its sleeves are those of what the avatar wears.
+        for (const auto& [item, color] : m_mergedAvatar.Items)
+            if (item) ApplyColor(*item, color);
+        co_return;
+    }
     if (isDressed) ApplyItems();
     for (const auto& [key, value] : m_mergedAvatar.Deformations) SetAvatarDeformation(View(key), value);
     OnAvatarApplied.Invoke(this);
@@ -151,15 +156,18 @@ void AvatarRenderer::ApplySkin() {
     SetColorIndex(EBodyPart::Skin, m_mergedAvatar.SkinColorInColorpalette);
 }
 
+void AvatarRenderer::ApplyColor(const Item& p_item, int32_t p_color) {
+    const EBodyPart part = p_item.ColorablePart();
+    if (!p_item.Palette || p_item.BodyPart() == EBodyPart::Skin || part == EBodyPart::None) return;
+    PartOf(part).Palette = p_item.Palette;
+    SetColorIndex(part, p_color);
+}
+
 void AvatarRenderer::ApplyItems() {
     // Colours first: the material of a head or a nose takes that of another part.
     for (const auto& [item, color] : m_mergedAvatar.Items) {
         if (!item) continue;
-        const EBodyPart part = item->ColorablePart();
-        if (item->Palette && item->BodyPart() != EBodyPart::Skin && part != EBodyPart::None) {
-            PartOf(part).Palette = item->Palette;
-            SetColorIndex(part, color);
-        }
+        ApplyColor(*item, color);
         ApplyPainted(*item);
     }
     if (!m_bodyRenderer) return;

@@ -90,6 +90,7 @@ private:
     void DestroyBody();
     void CreateBody(const Engine::Object& p_template);
     void ApplySkin();
+    void ApplyColor(const Item& p_item, int32_t p_color);
     void ApplyItems();
     void ApplyPainted(const Item& p_item);
     std::shared_ptr<Engine::Material> MaterialFor(const Item& p_item) const;

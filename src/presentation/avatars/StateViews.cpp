@@ -70,7 +70,8 @@ class CrouchBtnView final
 
     void ChangePose() {
         const AvatarPose* pose = IsLinked() ? Entity().TryGet<AvatarPose>() : nullptr;
-        if (pose) Role().Inputs->Create<ChangeAvatarPose>({pose->Current == EPose::Stand ? EPose::Crouch : EPose::Stand});
+        if (pose)
+            Role().Inputs->Create<ChangeAvatarPose>({pose->Current == EPose::Stand ? EPose::Crouch : EPose::Stand});
     }
 };
 

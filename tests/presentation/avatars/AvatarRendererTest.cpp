@@ -1,3 +1,4 @@
+#include "core/views/SceneObjectExtension.h"
 #include "engine/animation/Animator.h"
 #include "presentation/avatars/CharacterAnimatorHelper.h"
 #include "presentation/avatars/MergedMesh.h"
@@ -52,6 +53,15 @@ TEST_F(AvatarRendererTest, OnlyTheLastApplyMakesABody) {
     EXPECT_EQ(arms.BodyRenderer()->GetMesh()->SubMeshes.size(), 1);
     EXPECT_EQ(cleared.BodyInstance(), nullptr);
     EXPECT_EQ(Content.Errors(), "");
+}
+
+TEST_F(AvatarRendererTest, TheFirstPersonBodyHasTheSleevesOfWhatThePlayerWears) {
+    AvatarRenderer& renderer = Add({.Items = {{"top_tunic", 3}}});
+    renderer.ShowBodyOnly("Avatar/Core/FirstPersonBody");
+    Settle();
+    const Object& sleeves = *SceneObjectExtension::RecursiveFindChild(renderer.Owner(), "Sleeves");
+    EXPECT_EQ(sleeves.Find<Engine::SkinnedMeshRenderer>()->SharedMaterial()->GetColor("_BaseColor"),
+              (*Item::Named("top_tunic")->Palette)[3]);
 }
 
 TEST_F(AvatarRendererTest, TheFacadeGivesEachNewBodyWhatItWasToldBefore) {
