@@ -54,10 +54,14 @@ class BuildingInDangerView final
         const char* name = !turret                                  ? "Your base"
                            : turret->LaneIndex < std::size(TURRETS) ? TURRETS[turret->LaneIndex]
                                                                     : "";
+        // Both sides have a turret of that name: the colour says that it is ours, as it does for who is knocked out.
+        const std::string colored =
+            NotificationsUtil::ColoredName(Localization::TermTable::Translate({name}),
+                                           Role().config.Unique<Factions::FactionsConfigComponent>().AlliesColor);
         NotificationsUtil::CreateNotification(
             Role().uI,
             Localization::LocalizedTextProvider::WithTerm(Role().config.Unique<ArenaConfigComponent>().*p_text)
-                .WithLocalVariable("BUILDING_NAME", Localization::TermTable::Translate({name}))
+                .WithLocalVariable("BUILDING_NAME", NotificationsUtil::ToMarkup(colored))
                 .GetText());
     }
 
