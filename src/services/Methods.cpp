@@ -29,7 +29,8 @@ static std::string ServeOnce(Call& p_call, const Method& p_method, const std::st
         p_call.Db.First("SELECT reply FROM replies WHERE caller = ? AND key = ?", {p_call.UserId, p_key});
     if (earlier) return earlier->Text();
     std::string reply = p_method.Serve(p_call, p_request);
-    p_call.Db.Run("DELETE FROM replies WHERE created < ?", {p_call.Now - DAY});
+    // Nobody gives up asking, however long the services or the way to them were away.
+    p_call.Db.Run("DELETE FROM replies WHERE created < ?", {p_call.Now - 30 * DAY});
     p_call.Db.Run("INSERT INTO replies VALUES (?, ?, ?, ?)", {p_call.UserId, p_key, Blob{reply}, p_call.Now});
     return reply;
 }

@@ -48,17 +48,18 @@ TEST_F(Shop, ADailyOfferIsSoldOnceAtItsPriceAndOnlyOnItsDay) {
     EXPECT_EQ(MoneyOf(m_ann), 250);
 }
 
-TEST_F(Shop, ACallThatComesAgainUnderItsKeyIsCarriedOutOnceAlsoAfterARestart) {
+TEST_F(Shop, ACallThatComesAgainUnderItsKeyIsCarriedOutOnceAlsoAfterAWeekend) {
     Pay(m_ann, 250);
     m_ann.Key = "first";
     const Json purchase = m_ann.Ask("shop.v1.Shop/BuyBooster", Bucket(0));
     m_services.Stop();
+    m_services.Skip(72h);
     m_services.Start();
-    Caller again(m_services.Address());
-    std::tie(again.Token, again.Key) = std::tie(m_ann.Token, m_ann.Key);
-    EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0)), purchase);
+    Caller again = Caller(m_services.Address()).SignedIn(m_services.Player("Ann"));
     again.Key = "second";
     EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0))["user_money"], "50");
+    again.Key = "first";
+    EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0)), purchase);
     // What was refused may work later.
     again.Key = "third";
     EXPECT_EQ(again.Try("shop.v1.Shop/BuyBooster", Bucket(0)), FailedPrecondition);

@@ -11,7 +11,8 @@ namespace {
 struct Letter {
     const Backend::Call& Call;
     std::weak_ptr<Connection> Channel;
-    std::string Token{}, Request{};
+    std::function<std::string()> Token{};
+    std::string Request{};
     std::chrono::seconds Deadline{0};
     std::string Key{};    ///< only of what changes an amount
     std::string Fault{};  ///< why it cannot be sent at all
@@ -19,7 +20,7 @@ struct Letter {
     std::shared_ptr<PendingCall> Send() const {
         if (!Fault.empty()) return Refused({EStatus::InvalidArgument, Fault});
         const std::shared_ptr<Connection> channel = Channel.lock();
-        return channel ? channel->Start(Call, Request, Token, Deadline, Key)
+        return channel ? channel->Start(Call, Request, Token(), Deadline, Key)
                        : Refused({EStatus::Unavailable, "there is no channel to the backend"});
     }
 };
@@ -44,15 +45,15 @@ void Complain(const Letter& p_letter, const Detail::Outcome& p_outcome, const St
 }
 
 /// When the backend goes down during a call, only the backend knows whether it has counted it: it is asked until it
-/// says so.
+/// says so. That a repetition is turned away, as with a token that has expired meanwhile, tells nothing of the first.
 Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     std::shared_ptr<PendingCall> pending = p_letter.Send();
     Status status;
-    for (bool wasSent = false;; pending = p_letter.Send()) {
+    for (bool isInDoubt = false;; pending = p_letter.Send()) {
         co_await Engine::Until([&] { return pending->End().has_value(); });
         status = *pending->End();
-        wasSent |= pending->WasSent();
-        if (status.Code != EStatus::Unavailable || p_letter.Key.empty() || !wasSent) break;
+        isInDoubt |= status.Code == EStatus::Unavailable && pending->WasSent() && !p_letter.Key.empty();
+        if (!isInDoubt || !WasNotCarriedOut(status.Code)) break;
         Complain(p_letter, p_outcome, status);
         co_await Engine::Seconds(RETRY_SECONDS);
         if (p_letter.Channel.expired()) break;
@@ -95,8 +96,8 @@ std::shared_ptr<Connection> Detail::ChannelOf(DBIOContext& p_dbio, EBackendEnpoi
     return entity ? entity->Get<GrpcChannel>().Channel : nullptr;
 }
 
-std::string Detail::TokenOf(DBIOContext& p_dbio) {
-    return p_dbio.HasUnique<AuthToken>() ? p_dbio.Unique<AuthToken>().Token.value_or("") : "";
+std::function<std::string()> Detail::TokenOf(DBIOContext& p_dbio) {
+    return [&p_dbio] { return p_dbio.HasUnique<AuthToken>() ? p_dbio.Unique<AuthToken>().Token.value_or("") : ""; };
 }
 
 bool WasNotCarriedOut(EStatus p_status) {

@@ -26,7 +26,7 @@ public:
 /// Where a call goes, and in whose name.
 struct CallOptions {
     std::shared_ptr<Connection> Channel;  ///< without one the call fails
-    std::string Token;
+    std::function<std::string()> Token;   ///< asked before each sending, while there is the channel
 };
 
 namespace Detail {
@@ -49,7 +49,7 @@ void Ask(const CallOptions& p_options, const Backend::Call& p_call, std::chrono:
 bool TakeItem(PendingCall& p_pending, const Backend::Call& p_call, const TypeInfo& p_type, void* p_item);
 
 std::shared_ptr<Connection> ChannelOf(DBIOContext& p_dbio, EBackendEnpointType p_type);
-std::string TokenOf(DBIOContext& p_dbio);
+std::function<std::string()> TokenOf(DBIOContext& p_dbio);
 
 }
 

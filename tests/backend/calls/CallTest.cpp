@@ -47,7 +47,7 @@ TEST(Call, FailsWithItsStatusAndSaysSoOnce) {
     EXPECT_THAT(online.Match().Errors(), testing::MatchesRegex("[^\n]*Failed to find: NotFound[^\n]*\n"));
 
     EXPECT_EQ(StatusOf(online.Ended(Call(dbio, Api::Users::Get, {"\xff"}))), EStatus::InvalidArgument);
-    const CallOptions brokenToken{GetCallOptions(dbio, Api::Users::Get).Channel, "two\nlines"};
+    const CallOptions brokenToken{GetCallOptions(dbio, Api::Users::Get).Channel, [] { return "two\nlines"; }};
     EXPECT_EQ(StatusOf(online.Ended(Call(brokenToken, Api::Users::Get, {"x"}))), EStatus::Unauthenticated);
 
     online.Services.Hold("user.v1.Users/Get");
@@ -75,6 +75,20 @@ TEST(Call, ThatPaysIsRepeatedUntilItIsAnsweredButOnlyOnceItHasLeft) {
     online.Services.Start();
     EXPECT_EQ(online.Ended(cutOff).Result().UserMoney, payment.UserMoney);
     EXPECT_EQ(online.Services.CallsTo(pay), 2);
+}
+
+TEST(Call, ThatPaysIsRepeatedAlsoWhenItsTokenHasExpiredMeanwhile) {
+    TestOnline online(TestOnline::ConfigsWith<BackendConfigComponent>(
+        [](auto& p_config) { p_config.ServerRefreshTokenDelay = {300}; }));
+    const Api::UserMoneyMap payment{{{online.IdOf("Ann"), 5}}};
+    online.Services.Hold("shop.v1.Bank/AddMoney");
+    const auto cutOff = Call(online.Server().dBIO, Api::Bank::AddMoney, payment);
+    WAIT(online, online.Services.CallsTo("shop.v1.Bank/AddMoney") == 1);
+    online.Services.Stop();
+    online.Services.Heal();
+    online.Services.Skip(std::chrono::hours(2));
+    online.Services.Start();
+    EXPECT_EQ(online.Ended(cutOff).Result().UserMoney, payment.UserMoney);
 }
 
 TEST(Channels, OfAClientFollowItsRegion) {
