@@ -71,6 +71,10 @@ struct ServerTimeFollower : DrovSystem {
     static constexpr float MAX_DRIFT = 2;  // ticks a second
 
     void Update(NetworkEntity& p_server) {
+        // How right the clock was for the server before would hide for seconds how wrong it is for this one.
+        const uint32_t connection = p_server.Get<Id>().Value;
+        if (std::exchange(m_connection, connection) != connection) m_serverDiffs.Clear();
+
         GameUpdate& loop = *GameUpdate::Instance();
         const auto rate = static_cast<float>(loop.BaseTickRate);
         const LastPingResponse& answer = p_server.Get<LastPingResponse>();
@@ -95,6 +99,7 @@ struct ServerTimeFollower : DrovSystem {
 
 private:
     Collections::Historic<float> m_serverDiffs{10};
+    uint32_t m_connection = 0;
 };
 
 struct LastPingRemover : DrovSystem {

@@ -50,6 +50,17 @@ TEST(Clock, MakesUpForASmallErrorByThePaceAlone) {
     }
 }
 
+TEST(Clock, OfOneWhoComesBackToAServerThatHasJumpedFollowsItsFirstAnswer) {
+    TestMatch match;
+    match.RunTicks(100);
+    match.Disconnect();
+    match.Server().game.ReplaceUnique<Times::Tick>({TickOf(match.Server()) + 7});
+    ASSERT_TRUE(match.RunUntil([&] { return !match.Connection(); }));
+    ASSERT_TRUE(match.RunUntil([&] { return match.Connection(); }));
+    match.RunTicks(12);
+    EXPECT_EQ(match.Client().game.Unique<ServerTick>().Current, TickOf(match.Server()));
+}
+
 TEST(Prediction, HasFailedWhenTheSnapshotShowsThePlayerElsewhereThanInItsTick) {
     const BareRole client(Client);
     GameContext& game = client.State->game;

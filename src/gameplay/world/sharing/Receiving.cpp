@@ -48,11 +48,12 @@ struct ModifiedBySharedStateRemover : DrovSystem {
     void Update(WorldEntity& p_entity) { p_entity.Set<ModifiedBySharedState>(false); }
 };
 
-/// Keeps what arrives until the next sync tick.
+/// Keeps what arrives until the next sync tick. Only the first full state doesn't wait: it brings the world's clock, and
+/// who comes in before would see the server's jump.
 struct SharedStateListener final : DB::AWatcher<Api::SharedStateUpdate, Api::SharedStateResponse> {
     void Execute() {
         AWatcher::Execute();
-        if (!World().Is<SharedStateSyncRequired>()) return;
+        if (!World().Is<SharedStateSyncRequired>() && !Sharing::IsAwaited(Role())) return;
         if (m_fullState) Load(*std::exchange(m_fullState, {}));
         for (const Api::SharedStateUpdate& update : std::exchange(m_updates, {})) Apply(update);
     }

@@ -4,6 +4,7 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "data/body/Players.h"
+#include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
@@ -14,6 +15,7 @@
 namespace Drovix::Worlds {
 namespace {
 
+using Networking::NetworkConfigComponent;
 using Players::PlayerName;
 using Teams::TeamNameRef;
 
@@ -134,6 +136,9 @@ TEST_F(SharedWorld, FollowersJoinTheLeadersClockAndARestartedLeaderGoesOnWithIt)
 
     Online.StopServer(0);
     Contexts& restarted = Online.AddServer("main");
+    // Nobody may come in before, so it doesn't wait for the next exchange.
+    restarted.config.UniqueEntity<NetworkConfigComponent>()->Change<NetworkConfigComponent>(
+        [](auto& p_config) { p_config.SharedStateInterval = Times::Duration::FromSeconds(Times::Duration::MAX_SECONDS); });
     WAIT(Online, Apart(restarted, Second) <= 30);
     Online.RunTicks(120);
     EXPECT_GT(TimeHelpers::Now(Second), 1'000'000u);
