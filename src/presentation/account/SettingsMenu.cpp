@@ -18,6 +18,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/TextField.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Opening.h"
@@ -67,7 +68,7 @@ class SettingsMenuView final : public ScreenView<> {
     void DeleteAccount() {
         Group("DeletePopup").Hide();
         const auto* user = DB::UserDBUtil::Local(Role().dB);
-        if (!user || !DB::CanCall(Role().dBIO, Api::Users::Delete)) return;
+        if (!user || !DB::CanCall(Role().dBIO, Api::Users::Delete)) return TellFailure();
         Engine::StartRoutine(
             LogoutAfter(DB::Call(Role().dBIO, Api::Users::Delete, {user->Id}, "Failed to delete the account"), this));
     }
@@ -75,8 +76,14 @@ class SettingsMenuView final : public ScreenView<> {
     /// Also when the menu is closed by then: the device must not keep the key of an account that is gone.
     static Engine::Routine LogoutAfter(AsyncOperation<Api::Empty> p_deletion, Engine::Ref<SettingsMenuView> p_menu) {
         co_await p_deletion;
-        if (p_deletion.HasFailed()) co_return;
-        p_menu ? p_menu->Logout() : DB::Auth::AuthUtil::ClearCredentials();
+        if (!p_deletion.HasFailed())
+            p_menu ? p_menu->Logout() : DB::Auth::AuthUtil::ClearCredentials();
+        else if (p_menu)
+            p_menu->TellFailure();
+    }
+
+    void TellFailure() const {
+        NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Settings.DeleteFailed"}));
     }
 };
 

@@ -24,11 +24,16 @@ TEST(SettingsMenu, AnAccountIsDeletedOnlyAfterAYesAndLoggedOutOnlyThen) {
         Engine::Feed::Lift(0);
         online.Match().RunTicks(3);
     };
+    const auto isLoggedOut = [] {
+        return TestHands::Shows("You will be logged out the next time you start the game.");
+    };
     online.Services.Fail("user.v1.Users/Delete", Services::EStatus::Internal, 1);
     for (const char* button : {"Settings", "Delete account", "No", "Delete account", "Yes"}) tap(button);
-    WAIT(online, online.Match().Log.Contains("Failed to delete the account"));
-    EXPECT_FALSE(Engine::FindTouchable("Close"));
-    for (const char* button : {"Delete account", "Yes", "Close"}) tap(button);
+    WAIT(online, TestHands::Shows("Your account could not be deleted. Try again."));
+    EXPECT_TRUE(online.Match().Log.Contains("Failed to delete the account"));
+    EXPECT_FALSE(isLoggedOut());
+    for (const char* button : {"Delete account", "Yes"}) tap(button);
+    WAIT(online, isLoggedOut());
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/Delete"), 2);
     Engine::Feed::Reset();
 }
