@@ -48,8 +48,8 @@ struct ModifiedBySharedStateRemover : DrovSystem {
     void Update(WorldEntity& p_entity) { p_entity.Set<ModifiedBySharedState>(false); }
 };
 
-/// Keeps what arrives until the next sync tick. Only the first full state doesn't wait: it brings the world's clock, and
-/// who comes in before would see the server's jump.
+/// Keeps what arrives until the next sync tick. Only the first full state doesn't wait: it brings the world's clock,
+/// and who comes in before would see the server's jump.
 struct SharedStateListener final : DB::AWatcher<Api::SharedStateUpdate, Api::SharedStateResponse> {
     void Execute() {
         AWatcher::Execute();

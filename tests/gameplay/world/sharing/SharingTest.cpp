@@ -137,8 +137,9 @@ TEST_F(SharedWorld, FollowersJoinTheLeadersClockAndARestartedLeaderGoesOnWithIt)
     Online.StopServer(0);
     Contexts& restarted = Online.AddServer("main");
     // Nobody may come in before, so it doesn't wait for the next exchange.
-    restarted.config.UniqueEntity<NetworkConfigComponent>()->Change<NetworkConfigComponent>(
-        [](auto& p_config) { p_config.SharedStateInterval = Times::Duration::FromSeconds(Times::Duration::MAX_SECONDS); });
+    restarted.config.UniqueEntity<NetworkConfigComponent>()->Change<NetworkConfigComponent>([](auto& p_config) {
+        p_config.SharedStateInterval = Times::Duration::FromSeconds(Times::Duration::MAX_SECONDS);
+    });
     WAIT(Online, Apart(restarted, Second) <= 30);
     Online.RunTicks(120);
     EXPECT_GT(TimeHelpers::Now(Second), 1'000'000u);
