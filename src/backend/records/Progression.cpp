@@ -111,15 +111,15 @@ private:
         for (const auto& [user, gain] : p_gains.UserXp) users.push_back(user);
         const UserTurn turn(Role(), std::move(users));
         co_await turn.Comes();
-        const auto added = Call(DBIO(), Api::UserProgressions::AddXP, p_gains, "Failed to add reputation points");
-        co_await added;
-        if (!added.HasFailed()) {
-            for (const auto& entry : added.Result().UserProgressions)
-                UpdateUserProgression(Role(), entry.second.UserId, entry.second);
-        } else if (WasNotCarriedOut(StatusOf(added))) {
-            co_await Engine::Seconds(RETRY_SECONDS);
-            for (const auto& [user, points] : p_gains.UserXp)
-                DBIO().CreateEntity().Add<UserPoints>({user, static_cast<uint32_t>(points)});
+        // Not as new requests: analytics would count them as new points.
+        for (;; co_await Engine::Seconds(RETRY_SECONDS)) {
+            const auto added = Call(DBIO(), Api::UserProgressions::AddXP, p_gains, "Failed to add reputation points");
+            co_await added;
+            if (!added.HasFailed()) {
+                for (const auto& entry : added.Result().UserProgressions)
+                    UpdateUserProgression(Role(), entry.second.UserId, entry.second);
+            }
+            if (!WasNotCarriedOut(StatusOf(added))) co_return;
         }
     }
 

@@ -51,15 +51,25 @@ TEST(Progression, WaitsForTheStepsWhichAreAskedForUntilTheyCome) {
               server.dB.Unique<Progression::AdventurePassStepsList>().Steps.back().Level);
 }
 
+struct PointsRequests : IContextListener {
+    void OnAdded(Entity&, ComponentNumber, const AnyComponent& p_now) override {
+        Count += p_now.Is<Progression::UserPoints>();
+    }
+    int Count = 0;
+};
+
 TEST(Points, AreSummedAndSentAgainOnlyWhenTheyWereSurelyNotCounted) {
+    PointsRequests requests;
     TestOnline online;
     Contexts& server = online.Server();
     const std::string ann = online.IdOf("Ann"), bob = online.IdOf("Bob"), add = "progression.v3.UserProgressions/AddXP";
-    online.Services.Fail(add, Refusal::Unavailable, 1);
+    online.Services.Fail(add, Refusal::Unauthenticated, 1);
+    server.dBIO.AddListener(requests);
     for (const Progression::UserPoints& points : {Progression::UserPoints{ann, 10}, {ann, 5}, {bob, 7}, {ann, 0}})
         server.dBIO.CreateEntity().Add(points);
     WAIT(online, PointsOf(server, ann) == 15 && PointsOf(server, bob) == 7);
     EXPECT_EQ(online.Services.CallsTo(add), 2);
+    EXPECT_EQ(requests.Count, 4) << "analytics would count points twice";
 
     online.Services.Fail(add, Refusal::Internal, 1);
     server.dBIO.CreateEntity().Add<Progression::UserPoints>({ann, 100});
