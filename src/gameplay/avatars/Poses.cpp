@@ -5,6 +5,7 @@
 #include "core/views/Listed.h"
 #include "data/avatars/Animation.h"
 #include "data/avatars/Avatars.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Attacks.h"
@@ -67,6 +68,7 @@ private:
     }
 };
 
+/// Its camera would go on before any cinematic, and before who was knocked out meanwhile.
 struct EmoteRemover : DrovSystem {
     static constexpr float WALKING = 0.1f;  ///< metres a tick
     static constexpr auto Whom = AllOf<Emote, Authority>();
@@ -75,7 +77,8 @@ struct EmoteRemover : DrovSystem {
         const auto* motion = p_entity.TryGet<Animations::Motion>();
         const Emote& emote = p_entity.Get<Emote>();
         const bool isOver = Times::Duration::Between(emote.StartTick, TimeHelpers::Now(Role())) > emote.Lifetime;
-        if (isOver || (motion && motion->Value.Length() > WALKING)) p_entity.Remove<Emote>();
+        const bool isCutOff = p_entity.Has<KnockedOut>() || p_entity.Has<Cinematics::CinematicRef>();
+        if (isOver || isCutOff || (motion && motion->Value.Length() > WALKING)) p_entity.Remove<Emote>();
     }
 };
 

@@ -1,5 +1,6 @@
 #include "data/avatars/Animation.h"
 #include "data/avatars/Avatars.h"
+#include "data/cinematics/Cinematics.h"
 #include "tests/TestFight.h"
 
 namespace Drovix::Avatars::Animation {
@@ -38,9 +39,18 @@ TEST_F(PosesTest, AnEmoteOfTheMenuLastsItsTimeOrUntilThePlayerWalks) {
     ASSERT_TRUE(Match.RunUntil([&] { return !OnServer().Has<Emote>(); }));
     EXPECT_EQ(Match.Server().game.Unique<Times::Tick>().Current, start + 41);
 
-    Send<PlayEmote>({"Emote0", {300}});
-    Steer({0, 1}, 10);
-    EXPECT_FALSE(OnServer().Has<Emote>());
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"a step", [&] { Steer({0, 1}, 10); }},
+        {"a cinematic", [&] { OnServer().Add<Cinematics::CinematicRef>({}); }},
+        {"a knock-out", [&] { OnServer().Replace<Combat::Damages::CurrentHealth>({0}); }}};
+    for (const auto& [name, begin] : ends) {
+        Send<PlayEmote>({"Emote0", {300}});
+        ASSERT_TRUE(OnServer().Has<Emote>()) << name;
+        begin();
+        Match.RunTicks(10);
+        EXPECT_FALSE(OnServer().Has<Emote>()) << name;
+        if (OnServer().Has<Cinematics::CinematicRef>()) OnServer().Remove<Cinematics::CinematicRef>();
+    }
 }
 
 TEST(AttackState, FollowsTheWeaponAndReachesTheOthers) {

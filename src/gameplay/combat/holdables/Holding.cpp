@@ -8,6 +8,8 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Following.h"
 #include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/combat/Aiming.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/net/Connections.h"
@@ -74,7 +76,8 @@ private:
     }
 };
 
-/// Also at the end of a match: an open map would cover the verdict, and still be there in the hub.
+/// Also at both ends of a match. An open map would cover its opening or the verdict, and whoever brought a ball from the
+/// hub would stand there without a weapon.
 struct KnockedOutOwnerHoldableDropper : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableOwner, Authority>();
 
@@ -82,8 +85,16 @@ struct KnockedOutOwnerHoldableDropper : DrovSystem {
         const GameEntity* holder = GetHolder(Game(), p_item);
         if (!holder || !holder->Is<Authority>()) return;
         if (holder->Has<Combat::Damages::KnockedOut>() || holder->Has<Episodes::EpisodeGameOver>() ||
-            holder->Has<Episodes::EpisodeResults>())
+            holder->Has<Episodes::EpisodeResults>() || IsLeftBehind(p_item, *holder))
             CreateCommand<DropHoldable>(Role(), {}, holder->Get<Id>().Value);
+    }
+
+private:
+    static bool IsLeftBehind(const GameEntity& p_item, const GameEntity& p_holder) {
+        if (!p_item.Has<Holdable>() || p_item.Has<Combat::Weapon::WeaponRange>()) return false;
+        // During a cinematic its holder is at the origin, where nobody would find a ball again.
+        return (p_holder.Is<Episodes::InExploration>() && p_holder.Is<Episodes::InHQ>()) ||
+               (p_holder.Has<Cinematics::CinematicRef>() && p_item.Is<HoldableTool>());
     }
 };
 

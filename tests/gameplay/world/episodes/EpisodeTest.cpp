@@ -6,9 +6,11 @@
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Revive.h"
+#include "data/combat/Weapons.h"
 #include "data/meta/Leveling.h"
 #include "data/realm/Zones.h"
 #include "data/world/EpisodesConfig.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "tests/TestEpisode.h"
 
 namespace Drovix::Episodes {
@@ -42,6 +44,21 @@ TEST(Episode, EachFactionArrivesOnceInItsBaseAndStandsThere) {
     EXPECT_LT(Distance(PlaceOf(episode.OnClient(0)), {66, 14, 66}), 12);
     EXPECT_LT(Distance(PlaceOf(episode.OnClient(1)), {254, 14, 254}), 12);
     EXPECT_EQ(episode.Match.Errors(), "");
+}
+
+TEST(Episode, WhatHandsHeldInTheHubStaysBehind) {
+    using namespace Holdables;
+    TestEpisode episode({"fixers", "fixers"});
+    GameContext& game = episode.Server().game;
+    const auto held = [&](int p_player) { return HoldableUtil::GetHeldItem(game, episode.OnServer(p_player)); };
+    GameEntity& ball = *game.GetGroup(AllOf<Pickables::Pickable, Holdable>()).Single();
+    episode.Match.Client(0).Inputs->Create<Holdables::Inputs::GrabHoldableTool>({"HoldableMap"});
+    episode.Match.Client(1).Inputs->Create<Holdables::Inputs::GrabHoldable>({IdOf(ball)});
+    episode.Await("both items", [&] { return held(0) && held(1) == &ball; });
+    const Vector3 place = PlaceOf(ball);
+    episode.Start();
+    episode.AwaitAll("weapons", [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
+    EXPECT_LT(Distance(PlaceOf(ball), place), 15);
 }
 
 TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
