@@ -61,6 +61,7 @@ struct HQOverlayUpdater : DrovSystem {
     void Execute() {
         UIEntity* menu = UI().UniqueEntity<CurrentMenu>();
         if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
+        if (UI().Is<HQOverlay>()) CloseTeamMenus();
         Close<HQOverlay>(UI());
         if (menu && (menu->Is<ProfileMenu>() || menu->Is<ShopMenu>() || menu->Has<CardsCollectionMenu>() ||
                      menu->Is<SocialMenu>() || menu->Has<Progression::UI::AdventurePassMenu>()))
@@ -68,6 +69,13 @@ struct HQOverlayUpdater : DrovSystem {
     }
 
 private:
+    /// One waits in them for a match, whose opening they would cover. In the match they may be opened again.
+    void CloseTeamMenus() {
+        using namespace Teams::UI;
+        for (UIEntity& menu : UI().GetGroup(AllOf<Menu>().AnyOf<TeamMenu, TeamResearchMenu>()))
+            menu.Set<Destroyed>(true);
+    }
+
     bool IsInHQ() const {
         const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
         if (!player) return false;

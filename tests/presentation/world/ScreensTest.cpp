@@ -121,6 +121,7 @@ TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
 TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Hold({EKey::O});
     EXPECT_FALSE(FindTouchable("Profile"));
+    Client.Inputs->Create<Teams::UI::Inputs::OpenTeamMenu>();
     Game.Start();
     RunTicks(5);
     EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>() || Client.uI.Is<Drovix::HQ::UI::HQOverlay>());

@@ -76,8 +76,8 @@ private:
     }
 };
 
-/// Also at both ends of a match. An open map would cover its opening or the verdict, and whoever brought a ball from the
-/// hub would stand there without a weapon.
+/// Also at both ends of a match. An open map would cover its opening or the verdict, and whoever brought a ball from
+/// the hub would stand there without a weapon.
 struct KnockedOutOwnerHoldableDropper : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableOwner, Authority>();
 

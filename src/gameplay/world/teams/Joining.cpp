@@ -10,6 +10,7 @@
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
+#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -187,6 +188,8 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
             return JDebug::LogError(Format("Corrupted team entity with id %u", joiner.Get<TeamRef>().TeamId));
         const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
         if (!IsOfPlayers(team) || team->Is<Destroyed>() || AreOpposed(joiner, *team)) return;
+        // If a match has begun for one of them meanwhile: in a team that plays, nobody can get into the line.
+        if (joiner.Is<Episodes::InExploration>() != team->Is<Episodes::InExploration>()) return;
         if (MembersOf(*team) + NewcomersOf(*team) >= Settings().PlayersPerTeam) return;
 
         joiner.Replace<TeamRef>({p_join.TeamId});

@@ -103,6 +103,16 @@ TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
     EXPECT_EQ(SizeOfTeam(4), 1u);
 }
 
+TEST_F(Teaming, NobodyJoinsATeamWhoseMatchHasBegunMeanwhile) {
+    Invite(0, 1);
+    Game().ReplaceUnique<Episodes::EpisodeUserList>({{TestPlayers::NameOf(0)}});
+    Players.Match.RunTicks(3);
+    ASSERT_TRUE(TeamOn(0).Is<Episodes::InExploration>());
+    Send<AcceptPlayerInvitation>(1);
+    EXPECT_EQ(SizeOfTeam(0) + SizeOfTeam(1), 2u);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
+}
+
 TEST_F(Teaming, ATeamHasOneFaction) {
     Join(1, 0);
     SetFaction(Players.Match.Server(), "user1", "occult");
