@@ -86,7 +86,8 @@ void Run(const Options& p_options, const std::filesystem::path& p_folder) {
     world.Start();
     world.AwaitEverybody(PATIENCE_AT_START);
 
-    const DB::CallOptions asServer{world.Channel(), Ended(world.SignIn(), PATIENCE_SECONDS).AuthorizationToken};
+    const std::string token = Ended(world.SignIn(), PATIENCE_SECONDS).AuthorizationToken;
+    const DB::CallOptions asServer{world.Channel(), [token] { return token; }};
     Ledger ledger(asServer, payee);
     double slowest = 0;
     std::vector<const BotWorld::Part*> next;

@@ -68,7 +68,8 @@ void World::Start(const std::string& p_name, std::vector<std::string> p_settings
 
 Api::AuthResponse World::SignIn(int p_player) {
     const auto [email, password] = Services::PlayerAccount(m_store, Format("Walker%d", p_player + 1));
-    const auto call = DB::Call(DB::CallOptions{m_channel, ""}, Api::LoginPasswordConnection::Signin, {email, password});
+    const auto call = DB::Call(DB::CallOptions{m_channel, [] { return ""; }}, Api::LoginPasswordConnection::Signin,
+                               {email, password});
     for (; !call.IsDone(); Engine::RunFrame(0)) Engine::SleepFor(std::chrono::milliseconds(1));
     if (call.HasFailed()) throw std::runtime_error(email + " could not sign in: " + call.ErrorMessage());
     return call.Result();
