@@ -5,8 +5,11 @@
 #include "data/ui/Elements.h"
 #include "engine/ComponentTypes.h"
 #include "engine/Scene.h"
+#include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
 #include "engine/ui/Canvas.h"
+#include "gameplay/avatars/AvatarDBUtil.h"
+#include "presentation/avatars/AnimatorView.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "tests/TestFight.h"
 #include "tests/TestHands.h"
@@ -136,6 +139,31 @@ TEST(Others, SeeNoStoneBehindTheWallThatStopsIt) {
         EXPECT_GT(furthest, 3);
         EXPECT_LT(furthest, 13.6f);
     }
+}
+
+TEST(Others, AreSeenToFireEachShotWhileTheyAim) {
+    using namespace Animations;
+    TestFight fight({"occult", "fixers"}, 0.1);
+    for (Contexts* role : {&fight.Match.Server(), &fight.Match.Client()}) role->game.Set<Realms::CurrentRealm>(true);
+    Contexts& watcher = fight.Match.Client(1);
+    fight.OnServer(0).Replace<Avatars::AvatarId>({"look"});
+    fight.Settle();
+    DB::Upsert(watcher.dB, DB::AvatarDBUtil::Record{.Id = "look", .Customizations = {{"top_robe"}}});
+    for (int round = 0; round < 5; ++round) FinishLoads(fight);
+    fight.Send<Holdables::Inputs::ToggleHoldableFocus>(0);
+    uint32_t lastShot = 0;
+    int shots = 0, seen = 0;
+    bool fired = false;
+    for (int tick = 0; tick < 150; ++tick, fight.Match.RunTicks(1)) {
+        const auto* shot = fight.WeaponOf(0).TryGet<WeaponLastShoot>();
+        shots += shot && std::exchange(lastShot, shot->Value) != shot->Value;
+        const CharacterAnimator* body = AnimatorOf(ObjectOf(fight, *fight.Find(watcher, 0)));
+        ASSERT_TRUE(body && body->BodyAnimator());
+        const bool fires = body->BodyAnimator()->GetInt("AttackState") == 2;
+        seen += !std::exchange(fired, fires) && fires;
+    }
+    EXPECT_GT(shots, 5);
+    EXPECT_NEAR(seen, shots, 2);
 }
 
 TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {

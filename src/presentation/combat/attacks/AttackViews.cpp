@@ -2,6 +2,7 @@
 #include <set>
 
 #include "core/components/TimeComponents.h"
+#include "core/components/ViewComponents.h"
 #include "core/math/Random.h"
 #include "data/avatars/Avatars.h"
 #include "data/combat/Aiming.h"
@@ -12,6 +13,7 @@
 #include "engine/devices/Haptics.h"
 #include "engine/render/QuadRenderers.h"
 #include "engine/tweens/Tweens.h"
+#include "presentation/avatars/AnimatorView.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/Effects.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -56,7 +58,19 @@ private:
             flash->SetActive(false);
             flash->SetActive(true);
         }
-        if (IsHeldByLocalPlayer(Game(), Entity())) Engine::Haptics::Pulse(Engine::Haptics::EPulse::Light);
+        if (IsHeldByLocalPlayer(Game(), Entity())) return Engine::Haptics::Pulse(Engine::Haptics::EPulse::Light);
+        // Who aims attacks for one tick, and most snapshots miss that, too.
+        ShowOnHolder(true);
+        Later(0.03f, [this] { ShowOnHolder(false); });
+    }
+
+    void ShowOnHolder(bool p_attacks) const {
+        using namespace Animations;
+        const GameEntity* holder = GetHolder(Game(), Entity());
+        const auto* view = holder ? holder->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        CharacterAnimator* body = view && view->Instance ? AnimatorOf(*view->Instance) : nullptr;
+        const auto* state = holder ? holder->TryGet<CharacterAttackState>() : nullptr;
+        if (body && state) body->SetAttackState(p_attacks ? EAttackState::Execute : state->Current);
     }
 };
 
