@@ -36,15 +36,24 @@ struct NotificationOverlaySettings {
 };
 FIELDS(NotificationOverlaySettings, RiseInMenus)
 
-/// The one that stays longest comes first.
+/// The one that stays longest comes first. Over a menu it is the only one, but for those that ask something.
 class NotificationOverlayView final
     : public Engine::ComponentWith<NotificationOverlaySettings, Views::ObjectView<UIEntity>> {
     void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
     void OnLateUpdate() override {
-        Place().SetAnchoredY(m_rest + (IsMenuOpen(Role().uI) ? Get().RiseInMenus : 0));
+        const bool isInMenu = IsMenuOpen(Role().uI);
+        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : 0));
         const Engine::Object& group = Place().Owner();
-        if (std::ranges::equal(group.Children(), m_sorted)) return;
-        m_sorted.assign(group.Children().begin(), group.Children().end());
+        if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
+        bool isFirst = true;
+        for (Engine::Object* child : m_sorted) {
+            const UIEntity* shown = Views::EntityBehind<UIEntity>(*child);
+            const bool asks = shown && shown->Has<NotificationButtons>();
+            child->SetActive(!isInMenu || asks || std::exchange(isFirst, false));
+        }
+    }
+    void Sort(const Engine::Object& p_group) {
+        m_sorted.assign(p_group.Children().begin(), p_group.Children().end());
         std::ranges::stable_sort(m_sorted, std::greater(), [](const Engine::Object* p_child) {
             const UIEntity* shown = Views::EntityBehind<UIEntity>(*p_child);
             return shown && shown->Has<Times::Timer>() ? TimeHelpers::GetEndTick(shown->Get<Times::Timer>()) : 0;
@@ -54,7 +63,7 @@ class NotificationOverlayView final
     Engine::RectTransform& Place() const { return Named<Engine::RectTransform>(Owner(), "Notifications"); }
 
     float m_rest = 0;
-    std::vector<Engine::Object*> m_sorted;  // only compared: some may be gone
+    std::vector<Engine::Object*> m_sorted;  // some may be gone until it is compared
 };
 
 class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, NotificationBackground> {

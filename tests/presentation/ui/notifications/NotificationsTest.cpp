@@ -1,6 +1,7 @@
 #include "core/localization/TermTable.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
+#include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Factions.h"
 #include "engine/ui/Canvas.h"
@@ -55,6 +56,20 @@ TEST_F(Notices, AButtonAnswersAndIsGoneWhenItsObjectIsUsedAgain) {
     ASSERT_TRUE(Appears("Joined"));
     Match.RunTicks(10);
     EXPECT_FALSE(Engine::FindTouchable("Button2"));
+}
+
+TEST_F(Notices, OverAMenuStandOneAndWhatAsksSomething) {
+    CreateNotification(Client.uI, "Join?")
+        .Add<NotificationButtons>({{}, {}, {}, [] {}, {"PaletteGood"}, {"IconCheck"}});
+    for (const char* text : {"First", "Second"}) CreateNotification(Client.uI, text);
+    ASSERT_TRUE(Appears("Second"));
+    Client.uI.CreateEntity().Set<CurrentMenu>(true);
+    Match.RunTicks(2);
+    EXPECT_NE(Shows("First"), Shows("Second"));
+    EXPECT_TRUE(Shows("Join?"));
+    Client.uI.UniqueEntity<CurrentMenu>()->Set<Destroyed>(true);
+    Match.RunTicks(2);
+    EXPECT_TRUE(Shows("First") && Shows("Second"));
 }
 
 TEST_F(Notices, TheLongestNamesFitInBothLanguages) {
