@@ -21,6 +21,9 @@ TEST_F(Tour, ThroughTheSettings) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::Escape});
     Stop("settings");
+    Tap("Audio");
+    Stop("settings-sound");
+    Tap("Close");
     Tap("Controls");
     EXPECT_TRUE(Shows("Turning speed"));
     Stop("settings-controls");
