@@ -26,8 +26,9 @@ static std::optional<bool> IsAlly(GameContext& p_game, const GameEntity& p_entit
 
 struct BuildingInDangerSettings {
     std::string Image = "Danger";  ///< the child that is the marker
+    bool Tells = true;             ///< in notices too: not on a pin, which comes and goes
 };
-FIELDS(BuildingInDangerSettings, Image)
+FIELDS(BuildingInDangerSettings, Image, Tells)
 
 class BuildingInDangerView final
     : public Engine::ComponentWith<BuildingInDangerSettings,
@@ -49,6 +50,7 @@ class BuildingInDangerView final
     }
 
     void Notify(LocalizedString ArenaConfigComponent::*p_text) {
+        if (!Get().Tells) return;
         constexpr const char* TURRETS[] = {"Top turret", "Mid turret", "Bot turret"};
         const auto* turret = Entity().TryGet<Turret>();
         const char* name = !turret                                  ? "Your base"
