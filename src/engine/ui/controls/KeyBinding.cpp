@@ -1,6 +1,7 @@
 #include "engine/ui/controls/KeyBinding.h"
 
 #include "engine/input/Input.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 
 namespace Drovix::Engine {
@@ -31,7 +32,9 @@ void KeyBinding::OnSet() {
 }
 
 void KeyBinding::OnUpdate() {
-    if (m_hint) m_hint->SetActive(Get().Key != EKey::None && !Input::IsTouchScreenInUse());
+    if (!m_hint) return;
+    const bool isOutOfReach = Get().IsAimedAt && !IsInteractable(Owner());
+    m_hint->SetActive(Get().Key != EKey::None && !isOutOfReach && !Input::IsTouchScreenInUse());
 }
 
 }

@@ -29,6 +29,7 @@ class PinInteractableView final : public PinViewOf<PinInteractable> {
     void SetReach(bool p_isInReach) {
         ButtonOf(Owner()).SetInteractable(p_isInReach, false);
         FadePart(Owner(), "CallToAction", p_isInReach);
+        FadePart(Owner(), "Distance", !p_isInReach);
     }
 };
 
