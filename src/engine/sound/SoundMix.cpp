@@ -32,6 +32,7 @@ SoundMix::SoundMix() : m_device(alcLoopbackOpenDeviceSOFT(nullptr)) {
 }
 
 SoundMix::~SoundMix() {
+    for (const auto& [source, data] : m_fading) alDeleteSources(1, &source);
     for (const auto& [data, buffer] : m_buffers) alDeleteBuffers(1, &buffer);
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(m_context);
@@ -39,9 +40,21 @@ SoundMix::~SoundMix() {
 }
 
 void SoundMix::Render(std::span<float> p_samples) {
+    std::vector<Source> faded;
+    {
+        const std::lock_guard lock(m_mutex);
+        faded.swap(m_fading);
+    }
     alcRenderSamplesSOFT(m_device, p_samples.data(), static_cast<ALCsizei>(p_samples.size() / CHANNELS));
+    for (const auto& [source, data] : faded) alDeleteSources(1, &source);
     const std::lock_guard lock(m_mutex);
     for (const auto& [owner, filter] : m_filters) filter(p_samples, CHANNELS);
+}
+
+void SoundMix::FadeOut(Source p_source) {
+    alSourcef(p_source.first, AL_GAIN, 0);
+    const std::lock_guard lock(m_mutex);
+    m_fading.push_back(std::move(p_source));
 }
 
 void SoundMix::SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage) {
@@ -78,7 +91,10 @@ Voice::Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const SoundData> p
 }
 
 Voice::~Voice() {
-    if (m_source) alDeleteSources(1, &m_source);
+    if (HasEnded())
+        alDeleteSources(m_source ? 1 : 0, &m_source);
+    else
+        m_mix->FadeOut({m_source, m_data});
 }
 
 void Voice::Set(const Values& p_values) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <span>
+#include <vector>
 
 #include "engine/Math.h"
 #include "engine/sound/SoundData.h"
@@ -37,13 +38,19 @@ public:
 
 private:
     friend class Voice;
+    /// With the data that it plays.
+    using Source = std::pair<uint32_t, std::shared_ptr<const SoundData>>;
+
     uint32_t BufferOf(const std::shared_ptr<const SoundData>& p_data);
+    /// Over the next block: cut off at once, it would click.
+    void FadeOut(Source p_source);
 
     ALCdevice_struct* m_device = nullptr;
     ALCcontext_struct* m_context = nullptr;
     std::map<std::weak_ptr<const SoundData>, uint32_t, std::owner_less<>> m_buffers;
     std::mutex m_mutex;
     std::map<std::pair<int32_t, const void*>, Filter> m_filters;  // guarded
+    std::vector<Source> m_fading;                                 // guarded
 };
 
 /// One sound in the mix. When all voices are taken it has ended at once. Main thread.

@@ -42,6 +42,13 @@ public:
         return m_clips.back();
     }
 
+    /// That another one, in both ears like this one, starts in the same moment.
+    bool IsStarting(const AudioClip& p_clip) const {
+        return p_clip.Asset().SpatialBlend == 0 && std::ranges::any_of(m_clips, [&](const Clip& p_other) {
+                   return p_other->Key() == p_clip.Key() && p_other->IsPlaying() && p_other->Time() == 0;
+               });
+    }
+
     void GiveBack(const Clip& p_clip) {
         if (std::erase(m_clips, p_clip) > 0) Release(p_clip);
     }
@@ -77,7 +84,8 @@ AudioManager::Clip AudioManager::Instantiate(const AssetReference& p_sound, cons
 
 AudioManager::Clip AudioManager::Play(const AssetReference& p_sound, const SoundPlace& p_place) {
     Clip clip = Instantiate(p_sound, p_place);
-    clip->Play();
+    // Two notifications at once would only be twice as loud.
+    if (!Clips::Instance().IsStarting(*clip)) clip->Play();
     return clip;
 }
 

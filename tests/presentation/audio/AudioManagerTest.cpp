@@ -94,6 +94,32 @@ TEST_F(Sounds, FollowTheVolumeOfTheirGroupAndOfAll) {
     for (const auto group : {EAudioGroupName::Sfx, EAudioGroupName::Master}) AudioManager::SetGroupVolume(group, 0);
 }
 
+TEST_F(Sounds, AreNoLouderWhenStartedTwiceAtOnce) {
+    const float once = Hear("Tune", {}).Left;
+    const auto first = AudioManager::Play({"Tune"});
+    EXPECT_NEAR(Hear("Tune", {}).Left, once, 0.01f);
+}
+
+TEST_F(Sounds, StopWithoutAClick) {
+    const auto mix = Engine::SoundMix::Open();
+    const auto clip = AudioManager::Play({"Tune"});
+    RunFrame(0.01);
+    // At a crest of the wave, where a cut would be widest.
+    std::vector<float> samples(2), before(2);
+    for (int i = 0; i < Engine::SAMPLE_RATE / 10 && (samples[0] < 0.1f || samples[0] > before[0]); ++i) {
+        before = samples;
+        mix->Render(samples);
+    }
+    ASSERT_GT(samples[0], 0.1f);
+    clip->Stop();
+    std::vector<float> after(2048);
+    mix->Render(after);
+    EXPECT_NEAR(after[0], samples[0], 0.05f);
+    EXPECT_NEAR(after.back(), 0, 0.01f);
+    mix->Render(after);
+    EXPECT_LT(std::ranges::max(after), 0.001f);
+}
+
 TEST_F(Sounds, GoBackWhenTheyEndAndComeAgainAsNew) {
     auto first = AudioManager::Play({"Beep"}), tune = AudioManager::Play({"Tune"});
     const AudioClip* const used = first.get();
