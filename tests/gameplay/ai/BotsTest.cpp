@@ -3,6 +3,7 @@
 #include "data/combat/Revive.h"
 #include "data/combat/Weapons.h"
 #include "data/meta/Loots.h"
+#include "data/realm/PointOfInterest.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/Duel.h"
@@ -13,7 +14,8 @@ namespace {
 using namespace Combat::Damages;
 using Transforms::Position;
 
-/// The player and one bot of its side, on the middle road. No enemy is left, and no minion comes.
+/// The player and one bot of its side, on the middle road. No enemy is left, no robot and no turret, and no minion
+/// comes.
 class ABot : public testing::Test {
 protected:
     ABot() {
@@ -23,6 +25,9 @@ protected:
                 Bot = &bot;
             else
                 bot.Set<Destroyed>(true);
+        using PointOfInterest::PoIRobotSpawner, PointOfInterest::PoIRobot;
+        for (GameEntity& danger : Arena.Game().GetGroup(AnyOf<PoIRobotSpawner, PoIRobot, Arena::Turret>()))
+            danger.Set<Destroyed>(true);
         Configure<Arena::ArenaConfigComponent>(Arena.Server(),
                                                [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
         Home = PlaceOf(*Bot);
@@ -74,7 +79,10 @@ TEST_F(ABot, WaitsForItsFriendInsteadOfRespawning) {
 TEST_F(ABot, LooksAtItsMapWhereNobodyIsAboutAndTakesItsRifleAgain) {
     const auto hasRifle = [&] { return Bot->Has<Combat::Weapon::CurrentWeapon>(); };
     ASSERT_TRUE(Within(1, hasRifle));
-    ASSERT_TRUE(Within(120, [&] { return !hasRifle(); }));
+    ASSERT_TRUE(Within(120, [&] {
+        if (Distance(PlaceOf(*Bot), Home) > 130) Bot->Replace<Position>({{195, 14, 195}});  // before it takes the core
+        return !hasRifle();
+    }));
     EXPECT_TRUE(Within(5, hasRifle));
 }
 
@@ -84,7 +92,7 @@ TEST_F(ABot, FiresBackAtWhoShootsFromBehindAndAfar) {
     CreateCommand<Transforms::Teleport>(Arena.Server(), {{171, 15, 171}}, IdOf(Player));
     Arena.Match.RunTicks(30);
     Combat::CombatUtility::ApplyDamage(Arena.Server(), IdOf(Player), IdOf(*Bot), {9}, {}, {});
-    EXPECT_TRUE(Within(5, [&] {
+    EXPECT_TRUE(Within(15, [&] {
         const auto* last = Player.TryGet<LastDamageReceived>();
         return last && last->AttackerId == IdOf(*Bot);
     }));

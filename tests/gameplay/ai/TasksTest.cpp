@@ -127,6 +127,20 @@ TEST_F(ATask, WalksAsFarWhenTicksShareAFrame) {
     EXPECT_NEAR(Distance(from, Bot->Get<Position>().Value), speed * 20 / 30, 0.3f);
 }
 
+// As after a respawn: whose home is the place where it had stopped before.
+TEST_F(ATask, WalksBackToWhereItStoodBeforeItWasTakenElsewhere) {
+    using Pathfinding::AgentDestination;
+    Bot->Replace<AgentDestination>({HERE});
+    Arena.Match.RunTicks(10);
+    Bot->Remove<AgentDestination>();
+    Arena.Match.RunTicks(3);
+    const Vector3 home = Bot->Get<Position>().Value;
+    Bot->Replace<Position>({THERE});
+    Bot->Replace<AgentDestination>({home});
+    Arena.Match.RunTicks(30);
+    EXPECT_GT(Distance(Bot->Get<Position>().Value, THERE), 1);
+}
+
 TEST_F(ATask, HandlesWeapons) {
     ExpectAll({
         R"({"SetAiming": {"Aim": true}}, "ToggleAiming", {"Wait": {"Seconds": 0.2}}, {"SetAiming": {"Aim": true}},

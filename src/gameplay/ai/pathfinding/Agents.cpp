@@ -100,7 +100,9 @@ public:
 
 private:
     void OnChanged(GameEntity&, const AgentDestination& p_destination) override {
-        if (!Vector3Util::Approximately(Agent.Destination(), p_destination.Position, DESTINATION_TOLERANCE))
+        // Without a path it stands, perhaps no longer where it had stopped: a respawn takes it elsewhere.
+        if (!Agent.HasPath() ||
+            !Vector3Util::Approximately(Agent.Destination(), p_destination.Position, DESTINATION_TOLERANCE))
             Agent.SetDestination(p_destination.Position);
     }
     void OnRemoved(GameEntity&, Removed<AgentDestination>) override {
