@@ -4,7 +4,7 @@
 
 namespace Drovix {
 
-/// Of CLOCK_THREAD_CPUTIME_ID or CLOCK_PROCESS_CPUTIME_ID.
+/// The time of CLOCK_THREAD_CPUTIME_ID or CLOCK_PROCESS_CPUTIME_ID.
 inline double CpuSeconds(clockid_t p_clock) {
     timespec now{};
     clock_gettime(p_clock, &now);

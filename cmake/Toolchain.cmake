@@ -17,8 +17,8 @@ set(SANITIZE "" CACHE STRING "Sanitizers to build with, separated by commas")
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # What ccache needs to work with a precompiled header. Nothing laxer: a header that was saved while it was being
-    # compiled once left wrong objects in the cache. With relative paths, all build folders and clones share it.
+    # What ccache needs to work with a precompiled header. Don't allow it more: a header that was saved while it was
+    # being compiled once left wrong objects in the cache. With relative paths, all build folders and clones share it.
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=pch_defines,time_macros
         CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1 ${CCACHE})
 endif()
@@ -48,7 +48,7 @@ if(SANITIZE)
     target_link_options(drovix_flags INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 
-# Must not watch itself, so it takes none of the flags.
+# This library watches the program and must not watch itself, so it takes none of the flags.
 add_library(fuzz_ways STATIC fuzz/Ways.cpp)
 set_target_properties(fuzz_ways PROPERTIES POSITION_INDEPENDENT_CODE ON)  # for the modules
 target_include_directories(fuzz_ways PRIVATE ${CMAKE_SOURCE_DIR})

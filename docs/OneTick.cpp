@@ -13,7 +13,8 @@
 
 using namespace Drovix;
 
-/// A role's state is entities in contexts. This listens to one context, and speaks when one type of component changes.
+/// A role's state is entities in contexts. A narrator listens to one context, and prints a line when a component of one
+/// type changes.
 template <class TContext, class T>
 class Narrator : AContextListening {
 public:

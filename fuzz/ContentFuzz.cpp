@@ -14,7 +14,7 @@ using namespace Drovix;
 using namespace Drovix::Assets;
 namespace fs = std::filesystem;
 
-/// Those that are read as they stand.
+/// The assets that are read as they stand.
 static std::vector<CatalogueEntry> AuthoredAssets() {
     const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
     while (loading.IsRunning()) Engine::RunFrame(0);

@@ -25,7 +25,7 @@ struct Listener {
             Role->NetworkPeerResolver->AddPeer(
                 Peers.emplace_back(std::make_shared<Peer>(std::make_shared<TestPeer>(id, type))), id);
         Role->NetworkPeerResolver->Lend(3, {101, 30000});
-        // Fast enough that nobody ever sends too much.
+        // This clock runs so fast that no peer ever sends too much.
         Role->NetworkSetup->Now = [seconds = 0.0]() mutable { return ++seconds; };
         for (ComponentNumber type = 0; type < Role->commands.ComponentPlaces(); ++type)
             Role->InputCommandInjector->RegisterHandler(type);
@@ -44,7 +44,7 @@ void Receive(Listener& p_listener, Peer& p_peer, const Packet& p_packet) {
     try {
         p_listener.Receiver.MessageReceived(p_peer, p_packet);
     } catch (const std::exception&) {
-        // As in the network manager: a datagram to drop.
+        // As in the network manager, an exception only drops the datagram.
     }
 }
 

@@ -38,7 +38,8 @@ static void Feed(SnapshotRig& p_rig, SnapshotRig::Node& p_node, std::span<const 
         p_rig.Run(p_node);
     } catch (const Binary::SnapshotError&) {
     } catch (const EntityError&) {
-        // Such as two entities with one unique component: reported, and the game goes on.
+        // A snapshot may give one unique component to two entities, for example. The error is reported, and the game
+        // goes on.
     }
 }
 

@@ -19,7 +19,7 @@ class Reader final : public PluginInput {
     void InputReceived(Peer&, const Packet& p_packet) override { (void)PacketInfos::Load(p_packet); }
 };
 
-/// As in the network manager: what throws is a datagram to drop.
+/// As in the network manager, a datagram that throws is dropped.
 void Receive(Peer& p_peer, Plugin& p_plugin, std::span<const uint8_t> p_bytes) {
     try {
         if (const auto whole = p_peer.MessageReceived(MakePacket(p_bytes))) p_plugin.MessageReceived(p_peer, *whole);

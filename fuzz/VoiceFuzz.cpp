@@ -27,7 +27,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
     const std::optional<Packet> packet = Open(Sealed(input, LOGIN.Signature), LOGIN.Signature);
     if (packet) (void)Open(Seal(*packet, LOGIN), LOGIN.Signature);
 
-    // Any bytes as speech, and sequences that jump.
+    // Speech may be any bytes, and the sequence numbers jump.
     speaker.Push(s_sequence += p_size > 0 ? p_data[0] % 4 : 1, std::string(input));
     if (packet && std::holds_alternative<Heard>(*packet)) speaker.Push(std::get<Heard>(*packet).Sequence, "");
     Frame frame{};

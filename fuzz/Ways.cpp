@@ -5,7 +5,7 @@
 
 size_t g_fuzzWays = 0;
 
-/// The compiler has put a call to it at every branch of the program.
+/// The compiler has put a call to this function at every branch of the program.
 extern "C" void __sanitizer_cov_trace_pc() {
     static bool s_isKnown[1 << 20];
     static thread_local uintptr_t s_before = 0;

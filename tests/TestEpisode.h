@@ -32,7 +32,7 @@ inline StartOptions LocalWorld(int32_t p_bots = 0) {
             .MaxPlayerBots = p_bots};
 }
 
-/// In the server's record of a user who has logged in. The player follows in the next tick.
+/// Changes the server's record of a user who has logged in. The player gets the faction in the next tick.
 inline void SetFaction(Contexts& p_server, const std::string& p_userId, const std::string& p_faction) {
     auto record = *DB::UserDBUtil::Find(p_server.dB, p_userId);
     record.Faction = p_faction;
@@ -61,7 +61,7 @@ inline void StartEpisode(TestMatch& p_match) {
     if (EpisodeUtil::PhaseOf(game) != EPhase::Exploration) throw std::runtime_error("No match\n" + p_match.Errors());
 }
 
-/// The player stands in its base, or anywhere else in the valley.
+/// True when the player stands in its base, or anywhere else in the valley.
 inline bool HasArrived(const GameEntity& p_player) {
     using namespace Episodes;
     return p_player.Is<InExploration>() && p_player.Is<Realms::InRealm>() && !p_player.Is<InHQ>() &&
@@ -117,7 +117,7 @@ public:
         if (!StepUntil(p_isSo, [this] { Match.RunTicks(1); }))
             throw std::runtime_error("Waited in vain for " + p_what + "\n" + Match.Errors());
     }
-    /// Until it is so for every player, on the server and on its own client.
+    /// Runs until the condition holds for every player, on the server and on its own client.
     void AwaitAll(const std::string& p_what, const std::function<bool(const GameEntity&)>& p_isSo) {
         Await(p_what, [&] {
             for (int i = 0; i < m_clients; ++i)

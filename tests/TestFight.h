@@ -44,7 +44,7 @@ public:
         AimAt(0, ChestOf(1));
     }
 
-    /// Until the player holds that weapon on the server and on its client. It makes no critical hits.
+    /// Runs until the player holds that weapon on the server and on its client. The weapon makes no critical hits.
     void Arm(int p_player, const std::string& p_template) {
         using namespace Combat::Weapon;
         CreateCommand<Input::WeaponSwap>(Match.Server(), {{p_template}}, IdOf(OnServer(p_player)));
@@ -62,7 +62,7 @@ public:
     void Place(int p_player, Vector3 p_feet, float p_yaw = 0) {
         const Quaternion rotation = Quaternion::FromAxisAngle(UP, p_yaw);
         CreateCommand<Transforms::Teleport>(Match.Server(), {p_feet, rotation}, IdOf(OnServer(p_player)));
-        // Until the server has forgotten where it was.
+        // The server needs these ticks to forget where the player was.
         Match.RunTicks(15);
         Settle();
     }
@@ -72,23 +72,23 @@ public:
     }
     Vector3 ChestOf(int p_player) { return PlaceOf(OnServer(p_player)) + UP * 1.2f; }
 
-    /// As its client, and one tick passes.
+    /// Sends an input from the player's client, and runs one tick.
     template <class T>
     void Send(int p_player, T p_input = {}) {
         Match.Client(p_player).Inputs->Create<T>(std::move(p_input));
         Match.RunTicks(1);
     }
-    /// Until the server has carried out what was sent, and the clients have heard of it.
+    /// Runs until the server has carried out what was sent, and the clients have heard of it.
     void Settle() { Match.RunTicks(12 + static_cast<int>(Match.Wires.Delay * 90)); }
 
-    /// On the server, in its next tick, as if by a weapon of that attacker; 0 is nobody.
+    /// Does damage on the server, in its next tick, as if by a weapon of that attacker; 0 is nobody.
     void Hurt(int p_player, float p_value, uint32_t p_attackerId = 0) {
         Combat::CombatUtility::ApplyDamage(Match.Server(), p_attackerId, IdOf(OnServer(p_player)),
                                            {p_value, Combat::Damages::EHitPartMask::Body}, ChestOf(p_player), FORWARD);
         Match.RunTicks(1);
     }
 
-    // As the server has them.
+    // The health that the player has on the server.
     float HealthOf(int p_player) { return OnServer(p_player).Get<Combat::Damages::CurrentHealth>().Value; }
     GameEntity* HeldBy(int p_player) { return HeldIn(Match.Server(), p_player); }
     GameEntity& WeaponOf(int p_player) {
@@ -97,7 +97,7 @@ public:
         return *weapon;
     }
 
-    /// What a role knows that player to hold, or null.
+    /// The thing that a role sees in that player's hands, or null.
     static GameEntity* HeldIn(Contexts& p_role, int p_player) {
         return Holdables::HoldableUtil::GetHeldItem(p_role.game, *Find(p_role, p_player));
     }

@@ -16,7 +16,7 @@ class TestHands {
 public:
     virtual ~TestHands() { Engine::Feed::Reset(); }
 
-    /// These wait until the server has had its say.
+    /// These functions wait until the server has answered.
     void Hold(std::initializer_list<Engine::EKey> p_keys, int p_ticks = 1) {
         for (const Engine::EKey key : p_keys) Engine::Feed::Press(key);
         RunTicks(p_ticks);
@@ -37,14 +37,15 @@ public:
         Drag(found->Point, {});
     }
 
-    /// Into the field that has the focus, and then Enter.
+    /// Types into the field that has the focus, and then presses Enter.
     void Type(std::string p_text) {
         Engine::Feed::Type(std::move(p_text));
         RunTicks(2);
         Hold({Engine::EKey::Enter});
     }
 
-    /// All clients of a process share its screen. This one is no longer seen or touched, and plays by its `Inputs`.
+    /// All clients of a process share its screen. From now on this client is neither seen nor touched, and plays by its
+    /// `Inputs`.
     static void PutAway(Contexts& p_client) {
         const auto& view = p_client.uI.UniqueEntity<UI::UIRoot>()->Get<Views::ViewPrefabInstance>();
         for (Engine::Object* root : view.Instance->Scene().Roots()) root->SetActive(false);

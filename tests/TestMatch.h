@@ -38,30 +38,32 @@ public:
                        const std::vector<AnyComponent>& p_configs = ConfigsOfGame());
     ~TestMatch();
 
-    /// The first call in a process loads the content. They name no realm: building it takes a second.
+    /// The game's configurations, but without a realm, which takes a second to build. The first call in a process loads
+    /// the content.
     static const std::vector<AnyComponent>& ConfigsOfGame();
     static const std::vector<AnyComponent>& ConfigsWithRealm();
-    /// Neither has the screens of a first start, which wait for a person.
+    /// Switches the screens of a first start on or off. They wait for a person, so neither list above has them.
     static std::vector<AnyComponent> WithOnboarding(std::vector<AnyComponent> p_configs, bool p_hasIt = true);
-    /// Nor do they have cinematics, hints and instructions, which take time and cover the screen.
+    /// Switches cinematics, hints and instructions on or off. They take time and cover the screen, so neither list
+    /// above has them.
     static std::vector<AnyComponent> WithGuidance(std::vector<AnyComponent> p_configs, bool p_hasIt = true);
 
     Contexts& Server() { return Find(ETarget::Server, 0); }
     Contexts& Relay(int p_index = 0) { return Find(ETarget::Relay, p_index); }
     Contexts& Client(int p_index = 0) { return Find(ETarget::Client, p_index); }
-    /// One that starts late, as if it had stood last in the list.
+    /// Adds a role that starts late, as if it had stood last in the list.
     Contexts& Add(ETarget p_role);
 
     void RunTicks(int p_ticks = 1);
-    /// False when it is still not so after that many ticks.
+    /// Runs until the condition holds. False when it still doesn't after p_maxTicks.
     [[nodiscard]] bool RunUntil(const std::function<bool()>& p_isSo, int p_maxTicks = 300);
-    /// Runs until the server knows every client, and each has measured the way and runs far enough ahead.
+    /// Runs until the server knows every client, and each client has measured the delay and runs far enough ahead.
     void Connect();
 
     /// Connects, and the client is that user from now on, as after a login that a backend has confirmed.
     void LogIn(int p_client, const std::string& p_userId);
 
-    /// 0 while it has none.
+    /// The id that the server has given to the client; 0 while it has none.
     uint16_t ClientId(int p_client = 0);
     /// The server's entity of that client; null while it has none.
     NetworkEntity* Connection(int p_client = 0);

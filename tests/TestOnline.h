@@ -51,7 +51,7 @@ public:
         return p_configs;
     }
 
-    /// In the order in which the servers that still run were added.
+    /// The match of a server. The servers that still run are numbered in the order in which they were added.
     TestMatch& Match(int p_server = 0) { return *std::next(m_servers.begin(), p_server)->Match; }
     Contexts& Server(int p_server = 0) { return Match(p_server).Server(); }
 
@@ -66,16 +66,18 @@ public:
     }
     void StopServer(int p_server) { m_servers.erase(std::next(m_servers.begin(), p_server)); }
 
-    /// A client of the first server, which does not sign in by itself. It calls at once, or as in the game.
+    /// A client of the first server, which does not sign in by itself. It connects at once, or when it is ready, as in
+    /// the game.
     Contexts& AddClient(bool p_waitsUntilReady = false) {
-        // A client's routines also go on in the frames of the other servers, and would find the account in their
+        // A client's routines also run in the frames of the other servers, and would find those servers' account in the
         // options.
         for (RunningServer& server : m_servers) {
             if (!server.Options.Email) continue;
             EXPECT_TRUE(Wait([&] { return server.Match->Server().dBIO.HasUnique<DB::AuthToken>(); }));
             server.Options.Email.reset();
         }
-        // Beside its server a client only jumps to that one's clock, and a few ticks are not worth a jump.
+        // In one process with its server, a client can only jump to the server's clock, and it doesn't jump for a few
+        // ticks.
         RunTicks(10);
         Contexts& client = Match().Add(ETarget::Client);
         client.NetworkSetup->WaitsUntilReady = p_waitsUntilReady;
@@ -124,7 +126,7 @@ public:
 
     TestServices Services{[](auto& p_catalogue) {
         p_catalogue.World.Servers.push_back({"second", "127.0.0.1", 1});
-        // Things that the game doesn't know. Without a rarity the card is in no booster and on no shelf.
+        // A card and a hat that the game doesn't know. The card has no rarity, so it is in no booster and on no shelf.
         p_catalogue.Cards.push_back({.Id = "TestCard", .Rarity = Drovix::Services::ERarity::None});
         p_catalogue.AvatarItems.push_back({.Id = "TestHat"});
     }};

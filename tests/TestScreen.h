@@ -14,7 +14,7 @@ namespace Drovix {
 
 class TestScreen {
 public:
-    /// In the form of docs/interface.md.
+    /// p_screen is written as docs/interface.md says.
     explicit TestScreen(const std::string& p_screen, bool p_isOnCanvas = true)
         : m_content({{"TestScreen", {"Screen", p_screen}}}) {
         m_asset = Assets::GetOrLoadAssetAsync("TestScreen");
@@ -38,7 +38,7 @@ public:
     Rect PixelsOf(std::string_view p_name) const { return Get<Engine::RectTransform>(p_name).WorldRect(); }
     Vector2 MiddleOf(std::string_view p_name) const { return Engine::CenterOf(PixelsOf(p_name)); }
 
-    /// Frames of a thirtieth of a second; one at least.
+    /// Runs frames of a thirtieth of a second; one at least.
     void Run(float p_seconds = 0) {
         for (long frame = 0; frame < std::max(std::lround(p_seconds * 30), 1L); ++frame) {
             Engine::Touches::Update();
@@ -48,9 +48,9 @@ public:
     void Touch(Vector2 p_at, int p_finger = 0) { Engine::Feed::Touch(p_finger, p_at), Run(); }
     void Lift(int p_finger = 0) { Engine::Feed::Lift(p_finger), Run(); }
     void Tap(Vector2 p_at) { Touch(p_at), Lift(); }
-    /// By its text or its name. Throws when no finger can reach it.
+    /// Taps an element, which is found by its text or its name. Throws when no finger can reach it.
     void Tap(std::string_view p_what) { Tap(Engine::FindTouchable(p_what).value().Point); }
-    /// In ten frames; the finger stays down.
+    /// Moves a finger in ten frames. It stays down.
     void Drag(Vector2 p_from, Vector2 p_way) {
         for (int step = 0; step <= 10; ++step) Touch(p_from + p_way * (static_cast<float>(step) / 10));
     }

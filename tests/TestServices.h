@@ -63,13 +63,14 @@ public:
     std::string UserId(const std::string& p_email) {
         return Services::Call(Store()).Db.First("SELECT id FROM users WHERE login = ?", {p_email}).value().Text();
     }
-    /// To look into the tables, or to change them, through a Services::Call. Not while stopped.
+    /// Use it to read or change the tables, through a Services::Call, but not while the services are stopped.
     Services::Store& Store() { return m_store.value(); }
 
-    /// A change counts from the next Start on.
+    /// A change of the catalogue counts from the next Start on.
     Services::Catalogue& Catalogue() { return m_settings.Catalogue; }
 
-    /// Absent: streams break and connections are refused. Start brings them back on the same port with the same data.
+    /// Ends the services: streams break and connections are refused. Start brings them back on the same port with the
+    /// same data.
     void Stop() {
         m_host.reset();
         m_held.clear();
@@ -88,7 +89,7 @@ public:
     void Slow(const std::string& p_methods, std::chrono::milliseconds p_delay) {
         Add({.Methods = p_methods, .Delay = p_delay});
     }
-    /// Slow without a clock: calls wait until Heal. One whose caller has given up by then is not carried out.
+    /// Makes calls wait until Heal. A call is not carried out if its caller has given up by then.
     void Hold(const std::string& p_methods) { Add({.Methods = p_methods, .IsHeld = true}); }
     /// Forgets all rules.
     void Heal() {
@@ -97,7 +98,7 @@ public:
         for (const Services::Proceed& proceed : std::exchange(m_held, {})) proceed({}, EStatus::Ok);
     }
 
-    /// How many have arrived, whatever became of them.
+    /// How many calls have arrived, also those that failed.
     int CallsTo(const std::string& p_methods) const {
         const std::lock_guard lock(m_mutex);
         const auto fits = [&](const std::string& p_method) { return p_method.starts_with(p_methods); };
@@ -139,7 +140,7 @@ private:
         p_proceed({}, EStatus::Ok);
     }
 
-    /// Bound and not listening: the port stays ours while the services are stopped.
+    /// Binds a socket that doesn't listen, so that the port stays ours while the services are stopped.
     void ReservePort() {
         m_reservation = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
         sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};

@@ -76,7 +76,7 @@ public:
         return dynamic_cast<Device&>(p_client.network.Unique<Audio::Voice::VoiceClient>().Client->Hardware());
     }
 
-    /// A thirtieth of a second for all sound cards.
+    /// Lets a thirtieth of a second pass for all sound cards.
     void RunTick() {
         for (int block = 0; block < 4; ++block)
             for (const auto& [address, device] : m_devices) {
@@ -86,7 +86,7 @@ public:
     }
 
     bool IsAbsent = false;
-    int LosesOneIn = 0;  ///< of what the service sends
+    int LosesOneIn = 0;  ///< of the datagrams that the service sends
 
 private:
     void Deliver(const Voip::Address& p_to, std::string_view p_datagram) {

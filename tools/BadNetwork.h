@@ -56,13 +56,13 @@ public:
 
     uint16_t Port() const { return PortOf(m_front.LocalEndpoint()); }
 
-    /// From now on. Any thread, like the next one.
+    /// Uses this profile from now on. Any thread, like the next function.
     void ChangeTo(const NetworkProfile& p_profile) {
         const std::lock_guard lock(m_lock);
         m_profile = p_profile;
     }
-    /// As when a phone leaves its wifi: the target gets the callers' datagrams from other addresses, and what it sends
-    /// to the old ones is lost.
+    /// Does what happens when a phone leaves its wifi: the target gets the callers' datagrams from other addresses, and
+    /// what it sends to the old ones is lost.
     void MoveCallers() { m_callersMove = true; }
 
 private:

@@ -46,7 +46,7 @@ public:
         : m_options(std::move(p_options)), m_user(std::move(p_user)), m_paying(Engine::StartRoutine(Pay())) {}
 
     void Close() { m_isOpen = false; }
-    /// The last payment has been answered.
+    /// True once the last payment has been answered.
     bool IsSettled() const { return !m_paying.IsRunning(); }
 
     int Confirmed = 0;
@@ -70,7 +70,7 @@ private:
     Engine::RunningRoutine m_paying;
 };
 
-/// Before the services serve.
+/// Creates the account that is paid. Call it before the services start.
 std::string MakePayee(const std::filesystem::path& p_folder) {
     Services::Store store(
         {.Folder = p_folder / "services", .Catalogue = Services::ReadCatalogue(ContentFolder() / "services")});

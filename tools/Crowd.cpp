@@ -29,7 +29,7 @@ constexpr const char* USAGE =
     "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS] [--flood]\n"
     "      [--deltas] [--allocations]\n"
     "  --flood   strangers flood the server from the start; then it measures again without them\n"
-    "  --deltas  lists what fills the snapshots\n"
+    "  --deltas  lists how many bytes of a snapshot each component takes\n"
     "  --allocations  lists who takes memory from the heap on the server's main thread\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
 
@@ -93,7 +93,7 @@ public:
 
     void EndFlood() { m_flood.reset(); }
 
-    /// Until all are in, or nobody has come for a long time.
+    /// Runs until all players are in, or until nobody has come for a long time.
     void Gather() {
         constexpr int SECONDS_OF_PATIENCE = 30;
         for (int most = 0, waited = 0; most < m_options.Players && waited < SECONDS_OF_PATIENCE; ++waited) {
@@ -106,7 +106,7 @@ public:
         for (int second = 0; second < SECONDS_UNTIL_SETTLED; ++second) PlayASecond("settling");
     }
 
-    /// The last line.
+    /// Gives the last line of the output.
     std::string Measure() {
         for (ThinClient& client : m_clients) {
             client.TakeTraffic();
@@ -203,7 +203,7 @@ private:
     int m_ticksWithoutAllocation = 0;
 };
 
-/// Shows the first of each log.
+/// Shows the first error of each log.
 bool HasErrors(const fs::path& p_folder) {
     bool hasErrors = false;
     for (const fs::path& file : fs::directory_iterator(p_folder)) {
@@ -238,7 +238,7 @@ int Main(const Options& p_options) {
         run->EndFlood();
         figures = run->Measure();
     }
-    // Before the end, at which a relay complains of its lost server.
+    // The logs are read before the end, because a relay then complains that it has lost its server.
     const bool hasErrors = HasErrors(folder), areAllIn = run->AreAllIn();
     run.reset();
     if (hasErrors || !areAllIn)

@@ -76,7 +76,7 @@ void ExpectNone(std::string_view p_part, const fs::path& p_folder, const char* p
 }
 void ExpectNoErrors(const fs::path& p_folder) { ExpectNone(" ERROR ", p_folder, "There are errors in the logs"); }
 
-/// Follows the players by what their clients and the server tell.
+/// Follows the players by the reports of their clients and of the server.
 class Observer {
 public:
     struct Player {
@@ -110,7 +110,7 @@ public:
     void RunFor(double p_seconds) {
         for (const double end = SecondsSinceStart() + p_seconds; SecondsSinceStart() < end; Crowd::RunFor(0)) Update();
     }
-    /// Says how long it took until it was so for every player.
+    /// Waits until the condition holds for every player, and says how long that took.
     double Await(const std::function<bool(const Player&)>& p_isSo, double p_patience, const std::string& p_otherwise) {
         const double start = SecondsSinceStart();
         const auto isSoForAll = [&] {

@@ -13,12 +13,12 @@ struct CommandRow {
     std::string_view Name;
     const char* Usage;
     const char* Meaning;
-    int (*Run)(Arguments p_arguments);  ///< gives the exit code
+    int (*Run)(Arguments p_arguments);  ///< returns the exit code
 };
 
 constexpr CommandRow COMMANDS[] = {
-    {"schedule", "schedule [--deep]", "what runs in a tick, in order; or also inside of features", PrintSchedule},
-    {"catalogue", "catalogue [--missing]", "every component with its number; or those without a type", PrintCatalogue},
+    {"schedule", "schedule [--deep]", "the systems of a tick in their order; --deep: also inside features", PrintSchedule},
+    {"catalogue", "catalogue [--missing]", "every component with its number; --missing: those without a type", PrintCatalogue},
     {"inputs", "inputs", "who may send which input", PrintInputs},
     {"sound", "sound KEY FILE.wav", "a sound of the content, with its length and loudness", WriteSound},
     {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
@@ -28,7 +28,7 @@ constexpr CommandRow COMMANDS[] = {
     {"calls", "calls", "the calls to the backend", PrintCalls},
     {"content", "content [FOLDER]", "what is missing, double or broken in the authored files", CheckContent},
     {"picture", "picture KEY FILE.png [NAME=VALUE ...]", "draws a model, object, scene or screen", DrawPicture},
-    {"scene", "scene [SECONDS]", "runs a server and a client that long and prints what they show", PrintScene},
+    {"scene", "scene [SECONDS]", "runs a server and a client so long and prints their objects", PrintScene},
 };
 
 int PrintUsage() {

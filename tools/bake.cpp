@@ -1,4 +1,4 @@
-// Makes of each realm's design (data/realm/RealmDesign.h) its landscape with roads, its game-design data, its
+// Reads each realm's design (data/realm/RealmDesign.h) and makes its landscape with roads, its game-design data, its
 // navigation mesh and its map. The build runs it whenever the realm or a model has changed.
 #include <cstdio>
 #include <deque>
@@ -94,7 +94,7 @@ struct Exporter {
         Entity.Set<Networking::Snapshots::PrivateToServer>(true);
     }
 
-    /// The samples of its road without the ends, which lie inside of the bases: as much is left off at both.
+    /// The samples of the lane's road, without the ends that lie inside the bases: both ends lose the same number.
     std::vector<Vector3> WayOfLane() const {
         if (!LaidRoads.contains(Authored.Road)) throw ContentError("no road is \"" + Authored.Road + "\"");
         std::vector<Vector3> way = LaidRoads.at(Authored.Road).InterpolateCurve(LANE_STEP);
@@ -278,7 +278,7 @@ std::string DataOf(const RealmDesign& p_design, const std::vector<Engine::Landsc
     return Serialization::ContextUtils::Serialize(state.game, true);
 }
 
-/// Where the roads are painted with it.
+/// The scatter rule for a detail of the roads: it holds only where they are painted with that detail.
 Engine::LandScatter DetailAlong(Engine::LandScatter p_rule, size_t p_detail, const RoadsById& p_roads) {
     p_rule.Within.clear();
     for (const auto& [id, road] : p_roads)
@@ -288,7 +288,7 @@ Engine::LandScatter DetailAlong(Engine::LandScatter p_rule, size_t p_detail, con
     return p_rule;
 }
 
-/// With these roads among the paths of its surfaces, and what lies along them.
+/// The landscape with these roads among the paths of its surfaces, and with the details that lie along them.
 Engine::Landscape Paved(Engine::Landscape p_land, const RealmDesign& p_design, const RoadsById& p_roads) {
     for (const auto& [id, road] : p_roads)
         for (const auto& [paint, points] : Roads::PavingsOf(road)) {
@@ -299,7 +299,7 @@ Engine::Landscape Paved(Engine::Landscape p_land, const RealmDesign& p_design, c
     if (p_design.RoadDetails.size() > Roads::PaintNode{}.Details.size())
         throw ContentError("RoadDetails: there may be four at most");
     for (size_t i = 0; i < p_design.RoadDetails.size(); ++i)
-        // Without a place it would lie everywhere.
+        // A rule without a place would put its detail everywhere.
         if (auto rule = DetailAlong(p_design.RoadDetails[i], i, p_roads); !rule.Within.empty())
             p_land.Scatter.push_back(std::move(rule));
     return p_land;

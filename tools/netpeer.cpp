@@ -4,8 +4,8 @@
 //     netpeer listen PORT [udp-blocked]
 //     netpeer call ADDRESS PORT SECONDS [relay]
 //
-// "udp-blocked" is a network that lets only TCP through: the caller's second attempt gets through. A caller that is no
-// relay sends smaller messages, since a listener takes no larger ones from players.
+// "udp-blocked" is a network that lets only TCP pass: the caller's second attempt succeeds. A caller that is no relay
+// sends smaller messages, since a listener takes no larger ones from players.
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -67,7 +67,7 @@ public:
             ++(isWhole ? Datagrams : Wrong);
             return;
         }
-        // Whoever connects later hears of later messages only.
+        // A peer that connects later gets later messages only.
         const auto [next, isFirst] = m_nextMessage.try_emplace(p_peer.Id(), number);
         ++(isWhole && next->second == number ? Messages : Wrong);
         next->second = number + 1;
@@ -97,7 +97,7 @@ void PrintCounters(NetworkManager& p_manager, const Exchange& p_exchange) {
     p_manager.ResetStats();
 }
 
-/// Ticks for so many connected seconds, or until the connection fails.
+/// Runs ticks until the connection has held for p_seconds, or has failed.
 void Run(NetworkManager& p_manager, const Exchange& p_exchange, int p_seconds) {
     for (int tick = 1; tick <= p_seconds * TICKS_PER_SECOND && !p_manager.ConnectionFailed();) {
         p_manager.Update();

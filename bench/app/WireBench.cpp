@@ -1,5 +1,5 @@
 // What it costs to write components into a snapshot and to read them from one, beside copying the same number of bytes:
-// `ratio` is measured in the same run. `allocations` counts those of one round.
+// `ratio` is measured in the same run. `allocations` counts the allocations of one round.
 #include <benchmark/benchmark.h>
 
 #include <atomic>

@@ -105,7 +105,7 @@ void Cycle(benchmark::State& p_state, float p_sight, int p_outOfSight) {
         const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
         scene.Move();
         const double marking = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
-        // Once more, now that all is marked: what is left is the cost of the changes themselves.
+        // Everything is marked now, so a second round shows the cost of the changes themselves.
         scene.Move();
         const double now = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
         scene.MainSeconds = (marking - start) - (now - marking);

@@ -41,7 +41,7 @@ namespace {
 
 using Times::Timer;
 
-// Look-ups go by place and trust the type that stands there.
+// Look-ups use an index's place in the list, and trust that an index of the right type stands there.
 TEST(Contexts, HaveTheIndicesOfTheListInItsOrder) {
     TestMatch match({ETarget::Server, ETarget::Relay, ETarget::Client});
     for (Contexts* role : {&match.Server(), &match.Relay(), &match.Client()}) {
@@ -62,7 +62,7 @@ TEST(Contexts, HaveTheIndicesOfTheListInItsOrder) {
     }
 }
 
-/// Hears of the parent in two contexts, and passes it on to the other as a timer.
+/// Listens for the parent in two contexts, and passes each change on to the other context as a timer.
 class Echo : public ChangedListener<GameEntity, Parent>, public ChangedListener<UIEntity, Parent> {
 public:
     const Engine::RefAnchor& Anchor() const override { return m_anchor; }

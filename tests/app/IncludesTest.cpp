@@ -55,7 +55,7 @@ TEST(Includes, GoOnlyToTheOwnFolderAndThoseBeforeIt) {
         for (std::string line; std::getline(file, line);) {
             if (!line.starts_with(start)) continue;
             const std::string header = line.substr(start.size(), line.find('"', start.size()) - start.size());
-            // What the build generates has no folder.
+            // Headers that the build generates have no folder.
             if (header.find('/') == std::string::npos) continue;
             EXPECT_TRUE(MayInclude(path, header)) << path << " includes " << header;
         }

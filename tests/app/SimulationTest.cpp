@@ -17,7 +17,8 @@ struct Sum {
     bool operator==(const Sum&) const = default;
 };
 
-/// Names of worlds and teams are drawn so that no two servers share one, and opening hours are those of a real day.
+/// Some components differ in each run: the names of worlds and teams, which no two servers share, and opening hours,
+/// which are those of a real day.
 bool IsOfThisRun(const GameEntity& p_entity, ComponentNumber p_number) {
     static const std::set<ComponentNumber> NAMES = {
         NUMBER<In::Game, Worlds::WorldId>, NUMBER<In::Game, Teams::Team>, NUMBER<In::Game, Teams::TeamNameRef>,
@@ -55,14 +56,14 @@ std::vector<std::vector<Sum>> Play(int p_ticks) {
         inputs.Create<Controls::Swipe>({{0.01f, 0}, true});
         if (tick % 5 == 0) inputs.Create<Combat::Weapon::Input::Attack>({});
         arena.Match.RunTicks();
-        // Content is read by threads: on a busy machine the trees of new minions would begin later.
+        // Threads read the content, so on a busy machine the behaviour trees of new minions would begin later.
         Assets::FinishLoads();
         states.push_back(StateOf(arena.Server().game));
     }
     return states;
 }
 
-/// One after the other: side by side they would draw from one source.
+/// The two matches run one after the other: side by side they would share one source of random numbers.
 TEST(Simulation, TheSameSeedAndInputsGiveTheSameStateInEveryTick) {
     constexpr int TICKS = 600;
     const auto first = Play(TICKS), second = Play(TICKS);

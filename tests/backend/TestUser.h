@@ -10,20 +10,20 @@ inline Backend::UserAPI::V1::User TestUser(const std::string& p_id) {
     return {.Id = p_id, .DisplayName = p_id, .Perms = "User", .Faction = "fixers"};
 }
 
-/// From now on the client connects.
+/// The client counts as signed in, and connects from now on.
 inline void SignInWithoutBackend(Contexts& p_client, const Backend::UserAPI::V1::User& p_user) {
     p_client.dBIO.ReplaceUnique<DB::AuthToken>({""});
     DB::Upsert(p_client.dB, p_user).Set<Users::LocalUser>(true);
 }
 
-/// The connection is the user's, and the user may play on this server.
+/// Gives the connection to the user, who may then play on this server.
 inline void BindWithoutBackend(Contexts& p_server, NetworkEntity& p_connection,
                                const Backend::UserAPI::V1::User& p_user) {
     p_server.dB.UniqueEntity<DB::WhitelistUsers>()->Change<DB::WhitelistUsers>(
         [&](auto& p_whitelist) { p_whitelist.UserIds.Add(p_user.Id); });
     p_connection.Replace<Users::UniqueUserRef>({p_user.Id});
     DB::Upsert(p_server.dB, p_user);
-    // No backend would send the record again, and it stays only while somebody refers to it.
+    // A record stays only while an entity refers to it, and no backend would send it again.
     p_server.uI.CreateEntity().Add<Users::UserRef>({p_user.Id});
 }
 

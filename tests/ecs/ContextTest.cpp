@@ -30,7 +30,7 @@ private:
     }
 };
 
-/// A box that anything may happen to, also while its listeners are told of something else.
+/// A context that changes at random, also while its listeners hear of another change.
 class RandomBox : public ToyBox {
 public:
     explicit RandomBox(uint32_t p_seed) : m_random(p_seed) {
@@ -83,7 +83,7 @@ private:
             --Depth;
         }
     };
-    /// Whatever the meddler did: the entity is still the same, what it had can still be read.
+    /// Whatever the meddler did, the entity is still the same, and the old component can still be read.
     struct After : Witness {
         explicit After(Before& p_before) : First(p_before) {}
         ~After() override {

@@ -16,7 +16,7 @@ std::string_view NameOf(const Entity&, ComponentNumber, const AnyComponent& p_co
     return p_component.As<Name>().Value;
 }
 
-/// A key that counts how many of it there are.
+/// A key that counts its living copies.
 struct Ticket {
     static inline int s_count = 0;
     explicit Ticket(uint32_t p_id) : Id(p_id) { ++s_count; }
@@ -101,7 +101,7 @@ TEST(Index, LetsWhoeverWalksItChangeItsEntities) {
 #endif
 }
 
-// Ids are never used again: what was kept for each of them would add up over a match.
+// Ids are never used again, so anything that stays behind for each id would add up over a match.
 TEST(Index, ForgetsKeysThatNobodyHas) {
     ToyBox box;
     EntityIndex<Ticket> byOwner("Owner", box.GetGroup(AllOf<Owner>()).Untyped(),

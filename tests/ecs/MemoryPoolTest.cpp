@@ -13,7 +13,7 @@ struct Words {
     std::string Value;
 };
 
-// Workers decode components that the main thread drops, and let go of what it made.
+// Workers decode components that the main thread frees, and free others that it has made.
 TEST(MemoryPool, ServesAllThreadsAtOnce) {
     constexpr int ROUNDS = 2000;
     const Shared<Words> common = MakeComponent<Words>({"held by everybody, and too long for the small buffer"});
@@ -23,7 +23,7 @@ TEST(MemoryPool, ServesAllThreadsAtOnce) {
         for (int round = 0; round < ROUNDS; ++round) {
             std::vector<Shared<Words>> mine = {common, MakeComponent<Words>({std::to_string(p_worker)})};
             const std::lock_guard guard(lock);
-            exchange.swap(mine);  // what somebody else made is dropped here
+            exchange.swap(mine);  // frees what another thread has made
         }
     };
     std::vector<std::thread> workers;
@@ -38,7 +38,7 @@ TEST(MemoryPool, ServesAllThreadsAtOnce) {
     EXPECT_EQ(PoolOf<Words>().Count(), 0u);
 }
 
-// Inputs are decoded by a worker and dropped by the main thread, which makes some itself.
+// A worker decodes inputs and the main thread frees them; it also makes some itself.
 TEST(MemoryPool, DoesNotGrowWhenOneThreadTakesWhatAnotherReturns) {
     Engine::MemoryPool pool(48);
     std::vector<void*> decoded(400), made(600);

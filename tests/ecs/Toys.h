@@ -64,7 +64,7 @@ struct ToyBox : ContextOf<In::Toys> {
     }
 };
 
-/// What an `EntityError` of the call says.
+/// The text of the `EntityError` that the call throws.
 inline std::string MessageOf(const std::function<void()>& p_call) {
     try {
         p_call();

@@ -19,7 +19,7 @@ public:
         throw std::runtime_error("out of lamps");
     }
 
-    /// Notes the end of its life.
+    /// A local variable that notes when it is freed.
     std::shared_ptr<void> Local(std::string p_text) {
         return {nullptr, [this, p_text](void*) { Events.push_back(p_text + " freed"); }};
     }
@@ -30,7 +30,7 @@ public:
         co_await Until(never);
     }
 
-    /// Frames until the routine has ended.
+    /// How many frames pass until the routine has ended.
     int FramesOf(Routine p_routine, double p_frameTime = 1.0 / 30) {
         const RunningRoutine running = StartRoutine(std::move(p_routine));
         int frames = 0;

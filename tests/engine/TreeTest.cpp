@@ -97,7 +97,7 @@ TEST_F(Trees, KeepWhatTheyAreAskedToWhenTheirParentChanges) {
     place(&Second, EParentingMode::Reset);
     EXPECT_EQ(guest.LocalPosition(), Vector3());
     EXPECT_EQ(guest.LocalScale(), ONE);
-    // Below something scaled to nothing there is no such place, but no nonsense either.
+    // Below an object that is scaled to nothing there is no such place, but the result must be a number.
     Second.SetLocalScale({});
     place(&Second, EParentingMode::KeepWorldValues);
     EXPECT_TRUE(AreNear(guest.WorldPosition(), {0, 5, 0}));
@@ -172,7 +172,7 @@ TEST_F(Trees, RunTheirLastHooksAtOnceOnlyWhenAsked) {
         EXPECT_EQ(Happened(), (Texts{"leaf off", "leaf gone"}));
         EXPECT_TRUE(leaf.IsTo(Leaf)) << "still in memory";
         EXPECT_TRUE(Root.Children().empty());
-        // What comes below a destroyed object goes with it.
+        // An object that is added below a destroyed one is destroyed with it.
         Make("late", &Second).Add<Lamp>();
         EXPECT_EQ(Happened(), Texts{"late awake"});
         co_return;

@@ -13,7 +13,7 @@ namespace Drovix::Networking {
 
 inline uint32_t TickOf(Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; }
 
-/// Notes the commands of one type in a role: in the phase of their handler, and in the given one where there is none.
+/// Notes the commands of one type in a role, in the phase of their handler; if there is no handler, in the given phase.
 template <class T>
 class Heard : IContextListener {
 public:
@@ -73,7 +73,7 @@ struct BareRole {
     std::unique_ptr<Contexts> State;
 };
 
-/// As a changed program would: any header, any type, straight to the peer with that id.
+/// Sends what a manipulated program could send: any header and any type, straight to the peer with that id.
 template <class T>
 void Forge(Contexts& p_role, uint16_t p_peer, PacketInfos p_header, T p_value = {}) {
     static uint32_t s_id = 1u << 31;

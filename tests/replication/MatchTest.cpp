@@ -1,4 +1,4 @@
-// The replication among all other systems: real connections, inputs and clocks.
+// Tests replication together with all other systems: real connections, inputs and clocks.
 #include "core/components/Components.h"
 #include "data/combat/Health.h"
 #include "data/realm/Realms.h"

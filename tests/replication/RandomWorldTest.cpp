@@ -87,7 +87,8 @@ private:
 
 using State = std::map<uint32_t, std::string>;
 
-/// Of the test's entities, which all have Health, as that player gets them. 0: everything as it is.
+/// The state of the test's entities, which all have Health, as the player should get it. With player 0, the complete
+/// state.
 State StateOf(GameContext& p_game, const ComponentMarks& p_components, uint32_t p_player) {
     State state;
     for (const GameEntity& entity : p_game.GetGroup(AllOf<Health>())) {
@@ -98,7 +99,7 @@ State StateOf(GameContext& p_game, const ComponentMarks& p_components, uint32_t 
             const TypeRecord& type = *SyncComponents::OfGame().Types[number];
             const AnyComponent value = entity.Get(number);
             const auto watched = isWatched ? ForWatchers(WatchedAs(entity), number, value) : std::nullopt;
-            // What only a predictor is told may not stay behind on a client that watches.
+            // Components that only a predictor gets must not stay behind on a client that only watches.
             const bool isLeftBehind = isWatched && entity.Is<Networked>() && IsForPredictorOnly(number);
             if (watched && !*watched && !isLeftBehind) continue;
             state[IdOf(entity)].append(type.Name).append(type.ToJson(watched && *watched ? *watched : value));
@@ -123,7 +124,7 @@ protected:
     uint32_t Below(size_t p_count) { return static_cast<uint32_t>(Random() % p_count); }
     GameEntity& AnyPlayer() { return *Players[Below(Players.size())]; }
     GameEntity& AnyOther() { return *Others[Below(Others.size())]; }
-    /// With more digits than watchers get.
+    /// The place has more digits than watchers get.
     Vector3 AnyPlace() { return Vector3{Below(400) - 200.f, Below(60) - 30.f, Below(400) - 200.f} * 1.001f; }
     Text AnyUser() { return "user" + std::to_string(Below(3)); }
 
@@ -134,7 +135,7 @@ protected:
         return p_entity;
     }
 
-    /// Puts it on in one of p_rarity cases, and else takes it off.
+    /// Sets the component in one of p_rarity cases, and removes it in the others.
     template <class T>
     void Toggle(GameEntity& p_entity, uint32_t p_rarity, T p_value = {}) {
         if (Below(p_rarity) == 0)
@@ -175,7 +176,7 @@ protected:
             case 13:
                 return Toggle<Animations::Motion>(p_entity, 2, {AnyPlace() / 100.f});
             case 14:
-                // Players predict themselves, and what is held goes with its holder.
+                // Players predict themselves, and a thing that is held is predicted with its holder.
                 if (p_entity.Has<Players::Player>()) return;
                 if (p_entity.Has<HoldableOwner>()) return p_entity.Remove<HoldableOwner>();
                 if (const uint32_t holder = IdOf(AnyOther());
@@ -208,7 +209,7 @@ protected:
     void ChangeWorld() {
         for (int i = 0; i < 12; ++i) ChangeAnybody(AnyOther());
         ChangePlayer(AnyPlayer());
-        // Only older ones are parents, so there is no circle.
+        // Only an older entity may be the parent, so that there is no circle.
         if (GameEntity& child = AnyOther(), &parent = Below(4) ? AnyOther() : AnyPlayer(); IdOf(parent) < IdOf(child))
             Toggle<Parent>(child, 2, {IdOf(parent)});
         const WorldPointIdentified identified{IdOf(AnyOther()), Below(2)};

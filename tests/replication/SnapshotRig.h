@@ -25,7 +25,7 @@
 namespace Drovix::Networking::Snapshots {
 
 struct Faults {
-    double Loss = 0;  ///< of what is unreliable
+    double Loss = 0;  ///< of unreliable datagrams
     double Doubling = 0;
     double Holding = 0;  ///< the chance to wait for one more tick, and so to be overtaken
 };
@@ -92,7 +92,7 @@ public:
 
         GameContext& Game() const { return Role->game; }
         GameEntity* Find(uint32_t p_id) const { return Role->game.Find<Indices::Id>(p_id); }
-        /// 0 when there is none.
+        /// The tick of the last snapshot that was applied; 0 when there is none.
         uint32_t AppliedTick() const {
             return Game().HasUnique<LastSnapshotAppliedTick>() ? Game().Unique<LastSnapshotAppliedTick>().Value : 0;
         }
@@ -110,7 +110,7 @@ public:
 
     Node& Server() { return m_nodes.front(); }
     Node& AddRelay() { return Connect(AddNode(ETarget::Relay), Server()); }
-    /// Without a player.
+    /// Adds a client that has no player.
     Node& AddClient(Node* p_relay = nullptr) {
         return Connect(AddNode(ETarget::Client), p_relay ? *p_relay : Server());
     }
@@ -131,7 +131,7 @@ public:
             }
         }
     }
-    /// Up to and with the next tick in which the server makes snapshots.
+    /// Runs ticks up to and including the next one in which the server makes snapshots.
     void RunCycle() { RunTicks(static_cast<int>(3 - Tick % 3)); }
 
     void Run(Node& p_node) {

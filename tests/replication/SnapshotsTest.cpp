@@ -45,7 +45,7 @@ protected:
     GameEntity& Crate = Game().CreateEntity();
 };
 
-/// On while it lives.
+/// Keeps a switch on while it lives.
 struct Switched {
     explicit Switched(std::atomic<bool>& p_switch) : Switch(p_switch) { Switch = true; }
     ~Switched() { Switch = false; }
@@ -67,7 +67,7 @@ TEST_F(Snapshots, TheFirstIsFullAndReliableAndTheNextHoldsOnlyWhatChanged) {
     Crate.Add<CascadeDestroyed>({IdOf(Player)});
     Crate.Add<Physics::RigidbodyMemberRuntime>({});
     Game().Destroy(mortal);
-    // Neither is a change.
+    // Neither of these two writes changes a value.
     Crate.Replace<Position>({});
     Player.Replace<NetworkClientRef>({Client.ClientId});
     RunCycle();
@@ -171,7 +171,7 @@ TEST_F(Snapshots, WhatAClientDestroyedComesBackWithItsNextChange) {
 }
 
 TEST_F(Snapshots, OthersAreInterpolatedFromWhereTheyWereHeading) {
-    Crate.Add<Predicted>({IdOf(Player)});  // gets its exact places to a client that doesn't know its player yet
+    Crate.Add<Predicted>({IdOf(Player)});  // so a client that doesn't know its player yet gets exact places
     const auto moveTo = [&](float p_x) {
         Crate.Replace<Position>({{p_x, 0, 0}});
         RunCycle();

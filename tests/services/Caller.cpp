@@ -93,7 +93,7 @@ struct Caller::Channel {
 
 Caller::Caller(const std::string& p_address, const std::string& p_certificate) {
     grpc::ChannelArguments arguments;
-    // Else it would share the pause that another channel takes after a refused connection.
+    // Without this, the channel would share the pause that another channel takes after a refused connection.
     arguments.SetInt(GRPC_ARG_USE_LOCAL_SUBCHANNEL_POOL, 1);
     arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
     m_channel = std::make_shared<Channel>(grpc::GenericStub(grpc::CreateCustomChannel(
@@ -135,7 +135,7 @@ void SmallCatalogue(Catalogue& p_catalogue) {
     p_catalogue.World.Servers = {
         {"hub", "127.0.0.1", 2000, false}, {"north", "127.0.0.1", 2001}, {"south", "127.0.0.1", 2002}};
     p_catalogue.World.MaxPlayersPerFaction = 2;
-    // Far beyond what a test takes on a loaded machine.
+    // This is much longer than a test takes on a loaded machine.
     p_catalogue.World.MaxWaitSeconds = 300;
     p_catalogue.World.RestSeconds = 200;
     p_catalogue.World.LostServerSeconds = 500;

@@ -17,15 +17,15 @@ using Json = nlohmann::json;
 
 class Caller {
 public:
-    /// With a certificate to trust it speaks TLS.
+    /// Uses TLS when it gets a certificate to trust.
     explicit Caller(const std::string& p_address, const std::string& p_certificate = "");
 
     /// A call in progress; cancelled when it is let go.
     class Pending {
     public:
         virtual ~Pending() = default;
-        virtual std::optional<Json> Next() = 0;  ///< nothing at its end
-        virtual EStatus End() = 0;               ///< once Next has found it
+        virtual std::optional<Json> Next() = 0;  ///< empty at the end of the stream
+        virtual EStatus End() = 0;               ///< call it after Next has returned nothing
     };
     /// Returns when the call is sent, or with p_waitsUntilOpen when the services have begun to answer.
     std::unique_ptr<Pending> Start(const std::string& p_method, const Json& p_request, bool p_waitsUntilOpen) const;
@@ -38,7 +38,7 @@ public:
     /// How a call ends. A stream that stays open must begin with a message.
     EStatus Try(const std::string& p_method, const Json& p_request = Json::object()) const;
 
-    /// Signs up when the address is new.
+    /// A caller who has signed in. If the address is new, it signs up first.
     Caller SignedIn(const Credential& p_credential) const;
 
     std::string Token, Id;

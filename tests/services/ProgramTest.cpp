@@ -1,4 +1,4 @@
-// marrowvale-services as a process, and what the fixture can do to the services in this one.
+// Tests marrowvale-services as a process, and what the fixture can do to the services in the process of a test.
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -40,7 +40,7 @@ public:
         close(m_output);
     }
 
-    /// False when it ends without saying that.
+    /// Waits for a line of output with this text. False when the process ends without it.
     bool Says(std::string_view p_text) {
         for (char character; m_said.find(p_text) == std::string::npos; m_said += character) {
             if (read(m_output, &character, 1) != 1) return false;
@@ -52,7 +52,7 @@ public:
         return "127.0.0.1:" + std::to_string(std::stoi(m_said.substr(m_said.rfind("port ") + 5)));
     }
     void StopListening() { close(std::exchange(m_output, -1)); }
-    /// Its exit code; -1 when the signal killed it.
+    /// Ends the process. Returns its exit code, or -1 when the signal killed it.
     int End(int p_signal = 0) {
         int status = 0;
         kill(m_id, p_signal);

@@ -14,7 +14,7 @@ std::set<std::string> MethodsOfTheGame() {
     return methods;
 }
 
-/// With the field of their request that names the user.
+/// The calls that players may make only for themselves, with the field of the request that names the user.
 const std::map<std::string, std::string> FOR_ONESELF = {
     {"user.v1.Users/SetFaction", "user_id"},
     {"user.v1.Users/Delete", "user_id"},

@@ -23,7 +23,7 @@ TEST_F(Shop, ADailyOfferIsSoldOnceAtItsPriceAndOnlyOnItsDay) {
         m_ann = Player("Ann");
         m_server = m_anybody.SignedIn(m_services.Server());
     };
-    // To noon, so that the day doesn't end by itself.
+    // Sets the clock to noon, so that the day doesn't end by itself.
     const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
     skipTo(36h - now.time_since_epoch() % 24h);
     const auto shelf = [&] { return m_ann.Ask("shop.v1.Shop/GetDailyOffer", m_me)["buckets"]; };
@@ -60,7 +60,7 @@ TEST_F(Shop, ACallThatComesAgainUnderItsKeyIsCarriedOutOnceAlsoAfterAWeekend) {
     EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0))["user_money"], "50");
     again.Key = "first";
     EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0)), purchase);
-    // What was refused may work later.
+    // A purchase that was refused may work later.
     again.Key = "third";
     EXPECT_EQ(again.Try("shop.v1.Shop/BuyBooster", Bucket(0)), FailedPrecondition);
     m_server = Caller(m_services.Address()).SignedIn(m_services.Server());

@@ -1,11 +1,12 @@
-// For what other threads and processes do.
+// Waits for what other threads and processes do.
 #pragma once
 #include <chrono>
 #include <functional>
 
 namespace Drovix {
 
-/// Takes steps until it is so. The limit only ends a test that is stuck: a busy machine must not fail.
+/// Takes steps until the condition holds. The limit only ends a test that is stuck: on a busy machine the test must not
+/// fail.
 [[nodiscard]] inline bool StepUntil(const std::function<bool()>& p_isSo, const std::function<void()>& p_step) {
     const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(3);
     for (; !p_isSo(); p_step())

@@ -24,7 +24,7 @@ using namespace Networking;
 
 static constexpr int32_t SERVER_PORT = 7000;
 
-/// What a process has once, for as long as any match lives.
+/// The parts that a process has only once, as long as any match lives.
 struct TestMatch::SharedEngine {
     static std::shared_ptr<SharedEngine> Get() {
         static std::weak_ptr<SharedEngine> s_current;
@@ -34,7 +34,7 @@ struct TestMatch::SharedEngine {
     }
 
     SharedEngine() {
-        // What is asked for comes in the same tick of each run.
+        // Without threads, a loaded asset arrives in the same tick of each run.
         AIOThreadPool::ThreadingDisabled = true;
         SafeExceptionHandler::Initialize();
     }
@@ -43,7 +43,7 @@ struct TestMatch::SharedEngine {
         std::filesystem::remove_all(Folder);
     }
 
-    /// The settings of whoever runs the tests are neither read nor changed.
+    /// Tests neither read nor change the settings of the person who runs them.
     const std::filesystem::path Folder =
         std::filesystem::temp_directory_path() / ("marrowvale-match-" + std::to_string(getpid()));
     const DeviceFolderScope Device{Folder};
@@ -70,7 +70,7 @@ TestMatch::~TestMatch() {
 const std::vector<AnyComponent>& TestMatch::ConfigsOfGame() {
     static const auto& configs = *new std::vector<AnyComponent>([] {
         std::vector<AnyComponent> all = ConfigsWithRealm();
-        // It would wait for the realm for ever.
+        // The loading screen would wait for the realm for ever.
         std::erase_if(all,
                       [](const auto& p_config) { return p_config.template Is<UI::LoadingScreenConfigComponent>(); });
         for (AnyComponent& config : all) {
@@ -126,7 +126,7 @@ const std::vector<AnyComponent>& TestMatch::AuthoredConfigs() {
 Contexts& TestMatch::AddState(ETarget p_role) {
     Contexts& role = *m_states.emplace_back(&m_roles->Add(p_role));
     NetworkSetup& setup = *role.NetworkSetup;
-    // All tick in step, as in a process that has both.
+    // All roles tick in step, as in a process that has a client and a server.
     setup.RolesOfProcess = ETarget::ClientServer;
     setup.Port = role.IsClient() ? m_lastPort : SERVER_PORT;
     if (role.IsRelay()) setup.PortRelay = ++m_lastPort;

@@ -1,4 +1,4 @@
-// A web server on loopback for the tests of what downloads.
+// A web server on loopback, for tests of code that downloads.
 #pragma once
 #include <arpa/inet.h>
 #include <netinet/in.h>
@@ -33,7 +33,7 @@ public:
     }
 
     std::string Address;
-    /// After the last answer.
+    /// What was asked, once the last answer has been given.
     const std::vector<std::string>& Requests() {
         m_thread.join();
         return m_requests;

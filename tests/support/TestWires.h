@@ -1,4 +1,4 @@
-// A network in memory for the roles of a TestMatch, as good or as bad as a test says. The same in every run.
+// A network in memory for the roles of a TestMatch, as good or as bad as a test says. It behaves the same in every run.
 #pragma once
 #include <functional>
 #include <map>

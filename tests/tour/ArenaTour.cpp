@@ -33,7 +33,8 @@ protected:
         RunTicks(20);
         WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
     }
-    /// Without the interface. From behind, unless it is about what somebody holds.
+    /// Takes a picture without the interface. It shows the player from behind, or from the front if the picture is
+    /// about something in the hands.
     void Photograph(const std::string& p_name, uint32_t p_whom) {
         const GameEntity* whom = Client().game.Find<Indices::Id>(p_whom);
         if (!whom) return;
@@ -41,7 +42,7 @@ protected:
         const Vector3 head = WorldTransformComputer::GetWorldPosition(whom) + 1.5f * UP;
         const Vector3 place = p_name.starts_with("bots-maps") ? Vector3{1, 0.3f, 3} : Vector3{1.5f, 1.2f, -5};
         const Vector3 from = head + WorldTransformComputer::GetWorldRotation(whom) * place;
-        // The player's own camera has its hands before it.
+        // The player's own camera would show the player's hands, so another one takes the picture.
         const Engine::Camera& own = *Engine::Camera::Main();
         Engine::Object& spectator = Engine::Object::Create("Spectator", own.Owner().Scene());
         spectator.SetWorldPosition(from);
@@ -62,7 +63,7 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     const Vector3 home = PlaceOf(Building(true, true));
     const Vector3 ahead = (PlaceOf(Building(false, true)) - home).Normalized(), side = Cross(UP, ahead);
 
-    // Bots would fire at the photographer.
+    // Bots would shoot at the player who takes the pictures.
     for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player>())) bot.Set<Inactive>(true);
     Watch(home + ahead * 33 + side * 4, home);
     const auto minions = Game().GetGroup(AllOf<Arena::Minion>());
@@ -105,7 +106,7 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     Stop("arena-victory");
 }
 
-/// Takes too long for every day. Who changes what a match feels like runs it, and looks at its pictures.
+/// This takes too long for every day. Run it after a change of how a match feels, and look at its pictures.
 TEST_F(ArenaTour, DISABLED_AWholeMatch) {
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
     Newcomer newcomer(Client(), 1);
@@ -120,7 +121,8 @@ TEST_F(ArenaTour, DISABLED_AWholeMatch) {
     Stop("match-over");
 }
 
-/// The same for who changes what bots do. A camera follows one after the other, and takes what it sees them do.
+/// Run this after a change of what bots do. A camera follows one bot after the other, and takes pictures of their
+/// deeds.
 TEST_F(ArenaTour, DISABLED_WhatBotsDo) {
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
     Player().Replace<Immortal>({});

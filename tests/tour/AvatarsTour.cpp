@@ -194,7 +194,7 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
 
     Tap("Accept");
     WAIT(Online, !Player().Is<Custo::InAvatarCustomization>() && Own().IsFirstPerson());
-    // The edits are gone with the menu: this has come back from the services.
+    // The menu's edits are gone with the menu, so this look has come back from the services.
     for (Contexts* client : {&Client(), &bo})
         WAIT(Online, Wears(BodyOf("Ann", *client), EBodyPart::Top, "top_hoodie", 4) &&
                          Wears(BodyOf("Ann", *client), EBodyPart::Hair, "hair_buns", 3));

@@ -17,7 +17,7 @@ using Engine::EKey;
 using Engine::FindTouchable;
 
 struct CardsTour : Tour {
-    /// As the results of a match do.
+    /// Gives the player points, as the results of a match do.
     void Earn(int32_t p_points) {
         Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({Online.IdOf("Ann"), p_points});
         Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>(
@@ -116,7 +116,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
 TEST_F(CardsTour, AChoiceAtALevelUp) {
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
     WAIT(Online, Player().Has<Cards::ExplorationCards>());
-    // A known order, in which the second offer holds an upgrade.
+    // Puts the cards into a known order, so that the second offer holds an upgrade.
     Player().Change<Cards::ExplorationCards>([](Cards::ExplorationCards& p_piles) {
         std::vector<Cards::CardInstance> rest = std::exchange(p_piles.DrawPile, {});
         for (const std::string name : {"Tailwind", "Oakheart", "Clover", "Bravado", "Oakheart", "Chamomile"}) {
@@ -154,7 +154,7 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
         for (const auto& [id, kind] : Player().Get<Cards::ExplorationCards>().DiscardPile)
             p_equipped.Cards.push_back({id, kind});
     });
-    WAIT(Online, Shows("Chamomile"));  // the fifth or later, where three have room
+    WAIT(Online, Shows("Chamomile"));  // it is at least the fifth card, and only three fit on the screen
     ExpectHeard({"CardFlip", "CardEquip"});
 }
 

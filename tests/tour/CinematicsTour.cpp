@@ -19,7 +19,7 @@ static constexpr Color HUBS_EVENING = Engine::Rgb(0xffc9a8);
 struct Guided : Tour {
     Guided() : Tour(TestMatch::WithGuidance(TestMatch::ConfigsWithRealm())) {}
 
-    /// Until the cinematic of that template has played for so long.
+    /// Runs until the cinematic of that template has played for p_seconds.
     void Watch(const std::string& p_template, float p_seconds) {
         WAIT(Online, [&] {
             const auto* watched = Player().TryGet<CinematicRef>();
@@ -41,7 +41,7 @@ struct Guided : Tour {
         Hold({EKey::J});
         WAIT(Online, !Shows(p_text));
     }
-    /// Empty when it isn't shown.
+    /// Where the text is on the screen, in pixels; empty when it isn't shown.
     static Rect PixelsOf(const std::string& p_text) {
         const auto texts = Engine::VisibleTexts();
         const auto text = std::ranges::find(texts, p_text, &Engine::VisibleText::Text);
@@ -100,7 +100,7 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
     CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {team}, IdOf(Player("Bo")));
     WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == team);
     ASSERT_NO_FATAL_FAILURE(JoinLine());
-    // His camera would be drawn too.
+    // Wait until Bo is in the line: else his camera would be drawn too.
     WAIT(Online, Player("Bo").Has<Episodes::InWaitingLine>());
     Player("Bo").Set<Cinematics::StartSessionCinematicPlayed>(true);
     Online.Services.Skip(std::chrono::seconds(10));

@@ -27,7 +27,7 @@ protected:
         }));
     }
 
-    /// On the middle lane, the foe that far ahead.
+    /// The player stands on the middle lane, with the foe p_metres ahead.
     void Face(float p_metres) {
         const Vector3 place{118, 14.3f, 118}, ahead = Vector3{1, 0, 1}.Normalized();
         Put(Player(), place, 45);

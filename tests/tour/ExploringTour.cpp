@@ -74,7 +74,7 @@ protected:
         EXPECT_GT(Distance(PlaceOf(Player()), PlaceOf(*chest)), 0.7f) << "nobody walks through it";
     }
 
-    /// Side by side: they should be told apart at a glance.
+    /// Shows the kinds of loot side by side: a player should tell them apart at a glance.
     void CompareLoot() {
         const Vector3 middle{56.5f, 15, 176};
         std::vector<GameEntity*> shown;
@@ -141,7 +141,7 @@ protected:
         EXPECT_GT(Map().Zoom(), zoom);
         const Vector2 before = Map().NormalizedPosition();
         Stop("map-selection");
-        // By the marker, which is not clicked for all that.
+        // The finger drags the map by the marker, and that doesn't count as a click on it.
         const Vector2 outwards = before - Vector2{0.5f, 0.5f};
         Drag(Engine::FindTouchable("Focus")->Point, outwards * (100 / outwards.Length()), 3);
         EXPECT_LT(Distance(Map().NormalizedPosition(), {0.5f, 0.5f}), Distance(before, {0.5f, 0.5f}) - 0.02f);

@@ -20,7 +20,7 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     RunTicks(20);
     Stop("start-splash");
     WAIT(Online, FindTouchable("Play").has_value());
-    // Until the figures are dressed and the curtain is up.
+    // Runs until the figures are dressed and the curtain is up.
     for (int i = 0; i < 5; ++i) Assets::FinishLoads(), RunTicks(8);
     Stop("start-title");
     Hold({EKey::Enter});
@@ -86,7 +86,7 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     Stop("hub-closed");
 }
 
-/// On the map, while all friends stand in one place.
+/// Checks that no name on the map covers another one, while all friends stand in one place.
 static void ExpectNoNameOnAnother() {
     std::vector<Engine::VisibleText> names = Engine::VisibleTexts();
     std::erase_if(names, [](const Engine::VisibleText& p_text) { return p_text.Element->Name() != "UserName"; });

@@ -20,7 +20,7 @@ protected:
         for (; p_ticks > 0; --p_ticks) {
             for (GameEntity* npc : All(AllOf<AI::BehaviourTree>())) {
                 npc->Remove<AI::BehaviourTree>();
-                // Or whoever was on the way walks on, even when knocked out.
+                // Without this, an agent that is on its way would walk on, even when knocked out.
                 npc->Set<AI::Pathfinding::AgentCanMove>(false);
             }
             for (GameEntity* minion : All(AllOf<Arena::Minion>())) minion->Set<Destroyed>(true);
@@ -40,7 +40,7 @@ protected:
         const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
         return DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable}).value().Point;
     }
-    /// On the ground below that place.
+    /// Puts somebody on the ground below that place.
     void Put(const GameEntity& p_who, Vector3 p_place, float p_heading) {
         const Vector3 feet = GroundBelow(p_place) + UP * 0.05f;
         CreateCommand<Transforms::Teleport>(Online.Server(), {feet, Quaternion::FromEuler({0, p_heading, 0})},

@@ -11,7 +11,7 @@ using Engine::EKey;
 using testing::HasSubstr;
 using TelemetryTour = Tour;
 
-/// Below the user's data. Empty when there is none.
+/// The path of a file with that name in the user's data; empty when there is none.
 static std::string FileNamed(const char* p_name) {
     for (const auto& file : std::filesystem::recursive_directory_iterator(DeviceFolders::Current().Data))
         if (file.path().filename() == p_name) return *ReadDeviceFile(file.path());

@@ -22,7 +22,7 @@ Vector2 At(float p_x, float p_y) { return {p_x * Engine::Screen::Width(), p_y * 
 
 using NamedRects = std::vector<std::pair<std::string, Rect>>;
 
-/// That a finger can reach now.
+/// The buttons that a finger can reach now.
 NamedRects Buttons() {
     NamedRects buttons;
     const std::function<void(const Engine::Object&)> collect = [&](const Engine::Object& p_object) {
@@ -40,7 +40,8 @@ NamedRects Buttons() {
 }
 
 void ExpectFitForThumbs() {
-    // Of the 720 units of a telephone's screen that is 70 mm high: 7 mm, and a little for rounding.
+    // A fingertip needs 7 mm. A telephone's screen is 70 mm and 720 units high, so that is 72 units, less a little for
+    // rounding.
     constexpr float FINGERTIP = 71.5f;
     const float unit = std::min(Engine::Screen::Width() / 1280, Engine::Screen::Height() / 720);
     const NamedRects buttons = Buttons();
@@ -54,7 +55,7 @@ void ExpectFitForThumbs() {
     }
 }
 
-/// The left one lies between the corner and the stick.
+/// The left thumb rests between the corner and the stick.
 void ExpectNothingUnderTheRestingThumb() {
     const Vector2 stick = At(0.165f, 0.33f);
     for (const auto& [name, area] : Buttons()) {
@@ -113,7 +114,7 @@ void ThumbsTour::SignUp() {
     }
     Online.AddClient(true);
     WAIT(Online, FindTouchable("Play").has_value());
-    // Until the curtain is up.
+    // Runs until the curtain is up.
     for (int i = 0; i < 5; ++i) Assets::FinishLoads(), RunTicks(8);
     Stop("thumbs-title");
     Tap("Play");
@@ -207,7 +208,7 @@ TEST_F(ThumbsTour, FromTheTitleToTheFirstShotsAndBack) {
     AwaitHub();
 }
 
-/// What lies in the valley and needs both hands.
+/// Tests the things in a match that need both hands.
 class ThumbsMatchTour : public QuietTour {
 protected:
     void Stop(const std::string& p_name) {

@@ -1,5 +1,5 @@
 // The test that plays: real services and a server, and a client off screen that only fingers and keys touch. Each stop
-// leaves a picture in pictures/ beside the program. Who adds a stop looks at its picture.
+// leaves a picture in pictures/ beside the program. If you add a stop, look at its picture.
 #pragma once
 #include <regex>
 
@@ -27,7 +27,7 @@ protected:
     explicit Tour(std::vector<AnyComponent> p_configs = TestMatch::ConfigsWithRealm()) : Online(std::move(p_configs)) {}
 
     /// TOUR_SCREEN=2400x1080 shows what a phone does. With TOUR_LANGUAGE=French the pictures show what is authored in
-    /// that language; what code has written by then stays in the tests' own.
+    /// that language; texts that code has written before that stay in the language of the tests.
     static void SetUpTestSuite() {
         Vector2Int size;
         const char* screen = std::getenv("TOUR_SCREEN");
@@ -61,17 +61,17 @@ protected:
         EXPECT_EQ(Online.Match().Errors(), "");
     }
 
-    /// That each has been played since the test began.
+    /// Checks that each of these sounds has been played since the test began.
     static void ExpectHeard(std::initializer_list<std::string> p_sounds) {
         for (const std::string& sound : p_sounds) EXPECT_TRUE(HasHeard(sound)) << sound;
     }
     static bool HasHeard(const std::string& p_sound) { return SourceOf(p_sound); }
-    /// Until it is played again.
+    /// The sound counts as not played until it is played again.
     static void Forget(const std::string& p_sound) {
         while (Engine::Object* source = SourceOf(p_sound)) source->Destroy();
     }
 
-    /// Ann signs in, and is in the hub.
+    /// Ann signs in and arrives in the hub.
     void Arrive() {
         Online.AddPlayer("Ann");
         AwaitHub();
@@ -130,7 +130,7 @@ protected:
     }
 
     Contexts& Client() { return Online.Match().Client(m_companions); }
-    /// As the server has it.
+    /// The player's entity on the server.
     GameEntity& Player(const std::string& p_name = "Ann") {
         return *Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf(p_name));
     }

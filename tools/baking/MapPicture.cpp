@@ -35,7 +35,7 @@ public:
         }
     }
 
-    /// With shadows and outlines, at half its size.
+    /// The picture with shadows and outlines, at half its size.
     Pixels Finish(std::span<const Vector2> p_rim) const {
         Pixels picture(Size() / 2, Size() / 2);
         for (int32_t row = 0; row < picture.Height; ++row) {
@@ -75,7 +75,8 @@ private:
                 const Vector2 way = Vector2{x + 0.5f, row + 0.5f} - a;
                 const float ofB = cross(way, c - a) / area, ofC = cross(b - a, way) / area, ofA = 1 - ofB - ofC;
                 const float height = p_corners[0].Y * ofA + p_corners[1].Y * ofB + p_corners[2].Y * ofC;
-                // A little below 0, or a pixel right on an edge may be left out by both of its triangles.
+                // The limit is a little below 0: else both triangles might leave out a pixel that is right on their
+                // common edge.
                 if (std::min({ofA, ofB, ofC}) < -1e-4f || height < m_heights[row * Size() + x]) continue;
                 m_heights[row * Size() + x] = height;
                 m_colors.At(x, row) = Color32::From(
@@ -117,7 +118,7 @@ private:
 }
 
 Pixels DrawMap(const Landscape& p_land, const ArtLibrary& p_library, Rect p_area, int32_t p_size) {
-    constexpr float LEAST_RANGE = 60;  // what the game draws only from nearer is too small for a map
+    constexpr float LEAST_RANGE = 60;  // metres: a thing that the game draws only from nearer is too small for a map
     const Interval belowClouds{p_land.Level - 10, p_land.Level + p_land.Rim.Height + 20};
     TopView view(p_area, 2 * p_size);
     std::map<std::string, RenderMesh> models;

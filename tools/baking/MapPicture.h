@@ -5,8 +5,8 @@
 
 namespace Drovix::GD {
 
-/// That area of a landscape from straight above, north up, drawn from the meshes that the game shows. It needs no
-/// device. What lies beyond the rim is dimmed. Throws an ArtError.
+/// Draws an area of a landscape from straight above, north up, from the meshes that the game shows. It needs no device.
+/// What lies beyond the rim is dimmed. Throws an ArtError.
 Engine::Pixels DrawMap(const Engine::Landscape& p_land, const Engine::ArtLibrary& p_library, Rect p_area,
                        int32_t p_size);
 

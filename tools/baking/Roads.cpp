@@ -225,7 +225,7 @@ RoadGD::RoadGD(std::string p_id, const Drovix::Roads::SerializableRoad& p_road) 
     }
 }
 
-/// In the middle of the points, and of interest as far as they reach and that much farther.
+/// Creates an entity in the middle of the points. Its area of interest reaches as far as they do, and p_margin farther.
 static GameEntity& CreateAround(GameContext& p_game, std::span<const Vector3> p_points, float p_margin) {
     Vector3 center;
     for (const Vector3 point : p_points) center += point / p_points.size();

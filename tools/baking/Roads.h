@@ -15,13 +15,13 @@ struct RoadCurve {
     Vector3 StartNode, EndNode, ControlNode;
 
     Vector3 GetBezierPoint(float p_t) const;
-    /// About that far apart, without its end.
+    /// Points that are about p_spacing apart, without the end of the curve.
     std::vector<Vector3> InterpolateCurve(float p_spacing) const;
     /// Bends it so that it goes through the point at p_t, which lies between 0 and 1.
     void WorldPointToControlNode(Vector3 p_point, float p_t);
 };
 
-/// A copy shares nothing with its original.
+/// A road that can be edited. A copy shares nothing with its original.
 class SerializableRoad {
 public:
     static constexpr float MESH_SAMPLE_SPACING = 4;
@@ -31,24 +31,25 @@ public:
     const std::vector<RoadCurve>& Curves() const { return m_curves; }
     const std::vector<Vector3>& MeshSamples() const { return m_meshSamples; }
     const std::vector<PaintNode>& PaintNodes() const { return m_paintNodes; }  ///< one for each sample
-    /// From its first node to its last.
+    /// Points on the whole road, from its first node to its last.
     std::vector<Vector3> InterpolateCurve(float p_spacing) const;
     Vector3 NearestPoint(Vector3 p_to) const;
     bool HasNode(Vector3 p_point) const;
-    /// The point itself, if no node is that near.
+    /// A node within p_range, or the point itself if there is none.
     Vector3 SnapPointToNode(Vector3 p_point, float p_range) const;
 
-    /// One more curve: at its end when that is the origin, else at its start.
+    /// Adds a curve to the end of the road if p_origin is the end, else to its start.
     void AddCap(Vector3 p_origin, Vector3 p_target);
-    /// Into the curve that is nearest, unless it is a node already.
+    /// Inserts a node into the nearest curve, unless there is a node at that point already.
     void InsertNode(Vector3 p_target);
-    /// The nodes beside it become neighbours. Throws a ContentError without such a node, and for the last but one.
+    /// The two nodes beside it become neighbours. Throws a ContentError if there is no such node, or if the road has
+    /// only two.
     void RemoveNode(Vector3 p_node);
     void DragNode(Vector3 p_origin, Vector3 p_target);
     void MoveControlPoint(Vector3 p_point, size_t p_curve, float p_t);
     void TurnHalfAround(Vector3 p_center);
     void Paint(Vector3 p_point, BrushSettings p_brush);
-    /// As strongly everywhere; a width at once.
+    /// Paints the whole road with the same strength; a width with full strength.
     void PaintAll(BrushSettings p_brush);
 
 private:
@@ -59,7 +60,7 @@ private:
     std::vector<PaintNode> m_paintNodes;
 };
 
-/// By their ids. Throws a ContentError that names the road.
+/// The roads by their ids. Throws a ContentError that names the road.
 std::map<std::string, SerializableRoad> LayRoads(const std::vector<RoadDesign>& p_designs, Vector2 p_center);
 
 /// A stretch of one surface and width, as a landscape wants it.
@@ -70,14 +71,14 @@ struct Paving {
 /// Each begins where the one before it ends.
 std::vector<Paving> PavingsOf(const SerializableRoad& p_road);
 
-/// The first and the last sample, and between them each that is more than that far from the one kept before it.
+/// Keeps the first and the last sample, and between them each sample that is far enough from the last one kept.
 std::vector<size_t> Resample(std::span<const Vector3> p_samples, float p_minDistance);
 
 }
 
 namespace Drovix::Realms::Roads::GD {
 
-/// What the game gets to know of a road.
+/// The data about a road that the game gets.
 struct RoadGD {
     static constexpr float MIN_SAMPLES_DISTANCE = 25;
 

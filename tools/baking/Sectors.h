@@ -8,7 +8,7 @@
 
 namespace Drovix {
 
-/// Both ends belong to it.
+/// An interval to which both of its ends belong.
 struct Interval {
     float Start = 0, End = 0;
 
@@ -33,7 +33,7 @@ struct Sector {
           Bounds{{(p_cell.X + 0.5f) * p_size, (p_heights.Start + p_heights.End) / 2, (p_cell.Y + 0.5f) * p_size},
                  Vector3{p_size, p_heights.Size(), p_size} / 2} {}
 
-    /// As far as the corners of a category of things reach. Without any it is empty.
+    /// A sector that reaches as far as the corners of a category of things. It is empty if there are none.
     Sector(std::string p_category, ESectorType p_type, std::span<const Vector3> p_corners)
         : Key(std::move(p_category)), SectorType(p_type) {
         if (p_corners.empty()) return;

@@ -20,7 +20,7 @@ static thread_local std::vector<AllocationCounter::Request>* s_requests = nullpt
 [[maybe_unused]] static void Note() {
     ++s_allocations;
     if (!s_requests) return;
-    // What follows allocates as well.
+    // The code below allocates too, and must not record itself.
     std::vector<AllocationCounter::Request>* const requests = std::exchange(s_requests, nullptr);
     constexpr int OWN = 2;
     AllocationCounter::Request& request = requests->emplace_back();
@@ -90,7 +90,7 @@ static Places NamePlaces(const std::vector<AllocationCounter::Request>& p_reques
     return places;
 }
 
-/// The newest of the game, without those that run whatever there is to run.
+/// The newest callers that belong to the game, without the functions that run every system or event.
 static std::string CallersOf(const AllocationCounter::Request& p_request, const Places& p_places) {
     constexpr int SHOWN = 6;
     constexpr std::string_view RUNNERS[] = {"src/core/loop/",    "src/core/systems/",  "src/ecs/Systems",

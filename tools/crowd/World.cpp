@@ -12,8 +12,8 @@ namespace Drovix::Crowd {
 
 using namespace Networking;
 
-/// Of the server itself and of each relay, which have about a hundred ids. Who has lost a connection takes a new one
-/// before the old is free.
+/// How many players the server itself and each relay get. They have about a hundred ids: a player who has lost the
+/// connection takes a new id before the old one is free.
 static constexpr int PLAYERS_OF_PORT = 90;
 static constexpr int IDS_OF_RELAY = 100;
 
@@ -50,7 +50,7 @@ World::World(const std::filesystem::path& p_folder, int p_players, const Network
         Start(Format("relay%d", relay),
               {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT_RELAY=%d", m_ports[relay]),
                Format("DROVIX_MAX_CLIENTS=%d", IDS_OF_RELAY)});
-    // What this process does from now on, players do on machines of their own: it must not hold up the server.
+    // From now on this process does what players do on machines of their own, so it must not hold up the server.
     constexpr int LESS_URGENT = 5;
     nice(LESS_URGENT);
     if (!p_network) return;

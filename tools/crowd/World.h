@@ -9,22 +9,23 @@
 
 namespace Drovix::Crowd {
 
-/// All that a number of players need, on free ports of this machine: the services, a server, and relays for those whom
-/// the server has no ids for. Main thread only.
+/// Everything that a number of players need, on free ports of this machine: the services, a server, and relays for the
+/// players for whom the server has no ids left. Main thread only.
 class World {
 public:
-    /// Database and logs go into the folder. With a profile, the players' ways lead through a network like that.
+    /// Database and logs go into the folder. With a profile, the players are connected through a network like that.
     World(const std::filesystem::path& p_folder, int p_players, const Networking::NetworkProfile* p_network,
           bool p_isMatch, int p_snapshotFrequency);
 
-    /// Makes the account too. Takes frames of the engine, and throws when the services refuse.
+    /// Signs the player in, and makes the account if there is none. Runs frames of the engine meanwhile, and throws
+    /// when the services refuse.
     Api::AuthResponse SignIn(int p_player);
-    /// Where that player calls.
+    /// The port to which that player connects.
     uint16_t PortFor(int p_player) const { return m_ports[p_player % m_ports.size()]; }
 
     GameProcess& Server() { return m_processes.front(); }
     int Relays() const { return static_cast<int>(m_ports.size()) - 1; }
-    /// Of the server, since the last call. Throws when a process has ended.
+    /// The server's reports since the last call. Throws when a process has ended.
     std::vector<TickReport> TakeReports();
 
 private:

@@ -1,4 +1,4 @@
-// Strips of frames, to judge clips by.
+// Draws clips as strips of frames, so that one can judge them.
 #include <cstdio>
 
 #include "engine/Loop.h"

@@ -10,7 +10,7 @@ using Arguments = std::span<const std::string_view>;
 
 int PrintSchedule(Arguments p_arguments);
 int PrintCatalogue(Arguments p_arguments);
-/// Components without a declared type. Gives 1 when there are any.
+/// Prints the components that have no declared type. Returns 1 when there are any.
 int PrintMissingTypes();
 /// The members of every type that travels, in their order.
 std::string WireTable();
@@ -23,7 +23,8 @@ int PrintEvents(Arguments p_arguments);
 int PrintCalls(Arguments p_arguments);
 int DrawPicture(Arguments p_arguments);
 int PrintScene(Arguments p_arguments);
-/// What is broken, missing or double in a content folder, or in that of the program. Gives 1 when there is anything.
+/// Prints what is broken, missing or double in a content folder; without an argument, in the program's own. Returns 1
+/// when there is anything.
 int CheckContent(Arguments p_arguments);
 
 }

@@ -13,7 +13,7 @@
 
 namespace Drovix::Inspect {
 
-/// The texts of all assets of that type, in one.
+/// The texts of all assets of that type, joined.
 static std::string AllIn(const std::filesystem::path& p_folder, std::string_view p_type) {
     Assets::Catalogues catalogues;
     Assets::ContentCatalogsInitializer::Load(p_folder, catalogues);
@@ -23,7 +23,8 @@ static std::string AllIn(const std::filesystem::path& p_folder, std::string_view
     return texts;
 }
 
-/// No fault, but nobody sees these: each should have a place, or a reason to wait for one.
+/// Prints names that nothing uses. That is no fault, but players never see them: each should get a place, or have a
+/// reason to wait for one.
 static void PrintUnused(const char* p_where, const auto& p_names, const auto& p_isUsed) {
     std::string unused;
     for (const auto& name : p_names)
@@ -32,7 +33,7 @@ static void PrintUnused(const char* p_where, const auto& p_names, const auto& p_
 }
 
 int CheckContent(std::span<const std::string_view> p_arguments) {
-    // Screens look for their theme by themselves, and must find that of the folder that is checked.
+    // Screens look for their theme by themselves, and must find the theme in the folder that is checked.
     if (!p_arguments.empty()) setenv("DROVIX_CONTENT", std::string(p_arguments[0]).c_str(), 1);
     const std::filesystem::path folder = ContentFolder();
     std::set<std::string_view> used;

@@ -25,7 +25,7 @@ using namespace Engine;
 
 void Settle(float p_seconds) {
     constexpr float FRAME = 1 / 30.f;
-    // Art is loaded when it is first drawn, and what has come may name more.
+    // Art is loaded when it is first drawn, and loaded art may name more art.
     do {
         for (int frame = 0; frame < 2; ++frame) RunFrame(0);
         Graphics::DrawFrame();
@@ -97,7 +97,7 @@ PictureOptions ReadOptions(Arguments p_arguments) {
     return options;
 }
 
-/// From its front, its side, against the light, and from above; on a lawn that shows its shadow.
+/// Draws a model from its front, from its side, against the light and from above, on a lawn that shows its shadow.
 Pixels DrawFourSides(Camera& p_camera, const PictureOptions& p_options) {
     const Bounds box = BoxOfAll();
     const float distance = 3.8f * box.Extents.Length();
@@ -152,7 +152,7 @@ Pixels DrawScene(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
     return DrawWhatIsThere(p_options, true);
 }
 
-/// On a canvas, also when it is authored as hidden.
+/// Draws the screen on a canvas, also when it is authored as hidden.
 Pixels DrawScreen(Assets::AssetLoad& p_asset, const PictureOptions& p_options) {
     Object& screen = p_asset.Prefab()->Clone();
     if (const auto* own = screen.Find<Canvas>(); own && own->Get().Mode == ECanvasMode::World) {

@@ -20,25 +20,25 @@ struct PictureOptions {
     Text Language;      ///< of the texts
     float Seconds = 1;  ///< of game time before the picture
     Text Figure;        ///< for an animation: the object or model that plays it
-    std::string Clips;  ///< how the names of those start that are drawn
+    std::string Clips;  ///< draws only the clips whose names start like this
     int32_t Frames = 8;
     float Heading = 215;  ///< of the camera that draws them
 };
 FIELDS(PictureOptions, From, At, FieldOfView, Backlit, Size, Preset, Tint, Language, Seconds, Figure, Clips, Frames,
        Heading)
 
-/// Runs frames until all that is in sight has been loaded, and that long beyond.
+/// Runs frames until everything in sight has been loaded, and then for p_seconds more.
 void Settle(float p_seconds);
 
 void Aim(Engine::Camera& p_camera, Vector3 p_from, Vector3 p_at);
-/// 38 degrees high, and behind the right shoulder of the camera or before it.
+/// The sun stands 38 degrees high, behind the right shoulder of the camera; for a backlit picture, in front of it.
 void PlaceSun(const Engine::Camera& p_camera, bool p_isBacklit);
-/// Around all meshes that there are.
+/// The box around all meshes that there are.
 Bounds BoxOfAll();
-/// A lawn that shows the shadow of what is in the box, and a camera set for that distance from it.
+/// Adds a lawn that shows the shadow of what is in the box, and sets the camera for that distance from it.
 void Stage(Engine::Camera& p_camera, const Bounds& p_box, float p_distance);
 
-/// A row of frames for each clip.
+/// Draws a row of frames for each clip.
 Engine::Pixels DrawClips(Assets::AssetLoad& p_asset, const PictureOptions& p_options);
 
 }

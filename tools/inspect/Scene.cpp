@@ -13,7 +13,7 @@
 
 namespace Drovix::Inspect {
 
-/// "    Crate (12) at 3.0 0.0 5.0: BoxCollider, EntityView"
+/// Prints lines like " Crate (12) at 3.0 0.0 5.0: BoxCollider, EntityView"
 static void PrintTree(const Engine::Object& p_object, int p_depth) {
     const Vector3 place = p_object.WorldPosition();
     std::string line = Format("%*s%s%s at %.1f %.1f %.1f", 2 * p_depth, "", p_object.Name().c_str(),

@@ -35,7 +35,7 @@ private:
         if (!p_isSo) Problems.push_back("services/" + p_file + ".json: " + p_problem);
     }
 
-    /// The asset of that key, or that component of it when it is an entity template.
+    /// Reads the asset with that key. If it is an entity template, reads its component of type T.
     template <class T>
     std::optional<T> Read(const std::string& p_key) const {
         const Assets::CatalogueEntry* entry = m_game.Find(p_key);

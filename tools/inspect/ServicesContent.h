@@ -5,7 +5,7 @@
 
 namespace Drovix::Inspect {
 
-/// What is wrong with services/ of a content folder, in itself and beside the game's content, one line each.
+/// The faults in services/ of a content folder, also where it doesn't fit the game's content; one line each.
 std::vector<std::string> CheckServicesContent(const std::filesystem::path& p_folder);
 
 }

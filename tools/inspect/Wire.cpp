@@ -50,7 +50,7 @@ static std::string WordFor(const TypeInfo& p_type) {
         case TypeInfo::EKind::Map:
             return "map of " + WordFor(*p_type.Key) + " to " + WordFor(*p_type.Element);
         case TypeInfo::EKind::Maybe: {
-            // Texts and classes can always be nil; only where a number can, it has to be said.
+            // Texts and classes can always be nil, so only numbers that can be nil say so.
             const bool isNumber = p_type.Element->Kind == TypeInfo::EKind::Integer;
             return WordFor(*p_type.Element) + (isNumber ? " or nil" : "");
         }
@@ -100,7 +100,7 @@ int PrintWire(Arguments) {
     return 0;
 }
 
-/// Null, with a message, when there is no such type on the wire.
+/// Returns null and prints a message when there is no such type on the wire.
 static const TypeRecord* TypeNamed(std::string_view p_class) {
     const TypeTable& types = TypesOfProgram();
     const TypeRecord* type = types.Find(p_class);
@@ -141,7 +141,7 @@ int EncodeValue(Arguments p_arguments) {
     return 0;
 }
 
-/// Blanks between the digits are fine.
+/// The bytes of hexadecimal digits, which may have blanks between them.
 static std::optional<std::vector<uint8_t>> BytesOf(std::string_view p_hex) {
     std::vector<uint8_t> bytes;
     int digits = 0;

@@ -120,7 +120,8 @@ private:
     std::thread m_thread;
 };
 
-/// Runs the one as the benchmark, then the other as often. The seconds that the first one took each time.
+/// Runs the transport as the benchmark, then the plain sockets as often. Returns the seconds that the transport took
+/// each time.
 double Compare(benchmark::State& p_state, const std::function<void()>& p_transport,
                const std::function<void()>& p_plain) {
     double start = Engine::SecondsSinceStart();

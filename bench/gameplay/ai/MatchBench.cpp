@@ -113,7 +113,7 @@ void Match(benchmark::State& p_state) {
             const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3;
             arena.Match.RunTicks();
             ticks.push_back(CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3 - start);
-            Assets::FinishLoads();  // or the same seed would play otherwise on a busy machine
+            Assets::FinishLoads();  // else the same seed would play differently on a busy machine
             if (ticks.size() % 30 == 0) stuck = arena.WatchForStuck();
             story.Watch();
             deeds.Watch();
@@ -135,7 +135,7 @@ void Match(benchmark::State& p_state) {
         story.TicksToFall / Times::Duration::TICKS_PER_SECOND / std::max(story.PlayerFalls, 1);
     p_state.counters["core_nearly_down_s"] = story.LongestNearlyDown / Times::Duration::TICKS_PER_SECOND;
     for (const auto& [deed, count] : deeds.Counts) p_state.counters[deed] = count;
-    // With the tick of the idle player's client, which runs on the same thread.
+    // This includes the tick of the idle player's client, which runs on the same thread.
     p_state.counters["mean_ms"] = std::reduce(ticks.begin(), ticks.end()) / ticks.size();
     p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100];
 }

@@ -42,7 +42,7 @@ public:
         return Server().game.Find<Indices::PlayerByClient>(p_client.Get<NetworkClient>().Id);
     }
 
-    /// Ahead in bends that change every second, which also lead away from a wall.
+    /// The players walk ahead in bends that change every second, which also lead them away from a wall.
     void Stroll(size_t p_walkers) {
         const uint32_t tick = Server().game.Unique<Times::Tick>().Current;
         for (NetworkEntity* client : m_connections)  // two ticks on the way

@@ -16,7 +16,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr int PLAYERS = 20;
 
-/// When a role's last tick began. The roles of a match take turns, so that of the first client ends the server's.
+/// Notes when a role's last tick began. The roles of a match take turns, so the server's tick ends when the first
+/// client's tick begins.
 struct TickStart : AContextListening {
     explicit TickStart(Contexts& p_role) { Listen(p_role.game); }
     void ComponentChanged(Entity&, ComponentNumber p_number) override {

@@ -10,8 +10,8 @@
 namespace Drovix::Networking {
 namespace {
 
-/// A tick of a server whose players all walk and look around: from each the newest datagram and two repetitions, until
-/// both commands stand there with their target, and are gone again.
+/// A tick of a server whose players all walk and look around. Each player sends the newest datagram and two
+/// repetitions. The time ends when both commands have got their target and are gone again.
 void InputsOfOneTick(benchmark::State& p_state) {
     const Engine::LogCapture log;
     const BareRole server(ETarget::Server);

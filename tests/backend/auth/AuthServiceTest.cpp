@@ -68,7 +68,7 @@ TEST(AuthService, OpensTheAccountOfABotOnlyWithTheSecret) {
     EXPECT_EQ(signIn("a guess").ErrorMessage(), "Wrong credentials.");
 }
 
-/// Knows nobody until the player has been asked.
+/// A platform's sign-in that knows nobody until the player has been asked.
 struct ScriptedKit : IAppleSignIn, IGooglePlayGames {
     template <class T>
     AsyncOperation<T> Answer(const char* p_step, bool p_works, T p_result = {}) {

@@ -54,7 +54,7 @@ TEST(Call, FailsWithItsStatusAndSaysSoOnce) {
     auto impatient = Api::Users::Get;
     impatient.Deadline = std::chrono::seconds(1);
     EXPECT_EQ(StatusOf(online.Ended(Call(dbio, impatient, {"x"}))), EStatus::DeadlineExceeded);
-    // The end of the role must not wait for this one.
+    // The role must be able to end without waiting for this call.
     (void)Call(dbio, Api::Users::Get, {"x"});
 }
 
@@ -67,7 +67,7 @@ TEST(Call, ThatPaysIsRepeatedUntilItIsAnsweredButOnlyOnceItHasLeft) {
     const auto cutOff = Call(dbio, Api::Bank::AddMoney, payment);
     WAIT(online, online.Services.CallsTo(pay) == 1);
     online.Services.Stop();
-    // Until a call has failed, the next one may still leave by the old connection, and would be repeated as well.
+    // Until a call has failed, the next one may still leave through the old connection, and would be repeated as well.
     EXPECT_EQ(StatusOf(online.Ended(Call(dbio, Api::Bank::GetMany, {}))), EStatus::Unavailable);
     EXPECT_EQ(StatusOf(online.Ended(Call(dbio, Api::Bank::AddMoney, payment))), EStatus::Unavailable);
     EXPECT_FALSE(cutOff.IsDone());
@@ -123,7 +123,7 @@ TEST(Watcher, WaitsEverLongerForAFailingBackendAndFollowsItAgain) {
     online.Services.Fail(watch, Refusal::Unavailable);
     online.Services.Stop();
     online.Services.Start();
-    // In the first minute: at once, and after 1, 3, 7, 15 and 31 seconds.
+    // In the first minute it tries at once, and after 1, 3, 7, 15 and 31 seconds.
     online.RunTicks(60 * 30);
     EXPECT_LE(online.Services.CallsTo(watch), 1 + 6);
 

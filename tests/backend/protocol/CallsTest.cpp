@@ -14,7 +14,8 @@ namespace {
 using google::protobuf::Descriptor;
 using google::protobuf::DescriptorPool;
 
-/// By name, as a new message would bring its secret: a password, a token, also inside another message.
+/// Secrets are found by the names of fields, so that a new message is covered too: a password or a token, also inside
+/// another message.
 bool HoldsSecret(const Descriptor& p_message, std::set<const Descriptor*> p_seen = {}) {
     if (!p_seen.insert(&p_message).second) return false;
     for (int index = 0; index < p_message.field_count(); ++index) {

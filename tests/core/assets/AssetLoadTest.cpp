@@ -38,7 +38,7 @@ TEST_F(AssetLoadTest, IsSharedAndFreedWithItsLastHolder) {
     ReleasePrefab(*tree);
     EXPECT_FALSE(tree);
 
-    // Who holds it across the end of all scenes, as the next match of a test does, gets a new one.
+    // An asset may still be held when all scenes end, as between two matches of a test. It gets a new prefab then.
     first = Load("Tree");
     Engine::ClearScenes();
     EXPECT_TRUE(Load("Tree")->Prefab());
@@ -133,7 +133,7 @@ TEST_F(AssetLoadTest, SaysWhatIsWrongAndWhere) {
             EXPECT_EQ(error.what(), entry.File + ": " + one.Error);
         }
     }
-    // Whoever loads one gets nothing, and the log tells why.
+    // Loading a broken asset gives nothing, and the log says why.
     EXPECT_FALSE(Load("WrongType")->Prefab());
     EXPECT_TRUE(Log.Contains("WrongType.json: Lifetime: Lifetime.Duration: is a JSON number, must be an object"));
     EXPECT_FALSE(Load("Nothing")->Prefab());

@@ -1,4 +1,4 @@
-// Screens as they are written, and where that puts their elements.
+// Reads screens as authors write them, and checks where their elements end up.
 #include <gmock/gmock.h>
 
 #include "core/assets/AssetSlot.h"
@@ -140,7 +140,7 @@ TEST(AssetSlot, DropsWhatIsNoLongerWanted) {
     slot.Want("Old", note);
     slot.Want("New", note);
     AssetSlot().Want("Gone", note);
-    // A quick worker may have delivered any of them inside of Want.
+    // A quick worker may have delivered an asset already during Want.
     const bool cameAtOnce = std::exchange(arrived, "").find("new") != std::string::npos;
     FinishLoads();
     RunFrame(0);

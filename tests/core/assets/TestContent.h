@@ -19,7 +19,7 @@ public:
         std::vector<std::string> Dependencies = {};
     };
 
-    /// By key. They are beside the content of the game, and in place of what it has under the same key.
+    /// The files by their keys. They are added to the game's content, and replace what it has under the same key.
     explicit TestContent(const std::map<std::string, File>& p_files) {
         std::string catalogue = "{";
         for (const auto& [key, file] : p_files) {

@@ -20,7 +20,7 @@ StartOptions Parse(const Arguments& p_arguments, const Variables& p_variables = 
     });
 }
 
-/// What the log shows of them, which is all that differs from nothing.
+/// The options as the log shows them: all that differ from the defaults.
 std::string Shown(const Arguments& p_arguments, const Variables& p_variables = {}) {
     const std::string text = Describe(Parse(p_arguments, p_variables));
     return text.substr(text.find('{'));

@@ -30,7 +30,7 @@ TEST(SafeEnumerable, HoldsTheLockForTheWholeWalk) {
     EXPECT_TRUE(canWrite());
 }
 
-/// What a walk throws while another thread keeps the lock.
+/// The error that a walk throws while another thread holds the lock.
 template <class TEnumerable>
 std::string ErrorWhileLocked(auto& p_lock, const TEnumerable& p_enumerable) {
     const std::unique_lock held(p_lock);

@@ -38,7 +38,7 @@ TEST(GameUpdate, KeepsThirtyTicksASecondWhateverATickCosts) {
     for (const double work : {0.0, 0.0004, 0.0101, 0.0317}) {
         Pacer pacer(ETarget::Server);
         pacer.Work = work;
-        pacer.Clock.Oversleep = 0.0021;  // as a busy system lets it
+        pacer.Clock.Oversleep = 0.0021;  // a busy system wakes it so late
         const double start = pacer.Clock.Seconds;
         for (int frame = 0; frame < 3000; ++frame) pacer.Frame();
         EXPECT_NEAR(pacer.Clock.Seconds - start, 100, 0.05) << work;

@@ -40,7 +40,7 @@ TEST(DynamicGroupCacheData, FollowsItsGroup) {
     EXPECT_EQ(Updated(changes), (std::vector<uint32_t>{2, 3, 10}));
     EXPECT_EQ(Updated(everything), (std::vector<uint32_t>{2, 3, 10}));
 
-    // Out and in again, in and out again, and somebody new who may get the memory of the dead.
+    // One entity leaves and returns, one comes and leaves again, and a new one may get the memory of the destroyed one.
     entities[2]->Set<Inactive>(true);
     entities[2]->Set<Inactive>(false);
     entities[1]->Set<Inactive>(false);

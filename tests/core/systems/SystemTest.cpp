@@ -27,7 +27,7 @@ struct ActiveNamer : DrovSystem {
     static constexpr auto Whom = AllOf<Id>().NoneOf<Inactive>();
     void Update(GameEntity& p_entity) {
         s_steps += std::to_string(p_entity.Get<Id>().Value) + " ";
-        // Its turn has come, so the others still have theirs.
+        // Only the first entity leaves the group, and its turn is over: the others must still get theirs.
         if (p_entity.Get<Id>().Value == 1) p_entity.Set<Inactive>(true);
     }
 };

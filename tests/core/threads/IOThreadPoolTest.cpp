@@ -22,7 +22,7 @@ int Double(int p_value) {
     return 2 * p_value;
 }
 
-/// Sorted: several workers finish in any order.
+/// The outputs are sorted, because several workers finish in any order.
 template <class TIn, class TOut>
 std::vector<TOut> Outputs(IOThreadPool<TIn, TOut>& p_pool) {
     std::vector<TOut> outputs;

@@ -9,7 +9,7 @@
 
 namespace Drovix {
 
-/// "93 ca 00": as bytes are written down in notes.
+/// Bytes as text, such as "93 ca 00".
 inline std::string Hex(std::span<const uint8_t> p_bytes) {
     static constexpr char DIGITS[] = "0123456789abcdef";
     std::string text;

@@ -64,7 +64,7 @@ inline Train FullTrain() {
             .OnWhistle = {}};
 }
 
-/// Sends less than it holds, in another order.
+/// A type that sends only some of its fields, in another order.
 struct Ticket {
     int32_t Seat = 0;
     int32_t Price = 0;

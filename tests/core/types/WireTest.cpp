@@ -49,7 +49,7 @@ TEST(Wire, WritesEachKindOfValueInItsForm) {
 
 TEST(Wire, ReadsBackWhatItWrote) {
     const Railway::Train train = Railway::FullTrain();
-    // A name of part of an asset arrives inside the id; the callback stays at home.
+    // The name of a part of an asset arrives inside the id. The callback isn't sent.
     EXPECT_EQ(ReadFrom<Railway::Train>(Written(train)), ToJson(train));
     EXPECT_EQ(ReadFrom<Railway::Train>(Written(Railway::Train())), ToJson(Railway::Train()));
 }

@@ -87,7 +87,7 @@ TEST_F(ObjectViewTest, RefusesWhatItCannotShow) {
 
 TEST_F(ObjectViewTest, ShowsNothingAfterItsEnd) {
     GameEntity& entity = Role.game.CreateEntity();
-    // In a routine, as in a tick, destroyed objects stay in memory for a while.
+    // This runs in a routine, because destroyed objects then stay in memory for a while, as in a tick.
     const auto end = [&]() -> Engine::Routine {
         Bar.DestroyNow();
         EXPECT_FALSE(View.Link(Role, &entity));

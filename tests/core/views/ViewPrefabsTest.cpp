@@ -18,7 +18,7 @@ using Engine::Ref;
 
 struct HudView final : ObjectView<UIEntity> {};
 
-/// Ends what it shows as soon as it is told anything.
+/// Destroys the entity that it shows as soon as it hears of any change.
 struct ShyView final : ReactiveObjectView<GameEntity, Times::Timer, Parent> {
     void OnChanged(GameEntity&, const Times::Timer&) override {}
     void OnRemoved(GameEntity& p_entity, Removed<Times::Timer>) override { p_entity.Remove<ViewPrefabInstance>(); }
@@ -140,7 +140,8 @@ TEST_F(ViewPrefabsTest, APooledObjectForgetsWhomItShowed) {
     EXPECT_FALSE(ofLid->IsLinked());
     EXPECT_FALSE(EntityBehind<GameEntity>(*object));
 
-    // Who showed it last has another one by now, which must not go with the parked one.
+    // The entity that showed the parked object last has another object by now, which must not vanish with the parked
+    // one.
     first.Replace<ClientViewPrefab>({{"Crate"}, false});
     first.Set<ShouldLoadView>(true);
     match.RunTicks(2);

@@ -17,7 +17,7 @@ namespace {
 using Assets::SceneAssetRequest;
 using EState = SceneLoadingOperation::EState;
 
-/// Puts more into its scene.
+/// Adds objects to its scene.
 struct GardenerView final : ObjectView<GameEntity> {
     void Initialize() override {
         for (int i = 0; i < 9; ++i) Engine::Object::Create("Flower", Owner().Scene());

@@ -97,7 +97,7 @@ TEST_F(EventSystems, KeepTheOrderOfEventsThenOfFirstChanges) {
     m_entity.Replace<Parent>({2});
     EXPECT_EQ(Run(), "1:parent=2 2:parent=1 2:timer=1 1:timer=1 ");
 
-    // The physics has instances of its own: each tells of a change once.
+    // The physics has event systems of its own. Each of them reports a change once.
     const auto extra = MakeEventSystem<Parent>(m_game);
     other.Replace<Parent>({3});
     m_log.clear();
@@ -143,7 +143,7 @@ TEST_F(EventSystems, LetListenersChangeAnything) {
     EXPECT_EQ(Run(), "1:parent=1 2:parent=1 2:timer=9 ");
     EXPECT_EQ(Run(), "1:parent=2 ");
 
-    // Who was destroyed is not called, registered or not.
+    // A listener that was destroyed is not called, whether it is still registered or not.
     AddListener<Parent>(m_entity, m_second);
     m_entity.Replace<Parent>({3});
     m_first.Then = [&] { m_second.Die(); };

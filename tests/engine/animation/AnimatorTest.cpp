@@ -25,7 +25,7 @@ std::shared_ptr<const AnimatorController> Built(const AnimationFile& p_file, con
         BuildController(p_file, library, [&](const std::string&) { return p_used; }));
 }
 
-/// Holds both joints that far along x.
+/// A clip that holds both joints at p_x on the x axis.
 ClipText Standing(float p_x) { return {.Move = {{"upper", {{p_x, 0, 0}}}, {"lower", {{p_x, 0, 0}}}}}; }
 
 class AnimatorTest : public TestScene {

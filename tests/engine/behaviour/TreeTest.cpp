@@ -13,7 +13,7 @@ class BehaviourTrees : public testing::Test {
 protected:
     ~BehaviourTrees() override { m_agent.Destroy(); }
 
-    /// Writes its letter in each step, and in lower case when it stops.
+    /// An action that writes its letter in each step, and writes it in lower case when it is stopped.
     NodeDesign Act(char p_letter, int p_steps = 1, bool p_succeeds = true) {
         struct Writer : Engine::Task {
             std::string* Trace;
@@ -31,7 +31,7 @@ protected:
         return {NodeDesign::EKind::Task, [writer](Blackboard&) { return std::make_unique<Writer>(writer); }};
     }
 
-    /// True in these steps.
+    /// A condition that is true in these steps.
     std::vector<NodeDesign> During(int p_first, int p_last) {
         struct Window : ConditionTask {
             std::function<bool()> IsOpen;

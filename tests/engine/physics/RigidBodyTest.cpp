@@ -97,7 +97,7 @@ TEST_F(Bodies, AreMadeOfTheCollidersBelowThem) {
     Steps(90);
     EXPECT_NEAR(table.WorldPosition().Y, 1.5f, 0.03f) << "its legs stand";
     EXPECT_EQ(World.Raycast({2, 5, 0}, -UP, 20)->Collider->Owner().Name(), "leg");
-    // Without the body its colliders stay, but nothing moves them.
+    // When the body is disabled, its colliders stay, but nothing moves them.
     body.SetEnabled(false);
     table.SetWorldPosition({0, 6, 0});
     Steps(30);

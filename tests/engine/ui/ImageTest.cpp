@@ -7,7 +7,7 @@ namespace {
 
 class ImageTest : public TestScene {
 public:
-    /// Of a sprite of 10 by 10 whose left half is transparent, on 100 by 100 around its pivot.
+    /// An image of 100 by 100 around its pivot. Its sprite has 10 by 10 pixels, and the left half of it is transparent.
     Image& ImageOf(const ImageSettings& p_settings) {
         Object& object = Object::Create("Image");
         object.Add<RectTransform>().SetSizeDelta({100, 100});

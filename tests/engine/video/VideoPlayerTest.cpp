@@ -12,7 +12,7 @@ class Videos : public TestScene {
 protected:
     ~Videos() override { std::filesystem::remove(m_file); }
 
-    /// Game time stands still meanwhile.
+    /// Waits in real time, while game time stands still.
     static bool Eventually(const auto& p_condition) {
         for (int frame = 0; frame < 4000 && !p_condition(); ++frame) {
             RunFrame(0);

@@ -1,4 +1,4 @@
-// What a bot does besides fighting, with the tree of the game.
+// Tests what a bot does besides fighting, with the game's own behaviour tree.
 #include "data/combat/AttackGate.h"
 #include "data/combat/Revive.h"
 #include "data/combat/Weapons.h"

@@ -23,7 +23,7 @@ public:
     /// "falls", "revived" and "respawned"; "hurt" below a fifth of the health, and "healed" without a fall; "reloads"
     /// in sight of an enemy, and "hidden" at their end; "maps" looked at; "chests" and "items".
     std::map<std::string, int> Counts;
-    /// The bot, or the chest.
+    /// Called with the name of the deed, and with the bot or the chest.
     std::function<void(const std::string&, const GameEntity&)> OnSeen = [](const std::string&, const GameEntity&) {};
 
     /// Once a tick.
@@ -101,7 +101,7 @@ private:
         }
         for (const GameEntity& item : m_server.game.GetGroup(AllOf<Loots::Loot, Times::Timer>()))
             if (!item.Has<Times::TimerFinished>()) items.insert(IdOf(item));
-        // Those whose time was not up have been taken.
+        // Items that are gone before their time was up have been taken.
         for (const uint32_t item : m_items) Counts["items"] += !m_server.game.Find<Indices::Id>(item);
         m_open = std::move(open);
         m_items = std::move(items);

@@ -9,7 +9,8 @@ namespace Drovix {
 
 class Duel {
 public:
-    /// Between them, in front of the occult base. Players of the occult fight at the mirrored place.
+    /// The middle between the newcomer and the bots, in front of the occult base. Players of the occult fight at the
+    /// mirrored place.
     static constexpr Vector3 MEADOW{84, 0, 118}, ROAD{142, 0, 142};
 
     Duel(uint64_t p_seed, int p_bots, Vector3 p_place)
@@ -36,7 +37,8 @@ public:
             m_arena.Server(), {OnGround(place - ahead) + 0.1f * UP, Quaternion::LookRotation(ahead)}, IdOf(Player()));
     }
 
-    /// Who is down is out. False also when nobody has won after two minutes.
+    /// True when the newcomer wins. A fighter who is knocked out has lost. False also when nobody has won after two
+    /// minutes.
     bool Wins() {
         using Combat::Damages::KnockedOut;
         for (int tick = 0; tick < 3600 && !Player().Has<KnockedOut>(); ++tick) {
@@ -62,7 +64,7 @@ private:
         const float health = Player().Get<Combat::Damages::CurrentHealth>().Value;
         if (health < std::exchange(m_health, health))
             m_lastHits[Player().Get<Combat::Damages::LastDamageReceived>().AttackerId] = p_tick;
-        // When one falls, another takes its place.
+        // A bot that has fallen no longer counts as an attacker.
         std::erase_if(m_lastHits, [&](const auto& p_hit) {
             return p_tick - p_hit.second > 15 || !m_arena.Game().Find<Indices::Id>(p_hit.first);
         });

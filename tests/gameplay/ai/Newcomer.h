@@ -1,5 +1,5 @@
-// Somebody who plays for the first time: follows the middle road to the enemy's core, shoots at whom it meets, late and
-// not well, never hides, and takes the first card. To its client it is the player's hands; all the rest is the game.
+// Plays like a person who does so for the first time: follows the middle road to the enemy's core, shoots at each enemy
+// that it meets, late and not well, never hides, and takes the first card. It only presses what a player would press.
 #pragma once
 #include "data/ai/Arena.h"
 #include "data/body/Physics.h"
@@ -77,7 +77,7 @@ private:
         if (isAimed && m_tick > m_firesAt && m_tick % 5 == 0) Press<Combat::Weapon::Input::Attack>({});
     }
 
-    /// True when it looks there.
+    /// Turns towards that direction. True when the player looks there.
     bool Turn(Quaternion p_gaze, Vector3 p_way, Vector2 p_miss) {
         constexpr float FASTEST = 9, SPEED = 180;  // degrees, in a tick and in a swipe of length 1
         const Vector3 now = p_gaze.EulerAngles(), wanted = Quaternion::LookRotation(p_way).EulerAngles();

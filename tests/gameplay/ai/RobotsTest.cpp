@@ -1,4 +1,4 @@
-// What the levels of robots know how to do.
+// Tests what robots of each level can do.
 #include "core/assets/AssetsExtensions.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Aggro.h"

@@ -27,11 +27,11 @@ protected:
         });
         Arena.Game().Set<GraphsUpdateDisabled>(true);
         Bot->Replace<BehaviourTree>({});
-        Arena.Match.RunTicks(3);  // for its last step
+        Arena.Match.RunTicks(3);  // so that the tree can do its last step
     }
     ~ATask() override { EXPECT_EQ(Arena.Match.Errors(), ""); }
 
-    /// Its $Place, when all nodes have succeeded.
+    /// Runs these nodes. Returns the tree's $Place when all of them have succeeded.
     std::optional<Vector3> Run(const std::string& p_nodes) {
         Bot->Replace<Position>({HERE});
         Bot->Replace<Rotation>({Quaternion::IDENTITY});
@@ -127,7 +127,7 @@ TEST_F(ATask, WalksAsFarWhenTicksShareAFrame) {
     EXPECT_NEAR(Distance(from, Bot->Get<Position>().Value), speed * 20 / 30, 0.3f);
 }
 
-// As after a respawn: whose home is the place where it had stopped before.
+// This happens after a respawn: the bot's home is still the place where it had stopped before.
 TEST_F(ATask, WalksBackToWhereItStoodBeforeItWasTakenElsewhere) {
     using Pathfinding::AgentDestination;
     Bot->Replace<AgentDestination>({HERE});
@@ -167,7 +167,8 @@ TEST_F(ATask, HandlesWeapons) {
     });
 }
 
-// The shots of players are tested where their clients saw the others. Who runs would be safe from a bot there.
+// The server tests a player's shot against the places where that player's client saw the others. A bot has no client:
+// if its shots were tested the same way, they would never hit a target that runs.
 TEST_F(ATask, HitsWhoRunsAcross) {
     constexpr float PLENTY = 1000, FIVE_HITS = 35;
     Arena.OnServer().Replace<Combat::Damages::Health>({PLENTY});

@@ -14,7 +14,7 @@ public:
     explicit TestArena(uint64_t p_seed, int32_t p_bots = 19)
         : TestEpisode({SideOfIdle(p_seed)}, p_bots) {
         Start();
-        // What the backend would tell.
+        // The backend would send these records.
         for (const GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Users::UserRef>())) {
             const std::string id = *bot.Get<Users::UserRef>().UserID;
             DB::Upsert(Server().dB, Backend::UserAPI::V1::User{id, id, "User", id.substr(4, 6)});
@@ -23,13 +23,14 @@ public:
 
     GameContext& Game() { return Server().game; }
     uint32_t FactionId(std::string_view p_name) { return Game().Find<Indices::Faction>(p_name)->Get<Id>().Value; }
-    /// Null when it has fallen.
+    /// The faction's core, or null when it has fallen.
     GameEntity* CoreOf(std::string_view p_faction) {
         GameEntity* core = Game().Find<Indices::Core>(FactionId(p_faction));
         return core && !core->Has<Combat::Damages::KnockedOut>() ? core : nullptr;
     }
 
-    /// Call once a second. The longest that an agent has had a destination without getting anywhere, in seconds.
+    /// Call it once a second. Returns the longest time, in seconds, that an agent has had a destination without getting
+    /// closer to it.
     int32_t WatchForStuck() {
         using AI::Pathfinding::AgentDestination;
         for (const GameEntity& agent : Game().GetGroup(AllOf<AI::Pathfinding::AgentSettings, Transforms::Position>())) {
@@ -45,7 +46,7 @@ public:
     }
 
 private:
-    /// Already who comes into the match is drawn.
+    /// The seed is set here, before the match: the choice of who comes into it is already random.
     static std::string SideOfIdle(uint64_t p_seed) {
         Random::Seed(p_seed);
         return p_seed % 2 == 1 ? "fixers" : "occult";

@@ -13,7 +13,7 @@ static std::shared_ptr<const Item> Make(const char* p_name, EBodyPart p_part, in
                                   ColorPalette{std::vector<Color>(p_colors)});
 }
 
-/// "dress:5 boots:0 "
+/// The items that the avatar wears, such as "dress:5 boots:0 "
 static std::string Worn(const Avatar& p_avatar) {
     std::string text;
     for (const auto& [item, color] : p_avatar.Items) text += item->Name + ":" + std::to_string(color) + " ";

@@ -21,7 +21,7 @@ struct SavingTest : testing::Test {
         Id = *Player()->Get<AvatarId>().DBId;
     }
     GameEntity* Player() { return Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); }
-    /// What the client has read of its avatar.
+    /// The record of its avatar that the client has read.
     const Record* Known() {
         const DBEntity* cached = Online.Match().Client().dB.Find<Indices::DBId>(*Player()->Get<AvatarId>().DBId);
         return cached ? cached->TryGet<Record>() : nullptr;

@@ -40,7 +40,7 @@ TEST_F(MovementTest, EachDirectionHasItsSpeed) {
         const Vector3 way = WayOf(stick);
         EXPECT_LT(Distance({way.X, way.Z}, stick.Normalized() * speed), 0.03f) << stick.X << ", " << stick.Y;
     }
-    // Or the rules of health would thaw it.
+    // With health, its rules would end the frozen state.
     OnServer().Remove<Combat::Damages::Health>();
     OnServer().Remove<Combat::Damages::CurrentHealth>();
     OnServer().Set<Frozen>(true);
@@ -141,7 +141,7 @@ TEST(Prediction, WhoCrouchesOrStandsUpOnTheWayIsWhereTheServerHasIt) {
     const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
     std::map<uint32_t, Vector3> predicted;
     for (int tick = 0; tick < 400; ++tick) {
-        // Each time at another distance to the next snapshot.
+        // Each change comes at another distance to the next snapshot.
         if (tick % 61 == 0) match.Client().Inputs->Create<ChangeAvatarPose>({tick % 2 ? EPose::Stand : EPose::Crouch});
         players.Steer({0, 1}, 1);
         predicted[tickOf(match.Client())] = PlaceOf(players.OnClient());

@@ -76,7 +76,7 @@ TEST_F(PhysicsTest, AMemberSwaysAgainstTheLimitedAcceleration) {
     EXPECT_EQ(PlaceOf(member), Vector3(-0.5f, 1, 0));
 }
 
-/// Hears what an object would, and may fail as a hit test may.
+/// Hears of changes as a scene object would, and may throw as a hit test may.
 struct Witness : ChangedListener<GameEntity, Position> {
     const Engine::RefAnchor& Anchor() const override { return Life; }
     void OnChanged(GameEntity&, const Position& p_position) override {

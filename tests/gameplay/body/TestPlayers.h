@@ -48,7 +48,7 @@ public:
         return p_role.game.Find<Indices::PlayerByUser>(NameOf(p_client));
     }
 
-    /// Solid, in every role.
+    /// Adds a solid box to every role.
     void AddBox(Vector3 p_center, Vector3 p_size) {
         Engine::Object& box = Engine::Object::Create("Box", Engine::Scene::Templates());
         box.SetLayer(Engine::LayerNamed("Walkable"));
@@ -57,7 +57,7 @@ public:
         for (int i = 0; i < m_clients; ++i) Match.Client(i).Views->Instantiate(box, "Box");
     }
 
-    /// The first client holds its stick there.
+    /// The first client holds its stick in that direction.
     void Steer(Vector2 p_stick, int p_ticks) {
         for (int tick = 0; tick < p_ticks; ++tick) {
             Match.Client().Inputs->Create<Controls::JoystickPosition>({p_stick});

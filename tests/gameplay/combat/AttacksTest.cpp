@@ -47,7 +47,7 @@ TEST(Hitscan, ALootChestIsCoverForWhoeverCrouchesBehindIt) {
     EXPECT_EQ(fight.HealthOf(1), 100);
 }
 
-/// In seconds, each way.
+/// The parameter is the delay in seconds, each way.
 class OnWiresOf : public testing::TestWithParam<double> {};
 INSTANTIATE_TEST_SUITE_P(Attacks, OnWiresOf, testing::Values(0.1, 0.25, 0.45));
 

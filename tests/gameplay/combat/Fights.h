@@ -18,18 +18,18 @@ public:
     using TestFight::TestFight;
     ~CleanFight() { EXPECT_EQ(Match.Errors(), ""); }
 
-    /// For the next turn of the server's handler, as a bot gives it.
+    /// Creates the command on the server, as a bot does. Its handler runs it in its next turn.
     template <class T>
     void Command(int p_player, T p_value = {}) {
         CreateCommand<T>(Match.Server(), std::move(p_value), IdOf(OnServer(p_player)));
     }
-    /// In the server's record.
+    /// Changes a field of the server's record of the user.
     void ChangeUser(int p_player, std::string User::*p_field, const std::string& p_value) {
         User record = *DB::UserDBUtil::Find(Match.Server().dB, NameOf(p_player));
         record.*p_field = p_value;
         DB::Upsert(Match.Server().dB, record);
     }
-    /// In how many of the next ticks a role ends with that component on that player.
+    /// After how many of the next ticks the player has that component in a role.
     template <class T>
     int TicksWith(Contexts& p_role, int p_player, int p_ticks) {
         int count = 0;

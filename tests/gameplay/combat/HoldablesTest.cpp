@@ -15,7 +15,7 @@ TEST(Holdables, AToolReplacesTheWeaponWhichComesBackAsItWas) {
     CleanFight fight({"occult", "fixers"}, 0.05);
     const uint32_t rifle = IdOf(fight.WeaponOf(0));
     fight.Send<Input::Attack>(0);
-    // Back and forth: on a client the hand passes to an older entity as well as to a newer one.
+    // The player takes tools back and forth, so that on a client the hand gets both a newer entity and an older one.
     for (const char* tool : {"HoldableMap", "WalkieTalkie", "HoldableMap"}) {
         fight.Take(0, tool);
         fight.Settle();

@@ -134,7 +134,8 @@ protected:
         Hurt(1, 100);
         Settle();
     }
-    /// One revival in a hundred is instant: not one that starts in the next tick, whatever else throws dice in it.
+    /// One revival in a hundred is instant. Chooses a seed with which a revival that starts in the next tick is not,
+    /// whatever else draws random numbers in that tick.
     static void LoadDice() {
         const auto isSafe = [](uint64_t p_seed) {
             Random::Seed(p_seed);

@@ -3,7 +3,7 @@
 
 namespace Drovix::Combat {
 
-/// "x" for each tick in which the weapon attacks, while it is asked to in all of them.
+/// Asks the weapon to attack in every tick. Returns a text with an "x" for each tick in which it does.
 static std::string Attacks(CleanFight& p_fight, int p_ticks) {
     std::string attacks;
     for (int tick = 0; tick < p_ticks; ++tick) {
@@ -18,7 +18,7 @@ static std::string Attacks(CleanFight& p_fight, int p_ticks) {
 TEST(AttackGate, CooldownMagazineAndReloadSetThePace) {
     CleanFight fight({"occult"});
     GameEntity& rifle = fight.WeaponOf(0);
-    // Or its client would reload by itself.
+    // With these settings the client would reload by itself.
     TestFight::HeldIn(fight.Match.Client(), 0)->Remove<AutoAttack::AutoAttackSettings>();
     rifle.Replace<WeaponAttackFrequency>({0.25f});
     rifle.Replace<WeaponMagazine>({2});

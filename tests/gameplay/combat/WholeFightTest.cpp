@@ -29,7 +29,7 @@ TEST(WholeFight, InTheRealmABaseArmsHealsAndOffersThreeWeapons) {
         episode.Await("health", [&] { return player.Get<CurrentHealth>().Value > 99; });
     }
 
-    // The ground is a skin of triangles, which a fast body must not pass.
+    // The ground is only a surface of triangles, and a fast body must not fall through it.
     GameEntity& thrower = episode.OnServer();
     CreateCommand<Input::WeaponSwap>(episode.Server(), {{"Grenade"}}, IdOf(thrower));
     episode.Await("the grenade", [&] {

@@ -13,7 +13,7 @@ using namespace Tracking;
 struct Places : testing::Test, TestFight {
     GameContext& Game() { return Match.Server().game; }
 
-    /// With three spots of each kind.
+    /// Adds a place with three spots of each kind.
     GameEntity& AddPlace(int32_t p_qualities, Vector3 p_place = {200, 0, 0}) {
         GameEntity& place = Game().CreateEntity();
         const std::string id = std::to_string(IdOf(place));

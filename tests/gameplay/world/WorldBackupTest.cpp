@@ -48,7 +48,7 @@ protected:
         Match.Server().dB.ReplaceUnique<LastBackup>({-1e6f});
         Match.RunTicks(2);
     }
-    /// What a server would start with if this one were killed now.
+    /// The state with which a server would start if this one were killed now.
     GameContext& Restart() {
         Next = PartsOfProgram().MakeContexts(ETarget::Server);
         LoadBackup(*Next);

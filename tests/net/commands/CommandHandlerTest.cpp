@@ -86,7 +86,7 @@ TEST_F(CommandHandlerTest, AnActiveCommandIsHandledOnceAndStaysItsTimeAlsoWhenIt
     CreateCommand<DebugLog>(server, {"a"});
     Run<Teller<ActiveCommandHandler<DebugLog, 20>>>(server);
     EXPECT_EQ(g_story, "a");
-    // Out of the reach of the game's own handler of that type.
+    // The game's own handler of that type must not see the command.
     bad.Get()->Remove<DebugLog>();
     Match.RunTicks(19);
     EXPECT_TRUE(Match.Log.Contains("a bad command"));

@@ -10,7 +10,7 @@
 namespace Drovix::Networking::Infra {
 namespace {
 
-/// Notes what it is told.
+/// A stand-in for the fleet's helper process, which notes the calls that it gets.
 class Sidecar {
 public:
     Sidecar() {

@@ -1,4 +1,4 @@
-// A player who has logged in and sends whatever a client may send, filled with what no client of ours would write.
+// A player who has logged in sends every input that a client may send, with values that our client would never write.
 #include <random>
 
 #include "core/types/TypeTable.h"
@@ -113,7 +113,7 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
     EXPECT_EQ(victims(), before);
     EXPECT_LE(fight.OnServer(0).Get<Controls::MovedByJoystick>().ForwardSpeed, 6);
 
-    // Whatever it was told is over, and the server is as good as before.
+    // The effects of all those inputs are over now, and the server works as before.
     const std::string errors = match.Errors();
     match.RunTicks(30);
     EXPECT_EQ(match.Errors(), errors);

@@ -21,7 +21,7 @@ using Controls::JoystickPosition;
 using Controls::Jump;
 using Controls::Swipe;
 using Debugging::Inputs::DebugLog;
-using Tap = Rendering::SetVariableFramerate;  // one that never travels
+using Tap = Rendering::SetVariableFramerate;  // an input that is never sent to another role
 
 constexpr InputOrigin PLAYER = {2, EClientType::Client}, SERVER = {SERVER_ID, EClientType::Server};
 
@@ -37,7 +37,7 @@ struct InputServiceTest : testing::Test {
     void RunTicks(uint32_t p_first, uint32_t p_last) {
         for (uint32_t tick = p_first; tick <= p_last; ++tick) Bare.RunTick(tick);
     }
-    /// From the tick on.
+    /// A sent datagram, from its tick on.
     std::string Sent(size_t p_index) const { return Hex(std::span(Wire->Sent.at(p_index)).subspan(5)); }
 
     Engine::LogCapture Log;

@@ -13,7 +13,7 @@ namespace {
 
 using enum ETarget;
 
-/// "localhost:7000", or nothing.
+/// The address that the client connects to, such as "localhost:7000", or an empty text.
 std::string CallOf(Contexts& p_client) {
     if (!p_client.network.HasUnique<NetworkOptions>()) return "";
     const NetworkOptions& options = p_client.network.Unique<NetworkOptions>();

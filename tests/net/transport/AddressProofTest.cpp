@@ -12,7 +12,7 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 constexpr uint32_t ELSEWHERE = LOOPBACK + 8;
 
-/// Writes its requests by hand.
+/// A client that writes its own requests to connect.
 class Attacker {
 public:
     Attacker(uint16_t p_port, int p_type = SOCK_DGRAM) : m_socket(OpenSocket(p_type)) {
@@ -36,7 +36,7 @@ public:
     }
     uint32_t GetCookie() { return Challenge::Read(Request(0).value()).value().Cookie; }
 
-    /// Empty at the end of a stream.
+    /// Returns the next bytes, which are empty at the end of a stream.
     std::optional<Bytes> Receive(int p_patienceMs) {
         pollfd handle{m_socket.Handle(), POLLIN, 0};
         if (poll(&handle, 1, p_patienceMs) <= 0) return std::nullopt;

@@ -40,7 +40,7 @@ struct Traffic {
 TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
     const Engine::LogCapture log;
     constexpr int MESSAGES = 30;
-    // All profiles at the same time: what takes long here is waiting.
+    // All profiles run at the same time, since most of this test's time is waiting.
     std::list<Traffic> all;
     for (const NetworkProfile& profile : NETWORK_PROFILES) all.emplace_back(profile);
     Traffic& withGaps = all.emplace_back(CALM);
@@ -54,7 +54,7 @@ TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
         });
     };
     ASSERT_TRUE(updateUntil(&Traffic::IsConnected));
-    // Only now: callers ask every half second, and each time would meet a gap.
+    // The gaps begin only now: callers try to connect every half second, and would meet a gap each time.
     withGaps.Network.ChangeTo({"gaps", 0.02, 0.01, 0.01, 0.3, 0.5});
 
     std::vector<std::vector<uint8_t>> sent;

@@ -140,7 +140,7 @@ TEST_F(NetworkManagerTest, MayStartAgain) {
     for (int attempt = 0; attempt < 2; ++attempt) {
         endpoint.Manager.StartClient("a", 7000, EClientType::Client, false);
         EXPECT_FALSE(endpoint.Manager.ConnectionFailed());
-        // A transport numbers its connections anew.
+        // A new transport numbers its connections from the start.
         endpoint.Provider->Receiver->NewConnection(std::make_shared<TestPeer>(0));
         endpoint.Manager.StopClient();
         Now += 20;

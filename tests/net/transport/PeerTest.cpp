@@ -85,7 +85,7 @@ std::optional<Packet> Add(FragmentedPacketsList& p_list, uint32_t p_id, uint8_t 
 
 TEST(FragmentedPacketsList, ForgetsWhatNeverCompletes) {
     FragmentedPacketsList list(64);
-    // A reliable datagram whose pieces keep coming stays, however many others lose one.
+    // A reliable datagram whose pieces keep coming is kept, however many other datagrams have lost a piece.
     for (uint32_t id = 1; id <= 500; ++id) {
         if (id % 20 == 1) {
             EXPECT_FALSE(Add(list, 0, id % 40 == 1 ? 0 : 1, id * 0.01));

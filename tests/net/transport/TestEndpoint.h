@@ -53,7 +53,7 @@ struct TestEndpoint {
         Manager.AddPlugin(Plugin);
     }
 
-    /// On a port that is free, for UDP and TCP.
+    /// Listens on a port that is free for both UDP and TCP.
     uint16_t Listen(EProtocol p_protocol = EProtocol::Udp) {
         while (true) {
             const uint16_t port = FreePort();
@@ -74,7 +74,7 @@ struct TestEndpoint {
     NetworkManager Manager;
 };
 
-/// Updates the endpoints until something is so. False when it takes too long.
+/// Updates the endpoints until the condition holds. False when it takes too long.
 inline bool Until(std::initializer_list<TestEndpoint*> p_endpoints, const std::function<bool()>& p_isSo,
                   double p_seconds = 20) {
     const double end = Engine::SecondsSinceStart() + p_seconds;

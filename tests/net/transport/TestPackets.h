@@ -17,7 +17,8 @@ inline Packet MakePacket(std::initializer_list<uint8_t> p_bytes) {
     return MakePacket(std::span(p_bytes.begin(), p_bytes.size()));
 }
 
-/// Of the given size, with the number behind the tag and bytes that tell the places in it apart.
+/// A packet of the given size, with the number after the tag. The bytes after it differ from place to place, so that a
+/// wrong order is found.
 inline Packet MakePacket(uint8_t p_tag, uint32_t p_number, int32_t p_size) {
     BytesBuffer buffer(p_size);
     buffer.WriteByte(p_tag);

@@ -94,8 +94,8 @@ void SendTo(const Socket& p_from, const Endpoint& p_to, const Bytes& p_bytes) {
     sendto(p_from.Handle(), p_bytes.data(), p_bytes.size(), 0, reinterpret_cast<const sockaddr*>(&p_to), sizeof(p_to));
 }
 
-/// A machine has one port for the bridges of its callers, so test runs side by side take turns: whoever holds the TCP
-/// port of that number, which nobody else wants.
+/// A machine has only one port for the bridges of its callers, so test runs that go side by side must take turns. The
+/// run that holds the TCP port with the same number has its turn; nobody else uses that port.
 Socket WaitForTurn() {
     Socket turn = OpenSocket(SOCK_STREAM);
     const Endpoint port = MakeEndpoint(LOOPBACK, UdpNetworkProvider::CLIENT_TCP_BRIDGE_PORT);
@@ -121,7 +121,8 @@ TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
     EXPECT_EQ(fromSecond.Content, Bytes{42});
     EXPECT_NE(PortOf(fromFirst.From), PortOf(fromSecond.From));
 
-    // Whoever finds the port of a player must not speak to him, nor get his datagrams from then on.
+    // A stranger who finds the port of a player must not be able to send to that player, nor get the player's datagrams
+    // from then on.
     const Socket stranger = MakeGame();
     SendTo(stranger, fromFirst.From, {66, 66});
     SendTo(game, fromFirst.From, {1, 2, 3});
@@ -169,7 +170,7 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     EXPECT_TRUE(Until({&server}, [&] { return server.Plugin->Closed == 1; }));
 }
 
-// The bridge speaks to the game from this machine, where relays are trusted.
+// The bridge's datagrams reach the game from this machine, whose relays are trusted.
 TEST(UdpNetWrapper, MakesNobodyARelay) {
     const Socket turn = WaitForTurn();
     const Engine::LogCapture log;

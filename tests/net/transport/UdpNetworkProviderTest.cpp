@@ -13,7 +13,7 @@
 namespace Drovix::Networking {
 namespace {
 
-/// A program that is none of ours but speaks with the same library.
+/// A foreign program that uses the same library.
 class Stranger {
 public:
     Stranger(uint16_t p_port, EClientType p_type, uint32_t p_from = LOOPBACK) {
@@ -47,7 +47,7 @@ class UdpNetworkProviderTest : public testing::Test {
 protected:
     void Connect(TestEndpoint& p_caller, EClientType p_type = EClientType::Client) {
         p_caller.Call(Port, p_type);
-        // Somebody else may leave meanwhile.
+        // The number of peers alone doesn't tell, since another one may leave meanwhile.
         const auto before = Server.Plugin->Peers;
         const auto isNew = [&](const auto& p_peer) { return std::ranges::find(before, p_peer) == before.end(); };
         ASSERT_TRUE(Until({&Server, &p_caller}, [&] {
@@ -117,7 +117,8 @@ TEST_F(UdpNetworkProviderTest, TakesSendsFromSeveralThreadsAtOnce) {
         });
     for (std::thread& sender : senders) sender.join();
     ASSERT_TRUE(Until({}, [&] { return caller.Plugin->Messages().size() == THREADS * MESSAGES; }));
-    // A message in several pieces arrives with its last one, so small ones may overtake it: but not of the same thread.
+    // A message in several pieces arrives with its last piece, so small messages may overtake it, but not those of the
+    // same thread.
     std::map<uint8_t, uint8_t> next;
     for (const auto& message : caller.Plugin->Messages()) EXPECT_EQ(message[4], next[message[0]]++);
 }
@@ -162,7 +163,7 @@ TEST_F(UdpNetworkProviderTest, TellsBothSidesThatAConnectionHasEnded) {
     Connect(leaver);
     Connect(thrownOut);
     leaver.Manager.StopClient();
-    // Sooner than silence would end it.
+    // Silence alone would end the connection later than that.
     constexpr double SECONDS = 3;
     EXPECT_TRUE(Until(
         {&Server}, [&] { return Server.Plugin->Closed == 1; }, SECONDS));
@@ -267,7 +268,7 @@ TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
     EXPECT_EQ(Server.Plugin->Closed, 0);
 }
 
-// Nor may a player who was let in and then sends what no program of ours does.
+// The same holds for a player who was let in and then sends what our program never sends.
 TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
     const Stranger cheater(Port, EClientType::Client);
     ASSERT_TRUE(Until({&Server}, [&] { return cheater.IsConnected() && Server.Plugin->Peers.size() == 1; }));

@@ -34,12 +34,12 @@ TEST(AppVersion, ComparesByItsFirstFourNumbers) {
     EXPECT_LT(AppVersion(""), AppVersion("200"));
 }
 
-/// The game's own chain.
+/// Tests the game's own chain of first screens.
 class Start : public testing::Test, public TestHands {
 protected:
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
 
-    /// On a device that has signed in before. The caller keeps the version check from passing meanwhile.
+    /// Starts a client on a device that has signed in before. The caller must hold the version check back meanwhile.
     Contexts& Launch(const Services::Credential& p_who) {
         Contexts& client = Online.AddClient(true);
         EXPECT_TRUE(Online.Wait([&] { return Online.Services.CallsTo(VERSION_CHECK) > 0; }));
@@ -108,7 +108,7 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     RunTicks(30);
     const GameEntity& player = *Online.Server().game.Find<Indices::PlayerByUser>(user.Id);
     EXPECT_TRUE(player.Has<Players::InFTUe>() && player.Has<Networking::Snapshots::PrivateToPlayer>());
-    // The first look at the record comes too early.
+    // The new name is late, so the first look at the record comes too early.
     Online.Services.Hold("user.v1.Users/SetDisplayName");
     Type("Rosa");
     RunTicks(45);
@@ -118,7 +118,7 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     EXPECT_FALSE(client.uI.HasUnique<Players::UI::ChangeNameMenu>());
 }
 
-/// A chain of the test's own, which begins with its object "Step".
+/// A chain that the test writes itself. It begins with its object "Step".
 class Chain : public TestHands {
     TestMatch m_match{{ETarget::Client}, {}};
     Assets::TestContent m_content;

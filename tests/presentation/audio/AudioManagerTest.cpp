@@ -182,7 +182,7 @@ TEST_F(Sounds, ThatAreBrokenSayWhereAndAreSilent) {
     EXPECT_THROW(Engine::DecodeOgg("OggS, but no more"), Engine::SoundError);
 }
 
-/// How steep it is for how loud it is: 0.02 for a tone of 1 kHz, 2 for the hiss of white noise.
+/// How steep a sound is compared with how loud it is: 0.02 for a tone of 1 kHz, 2 for white noise.
 float Sharpness(const Engine::SoundData& p_sound) {
     float steps = 0, energy = 0, last = 0;
     for (const float sample : p_sound.Samples) {

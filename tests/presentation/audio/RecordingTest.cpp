@@ -17,7 +17,7 @@ struct Recordings : testing::Test {
         RecordingSettings::Instance() = {};
         Engine::Quality() = {};
     }
-    /// No game time passes meanwhile.
+    /// Waits in real time: no game time passes.
     void Await(const std::function<bool()>& p_isSo) {
         ASSERT_TRUE(StepUntil(p_isSo, [] {
             Engine::RunFrame(0);
@@ -66,7 +66,7 @@ TEST(AudioInput, LosesNoMoreThanItMustWhenPicturesAreSlow) {
     AudioInput input({.OutputRate = Engine::SAMPLE_RATE});
     std::vector<float> mixed;
     for (int second = 1; second <= 6; ++second) {
-        // A sound card that falls behind, too.
+        // The sound card falls behind too.
         Audio::Voice::VoiceRecordingHelper::TellSent(std::vector<int16_t>(Engine::SAMPLE_RATE * 9 / 10, 9000));
         std::ranges::copy(input.MixUntil(second), std::back_inserter(mixed));
     }

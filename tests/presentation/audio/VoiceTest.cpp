@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t SECOND = Engine::SAMPLE_RATE;
 
-/// Of one ear, from a place on.
+/// The loudness in one ear, from a sample on.
 float Level(std::span<const float> p_stereo, size_t p_from, size_t p_count, size_t p_ear = 0) {
     float energy = 0;
     for (size_t i = p_from; i < p_from + p_count; ++i) energy += p_stereo[2 * i + p_ear] * p_stereo[2 * i + p_ear];
@@ -136,7 +136,7 @@ TEST_F(VoiceChat, TheRadioCarriesFarWhileHeldAndIsFilteredAlsoAfterARejoin) {
     Match.Client(1).Inputs->Create<SetWalkieTalkieMuted>({false});
     ASSERT_TRUE(AwaitChannels(2));
 
-    // Without its button, which would take back what nobody holds.
+    // The test sends the input itself: the button would take it back at once, since nobody holds it.
     Match.Client(0).Inputs->Create<SetWalkieTalkieTransmission>({true});
     TestHands::PutAway(Match.Client(0));
     Run(15);

@@ -19,7 +19,7 @@ public:
         m_template = Assets::GetOrLoadAssetAsync(p_key);
         Assets::FinishLoads();
         m_body = m_template->Prefab()->Clone();
-        // An animator waits for the last mesh below it, and the body would stand like a statue until then.
+        // An animator waits until the last mesh below it is loaded, and the body would not move until then.
         for (AMeshRenderer* renderer : m_body->FindAllBelow<AMeshRenderer>(ESearch::All))
             EXPECT_TRUE(renderer->GetMesh()) << renderer->Owner().Name() << " comes later than the body";
         return *m_body->Find<Animator>();

@@ -19,7 +19,7 @@ struct TestAvatars {
         renderer.SetAvatar(ToAvatar(p_look));
         return renderer;
     }
-    /// Until all that was applied is there.
+    /// Runs frames until everything that was applied has been loaded.
     static void Settle() {
         do Engine::RunFrame(1 / 30.0);
         while (Assets::FinishLoads());

@@ -47,7 +47,8 @@ TEST_F(CamerasTest, TheFieldOfViewFollowsTheMostUrgentWish) {
     Client.game.CreateEntity().Add<FoVModifier>({35, {6}, 5});
     Match.RunTicks(3);
     EXPECT_EQ(FoV(), 50);
-    // At once to where it happens to be: once 0 / 0.
+    // This modifier changes at once to the value that is already there. The way between the two was once computed as 0
+    // / 0.
     GameEntity& photo = Client.game.CreateEntity();
     photo.Add<FoVModifier>({50, {0}, 100});
     Match.RunTicks(3);

@@ -22,7 +22,7 @@ namespace {
 using namespace Cinematics::Inputs;
 using Engine::FindTouchable;
 
-/// With the game's own cinematics, without the realm behind them.
+/// These tests use the game's own cinematics, but no realm behind them.
 class CinematicsTest : public testing::Test, public TestHands {
 protected:
     CinematicsTest() : Online(TestMatch::WithGuidance(TestMatch::ConfigsOfGame())) {
@@ -58,7 +58,7 @@ protected:
         return Watched() && Watched()->Get<Templates::EntityTemplateInstance>().Id == p_template &&
                Watched()->Is<CinematicPlaying>();
     }
-    /// On the server.
+    /// The cinematic that the player watches, on the server.
     GameEntity* Watched() {
         const auto* reference = Player() ? Player()->TryGet<CinematicRef>() : nullptr;
         return reference ? Online.Server().game.Find<Indices::Id>(reference->Id) : nullptr;
@@ -135,7 +135,7 @@ TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
     WAIT(Online, Plays("ClosedHoursWaitCinematic"));
     EXPECT_TRUE(Watched()->Is<CinematicWithInfiniteDuration>());
 
-    // An endless one ends by its fade.
+    // A cinematic without an end fades out when it is ended.
     CreateCommand<CinematicEnd>(Online.Server(), {IdOf(*Watched())}, IdOf(*Player()));
     RunTicks(10);
     EXPECT_TRUE(Watched() && Watched()->Is<CinematicEnding>());
@@ -204,7 +204,7 @@ TEST_F(CinematicsTest, WhoComesBackInThePauseOfTheOpeningIsAskedForTheNameAgain)
     ASSERT_NO_FATAL_FAILURE(Arrive(false));
     WAIT(Online, Shows("Choose your name") && Watched() && Watched()->Has<CinematicPaused>());
     const uint32_t opening = IdOf(*Watched());
-    // As a program that has just started, it has no sequence that stands anywhere.
+    // The client now has no running sequence, like a program that has just started.
     Client().game.Find<Indices::Id>(opening)->Remove<Views::ViewPrefabInstance>();
     WAIT(Online, !Shows("Choose your name"));
     WAIT(Online, Shows("Choose your name"));
@@ -224,7 +224,7 @@ TEST_F(CinematicsTest, TheOpeningOutlastsLostConnections) {
         const uint32_t id = IdOf(*Player());
         Online.Match().Disconnect();
         WAIT(Online, Player()->Has<Players::PlayerDespawnTimer>());
-        // Logging in takes real time, and so any number of ticks.
+        // Logging in takes real time, so nobody knows how many ticks pass.
         const Times::Timer patience{TimeHelpers::Now(Online.Server()),
                                     Times::Duration::FromHours(p_isAwayForLong ? 0 : 2)};
         Online.Server().game.Find<Indices::Id>(Player()->Get<Players::PlayerDespawnTimer>().TimerId)->Replace(patience);

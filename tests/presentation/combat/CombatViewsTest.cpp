@@ -34,7 +34,7 @@ static void FinishLoads(TestFight& p_fight) {
     while (Assets::FinishLoads());
 }
 
-/// Of those active objects of the default scene, where sounds and pooled effects are, whose names start so.
+/// How many objects whose names start like this are active in the default scene, where sounds and pooled effects are.
 static int CountActive(std::string_view p_name) {
     int count = 0;
     const auto visit = [&](const auto& p_visit, const Object& p_object) -> void {
@@ -261,7 +261,7 @@ TEST(WeaponSuccessfulAttackView, IsHeardOnceForEachAttackThatHits) {
         Combat::CombatUtility::ApplyDamage(client, IdOf(fight.OnClient(0)), IdOf(*fight.Find(client, p_target)),
                                            {9, EHitPartMask::Body}, {}, FORWARD);
     };
-    // Two attacks in ticks that share a frame, the second with two victims.
+    // Two attacks happen in two ticks of one frame. The second one has two victims.
     rifle.SetActive(false);
     hit(1);
     fight.Match.RunTicks(1);
@@ -275,7 +275,8 @@ TEST(WeaponSuccessfulAttackView, IsHeardOnceForEachAttackThatHits) {
 TEST(HitscanShootTrailView, ShowsAnotherPlayersShotAlthoughItComesFromFar) {
     TestFight fight({"occult", "fixers"}, 0.15);
     FinishLoads(fight);
-    // The server's own: the shooter's client, whose trails are in the same scene, has not predicted it.
+    // The server makes this attack itself. If the shooter's client had predicted it, its trails would be in the same
+    // scene.
     CreateCommand<Input::Attack>(fight.Match.Server(), {}, IdOf(fight.OnServer(0)));
     int ticks = 0;
     for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1)) ticks += CountActive("ShotTrail (") > 0;

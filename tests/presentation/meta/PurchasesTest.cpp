@@ -28,7 +28,7 @@ struct Purchases : testing::Test {
         Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({AnnId, p_points});
         WAIT(Online, Money() == p_money && Pass() && Pass()->Points == static_cast<int>(p_points));
     }
-    /// As Ann's client and the services have them.
+    /// Waits until Ann's client and the services have this money and these cards.
     void AwaitHoldings(int64_t p_money, size_t p_cards) {
         const auto collections = Ann->game.GetGroup(AllOf<Cards::CardsCollection>());
         WAIT(Online, Money() == p_money && Ann->dB.HasUnique<DB::Shop::ShopContent>() && collections.size() == 1 &&

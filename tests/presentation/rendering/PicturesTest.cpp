@@ -1,4 +1,5 @@
-// Facts of pictures. The camera looks straight down on a white floor of 20 by 20 metres, 4 pixels to the metre.
+// Tests facts about pictures. The camera looks straight down on a white floor of 20 by 20 metres, 4 pixels to the
+// metre.
 #include "core/assets/AssetLoad.h"
 #include "core/views/MaterialExtension.h"
 #include "engine/Scene.h"

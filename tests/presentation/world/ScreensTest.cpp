@@ -55,7 +55,7 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
         Hold({EKey::Enter});
         return Standing::WantsToPlay(*Standing::Team(Client));
     };
-    // With the line unattended nobody is sent off meanwhile.
+    // Nothing looks after the waiting line now, so nobody is sent into a match meanwhile.
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     EXPECT_FALSE(press(0));
     Game.Await("the notice", [] { return Shows("Your cards are on their way. Try again in a moment."); });
@@ -132,7 +132,7 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Game.OnServer(ME).Add<EpisodeGameOver>({false});
     Game.Await("the verdict", [] { return Shows("DEFEAT"); });
     EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
-    Hold({EKey::Enter});  // was meant for "Respawn"
+    Hold({EKey::Enter});  // a player may still press the key for "Respawn"
     RunTicks(5);
     EXPECT_TRUE(Game.OnServer(ME).Has<EpisodeGameOver>());
     Await("Continue");
@@ -202,7 +202,7 @@ TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {
     RunTicks(15);
     EXPECT_FALSE(FindTouchable("Play"));
     for (const auto& [seconds, text] : CASES) {
-        // Between two ticks, so that it is exact.
+        // No tick passes between setting the timer and reading the screen, so the text is exact.
         session.Replace<Times::Timer>({TimeHelpers::Now(Client), {30 * seconds}});
         Engine::RunFrame(0);
         EXPECT_TRUE(Shows(text)) << text;

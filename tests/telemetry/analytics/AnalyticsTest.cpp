@@ -66,7 +66,7 @@ public:
     }
 
     std::string Url;
-    std::mutex Mutex;  ///< who holds it makes the service hang
+    std::mutex Mutex;  ///< a test that holds it makes the service hang
 
 private:
     std::vector<std::pair<std::string, Json>> m_requests;
@@ -147,7 +147,7 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     EXPECT_THAT(online.Match().Errors(), testing::Not(testing::HasSubstr("Server returned")));
 }
 
-/// In the order in which it happens: each entry does something, and says what is told of it.
+/// The entries stand in the order in which they happen. Each does something, and says which events must report it.
 TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     using namespace Episodes;
     using Combat::Damages::LastDamageReceived;

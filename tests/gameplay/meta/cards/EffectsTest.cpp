@@ -75,7 +75,7 @@ struct Change {
     std::string Card;
     float (*Stat)(const GameEntity& p_player, const GameEntity& p_weapon);
     bool Rises;
-    void (CardsInAMatch::*Cause)() = nullptr;  ///< without which it does nothing
+    void (CardsInAMatch::*Cause)() = nullptr;  ///< the card has no effect before this happens
 };
 
 #define OF_PLAYER(T, ...) [](const GameEntity& p_it, const GameEntity&) -> float { return p_it.Get<T>().__VA_ARGS__; }

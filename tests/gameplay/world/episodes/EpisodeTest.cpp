@@ -123,7 +123,7 @@ TEST(Episode, ItsOpeningIsNotForWhoComesBackAfterItsEnd) {
     StartEpisode(players.Match);
     players.Match.Server().game.DestroyUnique<EpisodeUserList>();
     players.Match.RunTicks(5);
-    players.OnServer().Set<InExploration>(true);  // as a world remembers him whose servers have ended
+    players.OnServer().Set<InExploration>(true);  // as in the backup of a world whose servers have ended
     players.Match.RunTicks(1);
     EXPECT_FALSE(players.OnServer().Is<InExploration>() ||
                  players.OnServer().Is<Cinematics::StartSessionCinematicPlayed>());
@@ -132,7 +132,7 @@ TEST(Episode, ItsOpeningIsNotForWhoComesBackAfterItsEnd) {
 TEST(Episode, TwoMatchesInARowLeaveNoEntityOfTheFirst) {
     TestEpisode episode({"occult", "fixers"}, 4);
     GameContext& server = episode.Server().game;
-    // Players keep their weapons, and are in the zone of the hub anew.
+    // The exceptions may be new after a match: players keep their weapons, and enter the zone of the hub again.
     constexpr auto TRANSIENT =
         AllOf<Id>().NoneOf<Reporting::MemoryInfo, Holdables::HoldableToolOwner, Zones::EntityInZone, WaitingLine>();
     episode.Match.RunTicks(60);

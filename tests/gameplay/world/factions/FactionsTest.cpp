@@ -69,7 +69,7 @@ TEST(Factions, AnOlderReadOfTheRecordDoesNotUndoAChange) {
     const auto side = [&] { return DB::UserDBUtil::Find(server.dB, ann)->Faction; };
     const std::string other = side() == "occult" ? "fixers" : "occult";
 
-    // The read has the user, and waits for the avatar's id.
+    // The read stops here: it has the user already, and waits for the avatar's id.
     const std::string lastStep = "avatar.v1.Avatars/GetManyIDsForUsers";
     online.Services.Hold(lastStep);
     const int calls = online.Services.CallsTo(lastStep);

@@ -87,7 +87,7 @@ TEST_F(LocalLine, NobodyIsFlushedIntoAMatchThatIsDecided) {
 }
 
 struct OnlineLine : testing::Test {
-    /// However many ticks an answer takes, no phase runs out meanwhile.
+    /// Without configurations no phase ends by itself, however many ticks an answer takes.
     OnlineLine() {
         Configure<EpisodesConfigComponent>(*Server, [](auto& p_config) { p_config.PhaseConfigs.clear(); });
     }

@@ -35,7 +35,7 @@ struct SharedWorld : testing::Test {
     static int64_t Apart(Contexts& p_left, Contexts& p_right) {
         return std::abs(int64_t{TimeHelpers::Now(p_left)} - TimeHelpers::Now(p_right));
     }
-    /// As a third server would.
+    /// Sends values as a third server would.
     void Upload(std::map<std::string, std::string> p_values) {
         ASSERT_FALSE(
             Online.Ended(DB::Call(Main.dBIO, Api::SharedState::BatchUpdate, {"1", {{16, p_values}}})).HasFailed());
@@ -136,7 +136,7 @@ TEST_F(SharedWorld, FollowersJoinTheLeadersClockAndARestartedLeaderGoesOnWithIt)
 
     Online.StopServer(0);
     Contexts& restarted = Online.AddServer("main");
-    // Nobody may come in before, so it doesn't wait for the next exchange.
+    // Players may not come in before the server knows the clock, so it must not wait for the next exchange.
     restarted.config.UniqueEntity<NetworkConfigComponent>()->Change<NetworkConfigComponent>([](auto& p_config) {
         p_config.SharedStateInterval = Times::Duration::FromSeconds(Times::Duration::MAX_SECONDS);
     });

@@ -10,7 +10,7 @@ using namespace Teams::Inputs;
 struct Teaming : testing::Test {
     GameContext& Game() { return Players.Match.Server().game; }
     GameEntity& TeamOn(int p_player) { return *TeamOf(Game(), Players.OnServer(p_player)); }
-    /// As its own client has it.
+    /// The size of the team as the player's own client sees it.
     size_t SizeOfTeam(int p_player) {
         return TeamOf(Players.Match.Client(p_player).game, Players.OnClient(p_player))->Get<TeamPlayers>().PlayersData.size();
     }

@@ -19,7 +19,7 @@ class GuidanceTest : public testing::Test, public TestHands {
 protected:
     GuidanceTest() : Episode({"fixers"}, 0, TestMatch::WithGuidance(TestMatch::ConfigsWithRealm())) {
         Configure<Cinematics::CinematicConfigComponent>(Episode.Server(), [](auto& p_config) { p_config = {}; });
-        // Without a backend it would cover the game for ever.
+        // Without a backend the loading screen would cover the game for ever.
         if (ConfigEntity* loading = Client().config.UniqueEntity<LoadingScreenConfigComponent>())
             loading->Remove<LoadingScreenConfigComponent>();
     }
