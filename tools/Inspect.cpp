@@ -17,8 +17,10 @@ struct CommandRow {
 };
 
 constexpr CommandRow COMMANDS[] = {
-    {"schedule", "schedule [--deep]", "the systems of a tick in their order; --deep: also inside features", PrintSchedule},
-    {"catalogue", "catalogue [--missing]", "every component with its number; --missing: those without a type", PrintCatalogue},
+    {"schedule", "schedule [--deep]", "the systems of a tick in their order; --deep: also inside features",
+     PrintSchedule},
+    {"catalogue", "catalogue [--missing]", "every component with its number; --missing: those without a type",
+     PrintCatalogue},
     {"inputs", "inputs", "who may send which input", PrintInputs},
     {"sound", "sound KEY FILE.wav", "a sound of the content, with its length and loudness", WriteSound},
     {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
