@@ -44,7 +44,8 @@ void AddComponent(ObjectContent& p_object, std::string_view p_name, T p_settings
     p_object.Components.emplace_back(type, MakeComponent(std::move(p_settings)));
 }
 
-/// By their files. Animators ask in the middle of a frame, and can't wait for a worker.
+/// The controllers that were built, by their files. Animators need them in the middle of a frame, and can't wait for a
+/// worker.
 class BuiltControllers {
 public:
     static BuiltControllers& Instance() {
@@ -71,7 +72,8 @@ ArtLibrary ArtLibraryOf(const Catalogues& p_catalogues) {
     return {{ReadNamed<decltype(Palette::Colors)>(p_catalogues, PALETTE, PALETTE)},
             [&p_catalogues, models = std::map<std::string, Model>()](const std::string& p_key) mutable -> const Model& {
                 if (const auto found = models.find(p_key); found != models.end()) return found->second;
-                // What an artist's file shows is drawn only: it has no parts to use or to bump into.
+                // A model from an artist's file is only drawn: it has no parts that other models could use, and nothing
+                // can bump into it.
                 const CatalogueEntry* entry = p_catalogues.Find(p_key);
                 if (entry && entry->Type == "Model" && !entry->File.ends_with(".json")) return models[p_key];
                 return models.emplace(p_key, ReadNamed<Model>(p_catalogues, p_key, "Model")).first->second;

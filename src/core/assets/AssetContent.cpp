@@ -49,7 +49,8 @@ const TypeRecord& ComponentNamed(std::string_view p_name) {
     return *found;
 }
 
-/// What the machinery of every role writes itself. From a template it would be there twice, or refer to nothing.
+/// Finds a component that a template may have. Those in the list below are written by the systems of every role: from a
+/// template they would be there twice, or refer to nothing.
 const TypeRecord& AuthoredComponentNamed(std::string_view p_name) {
     constexpr std::string_view OF_THE_PROGRAM[] = {"Id",
                                                    "Tick",
@@ -190,7 +191,7 @@ void CheckCreations(const EntityTemplateContent& p_template, const Catalogues& p
     }
 }
 
-/// What can only be judged beside other assets.
+/// Checks what can only be judged together with other assets.
 AssetContent Checked(AssetContent p_content, const CatalogueEntry& p_entry, const Catalogues& p_catalogues) {
     if (const auto* entity = std::get_if<EntityTemplateContent>(&p_content))
         CheckCreations(*entity, p_catalogues, {p_entry.File});

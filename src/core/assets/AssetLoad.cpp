@@ -28,7 +28,7 @@ public:
         if (!entry) return Fail(p_key, "no catalogue has it");
         if (std::ranges::find(m_starting, p_key) != m_starting.end()) return Fail(p_key, "depends on itself");
         std::weak_ptr<AssetLoad>& known = m_loads[p_key];
-        // The end of all scenes takes prefabs with it that are still held.
+        // When all scenes end, prefabs are destroyed even if somebody still holds them.
         if (auto load = known.lock(); load && !load->HasLostPrefab()) return load;
         auto load = std::make_shared<AssetLoad>(p_key);
         known = load;
@@ -136,7 +136,7 @@ Engine::Scene* AssetLoad::CreateScene(Engine::Scene::EPhysics p_physics) const {
     const auto* content = std::get_if<SceneContent>(&m_content);
     if (!m_isDone || !content) return nullptr;
     Engine::Scene& scene = Engine::Scene::Create(m_key, p_physics);
-    // Complete before their hooks run.
+    // The objects are complete before their hooks run, because they are made among the templates.
     Engine::Object& parent = Engine::Object::Create("", Engine::Scene::Templates());
     for (const ObjectContent& root : content->Roots) Create(root, parent).MoveTo(scene);
     parent.Destroy();

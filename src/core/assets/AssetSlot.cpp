@@ -8,7 +8,7 @@ static Engine::Routine _Deliver(std::shared_ptr<AssetLoad> p_asset, AssetSlot::A
 }
 
 void AssetSlot::Want(const std::string& p_key, Arrival p_onArrival) {
-    const auto asset = GetOrLoadAssetAsync(p_key);  // before letting go: it may be the same one
+    const auto asset = GetOrLoadAssetAsync(p_key);  // before the old one is dropped: it may be the same asset
     Clear();
     m_asset = asset;
     if (asset->IsDone())

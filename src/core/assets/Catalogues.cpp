@@ -74,7 +74,7 @@ ContentCatalogsInitializer::Result ContentCatalogsInitializer::Load(const std::f
     try {
         names = ReadContentFile<ContentCatalogsList>(list);
     } catch (const ContentError& error) {
-        const char* problem = error.what() + list.native().size() + 2;  // it begins with the path
+        const char* problem = error.what() + list.native().size() + 2;  // the message begins with the path
         return {0, Format("Failed to get catalogs list (Path: %s, Result: %s)", list.c_str(), problem)};
     }
     Result result;

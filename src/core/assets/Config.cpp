@@ -45,7 +45,7 @@ Engine::Routine RuntimeConfigCollection::_Load() {
     const auto* list = collection->Get<ConfigCollection>();
     if (!list) throw ContentError(std::string(CONFIG_COLLECTION_ADDRESS) + " can't be loaded");
 
-    // All at once: the workers read the next ones meanwhile.
+    // All loads start at once, so that the workers can read several files at the same time.
     std::vector<std::shared_ptr<AssetLoad>> loads;
     for (const AssetReference& reference : list->Configs)
         loads.push_back(GetOrLoadAssetAsync(reference.RuntimeKey().value_or("")));

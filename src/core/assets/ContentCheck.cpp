@@ -20,7 +20,7 @@ public:
     explicit Checker(const Catalogues& p_catalogues) : m_catalogues(p_catalogues) {}
 
     void Check(const std::string& p_key, const CatalogueEntry& p_entry) {
-        if (!std::filesystem::exists(p_entry.File)) return;  // told already
+        if (!std::filesystem::exists(p_entry.File)) return;  // another check reports it
         try {
             m_file = p_entry.File;
             const AssetContent content = ReadAsset(p_entry, m_catalogues);
@@ -93,9 +93,10 @@ private:
         }
     }
 
-    /// What a reference of that type may lead to, empty for anything; null when it is no reference.
+    /// The kinds of assets that a reference of that type may name; empty when it may name any. Null when the type is no
+    /// reference.
     static const char* KindsOf(const TypeInfo& p_type, std::string_view p_place) {
-        // These travel as references to anything.
+        // On the wire these are references to any asset, so their type doesn't tell.
         if (p_place.ends_with("ViewScene.SceneRef")) return "Scene Landscape";
         if (&p_type == &InfoOf<AssetReference>() && p_place == "CreateEntities.Templates") return "EntityTemplate";
         if (&p_type == &InfoOf<AssetReference>()) return "";
@@ -118,7 +119,7 @@ private:
             Report(p_place, "\"" + p_key + "\" is of type " + found->Type + ", must be " + std::string(p_kinds));
     }
 
-    /// Its part says whether it is a scene or an object.
+    /// The part in the key says whether the piece is a scene or an object.
     void CheckPiece(const CatalogueEntry& p_landscape, const std::string& p_key, std::string_view p_kinds,
                     const std::string& p_place) {
         const AssetContent piece = ReadAsset(p_landscape, m_catalogues, Catalogues::PartOf(p_key));
@@ -144,7 +145,7 @@ void CheckFiles(const std::filesystem::path& p_folder, const Catalogues& p_catal
                 std::vector<std::string>& p_problems) {
     std::set<std::filesystem::path> known;
     for (const auto& [key, entry] : p_catalogues.All()) known.insert(entry.File);
-    std::error_code isMissing;  // which was told already
+    std::error_code isMissing;  // which another check reports
     std::filesystem::recursive_directory_iterator files(p_folder, isMissing), end;
     for (; files != end; ++files) {
         const std::filesystem::path& file = files->path();

@@ -8,7 +8,7 @@
 namespace Drovix::Assets {
 
 void RaiseIn(const std::filesystem::path& p_file, std::string_view p_problem) {
-    // The place in a list or a map begins with the point after the name that these don't have.
+    // A problem inside a list or a map may begin with the point that would follow a name. Here is no name before it.
     if (p_problem.starts_with('.')) p_problem.remove_prefix(1);
     throw ContentError(p_file.string() + ": " + std::string(p_problem));
 }

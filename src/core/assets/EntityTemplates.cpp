@@ -1,5 +1,5 @@
-// An entity that names a template gets its components: the template is loaded by an entity of its own that doesn't
-// outlive the one it works for.
+// An entity that names a template gets the template's components. A second entity loads the template, and is destroyed
+// with the first one.
 #include "core/assets/ComponentNumbers.h"
 #include "core/assets/EntityTemplate.h"
 #include "core/base/JDebug.h"
@@ -39,7 +39,7 @@ struct EntityTemplateLoadingCompletion : DrovSystem {
     void Update(TEntity& p_entity) {
         const uint32_t loaderId = p_entity.template Get<EntityTemplateLoading>().LoaderEntity;
         TEntity* loader = Role().Of<typename TEntity::Context>().template Find<Indices::Id>(loaderId);
-        // After a failure there is none any more, and the entity stays as it is.
+        // After a failure the loader is gone, and the entity stays as it is.
         if (!loader || !loader->template Has<PrefabAsset>()) return;
         const Engine::Object* prefab = loader->template Get<PrefabAsset>().Prefab.Get();
         if (auto* found = prefab ? prefab->Find<EntityTemplate>() : nullptr) {
@@ -56,7 +56,7 @@ struct EntityTemplateLoadingCompletion : DrovSystem {
     }
 };
 
-/// What the entity has already stays: it may have come with a snapshot or a backup.
+/// Components that the entity has already stay: they may come from a snapshot or a backup.
 template <class TEntity>
 struct EntityTemplateComponentsSetup : DrovSystem {
     static constexpr auto Whom =

@@ -16,7 +16,7 @@ namespace {
 using Json = ContentJson;
 namespace fs = std::filesystem;
 
-constexpr int DEEPEST = 48;  // more is a piece or a style that is made of itself
+constexpr int DEEPEST = 48;  // a deeper tree must have a piece or a style that contains itself
 
 Json Take(Json& p_object, const char* p_member) {
     Json taken = p_object.contains(p_member) ? std::move(p_object[p_member]) : Json();
@@ -31,7 +31,7 @@ const Json& Entry(const Json& p_table, const std::string& p_name, const std::str
     return p_table[p_name];
 }
 
-/// Puts the name of an element before what is wrong in it.
+/// Puts the name of an element before the description of an error in it.
 Json Within(const Json& p_node, auto&& p_read) {
     const std::string name = p_node.is_object() ? p_node.value("Name", p_node.value("Is", Json(""))).dump() : "\"\"";
     try {
@@ -58,7 +58,7 @@ public:
 
     const Json& Piece(const std::string& p_name) const { return Entry(m_pieces, p_name, "piece"); }
 
-    /// The settings of a component, on top of the style that they name.
+    /// The settings of a component, with the values of the style that they name where they have none themselves.
     Json Styled(const std::string& p_component, Json p_settings, int p_depth = 0) const {
         if (p_settings.is_string()) p_settings = {{"Style", p_settings}};
         if (p_settings.is_array())
@@ -200,7 +200,7 @@ Json Resolve(const Theme& p_theme, Json p_node, int p_depth, bool p_isPiece) {
     Json node = piece.is_null() ? Json{{"Children", Json::array()}} : BodyOf(p_theme, piece, p_node, p_depth);
     for (const auto& [name, value] : p_node.items()) {
         if (name == "If" || (IsParameter(name) && !piece.is_null())) continue;
-        // Another direction takes the place of the piece's.
+        // A direction given here replaces the piece's own.
         for (const char* direction : {"Row", "Column", "Grid"})
             if (IsOneOf(name, {"Row", "Column", "Grid"}) && name != direction) node.erase(direction);
         node.merge_patch(Json{{name, IsComponent(name) ? p_theme.Styled(name, value) : value}});

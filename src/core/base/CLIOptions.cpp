@@ -101,7 +101,7 @@ void SetText(StartOptions& p_options, const std::string& p_text) {
     p_options.*TField = p_text;
 }
 
-/// Whatever the text: a variable that exists switches the flag on, even one that says "false".
+/// The text doesn't matter: a variable that exists switches the flag on, even if it says "false".
 template <auto TField>
 void SetFlag(StartOptions& p_options, const std::string&) {
     p_options.*TField = true;
@@ -179,7 +179,7 @@ constexpr OptionRow OPTIONS[] = {
      "other machines that may be relays, with commas"},
 };
 
-/// Both "-" and "--" stand before any name. Null for what is no option.
+/// Any name may follow "-" or "--". Null when the argument is no option.
 const OptionRow* FindOption(std::string_view p_argument) {
     if (!p_argument.starts_with('-')) return nullptr;
     p_argument.remove_prefix(p_argument.starts_with("--") ? 2 : 1);
@@ -198,7 +198,8 @@ StartOptions ParseOptions(std::span<const char* const> p_arguments, const Enviro
         const std::string argument = p_arguments[i];
         const OptionRow* row = FindOption(argument);
         if (!row) {
-            // Without its value, or the word after it: a mistyped option may carry a password.
+            // The warning leaves out the option's value and the word after it, because a mistyped option may carry a
+            // password.
             if (argument.starts_with('-'))
                 WarnOf(argument.substr(0, argument.find('=')), "an option (--help lists them)");
             else

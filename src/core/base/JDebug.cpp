@@ -28,7 +28,7 @@ std::vector<std::string_view> ScopesOf(std::string_view p_function) {
         if (p_function[i] == '>') --depth;
         if (depth > 0) continue;
         if (p_function[i] == '(') break;
-        if (p_function[i] == ' ') {  // so far it was the return type
+        if (p_function[i] == ' ') {  // what came before was the return type
             scopes.clear();
             begin = i + 1;
         }

@@ -6,7 +6,7 @@ namespace Drovix::Transforms {
 
 using Networking::Serialization::Vector3MidPrecisionSerializer;
 
-/// Ten steps a degree.
+/// The largest angle, with ten steps for each degree.
 static constexpr float MAX_VALUE = 3276.7f;
 
 void WriteOwn(InSnapshot, MessagePackWriter& p_writer, const Rotation& p_value) {

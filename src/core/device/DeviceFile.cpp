@@ -27,7 +27,7 @@ static path UserFolder(const char* p_variable, const path& p_otherwise) {
     return folder && *folder == '/' ? path(folder) : p_otherwise;
 }
 
-/// Desktops name it in the user's language, and say so in a file: XDG_PICTURES_DIR="$HOME/Images".
+/// Desktops name these folders in the user's language. A file has their names: XDG_PICTURES_DIR="$HOME/Images".
 static path MediaFolder(const path& p_config, const std::string& p_variable, const char* p_usualName) {
     std::ifstream folders(p_config / "user-dirs.dirs");
     for (std::string line, name; std::getline(folders, line);) {
@@ -51,7 +51,7 @@ DeviceFolders& DeviceFolders::Current() {
     throw std::system_error(errno, std::generic_category(), p_file.string());
 }
 
-/// Only its user may enter the last one.
+/// Only this user may enter the last folder of the path.
 static void CreateFolder(const path& p_folder) {
     std::error_code error;
     std::filesystem::create_directories(p_folder.parent_path(), error);
@@ -61,7 +61,7 @@ static void CreateFolder(const path& p_folder) {
 DeviceFileLock::DeviceFileLock(const path& p_file) {
     CreateFolder(p_file.parent_path());
     m_file = open(p_file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    if (m_file < 0) return;  // a folder that cannot be written to needs none
+    if (m_file < 0) return;  // a folder that cannot be written to needs no lock
     while (flock(m_file, LOCK_EX) != 0 && errno == EINTR) {
     }
 }

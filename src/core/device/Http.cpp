@@ -9,7 +9,7 @@
 
 namespace Drovix::Http {
 
-/// One attempt; every look at it moves it on as far as it goes without waiting.
+/// One attempt. Each call to it moves the transfer on as far as that works without waiting.
 class Transfer {
 public:
     explicit Transfer(const RequestHelper& p_request) {
@@ -19,11 +19,11 @@ public:
         curl_easy_setopt(m_request.get(), CURLOPT_HTTPHEADER, m_headers.get());
         curl_easy_setopt(m_request.get(), CURLOPT_TIMEOUT_MS, long{p_request.Timeout});
         curl_easy_setopt(m_request.get(), CURLOPT_FOLLOWLOCATION, 1L);
-        curl_easy_setopt(m_request.get(), CURLOPT_PROTOCOLS_STR, "https,http");  // not the files of this machine
+        curl_easy_setopt(m_request.get(), CURLOPT_PROTOCOLS_STR, "https,http");  // no file:// addresses
         curl_easy_setopt(m_request.get(), CURLOPT_REDIR_PROTOCOLS_STR, "https,http");
         curl_easy_setopt(m_request.get(), CURLOPT_ACCEPT_ENCODING, "");  // whatever the library can unpack
         curl_easy_setopt(m_request.get(), CURLOPT_NOSIGNAL, 1L);
-        curl_easy_setopt(m_request.get(), CURLOPT_QUICK_EXIT, 1L);  // or its end waits for silent name servers
+        curl_easy_setopt(m_request.get(), CURLOPT_QUICK_EXIT, 1L);  // don't wait for silent name servers
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEFUNCTION, &Receive);
         curl_easy_setopt(m_request.get(), CURLOPT_WRITEDATA, this);
         curl_easy_setopt(m_request.get(), CURLOPT_MAXREDIRS, long{p_request.RedirectLimit});
@@ -43,7 +43,7 @@ public:
         return running == 0;
     }
 
-    /// 0 when no whole answer came.
+    /// The status of the answer; 0 when no complete answer came.
     int32_t Status() const {
         long status = 0;
         if (m_succeeded) curl_easy_getinfo(m_request.get(), CURLINFO_RESPONSE_CODE, &status);

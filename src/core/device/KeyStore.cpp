@@ -29,7 +29,7 @@ struct ASeal {
 struct SecretSeal final : ASeal {
     static std::string Key() {
         const auto file = DeviceFolders::Current().Keys / "keychain.key";
-        // Windows of several players share it, though each has data of its own.
+        // The programs of several players on this machine share the key, though each has data of its own.
         const DeviceFileLock lock(DeviceFolders::Current().Keys / "keychain.lock");
         std::string key = ReadDeviceFile(file).value_or("");
         if (key.size() == crypto_secretbox_KEYBYTES) return key;
@@ -96,7 +96,7 @@ private:
         const std::optional<std::string> text = m_seal.Open(*file);
         Json values = Json::parse(text.value_or(""), nullptr, false);
         if (values.is_object()) return values;
-        // Kept for whoever wants to repair it: the next change writes a new file.
+        // The broken file is kept, so that somebody can repair it: the next change writes a new one.
         const std::string broken = File().string() + ".broken";
         JDebug::LogError(File().string() + ": cannot be understood, now named " + broken);
         std::rename(File().c_str(), broken.c_str());

@@ -2,7 +2,7 @@
 
 namespace Drovix::Native {
 
-/// Null for a permission that Android doesn't know.
+/// Android's name for the permission; null when it doesn't know that permission.
 static const char* AndroidName(EPermission p_permission) {
     switch (p_permission) {
         case EPermission::Mic:

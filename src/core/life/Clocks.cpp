@@ -1,4 +1,5 @@
-// The clocks of a role, and how well its loop keeps pace. They stand on one entity; whoever comes first makes it.
+// The clocks of a role, and how well its loop keeps pace. All clocks are on one entity, which the first of these
+// systems creates.
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -13,7 +14,7 @@ namespace Drovix::Times {
 using Networking::Time::PredictionDuration;
 using Networking::Time::ServerTick;
 
-/// Adds a clock to the entity that carries another one. What a backup has restored stays.
+/// Adds a clock to the entity that carries another one. A clock that came from a backup stays.
 template <class T, class TBeside>
 static void StartClock(GameContext& p_game, T p_start) {
     if (p_game.HasUnique<T>()) return;
@@ -31,7 +32,7 @@ struct ServerTickUpdater : DrovSystem {
     void Execute() { Game().ReplaceUnique<ServerTick>({Game().Unique<ServerTick>().Current + 1}); }
 };
 
-/// A client simulates some ticks ahead of its server, and jumps when it has drifted too far from there.
+/// A client simulates some ticks ahead of its server. Its clock jumps when it has drifted too far from that place.
 struct TickUpdater : DrovSystem {
     static constexpr int32_t MAX_GAP = 2;
 

@@ -20,7 +20,7 @@ public:
             m_owning.push_back(type && type->OnLeaving ? type : nullptr);
             isNeeded |= m_owning.back() != nullptr;
         }
-        // Whoever listens makes every change of the context slower.
+        // A listener makes every change of the context slower, so don't listen without need.
         if (!isNeeded) return;
         m_context = &context;
         m_context->AddListener(*this);

@@ -1,4 +1,4 @@
-// Change events of each context are delivered at its own place of the schedule.
+// Each context has its own place in the schedule, where its change events are delivered.
 #include "core/systems/Scheduled.h"
 #include "ecs/events/EventSystem.h"
 

@@ -9,7 +9,7 @@ namespace Drovix::Times {
 struct PausedTimerSystem : DrovSystem {
     static constexpr auto Whom = AllOf<Timer, PausedTimer, Networking::Snapshots::Authority>();
 
-    /// Not in the repeated ticks of a replay: these were counted when they first ran.
+    /// The repeated ticks of a replay were counted when they first ran.
     bool IsReady() const { return !Role().IsReplaying; }
     void Update(GameEntity& p_entity) {
         p_entity.Change<Timer>([](Timer& p_timer) { ++p_timer.StartTick; });

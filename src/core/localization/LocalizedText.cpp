@@ -65,7 +65,7 @@ LocalizedText::LocalizedText(LocalizedString p_term, LocalizationVariables p_loc
       }),
       m_onLanguage([self = m_self] {
           if (!*self) return;
-          (*self)->CollectGlobalVariables();  // another translation may name other ones
+          (*self)->CollectGlobalVariables();  // another translation may use other variables
           (*self)->Render();
       }) {
     for (const auto& variable : m_localVariables) variable->OnValueChanged += m_onVariable;

@@ -11,7 +11,7 @@ namespace Drovix::Localization {
 
 struct Terms {
     std::vector<std::string> Languages;
-    std::unordered_map<std::string, CsvRow> Translations;  // without the term itself
+    std::unordered_map<std::string, CsvRow> Translations;  // the cells of its row, without the term itself
 };
 
 static Terms g_terms;
@@ -48,7 +48,7 @@ static void AddTable(Terms& p_terms, const std::filesystem::path& p_table) {
 
     for (size_t i = 1; i < rows.size(); ++i) {
         const CsvRow& row = rows[i];
-        if (std::ranges::all_of(row, &std::string::empty)) continue;  // between two parts of the table
+        if (std::ranges::all_of(row, &std::string::empty)) continue;  // separates parts of the table
         const std::string where = name + ", row " + std::to_string(i + 1) + " (\"" + row[0] + "\"): ";
         if (row.size() != rows[0].size())
             throw TermTableError(where + std::to_string(row.size()) + " cells, the first row has " +

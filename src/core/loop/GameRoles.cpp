@@ -26,7 +26,7 @@ GameRoles::~GameRoles() {
     GameRunner::ServerContexts = GameRunner::RelayContexts = GameRunner::ClientContexts = nullptr;
     g_rolesOfProcess -= static_cast<int>(m_roles.size());
     GameRunner::MultiContexts = g_rolesOfProcess > 1;
-    // Systems before states: their groups and collectors belong to these.
+    // Systems must go before the states, which own the systems' groups and collectors.
     for (Role& role : m_roles) role.Systems.reset();
 }
 

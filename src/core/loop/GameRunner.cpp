@@ -61,7 +61,7 @@ void GameRunner::LogTickRate() {
 }
 
 void GameRunner::Dispose() {
-    // First: the next frame must not tick systems that were torn down.
+    // This comes first: the next frame must not tick systems that were torn down.
     StopUpdate();
     JDebug::Log("GameRunner Stopping");
     EndStep([this] { InvokeHooks(m_stoppingHooks); });

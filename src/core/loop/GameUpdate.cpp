@@ -83,7 +83,8 @@ void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::fun
     Stats.TickDurations.Push(length);
     CatchUp(missed, p_tick, p_postRender);
 
-    // From where the last tick ended on: what the system sleeps too long, the next tick has less.
+    // The new tick is measured from the planned end of the last one. So when the system sleeps too long, the next tick
+    // becomes shorter.
     if (missed > 0)
         m_tickRateWatch.Restart();
     else
@@ -98,7 +99,7 @@ GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
     const double elapsed = m_tickRateWatch.Milliseconds();
     const double rest = std::clamp(m_targetTickDurationMilliseconds - elapsed, -1e9, 1e9);
     const auto wait = static_cast<int32_t>(rest) - LateMilliseconds;
-    // Lateness is counted in whole milliseconds. Without their parts the game runs up to 3 % fast.
+    // Lateness is counted in whole milliseconds. Without this rest, the game would run up to 3 % too fast.
     const double part = rest - std::trunc(rest);
     if (wait >= 1) {
         LateMilliseconds = 0;

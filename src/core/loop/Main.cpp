@@ -31,7 +31,7 @@ static void SetWindowIcon() try {
     JDebug::LogError(std::string("The window has no icon: ") + error.what());
 }
 
-/// Only who plays looks at something.
+/// Only a client needs a display.
 static bool OpenDisplay() try {
     if (Overlaps(CLIOptions::Target(), ETarget::Client) && !CLIOptions::IsBot()) Engine::Display::Open("Marrowvale");
     if (!Engine::Display::HasWindow()) return true;
@@ -45,7 +45,8 @@ static bool OpenDisplay() try {
 
 int Main::Run(ProgramParts (*p_makeParts)()) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
-    // Ctrl+C also ends whoever reads the log through a pipe, and peers close sockets when they like.
+    // Writing to a closed pipe or socket must not end the process: Ctrl+C may end the program that reads our log, and
+    // peers close sockets at any time.
     std::signal(SIGPIPE, SIG_IGN);
     if (CLIOptions::IsServer() || CLIOptions::IsRelay()) Engine::UseLargePagesForCode();
     const ProgramParts parts = p_makeParts();
@@ -72,7 +73,7 @@ Engine::Routine Main::_Start(ProgramParts p_parts) {
         co_await InvokeHooksAndWait(p_parts.MainPreInit);
         m_gameRunner = std::make_unique<GameRunner>(p_parts);
     } catch (...) {
-        // A server that lives on without its game would be missed only later.
+        // The process ends here: if it stayed alive without its game, nobody would notice at once.
         JDebug::LogError("The game could not start: " + Engine::TextOf(std::current_exception()));
         m_hasFailed = true;
     }

@@ -22,7 +22,8 @@ MainFeature::MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_sche
     const std::vector<const SystemRow*> rows = RowsOf(p_contexts.Role(), p_schedule);
     for (const ESimulationOrder phase : {ESimulationOrder::Before, ESimulationOrder::During, ESimulationOrder::After}) {
         Systems& systems = SystemsOf(phase);
-        // All of a phase, then the first one is initialized: reactive systems hear of what the others set up.
+        // First all systems of a phase are made, and only then initialized, so that reactive systems hear of what the
+        // others set up.
         for (const SystemRow* row : rows)
             if (row->Phase == phase) systems.Add(MakeSystem(row->System, p_contexts));
         systems.Initialize();

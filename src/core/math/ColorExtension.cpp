@@ -74,7 +74,7 @@ Hsv ToHsv(Color p_color) {
 
 int DegreesOf(float p_hue) { return ToInteger<int>(std::ceil(360 * p_hue)); }
 
-/// In the unit of hues, though these are none.
+/// The difference of two values from 0 to 1, scaled to 360 like hues.
 int DistanceOf(float p_left, float p_right) {
     return std::abs(ToInteger<int>(std::ceil(360 * p_left - 360 * p_right)));
 }

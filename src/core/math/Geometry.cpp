@@ -65,7 +65,7 @@ float RayToRay(Vector2 p_fromPoint, Vector2 p_fromDir, Vector2 p_toPoint, Vector
     const Vector2 between = p_toPoint - p_fromPoint;
     const float along = Cross(between, p_toDir) / Cross(p_fromDir, p_toDir);
     const float alongOther = Cross(between, p_fromDir) / Cross(p_fromDir, p_toDir);
-    // Parallel ones give no number, which is between nothing.
+    // For parallel segments both results are not-a-number, and Between is false.
     return MathExtension::Between(along, 0, 1) && MathExtension::Between(alongOther, 0, 1) ? along : NO_HIT;
 }
 
@@ -84,7 +84,8 @@ static float CrossEdge(float p_begin, float p_length, float p_line, float p_begi
     return along > 1 || along < 0 ? NO_HIT : fraction;
 }
 
-/// Through the edges that face the sector: a corner faces two, the horizontal one is tried first at the top.
+/// The fraction at which a segment crosses the edges that face the sector. A corner faces two edges; at the top the
+/// horizontal one is tried first.
 static float CrossSide(Vector2 p_begin, Vector2 p_length, Sector p_side, const Rect& p_rect) {
     const auto horizontal = [&] {
         if (Row(p_side) == 1) return NO_HIT;

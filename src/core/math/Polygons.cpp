@@ -15,7 +15,7 @@ bool PointInPolygon(Polygon p_polyPoints, Vector2 p_point) {
     bool isInside = false;
     for (size_t i = 0; i < p_polyPoints.size(); ++i) {
         const Vector2 to = p_polyPoints[i], from = Next(p_polyPoints, i, p_polyPoints.size() - 1);
-        // An edge covers the height of its lower end, not of its upper one: a corner counts once.
+        // An edge includes the height of its lower end, but not of its upper end, so that a corner counts once.
         const bool isBeside = (to.Y <= p_point.Y && p_point.Y < from.Y) || (from.Y <= p_point.Y && p_point.Y < to.Y);
         if (isBeside && p_point.X < to.X + (p_point.Y - to.Y) * (from.X - to.X) / (from.Y - to.Y)) isInside = !isInside;
     }

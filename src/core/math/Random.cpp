@@ -7,7 +7,8 @@
 
 namespace Drovix::Random {
 
-// Only the generator is of the standard library: its distributions differ between implementations.
+// Only the generator comes from the standard library. Its distributions differ between implementations, so we write our
+// own.
 using Generator = std::mt19937_64;
 
 static Generator& Source() {

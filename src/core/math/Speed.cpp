@@ -13,7 +13,7 @@ static float TicksPerSecond() {
     return update ? update->BaseTickRate : Times::Duration::TICKS_PER_SECOND;
 }
 
-/// One decimal. The format alone would round halves to the even digit.
+/// Shows one decimal. It is rounded here, because the format would round halves to the even digit.
 static std::string WithUnit(float p_value, const char* p_unit) {
     return Format("%.1f %s", std::round(p_value * 10.0) / 10, p_unit);
 }

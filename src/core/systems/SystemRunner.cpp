@@ -37,7 +37,7 @@ private:
         if (p_step) p_step(m_system.get());
     }
 
-    /// Without a call for each, all at once.
+    /// Calls p_each for each entity. Without p_each, the system gets all of them at once.
     void Visit(void (*p_each)(void*, Entity&)) {
         if (m_calls.IsReady && !m_calls.IsReady(m_system.get())) return;
         if ((m_collector ? m_collector->Entities() : m_group->Entities()).empty()) return;

@@ -15,7 +15,7 @@ namespace Drovix {
 
 using Clock = std::chrono::steady_clock;
 
-/// The system takes 15 characters. The number at the end tells the workers of a pool apart, so it stays.
+/// The operating system takes 15 characters. The number at the end tells the workers of a pool apart, so it stays.
 static void NameThisThread(const std::string& p_name) {
     constexpr size_t LIMIT = 15;
     const std::string number = p_name.substr(p_name.rfind('_'));
@@ -60,7 +60,7 @@ void AIOThreadPool::Add(Elements p_elements) {
         m_inFlight += p_elements.size();
         std::ranges::move(p_elements, std::back_inserter(m_inputs));
     }
-    // It wakes the next one: the main thread has better things to do.
+    // This worker wakes the next one, so that the main thread needn't do it.
     m_inputAdded.notify_one();
 }
 
@@ -77,11 +77,11 @@ void AIOThreadPool::WorkHere(std::unique_ptr<AElement> p_element) {
 AIOThreadPool::Elements AIOThreadPool::TakeOutputs(std::chrono::milliseconds p_waitTime) {
     Engine::AssertMainThread();
     std::unique_lock lock(m_mutex);
-    // Not for no time either: that is a call of the system.
+    // Don't even wait for zero seconds: that would still be a system call.
     if (p_waitTime.count() > 0) m_allDone.wait_for(lock, p_waitTime, [this] { return IsDone(); });
     const bool isBehind = !m_inputs.empty();
     lock.unlock();
-    // Disposed pools have no thread and get none.
+    // A pool that was disposed has no thread and gets none.
     if (isBehind && !m_threads.empty() && m_threads.size() < m_maxThreads) AddThread();
     DisposeSleepingThreads();
     lock.lock();
@@ -129,7 +129,7 @@ void AIOThreadPool::DisposeSleepingThreads(std::chrono::milliseconds p_sleepTime
     if (sleeping == m_threads.end()) return;
     (*sleeping)->IsRunning = false;
     lock.unlock();
-    // All, since an input may just have been announced to the one that ends.
+    // Wake all workers: the notice of a new input may have gone to the one that ends.
     m_inputAdded.notify_all();
     (*sleeping)->Thread.join();
     m_threads.erase(sleeping);

@@ -14,7 +14,7 @@ namespace {
 using EKind = TypeInfo::EKind;
 using Json = nlohmann::json;
 
-/// Text that nests deeper was written to do harm, and a shared value may hold itself.
+/// No honest text nests deeper, and a shared value may contain itself.
 constexpr int MAX_NESTING = 64;
 
 /// Vectors, rotations and colours name their members x, y, z and w.
@@ -43,7 +43,7 @@ bool IsAbsent(const TypeInfo& p_type, const void* p_value) {
     return isAbsent;
 }
 
-/// Of the letter beyond ASCII with which the text begins; 0 when it is no UTF-8.
+/// The number of bytes of the letter beyond ASCII with which the text begins; 0 when it is no UTF-8.
 size_t Utf8Length(std::string_view p_text) {
     constexpr uint32_t LOWEST[] = {0, 0, 0x80, 0x800, 0x10000};
     const size_t length = std::countl_one(static_cast<uint8_t>(p_text[0]));
@@ -139,7 +139,7 @@ private:
                 static constexpr char DIGITS[] = "0123456789abcdef";
                 m_to.append("\\u00").append({DIGITS[code >> 4], DIGITS[code & 15]});
             } else if (code >= 0x80) {
-                // A peer's text may hold any bytes, and one wrong one would make the whole document unreadable.
+                // A peer's text may hold any bytes, and one wrong byte would make the whole document unreadable.
                 const size_t length = Utf8Length(p_text.substr(i));
                 m_to += length > 0 ? p_text.substr(i, length) : "\\ufffd";
                 if (length > 0) i += length - 1;
@@ -233,7 +233,7 @@ private:
     int m_depth = 0;
 };
 
-/// Where in the text a reader is: only an error spells it out.
+/// The place that a reader has reached. Only an error makes a text of it.
 struct Place {
     const Place* Parent = nullptr;
     std::string_view Name{};
@@ -319,7 +319,8 @@ public:
 private:
     static float Single(const Json& p_json, const Place& p_place) {
         const double value = p_json.get<double>();
-        // The shortest text of the largest float is a little above it: all that rounds to it fits.
+        // The shortest text of the largest float is a little larger than that float. So every number that rounds to it
+        // must be accepted.
         constexpr double LARGEST = std::numeric_limits<float>::max(), HALF_A_STEP = 0x1p103;
         if (std::abs(value) >= LARGEST + HALF_A_STEP) p_place.Raise(p_json.dump() + " doesn't fit");
         return static_cast<float>(std::clamp(value, -LARGEST, LARGEST));
@@ -393,7 +394,7 @@ private:
                  {.Parent = &p_place, .Index = i});
     }
 
-    /// People name the layers, where the program has written their bits.
+    /// People write the names of the layers, the program writes their bits.
     static void Layers(LayerMask& p_mask, const Json& p_json, const Place& p_place) {
         p_mask = {};
         for (const Json& name : p_json) {
@@ -403,7 +404,7 @@ private:
         }
     }
 
-    /// Members that it doesn't know carry what this program's curves don't have.
+    /// It skips unknown members, which hold settings that this program's curves don't have.
     void CurveOf(Curve& p_curve, const Json& p_json, const Place& p_place) const {
         if (!p_json.is_object()) p_place.RaiseKind(p_json, "a curve");
         p_curve = {};
@@ -438,7 +439,8 @@ void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to, J
 
 void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text, EUnknownMember p_unknown) {
     const Place root{.Name = p_type.Members().Name};
-    // While parsing: copying or printing a value that is nested deeply enough exhausts the stack.
+    // The limit must hold during parsing: even copying or printing a value that is nested too deeply exhausts the
+    // stack.
     const auto limitDepth = [&](int p_depth, Json::parse_event_t, Json&) {
         if (p_depth > MAX_NESTING) root.Raise("is nested too deeply");
         return true;

@@ -276,7 +276,8 @@ int64_t MessagePackReader::SkipOne() {
 }
 
 void MessagePackReader::Skip(size_t p_count) {
-    // How many values are still to come on each level. No recursion: a peer's nesting must not use up the stack.
+    // How many values are still to come on each level. There is no recursion, because a peer could nest so deeply that
+    // the stack is used up.
     int64_t left[MAX_NESTING + 1];
     left[0] = static_cast<int64_t>(p_count);
     int level = 0;

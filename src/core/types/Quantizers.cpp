@@ -23,7 +23,8 @@ void FloatSerializer<TSteps>::Serialize(MessagePackWriter& p_writer, float p_val
     p_writer.Int(StepsOf(p_value, p_maxValue));
 }
 
-/// Cut off, not rounded: what is read back is never larger than what was written. Not-a-number becomes 0.
+/// The number is cut off, not rounded, so that the value that is read is never larger than the one that was written.
+/// Not-a-number becomes 0.
 template <std::signed_integral TSteps>
 TSteps FloatSerializer<TSteps>::StepsOf(float p_value, float p_maxValue) {
     return ToInteger<TSteps>(Clamp(p_value, -p_maxValue, p_maxValue) / p_maxValue * SCALE);

@@ -12,7 +12,8 @@ static size_t LetterSize(std::string_view p_text, size_t& p_broken) {
     if (first < 0x80) return 1;
     const size_t size = first < 0xc2 ? 0 : first < 0xe0 ? 2 : first < 0xf0 ? 3 : first < 0xf5 ? 4 : 0;
     if (size == 0) return 0;
-    // The second byte excludes what could be shorter, half of a pair, or beyond the last letter.
+    // The limits of the second byte exclude letters that could be written shorter, halves of surrogate pairs, and
+    // numbers beyond the last letter.
     const uint8_t low = first == 0xe0 ? 0xa0 : first == 0xf0 ? 0x90 : 0x80;
     const uint8_t high = first == 0xed ? 0x9f : first == 0xf4 ? 0x8f : 0xbf;
     if (byte(1) < low || byte(1) > high) return 0;

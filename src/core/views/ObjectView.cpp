@@ -8,7 +8,7 @@
 
 namespace Drovix::Views {
 
-/// "HealthBar on gameObject Player"
+/// A text such as "HealthBar on gameObject Player"
 static std::string NameOf(const AObjectView& p_view) {
     const Engine::ComponentType* type = Engine::ComponentTypes::Find(p_view);
     return std::string(type ? type->Name : typeid(p_view).name()) + " on gameObject " + p_view.Owner().Name();
@@ -17,7 +17,7 @@ static std::string NameOf(const AObjectView& p_view) {
 bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
     if (p_entity && p_entity == m_entity && &p_role == m_role) return false;
     Unlink();
-    if (!Anchor().IsAlive()) return false;  // nobody would unlink it: its last hooks may have run
+    if (!Anchor().IsAlive()) return false;  // its last hooks may have run, and then nobody would unlink it
     if (!p_entity || !p_entity->IsEnabled() || !CanShow(*p_entity)) {
         JDebug::LogError("Try to link " + NameOf(*this) + " with " + (p_entity ? p_entity->ToText() : "null Entity"),
                          &Owner());
@@ -29,7 +29,7 @@ bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
     if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) p_role.Views->PhysicsListeners.Add(*listener);
     if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this)) p_role.Views->PostPhysicsListeners.Add(*listener);
     Initialize();
-    RegisterToEvents();  // last: it may hear of something that ends its object
+    RegisterToEvents();  // this comes last, because an event may end the view's object
     return true;
 }
 

@@ -24,7 +24,7 @@ std::string GetPath(const Object& p_object) {
 }
 
 void DestroyChildren(Object& p_object) {
-    // Hooks of one may destroy others.
+    // The hooks of one child may destroy others.
     const std::vector<Engine::Ref<Object>> children(p_object.Children().begin(), p_object.Children().end());
     for (const Engine::Ref<Object>& child : children)
         if (child) child->Destroy();

@@ -12,7 +12,8 @@ namespace {
 using Engine::Object;
 using Engine::Ref;
 
-/// On the object below which the copies of one template are parked: the pool ends with it.
+/// The pool of one template. It is a component of the object below which the copies are parked, and ends with that
+/// object.
 class Pool final : public Engine::Component {
 public:
     explicit Pool(const Object& p_template) : m_template(p_template) {}
@@ -122,7 +123,8 @@ Object& Spawn(const Object& p_template, Object& p_parent) {
     Object* object = pool.Take();
     if (!object) return Activate(pool.Make(p_parent, EParentingMode::Reset));
     object->SetParent(&p_parent, EParentingMode::Reset);
-    // An element would take the way back to 0 for a move away from the place that its layout gives it.
+    // An element of the interface must not be set to 0: it would take that for a move away from the place that its
+    // layout gives it.
     if (auto* rect = object->Find<Engine::RectTransform>()) rect->Set(p_template.Find<Engine::RectTransform>()->Get());
     return Activate(*object);
 }

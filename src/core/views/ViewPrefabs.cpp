@@ -19,7 +19,7 @@ namespace Drovix::Views {
 using Assets::PrefabAsset;
 using Assets::PrefabAssetId;
 
-/// Tells one listener that its object was destroyed, whoever did it.
+/// Calls its listener when the object is destroyed, no matter by whom.
 class DestroyListener final : public Engine::Component {
 public:
     std::function<void()> OnDestroyed;
@@ -81,7 +81,7 @@ private:
         listener->OnDestroyed = [entity = EntityHandle(p_entity), &instance] { Forget(entity, instance); };
         p_entity.template Add<ViewPrefabInstance>({p_prefab, instance, p_isPooled});
         for (AObjectView* view : instance.FindAll<AObjectView>()) {
-            if (!IsShownBy(p_entity, instance)) return;  // one of them has ended it
+            if (!IsShownBy(p_entity, instance)) return;  // a listener has ended this view
             if (view->CanShow(p_entity)) view->Link(Role(), &p_entity);
         }
     }
@@ -120,7 +120,7 @@ struct ServerViewPrefabLoadingCompletion : ViewPrefabLoadingCompletion<TEntity, 
 
 void ReleaseView(const ViewPrefabInstance& p_view, Contexts&, Entity&) {
     if (p_view.Instance && p_view.Pooled) {
-        // Hidden parts, too: they would go on showing this entity on the object of the next one.
+        // Hidden parts must be unlinked too: else they would still show this entity when another one uses the object.
         for (AObjectView* view : p_view.Instance->FindAllBelow<AObjectView>(Engine::ESearch::All)) view->Unlink();
         // A parked object may outlive the entities of the role.
         if (auto* listener = p_view.Instance->Find<DestroyListener>()) listener->OnDestroyed = nullptr;
@@ -128,7 +128,7 @@ void ReleaseView(const ViewPrefabInstance& p_view, Contexts&, Entity&) {
     } else if (p_view.Instance) {
         p_view.Instance->DestroyNow();
     }
-    // That of a pool stays: others are made from it.
+    // The template of a pooled object stays loaded, because the pool makes more copies from it.
     if (p_view.Prefab && !p_view.Pooled) Assets::ReleasePrefab(*p_view.Prefab);
 }
 

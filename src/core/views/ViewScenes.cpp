@@ -95,7 +95,7 @@ void ScenesLoader::OnUpdate() {
     const bool mustUnload = std::ranges::any_of(m_operations, [](const auto& p_operation) {
         return p_operation->State() != SceneLoadingOperation::EState::Unloaded && !p_operation->ShouldBeLoaded();
     });
-    for (size_t i = 0; i < m_operations.size(); ++i)  // by index: the hooks of a new scene may ask for another one
+    for (size_t i = 0; i < m_operations.size(); ++i)  // an index: hooks of a new scene may add operations
         if (m_operations[i]->Update(!mustUnload)) return;
 }
 

@@ -37,7 +37,8 @@ static Engine::Object& CreateParent(const std::string& p_name, Engine::Object& p
 
 Engine::Object& ViewsManager::GetPrefabParent(const Engine::Object& p_template) {
     Init();
-    // By name: a template that was released and loaded again is another object.
+    // Parents are found by the template's name, because a template that was released and loaded again is another
+    // object.
     Engine::Ref<Engine::Object>& parent = m_prefabParents[p_template.Name()];
     if (!parent) parent = CreateParent(p_template.Name(), *m_prefabsRoot);
     return *parent;

@@ -30,7 +30,7 @@ static void LogCircle(const GameEntity& p_entity) {
                      ": the rest is ignored");
 }
 
-/// From the frame of the entity's parent to the world.
+/// Turns a pose in the frame of the entity's parent into a pose in the world.
 static WorldTransform ToWorld(const GameEntity& p_entity, WorldTransform p_local) {
     const GameEntity* parent = ParentOf(p_entity);
     for (int level = 0; parent; ++level, parent = ParentOf(*parent)) {
