@@ -46,7 +46,7 @@ void Context::Destroy(Entity& p_entity) {
         throw EntityError("Cannot destroy " + p_entity.ToText() + "!", "It is destroyed already.");
     FirstError error;
     Tell(error, [&](IContextListener& p_listener) { p_listener.OnDestroying(p_entity); });
-    // A listener may have destroyed it already.
+    // A listener may have destroyed the entity already.
     if (p_entity.IsEnabled()) {
         p_entity.m_enabled = false;
         ++p_entity.m_deaths;
@@ -66,7 +66,8 @@ void Context::Destroy(Entity& p_entity) {
     error.Raise();
 }
 
-// In ascending number: an index whose key ends with one component and starts with a lower one relies on it.
+// Removes the components in ascending order. An index relies on that when its key ends with one component and starts
+// with one of a lower number.
 void Context::RemoveAll(Entity& p_entity, FirstError& p_error) {
     for (ComponentNumber number = 0; (number = p_entity.m_components.Next(number)) != NO_NUMBER;)
         p_error.Try([&] { OnRemoved(p_entity, number, AnyComponent::Adopt(p_entity.m_components.Erase(number))); });
@@ -92,7 +93,7 @@ std::vector<Entity*> Context::Entities() const {
 }
 
 Group& Context::GetGroup(const Matcher& p_matcher) {
-    // Without, it would hold entities of which no change tells when they come or go.
+    // Such a group would hold entities without any of its components, and no change would tell when they come or go.
     if (p_matcher.All().empty() && p_matcher.Any().empty())
         throw EntityError("A group of " + ToText() + " doesn't say what its entities have", "Add an AllOf or AnyOf.");
     std::unique_ptr<Group>& group = m_groups[p_matcher];
@@ -150,7 +151,7 @@ void Context::OnHeard(Group& p_group) {
 }
 
 namespace {
-/// Shows an instance that sits on an entity to listeners without counting one more holder.
+/// Shows listeners an instance that belongs to an entity, without counting one more holder.
 class Lent {
 public:
     explicit Lent(ComponentInstance* p_instance) : m_component(AnyComponent::Adopt(p_instance)) {}
@@ -172,7 +173,7 @@ void Context::Tell(FirstError& p_error, auto&& p_call) {
 }
 
 void Context::LetGo() {
-    // Taken out first: what a component holds may change entities when it is released.
+    // The lists are emptied first: releasing a component may change entities.
     const Engine::PooledVector<Entity*> entities = std::exchange(m_lateEntities, {});
     std::exchange(m_lateComponents, {}).clear();
     for (Entity* entity : entities) entity->Release();

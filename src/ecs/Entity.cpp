@@ -75,7 +75,7 @@ void Entity::RemoveDestroyListener(IDestroyListener& p_listener) {
 }
 
 void Entity::Release() {
-    // A living entity is retained by its context, too.
+    // The context retains a living entity too.
     if (m_retains == (m_enabled ? 1 : 0))
         throw EntityError(ToText() + " is released more often than retained", "Pair the calls.");
     if (--m_retains == 0) m_context.Reuse(*this);

@@ -43,7 +43,7 @@ bool EntitySet::Remove(Entity& p_entity) {
     if (!m_table.empty()) Entry(p_entity) = NOWHERE;
     m_places[place] = nullptr;
     --m_count;
-    // Whoever empties a set from the front would else search ever longer for the first.
+    // If somebody empties a set from the front, the search for the first entity would otherwise take longer and longer.
     if (m_walks == 0 && m_places.size() >= SMALL && m_places.size() >= 4 * m_count) Pack();
     return true;
 }
@@ -54,7 +54,7 @@ void EntitySet::Clear() {
         entity = nullptr;
     }
     m_count = 0;
-    // A walk in progress keeps its bounds; it finds only holes.
+    // A walk in progress keeps its bounds, and finds only holes from now on.
     if (m_walks == 0) m_places.clear();
 }
 
@@ -64,7 +64,7 @@ Entity* EntitySet::First() const {
     return nullptr;
 }
 
-/// Closes the holes, unless somebody walks there, and brings the table up to date.
+/// Closes the holes, unless somebody walks the set, and updates the table.
 void EntitySet::Pack() {
     if (m_walks == 0) std::erase(m_places, nullptr);
     if (m_table.empty() && m_places.size() <= SMALL) return;

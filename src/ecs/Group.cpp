@@ -23,7 +23,8 @@ void Group::AddListener(IGroupListener& p_listener) {
 
 void Group::Test(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component, FirstError& p_error) {
     if (m_matcher.Matches(p_entity)) {
-        // Who is being destroyed may match for a moment, without the component that kept it out. It doesn't enter.
+        // An entity that is being destroyed loses its components one by one. It may match for a moment, when it has
+        // lost the component that kept it out, and must not enter.
         if (!p_entity.IsEnabled() || !m_entities.Add(p_entity)) return;
         for (IGroupListener* listener : m_listeners)
             p_error.Try([&] { listener->OnEntered(p_entity, p_number, p_component); });

@@ -17,7 +17,7 @@ void SetIndexConflictLog(std::function<void(const std::string&)> p_log) { CONFLI
 
 void AEntityIndex::Start() {
     for (Entity& entity : m_group.Entities()) {
-        // The group was made for the components of the key: the first of them stands for the change.
+        // The group has the components of the key, so any change can be reported with the first of them.
         const ComponentNumber number = m_group.Whom().All().front();
         OnEntered(entity, number, entity.Get(number));
     }

@@ -33,7 +33,7 @@ void Systems::Execute() { Run<&ISystem::Execute>(m_executeSystems); }
 
 void Systems::Cleanup() { Run<&ISystem::Cleanup>(m_cleanupSystems); }
 
-// All of them: one may have a last backup to write, whatever another one raises.
+// All systems end, even if one of them throws: another one may have a last backup to write.
 void Systems::TearDown() {
     FirstError error;
     for (const auto& system : m_systems) error.Try([&] { system->TearDown(); });

@@ -1,4 +1,4 @@
-// Stick and swipe travel in every tick of every player: in inputs they are a few bytes.
+// Every player sends stick and swipe in every tick, so inputs write them in a few bytes.
 #include "data/net/MovementForms.h"
 
 #include "core/types/Quantizers.h"

@@ -20,7 +20,7 @@ void Detail::AddListener(Entity& p_entity, ComponentNumber p_list, AnyListener& 
 void Detail::RemoveListener(Entity& p_entity, ComponentNumber p_list, AnyListener& p_listener,
                             bool p_removeComponentWhenEmpty) {
     ListenerList list = p_entity.Get(p_list).As<ListenerList>();
-    // By address: a listener that is being destroyed takes its registrations back, too.
+    // Only addresses are compared, because a listener that is being destroyed also removes its registrations.
     const auto found = std::ranges::find_if(
         list.Value, [&](const Engine::Ref<AnyListener>& p_handle) { return p_handle.IsTo(p_listener); });
     if (found != list.Value.end()) list.Value.erase(found);
@@ -75,14 +75,15 @@ void EventSystem::Deliver() {
     }
     m_collector.Clear();
     for (Entity* entity : m_entities) {
-        // The listeners of an earlier entity may have taken away what is to be told, or those who are to hear it.
+        // The listeners of an earlier entity may have removed the component that the event is about, or the list of
+        // listeners.
         const bool canTell = m_event.IsRemoval || entity->Has(m_event.Component);
         if (canTell && entity->Has(m_event.Listeners)) Call(*entity);
     }
 }
 
 void EventSystem::Tell(AnyListener& p_listener, Entity& p_entity, const AnyComponent& p_component) {
-    const std::type_info& type = typeid(p_listener);  // it may not outlive the call
+    const std::type_info& type = typeid(p_listener);  // the listener may be destroyed during the call
     try {
         p_listener.Hear(p_entity, p_component);
     } catch (...) {
@@ -94,7 +95,8 @@ void EventSystem::Tell(AnyListener& p_listener, Entity& p_entity, const AnyCompo
 }
 
 void EventSystem::Call(Entity& p_entity) const {
-    // Held: a listener may replace the component, or register and unregister others. All hear of the same change.
+    // The component and the list are held here, because a listener may replace them. All listeners must hear of the
+    // same change.
     const AnyComponent component = m_event.IsRemoval ? AnyComponent() : p_entity.Get(m_event.Component);
     const AnyComponent list = p_entity.Get(m_event.Listeners);
     for (const Engine::Ref<AnyListener>& listener : list.As<ListenerList>().Value)
@@ -102,7 +104,7 @@ void EventSystem::Call(Entity& p_entity) const {
 }
 
 namespace {
-/// Most events have nothing to deliver in a tick: instead of being asked, they mark themselves when they have.
+/// Most events have nothing to deliver in a tick. So nobody asks them; an event sets its mark when it has something.
 class MarkedSystems final : public Systems {
 public:
     explicit MarkedSystems(Context& p_context) : Systems("EventSystems") {
@@ -112,7 +114,8 @@ public:
     }
 
     void Execute() override {
-        // What a listener changes is delivered in this run when its event comes later, else in the next.
+        // When a listener causes another event, that one is delivered in this run if its place comes later in the
+        // order, else in the next run.
         for (size_t i = 0; (i = NextMarked(i)) < m_systems.size(); ++i) {
             m_marks[i] = false;
             m_systems[i]->Execute();
