@@ -50,7 +50,8 @@ using Networking::NetworkClientRef;
 using Players::Player;
 using Users::UserRef;
 
-/// What an index is told of a change: the component that came or left, while the entity has its new state already.
+/// What an index gets when something changes: the component that was added or removed. The entity already has its new
+/// state.
 template <class TContext>
 struct Change {
     const EntityOf<TContext>& Who;
@@ -66,7 +67,7 @@ using CardChange = Change<In::Cards>;
 using CommandChange = Change<In::Commands>;
 using GameChange = Change<In::Game>;
 
-/// Whom an index holds, and under which key.
+/// The rule of an index: which entities it has, and their keys.
 template <class TIndex>
 struct Rule;
 

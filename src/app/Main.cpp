@@ -16,7 +16,7 @@ static std::string VariableNamed(const char* p_name) {
     return value ? value : "";
 }
 
-/// Unless it is named, it has the host and the port of the backend.
+/// When no address is given, the voice service has the host and the port of the backend.
 static std::string VoiceEndPoint() {
     const std::string named = VariableNamed(Drovix::Audio::Voice::VOICE_VARIABLE);
     const std::string backend = VariableNamed(Drovix::DB::BACKEND_VARIABLE);

@@ -28,12 +28,12 @@
 
 namespace Drovix::Features {
 
-/// The words of a row's condition. Anything else that is known at the start may stand there too.
+/// The words that a row's condition may use. A condition may also use anything else that is known at the start.
 struct Words {
     explicit Words(ETarget p_role)
         : Server(p_role == ETarget::Server), Client(p_role == ETarget::Client), Relay(p_role == ETarget::Relay) {}
     bool All = true, Server, Client, Relay;
-    // What a server is responsible for; a main server does both.
+    // The tasks of a server. A main server has both.
     bool ManageExploration = CLIOptions::ServerType() != EServerType::Hq;
     bool ManageHQ = CLIOptions::ServerType() != EServerType::Exploration;
 };

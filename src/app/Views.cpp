@@ -24,7 +24,7 @@ void AddViews() {
 #undef VIEW
 }
 
-/// "Canvas", or "UI3D.Canvas" where another type is named so.
+/// A name such as "Canvas", or "UI3D.Canvas" if another type has the same name.
 static std::string ContentNameOf(const std::string& p_namespace, const std::string& p_name) {
     const std::string longer = p_namespace.substr(p_namespace.rfind(':') + 1) + "." + p_name;
     return Engine::ComponentTypes::Find(longer) ? longer : p_name;

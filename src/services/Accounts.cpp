@@ -26,7 +26,7 @@ struct TokenKind {
     int64_t Lifetime;
 };
 constexpr TokenKind BEARER{"bearer", HOUR};
-/// Proves to a game server who a client is, and opens nothing else.
+/// With this token a client proves to a game server who it is. It gives no other right.
 constexpr TokenKind SIGNATURE{"signature", HOUR};
 constexpr TokenKind QUICK{"quick", 90 * DAY};
 
@@ -47,7 +47,8 @@ std::string UserOf(Call& p_call, TokenKind p_kind, std::string_view p_token) {
     return row->Text();
 }
 
-/// The game takes PermissionDenied at a sign-in or a refresh for a ban, so nothing else there may have that status.
+/// When a sign-in or a refresh ends with PermissionDenied, the game takes that for a ban. So no other error there may
+/// have that status.
 void RefuseBanned(Call& p_call, const std::string& p_user) {
     if (p_call.Db.First("SELECT 1 FROM bans WHERE user = ?", {p_user}))
         throw Refusal(PermissionDenied, "The account is banned");
@@ -98,7 +99,7 @@ V1::AuthResponse SignInOrUp(Call& p_call, const V1::LoginPasswordCredentials& p_
     return reply;
 }
 
-/// The token stays the same: a new one that got lost on its way would lock the player out.
+/// The token stays the same: if a new one got lost on its way, the player could not sign in any more.
 V1::AuthResponse QuickSignIn(Call& p_call, const V1::QuickSigninCredentials& p_request) {
     const std::string& token = p_request.quick_signin_token();
     const std::string user = UserOf(p_call, QUICK, token);
@@ -123,7 +124,7 @@ auth::Response PasswordSignUp(Call& p_call, const auth::PasswordCredentials& p_r
     return OlderReply(p_call, user);
 }
 
-/// The old token runs out by itself: calls that carry it may still be on their way.
+/// The old token stays valid until it expires, because calls with it may still be on their way.
 V1::RefreshTokenResponse Refresh(Call& p_call, const V1::Empty&) {
     V1::RefreshTokenResponse reply;
     reply.set_authorization_token(Issue(p_call, BEARER, p_call.UserId));
@@ -132,7 +133,7 @@ V1::RefreshTokenResponse Refresh(Call& p_call, const V1::Empty&) {
 }
 
 void CheckSignature(Call& p_call, const V1::CheckAuthTokenSignatureRequest& p_request) {
-    // Not Unauthenticated, which would tell the server that its own token is bad.
+    // The status must not be Unauthenticated, which would tell the server that its own token is bad.
     if (!p_call.Db.First(
             "SELECT 1 FROM tokens WHERE hash = ? AND kind = ? AND user = ? AND expires > ?",
             {HashOfSecret(p_request.auth_token_signature()), SIGNATURE.Name, p_request.user_id(), p_call.Now}))
@@ -151,7 +152,7 @@ user::DiscordUser DiscordAccount(Call& p_call, const user::Empty&) {
     return reply;
 }
 
-/// Empty when the file is missing or damaged.
+/// The password in the file; empty when the file is missing or damaged.
 std::string ReadPassword(const std::filesystem::path& p_file) {
     std::ifstream file(p_file);
     for (std::string line; std::getline(file, line);) {
@@ -164,7 +165,7 @@ void WriteCredential(const std::filesystem::path& p_file, const Credential& p_cr
     const std::string text =
         std::string(EMAIL_IS) + p_credential.Email + "\n" + std::string(PASSWORD_IS) + p_credential.Password + "\n";
     std::string draft = p_file.string() + ".XXXXXX";
-    const int file = mkstemp(draft.data());  // which only its user may read
+    const int file = mkstemp(draft.data());  // only this user may read the file
     const bool isWritten = file >= 0 && write(file, text.data(), text.size()) == std::ssize(text) && fsync(file) == 0;
     const int error = errno;
     if (file >= 0) close(file);
@@ -174,7 +175,7 @@ void WriteCredential(const std::filesystem::path& p_file, const Credential& p_cr
     throw std::system_error(reason, std::generic_category(), p_file.string());
 }
 
-/// p_setUp gets the user whenever the password is a new one.
+/// p_setUp is called with the user whenever a new password was made.
 Credential LocalAccount(Store& p_store, const std::string& p_name,
                         const std::function<void(Call&, const std::string&)>& p_setUp) {
     Call call(p_store);

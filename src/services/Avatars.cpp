@@ -27,7 +27,7 @@ std::optional<Row> IdOf(Call& p_call, const std::string& p_user) {
 }
 
 void Set(Call& p_call, const V1::Avatar& p_request) {
-    // Every client that meets the player loads it.
+    // The size is limited, because every client that meets the player loads the record.
     const std::string record = p_request.SerializeAsString();
     RequireLength("An avatar", record, 0, 16 * 1024);
     for (const V1::Deformation& deformation : p_request.deformations()) {

@@ -28,7 +28,7 @@ V1::TemplateMap GetTemplates(Call& p_call, const V1::Empty&) {
     return reply;
 }
 
-/// A Collection or a Deck.
+/// The cards of a user, as a Collection or a Deck.
 template <class TCards>
 TCards CardsOf(Call& p_call, const std::string& p_user) {
     RequireUser(p_call, p_user);
@@ -56,7 +56,7 @@ V1::CardMap OpenBooster(Call& p_call, const V1::CreateCardsFromBoosterRequest& p
     return reply;
 }
 
-/// Puts a card in or takes it out.
+/// Adds a card to the deck, or removes it.
 template <class TRequest>
 V1::Deck EditDeck(Call& p_call, const TRequest& p_request) {
     constexpr int64_t IS_IN = std::is_same_v<TRequest, V1::AddCardRequest>;

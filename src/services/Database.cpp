@@ -9,8 +9,8 @@
 namespace Drovix::Services {
 namespace {
 
-/// Entry n takes a file from version n to n + 1. Files exist out there: add entries, never change one.
-/// Times are milliseconds since 1970.
+/// Entry n changes a file from version n to n + 1. Players already have such files, so add entries, and never change
+/// one. Times are milliseconds since 1970.
 constexpr const char* VERSIONS[] = {R"(
     CREATE TABLE users (
         id TEXT PRIMARY KEY, login TEXT UNIQUE COLLATE NOCASE, password_hash TEXT, level TEXT NOT NULL DEFAULT 'User',
@@ -62,7 +62,7 @@ void Database::Closer::operator()(sqlite3* p_connection) const { sqlite3_close(p
 void Database::Closer::operator()(sqlite3_stmt* p_statement) const { sqlite3_finalize(p_statement); }
 
 Database::Database(const std::filesystem::path& p_file) : m_file(p_file) {
-    // SQLite would let everybody read it; its journal takes the rights of the file.
+    // The file is made here, because SQLite would let everybody read it. The journal gets the same rights as the file.
     if (const int made = open(p_file.c_str(), O_CREAT | O_EXCL | O_WRONLY, S_IRUSR | S_IWUSR); made >= 0) close(made);
     sqlite3* connection = nullptr;
     const int result = sqlite3_open(p_file.c_str(), &connection);
@@ -70,7 +70,8 @@ Database::Database(const std::filesystem::path& p_file) : m_file(p_file) {
     Check(result);
     sqlite3_busy_timeout(connection, 10'000);
     Run("PRAGMA journal_mode = WAL");
-    // A commit outlives the process without waiting for the disk. A power cut may take the last ones, but whole.
+    // A commit survives the end of the process, although it doesn't wait for the disk. After a power cut the last
+    // commits may be missing, but none is incomplete.
     Run("PRAGMA synchronous = NORMAL");
     Run("PRAGMA foreign_keys = ON");
     CreateTables();
@@ -129,7 +130,7 @@ std::vector<Row> Database::All(Sql p_sql, Values p_values) {
             cells.emplace_back(bytes ? std::string(bytes, sqlite3_column_bytes(statement, column)) : "");
         }
     }
-    Check(sqlite3_reset(statement));  // which tells how the last step ended
+    Check(sqlite3_reset(statement));  // reset returns the error of the last step
     return rows;
 }
 

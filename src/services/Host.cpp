@@ -1,4 +1,4 @@
-// The only file here that sees gRPC. It takes every call as bytes, so that a method needs no generated service.
+// Only this file uses gRPC. It takes every call as bytes, so that a method needs no generated service.
 #include "services/Host.h"
 
 #include <arpa/inet.h>
@@ -22,7 +22,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// One call, unary or not: a request comes in, messages go out one after the other, then a status.
+/// A call of either kind: it gets one request, sends messages one after the other, and then a status.
 class Exchange : public grpc::ServerGenericBidiReactor, public ICaller {
 public:
     using OnRequest = std::function<void(std::shared_ptr<Exchange>, std::string p_request)>;
@@ -174,9 +174,9 @@ public:
 private:
     void Listen() {
         grpc::ServerBuilder builder;
-        // Else a second program on the same port would silently get half of the calls.
+        // Without this, a second program could use the same port, and would get half of the calls.
         builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
-        // A server whose machine has vanished must not go on watching for its session.
+        // Pings find a server whose machine has vanished: it must not count as one that still waits for a session.
         builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 60'000);
         builder.RegisterCallbackGenericService(this);
         std::string all;
@@ -195,7 +195,7 @@ private:
 
     grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext* p_context) override {
         const Method* method = FindMethod(std::string_view(p_context->method()).substr(!p_context->method().empty()));
-        if (!method) return CallbackGenericService::CreateReactor(p_context);  // which says "unimplemented"
+        if (!method) return CallbackGenericService::CreateReactor(p_context);  // answers "unimplemented"
         const auto entry = [&all = p_context->client_metadata()](const char* p_name) {
             const auto found = all.find(p_name);
             return found != all.end() ? std::string(found->second.begin(), found->second.end()) : "";
@@ -222,7 +222,7 @@ private:
     const HostOptions m_options;
     std::deque<int> m_ports;
     std::unique_ptr<grpc::Server> m_server;
-    Agenda m_calls{1};  ///< one, so that the calls of a server are carried out in their order
+    Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
     Agenda m_passwordCalls{2};
 };
 

@@ -67,7 +67,7 @@ std::pair<std::string, uint16_t> HostAndPort(const std::string& p_option, const 
     return {p_value.substr(0, colon), port};
 }
 
-/// Nothing when it cannot be understood.
+/// None when the command line cannot be understood.
 std::optional<CommandLine> Parse(const std::vector<std::string>& p_arguments) {
     CommandLine line;
     const std::map<std::string, std::function<void(const std::string&)>> options = {
@@ -106,7 +106,8 @@ Settings SettingsOf(const CommandLine& p_line) {
     return settings;
 }
 
-/// On the UDP port of the same number as the first address. The game goes on without it.
+/// Starts the voice service on the UDP port with the same number as the first address. If that fails, the game works
+/// without voices.
 std::unique_ptr<VoiceHost> StartVoice(const CommandLine& p_line, int p_port) {
     const std::string& address = p_line.Host.Addresses.front();
     try {
@@ -119,12 +120,12 @@ std::unique_ptr<VoiceHost> StartVoice(const CommandLine& p_line, int p_port) {
 }
 
 void ServeUntilSignal(const CommandLine& p_line) {
-    // Before the first thread starts, so that none of them takes the signal.
+    // This happens before the first thread starts, so that no other thread gets the signal.
     sigset_t signals;
     sigemptyset(&signals);
     for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&signals, signal);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
-    // Whoever reads the log through a pipe may end first.
+    // A program that reads the log through a pipe may end first, and that must not end this process.
     std::signal(SIGPIPE, SIG_IGN);
 
     Store store(SettingsOf(p_line));
@@ -139,7 +140,7 @@ void ServeUntilSignal(const CommandLine& p_line) {
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
 }
 
-/// False when there is no such command.
+/// Runs a command. False when there is no such command.
 bool Run(const CommandLine& p_line) {
     const std::vector<std::string>& words = p_line.Words;
     if (words.empty()) {

@@ -28,7 +28,8 @@ std::optional<Row> SessionServerOf(Call& p_call, const std::string& p_user) {
 }
 
 std::string Whitelist(Call& p_call, const GameServer& p_server) {
-    // The hub keeps players whose token has run out: only a server that has a player can take it out of the world.
+    // The hub keeps players whose token has expired, because only the server that has a player can remove it from the
+    // world.
     const bool isHub = &p_server == &p_call.Catalogue.World.Servers.front();
     V1::Whitelist list;
     list.set_playground(p_server.Name);
@@ -93,7 +94,7 @@ std::optional<V1::Session> FindSession(Call& p_call, const std::string& p_server
     return session;
 }
 
-/// A session whose users have changed is STARTED again.
+/// When the users of a session change, the server gets the event STARTED again.
 std::string SessionEvent(Call& p_call, const std::string& p_server) {
     V1::SessionEvent event;
     const std::optional<V1::Session> session = FindSession(p_call, p_server);
@@ -133,7 +134,7 @@ struct Team {
     std::vector<std::string> Users;
 };
 
-/// The longest waiting first. Somebody of whom no server has told a team is a team of one.
+/// The waiting teams, first the one that has waited longest. A player whose team no server has named is a team of one.
 std::vector<Team> WaitingTeams(Call& p_call) {
     std::vector<Team> teams;
     for (const Row& row : p_call.Db.All(
@@ -148,7 +149,7 @@ std::vector<Team> WaitingTeams(Call& p_call) {
     return teams;
 }
 
-/// Those who play next, or nobody while it is better to wait for more.
+/// The players of the next session. Empty when it is better to wait for more players.
 std::vector<std::string> NextPlayers(Call& p_call, bool p_isFlush) {
     const WorldSettings& world = p_call.Catalogue.World;
     std::vector<std::string> users;
@@ -165,10 +166,10 @@ std::vector<std::string> NextPlayers(Call& p_call, bool p_isFlush) {
     return users;
 }
 
-/// The server on which one started, or null.
+/// Starts a session if possible. Returns its server, or null.
 const GameServer* StartSession(Call& p_call, bool p_isFlush) {
     for (const GameServer& server : p_call.Catalogue.World.Servers) {
-        // One that doesn't watch for its session isn't running.
+        // A server that doesn't watch for its session isn't running.
         const bool isFree = server.HostsSessions && p_call.IsWatched(SessionTopic(server.Name)) &&
                             !FindSession(p_call, server.Name) &&
                             (p_isFlush || RestsUntil(p_call, server.Name) <= p_call.Now);
@@ -218,7 +219,7 @@ V1::FlushResponse FlushLine(Call& p_call, const V1::FlushRequest& p_request) {
     return reply;
 }
 
-/// This and WatchSession begin with how things are: they may have changed since the caller's Get.
+/// This method and WatchSession first send the present state, because it may have changed since the caller's Get.
 void WatchLine(Call& p_call, const V1::WorldInstanceName& p_request) {
     RequireInstance(p_call, p_request.world_instance());
     p_call.Watch(LINE);
@@ -263,7 +264,7 @@ void LeaveSession(Call& p_call, const V1::SessionPlayer& p_request) {
     const std::string& server = ServerOf(p_call, p_request).Name;
     if (!p_call.Db.Run("DELETE FROM session_users WHERE user = ? AND server = ?", {p_request.user_id(), server}))
         return;
-    // A server whose match had not begun would never end it.
+    // If the match has not begun yet, its server would never end it.
     if (FindSession(p_call, server)->user_ids().empty()) return EndSession(p_call, server, "everybody has left");
     PublishSession(p_call, server);
 }

@@ -20,8 +20,8 @@ const Method* FindMethod(std::string_view p_name) {
     return found == methods.end() ? nullptr : &found->second;
 }
 
-/// Who lost the connection before the reply cannot know whether it was counted, and asks again. The reply is kept in
-/// the transaction that it tells of, so a crash leaves both or neither.
+/// A caller that lost the connection before the reply can't know whether the call was carried out, and repeats it. The
+/// reply is stored in the same transaction as the changes, so after a crash there are both or neither.
 static std::string ServeOnce(Call& p_call, const Method& p_method, const std::string& p_key,
                              const std::string& p_request) {
     if (p_key.empty() || p_method.IsStream || p_call.UserId.empty()) return p_method.Serve(p_call, p_request);
@@ -29,7 +29,7 @@ static std::string ServeOnce(Call& p_call, const Method& p_method, const std::st
         p_call.Db.First("SELECT reply FROM replies WHERE caller = ? AND key = ?", {p_call.UserId, p_key});
     if (earlier) return earlier->Text();
     std::string reply = p_method.Serve(p_call, p_request);
-    // Nobody gives up asking, however long the services or the way to them were away.
+    // Callers repeat their calls as long as the services can't be reached, so replies are kept for long.
     p_call.Db.Run("DELETE FROM replies WHERE created < ?", {p_call.Now - 30 * DAY});
     p_call.Db.Run("INSERT INTO replies VALUES (?, ?, ?, ?)", {p_call.UserId, p_key, Blob{reply}, p_call.Now});
     return reply;

@@ -12,7 +12,7 @@ namespace V1 = ::moderation::v1;
 
 constexpr const char* BANS = "bans";
 constexpr size_t LONGEST_REASON = 4096;
-/// Nobody has cause for more, and the moderators must find the others'.
+/// No honest player needs more reports, and moderators must still find those of the others.
 constexpr int64_t REPORTS_A_DAY = 50;
 
 void PublishBan(Call& p_call, const std::string& p_user, V1::BanEvent::EventType p_type) {
@@ -46,7 +46,7 @@ void ScanBans(Call& p_call, const V1::Empty&) {
 
 void WatchBans(Call& p_call, const V1::Empty&) { p_call.Watch(BANS); }
 
-/// The game asks a player without a name for a new one.
+/// The name is deleted, because the game asks a player without a name for a new one.
 void RequestNameChange(Call& p_call, const V1::RequestNameChange& p_request) {
     RequireUser(p_call, p_request.user_id());
     p_call.Db.Run("UPDATE users SET name = '', updated = ? WHERE id = ?", {p_call.Now, p_request.user_id()});
@@ -73,7 +73,7 @@ V1::Report ReportUser(Call& p_call, const V1::CreateUserReport& p_request) {
     return report;
 }
 
-/// "Sh_1.t" is "shit": lower case, look-alikes as the letters that they stand for, and no punctuation.
+/// Turns "Sh_1.t" into "shit": lower case, letters instead of signs that look like them, and no punctuation.
 std::string Unmasked(std::string_view p_text) {
     constexpr std::string_view MASKS = "013457@$!", LETTERS = "oieastasi";
     std::string plain;

@@ -24,7 +24,7 @@ V1::UserMoneyMap GetMoney(Call& p_call, const V1::UserIDList& p_request) {
     return reply;
 }
 
-/// An account that was deleted meanwhile must not cost the others of the batch their money.
+/// If an account was deleted meanwhile, the other users of the batch must still get their money.
 V1::UserMoneyMap AddMoney(Call& p_call, const V1::UserMoneyMap& p_request) {
     V1::UserMoneyMap reply;
     for (const auto& [user, amount] : p_request.user_money()) {
@@ -39,7 +39,7 @@ V1::UserMoney RemoveMoney(Call& p_call, const V1::UserMoney& p_request) {
     return reply;
 }
 
-/// Each user has own offers, drawn at the first look of a day in UTC.
+/// Each user has different offers. They are drawn when the user first looks at the shop on a day in UTC.
 void DrawDailyOffers(Call& p_call, const std::string& p_user) {
     RequireUser(p_call, p_user);
     const int64_t today = p_call.Now / DAY;
@@ -89,7 +89,7 @@ V1::Purchase Pay(Call& p_call, const V1::BuyRequest& p_request, int64_t p_price)
     return purchase;
 }
 
-/// Sells only what the user was shown: after midnight the same bucket has another card at another price.
+/// Sells only the offer that the user has seen: after midnight the same bucket has another card at another price.
 V1::Purchase BuyFromDaily(Call& p_call, const V1::BuyRequest& p_request) {
     const std::string& user = p_request.user_id();
     const auto offer = p_call.Db.First("SELECT template, price, bought, day FROM offers WHERE user = ? AND bucket = ?",

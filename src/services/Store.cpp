@@ -28,7 +28,7 @@ Call::Call(Store& p_store, std::shared_ptr<ICaller> p_caller)
 
 void Call::Commit() {
     Db.Commit();
-    // Still under the lock, so that every watcher hears of changes in the order in which they were made.
+    // This still happens under the lock, so that every watcher hears of the changes in their order.
     for (const auto& tell : std::exchange(m_afterCommit, {})) tell();
 }
 

@@ -47,7 +47,7 @@ V1::UserMap GetMany(Call& p_call, const V1::UserIDList& p_request) {
 
 V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_request) {
     const std::string& id = p_request.user_id();
-    // Players are named through a game server, which holds them to the rules for names.
+    // Players get their names through a game server, which checks the rules for names.
     const bool isTestBot = p_request.display_name() == "Bot" &&
                            p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND login LIKE 'bot.%'", {id});
     if (!p_call.IsServer && !isTestBot) throw Refusal(PermissionDenied, "Only a game server may name a player");
@@ -59,7 +59,8 @@ V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_req
 V1::User SetFaction(Call& p_call, const V1::SetUserFactionRequest& p_request) {
     if (std::ranges::count(p_call.Catalogue.World.Factions, p_request.faction()) == 0)
         throw Refusal(InvalidArgument, "The world has no such faction");
-    // Players choose once. Who changes sides later does so through a game server, which allows it in no match.
+    // Players choose a faction only once. To change it later, they need a game server, which doesn't allow it during a
+    // match.
     const V1::User user = RecordOf(p_call, p_request.user_id());
     if (!p_call.IsServer && !user.faction().empty()) return user;
     p_call.Db.Run("UPDATE users SET faction = ?, updated = ? WHERE id = ?",
@@ -67,7 +68,7 @@ V1::User SetFaction(Call& p_call, const V1::SetUserFactionRequest& p_request) {
     return RecordOf(p_call, p_request.user_id());
 }
 
-/// Its rows among the players and in a session stay until the server that has the player takes them out.
+/// The user's rows in the tables of players and sessions stay until the server that has the player removes them.
 void Delete(Call& p_call, const V1::UserID& p_request) {
     RequireUser(p_call, p_request.user_id());
     LeaveLine(p_call, {p_request.user_id()});
@@ -133,7 +134,7 @@ void UpdateBotAccounts(Call& p_call) {
     for (const BotAccount& bot : p_call.Catalogue.Bots) {
         if (!Find(p_call, bot.Id)) CreateUser(p_call, bot.Id, "", "");
         p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ?", {bot.Name, bot.Faction, bot.Id});
-        // Under a name that content can use, for a villager who shall look so.
+        // The avatar gets an id that content can use, so that a villager can have the same look.
         p_call.Db.Run("UPDATE avatars SET record = ?, id = user || '-look' WHERE user = ?",
                       {Blob{RecordOf(bot)}, bot.Id});
     }

@@ -40,7 +40,8 @@ void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presen
     const auto known = m_members.find(user);
     const int64_t expires = p_login.Claims.Expires,
                   before = known == m_members.end() ? 0 : known->second.Login.Claims.Expires;
-    // A token lets in while it is valid; who is in stays. The newer of two logins holds.
+    // A user can enter with a token as long as it is valid, and may stay after that. If there are two logins, the newer
+    // one counts.
     const bool isFresh = known != m_members.end() && expires == before ? p_presence.Counter > known->second.Counter
                                                                        : expires > std::max(before, p_now);
     if (!isFresh || p_presence.Seats.size() > MOST_SEATS) return;

@@ -36,7 +36,7 @@ V1::IsOpenResponse IsOpen(Call& p_call, const V1::WorldName& p_request) {
     const std::vector<OpenHours>& hours = p_call.Catalogue.World.Hours;
     V1::IsOpenResponse reply;
     reply.set_is_open(IsOpenAt(hours, p_call.Now));
-    // Minute by minute, since ranges may touch or overlap.
+    // Checks every minute, because ranges may touch or overlap.
     for (int64_t time = p_call.Now / MINUTE * MINUTE; time < p_call.Now + DAY; time += MINUTE) {
         if (IsOpenAt(hours, time) == reply.is_open()) continue;
         SetTime(reply.mutable_until(), time);
@@ -67,7 +67,7 @@ void UpdateSharedState(Call& p_call, const V1::SharedStateUpdateRequest& p_reque
     }
 }
 
-/// Naming none asks for all.
+/// A request without categories asks for all of them.
 uint32_t CategoriesOf(const V1::SharedStateRequest& p_request) {
     return p_request.categories() != 0 ? p_request.categories() : ~0u;
 }

@@ -27,7 +27,7 @@ AuthOperation Failed(EAuthError p_error, std::string p_message) {
     return operation;
 }
 
-/// True when the call has failed, and the operation with it.
+/// If the call has failed, ends the operation as failed and returns true.
 template <class TReply>
 bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p_call) {
     const auto fail = [&](EAuthError p_error, const char* p_message) {
@@ -54,7 +54,7 @@ bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p
 
 constexpr const char* FAILED = "Failed to sign in";
 
-/// One of 65,536, so that bots come back to the accounts of earlier runs.
+/// There are only 65,536 ids, so that bots use the accounts of earlier runs again.
 std::string NewBotId() {
     const auto number = static_cast<uint32_t>(Random::Integer(-32768, 32768));
     const uint8_t bytes[] = {uint8_t(number), uint8_t(number >> 8), uint8_t(number >> 16), uint8_t(number >> 24)};
@@ -62,7 +62,7 @@ std::string NewBotId() {
     return sodium_bin2base64(text, sizeof text, bytes, sizeof bytes, sodium_base64_VARIANT_ORIGINAL);
 }
 
-/// The id stands in the bot's address for all to see, so it alone must not open the account.
+/// Everybody can see the id in the bot's address, so the id alone must not open the account.
 std::string BotPassword(const std::string& p_id, const std::string& p_secret) {
     const std::string both = p_id + p_secret;
     uint8_t hash[crypto_generichash_BYTES_MIN];
@@ -146,7 +146,8 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
 }
 
 void AuthService::SetLocalUser(const Api::User& p_user, const std::string& p_avatarId) {
-    // The record may be in the cache already, and an earlier user's entity holds what is not this one's.
+    // The record may be in the cache already. The entity of an earlier user may have components that don't belong to
+    // this one.
     DBEntity& entity = Upsert(m_role.dB, p_user);
     entity.Replace<UserAvatarId>({p_avatarId});
     if (DBEntity* previous = m_role.dB.UniqueEntity<Users::LocalUser>(); previous && previous != &entity)

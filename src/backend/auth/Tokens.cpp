@@ -1,4 +1,4 @@
-// How a role gets its first token without a player's help, and keeps it fresh.
+// Gets a role's first token without a player's help, and renews it.
 #include "backend/auth/AuthService.h"
 #include "backend/calls/Backoff.h"
 #include "backend/calls/Call.h"
@@ -16,7 +16,8 @@ namespace {
 struct BackendHelper {
     static bool HasPassword() { return !CLIOptions::Token() && CLIOptions::Email() && CLIOptions::Password(); }
 
-    /// Creates the account if it must. Says how the last sign-in ended; the role has its token if that is OK.
+    /// Creates the account if there is none. p_status gets the result of the last sign-in. If it is OK, the role has
+    /// its token.
     static Engine::Routine Login(DBIOContext& p_dbio, EStatus& p_status) {
         co_await TrySignIn(p_dbio, p_status);
         if (p_status == EStatus::OK || IsOutage(p_status)) co_return;
@@ -50,7 +51,7 @@ private:
 
 }
 
-/// The server runs while it signs in, and whoever needs the token waits for it.
+/// The server already runs while it signs in. Systems that need the token wait for it.
 struct ServerTokenCreator : DrovSystem {
     void Initialize() {
         if (!BackendScope::Current()) return;
@@ -78,7 +79,7 @@ private:
     Routines m_routines;
 };
 
-/// Counts local ticks: the tick of the game jumps when a role joins the clock of its world, also backwards.
+/// Counts local ticks, because the tick of the game may jump, even backwards, when a role joins the clock of its world.
 struct TokenRefresher : DrovSystem {
     static constexpr auto RETRY_DELAY = Times::Duration::FromSeconds(30);
 
@@ -115,7 +116,7 @@ private:
         }
         if (status == EStatus::Unauthenticated && BackendHelper::HasPassword())
             co_await BackendHelper::Login(DBIO(), status);
-        // Two whole periods without a new token may be more than the old one lives.
+        // The old token may expire before two whole periods are over, so a failed attempt is repeated earlier.
         if (status != EStatus::OK && RETRY_DELAY.Ticks < Period().Ticks) Wait(RETRY_DELAY);
     }
 

@@ -7,15 +7,15 @@ namespace Drovix::DB {
 
 namespace {
 
-/// A request as it travels, which can be sent again.
+/// A request in the form in which it is sent. It can be sent again.
 struct Letter {
     const Backend::Call& Call;
     std::weak_ptr<Connection> Channel;
     std::function<std::string()> Token{};
     std::string Request{};
     std::chrono::seconds Deadline{0};
-    std::string Key{};    ///< only of what changes an amount
-    std::string Fault{};  ///< why it cannot be sent at all
+    std::string Key{};    ///< only for calls that change an amount
+    std::string Fault{};  ///< the reason why it cannot be sent at all
 
     std::shared_ptr<PendingCall> Send() const {
         if (!Fault.empty()) return Refused({EStatus::InvalidArgument, Fault});
@@ -44,8 +44,9 @@ void Complain(const Letter& p_letter, const Detail::Outcome& p_outcome, const St
         JDebug::LogError(p_outcome.Failure + ": " + p_status.ToText(), nullptr, p_outcome.Caller);
 }
 
-/// When the backend goes down during a call, only the backend knows whether it has counted it: it is asked until it
-/// says so. That a repetition is turned away, as with a token that has expired meanwhile, tells nothing of the first.
+/// When the backend goes down during a call, only the backend knows whether it has carried the call out. So the call is
+/// repeated until there is an answer. If a repetition is refused, for example because the token has expired, that says
+/// nothing about the first call.
 Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     std::shared_ptr<PendingCall> pending = p_letter.Send();
     Status status;

@@ -75,7 +75,7 @@ private:
     std::string m_unknownRegion;
 };
 
-/// Puts the clients on a channel's entity as soon as that is there.
+/// Adds the clients to a channel's entity as soon as it exists.
 struct BackendClientsCreator : DrovSystem {
     void Initialize() { Execute(); }
     void Execute() {

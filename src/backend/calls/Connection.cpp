@@ -15,8 +15,8 @@ namespace Drovix::DB {
 
 namespace {
 
-/// One request and any number of replies, which is what both kinds of calls are on the wire. One step of it is under
-/// way at a time, so the call itself is the tag of that step.
+/// A call with one request and any number of replies. Both kinds of calls look like this on the wire. Only one step of
+/// it runs at a time, so the call itself is the tag of that step.
 class RunningCall final : public PendingCall {
 public:
     explicit RunningCall(Status p_refusal) : m_end(std::move(p_refusal)) {}
@@ -37,7 +37,7 @@ public:
         m_wire->Stream->StartCall(this);
     }
 
-    /// After a step has ended. False when that was the last.
+    /// Call it after a step has ended. False when that was the last step.
     bool Proceed(bool p_hasWorked) {
         const std::lock_guard lock(m_mutex);
         if (m_step == EStep::Finish) {
@@ -45,7 +45,7 @@ public:
             m_wire.reset();
             return false;
         }
-        // A backend may answer before it has read the request; the status then says more than the failed write.
+        // A backend may answer before it has read the request. Then the status says more than the failed write.
         if (!p_hasWorked && m_step != EStep::Write) {
             m_step = EStep::Finish;
             m_wire->Stream->Finish(&m_wire->Result, this);
@@ -91,7 +91,7 @@ public:
 private:
     enum class EStep : uint8_t { Start, Write, ReadHeaders, Read, Finish };
 
-    /// Given up at the end of the call, so that nothing of gRPC outlives the connection.
+    /// These are destroyed at the end of the call, so that nothing of gRPC lives longer than the connection.
     struct Wire {
         std::string Path;
         grpc::ClientContext Context;
@@ -119,13 +119,13 @@ std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) 
     if (host.find(':') != std::string::npos && !host.starts_with('[')) host = "[" + host + "]";
 
     grpc::ChannelArguments arguments;
-    // Left alone, gRPC waits up to two minutes before it looks whether a backend is back.
+    // By default, gRPC waits up to two minutes before it checks whether a backend is back.
     arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, 200);
     arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 2'000);
-    // Finds a watch whose other end has vanished. Servers refuse pings that come sooner than five minutes apart.
+    // Pings find a stream whose other end has vanished. Servers refuse pings with less than five minutes between them.
     arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 6 * 60'000);
     arguments.SetInt(GRPC_ARG_USE_LOCAL_SUBCHANNEL_POOL, 1);
-    // A plain channel is allowed because it stays on this machine.
+    // A channel without encryption is allowed only because it stays on this machine, so it must not use a proxy.
     arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, p_endpoint.SSL);
     arguments.SetMaxReceiveMessageSize(64 << 20);
     const auto credentials = p_endpoint.SSL ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials();
@@ -178,7 +178,7 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
                                                std::string_view p_token, std::chrono::seconds p_deadline,
                                                const std::string& p_key) {
     if (!m_transport) return Refused({EStatus::Cancelled, "the channel was shut down"});
-    // gRPC ends the process over a header that is not printable.
+    // gRPC ends the process when a header has a letter that is not printable.
     if (std::ranges::any_of(p_token, [](char p_letter) { return p_letter < ' ' || p_letter > '~'; }))
         return Refused({EStatus::Unauthenticated, "the token has characters that no token has"});
     std::string authorization;

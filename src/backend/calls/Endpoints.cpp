@@ -29,7 +29,7 @@ BackendScope::~BackendScope() { s_current = m_previous; }
 
 const BackendScope* BackendScope::Current() { return s_current; }
 
-/// Asked every tick until there is one, and the store is a file.
+/// The region is kept here, because it is needed in every tick until there is one, and the store is a file.
 static std::string& CachedRegion() {
     static std::filesystem::path folder;
     static std::string region;

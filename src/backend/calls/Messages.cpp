@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <chrono>
 
-// The linker keeps the descriptions of only those files that somebody names.
+// The linker keeps only the descriptions of files that the code names.
 #define FILES(ROW)                                                                                                    \
     ROW(auth_2eproto), ROW(auth_2ev1_2eproto), ROW(avatar_2eproto), ROW(avatar_2ev1_2eproto), ROW(card_2ev1_2eproto), \
         ROW(faction_2ev1_2eproto), ROW(moderation_2ev1_2eproto), ROW(oauth_2eproto), ROW(progression_2ev3_2eproto),   \

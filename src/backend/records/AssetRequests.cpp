@@ -15,7 +15,7 @@ using Backend::AvatarAPI::Asset;
 
 namespace {
 
-// Not among the CALLS that every backend must answer: the game itself never changes the catalogue.
+// These calls are not in CALLS, which every backend must answer, because the game itself never changes the catalogue.
 consteval Backend::Call AssetsRow(std::string_view p_method) {
     Backend::Call row = Api::Assets::List.Row;
     row.Method = p_method;
@@ -26,7 +26,7 @@ constexpr Api::Method<Api::AssetsClient, Asset, Asset> CREATE{ROWS[0]}, UPDATE{R
 constexpr Api::Method<Api::AssetsClient, Api::IDRequest, Asset> READ{ROWS[1]};
 constexpr Api::Method<Api::AssetsClient, Api::IDRequest, Api::Empty> DELETE{ROWS[3]};
 
-/// One call at a time, however many requests wait.
+/// Runs one call at a time, even if many requests wait.
 template <class TOperation, const auto& METHOD, class... TArgument>
 class AAssetRequestHandler : public DrovSystem {
 public:

@@ -1,4 +1,4 @@
-// What a user owns and can buy: clothes, cards, money and the shelves of the shop.
+// Reads the things that a user owns and can buy: clothes, cards, money and the shelves of the shop.
 #include "backend/api/Meta.h"
 #include "backend/calls/ARequestHandler.h"
 #include "backend/calls/Reads.h"
@@ -28,7 +28,7 @@ Engine::Routine ShopUtility::RefreshShopContent(Contexts& p_client, Shelves p_sh
         if (read.HasFailed()) co_return p_operation.Fail(read.ErrorCode(), read.ErrorMessage());
         *shelf = read.Result();
     }
-    // The other shelf as it is now: it may have been read meanwhile.
+    // Keep the other shelf's present state, which may have been read meanwhile.
     if (p_client.dB.HasUnique<ShopContent>()) {
         if (!p_shelves.DailyOffers) content.DailyOffers = p_client.dB.Unique<ShopContent>().DailyOffers;
         if (!p_shelves.BoosterPacks) content.BoosterPacks = p_client.dB.Unique<ShopContent>().BoosterPacks;
@@ -109,7 +109,7 @@ private:
             co_await Engine::Seconds(RETRY_SECONDS);
             co_return DBIO().CreateEntity().Set<CardTemplatesListRequest>(true);
         }
-        // The backend may know cards of a newer version of the game.
+        // The backend may have cards of a newer version of the game. Leave them out.
         CardTemplatesList known;
         for (const auto& [key, card] : all.Result().Templates)
             if (Assets::AllCatalogues().All().contains(card.Id)) known.CardTemplates[card.Id] = card;

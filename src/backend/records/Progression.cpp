@@ -1,4 +1,4 @@
-// The steps of the adventure pass, and how far each player has come.
+// Reads the steps of the adventure pass, and the progress of each player.
 #include "data/meta/Progression.h"
 
 #include "backend/calls/ARequestHandler.h"
@@ -42,7 +42,7 @@ namespace Drovix::DB::Progression {
 
 using Drovix::Progression::ProgressionUtility::UpdateUserProgression;
 
-/// Every progression waits for the steps, so they are asked for until they come.
+/// The progress of all players waits for the steps, so this asks until they come.
 struct AdventurePassStepsListGetter : DelayedInitSystem {
     bool IsReady() override { return CanCall(DBIO(), Api::AdventurePass::GetAllSteps); }
     void Setup() override { m_routines.Start(Read()); }
@@ -76,7 +76,7 @@ struct UserProgressionAutoGetter : DrovSystem {
 
 struct UserProgressionRequestHandler final : ARequestHandler<UserProgressionRequest, Api::UserProgressions::Get> {
     Engine::Routine Handle(UserProgressionRequest p_request) override {
-        // Not while it holds the turn, for which cards and wallet wait too.
+        // Wait here, before taking the user's turn: the calls for cards and wallet need that turn too.
         while (!DB().HasUnique<AdventurePassStepsList>()) co_await Engine::NextFrame();
         const std::string user = p_request.UserId.value_or("");
         for (;; co_await Engine::Seconds(RETRY_SECONDS)) {
@@ -111,7 +111,7 @@ private:
         for (const auto& [user, gain] : p_gains.UserXp) users.push_back(user);
         const UserTurn turn(Role(), std::move(users));
         co_await turn.Comes();
-        // Not as new requests: analytics would count them as new points.
+        // The call is repeated here. A new request would count as new points in analytics.
         for (;; co_await Engine::Seconds(RETRY_SECONDS)) {
             const auto added = Call(DBIO(), Api::UserProgressions::AddXP, p_gains, "Failed to add reputation points");
             co_await added;

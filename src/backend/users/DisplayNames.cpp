@@ -41,7 +41,8 @@ struct SetUserDisplayNameHandler : CommandHandler<SetUserDisplayName, {.NeedComm
     }
 
 private:
-    /// Until the server has stored the name, or is unlikely to: nobody tells a client that its record has changed.
+    /// Reads the record until the server has stored the name, or probably never will. This is necessary because nobody
+    /// tells a client that its record has changed.
     Engine::Routine ReadBack(std::string p_userId, Text p_name) {
         constexpr double PATIENCE_SECONDS = 10;
         for (const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS; Engine::SecondsSinceStart() < end;) {

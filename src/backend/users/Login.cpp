@@ -1,5 +1,5 @@
-// How a server learns which user stands behind a connection: it asks until the client has named one, and the backend
-// has confirmed the signature that came with the name.
+// A server finds out which user a connection belongs to. It asks until the client has named a user, and the backend has
+// confirmed the signature that came with the name.
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
@@ -22,7 +22,7 @@ using Networking::SystemInfo;
 
 namespace {
 
-/// What a server knows of a connection that has no user yet.
+/// The server's data about a connection that has no user yet.
 struct Applicant {
     EntityHandle<NetworkEntity> Connection;
     std::string Signature;
@@ -31,7 +31,7 @@ struct Applicant {
 };
 ContextsValue<std::map<uint16_t, Applicant>> s_applicants;
 
-/// Null for a command that comes from no such connection.
+/// Null when the command doesn't come from such a connection.
 Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
     NetworkEntity* connection =
         p_command.Source ? p_server.network.Find<Indices::NetworkClientId>(*p_command.Source) : nullptr;
@@ -44,7 +44,7 @@ Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
 
 }
 
-/// A desktop has no advertising id, and so nobody is tracked.
+/// A desktop has no advertising id, so players are not tracked.
 struct SystemInfoSetter : DelayedInitSystem {
     bool IsReady() override { return DBIO().HasUnique<DB::GrpcChannel>(); }
     void Setup() override {

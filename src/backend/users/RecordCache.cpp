@@ -1,4 +1,4 @@
-// Records of users and avatars are in the cache while something refers to them.
+// Records of users and avatars stay in the cache as long as an entity refers to them.
 #include <map>
 
 #include "backend/api/Accounts.h"
@@ -30,7 +30,7 @@ static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const st
     if ((request.*p_ids).Add(p_id)) p_dbio.ReplaceUnique<TRequest>(std::move(request));
 }
 
-/// Empties the request. None but in the ticks in which batches leave.
+/// Takes all ids out of the request. Returns none, except in the ticks in which batches are sent.
 template <class TRequest>
 static std::vector<std::string> TakeBatch(Contexts& p_role, Set<Text> TRequest::*p_ids) {
     if (!p_role.dBIO.HasUnique<TRequest>()) return {};
@@ -60,7 +60,7 @@ const User* UserDBUtil::Local(DBContext& p_cache) {
     return entity ? entity->TryGet<User>() : nullptr;
 }
 
-/// A record that is put on a new entity brings its id along.
+/// When a record is put on a new entity, the entity gets the record's id.
 struct DBIdCreator : DrovSystem, IContextListener {
     void Initialize() { DB().AddListener(*this); }
     void TearDown() { DB().RemoveListener(*this); }
@@ -123,8 +123,8 @@ struct AvatarAutoDelete : DrovSystem {
     }
 };
 
-/// A server's entities with a user's money and progress outlive the player, who may be on another server of the world,
-/// but not the user's leaving: whoever comes back gets new ones.
+/// The entities with a user's money and progress stay when the player leaves this server, because it may be on another
+/// server of the world. They are destroyed when the user leaves the world. A user who comes back gets new ones.
 struct PrivateRecordAutoDelete : DrovSystem {
     static constexpr auto Whom = AllOf<Networking::Snapshots::PrivateToUser>()
                                      .AnyOf<Drovix::Bank::UserWallet, Drovix::Progression::UserProgression>()
@@ -139,7 +139,7 @@ struct PrivateRecordAutoDelete : DrovSystem {
     }
 };
 
-/// Who asked does not ask again, so the ids of a batch that failed go into the next one.
+/// Systems ask for a record only once. So when a batch fails, its ids go into the next batch.
 struct GetUsersRequestHandler : DrovSystem {
     void Execute() {
         if (!CanCall(DBIO(), Api::Users::GetMany)) return;
@@ -163,7 +163,8 @@ private:
 
         const auto& avatarIds = avatars.Result().UserAvatarIds;
         for (const auto& [id, user] : users.Result().Users) {
-            // A rename or a change of sides that was answered meanwhile may be newer than what was read.
+            // If the name or the faction was changed meanwhile, the cached record may be newer than the one that was
+            // read.
             if (const Shared<User> now = Cached(id); now && now != before[id])
                 UserDBUtil::GetUser(DBIO(), id);
             else if (avatarIds.contains(id))

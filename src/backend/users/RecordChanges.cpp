@@ -1,4 +1,4 @@
-// Renames, changes of faction and saved avatars on their way to the backend.
+// Sends new names, changes of faction and saved avatars to the backend.
 #include "backend/api/Accounts.h"
 #include "backend/calls/ARequestHandler.h"
 #include "backend/users/UserDBUtil.h"
@@ -39,7 +39,7 @@ struct UpdateAvatarRequestHandler final : ARequestHandler<UpdateAvatarRequest, A
         co_await saved;
         if (saved.HasFailed()) co_return;
         AvatarDBUtil::GetAvatar(DBIO(), p_request.Avatar.Id);
-        // Only now: clients that were told before would read the old record again.
+        // The clients are told only now, because earlier they would have read the old record again.
         if (IsServer()) Inputs().Create<Avatars::Custo::AvatarChanged>({p_request.Avatar.Id});
     }
 };

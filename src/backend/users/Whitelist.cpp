@@ -21,8 +21,8 @@ static bool FakeAuthorityCheck(Contexts& p_server, std::string_view p_userId) {
 
 namespace {
 
-/// A whitelist to look users up in. Several systems ask for each player in each tick: with 500 players, a search
-/// through the list took a twentieth of it.
+/// A whitelist with a fast search. Several systems ask for each player in each tick. With 500 players, searching the
+/// plain list took a twentieth of the tick.
 struct AllowedUsers {
     Shared<WhitelistUsers> Source;
     std::unordered_set<std::string_view> Ids;

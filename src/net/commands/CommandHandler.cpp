@@ -30,7 +30,7 @@ static bool IsPrivileged(Contexts& p_role, const GameEntity& p_player) {
     return record && record->Has<User>() && record->Get<User>().GetPerms() >= EUserPerms::Privileged;
 }
 
-/// The present exception, with that at its end.
+/// The present exception, with p_end appended to its text.
 static std::exception_ptr WithText(const std::string& p_end) {
     return std::make_exception_ptr(std::runtime_error(Engine::TextOf(std::current_exception()) + p_end));
 }
@@ -77,8 +77,8 @@ void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
     }
 }
 
-/// The server repeats what a client has predicted as many ticks later as that client runs ahead. For as long again
-/// replays go through the tick in which that came.
+/// How long a predicted command must be remembered. The server repeats it as many ticks later as the client runs ahead.
+/// For the same time after that, replays still pass the tick in which the repetition came.
 static int32_t TicksOfRepetitions(GameContext& p_game) {
     using Networking::Time::PredictionDuration;
     constexpr int32_t ON_A_BAD_WIRE = 6;

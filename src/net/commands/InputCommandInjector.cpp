@@ -40,7 +40,8 @@ void InputCommandInjector::Handle(ComponentNumber p_type, const AnyComponent& p_
     if (player) command.Add<Commands::CommandTarget>({player->Get<Id>().Value});
 }
 
-/// First in its phase, also at the start: the handlers that are initialized after it register for that phase.
+/// Must be the first system of its phase, also at the start: handlers that are initialized after it register for that
+/// phase.
 template <ESimulationOrder PHASE>
 struct InputCommandsInjectorSystem : DrovSystem {
     void Initialize() { Role().InputCommandInjector->SetSimulationOrder(PHASE); }
@@ -55,7 +56,7 @@ struct InputCommandsInjectorSystemBefore : InputCommandsInjectorSystem<ESimulati
 struct InputCommandsInjectorSystemDuring : InputCommandsInjectorSystem<ESimulationOrder::During> {};
 struct InputCommandsInjectorSystemAfter : InputCommandsInjectorSystem<ESimulationOrder::After> {};
 
-/// Clients run ahead: the tick of a server would have passed there.
+/// Clients run ahead of their server, so the tick of a server's input would already be over there.
 struct InputHandlingTimeForceAtReceptionSetter : DrovSystem {
     void Initialize() { Inputs().SendInputWithReceptionTickByDefault = !IsClient(); }
 };

@@ -1,5 +1,5 @@
-// Keeps the fleet manager informed: ready while nobody is here, allocated while somebody is, and who that is. What it
-// refuses ends the fleet entity, and all begins again.
+// Tells the fleet manager about this server: "ready" while nobody is here, "allocated" while somebody is, and which
+// players these are. When the manager refuses a call, the fleet entity ends, and everything begins again.
 #include "net/fleet/Fleet.h"
 
 #include <algorithm>
@@ -23,7 +23,7 @@ void ReleaseSdk(const FleetSdk& p_sdk, Contexts&, Entity&) {
     if (p_sdk.Sdk) p_sdk.Sdk->Owner().Destroy();
 }
 
-/// Has one conversation with the manager at a time.
+/// A system that has at most one call to the manager at a time.
 class AFleetCaller : public DrovSystem {
 public:
     ~AFleetCaller() { m_call.Stop(); }
@@ -125,14 +125,14 @@ struct FleetPlayersCapacityGetter : AFleetCaller {
     }
 };
 
-/// A change during an update, or before the manager is reached, starts one more afterwards.
+/// If players change during an update, or before the manager is reached, another update follows.
 struct FleetPlayerTracking : AFleetCaller {
     static constexpr auto Whom = AllOf<Players::Player, Users::UserRef, NetworkClientRef>();
     static constexpr ETrigger When = ETrigger::AddedOrRemoved;
     bool IsReady() {
         const NetworkEntity* fleet = Network().UniqueEntity<FleetSdk>();
         m_hasFleet = m_hasFleet || fleet;
-        // Without a fleet, what is collected must not pile up.
+        // Without a fleet manager, the collected changes must not pile up.
         return !m_hasFleet || (fleet && fleet->Has<FleetPlayersCapacity>() && !IsCalling());
     }
     void UpdateAll(GameEntities) {

@@ -12,7 +12,7 @@ namespace Drovix::Networking::Infra {
 using Answer = FleetManagerSdk::Answer;
 
 struct PlayersList {
-    std::string capacity;  ///< its numbers are texts
+    std::string capacity;  ///< the manager sends numbers as texts
     std::vector<std::string> values;
 };
 FIELDS(PlayersList, capacity, values)
@@ -39,7 +39,8 @@ bool FleetManagerSdk::IsThere() { return SidecarPort().has_value(); }
 Answer FleetManagerSdk::Connect() { return Send("", "/gameserver", "", 30); }
 Answer FleetManagerSdk::Ready() { return Send("POST", "/ready"); }
 Answer FleetManagerSdk::Allocate() { return Send("POST", "/allocate"); }
-// Asked again: whoever has left stays on the manager's list until its next comparison.
+// This call is repeated when it fails: otherwise players who have left would stay on the manager's list until its next
+// comparison.
 Answer FleetManagerSdk::GetPlayers() { return Send("", PLAYERS, "", 3); }
 
 Answer FleetManagerSdk::SetPlayerCapacity(int32_t p_capacity) {

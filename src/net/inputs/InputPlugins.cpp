@@ -16,7 +16,7 @@ void AInputPlugin::InputReceived(Peer& p_peer, const Packet& p_packet) {
         Receive(p_peer, *origin, header, p_packet.Payload().subspan(PacketInfos::HEADER_SIZE));
 }
 
-/// Each input costs a tick more than it costs its sender.
+/// Limits the inputs of each client, because an input costs a server's tick more than it costs its sender.
 void InputReceiver::Count(InputOrigin p_origin) {
     if (p_origin.Type != EClientType::Client && p_origin.Type != EClientType::Bot) return;
     Flow& flow = m_flows[p_origin.ClientId];

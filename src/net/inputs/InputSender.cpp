@@ -78,7 +78,8 @@ void InputSender::Update() {
 void InputSender::Send(Outgoing& p_input) {
     const PacketInfos& header = p_input.Header;
     if (!p_input.Bytes) p_input.Bytes = InputPacket(header, p_input.Data);
-    // A server that missed this one would give the leaver's user to the next client with that id.
+    // This input must arrive. If a server missed it, the next client with that id would get the user of the client that
+    // has left.
     const PacketMode mode =
         header.DataKey == DATA_KEY<ClientDisconnected> ? PacketMode::Reliable : PacketMode::Unreliable;
     if (header.IsMulticast()) {
@@ -88,7 +89,8 @@ void InputSender::Send(Outgoing& p_input) {
     } else if (const std::shared_ptr<Peer> peer = m_peers.TryResolveClient(header.TargetId)) {
         peer->Send(mode, *p_input.Bytes);
     } else if (header.SourceId == PacketInfos::SOURCE_DIRECT && !m_peers.HasKnownClient(header.TargetId)) {
-        // Only for our own: a server goes on sending to a relay's client until it hears that the client has left.
+        // Only our own inputs are an error here. A server may still send to a relay's client that has left, until it
+        // hears of that.
         JDebug::LogError(Format("Network client resolver failed (Target ClientId=%d)", header.TargetId));
     }
 }

@@ -11,7 +11,7 @@ namespace Drovix::Networking {
 
 namespace {
 
-/// These are needed before the clocks agree, or go to a relay, which has no clock of the game.
+/// These inputs are needed before the clocks agree, or they go to a relay, which has no clock of the game.
 bool IsAlwaysHandledAtReception(uint16_t p_key) {
     constexpr uint16_t KEYS[] = {DATA_KEY<Users::Login>,
                                  DATA_KEY<Users::LoginSignature>,
@@ -47,7 +47,7 @@ void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyC
             m_sender.SendOnce(p_key, p_data, to);
         } else {
             m_frames.Add(tick, {p_data, p_number, FAKE_LOCAL_ID});
-            // What a replay makes for a tick long past has had its turns.
+            // An input that a replay makes for a tick long ago has already been sent often enough.
             const int64_t age = std::max<int64_t>(int64_t{m_present} - tick, 0);
             if (age < m_settings.PacketDuplication)
                 m_sender.SendRepeatedly(p_key, p_data, to, tick, static_cast<int>(m_settings.PacketDuplication - age));
@@ -91,7 +91,7 @@ void InputService::Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_
 
 void InputService::SetPresent(uint32_t p_tick) {
     m_present = p_tick;
-    // The last tick always: its inputs become commands in this one.
+    // The last tick must always stay, because its inputs become commands in this tick.
     m_frames.KeepOnly(p_tick - std::min<uint32_t>(p_tick, std::max<uint16_t>(m_settings.Historic, 1)),
                       uint64_t{p_tick} + MAX_TICKS_AHEAD);
 }
@@ -103,7 +103,7 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
         m_tick = p_tick;
         if (p_tick == 0) return;
         if (p_phase != ESimulationOrder::During && p_tick != m_present) {
-            // The clock was corrected. No tap and no message of the server may be lost to that.
+            // The clock was corrected. That must not cost any tap of the player, or any message of the server.
             const uint32_t previous = std::max(m_present, 1u) - 1;
             m_frames.MoveUnoffered(std::min(previous, p_tick), std::max(m_present, p_tick - 1), p_phase, p_tick - 1);
             SetPresent(p_tick);
@@ -111,7 +111,7 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
         for (InputRecord& input : m_frames.Of(p_tick - 1))
             if (input.Offer(p_phase) && m_injector.Takes(input.Number)) m_offered.push_back(input);
     }
-    // Without the lock: who hears of a new command may create inputs.
+    // This runs without the lock, because listeners of a new command may create inputs.
     for (const InputRecord& input : m_offered) m_injector.Handle(input.Number, input.Data, input.Source);
 }
 

@@ -50,7 +50,8 @@ bool NetworkUtils::IsInArea(const GameEntity& p_player, Vector3 p_centre, const 
     return x * x + z * z + (p_area.Is2D ? 0 : y * y) < p_area.Value * p_area.Value;
 }
 
-/// A client's own inputs find the player that it simulates in the same way as on the server: by the client id.
+/// Gives a client's own player a client id. So the client's own inputs find their player by the client id, as on the
+/// server.
 struct FakeClientRefLocal : DrovSystem {
     void Execute() {
         GameEntity* local = Game().UniqueEntity<Players::LocalPlayer>();

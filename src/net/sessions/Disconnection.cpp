@@ -1,4 +1,4 @@
-// Who may not stay, and how a server hears that a client behind a relay has gone.
+// Closes connections that may not stay, and tells a server when a client behind a relay has left.
 #include <map>
 
 #include "core/base/Format.h"
@@ -47,8 +47,8 @@ struct WhitelistUserDisconnector : DrovSystem {
     }
 };
 
-/// Silent connections would fill the server, and watch the game. A relay looks after its own: of one that has never
-/// sent anything the server has not heard.
+/// Closes connections whose user never logs in. They would fill the server, and could watch the game. A relay does the
+/// same for its own clients, because the server doesn't know clients that have never sent anything.
 struct AnonymousClientDisconnector : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkClient, ClientTypeClient>().NoneOf<Users::UniqueUserRef, Destroyed>();
 
@@ -86,7 +86,7 @@ struct ForceClientDisconnectionHandler : CommandHandler<ForceClientDisconnection
 };
 
 struct ClientBehindRelayDisconnected : CommandHandler<ClientDisconnected> {
-    /// Well within the time for which the relay lets the id rest.
+    /// This must be shorter than the time for which the relay doesn't reuse the id.
     static constexpr double SECONDS_OF_STRAGGLERS = UniqueClientIdGenerator::REST_ON_RELAY / 2;
 
     void Handle(const ClientDisconnected& p_report, const Command& p_command) override {

@@ -55,7 +55,7 @@ void EntityConnection::Update() {
 }
 
 void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId) {
-    // After a stall an id's rest may be over within the tick in which its owner left.
+    // After a stall an id may already be reused in the tick in which its owner left.
     if (NetworkEntity* leaver = m_role.network.Find<Indices::NetworkClientId>(p_clientId))
         m_role.network.Destroy(*leaver);
     const uint64_t peerId = GetUniquePeerId(m_holderId, *p_peer);
@@ -67,7 +67,7 @@ void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_cl
     m_role.NetworkPeerResolver->AddPeer(p_peer, p_clientId);
 }
 
-/// The oldest connection without a user goes, so that those who never log in cannot keep players out.
+/// Closes the oldest connection without a user, so that connections that never log in cannot keep players out.
 bool EntityConnection::MakeRoom() {
     const NetworkEntity* oldest = nullptr;
     for (const NetworkEntity& entity :
@@ -107,7 +107,7 @@ void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
     p_peerEntity.Set<Destroyed>(true);
 }
 
-/// A relay without its server has no ids to give. Both its endpoints go at the end of the tick, and it begins anew.
+/// A relay that has lost its server has no ids to give. Both its endpoints end with the tick, and it starts again.
 void EntityConnection::StartOver() {
     m_role.ClientIdGenerator->Reset();
     m_role.NetworkPeerResolver->OwnClientId = 0;
@@ -138,7 +138,7 @@ void IndirectEntityConnection::Update() {
     const std::map<uint16_t, NetworkPeerLink> links = std::exchange(m_newLinks, {});
     lock.unlock();
     for (const auto& [clientId, link] : links) {
-        // It, or its relay, may have left since.
+        // The client or its relay may have left meanwhile.
         if (!m_peers->TryResolveClient(clientId)) continue;
         NetworkEntity* known = m_role.network.Find<Indices::NetworkClientId>(clientId);
         NetworkEntity& client = known ? *known : m_role.network.CreateEntity();

@@ -50,7 +50,7 @@ private:
         return hasIds && Setup().Now() >= m_nextTry;
     }
 
-    /// A relay asks for its server again at once, but a name that nobody knows is also refused at once.
+    /// A relay calls its server again at once. But an unknown name is also refused at once, so there must be a pause.
     bool CanCall() const {
         const auto* last =
             Network().HasUnique<LastConnectionError>() ? &Network().Unique<LastConnectionError>() : nullptr;
@@ -65,7 +65,7 @@ private:
             forwarder->ExcludeDataType = receiver->IncludeDataType = {{DATA_KEY<Snapshots::SnapshotReceived>}};
             p_manager.AddPlugin(forwarder);
         } else {
-            // Before the receiver, so that no command is ever older than the entity of its sender.
+            // This plugin comes before the receiver, so that a command never exists before its sender's entity.
             p_manager.AddPlugin(std::make_shared<IndirectEntityConnection>(Role(), p_holderId));
         }
         p_manager.AddPlugin(receiver);
@@ -97,7 +97,7 @@ struct NetworkUpdater : DrovSystem {
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
         const std::string text = "Client connection error (" + error.ToString() + ")";
-        // That is how a server sends a player on to another one, before each match and after it.
+        // A server closes the connection in this way to send a player to another server, before and after each match.
         const bool isSentOn = IsClient() && error.Reason == EDisconnectReason::RemoteConnectionClose;
         isSentOn ? JDebug::LogWarning(text) : JDebug::LogError(text);
         Network().ReplaceUnique<LastConnectionError>(

@@ -20,7 +20,7 @@ namespace Drovix::Networking {
 static constexpr const char* LOCALHOST = "localhost";
 
 bool IsReadyForPlayers(Contexts& p_server) {
-    // Who doesn't lead the world first hears from the one who does.
+    // A server that doesn't lead the world must first hear from the one that does.
     constexpr uint32_t FIRST_TICK_OF_FOLLOWER = 90;
     GameContext& game = p_server.game;
     const bool knowsTheWorld =
@@ -43,7 +43,7 @@ protected:
     }
     void Request(NetworkOptions p_options) { Network().CreateEntity().Add<NetworkOptions>(std::move(p_options)); }
 
-    /// Said once, though it is so in every tick.
+    /// Logs a problem only once, although it lasts for many ticks.
     void Complain(std::string_view p_text) {
         if (std::exchange(m_complaint, p_text) != p_text) JDebug::LogError(p_text);
     }
@@ -110,7 +110,7 @@ private:
         return std::nullopt;
     }
 
-    /// None until the answer is there, some ticks later.
+    /// Asks the backend for the server. Returns none until the answer has come, some ticks later.
     std::optional<ServerInfos> AskRouting(const std::string& p_instance) {
         if (!m_answer) {
             m_answer = std::make_shared<std::optional<RoutingAnswer>>();

@@ -29,7 +29,8 @@ static std::shared_ptr<NetworkSetup> SetupOfProcess() {
 
 void CreateInputService(Contexts& p_role) {
     InputServiceSettings settings;
-    // A replay begins at the tick of a snapshot, which is older than the margin by its way to the client.
+    // A replay begins at the tick of a snapshot. That tick lies further back than the client runs ahead, because the
+    // snapshot also needed time to arrive.
     if (const auto* config = Configs::RuntimeConfigCollection::Get<NetworkConfigComponent>())
         settings = {.PacketDuplication = config->PacketDuplication,
                     .Historic = static_cast<uint16_t>(2 * config->MaxPredictionAmount)};

@@ -14,7 +14,7 @@ namespace Drovix::Networking {
 
 using Inputs::MyClientIdInput;
 
-/// Null also for one that leaves in this tick.
+/// The connection that sent the command. Null also when it ends in this tick.
 static NetworkEntity* SenderOf(NetworkContext& p_network, const Command& p_command) {
     NetworkEntity* sender = p_command.Source ? p_network.Find<Indices::NetworkClientId>(*p_command.Source) : nullptr;
     return sender && !sender->Is<Destroyed>() ? sender : nullptr;

@@ -1,4 +1,4 @@
-// How far a client runs ahead of its server, and whether what it predicted came true.
+// Decides how far a client runs ahead of its server, and checks whether its predictions were right.
 #include <cmath>
 #include <map>
 
@@ -34,7 +34,8 @@ struct PredictionDurationComputer : DrovSystem {
     }
 };
 
-/// Also after a jump of the clock and to a new connection: what was said before, the server has dropped or never heard.
+/// Tells the server how far this client runs ahead. It does so again after a jump of the clock and to a new connection,
+/// because the server has dropped the last message then, or never got it.
 struct ClientPredictionSender : DrovSystem {
     static constexpr auto Whom = AllOf<Rtt>();
 
@@ -77,7 +78,7 @@ PredictedTransform GetPredictedTransform(const GameEntity& p_player) {
     return {p_player.Get<Transforms::Position>().Value, p_player.Get<Transforms::Rotation>().Value};
 }
 
-/// Runs when a snapshot has been applied and the replay has not begun.
+/// Runs after a snapshot has been applied, and before the replay begins.
 class ASnapshotChecker : public DrovSystem {
 public:
     static constexpr auto Whom = AllOf<Players::LocalPlayer>();
@@ -86,7 +87,7 @@ public:
     }
 
 protected:
-    /// What was predicted for the tick of the snapshot; null when that is too long ago.
+    /// The prediction for the tick of the snapshot; null when that tick is too long ago.
     const PredictedTransform* Predicted() const {
         const auto& transforms = g_transforms[Role()];
         const auto predicted = transforms.find(Game().Unique<Snapshots::LastSnapshotAppliedTick>().Value);
@@ -124,8 +125,9 @@ struct LocalPlayerFailedPredictionChecker : ASnapshotChecker {
     }
 };
 
-/// A snapshot tells turns of 0.16 degrees and more, and cuts angles to tenths. Where it can't tell the difference, the
-/// client knows better: else the view would creep back after each turn, and shots would go beside its middle.
+/// Snapshots report only turns of at least 0.16 degrees, and cut angles to tenths. When the difference is smaller than
+/// that, the client keeps its own rotation. Otherwise the view would creep back after each turn, and shots would miss
+/// the middle of the screen.
 struct LocalPlayerRotationKeeper : ASnapshotChecker {
     void Update(GameEntity& p_player) {
         const PredictedTransform* predicted = Predicted();

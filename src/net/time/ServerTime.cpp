@@ -1,4 +1,4 @@
-// A client pings its server. From the answers it learns how long the way is, and what the server's clock shows.
+// A client pings its server. From the answers it learns the delay, and the time on the server's clock.
 #include <numeric>
 
 #include "core/base/JDebug.h"
@@ -64,14 +64,14 @@ struct RTTComputer : DrovSystem {
     }
 };
 
-/// A small error is made up for by ticking a little faster or slower, which nobody sees; a large one by a jump.
+/// Corrects a small error by ticking a little faster or slower, which nobody sees, and a large one by a jump.
 struct ServerTimeFollower : DrovSystem {
     static constexpr auto Whom = AllOf<LastPingResponse>();
     static constexpr float MAX_ERROR = 5;  // ticks
     static constexpr float MAX_DRIFT = 2;  // ticks a second
 
     void Update(NetworkEntity& p_server) {
-        // How right the clock was for the server before would hide for seconds how wrong it is for this one.
+        // The measurements of the last server would hide for seconds that the clock is wrong for the new one.
         const uint32_t connection = p_server.Get<Id>().Value;
         if (std::exchange(m_connection, connection) != connection) m_serverDiffs.Clear();
 
@@ -90,7 +90,7 @@ struct ServerTimeFollower : DrovSystem {
             Game().ReplaceUnique<ServerTick>({estimate});
             serverTick = static_cast<uint32_t>(serverTick + ToInteger<int64_t>(mean));
         } else if (!Overlaps(Role().NetworkSetup->RolesOfProcess, ETarget::Server)) {
-            // Beside its server it would only drag that one along.
+            // In a process that also has the server, changing the rate would change the server's clock too.
             loop.SetTargetTickRate(rate + Clamp(mean, -MAX_DRIFT, MAX_DRIFT));
         }
         p_server.Replace<NetworkInfo>(

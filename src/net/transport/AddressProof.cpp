@@ -14,7 +14,7 @@
 namespace Drovix::Networking::Udp {
 
 static constexpr double COOKIE_SECONDS = 10;
-/// To the library: from nobody, and no command that it knows.
+/// For the UDP library these bytes come from no connection, and contain no command that it knows.
 static constexpr std::array<uint8_t, 4> CHALLENGE_START = {0x0F, 0xFF, 0, 0};
 
 std::array<uint8_t, 12> Challenge::Bytes() const {
@@ -51,7 +51,7 @@ bool Cookies::AreOf(uint32_t p_requestData, const Endpoint& p_caller, double p_n
 }
 
 bool AddressLimit::AllowsAnother(const Endpoint& p_caller, size_t p_present) {
-    // The bridge has counted its callers by their own addresses.
+    // The TCP bridge has already counted its callers by their own addresses.
     if (p_present < m_most || AddressOf(p_caller) == LOOPBACK || AddressOf(p_caller) == BRIDGE_ADDRESS) return true;
     if (const double now = Engine::SecondsSinceStart(); now >= m_nextLine) {
         m_nextLine = now + 1;

@@ -17,8 +17,8 @@ std::string ClientConnectionError::ToString() const {
 
 namespace {
 
-/// How the last attempt of each kind of caller ended, until its next one begins. A relay beside a client must not take
-/// away the error that sends the client to TCP.
+/// The error of the last attempt of each kind of caller, until its next attempt begins. Each kind has its own, because
+/// a relay in the same process must not delete the error that makes the client try TCP.
 std::map<EClientType, ClientConnectionError> s_lastClientConnectionErrors;
 
 EProtocol GetClientProtocol(EClientType p_caller, const std::string& p_address, int32_t p_port, bool p_isTcpAvailable) {
@@ -27,7 +27,7 @@ EProtocol GetClientProtocol(EClientType p_caller, const std::string& p_address, 
     return failedOverUdp && p_isTcpAvailable ? EProtocol::Tcp : EProtocol::Udp;
 }
 
-/// "NewConnection: ... (Id=3, ClientType=Client)"
+/// A text such as "NewConnection: ... (Id=3, ClientType=Client)"
 std::string Describe(const std::string& p_text, const IPeer& p_peer) {
     return p_text + " (Id=" + std::to_string(p_peer.Id()) + ", ClientType=" + std::string(NameOf(p_peer.ClientType())) +
            ")";
@@ -94,7 +94,8 @@ void NetworkManager::Stop() {
 }
 
 void NetworkManager::Update() {
-    // A relay that loses its server gives up all its managers, from inside the event.
+    // When a relay loses its server, it destroys all its managers during this event. So this one must keep itself
+    // alive.
     const std::shared_ptr<NetworkManager> thisOne = weak_from_this().lock();
     if (HasWaitedTooLong()) SetClientConnectionError(EDisconnectReason::Timeout);
     if (const double now = m_clock(); now >= m_nextFragmentsCheck) {
@@ -193,7 +194,7 @@ void NetworkManager::HandToPlugins(Peer& p_peer, Packet p_packet) {
     for (const auto& plugin : m_plugins) plugin->MessageReceived(p_peer, *whole);
 }
 
-/// One line a second at most: a peer can send thousands of malformed datagrams in that time.
+/// Logs at most one line a second, because a peer can send thousands of broken datagrams in that time.
 void NetworkManager::LogDroppedDatagram(const std::string& p_failure) {
     const double now = m_clock();
     if (now < m_nextFailureLine) {

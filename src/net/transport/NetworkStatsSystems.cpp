@@ -43,7 +43,7 @@ void NetworkStatsHistoricUpdater::Update(NetworkEntity& p_entity) {
     historic.NbPacketsSent->Push(stats.NbPacketsSent);
     historic.NbFragmentReceived->Push(stats.NbFragmentReceived);
     historic.NbFragmentSent->Push(stats.NbFragmentSent);
-    // Replaced though the rings are the same ones: that is how listeners hear of it.
+    // The component is replaced although it has the same rings, because listeners only hear of a replace.
     p_entity.Replace<NetworkStatsHistoric>(historic);
 }
 

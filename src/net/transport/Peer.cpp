@@ -12,7 +12,7 @@ namespace Drovix::Networking {
 
 namespace {
 
-/// Players send inputs, which are small. Only servers and relays have whole snapshots to send.
+/// Players send only inputs, which are small. Whole snapshots come only from servers and relays.
 uint16_t MaxFragmentsFrom(EClientType p_type) {
     constexpr uint16_t MAX_FOR_PLAYERS = 64;
     const bool isPlayer = p_type == EClientType::Client || p_type == EClientType::Bot;

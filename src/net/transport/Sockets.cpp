@@ -59,7 +59,7 @@ Endpoint Socket::LocalEndpoint() const {
 Socket OpenSocket(int p_type) {
     Socket socket(::socket(AF_INET, p_type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     if (!socket) ThrowLastError("No socket");
-    // Holds a burst of snapshots while the thread is busy.
+    // The buffer can hold a burst of snapshots while the thread is busy.
     const int size = 1 << 20;
     setsockopt(socket.Handle(), SOL_SOCKET, SO_RCVBUF, &size, sizeof(size));
     setsockopt(socket.Handle(), SOL_SOCKET, SO_SNDBUF, &size, sizeof(size));
@@ -79,7 +79,7 @@ WakeSignal::WakeSignal() {
 }
 
 void WakeSignal::Set() {
-    // A full pipe is a signal already.
+    // If the pipe is full, the signal is set already.
     [[maybe_unused]] const ssize_t written = write(m_write.Handle(), "", 1);
 }
 

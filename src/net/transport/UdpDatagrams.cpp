@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint16_t MAX_MESSAGES_AHEAD = 1024;
 
-/// What stands behind the header. Empty when there is none.
+/// The bytes after the header. Empty when there are none.
 std::span<const uint8_t> CommandsOf(std::span<const uint8_t> p_datagram) {
     if (p_datagram.size() < sizeof(ENetProtocolHeader)) return {};
     const bool hasTime = ReadUshort(p_datagram) & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
@@ -63,7 +63,8 @@ bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
             case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: {
                 const uint16_t number =
                     ReadUshort(rest.subspan(offsetof(ENetProtocolCommandHeader, reliableSequenceNumber)));
-                // Numbers begin again at 0. Behind the last message are doubles, which the library drops.
+                // Numbers begin again at 0 after the largest one. Messages up to p_lastMessage are repetitions, which
+                // the library drops.
                 const auto ahead = static_cast<int16_t>(number - p_lastMessage);
                 if (ahead > MAX_MESSAGES_AHEAD) return false;
                 size += ReadUshort(rest.subspan(offsetof(ENetProtocolSendReliable, dataLength)));
@@ -72,7 +73,8 @@ bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
             case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED:
                 size += ReadUshort(rest.subspan(offsetof(ENetProtocolSendUnsequenced, dataLength)));
                 break;
-            // Never sent: the game splits large datagrams itself, and its unreliable ones have no order.
+            // Our programs never send these: they split large datagrams themselves, and their unreliable ones have no
+            // order.
             case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
             case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
             case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:

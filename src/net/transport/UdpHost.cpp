@@ -19,23 +19,26 @@ namespace Drovix::Networking::Udp {
 
 namespace {
 
-/// The library takes its headers off the size of what it sends in one piece.
+/// The library subtracts its headers from this size to find out how much it can send in one piece.
 constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) + sizeof(ENetProtocolSendFragment);
-/// Of datagrams of one peer that the library keeps until those before them come. More than it reads in one go.
+/// Limit for one peer's datagrams that the library keeps until earlier ones arrive. It is more than the library reads
+/// at once.
 constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
-/// Of a connection that the main thread has not heard of yet, since it loads a scene for example.
+/// Limit for the datagrams of a connection that the main thread doesn't know yet, for example because it loads a scene.
 constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024;
-/// Of one peer. The library has at most 64 KB under way, and for each datagram that it sends it walks through all that
-/// wait: when hundreds of players joined, that took two thirds of its thread.
+/// Limit for the bytes of one peer that we give to the library. It has at most 64 KB on their way, and each time it
+/// sends a datagram, it walks through all that wait. When hundreds of players joined, that took two thirds of its
+/// thread.
 constexpr size_t MAX_BYTES_IN_LIBRARY = 128 * 1024;
-/// Of one peer's reliable datagrams that wait for its acknowledgement. More than any snapshot of the game.
+/// Limit for one peer's reliable datagrams that it has not acknowledged. It is more than any snapshot of the game.
 constexpr size_t MAX_UNDELIVERED_BYTES = 16 * 1024 * 1024;
 constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
 constexpr uint32_t SILENCE_MAXIMUM_MS = 7'000;
-/// How late a lost datagram may be sent again.
+/// The thread wakes at least this often, so a lost datagram is sent again at most so much too late.
 constexpr int WAIT_MS = 10;
 constexpr int EVENTS_IN_A_ROW = 256;
-/// Goes with a farewell: the library gives 0 for a connection that fell silent.
+/// This number is sent when a connection is closed on purpose. For a connection that became silent, the library gives
+/// 0.
 constexpr uint32_t FAREWELL = 1;
 
 size_t MemoryOf(const ENetPacket& p_packet) { return sizeof(ENetPacket) + p_packet.dataLength; }
@@ -44,7 +47,7 @@ Endpoint EndpointOf(const ENetAddress& p_address) {
     return MakeEndpoint(ENET_NET_TO_HOST_32(p_address.host), p_address.port);
 }
 
-/// The library tells time by the clock on the wall. When somebody sets that, connections would time out.
+/// The library uses the system's date and time as its clock. When somebody changes that, connections would time out.
 void KeepLibraryClock() {
     using namespace std::chrono;
     const auto now = static_cast<uint32_t>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
@@ -52,13 +55,13 @@ void KeepLibraryClock() {
     if (std::abs(static_cast<int32_t>(now - enet_time_get())) > TOLERANCE_MS) enet_time_set(now);
 }
 
-/// The library waits twice as long after each loss. On the worst mobile network one message in a hundred (100 KB each)
-/// then took 8 s; it takes 2 s when the pause stays that of the first loss. Who is silent gets longer pauses, but the
-/// library gives a connection up only at the end of one: with ever longer ones a client noticed after 15 s and more
+/// After each loss the library doubles its pause. On the worst mobile network, one message in a hundred (100 KB each)
+/// then took 8 s. With the pause of the first loss it takes 2 s. A silent peer gets longer pauses, but not without a
+/// limit: the library gives up a connection only at the end of a pause, so a client noticed only after 15 s or more
 /// that its server was gone.
 void LimitPauses(ENetPeer& p_peer, uint32_t p_now) {
     constexpr uint32_t SILENCE_MS = 3'000;       // longer than the usual gaps of mobile networks
-    constexpr uint32_t SHORTEST_LIMIT_MS = 100;  // a neighbour that is busy for a moment needs no flood
+    constexpr uint32_t SHORTEST_LIMIT_MS = 100;  // a near peer may just be busy: don't flood it
     constexpr uint32_t LIMIT_OF_SILENT_MS = 1'000;
     const bool isSilent = ENET_TIME_DIFFERENCE(p_now, p_peer.lastReceiveTime) > SILENCE_MS;
     const uint32_t limit = isSilent
@@ -189,7 +192,8 @@ void UdpHost::TakeTurn() {
 }
 
 void UdpHost::WaitForWork() {
-    // Under a flood it would wake for each datagram. They may gather for a moment, but not until the socket is full.
+    // During a flood this thread would wake for each datagram. So it lets them gather for a moment, but not until the
+    // socket is full.
     constexpr int FLOOD = 8, MOST_AT_ONCE = 128;
     const int strangers = std::exchange(m_strangersHeard, 0);
     if (m_hasMoreToServe || strangers > MOST_AT_ONCE || !m_requests->MaySleep()) return;
@@ -197,7 +201,8 @@ void UdpHost::WaitForWork() {
     poll(handles, strangers > FLOOD ? 1 : 2, strangers > FLOOD ? 1 : WAIT_MS);
     if (handles[0].revents == 0) return;
     m_requests->Awoken();
-    // A tick sends to many players in a row. Waking for each would cost it more than all the rest of sending.
+    // A tick sends to many players in a row. If it woke this thread for each of them, that would cost it more than all
+    // other work of sending.
     std::this_thread::sleep_for(std::chrono::microseconds(200));
 }
 
@@ -208,7 +213,8 @@ void UdpHost::CarryOutRequests() {
 }
 
 static ENetPacketPointer PacketFor(const TransportRequests::Request& p_request) {
-    // Unsequenced: the library's plain unreliable mode throws away every datagram that another one has overtaken.
+    // Unreliable datagrams are sent "unsequenced": in its normal unreliable mode, the library drops each datagram that
+    // another one has overtaken.
     const bool isReliable = p_request.Mode == PacketMode::Reliable;
     const uint32_t flags = isReliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED;
     return ENetPacketPointer(enet_packet_create(p_request.Bytes.data(), p_request.Bytes.size(), flags));
@@ -244,7 +250,7 @@ void UdpHost::Send(ENetPeer& p_peer, ENetPacketPointer p_packet) {
     } else {
         HandToLibrary(p_peer, std::move(p_packet));
     }
-    // Whoever takes less than he is sent would never catch up, and the lists have no end.
+    // A peer that receives more slowly than we send would never catch up, and the lists would grow for ever.
     if (m_undeliveredBytes[slot] + connection.OutgoingBytes > MAX_UNDELIVERED_BYTES) Disconnect(p_peer);
 }
 
@@ -277,7 +283,7 @@ void UdpHost::Serve() {
         errno = 0;
         result = enet_host_service(m_host.get(), &event, 0);
         if (result > 0) Handle(event);
-        // Without an error number it was a datagram larger than any of ours.
+        // Without an error number, the datagram was just larger than any of ours.
         if (result < 0 && errno != 0) ReportSocketError(errno);
     }
     m_hasMoreToServe = result > 0;
@@ -290,7 +296,7 @@ void UdpHost::KeepResending() {
         if (m_connections[slot].Peer) LimitPauses(m_host->peers[slot], m_host->serviceTime);
 }
 
-/// Of a caller.
+/// For a caller: checks whether its server has become silent.
 void UdpHost::CheckLine() {
     ENetPeer& server = m_host->peers[0];
     if (server.state != ENET_PEER_STATE_CONNECTED) return;
@@ -322,8 +328,8 @@ void UdpHost::Handle(ENetEvent& p_event) {
 }
 
 void UdpHost::Connected(ENetPeer& p_peer, EClientType p_type) {
-    // With the default deceleration the library drops unreliable datagrams whenever the round trip takes longer than
-    // usual: up to 5 of 100, on a network that loses none.
+    // With its default deceleration, the library drops unreliable datagrams whenever the round trip takes longer than
+    // usual: up to 5 of 100, even on a network that loses none.
     enet_peer_throttle_configure(&p_peer, ENET_PEER_PACKET_THROTTLE_INTERVAL, ENET_PEER_PACKET_THROTTLE_ACCELERATION,
                                  0);
     enet_peer_timeout(&p_peer, ENET_PEER_TIMEOUT_LIMIT, SILENCE_MINIMUM_MS, SILENCE_MAXIMUM_MS);
@@ -349,7 +355,7 @@ void UdpHost::Received(ENetPeer& p_peer, ENetPacketPointer p_packet) {
     }
     connection.WaitingBytes += MemoryOf(*p_packet);
     connection.Waiting.push_back(std::move(p_packet));
-    // A gap would break the promise of order.
+    // Dropping only some datagrams would break the promised order, so the connection ends.
     if (connection.WaitingBytes > MAX_WAITING_BYTES) Disconnect(p_peer);
 }
 
@@ -398,7 +404,7 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
         if (*slot >= m_host->peerCount) return false;
         m_line.Heard(m_host->serviceTime);
         const ENetPeer& peer = m_host->peers[*slot];
-        // Without channels it is ending, and the library takes nothing but its acknowledgement.
+        // A connection without channels is ending, and the library accepts only its acknowledgement.
         return !peer.channels || IsAcceptable(p_datagram, peer.channels[0].incomingReliableSequenceNumber);
     }
     if (m_admission) return MayConnect(p_datagram, p_from);
@@ -426,7 +432,7 @@ bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_f
     size_t ofAddress = 0;
     for (const ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {
         if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.address.host != p_from.sin_addr.s_addr) continue;
-        // One cookie, one slot. The library repeats its answer by itself when that was lost.
+        // A cookie is good for only one slot. If the library's answer was lost, the library repeats it by itself.
         if (peer.address.port == PortOf(p_from)) return false;
         ++ofAddress;
     }
@@ -434,7 +440,8 @@ bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_f
 }
 
 std::shared_ptr<UdpPeer> UdpHost::MakePeer(const ENetPeer& p_peer, EClientType p_type) {
-    // The library gives a slot to the next caller before the main thread has heard that the last one left.
+    // Peers need an id of their own: the library may give a slot to the next caller before the main thread has heard
+    // that the last one left.
     return std::make_shared<UdpPeer>(++m_lastPeerId, p_peer.incomingPeerID, p_type, EndpointOf(p_peer.address),
                                      m_requests);
 }

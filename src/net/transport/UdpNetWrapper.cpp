@@ -18,13 +18,13 @@ namespace Drovix::Networking::Udp {
 namespace {
 
 constexpr int BACKLOG = 1000;
-/// Each takes two of the process's file handles.
+/// Each client needs two of the process's file handles.
 constexpr size_t MAX_CLIENTS = 256;
-/// The UDP library is never silent for so long, so the caller is gone or never was one.
+/// The UDP library is never silent for so long, so the caller has gone, or has never been a player.
 constexpr double MAX_SILENT_SECONDS = 15;
 constexpr double HANDSHAKE_SECONDS = 5;
 constexpr double ACCEPT_PAUSE_SECONDS = 1;
-/// Of one connection, before the next one has its turn.
+/// So many reads of one connection, then the next connection has its turn.
 constexpr int READS_IN_A_ROW = 32;
 
 const sockaddr* Raw(const Endpoint& p_endpoint) { return reinterpret_cast<const sockaddr*>(&p_endpoint); }
@@ -36,7 +36,8 @@ void SetOption(const Socket& p_socket, int p_level, int p_option) {
 
 std::string LastError() { return std::generic_category().message(errno); }
 
-/// After a failed socket call: whether there is only nothing to do for now. What is worth a line is logged.
+/// Call it after a socket call has failed. True when there is just nothing to do at the moment. Other errors are
+/// logged.
 bool IsOnlyBusy(const char* p_what) {
     if (errno == EAGAIN || errno == EINTR) return true;
     if (errno != ECONNRESET && errno != EPIPE)
@@ -49,7 +50,7 @@ bool IsOnlyBusy(const char* p_what) {
 UdpNetWrapper::UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress)
     : m_target(MakeEndpoint(LOOPBACK, p_udpPort)), m_limit(p_maxPerAddress) {
     m_listener = OpenSocket(SOCK_STREAM);
-    // Connections of a server that has just ended would keep its port busy for a minute.
+    // Without this option, the connections of a server that has just ended would keep its port busy for a minute.
     SetOption(m_listener, SOL_SOCKET, SO_REUSEADDR);
     Bind(m_listener, MakeEndpoint(INADDR_ANY, p_tcpPort));
     if (listen(m_listener.Handle(), BACKLOG) != 0)
@@ -79,12 +80,13 @@ void UdpNetWrapper::Run() {
         Wait(handles);
         if (handles[0].revents) break;
         if (handles[1].revents) Accept();
-        // Those just accepted stand behind the others and have no handles here yet.
+        // Clients that were just accepted are at the end of the list, and have no handles here yet.
         auto client = m_clients.begin();
         for (size_t i = 2; i < handles.size(); i += 2)
             client = Serve(*client, handles[i], handles[i + 1]) ? std::next(client) : m_clients.erase(client);
     }
-    // The UDP library's farewell. Closing with bytes unread would take it back from the other side.
+    // Passes on the UDP library's last message, which ends the connection. If we closed the stream with unread bytes,
+    // the other side would lose that message.
     for (ClientData& client : m_clients)
         if (ReadUdp(client) && client.IsStarted) ReadTcp(client);
 }
@@ -113,7 +115,7 @@ void UdpNetWrapper::Accept() {
         if (m_limit.AllowsAnother(caller, std::ranges::count(m_clients, AddressOf(caller), &ClientData::Address)))
             m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
     } catch (const std::system_error& error) {
-        // Mostly a passing shortage of file handles.
+        // Usually the process has no free file handle at the moment.
         JDebug::LogError(std::string("TCP bridge: ") + error.what());
         m_nextAccept = Engine::SecondsSinceStart() + ACCEPT_PAUSE_SECONDS;
     }
@@ -123,7 +125,7 @@ UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_
     ClientData client{.Tcp = std::move(p_tcp), .Udp = OpenSocket(SOCK_DGRAM), .IsStarted = true, .Address = p_address};
     SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
     Bind(client.Udp, MakeEndpoint(BRIDGE_ADDRESS, 0));
-    // Connected, so that nobody but the game can put datagrams into the player's stream.
+    // The socket is connected, so that only the game can put datagrams into the player's stream.
     if (connect(client.Udp.Handle(), Raw(m_target), sizeof(m_target)) != 0)
         throw std::system_error(errno, std::generic_category(), "No way to " + ToString(m_target));
     client.LastTcpBytes = Engine::SecondsSinceStart();
@@ -164,7 +166,7 @@ bool UdpNetWrapper::ReadUdp(ClientData& p_client) const {
         socklen_t senderSize = sizeof(sender);
         const ssize_t count = recvfrom(p_client.Udp.Handle(), p_client.FromUdp.data() + LENGTH_SIZE, room, MSG_TRUNC,
                                        reinterpret_cast<sockaddr*>(&sender), &senderSize);
-        // Refused: nobody listens on the game's port at the moment.
+        // ECONNREFUSED means that nobody listens on the game's port at the moment.
         if (count < 0) return errno == ECONNREFUSED || IsOnlyBusy("receiving from UDP");
         if (count == 0 || static_cast<size_t>(count) > room) continue;
         if (!p_client.IsStarted && !Start(p_client, sender)) return false;

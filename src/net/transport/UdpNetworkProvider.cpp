@@ -20,7 +20,7 @@ uint16_t CheckedPort(int32_t p_port) {
                             "The port is " + std::to_string(p_port) + ", must be 1 to 65535");
 }
 
-/// Everything that the system refuses, a port or one more file handle, is a failed start.
+/// When the system refuses anything, such as a port or a file handle, the start has failed.
 template <class T, class... TArguments>
 std::unique_ptr<T> Open(TArguments&&... p_arguments) {
     try {
@@ -78,7 +78,7 @@ void UdpNetworkProvider::StartClient(const std::string& p_address, int32_t p_por
                 ", protocol:" + std::string(NameOf(p_protocol)) + ")");
 
     m_protocol = p_protocol;
-    // Silent name servers take many seconds.
+    // The look-up runs on a thread of its own, because name servers that don't answer take many seconds.
     m_lookup = Engine::StartDetached([p_address, port = CheckedPort(p_port)] { return Resolve(p_address, port); });
 }
 
@@ -109,7 +109,7 @@ void UdpNetworkProvider::Stop() {
 }
 
 UdpHost::Admission UdpNetworkProvider::MakeAdmission() const {
-    // Bridged players come from this machine too, but from an address of the bridge's own.
+    // Players of the TCP bridge come from this machine too, but from the bridge's own address.
     std::set<uint32_t> relays = {LOOPBACK};
     std::istringstream hosts(m_relayHosts.value_or(""));
     for (std::string host; std::getline(hosts >> std::ws, host, ',');) {
@@ -133,7 +133,7 @@ UdpHost::Receiver UdpNetworkProvider::MakeReceiver() const {
 
 void UdpNetworkProvider::Update() {
     ConnectOnceFound();
-    // What hears of an event may stop or restart this provider: then the rest of the events is of no interest.
+    // Listeners of an event may stop or restart this provider. Then the other events don't matter any more.
     const std::shared_ptr<UdpHost> host = m_host;
     while (host && host == m_host) {
         const std::optional<UdpEvent> event = host->NextEvent();
@@ -143,7 +143,7 @@ void UdpNetworkProvider::Update() {
         } catch (...) {
             JDebug::LogError("Error polling events: " + Engine::TextOf(std::current_exception()));
         }
-        // Also when somebody failed to take note of it: its datagrams must not pile up.
+        // Open the peer even when a listener has thrown: its datagrams must not pile up.
         if (event->Kind == UdpEvent::EKind::Connected) event->Peer->Open();
     }
 }

@@ -1,4 +1,5 @@
-// Who simulates an entity: a server all of them, a client its own and those that it predicts for its player.
+// Decides which role simulates an entity. A server simulates all, a client only its own and those that it predicts for
+// its player.
 #include "core/systems/Scheduled.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Attacks.h"
@@ -11,7 +12,8 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// Tells nobody, so it must be the first to hear of a new entity: groups see the flag when the id is added.
+/// Adds the flag without telling any listener. So it must be the first listener of a new entity: groups then see the
+/// flag when the id is added.
 struct ServerAuthoritySetter : DrovSystem, AContextListening {
     void Initialize() { Listen(Game()); }
 
@@ -50,7 +52,7 @@ struct PlayerPredictionFilter : DrovSystem {
     void Update(GameEntity& p_player) { p_player.Add<Predicted>({p_player.Get<Id>().Value}); }
 };
 
-/// The one filter that looks again: items change hands.
+/// This filter must check its entities in every tick, because items get new owners.
 struct HoldablesPredictionFilter : DrovSystem {
     static constexpr auto Whom = AllOf<Holdables::Holdable>();
 

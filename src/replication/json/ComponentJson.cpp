@@ -43,7 +43,7 @@ void WriteComponent(const TypeRecord& p_type, const AnyComponent& p_component, s
     p_to.append(p_to.back() == '{' ? "\"" : ",\"").append(p_type.Name).append("\":");
     if (Is<Id>(p_type)) return write(p_component.As<Id>().Value);
     if (Is<Position>(p_type)) return write(p_component.As<Position>().Value);
-    // Plus zero, or no turn would be written as -0.
+    // Adding zero turns -0 into 0.
     if (Is<Rotation>(p_type)) return write(p_component.As<Rotation>().Value.EulerAngles() + Vector3());
     if (Is<EntityTemplateInstance>(p_type)) return write(p_component.As<EntityTemplateInstance>().Id);
     WriteJson(p_type.Info, p_type.ValueOf(p_component), p_to, p_style);
@@ -67,7 +67,7 @@ AnyComponent ReadComponent(const TypeRecord& p_type, const Document& p_value) {
     if (Is<EntityTemplateInstance>(p_type))
         return MakeComponent<EntityTemplateInstance>({ReadShortForm<Text>(p_type, text)});
     AnyComponent made = p_type.New();
-    // Constant once others can see it.
+    // The value is still ours alone. It becomes constant when others can see it.
     ReadJson(p_type.Info, const_cast<void*>(p_type.ValueOf(made)), text, EUnknownMember::Skip);
     return made;
 }

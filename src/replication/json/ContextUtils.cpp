@@ -8,7 +8,7 @@
 
 namespace Drovix::Serialization::ContextUtils {
 
-/// Two spaces a level and one member a line, from a text without white space.
+/// Formats a text without white space: two spaces for each level, one member in a line.
 static std::string Indented(std::string_view p_json) {
     std::string text;
     size_t depth = 0;
@@ -50,7 +50,7 @@ static Engine::PooledVector<ComponentNumber> WrittenOf(const Entity& p_entity, c
 
 static std::string Compact(const Entity& p_entity, bool p_fullDump) {
     const ContextTypes& types = AllTypes().Of(p_entity.Owner().Info().Name);
-    int zeroed = 0;  // a dump is wanted most when something is wrong
+    int zeroed = 0;  // write bad numbers as 0: a dump is needed most when something is wrong
     std::string text = "{";
     for (const ComponentNumber number : WrittenOf(p_entity, types, p_fullDump))
         Json::WriteComponent(*types[number], p_entity.Get(number), text, {.IsLegacy = true, .ZeroedNumbers = &zeroed});

@@ -12,7 +12,7 @@ using namespace Networking::Snapshots;
 struct DirtyMarker : DrovSystem, AContextListening {
     void Initialize() {
         if (NetworkOptimizationOptions::DisableSnapData) return;
-        // Nobody would take the marks of a world that is not saved.
+        // If the world is not saved, nobody would ever take these marks.
         if (IsServer() && CLIOptions::BackupPath()) m_backup = SyncComponents::OfGame().Backup;
         Listen(Game());
     }

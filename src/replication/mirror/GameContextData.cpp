@@ -42,7 +42,8 @@ SerializableContext AGameContextData::ToContext() const {
     return context;
 }
 
-// Only those that the mirror holds: while nobody is connected there is no update, and the list would grow for ever.
+// Only entities in the mirror are listed. While nobody is connected there is no update, and otherwise the list would
+// grow for ever.
 void AGameContextData::OnDestroying(Entity& p_entity) {
     const auto* id = static_cast<GameEntity&>(p_entity).TryGet<Id>();
     if (id && PlaceOf(id->Value) != NO_PLACE) m_deletedEntities.push_back(id->Value);
@@ -76,7 +77,8 @@ void AGameContextData::UpdateSerializableData() {
     m_modifiedEntitiesGroup.CopyTo(m_modifiedEntities);
     for (GameEntity* entity : m_modifiedEntities) {
         ComponentMarks& marks = m_selection.GetChangedComponents(*entity);
-        // Only after an update without a change: what moves would get and lose the component in every cycle.
+        // The component with the marks is removed only after an update without a change. Otherwise a moving entity
+        // would get and lose it in every cycle.
         if (marks.none()) {
             entity->Remove(m_selection.Mark);
             continue;
@@ -113,9 +115,10 @@ void AGameContextData::Mirror(const GameEntity& p_entity, bool p_withId) {
     mirrored.ModificationTick = m_tick;
     mirrored.IsAlive = true;
     ++m_living;
-    // An id may come back, as after a reset on a relay. Clients that still have its former bearer lose what that had.
+    // An id may be used again, for example after a reset on a relay. Clients may still have the former entity, and must
+    // remove its components.
     for (MirroredComponent& former : mirrored.Components) former.ModificationTick = m_tick;
-    // All, not only the marked ones: Authority is put on silently.
+    // All components are copied, not only the marked ones, because Authority is added without a mark.
     for (const ComponentNumber number : p_entity.Numbers())
         if (m_selection.Tracked[number] && (p_withId || number != NUMBER<In::Game, Id>))
             Copy(p_entity, number, mirrored);
@@ -140,10 +143,10 @@ void AGameContextData::Copy(const GameEntity& p_entity, ComponentNumber p_number
         value = m_selection.ValueOf ? m_selection.ValueOf(p_entity, p_number) : p_entity.Get(p_number);
     auto slot = std::ranges::lower_bound(p_to.Components, p_number, {}, &MirroredComponent::Number);
     const bool isListed = slot != p_to.Components.end() && slot->Number == p_number;
-    // It came and went since the last update.
+    // The component was added and removed since the last update.
     if (!value && (!isListed || !slot->Value)) return;
     if (!isListed) slot = p_to.Components.emplace(slot);
-    // Who stands still is moved to the same place in every tick. Nobody needs to hear of it.
+    // An entity that stands still gets the same position again in every tick. That is no change for clients.
     if (slot->Value && value && SyncComponents::OfGame().Types[p_number]->Equal(slot->Value, value)) return;
     slot->Number = p_number;
     slot->ModificationTick = p_to.ModificationTick = m_tick;
@@ -167,9 +170,10 @@ void AGameContextData::ReusePlacesDroppedBefore(uint32_t p_tick) {
     for (; !m_dropped.empty() && m_dropped.front().second < p_tick; m_dropped.pop_front()) {
         const auto [place, tick] = m_dropped.front();
         MirroredEntity& entity = m_entities[place];
-        // It may have come back since, and even have gone again.
+        // The entity may have come back meanwhile, and may even have gone again.
         if (entity.IsAlive || entity.ModificationTick != tick || m_places.erase(entity.Id) == 0) continue;
-        // With its list: in the end every place would have one as long as that of a player.
+        // This also frees the list of components. Otherwise every place would finally have a list as long as a
+        // player's.
         entity = {};
         m_free.push_back(place);
     }

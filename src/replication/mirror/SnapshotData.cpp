@@ -29,13 +29,13 @@ void SnapshotData::NotePredictor(MirroredEntity& p_mirrored, const GameEntity& p
     if (std::exchange(p_mirrored.PredictedBy, player) == player) return;
     p_mirrored.PredictorTick = Tick();
     if (player == 0) return;
-    // That client has what watchers get.
+    // The client that predicts the entity from now on still has the watchers' values.
     for (MirroredComponent& component : p_mirrored.Components)
         if (component.ForWatchers) component.ModificationTick = p_mirrored.ModificationTick = Tick();
 }
 
 void SnapshotData::Encode(MirroredComponent& p_component, EWatched p_entity) const {
-    // What they weren't told of needs no end either.
+    // Watchers that have never got the component needn't hear of its removal.
     if (!p_component.Value && p_component.ForWatchers && p_component.ForWatchers->Encoded.empty()) return;
     if (!p_component.Value) return p_component.ForWatchers.reset();
     if (!p_component.Encoded.empty()) return;
@@ -52,7 +52,7 @@ void SnapshotData::Encode(MirroredComponent& p_component, EWatched p_entity) con
     tick = Tick();
 }
 
-/// What is picked up or dropped is told differently from then on.
+/// An item that is picked up or dropped is encoded differently from then on.
 void SnapshotData::NoteKind(MirroredEntity& p_entity) {
     const EWatched kind = WatchedAs(p_entity);
     if (std::exchange(p_entity.WatchedAs, kind) == kind) return;

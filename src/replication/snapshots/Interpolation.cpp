@@ -16,8 +16,9 @@ namespace {
 bool AreClose(Vector3 p_left, Vector3 p_right) { return Vector3Util::Approximately(p_left, p_right); }
 bool AreClose(Quaternion p_left, Quaternion p_right) { return AreEqual(p_left, p_right); }
 
-/// A jump is no movement: who comes back to life at its base must not be seen flying there through all walls. Nothing
-/// moves that far between two snapshots, and stones, the fastest, only half of it.
+/// True for a jump, which must not be shown as a movement: a player who respawns at the base must not be seen flying
+/// there through the walls. Nothing moves so far between two snapshots. Stones are the fastest, and they fly only half
+/// as far.
 bool IsJump(Vector3 p_from, Vector3 p_to) { return Distance(p_from, p_to) > 15; }
 bool IsJump(Quaternion, Quaternion) { return false; }
 
@@ -34,7 +35,8 @@ public:
     }
 
     bool IsOnlyPassing(const GameEntity& p_entity, const AnyComponent& p_value) const override {
-        // What is simulated here is ticks ahead: a replay from about there would turn it by the same little once more.
+        // An entity that is simulated here is some ticks ahead, so it must get the exact value: a replay from a
+        // slightly different one would add the same small difference again.
         if (p_entity.Is<Authority>()) return p_entity.Get<T>().Value != p_value.As<T>().Value;
         const auto* running = p_entity.TryGet<TInterpolation>();
         return running && !AreClose(running->End, p_value.As<T>().Value);
@@ -43,7 +45,8 @@ public:
     void ComponentWillBeReplaced(GameEntity& p_entity, const AnyComponent& p_value) override {
         const auto* running = p_entity.TryGet<TInterpolation>();
         if (p_entity.Has<T>() && !p_entity.Is<Authority>()) {
-            // From where it was heading, not from where it is: a late snapshot adds no lag.
+            // The movement starts at the end of the last one, even if the entity is not there yet, so that a late
+            // snapshot adds no lag.
             const auto start = running ? running->End : p_entity.Get<T>().Value;
             const auto end = p_value.As<T>().Value;
             if (!AreClose(start, end) && !IsJump(start, end))

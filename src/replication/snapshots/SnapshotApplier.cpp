@@ -17,7 +17,7 @@ namespace Drovix::Networking::Snapshots {
 
 using namespace Drovix::Serialization;
 
-/// What one listener of one entity gets wrong must not leave the rest of the world behind.
+/// When a listener of one entity throws, the rest of the world must still be updated.
 static void Guarded(auto&& p_step) {
     try {
         p_step();
@@ -53,7 +53,7 @@ struct SnapshotApplier : DrovSystem {
 private:
     void ApplySnapshot(const SerializableContext& p_snapshot, const SerializableContext* p_previous) {
         const SyncComponentChecker::Suspension unchecked;
-        // A key may pass from one entity to another, and the one that gets it may come first.
+        // A key may move from one entity to another, and the new owner may be updated first.
         const IndexConflictScope conflicts(EIndexConflicts::Log);
         for (const auto& listener : m_listeners) listener->SnapshotWillBeApplied();
         m_localPlayerId = LocalPlayerId(Game());
@@ -73,7 +73,7 @@ private:
         if (IsClient()) PlaceHeldItems();
     }
 
-    /// Nobody is told where something is that another one holds.
+    /// Snapshots leave out the places of held items, so they get the place of their holder.
     void PlaceHeldItems() {
         for (GameEntity& item : m_heldItems) {
             const auto* predicted = item.TryGet<Predicted>();
@@ -124,7 +124,8 @@ private:
     }
 
     void UpdateEntity(const SerializableEntity& p_sent, const SerializableEntity& p_previous) {
-        // What this client has predicted goes back to the server's values, changed or not: the replay starts there.
+        // All predicted entities go back to the server's values, even when those have not changed, because the replay
+        // starts from them.
         const bool isPredicted = IsPredicted(p_sent) || IsPredicted(p_previous);
         if (!isPredicted && p_sent.ModificationTick <= p_previous.ModificationTick) return;
         if (GameEntity* entity = Game().Find<Indices::Id>(p_sent.Id))
@@ -150,7 +151,7 @@ private:
             if (p_number == NUMBER<In::Game, Id> || (p_previous && TickOf(*p_previous, p_number) >= p_tick)) return;
             Guarded([&] { UpdateComponent(p_entity, p_number, p_value); });
         };
-        // What an entity that came whole doesn't list, it doesn't have.
+        // The entity came complete: components that it doesn't list must be removed.
         Engine::PooledVector<ComponentNumber> own;
         if (!p_previous || p_previous->WholeTick < p_sent.WholeTick) own = p_entity.Numbers();
         auto next = own.begin();
@@ -181,7 +182,7 @@ private:
     }
 
     const SyncComponents& m_sync = SyncComponents::OfGame();
-    ComponentMarks m_syncComponents;  ///< those that this role is sent
+    ComponentMarks m_syncComponents;  ///< the components that this role gets
     std::shared_ptr<SnapshotProgress> m_progress;
     std::vector<std::unique_ptr<ISnapshotComponentReplaceListener>> m_listeners;
     GroupOf<In::Game> m_networkedEntitiesGroup;
@@ -189,7 +190,7 @@ private:
     uint32_t m_localPlayerId = 0;
 };
 
-/// The next server may be at any tick: its first snapshot is applied from scratch.
+/// The next server may be at any tick, so its first snapshot must not be compared with the old ones.
 struct LastSnapshotAppliedTickRemoverOnServerDisconnected : DrovSystem {
     void Initialize() { m_serverConnections = Network().GetGroup(AllOf<ClientTypeServer>()); }
     void Execute() {

@@ -1,5 +1,5 @@
-// Servers and relays send each connection its view of the game. The main thread brings the mirror up to date and
-// decides who is served; workers filter, compare, compress and send, and read nothing but the mirror for it.
+// Servers and relays send each connection its view of the game. The main thread updates the mirror, and decides which
+// connections get a snapshot. Workers filter, compare, compress and send. They read only the mirror.
 #include <unordered_map>
 
 #include "core/base/JDebug.h"
@@ -21,14 +21,15 @@ using Drovix::Network::SnapshotServerStats;
 using Drovix::Serialization::PlaceSet;
 using SentSnapshots = SnapshotCollection<PlaceSet>;
 
-/// What it points to stays as it is until the work is done: a cycle begins by waiting for the one before.
+/// The objects behind its pointers don't change until the work is done, because each cycle first waits for the last
+/// one.
 struct SnapshotCreationInput {
     std::shared_ptr<Networking::Peer> Peer;
     SnapshotData* Data;
     const SnapshotFilters* Filters;
     std::optional<SnapshotFilters::Viewer> Viewer;  ///< none for a relay, which gets everything
-    SentSnapshots* Sent;                            ///< this job's alone
-    uint32_t RefTick;                               ///< the newest that the connection acknowledged; 0: none
+    SentSnapshots* Sent;                            ///< only this job uses it
+    uint32_t RefTick;                               ///< the newest snapshot that was acknowledged; 0: none
 };
 
 struct SnapshotCreator final : DrovGroupThreadedSystem<NetworkEntity, SnapshotCreationInput, EmptyOutput> {
@@ -41,7 +42,7 @@ struct SnapshotCreator final : DrovGroupThreadedSystem<NetworkEntity, SnapshotCr
               .WaitTasksBeforeNew = true,
               .MaxSyncWait = {},
           }) {}
-    /// The workers end before what they read.
+    /// The workers must end before the members that they read.
     ~SnapshotCreator() { TearDown(); }
 
     void Initialize() {
@@ -66,7 +67,7 @@ private:
     void GetInputs(NetworkEntities p_connections, std::vector<SnapshotCreationInput>& p_inputs) override {
         const uint32_t tick = m_snapshotData->TickOfGame();
         if (tick < m_snapshotData->Tick() || std::exchange(m_progress->HasLostServer, false)) StartAgain(p_connections);
-        // A second snapshot of one tick would pass for the first, and what changed between them would never be sent.
+        // Clients can't tell two snapshots of the same tick apart, so the changes between them would never be sent.
         if (tick == m_progress->MirrorTick && !m_sent.empty()) return;
         m_snapshotData->UpdateSerializableData();
         NoteChanges();
@@ -83,7 +84,7 @@ private:
         Network().ReplaceUnique<SnapshotServerStats>(stats);
     }
 
-    /// The world's clock was set back, or a relay has another server: no tick that was noted means anything.
+    /// The world's clock was set back, or a relay has another server. So all ticks that were noted are useless.
     void StartAgain(NetworkEntities p_connections) {
         m_snapshotData->RecreateFullData();
         m_snapshotFilters.emplace(Game(), *m_snapshotData);
@@ -107,7 +108,7 @@ private:
         m_snapshotData->ReusePlacesDroppedBefore(oldest);
     }
 
-    /// None: it gets nothing in this cycle.
+    /// None when the connection gets no snapshot in this cycle.
     std::optional<SnapshotCreationInput> InputFor(const NetworkEntity& p_connection) {
         const NetworkClient& client = p_connection.Get<NetworkClient>();
         const bool isClient = p_connection.Is<ClientTypeClient>();

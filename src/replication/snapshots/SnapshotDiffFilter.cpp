@@ -70,14 +70,15 @@ void SnapshotDiffFilter::WriteWhole(const MirroredEntity& p_entity, const Share&
 void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Share& p_share, uint32_t p_refTick) {
     constexpr ComponentNumber REMOVED = NUMBER<In::Game, RemovedComponents>;
     RemovedComponents removed;
-    // Who no longer predicts it still has what watchers never hear of.
+    // A client that has stopped predicting the entity still has components that watchers never get. They must be
+    // removed.
     const bool hasNewWatcher = !p_share.IsExact && p_entity.PredictorTick > p_refTick;
     for (const MirroredComponent& component : p_entity.Components)
         if ((p_share.TickOf(component) > p_refTick && !component.Value) ||
             (hasNewWatcher && IsForPredictorOnly(component.Number)))
             removed.Indices.Add(component.Number);
 
-    // The list of the removed ones is a component like the others, and stands at its own number.
+    // The list of removed components is a component itself, and stands at its own number among the others.
     bool isListDue = !removed.Indices.empty();
     const auto writeList = [&] {
         if (std::exchange(isListDue, false))

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint8_t BLOCK_ARRAY = 98, SINGLE_BLOCK = 99;
 constexpr size_t MAX_BODY_SIZE = 64 << 20;
-/// An entity of two bytes takes a hundred in memory.
+/// There is a limit, because an entity of two bytes in the message takes a hundred bytes in memory.
 constexpr int32_t MAX_ENTITIES = 1 << 20;
 
 struct Extension {
@@ -26,7 +26,7 @@ struct Extension {
     Bytes Rest;   ///< from its data to the end of the payload
 };
 
-/// None when something else stands there.
+/// None when the bytes begin with something else.
 std::optional<Extension> ReadExtensionHeader(Bytes p_bytes) {
     const uint8_t code = p_bytes.empty() ? 0 : p_bytes[0];
     const bool isFixed = code >= 0xd4 && code <= 0xd8;
@@ -74,7 +74,7 @@ void InflateSingleBlock(const Extension& p_extension, std::vector<uint8_t>& p_bo
     Inflate(data.subspan(reader.Position()), size, p_body);
 }
 
-/// The payload itself when it isn't compressed.
+/// The decompressed body, or the payload itself when it isn't compressed.
 Bytes BodyOf(Bytes p_payload, std::vector<uint8_t>& p_memory) {
     if (const auto extension = ReadExtensionHeader(p_payload); extension && extension->Type == SINGLE_BLOCK) {
         InflateSingleBlock(*extension, p_memory);

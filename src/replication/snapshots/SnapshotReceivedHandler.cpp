@@ -5,12 +5,13 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// Notes on each connection the newest snapshot that it has: the next delta is made against that one.
+/// Notes on each connection the newest snapshot that it has acknowledged. The next delta is based on that snapshot.
 struct SnapshotReceivedHandler final : CommandHandler<SnapshotReceived> {
     void OnInitialize() override { m_progress = SnapshotProgress::Of(Role()); }
 
     void Handle(const SnapshotReceived& p_received, const Command& p_command) override {
-        // No true acknowledgement could ever exceed one from the future.
+        // Ignore a tick from the future: it would stay the newest one, and all correct acknowledgements would be
+        // ignored.
         if (!p_command.Source || p_received.Tick > m_progress->MirrorTick) return;
         NetworkEntity* connection = Network().Find<Indices::NetworkClientId>(*p_command.Source);
         if (!connection) return;

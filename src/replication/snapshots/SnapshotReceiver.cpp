@@ -12,7 +12,8 @@ namespace Drovix::Networking::Snapshots {
 
 using namespace Drovix::Serialization;
 
-/// The world's clock never steps back by fewer than 180 ticks, and a snapshot that is merely late is closer than this.
+/// A snapshot that is older than this means that the world's clock was set back, which is always by 180 ticks or more.
+/// Late snapshots are never so old.
 static constexpr uint32_t MAX_LATENESS = 90;
 
 static std::shared_ptr<const SerializableEntity> Patched(const SerializableEntity& p_reference,
@@ -30,7 +31,7 @@ static std::shared_ptr<const SerializableEntity> Patched(const SerializableEntit
     return entity;
 }
 
-/// Shares with the reference what the patch doesn't name, and with the patch what is new.
+/// Builds the full snapshot. It shares unchanged entities with the reference, and new values with the patch.
 static Snapshot CreateSnapshot(uint32_t p_tick, const SerializableContext& p_reference,
                                const SerializableContext& p_patch) {
     auto snapshot = std::make_shared<SerializableContext>();
@@ -61,7 +62,8 @@ std::shared_ptr<Plugin> SnapshotReceiver::Make(Contexts& p_role) {
 
 void SnapshotReceiver::ConnectionClosed(Peer&) { m_progress->Received.Clear(); }
 
-// A snapshot may have been stored while the connection closed; and who stops a manager is told of no closing.
+// Clear the snapshots here too: one may have been stored while the connection closed, and a manager that stops reports
+// no closed connections.
 void SnapshotReceiver::Stop() {
     if (m_progress->Received.LastTick() != 0) m_progress->Received.Clear();
 }

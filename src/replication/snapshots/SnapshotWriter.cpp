@@ -64,8 +64,8 @@ static void WriteExtensionHeader(BytesBuffer& p_to, size_t p_size) {
     p_to.WriteByte(BLOCK_ARRAY);
 }
 
-/// The deltas of a match should fit one datagram each. There a thorough search saves 5 %, in as many microseconds. In a
-/// crowd it would take as long as all the rest of a snapshot.
+/// Each delta of a match should fit into one datagram. For these, a thorough search makes the bytes 5 % smaller, and
+/// takes only some microseconds. For the large snapshots of a crowd, it would take as long as all other steps together.
 static int Compress(std::string_view p_piece, char* p_to, int p_bound) {
     constexpr int LARGEST_FOR_ONE_DATAGRAM = 2500;
     const int size = static_cast<int>(p_piece.size());

@@ -8,7 +8,8 @@ namespace Drovix::Networking::Snapshots {
 namespace {
 
 constexpr float CELL_SIZE = 32;
-/// One larger area would make everybody search that far, so those stand in a cell that everybody searches.
+/// Every search must reach as far as the largest area. So entities with a larger area than this are kept in a cell of
+/// their own, which every search includes.
 constexpr float MAX_REACH = 128;
 constexpr float MAX_COORDINATE = 1e6f;
 constexpr uint64_t EVERYWHERE = uint64_t{1} << 63;
@@ -18,7 +19,7 @@ uint64_t KeyOf(int32_t p_x, int32_t p_z) {
     return uint64_t{static_cast<uint32_t>(p_x)} << 32 | static_cast<uint32_t>(p_z);
 }
 
-/// False also for numbers that are none.
+/// False also for not-a-number.
 bool FitsGrid(const AreaOfInterestFilter::ObjectInfo& p_info, float p_maxRadius) {
     return std::abs(p_info.WorldPosition.X) < MAX_COORDINATE && std::abs(p_info.WorldPosition.Z) < MAX_COORDINATE &&
            std::abs(p_info.AreaDistance) <= p_maxRadius;
@@ -69,7 +70,7 @@ AreaOfInterestFilter::PlaceSet AreaOfInterestFilter::Near(Place p_player) const 
     near.Set(p_player);
     const ObjectInfo& player = (*m_addresses[p_player].InCell)[m_addresses[p_player].Index].Info;
 
-    const float reach = std::abs(player.AreaDistance) + m_reach + 1;  // + 1: what rounding may add
+    const float reach = std::abs(player.AreaDistance) + m_reach + 1;  // 1 more, for rounding errors
     const float side = 2 * reach / CELL_SIZE + 1;
     if (!FitsGrid(player, MAX_COORDINATE) || side * side > static_cast<float>(m_cells.size())) {
         for (const auto& [key, cell] : m_cells) AddNear(player, cell, near);

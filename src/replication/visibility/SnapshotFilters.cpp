@@ -67,7 +67,7 @@ void SnapshotFilters::Note(Place p_place, const GameEntity& p_entity) {
     NoteArea(p_place, p_entity);
     if (m_living.Has(p_place)) return;
     m_living.Set(p_place);
-    // They may have come into the mirror before their owner.
+    // The dependants may have come into the mirror before their owner.
     for (const GameEntity& dependant : m_game.Find<Indices::CascadeDestroyed>(limits.Id))
         if (const Place place = dependant.Has<Id>() ? m_mirror.PlaceOf(dependant.Get<Id>().Value) : NO_PLACE;
             place != NO_PLACE)
@@ -87,7 +87,8 @@ void SnapshotFilters::NoteArea(Place p_place, const GameEntity& p_entity) {
         m_areas.Remove(p_place);
 }
 
-// Children move with their parent without any change of their own. A circle of parents can only lead back to the root.
+// Children move with their parent, although none of their own components changes. If parents form a circle, it can only
+// lead back to the root.
 void SnapshotFilters::NoteAreasBelow(uint32_t p_parent, uint32_t p_root) {
     for (const GameEntity& child : m_game.Find<Indices::Parent>(p_parent)) {
         const auto* id = child.TryGet<Id>();
@@ -124,7 +125,7 @@ bool SnapshotFilters::IsIgnored(Place p_place, const Viewer& p_viewer, const Pla
     against += limits.ClientId && *limits.ClientId != p_viewer.ClientId;
     against += limits.PlayerId && *limits.PlayerId != p_viewer.PlayerId;
     against += limits.User && (!p_viewer.User || limits.User->UserId != p_viewer.User->UserID);
-    // Who has no team or no faction sees those of all.
+    // A player without a team or a faction sees the entities of all teams and factions.
     against += limits.TeamId && p_viewer.TeamId && limits.TeamId != p_viewer.TeamId;
     against += limits.FactionId && p_viewer.FactionId && limits.FactionId != p_viewer.FactionId;
     against += limits.IdentifiedByTeam && limits.IdentifiedByTeam != p_viewer.TeamId;
@@ -134,7 +135,7 @@ bool SnapshotFilters::IsIgnored(Place p_place, const Viewer& p_viewer, const Pla
 
 bool SnapshotFilters::IsOwnerIgnored(Place p_place, const Viewer& p_viewer, const PlaceSet& p_near) const {
     const Limits& limits = m_limits[p_place];
-    // The place may be somebody else's by now.
+    // Another entity may have the owner's place by now.
     return m_living.Has(limits.OwnerPlace) && limits.OwnerId == m_limits[limits.OwnerPlace].Id &&
            IsIgnored(limits.OwnerPlace, p_viewer, p_near);
 }

@@ -1,4 +1,4 @@
-// What privileged players can do to a running server.
+// Commands with which privileged players can change a running server.
 #include "data/telemetry/AdminCommands.h"
 
 #include <chrono>
@@ -61,7 +61,7 @@ struct WorldAdminSkipPhaseHandler : DrovSystem {
     }
 };
 
-/// Relays too, and with them whoever stands behind them.
+/// Closes relays too, and with them the connections of all their clients.
 struct CloseDirectConnectionHandler : CheatCommandHandler<CloseDirectConnection> {
     void Handle(const CloseDirectConnection&, const Command&) override {
         using namespace Networking;
@@ -78,7 +78,7 @@ struct FreezeServerHandler : CheatCommandHandler<FreezeServer> {
         using Clock = std::chrono::steady_clock;
         if (!std::isfinite(p_freeze.Duration)) return;
         const std::chrono::duration<float> length(std::min(p_freeze.Duration, MOST_SECONDS));
-        // Busy, as a server is that hangs.
+        // The loop keeps the thread busy, like a server that hangs.
         for (const auto start = Clock::now(); Clock::now() - start < length;) {
         }
     }
@@ -88,7 +88,7 @@ struct MemoryBombRunner : DrovSystem {
     static constexpr size_t BYTES_PER_TICK = 100'000'000, MOST_TICKS = 20;
     static inline bool Running = false;
     void Execute() {
-        if (Running && m_ram.size() < MOST_TICKS) m_ram.emplace_back(BYTES_PER_TICK, 1);  // filled, or it costs nothing
+        if (Running && m_ram.size() < MOST_TICKS) m_ram.emplace_back(BYTES_PER_TICK, 1);  // unused memory costs nothing
     }
 
 private:

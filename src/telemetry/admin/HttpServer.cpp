@@ -48,7 +48,8 @@ public:
 
     ~Listener() {
         if (!m_listening.valid()) return;
-        // Again and again: a stop before it has begun to listen is lost, and requests may wait for this thread.
+        // The stop is repeated, because it is lost when the server has not begun to listen yet. Meanwhile this thread
+        // must also serve requests that wait for it.
         do {
             m_server.stop();
             const std::lock_guard lock(m_mutex);
@@ -127,7 +128,7 @@ private:
         p_response.set_content(archive, "application/zip");
     }
 
-    /// Waits for its next frame. Throws when the server ends first.
+    /// Runs the job in the main thread's next frame, and waits for it. Throws when the server ends first.
     std::string OnMainThread(std::function<std::string()> p_job) {
         std::unique_lock lock(m_mutex);
         std::future<std::string> result = m_jobs.emplace_back(std::move(p_job)).get_future();

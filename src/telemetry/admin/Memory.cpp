@@ -48,7 +48,7 @@ std::string PoolStatistics(Contexts& p_role) {
     return json + "\n}";
 }
 
-/// With one file, not compressed.
+/// Makes a ZIP archive with one file, which is not compressed.
 static std::string Zip(std::string_view p_name, std::string_view p_text) {
     const auto number = [](uint64_t p_value, int p_size) {
         std::string bytes;

@@ -1,4 +1,5 @@
-// Clients that play by themselves, for load tests (`bot`), and the server's help with all that needs a person.
+// Clients that play by themselves, for load tests (`bot`), and the server's part, which does for them what only a
+// person could do.
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
@@ -35,7 +36,7 @@ class ABotHelper : public DrovSystem {
 protected:
     static constexpr std::string_view BOT_NAME = "Bot";
 
-    /// Anybody may choose that name: its connection must say so too.
+    /// Any player may choose that name, so the connection must also be a bot's.
     bool IsTestBot(const GameEntity& p_player) {
         const auto* client = p_player.TryGet<Networking::NetworkClientRef>();
         const NetworkEntity* connection = client ? Network().Find<Indices::NetworkClientId>(client->Id) : nullptr;

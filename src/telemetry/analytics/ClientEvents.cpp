@@ -1,4 +1,4 @@
-// What a client tells of its own user, who need not have signed in yet.
+// The events that a client reports about its own user, who may not have signed in yet.
 #include <charconv>
 
 #include "backend/calls/Endpoints.h"
@@ -52,7 +52,7 @@ const Cards::Card* CardOf(Contexts& p_client, const Text& p_instanceId) {
     return card ? card->TryGet<Cards::Card>() : nullptr;
 }
 
-/// True the first time that this device is asked for the key.
+/// True when this device gets this key for the first time.
 bool IsFirst(const char* p_key) {
     KeyChainBool wasSent(p_key, false, false);
     if (wasSent.Value()) return false;
@@ -99,7 +99,7 @@ struct DebugPerformanceEventCreator : DrovSystem {
     }
 };
 
-/// Only who starts the game on that very day counts.
+/// A player counts only when the game is started on exactly that day.
 struct RetentionEventsCreator final : DelayedInitSystem {
     bool IsReady() override { return DB::UserDBUtil::Local(DB()); }
     void Setup() override {
@@ -155,7 +155,7 @@ private:
 struct CardsEquippedEventCreator : OnAdded<LocalPlayer, Cards::CardsEquipped> {
     void Update(GameEntity& p_player) {
         const std::vector<Cards::EquippedCard>& cards = p_player.Get<Cards::CardsEquipped>().Cards;
-        // A replay puts the same cards there again.
+        // A replay adds the same cards again.
         if (std::exchange(m_told, cards) == cards || cards.empty()) return;
         const Cards::Card* card = CardOf(Role(), cards.back().InstanceId);
         if (!card || !p_player.Has<PlayerExperience>() || !TimeInSession()) return;
@@ -179,7 +179,7 @@ struct CardsPurchasedEventCreator : OnCommand<Cards::Inputs::CardAcquired, false
     }
 };
 
-// These two compare with the state before the voice chat has carried the command out.
+// These two run before the voice chat carries out the command, because they compare it with the old state.
 struct SocialMuteUnmuteOtherPlayerEventCreator : OnCommand<VoiceLocalMute, false, true> {
     void Handle(const VoiceLocalMute& p_mute, const Command&) override {
         const GameEntity* other = Game().Find<Indices::VoiceParticipantByUser>(View(p_mute.UserId));
@@ -219,7 +219,7 @@ private:
     uint32_t m_toldAt = 0;
 };
 
-/// Not the first one, nor the finer avatars of a cinematic.
+/// The first quality is not reported, nor the better avatars during a cinematic.
 struct UIQualityEventCreator : OnAdded<Rendering::GraphicSettings> {
     void Update(GameEntity& p_settings) {
         const auto& settings = p_settings.Get<Rendering::GraphicSettings>();

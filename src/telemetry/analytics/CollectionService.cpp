@@ -25,7 +25,7 @@ std::string NameOfStatus(long p_status) {
     return NAMES.contains(p_status) ? NAMES.at(p_status) : std::to_string(p_status);
 }
 
-/// Stays open between requests, which saves each its handshake.
+/// A connection that stays open between requests, so that they need no new handshake.
 class Connection {
 public:
     Connection(const std::string& p_token, std::stop_token p_stop) : m_stop(std::move(p_stop)) {
@@ -35,7 +35,7 @@ public:
         curl_easy_setopt(m_request, CURLOPT_PROTOCOLS_STR, "https,http");
         curl_easy_setopt(m_request, CURLOPT_NOPROXY, "127.0.0.1,localhost");
         curl_easy_setopt(m_request, CURLOPT_NOSIGNAL, 1L);
-        curl_easy_setopt(m_request, CURLOPT_QUICK_EXIT, 1L);  // or its end waits for silent name servers
+        curl_easy_setopt(m_request, CURLOPT_QUICK_EXIT, 1L);  // don't wait for silent name servers
         curl_easy_setopt(m_request, CURLOPT_TIMEOUT, 20L);
         curl_easy_setopt(m_request, CURLOPT_WRITEFUNCTION, &Receive);
         curl_easy_setopt(m_request, CURLOPT_WRITEDATA, &m_answer);
@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    /// In short steps, so that a silent service doesn't hold up the end of the program.
+    /// Waits in short steps, so that the program can end even when the service doesn't answer.
     CURLcode Perform() {
         curl_multi_add_handle(m_loop, m_request);
         int running = 0;
@@ -106,7 +106,7 @@ std::shared_ptr<CollectionService> CollectionService::OfProcess(bool p_hasServer
 CollectionService::CollectionService(std::string p_baseUrl, std::string p_token)
     : m_baseUrl(std::move(p_baseUrl)), m_token(std::move(p_token)) {
     constexpr int WORKERS = 4;
-    // Here, where no worker can race for it.
+    // This runs before main, because workers must not do it at the same time.
     [[maybe_unused]] static const CURLcode STARTED = curl_global_init(CURL_GLOBAL_DEFAULT);
     for (int i = 0; i < WORKERS; ++i) m_workers.emplace_back([this](const std::stop_token& p_stop) { Work(p_stop); });
 }

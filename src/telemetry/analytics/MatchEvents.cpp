@@ -1,4 +1,4 @@
-// What a server tells of a match: its start and end, places, loot, levels and fights.
+// The events that a server reports about a match: its start and end, places, loot, levels and fights.
 #include <map>
 
 #include "core/base/CLIOptions.h"
@@ -47,7 +47,7 @@ Place Describe(const GameEntity* p_poi) {
     return {true, Translate(p_poi->Get<PoI>().Name), TextOf(p_poi->Get<PoIQuality>().Value)};
 }
 
-/// TRef: how the entity names its point of interest.
+/// TRef is the component with which the entity names its point of interest.
 template <class TRef = InPoIRange>
 Place PlaceOf(GameContext& p_game, const GameEntity& p_entity) {
     return p_entity.Has<TRef>() ? Describe(p_game.Find<Indices::Id>(p_entity.Get<TRef>().PoIId)) : Place();
@@ -143,7 +143,7 @@ struct AdventureEnterPOIEventCreator : OnAdded<Player, InPoIRange> {
     }
 };
 
-/// Later in the same tick the same test takes InPoIRange away.
+/// This must run before the system that removes InPoIRange in the same tick.
 struct AdventureLeavePOIEventCreator : Creator<> {
     static constexpr auto Whom = AllOf<Player, UserRef, InPoIRange>();
     void Update(GameEntity& p_player) {
@@ -228,7 +228,7 @@ struct CombatDestroyTurretsEventCreator : OnAdded<Arena::Turret, Destroyed, Last
     }
 };
 
-/// Just before the damage is done.
+/// Runs just before the damage is done.
 struct CombatKnockedOutEventCreator : OnCommand<Damage, false> {
     void Handle(const Damage& p_damage, const Command& p_command) override {
         const GameEntity* target = WithId(p_damage.TargetId);
@@ -265,7 +265,7 @@ struct CombatReviveEventsCreator : Creator<> {
     }
 };
 
-/// Between the last hit and the knock-out there is one turn of this system.
+/// This system runs once between the last hit and the knock-out.
 struct CombatRobotDestructionEventCreator : Creator<> {
     static constexpr auto Whom =
         AllOf<Loots::LootContainer, CurrentHealth, Alive, LastDamageReceived>().NoneOf<KnockedOut>();
@@ -302,7 +302,7 @@ private:
     GroupOf<In::Game> m_pois;
 };
 
-/// When the speaker lets go of the button.
+/// Reports the message when the speaker releases the button.
 struct UIWalkieTalkieInOutEventCreator : OnCommand<Audio::Voice::WalkieTalkie::SetWalkieTalkieTransmission> {
     void OnInitialize() override {
         m_listeners = Game().GetGroup(AllOf<Player, Factions::FactionRef, InExploration>()

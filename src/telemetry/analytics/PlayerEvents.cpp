@@ -1,5 +1,5 @@
-// What a server tells of its players wherever they are: who they are, when they come and go, what they earn, and what
-// they do with each other.
+// The events that a server reports about its players, in a match or not: who they are, when they come and go, what they
+// earn, and what they do together.
 #include <set>
 
 #include "backend/users/UserDBUtil.h"
@@ -64,7 +64,7 @@ public:
 
 protected:
     ~AUserRecordSetter() = default;
-    /// False to be asked again.
+    /// Return false to be called again.
     virtual bool Tells(const User& p_user) = 0;
 
 private:
@@ -125,7 +125,7 @@ struct ToolsPolaroidTakenEventCreator : WhenHeldItemGets<ToolsPolaroidTakenEvent
 struct ToolsWeaponEventCreator : WhenHeldItemGets<ToolsWeaponEvent, Combat::Weapon::WeaponRange> {};
 // clang-format on
 
-/// Every server knows all players of its world: only the leader tells.
+/// Every server knows all players of its world, so only the leader reports them.
 struct NetworkPlayerJoinedLeftEventCreator : Creator<> {
     void Initialize() {
         m_players = World().GetGroup(AllOf<Player, UserRef>());
@@ -189,7 +189,7 @@ struct ProgressionLevelUpEventCreator : OnAdded<UserProgression, Progression::Pr
 
 struct SocialAsktojoinateamEventCreator : OnAdded<Teams::PendingJoinTeamRequest> {
     void Update(GameEntity& p_entity) {
-        // It is replaced for each member who refuses.
+        // The component is replaced each time a member refuses.
         const auto& request = p_entity.Get<Teams::PendingJoinTeamRequest>();
         if (request.Refusers.empty()) Tell<SocialAsktojoinateamEvent>(WithId(request.PlayerId));
     }
@@ -211,7 +211,7 @@ struct SocialEmoteEventCreator : OnAdded<Player, UserRef, Avatars::Animation::Em
     }
 };
 
-/// Who has just come is on the team's list from the next tick on, so only the others on it count.
+/// A player who has just joined is on the team's list only from the next tick on, so the list has only the others.
 struct SocialJoinLeaveaTeamEventCreator : OnAdded<UserRef, TeamRef> {
     static constexpr ETrigger When = ETrigger::AddedOrRemoved;
     void Update(GameEntity& p_player) {
@@ -228,7 +228,7 @@ struct SocialJoinLeaveaTeamEventCreator : OnAdded<UserRef, TeamRef> {
     }
 };
 
-/// Before the press has its effect.
+/// Runs before the press of the button has its effect.
 struct UIClickedPlayCancelEventCreator : OnCommand<Episodes::Spawning::Inputs::ToggleWantToPlay> {
     void Handle(const Episodes::Spawning::Inputs::ToggleWantToPlay&, const Command& p_command) override {
         const GameEntity& player = p_command.Target();

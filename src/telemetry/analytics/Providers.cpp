@@ -38,7 +38,7 @@ struct LoggedSessionRecording final : ISessionRecording {
     static void Log(const std::string& p_text) { JDebug::Log("Session recording: " + p_text); }
 };
 
-/// The values come every ten seconds: only the first of each is worth a line.
+/// New values come every ten seconds, so only the first of each is logged.
 struct LoggedCrashReports final : ICrashReports {
     void SetUserMetadata(const std::string& p_key, const std::string& p_value) override {
         if (Keys.Add(p_key)) JDebug::Log("Crash report metadata: " + p_key + " = " + p_value);

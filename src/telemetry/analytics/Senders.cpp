@@ -70,7 +70,7 @@ constexpr Reportable Describe(const T* p_type) {
     return {NUMBER<In::Analytics, T>};
 }
 
-// From the context's own list: a new event needs no row here.
+// The list of the context is read here, so a new event needs no row in this file.
 constexpr Reportable COMPONENTS[] = {
 #define DATA(SPACE, TYPE) Describe<SPACE::TYPE>(nullptr),
 #define FLAG DATA
@@ -90,14 +90,14 @@ Json FieldsOf(const AnalyticsEntity& p_entity, ComponentNumber p_number) {
     WriteJson(type.Info, type.ValueOf(p_entity.Get(p_number)), text, {.ZeroedNumbers = &zeroed});
     Json fields = Json::parse(text, nullptr, false);
     if (!fields.is_object()) return Json::object();
-    // The service tells 45.0 from 45.
+    // For the service, 45.0 and 45 are different.
     for (const auto& [name, offset, info] : type.Info.Members().Fields)
         if (info->Kind == TypeInfo::EKind::Float)
             fields[std::string(name)] = fields.at(std::string(name)).get<double>();
     return fields;
 }
 
-/// Without the members that are absent.
+/// Makes an object. Absent members are left out.
 Json ObjectOf(std::initializer_list<std::pair<const char*, Text>> p_members) {
     Json object = Json::object();
     for (const auto& [name, value] : p_members)
@@ -117,7 +117,7 @@ const ClientSystemInfo* TryGetSystemInfo(Contexts& p_server, const Text& p_userI
     return connection ? connection->TryGet<ClientSystemInfo>() : nullptr;
 }
 
-/// Who and where: what every request has. What is not known is left out.
+/// The data about the user and the place that every request has. Unknown values are left out.
 template <class TSystemInfo>
 Json UserPayload(const Text& p_userId, std::optional<int64_t> p_sessionId, const TSystemInfo* p_device) {
     Json payload = ObjectOf({{"session_id", p_sessionId ? Text(std::to_string(*p_sessionId)) : Text()},
@@ -205,7 +205,7 @@ struct ClientTraitSender : ASender {
     }
 };
 
-/// Links the device to the user, once.
+/// Tells the service once which device belongs to the user.
 struct IdentifySender : ASender {
     void Execute() {
         if (m_hasSent || !OwnDevice() || !LocalUserId()) return;
@@ -237,7 +237,7 @@ private:
                0;
     }
 
-    /// Of a user who has left, or plays on another server, the device never gets known.
+    /// Don't wait for a user who has left or plays on another server: this server will never know the device.
     bool MayWait(AnalyticsEntity& p_event) const {
         constexpr float PATIENCE_SECONDS = 10;
         if (!p_event.Has<Times::Timer>()) TimeHelpers::AddTimer(p_event, Role(), PATIENCE_SECONDS);

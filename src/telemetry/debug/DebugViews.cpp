@@ -1,4 +1,4 @@
-// What developers and testers see and press: the debug display, the debug settings, and helpers for test scenes.
+// Views for developers and testers: the debug display, the debug settings, and helpers for test scenes.
 #include <numeric>
 
 #include "backend/calls/Endpoints.h"
@@ -56,7 +56,7 @@ enum class EChartType : uint8_t { Bar, Line };
 VALUES(EChartType, Bar, Line)
 
 struct ChartSettings {
-    Color Color00{1, 0, 0, 1}, Color01{0, 0, 1, 1}, Color02{0, 1, 0, 1};  ///< of the least, a middle and the most value
+    Color Color00{1, 0, 0, 1}, Color01{0, 0, 1, 1}, Color02{0, 1, 0, 1};  ///< smallest, middle, largest value
     Vector2 MinMaxValue{0, 1};
     bool BorderOnly = false, OneColor = false;
     EChartType ChartType = EChartType::Bar;
@@ -103,7 +103,7 @@ struct DebugHudSettings {
 };
 FIELDS(DebugHudSettings, NanJoystickValues)
 
-/// Five fingers, or F3, open it. The server checks the rights for each of the admins' buttons again.
+/// Five fingers, or F3, open it. Some buttons are only for admins. The server checks the rights again for each of them.
 class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, ScreenView<>> {
     void OnStart() override {
         OnClickOf("CloseDebug", [this] { Display(false); });
@@ -228,7 +228,7 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
                       allocated, reserved);
     }
 
-    /// What harms a server shows only briefly, and not under the finger that asked for it.
+    /// Buttons that harm a server appear only for a short time, and not under the finger that has opened them.
     static constexpr double CRITICAL_SECONDS = 3;
     double m_criticalFrom = -2 * CRITICAL_SECONDS;
 };
@@ -332,7 +332,7 @@ class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings,
     std::vector<uint32_t> m_clubs;  // in the order of their options
 };
 
-/// Bobs what has a SpinMove up and down.
+/// Moves entities with a SpinMove up and down.
 struct SpinMover : DrovSystem {
     static constexpr auto Whom = AllOf<Transforms::Position, Transforms::SpinMove>();
     void Update(GameEntity& p_entity) {
@@ -349,7 +349,7 @@ struct OptimizationSwitches {
 };
 FIELDS(OptimizationSwitches, DisableSnapData, DisableSnapFilters, DisableSnapDiff, DisableMultiThreading)
 
-/// While it is in a scene, it overrules the environment.
+/// While it is in a scene, its settings replace those of the environment.
 class NetworkOptimizationOptionsChanger final : public Engine::ComponentWith<OptimizationSwitches> {
     void OnUpdate() override {
         NetworkOptimizationOptions::DisableSnapData = Get().DisableSnapData;
@@ -366,7 +366,7 @@ struct SimpleFpsSettings {
 };
 FIELDS(SimpleFpsSettings, WalkingSpeed, RunningSpeed, JumpSpeed, Gravity, PlayerCamera, LookSpeed, LookXLimit)
 
-/// Walks through a test scene without a match. Beside a character controller.
+/// Lets a tester walk through a test scene without a match. Its object needs a character controller.
 class SimpleFpsController final : public Engine::ComponentWith<SimpleFpsSettings> {
     void OnStart() override {
         Engine::Input::WantMouseLook(true);

@@ -1,4 +1,4 @@
-// What helps to find a fault: a player's report, the memory in use, and dumps of the game's state.
+// Tools that help to find a fault: a player's report, the memory in use, and dumps of the game's state.
 #include "data/telemetry/Reports.h"
 
 #include <jpeglib.h>
@@ -57,7 +57,7 @@ namespace {
 
 using Files = std::map<std::string, std::string>;  // contents by name
 
-/// The state of the match alone: credentials live in other contexts.
+/// The dump has only the state of the match, because other contexts contain credentials.
 std::string DumpOf(GameContext& p_game) { return Serialization::ContextUtils::Serialize(p_game, true); }
 
 bool IsTimeForSample(GameContext& p_game) {
@@ -122,7 +122,7 @@ struct CustomMemoryCrashReportMetadataUpdater : DrovSystem {
     }
 };
 
-/// Assets go with their last user, so what is left to give back is what the allocator keeps for later.
+/// Assets are released with their last user. So this can only give back the memory that the allocator keeps for later.
 class LowMemoryWarningView final : public Views::ObjectView<UIEntity> {
     void Initialize() override { Engine::Input::OnLowMemory += {this, &LowMemoryWarningView::Unload}; }
     void OnUnlinked() override { Engine::Input::OnLowMemory -= {this, &LowMemoryWarningView::Unload}; }
@@ -152,7 +152,7 @@ private:
     std::optional<double> m_lastDump;
 };
 
-/// The picture is of what the player saw, before any form covers it.
+/// The picture is taken first, so that it shows what the player saw, and not the form of the report.
 struct OpenUserReportMenuHandler final : CommandHandler<Inputs::OpenUserReportMenu> {
     void Handle(const Inputs::OpenUserReportMenu&, const Command&) override {
         if (!m_opening.IsBusy() && !UI().Is<UserReportMenu>()) m_opening.Start(OpenMenu());
@@ -176,7 +176,7 @@ private:
     DB::Routines m_opening;
 };
 
-/// A report is a folder below "reports" in the user's data. It is finished also when its menu is closed meanwhile.
+/// A report is a folder below "reports" in the user's data. It is finished even when its menu is closed meanwhile.
 struct SubmitUserReportHandler final : CommandHandler<Inputs::SubmitUserReport> {
     void Handle(const Inputs::SubmitUserReport& p_form, const Command&) override {
         UserReport report{p_form.Summary.value_or(""),
@@ -228,7 +228,7 @@ private:
         }
     }
 
-    /// Says what went wrong; empty when nothing did. Any thread.
+    /// Writes a file. Returns the error, or an empty text. Any thread.
     static std::string Write(const std::filesystem::path& p_file, const std::string& p_content) try {
         std::filesystem::create_directories(p_file.parent_path());
         WriteDeviceFile(p_file, p_content);
@@ -275,7 +275,7 @@ class UserReportMenuBtnView final : public ScreenView<> {
 };
 
 struct UserReportMenuSettings {
-    std::vector<std::string> Categories;  ///< each is the name of a choice, and what the report says
+    std::vector<std::string> Categories;  ///< each is the name of a choice, and the text in the report
 };
 FIELDS(UserReportMenuSettings, Categories)
 
