@@ -14,10 +14,10 @@
 namespace Drovix::Avatars {
 
 Assets::AssetLoad& LoadForGood(const std::string& p_key) {
-    // Never destroyed: a load must not outlive the loader.
+    // This is never destroyed, because the loads in it must not live longer than the loader.
     static auto& loads = *new std::map<std::string, std::shared_ptr<Assets::AssetLoad>>;
     auto& load = loads[p_key];
-    // Asking again is what brings back a template that the end of all scenes took away.
+    // Ask again each time: when all scenes have ended, the template is gone, and only a new request loads it again.
     if (!load || !load->HasFailed()) load = Assets::GetOrLoadAssetAsync(p_key);
     return *load;
 }
@@ -45,7 +45,7 @@ Record ToDB(const Avatar& p_avatar) {
     return record;
 }
 
-/// The first one; empty when there is none.
+/// The first difference; empty when there is none.
 static std::string Difference(Record p_left, Record p_right) {
     if (p_left.Id != p_right.Id) return "Ids are different: " + p_left.Id + " != " + p_right.Id;
     if (p_left.SkinColor != p_right.SkinColor)

@@ -15,7 +15,7 @@ static auto CoversSameAs(const Customization& p_one) {
 }
 
 void AddOrReplace(Avatar& p_avatar, const Customization& p_customization) {
-    const Customization added = p_customization;  // it may be one of those that go
+    const Customization added = p_customization;  // a copy: the item may be one of those that are removed
     std::erase_if(p_avatar.Items, CoversSameAs(added));
     p_avatar.Items.push_back(added);
 }

@@ -55,7 +55,8 @@ struct OpenAvatarCustomizationHandler : CommandHandler<OpenAvatarCustomization, 
     void Handle(const OpenAvatarCustomization&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         player.Set<InAvatarCustomization>(true);
-        // Before the mirror one stands still and upright: it shows the face where that is then.
+        // The mirror shows the place where the face of a standing player is. So the player must stand upright and
+        // still.
         if (player.Has<Animation::AvatarPose>() && !player.Has<Combat::Damages::KnockedOut>())
             player.Replace<Animation::AvatarPose>({});
         if (player.Has<Animation::Emote>()) player.Remove<Animation::Emote>();
@@ -67,7 +68,7 @@ struct ExitAvatarCustomizationHandler : CommandHandler<ExitAvatarCustomization, 
         GameEntity& player = p_command.Target();
         player.Set<InAvatarCustomization>(false);
         if (player.Has<CustoRotationSet>()) player.Remove<CustoRotationSet>();
-        // The edits go with it; the stored look is loaded again.
+        // This drops the edits. The stored look is loaded again.
         if (player.Has<AvatarHolder>()) player.Remove<AvatarHolder>();
     }
 };
@@ -100,7 +101,8 @@ struct AvatarCustomizationRotationHandler : CommandHandler<RotateAvatarInCusto, 
     }
 };
 
-/// Only a client has the light. It turns its player in every tick, since every snapshot turns it back.
+/// Only a client has the mode's light. It must turn its player in every tick, because every snapshot turns the player
+/// back.
 struct AvatarCustomizationRotationSetter : DrovSystem {
     static constexpr auto Whom =
         AllOf<Player, InAvatarCustomization, Transforms::Rotation, Authority, CustoRotationSet>();
@@ -115,7 +117,7 @@ struct AvatarCustomizationRotationSetter : DrovSystem {
 
 // --- Saving
 
-/// Every client draws what is saved here, so nothing of the record is taken on the sender's word.
+/// Every client draws what is saved here, so every part of the record is checked.
 struct SaveAvatarHandler : CommandHandler<SaveAvatar, {.NeedCommandTarget = true}> {
     static constexpr size_t MOST_DEFORMATIONS = 32, LONGEST_KEY = 64;
 
@@ -127,16 +129,18 @@ struct SaveAvatarHandler : CommandHandler<SaveAvatar, {.NeedCommandTarget = true
             return Drop("it is not the sender's");
         if (const std::string problem = Tidy(*record); !problem.empty()) return Drop(problem);
         const std::string id = record->Id;
-        // One check at a time for each avatar, however often its client asks. The newest record wins.
+        // For each avatar only one check runs at a time, even if its client sends many records. The newest record is
+        // saved.
         if (m_waiting.insert_or_assign(id, std::move(*record)).second) m_checks.Start(Check(EntityHandle(player), id));
     }
 
 private:
     static void Drop(const std::string& p_reason) { JDebug::LogWarning("An avatar is not saved: " + p_reason); }
 
-    /// What is wrong with it whoever wears it; empty for nothing.
+    /// Returns an error that doesn't depend on the user, or an empty text.
     static std::string Tidy(Record& p_record) {
-        // It would make a new player of its sender, who is taken out of any fight and hidden from the others.
+        // A player without clothes counts as a new player, who is taken out of any fight and hidden from others. A
+        // cheater could use that.
         if (p_record.Customizations.empty()) return "it wears nothing";
         std::erase_if(p_record.Deformations, [](const auto& p_one) { return !std::isfinite(p_one.Value); });
         if (p_record.Deformations.size() > MOST_DEFORMATIONS) return "it has too many deformations";
@@ -156,7 +160,7 @@ private:
         return {};
     }
 
-    /// What the user owns is read now, not at its login: it may have won an item since.
+    /// The user's items are read now, because the user may have won one since the login.
     Engine::Routine Check(EntityHandle<GameEntity> p_player, std::string p_avatarId) {
         const Api::IDRequest user{p_player.Get()->Get<Users::UserRef>().UserID.value_or("")};
         const auto catalogue = DB::Call(DBIO(), Api::Assets::List, {}, "Failed to list items");

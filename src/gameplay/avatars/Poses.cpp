@@ -1,4 +1,4 @@
-// How a character stands, gestures and attacks, as far as the simulation decides it.
+// The part of a character's poses, gestures and attacks that the simulation decides.
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
@@ -35,7 +35,7 @@ namespace Drovix::Avatars::Animation {
 
 struct AvatarPoseChanger : CommandHandler<ChangeAvatarPose, {.NeedCommandTarget = true}> {
     void Handle(const ChangeAvatarPose& p_change, const Command& p_command) override {
-        // Who could claim to lie would run about as a target 20 cm high.
+        // Clients may choose only some poses: a cheater who could lie down would run about as a target of 20 cm height.
         if (p_command.Source && p_change.Pose != EPose::Stand && p_change.Pose != EPose::Crouch) return;
         GameEntity& target = p_command.Target();
         if (target.Has<AvatarPose>() && !target.Has<KnockedOut>() && target.Get<AvatarPose>().Current != p_change.Pose)
@@ -68,7 +68,7 @@ private:
     }
 };
 
-/// Its camera would go on before any cinematic, and before who was knocked out meanwhile.
+/// Ends an emote. Otherwise its camera would stay on during cinematics, and after the player was knocked out.
 struct EmoteRemover : DrovSystem {
     static constexpr float WALKING = 0.1f;  ///< metres a tick
     static constexpr auto Whom = AllOf<Emote, Authority>();

@@ -1,4 +1,4 @@
-// What touched in the step of one tick is listed on both entities during the next.
+// When two entities touch in one tick's physics step, both list the contact during the next tick.
 #include "core/life/Destruction.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -20,7 +20,7 @@ class ColliderView final : public Views::ReactiveObjectView<GameEntity, Collider
     void OnContact(const Engine::Contact& p_contact) override {
         const auto* other = p_contact.Other.Owner().Find<ColliderView>();
         if (!IsLinked() || !other || !other->IsLinked() || &other->Role() != &Role()) return;
-        // A replay brings the reports of its tick back by itself.
+        // Replays create no reports, because the reports of a replayed tick are still there.
         if (Role().IsReplaying || !Entity().Has<Id>() || !other->Entity().Has<Id>()) return;
         const uint32_t own = Entity().Get<Id>().Value, others = other->Entity().Get<Id>().Value;
         const ECollisionStatus status = StatusOf(p_contact.Status);

@@ -1,5 +1,5 @@
-// What stick, swipe and jump do to a player: the same on its client, as a prediction, and on the server. So the client
-// too takes stick and swipe as the server reads them, in the steps in which they travel.
+// The effects of stick, swipe and jump on a player. They are the same on the client, as a prediction, and on the
+// server. So the client also uses the rounded values of stick and swipe that the server will read.
 #include "data/body/Controls.h"
 
 #include <algorithm>
@@ -56,7 +56,7 @@ struct MovedByJoystickHandler : CommandHandler<MovedByJoystick, {.NeedCommandTar
 };
 
 struct MovedBySwipeHandler : CommandHandler<MovedBySwipe, {.NeedCommandTarget = true}> {
-    /// Far beyond what a hand can use, and small enough to stay finite under any modifier.
+    /// No hand needs such a speed, and no modifier can make it infinite.
     static constexpr float MAX_ROTATION_SPEED = 10000;
 
     void Handle(const MovedBySwipe& p_wanted, const Command& p_command) override {
@@ -79,7 +79,8 @@ struct JoystickPositionHandler : CommandHandler<JoystickPosition, {.NeedCommandT
 
         const float side = settings->InvertSide ? -stick.X : stick.X;
         const float forward = settings->InvertForward ? -stick.Y : stick.Y;
-        // The wire limits each axis by itself: without this a changed client is 41 % faster on a diagonal.
+        // The wire limits each axis separately. Without this line, a manipulated client would be 41 % faster on a
+        // diagonal.
         const float magnitude = std::min(length, 1.f);
         const float factor = settings->Curve ? settings->Curve->Evaluate(magnitude) : magnitude;
         const float speed = Lerp(settings->SideSpeed, forward > 0 ? settings->ForwardSpeed : settings->BackwardSpeed,
@@ -122,7 +123,7 @@ struct SwipeHandler : CommandHandler<Swipe, {.NeedCommandTarget = true}> {
         if (!head || !head->Has<Rotation>()) return;
         const float pitch = TransformsUtil::ClampAngle180(head->Get<Rotation>().Value.EulerAngles().X);
         const float next = pitch + turn->Pitch;
-        // The way back is always open: two swipes in one tick can leave a head beyond the limit.
+        // A turn back towards the limit is always allowed, because two swipes in one tick can leave the head beyond it.
         if (std::abs(next) > MAX_PITCH && std::abs(next) >= std::abs(pitch)) return;
         CreateCommand<Rotate>(Role(), {Quaternion::FromAxisAngle(RIGHT, turn->Pitch), ESpace::Self},
                               head->Get<Id>().Value);

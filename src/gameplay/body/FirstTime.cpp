@@ -1,4 +1,4 @@
-// A new player waits at the origin, unseen by the others, until it has all that it needs to join them.
+// A new player waits at the origin, hidden from the others, until it has everything that it needs to join them.
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -41,7 +41,7 @@ protected:
         return AvatarOf(p_player) && !AvatarOf(p_player)->Customizations.empty();
     }
 
-    /// Empty when none is configured.
+    /// The opening cinematic; empty when none is configured.
     Text OpeningCinematic() const {
         using Cinematics::CinematicConfigComponent;
         if (!Config().HasUnique<CinematicConfigComponent>()) return {};
@@ -56,7 +56,7 @@ protected:
 
 }
 
-/// Who has lost a name to a moderator is no new player.
+/// A player whose name was deleted by a moderator is no new player.
 struct PlayerInFTUeTagger : AFirstTimeSystem {
     static constexpr auto Whom =
         AllOf<Player, Avatars::AvatarId, UserRef, Authority>().NoneOf<InFTUe, Moderation::NameChangeRequired>();
@@ -109,8 +109,8 @@ struct FTUeCinematicStarter : AFirstTimeSystem {
     void Update(GameEntity& p_player) {
         const auto [step, hasStarted] = p_player.Get<InFTUe>();
         const Text cinematic = OpeningCinematic();
-        // There was no cinematic, or it has ended without asking. In each tick, because the flag does not follow a
-        // player who comes back on another server.
+        // There was no cinematic, or it has ended without asking for the name. The flag is set in each tick, because a
+        // player who comes back on another server has lost it.
         if (step == EFTUeStep::Cinematic && hasStarted && UserOf(p_player) && !HasName(p_player))
             p_player.Set<Moderation::NameChangeRequired>(true);
         if (hasStarted) return;

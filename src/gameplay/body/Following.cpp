@@ -1,4 +1,4 @@
-// A follower stands below the same parent as its leader, so that their poses mean the same, and copies the leader's.
+// A follower copies the pose of its leader. It has the same parent, so that the same values mean the same place.
 #include "data/body/Following.h"
 
 #include "core/components/Components.h"
@@ -65,7 +65,7 @@ struct FollowRotationSystem : DrovSystem {
         if (!leader || !leader->Has<Rotation>()) return;
         Quaternion wanted = leader->Get<Rotation>().Value;
         if (!AreEqual(offset, Quaternion::IDENTITY)) wanted = space == ESpace::Self ? wanted * offset : offset * wanted;
-        // Exactly: what AreEqual overlooks is three pixels of a view that aims.
+        // The comparison is exact, because a difference that AreEqual ignores is three pixels for a player who aims.
         if (p_follower.Get<Rotation>().Value != wanted) p_follower.Replace<Rotation>({wanted});
     }
 };

@@ -1,4 +1,4 @@
-// What a client doesn't simulate glides from one snapshot's pose to the next one's.
+// On a client, entities that it doesn't simulate move smoothly from the pose of one snapshot to the pose of the next.
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -28,7 +28,8 @@ struct Interpolator : DrovSystem {
         for (GameEntity* entity : p_entities) {
             const TWay& way = entity->Get<TWay>();
             if (now > way.EndTick) continue;
-            // Unsigned: a replayed tick before the start sees the end, which is what the server knew then.
+            // The numbers are unsigned on purpose: a replayed tick before the start gives the end value, which the
+            // server had at that time.
             const uint32_t length = way.EndTick - way.StartTick;
             const float fraction = length == 0 ? 1 : static_cast<float>(now - way.StartTick) / length;
             entity->Replace<TValue>({Blend(way.Start, way.End, fraction)});

@@ -1,4 +1,4 @@
-// A role's physics world makes one step in each tick, also in a replayed one.
+// A role's physics world makes one step in each tick, also in replayed ticks.
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
@@ -20,12 +20,12 @@ static bool IsGroundLoading(GameContext& p_game) {
     return false;
 }
 
-/// So that no free body falls through ground that is still loading.
+/// False while the ground is still loading: bodies would fall through it.
 static bool IsWorldLoaded(Contexts& p_role) {
     return p_role.game.Is<Realms::RealmSpawned>() && !IsGroundLoading(p_role.game);
 }
 
-/// Tells the views now what has changed since its last turn: the objects must be in place before the step.
+/// Tells the views of changes now, because the objects must be in their places before the physics step.
 template <class T>
 struct EarlyEvents : Systems {
     EarlyEvents(Contexts& p_role, std::string_view p_name) : Systems(p_name) { Add(MakeEventSystem<T>(p_role.game)); }
@@ -63,7 +63,7 @@ struct PhysicsListenersUpdater : DrovSystem {
 struct PostPhysicsListenersUpdater : DrovSystem {
     void Initialize() { m_wait = IsServer(); }
     void Execute() {
-        // The players of a backup are there before the ground that they stand on.
+        // After a restart from a backup, players exist before the ground on which they stand.
         m_wait = m_wait && IsGroundLoading(Game());
         if (!m_wait) CallEnabled(Role().Views->PostPhysicsListeners, &Views::IPostPhysicsListener::PostPhysicsUpdate);
     }

@@ -10,8 +10,9 @@
 
 namespace Drovix::Controls {
 
-/// Tries the tick's move with the character controller of its object, in the shape of the capsule there, and reports
-/// where it ends. All that the move depends on is on the entity, so that a replay of the tick ends in the same place.
+/// Tries the tick's move with the character controller of its object, which has the shape of the object's capsule.
+/// Reports where the move ends. The move depends only on values on the entity, so that a replay of the tick ends in the
+/// same place.
 class PlayerControllerView final : public Views::ObjectView<GameEntity>, public Views::IPostPhysicsListener {
     void Initialize() override {
         m_controller = Owner().Find<Engine::CharacterController>();
@@ -27,8 +28,9 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         if (!player.Has<Transforms::Position>() || !player.Has<Transforms::Rotation>()) return;
 
         const PlayerController& settings = player.Get<PlayerController>();
-        // In every pose it stands on the feet, with its skin inside of the collider: the capsule of one who lies is
-        // flatter than it is wide and reaches behind, and would lift the body or push it out of a wall.
+        // In every pose the controller's shape stands on the feet, and its skin is inside the collider. It can't have
+        // the shape of a lying player: that capsule is flat and reaches behind the player, so it would lift the body,
+        // or push it out of a wall.
         const float radius = m_capsule->Get().Radius;
         const float height = std::max(m_capsule->Get().Height - 2 * settings.SkinWidth, 2 * radius);
         m_controller->Set({settings.SlopeLimit, settings.StepOffset, settings.SkinWidth, settings.MinMoveDistance,
@@ -40,7 +42,7 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         Owner().SetLocalPosition(from);
         m_controller->Move(WayOf(player, seconds));
         const Vector3 to = Owner().LocalPosition();
-        // The entity stays the truth: the object follows when the handler has moved that.
+        // Put the object back: the handler will move the entity, and the object follows it.
         Owner().SetLocalPosition(from);
         CreateCommand<PlayerControllerMoved>(Role(), {to, m_controller->IsGrounded(), (to - from) / seconds},
                                              player.Get<Id>().Value);

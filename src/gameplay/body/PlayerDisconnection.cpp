@@ -1,4 +1,4 @@
-// A player outlives its connection for a while, so that its user finds it as it was.
+// A player stays for a while after its connection was lost, so that the user finds it unchanged.
 #include <algorithm>
 
 #include "core/base/Format.h"
@@ -22,7 +22,7 @@ struct PlayerNetworkClientRemover : DrovSystem {
     static constexpr auto Whom = AllOf<Player, NetworkClientRef>();
     void Update(GameEntity& p_player) {
         const NetworkEntity* client = Network().Find<Indices::NetworkClientId>(p_player.Get<NetworkClientRef>().Id);
-        // In the tick in which it left too: nothing can be sent to it any more.
+        // A client that leaves in this tick counts as gone, because nothing can be sent to it any more.
         const auto* connected = client && !client->Is<Destroyed>() ? client->TryGet<Users::UniqueUserRef>() : nullptr;
         const auto* own = p_player.TryGet<Users::UserRef>();
         if (!connected || !own || connected->UserID != own->UserID) p_player.Remove<NetworkClientRef>();
@@ -38,7 +38,7 @@ struct PlayerDisconnectedUnsetter : AComponentRemover<GameEntity, PlayerDisconne
     static constexpr auto Whom = AllOf<Player, NetworkClientRef, PlayerDisconnected>();
 };
 
-/// The server that owns it does the waiting.
+/// Only the server that simulates the player waits for it. Others destroy it at once.
 struct PlayerDisconnectedDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerDisconnected>().NoneOf<Authority>();
     void Update(GameEntity& p_player) { p_player.Set<Destroyed>(true); }
@@ -50,7 +50,8 @@ struct PlayerDespawnerTimerStarter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerDisconnected, Authority>().NoneOf<PlayerDespawnTimer>();
 
     void Update(GameEntity& p_player) {
-        // Another server may have written the tick before the world's clock started anew: that timer would never end.
+        // Another server may have written the tick before the world's clock was restarted. With such a start, the timer
+        // would never end.
         const uint32_t start = std::min(p_player.Get<PlayerDisconnected>().Tick, TimeHelpers::Now(Role()));
         GameEntity& timer = Game().CreateEntity();
         timer.Add<Times::Timer>({start, p_player.Has<InFTUe>() ? FTUE_DESPAWN_DURATION : DESPAWN_DURATION});
@@ -73,7 +74,7 @@ struct PlayerDespawnerTimerEnder : DrovSystem {
 
     void Update(GameEntity& p_player) {
         const GameEntity* timer = Game().Find<Indices::Id>(p_player.Get<PlayerDespawnTimer>().TimerId);
-        if (!timer) return p_player.Remove<PlayerDespawnTimer>();  // the starter makes another
+        if (!timer) return p_player.Remove<PlayerDespawnTimer>();  // another system creates a new timer
         if (!timer->Is<Times::TimerFinished>()) return;
         if (const auto* id = p_player.TryGet<Worlds::WorldId>()) {
             if (WorldEntity* shared = World().Find<Indices::WorldId>(id->Value))

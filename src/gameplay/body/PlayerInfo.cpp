@@ -1,4 +1,4 @@
-// Who a player is, and who may see it.
+// The public data of a player, and the clients that may see it.
 #include "backend/users/UserDBUtil.h"
 #include "backend/users/Whitelist.h"
 #include "core/components/Components.h"
@@ -61,7 +61,7 @@ private:
 
     GroupOf<In::Game> m_infos;
     GroupOf<In::World> m_players;
-    PlayerInfo m_info;  ///< the one being looked at: its texts keep their memory
+    PlayerInfo m_info;  ///< reused for each player, so that its texts keep their memory
 };
 
 struct PlayerScopeUpdater : DrovSystem {

@@ -1,4 +1,4 @@
-// Every client that has logged in has a player: the one that its user left, or a new one.
+// Every client that has logged in gets a player: the one that its user had before, or a new one.
 #include "backend/users/UserDBUtil.h"
 #include "backend/users/Whitelist.h"
 #include "core/assets/AssetsExtensions.h"
@@ -20,7 +20,7 @@ using Networking::Snapshots::Authority;
 using Users::UserRef;
 
 struct PlayerSpawner : DrovSystem {
-    /// Where a player waits until it is teleported into the world.
+    /// The place where a new player waits until it is teleported into the world.
     static constexpr Vector3 PARK_POSITION{0, -10000, 0};
     static constexpr auto Whom = AllOf<NetworkClient, Users::UniqueUserRef>();
 

@@ -1,5 +1,5 @@
-// A client aims at where the others were some ticks ago. While the server tests hits, they are there again: silently,
-// so that no event fires and nothing is replicated; only their objects are told.
+// A client aims at the places where the others were some ticks ago. So while the server tests hits, it moves them back
+// to those places. This happens silently: there are no events, and nothing is sent; only their objects move.
 #include <algorithm>
 
 #include "core/components/Components.h"
@@ -14,7 +14,7 @@
 namespace Drovix::Transforms {
 
 static constexpr int32_t BUFFER_SIZE = 15;
-/// Ticks that a client runs ahead of a server next door: the rest of its prediction is the way there and back.
+/// So many ticks a client runs ahead even without any network delay. The rest of its lead is the round trip.
 static constexpr int32_t PREDICTION_WITHOUT_A_WAY = 4;
 
 namespace {
@@ -23,7 +23,7 @@ struct Rewound {
     EntityHandle<GameEntity> Entity;
     AnyComponent Present;
 };
-/// Who is in the past now.
+/// The entities that are in the past now, with their present positions.
 ContextsValue<std::vector<Rewound>> g_rewound;
 
 class ARewinder : public DrovSystem {
@@ -77,7 +77,8 @@ private:
         int32_t depth = BUFFER_SIZE;
         for (const NetworkEntity& client : Network().GetGroup(AllOf<Time::ClientPrediction>()))
             depth = std::min<int32_t>(depth, client.Get<Time::ClientPrediction>().Value);
-        // An input is as old as its client runs ahead, and the snapshot that the player saw had come a way as well.
+        // An input is as old as its client runs ahead. The snapshot that the player saw was older still, because it
+        // needed time to arrive.
         depth += std::max(depth - PREDICTION_WITHOUT_A_WAY, 0) / 2;
         if (Config().HasUnique<NetworkConfigComponent>())
             depth += Config().Unique<NetworkConfigComponent>().SnapshotFrequency;
@@ -85,7 +86,7 @@ private:
     }
 };
 
-/// Also runs first in each tick: when a hit test has thrown, the tick ended with everybody in the past.
+/// This also runs at the start of each tick, because after an error in a hit test, all entities are still in the past.
 struct PositionBufferBackToNow : ARewinder {
     void Execute() {
         std::vector<Rewound>& rewound = g_rewound[Role()];

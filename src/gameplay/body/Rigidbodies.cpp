@@ -50,7 +50,7 @@ class RigidbodyView final : public Views::ReactiveObjectView<GameEntity, Rigidbo
     Engine::Ref<Engine::RigidBody> m_rigidbody;
 };
 
-/// The other way needs nothing of its own: a body follows its object.
+/// When the physics doesn't move the entity, nothing is necessary here, because a body follows its object.
 static bool IsMovedByPhysics(const GameEntity& p_entity, const Engine::Object& p_object) {
     const auto* body = p_object.Find<Engine::RigidBody>();
     return body && !body->IsKinematic() && p_entity.Is<Authority>();
@@ -68,7 +68,7 @@ class RigidbodyRotationView final : public Transforms::RotationView, public View
     }
 };
 
-/// A member sways against the acceleration of the body that it hangs on.
+/// A member swings against the acceleration of the body on which it hangs.
 struct RigidbodyMemberMover : DrovSystem {
     static constexpr auto Whom = AllOf<RigidbodyMember, Authority>();
 

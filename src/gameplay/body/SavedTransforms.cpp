@@ -1,4 +1,4 @@
-// Where entities were a tick ago, and the motion that follows from it.
+// Saves where entities were a tick ago, and computes their motion from it.
 #include "core/components/NetworkComponents.h"
 #include "core/life/Destruction.h"
 #include "core/math/Vectors.h"
@@ -41,7 +41,7 @@ struct ComputeMotionSystem : DrovSystem {
     }
 };
 
-/// The motion of the others comes from the server.
+/// A client gets the motion of other entities from the server.
 struct ComputeMotionRemover : AComponentRemover<GameEntity, ComputeMotion> {
     static constexpr auto Whom = AllOf<ComputeMotion>().NoneOf<Players::LocalPlayer>();
 };

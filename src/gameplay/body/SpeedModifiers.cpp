@@ -54,8 +54,9 @@ static void Divide(Controls::MovedBySwipe& p_speeds, float p_factor) {
     p_speeds.RotationSpeeds = p_speeds.RotationSpeeds / p_factor;
 }
 
-/// A snapshot may bring a speed that is slowed down already, together with its cause. The client's own modifier for
-/// that cause must not start from there: it would slow the player twice, and keep half its speed as the unmodified one.
+/// A snapshot may bring a speed that is already reduced, together with the cause. The client's own modifier for that
+/// cause must not start from this speed: it would slow the player down twice, and would later restore the reduced speed
+/// as the normal one.
 template <class TSpeeds, class TEffect>
 struct UnmodifiedSpeedsKeeper : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, TSpeeds, Authority>();
@@ -72,7 +73,7 @@ struct UnmodifiedSpeedsKeeper : DrovSystem {
             m_unmodified = p_player.Share<TSpeeds>();
         else if (m_unmodified)
             p_player.Put(m_unmodified);
-        else if (*factor > 0)  // it was slow already when this client came
+        else if (*factor > 0)  // the player was already slow when this client connected
             p_player.Change<TSpeeds>([&](TSpeeds& p_speeds) { Divide(p_speeds, *factor); });
     }
 

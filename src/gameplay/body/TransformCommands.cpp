@@ -75,20 +75,21 @@ struct ForceWorldRotation : DrovSystem {
     }
 };
 
-/// Takes no inputs: the command has a wire form, and a client must not choose its own place.
+/// Takes no inputs, although the command can be sent, because a client must not choose its own place.
 struct TeleportHandler : CommandHandler<Teleport, {.NeedCommandTarget = true, .AutoConvertInputToCommand = false}> {
     void Handle(const Teleport& p_teleport, const Command& p_command) override {
         GameEntity& target = p_command.Target();
         TransformsUtil::SetTransform(target, p_teleport.Destination, p_teleport.Rotation);
         if (target.Is<Players::Player>()) LookAhead(target);
-        // Gravity begins now, not at the player's birth far below the world. A bot is moved by its agent.
+        // Gravity begins to act now. Before, the player waited far below the world. A bot is left out, because its
+        // agent moves it.
         if (target.Is<Players::Player>() && !target.Is<AI::PlayerBot>() &&
             !target.Has<Controls::PlayerControllerMovement>())
             target.Add<Controls::PlayerControllerMovement>({});
     }
 
 private:
-    /// Who looked at the sky while it was knocked out would come back looking at the sky.
+    /// Without this, a player who looked at the sky while knocked out would still do so after the respawn.
     void LookAhead(const GameEntity& p_player) {
         GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
         if (head && head->Has<Rotation>()) head->Replace<Rotation>({Quaternion::IDENTITY});
@@ -113,7 +114,7 @@ struct CheatTeleportHandler : CheatCommandHandler<CheatTeleport> {
         if (const auto hit = DrovPhysics(Role()).Raycast(top, -UP, heights.Max - heights.Min, {ground})) {
             CreateCommand<Teleport>(Role(), {hit->Point}, player);
         } else if (CLIOptions::Target() == ETarget::ClientServer || CLIOptions::Target() == ETarget::All) {
-            // The tile is loaded because the player is above it.
+            // First move the player above the tile, so that the tile is loaded.
             CreateCommand<Teleport>(Role(), {top}, player);
             TryAgainSoon(player, place);
         }

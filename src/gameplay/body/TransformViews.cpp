@@ -20,7 +20,7 @@ void RotationView::OnEnable() {
     if (IsLinked() && Entity().Has<Rotation>()) OnChanged(Entity(), *Entity().Share<Rotation>());
 }
 
-/// Axes that stay at 0.
+/// The axes whose value stays 0.
 struct LockedAxes {
     bool LockX = false;
     bool LockY = false;

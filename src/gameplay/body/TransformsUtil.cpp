@@ -19,7 +19,7 @@ void SetTransform(GameEntity& p_entity, Vector3 p_position, Quaternion p_rotatio
     RemovePresent<LastPosition, LastRotation, LastWorldPosition, LastWorldRotation>(p_entity);
 }
 
-/// Without a loop: taking 360 from a huge angle doesn't change it.
+/// There is no loop here, because subtracting 360 from a huge float doesn't change it.
 static float TurnInto(float p_degrees, float p_min) {
     const float max = p_min + 360;
     if (p_degrees > max) return p_degrees - 360 * std::ceil((p_degrees - max) / 360);

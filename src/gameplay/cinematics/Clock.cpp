@@ -64,7 +64,7 @@ struct CinematicResumeHandler : ACinematicHandler<CinematicResume> {
         p_cinematic.Replace<CinematicResumed>({p_cinematic.Get<CinematicPaused>().PauseId});
         p_cinematic.Remove<CinematicPaused>();
         p_cinematic.Set<CinematicPlaying>(true);
-        // Of before a pause that began in this very tick.
+        // If the pause began in this same tick, the timer from before it is still there.
         Times::RemoveTimer(p_cinematic);
     }
 };

@@ -48,7 +48,7 @@ struct StartCinematicRequestHandler : CommandHandler<StartCinematicRequest, {.Ne
     }
 };
 
-/// Early, so that the client loads its tiles while the one before it plays.
+/// The next cinematic is created early, so that the client can load its tiles while the present one plays.
 struct NextCinematicCreator : DrovSystem {
     static constexpr auto Whom =
         AllOf<Cinematic, NextCinematic, PrivateToPlayer, CinematicPlayerInfos>().NoneOf<NextCinematicRef>();
@@ -80,8 +80,8 @@ struct CinematicStopHandler : CommandHandler<CinematicStop, {.NeedCommandTarget 
     }
 };
 
-/// A template that doesn't load must not keep its player at the origin. When it does, CinematicTimerRemover takes
-/// this timer away.
+/// If the template can't be loaded, the player must not wait at the origin for ever. If it is loaded in time,
+/// CinematicTimerRemover removes this timer.
 struct CinematicWithoutTemplateFinisher : DrovSystem {
     static constexpr float PATIENCE_SECONDS = 10;
     static constexpr auto Whom = AllOf<CinematicPlayerInfos>().NoneOf<Cinematic>();

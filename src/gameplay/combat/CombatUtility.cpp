@@ -110,7 +110,7 @@ ShootInfo GetShootInfo(Contexts& p_role, const GameEntity& p_shooter, const Game
     return {eyes + direction * p_range.StartDistance, direction};
 }
 
-/// Its collider still stands upright, where nobody sees it, and must not be a shield.
+/// The collider of a lying target still stands upright. Nobody sees it, so it must not stop shots.
 static bool LiesOnTheGround(const GameEntity& p_target, const Engine::Collider& p_collider) {
     return p_collider.IsTrigger() && p_target.Has<CurrentHealth>() && !CanBeDamaged(&p_target);
 }

@@ -33,8 +33,8 @@ uint8_t ModifierHelpers::Apply(uint8_t p_value, EModifierOperation p_operation, 
 
 namespace {
 
-/// The modifiers of one component of one entity, also those that are about to be destroyed: first those that are
-/// applied, in their order, then the new ones.
+/// The modifiers of one component of one entity, also those that will be destroyed: first the applied ones in their
+/// order, then the new ones.
 class Stack {
 public:
     Stack(Contexts& p_role, const GameEntity& p_target, const Stat& p_stat) : m_stat(p_stat) {
@@ -61,7 +61,7 @@ public:
                 m_stat.Apply(p_target, *modifier);
                 modifier->Replace<ModifierOrder>({static_cast<uint8_t>(std::min(order++, 255))});
             } else if (modifier->Has<ModifierOrder>()) {
-                // Its backup is of no use any more, and must not be restored while it waits for its end.
+                // The modifier is no longer applied, so its backup must not be restored while it waits for its end.
                 modifier->Remove<ModifierOrder>();
             }
         }
@@ -101,7 +101,7 @@ struct AbandonedModifiersDestroyer : DrovSystem {
     }
 };
 
-/// Applies the modifiers of a component anew when one has come or gone.
+/// Applies the modifiers of a component again when one was added or removed.
 struct ModifiersApplier : DrovSystem {
     void Initialize() {
         for (const Stat& stat : AllStats()) {
@@ -140,7 +140,8 @@ private:
     std::vector<uint32_t> m_targets;
 };
 
-/// Not in the cleanup: a modifier that ends later in the phase must wait for the applier to take it back.
+/// This doesn't run in the cleanup, because a modifier that ends later in the phase must wait until the applier has
+/// undone it.
 struct ModifiersDestroySystem : DestroySystem<ModifiersEntity> {
     ModifiersDestroySystem() : DestroySystem(EStep::Execute) {}
 };

@@ -1,4 +1,5 @@
-// What each effect does to its component. A new effect is a Modify here and its name in the table at the end.
+// The change that each effect makes to its component. To add an effect, write a Modify here, and add its name to the
+// table at the end.
 #include "gameplay/modifiers/Stats.h"
 
 #include <algorithm>
@@ -133,7 +134,8 @@ AnyComponent Undo(const GameEntity&, ModifierList p_applied) {
     return p_applied.front()->Get<TBackup>().Backup;
 }
 
-/// Slot by slot: abilities and swap stations change the inventory too, and what they did must stay.
+/// Each slot is restored separately, because abilities and swap stations change the inventory too, and their changes
+/// must stay.
 template <>
 AnyComponent Undo<WeaponInventoryBackup>(const GameEntity& p_target, ModifierList p_applied) {
     auto weapons = p_target.Get<WeaponInventory>().Weapons;
@@ -153,7 +155,8 @@ AnyComponent Undo<WeaponInventoryBackup>(const GameEntity& p_target, ModifierLis
 template <class T>
 void Settle(GameEntity&, const AnyComponent&) {}
 
-/// Full stays full; else it keeps what fits. Once for all modifiers: the values in between mean nothing.
+/// Adjusts a value when its maximum has changed. A full value stays full; others keep as much as fits. This happens
+/// once after all modifiers, because the values between them mean nothing.
 template <class TMaximum, class TLevel, class TValue>
 void FollowMaximum(GameEntity& p_target, const AnyComponent& p_before, TValue TLevel::*p_field) {
     if (!p_target.Has<TLevel>()) return;

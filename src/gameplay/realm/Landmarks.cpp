@@ -1,4 +1,4 @@
-// On the server: a team knows a landmark once one of its members has been near.
+// On the server, a team knows a landmark after one of its members has been near it.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"

@@ -1,4 +1,5 @@
-// On the server: for each match every point of interest draws a quality, and by that its containers and robots.
+// On the server, every point of interest gets a random quality for each match. The quality decides about its containers
+// and robots.
 #include <bit>
 #include <set>
 
@@ -123,7 +124,7 @@ private:
         return entity;
     }
 
-    std::set<uint32_t> m_reported;  // those without settings come again in every tick
+    std::set<uint32_t> m_reported;  // points without settings would be reported in every tick
 };
 
 struct PoICleaner : DrovSystem {

@@ -1,4 +1,4 @@
-// The realm comes into being on a server: its entity, its tiles, and what the designers have placed in it.
+// Creates the realm on a server: its entity, its tiles, and the things that designers have placed in it.
 #include "core/assets/AssetLoad.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
@@ -80,7 +80,7 @@ struct GameDesignDataLoader : DrovSystem {
         for (Engine::RunningRoutine& load : m_loads) load.Stop();
     }
 
-    /// A backup that was written during the load would wait for it for ever.
+    /// After a restart from a backup that was written during the load, the realm would wait for that load for ever.
     void Initialize() {
         for (GameEntity& realm : Game().GetGroup(AllOf<GameDesignDataLoading>().NoneOf<GameDesignDataLoaded>()))
             realm.Set<GameDesignDataLoading>(false);

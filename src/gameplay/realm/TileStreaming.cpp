@@ -1,4 +1,4 @@
-// Which tiles are loaded: all of them on a server, on a client those around its player or those of a cinematic.
+// Decides which tiles are loaded: on a server all, on a client those around its player, or those of a cinematic.
 #include <cmath>
 
 #include "core/components/Components.h"
@@ -31,7 +31,8 @@ static bool IsIn(const TilesToLoad& p_grid, Vector2Int p_cell) {
     return std::min(p_cell.X, p_cell.Y) >= 0 && std::max(p_cell.X, p_cell.Y) < std::ssize(p_grid.Value);
 }
 
-/// Says anew which cells are wanted. It keeps its grid from tick to tick, and replaces the component only on a change.
+/// Writes the grid of needed cells again. It keeps the grid between ticks, and replaces the component only when
+/// something has changed.
 class AGridWriter : public DrovSystem {
 protected:
     void Begin(bool p_areWanted = false) {
@@ -94,7 +95,8 @@ struct AroundPlayersTilesLoader : AGridWriter {
     bool IsReady() { return Current(Game()) && Game().Is<LoadTileAroundPlayer>(); }
     void UpdateAll(GameEntities p_players) {
         const int32_t range = Config().Unique<RealmConfigComponent>().ClientChunkLoadRange;
-        // Beside a server, which holds every tile, a client takes as few as will do.
+        // When the process also has a server, which loads every tile, the client loads only the few that it really
+        // needs.
         const bool isFast =
             range == 0 || CLIOptions::Target() == ETarget::ClientServer || CLIOptions::Target() == ETarget::All;
         Begin();
@@ -109,7 +111,7 @@ struct AroundPlayersTilesLoader : AGridWriter {
     }
 
 private:
-    /// His base is loaded while he waits for it, so that no loading screen greets him there.
+    /// The base is loaded while the player waits to be taken there, so that there is no loading screen.
     static bool IsOnWayHome(const GameEntity& p_player) {
         return p_player.Has<Episodes::Spawning::RespawnTime>() ||
                p_player.Has<Episodes::Spawning::TeleportingToSpawn>();
@@ -164,8 +166,8 @@ struct TileProxyShower : AProxySwitch<true> {
     static constexpr auto Whom = AllOf<TileProxyInstance>().NoneOf<ViewSceneInstance, ViewPrefabInstance>();
 };
 
-/// Tiles beside the grid load together. A server always has them, also beside a client: it sends players there only
-/// once the floor is there.
+/// Tiles outside the grid are loaded together. A server always has them, also in one process with a client, because it
+/// sends players there only when the floor exists.
 template <class TTile, class TInside, bool Cinematic::*ASKED>
 struct AOutOfGridLoader : DrovSystem {
     static constexpr auto Whom = AllOf<TTile>();

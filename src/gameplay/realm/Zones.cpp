@@ -28,7 +28,7 @@ struct EntityInZoneCreator : DrovSystem {
         const Matcher* gathered = nullptr;
         for (const GameEntity* zone : p_zones) {
             const auto& matcher = zone->Get<ShouldComputeEntityInZone>().EntityMatcher;
-            // Zones of one kind come in a row, and share the places.
+            // Zones of the same kind follow each other, so they can share the list of places.
             if (!gathered || *gathered != matcher) Gather(matcher);
             gathered = &matcher;
             const uint32_t zoneId = zone->Get<Id>().Value;
@@ -63,7 +63,8 @@ struct EntityProgressionInZoneUpdater : DrovSystem {
         const bool isByTime = zone->Borders.empty();
         const float value =
             isByTime ? ByTime(*zone, PlaceOf(*entity), before ? before->InZone : 0) : ByDepth(*zone, PlaceOf(*entity));
-        // By time every step counts, however small: the next one starts from it. Nor may the end be missed.
+        // Progress by time must be exact, because the next step starts from this one. The end of a way must not be
+        // missed either.
         const bool isExact = isByTime || value == 0;
         if (!before || (isExact ? value != before->InZone : !MathExtension::Approximately(before->InZone, value)))
             p_relation.Replace<EntityProgressionInZone>({value});

@@ -1,4 +1,4 @@
-// On the server: a phrase is a bubble over its speaker for a while, and a notification for the speaker's faction.
+// On the server, a phrase becomes a bubble over its speaker for a while, and a notification for the speaker's faction.
 #include <algorithm>
 
 #include "backend/users/UserDBUtil.h"
@@ -28,12 +28,14 @@ struct UseCommunemoteHandler : CommandHandler<UseCommunemote, {.NeedCommandTarge
     }
 
 private:
-    /// Notices wait for each other. Faster than they go by, one speaker would hold up all others for minutes.
+    /// Notices are shown one after the other. If one player could send them faster than they disappear, the others
+    /// would have to wait for minutes.
     static constexpr uint32_t TICKS_BETWEEN_NOTICES = 45;
 
     const CommunemotesConfigComponent& Settings() const { return Config().Unique<CommunemotesConfigComponent>(); }
 
-    /// Else a client could make any text appear under its name. A slot without a phrase sends the empty one.
+    /// Without this check, a client could show any text under its name. An empty slot of the menu sends an empty
+    /// phrase.
     bool IsOfTheMenu(const Communemote& p_phrase) const {
         return IsEmpty(p_phrase.Text.Term) ||
                std::ranges::any_of(Settings().Categories, [&](const CommunemoteCategory& p_category) {

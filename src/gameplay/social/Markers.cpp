@@ -1,4 +1,4 @@
-// On the server: a ping puts a marker where the player looks, for the friends who stand near.
+// On the server, a ping creates a marker at the point where the player looks. Friends near the player see it.
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -69,7 +69,7 @@ struct CreateMarkerHandler : CommandHandler<CreateMarker, {.NeedCommandTarget = 
 private:
     const MarkersConfigComponent& Settings() const { return Config().Unique<MarkersConfigComponent>(); }
 
-    /// Counts the ping, whatever it will hit. False while the player must wait.
+    /// Counts the ping, even if it will hit nothing. False while the player must wait.
     bool TryUpdateMarkersCreator(GameEntity& p_player) const {
         const uint32_t now = TimeHelpers::Now(Role());
         std::vector<uint32_t> ticks;
@@ -82,7 +82,7 @@ private:
     }
 };
 
-/// By this the player's button learns that the wait is over.
+/// Removing the component tells the player's button that the wait is over.
 struct MarkersCreatorRemover : DrovSystem {
     static constexpr auto Whom = AllOf<MarkersCreator>();
     bool IsReady() { return Config().HasUnique<MarkersConfigComponent>(); }

@@ -1,4 +1,4 @@
-// On the server: each faction's voice channels, and who is in which.
+// Creates the voice channels of each faction on the server, and decides which players are in them.
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/CoroutineRunner.h"
 #include "core/base/Guid.h"
@@ -48,7 +48,7 @@ static void SetTransmitting(GameEntity* p_membership, bool p_isTransmitting) {
         p_membership->Change<VoiceChatMember>([&](auto& p_member) { p_member.IsTransmitting = p_isTransmitting; });
 }
 
-/// A world without a voice service has no channels, and its clients never call one.
+/// Without a voice service there are no channels, and then clients don't try to connect to one.
 struct VoiceChatChannelInfosCreator : DelayedInitSystem {
     static constexpr double PATIENCE = 10;  // seconds for a template
 
@@ -66,7 +66,8 @@ struct VoiceChatChannelInfosCreator : DelayedInitSystem {
     void TearDown() { m_routine.Stop(); }
 
 private:
-    /// One after the other: until it is renamed, a channel has the name of its template, which no two may share.
+    /// Channels are created one after the other: each has the name of its template until it is renamed, and no two
+    /// channels may have the same name.
     Engine::Routine CreateAll(std::vector<uint32_t> p_factions, std::vector<AssetReference> p_templates) {
         for (const uint32_t faction : p_factions)
             for (const AssetReference& channel : p_templates) co_await Create(faction, channel);

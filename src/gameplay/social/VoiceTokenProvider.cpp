@@ -9,7 +9,7 @@
 
 namespace Drovix::Audio::Voice {
 
-/// Signs for the sender's own user only, and only for channels of which its player is a member.
+/// Signs tokens only for the sender's own user, and only for channels of which the player is a member.
 struct VoiceTokenProvider : CommandHandler<Inputs::VoiceTokenRequest> {
     static constexpr std::chrono::hours VALIDITY{24};
 

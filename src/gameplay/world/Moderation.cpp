@@ -1,5 +1,5 @@
-// What moderators ask of a server, and what a ban does to a player. Bans live in the backend: a server learns of its
-// own moderators' bans like of all others.
+// Carries out the requests of moderators, and the effects of a ban. The backend stores the bans. A server hears from it
+// of all bans, also of those that its own moderators have made.
 #include "data/world/Moderation.h"
 
 #include "backend/api/Moderation.h"
@@ -23,7 +23,7 @@ using Backend::UserAPI::V1::User;
 using Networking::Snapshots::Authority;
 using Users::UserRef;
 
-/// BannedUsers is absent until the list was read once: an empty one would lift the bans of a restarted server.
+/// BannedUsers doesn't exist until the list was read once, because after a restart an empty list would lift all bans.
 struct BansListener final : DB::AWatcher<Api::BanEvent, BannedUsers> {
 private:
     bool IsReady() override { return DB::CanCall(DBIO(), Api::Bans::Watch); }
@@ -91,7 +91,7 @@ private:
     GroupOf<In::Game> m_banned;
 };
 
-/// A sender below that level gets no answer.
+/// The command of a sender with a lower level is ignored.
 template <class T, EUserPerms LEVEL = EUserPerms::Mod>
 class AModerationHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
@@ -152,7 +152,7 @@ private:
     DB::Routines m_requests;
 };
 
-/// For who loses a name while playing. Who arrives without one is asked like a new player.
+/// For players who lose their name while they play. A player who arrives without a name is asked like a new player.
 struct NameChangeRequiredAdder : DrovSystem {
     static constexpr auto Whom = AllOf<User>();
     static constexpr ETrigger When = ETrigger::Added;

@@ -24,7 +24,7 @@ using namespace Drovix::Serialization;
 using Networking::Snapshots::ComponentMarks;
 using Networking::Snapshots::SyncComponents;
 
-/// The mirror of what a backup keeps.
+/// The mirror of all components that a backup keeps.
 class BackupData final : public AGameContextData {
 public:
     explicit BackupData(Contexts& p_role) : AGameContextData(p_role.game, SelectionOf(p_role)) {}
@@ -40,7 +40,8 @@ private:
                 return *p_entity.Get<BackupComponentsModified>().ChangedComponents;
             },
             .Excluding = NUMBER<In::Game, ExcludeFromBackup>,
-            // Modifiers are not saved. Those of cards are applied again after a restart, and must not count twice.
+            // The values are saved without modifiers. After a restart, the modifiers of cards are applied again, and
+            // must not count twice.
             .ValueOf =
                 [&p_role](const GameEntity& p_entity, ComponentNumber p_number) {
                     return Modifiers::ModifierHelpers::GetUnmodified(p_role, p_entity, p_number);
@@ -64,7 +65,7 @@ struct WorldBackup : DrovSystem {
         StartWriting();
     }
 
-    /// With what has happened since the last one.
+    /// Writes a last backup, with all changes since the one before.
     void TearDown() {
         if (!m_writer) return;
         FinishWriting();
@@ -74,7 +75,8 @@ struct WorldBackup : DrovSystem {
     }
 
 private:
-    /// What went wrong, if anything. The file is replaced in one step: a crash leaves the old one.
+    /// Writes the backup. Returns an error, or none. The file is replaced in one step, so that a crash leaves the old
+    /// one.
     static Text LocalBackup(const std::string& p_path, const BackupData* p_data) {
         try {
             WriteDeviceFile(p_path, p_data->Serialize());
@@ -90,7 +92,7 @@ private:
     }
 
     void StartWriting() {
-        // The marks wait on their entities, so the mirror costs nothing between two backups.
+        // Changes are marked on their entities, so the mirror costs nothing between two backups.
         if (!m_backupData) m_backupData.emplace(Role());
         m_backupData->UpdateSerializableData();
         m_backupData->ReusePlacesDroppedBefore(UINT32_MAX);
@@ -111,16 +113,16 @@ private:
     }
 
     std::optional<BackupData> m_backupData;
-    std::optional<IOThreadPool<const BackupData*, Text>> m_writer;  ///< ends before what it reads
+    std::optional<IOThreadPool<const BackupData*, Text>> m_writer;  ///< must end before the data that it reads
     bool m_isWriting = false;
 };
 
-/// The next backup would overwrite what somebody may still repair.
+/// Renames the file: the next backup would overwrite it, and somebody may still want to repair it.
 static void SetAside(const std::string& p_path, const std::string& p_reason) {
     const std::string aside = p_path + ".bad." + std::to_string(std::time(nullptr));
     JDebug::LogError("The backup " + p_path + " can't be restored and is kept as " + aside + ": " + p_reason);
     std::filesystem::rename(p_path, aside);
-    // Only a file that exists is taken for a backup at the next start.
+    // Creates an empty file, because the next start uses only a file that exists.
     WriteDeviceFile(p_path, "");
 }
 

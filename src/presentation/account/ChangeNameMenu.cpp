@@ -1,4 +1,5 @@
-// A player chooses its name: the first time it plays, or because a moderator has asked for another.
+// The menu in which a player chooses a name: when it plays for the first time, or when a moderator has asked for
+// another name.
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
@@ -28,7 +29,7 @@ struct OpenChangeNameMenuHandler : CommandHandler<Players::UI::Inputs::OpenChang
     bool IsReady() override { return Config().HasUnique<MenuConfigComponent>(); }
 
     void Handle(const Players::UI::Inputs::OpenChangeNameMenu&, const Command&) override {
-        // The entity is there some ticks before its template's components.
+        // The menu's entity exists some ticks before it has the components of its template.
         if (m_menu || UI().HasUnique<ChangeNameMenu>()) return;
         m_menu = AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<MenuConfigComponent>().ChangeName);
     }
@@ -75,12 +76,12 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
         m_wantsFocus = true;
     }
 
-    /// A field keeps no focus while its menu is still on its way in.
+    /// A field can't keep the focus before its menu is fully open.
     void OnUpdate() override {
         if (Field().IsInteractable() && std::exchange(m_wantsFocus, false)) Field().SetFocus(true);
     }
 
-    /// Puts it into the form that names have. True when it may be sent.
+    /// Corrects the form of the name. True when it may be sent.
     bool CheckName() {
         if (!IsLinked()) return false;
         Field().SetText(Users::UI::NormalizedName(Field().Text()));
@@ -102,7 +103,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     }
 
     void Validate() {
-        // Enter has taken the cursor away, and the next try begins with typing.
+        // The key Enter has removed the focus, and the player must be able to type again.
         m_wantsFocus = !CheckName();
         if (m_wantsFocus || Field().IsFocused() || m_routine.IsRunning()) return;
         Role().Inputs->Create<Users::UI::Inputs::SetUserDisplayName>({Field().Text()});
@@ -121,14 +122,14 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
         }
         Group("Form").Hide();
         if (OfLocalPlayer<InFTUe>()) Role().analytics.CreateEntity().Set<Analytics::Events::FTUENamePickingEvent>(true);
-        // A cinematic closes its menu by itself.
+        // A cinematic closes the menu itself.
         if (!OfLocalPlayer<Cinematics::CinematicRef>())
             Role().Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
         else if (OfLocalPlayer<InFTUe>())
             co_await ResumeCinematic();
     }
 
-    /// Until the cinematic closes the menu.
+    /// Sends the input until the cinematic closes the menu.
     Engine::Routine ResumeCinematic() {
         co_await Engine::Seconds(0.2);
         for (;;) {

@@ -10,7 +10,7 @@ namespace Drovix::Rendering::UI {
 using Drovix::UI::DrovButtonToggle;
 
 class GraphicSettingsView final : public Views::ObjectView<UIEntity> {
-    /// The presets in their order, then the choice that picks among them.
+    /// The presets in their order, then the choice that changes the preset by itself.
     static constexpr std::array TOGGLES{"Low", "Mid", "High", "Adaptive"};
     static constexpr size_t ADAPTIVE = 3;
 

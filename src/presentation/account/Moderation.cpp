@@ -1,4 +1,4 @@
-// What a player is shown who may not play as they are.
+// Screens for players who are banned, or who need a new name.
 #include "data/world/Moderation.h"
 
 #include "core/assets/AssetsExtensions.h"
@@ -9,7 +9,7 @@
 
 namespace Drovix::Moderation::UI {
 
-/// A client knows of no ban but its own: that of its player, or the refusal of its sign-in.
+/// A client knows only its own ban: from its player's entity, or because its sign-in was refused.
 struct BannedScreenDisplayer : DrovSystem {
     void Initialize() { m_banned = Game().GetGroup(AllOf<Banned>()); }
     void Execute() {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr const char* MAIN_TEXTURE = "_BaseMap";
 
-/// Empty where the world has no pictures.
+/// The picture's address; empty when the world has no pictures.
 std::string GetUrl(const OnlinePictureSettings& p_picture) {
     using Configs::RuntimeConfigCollection;
     const auto* backend = RuntimeConfigCollection::Get<BackendConfigComponent>();
@@ -30,7 +30,7 @@ std::string GetUrl(const OnlinePictureSettings& p_picture) {
            Http::PercentEncode(p_picture.PictureName) + ".png";
 }
 
-/// Each new pixel is the mean of those that it covers.
+/// Each new pixel is the mean of the old pixels that it covers.
 Pixels Resized(const Pixels& p_source, int32_t p_side) {
     const auto covered = [p_side](int32_t p_place, int32_t p_length) {
         const int32_t first = p_place * p_length / p_side;

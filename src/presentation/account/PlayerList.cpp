@@ -1,5 +1,5 @@
-// The other players of the world, and what one can do about them. The client only decides what to offer: the server
-// checks a moderator's rights again.
+// Shows the other players of the world, with buttons for what one can do with them. The client only decides which
+// buttons to show. The server checks a moderator's rights again.
 #include <map>
 
 #include "backend/users/UserDBUtil.h"
@@ -32,7 +32,7 @@ static bool IsModerator(Contexts& p_client) {
     return user && user->GetPerms() >= Backend::UserAPI::V1::EUserPerms::Mod;
 }
 
-/// Asks before something is done.
+/// Asks for a confirmation.
 class ModerationConfirmation : public Engine::Component {
 public:
     void Show(const std::string& p_title, std::function<void()> p_onConfirm) {
@@ -56,7 +56,7 @@ private:
 };
 
 struct ModerationReasonSettings {
-    std::string Reason;  ///< as it is stored, in whatever language its button is
+    std::string Reason;  ///< the text that is stored; it doesn't depend on the language
 };
 FIELDS(ModerationReasonSettings, Reason)
 
@@ -65,7 +65,7 @@ public:
     DrovButtonToggle& Button() const { return Named<DrovButtonToggle>(Owner(), "."); }
 };
 
-/// Asks why.
+/// Asks for the reason.
 class ModerationReasons final : public ModerationConfirmation {
 public:
     void Show(const std::string& p_title, std::function<void(const std::string&)> p_onConfirm) {
@@ -102,7 +102,7 @@ FIELDS(PlayerInfoSettings, DefaultBackgroundColor, SameTeamBackgroundColor, Defa
        ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm, ForceMuteTerm,
        CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle)
 
-/// One player, with a button for each thing that can be done.
+/// Shows one player, with a button for each possible action.
 class PlayerInfoView final
     : public Engine::ComponentWith<PlayerInfoSettings, ScreenView<Views::ReactiveObjectView<GameEntity, PlayerInfo>>> {
 public:
@@ -138,7 +138,8 @@ private:
     }
     void OnRemoved(GameEntity&, Removed<PlayerInfo>) override {}
 
-    /// Mutes and the player's own team change without a change of the shown player.
+    /// This looks in each frame, because mutes and the local player's team can change without any change of the shown
+    /// player.
     void OnUpdate() override {
         if (!IsLinked() || !Entity().Has<PlayerInfo>()) return;
         auto& mute = Part<DrovButtonToggle>("Mute");
@@ -169,7 +170,7 @@ private:
                                        : m_background.value_or(Get().DefaultBackgroundColor));
     }
 
-    /// A popup may outlast this row, and the row may show somebody else by then.
+    /// A popup may stay open after this row has gone, or after it shows another player.
     template <class TInput>
     void Confirm(const LocalizedString& p_action) const {
         Part<ModerationConfirmation>("Confirmation")
@@ -233,7 +234,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         m_infos = Role().game.GetGroup(AllOf<PlayerInfo>());
     }
 
-    /// Only who is shown has a row: a world has hundreds of players.
+    /// Only visible players have a row, because a world has hundreds of players.
     void OnUpdate() override {
         const auto* user = IsLinked() ? DB::UserDBUtil::Local(Role().dB) : nullptr;
         if (!user) return;
@@ -298,7 +299,7 @@ struct OpenPlayerInfoOverlayHandler final : CommandHandler<OpenPlayerInfoOverlay
     void Handle(const OpenPlayerInfoOverlay& p_open, const Command&) override {
         constexpr float OPEN_SECONDS = 10;
         UIEntity* overlay = UI().UniqueEntity<PlayerInfoOverlay>();
-        // The last of a tick counts.
+        // Only the last command of a tick counts.
         if (!overlay || m_waiting.size() > 1) return;
         const GameEntity* asked = Game().Find<Indices::PlayerInfoUserId>(View(p_open.UserId));
         const auto* shown = overlay->TryGet<GameEntityRef>();
@@ -328,7 +329,7 @@ struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
     }
 };
 
-/// A tap on a player of one's own faction.
+/// Opens the overlay when the player taps a member of the same faction.
 class PlayerInfoOverlayOpener final : public ScreenView<Views::ObjectView<GameEntity>>, public Controls::ITouchTap {
     bool FingerTap(const Controls::WorldTouch& p_touch) override {
         if (!p_touch.IsFirstHit || !IsLinked() || !Entity().Has<Users::UserRef>()) return false;
@@ -356,7 +357,7 @@ class PlayerInfoOverlayView final : public ScreenView<DisplayableView> {
     }
 
     void FingerTap(Engine::Finger& p_finger) {
-        // A tap on a player opens or closes the overlay by itself.
+        // Taps on players are handled elsewhere: they open or close the overlay themselves.
         if (!IsVisibleSelf() || !Entity().Has<GameEntityRef>() || p_finger.IsOverInteractable) return;
         for (const Engine::Object* part = p_finger.StartElement.Get(); part; part = part->Parent())
             if (part == &Owner()) return;

@@ -1,4 +1,4 @@
-// A player's account at a glance.
+// The menu that shows a player's account.
 #include "backend/users/UserDBUtil.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"

@@ -1,4 +1,4 @@
-// The settings: the way to the controls, to our pages, and out of the account.
+// The settings menu. It leads to the controls and to our web pages, and signs the player out.
 #include "backend/api/Accounts.h"
 #include "backend/auth/AuthService.h"
 #include "backend/calls/Call.h"
@@ -73,7 +73,8 @@ class SettingsMenuView final : public ScreenView<> {
             LogoutAfter(DB::Call(Role().dBIO, Api::Users::Delete, {user->Id}, "Failed to delete the account"), this));
     }
 
-    /// Also when the menu is closed by then: the device must not keep the key of an account that is gone.
+    /// This also happens when the menu is closed meanwhile, because the device must not keep the key of a deleted
+    /// account.
     static Engine::Routine LogoutAfter(AsyncOperation<Api::Empty> p_deletion, Engine::Ref<SettingsMenuView> p_menu) {
         co_await p_deletion;
         if (!p_deletion.HasFailed())
@@ -101,7 +102,7 @@ class SocialSettingView final : public Engine::ComponentWith<SocialSettings, Scr
     void Invite() {
         Engine::Desktop::Share({Localization::LocalizedTextProvider::WithTerm(Get().InviteTerm).GetText(), {}});
         Role().analytics.CreateEntity().Add<Analytics::Events::SocialShareAppEvent>({"Profile"});
-        // A desktop has no share sheet that would show that anything has happened.
+        // A desktop has no share dialog, so the button's text shows that something has happened.
         Named<Engine::Label>(Owner(), "InviteFriends/Text")
             .SetText(Localization::LocalizedTextProvider::WithTerm(LocalizedString{"Settings.Copied"}).GetText());
     }
@@ -123,14 +124,14 @@ struct LinkSettings {
 };
 FIELDS(LinkSettings, Link)
 
-/// Beside a plain button.
+/// For the object of a plain button: a click opens a web page.
 class ClickableLink final : public Engine::ComponentWith<LinkSettings> {
     void OnStart() override {
         Named<Engine::Button>(Owner(), ".").OnClick += [this] { Engine::Desktop::OpenAddress(Get().Link); };
     }
 };
 
-/// Asks for any name, without the rules of the players' own menu. The server decides.
+/// Lets an admin enter any name, without the rules of the players' menu. The server decides.
 class AdminNameChangePanelView final : public ScreenView<> {
     static constexpr double PATIENCE_SECONDS = 2;
 

@@ -1,4 +1,4 @@
-// Whose a minion or a building is, how far a turret shoots, and which building needs help.
+// Shows the side of minions and buildings, the range of turrets, and buildings that are attacked.
 #include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
@@ -26,7 +26,7 @@ static std::optional<bool> IsAlly(GameContext& p_game, const GameEntity& p_entit
 
 struct BuildingInDangerSettings {
     std::string Image = "Danger";  ///< the child that is the marker
-    bool Tells = true;             ///< in notices too: not on a pin, which comes and goes
+    bool Tells = true;             ///< also sends notices; false on a pin, which appears again and again
 };
 FIELDS(BuildingInDangerSettings, Image, Tells)
 
@@ -56,7 +56,7 @@ class BuildingInDangerView final
         const char* name = !turret                                  ? "Your base"
                            : turret->LaneIndex < std::size(TURRETS) ? TURRETS[turret->LaneIndex]
                                                                     : "";
-        // Both sides have a turret of that name: the colour says that it is ours, as it does for who is knocked out.
+        // Both sides have a turret with that name. As in the notices about knock-outs, the colour says that it is ours.
         const std::string colored =
             NotificationsUtil::ColoredName(Localization::TermTable::Translate({name}),
                                            Role().config.Unique<Factions::FactionsConfigComponent>().AlliesColor);
@@ -76,7 +76,7 @@ struct ArenaBuildingSettings {
 };
 FIELDS(ArenaBuildingSettings, DangerZone, RangeMultiplier)
 
-/// Looks in each frame: the weapon may reach a client after its holder.
+/// This looks in each frame, because a client may get the weapon later than its holder.
 class ArenaBuildingView final : public Engine::ComponentWith<ArenaBuildingSettings, Views::ObjectView<GameEntity>> {
     void Initialize() override { m_zone = RecursiveFindChild(Owner(), Get().DangerZone); }
     void OnUpdate() override {
@@ -97,7 +97,7 @@ struct MinionSettings {
 };
 FIELDS(MinionSettings, AllyColor, EnemyColor)
 
-/// Tints all meshes below it. A tint instead of a material each keeps friend and foe in one draw call.
+/// Tints all meshes below it. With tints instead of different materials, minions of both sides are drawn in one call.
 class MinionView final : public Engine::ComponentWith<MinionSettings, Views::ObjectView<GameEntity>> {
     void Initialize() override { m_isAlly.reset(); }
     void OnUpdate() override {

@@ -1,4 +1,4 @@
-// What an NPC shows of its mind: that it has noticed somebody, and whom it faces.
+// Shows that an NPC has noticed somebody, and turns it to its target.
 #include "core/components/Components.h"
 #include "core/math/Vectors.h"
 #include "core/views/Listed.h"
@@ -81,7 +81,7 @@ struct AIFacingSettings {
 };
 FIELDS(AIFacingSettings, HipTransform, RotationSpeed)
 
-/// Turns to its target, and without one to where it goes.
+/// Turns the NPC to its target, or in the direction in which it walks.
 class AIFacingTargetView final : public Engine::ComponentWith<AIFacingSettings, Views::ObjectView<GameEntity>> {
     void Initialize() override { m_lastPlace.reset(); }
 
@@ -91,14 +91,14 @@ class AIFacingTargetView final : public Engine::ComponentWith<AIFacingSettings, 
         const Vector3 place = Owner().WorldPosition();
         const auto* faced = Entity().TryGet<AIFacingTarget>();
         const GameEntity* target = faced ? Role().game.Find<Indices::Id>(faced->EntityRef) : nullptr;
-        // A tree doesn't say when it is done with a target.
+        // A tree doesn't tell when it no longer fights a target, so a knocked-out one is ignored here.
         const bool isFought = target && !target->Has<Combat::Damages::KnockedOut>();
         const Vector3 moved = place - std::exchange(m_lastPlace, place).value_or(place);
         const Vector3 way =
             VectorExtension::SetY(isFought ? WorldTransformComputer::GetWorldPosition(target) - place : moved, 0);
         if (way.SqrLength() > 1e-6f && !Entity().Has<Combat::Damages::KnockedOut>())
             m_wanted = Quaternion::LookRotation(way);
-        // From its own memory: an animator writes the bone anew in each frame.
+        // The turn is remembered here, because an animator overwrites the bone in each frame.
         if (const float angle = Angle(m_turn, m_wanted); angle > 0.01f)
             m_turn = Slerp(m_turn, m_wanted, Get().RotationSpeed * RADIANS_TO_DEGREES * Engine::FrameSeconds() / angle);
         m_hip->SetWorldRotation(m_turn);

@@ -135,7 +135,7 @@ void AudioClip::PoolActivate() {
 
 void AudioClip::PoolDispose() {
     Stop();
-    SetLoop(false);  // or the next one who plays it once would hear it for ever
+    SetLoop(false);  // the clip will be used again, and must not loop then
     AttachToTransform(nullptr);
     m_source->Owner().SetActive(false);
 }

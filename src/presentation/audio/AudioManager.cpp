@@ -18,10 +18,10 @@ static EPoolingType PoolingOf(EAudioGroupName p_group) {
     return isFrequent ? EPoolingType::Pool : EPoolingType::OneShot;
 }
 
-/// The clips that are handed out, and those that wait to be.
+/// The clips that are in use, and those that wait to be used again.
 class AudioManager::Clips final : public Engine::Component {
 public:
-    /// A new one after the end of all scenes, which takes the clips with it.
+    /// When all scenes have ended, the clips are gone too, and this makes a new instance.
     static Clips& Instance() {
         static auto& instance = *new Engine::Ref<Clips>;
         if (!instance) {
@@ -42,7 +42,7 @@ public:
         return m_clips.back();
     }
 
-    /// That another one, in both ears like this one, starts in the same moment.
+    /// True when another clip of the same sound starts at the same moment, and both are heard equally in both ears.
     bool IsStarting(const AudioClip& p_clip) const {
         return p_clip.Asset().SpatialBlend == 0 && std::ranges::any_of(m_clips, [&](const Clip& p_other) {
                    return p_other->Key() == p_clip.Key() && p_other->IsPlaying() && p_other->Time() == 0;
@@ -84,7 +84,7 @@ AudioManager::Clip AudioManager::Instantiate(const AssetReference& p_sound, cons
 
 AudioManager::Clip AudioManager::Play(const AssetReference& p_sound, const SoundPlace& p_place) {
     Clip clip = Instantiate(p_sound, p_place);
-    // Two notifications at once would only be twice as loud.
+    // Two equal notifications at the same time would only be twice as loud.
     if (!Clips::Instance().IsStarting(*clip)) clip->Play();
     return clip;
 }
@@ -128,7 +128,7 @@ static std::unique_ptr<Engine::Speakers> g_speakers;
 void EngineAudioGroup::Init() {
     if (!Overlaps(CLIOptions::Target(), ETarget::Client) || CLIOptions::IsBot()) return;
     SoundLibrary::Preload();
-    // Nobody sits in front of a client that runs off screen.
+    // Nobody listens to a client that runs without a window.
     const char* screen = std::getenv("SDL_VIDEODRIVER");
     const bool isUnattended = screen && std::string_view(screen) == "offscreen" && !std::getenv("SDL_AUDIODRIVER");
     if (!isUnattended) g_speakers = std::make_unique<Engine::Speakers>();

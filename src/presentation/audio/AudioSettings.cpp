@@ -51,7 +51,8 @@ struct AudioSettingsEntityCreator : DelayedInitSystem {
     void Setup() override { Game().ReplaceUnique(LoadAudioSettings(Config().Unique<AudioConfigComponent>())); }
 };
 
-/// Each tick, not only after a change: what it writes to may come later than the settings.
+/// This runs in each tick, not only after a change, because the components to which it writes may be created later than
+/// the settings.
 struct AudioSettingsApplier : DrovSystem {
     static constexpr auto Whom = AllOf<AudioSettingsComponent>();
     void Update(GameEntity& p_entity) {
@@ -109,7 +110,8 @@ class AudioListenerVolumeView final : public Views::ReactiveObjectView<GameEntit
 
 namespace Voice {
 
-/// The game is silent without the focus, and while it has voice channels of which none can be heard.
+/// The game is silent when its window doesn't have the focus, and while it has voice channels but can't hear any of
+/// them.
 struct VoiceGameVolumeDucker : DrovSystem {
     static constexpr float DefaultVolume = 1;
 
@@ -127,7 +129,7 @@ private:
     void Silence(bool) {
         if (!Game().HasUnique<AudioListenerVolume>()) return;
         Game().ReplaceUnique<AudioListenerVolume>({0});
-        Engine::AudioListener::Volume = 0;  // now: a device may run no further tick in the background
+        Engine::AudioListener::Volume = 0;  // set at once: a device may run no further tick in the background
     }
 };
 

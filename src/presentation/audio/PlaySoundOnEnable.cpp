@@ -6,11 +6,11 @@ namespace Drovix::Audio {
 struct SoundOnEnable {
     AssetReference SoundAsset;
     bool Loop = true;
-    bool Localized = true;  ///< it follows its object either way: only the asset's SpatialBlend makes it flat
+    bool Localized = true;  ///< has no effect: whether the place is heard depends on the asset's SpatialBlend
 };
 FIELDS(SoundOnEnable, SoundAsset, Loop, Localized)
 
-/// Sounds from its object while that is enabled.
+/// Plays a sound at its object while the object is enabled.
 struct PlaySoundOnEnable final : Engine::ComponentWith<SoundOnEnable> {
     void OnEnable() override {
         if (!m_soundClip) {
@@ -21,7 +21,7 @@ struct PlaySoundOnEnable final : Engine::ComponentWith<SoundOnEnable> {
         }
         m_isDue = true;
     }
-    /// Not in OnEnable: the clip's object lies below this one, and may be enabled only after it.
+    /// The sound doesn't start in OnEnable, because the clip's object is below this one, and may be enabled later.
     void OnUpdate() override {
         if (std::exchange(m_isDue, false) && !m_soundClip->IsPlaying()) m_soundClip->Play();
     }

@@ -38,7 +38,8 @@ Library& TheLibrary() {
     return library;
 }
 
-/// Here and now, for a caller needs its group at once. The files are small, and a client reads them at its start.
+/// Reads the file at once, because the caller needs the sound's group now. The files are small, and a client reads them
+/// when it starts.
 void Read(const std::string& p_key) {
     Library& library = TheLibrary();
     try {

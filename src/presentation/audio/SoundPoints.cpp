@@ -1,4 +1,4 @@
-// Sounds that belong to places: points, and zones that sound while the local player is in them.
+// Sounds that belong to places: points, and zones whose sound plays while the local player is in them.
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
@@ -34,7 +34,7 @@ struct AAudioZoneSystem : DrovSystem {
     bool IsReady() const { return Game().Is<LocalPlayer>(); }
 
 protected:
-    /// Of the local player with that zone; null outside.
+    /// The entity that relates the local player to the zone; null when the player is outside.
     const GameEntity* RelationWith(const GameEntity& p_zone) const {
         const uint32_t player = Game().UniqueEntity<LocalPlayer>()->Get<Id>().Value;
         return Game().Find<Indices::EntityInZone>({p_zone.Get<Id>().Value, player});
@@ -72,7 +72,7 @@ struct AudioZoneVolumeUpdater : AAudioZoneSystem {
     }
 };
 
-/// Doesn't add up over the ticks: the system before it writes the unblocked factor each time.
+/// The blocking doesn't add up over the ticks, because the system before this one writes the original factor each time.
 struct BlockingAudioZoneApplier : AAudioZoneSystem {
     static constexpr auto Whom = AllOf<AudioZone, AudioVolumeModifier>();
     void UpdateAll(GameEntities p_zones) {
@@ -120,7 +120,7 @@ private:
     float m_volumeFactor = 1;
 };
 
-/// Silent until it is told how deep the player is inside.
+/// The sound is silent until the view knows how far inside the player is.
 struct AudioZoneView final : AudioPointView {
     AudioZoneView() : AudioPointView(0) {}
 };

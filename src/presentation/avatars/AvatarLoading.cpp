@@ -1,4 +1,4 @@
-// On a client: from the backend's records to the looks of entities, and whether its player sees itself.
+// On a client: turns the backend's records into the looks of entities, and decides whether the player sees itself.
 #include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
@@ -30,7 +30,8 @@ private:
         return cached && cached->Has<Record>() ? cached->Share<Record>() : Shared<Record>();
     }
 
-    /// A record that changes meanwhile starts no load of its own, so this one goes on until it has the newest.
+    /// A record that changes during the load doesn't start another load, so this one continues until it has the newest
+    /// record.
     Engine::Routine Load(EntityHandle<GameEntity> p_entity) {
         while (const Shared<Record> record = RecordOf(*p_entity.Get())) {
             const auto avatar = DB::AvatarDBUtil::LoadDBAsync(*record);

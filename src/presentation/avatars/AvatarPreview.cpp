@@ -12,7 +12,7 @@ namespace Drovix::Avatars {
 
 using Engine::Object;
 
-/// Deep below the ground, and for each stage a place that the cameras of the others don't reach.
+/// Each stage has a place deep below the ground, so far from the others that their cameras don't see it.
 static Vector3 NextStagePlace() {
     static uint8_t stages = 0;
     return {(stages++ % 16) * 20.f, -500, 0};
@@ -51,7 +51,7 @@ void AvatarPreview::CreateStage(const Object& p_template) {
     FaceTheSun();
 }
 
-/// The stage has the light of the world, so it is turned to where that is best.
+/// The world's sun also lights the stage, so the stage is turned to get the best light.
 void AvatarPreview::FaceTheSun() const {
     constexpr float OFF_CENTER = 25;
     const Engine::DirectionalLight* sun = Engine::DirectionalLight::Sun();

@@ -20,7 +20,7 @@ namespace {
 
 constexpr std::string_view SHADOW_BLENDSHAPE_KEY = "Feminine", SHADOW_PROPERTY = "_VertexShadowStrength";
 
-/// Carries a movement over from one body to the next.
+/// Keeps the state of a movement when an avatar gets a new body.
 class AnimatorBackup {
 public:
     explicit AnimatorBackup(Animator* p_animator) {
@@ -98,10 +98,11 @@ void AvatarRenderer::Start(Request p_request) {
 
 Engine::Routine AvatarRenderer::Build(Request p_request) {
     const bool isDressed = p_request.IsFull && !p_request.IgnoresItems;
-    // The old body stays meanwhile, so that trying on a new item doesn't make the avatar blink.
+    // The old body stays until the new one is ready, so that the avatar doesn't flicker when the player tries on an
+    // item.
     for (;; co_await Engine::NextFrame()) {
         const bool hasItems = !isDressed || AreModelsLoaded(m_mergedAvatar);
-        // Its bones and materials come with its models, which the catalogue names as its dependencies.
+        // The catalogue names the body's models as its dependencies, so its bones and materials are loaded with it.
         if (LoadForGood(p_request.Template).IsDone() && hasItems) break;
     }
     const AnimatorBackup backup(BodyAnimator());
@@ -118,7 +119,7 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
     OnBodyCreated.Invoke(p_request.IgnoresItems);
     if (!p_request.IgnoresItems) ApplySkin();
     if (!p_request.IsFull) {
-        // It wears nothing, but its sleeves are those of what the avatar wears.
+        // The first-person arms wear no items, but they show the sleeves of the avatar's clothes.
         for (const auto& [item, color] : m_mergedAvatar.Items)
             if (item) ApplyColor(*item, color);
         co_return;
@@ -164,7 +165,7 @@ void AvatarRenderer::ApplyColor(const Item& p_item, int32_t p_color) {
 }
 
 void AvatarRenderer::ApplyItems() {
-    // Colours first: the material of a head or a nose takes that of another part.
+    // Colours come first, because the material of a head or a nose uses the colour of another part.
     for (const auto& [item, color] : m_mergedAvatar.Items) {
         if (!item) continue;
         ApplyColor(*item, color);
@@ -224,7 +225,7 @@ const Customization* AvatarRenderer::GetItem(EBodyPart p_part) const {
 void AvatarRenderer::SetAvatarDeformation(std::string_view p_key, float p_value) {
     const Engine::RenderMesh* mesh = m_bodyRenderer ? m_bodyRenderer->GetMesh().get() : nullptr;
     if (!mesh) return;
-    // A record is another player's word: with a huge weight, its body would fill everybody's screen.
+    // The value may come from another player: with a huge weight, that player's body would fill everybody's screen.
     const float value = std::isfinite(p_value) ? Clamp(p_value, 0, 1) : 0;
     const auto shape = std::ranges::find_if(mesh->BlendShapes, [&](const Engine::BlendShape& p_shape) {
         return AvatarUtility::ProcessDeformableKey(p_shape.Name) == p_key;
@@ -244,7 +245,7 @@ struct AvatarGroupSettings {
 };
 FIELDS(AvatarGroupSettings, AutoLoad)
 
-/// One switch for all renderers below it.
+/// Switches all renderers below it on or off.
 class AvatarRendererGroup final : public Engine::ComponentWith<AvatarGroupSettings> {
     void OnStart() override {
         for (AvatarRenderer* renderer : Owner().FindAllBelow<AvatarRenderer>(Engine::ESearch::All))
@@ -263,7 +264,7 @@ struct OptionalAvatarSettings {
 };
 FIELDS(OptionalAvatarSettings, MinQuality)
 
-/// A figure that is only decoration, and left out on slow devices.
+/// A figure that is only decoration. Slow devices leave it out.
 class OptionalAvatar final : public Engine::ComponentWith<OptionalAvatarSettings> {
     void OnStart() override { OnUpdate(); }
     void OnUpdate() override {

@@ -40,7 +40,7 @@ void AvatarView::OnUnlinked() {
 }
 
 void AvatarView::OnUpdate() {
-    // Who watches a cinematic is parked in the middle of its stage.
+    // A player who watches a cinematic waits in the middle of its stage, and must be hidden.
     if (m_renderer && IsLinked() && Entity().Has<Cinematics::CinematicRef>() != m_isOffStage)
         m_renderer->Owner().SetActive(std::exchange(m_isOffStage, !m_isOffStage));
     if (m_renderer && IsFirstPerson()) FollowCamera();
@@ -72,7 +72,7 @@ void AvatarView::Apply() {
 void AvatarView::SetMode(EMode p_mode) {
     const EMode before = std::exchange(m_mode, p_mode);
     if (before == p_mode) return;
-    // The other body may take some frames to load, in which the camera would sit inside of this one.
+    // The other body may need some frames to load. Hide the present one, because the camera would be inside it.
     if (auto* body = m_renderer->BodyRenderer()) body->SetEnabled(false);
     Engine::Object& avatar = m_renderer->Owner();
     avatar.SetName(IsFirstPerson() ? "LocalPlayerAvatar" : "Avatar");
@@ -87,7 +87,7 @@ void AvatarView::SetMode(EMode p_mode) {
     if (IsFirstPerson()) FollowCamera();
 }
 
-/// The camera may come later than the avatar.
+/// The camera may be created later than the avatar.
 void AvatarView::FollowCamera() {
     const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
     Engine::Object& avatar = m_renderer->Owner();

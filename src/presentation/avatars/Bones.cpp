@@ -104,7 +104,8 @@ AttachedBoneMagnet* BoneMagnetAttacher::Attach(Object& p_item, EDummyType p_targ
     }
     const Avatars::Bone& bone = m_bones.at(p_target);
     Object& item = p_createCopy ? p_item.Clone() : p_item;
-    // From one hand to the other, it must not remember the first as the place where it came from.
+    // When an item moves from one hand to the other, the first hand must not be remembered as the item's original
+    // parent.
     if (item.Parent() != bone.Transform.Get()) Detach(item, false);
     if (!bone.Attach(item)) return nullptr;
     auto& magnet = Engine::Ensure<AttachedBoneMagnet>(item);

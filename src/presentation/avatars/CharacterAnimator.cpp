@@ -124,7 +124,7 @@ void CharacterAnimator::SetRandomIdle() {
 }
 
 void CharacterAnimator::UpdateEmoteLayers() {
-    // A body that comes, or is shown again, is told everything then.
+    // A body gets all values when it appears or is shown again, so a hidden body needs none now.
     if (!m_bodyAnimator || !m_bodyAnimator->Owner().IsActiveInScene()) return;
     if (!IsAnimatorValid()) return JDebug::LogError("CharacterAnimator is not valid for " + Owner().Name());
     const std::string_view name = m_isDead ? EMOTE_DEATH : IsEmpty(m_emote) ? EMOTE_DEFAULT_STATE : View(m_emote);
@@ -154,7 +154,7 @@ void AvatarAnimator::OnAwake() {
 
 void AvatarAnimator::OnBodyCreated(bool) {
     SetBodyAnimator(m_avatar->BodyAnimator());
-    // A later body goes on where the one before was.
+    // Later bodies continue the movement of the one before.
     if (!std::exchange(m_hadBody, true)) SetRandomIdle();
 }
 
@@ -171,7 +171,7 @@ void AvatarAnimator::OnLateUpdate() {
     }
 }
 
-/// Around an axis of the whole avatar: a pose that twists the spine must not make a look down go sideways.
+/// The axis belongs to the whole avatar. Otherwise a look down would go sideways in poses that twist the spine.
 void AvatarAnimator::Turn(std::string_view p_bone, Vector3 p_axis, float p_degrees) const {
     const Bone* bone = p_degrees != 0 ? m_avatar->Skeleton().TryGetBone(p_bone) : nullptr;
     if (!bone) return;

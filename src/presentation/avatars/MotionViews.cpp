@@ -1,4 +1,4 @@
-// How a character is seen to turn and walk, and heard to.
+// Shows how a character turns and walks, and plays its steps.
 #include <cmath>
 
 #include "core/components/Components.h"
@@ -15,11 +15,11 @@ namespace Drovix::Avatars {
 
 using Transforms::Rotation;
 
-/// On the avatar's own object.
+/// Turns the avatar's own object.
 class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Rotation, AvatarRotation> {
     void OnChanged(GameEntity&, const Rotation&) override { Show(); }
     void OnChanged(GameEntity&, const AvatarRotation&) override { Show(); }
-    // A player's pitch is on its head, whose changes this entity doesn't hear of.
+    // This runs in each frame, because a player's pitch is on its head, and this view doesn't hear of changes there.
     void OnUpdate() override { Show(); }
 
     static float Wrapped(float p_degrees) { return std::remainder(p_degrees, 360.f); }
@@ -50,7 +50,7 @@ class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Ro
 
 namespace Drovix::Animations {
 
-/// Motion changes in ticks, the walk follows it smoothly.
+/// Motion changes only in ticks, so the animation follows it smoothly.
 class MotionView final : public Views::ObjectView<GameEntity> {
     static constexpr float FOLLOWING = 5;  ///< shares of the difference a second
 
@@ -68,7 +68,7 @@ struct FootstepSettings {
 };
 FIELDS(FootstepSettings, FootstepSoundAsset, SideCurve, ForwardCurve)
 
-/// Looks in every frame: a steady walk raises no event.
+/// This looks in every frame, because a steady walk causes no events.
 class MotionAudioView final : public Engine::ComponentWith<FootstepSettings, Views::ObjectView<GameEntity>> {
     void OnUpdate() override {
         const Motion* motion = IsLinked() ? Entity().TryGet<Motion>() : nullptr;

@@ -1,4 +1,4 @@
-// What the simulation says of a character, passed on to its facade; and the button that makes it crouch.
+// Passes the simulation's data about a character to its CharacterAnimator. Also has the button for crouching.
 #include "core/views/Listed.h"
 #include "engine/animation/Clip.h"
 #include "engine/ui/Image.h"
@@ -54,7 +54,7 @@ struct CrouchButtonSettings {
 };
 FIELDS(CrouchButtonSettings, CrouchColor, StandColor, CrouchSprite, StandSprite)
 
-/// Shows what a press would do.
+/// The button shows what a press would do.
 class CrouchBtnView final
     : public Engine::ComponentWith<CrouchButtonSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
     void OnStart() override {

@@ -1,4 +1,4 @@
-// Camera entities on the engine's cameras.
+// Views that apply camera entities to the engine's cameras.
 #include <algorithm>
 
 #include "core/components/TransformComponents.h"
@@ -20,7 +20,7 @@ static Engine::Camera& CameraOn(const Engine::Object& p_object) {
 }
 
 class CameraView final : public Views::ReactiveObjectView<GameEntity, Camera, ActiveCamera> {
-    /// Nobody sees the world behind the loading screen: drawing it would only slow the loading down.
+    /// Nobody sees the world behind the loading screen, and drawing it would only make loading slower.
     static constexpr float FAR_WHILE_LOADING = 11;
 
     void OnChanged(GameEntity&, const Camera& p_camera) override {
@@ -80,7 +80,7 @@ class LayerCullingView final : public Views::ReactiveObjectView<GameEntity, Laye
 
         uint32_t mask = p_culling.CullUnaddedLayers ? 0 : ~0u;
         std::array<float, 32> distances{};
-        // Backwards: of two entries for one layer the first holds.
+        // The loop goes backwards, so that the first entry counts if a layer has two.
         for (size_t i = std::min(p_culling.LayerNames.size(), p_culling.LayerClipDistances.size()); i-- > 0;) {
             const std::string_view name = View(p_culling.LayerNames[i]);
             const int32_t layer = Engine::LayerNamed(name);
@@ -98,7 +98,7 @@ class LayerCullingView final : public Views::ReactiveObjectView<GameEntity, Laye
     }
 };
 
-/// Tilts the object only: the entity keeps following the head.
+/// Tilts only the object. The entity still follows the head.
 class CameraShakeView final : public Views::ObjectView<GameEntity> {
     void OnLateUpdate() override {
         if (!IsLinked() || !Entity().Has<CameraShake>() || !Entity().Has<Transforms::Rotation>()) return;

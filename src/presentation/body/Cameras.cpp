@@ -1,4 +1,5 @@
-// The client has one camera of each type. Who wants another than the first-person one asks for it in every tick.
+// The client has one camera of each type. To use another camera than the first-person one, a system asks for it in
+// every tick.
 #include "data/body/Cameras.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@
 
 namespace Drovix::Cameras {
 
-/// Waits for the loading screen, so that nobody sees the world being put together.
+/// Waits for the loading screen, so that players don't see how the world is built.
 struct CameraSpawner final : DelayedInitSystem {
     bool IsReady() override {
         const UIEntity* screen = UI().UniqueEntity<UI::LoadingScreen>();
@@ -67,7 +68,7 @@ struct CameraFlagSetter : DrovSystem {
     }
 };
 
-/// The first-person camera is the local player's eyes, or the lens of the photo camera in its hands.
+/// Puts the first-person camera to the local player's eyes, or to the lens of the photo camera in its hands.
 struct FPSCameraFollow : DrovSystem {
     static constexpr auto Whom = AllOf<FPSCamera, Transforms::FollowPosition>();
 

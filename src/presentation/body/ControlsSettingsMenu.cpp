@@ -1,4 +1,5 @@
-// Speeds and smoothing go to the server as inputs, so that it and the prediction agree; fields of view stay here.
+// Speeds and smoothing are sent to the server as inputs, so that server and prediction use the same values. Fields of
+// view stay on the client.
 #include <array>
 #include <cmath>
 
@@ -31,7 +32,8 @@ struct ControlsSettingsMenuOpener : CommandHandler<Controls::UI::Inputs::OpenCon
 
     void Handle(const Controls::UI::Inputs::OpenControlsSettingsMenu&, const Command&) override {
         if (UI().Is<ControlsSettingsMenu>()) return;
-        // Flagged now: the template takes some ticks, and a second click must not open a second menu.
+        // The flag is set at once, because the template needs some ticks to load, and a second click must not open a
+        // second menu.
         AddEntityTemplateInstance(UI().CreateEntity(),
                                   Config().Unique<Drovix::UI::MenuConfigComponent>().ControlsSettings)
             .Set<ControlsSettingsMenu>(true);
@@ -54,7 +56,8 @@ enum class ESetting : uint8_t {
 VALUES(ESetting, ForwardSpeed, BackwardSpeed, SideSpeed, JoystickSmoothing, XRotationSpeed, YRotationSpeed,
        RotationSmoothing, SwipeThreshold, DefaultFov, SlingshotFov)
 
-/// Shows the local player as it is without modifiers: who opens the menu while crouching must not save half its speed.
+/// Shows the local player's values without modifiers: a player who opens the menu while crouching must not save half
+/// the speed.
 class ControlsSettingsView final : public Views::ObjectView<GameEntity> {
     using enum ESetting;
     static constexpr size_t COUNT = static_cast<size_t>(SlingshotFov) + 1;

@@ -1,4 +1,5 @@
-// Scenery that vanishes when something runs into it, and is back a while after. Each process has its own.
+// Scenery that disappears when something runs into it, and comes back after a while. Each process has its own state of
+// it.
 #include "core/base/CoroutineRunner.h"
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
@@ -8,7 +9,7 @@
 
 namespace Drovix::Physics {
 
-/// Beside a trigger box, on the item's object or below it.
+/// Stands on the object of a trigger box: the item's own object, or one below it.
 class DestructibleItemCollider final : public Engine::Component {
 public:
     JAction<Engine::Collider&> TriggerEnter, TriggerExit;
@@ -22,12 +23,12 @@ private:
 };
 
 struct DestructibleSettings {
-    Drovix::LayerMask LayerMask{1 << 19};  ///< what destroys it
-    float RespawnDelay = 30;               ///< seconds after that has left
+    Drovix::LayerMask LayerMask{1 << 19};  ///< the layers of things that destroy it
+    float RespawnDelay = 30;               ///< seconds after those things have left
 };
 FIELDS(DestructibleSettings, LayerMask, RespawnDelay)
 
-/// Hides the renderers on its object and below it.
+/// Hides the renderers of its object and of all objects below it.
 class DestructibleItem final : public Engine::ComponentWith<DestructibleSettings> {
     void OnStart() override {
         auto* collider = Owner().FindBelow<DestructibleItemCollider>();

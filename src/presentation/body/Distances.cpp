@@ -1,5 +1,5 @@
-// How far things are from the local player, and how far from the middle of its view. Written only after a real change:
-// pins listen to both.
+// Measures the distance of entities from the local player, and their angle from the middle of its view. It writes only
+// real changes, because pins listen to both values.
 #include <cmath>
 
 #include "core/systems/Scheduled.h"

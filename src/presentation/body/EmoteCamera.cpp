@@ -1,4 +1,4 @@
-// During an emote the player sees itself, from a camera that a finger leads around it.
+// During an emote, the player sees itself. A finger can move the camera around it.
 #include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
@@ -69,7 +69,7 @@ struct EmoteCameraRotationUpdate : AEmoteCameraSystem {
     }
 
 private:
-    static constexpr float OWN_GROUND = 0.5f;  ///< metres: what the player stands on is no obstacle
+    static constexpr float OWN_GROUND = 0.5f;  ///< metres: the ground under the player is no obstacle
 
     Vector3 BeforeObstacles(Vector3 p_wanted, Vector3 p_feet) const {
         if (!Config().HasUnique<Physics::LayersConfigComponent>()) return p_wanted;

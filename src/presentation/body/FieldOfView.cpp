@@ -1,4 +1,5 @@
-// The first-person camera's field of view moves by equal steps to the most urgent wish, or back to its usual one.
+// Changes the field of view of the first-person camera in equal steps: to the modifier with the highest priority, or
+// back to the usual angle.
 #include <cmath>
 #include <limits>
 
@@ -24,7 +25,7 @@ struct FoVModifiersApplier : DrovSystem {
         const FoVModifier wish = MostUrgent();
         const float now = p_camera.Get<Camera>().FoV;
         if (IsNear(p_camera.Has<FoVTransition>() ? p_camera.Get<FoVTransition>().TargetFoV : now, wish.FoV)) return;
-        // No division for a duration of 0: the way may be 0 as well.
+        // Don't divide by a duration of 0, because the difference may be 0 too.
         const float step = wish.Duration.Ticks > 0 ? std::abs(wish.FoV - now) / wish.Duration.Ticks
                                                    : std::numeric_limits<float>::infinity();
         p_camera.Replace<FoVTransition>({wish.FoV, step});

@@ -1,4 +1,4 @@
-// The stick appears under the finger that lands in the lower left of the screen. The walking keys work through it too.
+// The stick appears where a finger touches the lower left of the screen. The keys for walking move it too.
 #include <algorithm>
 #include <cmath>
 
@@ -19,8 +19,8 @@ using namespace Engine;
 
 struct JoystickSettings {
     Vector2 DefaultParentNormalizedPosition{0.1f, 0.1f};
-    float ZoneRadius = 0.8f;      ///< screen widths from the lower left corner, in which it takes a finger
-    Vector2 CorrectionDistances;  ///< shares of the screen: pushed inwards, it creeps this far from the edges
+    float ZoneRadius = 0.8f;      ///< the stick takes fingers up to so many screen widths from the lower left corner
+    Vector2 CorrectionDistances;  ///< shares of the screen: it can be pushed this far from the edges
     Times::Duration CorrectionDuration{30};
     float BackgroundMinSize = 100, BackgroundDefaultSize = 110;
     float BackgroundAnimationScale = 1.1f, BackgroundAnimationDuration = 0.3f;
@@ -31,7 +31,7 @@ FIELDS(JoystickSettings, DefaultParentNormalizedPosition, ZoneRadius, Correction
        BackgroundMinSize, BackgroundDefaultSize, BackgroundAnimationScale, BackgroundAnimationDuration,
        HandleDefaultColor, HandleMaxColor, BackgroundDefaultColor, BackgroundMaxColor)
 
-/// On an object that fills the screen, above a "Stick" with a "Background" and a "Handle".
+/// Its object fills the screen, and has a "Stick" with a "Background" and a "Handle" below it.
 class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectView<UIEntity>> {
     void Initialize() override {
         m_stick = Named<RectTransform>(Owner(), "Stick");
@@ -77,7 +77,7 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
         return nullptr;
     }
 
-    /// Z and Q are where French keyboards have them.
+    /// Z and Q are included for French keyboards.
     static Vector2 KeysDirection() {
         using enum EKey;
         using Input::IsHeld;
@@ -117,7 +117,7 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
         m_stick->SetAnchoredPosition({});
     }
 
-    /// In radii of the background.
+    /// p_offset is in radii of the background.
     void Tilt(Vector2 p_offset) {
         const Vector2 value = p_offset / std::max(p_offset.Length(), 1.f);
         const float tilt = value.Length();
@@ -143,7 +143,8 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
 
     float Radius() const { return Get().BackgroundMinSize / 2; }
 
-    /// At once: a slow frame has several ticks, in which its first motion would turn the head.
+    /// The stick must take the finger at once: a slow frame has several ticks, and the finger's first movement would
+    /// turn the head.
     const JListener<Finger&> m_onFingerDown{[this](Finger&) {
         if (IsLinked() && IsDisplayed()) TakeFinger();
     }};

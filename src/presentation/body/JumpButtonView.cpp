@@ -6,7 +6,8 @@
 
 namespace Drovix::Controls {
 
-/// Shows the local player, above a button named "Jump". One press is one jump; in the air it waits for the landing.
+/// Shows the local player, above a button named "Jump". One press makes one jump. A press in the air waits for the
+/// landing.
 class JumpButtonView final : public Views::ObjectView<GameEntity> {
     static constexpr Engine::EKey KEY = Engine::EKey::Space;
 
@@ -23,7 +24,7 @@ class JumpButtonView final : public Views::ObjectView<GameEntity> {
         m_jumpButton->OnFingerUp -= {this, &JumpButtonView::CancelJump};
     }
 
-    /// The key is a finger on the button too, up to a tick later: that must not be a second jump.
+    /// The key also presses the button, up to a tick later. That must not cause a second jump.
     void StartJump() { m_shouldJump = m_shouldJump || !Engine::Input::IsHeld(KEY); }
     void CancelJump() { m_shouldJump = false; }
 

@@ -1,4 +1,5 @@
-// Once a tick the stick and the looking finger become inputs, each averaged over its last ticks.
+// In each tick, the values of the stick and of the finger that looks around are sent as inputs. Both are averages of
+// the last ticks.
 #include <algorithm>
 
 #include "core/collections/Average.h"

@@ -1,4 +1,4 @@
-// What a client sees of a player's body.
+// Views of a player's body on clients.
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -51,7 +51,7 @@ class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, 
         if (state == EJumpState::Grounded) ShakeCamera(Get().Impact);
     }
 
-    /// Slower than a metre a second, a small step is no fall and a jump is not over.
+    /// Below a metre a second, a small step doesn't count as a fall, and a jump is not over yet.
     EJumpState StateNow() const {
         using enum EJumpState;
         if (Entity().Is<PlayerControllerGrounded>() || !Entity().Has<PlayerControllerVelocity>()) return Grounded;
@@ -69,7 +69,8 @@ class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, 
     EJumpState m_currentJumpState = EJumpState::Grounded;
 };
 
-/// In a frame between two ticks the own body goes on by half a tick. Only objects move: the next tick puts them back.
+/// In a frame between two ticks, the player's own body moves on by half a tick. Only the objects move, and the next
+/// tick puts them back.
 class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity> {
     void OnLateUpdate() override {
         const GameUpdate* loop = GameUpdate::Instance();
@@ -90,7 +91,7 @@ class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity>
         const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
         if (!camera || !Entity().Is<Swipping>() || !Entity().Has<SwipeBuffer>()) return;
         const auto& swipes = *Entity().Get<SwipeBuffer>().Buffer;
-        // As if the finger stopped now: turning too far and back would be seen.
+        // Assume that the finger stops now, because players would see it if the view turned too far and back.
         Vector2 expected;
         for (const Vector2 swipe : swipes) expected += swipe / static_cast<float>(swipes.Count() + 1);
         const auto turn = ControlsUtility::TryGetSwipeRotations(Entity(), expected);
@@ -98,8 +99,9 @@ class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity>
         Owner().SetWorldRotation(Quaternion::FromAxisAngle(UP, turn->Yaw / 2) * Owner().WorldRotation());
         Engine::Object& eyes = camera->Owner();
         eyes.SetLocalRotation(eyes.LocalRotation() * Quaternion::FromAxisAngle(RIGHT, turn->Pitch / 2));
-        // Replaced, so that their views are told in the next tick even when it turns nothing: the finger has stopped,
-        // or the head is at its limit. The controller walks where the body's object faces.
+        // The components are replaced by themselves, so that their views put the objects back in the next tick, even if
+        // that tick turns nothing. That happens when the finger has stopped, or when the head is at its limit. It
+        // matters because the controller walks in the direction of the body's object.
         for (GameEntity* entity : {&Entity(), Role().game.UniqueEntity<Cameras::FPSCamera>()})
             if (entity && entity->Has<Transforms::Rotation>()) entity->Put(entity->Share<Transforms::Rotation>());
     }

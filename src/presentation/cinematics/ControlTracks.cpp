@@ -1,4 +1,4 @@
-// The tracks by which a sequence acts on the game: it pauses itself, opens screens, and has avatars drawn finer.
+// Tracks with which a sequence controls the game: it can pause itself, open screens, and draw avatars with more detail.
 #include "data/cinematics/Timeline.h"
 
 #include "core/life/TimeHelpers.h"
@@ -24,7 +24,7 @@ struct CinematicInputControlAsset : TimelineClip {
 };
 FIELDS(CinematicInputControlAsset, TIMELINE_CLIP_FIELDS, CinematicInput)
 
-/// Each clip pauses once: the cinematic remembers the one that it was last resumed from.
+/// Each clip pauses only once, because the cinematic remembers the last pause from which it was resumed.
 class CinematicInputTrack final : public GameTrack<CinematicInputControlAsset> {
     void Show() override {
         const CinematicInputControlAsset* clip = Top();
@@ -56,7 +56,7 @@ class AvatarsLodTrack final : public GameTrack<AvatarsLodControlAsset> {
         m_hasChangedIt = true;
     }
 
-    /// To that of the present preset, which may be another one by now.
+    /// Restores the value of the present preset, which may have changed meanwhile.
     void Release() override {
         if (!std::exchange(m_hasChangedIt, false) || !Client().game.HasUnique<GraphicSettings>()) return;
         const Rendering::EGraphicQuality quality = Client().game.Unique<GraphicSettings>().Quality;
@@ -77,7 +77,7 @@ struct OverlayControlAsset : TimelineClip {
 };
 FIELDS(OverlayControlAsset, TIMELINE_CLIP_FIELDS, OverlayToShow)
 
-/// Outside of its clips it closes the overlay, whoever has opened it.
+/// Outside of its clips it closes the overlay, even if something else has opened it.
 class OverlayTrack final : public GameTrack<OverlayControlAsset> {
     using Results = Episodes::UI::EpisodeResultsOverlay;
 

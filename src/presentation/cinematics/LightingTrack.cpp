@@ -1,4 +1,4 @@
-// A sequence blends its own light into that which it found, past the sun's entity, straight into the engine.
+// A sequence blends its own light with the present light. It writes directly to the engine, not to the sun's entity.
 #include "data/cinematics/Lighting.h"
 
 #include "core/views/Listed.h"
@@ -46,7 +46,7 @@ struct LightingControlBehaviourData {
 
     void Apply() const {
         if (DirectionalLight* sun = DirectionalLight::Sun()) {
-            // Without any intensity it would not be found again.
+            // With an intensity of 0, the engine would no longer find the sun.
             sun->Set({Light.Color, std::max(Light.Intensity, 0.001f), sun->Get().CastsShadows});
             sun->Owner().SetWorldRotation(Quaternion::LookRotation(Direction));
         }
@@ -81,7 +81,8 @@ class LightingTrack final : public GameTrack<LightingControlAsset> {
         if (m_sky) BlendSky(left);
     }
 
-    /// Not while another track has the sky: its light is not the one to go back to.
+    /// Saves the present light. Does nothing while another track controls the sky, because that track's light must not
+    /// be restored later.
     bool Capture() {
         if (Lighting().Sky && Lighting().Sky->Name.ends_with(MARK)) return false;
         m_current = LightingControlBehaviourData::CreateFromCurrentLighting();
@@ -117,7 +118,8 @@ class LightingTrack final : public GameTrack<LightingControlAsset> {
         if (!m_current) return;
         m_current->Apply();
         Lighting().Sky = m_currentSky;
-        // The game's light may have changed meanwhile, and its views write only what they are told anew.
+        // The game's light may have changed meanwhile. Its views write only after a change, so the components are
+        // replaced here.
         if (GameEntity* sun = Client().game.UniqueEntity<Rendering::Sun>())
             Repeat<Transforms::Direction, Rendering::Light, Rendering::Fog, Rendering::Ambient>(*sun);
     }

@@ -1,4 +1,4 @@
-// The overlay of all cinematics: when it shows, its colour, bars and fades, and its buttons.
+// The overlay that all cinematics share: when it is visible, its colour, bars and fades, and its buttons.
 #include "core/assets/AssetsExtensions.h"
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
@@ -93,7 +93,7 @@ class CinematicUIView final : public ScreenView<ReactiveObjectView<UIEntity, Cin
     void OnChanged(UIEntity& p_overlay, const CinematicUI& p_ui) override {
         Part<Image>("BlackScreen").SetColor(p_ui.ScreenColor);
         Part("BlackBars").SetActive(p_ui.BlackBarsEnabled);
-        // The bars would cut through the button of the settings.
+        // The bars would cover a part of the settings button.
         if (p_overlay.Has<HudMaskModifier>())
             p_overlay.Change<HudMaskModifier>([&](HudMaskModifier& p_modifier) {
                 const auto settings = static_cast<int32_t>(EHudMask::Settings);
@@ -103,12 +103,13 @@ class CinematicUIView final : public ScreenView<ReactiveObjectView<UIEntity, Cin
     }
     void OnRemoved(UIEntity& p_overlay, Removed<CinematicUI>) override { OnChanged(p_overlay, {}); }
 
-    /// Before, between and after sequences the camera has no place, and the player is on the way to or from the origin.
+    /// The curtain is closed before, between and after sequences, because the camera has no place then, and the player
+    /// is moved to or from the origin.
     void OnLateUpdate() override {
         if (!IsLinked()) return;
         const GameEntity* cinematic = PresentCinematic(Role().game);
         const bool isOnStage = cinematic && cinematic->Has<CinematicStartTime>() && cinematic->Has<CinematicLoaded>();
-        // A frame later than that, since the sequence may have its turn after ours.
+        // The curtain opens one frame later, because the sequence may be updated after this view.
         Part("Curtain").SetActive(!std::exchange(m_wasOnStage, isOnStage) || !isOnStage);
     }
 
@@ -213,7 +214,7 @@ class SkipCinematicButton final : public Engine::ComponentWith<SkipButtonSetting
         Group("Skip").Display(id != 0 && Engine::GameTime() >= m_showTime);
     }
 
-    /// 0 when there is nothing to skip.
+    /// The id of the cinematic that can be skipped; 0 when there is none.
     uint32_t SkippableId() const {
         if (!IsLinked() || IsDisplayed(Role().uI.UniqueEntity<Drovix::UI::LoadingScreen>())) return 0;
         const GameEntity* cinematic = PresentCinematic(Role().game);

@@ -1,4 +1,4 @@
-// The tracks that write the components of the overlay.
+// Tracks that write the components of the overlay.
 #include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/cinematics/CinematicUI.h"
@@ -58,7 +58,7 @@ class DialogBoxTrack final : public GameTrack<DialogBoxControlAsset> {
 
 struct TextControlAsset : TimelineClip {
     LocalizedString Text;
-    LocalizedString Name;  ///< of who says it: makes it a subtitle, at the bottom
+    LocalizedString Name;  ///< the speaker: with a name, the text is a subtitle at the bottom
     EHorizontalAlignment HorizontalAlignment = EHorizontalAlignment::Center;
     EVerticalAlignment VerticalAlignment = EVerticalAlignment::Center;
     Drovix::Color Color{1, 1, 1, 1};
@@ -74,7 +74,7 @@ class TextTrack final : public GameTrack<TextControlAsset> {
         const auto* shown = Overlay().TryGet<CinematicUIText>();
         if (!shown || shown->Text != m_text.Text || shown->Color != m_text.Color) Overlay().Replace(m_text);
     }
-    /// A sequence that is skipped would leave its text to the next one.
+    /// Removes the text, because after a skipped sequence it would still be there in the next one.
     void Release() override {
         if (Overlay().Has<CinematicUIText>()) Overlay().Remove<CinematicUIText>();
     }
@@ -104,7 +104,8 @@ class ScreenColorTrack final : public GameTrack<ScreenColorControlAsset> {
         for (const ScreenColorControlAsset& clip : Clips()) AddShare(color, clip.ScreenColor, WeightOf(clip));
         if (!Clips().empty()) Paint(color);
     }
-    /// The next of a chain may have no such track. Meanwhile the overlay's curtain is down.
+    /// Removes the colour, because the next cinematic may have no such track. The overlay's curtain is closed
+    /// meanwhile.
     void Release() override { Paint({}); }
 
     void Paint(Color p_color) const {
@@ -118,7 +119,7 @@ struct BlackBarsControlAsset : TimelineClip {
 };
 FIELDS(BlackBarsControlAsset, TIMELINE_CLIP_FIELDS, BlackBarsEnabled)
 
-/// For the whole sequence, wherever its clips are.
+/// Its settings are used for the whole sequence, wherever its clips are.
 class BlackBarsTrack final : public GameTrack<BlackBarsControlAsset> {
     void Show() override { Switch(std::ranges::all_of(Clips(), &BlackBarsControlAsset::BlackBarsEnabled)); }
     void Release() override { Switch(false); }

@@ -1,4 +1,5 @@
-// What a sequence writes on the overlay: speech, the objective, the team, free text. And names over its characters.
+// Panels with the texts of a sequence: speech, the objective, the team and free text. Also the names over its
+// characters.
 #include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/cinematics/CinematicUI.h"
@@ -87,7 +88,7 @@ class CinematicUIObjectiveView final : public ALinesView<CinematicUIObjective> {
     void OnRemoved(UIEntity&, Removed<CinematicUIObjective>) override { Fold("Objective"); }
 };
 
-/// Its layout closes the gaps of a team that is not full.
+/// When the team is not full, the layout closes the gaps.
 class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
     void OnChanged(UIEntity&, const CinematicUITeammates&) override {
         const auto* reference = OfLocalPlayer<Teams::TeamRef>();
@@ -128,7 +129,7 @@ struct NameLabelSettings {
 };
 FIELDS(NameLabelSettings, NpcName, NameColor, LabelParent, Camera, AlphaForDistance)
 
-/// The label stays upright over the object, as high as it was authored, and faces the camera of the sequence.
+/// The label stays upright above the object, at its authored height, and faces the camera of the sequence.
 class CinematicNPCNameLabelView final : public Engine::ComponentWith<NameLabelSettings> {
     void OnStart() override {
         m_label = Engine::FindPart(Owner(), Get().LabelParent);

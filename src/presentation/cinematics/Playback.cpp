@@ -1,4 +1,5 @@
-// The watching client loads the sequence, says that it is ready, and puts the playhead where the cinematic's timer is.
+// The client that watches a cinematic loads its sequence, reports that it is ready, and then plays the sequence by the
+// cinematic's timer.
 #include "core/assets/AssetLoad.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -106,7 +107,7 @@ private:
     void OnUnlinked() override { m_loading.Stop(); }
 
     Engine::Routine Load() {
-        // The parts of a sequence find their client by its overlay.
+        // The parts of a sequence find their client through its overlay.
         while (!m_asset->IsDone() || !HasOverlay(Role())) co_await Engine::NextFrame();
         if (m_asset->Prefab()) m_sequence = m_asset->Prefab()->Clone(&Owner());
         TimelinePlayer* player = m_sequence ? m_sequence->Find<TimelinePlayer>() : nullptr;
@@ -121,14 +122,15 @@ private:
                                    ToInteger<uint32_t>(std::max(settings.InitialTime, 0.f) * Duration::TICKS_PER_SECOND),
                                    Duration::FromSeconds(length)};
 
-        // The tiles of a cinematic are asked for in the tick after it has come.
+        // The cinematic's tiles are requested one tick after its entity was created.
         do co_await Engine::NextFrame();
         while (!IsWorldLoaded());
         for (; !Entity().Has<CinematicStartTime>() || !Entity().Has<CinematicLoaded>(); co_await Engine::NextFrame())
             Role().Inputs->Create(ready);
     }
 
-    /// Else the player would wait at the origin for ever. Until it is obeyed: an input that comes late is lost.
+    /// Ends a cinematic that can't be loaded: otherwise the player would wait at the origin for ever. The input is
+    /// repeated until the server has obeyed, because a late input is lost.
     Engine::Routine GiveUp() {
         JDebug::LogError("Failed to load cinematic: " + (m_sequence             ? m_asset->Key() + " has no TimelinePlayer"
                                                          : m_asset->HasFailed() ? m_asset->Key()
@@ -175,7 +177,8 @@ class CinematicPlayingView final : public Views::ObjectView<GameEntity> {
         return static_cast<bool>(m_player);
     }
 
-    /// Also in a pause: a client that has come back in the middle of one must show what it is waiting for.
+    /// How long the cinematic has played. It also works in a pause, because a client that comes back during a pause
+    /// must show what it waits for.
     std::optional<Duration> Elapsed() const {
         const auto* start = Entity().TryGet<CinematicStartTime>();
         const auto* offset = Entity().TryGet<CinematicTimeOffset>();
@@ -201,7 +204,7 @@ class CinematicPlayingView final : public Views::ObjectView<GameEntity> {
 
 namespace Drovix::Timeline {
 
-/// Beside a camera that never draws: the game's cinematic camera takes its pose and its field of view.
+/// Marks a camera that never draws. The game's cinematic camera copies its pose and its field of view.
 class CinematicCamera final : public Engine::Component {
     void OnAwake() override {
         if (auto* camera = Owner().Find<Engine::Camera>()) camera->SetEnabled(false);

@@ -1,4 +1,4 @@
-// The characters of a sequence may be real players: who watches, the teammates, others of the faction.
+// Characters of a sequence can look like real players: the one who watches, teammates, or others of the faction.
 #include <algorithm>
 
 #include "backend/api/Accounts.h"
@@ -22,21 +22,22 @@ using DB::AvatarDBUtil::Record;
 using Engine::Routine;
 
 struct PlayerAvatarSettings {
-    bool AutoLoad = true;                                ///< it is shown
-    ETeammateIndex TeammateIndex = ETeammateIndex::One;  ///< of a TeammatePlayerAvatar
-    int32_t Index = 0;                                   ///< of a FactionPlayerAvatar
+    bool AutoLoad = true;                                ///< the avatar is shown
+    ETeammateIndex TeammateIndex = ETeammateIndex::One;  ///< for a TeammatePlayerAvatar
+    int32_t Index = 0;                                   ///< for a FactionPlayerAvatar
 };
 FIELDS(PlayerAvatarSettings, AutoLoad, TeammateIndex, Index)
 
-/// Beside an AvatarRenderer, which shows nothing while there is no such user.
+/// Stands on the object of an AvatarRenderer, which shows nothing while there is no such user.
 class PlayerAvatar : public Engine::ComponentWith<PlayerAvatarSettings> {
     static constexpr double RETRY_SECONDS = 5;
 
 protected:
-    /// Empty when there is none.
+    /// The user to show; empty when there is none.
     virtual std::string TryGetUserId(Contexts& p_client) const = 0;
 
-    /// The same one on every call: the members of these teams but for the local player, by their ids.
+    /// Chooses a member of these teams, but not the local player. Members are sorted by their ids, so that every call
+    /// gives the same one.
     static std::string Companion(const GameEntity& p_player, const std::vector<const GameEntity*>& p_teams,
                                  int32_t p_index) {
         std::vector<std::string> ids;
@@ -64,7 +65,7 @@ private:
             if (user.empty()) m_loadedUser.clear();
             if (user != m_loadedUser) m_loading = Engine::StartRoutine(Load(user));
         }
-        // Without a client it is the figure that was authored.
+        // Without a client, the authored figure is shown.
         m_renderer->SetAutoLoad(Get().AutoLoad && (!m_watcher || !m_loadedUser.empty()));
     }
 

@@ -1,4 +1,4 @@
-// The sounds of a sequence go through the game's sound engine, and so obey its groups and volumes.
+// Sequences play their sounds through the game's AudioManager, so that groups and volumes work as usual.
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
 #include "engine/timeline/Timeline.h"
@@ -14,7 +14,7 @@ struct AudioControlAsset : Engine::TimelineClip {
 };
 FIELDS(AudioControlAsset, TIMELINE_CLIP_FIELDS, Sound, Looped, Pausable)
 
-/// A sound starts when its clip outweighs the others, and goes on until it ends or the track has a gap.
+/// A sound starts when its clip has the largest weight, and plays until it ends, or until the track has a gap.
 class AudioTrack final : public Engine::Track<AudioControlAsset> {
     void OnGraphStart() override {
         for (const AudioControlAsset& clip : Clips()) {
@@ -31,7 +31,7 @@ class AudioTrack final : public Engine::Track<AudioControlAsset> {
             if (clip) SoundOf(*clip).Play();
             for (size_t i = 0; !clip && i < m_sounds.size(); ++i) m_sounds[i]->Stop();
         }
-        // A sound's volume counts from that of its asset, so no weight outlives its frame.
+        // The volume is relative to the asset's own volume, so the weight of an old frame has no effect.
         if (clip) SoundOf(*clip).SetVolume(WeightOf(*clip));
     }
 
@@ -65,7 +65,7 @@ struct CinematicSoundSettings {
 };
 FIELDS(CinematicSoundSettings, Sound, Pausable)
 
-/// One sound that runs with the sequence of its object, once.
+/// Plays one sound once, together with the sequence of its object.
 class CinematicSound final : public Engine::ComponentWith<CinematicSoundSettings> {
     void OnUpdate() override {
         const auto* player = Owner().Find<Engine::TimelinePlayer>();

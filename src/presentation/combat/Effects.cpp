@@ -12,7 +12,7 @@
 
 namespace Drovix::Effects {
 
-/// On an object, so that it ends with the scenes, as the templates do.
+/// It is on a scene object, so that it ends with the scenes, like the templates.
 class Library final : public Engine::Component {
 public:
     static Assets::AssetLoad& Load(const std::string& p_key) {
@@ -66,7 +66,7 @@ struct PreloadSettings {
 };
 FIELDS(PreloadSettings, Assets)
 
-/// For what its object will cause and no view of it names: the blast of a grenade.
+/// Loads effects that its object will cause, but that none of its views names, such as the blast of a grenade.
 class Preloader final : public Engine::ComponentWith<PreloadSettings> {
     void OnStart() override {
         for (const AssetReference& asset : Get().Assets) Preload(asset.RuntimeKey());

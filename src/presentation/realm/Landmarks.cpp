@@ -1,4 +1,5 @@
-// What each landmark is to the local player: known, near, in front, aimed at. Those that are near have a pin.
+// Marks the landmarks that the local player knows, that are near or in front of it, and the one at which it aims. Near
+// ones have a pin.
 #include "core/systems/Scheduled.h"
 #include "data/world/Teams.h"
 #include "presentation/combat/CombatViews.h"
@@ -12,7 +13,7 @@ using namespace CombatViews;
 using Teams::TeamRef;
 using WorldTransformComputer::GetWorldPosition;
 
-/// Degrees off the way that the player faces; 0 for what is where it stands.
+/// The angle in degrees between the player's direction and the landmark; 0 when the player stands on it.
 static float AngleTo(const GameEntity& p_point, const GameEntity& p_player) {
     const Vector3 way = GetWorldPosition(&p_point) - GetWorldPosition(&p_player);
     if (way.Length() <= 1e-5f) return 0;
@@ -62,7 +63,7 @@ struct WorldPointInFrontTagger : ALandmarkTagger {
     }
 };
 
-/// Without `Whom`: it has work also when nothing is in front.
+/// It has no `Whom`, because it must also run when there is no landmark in front.
 struct WorldPointAimedAtTagger : ALandmarkTagger {
     void Initialize() {
         m_inFront = Game().GetGroup(AllOf<WorldPoint, InLocalRange, InFront>().NoneOf<HideWorldPoint>());

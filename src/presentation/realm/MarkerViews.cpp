@@ -1,4 +1,4 @@
-// The button that pings, and the pin of a ping.
+// The button for pings, and the pin that shows a ping.
 #include "gameplay/social/MarkersUtil.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/OwnPin.h"

@@ -24,7 +24,7 @@ struct PoIOverlaySpawner : DelayedInitSystem {
     }
 };
 
-/// Writes only what differs: a replay runs it again.
+/// Writes only changes, because a replay runs this system again.
 struct PoIOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<LocalPlayer>();
     bool IsReady() { return UI().Is<PoIOverlay>(); }
@@ -48,7 +48,7 @@ FIELDS(PoIOverlaySettings, Sound)
 
 class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySettings, PoI>> {
     void OnChanged(GameEntity& p_place, const PoI& p_poi) override {
-        // Else a place that is not announced would show the rest of the last one's banner.
+        // Ends the last banner. Otherwise a place without an announcement would show the rest of it.
         Part<Engine::AnimationSequence>("Banner").Kill(true);
         if (!Role().config.HasUnique<PoIConfigComponent>() || !p_place.Has<PoIQuality>()) return;
         const auto& config = Role().config.Unique<PoIConfigComponent>();
@@ -62,7 +62,7 @@ class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySe
     }
 };
 
-/// A hit takes the pin away for a moment, and with it what was held so far.
+/// A hit removes the pin for a moment, and with it the time for which the player has held it.
 class PoILootContainerView final : public GameView<PinOwnerSettings> {
     void OnUnlinked() override { m_pin.Destroy(); }
 
@@ -72,7 +72,7 @@ class PoILootContainerView final : public GameView<PinOwnerSettings> {
         if (!m_pin.Get()) CreatePin();
         UIEntity& pin = *m_pin.Get();
         const auto* container = Entity().TryGet<Loots::LootContainer>();
-        // The hold comes with the pin's template, some ticks after the pin.
+        // The pin's template, which adds the hold, arrives some ticks after the pin.
         if (container && pin.Has<Pins::PinHold>() &&
             pin.Get<Pins::PinHold>().HoldDuration != container->LootingDuration)
             pin.Change<Pins::PinHold>([&](Pins::PinHold& p_hold) { p_hold.HoldDuration = container->LootingDuration; });

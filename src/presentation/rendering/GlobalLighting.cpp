@@ -1,4 +1,4 @@
-// The sun takes the light of the hub or of the match, after where the local player is.
+// The sun gets the light of the hub or of the match, depending on where the local player is.
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -40,7 +40,8 @@ struct LightingComponentCopier : DrovSystem {
     }
 
 private:
-    /// It happens in every tick: what the target shares already is left alone, so that no view hears of it.
+    /// This runs in every tick. Components that both entities share already are skipped, so that views don't hear of a
+    /// change.
     template <class... T>
     static void Copy(const GameEntity& p_source, GameEntity& p_target) {
         ((p_source.Has<T>() && p_source.TryGet<T>() != p_target.TryGet<T>() ? p_target.Put(p_source.Share<T>())

@@ -1,4 +1,4 @@
-// Which preset draws the picture: the player's, or the best that the machine keeps up with.
+// Chooses the preset for the picture: the player's choice, or the best one that the machine can draw fast enough.
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/device/KeyStore.h"
@@ -90,8 +90,9 @@ struct AdaptativeGraphicSettings : DrovSystem {
     }
 
 private:
-    /// Ticks never come faster than 30 a second, so only trying a preset tells whether the machine holds it. One that
-    /// has failed at once is left alone for longer each time, or the game would stutter every ten seconds.
+    /// A trial of a better preset. There are never more than 30 ticks a second, so only a trial shows whether the
+    /// machine is fast enough. After each preset that fails at once, the pause before the next trial is longer.
+    /// Otherwise the game would stutter every ten seconds.
     struct Trial {
         bool Start(double p_now) {
             if (p_now < BannedUntil) return false;
@@ -99,7 +100,7 @@ private:
             return true;
         }
         void Fail(double p_now) {
-            if (p_now >= EndsAt) return;  // it held for a while: that was a load, or a big fight
+            if (p_now >= EndsAt) return;  // it worked for a while, so the slow moment was a load or a big fight
             BannedUntil = p_now + BanSeconds;
             BanSeconds *= 4;
         }
@@ -118,7 +119,7 @@ struct GraphicSettingsApplier : DrovSystem {
     void Update(GameEntity& p_entity) {
         const GraphicSettings& settings = p_entity.Get<GraphicSettings>();
         Engine::RenderSettings& quality = Engine::Quality();
-        // Smoothing and the shadows' fineness go with the preset of the same rank.
+        // Smoothing and the resolution of shadows come from the engine's preset with the same number.
         quality = Engine::RenderSettings::Of(Engine::ERenderPreset(settings.Quality));
         quality.DetailBias = settings.LoDBias;
         quality.ShadowDistance = settings.ShadowDistance;
@@ -136,7 +137,7 @@ struct GraphicSettingsApplier : DrovSystem {
     }
 };
 
-/// Every tick: a window may be resized, or fill the screen.
+/// Runs in every tick, because the window may change its size.
 struct RenderScaleUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<GraphicSettings>();
     void Update(GameEntity& p_entity) {

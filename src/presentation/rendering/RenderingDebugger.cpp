@@ -1,4 +1,4 @@
-// What a frame costs, in a corner of the screen: for those who make content.
+// Shows the cost of a frame in a corner of the screen, for people who make content.
 #include <cmath>
 
 #include "core/base/JDebug.h"
@@ -41,7 +41,7 @@ Object& CreateOverlay() {
 
 struct RuntimeRenderingDebuggerUISetter : DrovSystem {
     void Initialize() {
-        if (!Config().HasUnique<Cameras::FPSCameraConfigComponent>()) return;  // it will never draw
+        if (!Config().HasUnique<Cameras::FPSCameraConfigComponent>()) return;  // the camera will never draw
         if (!Config().HasUnique<GraphicSettingsConfigComponent>())
             return JDebug::LogError("No graphics settings config");
         if (Config().Unique<GraphicSettingsConfigComponent>().RuntimeRenderingDebuggerUI) m_overlay = CreateOverlay();

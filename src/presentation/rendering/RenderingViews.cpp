@@ -46,7 +46,7 @@ struct WindView final : ReactiveObjectView<GameEntity, Wind> {
     }
 };
 
-/// The sky is a material of its own, so that a transition changes none of the content.
+/// The sky has its own copy of the material, so that a transition doesn't change the content's materials.
 struct SkyboxView final : ReactiveObjectView<GameEntity, Skybox, SkyboxTransition> {
     void OnChanged(GameEntity&, const Skybox&) override { Show(); }
     void OnChanged(GameEntity&, const SkyboxTransition&) override { Show(); }

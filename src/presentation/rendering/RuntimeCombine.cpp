@@ -7,8 +7,8 @@ namespace Drovix::Rendering::BatchProcessor {
 
 using namespace Engine;
 
-/// For scenery whose parts never move or hide: equal ones become the instances of one renderer, which are culled by
-/// neighbourhoods instead of one by one.
+/// For scenery whose parts never move or hide. Equal parts become instances of one renderer. Instances that are out of
+/// sight are then left out in groups, not one by one.
 class RuntimeCombine final : public Component {
     struct Batch {
         const MeshRenderer* Like;

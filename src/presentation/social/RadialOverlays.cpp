@@ -1,4 +1,4 @@
-// Quick chat and emotes: a button of the HUD opens a wheel, which follows the finger that pressed it.
+// Quick chat and emotes. A button of the HUD opens a wheel, and the finger that has pressed the button chooses in it.
 #include <algorithm>
 
 #include "core/assets/AssetsExtensions.h"
@@ -56,7 +56,7 @@ struct OpenCommunemotesOverlayHandler final : AOverlaySwitch<OpenCommunemotesOve
     }
 };
 
-/// When the finger goes down, not at the click: the wheel needs it.
+/// The wheel opens when the finger goes down, not at the click, because it needs that finger.
 template <class TOpen>
 class AWheelButtonView : public Views::ObjectView<UIEntity> {
     void OnStart() final {
@@ -72,7 +72,7 @@ class EmotesBtnView final : public AWheelButtonView<OpenEmotesOverlay> {};
 struct WheelSettings {
     Times::Duration FadeAnimDuration{15};
     AssetReference OpenSound, ChooseSound;
-    LocalizedString TapNotification;  ///< for who taps the button, as all others want it
+    LocalizedString TapNotification;  ///< shown when a player only taps the button, as with other buttons
 };
 FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound, TapNotification)
 
@@ -83,7 +83,7 @@ protected:
     RadialMenu& Menu() const { return *Owner().FindBelow<RadialMenu>(); }
 
 private:
-    /// False when it has nothing to offer.
+    /// Returns false when the wheel is empty.
     virtual bool Draw() = 0;
     virtual void Send(RadialMenuElementView& p_chosen) = 0;
     virtual void SendHide() = 0;
@@ -118,7 +118,8 @@ private:
             Role().uI, Localization::LocalizedTextProvider::WithTerm(Get().TapNotification).GetText());
     }
 
-    /// The captured mouse is never lifted, so a wheel that followed it would never close.
+    /// Choose the finger that came last: the captured mouse counts as a finger that is never lifted, so a wheel that
+    /// follows it would never close.
     static Engine::Finger* YoungestFinger() {
         Engine::Finger* youngest = nullptr;
         for (const auto& finger : Engine::Touches::Fingers())

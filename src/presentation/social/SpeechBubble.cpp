@@ -15,7 +15,7 @@ struct SpeechBubbleSettings {
 };
 FIELDS(SpeechBubbleSettings, PinTemplate, PinAnchor, FadeDuration)
 
-/// The phrase over a player's head.
+/// Shows a phrase over a player's head.
 class ActiveCommunemoteView final
     : public Engine::ComponentWith<SpeechBubbleSettings, Views::ReactiveObjectView<GameEntity, ActiveCommunemote>> {
     void OnChanged(GameEntity& p_speaker, const ActiveCommunemote& p_phrase) override {

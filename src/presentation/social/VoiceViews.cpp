@@ -1,4 +1,4 @@
-// What is seen of voice chat: who speaks, and the microphone's button.
+// The visible parts of voice chat: the names of speakers, and the microphone's button.
 #include <set>
 
 #include "core/assets/AssetsExtensions.h"
@@ -50,7 +50,7 @@ struct SpeakingIndicatorSettings {
 };
 FIELDS(SpeakingIndicatorSettings, LocalIconSprite, WalkieTalkieIconSprite)
 
-/// Names the two who have been speaking longest, in "FirstLine" and "SecondLine".
+/// Shows the names of the two players who have spoken for the longest time, in "FirstLine" and "SecondLine".
 class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<SpeakingIndicatorSettings, ScreenView<>> {
     struct Speaker {
         std::string UserId;
@@ -70,7 +70,7 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
         }
     }
 
-    /// Who is heard both ways counts for the radio.
+    /// A player who is heard both directly and over the radio counts as a speaker on the radio.
     std::vector<Speaker> SpeakingNow() const {
         std::vector<Speaker> speakers;
         if (!Entity().Has<Displayable>() || !Entity().Get<Displayable>().IsVisible) return speakers;
@@ -111,7 +111,7 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
     std::array<Speaker, 2> m_shown;
 };
 
-/// Three icons in one place, so a mute hides the others.
+/// Three icons share one place, so the one for "muted" hides the others.
 class VoiceChatIndicatorView final : public ScreenView<Views::ReactiveObjectView<GameEntity, VoiceChatParticipant>> {
     void OnChanged(GameEntity&, const VoiceChatParticipant& p_voice) override {
         Group("MutedForAll").SetAlpha(p_voice.IsMutedForAll);

@@ -1,4 +1,4 @@
-// Fingers change once a tick, at its end, and reach what they touch in the world.
+// Updates the fingers at the end of each tick, and tells the things in the world that they touch.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
@@ -47,7 +47,7 @@ struct TouchUpdater : DrovSystem {
     }
 };
 
-/// The mouse looks around while the player can walk. What needs a pointer is a menu, or hides the stick.
+/// The mouse looks around while the player can walk. Everything that needs a pointer is a menu, or hides the stick.
 struct MouseLookSwitch : DrovSystem {
     void Execute() {
         using Cameras::ECameraType;
@@ -67,7 +67,7 @@ private:
     }
 };
 
-/// Makes the thresholds of the touch layer pixels of this screen.
+/// Converts the thresholds for touches to pixels of this screen.
 class TouchScreenDpiSetter final : public Views::ObjectView<GameEntity> {
     void OnStart() override { Touches::Settings.ReferenceDpi = static_cast<int32_t>(Engine::Screen::Dpi()); }
 };

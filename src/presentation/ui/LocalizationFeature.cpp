@@ -1,4 +1,4 @@
-// What any text may say about the player of this device: {[LOCAL_PLAYER_NAME]}.
+// Variables about the player of this device that any text can use, such as {[LOCAL_PLAYER_NAME]}.
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Records.h"
@@ -20,7 +20,7 @@ public:
 protected:
     void SetValue(std::string p_value) { m_variable->SetValue(std::move(p_value)); }
 
-    /// What is kept about the local player's user, by the index of these records; null while it is unknown.
+    /// The record of the local player's user, found by the index of these records; null while it is unknown.
     template <class TRecord, class TIndex>
     const TRecord* RecordOfLocalPlayer() const {
         const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();

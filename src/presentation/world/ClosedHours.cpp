@@ -1,4 +1,4 @@
-// While the world is closed, players see how long it will be.
+// While the world is closed, players see when it opens.
 #include "backend/users/UserDBUtil.h"
 #include "core/device/PushNotifications.h"
 #include "core/life/TimeHelpers.h"
@@ -34,7 +34,8 @@ struct TimedSessionOverlaySettings {
 };
 FIELDS(TimedSessionOverlaySettings, OpenInTerm, OpenSoonTerm)
 
-/// Looks in each frame: neither a timer's passing nor a change in the device's settings is an event.
+/// This looks in each frame, because neither the passing of a timer nor a change of the device's settings causes an
+/// event.
 class TimedSessionOverlayView final
     : public Engine::ComponentWith<TimedSessionOverlaySettings, ScreenView<Views::ObjectView<GameEntity>>> {
     void OnStart() override {
@@ -75,7 +76,7 @@ class TimedSessionOverlayView final
         PushNotificationsService->SetUserId(user->Id);
     }
 
-    /// "1h5m", "4m30s". It counts one second more, so that it never says nothing.
+    /// A text such as "1h5m" or "4m30s". It adds one second, so that the text is never empty.
     static std::string Shortly(Times::Duration p_left) {
         const int32_t all = p_left.Ticks / Times::Duration::FromSeconds(1).Ticks + 1, hours = all / 3600;
         const auto part = [](int32_t p_count, char p_unit) {

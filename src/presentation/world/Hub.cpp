@@ -1,4 +1,4 @@
-// What a player in the headquarters has on the screen, and the menus that it leads to.
+// The interface for players in the headquarters, and the menus that it opens.
 #include <cstdio>
 
 #include "core/base/JDebug.h"
@@ -69,7 +69,8 @@ struct HQOverlayUpdater : DrovSystem {
     }
 
 private:
-    /// One waits in them for a match, whose opening they would cover. In the match they may be opened again.
+    /// Closes the team menus when a match begins, because players wait in them, and they would cover the match's
+    /// opening. In the match, players can open them again.
     void CloseTeamMenus() {
         using namespace Teams::UI;
         for (UIEntity& menu : UI().GetGroup(AllOf<Menu>().AnyOf<TeamMenu, TeamResearchMenu>()))
@@ -90,7 +91,7 @@ struct HQOverlaySettings {
 };
 FIELDS(HQOverlaySettings, NewClaimWaitingPalette, NoClaimWaitingPalette)
 
-/// The screen may leave out the button of any menu, the badge "NewCards" and the marker "ClaimWaiting".
+/// The screen needn't have a button for every menu, or the badge "NewCards" and the marker "ClaimWaiting".
 class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, ScreenView<>> {
     void OnStart() override {
         Connect<ProfileMenu, Inputs::OpenProfileMenu>("Profile");
@@ -110,12 +111,12 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         });
     }
 
-    /// A player may leave the line whatever has become of its deck.
+    /// A player may always leave the waiting line, even if its deck is no longer complete.
     void Toggle(bool p_isPlay) const {
         if (!IsLinked() || !OfLocalPlayer<Id>()) return;
         if (p_isPlay) {
             const GameEntity* deck = Role().game.Find<Indices::CardsDeck>(OfLocalPlayer<Id>()->Value);
-            // It is empty while it is being read or filled, and its menu would be no help.
+            // The deck is empty while the server reads or fills it. Its menu would not help then.
             if (!deck || deck->Get<Cards::CardsDeck>().Cards.empty()) {
                 NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Cards.Coming"}));
                 return;
@@ -138,7 +139,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         Highlight();
     }
 
-    /// In each frame: the progress may well arrive after the player.
+    /// Runs in each frame, because the progress may arrive later than the player.
     void ShowUser() const {
         if (const auto* name = OfLocalPlayer<Players::PlayerName>()) Label("UserName").SetPlainText(View(name->Value));
         const auto pass = Standing::Pass(Role());
@@ -155,7 +156,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         auto& button = Part<PlayButton>("PlayButton");
         button.SetPlayState(isWaiting);
         Group("Waiting").SetAlpha(isWaiting ? 1 : 0);
-        // Without a place in the line the team is being sent off, and the time stands still.
+        // If the team is no longer in the line, it is being sent into a match, and the time stops.
         if (!isWaiting || !team->Has<Episodes::InWaitingLine>()) return;
         const auto waited =
             Times::Duration::Between(team->Get<Episodes::InWaitingLine>().StartTick, TimeHelpers::Now(Role()));

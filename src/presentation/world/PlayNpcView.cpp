@@ -1,4 +1,4 @@
-// The character in the headquarters whom players ask for a match.
+// The character in the headquarters with whom players can start a match.
 #include "core/views/Listed.h"
 #include "data/world/Spawning.h"
 #include "net/inputs/InputService.h"

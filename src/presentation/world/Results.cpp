@@ -1,4 +1,4 @@
-// The end of a match: victory or defeat, and then what it has earned.
+// Shows the end of a match: victory or defeat, and then the rewards.
 #include <cstdio>
 
 #include "core/localization/TermTable.h"
@@ -35,7 +35,8 @@ struct EpisodeResultsOverlayUpdater : DrovSystem {
     }
 
 private:
-    /// They would lie below the verdict, and be there again in the hub. Only what somebody writes is worth that.
+    /// Closes open menus. Otherwise they would stay below the result, and be there again in the hub. Only a menu in
+    /// which the player writes a text stays.
     void CloseMenus() {
         for (UIEntity& menu : UI().GetGroup(AllOf<Menu>().NoneOf<Reporting::UI::UserReportMenu>()))
             menu.Set<Destroyed>(true);
@@ -73,7 +74,8 @@ class EpisodeGameOverOverlayView final
         Part<Engine::AnimationSequence>("GameOver").Play();
         m_sound = AudioManager::Play(p_end.Victory ? Get().SuccessSoundAsset : Get().FailedSoundAsset);
         m_sound->ReleaseOnStop = false;
-        // The verdict comes in the middle of a fight: who is about to press "Respawn" must not skip it.
+        // The result appears in the middle of a fight. A player who wants to press "Respawn" at that moment must not
+        // skip it by mistake.
         m_offer = ShowLater(Group("Continue"), Get().TimeBeforeContinue);
         m_autoSkip = Engine::StartRoutine(SkipLater());
     }
@@ -85,7 +87,7 @@ class EpisodeGameOverOverlayView final
     }
     void OnUnlinked() override { Stop(); }
 
-    /// And again for as long as the screen stays: an input that comes late is lost.
+    /// Repeats the input as long as the screen stays, because a late input is lost.
     Routine SkipLater() {
         for (;;) {
             co_await Seconds(Get().TimeBeforeAutoSkip.Seconds());
@@ -118,7 +120,7 @@ class EpisodeResultsOverlayView final
         ShowLater(Group("Quit"), Get().TimeBeforeSkipAvailable);
     }
 
-    /// In each frame: the points of this match reach the pass while the screen is up.
+    /// Runs in each frame, because the points of this match arrive while the screen is open.
     void OnUpdate() override {
         if (const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt) Standing::ShowPass(Owner(), *pass);
     }

@@ -1,4 +1,4 @@
-// The player's own team, and the other teams of its faction.
+// The menus with the player's own team, and with the other teams of its faction.
 #include <map>
 
 #include "core/base/JDebug.h"
@@ -49,10 +49,10 @@ struct TeamMemberSettings {
 };
 FIELDS(TeamMemberSettings, EmptyColor, LocalPlayerColor, OtherPlayerColor, InviteTerm)
 
-/// One place of a team. A free one is a button.
+/// Shows one place in a team. A free place is a button.
 class TeamMemberView final : public Engine::ComponentWith<TeamMemberSettings> {
 public:
-    /// Null for a free place.
+    /// p_member is null for a free place.
     void SetData(const TeamPlayerData* p_member, bool p_isLocal) {
         m_user = p_member ? p_member->UserId : Text();
         const ColorPalette& taken = p_isLocal ? Get().LocalPlayerColor : Get().OtherPlayerColor;
@@ -171,7 +171,8 @@ class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettin
 };
 
 class TeamResearchView final : public ScreenView<> {
-    /// In each frame: a team's members and its faction arrive apart, and the player's own team may change.
+    /// Runs in each frame, because the members and the faction of a team arrive separately, and the player's own team
+    /// may change.
     void OnUpdate() override {
         if (!IsLinked()) return;
         const auto* own = OfLocalPlayer<TeamRef>();

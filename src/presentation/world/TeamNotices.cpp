@@ -1,4 +1,4 @@
-// A player is asked about each request to its team, and about an invitation, for as long as that stands.
+// Asks a player about requests to join its team, and about invitations, as long as they are open.
 #include "presentation/world/TeamNotices.h"
 
 #include "core/components/Components.h"
@@ -38,7 +38,7 @@ struct JoinTeamRequestNotificationCreator : ANoticeSystem {
         const uint32_t id = p_request.Get<Id>().Value;
         const auto* own = Player().TryGet<TeamRef>();
         if (!own || own->TeamId != team || refusers.Contains(PlayerId())) return;
-        // The clock of a client is ahead of the server that ends the request.
+        // A client's clock is ahead of the server's, so the client must check the timer itself.
         if (UI().Find<Indices::JoinTeamRequestNotification>(id) || p_request.Is<Times::TimerFinished>()) return;
 
         UIEntity& notice =

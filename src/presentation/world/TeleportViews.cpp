@@ -1,4 +1,4 @@
-// The way back to the base: the button that asks for it, and what everybody sees of a player who is about to go.
+// The teleport back to the base: the player's button, and the effect that all players see before the teleport.
 #include "core/views/SimplePool.h"
 #include "data/world/Spawning.h"
 #include "presentation/combat/Controls.h"
@@ -9,7 +9,7 @@ namespace Drovix::Episodes::Spawning {
 
 using namespace CombatViews;
 
-/// Has the toggle "Teleport", and the group "Teleporting" with the bar "TeleportProgress".
+/// Uses the toggle "Teleport", and the group "Teleporting" with the bar "TeleportProgress".
 class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> {
     void OnAwake() override { Listen(ButtonIn(*this, "Teleport").OnClick, this, &TeleportToSpawnView::Ask); }
     void Ask() { Role().Inputs->Create<Spawning::Inputs::TeleportToSpawn>(); }

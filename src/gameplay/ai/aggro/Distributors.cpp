@@ -1,4 +1,5 @@
-// Scores become targets. Only so many NPCs attack one target; the others support them until a place is free.
+// NPCs choose their targets by the scores. Only so many NPCs attack one target; the others support them until a place
+// is free.
 #include <algorithm>
 
 #include "core/components/Components.h"
@@ -14,7 +15,7 @@ using enum EAIState;
 
 class AggroDistributorBase : public DrovSystem {
 public:
-    /// Teams carry PlayerBot too.
+    /// Teams have PlayerBot too, and must be left out.
     static constexpr auto Whom = AnyOf<Soldier, PlayerBot>().NoneOf<KnockedOut, Inactive, Teams::Team>();
 
     void Initialize() { m_npcs = Game().GetGroup(Whom); }
@@ -24,7 +25,7 @@ protected:
         return p_npc.Has<AIState>() ? p_npc.Get<AIState>().State : IDLE;
     }
 
-    /// With those who have chosen it in this tick.
+    /// Includes NPCs that have chosen the target in this tick.
     int32_t GetNumberOfSoldiersOnTarget(uint32_t p_target, EAIState p_state) {
         int32_t count = 0;
         for (const GameEntity& npc : m_npcs)
@@ -41,7 +42,7 @@ protected:
                Config().Unique<AggroConfigComponent>().MaxNumberOfAttackers;
     }
 
-    /// Equal ones in the order in which they came. Valid until the next call.
+    /// The scores of an NPC, sorted; equal ones stay in the order in which they came. Valid until the next call.
     template <class TOrder>
     const std::vector<AggroScore>& ScoresOf(const GameEntity& p_npc, TOrder p_order) {
         m_scores.clear();
@@ -92,7 +93,7 @@ struct AggroDistributorSupportToAttack : AggroDistributorBase {
     }
 };
 
-/// Climbs to the next better target, not straight to the best.
+/// Changes to the next better target, not directly to the best one.
 struct AggroDistributorAttackToAttack : AggroDistributorBase {
     void Update(GameEntity& p_npc) {
         if (!p_npc.Has<AITarget>()) return;
@@ -115,7 +116,7 @@ struct TargetSwitcher : DrovSystem {
         if (!npc) return;
         const auto* before = npc->TryGet<AITarget>();
         if (before && before->EntityRef == target) return;
-        // The alterator has had its turn.
+        // The system that applies alterations has already run in this tick, so these wait for the next one.
         const auto& config = Config().Unique<AggroConfigComponent>();
         auto& alterations = AIMemory::Of(Role()).Alterations;
         if (before) alterations.push_back({id, before->EntityRef, config.TargetSwitchDecreaseScore});

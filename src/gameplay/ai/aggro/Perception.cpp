@@ -1,4 +1,4 @@
-// The senses of NPCs: whether a player is near, whom they see, whether they are afraid.
+// The senses of NPCs: is a player near, which entities do they see, are they afraid?
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Vectors.h"

@@ -1,4 +1,4 @@
-// How much each NPC wants to fight each target: what raises that, and what ends it.
+// Scores say how much each NPC wants to fight each target. These systems raise, lower and delete them.
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Vectors.h"
@@ -54,7 +54,7 @@ static GameEntity* FindScore(GameContext& p_game, uint32_t p_npc, uint32_t p_tar
     return nullptr;
 }
 
-/// Sightings and alerts repeat every tick, and nearly all of them find their score there already.
+/// Sightings and alerts are repeated in every tick, so nearly always the score exists already.
 static void CreateScore(GameContext& p_game, uint32_t p_npc, uint32_t p_target, float p_score) {
     if (!FindScore(p_game, p_npc, p_target)) CreateRecord(p_game, Alteration{p_npc, p_target, p_score, true});
 }

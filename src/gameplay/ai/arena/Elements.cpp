@@ -1,4 +1,4 @@
-// Cores, turrets and the waves of minions: they come with a match and go with it.
+// Cores, turrets and the waves of minions. They are created for a match, and destroyed at its end.
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"

@@ -1,4 +1,4 @@
-// In which lane a player stands, and in which one it shall fight.
+// Decides on which lane a player stands, and on which one a bot should fight.
 #include <algorithm>
 
 #include "core/components/TransformComponents.h"
@@ -37,7 +37,7 @@ struct TargetLaneRemover : DrovSystem {
     void Update(GameEntity& p_player) { p_player.Remove<TargetLane>(); }
 };
 
-/// Where lanes overlap, the lowest wins.
+/// Where lanes overlap, the one with the lowest index counts.
 struct CurrentLaneSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, InExploration, Realms::InRealm, Position>();
 
@@ -64,7 +64,7 @@ struct RealPlayerTargetLaneSetter : DrovSystem {
     void Update(GameEntity& p_player) { p_player.Replace<TargetLane>({p_player.Get<CurrentLane>().LaneIndex}); }
 };
 
-/// Sends each bot where the fewest of its faction are, to the middle first.
+/// Sends each bot to the lane with the fewest players of its faction, first to the middle.
 struct PlayerBotTargetLaneSetter : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerBot, FactionRef, InExploration>().NoneOf<InHQ>();
 

@@ -36,7 +36,8 @@ struct PlayerBotsCachedData {
     using Targets = DynamicGroupCacheData<GameEntity, TargetData>;
     static constexpr auto STANDING = AllOf<Position, Alive>().NoneOf<KnockedOut>();
 
-    // Players and robots move in nearly every tick: following their changes would cost more than reading them all.
+    // Players and robots move in nearly every tick, so following their changes would cost more than reading them all
+    // again.
     explicit PlayerBotsCachedData(GameContext& p_game)
         : RobotsAlive(p_game, STANDING.AllOf<Soldier>().NoneOf<Inactive>(), DataOf, ECacheUpdate::Everything),
           PlayersAlive(p_game, STANDING.AllOf<Players::Player, FactionRef>(), DataOf, ECacheUpdate::Everything),

@@ -1,4 +1,4 @@
-// Bots take the places of a match that players have left empty, and give them back.
+// Bots take the empty places of a match, and leave when players need them.
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/Format.h"
@@ -136,7 +136,8 @@ private:
 struct PlayerBotDespawner : DrovSystem {
     void Initialize() { m_flagged = Game().GetGroup(AllOf<PlayerBot>()); }
 
-    // Also without any bot: after a match in which players took all their places, the next one needs bots again.
+    // This also runs when there is no bot: after a match in which players had all places, the next one needs bots
+    // again.
     void Execute() {
         GameEntity* episode = Game().UniqueEntity<Episode>();
         if (episode && !(episode->Is<PlayerBotSpawned>() && PhaseOf(Game()) == EPhase::None)) return;

@@ -1,4 +1,4 @@
-// Agents walk to their destination: their view works out each step, and reports it as a command.
+// Agents walk to their destination: their view computes each step, and reports it as a command.
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -87,9 +87,9 @@ private:
 
 class AgentDestinationView final : public Views::ReactiveObjectView<GameEntity, AgentDestination>, public IAgentView {
 public:
-    static constexpr float DESTINATION_TOLERANCE = 0.25f;  ///< of the squared distance
+    static constexpr float DESTINATION_TOLERANCE = 0.25f;  ///< for the squared distance
 
-    /// Sent to where it stands, it needs no path.
+    /// An agent that is sent to the place where it stands needs no path.
     bool IsPathCompleted() const override {
         return Agent.ReachedEndOfPath() ||
                (!Agent.HasPath() &&
@@ -100,7 +100,7 @@ public:
 
 private:
     void OnChanged(GameEntity&, const AgentDestination& p_destination) override {
-        // Without a path it stands, perhaps no longer where it had stopped: a respawn takes it elsewhere.
+        // An agent without a path needs a new one even for its old destination: after a respawn it may stand elsewhere.
         if (!Agent.HasPath() ||
             !Vector3Util::Approximately(Agent.Destination(), p_destination.Position, DESTINATION_TOLERANCE))
             Agent.SetDestination(p_destination.Position);
@@ -110,8 +110,8 @@ private:
         Agent.ClearPath();
     }
 
-    // By ticks, however many frames the process draws: a seed then gives the same match everywhere. A server that is
-    // late has several in one frame, and its NPCs must not fall behind its players.
+    // The step depends on ticks, not on frames, so that a seed gives the same match on every machine. A late server
+    // runs several ticks in one frame, and its NPCs must not become slower than its players.
     void OnLateUpdate() override {
         if (!IsLinked()) return;
         const uint32_t now = TimeHelpers::Now(Role()), last = std::exchange(m_lastTick, now);

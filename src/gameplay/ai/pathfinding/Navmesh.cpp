@@ -28,7 +28,7 @@ struct NavmeshLoader : DrovSystem {
     static constexpr auto Whom = AllOf<Pathfinder, Views::ViewPrefabInstance>().NoneOf<NavmeshLoading, NavmeshLoaded>();
     ~NavmeshLoader() { m_loading.Stop(); }
 
-    /// A backup has the flags, but not the mesh.
+    /// A backup contains the flags, but not the mesh.
     void Initialize() {
         if (GameEntity* restored = Game().UniqueEntity<Pathfinder>()) {
             restored->Set<NavmeshLoading>(false);

@@ -1,4 +1,4 @@
-// Fighting, and what follows from it.
+// Tasks for fighting, and for the time after a fight.
 #include "data/ai/AIState.h"
 #include "data/avatars/Animation.h"
 #include "data/body/TransformCommands.h"
@@ -135,7 +135,7 @@ struct SaveWeaponRange : InstantTask {
 };
 FIELDS(SaveWeaponRange, Ratio, WeaponRange)
 
-/// Waits for a weapon.
+/// Waits until the agent has a weapon.
 struct SetWeaponRange : ActionTaskEntity {
     Parameter<float> ShootingRange;
     void OnUpdate() override {
@@ -177,7 +177,7 @@ struct SaveSpawnPosition : InstantTask {
 };
 FIELDS(SaveSpawnPosition, SpawnPosition)
 
-/// Where it came from.
+/// Stores the direction from which the damage came.
 struct SaveCurrentDamageDirection : InstantTask {
     Parameter<Vector3> DamageDirection;
     bool Act() override {
@@ -214,7 +214,8 @@ struct Revive : ActionTaskEntity {
 };
 FIELDS(Revive, TargetAlly)
 
-/// Between Seconds and, if that is more, MaxSeconds. 0.01 is until the next tick.
+/// Waits for a random time from Seconds to MaxSeconds, or for Seconds if MaxSeconds is less. 0.01 waits until the next
+/// tick.
 struct Wait : ActionTaskEntity {
     Parameter<float> Seconds, MaxSeconds;
     void OnExecute() override { m_length = *MaxSeconds > *Seconds ? Random::Float(*Seconds, *MaxSeconds) : *Seconds; }
@@ -233,7 +234,7 @@ struct Chance : ConditionTaskEntity {
 };
 FIELDS(Chance, Percent)
 
-/// The agent, for the tasks that take only a target.
+/// Gives the agent itself, for tasks that need a target.
 struct GetSelf : InstantTask {
     EntityParameter Result;
     bool Act() override {

@@ -1,4 +1,4 @@
-// What trees can ask.
+// The conditions that behaviour trees can use.
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
@@ -41,7 +41,7 @@ FIELDS(IsRegenerating)
 struct ReceiveDamage : AgentHas<DamageTaken> {};
 FIELDS(ReceiveDamage)
 
-/// The agent itself unless a target is bound.
+/// Tests the target, or the agent itself if no target is bound.
 template <class T>
 struct TargetHas : ConditionTaskEntity {
     EntityParameter Target;
@@ -56,7 +56,8 @@ FIELDS(EntityIsFrozen, Target)
 struct IsKnockedOut : TargetHas<KnockedOut> {};
 FIELDS(IsKnockedOut, Target)
 
-/// Tells which kind a search has found, as that takes the next kind when the preferred one isn't there.
+/// Tests the kind of an entity that a search has found, because a search takes another kind when the preferred one
+/// isn't there.
 struct IsOfKind : ConditionTaskEntity {
     EntityParameter Target;
     Combat::ETargetSearchPriority Kind{};
@@ -308,8 +309,8 @@ struct SearchTargetInCombatRange : ConditionTaskEntity {
 };
 FIELDS(SearchTargetInCombatRange, TargetPriority, Range, Result)
 
-/// The target is a person, and near it are that many bots with their eyes on it. Only those with a lower id count, or
-/// each would leave it to the others.
+/// True when the target is a person, and so many bots near it aim at it already. Only bots with a lower id count:
+/// otherwise each bot would leave the target to the others.
 struct IsPersonUnderFire : ConditionTaskEntity {
     EntityParameter Target;
     int32_t Shooters = 1;
@@ -331,7 +332,8 @@ private:
 };
 FIELDS(IsPersonUnderFire, Target, Shooters)
 
-/// Each lane has players of its side, its own more than another, and it is the last bot there.
+/// True when every lane has players of the agent's side, its own lane has more than another, and the agent is the last
+/// bot on it.
 struct IsSpareInLane : ConditionTaskEntity {
     bool OnCheck() override {
         if (!m_players) m_players = Game().GetGroup(AllOf<Players::Player, FactionRef, Arena::TargetLane>());
@@ -354,7 +356,8 @@ private:
 };
 FIELDS(IsSpareInLane)
 
-/// Who last hit a building of the agent's side that is in danger. The nearest of these buildings counts.
+/// Finds the attacker that has last hit a building in danger of the agent's side. If there are several such buildings,
+/// the nearest one counts.
 struct SearchAttackerOfBuilding : ConditionTaskEntity {
     Parameter<float> Range;  ///< from the agent to the building
     EntityParameter Result;

@@ -1,4 +1,4 @@
-// Loot, places worth a visit, and showing some character.
+// Tasks for loot and interesting places, and some that only show character.
 #include "data/avatars/Animation.h"
 #include "data/combat/Holdables.h"
 #include "data/meta/Loots.h"
@@ -54,7 +54,7 @@ struct GetNearLootContainer : InstantTask {
 FIELDS(GetNearLootContainer, LootContainerPosition, LootContainer, VisitedLootContainers, TargetEntity, TargetPosition,
        AmountToRand, MaxDistance)
 
-/// Counts those that are farther away as visited.
+/// Marks containers that are farther away as visited.
 struct ExcludeNearLootContainers : InstantTask {
     EntityList VisitedLootContainers;
     int32_t MaxDistance = 500;
@@ -79,7 +79,7 @@ struct OpenLootContainer : InstantTask {
 };
 FIELDS(OpenLootContainer, TargetLootContainerEntity, VisitedLootContainers)
 
-/// One item after the other, until none is in reach.
+/// Takes one item after the other, until none is in reach.
 struct Loot : ActionTaskEntity {
     Parameter<float> LootRange, DelayBetweenLoot;
 
@@ -111,7 +111,7 @@ struct GetNearbyPoI : InstantTask {
 };
 FIELDS(GetNearbyPoI, SearchRange, PoIPosition)
 
-/// One of its spots.
+/// Gives a random spot of a point of interest.
 struct GetRandomPoI : InstantTask {
     Parameter<Vector3> Result;
     bool Act() override {

@@ -1,4 +1,4 @@
-// Walking and turning.
+// Tasks for walking and turning.
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
 #include "data/body/TransformCommands.h"
@@ -40,7 +40,8 @@ struct StopMovement : AWalk {
 };
 FIELDS(StopMovement)
 
-/// Fails when it has stood still for a second. An emptied variable leaves it on its way to where that one was.
+/// Fails when the agent has stood still for a second. When the variable becomes empty, the agent still walks to the
+/// last place.
 struct GotoDestination : AWalk {
     EntityParameter Destination;
     Parameter<Vector3> DestinationPosition;
@@ -105,7 +106,7 @@ struct SetDestination : InstantTask {
 };
 FIELDS(SetDestination, Destination)
 
-/// Fails when the place that it has picked can't be reached.
+/// Fails when the chosen place can't be reached.
 struct AGetValidPosition : InstantTask {
     Parameter<Vector3> Destination;
     virtual Vector3 GetPositionOption() = 0;
@@ -114,7 +115,7 @@ struct AGetValidPosition : InstantTask {
         if (!Entity().Has<Position>()) return false;
         const auto path = PathfindingUtil::FindPath(Game(), Entity().Get<Position>().Value, GetPositionOption());
         if (path.State != Engine::NavPath::EState::Complete) return false;
-        *Destination = path.Corners.back();  // on the ground, which the option needn't be
+        *Destination = path.Corners.back();  // on the ground; the chosen option may be above it
         return true;
     }
 };
@@ -137,13 +138,13 @@ struct GetSidePosition : AGetValidPosition {
 };
 FIELDS(GetSidePosition, Destination, MinDistance, MaxDistance)
 
-/// Succeeds after its timeout, so that a tree can look up from the road.
+/// Succeeds after its time-out, so that the tree can check for other things on the way.
 struct AFollowWaypoints : AWalk {
     float WaypointRandomDistance = 0;
     float TimeoutSeconds = 0;
 
 protected:
-    /// True when that took a new destination.
+    /// True when the agent needed a new destination.
     bool HeadFor(Vector3 p_waypoint) {
         if (!IsHeadingFor(p_waypoint, WaypointRandomDistance * WaypointRandomDistance)) {
             Entity().Replace<AgentDestination>({p_waypoint + RandomOffset(Random::Float(0, WaypointRandomDistance))});
@@ -234,7 +235,8 @@ private:
         return way + Quaternion::LookRotation(way) * RIGHT * Random::Float(-*MaxRandomOffset, *MaxRandomOffset);
     }
 
-    /// The shortest turn would roll whoever looks up or down; and a head keeps its pitch while its body turns.
+    /// Turns yaw and pitch separately: the shortest turn would tilt an agent that looks up or down, and a head must
+    /// keep its pitch while the body turns.
     Quaternion Turn(Quaternion p_gaze, Vector3 p_way) {
         const Quaternion body = GetWorldRotation(&Entity()).Normalized();
         const Quaternion head = body.Inverse() * p_gaze.Normalized();

@@ -1,4 +1,4 @@
-// Tasks that find a place or somebody, for a later one to go there.
+// Tasks that find a place or an entity. A later task can then go there.
 #include "core/math/Ranges.h"
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
@@ -40,7 +40,8 @@ FIELDS(SearchClosestRealPlayer, Result)
 struct SearchClosestRobot : SearchClosestEntity<AllOf<Soldier>()> {};
 FIELDS(SearchClosestRobot, Result)
 
-/// From the target, or from all who see the agent. The origin when there is no cover.
+/// Finds a place that is hidden from the target, or from all enemies that see the agent. Gives the origin when there is
+/// no cover.
 struct GetHiddenPosition : InstantTask {
     Parameter<float> Range;
     EntityParameter Target;
@@ -53,7 +54,7 @@ struct GetHiddenPosition : InstantTask {
     }
 
 private:
-    /// The nearest first, each with its centre at the agent's height.
+    /// Obstacles that can hide the agent, the nearest first. Their centres are moved to the agent's height.
     std::vector<Bounds> FindCover() {
         const Vector3 place = Place();
         auto covers =
@@ -101,14 +102,14 @@ private:
 };
 FIELDS(GetHiddenPosition, Range, Target, HiddenPosition)
 
-/// A search for cover succeeds also when it has found none.
+/// Needed after a search for cover, which also succeeds when it has found none.
 struct IsAPlace : ConditionTaskEntity {
     Parameter<Vector3> Place;
     bool OnCheck() override { return *Place != Vector3(); }
 };
 FIELDS(IsAPlace, Place)
 
-/// The first on the way there.
+/// Finds the first place on the way there from which the agent can see the target.
 struct SearchPositionWhereEntityVisible : InstantTask {
     EntityParameter Target;
     Parameter<Vector3> Position, Result;
@@ -123,7 +124,7 @@ struct SearchPositionWhereEntityVisible : InstantTask {
             for (float metres = 0; metres < length; metres += STRIDE) {
                 const Vector3 place = NearestWalkable(Game(), Lerp(corners[i - 1], corners[i], metres / length));
                 if (DistanceRange.IsBound() && !DistanceRange->IsInRange(Distance(place, goal))) continue;
-                // From sole to sole, every bump of the ground would be in the way.
+                // The line is a metre above the feet, because otherwise every bump of the ground would be in the way.
                 if (!IsClear(Role(), place + UP, goal + UP, Layers().ObstacleLayers)) continue;
                 *Result = place;
                 return true;

@@ -29,7 +29,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
     Contexts& AgentRole() const override { return Role(); }
 
     void OnChanged(GameEntity&, const BehaviourTree& p_tree) override {
-        if (m_update && p_tree.Update == m_update) return;  // its own doing
+        if (m_update && p_tree.Update == m_update) return;  // this view has made the change itself
         if (m_graphOwner) m_graphOwner->Stop();
         Unbind();
         const auto loadTree = [this,
@@ -41,7 +41,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
                      [loadTree](Assets::AssetLoad& p_asset) { loadTree(p_asset.GetShared<Engine::Blackboard>()); });
     }
 
-    /// A task that ends may have something to undo on its agent, if that is still there.
+    /// A task may have to undo something on its agent when it ends, so it is stopped while the agent still exists.
     void UnregisterFromEvents() override {
         ReactiveObjectView::UnregisterFromEvents();
         if (m_graphOwner) m_graphOwner->Stop();
@@ -52,7 +52,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
         const auto design = p_tree.GetShared<Engine::TreeDesign>();
         if (!design || !Entity().Has<BehaviourTree>()) return;
         m_graphOwner.emplace(*design, p_board, Owner());
-        // A list of its own: the component may be the one of a template, which all its NPCs share.
+        // Each NPC needs a list of its own, because the component may come from a template that many NPCs share.
         m_update = std::make_shared<JAction<>>();
         *m_update += m_step;
         Entity().Change<BehaviourTree>([&](BehaviourTree& p_bound) { p_bound.Update = m_update; });

@@ -39,7 +39,7 @@ void Demand(bool p_isSo, const std::string& p_problem) {
     if (!p_isSo) throw JsonError(p_problem);
 }
 
-/// Null when the object lacks it.
+/// Takes a member out of the object; null when it isn't there.
 ContentJson Take(ContentJson& p_object, const char* p_member) {
     ContentJson taken = p_object.contains(p_member) ? std::move(p_object[p_member]) : ContentJson();
     p_object.erase(p_member);
@@ -127,7 +127,7 @@ private:
 
     Engine::TreeDesign m_tree;
     ContentJson m_declared;
-    ContentJson m_fields;  // of the task that is being read, and not yet taken by it
+    ContentJson m_fields;  // the members of the present task that nobody has read yet
 };
 
 std::any ReadVariable(const ContentJson& p_json) {

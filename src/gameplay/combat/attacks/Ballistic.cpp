@@ -1,5 +1,6 @@
-// Projectiles whose place is a function of the tick. Only a server makes entities that others see, so it keeps one
-// ready for each weapon, known to its holder alone: that client launches it in the same tick as the server does.
+// Projectiles whose place is computed from the tick. Only a server can create entities that others see. So it keeps one
+// projectile ready for each weapon, and only the holder's client gets it. That client can then launch it in the same
+// tick as the server.
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -45,7 +46,7 @@ struct BallisticRangeAttackHandler : DrovSystem {
         p_weapon.Replace<WeaponLastShoot>({TimeHelpers::Now(Role())});
         if (GameEntity* projectile = Game().Find<Indices::BallisticProjectileIdle>(p_weapon.Get<Id>().Value))
             Launch(*projectile, p_weapon, *shooter);
-        else if (IsServer())  // that of a client may still be on its way
+        else if (IsServer())  // on a client, the projectile may still be on its way
             JDebug::LogError("Cannot find idle projectile for this weapon");
     }
 
@@ -100,7 +101,7 @@ struct BallisticProjectileUpdater : DrovSystem {
     }
 
 private:
-    /// The entity is the server's.
+    /// The entity belongs to the server, so a client can only hide it.
     void HideOrDestroy(GameEntity& p_projectile) const {
         if (IsClient())
             p_projectile.Set<Views::ShouldLoadView>(false);

@@ -1,4 +1,5 @@
-// Every role makes an explosion of its own from the same command. That of the server hurts, those of clients are seen.
+// Every role makes its own explosion from the same command. The server's explosion does damage, and the clients' ones
+// are visible.
 #include <cmath>
 
 #include "core/assets/AssetsExtensions.h"
@@ -25,7 +26,7 @@ struct SpawnExplosionHandler : ActiveCommandHandler<SpawnExplosion, 20> {
         AddEntityTemplateInstance(explosion, Config().Unique<Weapon::WeaponConfigComponent>().ExplosionTemplate);
         explosion.Add<Position>({position});
         explosion.Add<Weapon::Explosion>({shooter, position, tick, range, damage, attenuation});
-        // Or clients would get a second one in a snapshot, without its values.
+        // Without this flag, clients would get a second explosion in a snapshot.
         explosion.Set<Networking::Snapshots::PrivateToServer>(IsServer());
     }
 };
@@ -50,7 +51,8 @@ struct ServerWeaponExplosionApplier : DrovSystem {
     }
 
 private:
-    /// Its feet. From those of a turret to its top is further than a grenade reaches.
+    /// The target's feet, or for a building its nearest height: from the feet of a turret to its top is farther than a
+    /// grenade reaches.
     Vector3 PlaceOf(const Engine::Collider& p_collider, const GameEntity& p_target, Vector3 p_center) const {
         Vector3 place = p_collider.Owner().WorldPosition();
         if (!m_buildings.Matches(p_target)) return place;
@@ -72,7 +74,7 @@ private:
 };
 
 struct ClientWeaponExplosionApplier : DrovSystem {
-    /// For its views to play.
+    /// The entity stays so long for its views to play.
     static constexpr Times::Duration AFTERGLOW{30};
     static constexpr auto Whom = AllOf<Weapon::Explosion>().NoneOf<Times::Lifetime>();
 

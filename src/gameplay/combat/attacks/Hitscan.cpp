@@ -1,5 +1,6 @@
-// Shots that arrive at once. A server aims those of players from the present and tests them in the past, where their
-// clients saw the others: hence the two steps. NPCs and bots see the present.
+// Shots that arrive at once. For a player's shot, the server takes the shooter's present place, but tests the hit
+// against the places where the player's client saw the others. So there are two steps. Shots of NPCs and bots are
+// tested against the present.
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"

@@ -1,5 +1,5 @@
-// A strike hits the nearest enemy in a box ahead, and the harder the longer it was charged. Like shots (Hitscan.cpp), a
-// server tests those of players in the past, and those of NPCs and bots in the present.
+// A strike hits the nearest enemy in a box ahead. The longer it was charged, the more damage it does. As with shots
+// (Hitscan.cpp), a server tests the strikes of players in the past, and those of NPCs and bots in the present.
 #include "core/collections/Historic.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -89,7 +89,8 @@ struct MeleeAttackHandler : AMeleeAttackHandler {
     }
 
 private:
-    /// A server has taken the attacker back in time with everybody else. Its client saw only the others there.
+    /// At this moment the server has moved all entities back in time, also the attacker. But the attacker's client saw
+    /// only the others there.
     Vector3 PresentPositionOf(const GameEntity& p_attacker) const {
         const auto* history = p_attacker.TryGet<Transforms::PositionBuffer>();
         if (!history || p_attacker.Is<Inactive>()) return GetWorldPosition(&p_attacker);

@@ -25,7 +25,7 @@ struct PhysicsRangeAttackHandler : DrovSystem {
     void Update(GameEntity& p_weapon) {
         const GameEntity* shooter = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
         if (!shooter) return JDebug::LogError("Cannot find shooter for this weapon");
-        // A client predicts no more than the cool-down.
+        // A client predicts only the cool-down.
         p_weapon.Replace<WeaponLastShoot>({TimeHelpers::Now(Role())});
         if (IsServer()) Throw(p_weapon, *shooter);
     }
@@ -43,7 +43,8 @@ private:
         projectile.Put(p_weapon.Share<WeaponAoe>());
         projectile.Add<Times::Lifetime>({Config().Unique<WeaponConfigComponent>().MaxProjectileLifetime});
         projectile.Add<Transforms::Position>({start});
-        // Its body takes some ticks to load, in which a thrower who runs would catch up with it.
+        // The projectile's body takes some ticks to load. It must follow the thrower until then, or a running thrower
+        // would overtake it.
         projectile.Add<Transforms::FollowPosition>(
             {p_shooter.Get<Id>().Value, start - WorldTransformComputer::GetWorldPosition(&p_shooter)});
         projectile.Add<Transforms::Rotation>({launch});

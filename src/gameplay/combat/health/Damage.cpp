@@ -1,4 +1,5 @@
-// What becomes of a `Damage` command: on the server a loss of health, on a client one tick of feedback and never more.
+// Carries out `Damage` commands. On the server the target loses health; on a client they only give feedback for one
+// tick.
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/life/Destruction.h"
@@ -14,7 +15,8 @@
 
 namespace Drovix::Combat::Damages {
 
-/// What it refuses is gone at once: not even regeneration and revival, which see destroyed commands, hear of it.
+/// A refused command is removed at once, so that even regeneration and revival, which also see destroyed commands,
+/// don't notice it.
 struct ADamageChecker : CommandHandler<Damage, {.DestroyBehaviour = EDestroyBehaviour::None}> {
     void Handle(const Damage& p_damage, const Command& p_command) final {
         const GameEntity* target = Game().Find<Indices::Id>(p_damage.TargetId);
@@ -47,7 +49,7 @@ struct ServerDamageHandler : CommandHandler<Damage> {
         const float health = std::max(before - value, 0.f);
         target->Replace<CurrentHealth>({health});
         target->Replace<LastDamageReceived>({attackerId});
-        // For behaviour trees and card conditions, which see it in the next tick.
+        // Behaviour trees and card conditions read it in the next tick.
         target->Replace<DamageTaken>({value, parts, position, direction, blocked ? 1.f : 0.f, attackerId});
         if (GameEntity* attacker = Game().Find<Indices::Id>(attackerId); attacker && health == 0)
             attacker->Replace<LastTargetKnockedOut>({TimeHelpers::Now(Role()), targetId});
@@ -65,7 +67,7 @@ struct AdminKillHandler : CheatCommandHandler<Debugging::Inputs::AdminKill> {
                 Format("There is no CurrentHealth component on entity with id '%u'", p_kill.EntityId));
         if (target->Get<CurrentHealth>().Value <= 0) return;
         target->Replace<CurrentHealth>({0});
-        // Or it would count for whoever hit the target last, however long ago.
+        // Without this, the knock-out would count for the last attacker, even if that hit was long ago.
         target->Replace<LastDamageReceived>({0});
     }
 };

@@ -1,4 +1,5 @@
-// On its feet, knocked out, dead. The server decides; who is knocked out is still `Alive`, and can be revived.
+// Decides on the server whether an entity stands, is knocked out or is dead. A knocked-out entity is still `Alive`, and
+// can be revived.
 #include <algorithm>
 
 #include "core/life/Destruction.h"
@@ -45,13 +46,14 @@ struct KnockedOutAdder : DrovSystem {
             const auto* victims = attacker->TryGet<Victims>();
             attacker->Replace<Victims>({static_cast<uint8_t>(victims ? victims->Count + 1 : 1)});
         }
-        // What happens after the end would wait for the cinematic to be over, and be read in the hub.
+        // After the end of a match, no notice is sent: it would wait for the end of the cinematic, and appear only in
+        // the hub.
         const bool isOver = EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Result;
         if (!isOver && p_entity.Has<Factions::FactionRef>() && p_entity.Has<PlayerName>()) Announce(p_entity, attacker);
     }
 
 private:
-    /// Everybody in the match reads the own side in the colour of allies.
+    /// Tells all players in the match. Each sees the names of the own side in the colour of allies.
     void Announce(const GameEntity& p_victim, const GameEntity* p_attacker) const {
         const Networking::ClientFilters& filters = *Role().ClientFilters;
         const auto faction = filters.GetClientsInFaction(p_victim.Get<Factions::FactionRef>().FactionId);

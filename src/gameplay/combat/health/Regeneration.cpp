@@ -1,4 +1,4 @@
-// Health comes back slowly in the areas of a realm, and at once outside of a match.
+// Health comes back slowly in some areas of a realm, and at once outside of a match.
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/life/Destruction.h"

@@ -1,4 +1,4 @@
-// A revival is a timer on the server that runs for as long as the reviver's commands keep coming.
+// A revival is a timer on the server. It runs as long as the reviver's commands keep coming.
 #include "backend/users/UserDBUtil.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
@@ -51,9 +51,9 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
         GameEntity& reviver = p_command.Target();
         GameEntity* target = Game().Find<Indices::Id>(p_revive.TargetId);
         if (!target) return JDebug::LogError(Format("Target Entity [%u] not found.", p_revive.TargetId));
-        // Who is down would only keep the place from somebody who can help.
+        // A knocked-out player can't revive anybody, and would only take the place of a player who can.
         if (reviver.Is<Controls::Frozen>()) return;
-        // Also a fallen core is knocked out for a while, and would be as new at once.
+        // Only players can be revived: a destroyed core is also knocked out for a while, and would be repaired at once.
         if (!target->Is<Player>() || !target->Has<KnockedOut>()) return;
         if (!CombatUtility::AreOfOneFaction(reviver, *target)) return;
 
@@ -65,7 +65,8 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
     }
 
 private:
-    /// Or a changed client would revive from the safety of its base. Far more than the pin allows, for slow wires.
+    /// Without this check, a manipulated client could revive others from its base. The distance is much larger than the
+    /// pin allows, because of slow networks.
     static bool StandsBy(const GameEntity& p_reviver, const GameEntity& p_target) {
         using WorldTransformComputer::GetWorldPosition;
         constexpr float REACH = 8;
@@ -112,7 +113,8 @@ private:
     static bool CanHelp(const GameEntity& p_reviver) {
         return p_reviver.Is<Alive>() && !p_reviver.Is<Controls::Frozen>() && p_reviver.Has<Reviving>();
     }
-    /// Each by its own inputs: or who is touched once would get up while the reviver holds another.
+    /// Each target needs its own inputs. Otherwise a target that was touched once would get up while the reviver holds
+    /// on to another one.
     bool IsHeld(const GameEntity& p_target) const {
         const auto* revived = p_target.TryGet<BeingRevived>();
         return p_target.Is<Alive>() && revived &&
@@ -137,7 +139,7 @@ struct ReviveApplier : DrovSystem {
         GameEntity* target = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().TargetId);
         EndRevival(Game(), p_timer);
         if (!reviver || !target || !target->Has<Health>()) return;
-        // It may have respawned meanwhile, and must not lose its health for that.
+        // The target may have respawned meanwhile, and must not lose health by the revival.
         if (target->Has<CurrentHealth>() && target->Get<CurrentHealth>().Value > 0) return;
 
         target->Replace<CurrentHealth>({ShareOfHealth(*reviver, *target) * target->Get<Health>().Value});

@@ -1,5 +1,5 @@
-// Taking, dropping and using what a hand holds. The systems stand in the order in which they run, which lets one tick
-// carry a whole exchange: the old item is dropped before the new one is taken.
+// Taking, dropping and using what a hand holds. The systems stand in the order in which they run, so that one tick is
+// enough to exchange items: the old one is dropped before the new one is taken.
 #include <algorithm>
 
 #include "core/components/AssetComponents.h"
@@ -25,13 +25,14 @@ using Networking::Snapshots::Authority;
 using Transforms::FollowPosition;
 using Transforms::FollowRotation;
 
-/// What the player holds, if this role simulates it.
+/// The item in the player's hands, if this role simulates it.
 static GameEntity* SimulatedItemOf(GameContext& p_game, const GameEntity& p_player) {
     GameEntity* item = GetHeldItem(p_game, p_player);
     return item && item->Is<Authority>() ? item : nullptr;
 }
 
-/// A client must not choose what the server instantiates, nor how much, nor take a weapon that it no longer has.
+/// A client must not decide which things the server creates, or how many, and must not take a weapon that it no longer
+/// has.
 static bool MayAskFor(Contexts& p_role, const GameEntity& p_player, const Text& p_key) {
     using namespace Combat::Weapon;
     if (const auto* inventory = p_player.TryGet<WeaponInventory>())
@@ -41,13 +42,13 @@ static bool MayAskFor(Contexts& p_role, const GameEntity& p_player, const Text& 
     return std::ranges::count(tools, p_key, &ObjectReference::RuntimeKey) > 0;
 }
 
-/// Null unless the id, which may be a client's word, names a tool of that player or something that is there for
-/// anybody.
+/// The id may come from a client. So this is null unless the item is a tool of that player, or one that anybody may
+/// take.
 static GameEntity* FindGrabbable(Contexts& p_role, uint32_t p_id, const Command& p_command) {
     const GameEntity& player = p_command.Target();
     GameEntity* item = p_role.game.Find<Indices::Id>(p_id);
     if (!item || !player.Is<Authority>()) return nullptr;
-    // A new tool is no `Holdable` before its template is there.
+    // A new tool gets the component `Holdable` only when its template is loaded.
     const auto* tool = item->TryGet<HoldableToolOwner>();
     if (!tool) return item->Has<Holdable>() && !item->Has<HoldableOwner>() ? item : nullptr;
     const auto* kind = item->TryGet<Templates::EntityTemplateInstance>();
@@ -76,8 +77,8 @@ private:
     }
 };
 
-/// Also at both ends of a match. An open map would cover its opening or the verdict, and whoever brought a ball from
-/// the hub would stand there without a weapon.
+/// Players also drop items at the start and at the end of a match. An open map would cover the opening or the result,
+/// and a player who brought a ball from the hub would have no weapon in the hands.
 struct KnockedOutOwnerHoldableDropper : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableOwner, Authority>();
 
@@ -92,13 +93,15 @@ struct KnockedOutOwnerHoldableDropper : DrovSystem {
 private:
     static bool IsLeftBehind(const GameEntity& p_item, const GameEntity& p_holder) {
         if (!p_item.Has<Holdable>() || p_item.Has<Combat::Weapon::WeaponRange>()) return false;
-        // During a cinematic its holder is at the origin, where nobody would find a ball again.
+        // During a cinematic the holder is at the origin, where nobody would find a dropped ball. So only tools are
+        // dropped then.
         return (p_holder.Is<Episodes::InExploration>() && p_holder.Is<Episodes::InHQ>()) ||
                (p_holder.Has<Cinematics::CinematicRef>() && p_item.Is<HoldableTool>());
     }
 };
 
-/// A tool makes room. What was picked up doesn't: the grab fails.
+/// Drops a tool when the player takes something else. An item that was picked up stays in the hands, and taking
+/// something else fails.
 struct PreviousToolDropper
     : CommandHandler<GrabHoldable, {.NeedCommandTarget = true, .DestroyBehaviour = EDestroyBehaviour::None}> {
     void Handle(const GrabHoldable& p_grab, const Command& p_command) override {
@@ -183,8 +186,8 @@ struct OrphansHoldableDropper : DrovSystem {
     }
 };
 
-/// Whose connection is lost while he holds the button lets go of it elsewhere: his weapon would fire by itself, or his
-/// radio send, once he is back.
+/// When a player loses the connection while holding the button, the server never hears of its release. Without this,
+/// the weapon would fire by itself, or the radio would send, when the player is back.
 struct AbsentHolderFocusRemover : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, Networking::NetworkClientRef>();
     static constexpr ETrigger When = ETrigger::Removed;
@@ -198,7 +201,8 @@ struct AbsentHolderFocusRemover : DrovSystem {
     }
 };
 
-/// Without its template a tool could never be dropped. The loader is gone then, and has told the log why.
+/// A tool whose template can't be loaded could never be dropped, so it is destroyed. The loader is gone then, and has
+/// logged the reason.
 struct UnloadableToolDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableToolOwner, Templates::EntityTemplateLoading>();
     void Update(GameEntity& p_tool) {

@@ -1,4 +1,5 @@
-// For a picture of itself a player turns round, and then sees itself from the front: its stick works the other way.
+// To take a picture of itself, a player turns round, and then sees itself from the front. So the stick must work the
+// other way round.
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"

@@ -1,4 +1,4 @@
-// What lies about: using it throws it, and it lands on the ground a few steps ahead.
+// Things that lie about. When a player uses one, it is thrown, and lands on the ground a few steps ahead.
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
@@ -37,7 +37,7 @@ struct PickableDroppedLauncher : DrovSystem {
     }
 
 private:
-    /// Nobody would get it out of a house again. A bench is low enough to throw over.
+    /// Nobody could get it out of a house again. But a player can throw it over a bench.
     bool IsBehindSomething(Vector3 p_feet, Vector3 p_place) const {
         const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
         const Vector3 eyes = p_feet + UP * 1.7f, way = p_place + UP * 0.6f - eyes;

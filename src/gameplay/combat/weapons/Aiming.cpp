@@ -1,4 +1,4 @@
-// A range weapon in focus aims. What pulls its trigger then, and how it kicks.
+// A range weapon in focus aims. These systems decide when it shoots, and apply its recoil.
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -17,7 +17,7 @@ using Networking::Snapshots::Authority;
 
 namespace Input {
 
-/// A setting, so also for a frozen player.
+/// This is a setting, so a frozen player may change it too.
 struct SwitchShootModeHandler : CommandHandler<SwitchShootMode, {.NeedCommandTarget = true}> {
     void Handle(const SwitchShootMode& p_switch, const Command& p_command) override {
         GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_command.Target());
@@ -61,12 +61,13 @@ struct WeaponRangeAimingUpdater : DrovSystem {
 
     void Update(GameEntity& p_weapon) {
         p_weapon.Set<WeaponAiming>(p_weapon.Is<HoldableInFocus>() && !p_weapon.Has<WeaponReloading>());
-        // One that is put away while drawn would ask for its shot for ever, and fire whatever is in the hand.
+        // If a drawn weapon is put away, it must not wait for its shot any longer: the request would fire the next
+        // weapon in the hand.
         if (!p_weapon.Has<HoldableOwner>()) p_weapon.Set<WeaponRangeWaitingRelease>(false);
     }
 };
 
-/// On the owner's client. It asks again in each tick; the attack gate sets the pace.
+/// Runs on the owner's client. It requests an attack in each tick, and the attack gate decides how often there is one.
 struct WeaponRangeShootModeHandler : DrovSystem {
     static constexpr auto Whom = AllOf<WeaponRange, WeaponRangeShootMode, Authority>();
 

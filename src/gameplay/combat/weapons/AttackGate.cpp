@@ -1,5 +1,5 @@
-// From a request to `WeaponAttack`, the one flag that all kinds of attack fire on. It stays until the next tick begins,
-// so that snapshots and views see it.
+// Turns a request into `WeaponAttack`, the flag that starts every kind of attack. The flag stays until the next tick
+// begins, so that snapshots and views see it.
 #include "data/combat/AttackGate.h"
 
 #include "core/components/NetworkComponents.h"
@@ -77,7 +77,7 @@ struct CheckerValidator : DrovSystem {
 };
 
 struct WeaponUnusableDuringCooldownSetter : DrovSystem {
-    /// Seconds. With a faster weapon the button would flicker.
+    /// In seconds. Shorter cool-downs are not shown, because the button would flicker.
     static constexpr float LONGEST_UNSHOWN_COOLDOWN = 0.2f;
     static constexpr auto Whom = AllOf<WeaponInCooldown, WeaponAttackFrequency, Authority>().NoneOf<HoldableUnusable>();
 

@@ -1,5 +1,5 @@
-// Help for thumbs. A client gives it by sending the inputs that its player could send, so the server trusts nothing
-// new.
+// Helps players who aim with their thumbs. The client only sends inputs that the player could send too, so the server
+// needn't trust it more than before.
 #include <limits>
 
 #include "core/base/Format.h"
@@ -100,7 +100,7 @@ private:
         return best;
     }
 
-    /// A target is taken near the centre, and let go only further out.
+    /// A target must be near the centre to be chosen. It is kept until it is farther out.
     void Hold(GameEntity& p_weapon, Candidate p_best) const {
         const AutoAttackSettings& settings = p_weapon.Get<AutoAttackSettings>();
         const float near = settings.StartShootingDistance;

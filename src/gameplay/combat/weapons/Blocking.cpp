@@ -1,4 +1,4 @@
-// A weapon blocks with health of its own, which holding it up and hits use up, and which comes back after a rest.
+// A weapon blocks with its own health. Blocking and hits reduce that health, and it comes back after a pause.
 #include "data/combat/Blocking.h"
 
 #include "core/base/Format.h"
@@ -12,7 +12,8 @@
 
 namespace Drovix::Combat::Weapon::Input {
 
-/// Below the health that a block needs, not even its end is heard: it goes on until nothing is left.
+/// When the weapon has less health than a block needs, it ignores even the end of the block. It then blocks until no
+/// health is left.
 struct BlockHandler : AWeaponHandler<Blocking> {
     void HandleFor(GameEntity& p_weapon, const Blocking& p_wanted) override {
         if (p_weapon.Is<BlockUsable>() && WeaponUtil::IsBlocking(&p_weapon) != p_wanted.IsBlocking)
@@ -57,7 +58,8 @@ struct BlockStopper : DrovSystem {
     static constexpr auto Whom = AllOf<Blocking, CurrentHealth>();
 
     void Update(GameEntity& p_weapon) {
-        // One that was put away while it blocked is deaf to the button, and would be held up until it is used up.
+        // A weapon that was put away during a block doesn't hear the button any more, and would block until no health
+        // is left.
         const bool isOver = HealthOf(p_weapon) <= 0 || !Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
         if (IsBlocking(&p_weapon) && isOver) p_weapon.Replace<Blocking>({false});
     }
@@ -111,7 +113,7 @@ struct BlockRegenerationApplier : DrovSystem {
     }
 };
 
-/// From whatever side, and before anything else refuses or reduces the hit.
+/// Blocks hits from every side. It runs before other systems refuse or reduce the hit.
 struct BlockDamageAbsorber
     : CommandHandler<Damages::Damage, {.IncludeDestroyed = true, .DestroyBehaviour = EDestroyBehaviour::None}> {
     void Handle(const Damages::Damage& p_damage, const Command& p_command) override {

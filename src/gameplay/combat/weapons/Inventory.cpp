@@ -1,5 +1,5 @@
-// From the templates in a player's inventory to a weapon in its hand: for as long as it may fight, that of the type
-// `Range`, and no other.
+// Makes weapons from the templates in a player's inventory, and puts one into the player's hands. As long as the player
+// may fight, that is the weapon of the type `Range`.
 #include "core/assets/EntityTemplate.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
@@ -51,7 +51,7 @@ struct WeaponSwapHandler : CommandHandler<WeaponSwap, {.NeedCommandTarget = true
     }
 
 private:
-    /// A client must not arm itself with any template that it can name.
+    /// A client may take only weapons that are offered, not any template whose name it knows.
     bool IsOffered(const ObjectReference& p_weapon) const {
         for (const GameEntity& station : Game().GetGroup(AllOf<WeaponSwapper>()))
             if (station.Get<WeaponSwapper>().WeaponRef == p_weapon) return true;
@@ -61,15 +61,16 @@ private:
 
 }
 
-/// The next one has a full magazine.
+/// Destroys the player's range weapons. New ones start with a full magazine.
 static void DestroyRangeWeapons(GameContext& p_game, const GameEntity& p_player) {
     for (GameEntity& tool : p_game.Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
         if (tool.Has<WeaponRange>()) tool.Set<Destroyed>(true);
 }
 
-/// What was swapped and shot in the last match is forgotten: everybody begins with the weapons of their template.
+/// Changes of weapons and ammunition in the last match are undone: all players begin with the weapons of their
+/// template.
 struct WeaponInventoryReset : DrovSystem {
-    // Not the inventory itself: each swap would count as a new beginning.
+    // WeaponInventory is not in this list, because each swap would then count as a new beginning.
     static constexpr auto Whom = AllOf<Player, Episodes::InExploration, Templates::EntityTemplatePrefab>();
     static constexpr ETrigger When = ETrigger::Added;
 
@@ -101,7 +102,7 @@ struct CurrentWeaponRemover : DrovSystem {
         GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_holder);
         if (weapon && weapon->Has<HoldableOwner>()) return;
         p_holder.Remove<CurrentWeapon>();
-        // Only a strike ends a charge: the weapon would come back raised, and with the full bonus.
+        // Otherwise only a strike would end the charge, and the weapon would come back raised, with the full bonus.
         if (weapon && weapon->Has<WeaponCharging>()) weapon->Remove<WeaponCharging>();
     }
 };
@@ -126,7 +127,7 @@ private:
     const MatcherOf<In::Game> m_fighters = FIGHTERS;
 };
 
-/// Only drops it: the player keeps every weapon that it has had, and finds it again as it was.
+/// Despite its name it only drops the weapon. The player keeps all weapons, and gets them back unchanged.
 struct PlayerWeaponDestroyer : DrovSystem {
     static constexpr auto Whom = FIGHTERS.AllOf<CurrentWeapon, WeaponInventory>();
 

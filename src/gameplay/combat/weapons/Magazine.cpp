@@ -46,7 +46,7 @@ struct ReloadHandler : AWeaponHandler<Reload> {
     }
 };
 
-/// For commands of the server's own: no client may send it.
+/// Only for commands that the server creates: no client may send it.
 struct RefillAmmosHandler : AWeaponHandler<RefillAmmos> {
     void HandleFor(GameEntity& p_weapon, const RefillAmmos&) override {
         if (p_weapon.Has<WeaponMaxAmmoStorage>() && p_weapon.Has<WeaponAmmoStorage>())
@@ -61,7 +61,7 @@ struct MagazineInitializer : DrovSystem {
     void Update(GameEntity& p_weapon) { p_weapon.Add<WeaponMagazine>({p_weapon.Get<WeaponMagazineCapacity>().Value}); }
 };
 
-/// At first the magazine in the weapon counts as one of them.
+/// At the start, the magazine in the weapon counts as one of the stored ones.
 struct WeaponAmmoStorageInitializer : DrovSystem {
     static constexpr auto Whom = AllOf<WeaponMaxAmmoStorage, HoldableOwner, Authority>().NoneOf<WeaponAmmoStorage>();
     void Update(GameEntity& p_weapon) {

@@ -1,4 +1,4 @@
-// On the server: an ability is ready, runs until it was used once, and cools down.
+// Runs abilities on the server. An ability is ready, then runs until it was used once, and then cools down.
 #include "data/meta/Abilities.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -20,7 +20,7 @@ using Combat::Weapon::WeaponInventory;
 using Episodes::EPhase;
 using Modifiers::Modifier;
 
-/// Null when it is gone.
+/// Null when the owner is gone.
 static GameEntity* OwnerOf(GameContext& p_game, const GameEntity& p_ability) {
     return p_game.Find<Indices::Id>(p_ability.Get<PlayerAbility>().PlayerId);
 }
@@ -37,7 +37,8 @@ struct AbilityDestroyer : DrovSystem {
     bool IsReady() { return EpisodeUtil::PhaseOf(Game()) == EPhase::None; }
 
     void Update(GameEntity& p_ability) {
-        // Its activator still has a turn: else the player would keep a grenade for a weapon, or the stronger shots.
+        // Cancel a running ability before its end, so that its activator can undo the effects. Otherwise the player
+        // would keep the grenade, or the stronger shots.
         p_ability.Set<AbilityCanceled>(p_ability.Is<AbilityActivated>());
         p_ability.Set<Destroyed>(true);
     }
@@ -86,7 +87,7 @@ struct AAbilityActivator : DrovSystem {
         const GameEntity* weapon = owner ? WeaponOf(p_ability, *owner) : nullptr;
         const bool isUsed = weapon && HasJustShot(*weapon);
         if (owner && !isUsed && !p_ability.Is<AbilityCanceled>() && Activate(p_ability, *owner)) return;
-        // Too late to cancel: the attack was made, or will be at the end of this tick.
+        // It is too late to cancel when the attack has happened, or will happen at the end of this tick.
         if (isUsed || (weapon && weapon->Has<Combat::Weapon::WeaponAttack>())) p_ability.Set<AbilityCanceled>(false);
         Deactivate(p_ability, owner);
         p_ability.Set<AbilityActivated>(false);
@@ -95,15 +96,15 @@ struct AAbilityActivator : DrovSystem {
     }
 
 protected:
-    /// The weapon whose next attack uses it up, in the hand or not. Null while there is none.
+    /// The weapon whose next attack uses up the ability. The player needn't hold it. Null while there is none.
     virtual const GameEntity* WeaponOf(const GameEntity& p_ability, const GameEntity& p_owner) const = 0;
-    /// In each tick while it runs. False ends it.
+    /// Called in each tick while the ability runs. Return false to end it.
     virtual bool Activate(GameEntity& p_ability, GameEntity& p_owner) = 0;
-    /// Takes back what it did. The owner may be gone.
+    /// Undoes the ability's effects. The owner may be gone.
     virtual void Deactivate(GameEntity& p_ability, GameEntity* p_owner) = 0;
 
 private:
-    /// In the tick before this one.
+    /// True when the weapon has attacked in the last tick.
     bool HasJustShot(const GameEntity& p_weapon) const {
         const auto* shot = p_weapon.TryGet<Combat::Weapon::WeaponLastShoot>();
         return shot && shot->Value + 1 == TimeHelpers::Now(Role());
@@ -153,7 +154,7 @@ struct SupershootActivator : AAbilityActivator<Supershoot> {
             if (modifier.Get<Modifier>().TargetId == weaponId) return true;
             modifier.Set<Destroyed>(true);
         }
-        // A modifier comes too late for the shot of this tick, which would still count as the strong one.
+        // A new modifier can't change the shot of this tick any more, but that shot would use up the ability. So wait.
         if (weapon->Has<Combat::Weapon::WeaponAttack>()) return true;
         const auto [operation, value] = p_ability.Get<Supershoot>();
         ModifiersEntity& modifier = Modifiers().CreateEntity();

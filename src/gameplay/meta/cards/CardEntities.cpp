@@ -1,5 +1,5 @@
-// Effects and views work on entities of the Cards context, which each process makes for itself: a server of what its
-// players have equipped, a client of what its user owns and of every card there is.
+// Effects and views use entities of the Cards context. Each process makes its own: a server for the cards that its
+// players have equipped, a client for the cards of its user, and for every card that exists.
 #include <algorithm>
 #include <set>
 
@@ -26,7 +26,7 @@ public:
     bool IsReady() const { return DB().HasUnique<CardTemplatesList>(); }
 
 protected:
-    /// Null for a template that is unknown or makes no sense.
+    /// Null when the template is unknown or invalid.
     CardsEntity* Create(const std::string& p_templateId, const std::optional<CardOwner>& p_owner = {}) {
         const auto& known = DB().Unique<CardTemplatesList>().CardTemplates;
         const auto found = known.find(p_templateId);
@@ -39,14 +39,15 @@ protected:
             return nullptr;
         }
         CardsEntity& card = Cards().CreateEntity();
-        // The owner first: for a moment it would be a second card that stands for its template.
+        // Add the owner first: without one, the card would stand for its template for a moment, and there is already
+        // such a card.
         if (p_owner) card.Add<CardOwner>(*p_owner);
         card.Add<Card>({id, category, name, static_cast<ECardRarity>(rarity), price});
         card.Add<Templates::EntityTemplateInstance>({id});
         return &card;
     }
 
-    /// Leaves the player with an entity for each of these cards, and no other.
+    /// Creates and destroys entities, so that the player has exactly one for each of these cards.
     template <class TCard>
     void Reconcile(const GameEntity& p_player, const std::vector<TCard>& p_cards) {
         const Text& user = p_player.Get<UserRef>().UserID;
@@ -68,7 +69,7 @@ private:
 
 }
 
-/// In every tick, not at changes: players also come from a backup with their cards equipped.
+/// This runs in every tick, not only after changes, because players from a backup have equipped cards already.
 struct ServerPlayerCardsCreator : ACardsCreator {
     static constexpr auto Whom = AllOf<Players::Player, UserRef>();
 
@@ -84,7 +85,8 @@ struct ClientPlayerCardsCreator : ACardsCreator {
     bool IsReady() const { return ACardsCreator::IsReady() && !Role().IsReplaying; }
     void Update(GameEntity& p_player) {
         const GameEntity* companion = Game().Find<Indices::CardsCollection>(p_player.Get<Id>().Value);
-        // After each purchase it is empty until it has been read again, and the cards on the screen must stay.
+        // After each purchase the collection is empty until it has been read again. The cards on the screen must stay
+        // meanwhile.
         if (!companion || companion->Get<CardsCollection>().Cards.empty()) return;
         Reconcile(p_player, companion->Get<CardsCollection>().Cards);
     }
@@ -118,7 +120,7 @@ private:
     }
 };
 
-/// The entity that loads a template would outlive a card or an effect that ends before the template has come.
+/// If a card or an effect ends before its template is loaded, the entity that loads the template would stay for ever.
 struct AbandonedLoadersDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<CascadeDestroyed>();
     void Update(CardsEntity& p_loader) {
@@ -126,7 +128,7 @@ struct AbandonedLoadersDestroyer : DrovSystem {
     }
 };
 
-/// Before the cleanup, in which the effects of a card that is gone must not be enabled.
+/// Runs before the cleanup, because the effects of a destroyed card must not be enabled there.
 struct CardsDestroySystem : DestroySystem<CardsEntity> {
     CardsDestroySystem() : DestroySystem(EStep::Execute) {}
 };

@@ -1,5 +1,5 @@
-// The backend knows which cards a user owns, and which of them are the deck. A server mirrors both on a companion of
-// the player that only its client gets. Who destroys the companion has both read again.
+// The backend knows which cards a user owns, and which of them are the deck. A server copies both to a companion entity
+// of the player, which only the player's client gets. To read both again, destroy the companion.
 #include <set>
 
 #include "backend/api/Meta.h"
@@ -30,7 +30,7 @@ GameEntity* CompanionOf(GameContext& p_game, const std::string& p_user) {
     return player ? p_game.Find<Indices::CardsDeck>(player->Get<Id>().Value) : nullptr;
 }
 
-/// Into the `CardsCollection` or the `CardsDeck`. False when the player has gone.
+/// Copies the cards to the `CardsCollection` or the `CardsDeck`. False when the player has left.
 template <class TList>
 bool Mirror(GameContext& p_game, const std::string& p_user, const Api::CardMap& p_cards) {
     GameEntity* companion = CompanionOf(p_game, p_user);
@@ -44,13 +44,14 @@ bool Mirror(GameContext& p_game, const std::string& p_user, const Api::CardMap& 
 template <class T>
 class ADeckEditHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
-    /// Empty when the command is to be dropped.
+    /// The user of a command's target; empty when the command must be dropped.
     static std::string UserOf(const Command& p_command) {
         const auto* user = p_command.Target().TryGet<UserRef>();
         if (user && IsEmpty(user->UserID)) JDebug::LogError("User Id is null");
         return user ? user->UserID.value_or("") : "";
     }
-    /// Either card may be absent. The second is added only when the first has gone. The backend checks who owns them.
+    /// Removes one card from the deck and adds another. Either may be absent. The second is added only after the first
+    /// was removed. The backend checks who owns them.
     void Edit(std::string p_user, Text p_toRemove, Text p_toAdd) {
         if (!p_user.empty()) m_routines.Start(Send(std::move(p_user), std::move(p_toRemove), std::move(p_toAdd)));
     }
@@ -80,7 +81,7 @@ struct CardTemplatesListGetter : DrovSystem {
     void Initialize() { DBIO().CreateEntity().Set<DB::Cards::CardTemplatesListRequest>(true); }
 };
 
-/// A new user gets the starter cards, and every deck is topped up.
+/// A new user gets the starter cards, and every deck is filled up.
 struct UserCardsGetter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
 
@@ -101,7 +102,7 @@ struct UserCardsGetter : DrovSystem {
     }
 
 private:
-    /// What the steps of one read hand on. After an error the others do nothing.
+    /// The data that the steps of a read share. After an error, the later steps do nothing.
     struct Reading {
         std::string User;
         Api::CardMap Collection{}, Deck{};
@@ -109,7 +110,7 @@ private:
         bool MayWorkLater = false;
     };
 
-    /// Nobody plays without a deck, so a backend that was away is asked again.
+    /// Nobody can play without a deck, so a failed read is repeated.
     Engine::Routine GetUserCards(std::string p_user) {
         Reading reading{p_user};
         co_await Read(reading);
@@ -118,7 +119,7 @@ private:
         if (GameEntity* companion = CompanionOf(Game(), p_user)) companion->Set<Destroyed>(true);
     }
 
-    /// Two at once would both find the collection empty, and both fill it.
+    /// Two reads at the same time would both find the collection empty, and both fill it.
     Engine::Routine Read(Reading& p_reading) {
         const DB::UserTurn turn(Role(), std::vector(1, p_reading.User));
         co_await turn.Comes();
@@ -132,7 +133,7 @@ private:
         for (const auto& [step, failure] : STEPS) {
             co_await (this->*step)(p_reading);
             if (!p_reading.Error) continue;
-            // Who has left meanwhile needs no cards.
+            // A player who has left meanwhile needs no cards.
             if (Game().Find<Indices::PlayerByUser>(p_reading.User)) JDebug::LogError(failure + *p_reading.Error);
             co_return;
         }
@@ -150,7 +151,8 @@ private:
         const std::vector<ObjectReference> starters = Config().Unique<CardsConfigComponent>().DefaultDeck;
         const size_t owned = p_reading.Collection.Cards.size();
         if (owned >= starters.size()) co_return;
-        // From the front: after a failure half-way, the number of cards says where to go on.
+        // The starter cards are added in their order. After a failure in the middle, the number of cards says where to
+        // go on.
         for (size_t i = owned; i < starters.size(); ++i) {
             const auto creation =
                 DB::Call(DBIO(), Api::Collections::CreateCard, {p_reading.User, starters[i].RuntimeKey().value_or("")});
@@ -212,7 +214,7 @@ struct ReplaceCardInDeckHandler : ADeckEditHandler<Inputs::ReplaceCardInDeck> {
         if (user.empty()) return;
         const GameEntity* companion = CompanionOf(Game(), user);
         if (!companion) return JDebug::LogError("Deck entity not found");
-        // In exchange for a card that was never in it, the deck would grow.
+        // The removed card must be in the deck, or the exchange would make the deck larger.
         if (std::ranges::count(companion->Get<CardsDeck>().Cards, p_edit.toRemoveInstanceId, &CardInstance::InstanceId))
             Edit(user, p_edit.toRemoveInstanceId, p_edit.toAddInstanceId);
     }

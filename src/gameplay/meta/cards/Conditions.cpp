@@ -46,7 +46,7 @@ bool Holds(const Revived&, Contexts& p_role, const GameEntity& p_player) {
     return false;
 }
 
-/// A hit that was handled stays for a while, with a timer from then on.
+/// Commands of handled hits stay for a while, and have a timer then. Only new ones count.
 bool Holds(const SuccessfulHit&, Contexts& p_role, const GameEntity& p_player) {
     for (const CommandsEntity& hit : p_role.commands.Find<Indices::DamageAttackerId>(p_player.Get<Id>().Value))
         if (!hit.Is<Inactive>() || (hit.Has<Timer>() && hit.Get<Timer>().StartTick == TimeHelpers::Now(p_role)))
@@ -81,7 +81,7 @@ template <class T>
 std::string TermFor(const T&) {
     return TermOf("Cards/CONDITION/", SimpleTypeName<T>());
 }
-/// Players see no clock of the match's day, so hours are named only where nothing plainer can be said.
+/// Players see no clock of the match's day, so the text names hours only when there is no simpler word.
 std::string TermFor(const DayTimeCheck& p_check) {
     const bool fromStart = p_check.Range.Min <= 0, toEnd = p_check.Range.Max >= 1;
     return fromStart == toEnd ? TermFor<DayTimeCheck>(p_check) : fromStart ? "Cards.Early" : "Cards.Late";

@@ -1,5 +1,6 @@
-// Each effect of a card is an entity. Its condition holds, it may be enabled, it is enabled: all in the cleanup of one
-// tick, when the hits and revives of that tick are known. Nothing of this is replicated or rolled back.
+// Each effect of a card is an entity. Three steps enable it: the condition holds, the effect may be enabled, the effect
+// is enabled. All three happen in the cleanup of one tick, when the hits and revivals of that tick are known. None of
+// this is sent or replayed.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Timers.h"
@@ -24,7 +25,7 @@ protected:
         const auto* owner = p_card ? p_card->TryGet<CardOwner>() : nullptr;
         return owner ? Game().Find<Indices::PlayerByUser>(View(owner->UserId)) : nullptr;
     }
-    /// Null when it can change nobody here now.
+    /// Null when the effect can't change anybody on this role now.
     GameEntity* TargetOf(const CardsEntity& p_effect) const {
         GameEntity* player = OwnerOf(CardOf(p_effect));
         const EffectHelper* helper = EffectHelpers::GetHelper(p_effect);
@@ -55,7 +56,7 @@ struct CardEffectsCreator : DrovSystem {
     }
 };
 
-/// Its modifiers end with it.
+/// Also ends the effect's modifiers.
 struct EffectDestroyer : AEffectSystem {
     static constexpr auto Whom = AllOf<CardEffect>();
     void Update(CardsEntity& p_effect) {
@@ -88,7 +89,7 @@ struct EffectEnabler : AEffectSystem {
     void Cleanup(CardsEntity& p_effect) { Enable(p_effect); }
 };
 
-/// A weapon can be exchanged for another within one tick, and the card would go on changing the one that is gone.
+/// A player can change the weapon within one tick. Without this, the card would still change the old one.
 struct EffectUpdater : AEffectSystem {
     static constexpr auto Whom = AllOf<CardEffect, CardEffectCanBeEnabled, CardEffectEnabled>();
 
@@ -113,7 +114,7 @@ struct EffectDisabler : AEffectSystem {
     }
 };
 
-/// The time of a timed effect runs from the last tick in which it was allowed.
+/// The time of an effect with a duration starts again in each tick in which the effect is allowed.
 struct EffectTimerUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<CardEffectCanBeEnabled, CardEffectEnabled, CardEffectDuration>();
 

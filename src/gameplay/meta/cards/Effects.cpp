@@ -51,13 +51,13 @@ void Enable(Contexts& p_role, GameEntity& p_target, const CardsEntity& p_effect)
 
 template <>
 void Enable<CurrentHealthModifier>(Contexts&, GameEntity& p_player, const CardsEntity& p_effect) {
-    // Who is down may still hit with what it has thrown, but needs a friend to get up.
+    // A knocked-out player may still hit with a thrown weapon. That must not heal it: only a friend can revive it.
     if (p_player.Get<CurrentHealth>().Value <= 0) return;
     const float healed = p_player.Get<CurrentHealth>().Value + p_effect.Get<CurrentHealthModifier>().AdditionalAmount;
     p_player.Replace<CurrentHealth>({Clamp(healed, 0, p_player.Get<Health>().Value)});
 }
 
-/// The number that a card shows of an effect.
+/// The number that a card shows for an effect.
 struct Amount {
     EModifierOperation Operation;
     float Value;
@@ -77,7 +77,7 @@ constexpr auto SLOWDOWN = [](const WeaponAimingSpeedModifier& p_effect) {
     return Amount{AddPercentage, -p_effect.Percentage};
 };
 
-/// None without any, and of different operations.
+/// None when there are no amounts, and when they have different operations.
 std::optional<Amount> Combine(const std::vector<std::optional<Amount>>& p_amounts) {
     if (p_amounts.empty() || !p_amounts.front()) return std::nullopt;
     Amount all = *p_amounts.front();
@@ -144,7 +144,7 @@ constexpr EffectHelper EffectRow(decltype(EffectHelper::GetTargetEntity) p_targe
     return {NUMBER<In::Cards, T>, p_target, Enable<T>, GetEffectText<T, AMOUNT_OF, GOOD>};
 }
 
-/// For an effect whose one number is a percentage.
+/// For an effect whose only number is a percentage.
 template <class T, auto FIELD, EGood GOOD = MORE>
 constexpr EffectHelper Percent(decltype(EffectHelper::GetTargetEntity) p_target) {
     return EffectRow<T, SHOWS<FIELD>, GOOD>(p_target);

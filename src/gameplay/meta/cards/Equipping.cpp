@@ -82,7 +82,7 @@ struct SelectCardHandler : CommandHandler<Cards::Inputs::SelectCard, HandlerOpti
     }
 
 private:
-    /// Of the cards of one name the rarest is the base, and of equally rare ones the first.
+    /// If a player has several cards with the same name, the rarest is the base; among equally rare cards, the first.
     bool HasBaseAmong(const std::vector<EquippedCard>& p_cards, const EquippedCard& p_card) const {
         const auto* own = TemplateOf(p_card);
         return own && std::ranges::any_of(p_cards, [&](const EquippedCard& p_other) {

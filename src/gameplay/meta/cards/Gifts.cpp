@@ -1,4 +1,4 @@
-// Cards that come from elsewhere than the deck's own calls: from the shop, the pass, and an admin's booster.
+// Cards that players get from the shop, from the pass, and from an admin's booster.
 #include "gameplay/meta/cards/Gifts.h"
 
 #include "backend/api/Meta.h"
@@ -34,7 +34,7 @@ Engine::Routine UpdateCollection(GameContext& p_game, std::string p_user, std::v
     if (companion) companion.Get()->Set<Destroyed>(true);
 }
 
-/// Nothing of what the client says it has bought is believed: the backend is asked.
+/// The server doesn't trust the client's report about a purchase, and asks the backend.
 template <class T>
 struct APurchaseHandler : CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
     void Handle(const T&, const Command& p_command) override {

@@ -73,7 +73,7 @@ struct AddPlayerExperienceHandler : CommandHandler<AddPlayerExperience, {.NeedCo
     }
 };
 
-/// One level a tick.
+/// A player gains at most one level in a tick.
 struct PlayerExperienceLevelUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerExperience>();
 
@@ -101,7 +101,8 @@ struct LevelUpUpdater : DrovSystem {
             std::vector<Cards::CardInstance> pile = discarded;
             pile.insert(pile.end(), offer.begin(), offer.end());
             p_player.Replace<ExplorationCards>({std::move(pile), {}});
-            // Not from the new pile, at whose end the first ones lie again: no card is offered twice.
+            // The offer is not taken from the new pile, because the cards that are already offered are at its end. So
+            // no card is offered twice.
             offer.insert(offer.end(), discarded.begin(), discarded.end());
         }
         if (offer.empty()) return;

@@ -1,4 +1,4 @@
-// On the server: a container that is opened or knocked out scatters items, which are worth experience for a while.
+// On the server, a container that is opened or knocked out drops items. Players get experience for taking them in time.
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/Format.h"
 #include "core/components/TransformComponents.h"
@@ -46,7 +46,8 @@ struct LootDestroyer : DrovSystem {
     void Update(GameEntity& p_item) { p_item.Set<Destroyed>(true); }
 };
 
-/// A client can name any id. Its player must be on its feet, and as near as the pins ask, give or take a late tap.
+/// A client can send any id. So the player must not be knocked out, and must be as near as the pins require, with a
+/// margin for late taps.
 static bool MayTouch(const Command& p_command, const GameEntity& p_thing) {
     using WorldTransformComputer::GetWorldPosition;
     constexpr float REACH = 8;
@@ -59,7 +60,7 @@ static bool MayTouch(const Command& p_command, const GameEntity& p_thing) {
 struct PickLootHandler : CommandHandler<PickLoot, {.NeedCommandTarget = true}> {
     void Handle(const PickLoot& p_pick, const Command& p_command) override {
         GameEntity* item = Game().Find<Indices::Id>(p_pick.LootId);
-        // Destroyed: somebody was quicker in this same tick.
+        // If the item is already destroyed, another player has taken it in this same tick.
         if (!item || !item->Has<Loot>() || item->Is<Destroyed>() || !MayTouch(p_command, *item)) return;
         const uint32_t playerId = p_command.Target().Get<Id>().Value;
         if (const auto* holder = item->TryGet<HoldableOwner>(); holder && holder->OwnerId != playerId) return;
@@ -75,7 +76,7 @@ struct OpenLootContainerHandler : CommandHandler<OpenLootContainer> {
         GameEntity* container = Game().Find<Indices::Id>(p_open.LootContainerId);
         if (!container) return JDebug::LogError(Format("Cannot find loot container. Id=%u)", p_open.LootContainerId));
         if (!container->Has<LootContainer>() || container->Has<DropLoot>() || container->Has<DroppedLoot>()) return;
-        // What has health gives its loot only to a knock-out.
+        // A container with health gives its loot only when it is knocked out.
         if (container->Has<CurrentHealth>() || !MayTouch(p_command, *container)) return;
         container->Add<DropLoot>({p_command.TargetOrNull ? p_command.Target().Get<Id>().Value : 0, false});
     }
@@ -141,7 +142,7 @@ private:
         NotificationsUtil::CreateServerNotification(Inputs(), notice, client->Id);
     }
 
-    /// Null, and no item, for a tier without templates.
+    /// Creates an item. Null when the tier has no templates.
     const LootTierConfig* CreateItem(ELootTier p_tier, const GameEntity& p_container) {
         const auto& tiers = Config().Unique<LootConfigComponent>().LootTierConfigs;
         const auto tier = std::ranges::find(tiers, p_tier, &LootTierConfig::Tier);
@@ -156,7 +157,7 @@ private:
         return &*tier;
     }
 
-    /// On ground that can be seen from above the origin, so not behind a wall.
+    /// A random place on the ground. It must be visible from above the origin, so that it isn't behind a wall.
     Vector3 LandingPoint(Vector3 p_origin, float p_radius) {
         constexpr int ATTEMPTS = 25;
         constexpr float REACH = 3;

@@ -1,4 +1,4 @@
-// The backend decides which step of the pass a claim takes, and grants its reward. The server shows what has changed.
+// The backend decides which step of the pass a claim takes, and grants its reward. The server only shows the result.
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
 #include "backend/calls/UserTurn.h"
@@ -67,7 +67,7 @@ private:
         Inputs().Create<ShowReward>({reward}, p_client);
     }
 
-    /// A failure that is no refusal: it may be only the reply that was lost.
+    /// True for failures that are no refusal: perhaps only the reply was lost.
     static bool MayHaveGranted(DB::EStatus p_status) {
         return p_status != DB::EStatus::OK && p_status != DB::EStatus::FailedPrecondition &&
                !DB::WasNotCarriedOut(p_status);
@@ -83,7 +83,7 @@ private:
     }
 
     void UpdateWallet(const std::string& p_user, int32_t p_total) const {
-        // A total beyond 31 bits arrives as a negative one.
+        // A total that needs more than 31 bits arrives as a negative number.
         if (p_total < 0)
             DBIO().CreateEntity().Add<DB::Bank::ReadWalletRequest>({p_user});
         else if (GameEntity* wallet = Game().Find<Indices::UserWallet>(p_user))

@@ -1,4 +1,5 @@
-// The bank keeps the money. A server sends it the changes, and shows each user what it has answered.
+// The backend's bank keeps the money. A server sends the changes to it, and shows each user the balance from the
+// answer.
 #include <set>
 
 #include "backend/api/Meta.h"
@@ -23,7 +24,8 @@ using Requests = std::span<DBIOEntity* const>;
 
 namespace {
 
-/// Puts the amounts on the users' records, which may still be on their way. Leaves those whose record did not come.
+/// Puts the amounts on the users' records. It waits for records that have not arrived yet, and leaves amounts whose
+/// record doesn't come in p_amounts.
 Engine::Routine Store(DBContext& p_cache, Api::UserMoneyMap& p_amounts, double p_patienceSeconds) {
     const auto store = [&](const auto& p_entry) {
         DBEntity* record = p_cache.Find<Indices::DBId>(p_entry.first);
@@ -39,8 +41,8 @@ Engine::Routine Store(DBContext& p_cache, Api::UserMoneyMap& p_amounts, double p
 
 }
 
-/// A read that has not begun also answers later requests. Else a client that reports a purchase in each tick would fill
-/// the queue without end, and hold up all whose money goes in one call with its own.
+/// A read that has not begun yet also serves later requests. Otherwise a client that reports a purchase in each tick
+/// would fill the queue for ever, and users whose money is in the same call would have to wait.
 struct WalletApiReader : DrovSystem {
     static constexpr auto Whom = AllOf<ReadWalletRequest>().NoneOf<Destroyed>();
 
@@ -78,7 +80,7 @@ private:
     DB::Routines m_routines;
 };
 
-/// The gains of all users in one window go out in one call.
+/// The gains of all users during a short time are sent in one call.
 struct WalletApiUpdater : DrovSystem {
     static constexpr double WINDOW_SECONDS = 2;
 

@@ -1,4 +1,4 @@
-// Who enters a match watches its opening, and is then sent to the spawn point of the team.
+// A player who enters a match first watches its opening, and is then sent to the spawn point of the team.
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -37,7 +37,7 @@ struct StartSessionCinematicRequester : DrovSystem {
     static constexpr auto Whom =
         AllOf<Player, InExploration, Authority>().NoneOf<CinematicRef, StartSessionCinematicPlayed>();
 
-    // Without a match, the world still remembers the player in one that ended with its server.
+    // The player may still be marked as in a match that has ended with its server.
     bool IsReady() {
         return EpisodeUtil::PhaseOf(Game()) != EPhase::None &&
                Config().HasUnique<Cinematics::CinematicConfigComponent>();

@@ -1,4 +1,4 @@
-// Whoever is not in a match is in the headquarters.
+// Players who are not in a match are in the headquarters.
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"

@@ -1,4 +1,5 @@
-// Whether the world is open, and until when: by the backend's word, or by hours that the server was given.
+// Finds out whether the world is open, and until when. The backend says so, or the server has opening hours in its
+// options.
 #include "gameplay/world/episodes/OpeningHours.h"
 
 #include <ranges>
@@ -37,7 +38,7 @@ using Times::TimerFinished;
 
 namespace {
 
-/// Without a known change it counts down to one that is half a day ahead.
+/// If the time of the next change is unknown, the timer ends in half a day.
 void SetTimedSession(Contexts& p_server, ETimedSessionState p_state, sys_seconds p_now,
                      std::optional<sys_seconds> p_until) {
     const sys_seconds until = p_until.value_or(floor<minutes>(p_now) + hours(12));
@@ -46,12 +47,12 @@ void SetTimedSession(Contexts& p_server, ETimedSessionState p_state, sys_seconds
     if (!known || known->State != session.State || known->NextState != session.NextState)
         p_server.game.ReplaceUnique(session);
 
-    // What is less than a minute past is now. Anything older stands for its time of day.
+    // A change less than a minute ago means now. Older ones only say the time of day.
     seconds left = until - p_now;
     if (left <= -minutes(1)) left = (left % days(1) + days(1)) % days(1);
     const Duration wait = Duration::FromSeconds(std::clamp<float>(left.count(), 0, Duration::MAX_SECONDS));
     GameEntity& entity = *p_server.game.UniqueEntity<TimedSession>();
-    // The clock has whole seconds only: a timer that is so near is right, and clients need not hear of it again.
+    // The clock has only whole seconds. So a timer that is almost equal is correct, and clients needn't get it again.
     if (const auto* timer = entity.TryGet<Timer>())
         if (std::abs((TimeHelpers::GetRemaining(*timer, p_server) - wait).Seconds()) <= 1) return;
     entity.Replace<Timer>({TimeHelpers::Now(p_server), wait});
@@ -143,7 +144,7 @@ private:
     DB::Routines m_routines;
 };
 
-/// At the moment of a change the server doesn't wait for its next regular question.
+/// When the world opens or closes, the server asks the backend at once.
 struct WorldIsOpenForceRefresh : DrovSystem {
     static constexpr auto Whom = AllOf<TimedSession, TimerFinished>();
 
@@ -151,13 +152,13 @@ struct WorldIsOpenForceRefresh : DrovSystem {
     void Update(GameEntity& p_session) {
         Times::RemoveTimer(p_session);
         DBIOEntity& request = *DBIO().UniqueEntity<WorldIsOpenRequestTimer>();
-        // A timer that still runs would take the flag away again.
+        // A timer that is still running would remove the flag again.
         Times::RemoveTimer(request);
         request.Set<TimerFinished>(true);
     }
 };
 
-/// The two edges of a closed period.
+/// Marks the time shortly before and after a closed period.
 struct TimedSessionInTransitionUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<TimedSession>();
 

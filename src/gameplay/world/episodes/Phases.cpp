@@ -1,4 +1,4 @@
-// A server's one match, from phase to phase. Whoever wants the next phase sets `PhaseCompleted`.
+// Leads a server's match from phase to phase. To start the next phase, set `PhaseCompleted`.
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
 #include "core/components/NetworkComponents.h"
@@ -54,7 +54,7 @@ struct StopGameSessionHandler : CommandHandler<StopGameSession> {
     }
 
 private:
-    /// After a failure those who want the end ask again, in every tick.
+    /// After a failure this is called again, because the systems that want the end ask for it in every tick.
     Engine::Routine EndSession(EntityHandle<GameEntity> p_users) {
         JDebug::Log("Send SessionEnded request");
         const auto call =
@@ -71,7 +71,7 @@ private:
         episode->Replace<Episode>({EPhase::None});
         episode->Set<PhaseCompleted>(false);
         Times::RemoveTimer(*episode);
-        // Left there, if only until the backend's watch tells of the end, it would start a new match for the same
+        // The list must go now. If it stayed until the backend reports the end, it would start a new match for the same
         // users.
         if (p_users) Game().Destroy(*p_users);
         JDebug::Log("Game Session Ended");

@@ -1,4 +1,5 @@
-// The end of a match for each player: the verdict, then, when the player asks for them, the results and their reward.
+// Shows each player the end of a match: first who has won, and then, when the player asks for them, the results and the
+// reward.
 #include "core/components/Components.h"
 #include "core/life/Destruction.h"
 #include "core/systems/Scheduled.h"
@@ -25,7 +26,7 @@ using Factions::FactionNameRef;
 using Players::Player;
 using Users::UserRef;
 
-/// Who dies has lost at once. Of the others, those win whose core stands alone.
+/// A player who dies has lost at once. At the end, the players win whose core is the only one left.
 struct EpisodeGameOverAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Player, FactionNameRef, InExploration, Combat::Damages::CurrentHealth>()
                                      .NoneOf<EpisodeResults, EpisodeGameOver>();

@@ -1,4 +1,5 @@
-// Where the teams of a match appear: at its start, after a knock-out, and when a player asks to be carried back.
+// Puts players at the spawn point of their team: at the start of a match, after a knock-out, and when a player wants to
+// go back to the base.
 #include "data/world/Spawning.h"
 
 #include <algorithm>
@@ -50,7 +51,7 @@ Vector3 GetPositionAroundSpawnPoint(Contexts& p_server, Vector3 p_point) {
     return p_point;
 }
 
-/// False when its team has no spawn point.
+/// False when the player's team has no spawn point.
 bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
     const GameEntity* team = Teams::TeamOf(p_server.game, p_player);
     if (!team || !team->Has<SpawnPointRef>()) return false;
@@ -70,7 +71,7 @@ void CancelOwnTeleport(GameEntity* p_player) {
 
 }
 
-/// Each match draws one way to place the factions.
+/// Chooses one of the ways to place the factions at random for each match.
 struct SpawnPointsEnabler : DrovSystem {
     static constexpr const char* FACTION_A = "occult";
     static constexpr const char* FACTION_B = "fixers";
@@ -109,7 +110,7 @@ private:
     GroupOf<In::Game> m_enabled;
 };
 
-/// Each team gets the least crowded point of its faction, the larger teams first.
+/// Each team gets the spawn point of its faction with the fewest players. The larger teams choose first.
 struct SpawnPointAttributor : DrovSystem {
     static constexpr auto Whom =
         AllOf<Teams::TeamPlayers, FactionRef, InExploration, Authority>().NoneOf<SpawnPointRef>();
@@ -145,7 +146,7 @@ struct SpawnPointRefRemover : AComponentRemover<GameEntity, SpawnPointRef> {
     static constexpr auto Whom = AllOf<SpawnPointRef, Authority>().NoneOf<InExploration>();
 };
 
-/// The later in the match and the higher the level, the longer the wait.
+/// The wait for a respawn grows with the time of the match and with the player's level.
 struct RespawnTimeAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Player, KnockedOut>().NoneOf<RespawnTime>();
 
@@ -167,7 +168,7 @@ struct RespawnTimeRemover : AComponentRemover<GameEntity, RespawnTime> {
     static constexpr auto Whom = AllOf<Player, RespawnTime>().NoneOf<KnockedOut>();
 };
 
-/// With its health back, the rules of combat end the knock-out.
+/// When the player has health again, the combat systems end the knock-out.
 struct RespawnHandler : CommandHandler<Respawn, {.NeedCommandTarget = true}> {
     void Handle(const Respawn&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
@@ -179,7 +180,7 @@ struct RespawnHandler : CommandHandler<Respawn, {.NeedCommandTarget = true}> {
     }
 };
 
-/// A second press cancels.
+/// A second press of the button cancels the teleport.
 struct TeleportToSpawnHandler : CommandHandler<TeleportToSpawn, {.NeedCommandTarget = true}> {
     void Handle(const TeleportToSpawn&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
@@ -194,7 +195,7 @@ struct TeleportingToSpawnApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Player, TeleportingToSpawn>();
 
     void Update(GameEntity& p_player) {
-        // The world's clock may jump over the very tick.
+        // The comparison is not for equality, because the world's clock may jump over this tick.
         if (TimeHelpers::Now(Role()) < p_player.Get<TeleportingToSpawn>().Tick) return;
         p_player.Remove<TeleportingToSpawn>();
         SendToSpawnPoint(Role(), p_player);

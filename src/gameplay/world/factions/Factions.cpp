@@ -1,4 +1,4 @@
-// The sides of a match. The backend knows which one a user is on; the server copies it onto the player.
+// The sides of a match. The backend knows the faction of a user, and the server copies it to the player.
 #include "data/world/Factions.h"
 
 #include "backend/users/UserDBUtil.h"
@@ -30,7 +30,8 @@ struct FactionsCreator final : DelayedInitSystem {
     }
 
 private:
-    /// A backup may have been written while the templates were loading; a second faction of one name is an error.
+    /// A backup may have been written while the templates were loading. Two factions with the same name would be an
+    /// error.
     bool IsRestored(const AssetReference& p_club) const {
         for (const GameEntity& entity : Game().GetGroup(AllOf<Templates::EntityTemplateInstance>()))
             if (entity.Get<Templates::EntityTemplateInstance>().Id == p_club.RuntimeKey()) return true;
@@ -50,7 +51,7 @@ struct FactionSpawnedSetter : DrovSystem {
 struct FactionAutoGetter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
 
-    /// Until then no record names a faction that exists.
+    /// Before that, no faction exists that a record could name.
     bool IsReady() { return Game().Is<FactionSpawned>(); }
     void Update(GameEntity& p_player) {
         const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
@@ -60,7 +61,7 @@ struct FactionAutoGetter : DrovSystem {
         p_player.Set<NoFaction>(!faction);
         if (!faction) {
             if (known) p_player.Remove<FactionRef>();
-            // Or FactionRefSetter would give the faction back.
+            // Otherwise FactionRefSetter would set the faction again.
             if (p_player.Has<FactionNameRef>()) p_player.Remove<FactionNameRef>();
         } else if (!known || known->FactionId != faction->Get<Id>().Value) {
             p_player.Replace<FactionRef>({faction->Get<Id>().Value});
@@ -69,7 +70,7 @@ struct FactionAutoGetter : DrovSystem {
     }
 };
 
-/// Only asks the backend: the player changes sides when its record has.
+/// Only asks the backend. The player changes sides when the user's record has changed.
 struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.NeedCommandTarget = true}> {
     ~ChangeFactionHandler() override {
         for (auto& [user, refresh] : m_refreshes) refresh.Stop();
@@ -82,7 +83,7 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
         if (player.Has<FactionRef>() && player.Get<FactionRef>().FactionId == p_change.FactionId) return;
         const auto* user = DB::UserDBUtil::Find(DB(), View(player.Get<UserRef>().UserID));
         if (!user) return;
-        // Only the hub offers a change: in a match it would be a way over to the winners.
+        // Players can change the faction only in the hub. In a match they could change to the winners.
         const bool isForStaff = faction->Get<Faction>().Hidden || player.Is<Episodes::InExploration>();
         if (isForStaff && user->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) return;
         const Text& name = faction->Get<Faction>().Name;
@@ -96,7 +97,7 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
     }
 
 private:
-    std::map<std::string, JCoroutine> m_refreshes;  // of a user's progression, which belongs to its faction
+    std::map<std::string, JCoroutine> m_refreshes;  // reads a user's progress again, because each faction has its own
 };
 
 struct FactionRefSetter : DrovSystem {

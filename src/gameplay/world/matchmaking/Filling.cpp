@@ -1,4 +1,4 @@
-// From the waiting line into a match: a flush makes a new session, and a session that is still young is filled up.
+// Sends teams from the waiting line into matches. A flush makes a new session, and young sessions are filled up.
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
 #include "core/components/Components.h"
@@ -33,10 +33,11 @@ auto PlayersOf(Contexts& p_server, const GameEntity& p_team) {
     return p_server.game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
 }
 
-/// Who came now would get the verdict, and its reward, of a match that others have played; a winner once more.
+/// True when the match is over. A player who came now would get the result and the reward of a match that others have
+/// played. A winner could even get them twice.
 bool IsDecided(Contexts& p_server) { return EpisodeUtil::PhaseOf(p_server.game) > EPhase::Exploration; }
 
-/// Null for a user of whom the world knows no faction.
+/// Null when the user's faction is unknown.
 const Text* FactionOf(Contexts& p_server, const Text& p_user) {
     const WorldEntity* player = p_server.world.Find<Indices::WorldPlayerByUser>(View(p_user));
     return player && player->Has<FactionNameRef>() ? &player->Get<FactionNameRef>().FactionName : nullptr;
@@ -141,7 +142,8 @@ private:
                 if (!joined.UserIds.empty() || !IsWaiting(team)) break;
                 if (session.Playground == OwnSessionOf(Role()).Playground && IsDecided(Role())) continue;
                 if (!CanTake(Role(), session.UserIds, *team.Get())) continue;
-                // Noted before the first call: a team stops waiting as soon as one member is in the session.
+                // The users are copied before the first call, because a team stops waiting as soon as one member is in
+                // the session.
                 const std::vector<std::string> users = WaitingUsersOf(*team.Get());
                 for (const std::string& user : users) {
                     const auto join =
@@ -182,7 +184,7 @@ private:
     DB::Routines m_routines;
 };
 
-/// Without a backend there is no other session than this server's.
+/// Without a backend there is only this server's session.
 struct SingleRunningSessionFiller : DrovSystem {
     static constexpr auto Whom = WAITING_TEAMS;
 

@@ -1,4 +1,4 @@
-// The session of this server: who is listed in it plays, and the match runs for as long as anybody is.
+// The session of this server. The users in its list play, and the match runs as long as the list isn't empty.
 #include <set>
 
 #include "backend/calls/AWatcher.h"
@@ -28,7 +28,7 @@ struct SessionListener final : DB::AWatcher<Api::SessionEvent, Api::SessionList>
 private:
     bool IsReady() override {
         if (!DB::CanCall(DBIO(), Api::Sessions::Watch)) return false;
-        // Without a name it would hear of all sessions, and take another server's for its own.
+        // A server without a name would hear of all sessions, and take the session of another server for its own.
         const bool hasName = !IsEmpty(CLIOptions::ServerName());
         if (!hasName && !std::exchange(m_hasComplained, true))
             JDebug::LogError(
@@ -63,7 +63,7 @@ struct GameSessionStarter : DrovSystem {
     void Update(GameEntity& p_episode) {
         const bool isDue = p_episode.Get<Episode>().CurrentPhase == EPhase::None &&
                            !UsersIn<EpisodeUserList>(Game()).empty() && Networking::IsReadyForPlayers(Role());
-        // A closed world refuses in every tick.
+        // While the world is closed, this happens in every tick, so it is logged only once.
         if (isDue && !m_wasDue) JDebug::Log("Start game session (Reason: Players in session)");
         if (isDue) CreateCommand<Episodes::Inputs::StartGameSession>(Role());
         m_wasDue = isDue;
@@ -106,9 +106,10 @@ struct TeamInExplorationUpdater : DrovSystem {
 
 struct MissingPlayerSessionLeaver : DrovSystem {
     void Execute() {
-        // A server that has just started knows its session before it knows any player.
+        // A server that has just started gets its session before it knows the players of the world.
         if (Worlds::Sharing::IsAwaited(Role())) return;
-        // A world that closes between the line and the match would hold everybody until it opens again.
+        // If the world closes after the waiting line and before the match, the players would have to wait until it
+        // opens again.
         const bool isTooLate = TimedSessions::IsClosed(Game()) && EpisodeUtil::PhaseOf(Game()) == EPhase::None;
         for (const Text& user : UsersIn<EpisodeUserList>(Game()))
             if (isTooLate || !IsInWorld(View(user))) CreateCommand<LeaveSession>(Role(), {user});
@@ -139,7 +140,7 @@ struct LeaveSessionHandler : CommandHandler<LeaveSession> {
     }
 
 private:
-    /// The list changes when the watch brings the session without the user.
+    /// The server's own list changes when the backend sends the session without the user.
     Engine::Routine Remove(std::string p_user) {
         m_leaving.insert(p_user);
         const Api::SessionRequest session = OwnSessionOf(Role());
@@ -147,7 +148,7 @@ private:
             DB::Call(DBIO(), Api::Sessions::RemovePlayer, {session.WorldInstance, session.Playground, p_user},
                      "Failed to remove player from session");
         co_await call;
-        // Whoever is missing is sent off in every tick.
+        // Wait after a failure, because the command for a missing player is created in every tick.
         if (call.HasFailed()) co_await Engine::Seconds(DB::RETRY_SECONDS);
         m_leaving.erase(p_user);
     }

@@ -1,4 +1,4 @@
-// A team wants to play, or not. Each server keeps the users of its waiting teams in the world's one line.
+// A team can want to play. Each server adds the users of its waiting teams to the world's only waiting line.
 #include <set>
 
 #include "backend/calls/AWatcher.h"
@@ -43,7 +43,7 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
     }
 };
 
-/// A call that fails leaves the same difference for the next pass to find.
+/// If a call fails, the next update finds the same difference, and tries again.
 struct WaitingLineUpdater : DrovSystem {
     void Initialize() { m_waitingTeams = Game().GetGroup(AllOf<TeamPlayers, InWaitingLine>()); }
 
@@ -85,7 +85,8 @@ private:
     bool MayAdd(std::string_view p_user) const {
         return CLIOptions::MatchmakingDisabled() || DB::HasAuthority(Role(), p_user);
     }
-    /// As is everybody while a server that has just started knows no player of the others.
+    /// While a server that has just started doesn't know the players of other servers yet, this is true for all unknown
+    /// users.
     bool IsOfAnotherServer(std::string_view p_user) const {
         return !Game().Find<Indices::PlayerByUser>(p_user) &&
                (World().Find<Indices::WorldPlayerByUser>(p_user) || Worlds::Sharing::IsAwaited(Role()));
@@ -104,7 +105,7 @@ private:
                 DB::Call(DBIO(), Api::WaitingLine::AddPlayers, addition, "Failed to add players in waiting line");
             co_await call;
         }
-        // For the watch to bring the new line.
+        // Gives the backend time to send the new line.
         co_await Engine::Seconds(0.1);
     }
 
@@ -132,7 +133,7 @@ private:
     }
 };
 
-/// A player shows as waiting only once the line lists its user.
+/// A player is shown as waiting only when the line contains the user.
 struct PlayerInWaitingLineUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Teams::TeamRef, Networking::Snapshots::Authority>();
 

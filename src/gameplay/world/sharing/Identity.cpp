@@ -1,4 +1,4 @@
-// Which world a process belongs to, and what it is there.
+// Decides to which world a process belongs, and whether it leads that world.
 #include "core/base/JDebug.h"
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
@@ -34,7 +34,7 @@ struct WorldIdAdder : DrovSystem, IContextListener {
     void OnCreated(Entity& p_entity) override { static_cast<WorldEntity&>(p_entity).Add<WorldId>({Guid::New()}); }
 };
 
-/// A server that was told neither its name nor the leader's is alone, and leads.
+/// A server that knows neither its own name nor the leader's is the only one, so it leads.
 struct WorldLeaderSetter : DrovSystem {
     void Initialize() { DB().Set<WorldLeader>(CLIOptions::ServerName() == CLIOptions::WorldLeader()); }
 };

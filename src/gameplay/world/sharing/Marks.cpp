@@ -1,4 +1,5 @@
-// Changes are marked as they happen, and passed on later: from the Game to the World, and from there to other servers.
+// Marks changes when they happen. Other systems copy them later from the Game context to the World context, and from
+// there to other servers.
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
@@ -17,7 +18,7 @@ public:
     void TearDown() { Role().template Of<TContext>().RemoveListener(*this); }
 
 private:
-    /// Its number in the World context, for a component whose changes are passed on.
+    /// The component's number in the World context; none when its changes are not passed on.
     virtual std::optional<ComponentNumber> WorldNumberOf(ComponentNumber p_number) const = 0;
 
     void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) final { Mark(p_entity, p_number); }

@@ -1,4 +1,4 @@
-// A player's Game entity and World entity are kept in step by the server that simulates the player.
+// The server that simulates a player keeps the player's Game entity and World entity equal.
 #include "backend/users/Whitelist.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -35,7 +35,7 @@ struct WorldToGamePlayerSpawner : DrovSystem {
         GameEntity& player = Game().CreateEntity();
         AddEntityTemplateInstance(player, Config().Unique<Players::PlayersConfigComponent>().PlayerTemplate);
         player.Add<Times::CreationTick>({TimeHelpers::Now(Role())});
-        // Out of everybody's way until it is told where to spawn.
+        // The player waits far away from everybody until it gets a place to spawn.
         player.Add<Transforms::Position>({{0, -10000, 0}});
         player.Add<Transforms::Rotation>({Quaternion{0, 0, 0, 1}});
         WorldUtil::ApplyTo(p_inWorld, player);
@@ -50,7 +50,7 @@ struct GameToWorldSync : DrovSystem {
         uint64_t changed = p_player.Get<WorldComponentsModified>().ChangedComponents & ~CHANGE_OF<WorldId>;
         WorldEntity* inWorld = MirrorOf(p_player);
         if (!inWorld) {
-            // Another server has deleted it, and this one follows in a moment.
+            // Another server has deleted the player, and this server will do so in a moment.
             if (p_player.Is<Destroyed>()) return;
             inWorld = &World().CreateEntity();
             changed = ~CHANGE_OF<WorldId>;
@@ -64,7 +64,7 @@ private:
     WorldEntity* MirrorOf(const GameEntity& p_player) const {
         const WorldId* id = p_player.TryGet<WorldId>();
         if (WorldEntity* mirror = id ? World().Find<Indices::WorldId>(id->Value) : nullptr) return mirror;
-        // The user may have connected before this server heard that the world has a player for it.
+        // The user may have connected before this server heard that the world already has a player for this user.
         const UserRef* user = p_player.TryGet<UserRef>();
         return user && !p_player.Is<Destroyed>() ? World().Find<Indices::WorldPlayerByUser>(View(user->UserID))
                                                  : nullptr;

@@ -1,4 +1,5 @@
-// The backend's table of who is in the world, with faction and team: its matchmaking keeps teams together by it.
+// Writes the backend's table of the players in the world, with faction and team. Matchmaking uses it to keep teams
+// together.
 #include "backend/api/Worlds.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
@@ -22,13 +23,13 @@ using Users::UserRef;
 
 namespace {
 
-/// Sends one batch at a time, and keeps what has failed for the next.
+/// Sends one batch at a time. Rows that have failed go into the next batch.
 class APlayersTableWriter : public DrovSystem {
 protected:
     static constexpr auto SIMULATED =
         AllOf<Networking::Snapshots::Authority, Players::Player, UserRef>().NoneOf<AI::PlayerBot>();
 
-    /// By user: the newest row, or none to delete it.
+    /// The newest row of each user; none means that the row must be deleted.
     std::map<std::string, std::optional<Api::PlayerRow>> m_pending;
 
     void SendPending(const char* p_failure) {
@@ -58,7 +59,7 @@ private:
 struct PlayerDBUpdater : APlayersTableWriter {
     void Initialize() { m_changed = Game().GetGroup(SIMULATED.AllOf<WorldComponentsModified>()); }
     void Execute() {
-        // The marks stay until then, and would be news in every tick.
+        // Until then nobody removes the marks, so the players would seem to change in every tick.
         if (Sharing::IsAwaited(Role())) return;
         constexpr uint64_t IN_ROW = CHANGE_OF<UserRef> | CHANGE_OF<TeamNameRef> | CHANGE_OF<FactionNameRef>;
         for (const GameEntity& player : m_changed) {
@@ -79,7 +80,7 @@ struct PlayerDBRemover : APlayersTableWriter {
     void Initialize() { m_leaving = Game().GetGroup(SIMULATED.AllOf<Players::PlayerDespawnTimer>()); }
     void Execute() {
         if (CLIOptions::MatchmakingDisabled()) return;
-        // Whoever has come back while the backend was away keeps the row.
+        // Players who have come back while the backend couldn't be reached keep their row.
         std::erase_if(m_pending, [this](const auto& p_entry) {
             const GameEntity* player = Game().Find<Indices::PlayerByUser>(p_entry.first);
             return player && !m_leaving.Contains(*player);

@@ -1,5 +1,5 @@
-// What the other servers of the world have changed comes into the World context. A change made here that is not
-// uploaded yet wins over whatever arrives.
+// Copies the changes of other servers into the World context. If this server has a change that it has not sent yet, its
+// own change counts, not the received one.
 #include "backend/api/Worlds.h"
 #include "backend/calls/AWatcher.h"
 #include "core/components/Components.h"
@@ -24,7 +24,7 @@ bool Sharing::IsAwaited(Contexts& p_server) {
     return isShared && !Of(p_server).HasFullState;
 }
 
-/// The others are this server's own bookkeeping.
+/// Other entities are only used by this server itself.
 static bool IsShared(const WorldEntity& p_entity) {
     return std::ranges::any_of(AllTypes().Of("World").SharedStateComps,
                                [&](ComponentNumber p_number) { return p_entity.Has(p_number); });
@@ -48,8 +48,8 @@ struct ModifiedBySharedStateRemover : DrovSystem {
     void Update(WorldEntity& p_entity) { p_entity.Set<ModifiedBySharedState>(false); }
 };
 
-/// Keeps what arrives until the next sync tick. Only the first full state doesn't wait: it brings the world's clock,
-/// and who comes in before would see the server's jump.
+/// Keeps received changes until the next sync tick. Only the first full state doesn't wait, because it contains the
+/// world's clock: players who come in before it would see the server's clock jump.
 struct SharedStateListener final : DB::AWatcher<Api::SharedStateUpdate, Api::SharedStateResponse> {
     void Execute() {
         AWatcher::Execute();
@@ -122,7 +122,8 @@ private:
         entity->Set<ModifiedBySharedState>(true);
     }
 
-    /// At once and without the flag, or the deletion would be uploaded.
+    /// Destroys the entity at once, without the flag `Destroyed`. Otherwise the deletion would be sent to the other
+    /// servers again.
     void Delete(WorldEntity& p_entity) const {
         if (!p_entity.Has<ModifiedLocally>()) DestroyWithMirror(Role(), p_entity);
     }
@@ -142,7 +143,8 @@ struct WorldEntityPatcher : DrovSystem {
         } catch (const std::exception& error) {
             JDebug::LogError("Skipped " + p_entity.Get<WorldId>().Value.ToText() +
                              " of the shared state: " + error.what());
-            // A second player of one user is what an index refuses, half read. Its leaving is no second conflict.
+            // An index may refuse a second player of the same user when the entity is only half read. Destroying it
+            // must not report another conflict.
             const IndexConflictScope quietly(EIndexConflicts::Log);
             if (isNew) World().Destroy(p_entity);
         }

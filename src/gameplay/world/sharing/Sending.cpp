@@ -1,4 +1,4 @@
-// What has changed in the World context goes to the other servers of the world: whole entities, one call a sync tick.
+// Sends the changed entities of the World context to the other servers, complete, in one call for each sync tick.
 #include "backend/api/Worlds.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
@@ -40,7 +40,7 @@ struct SerializedWorldEntityUpdater : DrovSystem {
     }
 };
 
-/// One call at a time, so that an older state of an entity never overtakes a newer one.
+/// Only one call runs at a time, so that an older state of an entity never arrives after a newer one.
 struct SharedStateUpdater : DrovSystem {
     void Execute() {
         if (!World().Is<SharedStateSyncRequired>() || m_routines.IsBusy()) return;

@@ -1,4 +1,5 @@
-// The servers of a world count the same ticks: the leader says which tick belongs to which second, the others follow.
+// All servers of a world count the same ticks. The leader says which tick belongs to which second, and the others
+// follow.
 #include "gameplay/world/sharing/WorldClock.h"
 
 #include <chrono>
@@ -37,12 +38,12 @@ struct WorldClockSync : DrovSystem {
         const int64_t rate = TimeHelpers::SecondsToTicks(1);
         const uint32_t expected = ExpectedTick(entity->Get<WorldClock>(), now, rate);
         const int64_t drift = std::abs((int64_t{tick} - expected) / rate);
-        // A leader that has restarted goes on where the world is. With its own low tick it would set all others back,
-        // and their timers would stand still for hours.
+        // A leader that has restarted continues with the world's tick. With its own low tick it would set back all
+        // others, and their timers would stand still for hours.
         if (isLeader ? isFirstLook : drift > MAX_FOLLOWER_DRIFT) {
             JDebug::Log(Format("Joined the world's clock: tick %u becomes %u", tick, expected));
             Game().ReplaceUnique<Times::Tick>({expected});
-            // Nobody has been here for longer because of that.
+            // Move the creation ticks too, so that the players don't seem to have been here for longer.
             for (GameEntity& player : Game().GetGroup(AllOf<Times::CreationTick>()))
                 player.Replace<Times::CreationTick>({player.Get<Times::CreationTick>().Tick + expected - tick});
         } else if (isLeader && drift > MAX_LEADER_DRIFT) {
@@ -52,12 +53,13 @@ struct WorldClockSync : DrovSystem {
 
 private:
     static uint32_t ExpectedTick(const WorldClock& p_clock, int64_t p_now, int64_t p_rate) {
-        // Unsigned, since the timestamp comes from outside and may be anything.
+        // The computation is unsigned, because the timestamp comes from outside and may have any value.
         const auto ticks = static_cast<int64_t>(uint64_t(p_rate) * (uint64_t(p_now) - uint64_t(p_clock.Timestamp)));
         return p_clock.Tick + static_cast<uint32_t>(ticks % UINT32_MAX);
     }
 
-    /// There are several after two servers have led at once. All servers choose the same; a leader deletes the others.
+    /// There can be several clocks, when two servers were leaders at the same time. All servers choose the same one,
+    /// and a leader deletes the others.
     WorldEntity* NewestClock(bool p_deletesOthers) const {
         const auto age = [](const WorldEntity& p_clock) {
             return std::pair(p_clock.Get<WorldClock>().Timestamp, p_clock.Get<WorldId>().Value);

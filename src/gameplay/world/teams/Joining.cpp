@@ -1,4 +1,4 @@
-// How players get into a team and out of it: who is alone asks a team, or is invited by one.
+// How players join and leave teams. A player who is alone can ask a team, or can be invited by one.
 #include <algorithm>
 
 #include "core/base/Format.h"
@@ -30,7 +30,7 @@ namespace {
 bool IsOfPlayers(const GameEntity* p_team) { return p_team && p_team->Has<TeamPlayers>(); }
 int32_t MembersOf(const GameEntity& p_team) { return std::ssize(p_team.Get<TeamPlayers>().PlayersData); }
 
-/// Who joined the other side's team would be thrown out of it a tick later.
+/// True when player and team belong to different factions. Such a player would be removed from the team a tick later.
 bool AreOpposed(const GameEntity& p_player, const GameEntity& p_team) {
     const auto *own = p_player.TryGet<FactionRef>(), *theirs = p_team.TryGet<FactionRef>();
     return own && theirs && own->FactionId != theirs->FactionId;
@@ -41,7 +41,7 @@ class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget 
 protected:
     const TeamConfigComponent& Settings() const { return this->Config().template Unique<TeamConfigComponent>(); }
 
-    /// Bots and players who are away hear nothing.
+    /// Notifies a player. Does nothing for bots, and for players without a connection.
     void Tell(const GameEntity* p_player, const LocalizedString& p_term, const GameEntity* p_member = nullptr) const {
         using Drovix::UI::Notifications::NotificationConfigComponent;
         const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;
@@ -53,7 +53,7 @@ protected:
     }
 };
 
-/// Null unless it is still open, and the member is of the team that was asked.
+/// The request; null when it is no longer open, or when p_member doesn't belong to the team that was asked.
 GameEntity* RequestFor(GameContext& p_game, const GameEntity& p_member, uint32_t p_requestId) {
     GameEntity* request = p_game.Find<Indices::Id>(p_requestId);
     if (!request || !request->Has<PendingJoinTeamRequest>() || request->Is<Destroyed>()) return nullptr;
@@ -61,7 +61,7 @@ GameEntity* RequestFor(GameContext& p_game, const GameEntity& p_member, uint32_t
     return team && team->TeamId == request->Get<PendingJoinTeamRequest>().TeamId ? request : nullptr;
 }
 
-/// Ends the player's invitation. The team that has invited; none without an invitation.
+/// Ends the player's invitation. Returns the team that has invited the player, or none.
 std::optional<uint32_t> EndInvitation(GameContext& p_game, const GameEntity& p_player) {
     GameEntity* invitation = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
     if (!invitation || invitation->Is<Destroyed>()) {
@@ -98,7 +98,7 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
     }
 };
 
-/// One member's word is enough.
+/// It is enough when one member accepts.
 struct AcceptJoinTeamRequestHandler : ATeamHandler<AcceptJoinTeamRequest> {
     void Handle(const AcceptJoinTeamRequest& p_answer, const Command& p_command) override {
         GameEntity* request = RequestFor(Game(), p_command.Target(), p_answer.RequestId);
@@ -112,7 +112,7 @@ struct AcceptJoinTeamRequestHandler : ATeamHandler<AcceptJoinTeamRequest> {
     }
 };
 
-/// It takes every member to turn somebody down.
+/// A request is refused only when all members refuse it.
 struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     void Handle(const RefuseJoinTeamRequest& p_answer, const Command& p_command) override {
         const GameEntity& member = p_command.Target();
@@ -188,7 +188,8 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
             return JDebug::LogError(Format("Corrupted team entity with id %u", joiner.Get<TeamRef>().TeamId));
         const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
         if (!IsOfPlayers(team) || team->Is<Destroyed>() || AreOpposed(joiner, *team)) return;
-        // If a match has begun for one of them meanwhile: in a team that plays, nobody can get into the line.
+        // A match may have begun for one of them meanwhile. Such a player must not join, because members of a playing
+        // team can't enter the waiting line.
         if (joiner.Is<Episodes::InExploration>() != team->Is<Episodes::InExploration>()) return;
         if (MembersOf(*team) + NewcomersOf(*team) >= Settings().PlayersPerTeam) return;
 
@@ -200,7 +201,7 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
     }
 
 private:
-    /// They have joined in this tick, and will be listed in the next.
+    /// Players who have joined in this tick, and are not in the team's list yet.
     int32_t NewcomersOf(const GameEntity& p_team) const {
         const Set<TeamPlayerData>& listed = p_team.Get<TeamPlayers>().PlayersData;
         int32_t newcomers = 0;

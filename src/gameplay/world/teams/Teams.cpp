@@ -1,5 +1,5 @@
-// Every player is in a team, if only in its own. The name of a team is what lasts and what all servers know; the entity
-// exists on a server for as long as a member is there.
+// Every player is in a team, perhaps alone. All servers know a team by its name, which never changes. The team's entity
+// exists on a server as long as a member is there.
 #include <algorithm>
 
 #include "core/base/Format.h"
@@ -64,7 +64,7 @@ struct PlayerTeamNameAdder : DrovSystem {
 struct PlayerTeamCreator : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerName, FactionRef, UserRef, TeamNameRef, Authority>();
     void Update(GameEntity& p_player) {
-        // The list keeps the name that a member came with, so a new player first chooses one.
+        // A member stays in the list with its first name, so a new player must choose a name before joining.
         if (NamedTeamOf(Game(), p_player) || IsEmpty(p_player.Get<PlayerName>().Value)) return;
         GameEntity& team = CreateTeamFor(Game(), p_player);
         team.Put(p_player.Share<FactionRef>());
@@ -78,12 +78,12 @@ struct TeamRefUpdater : DrovSystem {
         GameEntity* team = NamedTeamOf(Game(), p_member);
         if (!team || team == TeamOf(Game(), p_member)) return;
         p_member.Replace<TeamRef>({team->Get<Id>().Value});
-        // Its last member may have gone in the tick in which this one came.
+        // The last member may have left in the same tick in which this one came.
         team->Set<Destroyed>(false);
     }
 };
 
-/// Lists the members on all servers of the world. A changed name alone is no reason for a new list.
+/// Lists the members on all servers of the world. The list isn't updated when only a name has changed.
 struct TeamPlayersUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Team, TeamPlayers, Authority>();
 

@@ -1,4 +1,4 @@
-// A player gets an account and a name.
+// The steps in which a player gets an account and a name.
 #include "backend/auth/AuthService.h"
 #include "backend/calls/Call.h"
 #include "core/base/CLIOptions.h"
@@ -22,19 +22,20 @@ using namespace DB::Auth;
 using Engine::Routine;
 using Engine::TextField;
 
-/// True when it has failed for that reason: the screen for banned players then takes over.
+/// True when the sign-in has failed because of a ban. Then the screen for banned players appears.
 static bool NoteBan(Contexts& p_role, const AuthOperation& p_failed) {
     if (ErrorOf(p_failed) != EAuthError::Banned) return false;
     p_role.game.CreateEntity().Set<Moderation::Banned>(true);
     return true;
 }
 
-/// The messages of these steps are their own terms: one that no table has is shown in English.
+/// The English messages of these steps are also their terms. A message that no table has is shown in English.
 static std::string Translated(const std::string& p_message) { return Localization::TermTable::Translate({p_message}); }
 
 class AutoLoginStep final : public SimpleOnboardingStep {
     bool ShouldSkip() const override { return HasAccount(); }
-    /// Nobody is asked for a password because the backend was away for a moment.
+    /// Tries again for a while: a player must not be asked for the password only because the backend couldn't be
+    /// reached for a moment.
     Routine StartStep() override {
         constexpr double PATIENCE_SECONDS = 20;
         const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
@@ -42,7 +43,7 @@ class AutoLoginStep final : public SimpleOnboardingStep {
         for (;; signIn = AuthService::GetInstance(Role()).QuickSignIn()) {
             co_await signIn;
             const bool mayWork = signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Unreachable;
-            // A test bot has nobody to fill in the form.
+            // A test bot tries for ever, because nobody can fill in the form for it.
             const bool isPatient = CLIOptions::IsBot() || Engine::SecondsSinceStart() < end;
             if (!mayWork || !isPatient) break;
             co_await Engine::Seconds(DB::RETRY_SECONDS);
@@ -100,7 +101,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
         JDebug::Log("Failed to sign in: " + p_signIn.ErrorMessage());
         if (!NoteBan(Role(), p_signIn)) Label("Error").SetPlainText(Translated(p_signIn.ErrorMessage()));
         Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
-        // Enter has taken the cursor away, and who has erred wants to type.
+        // The key Enter has removed the focus, and the player wants to correct the text.
         if (Clicked() == "SignIn")
             Field(ErrorOf(p_signIn) == EAuthError::NoEmail ? "Email" : "Password").SetFocus(true);
     }
@@ -110,7 +111,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 };
 
 struct DiscordSettings : StepSettings {
-    std::string InviteUrl;  ///< without one nobody is invited
+    std::string InviteUrl;  ///< without it there is no invitation
 };
 FIELDS(DiscordSettings, Next, InviteUrl)
 
@@ -129,7 +130,8 @@ class DiscordOnboardingStep final : public StepWith<DiscordSettings> {
     }
 };
 
-/// The name goes through a game server, so this step fits only a chain during which the client has one.
+/// The name is sent through a game server. So use this step only in a chain during which the client is connected to
+/// one.
 class NameOnboardingStep final : public SimpleOnboardingStep {
     static constexpr double TIME_OUT_SECONDS = 5;
     static constexpr float FADE_SECONDS = 0.4f;
@@ -163,7 +165,7 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
 
     void CheckName() const {
         const std::string name = NormalizedName(Field().Text());
-        // Writing it is a change, which is checked in turn.
+        // Setting the text is a change too, and calls this check again.
         if (name != Field().Text()) return Field().SetText(name);
         if (IsLinked()) Label("Error").SetText(Translated(ErrorOf(name)));
     }

@@ -1,4 +1,4 @@
-// The frame that walks the steps. While it is there the client calls no server.
+// The frame that runs the steps one after the other. While it exists, the client connects to no server.
 #include <numbers>
 
 #include "backend/users/UserDBUtil.h"
@@ -105,7 +105,7 @@ struct StageSettings {
 };
 FIELDS(StageSettings, Stage, Sway, SwaySeconds)
 
-/// Its object is a curtain, which lifts on a piece of the world once that is built.
+/// Its object is a curtain. It opens when a piece of the world is loaded behind it.
 class OnboardingStage final : public Engine::ComponentWith<StageSettings> {
     void OnStart() override {
         if (CLIOptions::IsBot()) return;

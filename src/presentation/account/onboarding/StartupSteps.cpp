@@ -1,4 +1,4 @@
-// What a new player is shown and agrees to.
+// The steps with a video, and with the rules to which a new player must agree.
 #include "backend/api/Worlds.h"
 #include "backend/calls/Call.h"
 #include "core/base/ContentFolder.h"
@@ -82,7 +82,7 @@ protected:
     bool HasVideo() const { return !Own().File.empty(); }
     Engine::VideoPlayer& Player() const { return Part<Engine::VideoPlayer>(Own().Screen); }
 
-    /// Until its first picture is shown.
+    /// Plays the video, and waits until its first picture is shown.
     Routine PlayVideo() {
         if (!HasVideo()) co_return;
         Player().Play(ContentFolder() / Own().File);
@@ -109,7 +109,7 @@ private:
     }
 };
 
-/// Starts a video behind the steps that follow, or ends the one that plays.
+/// Starts a video that runs behind the next steps, or ends the present one.
 class BackgroundVideoStep final : public VideoOnboardingStep {
     bool ShouldSkip() const override { return false; }
     Routine StartStep() override {
@@ -163,7 +163,7 @@ struct RulesSettings : StepSettings {
 FIELDS(RulesSettings, Next, FadeDuration, WaitTimeBeforeButton)
 
 class RulesStep final : public StepWith<RulesSettings> {
-    /// Holds who has accepted them: another account on this device reads them too.
+    /// The key stores the user who has accepted the rules, because another account on this device must read them too.
     static constexpr const char* PK_RULES = "Rules";
 
     bool ShouldSkip() const override {

@@ -1,4 +1,4 @@
-// A player gets a region of the backend, and a side in the world.
+// The steps in which a player gets a region of the backend, and a faction.
 #include <nlohmann/json.hpp>
 
 #include "backend/api/Worlds.h"
@@ -26,7 +26,7 @@ std::string MemberOf(const nlohmann::json& p_object, const char* p_name) {
     return found != p_object.end() && found->is_string() ? found->get<std::string>() : "";
 }
 
-/// Asks a service for the country of this device's address. The region is empty for a country that the list lacks.
+/// Asks a service for the country of this device's address. The region is empty when the list doesn't have the country.
 Routine GetRegionAsync(Http::RequestHelper p_request, AssetReference p_countries,
                        AsyncOperation<std::string> p_region) {
     const AsyncOperation<std::string> answer = Http::HttpClient::SendAsync(p_request);

@@ -35,7 +35,8 @@ void AudioInput::Gather(Source& p_source, std::span<const T> p_samples, float p_
         for (int copy = 0; copy < p_copies; ++copy) p_source.Samples.push_back(static_cast<float>(sample) * p_gain);
 }
 
-/// It begins so late that a reserve is left: blocks come in bursts, and the time between two calls may be long.
+/// A source begins with a delay, so that there always is a reserve: blocks come in bursts, and the time between two
+/// calls may be long.
 void AudioInput::Prepare(Source& p_source, size_t p_needed) {
     std::deque<float>& samples = p_source.Samples;
     const size_t wanted = p_needed + RESERVE;
@@ -47,7 +48,8 @@ void AudioInput::Prepare(Source& p_source, size_t p_needed) {
     if (samples.size() > p_needed + MOST_LEFT_OVER)
         samples.erase(samples.begin(), samples.end() - static_cast<ptrdiff_t>(wanted));
 
-    // The clock of a sound card is a little off. Nobody hears that in the pitch, but everybody hears a gap.
+    // The clock of a sound card is never exact, so the source is played a little faster or slower. Nobody hears that in
+    // the pitch, but everybody would hear a gap.
     constexpr double MOST_OFF = 0.05, CALLS = 20;
     const double excess = (static_cast<double>(samples.size() + p_source.Silence) - static_cast<double>(wanted)) /
                           static_cast<double>(RESERVE);

@@ -30,11 +30,11 @@ Vector2Int VideoSize(Vector2 p_source, int32_t p_dimension) {
     return {even(p_source.X), even(p_source.Y)};
 }
 
-/// A window shows real time, as the speakers do. Off screen there is only the game's.
+/// With a window, picture and speakers follow real time. Without one there is only the game's time.
 static double Now() { return Engine::Display::HasWindow() ? Engine::SecondsSinceStart() : Engine::GameTime(); }
 
 static std::filesystem::path NewFile() {
-    static int count = 0;  // a file is made later, by its thread: its name may look free while it is taken
+    static int count = 0;  // the recording thread creates the file later, so a name that looks free may be taken
     const std::time_t now = std::time(nullptr);
     std::tm local{};
     char date[32];
@@ -46,7 +46,7 @@ static std::filesystem::path NewFile() {
     return file;
 }
 
-/// One file, from the first picture until it is shared. Lives on an object of its own.
+/// Writes one file, from the first picture until the file is shared. It has an object of its own.
 class CameraRecorder final : public Engine::Component {
 public:
     void StartRecording(Camera& p_camera, bool p_isMainCamera) {

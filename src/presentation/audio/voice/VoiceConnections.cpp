@@ -1,4 +1,4 @@
-// On a client: voice chat starts, logs in, and joins and leaves the channels that the server has put its player in.
+// The client's connections to the voice service. They start, log in, and join and leave channels as the server decides.
 #include "core/base/CoroutineRunner.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -17,7 +17,7 @@ namespace Drovix::Audio::Voice {
 
 using Networking::NetworkHolder;
 
-/// After each failure in a row the next try waits twice as long.
+/// After each failure, the pause before the next try is twice as long.
 class Backoff {
 public:
     bool IsDue() const { return Engine::GameTime() >= m_due; }
@@ -31,7 +31,7 @@ private:
     double m_pause = 0, m_due = 0;
 };
 
-/// While one lives, no other channel operation of the process starts.
+/// While it lives, no other channel operation of the process starts.
 struct VoiceChannelOperations {
     static constexpr int OPERATION_TIMEOUT = 300;  // frames
     static inline bool IsBusy = false;
@@ -44,7 +44,7 @@ struct VoiceClientInitializer : AVoiceSystem {
     static constexpr double RESTART_SECONDS = 2;
 
     void Execute() {
-        // A world without channels has no voice service.
+        // When a world has no channels, it has no voice service.
         const bool shouldRun = Network().Is<VoiceEnabled>() && Engine::GameTime() >= m_lastStop + RESTART_SECONDS &&
                                IsConnected() && !Game().GetGroup(AllOf<VoiceChatChannelInfo>()).empty();
         if (shouldRun && !Sdk()) {
@@ -79,7 +79,8 @@ struct VoiceLoginSystem : AVoiceSystem {
     void Execute() {
         const std::string user = LocalUserId();
         if (!Sdk()) m_routine.Stop();
-        // Until its first snapshot, the player of the last server is still there, whom the new one doesn't know yet.
+        // Before the first snapshot of a new server, the player of the last server still exists, and the new server
+        // doesn't know it.
         if (!Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>()) return;
         if (!Sdk() || !Engine::Input::HasFocus() || !Config().HasUnique<VoiceConfigComponent>() || user.empty()) return;
         if (m_routine.IsRunning() || !m_backoff.IsDue() || (Login() && Login()->State() != ELoginState::LoggedOut))
@@ -116,7 +117,7 @@ private:
     Backoff m_backoff;
 };
 
-/// Leaving needs no answer of the service, so it is over at once.
+/// Leaving a channel needs no answer from the service, so it ends at once.
 struct VoiceChannelDisconnector : AVoiceSystem {
     static constexpr auto Whom = AllOf<VoiceChannel>();
     bool IsReady() const { return Login() && !VoiceChannelOperations::IsBusy; }
@@ -165,7 +166,8 @@ private:
         }
         p_login.Session->DeleteChannelSession(name);
         const std::string text = "Failed to connect to " + name + ": ";
-        // A player who has just walked on is refused before his client knows why.
+        // A single refusal is no warning: a player who has just left the channel's place may be refused before the
+        // client knows the reason.
         if (frames == 0)
             JDebug::LogError(text + "Timeout");
         else if (m_backoff.HasFailed())

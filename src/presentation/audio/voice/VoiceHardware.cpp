@@ -28,7 +28,7 @@ class MachineHardware final : public IVoiceHardware {
     }
 
     bool SetPlayer(Player p_player) override {
-        // After the recorder has taken the game's sound: it gets the voices by themselves.
+        // Voices are added after the recorder has taken the game's sound, because it gets the voices separately.
         constexpr int32_t STAGE = 1;
         if (!m_mix) return false;
         Engine::SoundMix::Filter filter;

@@ -1,4 +1,4 @@
-// On a client: who speaks, and from where, how loud and whether at all each one is heard.
+// The speakers in a client's voice channels: their places and volumes, and whether they are muted.
 #include "core/base/JDebug.h"
 #include "core/device/KeyStore.h"
 #include "core/device/Permissions.h"
@@ -84,7 +84,7 @@ struct LocalPlayerMuteApplier : AVoiceSystem {
         Network().Set<LocalPlayerMuted>(m_stored->Value() || !isAllowed);
     }
     void Execute() {
-        // Else the player would go on speaking to nobody.
+        // Without this, the player would go on speaking although nobody can hear it.
         if (Sdk() && std::exchange(Sdk()->InputDevices.IsMissing, false)) {
             Network().Set<LocalPlayerMuted>(true);
             NotificationsUtil::CreateNotification(

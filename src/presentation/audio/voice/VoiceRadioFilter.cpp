@@ -12,7 +12,7 @@ VoiceRadioFilter::VoiceRadioFilter(EFilterType p_type, float p_hertz) {
     using enum EFilterType;
     constexpr double Q = 1, SHELF_SLOPE = 1, SHELF_DECIBELS = -6;
     const double turn = 2 * std::numbers::pi * std::clamp(p_hertz / double{Engine::SAMPLE_RATE}, 0.0002, 0.49);
-    // A high filter is the low one, mirrored around a quarter of the rate.
+    // A high filter is a low filter that is mirrored around a quarter of the rate.
     const double side = p_type == HighPass || p_type == HighShelf ? -1 : 1, cosine = side * std::cos(turn);
     const auto set = [&](double p_b0, double p_b1, double p_b2, double p_a0, double p_a1, double p_a2) {
         m_b0 = p_b0 / p_a0, m_b1 = side * p_b1 / p_a0, m_b2 = p_b2 / p_a0;

@@ -98,7 +98,7 @@ void LoginSession::Update(VoiceStreams::Settings p_settings, double p_elapsedSec
     }
     const VoiceStreams::News news = m_streams->Exchange(std::move(p_settings), p_elapsedSeconds);
     if (m_state == ELoginState::LoggedOut) return;
-    // A frame that took long is not the service's silence.
+    // The time of a long frame must not count as silence of the service.
     m_sinceAnswer += std::min(p_elapsedSeconds, PRESENCE_SECONDS);
     m_sincePresence += p_elapsedSeconds;
     Hear(news);
@@ -142,7 +142,7 @@ std::shared_ptr<LoginSession> VoiceSdk::GetLoginSession(const std::string& p_use
 }
 
 void VoiceSdk::Pump(double p_elapsedSeconds) {
-    constexpr float HEADROOM = 0.5f;  // the usual output volume of 10 plays a voice as loud as it was spoken
+    constexpr float HEADROOM = 0.5f;  // with the usual output volume of 10, a voice is as loud as it was spoken
     if (!m_login) return;
     if (!m_streams->SetMicrophone(!InputDevices.Muted && m_login->State() == ELoginState::LoggedIn))
         InputDevices.IsMissing = true;

@@ -17,11 +17,11 @@ static float FadeAt(const VoiceChatChannelInfo& p_info, float p_distance) {
     if (p_info.AudioFadeModel == EAudioFadeModel::InverseByDistance) fade = near / (near + intensity * beyond);
     if (p_info.AudioFadeModel == EAudioFadeModel::LinearByDistance) fade = 1 - intensity * beyond / (far - near);
     if (p_info.AudioFadeModel == EAudioFadeModel::ExponentialByDistance) fade = std::pow(1 + beyond / near, -intensity);
-    // Over the last fifth it dies away, instead of being cut off.
+    // In the last fifth of the distance the voice fades out, instead of being cut off.
     return Clamp(fade, 0, 1) * Clamp(5 * (far - p_distance) / far, 0, 1);
 }
 
-/// For the left and the right ear.
+/// The volumes for the left and the right ear.
 static Vector2 GainsAt(const StreamSettings& p_seat, Vector3 p_speaker) {
     if (p_seat.Info.ChannelType != EChannelType::Positionnal) return {1, 1};
     const Vector3 offset = p_speaker - p_seat.ListenerPosition;
@@ -29,7 +29,7 @@ static Vector2 GainsAt(const StreamSettings& p_seat, Vector3 p_speaker) {
     return Vector2{std::sqrt(1 - side), std::sqrt(1 + side)} * FadeAt(p_seat.Info, offset.Length());
 }
 
-/// Leaves the quiet as it is, and bends the loud towards full scale.
+/// Leaves quiet samples unchanged, and compresses loud ones, so that none is above full scale.
 static float Limited(float p_sample) {
     constexpr float KNEE = 0.8f;
     const float above = std::abs(p_sample) - KNEE;
@@ -58,7 +58,7 @@ void VoiceStreams::Send(const Voip::Presence& p_presence) {
 
 bool VoiceStreams::SetMicrophone(bool p_isOpen) {
     if (std::exchange(m_wantsMicrophone, p_isOpen) == p_isOpen) return true;
-    // Opened and closed outside of the lock: the speakers must not wait for that.
+    // The microphone is opened and closed outside of the lock, because the speakers must not wait for that.
     IVoiceHardware::Microphone microphone = p_isOpen ? m_hardware->OpenMicrophone() : nullptr;
     const bool isMissing = p_isOpen && !microphone;
     const std::lock_guard lock(m_mutex);
@@ -162,7 +162,7 @@ bool VoiceStreams::Mix(Speaker& p_speaker, const StreamSettings& p_seat, float p
         if (!p_speaker.Filter) p_speaker.Filter.emplace(p_seat.FilterType, p_seat.FilterFrequency);
         p_speaker.Filter->RadioFilter(frame);
     }
-    // Glides over the frame: a step in the gain is a click.
+    // The gain changes gradually during the frame, because a sudden change makes a click.
     const Vector2 to = GainsAt(p_seat, p_speaker.Position) * (p_gain * m_settings.OutputGain);
     const Vector2 from = std::exchange(p_speaker.Gains, to);
     for (size_t i = 0; i < FRAME_SAMPLES; ++i) {

@@ -1,4 +1,4 @@
-// On a client: the catalogue, the menu, and the edits, which change nothing but the look that its own player holds.
+// On a client: the catalogue, the menu and the edits. Edits change only the look on the client's own player.
 #include <algorithm>
 
 #include "backend/api/Meta.h"
@@ -26,7 +26,7 @@ using namespace UI;
 using Drovix::UI::CustoItemList;
 using Drovix::UI::NewUnlockedItems;
 
-/// It asks until the catalogue comes: without it a new player could never leave the menu.
+/// This asks until the catalogue comes, because without it a new player could never leave the menu.
 struct CustoItemAssetLoader : DelayedInitSystem {
     bool IsReady() override { return DB::CanCall(DBIO(), Api::Assets::List); }
     void Setup() override { m_routines.Start(Read()); }
@@ -80,13 +80,13 @@ struct AvatarCustomizationMenuVisibility : DrovSystem {
         if (menu || !isWanted || !Config().HasUnique<Drovix::UI::MenuConfigComponent>()) return;
         const AssetReference& menuTemplate = Config().Unique<Drovix::UI::MenuConfigComponent>().AvatarCustomization;
         AddEntityTemplateInstance(UI().CreateEntity(), menuTemplate).Set<AvatarCustoMenu>(true);
-        // A new menu is not zoomed.
+        // A new menu starts without zoom.
         if (GameEntity* camera = Game().UniqueEntity<Cameras::CustoCamera>()) camera->Set<CustoCameraZoomed>(false);
     }
 };
 
-/// A match doesn't wait for its player, who would stand in it unarmed, behind the menu. Until the server agrees, for an
-/// input can be lost.
+/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu. It
+/// repeats the input until the server has closed the mode, because an input can be lost.
 struct AvatarCustomizationEnder : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
     void Update(GameEntity&) { Inputs().Create<ExitAvatarCustomization>(); }
@@ -113,7 +113,7 @@ struct CustoMenuZoomHandler : CommandHandler<ToggleCustoMenuZoom, {.NeedCommandT
 
 template <class TEdit>
 struct AEditHandler : CommandHandler<TEdit, {.NeedCommandTarget = true}> {
-    /// False when that changes nothing.
+    /// Returns false when the edit changes nothing.
     virtual bool Edit(const TEdit& p_edit, Avatar& p_avatar) = 0;
 
     void Handle(const TEdit& p_edit, const Command& p_command) final {

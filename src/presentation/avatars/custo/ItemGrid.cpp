@@ -53,7 +53,7 @@ void BuyableGridItem::SetNew(bool p_isNew) { Named<CanvasGroup>(Owner(), "New").
 // --- The grid
 
 Engine::Routine AvatarCustoItemGrid::Build() {
-    // A new player is here before its level is.
+    // A new player may be here before its level has arrived.
     while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
     const Entitlement user = *LocalEntitlement(Role());
     for (const auto& record : user.Catalogue) AddTile(record, user);
@@ -86,7 +86,8 @@ void AvatarCustoItemGrid::OnChanged(UIEntity&, const CustoCategory& p_category) 
     UpdateFilter();
 }
 
-/// First "nothing", then what is owned from the dearest down, then the rest by level, and last what is not for players.
+/// The order of the tiles: first "nothing", then owned items from the most expensive down, then the others by level,
+/// and last items that are not for players.
 static std::pair<int, int64_t> RankOf(const BuyableGridItem* p_tile) {
     constexpr std::string_view EMPTY_ITEM_NAME = "none";
     if (p_tile->Item->Name.find(EMPTY_ITEM_NAME) != std::string::npos) return {0, 0};
@@ -126,7 +127,7 @@ struct PurchaseTexts {
 };
 FIELDS(PurchaseTexts, TextPurchaseInfo, TextConfirmPurchase, TextInsufficientFunds, ColorInsufficient)
 
-/// Tells what an item costs, and lets it be tried on. Only the shop sells it.
+/// Shows the price of an item, and lets the player try it on. Only the shop sells it.
 class CustoPurchaseConfirmationView final : public Engine::ComponentWith<PurchaseTexts, ACustoMenuView> {
     void Initialize() override {
         Panel().Hide();

@@ -21,7 +21,7 @@ using DB::AvatarDBUtil::Record;
 using Players::LocalPlayer;
 
 class CustoMenuAcceptButtonView final : public ACustoMenuView {
-    /// Time for the saved record to come back, so that the old look doesn't show in between.
+    /// The menu waits so long for the saved record, so that the old look doesn't appear for a moment.
     static constexpr float SAVE_TIME_OUT_SECONDS = 3;
     static constexpr float NOTIFICATION_SECONDS = 3;
 
@@ -34,7 +34,7 @@ class CustoMenuAcceptButtonView final : public ACustoMenuView {
         const std::optional<Entitlement> user = LocalEntitlement(Role());
         if (!view || !view->Renderer() || !user) return false;
         Avatar avatar = view->Renderer()->GetAvatar();
-        // A record without items counts as one that was never made.
+        // A record without items counts as if it had never been made.
         const auto& defaults = view->Renderer()->GetAvatarBase().Items;
         if (avatar.Items.empty() && !defaults.empty()) avatar.Items.push_back(defaults.front());
         for (const Customization& worn : avatar.Items) {
@@ -52,7 +52,7 @@ class CustoMenuAcceptButtonView final : public ACustoMenuView {
         Group("Accept").Hide();
         Group("Saving").Show();
         co_await Engine::Seconds(SAVE_TIME_OUT_SECONDS);
-        // An input can be lost, and nothing else could be pressed any more.
+        // The input is repeated, because it can be lost, and the player can press no other button now.
         for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
     }
 
@@ -88,7 +88,7 @@ class CustoMenuZoomButtonView final : public AMenuView<Views::ReactiveObjectView
     Drovix::UI::DrovButtonToggle& Toggle() const { return Part<Drovix::UI::DrovButtonToggle>("Zoom"); }
 };
 
-/// Turns the avatar in each tick in which a finger that went down on one of its buttons is on one.
+/// Turns the avatar while a finger is on one of its buttons, if the finger has also gone down on one.
 class CustoMenuRotationButtonsView final : public ACustoMenuView {
     void OnUpdate() override {
         if (!IsLinked() ||
@@ -124,7 +124,7 @@ struct DressingMarkerSettings {
 };
 FIELDS(DressingMarkerSettings, PinTemplate, PinAnchor)
 
-/// On the view of a player: tells the others why it stands still.
+/// On the view of a player: shows other players why this one stands still.
 class InAvatarCustomizationView final
     : public Engine::ComponentWith<DressingMarkerSettings,
                                    Views::ReactiveObjectView<GameEntity, InAvatarCustomization>> {

@@ -13,7 +13,7 @@ using Drovix::UI::NewUnlockedItems;
 using Engine::CanvasGroup;
 using Engine::Named;
 
-/// On a toggle button with a part "New".
+/// For a toggle button with a part "New".
 struct CustoCategoryButton final : Engine::ComponentWith<CustoCategory> {};
 
 class CustoCategoryButtonsView final : public ACustoCategoryView {
@@ -37,7 +37,7 @@ class CustoCategoryButtonsView final : public ACustoCategoryView {
 };
 
 struct CategoryPageSettings {
-    std::string TitleButton;  ///< the toggle button that leads to it
+    std::string TitleButton;  ///< the toggle button that opens the page
 };
 FIELDS(CategoryPageSettings, TitleButton)
 
@@ -51,7 +51,7 @@ public:
         return first ? first->Get().Category : EBodyPart::None;
     }
 
-    /// So many pages to the right of the chosen one.
+    /// Moves the page to its place: p_distance pages to the right of the chosen one.
     void MoveTo(int32_t p_distance) {
         auto& group = Named<CanvasGroup>(Owner(), ".");
         auto& rect = Named<Engine::RectTransform>(Owner(), ".");
@@ -75,7 +75,7 @@ struct PageIteratorSettings {
 };
 FIELDS(PageIteratorSettings, Inverse)
 
-/// On a button that leads to the next page, or to the one before.
+/// For a button that opens the next or the previous page.
 struct PageIteratorButton final : Engine::ComponentWith<PageIteratorSettings> {};
 
 class CustoMenuPagesView final : public ACustoMenuView {

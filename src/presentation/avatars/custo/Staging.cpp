@@ -1,4 +1,4 @@
-// While its player is being dressed, a client has a camera and a light of their own on it.
+// While a player changes its look, the client has a special camera and a special light for it.
 #include <algorithm>
 
 #include "core/assets/AssetsExtensions.h"
@@ -61,7 +61,7 @@ struct CustoLightingCreator : DrovSystem {
     }
 };
 
-/// Once the mode is over, the light of the hub or of the match takes the sun again by itself.
+/// After the mode, the light of the hub or of the match controls the sun again without any help.
 struct CopyCustoLightingManager : DrovSystem {
     static constexpr auto Whom = AllOf<Sun>();
 
@@ -76,8 +76,8 @@ struct CopyCustoLightingManager : DrovSystem {
     }
 };
 
-/// Again in every tick, over the light of the place, which goes on: it brings the sky, also when the mode has begun in
-/// another place or in a cinematic.
+/// Writes the light again in every tick, on top of the light of the place. That light stays active, because it sets the
+/// sky, also when the mode has begun in another place or in a cinematic.
 struct CustoLightingSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Sun, CopyCustoLighting>().NoneOf<CopyLightingComponents>();
 

@@ -1,4 +1,4 @@
-// Colours and shapes to choose from, and the wardrobe, which makes edits of what is chosen.
+// The colours and shapes that players can choose, and the wardrobe, which turns choices into edits.
 #include <map>
 
 #include "core/views/Listed.h"
@@ -11,7 +11,7 @@ namespace Drovix::Avatars::Custo::UI {
 
 using namespace Inputs;
 
-/// Null until the own avatar is shown.
+/// Null until the player's own avatar is shown.
 static const Avatar* ShownAvatar(Contexts& p_client) {
     const AvatarView* view = AvatarView::TryGetLocalAvatarView(p_client.game);
     return view && view->Renderer() ? &view->Renderer()->CompleteAvatar() : nullptr;
@@ -48,7 +48,7 @@ private:
     std::vector<ColorGridItem*> m_instances;
 };
 
-/// Those of the item that was picked last.
+/// Shows the colours of the item that was chosen last.
 class CustoColorPaletteView final : public AColorMenuView {
     void Initialize() override {
         Beside<AvatarCustoItemGrid>().OnItemSelect +=
@@ -74,10 +74,10 @@ struct DeformationSliderSettings {
 };
 FIELDS(DeformationSliderSettings, DeformationID, Inverse)
 
-/// Beside a slider from 0 to 1.
+/// For the object of a slider from 0 to 1.
 struct AvatarDeformationSlider final : Engine::ComponentWith<DeformationSliderSettings> {
     Engine::Slider& Control() const { return Engine::Named<Engine::Slider>(Owner(), "."); }
-    /// From the slider's value to the deformation's, and back.
+    /// Converts the slider's value to the deformation's value, and back.
     float Convert(float p_value) const { return Get().Inverse ? 1 - p_value : p_value; }
 };
 
@@ -105,8 +105,8 @@ class AvatarDeformationMenuView final : public ACustoCategoryView {
     }
 };
 
-/// Remembers for each category the item and the colour that were chosen last. It stands after the grid and the
-/// palettes among the views, so that they have shown a new category before it chooses in it.
+/// Remembers for each category the item and the colour that were chosen last. This view must come after the grid and
+/// the palettes, so that they already show a new category when it chooses there.
 class AvatarCustoItemWardrobe final : public ACustoCategoryView {
     void Initialize() override {
         Beside<AvatarCustoItemGrid>().OnItemSelect += {this, &AvatarCustoItemWardrobe::OnUpdateAvatar};
@@ -115,7 +115,7 @@ class AvatarCustoItemWardrobe final : public ACustoCategoryView {
         Run(Remember());
     }
 
-    /// Also what the default avatar lends: else a new player would find nothing chosen, and no colours.
+    /// The items of the default avatar are included. Otherwise a new player would see nothing chosen, and no colours.
     Engine::Routine Remember() {
         while (!ShownAvatar(Role()) || !Beside<AvatarCustoItemGrid>().IsBuilt()) co_await Engine::NextFrame();
         const Avatar& avatar = *ShownAvatar(Role());

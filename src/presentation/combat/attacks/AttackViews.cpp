@@ -1,4 +1,4 @@
-// What a weapon itself shows and sounds like while it aims, charges, attacks and reloads.
+// The visible effects and the sounds of a weapon while it aims, charges, attacks and reloads.
 #include <set>
 
 #include "core/components/TimeComponents.h"
@@ -22,8 +22,8 @@ namespace Drovix::Combat::Weapon {
 
 using namespace CombatViews;
 
-/// Hears of each attack once. It goes by the tick of the last one: the state of attacking lasts one tick, and most
-/// snapshots miss it.
+/// Called once for each attack. It uses the tick of the last attack, because the state of attacking lasts only one
+/// tick, and most snapshots miss it.
 class AAttackView : public ViewOf<GameEntity> {
     virtual void OnAttack() = 0;
 
@@ -44,7 +44,7 @@ struct WeaponAttackSettings {
 };
 FIELDS(WeaponAttackSettings, Sounds, Shake)
 
-/// Each attack enables the part "Flash" anew, if it has one.
+/// Each attack enables the part "Flash" again, if there is one.
 class WeaponAttackView final : public Engine::ComponentWith<WeaponAttackSettings, AAttackView> {
 public:
     void ShakeCamera() const {
@@ -59,7 +59,7 @@ private:
             flash->SetActive(true);
         }
         if (IsHeldByLocalPlayer(Game(), Entity())) return Engine::Haptics::Pulse(Engine::Haptics::EPulse::Light);
-        // Who aims attacks for one tick, and most snapshots miss that, too.
+        // A player who aims attacks for only one tick, and most snapshots miss that too.
         ShowOnHolder(true);
         Later(0.03f, [this] { ShowOnHolder(false); });
     }
@@ -108,7 +108,7 @@ FIELDS(WeaponSoundSettings, Sound, Delay)
 class WeaponSuccessfulAttackView final : public GameView<WeaponSoundSettings> {
     void Initialize() override { m_heardUntil = Now(); }
 
-    /// Goes by the handled hits, which stay for a while: of the ticks of a late frame only the last would be seen.
+    /// This reads the handled hits, which stay for a while. Otherwise only the last tick of a late frame would be seen.
     void OnUpdate() override {
         const auto* holder = IsLinked() ? Entity().TryGet<Holdables::HoldableOwner>() : nullptr;
         const uint32_t heard = std::exchange(m_heardUntil, Now());
@@ -127,7 +127,7 @@ class WeaponSuccessfulAttackView final : public GameView<WeaponSoundSettings> {
 class StateSound {
 public:
     ~StateSound() { Stop(); }
-    /// False when the state had begun already: replays and snapshots tell of it again.
+    /// False when the state has already begun, because replays and snapshots report it again.
     bool Start(const AssetReference& p_sound, Vector3 p_place) {
         if (m_clip) return false;
         m_clip = AudioManager::Play(p_sound, p_place);
@@ -188,7 +188,7 @@ struct BatBlockSettings {
 };
 FIELDS(BatBlockSettings, BlockingRotation, Seconds)
 
-/// Turns the part "Model" in the local player's hand, on top of what the arms do.
+/// Turns the part "Model" in the local player's hand, in addition to the movement of the arms.
 class BaseballBatBlockView final : public GameView<BatBlockSettings, Blocking> {
     void OnChanged(GameEntity& p_bat, const Blocking& p_block) override {
         if (!IsHeldByLocalPlayer(Game(), p_bat) ||
@@ -214,7 +214,7 @@ FIELDS(SightSettings, Scale, DistanceToCamera)
 class FirstPersonWeaponRangePositionView final : public GameView<SightSettings> {
     void OnAwake() override { m_model = Part(Owner(), "FirstPerson"); }
     void OnUnlinked() override {
-        // It lives below the camera.
+        // The model is below the camera, so it isn't destroyed with this object.
         if (m_model) m_model->Destroy();
     }
 

@@ -1,4 +1,4 @@
-// A blast is seen and heard one tick before the server deals its damage.
+// Players see and hear a blast one tick before the server applies its damage.
 #include "data/combat/Attacks.h"
 #include "engine/render/MeshRenderers.h"
 #include "engine/tweens/Tweens.h"
@@ -38,7 +38,7 @@ struct ExplosionContainerSettings {
 };
 FIELDS(ExplosionContainerSettings, Container, LifeTime)
 
-/// The container leaves the view's object, and so outlives the entity.
+/// Moves the container out of the view's object, so that it stays after the entity has gone.
 static Object& Release(Object& p_view, const ExplosionContainerSettings& p_settings, Vector3 p_place) {
     Object& container = Part(p_view, p_settings.Container);
     container.SetParent(p_view.Parent());
@@ -56,7 +56,7 @@ class ExplosionViewContainer final : public Engine::ComponentWith<ExplosionConta
 };
 
 struct ExplosionSphereSettings : ExplosionContainerSettings {
-    float ScaleOnStart = 0.5f, ScaleOnStop = 1;  ///< of the blast's range
+    float ScaleOnStart = 0.5f, ScaleOnStop = 1;  ///< as a share of the blast's range
     std::string PropertyName;                    ///< a number of the sphere's material
     float PropertyOnStart = 0, PropertyOnStop = 1;
 };

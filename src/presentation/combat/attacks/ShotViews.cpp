@@ -1,4 +1,4 @@
-// What flies: the line of a hitscan shot, projectiles, and the arc that a throw would take.
+// Views of things that fly: the line of a hitscan shot, projectiles, and the arc of a planned throw.
 #include <map>
 #include <optional>
 
@@ -21,8 +21,8 @@ using namespace CombatViews;
 using Engine::LineRenderer;
 using Engine::LineSettings;
 
-/// The part "Muzzle" of the weapon or of its holder, or null. Shots come from between the eyes, but are seen to leave
-/// it.
+/// The part "Muzzle" of the weapon or of its holder, or null. Shots are computed from the eyes, but are drawn from the
+/// muzzle.
 static const Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
     for (const GameEntity* entity : std::array<const GameEntity*, 2>{&p_weapon, GetHolder(p_game, p_weapon)}) {
         const auto* view = entity ? entity->TryGet<Views::ViewPrefabInstance>() : nullptr;
@@ -32,7 +32,8 @@ static const Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
     return nullptr;
 }
 
-/// The tick in which a client shows an entity. It runs ahead of the server, and predicts only what is its own.
+/// The tick in which a client shows an entity. The client runs ahead of the server, but shows only the entities that it
+/// predicts ahead of time.
 static uint32_t ShownTick(Contexts& p_role, const GameEntity& p_entity) {
     using Networking::Time::PredictionDuration;
     const bool isBehind =
@@ -42,7 +43,7 @@ static uint32_t ShownTick(Contexts& p_role, const GameEntity& p_entity) {
 
 struct ShootTrailSettings {
     ObjectReference Trail, OriginParticle, ImpactParticle, Projectile;
-    float ProjectileSpeed = 5;  ///< whole trails a second
+    float ProjectileSpeed = 5;  ///< trails a second
     bool CheckForFaction = false;
     Color OwnColor{1, 1, 1, 1}, EnemyFactionColor{1, 0, 0, 1};
     Curve FadeCurve;
@@ -51,7 +52,7 @@ struct ShootTrailSettings {
 FIELDS(ShootTrailSettings, Trail, OriginParticle, ImpactParticle, Projectile, ProjectileSpeed, CheckForFaction,
        OwnColor, EnemyFactionColor, FadeCurve, TilingPerUnit)
 
-/// The pooled objects of one shot. It outlives the weapon's view.
+/// The pooled objects of one shot. They may stay after the weapon's view has gone.
 struct ShootEffect {
     Ref<Object> Trail, OriginParticle, ImpactParticle, Projectile;
     Vector3 Start, End;
@@ -87,7 +88,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
 
     void OnChanged(GameEntity&, const HitscanShootTrail& p_trail) override {
         std::erase_if(m_shootEffects, [](const auto& p_entry) { return p_entry.second->IsOver; });
-        // The server's word on a shot that was predicted, or a replayed tick.
+        // The shot is known already: this is the server's report of a predicted shot, or a replayed tick.
         if (const auto known = m_shootEffects.find(p_trail.EndTick); known != m_shootEffects.end()) {
             known->second->End = p_trail.EndPosition;
             return known->second->Place();
@@ -118,7 +119,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         return shot;
     }
 
-    /// Dust from the viewer's own chest would hide the one who shoots.
+    /// True when dust at that place would cover the view. Dust from the player's own chest would hide the attacker.
     bool IsBeforeTheEyes(Vector3 p_place) const {
         const GameEntity* viewer = Player();
         return viewer && Distance(CombatUtility::GetEyesWorldPosition(Role(), *viewer), p_place) < 1;
@@ -133,12 +134,12 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
 };
 
 struct BallisticProjectileSettings {
-    ObjectReference FollowThrough;  ///< its trail, which fades when the projectile is gone
+    ObjectReference FollowThrough;  ///< the trail, which fades out after the projectile has gone
     AssetReference FlightSound;
 };
 FIELDS(BallisticProjectileSettings, FollowThrough, FlightSound)
 
-/// Its part "Model" shows from the frame after the launch: at the muzzle it would fill the shooter's view.
+/// Its part "Model" appears one frame after the launch, because at the muzzle it would cover the shooter's view.
 class BallisticProjectileView final : public GameView<BallisticProjectileSettings> {
     void Initialize() override {
         Effects::Preload(Get().FollowThrough.RuntimeKey());
@@ -156,7 +157,8 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         if (m_followThrough) m_followThrough->SetWorldPosition(Owner().WorldPosition());
     }
 
-    /// Where the server has it. One's own is where it is predicted: there it will be seen to hit.
+    /// Shows a projectile at the server's place. The player's own projectile is shown at its predicted place, where the
+    /// player will see it hit.
     void Fly(const BallisticProjectileTrajectory& p_flight) {
         if (m_hasHit) return;
         const Vector3 place = CombatUtility::GetBallisticProjectilePosition(p_flight, ShownTick(Role(), Entity()));
@@ -168,8 +170,8 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         Owner().SetWorldPosition(m_course + m_offCourse);
     }
 
-    /// That the server has ended a flight is known some ticks later, in which a stone would be seen to pass through
-    /// walls and people.
+    /// A client hears some ticks late that the server has ended a flight. Without this test, a stone would seem to fly
+    /// through walls and people until then.
     std::optional<Vector3> ObstacleBefore(Vector3 p_place) const {
         const auto* shot = Entity().TryGet<BallisticProjectile>();
         const GameEntity* shooter = shot ? Game().Find<Indices::Id>(shot->ShooterId) : nullptr;
@@ -213,7 +215,7 @@ struct WeaponProjectileSettings {
 };
 FIELDS(WeaponProjectileSettings, ActivationSfx, SfxOnlyForLocalPlayer)
 
-/// The part "Projectile" lies on the weapon while that is ready.
+/// The part "Projectile" is visible on the weapon while it is ready.
 class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -236,7 +238,7 @@ class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
 struct ThrowPreviewSettings {
     int32_t PointsOnTrajectory = 10;
     float PredictionSeconds = 2;
-    float XOffset = 0.1f, YOffset = -0.2f;  ///< from the eyes towards the hand; they fade along the arc
+    float XOffset = 0.1f, YOffset = -0.2f;  ///< from the eyes towards the hand; they get smaller along the arc
     int32_t YOffsetSamples = 3;
 };
 FIELDS(ThrowPreviewSettings, PointsOnTrajectory, PredictionSeconds, XOffset, YOffset, YOffsetSamples)

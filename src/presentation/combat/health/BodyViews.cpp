@@ -1,4 +1,4 @@
-// Others flinch when they are hit, and fall or blow up when they are knocked out.
+// Shows how other entities flinch when they are hit, and how they fall or explode when they are knocked out.
 #include "core/views/SimplePool.h"
 #include "data/combat/Health.h"
 #include "engine/animation/Animator.h"
@@ -29,13 +29,13 @@ struct KnockedOutSettings {
 };
 FIELDS(KnockedOutSettings, Particles)
 
-/// Looks each frame while the entity is down: its body may come later, or be replaced.
+/// This looks in each frame while the entity is knocked out, because its body may appear later, or be replaced.
 class KnockedOutView final : public GameView<KnockedOutSettings> {
     void Initialize() override { Effects::Preload(Get().Particles.RuntimeKey()); }
 
     void OnLateUpdate() override {
         if (!IsLinked() || Entity().Is<LocalPlayer>()) return;
-        // Who dies of a knock-out stays down.
+        // An entity that dies after a knock-out stays on the ground.
         if (!Entity().Has<KnockedOut>() && (Entity().Is<Alive>() || !m_fallen)) return OnUnlinked();
         CharacterAnimator* body = AnimatorOf(Owner());
         if (!body) return;
@@ -64,7 +64,7 @@ struct ExplodeSettings {
 };
 FIELDS(ExplodeSettings, ObjectToDisable, Explosion, ExplosionSfx, DelayBeforeExplosion, BlowUpSize, BlowUpDuration)
 
-/// It falls, swells and is gone in a blast. Back on its feet before that, it stays.
+/// The entity falls, grows and disappears in a blast. If it is revived before the blast, it stays.
 class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut, Alive> {
     void OnAwake() override { m_scale = Model().LocalScale(); }
     void Initialize() override {

@@ -1,4 +1,4 @@
-// What a hit looks and sounds like on whoever takes it, and the place where wounds heal.
+// Shows and plays a hit on its target, and shows the places where players regain health.
 #include "core/assets/AssetsExtensions.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
@@ -11,7 +11,7 @@ namespace Drovix::Combat::Damages {
 
 using namespace CombatViews;
 
-/// Whose hits a view shows. The environment's have no attacker.
+/// The attackers whose hits a view shows. Hits of the environment have no attacker.
 enum class EScope : int32_t { All, Entities, Environment, LocalPlayer };
 VALUES(EScope, All, Entities, Environment, LocalPlayer)
 
@@ -25,7 +25,7 @@ struct DamageTakenSettings {
     Times::Duration Delay;
     ObjectReference HitEffect, CriticalHitEffect;
     AssetReference HitSfx, CriticalHitSfx, BlockedHitSfx;
-    // In place of those, on the local player.
+    // Used on the local player, instead of the members above.
     Effects::Roll Shake;
     AssetReference TakeHitSfx, HurtSfx;
 };
@@ -53,7 +53,7 @@ class DamageTakenView final : public GameView<DamageTakenSettings, DamageTaken> 
 
     void ShowHit(const DamageTaken& p_hit) const {
         const bool isCritical = CombatUtility::Contains(p_hit.HitParts, EHitPart::Critical);
-        // Figures are rounder than their colliders, and would swallow the flash.
+        // Figures are larger than their colliders in some places, and would hide the flash.
         const Vector3 before = p_hit.Position - p_hit.Direction.Normalized() * 0.3f;
         Effects::Play(isCritical ? Get().CriticalHitEffect : Get().HitEffect, before);
         PlaySound(isCritical ? Get().CriticalHitSfx : Get().HitSfx, p_hit.Position);
@@ -94,7 +94,7 @@ struct KnockOutSoundSettings {
 FIELDS(KnockOutSoundSettings, Sound)
 
 class LastTargetKnockedOutView final : public GameView<KnockOutSoundSettings, LastTargetKnockedOut> {
-    /// Who comes into sight did it long ago.
+    /// An entity that has just come into sight may have knocked somebody out long ago. No sound is played for that.
     void Initialize() override {
         if (const auto* old = Entity().TryGet<LastTargetKnockedOut>()) m_lastTick = old->Tick;
     }
@@ -105,7 +105,7 @@ class LastTargetKnockedOutView final : public GameView<KnockOutSoundSettings, La
     uint32_t m_lastTick = 0;
 };
 
-/// Its part "Visuals" has a radius of 1.
+/// Scales its part "Visuals", which has a radius of 1, to the size of the area.
 class HealthRegenerationAreaView final : public ViewOf<GameEntity, HealthRegenerationArea> {
     void OnChanged(GameEntity&, const HealthRegenerationArea& p_area) override {
         Object& visuals = Part(Owner(), "Visuals");

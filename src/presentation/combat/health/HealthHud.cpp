@@ -1,4 +1,4 @@
-// Health bars, and what the local player's screen shows of hits taken and dealt.
+// Health bars, and the effects of hits on the local player's screen.
 #include "core/math/Random.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
@@ -18,7 +18,7 @@ struct HealthBarSettings {
 };
 FIELDS(HealthBarSettings, DisplayText, HideWhenFull)
 
-/// Drives the bar "Health". A name label fades what is around that by its distance.
+/// Sets the bar "Health". A name label fades the parts around it by distance.
 class CurrentHealthBarView final : public GameView<HealthBarSettings, CurrentHealth, Health> {
     void OnChanged(GameEntity&, const CurrentHealth&) override { Update(); }
     void OnChanged(GameEntity&, const Health&) override { Update(); }
@@ -39,7 +39,7 @@ struct HitOverlaySettings {
 };
 FIELDS(HitOverlaySettings, Delay, OverlayDuration)
 
-/// Red borders, and an arc on the side from which the hit came.
+/// Shows red borders, and an arc on the side from which the hit came.
 class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
     void OnChanged(GameEntity& p_victim, const DamageTaken& p_hit) override {
         if (!p_victim.Is<LocalPlayer>() || std::abs(p_hit.Value - p_hit.DamageBlocked) < 0.001f) return;
@@ -93,7 +93,7 @@ class DeathOverlayView final : public ViewOf<GameEntity, Alive> {
         GroupIn(*this, "Death").SetAlpha(0);
     }
     void OnRemoved(GameEntity& p_player, Removed<Alive>) override {
-        // Who has no health yet has only just arrived.
+        // A player without health has only just arrived.
         if (!p_player.Has<CurrentHealth>()) return;
         m_deathAnim.Kill();
         Background().SetColor(m_initialColor);
@@ -131,7 +131,7 @@ class KOFeedbackOverlayView final : public UIView<KOFeedbackSettings, UI::PlayKO
 
 struct DamageTooltipSettings {
     float AppearDuration = 0.25f, DisappearDuration = 0.25f;
-    Vector2 Drift;                 ///< clear of the crosshair, which is where the hit was
+    Vector2 Drift;                 ///< moves the number away from the crosshair
     EHitPartMask SpecialParts{9};  ///< head and back
     Color BaseDamageColor = Engine::WHITE, SpecialDamageColor = Engine::Rgb(0xffeb04), CriticalDamageColor{1, 0, 0, 1};
 };
@@ -149,7 +149,7 @@ class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageT
                                   : look.BaseDamageColor);
         Named<Image>(Owner(), "Critical").SetEnabled(isCritical);
         auto& number = Named<RectTransform>(Owner(), "Number");
-        // Each its own way, or those of a burst would cover each other.
+        // Each number moves in its own direction. Otherwise the numbers of a burst would cover each other.
         const Vector2 drift = look.Drift + Random::InsideUnitCircle() * (look.Drift.Length() / 2);
         Tween::Sequence()
             .Append(TweenScale(number.Owner(), ONE, look.AppearDuration).From(Vector3{}).Ease(EEase::OutBack))

@@ -1,4 +1,4 @@
-// The screen of a player who is down: stars, the countdown, and the button that leads back to the base.
+// The screen of a knocked-out player: stars, the countdown, and the button for the respawn at the base.
 #include "core/math/Random.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
@@ -54,7 +54,7 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         if (screen && !screen->Has<ScreenFade>()) JCoroutine::Start(Fade(EntityHandle(*screen), Get()));
     }
 
-    /// It outlives the overlay.
+    /// This routine may run longer than the overlay exists.
     static Engine::Routine Fade(EntityHandle<UIEntity> p_screen, KnockedOutOverlaySettings p_settings) {
         p_screen.Get()->Add<ScreenFade>({p_settings.FadeDuration, {0, 0, 0, 1}});
         co_await Engine::Seconds(p_settings.FadeDuration.Seconds() / 2);
@@ -76,7 +76,7 @@ class BeingRevivedView final : public ViewOf<GameEntity, BeingRevived> {
     bool m_wasRevived = false;
 };
 
-/// Each Vector2 is a least and a most.
+/// Each Vector2 is a minimum and a maximum.
 struct StarSettings {
     Times::Duration FadeDuration;
     Vector2 MoveSpeed{1, 1};  ///< degrees a second
@@ -84,7 +84,7 @@ struct StarSettings {
 };
 FIELDS(StarSettings, FadeDuration, MoveSpeed, LifeTime, Scale, Radius)
 
-/// Circles around the middle of its parent, for a while.
+/// Moves a star around the middle of its parent for a while.
 class KnockedOutStarBehaviour final : public Engine::ComponentWith<StarSettings> {
 public:
     void Init(float p_angle) {

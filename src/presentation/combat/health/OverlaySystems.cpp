@@ -1,4 +1,4 @@
-// The overlays of being hit, of hitting and of being knocked out.
+// Updates the overlays for hits on the local player, for its own hits, and for its knock-out.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
@@ -76,7 +76,7 @@ struct DamageDealtAdder : DrovSystem {
     }
 };
 
-/// For those whom the local player hit so lately that the command is still there.
+/// Gives feedback for knock-outs by the local player. The command of its last hit must still exist.
 struct PlayKOFeedbackAdder : DrovSystem {
     static constexpr auto Whom = AllOf<KnockedOut>().NoneOf<LocalPlayer>();
     static constexpr ETrigger When = ETrigger::Added;

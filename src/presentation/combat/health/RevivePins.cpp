@@ -1,4 +1,4 @@
-// The pin over a friend who is down. Holding it asks the server, tick by tick, to revive them.
+// The pin over a knocked-out friend. While the player holds it, each tick asks the server to revive the friend.
 #include "backend/users/UserDBUtil.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
@@ -72,7 +72,7 @@ struct ReviveSoundSettings {
 };
 FIELDS(ReviveSoundSettings, Sound)
 
-/// Who helped hears that it worked. Who was down hears it too, from the overlay that goes.
+/// Plays a sound for the reviver after a successful revival. The revived player hears one too, when its overlay closes.
 class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount> {
     void Initialize() override {
         if (const auto* before = Entity().TryGet<RevivedCount>()) m_count = before->Value;
@@ -85,7 +85,7 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
     uint8_t m_count = 0;
 };
 
-/// At the edge of the screen it shows who is down, in place of its button.
+/// At the edge of the screen, the pin shows the knocked-out player instead of its button.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
         Listen(ButtonIn(*this, "Button").OnFingerDown, this, &PinReviveView::StartHolding);
@@ -94,7 +94,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void StartHolding() { Entity().Set<PinHolding>(Entity().Is<Pins::PinInteractable>()); }
     void StopHolding() { Entity().Set<PinHolding>(false); }
     void OnUpdate() override {
-        // A key stays on its button, however far the helper walks.
+        // A key holds its button even when the player walks away, so check the distance too.
         if (IsLinked() && !Entity().Is<Pins::PinInteractable>()) StopHolding();
     }
 

@@ -1,4 +1,4 @@
-// An item in somebody's hand, and what it makes their body do.
+// Views of an item in a hand, and of its effect on the holder's body.
 #include "core/components/ViewComponents.h"
 #include "core/views/WorldTransformComputer.h"
 #include "engine/animation/Animator.h"
@@ -15,7 +15,7 @@ using Animations::BoneMagnetAttacher;
 using Animations::CharacterAnimator;
 using Avatars::AvatarRenderer;
 
-/// Null while nobody holds it, and until the holder has a body.
+/// Null while nobody holds the item, and until the holder has a body.
 static CharacterAnimator* HolderAnimator(GameContext& p_game, const GameEntity& p_item) {
     const GameEntity* holder = GetHolder(p_game, p_item);
     const auto* view = holder ? holder->TryGet<Views::ViewPrefabInstance>() : nullptr;
@@ -29,7 +29,7 @@ struct HoldableOwnerSettings {
 };
 FIELDS(HoldableOwnerSettings, HoldableType, TargetBone)
 
-/// Looks each frame: the holder may arrive later, and gets a new body with each change of its look.
+/// This looks in each frame, because the holder may arrive later, and gets a new body after each change of its look.
 class HoldableOwnerView : public GameView<HoldableOwnerSettings, HoldableOwner> {
 protected:
     virtual void Attached(CharacterAnimator&, const GameEntity& /*p_holder*/) {}
@@ -38,7 +38,7 @@ protected:
 private:
     void OnChanged(GameEntity& p_item, const HoldableOwner&) final {
         if (m_animator.Get() != HolderAnimator(Game(), p_item)) Detach();
-        HideUnattached();  // not only at the next update: it may be drawn before
+        HideUnattached();  // at once, because it may be drawn before the next update
     }
     void OnRemoved(GameEntity&, Removed<HoldableOwner>) final { Detach(); }
     void OnUnlinked() final { Detach(); }
@@ -48,7 +48,8 @@ private:
         HideUnattached();
     }
 
-    /// It would lie at its holder's feet, or at the origin, where cinematics play, while that one isn't seen.
+    /// Hides the item while its holder isn't visible. Otherwise it would lie at the holder's feet, or at the origin,
+    /// where cinematics play.
     void HideUnattached() {
         const bool isHidden = IsLinked() && !m_animator && Entity().Has<HoldableOwner>();
         if (std::exchange(m_isHidden, isHidden) != isHidden)
@@ -67,7 +68,7 @@ private:
         if (auto* body = animator->Owner().Find<AvatarRenderer>())
             body->OnBodyClearing += {this, &HoldableOwnerView::Detach};
         const GameEntity& holder = *GetHolder(Game(), Entity());
-        // Arms alone cast no shadow, and that of the item would float.
+        // First-person arms cast no shadow, so the shadow of the item would float in the air.
         CastShadows(!holder.Is<Avatars::FirstPersonAvatar>());
         Attached(*animator, holder);
     }
@@ -102,7 +103,7 @@ private:
 
 struct WeaponOwnerSettings : HoldableOwnerSettings {
     Animations::EWeaponPose Pose = Animations::EWeaponPose::None;
-    AnimationReference Controller, LocalPlayerController;  ///< for the first animator below it, if any
+    AnimationReference Controller, LocalPlayerController;  ///< for the first animator below the item, if there is one
 };
 FIELDS(WeaponOwnerSettings, HoldableType, TargetBone, Pose, Controller, LocalPlayerController)
 
@@ -127,13 +128,13 @@ class CurrentWeaponView final : public Animations::AnimatorView<Combat::Weapon::
     }
 };
 
-/// In the item's object; degrees.
+/// Poses relative to the item's object, with rotations in degrees.
 struct FocusPoses {
     Vector3 PositionInFocus, PositionOutOfFocus, RotationInFocus, RotationOutOfFocus;
 };
 FIELDS(FocusPoses, PositionInFocus, PositionOutOfFocus, RotationInFocus, RotationOutOfFocus)
 
-/// The holder uses the item. In the local player's hand the part "Model" moves, too.
+/// Shows that the holder uses the item. In the local player's hand, the part "Model" moves too.
 class HoldableInFocusView : public GameView<FocusPoses, HoldableInFocus> {
 protected:
     virtual void Show(bool p_isInFocus) {
@@ -187,7 +188,7 @@ struct SelfieSettings {
 };
 FIELDS(SelfieSettings, LockedSpineRotation)
 
-/// The part "Model" stands below "Default" or "Reverse". Its own holder looks through it, and never sees it.
+/// Moves the part "Model" below "Default" or "Reverse". The holder looks through the camera, and never sees the model.
 class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInReverse> {
     void OnChanged(GameEntity&, const PolaroidInReverse&) override { PutBelow("Reverse"); }
     void OnRemoved(GameEntity&, Removed<PolaroidInReverse>) override { PutBelow("Default"); }
@@ -214,7 +215,7 @@ class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInRe
 };
 
 struct DragValues {
-    float Drag = 0;           ///< degrees of the weapon for one of the player
+    float Drag = 0;           ///< degrees that the weapon turns for each degree of the player
     float DragThreshold = 0;  ///< degrees at most
     float Smooth = 0;         ///< a second
 };
@@ -225,7 +226,7 @@ struct DragSettings {
 };
 FIELDS(DragSettings, IdleValues, AimingValues)
 
-/// The part "Sway" lags behind the local player's turns.
+/// The part "Sway" follows the local player's turns with a delay.
 class WeaponRotationDragView final : public GameView<DragSettings> {
     void OnAwake() override { m_baseRot = Part(Owner(), "Sway").LocalRotation(); }
 

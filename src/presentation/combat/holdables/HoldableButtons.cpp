@@ -1,4 +1,4 @@
-// The buttons that take an item, use it and put it away. They only send inputs.
+// Buttons to take an item, to use it and to put it away. They only send inputs.
 #include "core/components/AssetComponents.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/Attacks.h"
@@ -42,7 +42,8 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         const bool hasButton =
             Behaviour() == FocusToggleButton || Behaviour() == EHoldableFocusBehaviour::FocusHoldButton;
         GroupIn(*this, "FocusSlot").Display(hasButton);
-        // A weapon would be back at once, and the camera's menu closes itself.
+        // There is no "Drop" for a weapon, because the player would get it back at once, or for the camera, because its
+        // menu has its own button.
         GroupIn(*this, "Drop").Display(GetHoldableToolType(p_item) != EHoldableTool::Weapon && !p_item.Has<Polaroid>());
         UpdateFocusIcon();
     }
@@ -65,7 +66,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
         if (IsInFocus() != IS_DOWN) Role().Inputs->Create<Inputs::ToggleHoldableFocus>();
     }
-    /// An input can get lost, and its correction comes later: the weapon would fire on by itself.
+    /// If an input is lost, the server corrects the client only later, and until then the weapon would fire by itself.
     void OnUpdate() override {
         constexpr uint32_t ROUND_TRIP = 15, LATEST_CORRECTION = 60;
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
@@ -138,7 +139,7 @@ class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
         Later(Get().Cooldown.Seconds(), [this] { m_button->SetInteractable(true); });
     }
 
-    /// Who carries something that is no tool has no hand for one.
+    /// A player who carries an item that is no tool can't take a tool.
     void OnUpdate() override {
         if (!m_button || !Player()) return;
         const GameEntity* held = LocalItem(Game());
@@ -150,7 +151,7 @@ class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
 };
 
 struct ToolInUseSettings {
-    std::string Slot;  ///< around the button: a canvas group, and the image that takes the colours
+    std::string Slot;  ///< the object around the button, with a canvas group and the image that gets the colours
     EHoldableTool HoldableTool = EHoldableTool::None;
     Color InUseColor, DisabledColor;
 };

@@ -1,4 +1,4 @@
-// The overlay of what the local player holds, and which tools have a model on this client.
+// Updates the overlay of the local player's item, and decides which tools have a model on this client.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
@@ -49,7 +49,7 @@ struct HoldableToolVisibilityUpdater : DrovSystem {
     void Update(GameEntity& p_tool) { p_tool.Set<ShouldLoadView>(p_tool.Has<HoldableOwner>()); }
 };
 
-/// Its holder sees the map's overlay instead.
+/// The player who holds the map sees the map's overlay instead of the model.
 struct HoldableMapVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Tracking::Map, HoldableOwner>();
     void Update(GameEntity& p_map) { p_map.Set<ShouldLoadView>(!CombatViews::IsHeldByLocalPlayer(Game(), p_map)); }

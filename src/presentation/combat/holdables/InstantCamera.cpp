@@ -1,4 +1,4 @@
-// While the local player holds the instant camera, the picture narrows to a square and a menu frames it.
+// While the local player holds the instant camera, the picture is a square, and a menu forms its frame.
 #include <ctime>
 
 #include "core/assets/AssetsExtensions.h"
@@ -45,7 +45,7 @@ struct PolaroidMenuDisplayer : APolaroidSystem {
     }
 };
 
-/// In each tick of an open menu: a window may change its size.
+/// Runs in each tick while the menu is open, because the window may change its size.
 struct PolaroidCameraRectSetter : APolaroidSystem {
     void Update(GameEntity& p_player) {
         const GameEntity* camera = UI().Is<PolaroidMenu>() ? HeldCamera(p_player) : nullptr;
@@ -90,7 +90,7 @@ struct PolaroidMenuSettings {
 };
 FIELDS(PolaroidMenuSettings, ImageDimensions, CaptureRectInImage, CaptureSfxs, ReverseDelay)
 
-/// The focus button of the held item is its shutter.
+/// The focus button of the held item takes the picture.
 class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     static constexpr double PAUSE_SECONDS = 0.5;
     static constexpr uint32_t TICKS_UNTIL_LOST = 10;
@@ -113,7 +113,7 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
         if (!IsLinked() || !eyes) return;
         Frame(eyes->Get().Viewport);
         if (!Entity().Is<HoldableInFocus>()) m_toggledTick.reset();
-        // The focus ends some ticks later, and a second toggle meanwhile would undo the first.
+        // The focus ends some ticks after the input. A second input meanwhile would undo the first one.
         if (!Entity().Is<HoldableInFocus>() || (m_toggledTick && Now() - *m_toggledTick < TICKS_UNTIL_LOST)) return;
         m_toggledTick = Now();
         Role().Inputs->Create<Inputs::ToggleHoldableFocus>();

@@ -1,4 +1,4 @@
-// The sounds of taking an item and putting it away, and the pin over one that lies about.
+// Sounds for taking an item and putting it away, and the pin over an item on the ground.
 #include "core/views/WorldTransformComputer.h"
 #include "data/combat/Health.h"
 #include "net/inputs/InputService.h"
@@ -21,7 +21,7 @@ class HoldableOwnerAudioView final : public GameView<SelectSounds, HoldableOwner
         m_ownerId = p_owner.OwnerId;
         PlaySound(Get().Select, Owner().WorldPosition());
     }
-    /// The next item's own sound stands for both.
+    /// When another item follows at once, only its sound is played.
     void OnRemoved(GameEntity&, Removed<HoldableOwner>) override {
         if (m_ownerId != 0 && !Game().Find<Indices::HoldableOwner>(m_ownerId))
             PlaySound(Get().Unselect, Owner().WorldPosition());

@@ -8,7 +8,7 @@
 
 namespace Drovix::Audio::Voice::WalkieTalkie {
 
-/// The player talks over the radio while "Talk" is held, or the walkie-talkie in his hand is raised.
+/// The player speaks over the radio while "Talk" is held, or while the walkie-talkie in the hand is raised.
 class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<Views::ObjectView<GameEntity>> {
     static constexpr double REPETITION_SECONDS = 1;
 
@@ -24,7 +24,7 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<Views::ObjectVie
         m_isHeld = m_isHeld && hasRadio;
         if (!IsLinked()) return;
         const bool wantsToTalk = m_isHeld || (hasRadio && IsToolRaised());
-        // Inputs can be lost, and a lost release would leave the whole faction listening in.
+        // The input is repeated, because after a lost release, the whole faction would go on hearing the player.
         const bool isOverdue = Entity().Has<TransmittingWalkieTalkie>() != wantsToTalk &&
                                Engine::GameTime() > m_sentAt + REPETITION_SECONDS;
         const bool hasChanged = std::exchange(m_wantsToTalk, wantsToTalk) != wantsToTalk;
@@ -34,7 +34,7 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<Views::ObjectVie
         Send(SetWalkieTalkieTransmission{wantsToTalk});
     }
 
-    /// Else he would speak to nobody, and wonder why they don't answer.
+    /// Warns a muted player. Otherwise the player would speak, and wonder why nobody answers.
     void WarnOfMute() const {
         if (Role().network.Is<LocalPlayerMuted>())
             NotificationsUtil::CreateNotification(

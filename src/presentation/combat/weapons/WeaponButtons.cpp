@@ -50,7 +50,7 @@ class WeaponRangeCancelShotView final : public ViewOf<GameEntity> {
     }
 };
 
-/// A press charges and its release strikes. One in the cooldown does neither.
+/// A press starts to charge, and its release makes the strike. During the cool-down, a press does neither.
 class ChargeInputView final : public ViewOf<UIEntity> {
     void OnAwake() override {
         Listen(ButtonIn(*this, "Charge").OnFingerDown, this, &ChargeInputView::StartCharging);
@@ -102,7 +102,7 @@ class BlockInputView final : public GameView<BlockButtonSettings> {
 
 struct WeaponButtonSettings {
     EWeaponType WeaponType = EWeaponType::Range;
-    std::map<std::string, SpriteReference> Icons;  ///< of each weapon that a player can have
+    std::map<std::string, SpriteReference> Icons;  ///< for each weapon that a player can have
 };
 FIELDS(WeaponButtonSettings, WeaponType, Icons)
 
@@ -133,7 +133,8 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
     ObjectReference m_shown;
 };
 
-/// A row with the choices "Off" and "On". The setting is the weapon's, so the row is there only for one that has it.
+/// A row with the choices "Off" and "On". The setting belongs to the weapon, so the row is visible only for weapons
+/// that have the setting.
 class AWeaponSettingView : public ViewOf<UIEntity> {
 protected:
     explicit AWeaponSettingView(const char* p_row) : m_row(p_row) {}

@@ -1,4 +1,4 @@
-// What a weapon's overlay shows: the crosshair with its markers, the magazine, the ring of a reload.
+// The parts of a weapon's overlay: the crosshair with its markers, the magazine, and the ring during a reload.
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/CombatUI.h"
@@ -32,7 +32,7 @@ class ReloadWeaponView final : public ViewOf<GameEntity, WeaponReloading> {
     void OnChanged(GameEntity& p_weapon, const WeaponReloading&) override {
         if (Engine::GameTime() < m_nextStart || !p_weapon.Has<WeaponReloadDuration>()) return;
         const float seconds = p_weapon.Get<WeaponReloadDuration>().Value.Seconds();
-        // Snapshots tell of the same reload again.
+        // Snapshots report the same reload again, so later reports are ignored for a while.
         m_nextStart = Engine::GameTime() + seconds * 1.05f;
         CanvasGroup& ring = GroupIn(*this, "ReloadRing");
         m_reloadSeq =
@@ -68,7 +68,7 @@ struct AimingSettings {
 };
 FIELDS(AimingSettings, FadeDuration)
 
-/// The circle in which the weapon takes a target.
+/// Shows the circle in which the weapon finds its target.
 class AimingView final : public GameView<AimingSettings, WeaponAiming> {
     void OnChanged(GameEntity& p_weapon, const WeaponAiming&) override {
         if (const auto* help = p_weapon.TryGet<AutoAttack::AutoAttackSettings>()) {

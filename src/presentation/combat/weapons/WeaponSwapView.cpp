@@ -1,4 +1,4 @@
-// A station shows its weapon, and a pin to hold for whoever has another one.
+// A swap station shows its weapon. Players with another weapon also see a pin that they can hold to swap.
 #include "core/assets/AssetSlot.h"
 #include "core/views/SceneObjectExtension.h"
 #include "net/inputs/InputService.h"

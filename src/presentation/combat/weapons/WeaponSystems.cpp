@@ -1,4 +1,4 @@
-// The overlay of the weapon that the local player holds, and the narrower view while it aims.
+// Updates the overlay of the local player's weapon, and narrows the field of view while it aims.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"

@@ -1,4 +1,4 @@
-// The buttons of the local player's abilities. They only ask; what they show is the server's state.
+// The buttons of the local player's abilities. They only send requests, and show the server's state.
 #include "core/base/Format.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
@@ -32,7 +32,8 @@ class AbilitiesOverlayView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         if (!IsLinked()) return;
         m_present.clear();
-        // Not before the template has made it an ability: the views of a slot ask for its kind only once.
+        // Wait until the template has added the ability's components, because the views of a slot read its kind only
+        // once.
         for (const GameEntity& ability : Game().Find<Indices::PlayerAbility>(Entity().Get<Id>().Value))
             if (ability.Has<Ability>()) m_present.push_back(ability.Get<Id>().Value);
         std::ranges::sort(m_present);

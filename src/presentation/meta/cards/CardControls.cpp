@@ -51,7 +51,7 @@ void CardControls::StopFollowing() {
     Owner().Find<Canvas>()->Put(&CanvasSettings::SortingOrder, std::nullopt);
 }
 
-/// A critically damped spring pulls it flat.
+/// A critically damped spring turns the card back until it is flat.
 void CardControls::Tilt::Step(float p_pixels, const CardPhysicsAxisInfo& p_info, float p_seconds) {
     Degrees = Clamp(Degrees + p_pixels * p_info.ForceMultiplier, p_info.MinDegrees, p_info.MaxDegrees);
     const float stiffness = 2 / std::max(p_info.RestSeconds * 0.1f, 1e-4f), decay = std::exp(-stiffness * p_seconds);

@@ -1,4 +1,4 @@
-// Which of the card screens are open.
+// Opens and closes the card screens.
 #include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
@@ -52,7 +52,7 @@ struct OpenCardSelectionMenuHandler : CommandHandler<OpenCardSelectionMenu> {
     }
 };
 
-/// Not by going back, which would close whatever menu is on top of it.
+/// It doesn't use "back", which would close the menu on top, whichever that is.
 struct CardSelectionMenuCloser : DrovSystem {
     static constexpr auto Whom = AllOf<CardSelectionMenu>();
     void Update(UIEntity& p_menu) {
@@ -68,7 +68,7 @@ struct CardsBoosterOverlaySpawner : DelayedInitSystem {
     }
 };
 
-/// One at a time: the client's own input comes again in each replay of its tick.
+/// Opens only one menu at a time, because the client's own input is repeated in each replay of its tick.
 struct BoosterUnpackedHandler : CommandHandler<BoosterUnpacked> {
     bool IsReady() override { return UI().HasUnique<CardsBoosterOverlay>(); }
     void Handle(const BoosterUnpacked& p_booster, const Command&) override {

@@ -1,4 +1,4 @@
-// The cards of a match: the choice at a level-up, and those that were chosen.
+// Shows the cards of a match: the choice at a level-up, and the chosen cards.
 #include <algorithm>
 
 #include "core/base/JDebug.h"
@@ -39,10 +39,10 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
         Send<BackToPreviousMenu>();
     }
 
-    /// What went wrong, or null.
+    /// Returns an error, or null.
     const char* Deal() {
         if (!Role().game.Is<Players::LocalPlayer>()) return "No local player";
-        // It ended while the screen was loading, and the menu is about to be closed.
+        // The offer ended while the screen was loading, and the menu will be closed soon.
         if (!OfLocalPlayer<LevelUp>()) return nullptr;
         if (!Role().dB.HasUnique<DB::Cards::CardTemplatesList>()) return "No card templates list";
         const auto* piles = OfLocalPlayer<ExplorationCards>();
@@ -105,12 +105,13 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
     bool m_hasChosen = false;
 };
 
-/// Those that fit. The newest is always among them: else a choice would seem to have brought nothing.
+/// The cards that fit on the screen. The newest one is always included, because otherwise a choice would seem to have
+/// no effect.
 static std::span<const EquippedCard> Newest(std::span<const EquippedCard> p_cards, size_t p_places) {
     return p_cards.last(std::min(p_cards.size(), p_places));
 }
 
-/// The children of "Equipped" are small cards, which show as many as they are.
+/// The children of "Equipped" are small cards. Each can show one equipped card.
 class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<GameEntity, CardsEquipped>> {
     void OnChanged(GameEntity&, const CardsEquipped& p_equipped) override { Show(p_equipped.Cards); }
     void OnRemoved(GameEntity&, Removed<CardsEquipped>) override { Show({}); }
@@ -140,7 +141,7 @@ void CardsEquippedTeammateView::SetCards(Contexts& p_client, std::span<const Equ
     p_cards = Newest(p_cards, slots.size());
     m_shown.resize(slots.size());
     for (size_t i = 0; i < slots.size(); ++i) {
-        // A client has entities only for its own user's cards, and for each template.
+        // A client has entities only for the cards of its own user, and one for each template.
         CardsEntity* card =
             i < p_cards.size() ? p_client.cards.Find<Indices::CardTemplate>(View(p_cards[i].TemplateId)) : nullptr;
         if (std::exchange(m_shown[i], card) == card) continue;

@@ -1,4 +1,4 @@
-// What a card widget shows of its card. Each view finds its parts by name; a small card leaves out views.
+// Views that show a card on its widget. Each finds its parts by name. Small cards don't have all of these views.
 #include <algorithm>
 
 #include "core/components/AssetComponents.h"
@@ -74,7 +74,7 @@ class CardBorderView final : public Views::ReactiveObjectView<CardsEntity, Card>
 };
 
 struct CardArtSettings {
-    bool UseDetailedVisuals = false;  ///< it glows, glitters and swings, for a draw call of its own
+    bool UseDetailedVisuals = false;  ///< the card glows, glitters and swings, but needs a draw call of its own
     Vector3 AnimationAngle{5, 10, 0};
     Times::Duration AnimationDuration{120};
 };
@@ -132,7 +132,7 @@ void AddEffects(Effects& p_list, CardsContext& p_cards, const CardsEntity& p_car
         if (effect.Is<CardUpgradeEffect>() == p_ofUpgrade) p_list.push_back(&effect);
 }
 
-/// "When hurt, for 3s"
+/// A text such as "When hurt, for 3s"
 std::string HeadingOf(const CardsEntity* p_effect) {
     const EffectConditionHelper* helper = EffectConditionHelpers::GetHelper(*p_effect);
     const std::string condition = helper ? helper->GetConditionText(*p_effect) : "";
@@ -144,7 +144,7 @@ std::string HeadingOf(const CardsEntity* p_effect) {
         .GetText();
 }
 
-/// Moves those under that heading to a list of their own.
+/// Takes the effects with that heading out of the list, and returns them.
 Effects Take(Effects& p_effects, const std::string& p_heading) {
     Effects taken;
     std::erase_if(p_effects, [&](const CardsEntity* p_effect) {
@@ -153,7 +153,7 @@ Effects Take(Effects& p_effects, const std::string& p_heading) {
     return taken;
 }
 
-/// A line for each kind of effect, below the condition on which it works.
+/// Writes a line for each kind of effect, below the condition under which it works.
 std::string Describe(Effects p_current, Effects p_future) {
     std::ranges::sort(p_future, {}, [](const CardsEntity* p_effect) { return p_effect->Get<Id>().Value; });
     std::string text;
@@ -191,7 +191,7 @@ void CardEffectsView::Show() {
     for (const CardsEntity& other : cards.Find<Indices::CardEquipped>(LocalUserOf(Role()))) {
         if (&other == &card || other.Get<Card>().Name != card.Get<Card>().Name) continue;
         AddEffects(current, cards, other, other.Is<CardUpgrade>());
-        // A new base makes an upgrade of the old one.
+        // If the new card becomes the base, the old base becomes an upgrade.
         AddEffects(future, cards, other, !asUpgrade || other.Is<CardUpgrade>());
     }
     AddEffects(future, cards, card, asUpgrade);

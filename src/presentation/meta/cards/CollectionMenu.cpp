@@ -1,4 +1,5 @@
-// The deck, the other cards that the user owns, and those that are still to be found: three tabs over one grid.
+// The menu with three tabs over one grid: the deck, the other cards that the user owns, and cards that are still to be
+// found.
 #include <algorithm>
 #include <map>
 #include <set>
@@ -29,14 +30,15 @@ using enum ECollectionMenuTab;
 
 namespace {
 
-/// So many cards of one template. An id, since the card may go while the grid still shows it.
+/// Several cards of one template. It stores an id, because the card's entity may be destroyed while the grid still
+/// shows it.
 struct Stack {
     uint32_t CardId = 0;
     int32_t Count = 1;
     bool operator==(const Stack&) const = default;
 };
 
-/// What the grid shows, and for what.
+/// The contents of the grid, and the values that they depend on.
 struct Shelf {
     ECollectionMenuTab Tab = Deck;
     bool IsReplacing = false;
@@ -83,8 +85,8 @@ struct CollectionMenuSettings {
 };
 FIELDS(CollectionMenuSettings, DeckSizeTerm, CollectionSizeTerm, SelectCardSfx, AddToDeckSfx, RemoveFromDeckSfx)
 
-/// Looks at the user's cards in each frame instead of listening: their entity is made anew after each purchase, and the
-/// entities of the cards follow it later.
+/// It reads the user's cards in each frame instead of listening, because their entity is replaced after each purchase,
+/// and the cards' own entities follow later.
 class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMenuSettings, Drovix::UI::ScreenView<>> {
     static constexpr std::pair<const char*, ECollectionMenuTab> TABS[] = {
         {"DeckTab", Deck}, {"OwnedTab", Owned}, {"ToFindTab", ToFind}};
@@ -117,7 +119,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         for (const char* button : {"Focus/Remove", "Focus/Add", "Info/Add"}) Button(button).SetInteractable(mayEdit);
     }
 
-    /// None while they are being read.
+    /// None while the server reads the cards again.
     std::optional<Holdings> UserCards() const {
         const Id* player = OfLocalPlayer<Id>();
         const GameEntity* companion = player ? Role().game.Find<Indices::CardsDeck>(player->Value) : nullptr;
@@ -214,7 +216,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
             Send<Inputs::OpenCardsCollectionMenu>({p_tab});
     }
 
-    /// Nobody is kept here who has no way to fill the deck.
+    /// A player who can't fill the deck must still be able to leave.
     void TryToClose() {
         if (m_toAdd) return EndReplace();
         const std::optional<Holdings> user = UserCards();
@@ -223,7 +225,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         if (auto& shake = Part<AnimationSequence>("Warning"); !shake.IsPlaying()) shake.Play();
     }
 
-    /// One of the panels that have a card of their own. None hides it.
+    /// Shows a card on one of the panels. Without a card, hides the panel.
     void Show(const std::string& p_panel, const std::optional<Stack>& p_stack) const {
         Part(p_panel).SetActive(p_stack.has_value());
         if (!p_stack) return;
@@ -244,8 +246,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     std::optional<Shelf> m_shown;
     std::vector<CardInterface*> m_slots;
     Stack m_focused;
-    std::optional<Stack> m_toAdd;  // to a full deck: it waits for a card to replace
-    std::set<Text> m_unknown;      // whose removal was asked for
+    std::optional<Stack> m_toAdd;  // the card for a full deck; it waits until the player chooses one to replace
+    std::set<Text> m_unknown;      // unknown cards whose removal was already requested
 };
 
 }

@@ -20,7 +20,7 @@ void Reveal::AddCards(Contexts& p_client, std::vector<CardInstance> p_cards) {
     for (size_t i = 0; i < p_cards.size(); ++i) {
         const Text& id = p_cards[i].TemplateId;
         if (i > 0 && id == p_cards[i - 1].TemplateId) continue;
-        // Not the owned card, which comes only when the server has read the collection again.
+        // This shows the template's card: the owned card appears only after the server has read the collection again.
         CardsEntity* card = p_client.cards.Find<Indices::CardTemplate>(View(id));
         if (!card) {
             JDebug::LogError("Template " + id.value_or("") + " does not exist");

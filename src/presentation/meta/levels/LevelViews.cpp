@@ -1,4 +1,5 @@
-// On the HUD: the local player's level, the way to the next one, each gain, and the card that waits to be chosen.
+// Shows on the HUD the local player's level, its progress to the next one, each gain of experience, and the button for
+// a new card.
 #include "core/localization/LocalizedText.h"
 #include "data/meta/CardsUI.h"
 #include "data/meta/Leveling.h"
@@ -22,7 +23,7 @@ struct LevelUpSettings {
 };
 FIELDS(LevelUpSettings, LevelUpSound)
 
-/// First the banner, then the button.
+/// Shows first the banner, and then the button.
 class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> {
     void OnAwake() override { SendOnClickOf<Cards::UI::Inputs::OpenCardSelectionMenu>("ChooseCard"); }
 
@@ -41,7 +42,8 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
         Part<AnimationSequence>("LevelUpOffer").Kill();
         Group("LevelUpOffer").Hide();
     }
-    /// It would shine through the title of the menu, and offer again what was just chosen until the server knows of it.
+    /// Hides the button while the menu is open. It would be visible through the menu's title, and after a choice it
+    /// would still offer the same cards, until the server knows the choice.
     void OnUpdate() override {
         constexpr double WAY_TO_THE_SERVER = 0.5;
         if (!IsLinked()) return;
@@ -109,7 +111,7 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
     float m_previousProgress = 0;
 };
 
-/// One gain a frame.
+/// Shows one gain in each frame.
 class PlayerExperiencePointsAddedView final : public ScreenView<Views::ObjectView<GameEntity>> {
     static constexpr ComponentNumber GAIN = NUMBER<In::Commands, PlayerExperiencePointsAdded>;
 

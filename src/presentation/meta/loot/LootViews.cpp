@@ -1,4 +1,4 @@
-// A container opens, its items jump out, and each lies under a flare until it is picked up.
+// Shows how a container opens and how its items jump out. Each item has a light above it until it is picked up.
 #include "core/components/TransformComponents.h"
 #include "core/views/SimplePool.h"
 #include "data/combat/Health.h"
@@ -16,7 +16,7 @@ namespace Drovix::Loots {
 using namespace CombatViews;
 using Holdables::HoldableOwner;
 
-/// What lies further ahead of the client's clock is not shown happening.
+/// If an event is further ahead of the client's clock than this, its animation is left out.
 constexpr uint32_t MAX_TICKS_AHEAD = 5;
 
 struct LootContainerSettings {
@@ -39,7 +39,7 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
         m_closedClip->Stop();
         Part(Owner(), "ClosedEffects").SetActive(false);
         if (p_drop.Tick > Now() + MAX_TICKS_AHEAD || m_isOpen) return;
-        // By the entity: the object may not have been put in its place yet.
+        // Use the entity's place, because the object may not have been moved there yet.
         const Vector3 place =
             WorldTransformComputer::GetWorldPosition(&Entity()) + Part(Owner(), "EffectsParent").LocalPosition();
         Effects::Play(Get().Effects, place);

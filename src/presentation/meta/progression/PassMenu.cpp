@@ -1,4 +1,4 @@
-// The steps of the adventure pass in a row, of which the next one can be claimed once it is reached.
+// Shows the steps of the adventure pass in a row. The player can claim the next step after reaching it.
 #include <algorithm>
 
 #include "core/systems/Scheduled.h"
@@ -33,7 +33,7 @@ struct OpenAdventurePassMenuHandler : CommandHandler<Inputs::OpenAdventurePassMe
     }
 };
 
-/// On the piece "Reward" below an object. Which card it is stays a surprise.
+/// Fills the piece "Reward" below p_holder. It doesn't say which card a reward has, so that it is a surprise.
 static void DrawReward(Engine::Object& p_holder, const AdventurePassStep& p_step) {
     const auto& [card, money, booster, outfit] = p_step.Reward.value_or(Backend::ProgressionAPI::V3::Reward());
     Engine::Object& reward = *Engine::FindPart(p_holder, "Reward");
@@ -50,7 +50,7 @@ static void DrawReward(Engine::Object& p_holder, const AdventurePassStep& p_step
 
 class AdventurePassMenuView final
     : public Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, AdventurePassMenu>> {
-    static constexpr int QUEUE_OFFSET = 3;  // steps that stay in sight before the one to claim
+    static constexpr int QUEUE_OFFSET = 3;  // so many steps before the next one stay visible
     static constexpr double CLAIM_PATIENCE_SECONDS = 5;
 
     void OnStart() override {
@@ -65,7 +65,7 @@ class AdventurePassMenuView final
         m_nextClaim = 0;
     }
 
-    /// The progress may arrive after the menu has opened, and after the reward.
+    /// This looks in each frame, because the progress may arrive after the menu has opened, or after the reward.
     void OnUpdate() override {
         const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
         if (!pass || m_shown == std::pair(pass->Points, pass->ClaimedLevel)) return;
@@ -82,7 +82,7 @@ class AdventurePassMenuView final
             AddItem(*step, p_pass, step == next && p_pass.Points >= step->Xp);
         DrawReward(Part("LastReward"), p_steps.back());
 
-        // The bar reaches the middle of the step that is reached.
+        // The bar ends in the middle of the step that the player has reached.
         const auto count = static_cast<float>(p_steps.size());
         Part<Drovix::UI::ProgressBar>("Way").SetProgress((p_pass.Level + p_pass.Share() - 0.5f) / count);
         const size_t upcoming = std::min<size_t>(next - p_steps.begin(), p_steps.size() - 1);
@@ -111,7 +111,7 @@ class AdventurePassMenuView final
         };
     }
 
-    /// A second tap would claim the next step too, whose reward nobody would see.
+    /// Ignores a second tap, which would also claim the next step, and nobody would see that reward.
     void Claim() {
         if (Engine::GameTime() < m_nextClaim) return;
         m_nextClaim = Engine::GameTime() + CLAIM_PATIENCE_SECONDS;

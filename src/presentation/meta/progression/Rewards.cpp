@@ -1,4 +1,4 @@
-// The overlay that shows what a claim has brought.
+// The overlay that shows the reward of a claim.
 #include "presentation/meta/progression/Rewards.h"
 
 #include "backend/users/UserDBUtil.h"
@@ -36,7 +36,7 @@ struct GettingRewardOverlaySpawner : DelayedInitSystem {
     }
 };
 
-/// A reward that comes while another is shown is the user's all the same, but doesn't take that one's place.
+/// If another reward is already on the screen, the new one isn't shown. The user gets it in any case.
 struct ShowRewardHandler : CommandHandler<ShowReward> {
     bool IsReady() override { return UI().HasUnique<GettingRewardOverlay>(); }
     void Handle(const ShowReward& p_show, const Command&) override {
@@ -48,7 +48,7 @@ struct ShowRewardHandler : CommandHandler<ShowReward> {
     }
 
 private:
-    /// Or the new outfit would stay locked until the next start.
+    /// Reads the user's items again. Otherwise a new outfit would stay locked until the next start.
     void ReadOwnedItems() const {
         const auto* user = DB::UserDBUtil::Local(DB());
         if (!user) return;

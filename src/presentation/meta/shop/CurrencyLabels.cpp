@@ -1,4 +1,4 @@
-// Amounts that count to their new value.
+// Labels with amounts that count up or down to their new value.
 #include "presentation/meta/shop/CurrencyLabels.h"
 
 #include "backend/users/UserDBUtil.h"
@@ -23,7 +23,7 @@ std::optional<int64_t> LocalMoney(Contexts& p_client) {
 struct CurrencyLabelSettings {
     std::string Label = "Money/Text";
     Times::Duration ChangeDuration{60};
-    std::string AnimationLabel = "Money/Change";  ///< of money: the difference, which sinks and fades
+    std::string AnimationLabel = "Money/Change";  ///< for money: shows the difference, which moves down and fades
     Times::Duration AnimationDuration{15};
     float AnimationDistance = 100;
 };

@@ -1,4 +1,4 @@
-// A client buys from the backend itself, and then tells its server to read the user's cards and money again.
+// A client buys directly from the backend. Then it tells its server to read the user's cards and money again.
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
@@ -22,7 +22,7 @@ static int32_t PriceOf(const Backend::ShopAPI::V1::ShelfBucket& p_bucket) {
     return static_cast<int32_t>(std::min<uint64_t>(p_bucket.Price, INT32_MAX));
 }
 
-/// The menu takes it for the end of a purchase, too.
+/// For the menu, new shelves also mean that the purchase has ended.
 static void ShowShelves(UIEntity& p_menu, const ShopContent& p_content) {
     UI::DailyOffers daily;
     for (const auto& bucket : p_content.DailyOffers.Buckets)
@@ -61,12 +61,12 @@ struct CloseShopMenuHandler : CommandHandler<CloseShopMenu> {
 
 namespace {
 
-/// One purchase at a time: a second tap buys nothing.
+/// Only one purchase runs at a time, so a second tap buys nothing.
 template <class T, const auto& METHOD>
 class ABuyHandler : public CommandHandler<T> {
 protected:
     ABuyHandler(const char* p_failure, ShopUtility::Shelves p_shelf) : m_failure(p_failure), m_shelf(p_shelf) {}
-    /// False when it is not of the shelf's kind.
+    /// False when the item is not of the shelf's kind.
     virtual bool Announce(const Api::PurchasedItem& p_item) = 0;
 
 private:
@@ -84,8 +84,8 @@ private:
                 this->UI(), Localization::TermTable::Translate({isUnpaid ? "Shop.Away" : "Shop.Failed"}),
                 Drovix::UI::Notifications::ENotificationType::Centered);
             if (isUnpaid) co_return ShowSameShelves();
-            // Only the reply was lost, or wallet or shelf were out of date. An empty booster shows nothing, but has the
-            // server read again.
+            // Perhaps only the reply was lost, or the wallet or the shelf was out of date. An empty booster shows
+            // nothing, but makes the server read everything again.
             this->Inputs().template Create<Cards::Inputs::BoosterUnpacked>();
         } else if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front())) {
             JDebug::LogError("The purchase holds no item of its shelf");

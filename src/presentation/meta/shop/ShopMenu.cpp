@@ -1,4 +1,4 @@
-// The views of the shop, all on the root of its screen but for the panel that asks before a purchase.
+// The views of the shop. All are on the root of its screen, except for the panel that confirms a purchase.
 #include "backend/users/UserDBUtil.h"
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
@@ -49,10 +49,10 @@ class ShopMenuView final : public ScreenView<> {
     }
 };
 
-/// Shows one item large. Only its button buys.
+/// Shows one item in large size. Only the button here buys it.
 class ShopItemFocus final : public ScreenView<> {
 public:
-    /// The shelves come anew when a purchase has ended.
+    /// Called when the shelves were replaced, which happens at the end of a purchase.
     void EndBuying() {
         m_buying.Kill();
         Part("Buying").SetActive(false);
@@ -74,7 +74,7 @@ private:
             Reset();
         });
     }
-    /// What the shop answers at once needs no word.
+    /// Shows a text only when the shop needs some time to answer.
     void Buy() {
         m_buy();
         m_buying.Kill();
@@ -97,7 +97,7 @@ private:
     Tween m_buying;
 };
 
-/// A row of offers, whose prices follow the wallet.
+/// A row of offers. The look of their prices depends on the wallet.
 template <class TList>
 class AShopTabView : public ScreenView<Views::ReactiveObjectView<UIEntity, TList>> {
 protected:
@@ -105,7 +105,7 @@ protected:
         ItemFocus().EndBuying();
         for (const Offer& offer : std::exchange(m_offers, {})) offer.Tile->DestroyNow();
     }
-    /// A copy of that part. Its button "Price" calls back while it can be afforded.
+    /// Adds a copy of a part. Its button "Price" works only while the user has enough money.
     Engine::Object& Add(const char* p_pattern, int32_t p_price, bool p_isBought, std::function<void()> p_focus) {
         const Engine::Object& pattern = this->Part(p_pattern);
         Engine::Object& tile =
@@ -173,7 +173,7 @@ struct CardAcquiredSettings {
 };
 FIELDS(CardAcquiredSettings, ShowAnimationDuration, ShowRotation)
 
-/// The card that was just bought swings out and back, and is gone.
+/// Shows the card that was just bought: it swings out and back, and disappears.
 class CardAcquiredView final
     : public Engine::ComponentWith<CardAcquiredSettings,
                                    ScreenView<Views::ReactiveObjectView<UIEntity, Cards::CardAdded>>> {

@@ -84,7 +84,8 @@ void MapElement::OnLateUpdate() {
     const float reach = 0.5f / controls.Zoom(), scale = ScaleFactor / controls.Zoom();
     const Vector2 way = NormalizedPosition - controls.NormalizedPosition();
     const bool isOutside = way.Length() >= reach;
-    // Only what is shown moves to the rim: its own place must still be known when the map comes back to it.
+    // Only the visible marker moves to the rim. The element keeps its own place for the moment when the map shows that
+    // place again.
     const Vector2 shown = Get().SnapToBorder && isOutside ? controls.NormalizedPosition() + way * (reach / way.Length())
                                                           : NormalizedPosition;
 

@@ -1,4 +1,4 @@
-// What moves the map: fingers in the overlay, the local player on the minimap.
+// Moves the map. In the overlay it follows the fingers, and on the minimap the local player.
 #include "backend/users/UserDBUtil.h"
 #include "core/collections/Historic.h"
 #include "data/avatars/Animation.h"
@@ -26,7 +26,7 @@ class MapTouchControls final : public AMapUIView<MapTouchSettings> {
     }
 
     void OnUpdate() override {
-        // Fingers move once a tick, and a tick may have several frames.
+        // Fingers are updated once in a tick, and a tick may have several frames.
         if (!Mode().TouchControls || std::exchange(m_seenUpdate, Touches::UpdateCount()) == Touches::UpdateCount())
             return;
         const Vector2 delta = FollowFingers().value_or(MeanDelta() * Clamp(Get().Inertia, 0, 1));
@@ -34,7 +34,7 @@ class MapTouchControls final : public AMapUIView<MapTouchSettings> {
         if (delta.SqrLength() >= 1e-10f) Controls().Translate(delta);
     }
 
-    /// Zooms, and tells how far to pan. None while no finger is on the map.
+    /// Zooms, and returns how far to move the map. None while no finger is on the map.
     std::optional<Vector2> FollowFingers() {
         const auto gesture = Touches::CurrentGesture();
         if (!gesture || !Controls().IsScreenPointInMapMask(gesture->Center)) return {};
@@ -46,7 +46,8 @@ class MapTouchControls final : public AMapUIView<MapTouchSettings> {
         return *before - *now;
     }
 
-    /// One that the map is dragged by stays below the finger, and would be clicked in the end.
+    /// When the player drags the map by a marker, the marker stays below the finger. So it must forget the press, or it
+    /// would count as clicked at the end.
     void LetGoOfMarkers() {
         for (const auto& finger : Touches::Fingers())
             if (finger->StartElement && finger->StartElement->IsBelow(Owner()) &&
@@ -54,7 +55,7 @@ class MapTouchControls final : public AMapUIView<MapTouchSettings> {
                 finger->StartElement = Owner();
     }
 
-    /// That point stays under the fingers.
+    /// Zooms so that p_point stays under the fingers.
     void ZoomAbout(Vector2 p_point, float p_amount) {
         const float from = Controls().Zoom(), to = Clamp(from + p_amount, Get().ZoomRange.Min, Get().ZoomRange.Max);
         if (std::abs(to - from) >= 0.001f)
@@ -90,7 +91,7 @@ class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
 
     void OnUpdate() override {
         constexpr float SETTLING_SECONDS =
-            0.6f;  // a player is at full speed in two ticks, which would make the map jerk
+            0.6f;  // a player reaches full speed in two ticks, so the map must follow slowly
         if (!Mode().PlayerCentric || !Player()) return;
         const auto* motion = Player()->TryGet<Animations::Motion>();
         const float speed = motion ? motion->Value.Length() * Times::Duration::TICKS_PER_SECOND : 0;
@@ -110,7 +111,7 @@ class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
 struct MapClippingSettings {
     Times::Duration TransitionDuration{6};
     float CornerRadius = 0;  ///< in the overlay
-    float RimWidth = 0;      ///< of the minimap: shown beyond the frame, so that markers on its circle are whole
+    float RimWidth = 0;      ///< of the minimap: room beyond the frame for whole markers on its circle
 };
 FIELDS(MapClippingSettings, TransitionDuration, CornerRadius, RimWidth)
 
@@ -149,11 +150,11 @@ class MapTextureAlphaView final : public AMapUIView<MapTextureAlphaSettings> {
 };
 
 struct MapCheatSettings {
-    float SecondsToHide = 0.1f;  ///< so that the tap on a button of the question is none on the map
+    float SecondsToHide = 0.1f;  ///< so that a tap on the question's buttons doesn't count as a tap on the map
 };
 FIELDS(MapCheatSettings, SecondsToHide)
 
-/// For admins: a tap on the map asks whether to go there.
+/// For admins: after a tap on the map, asks whether the player wants to go there.
 class MapCheatTeleportView final : public AMapUIView<MapCheatSettings> {
     void OnAwake() override {
         OnClickOf("ConfirmTeleport", [this] {

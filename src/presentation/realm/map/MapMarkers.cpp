@@ -1,4 +1,4 @@
-// What stands on the map: a marker for each landmark, the local player's arrow, and the ping.
+// The markers on the map: one for each landmark, the local player's arrow, and the ping.
 #include "backend/users/UserDBUtil.h"
 #include "core/components/TransformComponents.h"
 #include "core/localization/LocalizedText.h"
@@ -31,7 +31,7 @@ struct MapWorldPointSettings {
 };
 FIELDS(MapWorldPointSettings, CanBeSelected)
 
-/// Of the parts "Symbol", "Backing", "Title" and "Focus" a marker has those that it needs.
+/// A marker can have the parts "Symbol", "Backing", "Title" and "Focus".
 class MapWorldPointView final : public GameView<MapWorldPointSettings, IdentifiedByLocalTeam> {
 public:
     MapElement& Element() const { return *Owner().Find<MapElement>(); }
@@ -70,7 +70,7 @@ class MapWorldPointPositionView final : public ViewOf<GameEntity> {
     }
 };
 
-/// Names a landmark for as long as something carries it.
+/// Shows the name of a landmark while the landmark has a parent.
 class MapWorldPointNameView final : public ViewOf<GameEntity, Parent> {
     void OnChanged(GameEntity& p_point, const Parent&) override { Write(NameOf(p_point)); }
     void OnRemoved(GameEntity&, Removed<Parent>) override { Write(""); }
@@ -82,7 +82,8 @@ struct MapFactionPointSettings {
 };
 FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 
-/// Of names that would lie on each other one shows, that of a team mate first. Zoomed in, there is room for more.
+/// If names would cover each other, only one is shown, preferably the name of a team mate. When the player zooms in,
+/// there is room for more names.
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -107,7 +108,7 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
         });
     }
     std::pair<bool, uint32_t> Rank() const { return {!m_isMate, Entity().Get<Id>().Value}; }
-    /// On the screen, as wide as the letters are.
+    /// The area of the name on the screen, as wide as its letters.
     Rect NameRect() const {
         const Engine::Label& name = Label("UserName");
         const Rect whole = Part<Engine::RectTransform>("UserName").WorldRect();
@@ -125,7 +126,7 @@ struct MapSelectionSettings {
 };
 FIELDS(MapSelectionSettings, SelectionDistance, SelectionZoom)
 
-/// The marker that is nearest to the reticle is the selected one.
+/// Selects the marker that is nearest to the middle of the map.
 class MapPointSelection final : public AMapUIView<MapSelectionSettings> {
 public:
     void Select(const MapWorldPointView& p_marker) {
@@ -163,9 +164,9 @@ private:
 };
 
 struct MapWorldPointsSettings {
-    std::string PointPrefab;      ///< an inactive part, beside which its copies stand
-    bool SnapsOnMinimap = false;  ///< they stay on its rim when they are out of sight
-    float MinDistance = 50;       ///< players only: nearer ones have no marker
+    std::string PointPrefab;      ///< an inactive part; its copies become its siblings
+    bool SnapsOnMinimap = false;  ///< markers outside of the minimap stay on its rim
+    float MinDistance = 50;       ///< only for players: nearer players have no marker
 };
 FIELDS(MapWorldPointsSettings, PointPrefab, SnapsOnMinimap, MinDistance)
 
@@ -213,7 +214,7 @@ private:
         auto& element = *p_marker.Find<MapElement>();
         element.ScaleFactor = Mode().PointScale;
         element.Put(&MapElementSettings::SnapToBorder, Get().SnapsOnMinimap && Mode().PlayerCentric);
-        // On the minimap texts would be too small to read, and a button would keep a finger from looking around.
+        // On the minimap, texts would be too small to read, and a finger on a button could not look around.
         if (Object* details = FindPart(p_marker, "Details")) details->SetActive(Mode().PointSelection);
     }
 
@@ -270,7 +271,7 @@ class MapMarkerArea final : public AMapUIView<MapAreaSettings> {
     void OnUpdate() override {
         if (!IsLinked()) return;
         const GameEntity* marker = m_markers.size() == 1 ? &*m_markers.begin() : nullptr;
-        // Its animations start whenever it becomes active.
+        // The marker's animations start when it becomes active, so activate it again for a new ping.
         if (const uint32_t id = marker ? marker->Get<Id>().Value : 0; std::exchange(m_currentId, id) != id)
             m_element->Owner().SetActive(false);
         if (!marker) return;

@@ -1,4 +1,4 @@
-// Where the map is: in its overlay while the local player holds it, else in the corner of the HUD.
+// Moves the map between its two places: its overlay, while the local player holds the map, and the corner of the HUD.
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/ParentView.h"
@@ -89,7 +89,7 @@ class MapOverlayView final : public Drovix::UI::ScreenView<> {
     }
 };
 
-/// North circles the rim as the map turns.
+/// The sign for north moves around the rim when the map turns.
 class MinimapView final : public Drovix::UI::ScreenView<Drovix::UI::DisplayableView> {
     void OnLateUpdate() override {
         const auto* controls = IsVisibleSelf() ? Owner().FindBelow<MapControls>() : nullptr;

@@ -59,7 +59,7 @@ void DisplayableView::Display(bool p_isVisible) {
     if (auto* element = Owner().Find<LayoutElement>()) element->SetIgnored(!p_isVisible);
 }
 
-/// Calls p_set with 0 to 1 over that time, for as long as the component lives.
+/// Calls p_set with values from 0 to 1 during p_seconds, as long as the component lives.
 static Routine Over(Ref<Component> p_owner, float p_seconds, std::function<void(float)> p_set) {
     const double start = GameTime();
     while (p_owner && p_seconds >= 0.001f && GameTime() < start + p_seconds) {
@@ -84,14 +84,15 @@ struct DisplayableFading final : ComponentWith<FadingSettings, DisplayBehaviour>
     }
 };
 
-/// For what comes in by moving: its view would show it only once it has arrived.
+/// Makes an element visible at once when it moves onto the screen. Otherwise its view would show it only after it has
+/// arrived.
 static void Uncover(Object& p_object) {
     if (auto* group = p_object.Find<CanvasGroup>()) group->SetAlpha(1);
 }
 
 struct MovementSettings {
     Vector2 HiddenAnchoredPosition, ShowedAnchoredPosition;
-    float Duration = 0.2f;  ///< of the whole way
+    float Duration = 0.2f;  ///< of the whole movement
 };
 FIELDS(MovementSettings, HiddenAnchoredPosition, ShowedAnchoredPosition, Duration)
 
@@ -107,7 +108,7 @@ struct DisplayableMovement final : ComponentWith<MovementSettings, DisplayBehavi
 };
 
 struct DisplayAnimatorSettings {
-    std::string AnimationIn = "In", AnimationOut = "Out";  ///< states of the animator beside it
+    std::string AnimationIn = "In", AnimationOut = "Out";  ///< states of the animator on the same object
 };
 FIELDS(DisplayAnimatorSettings, AnimationIn, AnimationOut)
 
@@ -125,20 +126,20 @@ class DisplayAnimator final : public ComponentWith<DisplayAnimatorSettings, Disp
         while (p_animator && !p_animator->Owner().IsActiveInScene()) co_await NextFrame();
         if (!p_animator) co_return;
         p_animator->Play(p_state);
-        p_animator->Advance(0);  // or one frame would show its end
+        p_animator->Advance(0);  // otherwise one frame would show its end
         co_await Seconds(p_animator->CurrentState().Seconds);
     }
 };
 
 struct HighlightSettings {
-    std::string Target = "Highlight";  ///< has a canvas group
+    std::string Target = "Highlight";  ///< an object with a canvas group
     Times::Duration Duration{30};
     FloatRange Range{1, 2.5f};
-    bool IsHorizontal = false;  ///< of one that moves
+    bool IsHorizontal = false;  ///< for an element that moves
 };
 FIELDS(HighlightSettings, Target, Duration, Range, IsHorizontal)
 
-/// Its target swings for as long as the element is highlighted.
+/// Moves the target back and forth while the element is highlighted.
 class AHighlightedView : public ComponentWith<HighlightSettings, Views::ReactiveObjectView<UIEntity, Highlighted>> {
     virtual Tween Swing(Object& p_target) = 0;
 
@@ -164,7 +165,7 @@ class HighlightedView final : public AHighlightedView {
 
 class HighlightedMovingView final : public AHighlightedView {
     Tween Swing(Object& p_target) override {
-        // Not in the world, where the target is elsewhere as soon as the window has another size.
+        // Local values are used, because the place in the world changes with the size of the window.
         RectTransform& rect = Ensure<RectTransform>(p_target);
         const EAxis axis = Get().IsHorizontal ? EAxis::X : EAxis::Y;
         const Vector2 place = rect.AnchoredPosition();

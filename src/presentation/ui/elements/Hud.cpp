@@ -1,4 +1,4 @@
-// Each element of the HUD is shown by one bit of a mask. What is displayed over it may force bits on or off.
+// Each element of the HUD has a bit in a mask that shows it. Elements on top of the HUD can force bits on or off.
 #include "data/ui/Hud.h"
 
 #include <algorithm>
@@ -25,7 +25,7 @@ struct HudElementsCreator final : DelayedInitSystem {
     }
 };
 
-/// Also without any modifier: what the last one hid must come back.
+/// This also runs when there is no modifier, because elements that the last one has hidden must come back.
 struct HudMaskOverrider : DrovSystem {
     static constexpr auto Whom = AllOf<HudMaskComponent>();
 
@@ -44,7 +44,7 @@ struct HudMaskOverrider : DrovSystem {
     }
 
 private:
-    /// Between its menus and the opening a new player has nothing to use yet.
+    /// A new player who is between the first menus and the opening needs no HUD yet.
     bool IsNew() const {
         const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
         return player && player->Has<Players::InFTUe>();

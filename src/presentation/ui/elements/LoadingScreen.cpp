@@ -1,4 +1,5 @@
-// One screen covers the game while anything that the player needs is missing. Each cause keeps a request for it.
+// The loading screen covers the game while something that the player needs is missing. Each reason has a request of its
+// own.
 #include <algorithm>
 
 #include "core/assets/AssetSlot.h"
@@ -81,7 +82,7 @@ struct LoadingScreenRequestTimerHandler : DrovSystem {
 
 namespace {
 
-/// Keeps one request of its reason for as long as the screen is needed.
+/// Keeps a request with its reason as long as the screen is needed.
 class ALoadingRequest : public DrovSystem {
 public:
     explicit ALoadingRequest(ELoadingScreenReason p_reason) : m_reason(p_reason) {}
@@ -134,7 +135,8 @@ private:
             m_ticksHeld = 0;
             return true;
         }
-        // Until the stutter that follows a load is over. Not for ever: a machine that is always slow must get in too.
+        // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
+        // get in too.
         return p_isUp && ++m_ticksHeld <= LONGEST_HOLD.Ticks && Game().HasUnique<FramerateInfo>() &&
                Game().Unique<FramerateInfo>().TickRate < LEAST_TICK_RATE;
     }
@@ -145,7 +147,8 @@ private:
                IsLoading(m_tiles);
     }
 
-    /// Nobody asks for tiles before the player is somewhere: the screen would lift for a moment, on nothing.
+    /// False before the player has a place. No tiles are requested until then, and the screen would open for a moment
+    /// and show nothing.
     bool HasArrived() const {
         const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
         return player &&
@@ -193,10 +196,10 @@ private:
     GroupOf<In::Network> m_holders;
 };
 
-/// With an icon the text stands beside that; without, below the logo.
+/// With an icon, the text stands beside it; without one, it stands below the logo.
 class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, LoadingScreen> {
     void OnChanged(UIEntity&, const LoadingScreen& p_screen) override {
-        // Without a display nobody would see it, and it is large.
+        // The picture is large, so don't load it when there is no display.
         WantBackground(Engine::Display::IsOpen() ? p_screen.BackgroundTexture : AssetReference{});
 
         const bool hasIcon = static_cast<bool>(p_screen.Icon);
@@ -211,7 +214,7 @@ class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, Loadi
 
     void OnAwake() override { ShowBackground(nullptr); }
 
-    /// A request without a picture leaves the last one there: several follow each other within a second.
+    /// If a request has no picture, the last one stays, because several requests may follow each other within a second.
     void WantBackground(const AssetReference& p_picture) {
         if (!p_picture) return;
         if (std::exchange(m_backgroundKey, p_picture.RuntimeKey()) == p_picture.RuntimeKey()) return;

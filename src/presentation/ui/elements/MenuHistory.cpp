@@ -1,4 +1,4 @@
-// The newest menu is shown. Going back destroys it, and the newest of those that kept their place is there again.
+// The newest menu is shown. "Back" destroys it, and then shows the newest of the menus that are kept in the history.
 #include <algorithm>
 
 #include "core/components/Components.h"

@@ -1,4 +1,4 @@
-// The objects of the interface form the tree that their entities form.
+// The objects of the interface form the same tree as their entities.
 #include "presentation/ui/elements/ParentViews.h"
 
 #include "core/math/Vectors.h"
@@ -21,7 +21,7 @@ static void Attach(Engine::Object& p_child, Engine::Object& p_parent, ConfigCont
         SceneObjectExtension::SetLayer(p_child, View(p_config.Unique<UIConfigComponent>().UILayer), true);
 }
 
-/// Siblings stand by ascending priority; a new one goes after its equals.
+/// Siblings are sorted by ascending priority. A new one comes after others with the same priority.
 class UIParentView final : public Views::AParentView<UIEntity> {
     void PutBelow(Engine::Object& p_parent) override {
         Attach(Owner(), p_parent, Role().config);

@@ -9,7 +9,7 @@ struct FillingSettings {
 };
 FIELDS(FillingSettings, FillRate)
 
-/// Beside a sprite renderer whose material has the keyword "ARC".
+/// Needs a sprite renderer on its object, whose material has the keyword "ARC".
 class RadialFillingCircle final : public Engine::ComponentWith<FillingSettings> {
     static constexpr std::string_view SHADER_PROP_NAME = "_Arc2";
 

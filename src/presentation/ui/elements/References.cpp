@@ -7,7 +7,7 @@
 
 namespace Drovix::UI {
 
-/// Looks each frame: the other entity may arrive later, or go and come back.
+/// This looks in each frame, because the other entity may arrive later, or disappear and come back.
 template <class TOther, class TRef, uint32_t TRef::*ID>
 class ACrossContextRefView : public Views::ObjectView<UIEntity> {
     void OnUpdate() final {

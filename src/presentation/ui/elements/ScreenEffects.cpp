@@ -1,4 +1,4 @@
-// What lies over the whole picture, below the interface: a fade and dark edges.
+// Effects over the whole picture, but below the interface: a fade, and dark edges.
 #include "core/assets/AssetsExtensions.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"

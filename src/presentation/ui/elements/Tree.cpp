@@ -42,7 +42,8 @@ struct UIGroupParenter : DrovSystem {
 };
 
 class UIGroupView final : public Views::ObjectView<UIEntity> {
-    /// On the HUD fingers need room. Who has keys and a mouse sees more of the match instead.
+    /// The size of the HUD's canvas. Fingers need large buttons. Players with keys and a mouse get smaller ones, and
+    /// see more of the match.
     static constexpr Vector2 FOR_FINGERS{1280, 720}, FOR_KEYS{1600, 900};
 
     void Initialize() override {

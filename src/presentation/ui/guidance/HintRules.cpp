@@ -1,4 +1,4 @@
-// When each hint has its moment, and what it points at.
+// The rules for hints: when each is shown, and the element at which it points.
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
@@ -29,7 +29,7 @@ static bool IsIdleInHub(const GameEntity& p_player, UIContext& p_ui) {
 
 struct ActivateMicrophoneHintSetter final : AHintSetter {
     ActivateMicrophoneHintSetter() : AHintSetter(ActivateMicrophone, HintShownActivateMicrophone()) {}
-    /// Not about a button that the content lacks.
+    /// The button must exist in the content.
     bool ShouldShowHint(const GameEntity& p_player) const override {
         const UIEntity* button = UI().Find<Indices::HudElement>(EHudElement::MuteSelf);
         return IsIdleInHub(p_player, UI()) && button && button->Has<Views::ViewPrefabInstance>();
@@ -73,7 +73,7 @@ struct LowLifeHintSetter final : AHintSetter {
     bool ShouldShowHint(const GameEntity& p_player) const override {
         const auto* health = p_player.TryGet<Combat::Damages::CurrentHealth>();
         const auto* full = p_player.TryGet<Combat::Damages::Health>();
-        // Too late for who is down.
+        // The hint would be too late for a knocked-out player.
         return IsInMatch(p_player) && health && full && health->Value > 0 && health->Value / full->Value <= LOW;
     }
     void Execute() {

@@ -1,4 +1,4 @@
-// The bubble of a hint, the arrows on what it is about, and the buttons that acknowledge it.
+// The bubble of a hint, the arrows that point at its element, and the buttons that acknowledge it.
 #include "core/localization/TermTable.h"
 #include "core/math/Ranges.h"
 #include "core/views/Listed.h"
@@ -77,7 +77,7 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
     }
     void OnRemoved(UIEntity&, Removed<Hint>) override {}
 
-    /// Who takes the keys must not read where to tap.
+    /// Changes the text when the player starts to use keys, because it must not say where to tap then.
     void OnUpdate() override {
         const bool isTouched = Engine::Input::IsTouchScreenInUse();
         if (std::exchange(m_isTouched, isTouched) != isTouched && IsLinked() && Entity().Has<Hint>())
@@ -85,7 +85,7 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
     }
 
     void ShowText(const Hint& p_hint) const {
-        // A reveal that is under way would write the last text over this one.
+        // End a running animation of the text first: it would write the last text over this one.
         Part<TextRevealer>("HintLine").ShowEverythingWithoutAnimation();
         Label("HintLine").SetText(TextForControlsInUse(p_hint.Text));
     }
@@ -119,7 +119,7 @@ class HintCheckedView final
 
 struct HintGroupTarget {
     EHintType HintType = EHintType::None;
-    std::string TargetGroup;  ///< its arrow, authored with an alpha of 0
+    std::string TargetGroup;  ///< the group of its arrow, which is authored with an alpha of 0
 };
 FIELDS(HintGroupTarget, HintType, TargetGroup)
 
@@ -166,7 +166,7 @@ struct RemoveHintSettings {
 };
 FIELDS(RemoveHintSettings, Button, HintType)
 
-/// On the button that a hint is about.
+/// On the button to which a hint belongs: a click acknowledges the hint.
 template <class TButton>
 class ARemoveHintView : public ComponentWith<RemoveHintSettings, ScreenView<>> {
     void OnStart() final {

@@ -38,11 +38,11 @@ using Times::TimerFinished;
 
 namespace HintsUtil {
 
-/// Without a cache: signing out deletes the keys.
+/// The flag has no cache, because signing out deletes the keys.
 static KeyChainBool SeenFlag(EHintType p_type) {
     const std::string key = "HintPref" + std::string(NameOf(p_type));
     KeyChainBool flag(key, false, false);
-    // Where older builds kept it.
+    // Older versions of the game stored the flag here.
     if (SettingsStore::GetInt(key) == 1) {
         flag.SetValue(true);
         SettingsStore::DeleteKey(key);
@@ -117,8 +117,8 @@ void AHintSetter::Execute() {
     m_setHintFlag(*overlay, true);
 }
 
-/// What was to be shown in a moment that has passed waits for the next one: who is in the line already must not read
-/// that Enter leads there.
+/// Drops hints whose moment is over. They are shown at the next opportunity. For example, a player who is already in
+/// the waiting line must not read that Enter leads there.
 void AHintSetter::DropWaiting(UIEntity& p_overlay) {
     for (UIEntity& timer : m_waiting) {
         if (timer.Get<Hint>().HintType != m_type) continue;
@@ -137,7 +137,7 @@ void AHintHighlighter::Execute() {
     if (highlighted && highlighted->HintType == m_type && !isActive) target->Remove<HintHighlighted>();
 }
 
-/// Every hint has a setter of its own, and none waits for a server's word.
+/// This command does nothing, because every hint has its own setter on the client, and needs no server.
 struct ServerShowHintHandler : CommandHandler<ShowHint> {
     void Handle(const ShowHint&, const Command&) override {}
 };
@@ -187,7 +187,7 @@ struct RemoveHintHandler : CommandHandler<RemoveHint> {
     }
 };
 
-/// The hint doesn't count as seen.
+/// Removes a hint that doesn't fit any more. It doesn't count as seen.
 struct AHintInterrupter : DrovSystem {
     void Update(GameEntity&) {
         const UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();

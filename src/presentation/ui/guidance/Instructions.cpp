@@ -40,7 +40,7 @@ static void TakeAway(UIEntity& p_overlay) {
     SetDisplayed(p_overlay, false);
 }
 
-/// Takes the first of a tick, unless one is on the screen.
+/// Shows the first instruction of a tick, unless one is already on the screen.
 struct CommandInstructionHandler : CommandHandler<Instruction> {
     bool IsReady() override { return m_isFirstOfTick = true; }
     void Handle(const Instruction& p_instruction, const Command&) override {
@@ -81,7 +81,7 @@ struct FirstInstructionDisplayer : DrovSystem {
     bool IsReady() { return !UI().Is<FirstInstructionShown>() && Config().HasUnique<InstructionConfigComponent>(); }
     void Update(GameEntity&) {
         if (!IsScreenFree(Role()) || IsDisplayed(UI().UniqueEntity<Hints::HintsOverlay>())) return;
-        // A command, since an input of this type would travel to the server.
+        // This creates a command, because an input of this type would be sent to the server.
         CreateCommand<Instruction>(
             Role(), {Config().Unique<InstructionConfigComponent>().IntroductionPhase, true, DELAY_TICKS});
         UI().Set<FirstInstructionShown>(true);
@@ -93,7 +93,7 @@ struct FirstInstructionResetter : DrovSystem {
     bool IsReady() { return UI().Is<FirstInstructionShown>(); }
     void Update(GameEntity&) {
         UI().Set<FirstInstructionShown>(false);
-        // It may still have waited for an empty screen when the match ended.
+        // An instruction may still wait for an empty screen when the match ends.
         UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
         if (overlay && overlay->Has<Instruction>()) TakeAway(*overlay);
     }

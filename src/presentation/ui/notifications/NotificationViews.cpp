@@ -1,4 +1,4 @@
-// These objects are pooled: each view forgets its notification when it is unlinked.
+// These objects are pooled, so each view must drop the data of its notification when it is unlinked.
 #include <algorithm>
 
 #include "core/assets/AssetSlot.h"
@@ -32,11 +32,11 @@ class NotificationTextView final : public ReactiveObjectView<UIEntity, Notificat
 };
 
 struct NotificationOverlaySettings {
-    float RiseInMenus = 0;  ///< to the line of the menu's title, so that they cover nothing
+    float RiseInMenus = 0;  ///< moves them up to the line of the menu's title, so that they cover nothing
 };
 FIELDS(NotificationOverlaySettings, RiseInMenus)
 
-/// The one that stays longest comes first. Over a menu it is the only one, but for those that ask something.
+/// The notification that stays longest comes first. Over a menu only that one is shown, and those that ask a question.
 class NotificationOverlayView final
     : public Engine::ComponentWith<NotificationOverlaySettings, Views::ObjectView<UIEntity>> {
     void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
@@ -63,7 +63,7 @@ class NotificationOverlayView final
     Engine::RectTransform& Place() const { return Named<Engine::RectTransform>(Owner(), "Notifications"); }
 
     float m_rest = 0;
-    std::vector<Engine::Object*> m_sorted;  // some may be gone until it is compared
+    std::vector<Engine::Object*> m_sorted;  // only for comparison: some of these objects may be destroyed
 };
 
 class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, NotificationBackground> {

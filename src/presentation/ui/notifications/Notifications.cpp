@@ -31,14 +31,14 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
     bool IsReady() override { return Config().HasUnique<NotificationConfigComponent>(); }
 
     void Handle(const ServerNotification& p_sent, const Command& p_command) override {
-        // No player may write on another's screen.
+        // Only the server may send these: a player must not be able to write on another player's screen.
         if (p_command.Source && p_command.Source != Networking::SERVER_ID &&
             p_command.Source != Networking::FAKE_LOCAL_ID)
             return;
         auto text = Localization::LocalizedTextProvider::WithTerm(p_sent.Term);
         const std::vector<Text>& pairs = p_sent.Variables;
         if (pairs.size() % 2 == 0)
-            for (size_t i = 0; i < pairs.size(); i += 2)  // the values are mostly names that players chose
+            for (size_t i = 0; i < pairs.size(); i += 2)  // the values are mostly names that players have chosen
                 text.WithLocalVariable(pairs[i].value_or(""), NotificationsUtil::ToMarkup(View(pairs[i + 1])));
 
         UIEntity& notification = NotificationsUtil::CreateNotification(UI(), text.GetText(), p_sent.Type);

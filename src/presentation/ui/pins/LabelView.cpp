@@ -1,4 +1,4 @@
-// The name over somebody else's head: a pin that this view makes, keeps up to date and destroys.
+// Shows the name over another player's head. It is a pin that this view creates, updates and destroys.
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"

@@ -1,4 +1,4 @@
-// Pins to tap and to hold. What they do is their maker's business.
+// Pins that can be tapped or held. The code that creates a pin decides what happens then.
 #include "core/localization/LocalizedLabel.h"
 #include "core/views/Listed.h"
 #include "engine/input/Touches.h"
@@ -15,14 +15,14 @@ using Audio::AudioManager;
 
 static UI::DrovButtonBase& ButtonOf(Object& p_pin) { return Named<UI::DrovButtonBase>(p_pin, "Button"); }
 
-/// A copy is called: it may replace itself.
+/// Calls a copy of the action, because the action may replace itself.
 template <class T>
 static void Call(const UIEntity& p_pin, std::function<void()> T::*p_action) {
     if (!p_pin.Has<T>()) return;
     if (const auto action = p_pin.Get<T>().*p_action) action();
 }
 
-/// A pin that is out of reach shows where to go, but asks for nothing yet.
+/// A pin that is out of reach only shows the place. It can't be used yet.
 class PinInteractableView final : public PinViewOf<PinInteractable> {
     void OnChanged(UIEntity&, const PinInteractable&) override { SetReach(true); }
     void OnRemoved(UIEntity&, Removed<PinInteractable>) override { SetReach(false); }
@@ -74,7 +74,7 @@ class PinHoldView final : public PinViewOf<PinHold> {
         if (m_finger && !(m_finger->IsActive && CanHold(*m_finger))) StopHolding();
     }
 
-    /// A key stays on its button, wherever that moves.
+    /// A key holds its button even when the button moves.
     bool CanHold(const Finger& p_finger) const {
         const Object* below = p_finger.Kind == EFingerKind::Key ? p_finger.StartElement.Get() : p_finger.ElementBelow();
         return Entity().Is<PinInteractable>() && Entity().Has<PinHold>() && below == &ButtonOf(Owner()).Owner();
@@ -117,7 +117,7 @@ class PinHoldView final : public PinViewOf<PinHold> {
 
     const JListener<Finger&> m_onFingerDown{[this](Finger& p_finger) { StartHolding(p_finger); }};
     std::shared_ptr<Finger> m_finger;
-    EntityHandle<UIEntity> m_pin;  // it may outlive the link
+    EntityHandle<UIEntity> m_pin;  // the hold may last longer than the link
     Tween m_progressTween;
 };
 

@@ -1,4 +1,4 @@
-// What pins say, and what of it shows at which distance.
+// The texts of pins, and the distances at which their parts are visible.
 #include <algorithm>
 #include <cmath>
 
@@ -43,7 +43,7 @@ class PinLabelView final : public ComponentWith<PinLabelSettings, PinViewOf<PinL
     }
 };
 
-/// Unlike one that only faded, a hidden part leaves its room in a row to the others.
+/// A hidden part leaves its room in a row to the others. A part that is only transparent would not.
 static void ShowPart(Object& p_pin, std::string_view p_part, bool p_shows) {
     FadePart(p_pin, p_part, p_shows);
     if (Object* part = FindPart(p_pin, p_part)) part->SetActive(p_shows);
@@ -52,7 +52,7 @@ static void ShowPart(Object& p_pin, std::string_view p_part, bool p_shows) {
 class PinTextUserView final : public PinViewOf<PinText> {
 public:
     bool IsShown() const { return m_canBeVisible && !UserName().Text().empty(); }
-    /// On the screen, in pixels.
+    /// The width of the name on the screen, in pixels.
     float Width() const { return UserName().Preferred(0) * UserName().Owner().WorldScale().X; }
     void SetCanBeVisible(bool p_can) {
         if (std::exchange(m_canBeVisible, p_can) != p_can) UpdateVisibility();
@@ -70,13 +70,13 @@ private:
 };
 
 struct PinLabelRanges {
-    float ExtremeCloseRange = 0, CloseRange = 0, MediumRange = 0, LongRange = 0;  ///< where each ends
+    float ExtremeCloseRange = 0, CloseRange = 0, MediumRange = 0, LongRange = 0;  ///< where each range ends
     float ScreenCenterRadius = 0;                                                 ///< pixels
 };
 FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, ScreenCenterRadius)
 
-/// From afar the triangle, nearer the health bar, nearest the name. Aiming at somebody brings them one range nearer. Of
-/// names that would lie on each other, the nearest shows.
+/// Far players have a triangle, nearer ones a health bar, and the nearest ones their name. A player at whom you aim
+/// counts as one range nearer. If names would cover each other, only the nearest is shown.
 class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::ObjectView<UIEntity>> {
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -96,7 +96,8 @@ class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::O
         }
     }
 
-    /// One of that width; from afar the level stands alone.
+    /// True when a nearer name would cover a text of this width. It is 0 for players whose name isn't shown, only their
+    /// level.
     bool IsBehindName(float p_width, float p_distance) const {
         return Owner().Parent() && std::ranges::any_of(Owner().Parent()->Children(), [&](const Object* p_other) {
                    const auto* nearer = p_other->Find<PinLabelDistanceView>();

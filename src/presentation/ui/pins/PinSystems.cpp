@@ -1,4 +1,5 @@
-// Where each pin stands, whether it shows, and how large. Later systems overrule earlier ones: the order is binding.
+// Decides where each pin is, whether it is visible, and how large it is. Later systems replace the results of earlier
+// ones, so don't change their order.
 #include <algorithm>
 
 #include "core/assets/AssetsExtensions.h"
@@ -42,7 +43,7 @@ static float FarthestOf(const UIEntity& p_pin) {
     return p_pin.Get<PinDistance>().Max * (modifier ? modifier->Factor : 1);
 }
 
-/// Of a size or an opacity: 0 is its least, 1 its greatest.
+/// Sets a size or an opacity. 0 stands for its minimum, and 1 for its maximum.
 template <class T>
 static void SetShare(UIEntity& p_pin, float p_share) {
     const T range = p_pin.Get<T>();

@@ -1,4 +1,4 @@
-// Where a pin is on the screen, and how it looks.
+// Puts pins to their places on the screen, and sets their colours, sizes and texts.
 #include <cmath>
 
 #include "core/components/ViewComponents.h"
@@ -19,7 +19,7 @@ namespace Drovix::Pins {
 
 using namespace Engine;
 
-/// In the viewport of the player's camera. None for a pin that need not be placed.
+/// The pin's place in the viewport of the player's camera. None when the pin needs no place.
 static std::optional<Vector3> Project(const UIEntity& p_pin) {
     const auto* place = p_pin.TryGet<Transforms::WorldPosition>();
     if (!place || !Cameras::PlayerCamera::Instance || !UI::IsDisplayed(&p_pin)) return std::nullopt;
@@ -27,7 +27,7 @@ static std::optional<Vector3> Project(const UIEntity& p_pin) {
 }
 
 static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
-    if (!std::isfinite(p_anchor.SqrLength())) return;  // right beside the camera
+    if (!std::isfinite(p_anchor.SqrLength())) return;  // the pin is too near to the camera
     RectTransform& rect = Ensure<RectTransform>(p_pin);
     RectSettings settings = rect.Get();
     if (settings.AnchorMin == p_anchor && settings.AnchorMax == p_anchor && settings.AnchoredPosition == p_offset)
@@ -38,11 +38,11 @@ static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
 }
 
 struct PinSettings {
-    bool MakesWay = false;  ///< goes below the screen's top, and a hint, an instruction or the minimap over it
+    bool MakesWay = false;  ///< moves down below the screen's top, hints, instructions and the minimap
 };
 FIELDS(PinSettings, MakesWay)
 
-/// Late updates go by age, and the camera is older than any pin: it has moved already.
+/// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
 class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEntity>> {
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity()) : std::nullopt;
@@ -52,7 +52,8 @@ class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEnti
         Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
     }
 
-    /// As a share of the screen. Below a cover it grows and shrinks smoothly, for who turns around there.
+    /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so
+    /// that the pin doesn't jump when the player turns.
     float WayDown(Vector2 p_anchor) {
         const RectTransform& rect = Ensure<RectTransform>(Owner());
         const Vector2 size = SizeOf(rect.WorldRect());
@@ -77,11 +78,11 @@ class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEnti
 
 struct PinStickingSettings {
     Vector2 Padding;         ///< shares of the screen
-    float AngleDelta = 180;  ///< for an indicator that is drawn pointing left
+    float AngleDelta = 180;  ///< 180 is for an indicator whose picture points to the left
 };
 FIELDS(PinStickingSettings, Padding, AngleDelta)
 
-/// Takes over from the PinView beside it while the pin is a sticking one.
+/// Places the pin instead of the PinView on the same object, while the pin stays at the edge of the screen.
 class PinStickingView final : public ComponentWith<PinStickingSettings, PinViewOf<PinSticking>> {
     void OnChanged(UIEntity&, const PinSticking&) override { Stick(true); }
     void OnRemoved(UIEntity&, Removed<PinSticking>) override { Stick(false); }
@@ -162,7 +163,7 @@ class PinMarkerColorView final : public PinViewOf<PinColor> {
 };
 
 struct TextPinColorSettings {
-    bool ColorsOutline = false;  ///< instead of the letters
+    bool ColorsOutline = false;  ///< colours the outline instead of the letters
 };
 FIELDS(TextPinColorSettings, ColorsOutline)
 
@@ -178,7 +179,7 @@ class PinOutlineColorView final : public PinViewOf<PinOutlineColor> {
     void OnRemoved(UIEntity&, Removed<PinOutlineColor>) override { ColorPart(Owner(), "Outline", {0, 0, 0, 0}); }
 };
 
-/// The icon is a gradient image: that needs no material of its own, and so no draw call.
+/// The icon is a gradient image, which needs no material of its own, and so no extra draw call.
 class PinGradientView final : public PinViewOf<PinGradient> {
     void OnChanged(UIEntity&, const PinGradient& p_gradient) override {
         if (auto* icon = FindPart<UI::GradientImage>(Owner(), "Icon"))
@@ -198,7 +199,7 @@ class PinSizeView final : public ComponentWith<PinSizeSettings, PinViewOf<PinSiz
     }
 };
 
-/// The root's own group shows and hides the pin.
+/// This can't use the group of the root, which shows and hides the whole pin.
 class PinOpacityView final : public PinViewOf<PinOpacity> {
     void OnChanged(UIEntity& p_pin, const PinOpacity& p_opacity) override {
         if (!p_pin.Has<UI::Displayable>() || UI::IsDisplayed(&p_pin)) FadePart(Owner(), "Body", p_opacity.Value);

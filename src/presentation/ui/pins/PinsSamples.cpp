@@ -1,4 +1,4 @@
-// One pin of each kind, for developers: the view "PinsSamplesObject" of any entity that a player can see.
+// Shows one pin of each kind, for developers. Add the view "PinsSamplesObject" to any entity that a player can see.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
@@ -20,7 +20,7 @@ struct PinsSamplesSettings {
 FIELDS(PinsSamplesSettings, PinIconTemplate, PinIconDistanceTemplate, PinTapTemplate, PinHoldTemplate,
        PinIconStickingTemplate, PinTapStickingTemplate, Icon)
 
-/// Its parts are where the pins stand. Those of the pins that act have particles.
+/// Each of its parts is the place of a pin. Parts of pins that can be used have particles.
 class PinsSamples final : public ComponentWith<PinsSamplesSettings, Views::ObjectView<GameEntity>> {
     void Initialize() override {
         const PinsSamplesSettings& all = Get();
@@ -78,7 +78,7 @@ class PinsSamples final : public ComponentWith<PinsSamplesSettings, Views::Objec
     EntityHandle<GameEntity> m_followed;
 };
 
-/// Only marks an object, for whoever looks for it in the tree.
+/// Only marks an object, so that developers can find it in the tree.
 class PinDebugView final : public Component {};
 
 }

@@ -66,7 +66,8 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
         SaveAudioSettings(m_settings);
         m_isUnsaved = false;
     }
-    /// Not in each frame in which a slider moves: a write waits for the disk, a busy one for longer than a tick.
+    /// Writes the settings some time after the last movement of a slider, not in each frame: writing to a busy disk can
+    /// take longer than a tick.
     void OnUpdate() override {
         if (m_isUnsaved && Engine::Touches::Fingers().empty()) Save();
     }

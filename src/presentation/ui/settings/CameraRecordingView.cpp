@@ -39,7 +39,7 @@ class CameraRecordingView final : public UI::ScreenView<> {
         Connect("HideLabels", Chosen().HideLabels);
     }
 
-    /// p_apply gives the number to show.
+    /// p_apply returns the number that is shown.
     void Connect(const std::string& p_row, float p_value, int32_t (*p_apply)(int32_t)) {
         auto& slider = Part<Engine::Slider>(p_row + "/Slider");
         const auto apply = [this, p_row, p_apply](float p_to) {
@@ -68,7 +68,7 @@ class CameraRecordingView final : public UI::ScreenView<> {
     }
 };
 
-/// A disk can fill up long after the menu has closed.
+/// This is a system, because the disk may become full long after the menu has closed.
 struct RecordingFailureNotifier : DrovSystem {
     void Initialize() { CameraRecordingManager::Instance().OnTrouble += {this, &RecordingFailureNotifier::Notify}; }
     void TearDown() { CameraRecordingManager::Instance().OnTrouble -= {this, &RecordingFailureNotifier::Notify}; }

@@ -76,7 +76,7 @@ Routine AnimDirector::_Play(std::shared_ptr<EState> p_state) {
             longest = std::max(longest, animation->TotalDuration());
         }
         if (repeats >= 0 && loop >= repeats) break;
-        co_await Seconds(longest);  // a frame at least: an endless timeline without length must not hang
+        co_await Seconds(longest);  // at least one frame, or an endless timeline without length would hang
     }
     *p_state = EState::Completed;
 }

@@ -13,7 +13,7 @@ namespace Drovix::UI {
 
 using namespace Engine;
 
-/// Hears the fingers for all buttons: a screen has hundreds, and a finger concerns one.
+/// Listens to the fingers for all buttons, because a screen has hundreds of buttons, and a finger touches only one.
 class ButtonFingers {
 public:
     static void Connect() {
@@ -52,7 +52,7 @@ private:
 
 void DrovButtonBase::OnAwake() {
     ButtonFingers::Connect();
-    // One that starts hidden is not greyed out: showing its group would not take the overlay off.
+    // A button that starts hidden must not be greyed out, because the grey overlay would stay when its group is shown.
     if (!IsInteractable() && Group().IsVisible()) SetInteractable(false);
 }
 
@@ -97,7 +97,7 @@ void DrovButtonToggle::ExecuteClick() {
     if (self && Own().ToggleOnClick) UpdateState(!CurState());
 }
 
-/// Null, with an error in the log, unless both have a colour.
+/// Null with an error in the log, unless both palettes have a colour.
 static const ColorPalette* PaletteFor(bool p_state, const auto& p_settings, const Object& p_owner) {
     const char* empty = p_settings.OnColor.Colors.empty()    ? "OnColor"
                         : p_settings.OffColor.Colors.empty() ? "OffColor"
@@ -192,7 +192,7 @@ void DrovButtonInteractionFeedback::OnStart() {
     DrovButtonBase& button = Named<DrovButtonBase>(Owner(), Get().Button);
     const auto playOn = [this](JAction<>& p_event, const AssetReference& p_sound) {
         if (!p_sound) return;
-        p_event.SetAsFirstListener([self = Ref(this), p_sound] {  // first: the click may end the button
+        p_event.SetAsFirstListener([self = Ref(this), p_sound] {  // first, since the click may destroy the button
             if (self) Audio::AudioManager::Play(p_sound);
         });
     };

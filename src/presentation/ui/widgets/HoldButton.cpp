@@ -24,7 +24,7 @@ void HoldButton::SetPressed(bool p_isPressed) {
     if (p_isPressed) OnPressed.Invoke();
 }
 
-/// p_tweenFor(isPressed) takes the place of the running tween at each start and end of a press.
+/// At each start and end of a press, p_tweenFor(isPressed) makes a tween that replaces the running one.
 static void FollowPresses(Object& p_object, Tween& p_running, const std::function<Tween(bool)>& p_tweenFor) {
     HoldButton& button = Named<HoldButton>(p_object, ".");
     for (const bool isPressed : {true, false})

@@ -14,7 +14,7 @@ using namespace Engine;
 
 ERadialMenuDir DirectionOf(float p_angle) {
     if (std::isnan(p_angle)) return ERadialMenuDir::None;
-    // A border belongs to the sector that lies clockwise of it.
+    // An angle exactly on a border belongs to the next sector in clockwise direction.
     const auto sector = static_cast<int>(std::ceil((Clamp(p_angle, -180, 180) - 22.5) / 45));
     return static_cast<ERadialMenuDir>((sector + 8) % 8 + 1);
 }
@@ -85,7 +85,7 @@ void RadialMenu::Enable(Finger& p_finger, Selection p_onElementSelected) {
     if (m_trackedFinger) return;
     m_trackedFinger = p_finger.Keep();
     m_onElementSelected = std::move(p_onElementSelected);
-    // What was lit the last time has been given its colour back by its owner, or gets it back now.
+    // The element that was highlighted last gets its colour back now, unless its owner has already done that.
     if (m_highlighted) std::exchange(m_highlighted, {})->SetHighlight(false);
     const auto listen = [this](JAction<Finger&>& p_event, void (RadialMenu::*p_handle)(Finger&)) {
         const JListener<Finger&> listener = [self = Ref(this), p_handle](Finger& p_any) {

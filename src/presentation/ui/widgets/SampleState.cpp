@@ -1,4 +1,4 @@
-// For the sheet of all widgets: puts the widget of its object into a state that only code can reach.
+// For the screen that shows all widgets: puts the widget of its object into a state that only code can set.
 #include "core/views/Listed.h"
 #include "engine/ui/controls/TextField.h"
 #include "presentation/ui/widgets/Buttons.h"

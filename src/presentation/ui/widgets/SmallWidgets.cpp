@@ -30,7 +30,8 @@ void SimpleUIRotator::OnUpdate() {
     Owner().SetLocalRotation(Owner().LocalRotation() * Quaternion::FromEuler({0, 0, degrees}));
 }
 
-/// Of the Latin, Greek and Cyrillic letters that have their capital a fixed step away.
+/// Makes a capital letter. It knows the Latin, Greek and Cyrillic letters whose capital is a fixed number of places
+/// away.
 static char32_t Capital(char32_t p_letter) {
     constexpr std::pair<char32_t, char32_t> SMALL[] = {{U'a', U'z'}, {U'à', U'ö'}, {U'ø', U'þ'},
                                                        {U'α', U'ρ'}, {U'σ', U'ω'}, {U'а', U'я'}};

@@ -30,7 +30,7 @@ void TextRevealer::Show(float p_front, float p_last, float p_fade) const {
         std::optional<Color> color = m_letters.Styles[i].Tint;
         if (at > std::ceil(p_front)) {
             color = color.value_or(Color{label.GetColor().R, label.GetColor().G, label.GetColor().B, 1});
-            // What is still hidden keeps its place, so that no word jumps to the next line.
+            // Hidden letters keep their place, so that no word jumps to the next line.
             const bool isFading = at <= std::min(p_front + p_fade, p_last);
             color->A *= isFading ? (256 - std::nearbyint((at - p_front) * 255 / p_fade)) / 255 : 0;
         }
@@ -74,7 +74,7 @@ void TextRevealer::OnUpdate() {
 }
 
 void TextRevealer::ShowEverythingWithoutAnimation() {
-    // Once all is shown there is nothing to put back: the label must not go blank.
+    // When the whole text is shown, nothing must be restored, or the label would become empty.
     if (!m_original.empty()) Label().SetText(std::exchange(m_original, {}));
     m_isRevealing = false;
     OnFullyRevealed.Invoke();

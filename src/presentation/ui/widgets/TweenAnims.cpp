@@ -1,4 +1,4 @@
-// The animations that a director plays, and a bobbing that needs none.
+// The animations that a director plays, and one that moves up and down without a director.
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
 #include "engine/tweens/Tweens.h"
@@ -24,7 +24,7 @@ struct FadeAnim : Extending<FadeAnimSettings, ATweenAnim> {
 };
 
 struct MoveAnimSettings : TweenAnimSettings {
-    Vector2 RelativeMoveFrom, RelativeMoveTo;  ///< it starts that far before its authored place, and ends beyond it
+    Vector2 RelativeMoveFrom, RelativeMoveTo;  ///< where it starts and ends, relative to its authored place
     bool ResetPosOnStart = false, SetStartPosOnInit = false;
 };
 FIELDS(MoveAnimSettings, TWEEN_ANIM_FIELDS, RelativeMoveFrom, RelativeMoveTo, ResetPosOnStart, SetStartPosOnInit)
@@ -47,7 +47,7 @@ struct MoveAnim : Extending<MoveAnimSettings, ATweenAnim> {
             return TweenAnchoredPosition(Ensure<RectTransform>(p_element), end, p_seconds).Ease(Own().AnimEasing);
         });
     }
-    std::map<const Object*, Vector2> Places;  ///< as authored
+    std::map<const Object*, Vector2> Places;  ///< the authored places
 };
 
 struct PunchRotationAnimSettings : TweenAnimSettings {
@@ -118,7 +118,7 @@ struct ShakeAnimSettings : TweenAnimSettings {
 };
 FIELDS(ShakeAnimSettings, TWEEN_ANIM_FIELDS, ScaleDuration, EndScale, ShakeStrengh, Vibrato, Randomness)
 
-/// Its elements take turns.
+/// Shakes its elements one after the other.
 struct ShakeRotationAndScaleAnim : Extending<ShakeAnimSettings, ATweenAnim> {
     void InitAnimation() override {
         Defaults.clear();
@@ -169,7 +169,7 @@ struct TweenLoopBobbing : ComponentWith<TweenLoopBobbingSettings> {
     }
     void OnDisable() override {
         Bobbing.Kill();
-        Owner().SetLocalScale(Resting);  // or it would start from a swing, and grow with each showing
+        Owner().SetLocalScale(Resting);  // otherwise it would grow each time it is shown
     }
     Tween Bobbing;
     Vector3 Resting;

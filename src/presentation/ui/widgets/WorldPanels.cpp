@@ -15,7 +15,7 @@ using Engine::Ensure;
 using Engine::Named;
 using Engine::RectTransform;
 
-/// Each level of nesting stands a step nearer, so that a ray meets the inner one first.
+/// The collider of an inner element is a little nearer to the camera, so that a ray hits it before the outer one.
 static void KeepCollider(Engine::Object& p_object, bool p_isInteractable, const Rect& p_area) {
     constexpr float STEP = 0.1f;
     SceneObjectExtension::SetLayer(p_object, "Interactable", false);
@@ -31,7 +31,7 @@ static void KeepCollider(Engine::Object& p_object, bool p_isInteractable, const 
 }
 
 void Canvas::OnSet() {
-    // Not while it is a template: what content says of the engine's canvas may be still to come.
+    // Do nothing in a template, because the content's settings for the engine's canvas may not be applied yet.
     if (&Owner().Scene() == &Engine::Scene::Templates()) return;
     const Engine::CanvasSettings settings{.Mode = Engine::ECanvasMode::World, .TwoSided = Get().TwoSided};
     if (auto* canvas = Owner().Find<Engine::Canvas>())
