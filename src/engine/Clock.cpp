@@ -18,7 +18,7 @@ static steady_clock::time_point Start() {
     return START;
 }
 
-// Asked before main: the first caller may come late.
+// Read before main, because the first call may come late.
 static const steady_clock::time_point ASKED_AT_START = Start();
 
 double SecondsSinceStart() { return std::chrono::duration<double>(steady_clock::now() - Start()).count(); }
@@ -27,7 +27,8 @@ void SleepFor(std::chrono::nanoseconds p_duration) {
     if (p_duration <= p_duration.zero()) return;
     const steady_clock::time_point end = steady_clock::now() + p_duration;
 #ifdef __linux__
-    // Linux lets timers of ordinary threads fire 50 microseconds late, to wake the processor less often.
+    // By default, Linux lets the timers of ordinary threads fire 50 microseconds late, to wake the processor less
+    // often.
     thread_local const int EXACT = prctl(PR_SET_TIMERSLACK, 1, 0, 0, 0);
     (void)EXACT;
     const std::chrono::nanoseconds sinceBoot = end.time_since_epoch();

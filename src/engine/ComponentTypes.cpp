@@ -72,7 +72,7 @@ static Object& CloneTree(const Object& p_original, CloneMap& p_clones) {
 Object& Object::Clone(Object* p_parent, std::string p_name, EParentingMode p_mode) const {
     AssertMainThread();
     CloneMap clones;
-    // Built among the templates, where nothing runs before all of it is there.
+    // The copy is built among the templates, so that no hook runs before it is complete.
     Object& copy = CloneTree(*this, clones);
     for (const auto& [original, component] : clones.Components) {
         ComponentTypes::Find(*original)->Copy(*original, *component, clones);

@@ -22,7 +22,7 @@ struct Noted {
 
 struct Failures {
     std::mutex Mutex;
-    std::deque<Noted> Recent;  // guarded; some are caught on their way and never logged
+    std::deque<Noted> Recent;  // guarded; some exceptions are caught later and never logged
     std::unordered_map<std::string, uint64_t> Counts;
 };
 
@@ -56,7 +56,7 @@ void Place::Note(const std::exception_ptr& p_exception) {
 }
 
 void LogFailure(std::string_view p_catcher, const std::exception_ptr& p_exception, const Object* p_context) {
-    constexpr size_t MOST_TEXTS = 1000;  // texts that name an entity never repeat
+    constexpr size_t MOST_TEXTS = 1000;  // there must be a limit, because texts that name an entity never repeat
     auto& counts = AllFailures().Counts;
     if (counts.size() >= MOST_TEXTS) counts.clear();
     const std::string text = PlaceOf(p_exception, p_catcher) + ": " + TextOf(p_exception);

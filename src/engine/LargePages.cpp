@@ -23,7 +23,7 @@ static void Move(uintptr_t p_begin, uintptr_t p_end) {
     const uintptr_t copy = RoundUp(reinterpret_cast<uintptr_t>(memory));
     if (madvise(At(copy), size, MADV_HUGEPAGE) == 0) {
         std::memcpy(At(copy), At(from), size);
-        // The copy takes the place of the original in one step, so that this function may be part of it.
+        // The copy replaces the original in one step, because this function may be part of it.
         if (mprotect(At(copy), size, PROT_READ | PROT_EXEC) == 0)
             mremap(At(copy), size, size, MREMAP_MAYMOVE | MREMAP_FIXED, At(from));
     }

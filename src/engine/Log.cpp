@@ -24,7 +24,7 @@ static std::string Format(const LogLine& p_line) {
     static constexpr std::string_view LEVELS[] = {"", "WARNING ", "ERROR "};
     std::string result(prefix);
     result += LEVELS[static_cast<size_t>(p_line.Level)];
-    // Indented, so that only the start of a line of the log looks like one.
+    // Later lines of a text are indented, so that they don't look like the start of a new log line.
     for (const char c : p_line.Text) c == '\n' ? result += "\n    " : result += c;
     if (!p_line.ObjectName.empty()) result += " [" + p_line.ObjectName + "]";
     return result += '\n';

@@ -56,7 +56,8 @@ void ClearScenes() {
     AssertMainThread();
     ObjectTable& objects = ObjectTable::Instance();
     ForgetFailures();
-    // Last hooks may create and start again. Whatever always does so must not keep the program from ending.
+    // The last hooks may create new objects and routines, so this needs several rounds. There is a limit, so that the
+    // program ends even if some hook always creates more.
     for (int round = 0; round < 10; ++round) {
         StopRoutines();
         KillAllTweens();

@@ -35,7 +35,7 @@ Quaternion Quaternion::FromAxisAngle(Vector3 p_axis, float p_degrees) {
 Quaternion Quaternion::LookRotation(Vector3 p_forward, Vector3 p_up) {
     const Vector3 forward = p_forward.Normalized();
     if (forward == Vector3()) return IDENTITY;
-    // Straight up or down, "up" says nothing about the turn around the direction: take the shortest rotation.
+    // When the direction is straight up or down, p_up doesn't define the turn around it. Take the shortest rotation.
     Vector3 right = Cross(p_up, forward).Normalized();
     if (right == Vector3()) {
         const Vector3 axis = Cross(FORWARD, forward);
@@ -66,11 +66,11 @@ Quaternion Quaternion::FromAxes(Vector3 p_right, Vector3 p_up, Vector3 p_forward
 }
 
 Vector3 Quaternion::EulerRadians() const {
-    // Where the rotation turns forward, and its length seen from above.
+    // The direction to which the rotation turns FORWARD, and its length seen from above.
     const Vector3 forward{2 * (X * Z + W * Y), 2 * (Y * Z - W * X), 1 - 2 * (X * X + Y * Y)};
     const float level = std::sqrt(forward.X * forward.X + forward.Z * forward.Z);
     const float x = std::atan2(-forward.Y, level);
-    // Looking straight up or down, turns around y and z are the same: all of it counts as y.
+    // For a look straight up or down, turns around y and z are the same. So all of it counts as y.
     if (level < 0.0003f) return {x, std::atan2(2 * (W * Y - X * Z), 1 - 2 * (Y * Y + Z * Z)), 0};
     return {x, std::atan2(forward.X, forward.Z), std::atan2(2 * (X * Y + W * Z), 1 - 2 * (X * X + Z * Z))};
 }

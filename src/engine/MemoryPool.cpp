@@ -36,7 +36,7 @@ void* MemoryPool::Take() {
     return place;
 }
 
-/// Who asks once mostly asks again: the main thread gets some for later.
+/// After one request there are usually more, so the main thread also gets some memory for later.
 void* MemoryPool::TakeNew() {
     constexpr size_t BYTES_FOR_LATER = 2048;
     if (IsMainThread())
@@ -45,7 +45,7 @@ void* MemoryPool::TakeNew() {
 }
 
 void MemoryPool::Return(void* p_memory) {
-    // A reader that still holds a reference to the old value is caught here instead of reading the next one.
+    // With this mark, the address sanitizer finds code that still reads the old value.
     ASAN_POISON_MEMORY_REGION(static_cast<char*>(p_memory) + sizeof(Place), m_size - sizeof(Place));
     if (IsMainThread()) {
         Place* place = new (p_memory) Place{m_main};
@@ -101,7 +101,7 @@ void MemoryPool::Clear() {
     }
 }
 
-/// Null for sizes of which few are made.
+/// Null for sizes that are rarely used.
 static MemoryPool* PoolFor(size_t p_size) {
     static constinit MemoryPool s_pools[] = {MemoryPool(16),   MemoryPool(32),   MemoryPool(64),   MemoryPool(128),
                                              MemoryPool(256),  MemoryPool(512),  MemoryPool(1024), MemoryPool(2048),

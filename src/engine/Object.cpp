@@ -60,7 +60,7 @@ void Object::UpdateActivity() {
     SetActiveInScene(isActive, changed);
     const DestroyLater later;
     for (Object* object : changed)
-        for (size_t i = 0; i < object->m_components.size(); ++i)  // by index: hooks may add some
+        for (size_t i = 0; i < object->m_components.size(); ++i)  // an index, because hooks may add components
             object->m_components[i]->ApplyEnabled();
 }
 

@@ -78,7 +78,7 @@ void ObjectTable::Update(void (Component::*p_hook)(), bool Component::*p_hasHook
     }
 }
 
-/// Those of destroyed objects, and those that have had their frame.
+/// Removes the components of destroyed objects, and those that have turned out to have no frame hooks.
 void ObjectTable::ForgetComponents() {
     std::erase_if(m_components, [](const Component* p_component) {
         return p_component->m_owner->m_destroyed || (!p_component->m_hasUpdate && !p_component->m_hasLateUpdate);
@@ -114,7 +114,7 @@ void ObjectTable::RemoveDestroyed() {
     while (!m_destroyed.empty() || !m_endedScenes.empty()) {
         for (size_t i = 0; i < m_destroyed.size(); ++i) m_destroyed[i]->RunLastHooks();
         ForgetComponents();
-        // Freed last: a destructor may destroy further objects, which makes another round.
+        // The memory is freed last, because a destructor may destroy more objects, and they need another round.
         const auto scenes = std::exchange(m_endedScenes, {});
         PooledVector<std::unique_ptr<Object>> freed;
         for (const Object* object : std::exchange(m_destroyed, {})) {

@@ -1,4 +1,5 @@
-// Where objects are. World values are computed when somebody asks for them and kept until something above moves.
+// The poses of objects. World values are computed when they are needed, and kept until the object or one above it
+// moves.
 #include "engine/MainThread.h"
 #include "engine/Object.h"
 #include "engine/physics/APhysical.h"
@@ -28,7 +29,8 @@ void Object::SetLocalScale(Vector3 p_scale) {
 
 void Object::MarkMoved() {
     for (APhysical* physical : m_physicals) physical->Move();
-    // Whoever asks for a pose makes those above new first: below an old one all are old, and their colliders know.
+    // If the pose is old already, the poses of all objects below are old too, and their colliders know that: computing
+    // a pose first computes those above it.
     if (m_isPoseOld) return;
     m_isPoseOld = true;
     for (Object* child : m_children) child->MarkMoved();

@@ -12,7 +12,7 @@
 
 namespace Drovix::Engine {
 
-/// In order of their start. Never destroyed, like the table of objects.
+/// All routines in the order in which they have started. The list is never destroyed, like the table of objects.
 static std::vector<std::shared_ptr<RoutineState>>& Routines() {
     static auto& routines = *new std::vector<std::shared_ptr<RoutineState>>;
     return routines;
@@ -66,7 +66,7 @@ bool RoutineState::IsWaitOver() const {
 
 void RoutineState::RunToNextWait() {
     Wait = nullptr;
-    // Nested routines hand over here instead of resuming each other, so that no chain of them can exhaust the stack.
+    // Nested routines return to this loop instead of resuming each other, so that a long chain can't use up the stack.
     while (!Wait && !HasEnded) {
         const Routine::Handle current = Innermost;
         current.resume();
@@ -91,7 +91,8 @@ void RoutineState::Free() {
 
 void StepRoutines() {
     auto& routines = Routines();
-    // By index: steps start routines. What began to wait in this frame goes on in the next one.
+    // The loop uses an index, because steps may start routines. A wait that has begun in this frame ends in the next
+    // one at the earliest.
     for (size_t i = 0; i < routines.size(); ++i) {
         RoutineState& state = *routines[i];
         if (!state.HasEnded && state.WaitsSince != FrameCount()) state.Step();

@@ -1,4 +1,4 @@
-// Where objects stand among others.
+// Changes the place of objects in the tree.
 #include <algorithm>
 #include <stdexcept>
 
@@ -13,7 +13,7 @@ namespace Drovix::Engine {
 std::vector<Object*>& Object::Siblings() const { return m_parent ? m_parent->m_children : m_scene->m_roots; }
 
 void Object::LeaveSiblings() {
-    // From the end: what came last often goes first.
+    // The search starts at the end, because new objects are often destroyed first.
     std::vector<Object*>& siblings = Siblings();
     const auto found = std::find(siblings.rbegin(), siblings.rend(), this);
     if (found != siblings.rend()) siblings.erase(std::next(found).base());
@@ -86,7 +86,7 @@ void Object::Place(Object* p_parent, Engine::Scene& p_scene) {
     m_parent = p_parent;
     ForEachBelow([&](Object& p_object) { p_object.m_scene = &p_scene; });
     Siblings().push_back(this);
-    // Others may hear that colliders left their world, and change anything.
+    // When colliders leave their world, hooks of other objects run, and may change anything.
     ForEachBelow([](Object& p_object) {
         for (size_t i = 0; i < p_object.m_physicals.size(); ++i) p_object.m_physicals[i]->Replace();
     });

@@ -5,7 +5,7 @@
 
 namespace Drovix {
 
-/// The time inside the curve that a time before or after it stands for.
+/// Converts a time before or after the curve to the equal time inside it.
 static float Wrapped(float p_time, float p_first, float p_last, ECurveWrap p_wrap) {
     const float length = p_last - p_first;
     if (length <= 0) return p_first;
@@ -36,7 +36,7 @@ float Curve::Evaluate(float p_time) const {
     if (next == Keys.begin()) return Keys.front().Value;
     const KeyFrame& from = *(next - 1);
     const float length = next->Time - from.Time;
-    // An infinite tangent is a step.
+    // An infinite tangent means a step.
     if (std::isinf(from.OutTangent) || std::isinf(next->InTangent)) return from.Value;
     const float t = (time - from.Time) / length;
     const float t2 = t * t;

@@ -86,7 +86,7 @@ std::span<const AnimatorController::Parameter> Animator::Parameters() { return P
 
 void Animator::SetFloat(std::string_view p_name, float p_value) {
     Playback& playing = Playing();
-    // One that is no number would stay in the eased value for good.
+    // Not-a-number would stay in the eased value for ever.
     if (const auto index = IndexOf(playing.Rules.Parameters, p_name); index && std::isfinite(p_value))
         playing.Values.Now[*index] = p_value;
 }
@@ -175,7 +175,7 @@ void Animator::Advance(float p_seconds) {
 }
 
 void StepAnimators(float p_seconds) {
-    // A step makes bones and moves objects, which runs no hook: the list stays as it is.
+    // The list doesn't change during the loop: a step creates bones and moves objects, and that runs no hooks.
     for (Animator* animator : EnabledAnimators())
         if (animator->Anchor().IsAlive()) animator->Advance(p_seconds);
 }

@@ -6,7 +6,7 @@
 namespace Drovix::Engine {
 
 void BoneSocket::OnUpdate() {
-    // Asking for a bone would load the model, which a server never needs.
+    // Searching for a bone would load the model, and a server never needs it.
     if (IsHidden(Owner().Scene())) return SetEnabled(false);
     auto* figure = Owner().Parent() ? Owner().Parent()->FindAbove<SkinnedMeshRenderer>() : nullptr;
     if (figure && !figure->GetMesh()) return;

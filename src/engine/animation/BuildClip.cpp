@@ -1,4 +1,5 @@
-// Key frames become evenly spaced poses, with knees and elbows worked out: playing is then a mix of two neighbours.
+// Converts key frames to poses at equal distances, and computes knees and elbows. Playing then only has to mix two
+// neighbours.
 #include <algorithm>
 
 #include "engine/Matrix.h"
@@ -17,7 +18,7 @@ constexpr std::pair<const char*, KeysByJoint ClipText::*> CHANNEL_FIELDS[] = {{"
                                                                               {"Reach", &ClipText::Reach},
                                                                               {"Bend", &ClipText::Bend}};
 
-/// A smooth line through keys that never swings beyond them: a foot that is put down stays there.
+/// A smooth line through keys. It never goes beyond them, so that a foot on the ground stays there.
 class KeyedValue {
 public:
     KeyedValue(const KeyFrames& p_keys, bool p_loops) : m_loops(p_loops) {
@@ -54,7 +55,7 @@ private:
         Vector3 Value;
     };
 
-    /// Also beyond the ends: a loop goes round, anything else stands still there.
+    /// p_index may be outside of the keys: a loop continues at the other end, and other clips stand still.
     Key KeyAt(int32_t p_index) const {
         const auto count = static_cast<int32_t>(m_keys.size());
         if (p_index >= 0 && p_index < count) return m_keys[p_index];
@@ -77,7 +78,7 @@ private:
 
     std::vector<Key> m_keys;
     bool m_loops;
-    bool m_spans = false;  // a loop with keys at both ends, which may differ: a wheel
+    bool m_spans = false;  // a loop whose first and last key may differ, like the turn of a wheel
 };
 
 using Channels = std::array<std::map<std::string, KeyedValue>, CHANNELS>;
@@ -126,7 +127,7 @@ Quaternion Swing(Vector3 p_from, Vector3 p_to) {
     return Quaternion{axis.X, axis.Y, axis.Z, 1 + Dot(p_from, p_to)}.Normalized();
 }
 
-/// Works out the poses of a clip's joints at one moment after the other.
+/// Computes the poses of a clip's joints for one moment after the other.
 class Poser {
 public:
     Poser(Channels p_channels, std::span<const ModelBone> p_bones) : m_channels(std::move(p_channels)) {
@@ -159,7 +160,7 @@ private:
         return BoneNamed(*p_bone.Parent);
     }
 
-    /// From the bone to the model. Scales don't count: they are for squashing.
+    /// Converts from the bone to the model. Scales are ignored, because they only squash parts.
     Matrix FrameOf(const ModelBone& p_bone, const Poses& p_poses) const {
         const auto found = p_poses.find(p_bone.Name);
         const JointPose pose = found == p_poses.end() ? JointPose() : found->second;

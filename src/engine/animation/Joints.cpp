@@ -9,7 +9,7 @@ namespace {
 
 constexpr JointPose NOTHING{.Turn = {}, .Scale = {}};
 
-/// What has an animator of its own, as a held weapon, has joints of its own too.
+/// Objects with an animator of their own, such as a held weapon, also have joints of their own, so they are skipped.
 Object* FindJoint(const Object& p_above, std::string_view p_name) {
     for (Object* child : p_above.Children()) {
         if (child->Name() == p_name) return child;
@@ -87,7 +87,7 @@ void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerP
     Write();
 }
 
-/// As far as its clips leave a joint alone, the layers below show.
+/// Where the clips of this layer don't move a joint, the layers below stay visible.
 void Joints::AddLayer(bool p_isAdditive) {
     for (Joint& joint : m_joints) {
         if (joint.Weight == 0) continue;

@@ -23,7 +23,7 @@ bool Holds(const Controller::Condition& p_condition, const ParameterValues& p_va
     return false;
 }
 
-/// A clip loses its weight on the way from its own place to that of any other.
+/// The weight of a clip gets smaller on the way from its own place to the place of any other clip.
 float WeightAt(Vector2 p_place, const Controller::Motion& p_motion, const Controller::State& p_state) {
     float weight = 1;
     for (const Controller::Motion& other : p_state.Motions) {
@@ -33,7 +33,7 @@ float WeightAt(Vector2 p_place, const Controller::Motion& p_motion, const Contro
     return weight;
 }
 
-/// Adds the clips of a state with weights that add up to 1, and tells how often a second they play together.
+/// Adds the clips of a state, with weights whose sum is 1. Returns how often they play in a second.
 float AddClips(const Controller::State& p_state, const ParameterValues& p_values, const Clips& p_clips,
                std::vector<PlayedClip>& p_played) {
     Vector2 place{p_state.X ? p_values.Eased[*p_state.X] : 0, p_state.Y ? p_values.Eased[*p_state.Y] : 0};
@@ -60,7 +60,7 @@ void LayerPlayback::Start(size_t p_state, float p_normalizedTime, float p_fadeSe
     m_running.push_back({p_state, p_normalizedTime, m_running.empty() ? 1.f : 0.f});
 }
 
-/// The first that may be taken decides, also when it leads to where the layer is: their order is their rank.
+/// Takes the first possible transition, even if it leads to the present state: their order decides which one counts.
 void LayerPlayback::TakeTransition(const Controller& p_controller, const ParameterValues& p_values) {
     if (NormalizedTime() < m_layer->States[State()].Holds) return;
     const auto found = std::ranges::find_if(m_layer->Transitions, [&](const Controller::Transition& p_one) {

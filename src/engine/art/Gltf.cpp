@@ -146,7 +146,7 @@ private:
         return vertices;
     }
 
-    /// Numbers that an element lacks are 1.
+    /// Missing numbers of an element are 1.
     Elements ElementsOf(int p_accessor) const {
         const tinygltf::Accessor& accessor = ItemOf(m_file.accessors, p_accessor, "accessors");
         const tinygltf::BufferView& view = ItemOf(m_file.bufferViews, accessor.bufferView, "bufferViews");

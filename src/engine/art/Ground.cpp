@@ -118,7 +118,7 @@ float Ground::FromRim(Vector2 p_place) const {
 }
 
 float Ground::HeightOf(const GroundPoint& p_point) const {
-    constexpr float DEPTH = 1.05f;  // below the banks: one wades through
+    constexpr float DEPTH = 1.05f;  // below the banks: players can walk through the water
     const Vector2 place = p_point.Place();
     const float offRoad = p_point.FromRoad(), offWater = Ease(2, 22, p_point.FromWater);
     float height = m_land.Swell * Noise(place, 55, 1) * offWater;
@@ -181,7 +181,7 @@ std::vector<GroundFacet> Ground::FacetsIn(Rect p_rect) {
 Ground::Sample Ground::At(Vector2 p_place) {
     const auto column = static_cast<int32_t>(std::floor(p_place.X / m_land.Facet));
     const auto row = static_cast<int32_t>(std::floor(p_place.Y / m_land.Facet));
-    // The jitter may have given the place to a neighbour.
+    // Because of the jitter, the place may belong to a neighbouring cell.
     for (const int32_t across : {0, -1, 1}) {
         for (const int32_t along : {0, -1, 1}) {
             for (const GroundFacet& facet : FacetsOf(column + across, row + along)) {

@@ -10,7 +10,7 @@ namespace {
 
 using Polygon = std::vector<GroundPoint>;
 
-/// Takes the part where the measure is below 0 out of a convex polygon.
+/// Cuts off the part of a convex polygon where the measure is below 0, and returns it.
 Polygon CutOff(Polygon& p_polygon, const auto& p_measure) {
     if (std::ranges::none_of(p_polygon, [&](const GroundPoint& p_point) { return p_measure(p_point) < 0; })) return {};
     Polygon below, rest;
@@ -19,7 +19,7 @@ Polygon CutOff(Polygon& p_polygon, const auto& p_measure) {
         const float atFrom = p_measure(from), atTo = p_measure(to);
         (atFrom < 0 ? below : rest).push_back(from);
         if ((atFrom < 0) == (atTo < 0)) continue;
-        // From the same end for both facets at this edge: the same rounding leaves no gap.
+        // Both facets at this edge compute the point from the same end, so that they round equally and there is no gap.
         below.push_back(atFrom < 0 ? Mix(from, to, atFrom / (atFrom - atTo)) : Mix(to, from, atTo / (atTo - atFrom)));
         rest.push_back(below.back());
     }
@@ -135,7 +135,7 @@ private:
     std::vector<Surface> m_surfaces;
     std::vector<Shade> m_shades;  // from west to east
     float m_widestShade = 0;
-    Vector3 m_normal;  // of the present facet, as the next
+    Vector3 m_normal;  // of the present facet, like the next member
     float m_light = 1;
 };
 

@@ -2,7 +2,7 @@
 
 #include <csetjmp>
 #include <cstdio>
-// These need the two above.
+// These need the two headers above.
 #include <jpeglib.h>
 #include <png.h>
 
@@ -21,7 +21,8 @@ Pixels DecodePng(std::string_view p_bytes) {
     return image;
 }
 
-/// The library reports errors by a jump, which must not pass a destructor: each step is a function without any.
+/// The library reports errors by a jump, which must not skip any destructor. So each step is a function without objects
+/// that have one.
 class JpegReader {
 public:
     JpegReader() {

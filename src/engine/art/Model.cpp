@@ -10,7 +10,7 @@
 namespace Drovix::Engine {
 namespace {
 
-/// What a part gets from those above it.
+/// The values that a part gets from the parts above it.
 struct Inherited {
     Matrix Pose;
     bool IsFlat = false, IsHidden = false, IsFine = false;
@@ -22,7 +22,7 @@ struct Inherited {
     bool IsMirrored() const { return Dot(Cross(Pose.X, Pose.Y), Pose.Z) < 0; }
 };
 
-/// Calls a function for each copy of each part that has a shape.
+/// Calls a function for each copy of each part with a shape.
 class PartWalker {
 public:
     using Visit = std::function<void(const ModelPart&, const Inherited&)>;
@@ -88,7 +88,7 @@ struct PosedShape : Shape {
         if (p_own.IsMirrored())
             for (size_t i = 0; i < Indices.size(); i += 3) std::swap(Indices[i], Indices[i + 1]);
     }
-    std::vector<float> Heights;  ///< of each point, from 0 at the bottom to 1
+    std::vector<float> Heights;  ///< the height of each point, from 0 at the bottom to 1
 };
 
 class ModelBuilder {
@@ -106,7 +106,7 @@ public:
         const PosedShape shape(p_part, p_own, p_use);
         const size_t first = Result.Vertices.size();
         const bool isFlat = p_own.IsFlat || p_part.Shape == EShape::Extrude;
-        // Of each new vertex: a flat part shares none between its facets.
+        // The point to which each new vertex belongs. The facets of a flat part don't share vertices.
         std::vector<uint32_t> points = shape.Indices;
         if (!isFlat) {
             points.resize(shape.Points.size());
@@ -142,7 +142,7 @@ public:
 
     void AddBlendShapes() {
         for (auto& [name, offsets] : m_offsets) {
-            // A merged avatar finds shapes by keys in which spaces have become "_".
+            // A merged avatar finds shapes by keys that have "_" instead of spaces.
             Demand(name.find(' ') == name.npos, "the name of a blend shape has \"_\" in place of a space");
             offsets.resize(Result.Vertices.size());
             Result.BlendShapes.push_back({name, std::move(offsets)});
@@ -176,7 +176,7 @@ private:
 
     static void Flatten(const ModelPart& p_part, std::span<Vertex> p_facet) {
         const Vector3 a = p_facet[0].Position, b = p_facet[1].Position, c = p_facet[2].Position;
-        // Enlarged: the facets of small things are too small to have a direction.
+        // The sides are enlarged first, because the facets of small things are too small to compute a direction.
         const Vector3 normal = Cross((b - a) * 100, (c - a) * 100).Normalized();
         const float light = 1 + p_part.Vary * (2 * Hash(a + b + c) - 1);
         for (Vertex& vertex : p_facet) {
@@ -185,7 +185,7 @@ private:
         }
     }
 
-    /// From the lowest of the tree up to the other one.
+    /// The bones from the lower one in the tree up to the other one.
     std::vector<uint8_t> BonesBetween(uint8_t p_one, uint8_t p_other) const {
         std::vector<uint8_t> chain{std::max(p_one, p_other)};
         while (chain.back() != std::min(p_one, p_other)) {
@@ -196,7 +196,7 @@ private:
         return chain;
     }
 
-    /// A vertex bends around the joint that is nearest to it in height.
+    /// A vertex bends around the joint whose height is nearest to its own.
     VertexSkin SkinAt(float p_height, std::span<const uint8_t> p_chain) const {
         constexpr float HALF_BEND = 0.08f;
         if (p_chain.size() == 1) return {{p_chain[0], p_chain[0]}};
@@ -209,7 +209,7 @@ private:
         return {{parent, child}, {static_cast<uint8_t>(255 - bent), bent}};
     }
 
-    /// The further down, the more cloth follows the legs; between them it follows both.
+    /// Lower parts of the cloth follow the legs more. Between the legs, it follows both.
     void Drape(VertexSkin& p_skin, Vector3 p_place, const std::string& p_leg) const {
         constexpr float ABOVE_JOINT = 0.12f, BELOW_JOINT = 0.08f, MOST = 0.85f;
         const uint8_t leg = BoneNamed(p_leg);

@@ -6,7 +6,7 @@
 namespace Drovix::Engine {
 namespace {
 
-/// Where a mesh has triangles, in cubes.
+/// A grid of cubes that says where a mesh has triangles.
 class Voxels {
 public:
     explicit Voxels(const RenderMesh& p_mesh)
@@ -42,7 +42,7 @@ private:
     std::vector<uint8_t> m_isFilled = std::vector<uint8_t>(OUTSIDE + 1);
 };
 
-/// Evenly over the sphere.
+/// Directions that are spread evenly over the sphere.
 std::vector<Vector3> Directions() {
     constexpr float COUNT = 48, GOLDEN_ANGLE = 2.39996f;
     std::vector<Vector3> directions;
@@ -53,7 +53,7 @@ std::vector<Vector3> Directions() {
     return directions;
 }
 
-/// What lies far away takes less of the light.
+/// Things that are far away block less light.
 float LightAlong(const Voxels& p_voxels, Vector3 p_from, Vector3 p_direction, bool p_isOnGround) {
     for (float step = 1; step < 16; ++step) {
         const Vector3 place = p_from + p_direction * (p_voxels.Cell * step);

@@ -73,7 +73,7 @@ struct Placer {
         const auto isWanted = [&](const std::string& p_model) { return IsWanted(p_model, p_rule.Range); };
         if (std::ranges::count_if(p_rule.Models, isWanted) == 0) return;
         const std::vector<LandSpot> within = Shape.WithMirrored(p_rule.Within);
-        // Not by its place in the list: a new rule leaves the others as they are.
+        // The seed doesn't depend on the rule's place in the list, so that a new rule doesn't change the others.
         int32_t seed = static_cast<int32_t>(std::min(p_rule.Spacing, 1000.f) * 100) * 16;
         for (const char letter : p_rule.Models[0]) seed += letter * 16;
         const auto cell = [&](float p_metres) { return static_cast<int32_t>(std::floor(p_metres / p_rule.Spacing)); };

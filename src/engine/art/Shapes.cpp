@@ -12,7 +12,7 @@ namespace {
 
 using Line = std::vector<Vector2>;
 
-/// Joins the points from p_first on, which lie in rows of that length.
+/// Joins the points from p_first on to facets. They lie in rows of p_columns points.
 void AddGrid(Shape& p_shape, size_t p_first, size_t p_columns) {
     const auto add = [&](size_t p_a, size_t p_b, size_t p_c) {
         const Vector3* points = p_shape.Points.data();
@@ -72,7 +72,7 @@ Line TorusProfile(float p_radius, float p_tube, int32_t p_steps) {
     return profile;
 }
 
-/// Where a side of a box has its points. Large ones get some in between, for the occlusion to be stored in.
+/// The places of the points on a side of a box. Large boxes get more points, which can store the occlusion.
 std::vector<float> BoxStops(float p_half, float p_round, EShapeUse p_use) {
     constexpr float LONGEST = 1.8f, MOST = 12;
     const float inner = p_half - p_round;
@@ -131,7 +131,7 @@ Shape Blob(const ModelPart& p_part, int32_t p_detail) {
             shape.Indices.insert(shape.Indices.end(), {a, m, m + 2, b, m + 1, m, c, m + 2, m + 1, m, m + 1, m + 2});
         }
     }
-    // Fewer facets cut more off the sphere.
+    // With fewer facets, more of the sphere is cut off, so a coarse one is made larger.
     const float radius = p_part.Radius * (p_detail == 0 && p_part.Detail > 0 ? 1.1f : 1);
     for (const Vector3 normal : shape.Normals)
         shape.Points.push_back(normal * (radius * (1 + p_part.Rough * (2 * Hash(normal + ONE * p_part.Seed) - 1))));
@@ -211,7 +211,7 @@ Shape ShapeOf(const ModelPart& p_part, EShapeUse p_use) {
             return Lathe(CapsuleProfile(radius, p_part.Height, sides), sides);
         case EShape::Torus:
             return Lathe(TorusProfile(radius, p_part.Tube, isFar ? 4 : 7), sides);
-        // Large ones are known from afar by their outline.
+        // Players recognise large blobs from afar by their outline.
         case EShape::Blob:
             return Blob(p_part, isFar && p_part.Detail == 1 ? 0 : p_part.Detail);
         case EShape::Extrude:

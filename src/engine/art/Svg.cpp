@@ -57,7 +57,7 @@ Svg::Svg(std::string p_text) : m_text(std::move(p_text)), m_size(SizeOf(Parse(m_
 
 Pixels Svg::Rasterize(int32_t p_width, int32_t p_height) const {
     Pixels image(std::clamp(p_width, 1, MAX_IMAGE_SIDE), std::clamp(p_height, 1, MAX_IMAGE_SIDE));
-    // Parsed anew: a handle belongs to one thread.
+    // The text is parsed again each time, because a handle belongs to one thread.
     const SvgHandle svg = Parse(m_text);
     cairo_surface_t* surface =
         cairo_image_surface_create_for_data(reinterpret_cast<uint8_t*>(image.Values.data()), CAIRO_FORMAT_ARGB32,
@@ -75,7 +75,7 @@ Pixels Svg::Rasterize(int32_t p_width, int32_t p_height) const {
 
 }
 
-/// Fontconfig, which a drawing with text starts, keeps its settings behind offsets that the leak checker can't follow.
+/// A drawing with text starts Fontconfig. It refers to its settings by offsets, which the leak checker can't follow.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\n"; }
 // The thread checker sees no locks of libraries that were built without it.
 extern "C" const char* __tsan_default_suppressions() { return "race:libglib-2.0.so\nrace:librsvg-2.so\n"; }

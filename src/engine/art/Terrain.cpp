@@ -54,7 +54,7 @@ public:
         : m_land(p_land), m_library(p_library), m_use(p_use), m_area(p_area), m_ground(p_land) {}
 
     TerrainPiece Build() {
-        // What stands next door darkens this ground too.
+        // Things in neighbouring tiles darken this ground too.
         const float margin = m_use == ETerrainUse::Solid ? 0 : 12;
         std::vector<Placed> placed =
             PlaceIn({m_area.X - margin, m_area.Y - margin, m_area.Width + 2 * margin, m_area.Height + 2 * margin},
@@ -76,7 +76,7 @@ private:
     }
     bool IsWanted(const std::string& p_model, float p_range) {
         if (m_use == ETerrainUse::Far) return p_range == 0;
-        const bool isSolid = IsSolid(SolidsOf(p_model));  // always: a model that can't be read is told with its place
+        const bool isSolid = IsSolid(SolidsOf(p_model));  // always read: errors in models are then reportedace
         return m_use == ETerrainUse::Near || isSolid;
     }
 
@@ -125,7 +125,7 @@ private:
         constexpr float BOTTOM = -10, TOP = 80;
         for (size_t i = 1; i < line.size(); ++i) {
             if (!m_area.Contains(line[i])) continue;
-            // Both sides: the ring may run either way round.
+            // The wall has two sides, because the ring may run in either direction.
             for (const auto& [from, to] : {std::pair(i - 1, i), {i, i - 1}}) {
                 AddTriangle(p_mesh, {at(from, BOTTOM), at(from, TOP), at(to, TOP)});
                 AddTriangle(p_mesh, {at(from, BOTTOM), at(to, TOP), at(to, BOTTOM)});

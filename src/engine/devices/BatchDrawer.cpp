@@ -35,7 +35,7 @@ struct UploadedMesh {
 
     Gl::Name Array{Gl::EKind::VertexArray};
     Gl::Name Vertices{Gl::EKind::Buffer}, Indices{Gl::EKind::Buffer}, Skin;
-    bool HasFourBones = false;  ///< on one vertex. Most meshes have two, which cost half
+    bool HasFourBones = false;  ///< a vertex has them. Most meshes have two bones a vertex, which cost half
 };
 
 const UploadedMesh& Uploaded(const RenderMesh& p_mesh) {
@@ -155,7 +155,7 @@ void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_
 
 void BatchDrawer::DrawQuads(const DrawList::Batch& p_batch) {
     glBindVertexArray(m_quads);
-    // Their corners are in the world already, and untinted.
+    // The corners of quads are in the world already, and untinted: the instance changes nothing.
     for (GLuint row = 0; row < 3; ++row) glVertexAttrib4f(FirstOfInstance + row, row == 0, row == 1, row == 2, 0);
     glVertexAttrib4f(FirstOfInstance + 3, 1, 1, 1, 1);
     glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Count / 4 * 6), GL_UNSIGNED_INT,

@@ -132,7 +132,7 @@ void CameraDrawer::DrawShadows(const Viewpoint& p_view) {
     const float texel = 2 * reach / static_cast<float>(m_shadowMapSize);
     const Matrix toSunFrame = Matrix::From({}, sun->Owner().WorldRotation()).Inverse();
     const Vector3 middle = toSunFrame.Point(p_view.Pose.Point({0, 0, 0.7f * reach}));
-    // In whole texels: the edges of shadows then stand still while the camera moves.
+    // The shadow map moves in whole texels: the edges of shadows then stand still while the camera moves.
     const auto snapped = [&](float p_place) { return std::round(p_place / texel) * texel; };
     const Rect covered{snapped(middle.X) - reach, snapped(middle.Y) - reach, 2 * reach, 2 * reach};
     m_values.WorldToShadow =
@@ -156,7 +156,7 @@ void CameraDrawer::SetView(const Viewpoint& p_view) {
     const CameraSettings& settings = p_view.Source->Get();
     const float halfHeight = std::tan(settings.FieldOfView * DEGREES_TO_RADIANS / 2);
     m_values.WorldToClip = p_view.WorldToClip;
-    // An hour of seconds still has the precision that waves need.
+    // The time starts anew each hour: a larger number would be too coarse for waves.
     m_values.Eye = Four(p_view.Pose.Position, static_cast<float>(std::fmod(GameTime(), 3600)));
     m_values.ViewRight = Four(p_view.Pose.X, halfHeight * p_view.Aspect);
     m_values.ViewUp = Four(p_view.Pose.Y, halfHeight);

@@ -16,7 +16,7 @@
 namespace Drovix::Engine::Display {
 namespace {
 
-SDL_Window* g_window = nullptr;  // also off screen
+SDL_Window* g_window = nullptr;  // exists off screen too
 bool g_isOffScreen = false;
 
 [[noreturn]] void Fail(const std::string& p_problem) {
@@ -44,7 +44,7 @@ void StartVideo() {
     if (g_isOffScreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     const bool hasStarted = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
     if (!hasStarted && g_isOffScreen) Fail(std::string("Nothing can be drawn off screen: ") + SDL_GetError());
-    // SDL falls back to these without a word, and nobody would ever see the game.
+    // SDL falls back to these drivers without a word, and nobody would ever see the game.
     const std::string_view driver = hasStarted ? SDL_GetCurrentVideoDriver() : "dummy";
     if (!g_isOffScreen && (driver == "offscreen" || driver == "dummy" || driver == "evdev"))
         Fail(

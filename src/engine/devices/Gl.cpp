@@ -10,7 +10,7 @@ struct Ended {
     std::mutex Mutex;
     std::vector<std::pair<EKind, GLuint>> Names;
 
-    /// Never destroyed: static meshes and textures end after it would.
+    /// The list is never destroyed: static meshes and textures still use it when the program ends.
     static Ended& Instance() {
         static auto& ended = *new Ended;
         return ended;
@@ -35,7 +35,7 @@ void Allocate(Vector2Int p_size, const Sampling& p_sampling) {
     SetSampling(p_sampling);
 }
 
-/// Filtering mixes neighbours: without the multiplication, the colour of invisible ones would seep into the edges.
+/// Filtering mixes neighbouring pixels: without the multiplication by alpha, invisible ones would colour the edges.
 void UploadRows(const Pixels& p_pixels, Texture::Rows p_rows) {
     std::vector<Color32> values;
     values.reserve(static_cast<size_t>(p_rows.End - p_rows.First) * p_pixels.Width);
@@ -117,7 +117,7 @@ void Surface::Resize(Vector2Int p_size, int32_t p_samples) {
     if (p_size == Size && p_samples == Samples) return;
     Size = p_size;
     Samples = p_samples;
-    // This may happen in the middle of a picture, when a target is first seen on something.
+    // A target may be resized in the middle of a picture, when something first shows it.
     GLint drawnTo = 0, mostSamples = 0;
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawnTo);
     glGetIntegerv(GL_MAX_SAMPLES, &mostSamples);

@@ -12,7 +12,8 @@ static std::string ReadWithIncludes(const std::string& p_file, int p_depth = 0) 
     constexpr std::string_view INCLUDE = "#include \"";
     if (p_depth > 8) throw std::runtime_error(p_file + " includes itself");
     std::istringstream text(ArtSource::Instance().ReadShader(p_file));
-    // The driver then names the lines as they are in their files; its number of the file is the depth of inclusion.
+    // With these marks, the driver's errors name the lines of the files. The number of the file is the depth of
+    // inclusion.
     const auto lineMark = [&](int p_line) {
         return "#line " + std::to_string(p_line) + " " + std::to_string(p_depth) + "\n";
     };

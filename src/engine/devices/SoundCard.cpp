@@ -14,12 +14,12 @@ static void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...
 /// ALSA writes a line to the terminal for each device that it tries in vain. One warning of ours says it all.
 static void SilenceAlsa() {
     using Handler = decltype(&IgnoreAlsaError);
-    static void* const library = dlopen("libasound.so.2", RTLD_LAZY);  // stays: the handler would go with it
+    static void* const library = dlopen("libasound.so.2", RTLD_LAZY);  // never closed: the handler would go with it
     if (void* setHandler = library ? dlsym(library, "snd_lib_error_set_handler") : nullptr)
         reinterpret_cast<int (*)(Handler)>(setHandler)(IgnoreAlsaError);
 }
 
-/// Paused; 0 when there is none. Without a callback it records.
+/// Opens a device, which starts paused; 0 when there is none. Without a callback it records.
 static SDL_AudioDeviceID OpenDevice(const char* p_name, uint8_t p_channels, SDL_AudioCallback p_play, void* p_data) {
     const SDL_AudioSpec wanted{.freq = SAMPLE_RATE,
                                .format = AUDIO_F32SYS,
@@ -54,7 +54,7 @@ Speakers::Speakers() {
         return;
     }
     m_device = OpenDevice("sound", SoundMix::CHANNELS, play, this);
-    // In a mix that nobody pulls, no sound would ever end.
+    // In a mix whose samples nobody takes, no sound would ever end.
     if (IsOpen())
         SDL_PauseAudioDevice(m_device, 0);
     else

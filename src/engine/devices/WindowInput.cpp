@@ -9,7 +9,7 @@
 namespace Drovix::Engine::WindowInput {
 namespace {
 
-uint32_t g_lastFingerDown = 0;  // in SDL's milliseconds
+uint32_t g_lastFingerDown = 0;  // time of SDL, in milliseconds
 
 EKey After(EKey p_first, int p_steps) { return static_cast<EKey>(static_cast<int>(p_first) + p_steps); }
 
@@ -36,10 +36,10 @@ EKey KeyOf(const SDL_Keysym& p_key) {
                                                       {SDLK_RALT, Alt},
                                                       {SDLK_F3, F3}};
     if (p_key.sym >= SDLK_a && p_key.sym <= SDLK_z) return After(A, p_key.sym - SDLK_a);
-    // By place: a French keyboard has its digits there too, but behind Shift.
+    // Digits go by the place of their key: a French keyboard has them there too, but only with Shift.
     if (p_key.scancode >= SDL_SCANCODE_1 && p_key.scancode <= SDL_SCANCODE_0)
         return After(Digit0, (p_key.scancode - SDL_SCANCODE_1 + 1) % 10);
-    // A Russian or Greek one tells only its own letters, though the others are printed beside them.
+    // A Russian or Greek keyboard reports only its own letters, though the Latin ones are printed beside them.
     const bool isOtherScript = p_key.sym > 127 && (p_key.sym & SDLK_SCANCODE_MASK) == 0;
     if (isOtherScript && p_key.scancode >= SDL_SCANCODE_A && p_key.scancode <= SDL_SCANCODE_Z)
         return After(A, p_key.scancode - SDL_SCANCODE_A);
@@ -66,7 +66,7 @@ void Measure(SDL_Window& p_window) {
     if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(&p_window), &dpi, nullptr, nullptr) == 0) Screen::SetDpi(dpi);
 }
 
-/// The window counts in points, from its top; a fine display has several pixels to a point.
+/// The window counts in points, from its top. A fine display has several pixels for each point.
 void MoveMouse(SDL_Window& p_window, Vector2Int p_point, Vector2Int p_motion) {
     int width = 0;
     SDL_GetWindowSize(&p_window, &width, nullptr);
@@ -94,7 +94,7 @@ void FeedFinger(const SDL_TouchFingerEvent& p_event) {
     if (p_event.type == SDL_FINGERUP) Engine::Feed::Lift(p_event.fingerId);
 }
 
-/// To whoever has captured the mouse, X gives the first finger twice: also as a click, which would fire the weapon.
+/// While the mouse is captured, X reports the first finger a second time, as a click, which would fire the weapon.
 bool IsFinger(const SDL_MouseButtonEvent& p_click) {
     constexpr uint32_t SAME_MOMENT = 50;  // milliseconds
     return g_lastFingerDown != 0 && p_click.timestamp - g_lastFingerDown < SAME_MOMENT;
@@ -115,7 +115,7 @@ std::string ReadClipboard() {
 
 void Start(SDL_Window& p_window) {
     Measure(p_window);
-    // Until a key or the mouse says otherwise: nobody plays by touch with a captured mouse.
+    // The mouse must not be captured when somebody plays by touch. The first key or click ends this.
     if (HasTouchScreen()) Engine::Feed::ExpectFingers();
     Engine::Feed::UseClipboard(
         {ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});

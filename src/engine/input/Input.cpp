@@ -77,7 +77,7 @@ void Feed::Press(EKey p_key) {
     }
     if (isRepeat) return;
     g_devices.Next.Pressed.set(BitOf(p_key));
-    // Before the touch screen counts as unused: the click that takes over from it must not fire the weapon.
+    // This comes before IsTouchInUse changes: the first click after playing by touch must not fire the weapon.
     if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
         Presses::BeginOnTargetOf(p_key);
     else if (p_key == EKey::MouseLeft)

@@ -15,10 +15,10 @@ namespace Drovix::Engine {
 
 namespace {
 
-/// Swipes are measured in shorter sides of the screen. A mouse must turn the player alike in every window.
+/// Swipes are measured in lengths of the screen's shorter side, but a mouse must turn the player alike in every window.
 constexpr float MOUSE_COUNTS_PER_SHORTER_SIDE = 1600;
 constexpr float PINCH_PER_NOTCH = 1.15f;
-/// Nobody updates the touch layer while the game loads, or in a server's window.
+/// Presses would pile up while the game loads, or in a server's window, where nobody updates the touch layer.
 constexpr size_t MOST_PRESSES = 64;
 
 struct Press {
@@ -29,7 +29,7 @@ struct Press {
     bool FollowsMouse = false;
     bool HasEnded = false, IsCancelled = false;
 
-    std::shared_ptr<Finger> Shown{};  // from its first update on
+    std::shared_ptr<Finger> Shown{};  // null until the first update
     double DownTime = 0;
     bool HasStrayed = false, IsLong = false;
 };
@@ -150,7 +150,7 @@ std::optional<Touches::Gesture> GestureOf(float p_notches) {
     return gesture;
 }
 
-/// A slow frame has several updates, and all of the motion is in the first: who looks once a frame must see it.
+/// A slow frame has several updates, and all of the motion is in the first. Code that looks once a frame must see it.
 void AddGesture(const std::optional<Touches::Gesture>& p_newest) {
     auto& gesture = g_touches.Gesture;
     if (std::exchange(g_touches.GestureFrame, FrameCount()) != FrameCount() || !gesture) {
@@ -178,11 +178,12 @@ std::optional<Touches::Gesture> Touches::CurrentGesture() { return g_touches.Ges
 void Touches::Update() {
     ++g_updateCount;
     UpdateLook();
-    // A copy: listeners may feed.
+    // This loop goes over a copy: listeners may feed more presses.
     for (const auto& press : std::vector(g_touches.Presses)) {
         const bool isNew = !press->Shown;
         isNew ? Land(*press) : Follow(*press);
-        // Who looks around asks the fingers that are down: a flick would lose its last and fastest stretch.
+        // Code that turns the camera asks only fingers that are down. A finger that moved before it was lifted goes up
+        // one update later: a flick would lose its last and fastest stretch.
         const bool movesOn = !press->IsCancelled && press->Shown->Delta != Vector2{};
         if (isNew || !press->HasEnded || movesOn) {
             Stay(*press);

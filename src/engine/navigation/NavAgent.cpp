@@ -16,7 +16,7 @@ void NavAgent::ClearPath() {
 }
 
 void NavAgent::Step(const NavMesh& p_mesh, float p_seconds) {
-    // Who chases somebody has a new destination in every step.
+    // An agent that chases somebody gets a new destination in every step: it searches less often than that.
     constexpr float SEARCH_INTERVAL = 0.3f, JUMP = 1;
     if (HasPath() && Flat(Position - m_leftAt).Length() > JUMP) {
         ClearPath();

@@ -13,7 +13,7 @@
 namespace Drovix::Engine {
 namespace {
 
-// Metres, and degrees.
+// All lengths are metres, all angles degrees.
 constexpr float CELL = 0.3f, CELL_HEIGHT = 0.15f;
 constexpr float HEIGHT = 1.8f, RADIUS = 0.5f, STEP = 0.45f, SLOPE = 42;
 
@@ -71,7 +71,7 @@ std::string Pack(rcPolyMesh& p_mesh, const rcPolyMeshDetail& p_detail) {
     Demand(dtCreateNavMeshData(&values, &data, &size), "has no polygons, or too many");
     std::string bytes(reinterpret_cast<char*>(data), size);
     dtFree(data);
-    // The library believes whatever it is given, a cut file too.
+    // The library trusts its input, even a file that was cut off.
     const Sum sum = SumOf(bytes);
     return bytes.append(reinterpret_cast<const char*>(&sum), sizeof sum);
 }
@@ -95,7 +95,7 @@ std::string BuildNavMesh(const Mesh& p_walkable, const Mesh& p_obstacles) {
     rcFilterLedgeSpans(&context, height, step, *field);
     rcFilterWalkableLowHeightSpans(&context, height, *field);
 
-    // Smaller islands lie inside of rocks and houses, which are hollow.
+    // Islands smaller than leastArea lie inside of rocks and houses, which are hollow.
     const int leastArea = Cells(150, CELL * CELL), mergedArea = Cells(36, CELL * CELL);
     const auto open = Own(rcAllocCompactHeightfield(), rcFreeCompactHeightfield);
     const auto contours = Own(rcAllocContourSet(), rcFreeContourSet);

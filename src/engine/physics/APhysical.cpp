@@ -19,7 +19,7 @@ void APhysical::OnEnable() {
 void APhysical::OnDisable() {
     Withdraw();
     LeaveWorld();
-    m_world = nullptr;  // it may end before this component is enabled again
+    m_world = nullptr;  // the world may end before this component is enabled again
 }
 
 void APhysical::Withdraw() {
@@ -41,7 +41,7 @@ void APhysical::Enlist() {
     if (m_world && m_world != &world) {
         Leave();
         LeaveWorld();
-        if (!m_takesPart || m_listedAt != UNLISTED) return;  // a hook has changed it meanwhile
+        if (!m_takesPart || m_listedAt != UNLISTED) return;  // a hook has changed the component meanwhile
     }
     m_world = &world;
     std::vector<APhysical*>& changed = world.m_state->Changed;
@@ -54,7 +54,7 @@ void APhysical::Unlist() {
     std::vector<APhysical*>& changed = m_world->m_state->Changed;
     changed[m_listedAt] = nullptr;
     m_listedAt = UNLISTED;
-    // Else they would pile up in a world that nobody steps or asks.
+    // Without this, empty places would pile up in a world that has no steps and no queries.
     while (!changed.empty() && !changed.back()) changed.pop_back();
 }
 

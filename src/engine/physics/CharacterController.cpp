@@ -50,35 +50,35 @@ public:
     void LeaveOverlaps();
     void Rise(float p_height) { Advance(BULLET_UP, p_height); }
     void GoSideways(const btVector3& p_way, bool p_canStep);
-    /// True when it stands on something then.
+    /// True when the capsule stands on something afterwards.
     bool Fall(float p_height);
 
     btVector3 Center;
 
 private:
-    /// A convex collider, or a triangle of a mesh. Places are as seen from the start.
+    /// A convex collider, or a triangle of a mesh. Places count from m_start.
     struct Piece {
         const ColliderPlace* Collider;
-        Box Around;  // with the gap that the walker keeps from a convex one
+        Box Around;  // a convex collider's box includes the gap that the walker keeps from it
         std::optional<Engine::Pillar> Pillar = {};
         Triangle Corners = {};
     };
     struct Obstacle : Impact {
-        const Piece* Of = nullptr;  // until the next look around
+        const Piece* Of = nullptr;  // valid until the next LookAround
     };
 
     btVector3 HalfSize() const { return {m_radius, m_radius + m_capsule.getHalfHeight(), m_radius}; }
-    /// What the capsule passes through on that way, as seen from the start.
+    /// The box that the capsule passes through on that way. Places count from m_start.
     Box BoxAlong(const btVector3& p_way) const;
     /// Finds the pieces in that box and somewhat further.
     void LookAround(const Box& p_box);
     std::optional<Impact> CastAt(const Piece& p_piece, const Mover& p_mover, float p_length, float p_gap) const;
     std::optional<Obstacle> Find(const btVector3& p_direction, float p_length, float p_gap);
-    /// As far as the first obstacle.
+    /// Moves the capsule as far as the first obstacle.
     std::optional<Obstacle> Advance(const btVector3& p_direction, float p_length);
     void Slide(btVector3 p_way);
     bool IsWalkable(const Obstacle& p_obstacle) const;
-    /// It would also be in the way a step higher.
+    /// True when the obstacle would still be in the way a step higher.
     bool IsTooHigh(const Obstacle& p_obstacle) const;
 
     const CharacterController& m_controller;
@@ -88,11 +88,11 @@ private:
     float m_radius;
     btCapsuleShape m_capsule;
     float m_skin;
-    float m_walkable;  // the least height of a normal
+    float m_walkable;  // the smallest y of a normal on which one can stand
     float m_highestStep;
-    bool m_mayClimb = false;  // something was in the way that is no other walker
-    Box m_known;              // where the pieces are all that there is
-    // Each walk looks some ten times at the same few things.
+    bool m_mayClimb = false;  // something was in the way that may be a step
+    Box m_known;              // all colliders in this box are among the pieces
+    // These lists keep their memory: each walk looks some ten times at the same few things.
     static inline std::vector<Piece> s_pieces;
     static inline std::vector<Triangle> s_triangles;
 };
@@ -155,7 +155,7 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
     for (const Piece& piece : s_pieces) {
         if (!piece.Around.Meets(way)) continue;
         const auto impact = CastAt(piece, mover, nearest ? std::max(nearest->Distance, 0.f) : p_length, p_gap);
-        // What it is stuck in altogether doesn't hold it back, nor what it leaves.
+        // A collider doesn't hold the capsule back when their cores overlap, nor when the capsule moves away from it.
         if (!impact || impact->Normal.isZero() || impact->Normal.dot(p_direction) > 0) continue;
         if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, &piece};
     }
@@ -176,7 +176,7 @@ void Walk::LeaveOverlaps() {
     }
 }
 
-/// Along whatever is in the way.
+/// Slides along everything that is in the way.
 void Walk::Slide(btVector3 p_way) {
     const btVector3 wanted = p_way;
     btVector3 previous(0, 0, 0);
@@ -193,7 +193,7 @@ void Walk::Slide(btVector3 p_way) {
         if (normal.length2() < 1e-6f) return;
         normal.normalize();
         p_way -= normal * p_way.dot(normal);
-        if (p_way.dot(previous) < 0) {  // in a corner, only along its edge
+        if (p_way.dot(previous) < 0) {  // in a corner, the way goes along its edge
             const btVector3 edge = normal.cross(previous);
             if (edge.length2() < 1e-6f) return;
             p_way = edge * (p_way.dot(edge) / edge.length2());
@@ -233,7 +233,7 @@ bool Walk::Fall(float p_height) {
         if (way.length2() < 1e-10f) break;
         direction = way.normalized();
     }
-    // Held by slopes on both sides, it could never jump out if it didn't stand.
+    // A capsule between two steep slopes counts as standing: otherwise a character could never jump out.
     return start - Center.y() < p_height * 0.1f;
 }
 
@@ -246,7 +246,7 @@ bool Walk::IsWalkable(const Obstacle& p_obstacle) const {
     const btVector3& normal = p_obstacle.Normal;
     if (normal.y() >= m_walkable) return true;
     if (normal.y() < 0.01f || p_obstacle.Point.y() > m_highestStep) return false;
-    // The round end may lie on an edge: what counts is the ground behind it.
+    // The capsule's round end may touch an edge: then the ground behind that edge counts.
     const btVector3 behind = p_obstacle.Point - Flat(normal).normalized() * 0.02f + BULLET_UP * m_settings.StepOffset;
     const auto ground = CastRay(*p_obstacle.Of->Collider, behind, -BULLET_UP, m_settings.StepOffset + 0.05f);
     return ground && ground->Normal.y() >= m_walkable;
@@ -255,7 +255,7 @@ bool Walk::IsWalkable(const Obstacle& p_obstacle) const {
 }
 
 void CharacterController::OnAwake() {
-    // Triggers hear of colliders that move.
+    // Colliders of a character count as moving: only those are reported to triggers that stand still.
     for (Collider* collider : Owner().FindAllBelow<Collider>(ESearch::All)) collider->Replace();
 }
 

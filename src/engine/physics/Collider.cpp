@@ -19,7 +19,7 @@ void Collider::LeaveWorld() { World().m_state->Contacts.End(*this); }
 void Collider::Update() {
     if (!m_place) return Enter();
     const Vector3 scale = Owner().WorldScale();
-    // Turning a scaled object rounds its scale anew each time.
+    // Each turn of a scaled object rounds its scale a little differently: that is no new scale.
     if ((scale - m_place->Scale).SqrLength() <= 1e-8f * scale.SqrLength()) return Follow();
     Leave();
     Enter();
@@ -110,7 +110,7 @@ void ColliderWith<MeshColliderSettings>::Build(ColliderPlace& p_place, Vector3 p
     const Engine::Mesh& mesh = *Get().Mesh;
     if (!IsWhole(mesh))
         return WriteLog(ELogLevel::Error, "MeshCollider: no triangles, or indices of missing vertices", &Owner());
-    // A mesh without thickness along an axis is one thing, a scale that divides by zero another.
+    // A mesh may have no thickness along an axis, but the scale must not divide by zero.
     const auto size = [](float p_part) { return std::abs(p_part) < 1e-6f ? 1e-6f : p_part; };
     p_place.Scale = {size(p_scale.X), size(p_scale.Y), size(p_scale.Z)};
     if (!Get().IsConvex) {

@@ -24,7 +24,7 @@ PooledVector<ContactList::Touch> ContactList::Collect(btDispatcher& p_dispatcher
             Collider& first = ColliderAt(*manifold.getBody0(), point.m_index0);
             Collider& second = ColliderAt(*manifold.getBody1(), point.m_index1);
             const bool isTrigger = first.IsTrigger() || second.IsTrigger();
-            // Solid ones rest with a tiny gap, which must not end their contact.
+            // Solid colliders rest with a tiny gap between them, which must not end their contact.
             if (isTrigger && point.getDistance() > 0) continue;
             const Vector3 normal = FromBullet(point.m_normalWorldOnB);
             const Vector3 place = FromBullet(point.getPositionWorldOnB());
@@ -57,7 +57,7 @@ void ContactList::Update(btDispatcher& p_dispatcher) {
         for (; old != before.end() && old->Key() < touch.Key(); ++old) Tell(*old, EContactStatus::Exit);
         const bool isOld = old != before.end() && old->Key() == touch.Key();
         if (isOld) ++old;
-        // A hook may have taken one of them out of the world meanwhile.
+        // A hook may have taken one of the two colliders out of the world meanwhile.
         if (touch.First->TakesPart() && touch.Second->TakesPart())
             Tell(touch, isOld ? EContactStatus::Stay : EContactStatus::Enter, touch.Points);
     }

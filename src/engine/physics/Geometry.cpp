@@ -41,7 +41,7 @@ static std::optional<Impact> CastRayAtCapsule(const btVector3& p_origin, const b
     };
     for (const float y : {p_halfHeight, -p_halfHeight})
         consider(EnterBall(p_origin - btVector3(0, y, 0), p_direction, p_radius));
-    // The side: seen from above, a ball whose ray is shorter.
+    // Seen from above, the side of the capsule is a ball, and the ray is shorter.
     const btVector3 flat(p_direction.x(), 0, p_direction.z());
     if (const float share = flat.length(); share > 0) {
         const float side = EnterBall({p_origin.x(), 0, p_origin.z()}, flat / share, p_radius) / share;
@@ -104,7 +104,7 @@ public:
     }
 
     float Fraction = 1;
-    btVector3 Normal{0, 0, 0};  // zero: no hit
+    btVector3 Normal{0, 0, 0};  // zero without a hit
 
 private:
     btVector3 m_origin, m_ray;
@@ -127,7 +127,7 @@ static std::optional<Impact> CastRayAtMesh(const ColliderPlace& p_mesh, const bt
 
 namespace {
 
-/// Two cores that don't touch.
+/// How far apart two cores are that don't touch.
 struct Separation {
     float Distance;
     btVector3 Normal;  // from the second towards the first
@@ -136,7 +136,7 @@ struct Separation {
 
 }
 
-/// The core of a sphere or a capsule, seen from that place.
+/// The core of a sphere or a capsule. Its place counts from p_from.
 static std::optional<Segment> SegmentOf(const btConvexShape& p_core, const btTransform& p_pose,
                                         const btVector3& p_from) {
     const btVector3 center = p_pose.getOrigin() - p_from;
@@ -146,7 +146,7 @@ static std::optional<Segment> SegmentOf(const btConvexShape& p_core, const btTra
     return Segment{center - half, center + half};
 }
 
-/// Bullet's general method, for boxes and hulls.
+/// Uses Bullet's general method, for boxes and hulls.
 static std::optional<Separation> SeparateAny(const btConvexShape& p_first, const btTransform& p_firstPose,
                                              const btConvexShape& p_second, const btTransform& p_secondPose) {
     btGjkEpaSolver2::sResults result;
@@ -155,12 +155,12 @@ static std::optional<Separation> SeparateAny(const btConvexShape& p_first, const
                                    guess.fuzzyZero() ? btVector3(1, 0, 0) : guess, result) ||
         result.distance < TOUCHING)
         return std::nullopt;
-    // Bullet gives the normal in the frame of the first.
+    // Bullet gives the normal in the frame of the first core.
     return Separation{result.distance, p_firstPose.getBasis() * result.normal, result.witnesses[0],
                       result.witnesses[1]};
 }
 
-/// None when they touch. The points are as seen from that place.
+/// None when the two touch. The nearest points count from p_from.
 static std::optional<Separation> SeparationOf(const std::optional<PointPair>& p_nearest, const btVector3& p_from) {
     if (!p_nearest) return std::nullopt;
     const btVector3 between = p_nearest->First - p_nearest->Second;
@@ -169,10 +169,11 @@ static std::optional<Separation> SeparationOf(const std::optional<PointPair>& p_
     return Separation{distance, between / distance, p_from + p_nearest->First, p_from + p_nearest->Second};
 }
 
-/// None when they touch.
+/// None when the two cores touch.
 static std::optional<Separation> Separate(const btConvexShape& p_first, const btTransform& p_firstPose,
                                           const btConvexShape& p_second, const btTransform& p_secondPose) {
-    // From the first one: far from the origin of the world, floats are too coarse to tell how near they are.
+    // Places count from the first core: far from the origin of the world, floats are too coarse to tell how near the
+    // two are.
     const btVector3& here = p_firstPose.getOrigin();
     const auto segment = SegmentOf(p_first, p_firstPose, here);
     if (!segment) return SeparateAny(p_first, p_firstPose, p_second, p_secondPose);
@@ -186,13 +187,13 @@ static std::optional<Separation> Separate(const btConvexShape& p_first, const bt
                         here);
 }
 
-/// Who keeps a gap may use a little of it up: rounding must not stop a walk along a wall.
+/// A mover that keeps a gap may use up a little of it: rounding must not stop a walk along a wall.
 static bool IsApproach(const btVector3& p_direction, const btVector3& p_normal, float p_gap) {
     return -p_direction.dot(p_normal) > (p_gap > 0 ? 0.01f : 0);
 }
 
-/// Steps as far as the two surely don't meet, until they nearly touch: a few steps for cores with flat faces. The call
-/// tells how far the mover's core is from the other one, which has that radius around it.
+/// Moves on in steps in which the two surely don't meet, until they nearly touch: cores with flat faces need only a
+/// few. p_separate tells how far the mover's core is from the other core, which has p_radius around it.
 static std::optional<Impact> StepTowards(const Mover& p_mover, float p_length, float p_gap, float p_radius,
                                          auto&& p_separate) {
     constexpr int MAX_STEPS = 32;
@@ -215,7 +216,7 @@ static std::optional<Impact> StepTowards(const Mover& p_mover, float p_length, f
         const float step = (room - p_gap) / -p_mover.Direction.dot(separation->Normal);
         impact.Distance += step;
         if (impact.Distance > p_length) return std::nullopt;
-        // The point of the mover that was nearest arrives there, if this was the last step.
+        // If this was the last step, the mover's nearest point arrives here.
         impact.Point = separation->PointOfFirst - separation->Normal * p_mover.Radius + p_mover.Direction * step;
         pose.getOrigin() += p_mover.Direction * step;
     }
@@ -250,7 +251,7 @@ std::optional<Pillar> PillarOf(const ColliderPlace& p_collider, const btVector3&
 
 std::optional<Impact> CastAtPillar(const Pillar& p_pillar, const Pillar& p_mover, const btVector3& p_direction,
                                    float p_length, float p_gap) {
-    // Two pillars meet where a point meets one as thick and as high as both together.
+    // Two pillars meet where a point would meet one pillar that is as thick and as high as both together.
     const float radii = p_pillar.Radius + p_mover.Radius, halfHeight = p_pillar.HalfHeight + p_mover.HalfHeight;
     const btVector3 from = p_mover.Center - p_pillar.Center;
     const btVector3 between = from - btVector3(0, std::clamp(from.y(), -halfHeight, halfHeight), 0);
@@ -272,7 +273,7 @@ std::optional<Impact> CastAtPillar(const Pillar& p_pillar, const Pillar& p_mover
 
 namespace {
 
-/// Calls for each triangle, as a core in the frame of the mesh.
+/// Makes a call for each triangle, which is a core in the frame of the mesh.
 template <class TCall>
 class Triangles final : public btTriangleCallback {
 public:
@@ -403,7 +404,7 @@ bool IsWhole(const Mesh& p_mesh) {
 }
 
 static btTriangleIndexVertexArray ArrayOf(const Mesh& p_mesh) {
-    // Bullet only reads them.
+    // Bullet only reads these arrays, though it asks for pointers that could change them.
     return {
         static_cast<int>(p_mesh.Indices.size() / 3), const_cast<int*>(p_mesh.Indices.data()),        3 * sizeof(int),
         static_cast<int>(p_mesh.Vertices.size()),    const_cast<float*>(&p_mesh.Vertices.data()->X), sizeof(Vector3)};

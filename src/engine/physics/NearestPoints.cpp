@@ -4,9 +4,9 @@
 
 namespace Drovix::Engine {
 
-static constexpr float SHORTEST = 1e-12f;  // squared: a shorter segment is a point
+static constexpr float SHORTEST = 1e-12f;  // square of a length: a shorter segment is a point
 
-/// Which share of the segment leads to the place nearest to the point.
+/// The share of the segment that leads to its nearest place to the point.
 static float ShareTowards(const Segment& p_segment, const btVector3& p_way, const btVector3& p_point) {
     const float length = p_way.length2();
     return length < SHORTEST ? 0 : std::clamp((p_point - p_segment.From).dot(p_way) / length, 0.f, 1.f);
@@ -23,13 +23,13 @@ PointPair NearestPoints(const Segment& p_first, const Segment& p_second) {
         share = (along * second.dot(between) - first.dot(between) * secondLength) / notParallel;
         share = std::clamp(share, 0.f, 1.f);
     }
-    // Each end looks at the other's place once more, since that may have been cut off.
+    // The share may have been cut off at an end: so each of the two points is now found from the other one.
     const btVector3 onSecond = p_second.From + second * ShareTowards(p_second, second, p_first.From + first * share);
     const btVector3 onFirst = p_first.From + first * ShareTowards(p_first, first, onSecond);
     return {onFirst, onSecond};
 }
 
-/// Whether the point, which is in the plane of the triangle, lies in it.
+/// True when the point, which is in the plane of the triangle, lies inside of it.
 static bool Contains(const Triangle& p_triangle, const btVector3& p_normal, const btVector3& p_point) {
     for (int i = 0; i < 3; ++i) {
         const btVector3& corner = p_triangle.Corners[i];
@@ -51,7 +51,7 @@ std::optional<PointPair> NearestPoints(const Segment& p_segment, const Triangle&
         const btVector3 crossing = p_segment.From + (p_segment.To - p_segment.From) * (from / (from - to));
         if (Contains(p_triangle, normal, crossing)) return std::nullopt;
     } else if (hasFace) {
-        // Nothing is nearer than an end that stands above the face, as everybody's foot does.
+        // When an end of the segment is straight above the face, as with a foot on the ground, nothing else is nearer.
         const btVector3& end = isFromNearer ? p_segment.From : p_segment.To;
         const btVector3 foot = below(end, isFromNearer ? from : to);
         if (Contains(p_triangle, normal, foot)) return PointPair{end, foot};

@@ -8,9 +8,10 @@
 
 namespace Drovix::Engine {
 
-/// Bullet's memory comes from our pools: it makes and drops something in most steps. Set before it asks for the first.
+/// Bullet's memory comes from our pools: Bullet makes and drops something in most steps. This must run before it first
+/// asks for memory.
 static const bool IS_BULLET_POOLED = [] {
-    // It does not tell the size when it returns something, so that stands in front.
+    // Bullet doesn't tell the size when it returns memory, so the size stands in front of each piece.
     constexpr size_t SIZE_PLACE = 16;
     btAlignedAllocSetCustomAligned(
         [](size_t p_size, int) -> void* {
@@ -43,7 +44,7 @@ static int GroupsFor(EGroup p_group) {
 PhysicsWorld::State::State() {
     World.setGravity({0, -9.81f, 0});
     World.setForceUpdateAllAabbs(false);
-    Broadphase.m_deferedcollide = true;  // pairs are only needed in a step
+    Broadphase.m_deferedcollide = true;  // pairs are needed only in a step
 }
 
 void PhysicsWorld::State::Add(btCollisionObject& p_object, EGroup p_group) {
@@ -66,7 +67,7 @@ PhysicsWorld::~PhysicsWorld() = default;
 PhysicsWorld::State& PhysicsWorld::UpToDate() {
     AssertMainThread();
     std::vector<APhysical*>& changed = m_state->Changed;
-    for (size_t i = 0; i < changed.size(); ++i) {  // by index: some note others
+    for (size_t i = 0; i < changed.size(); ++i) {  // by index: Update may make the list longer
         if (!changed[i]) continue;
         changed[i]->m_listedAt = APhysical::UNLISTED;
         changed[i]->Update();

@@ -21,7 +21,7 @@ static bool IsBefore(const Hit& p_left, const Hit& p_right) {
 
 namespace {
 
-/// The nearest hits, at most so many: a heap with the furthest first. All queries share its memory.
+/// The nearest hits, at most p_most: a heap with the furthest hit first. All queries share its memory.
 class Nearest {
 public:
     Nearest(size_t p_most, float p_distance) : Reach(p_distance), m_most(p_most) { s_hits.clear(); }
@@ -49,7 +49,7 @@ private:
     static inline std::vector<Hit> s_hits;
 };
 
-/// What a query asks with: a ray when it has no mover.
+/// What a query sends through the world: a shape, or a ray when Core is null.
 struct Cast {
     btVector3 Origin;
     Vector3 Direction;
@@ -85,7 +85,7 @@ static std::span<const Hit> Find(PhysicsWorld::State& p_state, const Cast& p_cas
     return nearest.Sorted();
 }
 
-/// Half the size of the box along the axes of the world that holds a turned one.
+/// Half the size of a box along the axes of the world that has room for a turned box.
 static btVector3 Around(const btVector3& p_halfSize, const btMatrix3x3& p_rotation) {
     return p_halfSize.dot3(p_rotation[0].absolute(), p_rotation[1].absolute(), p_rotation[2].absolute());
 }

@@ -71,7 +71,7 @@ void RigidBody::Leave() {
     Disassemble();
     std::erase(state.Bodies, this);
     std::erase(state.Disassembled, this);
-    // Its colliders stay in the world without it.
+    // The body's colliders stay in the world without it.
     const std::vector<Collider*> colliders = m_place->Colliders;
     for (Collider* collider : colliders) collider->Replace();
     m_place = nullptr;
@@ -113,7 +113,7 @@ void RigidBody::Assemble() {
     const btTransform object = PoseOf(Owner());
     for (const Collider* collider : m_place->Colliders)
         collider->m_place->InObject = object.inverseTimes(collider->m_place->Pose);
-    // Bullet looks ahead for fast bodies only when their shape is a single convex one.
+    // Bullet looks ahead for fast bodies only when their shape is one convex collider.
     if (m_place->Colliders.size() == 1) {
         const ColliderPlace& only = *m_place->Colliders[0]->m_place;
         m_place->Frame = only.InObject;
@@ -132,7 +132,7 @@ void RigidBody::Assemble() {
 }
 
 void RigidBody::Compose() {
-    btVector3 center(0, 0, 0);  // of the mass
+    btVector3 center(0, 0, 0);  // centre of mass
     float volume = 0;
     for (const Collider* collider : m_place->Colliders) {
         const ColliderPlace& part = *collider->m_place;
@@ -166,7 +166,7 @@ void RigidBody::ApplySettings() {
         body.setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT);
     } else {
         const float mass = std::max(settings.Mass, 1e-3f);
-        btVector3 inertia(mass, mass, mass);  // without a shape, of anything
+        btVector3 inertia(mass, mass, mass);  // any value will do without a shape
         if (!m_place->Colliders.empty() && !shape.isConcave()) shape.calculateLocalInertia(mass, inertia);
         body.setCollisionFlags(0);
         body.setMassProps(mass, inertia);
@@ -178,7 +178,7 @@ void RigidBody::ApplySettings() {
     const int flags = body.getFlags() & ~BT_DISABLE_WORLD_GRAVITY;
     body.setFlags(settings.UseGravity ? flags : flags | BT_DISABLE_WORLD_GRAVITY);
     body.setGravity({0, 0, 0});
-    // What moves further than its own size in a step must not pass through a wall.
+    // A body that moves further than its own size in a step must not pass through a wall.
     const float smallest = size[size.minAxis()] * 0.5f;
     body.setCcdMotionThreshold(smallest);
     body.setCcdSweptSphereRadius(smallest * 0.5f);
@@ -187,7 +187,8 @@ void RigidBody::ApplySettings() {
 void RigidBody::Follow() {
     btRigidBody& body = *m_place->Body;
     body.setWorldTransform(PoseOf(Owner()) * m_place->Frame);
-    // A kinematic body pushes with the speed that Bullet takes from its way since the last step.
+    // A kinematic body keeps its old place here: from its way since the last step Bullet works out the speed with which
+    // it pushes.
     if (!IsKinematic()) body.setInterpolationWorldTransform(body.getWorldTransform());
     World().m_state->World.updateSingleAabb(&body);
 }
@@ -198,7 +199,7 @@ void RigidBody::MoveObject() {
     m_velocity = FromBullet(body.getLinearVelocity());
     m_angularVelocity = FromBullet(body.getAngularVelocity());
     const btTransform object = body.getWorldTransform() * m_place->Frame.inverse();
-    // The body is where it belongs: what its object hears now must not move it again.
+    // The body is in its new place already: moving its object must not move it again.
     m_takesPart = false;
     Owner().SetWorldRotation(FromBullet(object.getRotation()));
     Owner().SetWorldPosition(FromBullet(object.getOrigin()));

@@ -8,7 +8,7 @@
 
 namespace Drovix::Engine {
 
-/// Of half the picture's height: the radius below which a thing is left out, at a detail bias of 1.
+/// A thing is left out when its radius is a smaller share of half the picture's height, at a detail bias of 1.
 static constexpr float SMALLEST_SHARE = 0.012f;
 
 Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
@@ -88,7 +88,7 @@ static bool CanJoin(const DrawList::Batch& p_left, const DrawList::Batch& p_righ
 }
 
 void DrawList::AddOpaque(const Batch& p_batch, float p_distance) {
-    // Renderers of one kind mostly follow each other.
+    // Renderers of one kind mostly follow each other, so the last bucket is tried first.
     if (m_lastBucket >= m_bucketCount || !CanJoin(m_buckets[m_lastBucket].What, p_batch)) {
         m_lastBucket = 0;
         while (m_lastBucket < m_bucketCount && !CanJoin(m_buckets[m_lastBucket].What, p_batch)) ++m_lastBucket;
@@ -119,7 +119,7 @@ void DrawList::AddCustom(ICustomDraw& p_draw, const Layering& p_layering) {
                        Distance(p_layering.Center, m_view.Pose.Position)});
 }
 
-/// From near to far: what is hidden is then not shaded.
+/// Sorts things from near to far: those behind others are then not shaded.
 void DrawList::FinishOpaque() {
     m_bucketOrder.clear();
     for (uint32_t i = 0; i < m_bucketCount; ++i) {

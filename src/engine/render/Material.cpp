@@ -79,7 +79,7 @@ void Material::CopyPropertiesFrom(const Material& p_other) {
 }
 
 void Material::Lerp(const Material& p_from, const Material& p_to, float p_fraction) {
-    // Either of the two may be this one.
+    // p_from or p_to may be this material, so the result is built beside it.
     ShaderValues mixed;
     for (const auto& [name, from] : p_from.All()) {
         const Value* to = p_to.Find(name);

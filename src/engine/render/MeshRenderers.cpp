@@ -32,7 +32,7 @@ std::shared_ptr<Material> AMeshRenderer::AuthoredMaterial(size_t p_index) {
     return key ? Material::Named(*key) : Material::Default();
 }
 
-/// Null when it has nothing for that list.
+/// Null when the renderer has nothing for that list.
 static const RenderMesh* MeshFor(const DrawList& p_list, AMeshRenderer& p_renderer) {
     const RenderMesh* mesh = p_renderer.GetMesh().get();
     return mesh && (!p_list.IsForShadows() || (mesh->CastsShadows && p_renderer.Get().CastsShadows)) ? mesh : nullptr;
@@ -94,7 +94,7 @@ void InstancesRenderer::AddTo(DrawList& p_list) {
 
 // --- Skins
 
-/// Other figures below it have bones of the same names.
+/// p_entersFigures is false where other figures may be below the object: their bones have the same names.
 static Object* FindBoneBelow(const Object& p_object, std::string_view p_name, bool p_entersFigures) {
     for (Object* child : p_object.Children()) {
         if (!p_entersFigures && child->Find<SkinnedMeshRenderer>()) continue;
@@ -149,7 +149,7 @@ void SkinnedMeshRenderer::SetBlendShapeWeight(std::string_view p_name, float p_w
     m_shapedFrom.reset();
 }
 
-/// Weights change seldom, and a face has dozens: they are mixed once, here, and not for each picture.
+/// Weights change seldom, and a face has dozens of shapes: they are mixed once, here, and not for each picture.
 const RenderMesh& SkinnedMeshRenderer::Shaped(const std::shared_ptr<const RenderMesh>& p_mesh) {
     if (m_weights.All().empty() || p_mesh->BlendShapes.empty()) return *p_mesh;
     if (m_shapedFrom == p_mesh) return m_shaped;

@@ -10,7 +10,7 @@ namespace Drovix::Engine {
 void ParticleSystem::Play() {
     m_isEmitting = true;
     m_start = m_lastUpdate = GameTime();
-    // In the next late update: whoever makes the object places it first.
+    // The burst comes in the next late update: the code that makes the object must place it first.
     m_due = static_cast<float>(Get().Burst);
 }
 

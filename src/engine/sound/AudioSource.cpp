@@ -66,7 +66,7 @@ Voice::Values AudioSource::AsHeard(float p_elapsed) {
     const float distance = offset.Length(), capped = std::min(distance, MaxDistance);
     const float rolloff = Rolloff ? Rolloff->Evaluate(capped) : MinDistance / std::max({capped, MinDistance, 1e-3f});
     values.Gain *= Lerp(1, Clamp(rolloff, 0, 1), SpatialBlend);
-    // What is in the listener's hands must not jump from ear to ear.
+    // A sound in the listener's hands must not jump from ear to ear.
     values.Direction = offset * (SpatialBlend / std::max(distance, 1.0f));
     if (const auto last = std::exchange(m_lastDistance, distance); last && p_elapsed > 0)
         values.Pitch /= Clamp(1 + DopplerLevel * (distance - *last) / p_elapsed / SPEED_OF_SOUND, 0.5f, 2);

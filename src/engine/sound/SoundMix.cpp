@@ -106,7 +106,7 @@ void Voice::Set(const Values& p_values) {
     alSourcei(m_source, AL_LOOPING, p_values.Loop);
     alSourcei(m_source, AL_SOURCE_SPATIALIZE_SOFT, placed > 0);
     alSourcef(m_source, AL_SOURCE_RADIUS, Clamp(1 - placed, 0, 1));
-    alSource3f(m_source, AL_POSITION, x, y, -z);  // its listener looks along -z
+    alSource3f(m_source, AL_POSITION, x, y, -z);  // OpenAL's listener looks along -z
 }
 
 bool Voice::HasEnded() const {

@@ -96,7 +96,7 @@ private:
         }
     }
 
-    /// The innermost repetition first.
+    /// Writes repetitions out, the innermost ones first.
     static std::string Unfold(std::string p_notes) {
         for (size_t end = 0; (end = p_notes.find(']')) != p_notes.npos;) {
             const size_t start = p_notes.rfind('[', end);
@@ -133,7 +133,7 @@ private:
     std::minstd_rand m_noise;
 };
 
-/// Four echoes that feed themselves, and two that blur them.
+/// Adds the sound of a room: four echoes that feed themselves, and two that blur the first four.
 void AddRoom(SoundData& p_sound, float p_share, bool p_isLoop) {
     struct Echo {
         Echo(double p_seconds, int32_t p_rate) : Line(SamplesIn(p_seconds, p_rate)) {}
@@ -147,7 +147,7 @@ void AddRoom(SoundData& p_sound, float p_share, bool p_isLoop) {
     std::vector<Echo> echoes, blurs;
     for (const double seconds : {0.0297, 0.0371, 0.0411, 0.0437}) echoes.emplace_back(seconds, p_sound.Rate);
     for (const double seconds : {0.005, 0.0017}) blurs.emplace_back(seconds, p_sound.Rate);
-    // The first round of a loop only fills the room: it begins in the echo of its end.
+    // The first round of a loop only fills the room with echoes: the start of a loop is heard in the echo of its end.
     for (int round = p_isLoop ? 0 : 1; round < 2; ++round) {
         for (float& sample : p_sound.Samples) {
             float heard = 0;
@@ -185,7 +185,7 @@ SoundData Synthesize(const SoundRecipe& p_recipe) {
     if (p_recipe.Rate < 8000 || p_recipe.Rate > SAMPLE_RATE) throw SoundError("Rate: must be between 8000 and 48000");
     if (!(p_recipe.Tempo >= 10)) throw SoundError("Tempo: must be 10 beats a minute or more");
     Synthesizer synthesizer(p_recipe);
-    // In a loop, the end fades out over the start as that fades in.
+    // In a loop, the end fades out while the start fades in.
     const Voicing whole = p_recipe.IsLoop ? Voicing{0, p_recipe.Length + LOOP_OVERLAP, 1, LOOP_OVERLAP, LOOP_OVERLAP}
                                           : Voicing{0, p_recipe.Length};
     AddAll("Layers", p_recipe.Layers, [&](const SoundLayer& p_layer) {
@@ -194,7 +194,7 @@ SoundData Synthesize(const SoundRecipe& p_recipe) {
     AddAll("Tracks", p_recipe.Tracks, [&](const SoundTrack& p_track) { synthesizer.Add(p_track); });
     if (p_recipe.Room > 0) AddRoom(synthesizer.Sound, p_recipe.Room, p_recipe.IsLoop);
     std::vector<float>& samples = synthesizer.Sound.Samples;
-    // A note may still ring.
+    // A note may still ring at the end: without this fade it would click.
     for (size_t i = 0, fade = SamplesIn(END_FADE, p_recipe.Rate); !p_recipe.IsLoop && i < fade; ++i)
         samples[samples.size() - 1 - i] *= static_cast<float>(i) / static_cast<float>(fade);
     return std::move(synthesizer.Sound);

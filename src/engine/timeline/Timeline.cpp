@@ -28,7 +28,7 @@ const std::vector<Ref<ATrack>>& TimelinePlayer::StartedTracks() {
     if (m_tracks) return *m_tracks;
     m_tracks.emplace();
     for (ATrack* track : Owner().FindAll<ATrack>()) {
-        // One that names what is not there must not take the others with it, nor fail again in each frame.
+        // A track that names a missing object must not stop the other tracks, nor fail again in each frame.
         try {
             track->OnGraphStart();
             track->m_isStarted = true;

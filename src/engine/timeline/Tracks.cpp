@@ -13,7 +13,7 @@ float EasedClip::WayAt(double p_time) const {
     return p_time >= End() ? 1 : Eased(Ease, static_cast<float>(p_time - Start) / Seconds);
 }
 
-/// On the Bézier curve of these points.
+/// The place on the Bézier curve of these points.
 static Vector3 PointAt(std::vector<Vector3> p_points, float p_way) {
     for (size_t left = p_points.size(); left > 1; --left)
         for (size_t i = 0; i + 1 < left; ++i) p_points[i] = Lerp(p_points[i], p_points[i + 1], p_way);
@@ -33,7 +33,7 @@ void AnimatorTrack::Mix() {
         m_isOn.assign(Clips().size(), false);
     }
     if (!m_animator) return;
-    // Those that end go first: the next clip may be for the same layer or parameter.
+    // Clips that end are switched off first: the next clip may use the same layer or parameter.
     for (const bool isOn : {false, true}) {
         for (const AnimatorClip& clip : Clips()) {
             if ((WeightOf(clip) > 0) != isOn || m_isOn[IndexOf(clip)] == isOn) continue;

@@ -23,12 +23,12 @@ struct TweenState {
     void Kill();
     void Run(float p_time);
     void Call(const std::function<void()>& p_call) {
-        if (const auto call = p_call; call && IsAlive()) call();  // a copy: it may kill the tween
+        if (const auto call = p_call; call && IsAlive()) call();  // a copy: the call may kill the tween
     }
     bool IsAlive() const { return !IsKilled && (!Target || *Target); }
 
     std::unique_ptr<ATweened> Tweened;
-    std::vector<Part> Parts;  // by their start
+    std::vector<Part> Parts;  // sorted by their start
     float Duration = 0, LastAppended = 0;
     EEase Ease = DEFAULT_EASE;
     int LoopCount = 1;
@@ -55,7 +55,7 @@ static void List(const std::shared_ptr<TweenState>& p_state) {
 /// p_time lies inside one loop.
 void TweenState::Show(float p_time) {
     if (Tweened) Tweened->Show(Duration > 0 ? Eased(Ease, p_time / Duration) : 1);
-    // Going back, what started first has the last word.
+    // When a sequence goes back, parts are reset from the last to the first: the earliest one decides.
     for (size_t i = Parts.size(); i-- > 0 && IsAlive();)
         if (TweenState& part = *Parts[i].State; p_time < Parts[i].At && part.Time > 0) part.Seek(0);
     for (size_t i = 0; i < Parts.size() && IsAlive() && p_time >= Parts[i].At; ++i) {
@@ -95,7 +95,7 @@ void TweenState::Rewind() {
 
 void TweenState::Kill() {
     IsKilled = true;
-    // They may hold the handle of this very tween.
+    // These functions may hold a handle of this very tween, which would then never be freed.
     OnStart = OnStep = OnComplete = nullptr;
     for (const Part& part : Parts) part.State->Kill();
 }
@@ -162,7 +162,7 @@ Tween Tween::Insert(float p_seconds, const Tween& p_part) const {
     p_part.m_state->IsPart = true;
     parts.insert(std::ranges::upper_bound(parts, p_seconds, {}, &TweenState::Part::At), {p_seconds, p_part.m_state});
     m_state->Duration = std::max(m_state->Duration, p_seconds + p_part.m_state->Length());
-    // A sequence that loops forever must not outlive what it moves.
+    // A sequence that loops forever must end with the object that it moves.
     if (!m_state->Target) m_state->Target = p_part.m_state->Target;
     return *this;
 }
@@ -235,7 +235,7 @@ void StepTweens(float p_seconds) {
     const auto rests = [](const TweenState& p_state) {
         return p_state.IsPart || p_state.IsKilled || p_state.IsPaused || p_state.IsComplete;
     };
-    // Those that a call starts have their first step in the next frame.
+    // Tweens that are started during this loop have their first step in the next frame.
     for (size_t i = 0, count = running.size(); i < count && i < running.size(); ++i)
         if (const auto state = running[i]; !rests(*state)) state->Run(state->Time + p_seconds);
     std::erase_if(running, [&](const auto& p_state) { return !(p_state->IsListed = !rests(*p_state)); });

@@ -15,7 +15,7 @@ Tween OfObject(Object& p_object, T (Object::*p_get)() const, void (Object::*p_se
         .BoundTo(p_object);
 }
 
-/// One number of a value.
+/// Moves one number of a value.
 template <class TOwner, class T>
 Tween OfMember(TOwner& p_owner, auto p_get, auto p_set, float T::*p_member, float p_end, float p_seconds) {
     const auto set = [=, &p_owner](float p_number) {
@@ -30,7 +30,7 @@ float Vector3::*MemberOf(EAxis p_axis) {
     return p_axis == EAxis::X ? &Vector3::X : p_axis == EAxis::Y ? &Vector3::Y : &Vector3::Z;
 }
 
-/// Shows the way from a value that it takes when it begins.
+/// Shows a movement around a value, which is taken when the tween begins.
 template <class T>
 struct Around final : ATweened {
     Around(std::function<T()> p_get, std::function<void(T, float)> p_show)
@@ -48,7 +48,7 @@ Tween TweenAround(Object& p_object, T (Object::*p_get)() const, auto p_show, flo
     return Tween(std::make_unique<Around<T>>(std::bind_front(p_get, &p_object), p_show), p_seconds).BoundTo(p_object);
 }
 
-/// Turning points from rest to rest, to and fro, each nearer than the one before.
+/// Turning points of a swing, from rest to rest: to and fro, each smaller than the one before.
 struct Swings {
     Swings(float p_seconds, int p_vibrato, float p_elasticity) {
         const int count = std::clamp(static_cast<int>(static_cast<float>(p_vibrato) * p_seconds), 2, 1000);

@@ -8,7 +8,8 @@ static Object* FindBelow(Object& p_object, std::string_view p_path, const Object
         if (slash == p_path.npos) return &p_object;
         if (Object* found = FindBelow(p_object, p_path.substr(slash + 1), nullptr)) return found;
     }
-    // Its own parts before those of pieces inside of it: a list has a bar, and so has a dropdown in the list.
+    // An object's own parts come before the parts of things inside: a list has a bar, and so has a dropdown in the
+    // list.
     for (Object* child : p_object.Children())
         if (child != p_searched && child->Name() == p_path) return child;
     for (Object* child : p_object.Children())

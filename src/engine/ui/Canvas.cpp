@@ -44,7 +44,7 @@ void Canvas::OnAwake() { Ensure<RectTransform>(Owner()).Parts.Canvas = this; }
 void Canvas::OnSet() {
     if (Get().Mode != ECanvasMode::World) return;
     if (Owner().IsActiveInScene()) Ensure<CanvasRenderer>(Owner());
-    // It may have been taken for one of the screen between its adding and its settings.
+    // A canvas counts as one of the screen until it has its settings: this undoes what that did.
     if (auto* rect = Owner().Find<RectTransform>(); rect && rect->Drive().Corner) {
         rect->Drive() = {};
         rect->Place();

@@ -20,11 +20,11 @@ void AGraphic::SetLayoutDirty() {
 const UiMesh& AGraphic::Mesh(const Brush& p_brush) {
     static uint64_t lastSerial = 0;
     if (!m_isDirty && p_brush == m_brush) return m_mesh;
-    m_isDirty = false;  // first: who waits for a picture sets it again
+    m_isDirty = false;  // before Build: an image that waits for its picture sets this again
     m_brush = p_brush;
     m_serial = ++lastSerial;
     m_mesh.Vertices.clear();
-    // Its pages must live until the new mesh holds them.
+    // The pages of the atlas must live until the new mesh holds them.
     const auto before = std::exchange(m_mesh.Runs, {});
     Build(m_mesh, p_brush);
     for (AMeshEffect* effect : Owner().FindAll<AMeshEffect>())

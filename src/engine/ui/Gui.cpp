@@ -12,7 +12,7 @@
 namespace Drovix::Engine {
 namespace {
 
-/// Good until the next call.
+/// Valid until the next call.
 const Shown& OnScreen() {
     static auto& shown = *new Shown;
     shown.GatherScreen();
@@ -40,7 +40,7 @@ Rect VisiblePart(const Shown& p_shown, const ShownElement& p_element) {
     return part;
 }
 
-/// Its middle, unless something covers that.
+/// A point at which a finger would hit the element: the middle, or another place if something covers that.
 std::optional<Vector2> PointOn(const Shown& p_shown, const ShownElement& p_element) {
     const Rect part = VisiblePart(p_shown, p_element);
     for (const Vector2 share : {Vector2{0.5f, 0.5f}, {0.2f, 0.5f}, {0.8f, 0.5f}, {0.5f, 0.2f}, {0.5f, 0.8f}})
@@ -50,7 +50,7 @@ std::optional<Vector2> PointOn(const Shown& p_shown, const ShownElement& p_eleme
     return std::nullopt;
 }
 
-/// The element that a finger on this one would belong to.
+/// The element that would get a finger on p_object.
 const Object* CatcherOf(const Object& p_object) {
     for (const Object* object = &p_object; object; object = object->Parent())
         if (const auto* graphic = object->Find<AGraphic>(); graphic && graphic->Catches({})) return object;
@@ -93,7 +93,7 @@ std::vector<VisibleText> VisibleTexts() {
         if (!label || !label->IsEnabled() || element.Alpha * label->GetColor().A <= 0 || label->CharacterCount() == 0)
             continue;
         ShownElement roomy = element;
-        roomy.Area = Grown(element.Area, 0.5f);  // one without size is seen, too
+        roomy.Area = Grown(element.Area, 0.5f);  // a label without size is seen, too
         if (const Rect part = VisiblePart(shown, roomy); part.Width > 0 && part.Height > 0)
             texts.push_back({label->PlainText(), &label->Owner(), element.Rect->WorldRect(), label->Overflows()});
     }

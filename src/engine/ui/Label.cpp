@@ -38,7 +38,7 @@ Rect Label::Area() const { return Ensure<RectTransform>(Owner()).GetRect(); }
 
 Label::Fit Label::FitAt(const Paragraph& p_text, float p_size, Vector2 p_room) const {
     Fit fit{p_size, p_text.Break(Get().Wraps ? p_room.X / p_size : ENDLESS), false};
-    // The air above the first line and below the last may stick out.
+    // The empty space above the first line and below the last may stick out.
     const float height = ((fit.Lines.Height - 1) * Get().LineHeight + 1) * p_size;
     fit.Overflows = !p_text.Glyphs.empty() &&
                     (fit.Lines.SplitsWord || fit.Lines.Width * p_size > p_room.X + 0.5f || height > p_room.Y + 0.5f);
@@ -113,7 +113,7 @@ void Label::AddLetters(UiMesh& p_mesh, const Brush& p_brush, const Paragraph& p_
         if (!p_glyph || p_glyph->Letter >= m_maxVisible || p_text.Text.Letters[p_glyph->Letter] <= ' ') return;
         const LetterStyle& style = p_text.Text.Styles[p_glyph->Letter];
         Color color = style.Tint ? Multiply(*style.Tint, {1, 1, 1, settings.Color.A}) : settings.Color;
-        // Faint letters would show their outline through them.
+        // The outline of faint letters must be fainter still: it shows through them.
         if (p_isOutline) color = Multiply(settings.OutlineColor, {1, 1, 1, color.A * color.A});
         const Font::Glyph picture = p_glyph->Face->PictureOf(p_glyph->Id);
         if (color.A <= 0 || !picture.Region.Page) return;

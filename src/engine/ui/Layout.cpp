@@ -18,7 +18,7 @@ float LeastOf(const RectTransform& p_rect, int p_axis) {
     return p_rect.Parts.Element ? Along(p_rect.Parts.Element->Get().MinSize, p_axis) : 0;
 }
 
-/// Heights are asked when the widths are settled: text wraps.
+/// Heights are worked out after the widths, since text wraps.
 float Needs(const RectTransform& p_rect, int p_axis) {
     const auto& parts = p_rect.Parts;
     const float size = parts.Layout    ? parts.Layout->Measure(p_axis)
@@ -132,7 +132,8 @@ void LayoutGroup::ArrangeAlong(int p_axis) const {
     const auto children = Children();
     std::vector<float> sizes;
     float left = Room(p_axis) + Get().Spacing, growth = 0, yielding = 0;
-    // What grows starts from nothing, so that equal shares are equal sizes. What is too wide gives way, and wraps.
+    // Children that grow start from their least size, so that equal shares are equal sizes. When there is too little
+    // room, wide children get narrower, and their text wraps.
     const auto yields = [&](const RectTransform& p_child) { return p_axis == 0 && !HasOwnSize(p_child, p_axis); };
     for (const RectTransform* child : children) {
         const bool grows = GrowthOf(*child) > 0 && !HasOwnSize(*child, p_axis);

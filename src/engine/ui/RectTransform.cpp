@@ -38,7 +38,7 @@ Rect RectTransform::GetRect() const {
 Vector2 RectTransform::Size() const { return SizeOf(GetRect()); }
 
 Vector2 RectTransform::ToLocal(Vector2 p_screenPosition) const {
-    // Flat, so that a scale of 0 along z does no harm.
+    // The frame is made flat, so that a scale of 0 along z does no harm.
     Matrix world = Owner().WorldMatrix();
     world.Z = FORWARD;
     const Vector3 local = world.Inverse().Point({p_screenPosition.X, p_screenPosition.Y, world.Position.Z});
@@ -50,7 +50,7 @@ RectTransform::Driven& RectTransform::Drive() {
     return m_driven;
 }
 
-/// Where the pivot is in the parent at an anchored position of 0.
+/// The place of the pivot in the parent when the anchored position is 0.
 Vector2 RectTransform::Origin() const {
     const RectTransform* parent = Parent();
     const Rect outer = parent ? parent->GetRect() : Rect{};

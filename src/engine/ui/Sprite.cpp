@@ -5,14 +5,14 @@
 namespace Drovix::Engine {
 namespace {
 
-/// In steps, so that an element that grows doesn't fill the atlas with every size on its way.
+/// Rounds sizes up in steps, so that an element that grows doesn't fill the atlas with a picture for every size.
 int32_t SideFor(float p_pixels) {
     const auto side = static_cast<uint32_t>(p_pixels > 2 ? std::min(p_pixels + 0.5f, 2048.0f) : 2);
     const uint32_t step = std::max(std::bit_floor(side) / 8, 1u);
     return static_cast<int32_t>((side + step - 1) / step * step);
 }
 
-/// Invisible pixels have no say in the colour.
+/// Makes a picture half as large. Invisible pixels don't count for the colour.
 Pixels Halved(const Pixels& p_pixels) {
     Pixels half(p_pixels.Width / 2, p_pixels.Height / 2);
     for (int32_t row = 0; row < half.Height; ++row)
@@ -35,7 +35,8 @@ Pixels Halved(const Pixels& p_pixels) {
 std::shared_ptr<Sprite> Sprite::Named(const std::string& p_key) {
     static auto& known = *new std::map<std::string, std::shared_ptr<Sprite>>;
     if (const auto found = known.find(p_key); found != known.end()) return found->second;
-    // Drawings are tiny and stay, so that an icon that comes back is there at once. Others go when nobody shows them.
+    // Drawings are tiny and stay in memory, so that an icon that comes back is there at once. Other sprites are dropped
+    // when nobody shows them.
     std::erase_if(known, [](const auto& p_entry) {
         const auto& picture = p_entry.second->m_picture;
         return p_entry.second.use_count() == 1 && !(picture && picture->IsDrawing);

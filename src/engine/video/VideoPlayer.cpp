@@ -14,7 +14,7 @@ namespace Drovix::Engine {
 class VideoPlayer::Reading {
 public:
     struct Picture {
-        std::shared_ptr<Pixels> Image;  ///< null: the end
+        std::shared_ptr<Pixels> Image;  ///< null at the end
         double Due = 0;
         double VideoLength = 0;
     };
@@ -22,7 +22,7 @@ public:
     explicit Reading(std::filesystem::path p_file)
         : m_thread([this, file = std::move(p_file)](const std::stop_token& p_stop) { Run(file, p_stop); }) {}
 
-    /// The next one, if it is read and due by then.
+    /// The next picture, if it has been read and is due at that time.
     std::optional<Picture> Take(double p_seconds) {
         const std::lock_guard lock(m_mutex);
         if (m_pictures.empty() || m_pictures.front().Due > p_seconds) return std::nullopt;

@@ -48,7 +48,7 @@ std::string VideoRecorder::Write(const std::filesystem::path& p_file, const Vide
         writer->Finish();
         return "";
     } catch (const std::exception& error) {
-        // No player could open it, and the disk may be full.
+        // The unfinished file is removed: no player could open it, and the disk may be full.
         if (std::error_code ignored; is_regular_file(symlink_status(p_file, ignored))) remove(p_file, ignored);
         return error.what();
     }

@@ -27,7 +27,7 @@ Address UdpSocket::Resolve(const std::string& p_endPoint) {
     addrinfo* found = nullptr;
     if (const int error = getaddrinfo(host.c_str(), p_endPoint.c_str() + (colon + 1), &wanted, &found))
         throw std::runtime_error("\"" + p_endPoint + "\" is no HOST:PORT: " + gai_strerror(error));
-    // A service that listens on all interfaces does so for IPv4.
+    // IPv4 comes first: a service that listens on all interfaces listens only for IPv4.
     const addrinfo* chosen = found;
     while (chosen->ai_family != AF_INET && chosen->ai_next) chosen = chosen->ai_next;
     Address address(reinterpret_cast<const char*>(chosen->ai_addr), chosen->ai_addrlen);

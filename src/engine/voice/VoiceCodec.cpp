@@ -24,7 +24,7 @@ SpeechEncoder::SpeechEncoder()
 
 std::optional<std::string> SpeechEncoder::Encode(const Frame& p_frame) {
     constexpr float SPEECH_LEVEL = 0.008f;  // -42 dB
-    constexpr int HOLD = 20;                // frames: the pauses between words
+    constexpr int HOLD = 20;                // frames that are still sent after speech: pauses between words
     float energy = 0;
     for (const int16_t sample : p_frame) energy += FromSample(sample) * FromSample(sample);
     if (std::sqrt(energy / FRAME_SAMPLES) > SPEECH_LEVEL) m_framesToHold = HOLD;
@@ -36,9 +36,9 @@ std::optional<std::string> SpeechEncoder::Encode(const Frame& p_frame) {
     return std::string(bytes, bytes + size);
 }
 
-static constexpr int RESERVE = 2;          // frames that are gathered before the first is played
-static constexpr int PATIENCE = 5;         // frames that are made up before a speaker counts as silent
-static constexpr size_t MOST_WAITING = 7;  // more would be heard as a delay
+static constexpr int RESERVE = 2;          // frames that are waited for before the first is played
+static constexpr int PATIENCE = 5;         // frames that are made up until a speaker counts as silent
+static constexpr size_t MOST_WAITING = 7;  // more packets would be heard as a delay
 
 JitterBuffer::JitterBuffer() : m_decoder(opus_decoder_create(Engine::SAMPLE_RATE, 1, nullptr), opus_decoder_destroy) {
     if (!m_decoder) throw Engine::SoundError("Opus gives no decoder");
@@ -58,7 +58,7 @@ bool JitterBuffer::Pull(Frame& p_frame) {
         m_next = m_packets.begin()->first;
     }
     if (m_packets.empty()) {
-        // Its turn is kept: if the packet is only late, the reserve grows by this frame.
+        // m_next stays as it is: if the packet is only late, it is still played, and the reserve grows by this frame.
         if (++m_framesWaited > PATIENCE) {
             m_next.reset();
             m_framesWaited = 0;

@@ -5,7 +5,7 @@
 namespace Drovix::Engine {
 
 void Button::OnPress(Finger&) {
-    constexpr float GIVE = 8;  // units: a wide row gives no more than a small button
+    constexpr float GIVE = 8;  // units: a wide row shrinks no more than a small button
     if (!m_restingScale) m_restingScale = Owner().LocalScale();
     const float width = Ensure<RectTransform>(Owner()).Size().X;
     m_giving.Kill();

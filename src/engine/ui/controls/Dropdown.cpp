@@ -57,7 +57,7 @@ void Dropdown::Fill(Object& p_list) {
 
 void Dropdown::Click() {
     Button::Click();
-    // On the root, where no mask cuts it and nothing lies above it.
+    // The list is put on the root canvas, where no mask cuts it and nothing lies above it.
     Canvas* root = Owner().FindAbove<Canvas>();
     while (root && !root->IsRoot()) root = root->Owner().Parent()->FindAbove<Canvas>();
     if (!root || IsOpen() || !Anchor().IsAlive()) return;

@@ -80,7 +80,8 @@ void ScrollView::OnPress(Finger& p_finger) {
 }
 
 void ScrollView::OnMove(Finger& p_finger) {
-    // A button that has no control of its own keeps its finger until the drag is ours.
+    // When the finger went down on something below the view that is no control, the view is pressed, but moves nothing
+    // until it takes the drag.
     if (m_finger.get() != &p_finger) return;
     const Vector2 wanted = Viewport().ToLocal(p_finger.Position) + m_grip;
     if (!p_finger.StartElement.IsTo(Owner())) return void(m_grip += Content().AnchoredPosition() - wanted);
@@ -133,7 +134,8 @@ void ScrollView::ShowBar() {
 }
 
 void ScrollView::OnLateUpdate() {
-    // Layout comes later in the frame: in the first one on a new parent the content would seem out of place.
+    // Layout comes later in the frame: in the first frame on a new parent, the content would have a wrong position
+    // without this.
     Content().Place();
     const float seconds = FrameSeconds();
     if (m_finger && !m_finger->IsActive) m_finger.reset();

@@ -44,7 +44,7 @@ void Slider::Follow(const Finger& p_finger) {
 }
 
 void Slider::OnMove(Finger& p_finger) {
-    // Not before it is clear that the finger doesn't scroll the list that the slider stands in.
+    // The slider moves only when it is clear that the finger doesn't scroll the list around it.
     if (p_finger.StartElement.IsTo(Owner()) && IsInteractable() &&
         (TakesDrag(p_finger.Position - p_finger.StartPosition) || p_finger.Age > 0.3f))
         Follow(p_finger);

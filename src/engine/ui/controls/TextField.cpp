@@ -7,7 +7,7 @@
 
 namespace Drovix::Engine {
 
-constexpr size_t LONGEST = 4096;  // whatever is pasted
+constexpr size_t LONGEST = 4096;  // used when there is no CharacterLimit
 
 void TextField::SetText(const std::string& p_text) {
     if (p_text == Text()) return;
@@ -124,7 +124,7 @@ void TextField::Handle(const Input::Keystroke& p_stroke) {
 void TextField::OnUpdate() {
     if (!IsFocused()) return;
     if (!IsInteractable()) return SetFocus(false);
-    // The Tab that brought the focus here is among this frame's strokes.
+    // This frame's keystrokes still hold the Tab that moved the focus here.
     if (m_focusFrame == FrameCount()) return;
     const std::vector strokes(Input::Keystrokes().begin(), Input::Keystrokes().end());
     for (const Input::Keystroke& stroke : strokes)

@@ -23,7 +23,7 @@ Shelf* ShelfFor(OpenPage& p_page, int32_t p_width, int32_t p_height) {
     return row + height <= PAGE_SIDE ? &p_page.Shelves.emplace_back(Shelf{row, height}) : nullptr;
 }
 
-/// With its outermost pixels once more around it: filtering must not reach the neighbours.
+/// Repeats the outermost pixels around the picture: filtering must not reach the neighbours in the atlas.
 Pixels Framed(const Pixels& p_pixels) {
     Pixels framed(p_pixels.Width + 2, p_pixels.Height + 2);
     for (int32_t row = 0; row < framed.Height; ++row)

@@ -10,13 +10,13 @@ namespace {
 constexpr float LEAST_FILL = 0.001f;
 constexpr float MOST_TILES = 65000 / 4;
 
-/// A stretch of one axis, and the shares of the sprite that it shows.
+/// A stretch along one axis, and the part of the sprite that is shown there, in shares.
 struct Slice {
     float From, To, First, Last;
     bool IsMiddle;
 };
 
-/// Border, middle and border; the middle repeats when there is a tile length.
+/// Gives border, middle and border along one axis. The middle repeats in a tiled image.
 std::vector<Slice> SlicesOf(const ImageSettings& p_settings, Vector2 p_sprite, const Rect& p_area, int p_axis,
                             float p_tileScale = 1) {
     const Insets& border = p_settings.SpriteBorder;
@@ -44,7 +44,7 @@ bool IsSliced(const ImageSettings& p_settings) {
            (p_settings.Type == EImageType::Sliced && p_settings.SpriteBorder != Insets{});
 }
 
-/// The spare room is split by the pivot.
+/// The area of the sprite when its proportions are kept. The pivot decides where the free room is left.
 Rect DrawnArea(const ImageSettings& p_settings, Vector2 p_sprite, const Rect& p_area) {
     if (!p_settings.PreserveAspect || IsSliced(p_settings)) return p_area;
     const Vector2 size = p_sprite * std::min(p_area.Width / p_sprite.X, p_area.Height / p_sprite.Y);
@@ -59,7 +59,7 @@ public:
             m_area = DrawnArea(m_settings, p_job.Sprite->Size(), m_area);
             const Vector2 shown =
                 IsSliced(m_settings) ? p_job.Sprite->Size() * UnitsPerPixel(m_settings) : SizeOf(m_area);
-            // Few pixels, stretched, are a blur.
+            // A blurred picture needs only few pixels: stretching them blurs it.
             m_region =
                 p_job.Sprite->RegionFor(shown * (p_job.Brush.Blur > 1 ? 1 / p_job.Brush.Blur : p_job.Brush.Scale));
         }
@@ -88,10 +88,10 @@ public:
 private:
     Vector2 PointAt(Vector2 p_shares) const { return MinOf(m_area) + Times(SizeOf(m_area), p_shares); }
     float Alpha() const { return std::max(m_job.Start.A, m_job.End.A); }
-    /// Room beyond a shape for its rim to fade in.
+    /// The room around a shape in which its rim fades.
     float Rim() const { return m_job.Sprite || (m_look.Radius == 0 && m_softness == 0) ? 0 : 1 + m_softness / 2; }
 
-    /// p_across: how far it is from the start colour to the end colour.
+    /// p_across is 0 for the start colour and 1 for the end colour.
     void Set(UiVertex& p_vertex, Vector2 p_point, Vector2 p_shares, float p_across) const {
         const float height = (p_point.Y - m_area.Y) / m_area.Height;
         Color edge = m_look.BorderColor;
@@ -131,7 +131,7 @@ private:
         const float start = m_settings.FillOrigin == 1 ? 1 - p_amount : 0;
         const bool isFlat = m_settings.FillMethod == EFillMethod::Horizontal;
         const Rect part = isFlat ? Rect{start, 0, p_amount, 1} : Rect{0, start, 1, p_amount};
-        // A bar keeps its round end, however full it is.
+        // A bar keeps its round ends, however full it is.
         if (!m_job.Sprite) m_shape = RectAt(PointAt(MinOf(part)), Times(SizeOf(m_area), SizeOf(part)));
         AddPart(part);
     }
@@ -189,7 +189,7 @@ private:
             for (const Slice& y : rows) {
                 if (x.IsMiddle && y.IsMiddle && !m_settings.FillCenter) continue;
                 const auto quad = m_mesh.AddQuad({}, {}, {}, m_region.Page);
-                // The colours of slices change at the pivot; those of tiles start anew in each.
+                // The colour gradient of slices changes at the pivot; in a tiled image it starts anew in each tile.
                 const float left = isTiled ? 0 : x.From, right = isTiled ? 1 : x.To;
                 Set(quad[0], {x.From, y.From}, {x.First, y.First}, left);
                 Set(quad[1], {x.From, y.To}, {x.First, y.Last}, left);

@@ -19,7 +19,8 @@ void Shown::Add(const Object& p_object, ShownElement p_outer) {
     ShownElement element = p_outer;
     element.Rect = p_object.Find<RectTransform>();
     element.Area = element.Rect ? element.Rect->RectIn(SizeOf(p_outer.Area)) : Rect{};
-    // Drawings stay sharp on what is enlarged. In one step, or whatever grows would be rasterised in each frame.
+    // Drawings stay sharp on an enlarged element. There is only one step: otherwise an element that grows would be
+    // rasterised in each frame.
     if (p_outer.Rect && p_object.LocalScale().X > 1.18f) element.Scale *= 1.5f;
     if (element.Rect) {
         const auto& parts = element.Rect->Parts;

@@ -17,7 +17,7 @@ bool UiBatches::Update(const Canvas& p_root) {
 }
 
 bool UiBatches::Update(const std::optional<Rect>& p_screen) {
-    constexpr float REACH = 64;  // of shadows and of text beyond their rectangle
+    constexpr float REACH = 64;  // how far shadows and text may reach out of their rectangle
     m_clipBounds.clear();
     for (const Clip& clip : m_shown.Clips) m_clipBounds.push_back(BoundsOf(clip.Area, clip.Frame));
     std::swap(m_items, m_itemsBefore);

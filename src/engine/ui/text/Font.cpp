@@ -29,7 +29,7 @@ std::string FileOf(const std::string& p_name) {
     return {};
 }
 
-/// Squared distances along one line of a grid: the lower envelope of a parabola on each cell.
+/// Works out squared distances along one line of a grid. They are the lower envelope of parabolas, one on each cell.
 void Spread(float* p_cells, int p_count, int p_stride) {
     static std::vector<float> heights, borders;
     static std::vector<int> places;
@@ -139,7 +139,8 @@ void Font::Shape(std::u32string_view p_text, size_t p_first, size_t p_end, std::
 
 void Font::ShapeRun(std::u32string_view p_text, size_t p_first, size_t p_end, std::vector<ShapedGlyph>& p_glyphs) {
     if (!m_face->Shaper) return;
-    // One glyph a letter: a caret stands between any two, and each can have its colour.
+    // Each letter needs a glyph of its own: a caret may stand between any two letters, and each can have its own
+    // colour.
     constexpr hb_feature_t NO_LIGATURES[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0u}};
     static hb_buffer_t* buffer = hb_buffer_create();
     hb_buffer_clear_contents(buffer);

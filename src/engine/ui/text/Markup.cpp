@@ -44,7 +44,7 @@ std::optional<Color> ColorOf(std::string_view p_value) {
 }
 
 struct OpenTags {
-    /// False when it is none.
+    /// Returns false when the text is no tag.
     bool Read(std::string_view p_tag) {
         const auto close = [](auto& p_stack) { return p_stack.empty() || (p_stack.pop_back(), true); };
         if (p_tag == "b" || p_tag == "/b") return IsBold = p_tag == "b", true;
@@ -72,7 +72,7 @@ struct OpenTags {
 std::string EscapeMarkup(std::string_view p_text) {
     std::string escaped;
     for (const char letter : p_text) {
-        // Both ends: half a tag may stand on either side of it.
+        // Both brackets are escaped: the rest of a tag may stand before or behind this text.
         if (letter == '<' || letter == '>')
             escaped.append("<noparse>").append(1, letter).append(END_OF_PLAIN);
         else

@@ -7,7 +7,7 @@ namespace Drovix::Engine {
 Paragraph::Paragraph(StyledText p_text, Font& p_font, float p_letterSpacing)
     : Text(std::move(p_text)), m_font(&p_font), m_letterSpacing(p_letterSpacing) {
     const std::u32string& letters = Text.Letters;
-    // Word by word: each has its own script and direction.
+    // The text is shaped word by word, since each word has its own script and direction.
     for (size_t first = 0, end = 0; first < letters.size(); first = end) {
         end = std::max(std::min(letters.find_first_of(U" \n", first), letters.size()), first + 1);
         p_font.Shape(letters, first, end, Glyphs);
@@ -24,7 +24,7 @@ Paragraph::Lines Paragraph::Break(float p_width) const {
     Lines lines;
     const auto letterOf = [&](size_t p_glyph) { return Text.Letters[Glyphs[p_glyph].Letter]; };
     const auto isBlank = [&](size_t p_glyph) { return letterOf(p_glyph) == ' ' || letterOf(p_glyph) == '\n'; };
-    // French puts a blank before these, and still keeps them with their word.
+    // In French, a blank stands before these signs, and still they belong to the word before.
     const auto clings = [&](size_t p_glyph) {
         return std::u32string_view(U"!?:;»%").find(letterOf(p_glyph)) != std::u32string_view::npos;
     };

@@ -17,7 +17,7 @@ public:
 
     void Open(const char* p_file) {
         av_log_set_level(AV_LOG_QUIET);
-        // Never an address, whatever the name looks like.
+        // With "file:" in front, a name is never taken for an address, whatever it looks like.
         Check(avformat_open_input(&m_file, ("file:" + std::string(p_file)).c_str(), nullptr, nullptr));
         Check(avformat_find_stream_info(m_file, nullptr));
         const AVCodec* codec = nullptr;

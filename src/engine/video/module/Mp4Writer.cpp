@@ -6,7 +6,7 @@
 namespace Drovix::Engine {
 namespace {
 
-constexpr int TICKS = 90000;  // a second of the pictures' clock
+constexpr int TICKS = 90000;  // ticks a second, for the pictures
 
 class Mp4Writer final : public IVideoWriter {
 public:
@@ -70,7 +70,7 @@ private:
         AVCodecContext* Encoder = nullptr;
         AVStream* Stream = nullptr;
         AVFrame* Frame = av_frame_alloc();
-        int64_t PacketLength = 0;  // for an encoder that doesn't say
+        int64_t PacketLength = 0;  // used when the encoder doesn't tell a length
     };
 
     static AVCodecContext* EncoderFor(AVCodecID p_codec) {
@@ -86,13 +86,13 @@ private:
         frame->height = encoder->height = p_format.Height;
         frame->format = encoder->pix_fmt = AV_PIX_FMT_YUV420P;
         frame->pts = -1;
-        encoder->colorspace = AVCOL_SPC_SMPTE170M;  // as the scaler converts
+        encoder->colorspace = AVCOL_SPC_SMPTE170M;  // the scaler converts to this
         encoder->time_base = {1, TICKS};
         encoder->framerate = av_d2q(p_format.FrameRate, 1000);
         encoder->bit_rate = p_format.BitRate;
         encoder->gop_size = static_cast<int>(p_format.FrameRate) * p_format.KeyframeSeconds;
         encoder->max_b_frames = 0;
-        encoder->thread_count = 2;  // the game needs the others
+        encoder->thread_count = 2;  // the game needs the other processors
         av_opt_set(encoder->priv_data, "preset", "superfast", 0);
         m_pictures.PacketLength = std::llround(TICKS / p_format.FrameRate);
         Begin(m_pictures);
@@ -124,7 +124,7 @@ private:
         Check(avcodec_parameters_from_context(p_track.Stream->codecpar, p_track.Encoder));
     }
 
-    /// Without a frame it empties the encoder.
+    /// Encodes a frame. Null empties the encoder.
     void Encode(Track& p_track, const AVFrame* p_frame) {
         Check(avcodec_send_frame(p_track.Encoder, p_frame));
         for (int result = 0; (result = avcodec_receive_packet(p_track.Encoder, m_packet)) != AVERROR(EAGAIN);) {
