@@ -54,8 +54,9 @@ struct Words {
     ;            \
     return ROWS; \
     }
-#define SYSTEM(WHEN, NAMESPACE, NAME) ROW(WHEN, #NAME, "", &Make<NAMESPACE::NAME>)
-#define SYSTEM_OF(WHEN, NAMESPACE, NAME, ENTITY) ROW(WHEN, #NAME, #ENTITY, &Make<NAMESPACE::NAME<ENTITY>>)
+#define SYSTEM(WHEN, NAMESPACE, NAME) ROW(WHEN, #NAME, "", &NeedsSCHEDULED<NAMESPACE::NAME>::InItsSourceFile)
+#define SYSTEM_OF(WHEN, NAMESPACE, NAME, ENTITY) \
+    ROW(WHEN, #NAME, #ENTITY, &NeedsSCHEDULED<NAMESPACE::NAME<ENTITY>>::InItsSourceFile)
 #define FEATURE(WHEN, NAME) ROW(WHEN, #NAME, "", nullptr, &NAME<void>)
 #define FEATURE_OF(WHEN, NAME, ENTITY) ROW(WHEN, #NAME, #ENTITY, nullptr, &NAME<ENTITY>)
 #include "AllFeatures.inc"
@@ -72,9 +73,10 @@ namespace Drovix {
 std::span<const SystemRow> Schedule() {
     using enum ESimulationOrder;
     using enum ETarget;
-#define SYSTEM(PHASE, ORDER, ROLES, NAMESPACE, NAME) {PHASE, ORDER, ROLES, {#NAME, "", &Make<NAMESPACE::NAME>}},
+#define SYSTEM(PHASE, ORDER, ROLES, NAMESPACE, NAME) \
+    {PHASE, ORDER, ROLES, {#NAME, "", &NeedsSCHEDULED<NAMESPACE::NAME>::InItsSourceFile}},
 #define SYSTEM_OF(PHASE, ORDER, ROLES, NAMESPACE, NAME, ENTITY) \
-    {PHASE, ORDER, ROLES, {#NAME, #ENTITY, &Make<NAMESPACE::NAME<ENTITY>>}},
+    {PHASE, ORDER, ROLES, {#NAME, #ENTITY, &NeedsSCHEDULED<NAMESPACE::NAME<ENTITY>>::InItsSourceFile}},
 #define FEATURE(PHASE, ORDER, ROLES, NAME) {PHASE, ORDER, ROLES, {#NAME, "", nullptr, &Features::NAME<void>}},
 #define FEATURE_OF(PHASE, ORDER, ROLES, NAME, ENTITY) \
     {PHASE, ORDER, ROLES, {#NAME, #ENTITY, nullptr, &Features::NAME<ENTITY>}},

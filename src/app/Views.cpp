@@ -2,7 +2,7 @@
 //
 //     VIEW(namespace, name)    its source file says LISTED(namespace::name)
 #include "app/Types.h"
-#include "engine/ComponentTypes.h"
+#include "core/views/Listed.h"
 
 #define VIEW(NAMESPACE, NAME) \
     namespace NAMESPACE {     \
@@ -13,13 +13,8 @@
 
 namespace Drovix {
 
-namespace Views {
-template <class T>
-void MakeKnown();
-}
-
 void AddViews() {
-#define VIEW(NAMESPACE, NAME) Views::MakeKnown<NAMESPACE::NAME>();
+#define VIEW(NAMESPACE, NAME) Views::NeedsLISTED<NAMESPACE::NAME>::InItsSourceFile();
 #include "AllViews.inc"
 #undef VIEW
 }

@@ -17,9 +17,12 @@ class ISystem;
 enum class ESimulationOrder : uint8_t { Before, During, After };
 VALUES(ESimulationOrder, Before, During, After)
 
-/// Makes a system that SCHEDULED names in its source file, so that the tables need no header of any feature.
+/// Makes a system for a row. `SCHEDULED(T)` in the source file of the system defines it, so that the tables need no
+/// header of any feature. Where that line is missing, the linker names this function: hence its name.
 template <class T>
-std::unique_ptr<ISystem> Make(Contexts& p_role);
+struct NeedsSCHEDULED {
+    static std::unique_ptr<ISystem> InItsSourceFile(Contexts& p_role);
+};
 
 struct FeatureRow;
 

@@ -121,9 +121,12 @@ std::unique_ptr<ISystem> Make(Contexts& p_role) {
 
 /// Lets the schedule or a feature make a system. Stands at the end of its source file, outside of all namespaces:
 /// SCHEDULED(Times::TickUpdater)
-#define SCHEDULED(...)                                              \
-    namespace Drovix {                                              \
-    template std::unique_ptr<ISystem> Make<__VA_ARGS__>(Contexts&); \
+#define SCHEDULED(...)                                                                        \
+    namespace Drovix {                                                                        \
+    template <>                                                                               \
+    std::unique_ptr<ISystem> NeedsSCHEDULED<__VA_ARGS__>::InItsSourceFile(Contexts& p_role) { \
+        return Make<__VA_ARGS__>(p_role);                                                     \
+    }                                                                                         \
     }
 
 /// The same for a template over an entity type: SCHEDULED_FOR(Times::TimerSystem, GameEntity, UIEntity)

@@ -5,17 +5,21 @@
 
 namespace Drovix::Views {
 
-/// What a row of app/views/ calls. It is compiled where the view is, so that the list needs no header.
+/// What a row of app/views/ calls. `LISTED(T)` in the source file of the view defines it, so that the list needs no
+/// header of any view. Where that line is missing, the linker names this function: hence its name.
 template <class T>
-void MakeKnown() {
-    Assets::AddSceneComponents<T>();
-}
+struct NeedsLISTED {
+    static void InItsSourceFile();
+};
 
 }
 
 /// Lets a row of app/views/ name a view. Stands at the end of its source file, outside of all namespaces:
 /// LISTED(Transforms::PositionView)
-#define LISTED(...)                                \
-    namespace Drovix {                             \
-    template void Views::MakeKnown<__VA_ARGS__>(); \
+#define LISTED(...)                                           \
+    namespace Drovix {                                        \
+    template <>                                               \
+    void Views::NeedsLISTED<__VA_ARGS__>::InItsSourceFile() { \
+        Assets::AddSceneComponents<__VA_ARGS__>();            \
+    }                                                         \
     }
