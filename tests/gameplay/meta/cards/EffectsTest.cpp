@@ -146,8 +146,12 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
             EXPECT_EQ(stat(), before);
         }
     }
-    EXPECT_EQ(tried.size(), Catalogue.size());
-    EXPECT_EQ(kinds.size(), EffectHelpers::All().size() + EffectConditionHelpers::All().size());
+    for (const auto& card : Catalogue) EXPECT_TRUE(tried.contains(card.Id)) << card.Id << " needs a row in CHANGES";
+    const auto expectCard = [&](const void* p_kind, ComponentNumber p_component) {
+        EXPECT_TRUE(kinds.contains(p_kind)) << "no card has " << Server.cards.Info().ComponentTypes[p_component];
+    };
+    for (const EffectHelper& kind : EffectHelpers::All()) expectCard(&kind, kind.Effect);
+    for (const EffectConditionHelper& kind : EffectConditionHelpers::All()) expectCard(&kind, kind.Condition);
 }
 
 TEST_F(CardsInAMatch, EachHitHealsOnceAndThatStaysButNobodyGetsUpByOne) {
