@@ -6,6 +6,9 @@
 //     struct CurrentHealth { float Value = 0; };
 //     FIELDS(CurrentHealth, Value)
 //
+//     struct FadingStep : Step { float FadeDuration = 0.5f; };
+//     DERIVED_FIELDS(FadingStep, Step, FadeDuration)    // after the fields of its base
+//
 // The line stands in the namespace of the type. Up to 85 names.
 #pragma once
 #include <string_view>
@@ -13,6 +16,13 @@
 
 #define FIELDS(TYPE, ...)                                                                       \
     constexpr void VisitFields([[maybe_unused]] const TYPE*, [[maybe_unused]] auto&& p_visit) { \
+        __VA_OPT__(DROVIX_EXPAND(DROVIX_FIELD(TYPE, __VA_ARGS__)))                              \
+    }
+
+/// The fields of the base, which has a line of its own, then those that the type adds.
+#define DERIVED_FIELDS(TYPE, BASE, ...)                                                         \
+    constexpr void VisitFields([[maybe_unused]] const TYPE*, [[maybe_unused]] auto&& p_visit) { \
+        VisitFields(static_cast<const BASE*>(nullptr), p_visit);                                \
         __VA_OPT__(DROVIX_EXPAND(DROVIX_FIELD(TYPE, __VA_ARGS__)))                              \
     }
 

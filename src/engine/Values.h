@@ -31,6 +31,14 @@ using ObjectReference = AssetReferenceTo<struct ObjectKind>;    ///< a tree of s
 using SpriteReference = AssetReferenceTo<struct SpriteKind>;    ///< a picture inside a sprite atlas
 using PictureReference = AssetReferenceTo<struct PictureKind>;  ///< a single picture
 
+/// In the settings of a component: the name of an object that it looks for below its own, or near it. "." is its own
+/// object, "Row/Price" the Price of a Row. `inspect content` looks whether there is one.
+struct PartName : std::string {
+    using std::string::string;
+    PartName() = default;
+    PartName(std::string p_name) : std::string(std::move(p_name)) {}
+};
+
 /// A term of the term table, shown in the player's language.
 struct LocalizedString {
     Text Term{};

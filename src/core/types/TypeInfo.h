@@ -213,8 +213,8 @@ struct InfoOf {
             return {};
     }
 };
-template <>
-struct InfoOf<std::string> {
+template <std::derived_from<std::string> T>
+struct InfoOf<T> {
     static constexpr TypeInfo Make() { return {.Kind = TypeInfo::EKind::String, .Size = sizeof(std::string)}; }
 };
 /// An asset as the text by which it is loaded.

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/Object.h"
+#include "engine/Values.h"
 
 namespace Drovix::Engine {
 
@@ -18,8 +19,7 @@ struct TimelineClip {
     /// 0 outside of it, its end included; 1 between its blends.
     float WeightAt(double p_time) const;
 };
-#define TIMELINE_CLIP_FIELDS Start, Seconds, BlendIn, BlendOut
-FIELDS(TimelineClip, TIMELINE_CLIP_FIELDS)
+FIELDS(TimelineClip, Start, Seconds, BlendIn, BlendOut)
 
 /// Its player calls it, in the order of the object's components.
 class ATrack : public Component {
@@ -45,7 +45,7 @@ private:
 
 template <class TClip>
 struct TrackSettings {
-    std::string Target;  ///< of a track that acts on an object
+    PartName Target;  ///< of a track that acts on an object
     std::vector<TClip> Clips;
 };
 template <class TClip>
@@ -99,7 +99,7 @@ struct TimelineSettings {
     float InitialTime = 0;
     ETimelineWrap Wrap = ETimelineWrap::None;
     bool PlaysOnAwake = true;
-    std::string Animator;  ///< an object whose animator is to stand still while the sequence does
+    PartName Animator;  ///< an object whose animator is to stand still while the sequence does
 };
 FIELDS(TimelineSettings, Seconds, InitialTime, Wrap, PlaysOnAwake, Animator)
 

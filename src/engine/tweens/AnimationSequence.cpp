@@ -13,9 +13,9 @@ AnimationSequence* AnimationSequence::Of(const Object& p_object, std::string_vie
 }
 
 Tween AnimationSequence::TweenFor(const AnimationStep& p_step) {
-    const auto& [of, name, from, to, seconds, ease, joins, delay] = p_step;
+    const auto& [of, name, from, to, seconds, ease, joins, delay, text] = p_step;
     if (of == EAnimated::Wait) return Tween::Sequence().AppendInterval(seconds);
-    if (of == EAnimated::Call) return Tween::Sequence().OnComplete([this, text = name] { OnCall.Invoke(text); });
+    if (of == EAnimated::Call) return Tween::Sequence().OnComplete([this, called = text] { OnCall.Invoke(called); });
     Object& target = Named<RectTransform>(Owner(), name).Owner();
     const auto eased = [&](Tween p_tween, auto p_valueOf) {
         return (p_step.From ? p_tween.From(p_valueOf(*p_step.From)) : p_tween).Ease(p_step.Ease);

@@ -3,13 +3,14 @@
 #include <optional>
 
 #include "engine/JAction.h"
+#include "engine/Values.h"
 #include "engine/tweens/Tween.h"
 
 namespace Drovix::Engine {
 
 enum class EAnimated : uint8_t {
     Wait,
-    Call,      ///< OnCall, with the target as its text
+    Call,      ///< OnCall, with Text
     Scale,     ///< x and y
     Position,  ///< anchored
     Rotation,  ///< x: degrees around z
@@ -22,15 +23,16 @@ VALUES(EAnimated, Wait, Call, Scale, Position, Rotation, Alpha, Fill, PunchScale
 
 struct AnimationStep {
     EAnimated Of = EAnimated::Wait;
-    std::string Target = ".";
+    PartName Target = ".";
     std::optional<Vector2> From;  ///< applied when the sequence starts
     Vector2 To;
     float Seconds = 0.2f;
     EEase Ease = DEFAULT_EASE;
     bool Joins = false;  ///< starts with the step before it instead of after all
     float Delay = 0;
+    std::string Text;  ///< of a Call
 };
-FIELDS(AnimationStep, Of, Target, From, To, Seconds, Ease, Joins, Delay)
+FIELDS(AnimationStep, Of, Target, From, To, Seconds, Ease, Joins, Delay, Text)
 
 struct AnimationSequenceSettings {
     std::string Name;  ///< tells those of one object apart

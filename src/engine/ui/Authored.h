@@ -5,6 +5,7 @@
 
 #include "engine/Object.h"
 #include "engine/TypeName.h"
+#include "engine/Values.h"
 
 namespace Drovix::Engine {
 

@@ -47,10 +47,8 @@ struct ImageSettings {
     bool Touchable = false;       ///< fingers stop here, however transparent it is
     float AlphaHitThreshold = 0;  ///< but only where the sprite has that much alpha
 };
-#define IMAGE_FIELDS                                                                                              \
-    Color, Sprite, Shape, Material, Type, PreserveAspect, UseSpriteMesh, SpriteBorder, PixelsPerUnit, FillCenter, \
-        FillMethod, FillAmount, FillClockwise, FillOrigin, Touchable, AlphaHitThreshold
-FIELDS(ImageSettings, IMAGE_FIELDS)
+FIELDS(ImageSettings, Color, Sprite, Shape, Material, Type, PreserveAspect, UseSpriteMesh, SpriteBorder, PixelsPerUnit,
+       FillCenter, FillMethod, FillAmount, FillClockwise, FillOrigin, Touchable, AlphaHitThreshold)
 
 class Image : public Authored<ImageSettings, AGraphic> {
 public:

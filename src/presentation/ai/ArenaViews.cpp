@@ -25,8 +25,8 @@ static std::optional<bool> IsAlly(GameContext& p_game, const GameEntity& p_entit
 }
 
 struct BuildingInDangerSettings {
-    std::string Image = "Danger";  ///< the child that is the marker
-    bool Tells = true;             ///< also sends notices; false on a pin, which appears again and again
+    PartName Image = "Danger";  ///< the child that is the marker
+    bool Tells = true;          ///< also sends notices; false on a pin, which appears again and again
 };
 FIELDS(BuildingInDangerSettings, Image, Tells)
 
@@ -71,7 +71,7 @@ class BuildingInDangerView final
 };
 
 struct ArenaBuildingSettings {
-    std::string DangerZone = "DangerZone";
+    PartName DangerZone = "DangerZone";
     float RangeMultiplier = 0.7f;
 };
 FIELDS(ArenaBuildingSettings, DangerZone, RangeMultiplier)

@@ -17,8 +17,8 @@ using Audio::AudioManager;
 using SceneObjectExtension::RecursiveFindChild;
 
 struct AIStateSettings {
-    std::string AlertIndicator = "Alert";  ///< a child, shown during an alert
-    std::string DebugIndicator;            ///< a child whose mesh has the colour of the state
+    PartName AlertIndicator = "Alert";  ///< a child, shown during an alert
+    PartName DebugIndicator;            ///< a child whose mesh has the colour of the state
     float TimeAlertAnimation = 1;
     AssetReference AlertSfx, MeleeAlertSfx, RangeAlertSfx;
 };
@@ -76,8 +76,8 @@ class AIStateView final
 };
 
 struct AIFacingSettings {
-    std::string HipTransform = "Figure";  ///< the child or bone that is turned
-    float RotationSpeed = 20;             ///< radians a second
+    PartName HipTransform = "Figure";  ///< the child or bone that is turned
+    float RotationSpeed = 20;          ///< radians a second
 };
 FIELDS(AIFacingSettings, HipTransform, RotationSpeed)
 

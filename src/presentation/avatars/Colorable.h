@@ -6,6 +6,7 @@
 
 #include "data/avatars/BodyParts.h"
 #include "engine/Object.h"
+#include "engine/Values.h"
 
 namespace Drovix::Engine {
 class Material;
@@ -16,8 +17,8 @@ namespace Drovix::Avatars {
 
 struct ColorableSettings {
     EBodyPart BodyPart = EBodyPart::Skin;
-    std::vector<std::string> Renderers;  ///< names of objects; without any, the first renderer below its own
-    std::vector<int32_t> MaterialId;     ///< without any, the first material
+    std::vector<PartName> Renderers;  ///< names of objects; without any, the first renderer below its own
+    std::vector<int32_t> MaterialId;  ///< without any, the first material
     std::string ColorPropertyName = "_BaseColor";
     std::string TexturePropertyName = "_MainTex";
 };

@@ -22,7 +22,7 @@ using Rendering::GraphicSettings;
 struct CinematicInputControlAsset : TimelineClip {
     ECinematicInputType CinematicInput = ECinematicInputType::None;
 };
-FIELDS(CinematicInputControlAsset, TIMELINE_CLIP_FIELDS, CinematicInput)
+DERIVED_FIELDS(CinematicInputControlAsset, TimelineClip, CinematicInput)
 
 /// Each clip pauses only once, because the cinematic remembers the last pause from which it was resumed.
 class CinematicInputTrack final : public GameTrack<CinematicInputControlAsset> {
@@ -44,7 +44,7 @@ class CinematicInputTrack final : public GameTrack<CinematicInputControlAsset> {
 struct AvatarsLodControlAsset : TimelineClip {
     float LodBias = 2;
 };
-FIELDS(AvatarsLodControlAsset, TIMELINE_CLIP_FIELDS, LodBias)
+DERIVED_FIELDS(AvatarsLodControlAsset, TimelineClip, LodBias)
 
 class AvatarsLodTrack final : public GameTrack<AvatarsLodControlAsset> {
     void Show() override {
@@ -75,7 +75,7 @@ class AvatarsLodTrack final : public GameTrack<AvatarsLodControlAsset> {
 struct OverlayControlAsset : TimelineClip {
     EOverlayType OverlayToShow = EOverlayType::None;
 };
-FIELDS(OverlayControlAsset, TIMELINE_CLIP_FIELDS, OverlayToShow)
+DERIVED_FIELDS(OverlayControlAsset, TimelineClip, OverlayToShow)
 
 /// Outside of its clips it closes the overlay, even if something else has opened it.
 class OverlayTrack final : public GameTrack<OverlayControlAsset> {
@@ -97,7 +97,7 @@ class OverlayTrack final : public GameTrack<OverlayControlAsset> {
 struct OnboardingMenuControlAsset : TimelineClip {
     EOnboardingMenu MenuToShow = EOnboardingMenu::None;
 };
-FIELDS(OnboardingMenuControlAsset, TIMELINE_CLIP_FIELDS, MenuToShow)
+DERIVED_FIELDS(OnboardingMenuControlAsset, TimelineClip, MenuToShow)
 
 class OnboardingMenuTrack final : public GameTrack<OnboardingMenuControlAsset> {
     void Show() override {

@@ -62,7 +62,7 @@ struct LightingControlBehaviourData {
 struct LightingControlAsset : Engine::TimelineClip, LightingControlBehaviourData {
     MaterialReference Skybox;  ///< without one, the sky that the sequence found
 };
-FIELDS(LightingControlAsset, TIMELINE_CLIP_FIELDS, Direction, Light, Fog, Ambient, Skybox)
+DERIVED_FIELDS(LightingControlAsset, Engine::TimelineClip, Direction, Light, Fog, Ambient, Skybox)
 
 class LightingTrack final : public GameTrack<LightingControlAsset> {
     static constexpr std::string_view MARK = " (Timeline)";

@@ -18,8 +18,8 @@ struct CinematicUIControlAsset : TimelineClip {
     ECinematicButtonsBehaviour ConfirmBehaviour{}, CancelBehaviour{};
     bool CancelButtonVisible = true;
 };
-FIELDS(CinematicUIControlAsset, TIMELINE_CLIP_FIELDS, CinematicUIToShow, ConfirmBehaviour, CancelBehaviour,
-       CancelButtonVisible)
+DERIVED_FIELDS(CinematicUIControlAsset, TimelineClip, CinematicUIToShow, ConfirmBehaviour, CancelBehaviour,
+               CancelButtonVisible)
 
 class CinematicUITrack final : public GameTrack<CinematicUIControlAsset> {
     void Show() override { Open(Top() ? *Top() : CinematicUIControlAsset()); }
@@ -39,7 +39,7 @@ struct DialogBoxControlAsset : TimelineClip {
     LocalizedString DialogText;
     Color DialogTextColor{1, 1, 1, 1};
 };
-FIELDS(DialogBoxControlAsset, TIMELINE_CLIP_FIELDS, DialogText, DialogTextColor)
+DERIVED_FIELDS(DialogBoxControlAsset, TimelineClip, DialogText, DialogTextColor)
 
 class DialogBoxTrack final : public GameTrack<DialogBoxControlAsset> {
     void Show() override {
@@ -64,7 +64,7 @@ struct TextControlAsset : TimelineClip {
     Drovix::Color Color{1, 1, 1, 1};
     float FontSize = 20;
 };
-FIELDS(TextControlAsset, TIMELINE_CLIP_FIELDS, Text, Name, HorizontalAlignment, VerticalAlignment, Color, FontSize)
+DERIVED_FIELDS(TextControlAsset, TimelineClip, Text, Name, HorizontalAlignment, VerticalAlignment, Color, FontSize)
 
 class TextTrack final : public GameTrack<TextControlAsset> {
     void Show() override {
@@ -96,7 +96,7 @@ class TextTrack final : public GameTrack<TextControlAsset> {
 struct ScreenColorControlAsset : TimelineClip {
     Color ScreenColor{0, 0, 0, 1};
 };
-FIELDS(ScreenColorControlAsset, TIMELINE_CLIP_FIELDS, ScreenColor)
+DERIVED_FIELDS(ScreenColorControlAsset, TimelineClip, ScreenColor)
 
 class ScreenColorTrack final : public GameTrack<ScreenColorControlAsset> {
     void Show() override {
@@ -117,7 +117,7 @@ class ScreenColorTrack final : public GameTrack<ScreenColorControlAsset> {
 struct BlackBarsControlAsset : TimelineClip {
     bool BlackBarsEnabled = true;
 };
-FIELDS(BlackBarsControlAsset, TIMELINE_CLIP_FIELDS, BlackBarsEnabled)
+DERIVED_FIELDS(BlackBarsControlAsset, TimelineClip, BlackBarsEnabled)
 
 /// Its settings are used for the whole sequence, wherever its clips are.
 class BlackBarsTrack final : public GameTrack<BlackBarsControlAsset> {

@@ -124,7 +124,7 @@ namespace Drovix::Cinematics {
 struct NameLabelSettings {
     std::string NpcName;  ///< empty: no label
     Color NameColor{0, 0, 0, 1};
-    std::string LabelParent = "NameLabel", Camera = "Camera";
+    PartName LabelParent = "NameLabel", Camera = "Camera";
     std::optional<Curve> AlphaForDistance;
 };
 FIELDS(NameLabelSettings, NpcName, NameColor, LabelParent, Camera, AlphaForDistance)

@@ -12,7 +12,7 @@ struct AudioControlAsset : Engine::TimelineClip {
     AssetReference Sound;
     bool Looped = false, Pausable = false;
 };
-FIELDS(AudioControlAsset, TIMELINE_CLIP_FIELDS, Sound, Looped, Pausable)
+DERIVED_FIELDS(AudioControlAsset, Engine::TimelineClip, Sound, Looped, Pausable)
 
 /// A sound starts when its clip has the largest weight, and plays until it ends, or until the track has a gap.
 class AudioTrack final : public Engine::Track<AudioControlAsset> {

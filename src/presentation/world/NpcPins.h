@@ -15,8 +15,7 @@ struct NpcPinsSettings {
     SpriteReference HoveringInfoIconSprite;
     LocalizedString HoveringInfoTerm;
 };
-#define NPC_PINS_FIELDS PinTemplate, HoveringInfoPinTemplate, HoveringInfoIconSprite, HoveringInfoTerm
-FIELDS(NpcPinsSettings, NPC_PINS_FIELDS)
+FIELDS(NpcPinsSettings, PinTemplate, HoveringInfoPinTemplate, HoveringInfoIconSprite, HoveringInfoTerm)
 
 /// The two pins of a character in the hub: a button at its object "PinAnchor", and who it is at "InfoAnchor".
 struct NpcPins {

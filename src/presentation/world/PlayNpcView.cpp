@@ -14,7 +14,7 @@ struct PlayNpcSettings : NpcPinsSettings {
     LocalizedString ReadyTerm, NotReadyTerm;
     PinGradient ReadyBtnColor, NotReadyBtnColor;
 };
-FIELDS(PlayNpcSettings, NPC_PINS_FIELDS, ReadyTerm, NotReadyTerm, ReadyBtnColor, NotReadyBtnColor)
+DERIVED_FIELDS(PlayNpcSettings, NpcPinsSettings, ReadyTerm, NotReadyTerm, ReadyBtnColor, NotReadyBtnColor)
 
 class PlayNpcView final : public Engine::ComponentWith<PlayNpcSettings, Views::ObjectView<GameEntity>> {
     void Initialize() override {

@@ -23,10 +23,10 @@ private:
 
 struct ToggleSettings {
     bool IsOn = false;
-    std::string On = "On";     ///< the group that shows while it is on
-    std::string Knob;          ///< goes from the left end of its parent to the right one
+    PartName On = "On";        ///< the group that shows while it is on
+    PartName Knob;             ///< goes from the left end of its parent to the right one
     bool IsExclusive = false;  ///< of the exclusive toggles of one parent, one is on: tabs
-    std::string Page;          ///< an object that is active while it is on
+    PartName Page;             ///< an object that is active while it is on
 };
 FIELDS(ToggleSettings, IsOn, On, Knob, IsExclusive, Page)
 

@@ -6,9 +6,9 @@ namespace Drovix::Engine {
 struct DropdownSettings {
     std::vector<std::string> Options;
     int32_t Value = 0;
-    std::string Caption = "Caption";  ///< the label of the chosen option
-    std::string List = "List";        ///< inactive; a copy hangs below the dropdown, or above, while it is open
-    std::string Option = "Option";    ///< in the list: a toggle with a label below it, copied for each option
+    PartName Caption = "Caption";  ///< the label of the chosen option
+    PartName List = "List";        ///< inactive; a copy hangs below the dropdown, or above, while it is open
+    PartName Option = "Option";    ///< in the list: a toggle with a label below it, copied for each option
     float MaxHeight = 320;
 };
 FIELDS(DropdownSettings, Options, Value, Caption, List, Option, MaxHeight)

@@ -10,7 +10,7 @@ struct KeyBindingSettings {
     EKey Key = EKey::None;
     bool FollowsMouse = false;  ///< while the key is held, the mouse moves its finger: a radial menu
     bool IsAimedAt = false;     ///< of several such, the one nearest to the middle of the screen gets the key: pins
-    std::string Hint;  ///< an object with a label below it, which shows the key unless a touch screen is in use
+    PartName Hint;  ///< an object with a label below it, which shows the key unless a touch screen is in use
 };
 FIELDS(KeyBindingSettings, Key, FollowsMouse, IsAimedAt, Hint)
 

@@ -7,10 +7,10 @@ enum class EScrollMovement : uint8_t { Elastic, Clamped };
 VALUES(EScrollMovement, Elastic, Clamped)
 
 struct ScrollViewSettings {
-    std::string Content = "Content";  ///< moves inside of its parent, which has the mask
+    PartName Content = "Content";  ///< moves inside of its parent, which has the mask
     bool Horizontal = false, Vertical = true;
     EScrollMovement Movement = EScrollMovement::Elastic;
-    std::string Scrollbar;  ///< inactive while all fits
+    PartName Scrollbar;  ///< inactive while all fits
     float WheelStep = 80;
 };
 FIELDS(ScrollViewSettings, Content, Horizontal, Vertical, Movement, Scrollbar, WheelStep)

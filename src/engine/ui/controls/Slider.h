@@ -7,8 +7,8 @@ namespace Drovix::Engine {
 struct SliderSettings {
     float Value = 0, Min = 0, Max = 1;
     bool WholeNumbers = false;
-    std::string Fill = "Fill";      ///< its right anchor follows the value
-    std::string Handle = "Handle";  ///< both its anchors do; its parent is the track
+    PartName Fill = "Fill";      ///< its right anchor follows the value
+    PartName Handle = "Handle";  ///< both its anchors do; its parent is the track
 };
 FIELDS(SliderSettings, Value, Min, Max, WholeNumbers, Fill, Handle)
 
@@ -36,7 +36,7 @@ struct ScrollbarSettings {
     float Value = 0;    ///< 0 is the left or the bottom
     float Size = 0.2f;  ///< the share of the track that the handle covers
     bool IsVertical = true;
-    std::string Handle = "Handle";
+    PartName Handle = "Handle";
 };
 FIELDS(ScrollbarSettings, Value, Size, IsVertical, Handle)
 

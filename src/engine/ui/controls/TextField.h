@@ -11,7 +11,7 @@ struct TextFieldSettings {
     int32_t CharacterLimit = 0;  ///< binds typing and pasting only; 0 for none
     bool IsPassword = false;     ///< shown as dots, and never copied
     // Its parts. The label is aligned to the left and moves inside of its parent; the last two lie beside it.
-    std::string Label = "Text", Placeholder = "Placeholder", Focus = "Focus", Caret = "Caret", Selection = "Selection";
+    PartName Label = "Text", Placeholder = "Placeholder", Focus = "Focus", Caret = "Caret", Selection = "Selection";
 };
 FIELDS(TextFieldSettings, Text, CharacterLimit, IsPassword, Label, Placeholder, Focus, Caret, Selection)
 

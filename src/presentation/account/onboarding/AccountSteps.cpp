@@ -113,7 +113,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 struct DiscordSettings : StepSettings {
     std::string InviteUrl;  ///< without it there is no invitation
 };
-FIELDS(DiscordSettings, Next, InviteUrl)
+DERIVED_FIELDS(DiscordSettings, StepSettings, InviteUrl)
 
 class DiscordOnboardingStep final : public StepWith<DiscordSettings> {
     static constexpr const char* PK_DISCORD_DONE = "DiscordOnboardingStep.Done";

@@ -76,7 +76,7 @@ void SimpleOnboardingStep::NextStep() {
 void SimpleOnboardingStep::Skip() { GoToStep(Get().Next.empty() ? nullptr : &Part<OnboardingStep>(Get().Next)); }
 
 struct OnboardingSettings {
-    std::string FirstStep;
+    PartName FirstStep;
 };
 FIELDS(OnboardingSettings, FirstStep)
 

@@ -63,7 +63,7 @@ struct IOnboardingServerPickingStep {
 };
 
 struct StepSettings {
-    std::string Next;  ///< the object of the next step; none for the last
+    PartName Next;  ///< the object of the next step; none for the last
 };
 FIELDS(StepSettings, Next)
 

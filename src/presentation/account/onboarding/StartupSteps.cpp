@@ -25,7 +25,7 @@ using Engine::Until;
 struct SplashSettings : StepSettings {
     float FadeDuration = 0.3f, PulseScale = 1, PulseDuration = 0.4f, AnimInterval = 0.2f, DelayStartEnd = 0.5f;
 };
-FIELDS(SplashSettings, Next, FadeDuration, PulseScale, PulseDuration, AnimInterval, DelayStartEnd)
+DERIVED_FIELDS(SplashSettings, StepSettings, FadeDuration, PulseScale, PulseDuration, AnimInterval, DelayStartEnd)
 
 class SplashScreenStep final : public StepWith<SplashSettings> {
     Routine StartStep() override {
@@ -49,7 +49,7 @@ class SplashScreenStep final : public StepWith<SplashSettings> {
 struct FadingStepSettings : StepSettings {
     float FadeDuration = 0.5f;
 };
-FIELDS(FadingStepSettings, Next, FadeDuration)
+DERIVED_FIELDS(FadingStepSettings, StepSettings, FadeDuration)
 
 class TitleStep final : public StepWith<FadingStepSettings> {
     bool ShouldSkip() const override { return HasAccount(); }
@@ -65,10 +65,10 @@ class TitleStep final : public StepWith<FadingStepSettings> {
 };
 
 struct VideoStepSettings : StepSettings {
-    std::string File;              ///< below the content's folder; without one there is no video
-    std::string Screen = "Video";  ///< the object with the player and a raw image, in the middle of its parent
+    std::string File;           ///< below the content's folder; without one there is no video
+    PartName Screen = "Video";  ///< the object with the player and a raw image, in the middle of its parent
 };
-FIELDS(VideoStepSettings, Next, File, Screen)
+DERIVED_FIELDS(VideoStepSettings, StepSettings, File, Screen)
 
 class VideoOnboardingStep : public StepWith<VideoStepSettings> {
 protected:
@@ -141,7 +141,7 @@ class VersionCheckStep final : public VideoOnboardingStep {
 struct TermsSettings : FadingStepSettings {
     std::string TermsUrl, PrivacyUrl;  ///< without an address there is no button for it
 };
-FIELDS(TermsSettings, Next, FadeDuration, TermsUrl, PrivacyUrl)
+DERIVED_FIELDS(TermsSettings, FadingStepSettings, TermsUrl, PrivacyUrl)
 
 class TermsAndConditionsStep final : public StepWith<TermsSettings> {
     bool ShouldSkip() const override { return HasAccount(); }
@@ -160,7 +160,7 @@ class TermsAndConditionsStep final : public StepWith<TermsSettings> {
 struct RulesSettings : StepSettings {
     float FadeDuration = 0.4f, WaitTimeBeforeButton = 5;
 };
-FIELDS(RulesSettings, Next, FadeDuration, WaitTimeBeforeButton)
+DERIVED_FIELDS(RulesSettings, StepSettings, FadeDuration, WaitTimeBeforeButton)
 
 class RulesStep final : public StepWith<RulesSettings> {
     /// The key stores the user who has accepted the rules, because another account on this device must read them too.

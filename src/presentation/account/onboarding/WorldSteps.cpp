@@ -50,7 +50,7 @@ Routine GetRegionAsync(Http::RequestHelper p_request, AssetReference p_countries
 struct RegionSettings : StepSettings {
     std::string LookupAddress;  ///< answers {"country": "FR"}; without one the player chooses
 };
-FIELDS(RegionSettings, Next, LookupAddress)
+DERIVED_FIELDS(RegionSettings, StepSettings, LookupAddress)
 
 class RegionPickingStep final : public StepWith<RegionSettings> {
     bool ShouldSkip() const override {

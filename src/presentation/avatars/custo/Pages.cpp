@@ -37,7 +37,7 @@ class CustoCategoryButtonsView final : public ACustoCategoryView {
 };
 
 struct CategoryPageSettings {
-    std::string TitleButton;  ///< the toggle button that opens the page
+    PartName TitleButton;  ///< the toggle button that opens the page
 };
 FIELDS(CategoryPageSettings, TitleButton)
 

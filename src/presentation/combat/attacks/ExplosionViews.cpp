@@ -33,7 +33,7 @@ class ExplosionSFXView final : public Engine::ComponentWith<ExplosionSounds, Exp
 };
 
 struct ExplosionContainerSettings {
-    std::string Container;  ///< an inactive part
+    PartName Container;  ///< an inactive part
     float LifeTime = 0.5f;
 };
 FIELDS(ExplosionContainerSettings, Container, LifeTime)
@@ -60,8 +60,8 @@ struct ExplosionSphereSettings : ExplosionContainerSettings {
     std::string PropertyName;                    ///< a number of the sphere's material
     float PropertyOnStart = 0, PropertyOnStop = 1;
 };
-FIELDS(ExplosionSphereSettings, Container, LifeTime, ScaleOnStart, ScaleOnStop, PropertyName, PropertyOnStart,
-       PropertyOnStop)
+DERIVED_FIELDS(ExplosionSphereSettings, ExplosionContainerSettings, ScaleOnStart, ScaleOnStop, PropertyName,
+               PropertyOnStart, PropertyOnStop)
 
 class ExplosionSphereAnimationView final : public Engine::ComponentWith<ExplosionSphereSettings, ExplosionViewBase> {
     void Explode(const Explosion& p_explosion) override {

@@ -57,7 +57,7 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
 };
 
 struct ExplodeSettings {
-    std::string ObjectToDisable = "Model";
+    PartName ObjectToDisable = "Model";
     ObjectReference Explosion;
     AssetReference ExplosionSfx;
     float DelayBeforeExplosion = 1, BlowUpSize = 1.5f, BlowUpDuration = 0.15f;

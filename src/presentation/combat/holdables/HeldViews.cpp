@@ -105,7 +105,7 @@ struct WeaponOwnerSettings : HoldableOwnerSettings {
     Animations::EWeaponPose Pose = Animations::EWeaponPose::None;
     AnimationReference Controller, LocalPlayerController;  ///< for the first animator below the item, if there is one
 };
-FIELDS(WeaponOwnerSettings, HoldableType, TargetBone, Pose, Controller, LocalPlayerController)
+DERIVED_FIELDS(WeaponOwnerSettings, HoldableOwnerSettings, Pose, Controller, LocalPlayerController)
 
 class WeaponOwnerView final : public Engine::Extending<WeaponOwnerSettings, HoldableOwnerView> {
     void Attached(CharacterAnimator& p_body, const GameEntity& p_holder) override {

@@ -120,7 +120,7 @@ static void UseOrDropTool(Contexts& p_role, const AssetReference& p_tool) {
 }
 
 struct ToolButtonSettings {
-    std::string Button;
+    PartName Button;
     AssetReference ToolEntityTemplate;
     Times::Duration Cooldown{15};
 };
@@ -151,7 +151,7 @@ class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
 };
 
 struct ToolInUseSettings {
-    std::string Slot;  ///< the object around the button, with a canvas group and the image that gets the colours
+    PartName Slot;  ///< the object around the button, with a canvas group and the image that gets the colours
     EHoldableTool HoldableTool = EHoldableTool::None;
     Color InUseColor, DisabledColor;
 };

@@ -21,9 +21,9 @@ std::optional<int64_t> LocalMoney(Contexts& p_client) {
 }
 
 struct CurrencyLabelSettings {
-    std::string Label = "Money/Text";
+    PartName Label = "Money/Text";
     Times::Duration ChangeDuration{60};
-    std::string AnimationLabel = "Money/Change";  ///< for money: shows the difference, which moves down and fades
+    PartName AnimationLabel = "Money/Change";  ///< for money: shows the difference, which moves down and fades
     Times::Duration AnimationDuration{15};
     float AnimationDistance = 100;
 };

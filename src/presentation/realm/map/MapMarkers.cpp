@@ -164,7 +164,7 @@ private:
 };
 
 struct MapWorldPointsSettings {
-    std::string PointPrefab;      ///< an inactive part; its copies become its siblings
+    PartName PointPrefab;         ///< an inactive part; its copies become its siblings
     bool SnapsOnMinimap = false;  ///< markers outside of the minimap stay on its rim
     float MinDistance = 50;       ///< only for players: nearer players have no marker
 };
@@ -235,7 +235,7 @@ class MapFactionPoints final : public MapWorldPoints<Players::Player> {
 };
 
 struct MapPlayerSettings {
-    std::string Element = "Own";
+    PartName Element = "Own";
 };
 FIELDS(MapPlayerSettings, Element)
 
@@ -254,7 +254,7 @@ class MapPlayerPosition final : public AMapUIView<MapPlayerSettings> {
 };
 
 struct MapAreaSettings {
-    std::string Element = "PingArea";
+    PartName Element = "PingArea";
     float WorldRadius = 10;
 };
 FIELDS(MapAreaSettings, Element, WorldRadius)

@@ -132,7 +132,7 @@ class DisplayAnimator final : public ComponentWith<DisplayAnimatorSettings, Disp
 };
 
 struct HighlightSettings {
-    std::string Target = "Highlight";  ///< an object with a canvas group
+    PartName Target = "Highlight";  ///< an object with a canvas group
     Times::Duration Duration{30};
     FloatRange Range{1, 2.5f};
     bool IsHorizontal = false;  ///< for an element that moves

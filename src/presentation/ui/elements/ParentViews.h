@@ -2,11 +2,12 @@
 #include <string>
 
 #include "engine/Object.h"
+#include "engine/Values.h"
 
 namespace Drovix::UI {
 
 struct CustomParentSettings {
-    std::string Parent;  ///< the name of an object below
+    PartName Parent;  ///< the name of an object below
 };
 FIELDS(CustomParentSettings, Parent)
 

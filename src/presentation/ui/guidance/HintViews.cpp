@@ -119,7 +119,7 @@ class HintCheckedView final
 
 struct HintGroupTarget {
     EHintType HintType = EHintType::None;
-    std::string TargetGroup;  ///< the group of its arrow, which is authored with an alpha of 0
+    PartName TargetGroup;  ///< the group of its arrow, which is authored with an alpha of 0
 };
 FIELDS(HintGroupTarget, HintType, TargetGroup)
 
@@ -161,7 +161,7 @@ class HintArrowView final
 };
 
 struct RemoveHintSettings {
-    std::string Button;
+    PartName Button;
     EHintType HintType = EHintType::None;
 };
 FIELDS(RemoveHintSettings, Button, HintType)

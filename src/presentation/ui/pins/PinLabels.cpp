@@ -29,7 +29,7 @@ using Transforms::DistanceToLocalPlayer;
 static std::string Metres(float p_distance) { return std::to_string(std::lround(p_distance)) + "m"; }
 
 struct PinLabelSettings {
-    std::vector<std::string> Images, GradientImages;  ///< the parts that take its colours
+    std::vector<PartName> Images, GradientImages;  ///< the parts that take its colours
 };
 FIELDS(PinLabelSettings, Images, GradientImages)
 

@@ -9,18 +9,16 @@
 namespace Drovix::UI {
 
 struct TweenAnimSettings {
-    std::vector<std::string> Elements{"."};  ///< what it moves
-    Times::Duration StartOffset;             ///< it starts that long before the previous group has ended
+    std::vector<PartName> Elements{"."};  ///< what it moves
+    Times::Duration StartOffset;          ///< it starts that long before the previous group has ended
     Times::Duration DelayBeforeAnim, AnimDuration, DelayAfterAnim;
     AssetReference SfxOnAnimStart, SfxOnAnimEnd;
     Engine::EEase AnimEasing = Engine::EEase::Linear;  ///< of fades, moves and scales
     bool SyncedWithPreviousAnim = false;
     bool LoopAnim = false;  ///< fades and shakes: back and forth for ever
 };
-#define TWEEN_ANIM_FIELDS                                                                                           \
-    Elements, StartOffset, DelayBeforeAnim, AnimDuration, DelayAfterAnim, SfxOnAnimStart, SfxOnAnimEnd, AnimEasing, \
-        SyncedWithPreviousAnim, LoopAnim
-FIELDS(TweenAnimSettings, TWEEN_ANIM_FIELDS)
+FIELDS(TweenAnimSettings, Elements, StartOffset, DelayBeforeAnim, AnimDuration, DelayAfterAnim, SfxOnAnimStart,
+       SfxOnAnimEnd, AnimEasing, SyncedWithPreviousAnim, LoopAnim)
 
 /// TweenAnims.cpp has the kinds.
 class ATweenAnim : public Engine::Authored<TweenAnimSettings> {
@@ -54,7 +52,7 @@ private:
 
 struct AnimDirectorSettings {
     /// Objects whose animations make the timeline. Without any: all from its own object down.
-    std::vector<std::string> OrderedAnimations;
+    std::vector<PartName> OrderedAnimations;
     bool PlayOnEnable = false;
     int32_t NbLoops = 0;  ///< repeats; below 0 for ever
 };

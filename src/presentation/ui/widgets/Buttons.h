@@ -10,11 +10,10 @@
 namespace Drovix::UI {
 
 struct DrovButtonSettings {
-    std::string InactiveStateGroup = "Inactive";                     ///< the overlay that greys it out, if it has one
+    PartName InactiveStateGroup = "Inactive";                        ///< the overlay that greys it out, if it has one
     std::string FingerDownAnim = "Press", FingerUpAnim = "Release";  ///< animation sequences of its object, if any
 };
-#define DROV_BUTTON_FIELDS InactiveStateGroup, FingerDownAnim, FingerUpAnim
-FIELDS(DrovButtonSettings, DROV_BUTTON_FIELDS)
+FIELDS(DrovButtonSettings, InactiveStateGroup, FingerDownAnim, FingerUpAnim)
 
 class DrovButtonBase : public Engine::Authored<DrovButtonSettings> {
 public:
@@ -50,8 +49,7 @@ private:
 struct DrovButtonToggleSettings : DrovButtonSettings {
     bool ToggleOnClick = true;
 };
-#define DROV_TOGGLE_FIELDS DROV_BUTTON_FIELDS, ToggleOnClick
-FIELDS(DrovButtonToggleSettings, DROV_TOGGLE_FIELDS)
+DERIVED_FIELDS(DrovButtonToggleSettings, DrovButtonSettings, ToggleOnClick)
 
 /// Listeners of its click still read the old state.
 class DrovButtonToggle : public Engine::Extending<DrovButtonToggleSettings, DrovButtonBase> {
@@ -67,13 +65,13 @@ private:
 };
 
 struct DrovButtonToggleBgColorSettings : DrovButtonToggleSettings {
-    std::string Background = ".";
+    PartName Background = ".";
     ColorPalette OffColor, OnColor;
-    std::string OutlineGroup = "Outline";
+    PartName OutlineGroup = "Outline";
     bool ShowOutlineWhenOn = true;
 };
-#define DROV_BG_COLOR_FIELDS DROV_TOGGLE_FIELDS, Background, OffColor, OnColor, OutlineGroup, ShowOutlineWhenOn
-FIELDS(DrovButtonToggleBgColorSettings, DROV_BG_COLOR_FIELDS)
+DERIVED_FIELDS(DrovButtonToggleBgColorSettings, DrovButtonToggleSettings, Background, OffColor, OnColor, OutlineGroup,
+               ShowOutlineWhenOn)
 
 class DrovButtonToggleBgColor : public Engine::Extending<DrovButtonToggleBgColorSettings, DrovButtonToggle> {
 public:
@@ -81,9 +79,10 @@ public:
 };
 
 struct DrovButtonToggleBgFontSettings : DrovButtonToggleBgColorSettings {
-    std::string Text = "Text", OffFont, OnFont;
+    PartName Text = "Text";
+    std::string OffFont, OnFont;
 };
-FIELDS(DrovButtonToggleBgFontSettings, DROV_BG_COLOR_FIELDS, Text, OffFont, OnFont)
+DERIVED_FIELDS(DrovButtonToggleBgFontSettings, DrovButtonToggleBgColorSettings, Text, OffFont, OnFont)
 
 class DrovButtonToggleBgFont final : public Engine::Extending<DrovButtonToggleBgFontSettings, DrovButtonToggleBgColor> {
 public:
@@ -91,10 +90,10 @@ public:
 };
 
 struct DrovButtonToggleIconSettings : DrovButtonToggleSettings {
-    std::string Icon = "Icon";
+    PartName Icon = "Icon";
     SpriteReference OffIcon, OnIcon;
 };
-FIELDS(DrovButtonToggleIconSettings, DROV_TOGGLE_FIELDS, Icon, OffIcon, OnIcon)
+DERIVED_FIELDS(DrovButtonToggleIconSettings, DrovButtonToggleSettings, Icon, OffIcon, OnIcon)
 
 class DrovButtonToggleIcon final : public Engine::Extending<DrovButtonToggleIconSettings, DrovButtonToggle> {
 public:
@@ -102,10 +101,10 @@ public:
 };
 
 struct DrovButtonToggleTextColorSettings : DrovButtonToggleSettings {
-    std::string Text = "Text";
+    PartName Text = "Text";
     ColorPalette OffColor, OnColor;
 };
-FIELDS(DrovButtonToggleTextColorSettings, DROV_TOGGLE_FIELDS, Text, OffColor, OnColor)
+DERIVED_FIELDS(DrovButtonToggleTextColorSettings, DrovButtonToggleSettings, Text, OffColor, OnColor)
 
 class DrovButtonToggleTextColor final : public Engine::Extending<DrovButtonToggleTextColorSettings, DrovButtonToggle> {
 public:
@@ -113,12 +112,12 @@ public:
 };
 
 struct ShopButtonSettings : DrovButtonSettings {
-    std::string ButtonGroup = ".", AlreadyBoughtGroup = "Bought", PriceText = "Text", PriceBackground = ".";
+    PartName ButtonGroup = ".", AlreadyBoughtGroup = "Bought", PriceText = "Text", PriceBackground = ".";
     LocalizedString FreeTerm;
     ColorPalette AvailablePalette, UnavailablePalette, FreePalette;
 };
-FIELDS(ShopButtonSettings, DROV_BUTTON_FIELDS, ButtonGroup, AlreadyBoughtGroup, PriceText, PriceBackground, FreeTerm,
-       AvailablePalette, UnavailablePalette, FreePalette)
+DERIVED_FIELDS(ShopButtonSettings, DrovButtonSettings, ButtonGroup, AlreadyBoughtGroup, PriceText, PriceBackground,
+               FreeTerm, AvailablePalette, UnavailablePalette, FreePalette)
 
 /// Shows a price. It never hides its badge again.
 class ShopButton final : public Engine::Extending<ShopButtonSettings, DrovButtonBase> {
@@ -134,8 +133,8 @@ private:
 };
 
 struct PlayButtonSettings {
-    std::string PlayGroup = "Play", PlayButton = "Play", CancelGroup = "Cancel", CancelButton = "Cancel";
-    std::string TimerText = "Timer", TimerFillImage = "TimerFill";
+    PartName PlayGroup = "Play", PlayButton = "Play", CancelGroup = "Cancel", CancelButton = "Cancel";
+    PartName TimerText = "Timer", TimerFillImage = "TimerFill";
     Times::Duration TimerFillDuration{120};
 };
 FIELDS(PlayButtonSettings, PlayGroup, PlayButton, CancelGroup, CancelButton, TimerText, TimerFillImage,
@@ -158,7 +157,7 @@ private:
 
 struct ButtonSoundSettings {
     AssetReference OnFingerDownSfx, OnFingerUpSfx, OnClickSfx;
-    std::string Button = ".";
+    PartName Button = ".";
 };
 FIELDS(ButtonSoundSettings, OnFingerDownSfx, OnFingerUpSfx, OnClickSfx, Button)
 

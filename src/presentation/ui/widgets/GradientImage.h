@@ -7,7 +7,7 @@ namespace Drovix::UI {
 struct GradientImageSettings : Engine::ImageSettings {
     ColorPalette Palette;
 };
-FIELDS(GradientImageSettings, IMAGE_FIELDS, Palette)
+DERIVED_FIELDS(GradientImageSettings, Engine::ImageSettings, Palette)
 
 /// An image whose colour is multiplied by a palette of one colour, or of two from left to right. Any other palette is
 /// ignored.

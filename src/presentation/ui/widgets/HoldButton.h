@@ -22,7 +22,7 @@ private:
 struct HoldButtonColorSettings {
     Color OnColor{0, 1, 0, 1};
     Times::Duration OnDuration{6}, OffDuration{6};
-    std::string Graphic = ".";
+    PartName Graphic = ".";
 };
 FIELDS(HoldButtonColorSettings, OnColor, OnDuration, OffDuration, Graphic)
 
@@ -45,7 +45,7 @@ private:
 };
 
 struct UIToggleImageSettings {
-    std::string Icon = "Icon";
+    PartName Icon = "Icon";
     SpriteReference IconOn, IconOff;
 };
 FIELDS(UIToggleImageSettings, Icon, IconOn, IconOff)
@@ -61,9 +61,10 @@ private:
 };
 
 struct UIToggleButtonSettings : UIToggleImageSettings {
-    std::string Button = ".", Label = "Text", LabelOn, LabelOff;
+    PartName Button = ".", Label = "Text";
+    std::string LabelOn, LabelOff;
 };
-FIELDS(UIToggleButtonSettings, Icon, IconOn, IconOff, Button, Label, LabelOn, LabelOff)
+DERIVED_FIELDS(UIToggleButtonSettings, UIToggleImageSettings, Button, Label, LabelOn, LabelOff)
 
 class UIToggleButton final : public Engine::Extending<UIToggleButtonSettings, UIToggleImage> {
 public:
@@ -73,7 +74,7 @@ public:
 
 struct UIInteractionFeedbackSettings {
     AssetReference InteractionSound;
-    std::string Button = ".";
+    PartName Button = ".";
 };
 FIELDS(UIInteractionFeedbackSettings, InteractionSound, Button)
 

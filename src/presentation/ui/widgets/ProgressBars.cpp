@@ -36,7 +36,7 @@ void LinearProgressBar::SetProgress(float p_progress) {
 namespace Drovix::Times::UI::Views {
 
 struct TimerProgressImageSettings {
-    std::string ProgressImage = ".";
+    PartName ProgressImage = ".";
 };
 FIELDS(TimerProgressImageSettings, ProgressImage)
 

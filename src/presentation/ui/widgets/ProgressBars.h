@@ -5,8 +5,8 @@
 namespace Drovix::UI {
 
 struct ProgressBarSettings {
-    std::string ProgressBar = "Fill";
-    std::string ProgressText = "Text";  ///< below it, if it has one
+    PartName ProgressBar = "Fill";
+    PartName ProgressText = "Text";  ///< below it, if it has one
 };
 FIELDS(ProgressBarSettings, ProgressBar, ProgressText)
 
@@ -32,7 +32,7 @@ public:
 struct LinearProgressBarSettings : ProgressBarSettings {
     float MinProgress = 0, MaxProgress = 1;
 };
-FIELDS(LinearProgressBarSettings, ProgressBar, ProgressText, MinProgress, MaxProgress)
+DERIVED_FIELDS(LinearProgressBarSettings, ProgressBarSettings, MinProgress, MaxProgress)
 
 /// By the right anchor of a rectangle.
 class LinearProgressBar final : public Engine::Extending<LinearProgressBarSettings, ProgressBar> {

@@ -18,8 +18,8 @@ VALUES(ERadialMenuDir, None, East, NorthEast, North, NorthWest, West, SouthWest,
 ERadialMenuDir DirectionOf(float p_angle);
 
 struct RadialMenuElementSettings {
-    std::string Background = ".";
-    std::string Face = "Face";  ///< the label of a phrase, or the image of an emote
+    PartName Background = ".";
+    PartName Face = "Face";  ///< the label of a phrase, or the image of an emote
     Color SelectedColor{1, 0.79f, 0.24f, 1};
 };
 FIELDS(RadialMenuElementSettings, Background, Face, SelectedColor)
@@ -69,7 +69,7 @@ private:
 struct RadialMenuSettings {
     Times::Duration FadeAnimDuration{4};
     float FingerMaxTravelDistCoef = 0.25f;  ///< the dead zone in pixels, as a share of its width
-    std::string FingerPosFeedback = "Knob";
+    PartName FingerPosFeedback = "Knob";
     float Space = 55;
 };
 FIELDS(RadialMenuSettings, FadeAnimDuration, FingerMaxTravelDistCoef, FingerPosFeedback, Space)

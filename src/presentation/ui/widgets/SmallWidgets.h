@@ -40,7 +40,7 @@ private:
 };
 
 struct UserIconSettings {
-    std::string Background = "Badge", FirstLetterLabel = "Initial", LabelText = "UserName", KnockedOut = "KnockedOut";
+    PartName Background = "Badge", FirstLetterLabel = "Initial", LabelText = "UserName", KnockedOut = "KnockedOut";
 };
 FIELDS(UserIconSettings, Background, FirstLetterLabel, LabelText, KnockedOut)
 

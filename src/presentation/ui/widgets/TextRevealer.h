@@ -8,7 +8,7 @@ struct TextRevealerSettings {
     int32_t NumCharactersFade = 3;
     float CharsPerSecond = 30;
     float SmoothSeconds = 0.75f;  ///< it speeds up that long at the start, and slows down at the end
-    std::string Text = ".";
+    PartName Text = ".";
 };
 FIELDS(TextRevealerSettings, NumCharactersFade, CharsPerSecond, SmoothSeconds, Text)
 

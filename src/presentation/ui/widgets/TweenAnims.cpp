@@ -12,7 +12,7 @@ using namespace Engine;
 struct FadeAnimSettings : TweenAnimSettings {
     float EndFadeValue = 0;
 };
-FIELDS(FadeAnimSettings, TWEEN_ANIM_FIELDS, EndFadeValue)
+DERIVED_FIELDS(FadeAnimSettings, TweenAnimSettings, EndFadeValue)
 
 struct FadeAnim : Extending<FadeAnimSettings, ATweenAnim> {
     Tween PlayAnimation() override {
@@ -27,7 +27,8 @@ struct MoveAnimSettings : TweenAnimSettings {
     Vector2 RelativeMoveFrom, RelativeMoveTo;  ///< where it starts and ends, relative to its authored place
     bool ResetPosOnStart = false, SetStartPosOnInit = false;
 };
-FIELDS(MoveAnimSettings, TWEEN_ANIM_FIELDS, RelativeMoveFrom, RelativeMoveTo, ResetPosOnStart, SetStartPosOnInit)
+DERIVED_FIELDS(MoveAnimSettings, TweenAnimSettings, RelativeMoveFrom, RelativeMoveTo, ResetPosOnStart,
+               SetStartPosOnInit)
 
 struct MoveAnim : Extending<MoveAnimSettings, ATweenAnim> {
     void OnAwake() override {
@@ -55,7 +56,7 @@ struct PunchRotationAnimSettings : TweenAnimSettings {
     int32_t Vibrato = 10;
     float Elasticity = 1;
 };
-FIELDS(PunchRotationAnimSettings, TWEEN_ANIM_FIELDS, Angle, Vibrato, Elasticity)
+DERIVED_FIELDS(PunchRotationAnimSettings, TweenAnimSettings, Angle, Vibrato, Elasticity)
 
 struct PunchRotationAnim : Extending<PunchRotationAnimSettings, ATweenAnim> {
     Tween PlayAnimation() override {
@@ -70,7 +71,7 @@ struct PunchScaleAnimSettings : TweenAnimSettings {
     int32_t Vibrato = 5;
     float Elasticity = 0.5f;
 };
-FIELDS(PunchScaleAnimSettings, TWEEN_ANIM_FIELDS, RelativePunchScale, Vibrato, Elasticity)
+DERIVED_FIELDS(PunchScaleAnimSettings, TweenAnimSettings, RelativePunchScale, Vibrato, Elasticity)
 
 struct PunchScaleAnim : Extending<PunchScaleAnimSettings, ATweenAnim> {
     Tween PlayAnimation() override {
@@ -84,7 +85,7 @@ struct ScaleAnimSettings : TweenAnimSettings {
     Vector3 StartScale = ONE, EndScale = ONE;
     bool ResetScaleOnInit = true, ResetScaleOnClear = false;
 };
-FIELDS(ScaleAnimSettings, TWEEN_ANIM_FIELDS, StartScale, EndScale, ResetScaleOnInit, ResetScaleOnClear)
+DERIVED_FIELDS(ScaleAnimSettings, TweenAnimSettings, StartScale, EndScale, ResetScaleOnInit, ResetScaleOnClear)
 
 struct ScaleAnim : Extending<ScaleAnimSettings, ATweenAnim> {
     void InitAnimation() override {
@@ -116,7 +117,7 @@ struct ShakeAnimSettings : TweenAnimSettings {
     int32_t Vibrato = 10;
     float Randomness = 90;
 };
-FIELDS(ShakeAnimSettings, TWEEN_ANIM_FIELDS, ScaleDuration, EndScale, ShakeStrengh, Vibrato, Randomness)
+DERIVED_FIELDS(ShakeAnimSettings, TweenAnimSettings, ScaleDuration, EndScale, ShakeStrengh, Vibrato, Randomness)
 
 /// Shakes its elements one after the other.
 struct ShakeRotationAndScaleAnim : Extending<ShakeAnimSettings, ATweenAnim> {
