@@ -1,6 +1,6 @@
-# What protoc and its gRPC plugin make of the .proto files of a folder, as a library of its own: its headers are heavy
-# and its code is not ours, so it is built without our flags and our precompiled header, and only for targets that link
-# it. A .cpp file that links it includes, say, "user.v1.grpc.pb.h".
+# Makes a library of the .proto files of a folder, with protoc and its gRPC plugin. The headers are heavy and the code
+# is not ours. So the library is built without our flags and our precompiled header, and only for targets that link it.
+# Their .cpp files include, for example, "user.v1.grpc.pb.h".
 
 # drovix_protocol(backend_messages FROM backend/protocol)
 function(drovix_protocol name)

@@ -67,7 +67,8 @@ add_library(drovix_test_flags INTERFACE)
 target_compile_options(drovix_test_flags INTERFACE -O0)
 target_link_libraries(drovix_test_flags INTERFACE GTest::gtest)
 
-# What nearly every file includes is compiled once. Named in angle brackets, so that no path enters the cache's key.
+# Headers that nearly every file includes are compiled once. They are named in angle brackets, so that no path becomes
+# part of the cache's key.
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS cmake/Std.h)
 file(CONFIGURE OUTPUT Empty.cpp CONTENT "")
 function(drovix_precompile name)

@@ -1,4 +1,4 @@
-// What reads the bytes of peers and strangers, fed with anything.
+// Feeds any bytes to the code that reads datagrams of peers and strangers.
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>

@@ -1,4 +1,4 @@
-// _BaseMap over all of the viewport.
+// Draws _BaseMap over the whole viewport.
 #ifdef VERTEX
 out vec2 mapAt;
 void main() {

@@ -1,8 +1,8 @@
-// What the sun and the sky shine on. Light is computed at the vertices, for sun and for shadow: facets and small
-// rounded parts lose nothing by it, and a pixel then only chooses between the two.
+// Draws things in the light of sun and sky. Each vertex computes its colour in the sun and in the shadow, and a pixel
+// only chooses between the two. On flat faces and small round parts, nobody sees the difference.
 //
-// _BaseColor and _BaseMap multiply the colour, _Glow adds to that of the vertices. With the keyword CUT_OUT, what has
-// less than half alpha is not there.
+// _BaseColor and _BaseMap multiply the colour, and _Glow is added to the glow of the vertices. With the keyword
+// CUT_OUT, pixels with less than half alpha are not drawn.
 //
 // A shader that includes this one may define DRESSED and, after it, Dress; with MAP also PAINTED and Paint.
 #include "Frame.glsl"
@@ -50,7 +50,7 @@ void main() {
 
     vec4 haze = FogAt(world);
 #ifdef MAP
-    // The picture must not darken the fog before it.
+    // The picture must not darken the fog in front of it.
     mapAt = uv;
     fog = vec4(ToDisplay(haze.rgb), haze.a);
     haze.a = 0.;

@@ -1,4 +1,4 @@
-// How far things are from the sun.
+// Draws the shadow map, which holds the distance of things from the sun.
 #ifdef VERTEX
 #include "Frame.glsl"
 #include "Mesh.glsl"

@@ -1,4 +1,4 @@
-// From the colour of the fog at the horizon to _ZenithColor above, with the sun in it.
+// The sky, with the sun in it. Its colour goes from that of the fog at the horizon to _ZenithColor above.
 #include "Frame.glsl"
 
 #ifdef VERTEX

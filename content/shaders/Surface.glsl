@@ -1,4 +1,4 @@
-// For the fragment stage of all that draws meshes or quads.
+// The fragment stage of all shaders that draw meshes or quads.
 out vec4 result;
 
 #ifdef SHADOW_TAPS

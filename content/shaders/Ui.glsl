@@ -1,4 +1,5 @@
-// All of the interface: shapes, sprites and letters (engine/ui/drawing/UiMesh.h). Colours keep the display's gamma.
+// Draws the whole interface: shapes, sprites and letters (engine/ui/drawing/UiMesh.h). Colours keep the display's
+// gamma.
 //
 // The shader of a material for the interface defines PAINTED, includes this file, and has in its fragment stage
 //     vec4 Paint(vec4 color, vec2 at)
@@ -69,7 +70,7 @@ void main() {
     float outside = Outside(fromCenter, sizeAndPaint.xy, shape.x);
     if (paint == LETTER) {
         outside = (.5 - texel.a) * border - shape.x;
-        pixel = min(pixel, border - 2. * shape.x);  // or far letters would stand on a grey square
+        pixel = min(pixel, border - 2. * shape.x);  // otherwise letters far away would have a grey square behind them
     } else if (border < 0.) {
         outside = max(outside, border - outside);
     } else if (border > 0.) {

@@ -1,4 +1,4 @@
-// For the picture of a card: light sweeps over it, and the rarer it is, the more it glitters. _Time is in seconds.
+// The picture of a card: light moves over it, and rare cards glitter more. _Time is in seconds.
 #define PAINTED
 #include "Ui.glsl"
 #ifdef FRAGMENT

@@ -1,4 +1,5 @@
-// For the interface: a history of values on a plain shape, the newest at its right edge. Chart sets the values.
+// A chart in the interface: shows a history of values on a plain shape, with the newest at the right edge. Chart sets
+// the values.
 #define PAINTED
 #include "Ui.glsl"
 #ifdef FRAGMENT

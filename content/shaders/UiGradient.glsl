@@ -1,4 +1,4 @@
-// For the interface: multiplies a graphic by a gradient from left to right. GradientUtil sets the values.
+// Multiplies a graphic of the interface by a gradient from left to right. GradientUtil sets the values.
 #define PAINTED
 #include "Ui.glsl"
 #ifdef FRAGMENT

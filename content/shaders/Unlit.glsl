@@ -1,9 +1,9 @@
-// What has its colour whatever the light: sprites, particles, trails, lines.
+// Draws things whose colour doesn't depend on the light: sprites, particles, trails, lines.
 //
-// _BaseColor and _BaseMap multiply the colour. _Tiling repeats the picture along u; _Fade, from 0 to 1, takes it away.
-// Keywords for shapes without a picture: DISC is round with a soft edge, BEAM soft on both sides of its v.
-// ARC leaves out the last _Arc2 degrees of a clock's face.
-// For effects: STAR has four points, RING is hollow, PUFF is a ball lit from above; with HOT the middle is white.
+// _BaseColor and _BaseMap multiply the colour. _Tiling repeats the picture along u; _Fade, from 0 to 1, makes
+// everything disappear. Keywords for shapes without a picture: DISC is round with a soft edge, BEAM soft on both sides
+// of its v. ARC leaves out the last _Arc2 degrees of a clock's face. For effects: STAR has four points, RING is hollow,
+// PUFF is a ball lit from above; with HOT the middle is white.
 #include "Frame.glsl"
 
 #ifdef VERTEX

@@ -1,4 +1,4 @@
-// What works without a device.
+// Tests the parts of rendering that work without a device.
 #include "engine/render/DrawList.h"
 #include "engine/render/MeshRenderers.h"
 #include "tests/engine/TestScene.h"

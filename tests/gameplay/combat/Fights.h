@@ -1,4 +1,4 @@
-// What the tests of the rules of combat share.
+// Helpers for the tests of the rules of combat.
 #pragma once
 #include "data/combat/Blocking.h"
 #include "data/combat/Revive.h"

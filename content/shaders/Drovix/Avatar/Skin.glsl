@@ -1,8 +1,9 @@
-// An avatar's body, with what is painted on its head. The pictures are masks: red takes the colour of the body part,
-// green is white, black is dark. One that is missing reads as white, so blue stands for nothing.
+// The body of an avatar, with brows, lips and hair painted on the head. Their pictures are masks: red becomes the
+// colour of the body part, green becomes white, and black becomes dark. A missing picture reads as white, so areas with
+// blue aren't painted.
 //
-// They cover a square of half a metre around the head, seen from the front. Hair goes round it instead: from the nose
-// at its left edge to the nape at its right.
+// The pictures cover a square of half a metre around the head, seen from the front. Only the picture of the hair is
+// laid around the head: its left edge is at the nose, its right edge at the back of the neck.
 #define DRESSED
 #define PAINTED
 #define MAP
@@ -14,7 +15,8 @@ BETWEEN vec3 bare;
 #ifdef VERTEX
 uniform float _Arms, _Legs, _Feet, _Chest, _Hips;
 
-// Skin that clothes cover draws back, and can't show through them in any pose. The numbers are those of AvatarBody.
+// Skin below clothes is moved inwards, so that it can't show through them in any pose. The numbers are those of
+// AvatarBody.
 float Covered() {
     float y = position.y;
     if (y > 1.385) return 0.;

@@ -1,5 +1,5 @@
-// What avatars wear: _BaseColor dyes only what has a share of tint, so that a buckle stays brass.
-// _VertexShadowStrength deepens the baked occlusion.
+// The clothes of avatars. _BaseColor dyes only parts that have a share of tint, so that a buckle stays brass.
+// _VertexShadowStrength makes the baked occlusion darker.
 #define DRESSED
 #include "Lit.glsl"
 
