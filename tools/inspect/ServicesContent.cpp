@@ -5,13 +5,18 @@
 
 #include "core/assets/AssetContent.h"
 #include "core/assets/Catalogues.h"
+#include "core/assets/ComponentNumbers.h"
+#include "core/localization/TermTable.h"
 #include "data/ai/AIState.h"
 #include "data/avatars/Items.h"
+#include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
 #include "data/net/NetworkConfig.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
+#include "ecs/catalogue/Catalogue.h"
 #include "engine/render/RenderMesh.h"
+#include "gameplay/meta/cards/EffectHelpers.h"
 #include "services/Catalogue.h"
 
 namespace Drovix::Inspect {
@@ -35,16 +40,19 @@ private:
         if (!p_isSo) Problems.push_back("services/" + p_file + ".json: " + p_problem);
     }
 
-    /// Reads the asset with that key. If it is an entity template, reads its component of type T.
+    /// The asset of that key, or the components of an entity template.
+    std::vector<AnyComponent> ValuesOf(const std::string& p_key) const {
+        const Assets::CatalogueEntry* entry = m_game.Find(p_key);
+        if (!entry) return {};
+        const Assets::AssetContent content = Assets::ReadAsset(*entry, m_game);
+        if (const auto* value = std::get_if<AnyComponent>(&content)) return {*value};
+        if (const auto* entity = std::get_if<Assets::EntityTemplateContent>(&content)) return entity->Components;
+        return {};
+    }
+
     template <class T>
     std::optional<T> Read(const std::string& p_key) const {
-        const Assets::CatalogueEntry* entry = m_game.Find(p_key);
-        if (!entry) return std::nullopt;
-        const Assets::AssetContent content = Assets::ReadAsset(*entry, m_game);
-        std::vector<AnyComponent> values;
-        if (const auto* value = std::get_if<AnyComponent>(&content)) values = {*value};
-        if (const auto* entity = std::get_if<Assets::EntityTemplateContent>(&content)) values = entity->Components;
-        for (const AnyComponent& value : values) {
+        for (const AnyComponent& value : ValuesOf(p_key)) {
             if (value.Is<T>()) return value.As<T>();
         }
         return std::nullopt;
@@ -89,6 +97,9 @@ private:
             Need(entry && entry->Type == "EntityTemplate", "Cards", "the game has no template \"" + card.Id + "\"");
             Cards::ECardCategory category{};
             Need(FindValue(card.Category, category), "Cards", "the game has no category \"" + card.Category + "\"");
+            CheckText(card.Id, Localization::TermTable::Translate({Cards::TermOf("Cards/NAME/", card.Name)}));
+            for (const ObjectReference& effect : Config<Cards::CardEffects>(card.Id).EffectTemplates)
+                CheckEffect(effect.RuntimeKey().value_or(""));
         }
         for (const ObjectReference& card : Config<Cards::CardsConfigComponent>("CardsConfig").DefaultDeck) {
             const std::string id = card.RuntimeKey().value_or("");
@@ -97,6 +108,28 @@ private:
         for (const Services::Booster& booster : m_services.Boosters)
             Need(Read<Cards::Booster>(booster.Id).has_value(), "Boosters",
                  "the game has no booster \"" + booster.Id + "\"");
+    }
+
+    /// What a card says of an effect.
+    void CheckEffect(const std::string& p_key) {
+        CardsContext cards(TableNamed("Cards").Info);
+        CardsEntity& effect = cards.CreateEntity();
+        for (const AnyComponent& component : ValuesOf(p_key)) {
+            const ComponentNumber number = Assets::NumberIn("Cards", component);
+            if (number != NO_NUMBER) effect.Entity::Put(number, component);
+        }
+        const Cards::EffectHelper* kind = Cards::EffectHelpers::GetHelper(effect);
+        const Cards::EffectConditionHelper* condition = Cards::EffectConditionHelpers::GetHelper(effect);
+        Need(kind && condition, "Cards", "the effect \"" + p_key + "\" must have one effect and one condition");
+        if (kind) CheckText(p_key, kind->GetEffectText({}, std::array{&std::as_const(effect)}));
+        if (condition) CheckText(p_key, condition->GetConditionText(effect));
+    }
+
+    /// A missing term is shown as it is.
+    void CheckText(const std::string& p_key, const std::string& p_text) {
+        const size_t term = p_text.find("Cards/");
+        Need(term == p_text.npos, "Cards",
+             "\"" + p_key + "\" has no text: write the term \"" + p_text.substr(std::min(term, p_text.size())) + "\"");
     }
 
     void CompareItems() {

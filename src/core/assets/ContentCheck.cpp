@@ -6,6 +6,7 @@
 #include "core/assets/AssetContent.h"
 #include "core/assets/ComponentNumbers.h"
 #include "core/assets/Config.h"
+#include "core/assets/PartCheck.h"
 #include "core/assets/SceneComponents.h"
 #include "core/localization/TermTable.h"
 #include "core/types/TypeTable.h"
@@ -31,8 +32,10 @@ public:
                 CheckTemplate(*entity);
             } else if (const auto* object = std::get_if<ObjectContent>(&content)) {
                 CheckObject(*object);
+                Objects[p_key] = {p_entry.File, {*object}};
             } else if (const auto* scene = std::get_if<SceneContent>(&content)) {
                 for (const ObjectContent& root : scene->Roots) CheckObject(root);
+                Objects[p_key] = {p_entry.File, scene->Roots};
             }
         } catch (const ContentError& error) {
             Problems.push_back(error.what());
@@ -41,6 +44,7 @@ public:
 
     std::vector<std::string> Problems;
     std::map<std::string, AnyComponent> Values;
+    std::map<std::string, ObjectFile> Objects;
     std::set<std::string_view> UsedComponents;
 
 private:
@@ -191,6 +195,7 @@ std::vector<std::string> CheckContent(const std::filesystem::path& p_folder, std
     Checker checker(catalogues);
     for (const auto& [key, entry] : catalogues.All()) checker.Check(key, entry);
     std::ranges::move(checker.Problems, std::back_inserter(problems));
+    std::ranges::move(CheckParts(checker.Objects), std::back_inserter(problems));
     CheckCollection(checker.Values, problems);
     CheckFiles(p_folder, catalogues, problems);
     if (p_used) *p_used = std::move(checker.UsedComponents);

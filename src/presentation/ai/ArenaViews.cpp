@@ -25,8 +25,8 @@ static std::optional<bool> IsAlly(GameContext& p_game, const GameEntity& p_entit
 }
 
 struct BuildingInDangerSettings {
-    PartName Image = "Danger";  ///< the child that is the marker
-    bool Tells = true;          ///< also sends notices; false on a pin, which appears again and again
+    std::string Image = "Danger";  ///< the child that is the marker, if there is one
+    bool Tells = true;             ///< also sends notices; false on a pin, which appears again and again
 };
 FIELDS(BuildingInDangerSettings, Image, Tells)
 

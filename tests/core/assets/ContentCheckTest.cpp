@@ -27,5 +27,18 @@ TEST(ContentCheck, FindsWhatWouldKeepTheGameFromStarting) {
         EXPECT_THAT(problems, testing::Contains(testing::HasSubstr(problem)));
 }
 
+TEST(ContentCheck, FindsNamesOfPartsThatNoObjectHas) {
+    const char* gate = R"({"Children": [{"Name": "Bolt"}]})";
+    const char* broken = R"({"Template": "Gate", "Children": [{"Name": "Handle", "Components": {
+        "AnimationSequence": {"Steps": [{"Target": "Bolt"}, {"Target": "Blot"}]}}}]})";
+    const TestContent content({{"Gate", {"Object", gate}}, {"RedGate", {"Object", broken, {"Gate"}}}});
+    TestContent::Write(content.Folder / CONTENT_CATALOGS_LIST, R"({"Catalogs": ["test"]})");
+    const std::vector<std::string> problems = CheckContent(content.Folder);
+    EXPECT_THAT(problems,
+                testing::Contains(testing::EndsWith("RedGate.json: Handle: AnimationSequence.Steps.Target: no "
+                                                    "object is named \"Blot\"")));
+    EXPECT_THAT(problems, testing::Not(testing::Contains(testing::HasSubstr("\"Bolt\""))));
+}
+
 }
 }

@@ -22,6 +22,8 @@ TEST(ServicesContent, NamesWhatIsBrokenOrLeadsNowhere) {
         {"Cards", R"([{"Id": "A"}, {"Id": "A"}])", "\"A\" is empty or there twice"},
         {"Cards", R"([{"Id": "Nothing", "Category": "Luck"}])", "the game has no template \"Nothing\""},
         {"Cards", R"([{"Id": "Player", "Category": "Fate"}])", "the game has no category \"Fate\""},
+        {"Cards", R"([{"Id": "CardClover", "Category": "Luck", "Name": "Moon"}])",
+         "write the term \"Cards/NAME/MOON\""},
         {"Boosters", R"([{"Id": "Player", "Slots": [[{"Rarity": "None"}]]}])", "no card has the rarity None"},
         {"Boosters", R"([{"Id": "Player"}])", "the game has no booster \"Player\""},
         {"AvatarItems", R"([{"Id": "Nothing"}])", "the game has no \"Avatar/DbItems/Nothing.asset\""},

@@ -10,7 +10,7 @@ struct KeyBindingSettings {
     EKey Key = EKey::None;
     bool FollowsMouse = false;  ///< while the key is held, the mouse moves its finger: a radial menu
     bool IsAimedAt = false;     ///< of several such, the one nearest to the middle of the screen gets the key: pins
-    PartName Hint;  ///< an object with a label below it, which shows the key unless a touch screen is in use
+    std::string Hint;  ///< may be missing. Has a label below it, and shows the key unless a touch screen is in use
 };
 FIELDS(KeyBindingSettings, Key, FollowsMouse, IsAimedAt, Hint)
 

@@ -65,8 +65,8 @@ class TitleStep final : public StepWith<FadingStepSettings> {
 };
 
 struct VideoStepSettings : StepSettings {
-    std::string File;           ///< below the content's folder; without one there is no video
-    PartName Screen = "Video";  ///< the object with the player and a raw image, in the middle of its parent
+    std::string File;              ///< below the content's folder; without one there is no video
+    std::string Screen = "Video";  ///< the object with the player and a raw image, in the middle of its parent
 };
 DERIVED_FIELDS(VideoStepSettings, StepSettings, File, Screen)
 

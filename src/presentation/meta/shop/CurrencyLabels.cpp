@@ -23,7 +23,7 @@ std::optional<int64_t> LocalMoney(Contexts& p_client) {
 struct CurrencyLabelSettings {
     PartName Label = "Money/Text";
     Times::Duration ChangeDuration{60};
-    PartName AnimationLabel = "Money/Change";  ///< for money: shows the difference, which moves down and fades
+    std::string AnimationLabel = "Money/Change";  ///< for money: shows the difference, which moves down and fades
     Times::Duration AnimationDuration{15};
     float AnimationDistance = 100;
 };

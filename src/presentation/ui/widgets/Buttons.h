@@ -10,7 +10,7 @@
 namespace Drovix::UI {
 
 struct DrovButtonSettings {
-    PartName InactiveStateGroup = "Inactive";                        ///< the overlay that greys it out, if it has one
+    std::string InactiveStateGroup = "Inactive";                     ///< the overlay that greys it out, if it has one
     std::string FingerDownAnim = "Press", FingerUpAnim = "Release";  ///< animation sequences of its object, if any
 };
 FIELDS(DrovButtonSettings, InactiveStateGroup, FingerDownAnim, FingerUpAnim)
@@ -67,7 +67,7 @@ private:
 struct DrovButtonToggleBgColorSettings : DrovButtonToggleSettings {
     PartName Background = ".";
     ColorPalette OffColor, OnColor;
-    PartName OutlineGroup = "Outline";
+    std::string OutlineGroup = "Outline";  ///< if it has one
     bool ShowOutlineWhenOn = true;
 };
 DERIVED_FIELDS(DrovButtonToggleBgColorSettings, DrovButtonToggleSettings, Background, OffColor, OnColor, OutlineGroup,

@@ -6,7 +6,7 @@ namespace Drovix::UI {
 
 struct ProgressBarSettings {
     PartName ProgressBar = "Fill";
-    PartName ProgressText = "Text";  ///< below it, if it has one
+    std::string ProgressText = "Text";  ///< below it, if it has one
 };
 FIELDS(ProgressBarSettings, ProgressBar, ProgressText)
 

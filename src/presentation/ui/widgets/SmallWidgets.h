@@ -40,7 +40,8 @@ private:
 };
 
 struct UserIconSettings {
-    PartName Background = "Badge", FirstLetterLabel = "Initial", LabelText = "UserName", KnockedOut = "KnockedOut";
+    // Each of these parts may be missing.
+    std::string Background = "Badge", FirstLetterLabel = "Initial", LabelText = "UserName", KnockedOut = "KnockedOut";
 };
 FIELDS(UserIconSettings, Background, FirstLetterLabel, LabelText, KnockedOut)
 
