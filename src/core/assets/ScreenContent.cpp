@@ -189,7 +189,7 @@ Json BodyOf(const Theme& p_theme, const std::string& p_piece, const Json& p_user
     return Resolve(p_theme, std::move(body), p_depth + 1, true);
 }
 
-/// Without pieces and styles, from here down.
+/// Replaces all pieces and styles from this node down by what they stand for.
 Json Resolve(const Theme& p_theme, Json p_node, int p_depth, bool p_isPiece) {
     if (!p_node.is_object()) throw JsonError("an element must be an object");
     if (p_depth > DEEPEST) throw JsonError("a piece is made of itself");

@@ -55,7 +55,7 @@ static std::string Grouped(int64_t p_value) {
 /// Rounds halves up.
 static int64_t Divide(int64_t p_value, int64_t p_by) { return p_value / p_by + (p_value % p_by * 2 >= p_by); }
 
-/// At most one decimal.
+/// Writes a number with one decimal, or with none when that would be zero.
 static std::string WithDecimal(int64_t p_tenths) {
     const int whole = static_cast<int>(p_tenths / 10), decimal = static_cast<int>(p_tenths % 10);
     return decimal == 0 ? std::to_string(whole) : Format("%d.%d", whole, decimal);

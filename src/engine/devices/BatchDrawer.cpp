@@ -8,7 +8,7 @@
 namespace Drovix::Engine {
 namespace {
 
-/// As in Mesh.glsl.
+/// The numbers are those in Mesh.glsl.
 enum ELocation : GLuint { Position, Normal, Uv, Colors, Look, Openness, Bones, Weights, FirstOfInstance };
 
 void SetVertexAttributes() {

@@ -144,7 +144,7 @@ private:
         return component ? component->ModificationTick : p_entity.WholeTick;
     }
 
-    /// By ascending number. Without a previous state every component counts as changed.
+    /// Updates the components by ascending number. Without a previous state every component counts as changed.
     void UpdateComponents(GameEntity& p_entity, const SerializableEntity& p_sent,
                           const SerializableEntity* p_previous) {
         const auto update = [&](ComponentNumber p_number, const AnyComponent& p_value, uint32_t p_tick) {
