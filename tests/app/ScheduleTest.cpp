@@ -20,7 +20,7 @@ TEST(Schedule, GivesARoleEachSystemOnce) {
     }
 }
 
-/// Nothing else would tell: a system without a row never runs, and content can't name a view without one.
+/// Only this test finds a missing row: a system without a row never runs, and content can't name a view without one.
 TEST(Schedule, HasARowForAllThatIsScheduledOrListed) {
     const auto textsOf = [](const char* p_folder, const char* p_type) {
         std::ostringstream text;

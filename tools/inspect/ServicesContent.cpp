@@ -110,7 +110,7 @@ private:
                  "the game has no booster \"" + booster.Id + "\"");
     }
 
-    /// What a card says of an effect.
+    /// Checks the text that a card shows for an effect.
     void CheckEffect(const std::string& p_key) {
         CardsContext cards(TableNamed("Cards").Info);
         CardsEntity& effect = cards.CreateEntity();
