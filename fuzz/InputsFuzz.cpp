@@ -2,9 +2,9 @@
 #include <cstdlib>
 
 #include "app/Program.h"
+#include "core/types/TypeTable.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Commands.h"
-#include "ecs/catalogue/Catalogue.h"
 #include "engine/Log.h"
 #include "net/commands/InputCommandInjector.h"
 #include "net/inputs/InputCodec.h"
@@ -29,8 +29,8 @@ struct Listener {
         Role->NetworkSetup->Now = [seconds = 0.0]() mutable { return ++seconds; };
         for (ComponentNumber type = 0; type < Role->commands.ComponentPlaces(); ++type)
             Role->InputCommandInjector->RegisterHandler(type);
-        for (const DataKey& key : AllDataKeys())
-            if (key.SentBy != Senders::Nobody) InputKeys.push_back(key.Key);
+        for (const TypeRecord& type : AllTypes().All())
+            if (type.Input.IsInput()) InputKeys.push_back(type.Key);
     }
 
     Engine::LogCapture Log;
@@ -72,8 +72,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
     for (const CommandsEntity& command : role.commands.GetGroup(AllOf<Commands::NetworkCommandSource>())) {
         if (command.Get<Commands::NetworkCommandSource>().SourceID != 2) continue;
         for (const ComponentNumber type : command.Numbers()) {
-            const DataKey* row = FindDataKey(role.commands.Info().ComponentTypes[type]);
-            if (row && !(row->SentBy & Senders::Client)) std::abort();
+            const TypeRecord* row = AllTypes().Of("Commands")[type];
+            if (row && row->Input.IsInput() && !Overlap(row->Input.From, ESender::AnyClient)) std::abort();
         }
     }
     role.commands.Reset();

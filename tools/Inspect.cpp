@@ -19,7 +19,7 @@ struct CommandRow {
 constexpr CommandRow COMMANDS[] = {
     {"schedule", "schedule [--deep]", "the systems of a tick in their order; --deep: also inside features",
      PrintSchedule},
-    {"catalogue", "catalogue [--missing]", "every component with its number; --missing: those without a type",
+    {"catalogue", "catalogue [--free]", "every component with its number; --free: the next free numbers",
      PrintCatalogue},
     {"inputs", "inputs", "who may send which input", PrintInputs},
     {"sound", "sound KEY FILE.wav", "a sound of the content, with its length and loudness", WriteSound},

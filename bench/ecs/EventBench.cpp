@@ -1,9 +1,10 @@
 // What a change costs that others follow, and what change events cost in a tick in which nothing changed.
 #include <benchmark/benchmark.h>
 
+#include "app/Types.h"
 #include "core/components/Components.h"
+#include "core/types/TypeTable.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/EventSystem.h"
 #include "ecs/events/Listener.h"
 
@@ -26,7 +27,7 @@ private:
 /// hears.
 void ReplaceWithIndex(benchmark::State& p_state) {
     const bool isHeard = p_state.range(0) != 0;
-    GameContext game(TableNamed("Game").Info);
+    GameContext game(TypesOfProgram().Of("Game").Info());
     game.AddIndex(std::make_unique<EntityIndex<uint32_t>>(
         "Parent", game.GetGroup(AllOf<Parent>()).Untyped(),
         [](const Entity&, ComponentNumber, const AnyComponent& p_component) { return p_component.As<Parent>().Id; }));
@@ -54,8 +55,8 @@ BENCHMARK(ReplaceWithIndex)->ArgName("listener")->Arg(0)->Arg(1)->Unit(benchmark
 void IdleEvents(benchmark::State& p_state) {
     std::vector<std::unique_ptr<Context>> contexts;
     std::vector<std::unique_ptr<Systems>> events;
-    for (const ContextTable& table : AllTables()) {
-        contexts.push_back(std::make_unique<Context>(table.Info));
+    for (const ContextTypes& types : TypesOfProgram().AllContexts()) {
+        contexts.push_back(std::make_unique<Context>(types.Info()));
         events.push_back(MakeEventSystems(*contexts.back()));
     }
     for (auto _ : p_state)

@@ -9,14 +9,14 @@ namespace Drovix {
 ComponentInstance* ComponentTable::Insert(ComponentNumber p_number, AnyComponent p_component) {
     assert(p_component);
     const size_t count = Count();
-    if (count == m_capacity) {
+    if (count == Capacity()) {
         if (count == 255) throw EntityError("An entity has 255 components", "Split it into several entities.");
-        const size_t capacity = std::min<size_t>(255, m_capacity * 2);
-        auto* heap = static_cast<ComponentInstance**>(Engine::TakeMemory(capacity * sizeof(ComponentInstance*)));
-        std::copy_n(Packed(), count, heap);
+        const size_t capacity = std::min<size_t>(255, count * 2);
+        auto* block = static_cast<ComponentInstance**>(Engine::TakeMemory((capacity + 1) * sizeof(ComponentInstance*)));
+        *block = reinterpret_cast<ComponentInstance*>(capacity);
+        std::copy_n(Packed(), count, block + 1);
         FreeHeap();
-        m_heap = heap;
-        m_capacity = capacity;
+        m_heap = block + 1;
     }
     ComponentInstance** place = Packed() + PlaceOf(p_number);
     std::copy_backward(place, Packed() + count, Packed() + count + 1);

@@ -11,7 +11,7 @@ namespace Drovix {
 /// bits. Some 300 bytes for ten components, where a slot for each number would take 5,600.
 class ComponentTable {
 public:
-    static constexpr size_t MAX_NUMBERS = 704;
+    static constexpr size_t MAX_NUMBERS = 768;
 
     ComponentTable() = default;
     ~ComponentTable() { FreeHeap(); }  // the entity has let go of every instance
@@ -39,7 +39,11 @@ private:
     /// Most entities need no second block of memory: one cache miss less for each look at a component.
     static constexpr size_t INLINE = 11;
 
-    void FreeHeap() { Engine::ReturnMemory(m_heap, m_capacity * sizeof(ComponentInstance*)); }
+    /// The place before the first one of a second block tells how many it has.
+    size_t Capacity() const { return m_heap ? reinterpret_cast<uintptr_t>(m_heap[-1]) : INLINE; }
+    void FreeHeap() {
+        if (m_heap) Engine::ReturnMemory(m_heap - 1, (Capacity() + 1) * sizeof(ComponentInstance*));
+    }
 
     ComponentInstance** Packed() const { return m_heap ? m_heap : m_inline; }
 
@@ -57,7 +61,6 @@ private:
     ComponentInstance** m_heap = nullptr;   ///< once there are more than INLINE
     uint64_t m_words[WORDS] = {};
     mutable ComponentInstance* m_inline[INLINE];
-    size_t m_capacity = INLINE;
 };
 
 }

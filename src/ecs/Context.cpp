@@ -98,6 +98,8 @@ Group& Context::GetGroup(const Matcher& p_matcher) {
         throw EntityError("A group of " + ToText() + " doesn't say what its entities have", "Add an AllOf or AnyOf.");
     std::unique_ptr<Group>& group = m_groups[p_matcher];
     if (group) return *group;
+    for (const ComponentNumber number : p_matcher.Mentioned())
+        if (number >= ComponentPlaces() || m_info.ComponentNames[number].empty()) RaiseUnknown(number);
     group = std::make_unique<Group>(*this, p_matcher);
     for (Entity* entity : Entities())
         if (p_matcher.Matches(*entity)) group->m_entities.Add(*entity);
@@ -111,6 +113,7 @@ size_t Context::NewMatcherNumber() {
 }
 
 Group& Context::Carriers(ComponentNumber p_number) {
+    ConcernedBy(p_number);
     Group*& group = m_concerned[p_number].Carriers;
     if (!group) group = &GetGroup(Matcher({p_number}, {}, {}));
     return *group;
@@ -141,6 +144,15 @@ void Context::RaiseNotUnique(ComponentNumber p_number) const {
 void Context::RaiseNoCarrier(ComponentNumber p_number) const {
     throw EntityError("No entity of " + ToText() + " has " + std::string(m_info.ComponentTypes[p_number]),
                       "Test with HasUnique first.");
+}
+
+void Context::RaiseNoIndex() const {
+    throw EntityError(ToText() + " has no such index", "Name it in MakeIndices of app/Indices.cpp.");
+}
+
+void Context::RaiseUnknown(ComponentNumber p_number) const {
+    throw EntityError(ToText() + " has no component with the number " + std::to_string(p_number),
+                      "Name its type in Types.cpp of its folder.");
 }
 
 void Context::OnHeard(Group& p_group) {
@@ -182,7 +194,7 @@ void Context::LetGo() {
 void Context::OnAdded(Entity& p_entity, ComponentNumber p_number, ComponentInstance* p_now) {
     const Lent now(p_now);
     FirstError error;
-    for (Group* group : m_concerned[p_number].Groups) group->Test(p_entity, p_number, *now, error);
+    for (Group* group : ConcernedBy(p_number).Groups) group->Test(p_entity, p_number, *now, error);
     Tell(error, [&](IContextListener& p_listener) { p_listener.OnAdded(p_entity, p_number, *now); });
     error.Raise();
 }

@@ -16,11 +16,24 @@ namespace Drovix {
 
 class AEntityIndex;
 
+/// A change event: a component was added or replaced, or it was removed.
+struct EventRow {
+    ComponentNumber Component;
+    ComponentNumber Listeners;  ///< the component that lists who hears of it
+    bool IsRemoval;
+};
+
 /// What a context knows of its components: place is number.
 struct ContextInfo {
     std::string_view Name;
-    std::span<const std::string_view> ComponentNames;  ///< "Position"
+    std::span<const std::string_view> ComponentNames;  ///< "Position"; a list of listeners is "PositionListener"
     std::span<const std::string_view> ComponentTypes;  ///< "Drovix.Transforms.Position"
+    std::span<const EventRow> Events = {};             ///< in the order in which they are delivered
+
+    /// Also for a number that no component has.
+    std::string_view NameOf(ComponentNumber p_number) const {
+        return p_number < ComponentNames.size() ? ComponentNames[p_number] : "(unknown)";
+    }
 };
 
 /// Hears of every change in a context, after the groups and indices, and may change anything itself. What it is shown
@@ -86,6 +99,12 @@ protected:
     /// Makes the entity class of the context.
     virtual Entity* MakeEntity(void* p_memory, uint32_t p_slot);
 
+    const AEntityIndex& IndexAt(size_t p_place) const {
+        if (p_place >= m_indices.size()) [[unlikely]]
+            RaiseNoIndex();
+        return *m_indices[p_place];
+    }
+    [[noreturn]] void RaiseNoIndex() const;
     [[noreturn]] void RaiseNotUnique(ComponentNumber p_number) const;
     [[noreturn]] void RaiseNoCarrier(ComponentNumber p_number) const;
 
@@ -99,6 +118,13 @@ private:
         std::vector<Group*> Heard;   ///< of these, the ones somebody listens to: a replace asks no more
         Group* Carriers = nullptr;   ///< the group of those who have it, once somebody has asked
     };
+
+    const Concerned& ConcernedBy(ComponentNumber p_number) const {
+        if (p_number >= m_concerned.size()) [[unlikely]]
+            RaiseUnknown(p_number);
+        return m_concerned[p_number];
+    }
+    [[noreturn]] void RaiseUnknown(ComponentNumber p_number) const;
 
     void OnAdded(Entity& p_entity, ComponentNumber p_number, ComponentInstance* p_now);
     void OnReplaced(Entity& p_entity, ComponentNumber p_number, AnyComponent p_previous, ComponentInstance* p_now);

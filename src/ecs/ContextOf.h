@@ -1,7 +1,7 @@
 #pragma once
 #include "ecs/Context.h"
 #include "ecs/Index.h"
-#include "ecs/catalogue/Indices.h"
+#include "ecs/IndexRow.h"
 
 namespace Drovix {
 
@@ -30,14 +30,13 @@ public:
         return GroupOf<TContext>(*group);
     }
 
-    /// By the key of an index (catalogue/Indices.h): the entity or null where at most one has it, else all that have
-    /// it. These can be walked while they change.
+    /// By the key of an index (ecs/IndexRow.h): the entity or null where at most one has it, else all that have it.
+    /// These can be walked while they change.
     template <class TIndex>
-    auto Find(const KeyView<typename Indices::InfoOf<TContext, TIndex>::Key>& p_key) const {
-        using Info = Indices::InfoOf<TContext, TIndex>;
-        using Key = typename Info::Key;
-        const AEntityIndex& index = *AllIndices()[Info::Place()];
-        if constexpr (Info::KIND_OF_INDEX == Indices::EKind::One)
+    requires(TIndex::template IS_IN<TContext>) auto Find(const KeyView<typename TIndex::Key>& p_key) const {
+        using Key = typename TIndex::Key;
+        const AEntityIndex& index = IndexAt(Indices::PLACE<TContext, TIndex>);
+        if constexpr (TIndex::IS_ONE)
             return static_cast<TEntity*>(static_cast<const PrimaryEntityIndex<Key>&>(index).Find(p_key));
         else
             return EntitiesOf<TContext>(static_cast<const EntityIndex<Key>&>(index).Find(p_key));

@@ -85,7 +85,7 @@ std::string Entity::ToText() const {
     std::string text = m_context.ToText() + "_" + std::to_string(m_creationIndex) + "(";
     const char* separator = "";
     for (const ComponentNumber number : Numbers()) {
-        text.append(separator).append(m_context.Info().ComponentNames[number]);
+        text.append(separator).append(m_context.Info().NameOf(number));
         separator = ", ";
     }
     return text + ")";
@@ -101,7 +101,7 @@ void Entity::RaiseDestroyed(const char* p_what, ComponentNumber p_number) const 
 }
 
 void Entity::Raise(std::string p_what, ComponentNumber p_number, const char* p_hint) const {
-    p_what.replace(p_what.find('%'), 1, m_context.Info().ComponentNames[p_number]);
+    p_what.replace(p_what.find('%'), 1, m_context.Info().NameOf(p_number));
     throw EntityError(p_what + ToText() + "!", p_hint);
 }
 

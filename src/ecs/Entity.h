@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ecs/Component.h"
+#include "ecs/ComponentRow.h"
 #include "ecs/ComponentTable.h"
 #include "ecs/Fwd.h"
 #include "ecs/Listeners.h"

@@ -1,5 +1,4 @@
-// ecs/: entities, their components, groups, indices and collectors. Includes nothing of the game; the lists in
-// catalogue/ name its components without knowing them.
+// ecs/: entities, their components, groups, indices and collectors. Knows nothing of the game.
 #pragma once
 #include <cstdint>
 
@@ -64,13 +63,5 @@ using WorldEntity = EntityOf<In::World>;
 /// A component's place in its context. One type has one number in each context it belongs to.
 using ComponentNumber = uint16_t;
 inline constexpr ComponentNumber NO_NUMBER = 0xffff;
-
-/// The number of a component type in a context; the catalogue specialises it.
-template <class TContext, class TComponent>
-inline constexpr ComponentNumber NUMBER = NO_NUMBER;
-
-template <class TComponent, class TContext>
-concept ComponentIn = NUMBER<TContext, TComponent>
-!= NO_NUMBER;
 
 }

@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <vector>
 
-#include "ecs/Fwd.h"
+#include "ecs/ComponentRow.h"
 
 namespace Drovix {
 

@@ -41,11 +41,6 @@
 #define WIRE_STRUCT(...) DROVIX_EXPAND(DROVIX_MARK(IsWireStruct, __VA_ARGS__))
 #define WIRE_CLASS(...) DROVIX_EXPAND(DROVIX_MARK(IsWireClass, __VA_ARGS__))
 
-/// IN_BACKUP(Alive, CurrentHealth): these components of the game are part of the world's backup.
-#define IN_BACKUP(...) DROVIX_EXPAND(DROVIX_MARK(IsInBackup, __VA_ARGS__))
-/// The servers of one world share these components of its entities.
-#define IN_SHARED_STATE(...) DROVIX_EXPAND(DROVIX_MARK(IsInSharedState, __VA_ARGS__))
-
 #define DROVIX_FIELD(TYPE, FIELD, ...) \
     p_visit(#FIELD, &TYPE::FIELD);     \
     __VA_OPT__(DROVIX_FIELD_AGAIN DROVIX_PARENTHESES(TYPE, __VA_ARGS__))

@@ -3,7 +3,7 @@
 namespace Drovix::Networking::Snapshots {
 
 static SyncComponents Classify(const ContextTypes& p_types) {
-    SyncComponents sync{p_types, {}, {}, {}, std::vector(AllDataKeys().back().Key + 1, NO_NUMBER)};
+    SyncComponents sync{p_types, {}, {}, {}, std::vector(AllTypes().KeyCount(), NO_NUMBER)};
     for (const ComponentNumber number : p_types.SyncComps) {
         const TypeRecord& type = *p_types[number];
         sync.Numbers[type.Key] = number;

@@ -10,56 +10,15 @@
 
 namespace Drovix {
 
-namespace Indices {
-namespace {
-
-struct Expected {
-    std::string_view Context, Name;
-    bool (*IsOfItsKind)(const AEntityIndex& p_index);
-};
-
-template <class TIndex>
-bool Is(const AEntityIndex& p_index) {
-    return dynamic_cast<const TIndex*>(&p_index) != nullptr;
-}
-
-template <class TKey>
-using One = PrimaryEntityIndex<TKey>;
-template <class TKey>
-using Many = EntityIndex<TKey>;
-
-constexpr Expected EXPECTED[] = {
-#define INDEX(KIND, CONTEXT, NAME, KEY, ...) {#CONTEXT, #NAME, &Is<KIND<KEY>>},
-#define INDEX_BY_RULE(KIND, CONTEXT, NAME, KEY, TEXT) {#CONTEXT, TEXT, &Is<KIND<KEY>>},
-#include "ecs/catalogue/AllIndices.h"
-};
-
-}
-}
-
 namespace {
 
 using Times::Timer;
 
-// Look-ups use an index's place in the list, and trust that an index of the right type stands there.
-TEST(Contexts, HaveTheIndicesOfTheListInItsOrder) {
-    TestMatch match({ETarget::Server, ETarget::Relay, ETarget::Client});
-    for (Contexts* role : {&match.Server(), &match.Relay(), &match.Client()}) {
-        size_t count = 0;
-        for (Context* context : role->allContexts()) {
-            size_t place = 0;
-            for (const Indices::Expected& expected : Indices::EXPECTED) {
-                if (expected.Context != context->Info().Name) continue;
-                ASSERT_LT(place, context->AllIndices().size()) << expected.Name;
-                const AEntityIndex& index = *context->AllIndices()[place++];
-                EXPECT_EQ(index.Name(), expected.Name);
-                EXPECT_TRUE(expected.IsOfItsKind(index)) << context->ToText() << " " << expected.Name;
-            }
-            EXPECT_EQ(context->AllIndices().size(), place) << context->ToText();
-            count += place;
-        }
-        EXPECT_EQ(count, std::size(Indices::EXPECTED));
-    }
+TEST(Contexts, FindByAnIndexOnlyWhereItWasMade) {
+    TestMatch match;
+    EXPECT_EQ(match.Server().game.Find<Indices::Id>(123456), nullptr);
+    Contexts bare(ETarget::Client, nullptr);
+    EXPECT_THROW(bare.game.Find<Indices::Id>(123456), EntityError);
 }
 
 /// Listens for the parent in two contexts, and passes each change on to the other context as a timer.

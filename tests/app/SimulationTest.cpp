@@ -4,6 +4,8 @@
 #include "core/types/TypeTable.h"
 #include "data/body/Controls.h"
 #include "data/combat/AttackGate.h"
+#include "data/telemetry/Analytics.h"
+#include "data/world/Worlds.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix {
@@ -72,7 +74,7 @@ TEST(Simulation, TheSameSeedAndInputsGiveTheSameStateInEveryTick) {
         if (one == first[tick].end() && other == second[tick].end()) continue;
         const Sum& difference = one != first[tick].end() ? *one : *other;
         FAIL() << "In tick " << tick << " entity " << difference.Entity << " differs in "
-               << TableNamed("Game").Rows[difference.Number].Class;
+               << AllTypes().Of("Game")[difference.Number]->Class;
     }
 }
 

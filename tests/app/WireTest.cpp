@@ -115,13 +115,6 @@ TEST(JsonOfProgram, ReadsEveryTypeThatItWrites) {
     }
 }
 
-TEST(TypesOfProgram, AreAllThere) {
-    for (const ContextTable& table : AllTables())
-        for (size_t number = 0; number < table.Rows.size(); ++number)
-            EXPECT_TRUE(TypesOfProgram().Of(table.Name)[number] || table.Rows[number].Kind == EComponentKind::Listeners)
-                << table.Rows[number].Class << " is missing in Types.cpp of its folder";
-}
-
 TEST(TypesOfProgram, KeepTheirMarks) {
     EXPECT_EQ(TypesOfProgram().Of("Game").BackupComps.size(), 452u);
     const std::vector<ComponentNumber> shared = TypesOfProgram().Of("World").SharedStateComps;

@@ -7,7 +7,6 @@
 #include "core/components/TransformComponents.h"
 #include "core/types/TypeTable.h"
 #include "data/body/Players.h"
-#include "ecs/catalogue/Numbers.h"
 #include "engine/Log.h"
 #include "tests/core/types/Hex.h"
 

@@ -1,48 +1,48 @@
-#include "ecs/catalogue/Catalogue.h"
-
 #include <cstdio>
 #include <string>
 
+#include "core/types/TypeTable.h"
 #include "tools/inspect/Commands.h"
 
 namespace Drovix::Inspect {
 
-static const char* NameOf(EComponentKind p_kind) {
-    switch (p_kind) {
-        case EComponentKind::Data:
-            return "data";
-        case EComponentKind::Flag:
-            return "flag";
-        case EComponentKind::Listeners:
-            return "listeners";
-    }
-    return "";
-}
-
 int PrintInputs(Arguments) {
     std::puts("data_key\tclass\tclient\trelay\tserver");
-    for (const DataKey& key : AllDataKeys()) {
-        if (key.SentBy == Senders::Nobody) continue;
-        const auto mark = [&](uint8_t p_sender) { return key.SentBy & p_sender ? "yes" : "-"; };
-        std::printf("%d\t%s\t%s\t%s\t%s\n", key.Key, std::string(key.Class).c_str(), mark(Senders::Client),
-                    mark(Senders::Relay), mark(Senders::Server));
+    for (size_t key = 0; key < AllTypes().KeyCount(); ++key) {
+        const TypeRecord* type = AllTypes().FindKey(static_cast<uint16_t>(key));
+        if (!type || !type->Input.IsInput()) continue;
+        const auto mark = [&](ESender p_sender) { return Overlap(type->Input.From, p_sender) ? "yes" : "-"; };
+        std::printf("%zu\t%s\t%s\t%s\t%s\n", key, std::string(type->Class).c_str(), mark(ESender::AnyClient),
+                    mark(ESender::Relay), mark(ESender::Server));
     }
     return 0;
 }
 
+static int PrintFreeNumbers() {
+    for (const ContextTypes& types : AllTypes().AllContexts())
+        std::printf("%s: %zu\n", std::string(types.Context()).c_str(), types.Count());
+    std::printf("Key: %zu\n", AllTypes().KeyCount());
+    return 0;
+}
+
 int PrintCatalogue(Arguments p_arguments) {
-    if (!p_arguments.empty() && p_arguments[0] == "--missing") return PrintMissingTypes();
+    if (!p_arguments.empty() && p_arguments[0] == "--free") return PrintFreeNumbers();
     std::puts("context\tindex\tname\tclass\tkind\tunique\tdata_key\tsync");
-    for (const ContextTable& table : AllTables()) {
-        for (size_t number = 0; number < table.Rows.size(); ++number) {
-            const ComponentRow& row = table.Rows[number];
-            const DataKey* key = FindDataKey(row.Class);
-            std::printf("%s\t%zu\t%s\t%s\t%s\t%d\t%s\t%s\n", std::string(table.Name).c_str(), number,
-                        std::string(row.Name).c_str(), std::string(row.Class).c_str(), NameOf(row.Kind), row.IsUnique,
-                        key ? std::to_string(key->Key).c_str() : "",
-                        !key                         ? ""
-                        : key->Sync == ESync::Public ? "public"
-                                                     : "private");
+    for (const ContextTypes& types : AllTypes().AllContexts()) {
+        const ContextInfo info = types.Info();
+        for (size_t number = 0; number < types.Count(); ++number) {
+            const TypeRecord* type = types[static_cast<ComponentNumber>(number)];
+            const bool hasKey = type && type->Key != NO_DATA_KEY;
+            std::printf("%s\t%zu\t%s\t%s\t%s\t%d\t%s\t%s\n", std::string(info.Name).c_str(), number,
+                        std::string(info.ComponentNames[number]).c_str(),
+                        std::string(info.ComponentTypes[number]).c_str(),
+                        !type          ? "listeners"
+                        : type->IsFlag ? "flag"
+                                       : "data",
+                        type && type->Row.IsUnique, hasKey ? std::to_string(type->Key).c_str() : "",
+                        !hasKey               ? ""
+                        : type->Row.ForRelays ? "private"
+                                              : "public");
         }
     }
     return 0;

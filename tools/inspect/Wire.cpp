@@ -181,18 +181,4 @@ int DecodeValue(Arguments p_arguments) {
     return 0;
 }
 
-int PrintMissingTypes() {
-    int missing = 0;
-    for (const ContextTable& table : AllTables()) {
-        const ContextTypes& types = TypesOfProgram().Of(table.Name);
-        for (ComponentNumber number = 0; number < table.Rows.size(); ++number) {
-            if (types[number] || table.Rows[number].Kind == EComponentKind::Listeners) continue;
-            std::printf("%s\t%d\t%s\n", std::string(table.Name).c_str(), number,
-                        std::string(table.Rows[number].Class).c_str());
-            ++missing;
-        }
-    }
-    return missing > 0;
-}
-
 }

@@ -4,6 +4,7 @@
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
+#include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/device/Device.h"
 #include "core/systems/Scheduled.h"

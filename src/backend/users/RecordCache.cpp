@@ -11,6 +11,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Avatars.h"
 #include "data/backend/Requests.h"
+#include "data/body/Players.h"
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/replication/Snapshots.h"

@@ -7,6 +7,7 @@
 #include "backend/calls/Endpoints.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
+#include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Worlds.h"
 

@@ -1,7 +1,6 @@
 #pragma once
 #include "core/components/AssetComponents.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 #include "engine/Values.h"
 
 namespace Drovix {

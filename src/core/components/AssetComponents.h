@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Ref.h"
 #include "engine/Text.h"
@@ -24,24 +25,26 @@ struct PrefabAssetId {
     Text Id;
 };
 FIELDS(PrefabAssetId, Id)
+COMPONENT(PrefabAssetId, .Cards = {10}, .Game = {149}, .Network = {1}, .UI = {33}, .Key = 81, .InBackup = true)
 
 struct PrefabAssetRequest {
     std::shared_ptr<AssetLoad> Op;
 };
 FIELDS(PrefabAssetRequest, Op)
+COMPONENT(PrefabAssetRequest, .Cards = {11}, .Game = {150}, .Network = {2}, .UI = {34})
 
 /// The loaded template; none when the load failed.
 struct PrefabAsset {
     Engine::Ref<Engine::Object> Prefab;
 };
 FIELDS(PrefabAsset, Prefab)
+COMPONENT(PrefabAsset, .Cards = {9}, .Game = {148}, .Network = {0}, .UI = {32})
 
 struct SceneAssetRequest {
     std::shared_ptr<Views::Scenes::SceneLoadingOperation> Operation;
 };
 FIELDS(SceneAssetRequest, Operation)
-
-IN_BACKUP(PrefabAssetId)
+COMPONENT(SceneAssetRequest, .Game = {151})
 
 }
 
@@ -54,21 +57,24 @@ struct EntityTemplateInstance {
     Text Id;
 };
 FIELDS(EntityTemplateInstance, Id)
+COMPONENT(EntityTemplateInstance, .Cards = {60}, .Game = {495}, .Network = {50}, .UI = {136}, .Key = 181,
+          .InBackup = true)
 
 struct EntityTemplateLoading {
     uint32_t LoaderEntity = 0;
 };
 FIELDS(EntityTemplateLoading, LoaderEntity)
+COMPONENT(EntityTemplateLoading, .Cards = {62}, .Game = {497}, .Network = {52}, .UI = {138})
 
 struct EntityTemplatePrefab {
     Engine::Ref<EntityTemplate> Prefab;
 };
 FIELDS(EntityTemplatePrefab, Prefab)
+COMPONENT(EntityTemplatePrefab, .Cards = {63}, .Game = {498}, .Network = {53}, .UI = {139})
 
 /// The template has been applied, which happens once.
 struct EntityTemplateInstanceSetup {};
 FIELDS(EntityTemplateInstanceSetup)
-
-IN_BACKUP(EntityTemplateInstance)
+COMPONENT(EntityTemplateInstanceSetup, .Cards = {61}, .Game = {496}, .Network = {51}, .UI = {137})
 
 }

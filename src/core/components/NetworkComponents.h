@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -9,8 +10,7 @@ namespace Drovix::Networking::Snapshots {
 /// This process simulates the entity.
 struct Authority {};
 FIELDS(Authority)
-
-IN_BACKUP(Authority)
+COMPONENT(Authority, .Game = {395}, .InBackup = true)
 
 }
 
@@ -21,13 +21,13 @@ struct ServerTick {
     uint32_t Current = 0;
 };
 FIELDS(ServerTick, Current)
+COMPONENT(ServerTick, .Game = {409}, .IsUnique = true, .InBackup = true)
 
 /// Ticks that this client runs ahead of the server.
 struct PredictionDuration {
     uint8_t Value = 0;
 };
 FIELDS(PredictionDuration, Value)
-
-IN_BACKUP(ServerTick, PredictionDuration)
+COMPONENT(PredictionDuration, .Game = {408}, .IsUnique = true, .InBackup = true)
 
 }

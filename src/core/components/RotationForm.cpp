@@ -4,7 +4,7 @@
 
 namespace Drovix::Transforms {
 
-using Networking::Serialization::Vector3MidPrecisionSerializer;
+using Networking::Quantizers::Vector3MidPrecisionSerializer;
 
 /// The largest angle, with ten steps for each degree.
 static constexpr float MAX_VALUE = 3276.7f;

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Times {
@@ -12,12 +13,14 @@ struct Tick {
     uint32_t Current = 0;
 };
 FIELDS(Tick, Current)
+COMPONENT(Tick, .Game = {514}, .IsUnique = true, .InBackup = true)
 
 /// Ticks that this role's loop has run, never corrected.
 struct LocalTick {
     uint32_t Current = 0;
 };
 FIELDS(LocalTick, Current)
+COMPONENT(LocalTick, .Game = {508}, .IsUnique = true, .InBackup = true)
 
 /// In seconds.
 struct Time {
@@ -26,11 +29,13 @@ struct Time {
     float RealDt = 0;     ///< real time since the previous tick
 };
 FIELDS(Time, Frametime, Dt, RealDt)
+COMPONENT(Time, .Game = {515}, .IsUnique = true, .InBackup = true)
 
 struct CreationTick {
     uint32_t Tick = 0;
 };
 FIELDS(CreationTick, Tick)
+COMPONENT(CreationTick, .Game = {506}, .InBackup = true)
 
 /// A span, not a countdown: nothing decrements it.
 struct Timer {
@@ -38,21 +43,33 @@ struct Timer {
     Times::Duration Duration;
 };
 FIELDS(Timer, StartTick, Duration)
+COMPONENT(Timer, .Analytics = {.Number = 112, .Changed = 0, .Removed = 1},
+          .Cards = {.Number = 65, .Changed = 5, .Removed = 6}, .Commands = {.Number = 162, .Changed = 1, .Removed = 2},
+          .Config = {.Number = 46, .Changed = 0, .Removed = 1}, .DB = {.Number = 19, .Changed = 0, .Removed = 1},
+          .DBIO = {.Number = 67, .Changed = 0, .Removed = 1}, .Game = {.Number = 516, .Changed = 577, .Removed = 578},
+          .Modifiers = {.Number = 44, .Changed = 47, .Removed = 48},
+          .Network = {.Number = 55, .Changed = 63, .Removed = 64},
+          .UI = {.Number = 143, .Changed = 270, .Removed = 271}, .World = {.Number = 19, .Changed = 31, .Removed = 32},
+          .Key = 19, .InBackup = true, .IsShared = true)
 
 struct TimerFinished {};
 FIELDS(TimerFinished)
+COMPONENT(TimerFinished, .Analytics = {113}, .Cards = {66}, .Commands = {163}, .Config = {47}, .DB = {20}, .DBIO = {68},
+          .Game = {517}, .Modifiers = {45}, .Network = {56}, .UI = {144}, .World = {20}, .InBackup = true,
+          .IsShared = true)
 
 struct PausedTimer {};
 FIELDS(PausedTimer)
+COMPONENT(PausedTimer, .Analytics = {111}, .Cards = {64}, .Commands = {161}, .Config = {45}, .DB = {18}, .DBIO = {66},
+          .Game = {509}, .Modifiers = {43}, .Network = {54}, .UI = {142}, .World = {18}, .Key = 18, .InBackup = true,
+          .IsShared = true)
 
 /// The entity is destroyed this long after its lifetime starts.
 struct Lifetime {
     Times::Duration Duration;
 };
 FIELDS(Lifetime, Duration)
-
-IN_BACKUP(Tick, LocalTick, Time, CreationTick, Timer, TimerFinished, PausedTimer, Lifetime)
-IN_SHARED_STATE(Timer, TimerFinished, PausedTimer)
+COMPONENT(Lifetime, .Game = {507}, .InBackup = true)
 
 }
 
@@ -61,13 +78,15 @@ namespace Drovix::Times::Steps {
 
 struct OneMinute {};
 FIELDS(OneMinute)
+COMPONENT(OneMinute, .Game = {511}, .InBackup = true)
 struct FiveMinutes {};
 FIELDS(FiveMinutes)
+COMPONENT(FiveMinutes, .Game = {510}, .InBackup = true)
 struct TenMinutes {};
 FIELDS(TenMinutes)
+COMPONENT(TenMinutes, .Game = {512}, .InBackup = true)
 struct ThirtyMinutes {};
 FIELDS(ThirtyMinutes)
-
-IN_BACKUP(OneMinute, FiveMinutes, TenMinutes, ThirtyMinutes)
+COMPONENT(ThirtyMinutes, .Game = {513}, .InBackup = true)
 
 }

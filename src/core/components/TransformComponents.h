@@ -1,6 +1,8 @@
 // Where an entity is and which way it faces. Values are local to its parent when it has one.
 #pragma once
+#include "core/math/Vectors.h"
 #include "core/types/OwnForm.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 
@@ -10,6 +12,8 @@ struct Position {
     Vector3 Value;
 };
 FIELDS(Position, Value)
+COMPONENT(Position, .Game = {.Number = 542, .Changed = 636}, .Key = 2, .InBackup = true)
+inline Position ForWatchers(const Position& p_position) { return {VectorExtension::Rounded(p_position.Value, 128)}; }
 
 /// On a player it holds the yaw only; the pitch is on the head.
 struct Rotation {
@@ -17,8 +21,7 @@ struct Rotation {
     static Rotation Cleared() { return {Quaternion()}; }
 };
 FIELDS(Rotation, Value)
+COMPONENT(Rotation, .Game = {.Number = 545, .Changed = 647}, .Key = 3, .InBackup = true)
 OWN_FORM(Rotation, InSnapshot)
-
-IN_BACKUP(Position, Rotation)
 
 }

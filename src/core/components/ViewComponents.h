@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Ref.h"
 #include "engine/Values.h"
@@ -19,27 +20,32 @@ struct ClientViewPrefab {
     bool Pooled = false;
 };
 FIELDS(ClientViewPrefab, ViewRef, Pooled)
+COMPONENT(ClientViewPrefab, .Game = {553}, .Network = {58}, .UI = {203}, .InBackup = true)
 
 /// What servers and relays instantiate.
 struct ServerViewPrefab {
     ObjectReference ViewRef;
 };
 FIELDS(ServerViewPrefab, ViewRef)
+COMPONENT(ServerViewPrefab, .Game = {558}, .Network = {59}, .UI = {204}, .InBackup = true)
 
 /// The view should exist now.
 struct ShouldLoadView {};
 FIELDS(ShouldLoadView)
+COMPONENT(ShouldLoadView, .Game = {559}, .Network = {60}, .UI = {205}, .InBackup = true)
 
 struct DistanceView {
     float Distance = 0;
 };
 FIELDS(DistanceView, Distance)
+COMPONENT(DistanceView, .Game = {554}, .InBackup = true)
 
 struct ViewPrefabLoading {
     uint32_t LoaderEntity = 0;
     bool Pooled = false;
 };
 FIELDS(ViewPrefabLoading, LoaderEntity, Pooled)
+COMPONENT(ViewPrefabLoading, .Game = {561}, .Network = {62}, .UI = {207}, .InBackup = true)
 
 struct ViewPrefabInstance {
     Engine::Ref<Engine::Object> Prefab;
@@ -47,8 +53,7 @@ struct ViewPrefabInstance {
     bool Pooled = false;
 };
 FIELDS(ViewPrefabInstance, Prefab, Instance, Pooled)
-
-IN_BACKUP(ClientViewPrefab, ServerViewPrefab, ShouldLoadView, DistanceView, ViewPrefabLoading)
+COMPONENT(ViewPrefabInstance, .Game = {560}, .Network = {61}, .UI = {206})
 
 }
 
@@ -60,17 +65,18 @@ struct ClientViewScene {
     AssetReference SceneRef;
 };
 FIELDS(ClientViewScene, SceneRef)
+COMPONENT(ClientViewScene, .Game = {555}, .InBackup = true)
 
 struct ServerViewScene {
     AssetReference SceneRef;
 };
 FIELDS(ServerViewScene, SceneRef)
+COMPONENT(ServerViewScene, .Game = {556}, .InBackup = true)
 
 struct ViewSceneInstance {
     std::shared_ptr<SceneLoadingOperation> Operation;
 };
 FIELDS(ViewSceneInstance, Operation)
-
-IN_BACKUP(ClientViewScene, ServerViewScene)
+COMPONENT(ViewSceneInstance, .Game = {.Number = 557, .Changed = 674})
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -21,5 +22,6 @@ struct LocalizationConfigComponent {
 };
 FIELDS(LocalizationConfigComponent, YesTerm, NoTerm, Success, Fail, DropItemTerm, ItemStoredTerm, LootSearchFail,
        LootSearchSuccess, LevelUp, Loading, BackToTown, VanBroken)
+COMPONENT(LocalizationConfigComponent, .Config = {31}, .IsUnique = true)
 
 }

@@ -21,6 +21,15 @@ constexpr bool Equals(Vector3 p_this, Vector3 p_other, float p_tolerance) {
     return isNear(p_this.X, p_other.X) && isNear(p_this.Y, p_other.Y) && isNear(p_this.Z, p_other.Z);
 }
 
+/// To less than anybody can see. With a power of two the last bytes of the number are zero, so that more of them are
+/// equal on the wire. + 0: a negative zero has other bytes.
+inline float Rounded(float p_value, float p_stepsPerUnit) {
+    return std::round(p_value * p_stepsPerUnit) / p_stepsPerUnit + 0.f;
+}
+inline Vector3 Rounded(Vector3 p_value, float p_stepsPerUnit) {
+    return {Rounded(p_value.X, p_stepsPerUnit), Rounded(p_value.Y, p_stepsPerUnit), Rounded(p_value.Z, p_stepsPerUnit)};
+}
+
 }
 
 namespace Drovix::Vector2Util {

@@ -1,22 +1,22 @@
 #include "core/systems/Contexts.h"
 
-#include "ecs/catalogue/Catalogue.h"
+#include "core/types/TypeTable.h"
 
 namespace Drovix {
 
 Contexts::Contexts(ETarget p_role, IndexMaker p_makeIndices)
     : m_role(p_role),
-      analytics(TableNamed("Analytics").Info),
-      cards(TableNamed("Cards").Info),
-      commands(TableNamed("Commands").Info),
-      config(TableNamed("Config").Info),
-      dB(TableNamed("DB").Info),
-      dBIO(TableNamed("DBIO").Info),
-      game(TableNamed("Game").Info),
-      modifiers(TableNamed("Modifiers").Info),
-      network(TableNamed("Network").Info),
-      uI(TableNamed("UI").Info),
-      world(TableNamed("World").Info) {
+      analytics(AllTypes().Of("Analytics").Info()),
+      cards(AllTypes().Of("Cards").Info()),
+      commands(AllTypes().Of("Commands").Info()),
+      config(AllTypes().Of("Config").Info()),
+      dB(AllTypes().Of("DB").Info()),
+      dBIO(AllTypes().Of("DBIO").Info()),
+      game(AllTypes().Of("Game").Info()),
+      modifiers(AllTypes().Of("Modifiers").Info()),
+      network(AllTypes().Of("Network").Info()),
+      uI(AllTypes().Of("UI").Info()),
+      world(AllTypes().Of("World").Info()) {
     if (!p_makeIndices) return;
     for (Context* context : allContexts()) p_makeIndices(*context);
 }

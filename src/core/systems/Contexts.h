@@ -6,7 +6,6 @@
 
 #include "core/base/CLIOptions.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 #include "engine/JAction.h"
 
 namespace Drovix {

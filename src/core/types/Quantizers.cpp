@@ -6,7 +6,7 @@
 #include "core/base/JDebug.h"
 #include "core/math/Numbers.h"
 
-namespace Drovix::Networking::Serialization {
+namespace Drovix::Networking::Quantizers {
 
 static std::string TextOf(float p_value) {
     char text[32];

@@ -5,7 +5,7 @@
 #include "core/types/MessagePack.h"
 #include "engine/Math.h"
 
-namespace Drovix::Networking::Serialization {
+namespace Drovix::Networking::Quantizers {
 
 /// The steps of a TSteps from -p_maxValue to p_maxValue. What lies beyond is clamped, with a warning. Single precision
 /// at each step: every peer must come to the same number.

@@ -4,12 +4,12 @@
 #include <string>
 #include <string_view>
 
-#include "core/types/DataKeys.h"
 #include "core/types/Equality.h"
+#include "core/types/InputContract.h"
 #include "core/types/TypeInfo.h"
 #include "core/types/Wire.h"
 #include "ecs/Component.h"
-#include "ecs/catalogue/Catalogue.h"
+#include "ecs/ComponentRow.h"
 
 namespace Drovix {
 
@@ -31,10 +31,11 @@ struct TypeActions {
     const void* (*ValueOf)(const AnyComponent& p_component);
     bool (*Equal)(const AnyComponent& p_left, const AnyComponent& p_right);
     Codec InInput, InSnapshot;
+    AnyComponent (*ForWatchers)(const AnyComponent& p_value);  ///< null when everybody gets it as it is
     EWireKind WireKind;
-    uint16_t Key;
-    bool IsInBackup;
-    bool IsInSharedState;
+    ComponentRow Row;
+    InputContract Input;
+    bool IsFlag;
 };
 
 /// A type as code sees it that has only its number or its name. Any value of any declared type can be held as an
@@ -47,8 +48,9 @@ public:
     std::string_view Name;   ///< "Alive"
     uint16_t Key;            ///< NO_DATA_KEY for a type that has none
     EWireKind WireKind;
-    bool IsInBackup;
-    bool IsInSharedState;
+    const ComponentRow& Row;     ///< what it says of itself as a component
+    const InputContract& Input;  ///< whose input it is, if anybody's
+    bool IsFlag;                 ///< without fields
     const TypeInfo& Info;
 
     Engine::MemoryPool& Pool() const { return m_actions.Instance.Pool; }
@@ -64,6 +66,12 @@ public:
     /// Both are of this type.
     bool Equal(const AnyComponent& p_left, const AnyComponent& p_right) const {
         return m_actions.Equal(p_left, p_right);
+    }
+
+    /// What clients get of it that only watch the entity. A component says so by a function ForWatchers behind its row;
+    /// for all others it is none.
+    AnyComponent ForWatchers(const AnyComponent& p_component) const {
+        return m_actions.ForWatchers ? m_actions.ForWatchers(p_component) : AnyComponent();
     }
 
     std::string ToJson(const AnyComponent& p_component) const;
@@ -161,13 +169,13 @@ bool Equal(const AnyComponent& p_left, const AnyComponent& p_right) {
 }
 
 template <class T>
-concept InBackup = requires {
-    IsInBackup(static_cast<const T*>(nullptr));
-};
-template <class T>
-concept InSharedState = requires {
-    IsInSharedState(static_cast<const T*>(nullptr));
-};
+constexpr auto WatchersGetter() -> AnyComponent (*)(const AnyComponent&) {
+    if constexpr (requires(const T& p_value) { ForWatchers(p_value); })
+        return
+            [](const AnyComponent& p_value) -> AnyComponent { return MakeComponent<T>(ForWatchers(p_value.As<T>())); };
+    else
+        return nullptr;
+}
 
 template <class T>
 inline constexpr TypeActions ACTIONS = {
@@ -178,10 +186,11 @@ inline constexpr TypeActions ACTIONS = {
     .Equal = Equal<T>,
     .InInput = MakeCodec<EForm::Input, T>(),
     .InSnapshot = MakeCodec<EForm::Snapshot, T>(),
+    .ForWatchers = WatchersGetter<T>(),
     .WireKind = WireKindOf<T>(),
-    .Key = DATA_KEY<T>,
-    .IsInBackup = InBackup<T>,
-    .IsInSharedState = InSharedState<T>,
+    .Row = ROW<T>,
+    .Input = ContractOf<T>(),
+    .IsFlag = std::is_empty_v<T>,
 };
 
 }

@@ -1,6 +1,7 @@
 #include "core/types/TypeTable.h"
 
 #include <algorithm>
+#include <cctype>
 #include <stdexcept>
 
 #include "core/types/Json.h"
@@ -26,10 +27,11 @@ AnyComponent SkipComponent(MessagePackReader& p_reader) {
 TypeRecord::TypeRecord(const TypeActions& p_actions)
     : Class(p_actions.Info.Members().Class),
       Name(p_actions.Info.Members().Name),
-      Key(p_actions.Key),
+      Key(p_actions.Row.Key),
       WireKind(p_actions.WireKind),
-      IsInBackup(p_actions.IsInBackup),
-      IsInSharedState(p_actions.IsInSharedState),
+      Row(p_actions.Row),
+      Input(p_actions.Input),
+      IsFlag(p_actions.IsFlag),
       Info(p_actions.Info),
       m_actions(p_actions) {}
 
@@ -63,25 +65,94 @@ TypeTable& AllTypes() {
     return TABLE;
 }
 
-TypeTable::TypeTable() : m_byKey(AllDataKeys().back().Key + 1) {
-    for (const ContextTable& table : AllTables()) {
-        ContextTypes& types = m_contexts.emplace_back();
-        types.m_context = table.Name;
-        types.m_records.resize(table.Rows.size());
-        types.m_isBackup.resize(table.Rows.size());
-        types.m_isInSharedState.resize(table.Rows.size());
-        const bool isReplicated = table.Name == "Game" || table.Name == "Network" || table.Name == "Commands";
-        for (ComponentNumber number = 0; number < table.Rows.size(); ++number) {
-            const std::string_view type = table.Rows[number].Class;
-            m_places.emplace(type, Place{m_contexts.size() - 1, number});
-            types.m_numbers.emplace(type.substr(type.rfind('.') + 1), number);
-            const DataKey* key = isReplicated ? FindDataKey(type) : nullptr;
-            types.m_sync.push_back(key ? std::optional(key->Sync) : std::nullopt);
-            if (!key) continue;
-            types.SyncComps.push_back(number);
-            (key->Sync == ESync::Public ? types.PublicComps : types.PrivateComps).push_back(number);
-        }
+ContextInfo ContextTypes::Info() const {
+    m_isInUse = true;
+    return {m_context, m_names, m_classes, m_events};
+}
+
+void ContextTypes::Take(ComponentNumber p_number, std::string_view p_name, std::string_view p_class) {
+    if (m_isInUse) throw std::logic_error(std::string(p_class) + " comes too late: its context exists already");
+    if (p_number >= Count()) {
+        m_records.resize(p_number + 1);
+        m_sync.resize(p_number + 1);
+        m_isBackup.resize(p_number + 1);
+        m_isInSharedState.resize(p_number + 1);
+        m_names.resize(p_number + 1);
+        m_classes.resize(p_number + 1);
     }
+    if (!m_names[p_number].empty())
+        throw std::logic_error(std::string(p_class) + " and " + std::string(m_classes[p_number]) +
+                               " both have number " + std::to_string(p_number) + " in " + std::string(m_context) +
+                               ": `inspect catalogue --free` tells the next free one");
+    m_names[p_number] = p_name;
+    m_classes[p_number] = p_class;
+}
+
+/// "AudioSettings" for the class AudioSettingsComponent.
+static std::string_view WithoutSuffix(std::string_view p_name) {
+    constexpr std::string_view SUFFIX = "Component";
+    if (p_name.ends_with(SUFFIX)) p_name.remove_suffix(SUFFIX.size());
+    return p_name;
+}
+
+void ContextTypes::Add(const TypeRecord& p_type, const ComponentNumbers& p_numbers, bool p_isInSeveral) {
+    const ComponentNumber number = p_numbers.Number;
+    Take(number, WithoutSuffix(p_type.Name), p_type.Class);
+    m_records[number] = &p_type;
+    m_numbers.emplace(p_type.Name, number);
+    const auto mark = [number](std::vector<ComponentNumber>& p_marked) {
+        p_marked.insert(std::ranges::upper_bound(p_marked, number), number);
+    };
+    if (p_type.Key != NO_DATA_KEY && IsReplicated()) {
+        m_sync[number] = p_type.Row.ForRelays ? ESync::Private : ESync::Public;
+        mark(SyncComps);
+        mark(p_type.Row.ForRelays ? PrivateComps : PublicComps);
+    }
+    if (p_type.Row.InBackup && m_context == "Game") {
+        m_isBackup[number] = true;
+        mark(BackupComps);
+    }
+    if (p_type.Row.IsShared && m_context == "World") {
+        m_isInSharedState[number] = true;
+        mark(SharedStateComps);
+    }
+    if (p_numbers.Changed != NO_NUMBER) AddListeners(p_type, p_numbers.Changed, false, p_isInSeveral);
+    if (p_numbers.Removed != NO_NUMBER) AddListeners(p_type, p_numbers.Removed, true, p_isInSeveral);
+}
+
+void ContextTypes::AddListeners(const TypeRecord& p_type, ComponentNumber p_listeners, bool p_isRemoval,
+                                bool p_isInSeveral) {
+    const std::string event = (p_isInSeveral ? std::string(m_context) : std::string()) +
+                              std::string(WithoutSuffix(p_type.Name)) + (p_isRemoval ? "Removed" : "");
+    const std::string& name = m_texts.emplace_back(event + "Listener");
+    Take(p_listeners, name, m_texts.emplace_back(name + "Component"));
+
+    // Delivered in the order of the components' names; of one component the removal comes last.
+    const auto key = [this](const EventRow& p_event) {
+        std::string text(m_names[p_event.Component]);
+        std::ranges::transform(text, text.begin(), [](unsigned char p_letter) { return std::tolower(p_letter); });
+        return std::pair(text, p_event.IsRemoval);
+    };
+    const EventRow row{m_numbers.at(p_type.Name), p_listeners, p_isRemoval};
+    m_events.insert(std::ranges::upper_bound(m_events, key(row), {}, key), row);
+}
+
+static constexpr std::pair<std::string_view, ComponentNumbers ComponentRow::*> CONTEXTS[] = {
+    {"Analytics", &ComponentRow::Analytics},
+    {"Cards", &ComponentRow::Cards},
+    {"Commands", &ComponentRow::Commands},
+    {"Config", &ComponentRow::Config},
+    {"DB", &ComponentRow::DB},
+    {"DBIO", &ComponentRow::DBIO},
+    {"Game", &ComponentRow::Game},
+    {"Modifiers", &ComponentRow::Modifiers},
+    {"Network", &ComponentRow::Network},
+    {"UI", &ComponentRow::UI},
+    {"World", &ComponentRow::World},
+};
+
+TypeTable::TypeTable() {
+    for (const auto& [name, numbers] : CONTEXTS) m_contexts.emplace_back(name);
 }
 
 void TypeTable::AddOne(const TypeActions& p_actions) {
@@ -89,22 +160,18 @@ void TypeTable::AddOne(const TypeActions& p_actions) {
     if (!m_byClass.emplace(record.Class, &record).second)
         throw std::logic_error("The type " + std::string(record.Class) + " was added twice");
     m_byType.emplace(&p_actions.Instance, &record);
-    if (record.Key != NO_DATA_KEY) m_byKey[record.Key] = &record;
-
-    const auto [first, last] = m_places.equal_range(record.Class);
-    for (auto place = first; place != last; ++place) {
-        const auto [context, number] = place->second;
-        ContextTypes& types = m_contexts[context];
-        types.m_records[number] = &record;
-        if (record.IsInBackup && types.m_context == "Game") types.Mark(types.m_isBackup, types.BackupComps, number);
-        if (record.IsInSharedState && types.m_context == "World")
-            types.Mark(types.m_isInSharedState, types.SharedStateComps, number);
+    if (record.Key != NO_DATA_KEY) {
+        if (record.Key >= KeyCount()) m_byKey.resize(record.Key + 1);
+        if (const TypeRecord* other = std::exchange(m_byKey[record.Key], &record))
+            throw std::logic_error(std::string(record.Class) + " and " + std::string(other->Class) +
+                                   " both have the key " + std::to_string(record.Key) +
+                                   ": `inspect catalogue --free` tells the next free one");
     }
-}
 
-void ContextTypes::Mark(std::vector<bool>& p_marks, std::vector<ComponentNumber>& p_numbers, ComponentNumber p_number) {
-    p_marks[p_number] = true;
-    p_numbers.insert(std::ranges::upper_bound(p_numbers, p_number), p_number);
+    const auto isIn = [&](const auto& p_context) { return (record.Row.*p_context.second).Number != NO_NUMBER; };
+    const bool isInSeveral = std::ranges::count_if(CONTEXTS, isIn) > 1;
+    for (size_t i = 0; i < std::size(CONTEXTS); ++i)
+        if (isIn(CONTEXTS[i])) m_contexts[i].Add(record, record.Row.*CONTEXTS[i].second, isInSeveral);
 }
 
 const ContextTypes& TypeTable::Of(std::string_view p_context) const {

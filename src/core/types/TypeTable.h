@@ -13,14 +13,23 @@
 #include <vector>
 
 #include "core/types/TypeRecord.h"
-#include "ecs/Fwd.h"
+#include "ecs/Context.h"
 
 namespace Drovix {
+
+/// Who gets a synchronized component: everybody, or relays only.
+enum class ESync : uint8_t { Public, Private };
 
 /// The component types of one context, by number, and which of them leave it.
 class ContextTypes {
 public:
-    /// Null for listeners, and for a component that nobody has declared yet.
+    explicit ContextTypes(std::string_view p_context) : m_context(p_context) {}
+
+    std::string_view Context() const { return m_context; }
+    /// What a context is constructed with. No type can be added any more.
+    ContextInfo Info() const;
+
+    /// Null for a list of listeners, and for a number that no component has.
     const TypeRecord* operator[](ComponentNumber p_number) const { return m_records[p_number]; }
     size_t Count() const { return m_records.size(); }
     /// By its simple name, "Alive". Null when the context has no such component.
@@ -42,7 +51,11 @@ public:
 
 private:
     friend class TypeTable;
-    static void Mark(std::vector<bool>& p_marks, std::vector<ComponentNumber>& p_numbers, ComponentNumber p_number);
+    void Add(const TypeRecord& p_type, const ComponentNumbers& p_numbers, bool p_isInSeveral);
+    void AddListeners(const TypeRecord& p_type, ComponentNumber p_listeners, bool p_isRemoval, bool p_isInSeveral);
+    /// Throws when another component has the number.
+    void Take(ComponentNumber p_number, std::string_view p_name, std::string_view p_class);
+    bool IsReplicated() const { return m_context == "Game" || m_context == "Network" || m_context == "Commands"; }
 
     std::string_view m_context;
     std::vector<const TypeRecord*> m_records;
@@ -50,6 +63,10 @@ private:
     std::vector<bool> m_isBackup;
     std::vector<bool> m_isInSharedState;
     std::unordered_map<std::string_view, ComponentNumber> m_numbers;
+    std::vector<std::string_view> m_names, m_classes;  ///< empty for a number that no component has
+    std::vector<EventRow> m_events;
+    std::deque<std::string> m_texts;  ///< a deque: the names refer to them
+    mutable bool m_isInUse = false;
 };
 
 /// Filled at start-up, before a role or a worker exists; from then on only read, by any thread.
@@ -75,14 +92,17 @@ public:
         };
     }
 
+    /// The contexts in the order of their names.
+    const std::deque<ContextTypes>& AllContexts() const { return m_contexts; }
     /// By the name of a context.
     const ContextTypes& Of(std::string_view p_context) const;
 
     /// By class, "Drovix.Combat.Damages.Alive". Null when unknown, as below.
     const TypeRecord* Find(std::string_view p_class) const;
     const TypeRecord* FindKey(uint16_t p_dataKey) const {
-        return p_dataKey < m_byKey.size() ? m_byKey[p_dataKey] : nullptr;
+        return p_dataKey < KeyCount() ? m_byKey[p_dataKey] : nullptr;
     }
+    size_t KeyCount() const { return m_byKey.size(); }  ///< one more than the highest
     const TypeRecord* TypeOf(const AnyComponent& p_component) const;
     /// By simple name: the component that the context has of that name, or else the first type of that name at all.
     const TypeRecord* FindNamed(std::string_view p_name, std::string_view p_context) const;
@@ -100,13 +120,8 @@ private:
         return const_cast<TypeRecord&>(std::as_const(*this).Known(p_type));
     }
 
-    struct Place {
-        size_t Context;
-        ComponentNumber Number;
-    };
-    std::vector<ContextTypes> m_contexts;
-    std::unordered_multimap<std::string_view, Place> m_places;  ///< by class
-    std::deque<TypeRecord> m_records;                           ///< a deque: they refer to each other
+    std::deque<ContextTypes> m_contexts;
+    std::deque<TypeRecord> m_records;  ///< a deque: they refer to each other
     std::unordered_map<std::string_view, TypeRecord*> m_byClass;
     std::unordered_map<const ComponentType*, TypeRecord*> m_byType;
     std::vector<const TypeRecord*> m_byKey;

@@ -2,7 +2,6 @@
 // A null entity is the origin. Main thread only.
 #pragma once
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 #include "engine/Matrix.h"
 
 namespace Drovix::WorldTransformComputer {

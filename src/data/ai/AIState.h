@@ -4,6 +4,9 @@
 #include <memory>
 #include <vector>
 
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/JAction.h"
 #include "engine/Math.h"
@@ -23,30 +26,36 @@ struct AIState {
     EAIState State = EAIState::IDLE;
 };
 FIELDS(AIState, State)
+COMPONENT(AIState, .Game = {.Number = 111, .Changed = 23}, .Key = 71, .InBackup = true)
 
 /// A robot.
 struct Soldier {};
 FIELDS(Soldier)
+COMPONENT(Soldier, .Game = {131}, .Key = 72, .InBackup = true)
 
 /// On a player: a bot. On a team: has one.
 struct PlayerBot {};
 FIELDS(PlayerBot)
+COMPONENT(PlayerBot, .Game = {128}, .InBackup = true)
 
 /// On the episode: its bots are there.
 struct PlayerBotSpawned {};
 FIELDS(PlayerBotSpawned)
+COMPONENT(PlayerBotSpawned, .Game = {129}, .InBackup = true)
 
 /// Where the NPC belongs. It doesn't follow targets far from there.
 struct SpawnPosition {
     Vector3 Value;
 };
 FIELDS(SpawnPosition, Value)
+COMPONENT(SpawnPosition, .Game = {132}, .InBackup = true)
 
 /// Whom the NPC's model turns to.
 struct AIFacingTarget {
     uint32_t EntityRef = 0;
 };
 FIELDS(AIFacingTarget, EntityRef)
+COMPONENT(AIFacingTarget, .Game = {.Number = 110, .Changed = 15, .Removed = 16}, .Key = 70, .InBackup = true)
 
 /// For one tick, on an entity of its own: asks to give the NPC another target.
 struct AISwitchTarget {
@@ -54,6 +63,7 @@ struct AISwitchTarget {
     uint32_t NewTargetRef = 0;
 };
 FIELDS(AISwitchTarget, EntityRef, NewTargetRef)
+COMPONENT(AISwitchTarget, .Game = {112}, .InBackup = true)
 
 /// Far from all players, the NPC is switched off.
 struct CheckPlayerProximity {
@@ -61,9 +71,11 @@ struct CheckPlayerProximity {
     float MaxTileDistance = 0;  ///< tiles
 };
 FIELDS(CheckPlayerProximity, MaxDistance, MaxTileDistance)
+COMPONENT(CheckPlayerProximity, .Game = {114}, .InBackup = true)
 
 struct PlayerInProximity {};
 FIELDS(PlayerInProximity)
+COMPONENT(PlayerInProximity, .Game = {130}, .InBackup = true)
 
 /// The tree that decides what the NPC does.
 struct BehaviourTree {
@@ -72,16 +84,19 @@ struct BehaviourTree {
     std::shared_ptr<JAction<>> Update;  ///< a step of the tree; none until the view has loaded it
 };
 FIELDS(BehaviourTree, BehaviourTreeRef, BlackBoardRef, Update)
+COMPONENT(BehaviourTree, .Game = {.Number = 113, .Changed = 45})
 
 /// While it is there, no tree runs.
 struct GraphsUpdateDisabled {};
 FIELDS(GraphsUpdateDisabled)
+COMPONENT(GraphsUpdateDisabled, .Game = {115}, .IsUnique = true, .InBackup = true)
 
 /// Sends an NPC into defence, or back.
 struct Fear {
     bool Value = false;
 };
 FIELDS(Fear, Value)
+COMPONENT(Fear, .Commands = {5})
 
 struct PlayerBotConfigComponent {
     ObjectReference PlayerBotTemplate;
@@ -89,9 +104,7 @@ struct PlayerBotConfigComponent {
     std::vector<Text> OccultAccounts;  ///< users that play for the faction "occult"
 };
 FIELDS(PlayerBotConfigComponent, PlayerBotTemplate, FixersAccounts, OccultAccounts)
-
-IN_BACKUP(AIState, Soldier, PlayerBot, PlayerBotSpawned, SpawnPosition, AIFacingTarget, AISwitchTarget)
-IN_BACKUP(CheckPlayerProximity, PlayerInProximity, GraphsUpdateDisabled)
+COMPONENT(PlayerBotConfigComponent, .Config = {4}, .IsUnique = true)
 
 }
 
@@ -100,5 +113,13 @@ namespace Drovix::AI::Input::Admin {
 /// Stops all trees, or lets them go on.
 struct SwitchBehaviourTreeExecution {};
 FIELDS(SwitchBehaviourTreeExecution)
+COMPONENT(SwitchBehaviourTreeExecution, .Commands = {6}, .Key = 336)
+INPUT(SwitchBehaviourTreeExecution, .From = AnyClient)
+
+}
+
+namespace Drovix::Indices {
+
+struct AISwitchTarget : Many<&AI::AISwitchTarget::NewTargetRef, In::Game> {};
 
 }

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::AI::Aggro {
@@ -13,6 +15,7 @@ struct AggroScore {
     float Score = 0;
 };
 FIELDS(AggroScore, EntityRef, TargetRef, Score)
+COMPONENT(AggroScore, .Game = {102}, .InBackup = true)
 
 // For one tick, each on an entity of its own. EntityRef is the NPC.
 
@@ -23,6 +26,7 @@ struct AggroScoreAlteratorComponent {
     bool CreateOnly = false;  ///< leaves a score alone that is there already
 };
 FIELDS(AggroScoreAlteratorComponent, EntityRef, TargetRef, Alteration, CreateOnly)
+COMPONENT(AggroScoreAlteratorComponent, .Game = {103}, .InBackup = true)
 
 /// Tells the allies around the NPC about the target.
 struct AlertNearby {
@@ -31,6 +35,7 @@ struct AlertNearby {
     float Range = 0;
 };
 FIELDS(AlertNearby, EntityRef, TargetRef, Range)
+COMPONENT(AlertNearby, .Game = {105}, .InBackup = true)
 
 /// The NPC sees the target.
 struct VisibleBy {
@@ -38,17 +43,20 @@ struct VisibleBy {
     uint32_t TargetRef = 0;
 };
 FIELDS(VisibleBy, EntityRef, TargetRef)
+COMPONENT(VisibleBy, .Game = {108}, .InBackup = true)
 
 struct TargetUnset {
     uint32_t EntityRef = 0;
 };
 FIELDS(TargetUnset, EntityRef)
+COMPONENT(TargetUnset, .Game = {107}, .InBackup = true)
 
 struct SwitchTargetComponent {
     uint32_t EntityRef = 0;
     uint32_t NewTargetRef = 0;
 };
 FIELDS(SwitchTargetComponent, EntityRef, NewTargetRef)
+COMPONENT(SwitchTargetComponent, .Game = {106}, .InBackup = true)
 
 // On the NPC.
 
@@ -56,6 +64,7 @@ struct AITarget {
     uint32_t EntityRef = 0;
 };
 FIELDS(AITarget, EntityRef)
+COMPONENT(AITarget, .Game = {104}, .InBackup = true)
 
 struct Vision {
     float Range = 0;
@@ -63,9 +72,7 @@ struct Vision {
     float CloseRadius = 0;  ///< nearer than that, it sees in all directions
 };
 FIELDS(Vision, Range, Angle, CloseRadius)
-
-IN_BACKUP(AggroScore, AggroScoreAlteratorComponent, AlertNearby, VisibleBy, TargetUnset, SwitchTargetComponent)
-IN_BACKUP(AITarget, Vision)
+COMPONENT(Vision, .Game = {109}, .InBackup = true)
 
 }
 
@@ -85,5 +92,23 @@ struct AggroConfigComponent {
 };
 FIELDS(AggroConfigComponent, MaxNumberOfAttackers, OutOfRangeDistance, AlertScore, AlertRange, VisionScore,
        AttackIncreaseScore, AttackDecreaseScore, TargetSwitchIncreaseScore, TargetSwitchDecreaseScore)
+COMPONENT(AggroConfigComponent, .Config = {2}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct AggroScoreEntityRef : Many<&AI::Aggro::AggroScore::EntityRef, In::Game> {};
+struct AggroScoreTargetRef : Many<&AI::Aggro::AggroScore::TargetRef, In::Game> {};
+
+struct VisibleByKey {
+    uint32_t RefId = 0, TargetId = 0;
+    friend bool operator==(const VisibleByKey&, const VisibleByKey&) = default;
+};
+FIELDS(VisibleByKey, RefId, TargetId)
+
+struct VisibleBy : OneByRule<VisibleByKey, In::Game> {};
+struct VisibleByEntityRef : Many<&AI::Aggro::VisibleBy::EntityRef, In::Game> {};
+struct VisibleByTargetRef : Many<&AI::Aggro::VisibleBy::TargetRef, In::Game> {};
 
 }

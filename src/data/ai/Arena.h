@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/MemoryPool.h"
@@ -18,11 +20,13 @@ VALUES(EFaction, Occult, Fixers)
 
 struct Core {};
 FIELDS(Core)
+COMPONENT(Core, .Game = {138}, .Key = 78, .InBackup = true)
 
 struct Turret {
     uint8_t LaneIndex = 0;
 };
 FIELDS(Turret, LaneIndex)
+COMPONENT(Turret, .Game = {146}, .Key = 80, .InBackup = true)
 
 /// Corners on the ground, as (x, z).
 struct Lane {
@@ -32,49 +36,60 @@ struct Lane {
     Vector2 BoundsMax;
 };
 FIELDS(Lane, Index, Waypoints, BoundsMin, BoundsMax)
+COMPONENT(Lane, .Game = {141}, .InBackup = true)
 
 /// Shows a faction's players the way.
 struct LaneGuide {
     uint8_t Index = 0;
 };
 FIELDS(LaneGuide, Index)
+COMPONENT(LaneGuide, .Game = {142}, .Key = 369, .InBackup = true)
 
 struct Minion {
     Engine::PooledVector<Vector3> Waypoints;
     uint8_t CurrentIndex = 0;  ///< of the one it walks to
 };
 FIELDS(Minion, Waypoints, CurrentIndex)
+COMPONENT(Minion, .Game = {143}, .Key = 79, .InBackup = true)
+/// Only the server needs the minion's way.
+inline Minion ForWatchers(const Minion&) { return {}; }
 
 /// Where a player stands.
 struct CurrentLane {
     uint8_t LaneIndex = 0;
 };
 FIELDS(CurrentLane, LaneIndex)
+COMPONENT(CurrentLane, .Game = {140}, .Key = 382, .InBackup = true)
 
 /// Where a player shall fight.
 struct TargetLane {
     uint8_t LaneIndex = 0;
 };
 FIELDS(TargetLane, LaneIndex)
+COMPONENT(TargetLane, .Game = {145}, .Key = 383, .InBackup = true)
 
 /// On a core or turret that is being damaged.
 struct BuildingInDanger {
     uint32_t EndTick = 0;
 };
 FIELDS(BuildingInDanger, EndTick)
+COMPONENT(BuildingInDanger, .Game = {.Number = 137, .Changed = 49, .Removed = 50}, .Key = 77, .InBackup = true)
 
 struct CoreSpawner {};
 FIELDS(CoreSpawner)
+COMPONENT(CoreSpawner, .Game = {139}, .InBackup = true)
 
 struct TurretSpawner {
     uint8_t LaneIndex = 0;
 };
 FIELDS(TurretSpawner, LaneIndex)
+COMPONENT(TurretSpawner, .Game = {147}, .InBackup = true)
 
 struct MinionSpawner {
     uint8_t LaneIndex = 0;
 };
 FIELDS(MinionSpawner, LaneIndex)
+COMPONENT(MinionSpawner, .Game = {144}, .InBackup = true)
 
 // What a faction's spawners are found by.
 
@@ -109,8 +124,26 @@ struct ArenaConfigComponent {
 FIELDS(ArenaConfigComponent, TurretTemplate, CoreTemplate, RangeMinionTemplate, MeleeMinionTemplate, MinionWaveInterval,
        NbRangeMinionsPerWave, NbMeleeMinionsPerWave, FirstWaveDelay, BuildingInDangerDuration,
        BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration)
+COMPONENT(ArenaConfigComponent, .Config = {6}, .IsUnique = true)
 
-IN_BACKUP(Core, Turret, Lane, LaneGuide, Minion, CurrentLane, TargetLane, BuildingInDanger, CoreSpawner, TurretSpawner)
-IN_BACKUP(MinionSpawner)
+}
+
+namespace Drovix::Indices {
+
+struct CurrentLane : Many<&Arena::CurrentLane::LaneIndex, In::Game> {};
+struct Core : OneByRule<uint32_t, In::Game> {};
+struct CoreSpawner : OneByRule<uint32_t, In::Game> {};
+
+struct LaneKey {
+    uint8_t LaneIndex = 0;
+    uint32_t FactionId = 0;
+    friend bool operator==(const LaneKey&, const LaneKey&) = default;
+};
+FIELDS(LaneKey, LaneIndex, FactionId)
+
+struct MinionSpawner : OneByRule<LaneKey, In::Game> {};
+struct TurretSpawner : OneByRule<LaneKey, In::Game> {};
+struct Lane : One<&Arena::Lane::Index, In::Game> {};
+struct TargetLane : Many<&Arena::TargetLane::LaneIndex, In::Game> {};
 
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -18,26 +19,32 @@ struct AgentSettings {
     float SnappingRaycastHeight = 0;
 };
 FIELDS(AgentSettings, WalkSpeed, RunSpeed, RotationSpeed, SnappingEnabled, SnappingMask, SnappingRaycastHeight)
+COMPONENT(AgentSettings, .Game = {121}, .InBackup = true)
 
 /// An agent without one stands still.
 struct AgentDestination {
     Vector3 Position;
 };
 FIELDS(AgentDestination, Position)
+COMPONENT(AgentDestination, .Game = {.Number = 118, .Changed = 11, .Removed = 12}, .InBackup = true)
 
 // What is wanted of an agent.
 
 struct AgentCanMove {};
 FIELDS(AgentCanMove)
+COMPONENT(AgentCanMove, .Game = {116}, .InBackup = true)
 
 struct AgentCanRotate {};
 FIELDS(AgentCanRotate)
+COMPONENT(AgentCanRotate, .Game = {117}, .InBackup = true)
 
 struct AgentWalking {};
 FIELDS(AgentWalking)
+COMPONENT(AgentWalking, .Game = {123}, .InBackup = true)
 
 struct AgentRunning {};
 FIELDS(AgentRunning)
+COMPONENT(AgentRunning, .Game = {120}, .InBackup = true)
 
 // What follows from it for the agent's view.
 
@@ -46,33 +53,40 @@ struct AgentMovement {
     bool CanRotate = false;
 };
 FIELDS(AgentMovement, CanMove, CanRotate)
+COMPONENT(AgentMovement, .Game = {.Number = 119, .Changed = 13}, .InBackup = true)
 
 struct AgentSpeed {
     float CurMoveSpeed = 0;
     float CurRotSpeed = 0;
 };
 FIELDS(AgentSpeed, CurMoveSpeed, CurRotSpeed)
+COMPONENT(AgentSpeed, .Game = {.Number = 122, .Changed = 14}, .InBackup = true)
 
 /// On a realm: its mesh.
 struct Navmesh {
     AssetReference NavmeshData;
 };
 FIELDS(Navmesh, NavmeshData)
+COMPONENT(Navmesh, .Game = {124}, .InBackup = true)
 
 /// The entity whose view finds the paths.
 struct Pathfinder {};
 FIELDS(Pathfinder)
+COMPONENT(Pathfinder, .Game = {127}, .IsUnique = true, .InBackup = true)
 
 struct NavmeshLoading {};
 FIELDS(NavmeshLoading)
+COMPONENT(NavmeshLoading, .Game = {126}, .IsUnique = true, .InBackup = true)
 
 struct NavmeshLoaded {};
 FIELDS(NavmeshLoaded)
+COMPONENT(NavmeshLoaded, .Game = {125}, .IsUnique = true, .InBackup = true)
 
 struct PathfindingConfigComponent {
     ObjectReference PathfinderTemplate;
 };
 FIELDS(PathfindingConfigComponent, PathfinderTemplate)
+COMPONENT(PathfindingConfigComponent, .Config = {3}, .IsUnique = true)
 
 enum class EAgentType : int32_t { Teen = 0, Military = 1, Robots = 2, Alien = 3 };
 VALUES(EAgentType, Teen, Military, Robots, Alien)
@@ -86,9 +100,6 @@ struct AgentProfile {
 };
 FIELDS(AgentProfile, AgentType, WalkSpeed, RunSpeed, RotationSpeed)
 
-IN_BACKUP(AgentSettings, AgentDestination, AgentCanMove, AgentCanRotate, AgentWalking, AgentRunning, AgentMovement)
-IN_BACKUP(AgentSpeed, Navmesh, Pathfinder, NavmeshLoading, NavmeshLoaded)
-
 }
 
 namespace Drovix::AI::Pathfinding::Inputs {
@@ -100,5 +111,6 @@ struct AgentMovement {
     Quaternion Rotation;
 };
 FIELDS(AgentMovement, AgentId, Position, Rotation)
+COMPONENT(AgentMovement, .Commands = {7})
 
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "core/math/Ranges.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Ref.h"
 #include "engine/Values.h"
@@ -36,35 +37,42 @@ struct SoundAssetRef {
     bool AutoPlay = false;
 };
 FIELDS(SoundAssetRef, Value, Loop, AutoPlay)
+COMPONENT(SoundAssetRef, .Game = {.Number = 160, .Changed = 654, .Removed = 655}, .Key = 62, .InBackup = true)
 
 struct AudioPlaying {};
 FIELDS(AudioPlaying)
+COMPONENT(AudioPlaying, .Game = {.Number = 154, .Changed = 31, .Removed = 32}, .InBackup = true)
 
 /// Its sound plays while the local player is in the zone.
 struct AudioZone {};
 FIELDS(AudioZone)
+COMPONENT(AudioZone, .Game = {157}, .Key = 61, .InBackup = true)
 
 /// The part of a match in which the zone sounds.
 struct AudioPhaseTimeRange {
     FloatRange Range;  ///< 0 at the start of the match's timer, 1 at its end
 };
 FIELDS(AudioPhaseTimeRange, Range)
+COMPONENT(AudioPhaseTimeRange, .Game = {.Number = 153, .Changed = 29, .Removed = 30}, .Key = 60, .InBackup = true)
 
 /// A zone that keeps the sound of others out.
 struct BlockingAudioZone {
     float BlockingFactor = 0;  ///< 1: all of it
 };
 FIELDS(BlockingAudioZone, BlockingFactor)
+COMPONENT(BlockingAudioZone, .Game = {158}, .Key = 82, .InBackup = true)
 
 struct AudioVolumeModifier {
     float Factor = 0;
 };
 FIELDS(AudioVolumeModifier, Factor)
+COMPONENT(AudioVolumeModifier, .Game = {.Number = 156, .Changed = 34}, .InBackup = true)
 
 struct StopPlaying {
     uint32_t AudioEntityId = 0;
 };
 FIELDS(StopPlaying, AudioEntityId)
+COMPONENT(StopPlaying, .Commands = {8})
 
 /// What the player has set.
 struct AudioSettingsComponent {
@@ -74,11 +82,13 @@ struct AudioSettingsComponent {
     float TeamAttenuationVolume = 0;
 };
 FIELDS(AudioSettingsComponent, GameVolume, VoiceChatVolume, VoiceChatActivated, TeamAttenuationVolume)
+COMPONENT(AudioSettingsComponent, .Game = {.Number = 155, .Changed = 33}, .IsUnique = true, .InBackup = true)
 
 struct GameAudioVolume {
     float Attenuation = 0;  ///< as the mixer counts
 };
 FIELDS(GameAudioVolume, Attenuation)
+COMPONENT(GameAudioVolume, .Game = {.Number = 159, .Changed = 570}, .IsUnique = true, .InBackup = true)
 
 struct AudioListenerVolume {
     float Volume = 1;  ///< lower while somebody speaks
@@ -86,6 +96,8 @@ struct AudioListenerVolume {
     static AudioListenerVolume Cleared() { return {0}; }
 };
 FIELDS(AudioListenerVolume, Volume)
+COMPONENT(AudioListenerVolume, .Game = {.Number = 152, .Changed = 27, .Removed = 28}, .IsUnique = true,
+          .InBackup = true)
 
 struct AudioConfigComponent {
     AssetReference GameAudioVolumeTemplate;
@@ -97,8 +109,6 @@ struct AudioConfigComponent {
 };
 FIELDS(AudioConfigComponent, GameAudioVolumeTemplate, MainAudioMixer, DefaultAudioSettings, GameVolumeRange,
        VoiceChatVolumeRange, TeamAttenuationVolumeRange)
-
-IN_BACKUP(SoundAssetRef, AudioPlaying, AudioZone, AudioPhaseTimeRange, BlockingAudioZone, AudioVolumeModifier)
-IN_BACKUP(AudioSettingsComponent, GameAudioVolume, AudioListenerVolume)
+COMPONENT(AudioConfigComponent, .Config = {7}, .IsUnique = true)
 
 }

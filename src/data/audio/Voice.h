@@ -5,6 +5,9 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Set.h"
 #include "engine/Text.h"
@@ -40,14 +43,18 @@ struct VoiceChatChannelInfo {
 };
 FIELDS(VoiceChatChannelInfo, ChannelName, ChannelType, AudibleDistance, ConversationalDistance,
        AudioFadeIntensityByDistance, AudioFadeModel)
+COMPONENT(VoiceChatChannelInfo, .Game = {162}, .Key = 201, .InBackup = true)
 
 // The kinds of channels: each faction has one of each.
 struct HqVoiceChat {};
 FIELDS(HqVoiceChat)
+COMPONENT(HqVoiceChat, .Game = {161}, .Key = 200, .InBackup = true)
 struct WorldVoiceChat {};
 FIELDS(WorldVoiceChat)
+COMPONENT(WorldVoiceChat, .Game = {170}, .Key = 204, .InBackup = true)
 struct WalkieTalkieVoiceChat {};
 FIELDS(WalkieTalkieVoiceChat)
+COMPONENT(WalkieTalkieVoiceChat, .Game = {169}, .Key = 203, .InBackup = true)
 
 /// One player in one channel.
 struct VoiceChatMember {
@@ -56,6 +63,7 @@ struct VoiceChatMember {
     bool IsTransmitting = false;  ///< may speak there
 };
 FIELDS(VoiceChatMember, PlayerId, ChannelInfoId, IsTransmitting)
+COMPONENT(VoiceChatMember, .Game = {164}, .Key = 202, .InBackup = true)
 
 // --- The client's side
 
@@ -64,6 +72,7 @@ struct VoiceChatEnabled {
     bool IsTransmitting = false;
 };
 FIELDS(VoiceChatEnabled, IsTransmitting)
+COMPONENT(VoiceChatEnabled, .Game = {163}, .InBackup = true)
 
 /// On a player whom the local player can hear.
 struct VoiceChatParticipant {
@@ -74,20 +83,24 @@ struct VoiceChatParticipant {
     int32_t LocalVolume = 0;
 };
 FIELDS(VoiceChatParticipant, ChannelName, IsSpeaking, IsLocalMuted, IsMutedForAll, LocalVolume)
+COMPONENT(VoiceChatParticipant, .Game = {.Number = 165, .Changed = 677, .Removed = 678}, .InBackup = true)
 
 struct VoiceChatVolumeAttenuation {
     float Value = 0;
 };
 FIELDS(VoiceChatVolumeAttenuation, Value)
+COMPONENT(VoiceChatVolumeAttenuation, .Game = {166}, .InBackup = true)
 
 /// Voice chat is switched on in the settings.
 struct VoiceEnabled {};
 FIELDS(VoiceEnabled)
+COMPONENT(VoiceEnabled, .Network = {8}, .IsUnique = true)
 
 struct VoiceClient {
     std::shared_ptr<VoiceSdk> Client;
 };
 FIELDS(VoiceClient, Client)
+COMPONENT(VoiceClient, .Network = {7}, .IsUnique = true)
 
 /// Whom the voice service knows: the name is the user's id.
 struct AccountIdentity {
@@ -102,6 +115,7 @@ struct VoiceSession {
     std::shared_ptr<LoginSession> Session;
 };
 FIELDS(VoiceSession, AccountId, Session)
+COMPONENT(VoiceSession, .Network = {9}, .IsUnique = true)
 
 /// A connection to a channel.
 struct VoiceChannel {
@@ -109,19 +123,23 @@ struct VoiceChannel {
     std::shared_ptr<Voice::ChannelSession> ChannelSession;
 };
 FIELDS(VoiceChannel, ChannelName, ChannelSession)
+COMPONENT(VoiceChannel, .Network = {5})
 
 struct VoiceChannelAudioConnected {};
 FIELDS(VoiceChannelAudioConnected)
+COMPONENT(VoiceChannelAudioConnected, .Network = {6})
 
 /// The users whom the local user doesn't want to hear.
 struct LocalMutes {
     Set<Text> UserIds;
 };
 FIELDS(LocalMutes, UserIds)
+COMPONENT(LocalMutes, .Network = {3}, .IsUnique = true)
 
 /// The local user's microphone is off.
 struct LocalPlayerMuted {};
 FIELDS(LocalPlayerMuted)
+COMPONENT(LocalPlayerMuted, .Network = {4}, .IsUnique = true)
 
 /// As the voice service counts: 0 changes nothing.
 struct VoiceVolumes {
@@ -130,6 +148,7 @@ struct VoiceVolumes {
     int32_t TeamVolumeAdjustment = 0;
 };
 FIELDS(VoiceVolumes, InputVolume, OutputVolume, TeamVolumeAdjustment)
+COMPONENT(VoiceVolumes, .Network = {10}, .IsUnique = true)
 
 // --- Settings
 
@@ -150,6 +169,7 @@ struct VoiceConfigComponent {
 FIELDS(VoiceConfigComponent, EndPoint, Domain, Issuer, ChannelInfoTemplates, CardsSelectionChannelInfos,
        DefaultInputVolume, DefaultOuputVolume, DefaultLocalOutputVolume, DefaultTeamVolumeAdjustment,
        OtherTeamRestoreDefaultVolumeDuration)
+COMPONENT(VoiceConfigComponent, .Config = {8}, .IsUnique = true)
 
 /// What makes a voice sound like a radio.
 enum class EFilterType : int32_t { None = 0, LowPass = 1, HighPass = 2, LowShelf = 3, HighShelf = 4 };
@@ -163,9 +183,7 @@ struct WalkieTalkieChannelConfigComponent {
     static WalkieTalkieChannelConfigComponent Cleared() { return {.FilterFrequency = 0}; }
 };
 FIELDS(WalkieTalkieChannelConfigComponent, DisconnectionDuration, FilterFrequency, FilterType)
-
-IN_BACKUP(VoiceChatChannelInfo, HqVoiceChat, WorldVoiceChat, WalkieTalkieVoiceChat, VoiceChatMember, VoiceChatEnabled)
-IN_BACKUP(VoiceChatParticipant, VoiceChatVolumeAttenuation)
+COMPONENT(WalkieTalkieChannelConfigComponent, .Config = {9}, .IsUnique = true)
 
 }
 
@@ -176,11 +194,13 @@ struct VoiceLocalMute {
     bool Value = false;
 };
 FIELDS(VoiceLocalMute, UserId, Value)
+COMPONENT(VoiceLocalMute, .Commands = {9})
 
 struct VoiceMuteForAll {
     bool Value = false;
 };
 FIELDS(VoiceMuteForAll, Value)
+COMPONENT(VoiceMuteForAll, .Commands = {10})
 
 /// A client asks its server for what lets it into the voice service.
 struct VoiceTokenRequest {
@@ -189,6 +209,8 @@ struct VoiceTokenRequest {
     Text ChannelName;  ///< none: to log in
 };
 FIELDS(VoiceTokenRequest, RequestId, UserId, ChannelName)
+COMPONENT(VoiceTokenRequest, .Commands = {181}, .Key = 386)
+INPUT(VoiceTokenRequest, .From = AnyClient)
 
 struct VoiceTokenAnswer {
     uint32_t RequestId = 0;
@@ -196,6 +218,8 @@ struct VoiceTokenAnswer {
     Text EndPoint;  ///< where the service is
 };
 FIELDS(VoiceTokenAnswer, RequestId, Token, EndPoint)
+COMPONENT(VoiceTokenAnswer, .Commands = {182}, .Key = 387)
+INPUT(VoiceTokenAnswer, .From = Server)
 
 }
 
@@ -205,22 +229,27 @@ struct TransmittingWalkieTalkie {
     uint32_t StartTick = 0;
 };
 FIELDS(TransmittingWalkieTalkie, StartTick)
+COMPONENT(TransmittingWalkieTalkie, .Game = {.Number = 167, .Changed = 665, .Removed = 666}, .Key = 339,
+          .InBackup = true)
 
 /// The player doesn't listen.
 struct WalkieTalkieMuted {};
 FIELDS(WalkieTalkieMuted)
+COMPONENT(WalkieTalkieMuted, .Game = {.Number = 168, .Changed = 679, .Removed = 680}, .Key = 340, .InBackup = true)
 
 struct SetWalkieTalkieTransmission {
     bool Value = false;
 };
 FIELDS(SetWalkieTalkieTransmission, Value)
+COMPONENT(SetWalkieTalkieTransmission, .Commands = {12}, .Key = 338)
+INPUT(SetWalkieTalkieTransmission, .From = AnyClient)
 
 struct SetWalkieTalkieMuted {
     bool Mute = false;
 };
 FIELDS(SetWalkieTalkieMuted, Mute)
-
-IN_BACKUP(TransmittingWalkieTalkie, WalkieTalkieMuted)
+COMPONENT(SetWalkieTalkieMuted, .Commands = {11}, .Key = 337)
+INPUT(SetWalkieTalkieMuted, .From = AnyClient)
 
 }
 
@@ -229,5 +258,24 @@ namespace Drovix::Audio::Voice::UI {
 /// Shows who speaks.
 struct SpeakingIndicatorOverlay {};
 FIELDS(SpeakingIndicatorOverlay)
+COMPONENT(SpeakingIndicatorOverlay, .UI = {35}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct VoiceChatMemberKey {
+    uint32_t PlayerId = 0, ChannelInfoId = 0;
+    friend bool operator==(const VoiceChatMemberKey&, const VoiceChatMemberKey&) = default;
+};
+FIELDS(VoiceChatMemberKey, PlayerId, ChannelInfoId)
+
+struct VoiceChatMember : OneByRule<VoiceChatMemberKey, In::Game> {};
+struct VoiceParticipantByUser : OneByRule<std::string, In::Game> {};
+struct WalkieTalkieChannel : OneByRule<uint32_t, In::Game> {};
+struct VoiceChatChannelInfo : One<&Audio::Voice::VoiceChatChannelInfo::ChannelName, In::Game> {};
+struct VoiceChatMemberPlayerId : Many<&Audio::Voice::VoiceChatMember::PlayerId, In::Game> {};
+struct VoiceChatMemberChannelInfoId : Many<&Audio::Voice::VoiceChatMember::ChannelInfoId, In::Game> {};
+struct VoiceChannel : One<&Audio::Voice::VoiceChannel::ChannelName, In::Network> {};
 
 }

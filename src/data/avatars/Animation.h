@@ -3,7 +3,10 @@
 #include <cstdint>
 
 #include "core/math/Times.h"
+#include "core/math/Vectors.h"
+#include "core/types/InputContract.h"
 #include "data/combat/Weapons.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Text.h"
@@ -45,11 +48,13 @@ struct CharacterAttackState {
     uint32_t ActionTick = 0;  ///< of the last change
 };
 FIELDS(CharacterAttackState, Current, ActionTick)
+COMPONENT(CharacterAttackState, .Game = {.Number = 134, .Changed = 56, .Removed = 57}, .Key = 74, .InBackup = true)
 
 struct CharacterWeaponPose {
     EWeaponPose Current = EWeaponPose::None;
 };
 FIELDS(CharacterWeaponPose, Current)
+COMPONENT(CharacterWeaponPose, .Game = {135}, .Key = 75, .InBackup = true)
 
 struct Motion {
     Vector3 Value;  ///< the way of the last tick, as the character sees it: x sideways, z forward
@@ -57,8 +62,11 @@ struct Motion {
     bool FieldsEquals(const Motion& p_other) const { return (Value - p_other.Value).SqrLength() < 9.9999994e-11f; }
 };
 FIELDS(Motion, Value)
-
-IN_BACKUP(CharacterAttackState, CharacterWeaponPose, Motion)
+COMPONENT(Motion, .Game = {.Number = 136, .Changed = 620}, .Key = 76, .InBackup = true)
+/// The avatar's steps follow this value, with a delay, so it needs no more digits.
+inline Motion ForWatchers(const Motion& p_motion) {
+    return {VectorExtension::SetY(VectorExtension::Rounded(p_motion.Value, 16), 0)};
+}
 
 }
 
@@ -71,15 +79,18 @@ struct AvatarPose {
     EPose Current = EPose::Stand;
 };
 FIELDS(AvatarPose, Current)
+COMPONENT(AvatarPose, .Game = {.Number = 173, .Changed = 43}, .Key = 207, .InBackup = true)
 
 struct AvatarHoldingMap {};
 FIELDS(AvatarHoldingMap)
+COMPONENT(AvatarHoldingMap, .Game = {.Number = 172, .Changed = 41, .Removed = 42}, .Key = 206, .InBackup = true)
 
 /// Played while the character does nothing, in place of the usual clip.
 struct AvatarCustomIdle {
     AssetReference AnimationClip;
 };
 FIELDS(AvatarCustomIdle, AnimationClip)
+COMPONENT(AvatarCustomIdle, .Game = {.Number = 171, .Changed = 37, .Removed = 38}, .Key = 205, .InBackup = true)
 
 struct Emote {
     Text EmoteName;
@@ -87,22 +98,28 @@ struct Emote {
     Times::Duration Lifetime;
 };
 FIELDS(Emote, EmoteName, StartTick, Lifetime)
+COMPONENT(Emote, .Game = {.Number = 174, .Changed = 75, .Removed = 76}, .Key = 210, .InBackup = true)
 
 struct ChangeAvatarPose {
     EPose Pose = EPose::Stand;
 };
 FIELDS(ChangeAvatarPose, Pose)
+COMPONENT(ChangeAvatarPose, .Commands = {14}, .Key = 209)
+INPUT(ChangeAvatarPose, .From = AnyClient)
 
 struct ChangeAvatarHoldingMap {
     bool Value = false;
 };
 FIELDS(ChangeAvatarHoldingMap, Value)
+COMPONENT(ChangeAvatarHoldingMap, .Commands = {13}, .Key = 208)
 
 struct PlayEmote {
     Text EmoteName;
     Times::Duration Lifetime;
 };
 FIELDS(PlayEmote, EmoteName, Lifetime)
+COMPONENT(PlayEmote, .Commands = {15}, .Key = 211)
+INPUT(PlayEmote, .From = AnyClient)
 
 /// An entry of the emote menu.
 struct EmoteAsset {
@@ -110,7 +127,5 @@ struct EmoteAsset {
     float AnimationLength = 0;  ///< seconds
 };
 FIELDS(EmoteAsset, IconRef, AnimationLength)
-
-IN_BACKUP(AvatarPose, AvatarHoldingMap, AvatarCustomIdle, Emote)
 
 }

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "core/math/ColorPalette.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -61,23 +63,28 @@ struct AvatarId {
     Text DBId;
 };
 FIELDS(AvatarId, DBId)
+COMPONENT(AvatarId, .Game = {176}, .Key = 83, .InBackup = true)
 
 /// The look itself. Each client loads its own from the record that AvatarId names.
 struct AvatarHolder {
     Avatars::Avatar Avatar;
 };
 FIELDS(AvatarHolder, Avatar)
+COMPONENT(AvatarHolder, .Game = {.Number = 175, .Changed = 39, .Removed = 40}, .InBackup = true)
 
 struct AvatarLoading {};
 FIELDS(AvatarLoading)
+COMPONENT(AvatarLoading, .Game = {177}, .InBackup = true)
 
 /// The backend was asked for the record; it is asked once.
 struct AvatarReadRequestSent {};
 FIELDS(AvatarReadRequestSent)
+COMPONENT(AvatarReadRequestSent, .Game = {178})
 
 /// The local player sees its own body from inside.
 struct FirstPersonAvatar {};
 FIELDS(FirstPersonAvatar)
+COMPONENT(FirstPersonAvatar, .Game = {.Number = 186, .Changed = 88, .Removed = 89}, .InBackup = true)
 
 /// What turns with the view.
 enum class EAvatarRotation : int32_t { Body = 0, BodyAndNeck = 1, Neck = 3, None = 4 };
@@ -87,10 +94,12 @@ struct AvatarRotation {
     EAvatarRotation RotationType = EAvatarRotation::Body;
 };
 FIELDS(AvatarRotation, RotationType)
+COMPONENT(AvatarRotation, .Game = {.Number = 179, .Changed = 44}, .Key = 84, .InBackup = true)
 
 /// Its Motion follows from its positions.
 struct ComputeMotion {};
 FIELDS(ComputeMotion)
+COMPONENT(ComputeMotion, .Game = {180}, .InBackup = true)
 
 /// A Customization as content writes it.
 struct NamedCustomization {
@@ -113,7 +122,12 @@ struct AvatarConfigComponent {
     AssetReference FirstPersonBody;
 };
 FIELDS(AvatarConfigComponent, DefaultAvatar, FirstPersonBody)
+COMPONENT(AvatarConfigComponent, .Config = {10}, .IsUnique = true)
 
-IN_BACKUP(AvatarId, AvatarHolder, AvatarLoading, FirstPersonAvatar, AvatarRotation, ComputeMotion)
+}
+
+namespace Drovix::Indices {
+
+struct AvatarId : Many<&Avatars::AvatarId::DBId, In::Game> {};
 
 }

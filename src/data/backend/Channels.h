@@ -6,6 +6,8 @@
 
 #include "core/math/Times.h"
 #include "data/backend/Calls.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -37,11 +39,13 @@ struct BackendConfigComponent {
 FIELDS(BackendConfigComponent, GlobalEnpoint, RegionEnpoints, ClientRefreshTokenDelay, ServerRefreshTokenDelay,
        RefreshWorldOpenDelay, BackupDelay, BannedUsersDelay, BotAccountDomain, PicturesAddress, MinNameCharacters,
        MaxNameCharacters)
+COMPONENT(BackendConfigComponent, .Config = {23}, .IsUnique = true)
 
 struct OrvatConfigComponent {
     Times::Duration ReadManyDelay;  ///< between two batches of users and avatars
 };
 FIELDS(OrvatConfigComponent, ReadManyDelay)
+COMPONENT(OrvatConfigComponent, .Config = {24}, .IsUnique = true)
 
 /// One entity per type. It also carries the clients of the services that are reached there.
 struct GrpcChannel {
@@ -49,6 +53,7 @@ struct GrpcChannel {
     std::shared_ptr<Connection> Channel;
 };
 FIELDS(GrpcChannel, Type, Channel)
+COMPONENT(GrpcChannel, .DBIO = {48})
 
 /// The bearer token of this role. Never log it.
 struct AuthToken {
@@ -56,5 +61,12 @@ struct AuthToken {
     Text Signature;  ///< proves to a game server who this client is, without giving it the token
 };
 FIELDS(AuthToken, Token, Signature)
+COMPONENT(AuthToken, .DBIO = {9}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct GrpcChannel : One<&DB::GrpcChannel::Type, In::DBIO> {};
 
 }

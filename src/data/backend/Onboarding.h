@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -11,13 +12,13 @@ struct OnboardingFactionSelected {
     Text FactionName;
 };
 FIELDS(OnboardingFactionSelected, FactionName)
+COMPONENT(OnboardingFactionSelected, .Game = {411}, .InBackup = true)
 
 struct OnboardingChangeFactionRequestSent {
     uint32_t FactionId = 0;
     uint32_t Tick = 0;
 };
 FIELDS(OnboardingChangeFactionRequestSent, FactionId, Tick)
-
-IN_BACKUP(OnboardingFactionSelected, OnboardingChangeFactionRequestSent)
+COMPONENT(OnboardingChangeFactionRequestSent, .Game = {410}, .InBackup = true)
 
 }

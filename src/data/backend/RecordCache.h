@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "data/backend/MetaRecords.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Set.h"
 #include "engine/Text.h"
@@ -17,24 +19,28 @@ struct DBId {
     Text Value;
 };
 FIELDS(DBId, Value)
+COMPONENT(DBId, .DB = {8})
 
 /// On a user's entity.
 struct UserAvatarId {
     Text AvatarId;
 };
 FIELDS(UserAvatarId, AvatarId)
+COMPONENT(UserAvatarId, .DB = {12})
 
 /// The pieces of clothing that a user owns.
 struct OwnedItems {
     Set<Text> Ids;
 };
 FIELDS(OwnedItems, Ids)
+COMPONENT(OwnedItems, .DB = {.Number = 9, .Changed = 24})
 
 /// Who may play on this server.
 struct WhitelistUsers {
     Set<Text> UserIds;
 };
 FIELDS(WhitelistUsers, UserIds)
+COMPONENT(WhitelistUsers, .DB = {13}, .IsUnique = true)
 
 }
 
@@ -45,6 +51,7 @@ struct Wallet {
     uint64_t Money = 0;
 };
 FIELDS(Wallet, UserId, Money)
+COMPONENT(Wallet, .DB = {6})
 
 }
 
@@ -55,6 +62,7 @@ struct CardTemplatesList {
     std::map<std::string, Backend::CardAPI::V1::Template> CardTemplates;
 };
 FIELDS(CardTemplatesList, CardTemplates)
+COMPONENT(CardTemplatesList, .DB = {7}, .IsUnique = true)
 
 }
 
@@ -65,6 +73,7 @@ struct AdventurePassStepsList {
     std::vector<Backend::ProgressionAPI::V3::AdventurePassStep> Steps;
 };
 FIELDS(AdventurePassStepsList, Steps)
+COMPONENT(AdventurePassStepsList, .DB = {10}, .IsUnique = true)
 
 }
 
@@ -77,5 +86,12 @@ struct ShopContent {
     Backend::ShopAPI::V1::Shelf BoosterPacks;
 };
 FIELDS(ShopContent, DailyOffers, OutfitDeals, BoosterPacks)
+COMPONENT(ShopContent, .DB = {11}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct DBId : One<&DB::DBId::Value, In::DB> {};
 
 }

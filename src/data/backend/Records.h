@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Backend::UserAPI::V1 {
@@ -26,6 +27,7 @@ struct User {
     EUserPerms GetPerms() const;
 };
 FIELDS(User, Id, DisplayName, Perms, Faction, CreatedAt, UpdatedAt)
+COMPONENT(User, .DB = {4}, .DBIO = {6})
 
 }
 
@@ -44,6 +46,7 @@ struct Asset {
     int32_t Level = 0;
 };
 FIELDS(Asset, Id, DisplayIndex, BodyType, BodyPart, BodyPartMask, NpcOnly, Cost, DisplayName, Level)
+COMPONENT(Asset, .DB = {2}, .DBIO = {2})
 
 }
 
@@ -70,5 +73,6 @@ struct Avatar {
     std::vector<Customization> Customizations;
 };
 FIELDS(Avatar, Id, BodyType, SkinColor, Deformations, Customizations)
+COMPONENT(Avatar, .DB = {3}, .DBIO = {3})
 
 }

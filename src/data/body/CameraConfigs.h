@@ -4,6 +4,7 @@
 
 #include "core/math/Times.h"
 #include "data/avatars/Animation.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -14,6 +15,7 @@ struct CameraConfigComponent {
     std::vector<AssetReference> CameraTemplate;  ///< one entity template for each camera
 };
 FIELDS(CameraConfigComponent, CameraTemplate)
+COMPONENT(CameraConfigComponent, .Config = {12}, .IsUnique = true)
 
 /// Where the eyes are in a pose.
 struct AvatarPoseCameraOffset {
@@ -33,6 +35,7 @@ struct FPSCameraConfigComponent {
 };
 FIELDS(FPSCameraConfigComponent, Fov, BaseFoVTransition, AvatarPoseOffsets, enableHeadBobbing,
        HeadBobbingAmplitudeForSpeed, HeadBobbingTranslationForSpeed)
+COMPONENT(FPSCameraConfigComponent, .Config = {14}, .IsUnique = true)
 
 struct EmoteCameraConfigComponent {
     float Fov = 0;
@@ -44,5 +47,6 @@ struct EmoteCameraConfigComponent {
 };
 FIELDS(EmoteCameraConfigComponent, Fov, CameraDistanceFromPlayer, CameraHeight, TargetHeightOnPlayer,
        DistanceRatioFromObstacles, RotationSpeed)
+COMPONENT(EmoteCameraConfigComponent, .Config = {13}, .IsUnique = true)
 
 }

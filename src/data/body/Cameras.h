@@ -7,6 +7,7 @@
 
 #include "core/math/Times.h"
 #include "ecs/Component.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Text.h"
@@ -25,36 +26,46 @@ struct Camera {
     Rect ViewportRect;  ///< fractions of the screen
 };
 FIELDS(Camera, FoV, Near, Far, ViewportRect)
+COMPONENT(Camera, .Game = {.Number = 189, .Changed = 51}, .InBackup = true)
 
 struct CameraType {
     ECameraType Value = ECameraType::Fps;
 };
 FIELDS(CameraType, Value)
+COMPONENT(CameraType, .Game = {191}, .InBackup = true)
 
 struct ActiveCamera {};
 FIELDS(ActiveCamera)
+COMPONENT(ActiveCamera, .Game = {.Number = 188, .Changed = 7, .Removed = 8}, .InBackup = true)
 
 struct CurrentCamera {
     ECameraType Value = ECameraType::Fps;
 };
 FIELDS(CurrentCamera, Value)
+COMPONENT(CurrentCamera, .Game = {193}, .IsUnique = true, .InBackup = true)
 
 /// Holds for one tick.
 struct CurrentCameraTypeRequest {
     ECameraType Value = ECameraType::Fps;
 };
 FIELDS(CurrentCameraTypeRequest, Value)
+COMPONENT(CurrentCameraTypeRequest, .Game = {194}, .InBackup = true)
 
 struct FPSCamera {};
 FIELDS(FPSCamera)
+COMPONENT(FPSCamera, .Game = {201}, .IsUnique = true, .InBackup = true)
 struct CustoCamera {};
 FIELDS(CustoCamera)
+COMPONENT(CustoCamera, .Game = {195}, .IsUnique = true, .InBackup = true)
 struct CinematicCamera {};
 FIELDS(CinematicCamera)
+COMPONENT(CinematicCamera, .Game = {192}, .IsUnique = true, .InBackup = true)
 struct EmoteCamera {};
 FIELDS(EmoteCamera)
+COMPONENT(EmoteCamera, .Game = {197}, .IsUnique = true, .InBackup = true)
 struct UICamera {};
 FIELDS(UICamera)
+COMPONENT(UICamera, .Game = {205}, .IsUnique = true, .InBackup = true)
 
 /// Things of a layer are not drawn beyond its distance.
 struct LayerCulling {
@@ -64,18 +75,21 @@ struct LayerCulling {
     std::vector<float> LayerClipDistances;  ///< one for each name
 };
 FIELDS(LayerCulling, SphericalClipping, CullUnaddedLayers, LayerNames, LayerClipDistances)
+COMPONENT(LayerCulling, .Game = {.Number = 203, .Changed = 610}, .InBackup = true)
 
 /// Degrees around the player, 0 where the player faces.
 struct EmoteCameraAngle {
     float Value = 0;
 };
 FIELDS(EmoteCameraAngle, Value)
+COMPONENT(EmoteCameraAngle, .Game = {198}, .InBackup = true)
 
 struct HeadBobbing {
     float CurrentOffset = 0;
     bool IsMovingUp = false;
 };
 FIELDS(HeadBobbing, CurrentOffset, IsMovingUp)
+COMPONENT(HeadBobbing, .Game = {202}, .Key = 43, .ForPredictor = true, .InBackup = true)
 
 struct CameraShake {
     std::array<std::optional<Curve>, 3> AnimationCurve;  ///< of the angles around x, y and z
@@ -84,6 +98,7 @@ struct CameraShake {
     Times::Duration Duration;
 };
 FIELDS(CameraShake, AnimationCurve, Amplitude, StartTick, Duration)
+COMPONENT(CameraShake, .Game = {190}, .InBackup = true)
 
 /// A wish for the first-person camera; the highest priority wins.
 struct FoVModifier {
@@ -92,12 +107,14 @@ struct FoVModifier {
     uint8_t Priority = 0;
 };
 FIELDS(FoVModifier, FoV, Duration, Priority)
+COMPONENT(FoVModifier, .Game = {199}, .InBackup = true)
 
 struct FoVTransition {
     float TargetFoV = 0;
     float DeltaPerTick = 0;
 };
 FIELDS(FoVTransition, TargetFoV, DeltaPerTick)
+COMPONENT(FoVTransition, .Game = {200}, .InBackup = true)
 
 /// What an item wants while it is aimed.
 struct CustomFoV {
@@ -107,19 +124,18 @@ struct CustomFoV {
     static CustomFoV Cleared() { return {0, {0}, 0}; }
 };
 FIELDS(CustomFoV, Value, Duration, Priority)
+COMPONENT(CustomFoV, .Game = {196}, .InBackup = true)
 
 struct CustomFoVBackup {
     Shared<CustomFoV> Backup;
 };
 FIELDS(CustomFoVBackup, Backup)
+COMPONENT(CustomFoVBackup, .Modifiers = {0})
 
 struct SpeedFoV {
     std::optional<Curve> FoVForSpeedFactor;
 };
 FIELDS(SpeedFoV, FoVForSpeedFactor)
-
-IN_BACKUP(Camera, CameraType, ActiveCamera, CurrentCamera, CurrentCameraTypeRequest, FPSCamera, CustoCamera)
-IN_BACKUP(CinematicCamera, EmoteCamera, UICamera, LayerCulling, EmoteCameraAngle, HeadBobbing, CameraShake)
-IN_BACKUP(FoVModifier, FoVTransition, CustomFoV, SpeedFoV)
+COMPONENT(SpeedFoV, .Game = {204}, .InBackup = true)
 
 }

@@ -6,7 +6,10 @@
 
 #include "core/collections/Historic.h"
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
 #include "ecs/Component.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -20,6 +23,7 @@ VALUES(EMoveDirection, All, Forward, Backward, Sideways)
 /// Can neither walk, jump nor shoot, but still look around.
 struct Frozen {};
 FIELDS(Frozen)
+COMPONENT(Frozen, .Game = {312}, .Key = 51, .InBackup = true)
 
 /// Speeds in metres per second.
 struct MovedByJoystick {
@@ -32,16 +36,20 @@ struct MovedByJoystick {
     bool InvertSide = false;
 };
 FIELDS(MovedByJoystick, ForwardSpeed, BackwardSpeed, SideSpeed, Curve, SmoothDuration, InvertForward, InvertSide)
+COMPONENT(MovedByJoystick, .Commands = {75}, .Game = {315}, .Key = 53, .InBackup = true)
+INPUT(MovedByJoystick, .From = AnyClient)
 
 struct MovedByJoystickBackup {
     Shared<MovedByJoystick> Backup;
 };
 FIELDS(MovedByJoystickBackup, Backup)
+COMPONENT(MovedByJoystickBackup, .Modifiers = {36})
 
 struct JoystickBuffer {
     std::shared_ptr<Collections::Historic<Vector2>> Buffer;
 };
 FIELDS(JoystickBuffer, Buffer)
+COMPONENT(JoystickBuffer, .Game = {313})
 
 struct MovedBySwipe {
     Vector2 RotationSpeeds;          ///< degrees of yaw and pitch per unit of swipe
@@ -52,26 +60,32 @@ struct MovedBySwipe {
     bool InvertVertical = false;
 };
 FIELDS(MovedBySwipe, RotationSpeeds, SquareValues, SmoothDuration, SwipeThreshold, InvertHorizontal, InvertVertical)
+COMPONENT(MovedBySwipe, .Commands = {76}, .Game = {316}, .Key = 55, .InBackup = true)
+INPUT(MovedBySwipe, .From = AnyClient)
 
 struct MovedBySwipeBackup {
     Shared<MovedBySwipe> Backup;
 };
 FIELDS(MovedBySwipeBackup, Backup)
+COMPONENT(MovedBySwipeBackup, .Modifiers = {37})
 
 struct SwipeBuffer {
     std::shared_ptr<Collections::Historic<Vector2>> Buffer;
 };
 FIELDS(SwipeBuffer, Buffer)
+COMPONENT(SwipeBuffer, .Game = {321})
 
 struct BlockSwipeRotate {
     bool LockHorizontal = false;
     bool LockVertical = false;
 };
 FIELDS(BlockSwipeRotate, LockHorizontal, LockVertical)
+COMPONENT(BlockSwipeRotate, .Game = {311}, .Key = 56, .InBackup = true)
 
 /// A swipe of the player's own finger turns it in this tick.
 struct Swipping {};
 FIELDS(Swipping)
+COMPONENT(Swipping, .Game = {322}, .InBackup = true)
 
 struct TouchInput {
     float TapThreshold = 0;
@@ -80,13 +94,13 @@ struct TouchInput {
     bool RecordFingers = false;
 };
 FIELDS(TouchInput, TapThreshold, SwipeThreshold, ReferenceDpi, RecordFingers)
+COMPONENT(TouchInput, .Game = {314}, .IsUnique = true, .InBackup = true)
 
 struct TouchInputConfigComponent {
     AssetReference TouchInput;  ///< entity template
 };
 FIELDS(TouchInputConfigComponent, TouchInput)
-
-IN_BACKUP(Frozen, MovedByJoystick, MovedBySwipe, BlockSwipeRotate, Swipping, TouchInput)
+COMPONENT(TouchInputConfigComponent, .Config = {22}, .IsUnique = true)
 
 }
 
@@ -97,9 +111,11 @@ struct Joystick {
     Vector2 Values;  ///< from the centre to the rim, 1 at most
 };
 FIELDS(Joystick, Values)
+COMPONENT(Joystick, .UI = {63}, .IsUnique = true)
 
 struct ControlsSettingsMenu {};
 FIELDS(ControlsSettingsMenu)
+COMPONENT(ControlsSettingsMenu, .UI = {62}, .IsUnique = true)
 
 }
 
@@ -107,5 +123,13 @@ namespace Drovix::Controls::UI::Inputs {
 
 struct OpenControlsSettingsMenu {};
 FIELDS(OpenControlsSettingsMenu)
+COMPONENT(OpenControlsSettingsMenu, .Commands = {79})
+
+}
+
+namespace Drovix::Indices {
+
+struct MovedByJoystick : ManyByRule<uint16_t, In::Game> {};
+struct MovedBySwipe : ManyByRule<uint16_t, In::Game> {};
 
 }

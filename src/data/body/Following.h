@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -14,6 +15,7 @@ struct FollowPosition {
     ESpace OffsetSpace = ESpace::World;
 };
 FIELDS(FollowPosition, IdToFollow, Offset, OffsetSpace)
+COMPONENT(FollowPosition, .Game = {.Number = 535, .Changed = 92}, .Key = 192, .InBackup = true)
 
 struct FollowRotation {
     uint32_t IdToFollow = 0;
@@ -22,6 +24,7 @@ struct FollowRotation {
     static FollowRotation Cleared() { return {0, Quaternion(), ESpace::World}; }
 };
 FIELDS(FollowRotation, IdToFollow, Offset, OffsetSpace)
+COMPONENT(FollowRotation, .Game = {.Number = 536, .Changed = 93}, .Key = 193, .InBackup = true)
 
 /// Asks for DistanceToLocalPlayer.
 struct ComputeDistanceToLocalPlayer {
@@ -29,18 +32,21 @@ struct ComputeDistanceToLocalPlayer {
     static ComputeDistanceToLocalPlayer Cleared() { return {0}; }
 };
 FIELDS(ComputeDistanceToLocalPlayer, Precision)
+COMPONENT(ComputeDistanceToLocalPlayer, .Game = {530}, .UI = {148}, .InBackup = true)
 
 struct DistanceToLocalPlayer {
     float Distance = 0;
 };
 FIELDS(DistanceToLocalPlayer, Distance)
+COMPONENT(DistanceToLocalPlayer, .Game = {.Number = 533, .Changed = 571, .Removed = 572},
+          .UI = {.Number = 149, .Changed = 262, .Removed = 263}, .InBackup = true)
 
 /// Degrees between the view direction of the local player's camera and the entity. Kept up to date where it is present.
 struct AngleToLocalPlayer {
     float Value = 0;
 };
 FIELDS(AngleToLocalPlayer, Value)
-
-IN_BACKUP(FollowPosition, FollowRotation, ComputeDistanceToLocalPlayer, DistanceToLocalPlayer, AngleToLocalPlayer)
+COMPONENT(AngleToLocalPlayer, .Game = {.Number = 529, .Changed = 569}, .UI = {.Number = 147, .Changed = 261},
+          .InBackup = true)
 
 }

@@ -7,6 +7,7 @@
 
 #include "core/collections/Historic.h"
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
 #include "engine/ContactPoint.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
@@ -29,6 +30,7 @@ struct Collider {
     int32_t Layer = 0;
 };
 FIELDS(Collider, Trigger, Layer)
+COMPONENT(Collider, .Game = {.Number = 414, .Changed = 62}, .Key = 156, .InBackup = true)
 
 /// Command: two entities touched.
 struct Collision {
@@ -38,6 +40,7 @@ struct Collision {
     ECollisionStatus collisionStatus = ECollisionStatus::None;
 };
 FIELDS(Collision, firstId, secondId, contactPoints, collisionStatus)
+COMPONENT(Collision, .Commands = {135})
 
 /// Command: an entity is in the trigger of another one.
 struct Trigger {
@@ -46,6 +49,7 @@ struct Trigger {
     ECollisionStatus triggerStatus = ECollisionStatus::None;
 };
 FIELDS(Trigger, sourceId, otherId, triggerStatus)
+COMPONENT(Trigger, .Commands = {136})
 
 /// What the entity touched in the last step. Each step is news, even when it brings the same contacts.
 struct Collisions {
@@ -53,15 +57,19 @@ struct Collisions {
     bool FieldsEquals(const Collisions&) const { return false; }
 };
 FIELDS(Collisions, CollisionData)
+COMPONENT(Collisions, .Game = {.Number = 415, .Changed = 63, .Removed = 64}, .InBackup = true)
 
 struct Triggers {
     std::vector<Physics::CollisionData> CollisionData;
     bool FieldsEquals(const Triggers&) const { return false; }
 };
 FIELDS(Triggers, CollisionData)
+COMPONENT(Triggers, .Game = {.Number = 420, .Changed = 667, .Removed = 668}, .InBackup = true)
 
 struct InTriggerZone {};
 FIELDS(InTriggerZone)
+COMPONENT(InTriggerZone, .Game = {.Number = 416, .Changed = 573, .Removed = 574},
+          .UI = {.Number = 81, .Changed = 266, .Removed = 267}, .InBackup = true)
 
 struct Rigidbody {
     bool IsKinematic = false;
@@ -70,6 +78,7 @@ struct Rigidbody {
     Vector3 Acceleration;
 };
 FIELDS(Rigidbody, IsKinematic, Velocity, AngularVelocity, Acceleration)
+COMPONENT(Rigidbody, .Game = {.Number = 417, .Changed = 646}, .Key = 157, .InBackup = true)
 
 /// A part that sways with the acceleration of the body it sits on.
 struct RigidbodyMember {
@@ -77,11 +86,13 @@ struct RigidbodyMember {
     Times::Duration SmoothingDuration;
 };
 FIELDS(RigidbodyMember, TranslationForAcceleration, SmoothingDuration)
+COMPONENT(RigidbodyMember, .Game = {418}, .Key = 158, .InBackup = true)
 
 struct RigidbodyMemberRuntime {
     std::shared_ptr<Collections::Historic<Vector3>> Accelerations;
 };
 FIELDS(RigidbodyMemberRuntime, Accelerations)
+COMPONENT(RigidbodyMemberRuntime, .Game = {419}, .Key = 159)
 
 struct LayersConfigComponent {
     LayerMask ObstacleLayers;  ///< block sight and shots
@@ -89,7 +100,6 @@ struct LayersConfigComponent {
     LayerMask AttackMask;      ///< can be hit, together with the obstacles
 };
 FIELDS(LayersConfigComponent, ObstacleLayers, WalkableLayers, AttackMask)
-
-IN_BACKUP(Collider, Collisions, Triggers, InTriggerZone, Rigidbody, RigidbodyMember)
+COMPONENT(LayersConfigComponent, .Config = {36}, .IsUnique = true)
 
 }

@@ -1,5 +1,8 @@
 // The player's body: what the character controller is told and what comes of it.
 #pragma once
+#include <cmath>
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 
@@ -17,15 +20,24 @@ struct PlayerController {
 };
 FIELDS(PlayerController, SlopeLimit, StepOffset, SkinWidth, MinMoveDistance, JumpVelocity, Gravity,
        GroundedVerticalVelocity, AirControl)
+COMPONENT(PlayerController, .Game = {.Number = 317, .Changed = 628}, .Key = 104, .InBackup = true)
 
 struct PlayerControllerGrounded {};
 FIELDS(PlayerControllerGrounded)
+COMPONENT(PlayerControllerGrounded, .Game = {.Number = 318, .Changed = 626, .Removed = 627}, .Key = 105,
+          .InBackup = true)
 
 /// Of the last move, in the frame of the parent.
 struct PlayerControllerVelocity {
     Vector3 Velocity;
 };
 FIELDS(PlayerControllerVelocity, Velocity)
+COMPONENT(PlayerControllerVelocity, .Game = {320}, .Key = 106, .InBackup = true)
+/// Watchers only need to know whether the player jumps or falls.
+inline PlayerControllerVelocity ForWatchers(const PlayerControllerVelocity& p_velocity) {
+    const float rise = p_velocity.Velocity.Y;
+    return {{0, std::abs(rise) > 1 ? std::copysign(2.f, rise) : 0, 0}};
+}
 
 /// What the player wants to do in this tick, in its own frame.
 struct PlayerControllerMovement {
@@ -33,6 +45,7 @@ struct PlayerControllerMovement {
     bool IsJumping = false;
 };
 FIELDS(PlayerControllerMovement, Movement, IsJumping)
+COMPONENT(PlayerControllerMovement, .Game = {319}, .InBackup = true)
 
 /// Where the physics step left the player.
 struct PlayerControllerMoved {
@@ -41,10 +54,11 @@ struct PlayerControllerMoved {
     Vector3 Velocity;
 };
 FIELDS(PlayerControllerMoved, Position, IsGrounded, Velocity)
+COMPONENT(PlayerControllerMoved, .Commands = {77})
 
 struct Jump {};
 FIELDS(Jump)
-
-IN_BACKUP(PlayerController, PlayerControllerGrounded, PlayerControllerVelocity, PlayerControllerMovement)
+COMPONENT(Jump, .Commands = {74}, .Key = 103)
+INPUT(Jump, .From = AnyClient)
 
 }

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -11,33 +13,40 @@ namespace Drovix::Players {
 /// On every player, human or bot.
 struct Player {};
 FIELDS(Player)
+COMPONENT(Player, .Game = {425}, .World = {13}, .Key = 16, .InBackup = true, .IsShared = true)
 
 struct LocalPlayer {};
 FIELDS(LocalPlayer)
+COMPONENT(LocalPlayer, .Game = {.Number = 423, .Changed = 614, .Removed = 615}, .IsUnique = true, .InBackup = true)
 
 /// An entity of its own, child of the player: it carries the pitch and the height of the eyes.
 struct PlayerHead {
     uint32_t PlayerId = 0;
 };
 FIELDS(PlayerHead, PlayerId)
+COMPONENT(PlayerHead, .Game = {428}, .World = {15}, .Key = 162, .InBackup = true, .IsShared = true)
 
 struct OutOfCity {};
 FIELDS(OutOfCity)
+COMPONENT(OutOfCity, .Game = {424}, .InBackup = true)
 
 struct PlayerDisconnected {
     uint32_t Tick = 0;
 };
 FIELDS(PlayerDisconnected, Tick)
+COMPONENT(PlayerDisconnected, .Game = {427}, .World = {14}, .Key = 161, .InBackup = true, .IsShared = true)
 
 struct PlayerDespawnTimer {
     uint32_t TimerId = 0;
 };
 FIELDS(PlayerDespawnTimer, TimerId)
+COMPONENT(PlayerDespawnTimer, .Game = {426}, .InBackup = true)
 
 struct PlayerName {
     Text Value;
 };
 FIELDS(PlayerName, Value)
+COMPONENT(PlayerName, .Game = {430}, .World = {16}, .Key = 164, .InBackup = true, .IsShared = true)
 
 /// What everybody may know of a player of this world, on an entity of its own.
 struct PlayerInfo {
@@ -50,6 +59,7 @@ struct PlayerInfo {
     bool IsForceMuted = false;
 };
 FIELDS(PlayerInfo, UserId, DisplayName, TeamName, FactionName, IsOnSamePlayground, IsBanned, IsForceMuted)
+COMPONENT(PlayerInfo, .Game = {.Number = 429, .Changed = 631, .Removed = 632}, .Key = 163, .InBackup = true)
 
 enum class EFTUeStep : uint8_t { None = 0, Intro = 1, AvatarCreation = 2, Cinematic = 3 };
 VALUES(EFTUeStep, None, Intro, AvatarCreation, Cinematic)
@@ -60,6 +70,7 @@ struct InFTUe {
     bool CinematicStarted = false;
 };
 FIELDS(InFTUe, Step, CinematicStarted)
+COMPONENT(InFTUe, .Game = {422}, .World = {12}, .Key = 160, .InBackup = true, .IsShared = true)
 
 struct PlayersConfigComponent {
     AssetReference PlayerTemplate;
@@ -67,10 +78,7 @@ struct PlayersConfigComponent {
     float MaxMoveSpeed = 6;  ///< metres a second: the most that a client may choose for itself, before modifiers
 };
 FIELDS(PlayersConfigComponent, PlayerTemplate, DefaultSwipeThreshold, MaxMoveSpeed)
-
-IN_BACKUP(Player, LocalPlayer, PlayerHead, OutOfCity, PlayerDisconnected, PlayerDespawnTimer, PlayerName, PlayerInfo)
-IN_BACKUP(InFTUe)
-IN_SHARED_STATE(Player, PlayerHead, PlayerDisconnected, PlayerName, InFTUe)
+COMPONENT(PlayersConfigComponent, .Config = {37}, .IsUnique = true)
 
 }
 
@@ -81,6 +89,7 @@ struct ChangeNameMenu {
     int32_t MaxNameCharacters = 0;
 };
 FIELDS(ChangeNameMenu, MinNameCharacters, MaxNameCharacters)
+COMPONENT(ChangeNameMenu, .UI = {119}, .IsUnique = true)
 
 }
 
@@ -88,5 +97,20 @@ namespace Drovix::Players::UI::Inputs {
 
 struct OpenChangeNameMenu {};
 FIELDS(OpenChangeNameMenu)
+COMPONENT(OpenChangeNameMenu, .Commands = {137})
+
+}
+
+namespace Drovix::Indices {
+
+struct PlayersByFaction : ManyByRule<uint32_t, In::Game> {};
+struct PlayerByClient : OneByRule<uint16_t, In::Game> {};
+struct PlayerByUser : OneByRule<std::string, In::Game> {};
+struct PlayersByTeam : ManyByRule<uint32_t, In::Game> {};
+struct PlayerHead : One<&Players::PlayerHead::PlayerId, In::Game, In::World> {};
+struct PlayerInfoUserId : One<&Players::PlayerInfo::UserId, In::Game> {};
+struct PlayerInfoFactionName : Many<&Players::PlayerInfo::FactionName, In::Game> {};
+struct PlayersByTeamName : ManyByRule<std::string, In::World> {};
+struct WorldPlayerByUser : OneByRule<std::string, In::World> {};
 
 }

@@ -1,6 +1,7 @@
 // Factors on a player's speeds while something lasts.
 #pragma once
 #include "ecs/Component.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Transforms {
@@ -15,25 +16,28 @@ struct CrouchSpeedModifier {
     SpeedModifierData Modifier;
 };
 FIELDS(CrouchSpeedModifier, Modifier)
+COMPONENT(CrouchSpeedModifier, .Game = {531}, .Key = 189, .InBackup = true)
 
 /// While it revives somebody.
 struct ReviveMoveSpeedModifier {
     SpeedModifierData Modifier;
 };
 FIELDS(ReviveMoveSpeedModifier, Modifier)
+COMPONENT(ReviveMoveSpeedModifier, .Game = {544}, .Key = 195, .InBackup = true)
 
 /// On a tool: slows its owner down while the tool is in focus.
 struct HoldableInFocusSpeedModifier {
     SpeedModifierData Modifier;
 };
 FIELDS(HoldableInFocusSpeedModifier, Modifier)
+COMPONENT(HoldableInFocusSpeedModifier, .Game = {537}, .Key = 194, .InBackup = true)
 
 struct HoldableInFocusSpeedModifierBackup {
     Shared<HoldableInFocusSpeedModifier> Backup;
 };
 FIELDS(HoldableInFocusSpeedModifierBackup, Backup)
+COMPONENT(HoldableInFocusSpeedModifierBackup, .Modifiers = {46})
 
 WIRE_STRUCT(SpeedModifierData)
-IN_BACKUP(CrouchSpeedModifier, ReviveMoveSpeedModifier, HoldableInFocusSpeedModifier)
 
 }

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Text.h"
@@ -31,17 +33,20 @@ struct Cinematic {
 };
 FIELDS(Cinematic, CinematicAsset, AutoFade, FadeDuration, Tiles, LoadHQTiles, LoadExplorationTiles, PlayerVisibility,
        Skippable)
+COMPONENT(Cinematic, .Game = {.Number = 211, .Changed = 58, .Removed = 61}, .Key = 89, .InBackup = true)
 
 /// What follows, if anything: first its template, then the entity made from it.
 struct NextCinematic {
     AssetReference Asset;
 };
 FIELDS(NextCinematic, Asset)
+COMPONENT(NextCinematic, .Game = {225}, .InBackup = true)
 
 struct NextCinematicRef {
     uint32_t Id = 0;
 };
 FIELDS(NextCinematicRef, Id)
+COMPONENT(NextCinematicRef, .Game = {226}, .Key = 100, .InBackup = true)
 
 /// Who watches, and where to put the player afterwards.
 struct CinematicPlayerInfos {
@@ -49,6 +54,7 @@ struct CinematicPlayerInfos {
     uint32_t PlayerId = 0;
 };
 FIELDS(CinematicPlayerInfos, PositionBeforeCinematic, PlayerId)
+COMPONENT(CinematicPlayerInfos, .Game = {217}, .InBackup = true)
 
 /// As the client measured the sequence.
 struct CinematicLoaded {
@@ -56,11 +62,13 @@ struct CinematicLoaded {
     Times::Duration Duration;
 };
 FIELDS(CinematicLoaded, StartTickOffset, Duration)
+COMPONENT(CinematicLoaded, .Game = {215}, .InBackup = true)
 
 struct CinematicStartTime {
     uint32_t Tick = 0;
 };
 FIELDS(CinematicStartTime, Tick)
+COMPONENT(CinematicStartTime, .Game = {221}, .Key = 97, .InBackup = true)
 
 /// How far the clock of the cinematic is behind its start: all pauses and the offset of the start.
 struct CinematicTimeOffset {
@@ -68,52 +76,63 @@ struct CinematicTimeOffset {
     uint32_t Ticks = 0;
 };
 FIELDS(CinematicTimeOffset, LastOffsetStartTick, Ticks)
+COMPONENT(CinematicTimeOffset, .Game = {222}, .Key = 98, .InBackup = true)
 
 struct CinematicDuration {
     Times::Duration Value;
 };
 FIELDS(CinematicDuration, Value)
+COMPONENT(CinematicDuration, .Game = {212}, .Key = 90, .InBackup = true)
 
 struct CinematicWithInfiniteDuration {};
 FIELDS(CinematicWithInfiniteDuration)
+COMPONENT(CinematicWithInfiniteDuration, .Game = {223}, .Key = 99, .InBackup = true)
 
 struct CinematicPlaying {};
 FIELDS(CinematicPlaying)
+COMPONENT(CinematicPlaying, .Game = {.Number = 218, .Changed = 59, .Removed = 60}, .Key = 94, .InBackup = true)
 
 struct CinematicPaused {
     int32_t PauseId = 0;
 };
 FIELDS(CinematicPaused, PauseId)
+COMPONENT(CinematicPaused, .Game = {216}, .Key = 93, .InBackup = true)
 
 /// The last pause that is over.
 struct CinematicResumed {
     int32_t PauseId = 0;
 };
 FIELDS(CinematicResumed, PauseId)
+COMPONENT(CinematicResumed, .Game = {220}, .Key = 96, .InBackup = true)
 
 /// It has no end of its own, was asked to end and fades out.
 struct CinematicEnding {};
 FIELDS(CinematicEnding)
+COMPONENT(CinematicEnding, .Game = {213}, .Key = 91, .InBackup = true)
 
 /// The server ends it in this tick.
 struct CinematicFinished {};
 FIELDS(CinematicFinished)
+COMPONENT(CinematicFinished, .Game = {214}, .Key = 92, .InBackup = true)
 
 /// On a player who watches one.
 struct CinematicRef {
     uint32_t Id = 0;
 };
 FIELDS(CinematicRef, Id)
+COMPONENT(CinematicRef, .Game = {219}, .Key = 95, .InBackup = true)
 
 /// The player has had the cinematic that opens a session.
 struct StartSessionCinematicPlayed {};
 FIELDS(StartSessionCinematicPlayed)
+COMPONENT(StartSessionCinematicPlayed, .Game = {227}, .Key = 101, .InBackup = true)
 
 /// Another one follows the cinematic that plays here: no loading screen between them.
 struct InCinematicSequence {
     Text NextCinematicRuntimeKey;
 };
 FIELDS(InCinematicSequence, NextCinematicRuntimeKey)
+COMPONENT(InCinematicSequence, .Game = {224}, .IsUnique = true, .InBackup = true)
 
 struct CinematicConfigComponent {
     AssetReference CinematicUI;
@@ -125,11 +144,7 @@ struct CinematicConfigComponent {
 };
 FIELDS(CinematicConfigComponent, CinematicUI, SessionStartCinematic, FtueCinematic, ClosedHoursCinematic,
        ResultsCinematicWin, ResultsCinematicFail)
-
-IN_BACKUP(Cinematic, NextCinematic, NextCinematicRef, CinematicPlayerInfos, CinematicLoaded, CinematicStartTime)
-IN_BACKUP(CinematicTimeOffset, CinematicDuration, CinematicWithInfiniteDuration, CinematicPlaying, CinematicPaused)
-IN_BACKUP(CinematicResumed, CinematicEnding, CinematicFinished, CinematicRef, StartSessionCinematicPlayed)
-IN_BACKUP(InCinematicSequence)
+COMPONENT(CinematicConfigComponent, .Config = {17}, .IsUnique = true)
 
 }
 
@@ -139,6 +154,7 @@ struct StartCinematicRequest {
     Text CinematicRuntimeKey;  ///< of its template
 };
 FIELDS(StartCinematicRequest, CinematicRuntimeKey)
+COMPONENT(StartCinematicRequest, .Commands = {47})
 
 /// From the client to itself.
 struct CinematicReady {
@@ -147,6 +163,7 @@ struct CinematicReady {
     Times::Duration Duration;
 };
 FIELDS(CinematicReady, CinematicId, StartTickOffset, Duration)
+COMPONENT(CinematicReady, .Commands = {44})
 
 struct CinematicPlay {
     uint32_t CinematicId = 0;
@@ -155,6 +172,8 @@ struct CinematicPlay {
     Times::Duration TotalDuration;  ///< below one tick: without end
 };
 FIELDS(CinematicPlay, CinematicId, PlayTick, StartTick, TotalDuration)
+COMPONENT(CinematicPlay, .Commands = {43}, .Key = 222)
+INPUT(CinematicPlay, .From = AnyClient)
 
 struct CinematicPause {
     uint32_t CinematicId = 0;
@@ -162,21 +181,29 @@ struct CinematicPause {
     int32_t PauseId = 0;
 };
 FIELDS(CinematicPause, CinematicId, Tick, PauseId)
+COMPONENT(CinematicPause, .Commands = {42}, .Key = 221)
+INPUT(CinematicPause, .From = AnyClient)
 
 struct CinematicResume {
     uint32_t CinematicId = 0;
 };
 FIELDS(CinematicResume, CinematicId)
+COMPONENT(CinematicResume, .Commands = {45}, .Key = 223)
+INPUT(CinematicResume, .From = AnyClient)
 
 struct CinematicEnd {
     uint32_t CinematicId = 0;
 };
 FIELDS(CinematicEnd, CinematicId)
+COMPONENT(CinematicEnd, .Commands = {41}, .Key = 220)
+INPUT(CinematicEnd, .From = AnyClient)
 
 struct CinematicStop {
     uint32_t CinematicId = 0;
     bool Forced = false;
 };
 FIELDS(CinematicStop, CinematicId, Forced)
+COMPONENT(CinematicStop, .Commands = {46}, .Key = 224)
+INPUT(CinematicStop, .From = AnyClient | Server)
 
 }

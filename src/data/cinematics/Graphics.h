@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -27,6 +28,7 @@ struct GraphicSettings {
 };
 FIELDS(GraphicSettings, Quality, QualityTerm, LoDBias, ShadowDistance, MaxResolutionWidth, ViewDistance, SRPBatching,
        Fog, Eyecandy, TileLoadRange)
+COMPONENT(GraphicSettings, .Game = {.Number = 474, .Changed = 581}, .IsUnique = true, .InBackup = true)
 
 struct GraphicSettingsConfigComponent {
     GraphicSettings HighQualitySettings;
@@ -36,23 +38,26 @@ struct GraphicSettingsConfigComponent {
 };
 FIELDS(GraphicSettingsConfigComponent, HighQualitySettings, MidQualitySettings, LowQualitySettings,
        RuntimeRenderingDebuggerUI)
+COMPONENT(GraphicSettingsConfigComponent, .Config = {42}, .IsUnique = true)
 
 /// The quality follows the frame rate.
 struct AdaptativeGraphicsEnabled {};
 FIELDS(AdaptativeGraphicsEnabled)
+COMPONENT(AdaptativeGraphicsEnabled, .Game = {466}, .IsUnique = true, .InBackup = true)
 
 struct VariableFramerateEnabled {};
 FIELDS(VariableFramerateEnabled)
+COMPONENT(VariableFramerateEnabled, .Game = {483}, .IsUnique = true, .InBackup = true)
 
 struct SetVariableFramerate {
     bool Enabled = false;
 };
 FIELDS(SetVariableFramerate, Enabled)
+COMPONENT(SetVariableFramerate, .Commands = {142})
 
 struct Visible {};
 FIELDS(Visible)
-
-IN_BACKUP(GraphicSettings, AdaptativeGraphicsEnabled, VariableFramerateEnabled, Visible)
+COMPONENT(Visible, .Game = {.Number = 484, .Changed = 675, .Removed = 676}, .InBackup = true)
 
 }
 
@@ -83,7 +88,6 @@ struct BatchProcessLink {
     std::vector<Text> Processes;
 };
 FIELDS(BatchProcessLink, Processes)
-
-IN_BACKUP(BatchProcessLink)
+COMPONENT(BatchProcessLink, .Game = {468}, .InBackup = true)
 
 }

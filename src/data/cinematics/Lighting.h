@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Ref.h"
@@ -18,6 +19,7 @@ struct Light {
     float Intensity = 0;
 };
 FIELDS(Light, Color, Intensity)
+COMPONENT(Light, .Game = {.Number = 476, .Changed = 613}, .InBackup = true)
 
 struct Fog {
     Color TopColor;
@@ -26,6 +28,7 @@ struct Fog {
     Vector2 HeightRange;
 };
 FIELDS(Fog, TopColor, BottomColor, DepthRange, HeightRange)
+COMPONENT(Fog, .Game = {.Number = 473, .Changed = 91}, .InBackup = true)
 
 struct Ambient {
     Color Sky;
@@ -33,12 +36,14 @@ struct Ambient {
     Color Ground;
 };
 FIELDS(Ambient, Sky, Equator, Ground)
+COMPONENT(Ambient, .Game = {.Number = 467, .Changed = 26}, .InBackup = true)
 
 struct Skybox {
     Engine::Ref<Engine::Material> Material;
     AssetReference Authored;  ///< a material of the content, while there is no other
 };
 FIELDS(Skybox, Material, Authored)
+COMPONENT(Skybox, .Game = {.Number = 479, .Changed = 650, .Removed = 651})
 
 struct SkyboxTransition {
     Engine::Ref<Engine::Material> Source;
@@ -46,18 +51,21 @@ struct SkyboxTransition {
     float Progress = 0;  ///< 1: only the target is seen
 };
 FIELDS(SkyboxTransition, Source, Target, Progress)
+COMPONENT(SkyboxTransition, .Game = {.Number = 481, .Changed = 652, .Removed = 653})
 
 /// A copy of a sky that belongs to this entity alone, and goes with it.
 struct SkyboxMaterialInstance {
     Engine::Ref<Engine::Material> Material;
 };
 FIELDS(SkyboxMaterialInstance, Material)
+COMPONENT(SkyboxMaterialInstance, .Game = {480})
 
 struct Wind {
     float Frequency = 0;  ///< of a whole wave, each frame
     float Amplitude = 0;
 };
 FIELDS(Wind, Frequency, Amplitude)
+COMPONENT(Wind, .Game = {.Number = 485, .Changed = 698}, .InBackup = true)
 
 /// On a light: it gives its values to another one.
 struct CopyLightingComponents {
@@ -65,25 +73,33 @@ struct CopyLightingComponents {
     bool DestroyEntity = false;
 };
 FIELDS(CopyLightingComponents, TargetId, DestroyEntity)
+COMPONENT(CopyLightingComponents, .Game = {470}, .InBackup = true)
 
 struct Sun {};
 FIELDS(Sun)
+COMPONENT(Sun, .Game = {482}, .IsUnique = true, .InBackup = true)
 struct HQLight {};
 FIELDS(HQLight)
+COMPONENT(HQLight, .Game = {475}, .IsUnique = true, .InBackup = true)
 struct ExplorationLight {};
 FIELDS(ExplorationLight)
+COMPONENT(ExplorationLight, .Game = {472}, .IsUnique = true, .InBackup = true)
 /// What the sun was like before something took it over.
 struct CachedSun {};
 FIELDS(CachedSun)
+COMPONENT(CachedSun, .Game = {469}, .IsUnique = true, .InBackup = true)
 struct CurrentLightCycle {};
 FIELDS(CurrentLightCycle)
+COMPONENT(CurrentLightCycle, .Game = {471}, .IsUnique = true, .InBackup = true)
 
 /// Something else drives the sun: neither headquarters nor exploration may set it.
 struct PreventLightingComputation {};
 FIELDS(PreventLightingComputation)
+COMPONENT(PreventLightingComputation, .Game = {478}, .IsUnique = true, .InBackup = true)
 
 struct LightingZone {};
 FIELDS(LightingZone)
+COMPONENT(LightingZone, .Game = {477}, .Key = 174, .InBackup = true)
 
 struct AmbientConfigComponent {
     AssetReference SunTemplate;
@@ -93,9 +109,8 @@ struct AmbientConfigComponent {
     float WindFrequency = 0;
 };
 FIELDS(AmbientConfigComponent, SunTemplate, HQLightTemplate, ExplorationLightTemplate, WindAmplitude, WindFrequency)
+COMPONENT(AmbientConfigComponent, .Config = {41}, .IsUnique = true)
 
 // The skies hold materials, which only this process knows: they are not in backups.
-IN_BACKUP(Light, Fog, Ambient, Wind, CopyLightingComponents, Sun, HQLight, ExplorationLight, CachedSun)
-IN_BACKUP(CurrentLightCycle, PreventLightingComputation, LightingZone)
 
 }

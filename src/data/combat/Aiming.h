@@ -4,6 +4,9 @@
 #include <optional>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -23,30 +26,37 @@ struct WeaponRange {
     float IronSightHeight = 0;  ///< of the aim on the screen, 0 bottom to 1 top
 };
 FIELDS(WeaponRange, Range, StartDistance, IronSightHeight)
+COMPONENT(WeaponRange, .Game = {.Number = 301, .Changed = 692}, .Key = 278, .InBackup = true)
 
 /// On an entity whose WeaponRange replaces that of the owner's weapon.
 struct WeaponRangeModifier {
     uint32_t WeaponOwnerId = 0;
 };
 FIELDS(WeaponRangeModifier, WeaponOwnerId)
+COMPONENT(WeaponRangeModifier, .Game = {303}, .Key = 280, .InBackup = true)
 
 struct WeaponRangeInFocus {
     uint32_t StartTick = 0;
 };
 FIELDS(WeaponRangeInFocus, StartTick)
+COMPONENT(WeaponRangeInFocus, .Game = {302}, .Key = 279, .InBackup = true)
 
 /// In focus and not reloading.
 struct WeaponAiming {};
 FIELDS(WeaponAiming)
+COMPONENT(WeaponAiming, .Game = {.Number = 277, .Changed = 681, .Removed = 682}, .Key = 258, .InBackup = true)
 
 struct WeaponRangeShootMode {
     ERangeWeaponShootMode ShootMode = ERangeWeaponShootMode::Auto;
 };
 FIELDS(WeaponRangeShootMode, ShootMode)
+COMPONENT(WeaponRangeShootMode, .Game = {.Number = 304, .Changed = 693}, .Key = 281, .InBackup = true)
 
 /// Fires when focus ends.
 struct WeaponRangeWaitingRelease {};
 FIELDS(WeaponRangeWaitingRelease)
+COMPONENT(WeaponRangeWaitingRelease, .Game = {.Number = 305, .Changed = 694, .Removed = 695}, .Key = 282,
+          .InBackup = true)
 
 struct WeaponRecoil {
     std::optional<Drovix::Curve> Curve;  ///< factor of MaxAngle over the recoil, 0 to 1
@@ -56,36 +66,38 @@ struct WeaponRecoil {
     Times::Duration FoVDuration;
 };
 FIELDS(WeaponRecoil, Curve, MaxAngle, Duration, FoV, FoVDuration)
+COMPONENT(WeaponRecoil, .Game = {306}, .Key = 283, .InBackup = true)
 
 struct ActiveRecoil {
     uint32_t StartTick = 0;
     Times::Duration Duration;
 };
 FIELDS(ActiveRecoil, StartTick, Duration)
+COMPONENT(ActiveRecoil, .Game = {253}, .Key = 245, .ForPredictor = true, .InBackup = true)
 
 struct WeaponAimingSwipeThreshold {
     float Threshold = 0;
 };
 FIELDS(WeaponAimingSwipeThreshold, Threshold)
+COMPONENT(WeaponAimingSwipeThreshold, .Game = {278}, .Key = 368, .InBackup = true)
 
 struct SwipeThresholdModifier {
     float Threshold = 0;
     uint8_t Priority = 0;
 };
 FIELDS(SwipeThresholdModifier, Threshold, Priority)
+COMPONENT(SwipeThresholdModifier, .Game = {275}, .Key = 367, .InBackup = true)
 
 struct AimAssistEnabled {};
 FIELDS(AimAssistEnabled)
+COMPONENT(AimAssistEnabled, .Game = {.Number = 254, .Changed = 17, .Removed = 18}, .Key = 246, .InBackup = true)
 
 /// Until then the player isn't turned towards the target.
 struct AimAssistStart {
     uint32_t StartTick = 0;
 };
 FIELDS(AimAssistStart, StartTick)
-
-IN_BACKUP(WeaponRange, WeaponRangeModifier, WeaponRangeInFocus, WeaponAiming, WeaponRangeShootMode)
-IN_BACKUP(WeaponRangeWaitingRelease, WeaponRecoil, ActiveRecoil, WeaponAimingSwipeThreshold, SwipeThresholdModifier)
-IN_BACKUP(AimAssistEnabled, AimAssistStart)
+COMPONENT(AimAssistStart, .Game = {.Number = 255, .Changed = 19, .Removed = 20}, .Key = 247, .InBackup = true)
 
 }
 
@@ -95,17 +107,25 @@ struct SwitchShootMode {
     ERangeWeaponShootMode ShootMode = ERangeWeaponShootMode::Auto;
 };
 FIELDS(SwitchShootMode, ShootMode)
+COMPONENT(SwitchShootMode, .Commands = {61}, .Key = 353)
+INPUT(SwitchShootMode, .From = AnyClient)
 
 /// Aims a weapon that fires on release.
 struct WeaponRangeCharging {};
 FIELDS(WeaponRangeCharging)
+COMPONENT(WeaponRangeCharging, .Commands = {63}, .Key = 355)
+INPUT(WeaponRangeCharging, .From = AnyClient)
 
 /// Gives that aim up without a shot.
 struct CancelWeaponRangeCharging {};
 FIELDS(CancelWeaponRangeCharging)
+COMPONENT(CancelWeaponRangeCharging, .Commands = {56}, .Key = 348)
+INPUT(CancelWeaponRangeCharging, .From = AnyClient)
 
 struct ToggleAimAssist {};
 FIELDS(ToggleAimAssist)
+COMPONENT(ToggleAimAssist, .Commands = {62}, .Key = 354)
+INPUT(ToggleAimAssist, .From = AnyClient)
 
 }
 
@@ -123,6 +143,7 @@ struct AutoAttackSettings {
 };
 FIELDS(AutoAttackSettings, StartTargetingDistance, StartShootingDistance, StopTargetingDistance, Delay,
        AimAssistAngularSpeed, AimAssistDuration, AimAssistDelay)
+COMPONENT(AutoAttackSettings, .Game = {256}, .InBackup = true)
 
 /// On the weapon, on its owner's client only.
 struct AutoAttackTarget {
@@ -131,7 +152,12 @@ struct AutoAttackTarget {
     uint32_t StartShootingTick = 0;  ///< the largest tick: never
 };
 FIELDS(AutoAttackTarget, TargetId, TargetViewportDistance, StartShootingTick)
+COMPONENT(AutoAttackTarget, .Game = {.Number = 257, .Changed = 35, .Removed = 36}, .InBackup = true)
 
-IN_BACKUP(AutoAttackSettings, AutoAttackTarget)
+}
+
+namespace Drovix::Indices {
+
+struct WeaponRangeModifier : Many<&Combat::Weapon::WeaponRangeModifier::WeaponOwnerId, In::Game> {};
 
 }

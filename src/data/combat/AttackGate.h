@@ -2,7 +2,10 @@
 #pragma once
 #include <cstdint>
 
+#include <algorithm>
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Combat::Weapon {
@@ -10,80 +13,96 @@ namespace Drovix::Combat::Weapon {
 /// Requested in this tick. Settled in the same tick.
 struct WeaponTryAttack {};
 FIELDS(WeaponTryAttack)
+COMPONENT(WeaponTryAttack, .Game = {309}, .InBackup = true)
 
 /// Something refuses this tick's request.
 struct WeaponCannotAttack {};
 FIELDS(WeaponCannotAttack)
+COMPONENT(WeaponCannotAttack, .Game = {285}, .Key = 264, .InBackup = true)
 
 /// The weapon attacks in this tick.
 struct WeaponAttack {};
 FIELDS(WeaponAttack)
+COMPONENT(WeaponAttack, .Game = {.Number = 281, .Changed = 684, .Removed = 685}, .Key = 261, .ForPredictor = true,
+          .InBackup = true)
 
 struct WeaponInCooldown {};
 FIELDS(WeaponInCooldown)
+COMPONENT(WeaponInCooldown, .Game = {293}, .Key = 270, .ForPredictor = true, .InBackup = true)
 
 /// The tick of the last attack.
 struct WeaponLastShoot {
     uint32_t Value = 0;
 };
 FIELDS(WeaponLastShoot, Value)
+COMPONENT(WeaponLastShoot, .Game = {295}, .Key = 272, .InBackup = true)
 
 /// A period despite its name: the seconds from one attack to the next.
 struct WeaponAttackFrequency {
     float Value = 0;
 };
 FIELDS(WeaponAttackFrequency, Value)
+COMPONENT(WeaponAttackFrequency, .Game = {283}, .Key = 262, .InBackup = true)
 
 struct WeaponAttackDelay {
     float Value = 0;
 };
 FIELDS(WeaponAttackDelay, Value)
+COMPONENT(WeaponAttackDelay, .Game = {282}, .InBackup = true)
 
 /// How long a range weapon must be in focus before holding the trigger fires it.
 struct HoldAttackSettings {
     Times::Duration Delay;
 };
 FIELDS(HoldAttackSettings, Delay)
+COMPONENT(HoldAttackSettings, .Game = {272}, .InBackup = true)
 
 struct WeaponCannotDamage {};
 FIELDS(WeaponCannotDamage)
+COMPONENT(WeaponCannotDamage, .Game = {286}, .InBackup = true)
 
 /// Shots left.
 struct WeaponMagazine {
     uint8_t Current = 0;
 };
 FIELDS(WeaponMagazine, Current)
+COMPONENT(WeaponMagazine, .Game = {.Number = 296, .Changed = 691}, .Key = 273, .InBackup = true)
+/// Watchers only see whether the magazine is empty.
+inline WeaponMagazine ForWatchers(const WeaponMagazine& p_magazine) {
+    return {std::min<uint8_t>(p_magazine.Current, 1)};
+}
 
 struct WeaponMagazineCapacity {
     uint8_t Value = 0;
 };
 FIELDS(WeaponMagazineCapacity, Value)
+COMPONENT(WeaponMagazineCapacity, .Game = {.Number = 297, .Changed = 690}, .Key = 274, .InBackup = true)
 
 /// Spare magazines, not shots.
 struct WeaponAmmoStorage {
     uint8_t Current = 0;
 };
 FIELDS(WeaponAmmoStorage, Current)
+COMPONENT(WeaponAmmoStorage, .Game = {.Number = 279, .Changed = 683}, .Key = 259, .InBackup = true)
 
 /// The spare magazines after a refill.
 struct WeaponMaxAmmoStorage {
     uint8_t Value = 0;
 };
 FIELDS(WeaponMaxAmmoStorage, Value)
+COMPONENT(WeaponMaxAmmoStorage, .Game = {298}, .Key = 275, .InBackup = true)
 
 struct WeaponReloadDuration {
     Times::Duration Value;
 };
 FIELDS(WeaponReloadDuration, Value)
+COMPONENT(WeaponReloadDuration, .Game = {307}, .Key = 284, .InBackup = true)
 
 struct WeaponReloading {
     uint32_t EndTick = 0;
 };
 FIELDS(WeaponReloading, EndTick)
-
-IN_BACKUP(WeaponTryAttack, WeaponCannotAttack, WeaponAttack, WeaponInCooldown, WeaponLastShoot, WeaponAttackFrequency)
-IN_BACKUP(WeaponAttackDelay, HoldAttackSettings, WeaponCannotDamage, WeaponMagazine, WeaponMagazineCapacity)
-IN_BACKUP(WeaponAmmoStorage, WeaponMaxAmmoStorage, WeaponReloadDuration, WeaponReloading)
+COMPONENT(WeaponReloading, .Game = {.Number = 308, .Changed = 696, .Removed = 697}, .Key = 285, .InBackup = true)
 
 }
 
@@ -91,14 +110,21 @@ namespace Drovix::Combat::Weapon::Input {
 
 struct Attack {};
 FIELDS(Attack)
+COMPONENT(Attack, .Commands = {54}, .Key = 346)
+INPUT(Attack, .From = AnyClient)
 
 struct Charging {};
 FIELDS(Charging)
+COMPONENT(Charging, .Commands = {57}, .Key = 349)
+INPUT(Charging, .From = AnyClient)
 
 struct Reload {};
 FIELDS(Reload)
+COMPONENT(Reload, .Commands = {60}, .Key = 352)
+INPUT(Reload, .From = AnyClient)
 
 struct RefillAmmos {};
 FIELDS(RefillAmmos)
+COMPONENT(RefillAmmos, .Commands = {59}, .Key = 351)
 
 }

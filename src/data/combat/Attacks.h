@@ -5,6 +5,10 @@
 
 #include "core/math/Speed.h"
 #include "core/math/Times.h"
+#include "core/math/Vectors.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -15,6 +19,7 @@ struct WeaponMelee {
     float Range = 0;
 };
 FIELDS(WeaponMelee, Range)
+COMPONENT(WeaponMelee, .Game = {299}, .Key = 276, .InBackup = true)
 
 /// A strike that grows stronger the longer the button is held. Times in seconds.
 struct WeaponCharge {
@@ -24,17 +29,20 @@ struct WeaponCharge {
     std::optional<Curve> DamageByChargeTime;  ///< share of the bonus over the charge, both 0 to 1
 };
 FIELDS(WeaponCharge, MinChargeTime, MaxChargeTime, MaxDamageModifier, DamageByChargeTime)
+COMPONENT(WeaponCharge, .Game = {.Number = 287, .Changed = 686, .Removed = 687}, .Key = 265, .InBackup = true)
 
 /// While the button is held.
 struct WeaponCharging {
     uint32_t StartTick = 0;
 };
 FIELDS(WeaponCharging, StartTick)
+COMPONENT(WeaponCharging, .Game = {.Number = 288, .Changed = 688, .Removed = 689}, .Key = 266, .InBackup = true)
 
 struct WeaponHitscan {
     Times::Duration TrailLifetime;
 };
 FIELDS(WeaponHitscan, TrailLifetime)
+COMPONENT(WeaponHitscan, .Game = {292}, .Key = 269, .InBackup = true)
 
 /// A shot to test in this tick. Never leaves the process.
 struct HitscanShoot {
@@ -43,6 +51,7 @@ struct HitscanShoot {
     float Range = 0;
 };
 FIELDS(HitscanShoot, Origin, Direction, Range)
+COMPONENT(HitscanShoot, .Commands = {53})
 
 /// On the weapon: its last shot.
 struct HitscanShootTrail {
@@ -52,6 +61,12 @@ struct HitscanShootTrail {
     uint32_t EndTick = 0;
 };
 FIELDS(HitscanShootTrail, StartPosition, EndPosition, Collided, EndTick)
+COMPONENT(HitscanShootTrail, .Game = {.Number = 271, .Changed = 585}, .Key = 256, .InBackup = true)
+/// The trail begins at the muzzle, whose place each client knows itself.
+inline HitscanShootTrail ForWatchers(const HitscanShootTrail& p_trail) {
+    const Vector3 end = VectorExtension::Rounded(p_trail.EndPosition, p_trail.Collided ? 16 : 1);
+    return {end, end, p_trail.Collided, p_trail.EndTick};
+}
 
 /// Fires projectiles that fly straight on at constant speed.
 struct WeaponBallistic {
@@ -59,6 +74,7 @@ struct WeaponBallistic {
     Drovix::Speed Speed;
 };
 FIELDS(WeaponBallistic, ProjectileTemplate, Speed)
+COMPONENT(WeaponBallistic, .Game = {284}, .Key = 263, .InBackup = true)
 
 /// Idle, ready for the next shot, until it has a trajectory.
 struct BallisticProjectile {
@@ -66,6 +82,7 @@ struct BallisticProjectile {
     uint32_t WeaponId = 0;
 };
 FIELDS(BallisticProjectile, ShooterId, WeaponId)
+COMPONENT(BallisticProjectile, .Game = {258}, .Key = 248, .InBackup = true)
 
 struct BallisticProjectileTrajectory {
     uint32_t StartTick = 0;
@@ -75,6 +92,7 @@ struct BallisticProjectileTrajectory {
     float MaxDistance = 0;
 };
 FIELDS(BallisticProjectileTrajectory, StartTick, StartPosition, Direction, Speed, MaxDistance)
+COMPONENT(BallisticProjectileTrajectory, .Game = {259}, .Key = 249, .InBackup = true)
 
 /// Throws a rigid body that explodes when it first touches something.
 struct WeaponPhysics {
@@ -83,12 +101,14 @@ struct WeaponPhysics {
     float InitialAngle = 0;  ///< degrees above the eyes' direction
 };
 FIELDS(WeaponPhysics, ProjectileTemplate, InitialSpeed, InitialAngle)
+COMPONENT(WeaponPhysics, .Game = {300}, .Key = 277, .InBackup = true)
 
 struct PhysicsProjectile {
     uint32_t ShooterId = 0;
     uint32_t WeaponId = 0;
 };
 FIELDS(PhysicsProjectile, ShooterId, WeaponId)
+COMPONENT(PhysicsProjectile, .Game = {.Number = 274, .Changed = 623}, .Key = 257, .InBackup = true)
 
 /// Told by the projectile's view. Never leaves the process.
 struct PhysicsProjectileCollision {
@@ -96,6 +116,7 @@ struct PhysicsProjectileCollision {
     Vector3 CollisionPoint;
 };
 FIELDS(PhysicsProjectileCollision, ProjectileId, CollisionPoint)
+COMPONENT(PhysicsProjectileCollision, .Commands = {65})
 
 /// A weapon whose shots explode. Projectiles carry that of their weapon.
 struct WeaponAoe {
@@ -105,6 +126,7 @@ struct WeaponAoe {
     bool DamageOnImpact = false;                      ///< the hit itself hurts too
 };
 FIELDS(WeaponAoe, Range, ExplosionDelay, ExplosionDamageAttenuation, DamageOnImpact)
+COMPONENT(WeaponAoe, .Game = {280}, .Key = 260, .InBackup = true)
 
 struct Explosion {
     uint32_t ShooterId = 0;
@@ -115,9 +137,7 @@ struct Explosion {
     std::optional<Curve> AttenuationCurve;
 };
 FIELDS(Explosion, ShooterId, Position, ExplosionTick, Range, Damage, AttenuationCurve)
-
-IN_BACKUP(WeaponMelee, WeaponCharge, WeaponCharging, WeaponHitscan, HitscanShootTrail, WeaponBallistic)
-IN_BACKUP(BallisticProjectile, BallisticProjectileTrajectory, WeaponPhysics, PhysicsProjectile, WeaponAoe, Explosion)
+COMPONENT(Explosion, .Game = {.Number = 270, .Changed = 85}, .InBackup = true)
 
 }
 
@@ -133,6 +153,8 @@ struct SpawnExplosion {
     std::optional<Curve> AttenuationCurve;
 };
 FIELDS(SpawnExplosion, ShooterId, Position, ExplosionTick, Range, Damage, AttenuationCurve)
+COMPONENT(SpawnExplosion, .Commands = {50}, .Key = 239)
+INPUT(SpawnExplosion, .From = Server)
 
 /// What a command is found by.
 struct SpawnExplosionKey {
@@ -141,5 +163,18 @@ struct SpawnExplosionKey {
     friend bool operator==(const SpawnExplosionKey&, const SpawnExplosionKey&) = default;
 };
 FIELDS(SpawnExplosionKey, ShooterId, ExplosionTick)
+
+}
+
+namespace Drovix::Indices {
+
+struct SpawnExplosionKey {
+    uint32_t ShooterId = 0, ExplosionTick = 0;
+    friend bool operator==(const SpawnExplosionKey&, const SpawnExplosionKey&) = default;
+};
+FIELDS(SpawnExplosionKey, ShooterId, ExplosionTick)
+
+struct SpawnExplosion : OneByRule<SpawnExplosionKey, In::Commands> {};
+struct BallisticProjectileIdle : OneByRule<uint32_t, In::Game> {};
 
 }

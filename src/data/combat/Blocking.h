@@ -3,6 +3,8 @@
 #include <cstdint>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Combat::Weapon {
@@ -11,10 +13,12 @@ struct Blocking {
     bool IsBlocking = false;
 };
 FIELDS(Blocking, IsBlocking)
+COMPONENT(Blocking, .Game = {.Number = 263, .Changed = 48}, .Key = 252, .InBackup = true)
 
 /// The weapon has the health to start a block.
 struct BlockUsable {};
 FIELDS(BlockUsable)
+COMPONENT(BlockUsable, .Game = {268}, .Key = 254, .InBackup = true)
 
 struct BlockActivation {
     float RequiredHealth = 25;
@@ -22,6 +26,7 @@ struct BlockActivation {
     static BlockActivation Cleared() { return {0}; }
 };
 FIELDS(BlockActivation, RequiredHealth)
+COMPONENT(BlockActivation, .Game = {260}, .InBackup = true)
 
 /// What a block costs the weapon.
 struct BlockConsumption {
@@ -30,6 +35,7 @@ struct BlockConsumption {
     static BlockConsumption Cleared() { return {0}; }
 };
 FIELDS(BlockConsumption, HealthPerSecond)
+COMPONENT(BlockConsumption, .Game = {261}, .InBackup = true)
 
 struct BlockRegeneration {
     float HealthPerSecond = 10;
@@ -37,35 +43,39 @@ struct BlockRegeneration {
     static BlockRegeneration Cleared() { return {0}; }
 };
 FIELDS(BlockRegeneration, HealthPerSecond)
+COMPONENT(BlockRegeneration, .Game = {265}, .InBackup = true)
 
 /// From the end of a block to the start of the regeneration.
 struct BlockRegenerationCooldown {
     Times::Duration Value;
 };
 FIELDS(BlockRegenerationCooldown, Value)
+COMPONENT(BlockRegenerationCooldown, .Game = {266}, .InBackup = true)
 
 struct BlockCoolingDown {
     uint32_t TimerId = 0;
 };
 FIELDS(BlockCoolingDown, TimerId)
+COMPONENT(BlockCoolingDown, .Game = {262}, .Key = 250, .InBackup = true)
 
 /// On the timer of a cool-down.
 struct BlockRegenerationTimer {
     uint32_t EntityId = 0;  ///< the weapon
 };
 FIELDS(BlockRegenerationTimer, EntityId)
+COMPONENT(BlockRegenerationTimer, .Game = {267}, .InBackup = true)
 
 struct BlockRegenerating {};
 FIELDS(BlockRegenerating)
+COMPONENT(BlockRegenerating, .Game = {264}, .Key = 253, .InBackup = true)
 
 /// On a damage command: the part that the target's weapon took.
 struct BlockedDamage {
     float Value = 0;
 };
 FIELDS(BlockedDamage, Value)
-
-IN_BACKUP(Blocking, BlockUsable, BlockActivation, BlockConsumption, BlockRegeneration, BlockRegenerationCooldown)
-IN_BACKUP(BlockCoolingDown, BlockRegenerationTimer, BlockRegenerating)
+COMPONENT(BlockedDamage, .Commands = {52}, .Key = 251)
+INPUT(BlockedDamage, .From = Server)
 
 }
 
@@ -76,5 +86,7 @@ struct Blocking {
     bool IsBlocking = false;
 };
 FIELDS(Blocking, IsBlocking)
+COMPONENT(Blocking, .Commands = {55}, .Key = 347)
+INPUT(Blocking, .From = AnyClient)
 
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -13,6 +14,7 @@ struct CombatConfigComponent {
     LocalizedString RevivedNotification;
 };
 FIELDS(CombatConfigComponent, PveKoNotification, PvpKoNotification, RevivedNotification)
+COMPONENT(CombatConfigComponent, .Config = {18}, .IsUnique = true)
 
 enum class ETargetSearchPriority : uint8_t { Players = 0, Robots = 1, Any = 2, ArenaElements = 3 };
 VALUES(ETargetSearchPriority, Players, Robots, Any, ArenaElements)

@@ -1,6 +1,7 @@
 // The interface entities of combat and held items. Clients only.
 #pragma once
 #include "data/combat/Damage.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Combat::UI {
@@ -8,6 +9,7 @@ namespace Drovix::Combat::UI {
 /// The controls of the weapon in hand.
 struct WeaponOverlay {};
 FIELDS(WeaponOverlay)
+COMPONENT(WeaponOverlay, .UI = {58}, .IsUnique = true)
 
 }
 
@@ -16,6 +18,7 @@ namespace Drovix::Combat::Weapon {
 /// On the weapon overlay: the local player's weapon attacks in this tick.
 struct WeaponAttacked {};
 FIELDS(WeaponAttacked)
+COMPONENT(WeaponAttacked, .UI = {.Number = 59, .Changed = 278})
 
 }
 
@@ -26,22 +29,27 @@ struct DamageDealt {
     EHitPartMask HitParts = EHitPartMask::None;
 };
 FIELDS(DamageDealt, HitParts)
+COMPONENT(DamageDealt, .UI = {.Number = 53, .Changed = 28})
 
 /// A floating damage number.
 struct DamageTooltip {
     EHitPartMask HitParts = EHitPartMask::None;
 };
 FIELDS(DamageTooltip, HitParts)
+COMPONENT(DamageTooltip, .UI = {.Number = 54, .Changed = 29})
 
 /// For one tick: the local player knocked somebody out.
 struct PlayKOFeedback {};
 FIELDS(PlayKOFeedback)
+COMPONENT(PlayKOFeedback, .UI = {.Number = 57, .Changed = 255})
 
 struct KnockedOutOverlay {};
 FIELDS(KnockedOutOverlay)
+COMPONENT(KnockedOutOverlay, .UI = {55}, .IsUnique = true)
 
 struct KOFeedbackOverlay {};
 FIELDS(KOFeedbackOverlay)
+COMPONENT(KOFeedbackOverlay, .UI = {56}, .IsUnique = true)
 
 }
 
@@ -50,13 +58,16 @@ namespace Drovix::Holdables::UI {
 /// The controls of the item in hand.
 struct HoldableOverlay {};
 FIELDS(HoldableOverlay)
+COMPONENT(HoldableOverlay, .UI = {71}, .IsUnique = true)
 
 /// On menus and overlays that hide those controls while they are visible.
 struct HideHoldableOverlay {};
 FIELDS(HideHoldableOverlay)
+COMPONENT(HideHoldableOverlay, .UI = {70})
 
 struct PolaroidMenu {};
 FIELDS(PolaroidMenu)
+COMPONENT(PolaroidMenu, .UI = {72}, .IsUnique = true)
 
 }
 
@@ -64,5 +75,6 @@ namespace Drovix::Holdables::UI::Inputs {
 
 struct OpenPolaroidMenu {};
 FIELDS(OpenPolaroidMenu)
+COMPONENT(OpenPolaroidMenu, .Commands = {107})
 
 }

@@ -2,6 +2,9 @@
 #pragma once
 #include <cstdint>
 
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 
@@ -26,6 +29,8 @@ struct Damage {
     Vector3 Direction;  ///< of the shot, or from attacker to target
 };
 FIELDS(Damage, AttackerId, TargetId, Tick, Value, HitParts, Position, Direction)
+COMPONENT(Damage, .Commands = {48}, .Key = 227)
+INPUT(Damage, .From = Server)
 
 /// What a command is found by.
 struct DamageKey {
@@ -47,6 +52,8 @@ struct DamageValidated {
     bool KO = false;
 };
 FIELDS(DamageValidated, AttackerId, TargetId, Value, HitParts, Position, Direction, KO)
+COMPONENT(DamageValidated, .Commands = {49}, .Key = 228)
+INPUT(DamageValidated, .From = Server)
 
 /// For one tick on the target, on clients: a hit to show, predicted or told by the server.
 struct DamageTaken {
@@ -58,6 +65,7 @@ struct DamageTaken {
     uint32_t InstigatorRef = 0;  ///< the attacker
 };
 FIELDS(DamageTaken, Value, HitParts, Position, Direction, DamageBlocked, InstigatorRef)
+COMPONENT(DamageTaken, .Game = {.Number = 231, .Changed = 71}, .InBackup = true)
 
 /// For one tick on the target, on clients: what DamageValidated said.
 struct DamageRegistered {
@@ -70,11 +78,13 @@ struct DamageRegistered {
     bool KO = false;
 };
 FIELDS(DamageRegistered, AttackerId, TargetId, Value, HitParts, Position, Direction, KO)
+COMPONENT(DamageRegistered, .Game = {.Number = 230, .Changed = 70}, .InBackup = true)
 
 struct LastDamageReceived {
     uint32_t AttackerId = 0;
 };
 FIELDS(LastDamageReceived, AttackerId)
+COMPONENT(LastDamageReceived, .Game = {.Number = 241, .Changed = 608}, .Key = 234, .InBackup = true)
 
 /// On the attacker.
 struct LastTargetKnockedOut {
@@ -82,6 +92,7 @@ struct LastTargetKnockedOut {
     uint32_t TargetId = 0;
 };
 FIELDS(LastTargetKnockedOut, Tick, TargetId)
+COMPONENT(LastTargetKnockedOut, .Game = {.Number = 242, .Changed = 609}, .Key = 235, .InBackup = true)
 
 /// Factors on the damage that an entity receives.
 struct ReceivedDamageMultiplier {
@@ -98,14 +109,29 @@ struct ReceivedDamageMultiplier {
 FIELDS(ReceivedDamageMultiplier, BaseDamageReduction, HeadshotReductionMultiplier, BodyReductionMultiplier,
        LegshotReductionMultiplier, BackshotReductionMultiplier, FrontshotReductionMultiplier,
        CriticalReductionMultiplier)
+COMPONENT(ReceivedDamageMultiplier, .Game = {.Number = 243, .Changed = 639}, .Key = 236, .InBackup = true)
 
 /// For one tick on a weapon: the factor that a charged strike has earned.
 struct FilteredCurrentDamageModifier {
     float Value = 0;
 };
 FIELDS(FilteredCurrentDamageModifier, Value)
+COMPONENT(FilteredCurrentDamageModifier, .Game = {232}, .InBackup = true)
 
-IN_BACKUP(DamageTaken, DamageRegistered, LastDamageReceived, LastTargetKnockedOut, ReceivedDamageMultiplier)
-IN_BACKUP(FilteredCurrentDamageModifier)
+}
+
+namespace Drovix::Indices {
+
+struct DamageAttackerId : Many<&Combat::Damages::Damage::AttackerId, In::Commands> {};
+struct DamageTargetId : Many<&Combat::Damages::Damage::TargetId, In::Commands> {};
+
+struct DamageKey {
+    uint32_t AttackerId = 0, TargetId = 0, Tick = 0;
+    friend bool operator==(const DamageKey&, const DamageKey&) = default;
+};
+FIELDS(DamageKey, AttackerId, TargetId, Tick)
+
+struct Damage : OneByRule<DamageKey, In::Commands> {};
+struct DamageTaken : Many<&Combat::Damages::DamageTaken::InstigatorRef, In::Game> {};
 
 }

@@ -3,6 +3,9 @@
 #include <cstdint>
 #include <string>
 
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -19,33 +22,40 @@ struct Holdable {
     SpriteReference StopFocusIcon;
 };
 FIELDS(Holdable, FocusBehaviour, FocusIcon, StopFocusIcon)
+COMPONENT(Holdable, .Game = {.Number = 354, .Changed = 588}, .Key = 118, .InBackup = true)
 
 /// On a held item: who holds it.
 struct HoldableOwner {
     uint32_t OwnerId = 0;
 };
 FIELDS(HoldableOwner, OwnerId)
+COMPONENT(HoldableOwner, .Game = {.Number = 357, .Changed = 589, .Removed = 590}, .Key = 121, .InBackup = true)
 
 /// In use: a weapon aimed, a map unfolded, a camera raised.
 struct HoldableInFocus {};
 FIELDS(HoldableInFocus)
+COMPONENT(HoldableInFocus, .Game = {.Number = 356, .Changed = 586, .Removed = 587}, .Key = 120, .InBackup = true)
 
 /// Let go in this tick.
 struct HoldableDropped {};
 FIELDS(HoldableDropped)
+COMPONENT(HoldableDropped, .Game = {355}, .Key = 119, .InBackup = true)
 
 struct HoldableUnusable {};
 FIELDS(HoldableUnusable)
+COMPONENT(HoldableUnusable, .Game = {.Number = 361, .Changed = 591, .Removed = 592}, .Key = 365, .InBackup = true)
 
 /// Made for one player and kept for it between uses.
 struct HoldableTool {};
 FIELDS(HoldableTool)
+COMPONENT(HoldableTool, .Game = {358}, .Key = 122, .InBackup = true)
 
 /// On a tool, held or not: whose it is.
 struct HoldableToolOwner {
     uint32_t OwnerId = 0;
 };
 FIELDS(HoldableToolOwner, OwnerId)
+COMPONENT(HoldableToolOwner, .Game = {360}, .Key = 123, .InBackup = true)
 
 /// What a player's tool is found by.
 struct HoldableToolOwnerKey {
@@ -63,9 +73,11 @@ struct HoldableToolFeedback {
     AssetReference StopFocus;
 };
 FIELDS(HoldableToolFeedback, StartUsing, StopUsing, StartFocus, StopFocus)
+COMPONENT(HoldableToolFeedback, .Game = {359}, .InBackup = true)
 
 struct WalkieTalkie {};
 FIELDS(WalkieTalkie)
+COMPONENT(WalkieTalkie, .Game = {366}, .Key = 128, .InBackup = true)
 
 /// A photo camera. Its rear looks away from the player, its front at the player. Angles in degrees.
 struct Polaroid {
@@ -84,17 +96,17 @@ struct Polaroid {
 FIELDS(Polaroid, CameraSize, RearCamPositionOffset, RearCamPositionOffsetSpace, RearCamRotationOffset,
        RearCamRotationOffsetSpace, RearCamFov, FrontCamPositionOffset, FrontCamPositionOffsetSpace,
        FrontCamRotationOffset, FrontCamRotationOffsetSpace, FrontCamFov)
+COMPONENT(Polaroid, .Game = {363}, .Key = 125, .InBackup = true)
 
 /// Turned towards its holder.
 struct PolaroidInReverse {};
 FIELDS(PolaroidInReverse)
+COMPONENT(PolaroidInReverse, .Game = {.Number = 364, .Changed = 634, .Removed = 635}, .Key = 126, .InBackup = true)
 
 /// The holder was turned round for it and must be turned back.
 struct PolaroidReverseRotationApplied {};
 FIELDS(PolaroidReverseRotationApplied)
-
-IN_BACKUP(Holdable, HoldableOwner, HoldableInFocus, HoldableDropped, HoldableUnusable, HoldableTool, HoldableToolOwner)
-IN_BACKUP(HoldableToolFeedback, WalkieTalkie, Polaroid, PolaroidInReverse, PolaroidReverseRotationApplied)
+COMPONENT(PolaroidReverseRotationApplied, .Game = {365}, .Key = 127, .InBackup = true)
 
 }
 
@@ -103,8 +115,7 @@ namespace Drovix::Holdables::Pickables {
 /// Lies in the world for anybody to pick up and throw.
 struct Pickable {};
 FIELDS(Pickable)
-
-IN_BACKUP(Pickable)
+COMPONENT(Pickable, .Game = {362}, .Key = 304, .InBackup = true)
 
 }
 
@@ -114,21 +125,46 @@ struct GrabHoldable {
     uint32_t HoldableId = 0;
 };
 FIELDS(GrabHoldable, HoldableId)
+COMPONENT(GrabHoldable, .Commands = {103}, .Key = 300)
+INPUT(GrabHoldable, .From = AnyClient)
 
 /// Takes the player's tool of that template, which is made when the player has none yet.
 struct GrabHoldableTool {
     Text ToolAssetAddress;
 };
 FIELDS(GrabHoldableTool, ToolAssetAddress)
+COMPONENT(GrabHoldableTool, .Commands = {104}, .Key = 301)
+INPUT(GrabHoldableTool, .From = AnyClient)
 
 struct DropHoldable {};
 FIELDS(DropHoldable)
+COMPONENT(DropHoldable, .Commands = {102}, .Key = 299)
+INPUT(DropHoldable, .From = AnyClient)
 
 struct ToggleHoldableFocus {};
 FIELDS(ToggleHoldableFocus)
+COMPONENT(ToggleHoldableFocus, .Commands = {106}, .Key = 303)
+INPUT(ToggleHoldableFocus, .From = AnyClient)
 
 /// Turns the camera round.
 struct PolaroidReverse {};
 FIELDS(PolaroidReverse)
+COMPONENT(PolaroidReverse, .Commands = {105}, .Key = 302)
+INPUT(PolaroidReverse, .From = AnyClient)
+
+}
+
+namespace Drovix::Indices {
+
+struct HoldableToolKey {
+    uint32_t OwnerId = 0;
+    std::string TemplateKey;
+    friend bool operator==(const HoldableToolKey&, const HoldableToolKey&) = default;
+};
+FIELDS(HoldableToolKey, OwnerId, TemplateKey)
+
+struct HoldableToolOfOwner : OneByRule<HoldableToolKey, In::Game> {};
+struct HoldableOwner : One<&Holdables::HoldableOwner::OwnerId, In::Game> {};
+struct HoldableToolOwner : Many<&Holdables::HoldableToolOwner::OwnerId, In::Game> {};
 
 }

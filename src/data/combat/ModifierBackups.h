@@ -7,6 +7,7 @@
 #include "data/combat/Revive.h"
 #include "data/combat/Weapons.h"
 #include "ecs/Component.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Combat::Damages {
@@ -15,16 +16,19 @@ struct HealthBackup {
     Shared<Health> Backup;
 };
 FIELDS(HealthBackup, Backup)
+COMPONENT(HealthBackup, .Modifiers = {26})
 
 struct HealthRegenerationBackup {
     Shared<HealthRegeneration> Backup;
 };
 FIELDS(HealthRegenerationBackup, Backup)
+COMPONENT(HealthRegenerationBackup, .Modifiers = {27})
 
 struct ReceivedDamageMultiplierBackup {
     Shared<ReceivedDamageMultiplier> Backup;
 };
 FIELDS(ReceivedDamageMultiplierBackup, Backup)
+COMPONENT(ReceivedDamageMultiplierBackup, .Modifiers = {28})
 
 }
 
@@ -34,11 +38,13 @@ struct ReviveHealthRestorationBackup {
     Shared<ReviveHealthRestoration> Backup;
 };
 FIELDS(ReviveHealthRestorationBackup, Backup)
+COMPONENT(ReviveHealthRestorationBackup, .Modifiers = {29})
 
 struct ReviverInfoBackup {
     Shared<ReviverInfo> Backup;
 };
 FIELDS(ReviverInfoBackup, Backup)
+COMPONENT(ReviverInfoBackup, .Modifiers = {30})
 
 }
 
@@ -48,25 +54,30 @@ struct WeaponAttackFrequencyBackup {
     Shared<WeaponAttackFrequency> Backup;
 };
 FIELDS(WeaponAttackFrequencyBackup, Backup)
+COMPONENT(WeaponAttackFrequencyBackup, .Modifiers = {31})
 
 struct WeaponDamageBackup {
     Shared<WeaponDamage> Backup;
 };
 FIELDS(WeaponDamageBackup, Backup)
+COMPONENT(WeaponDamageBackup, .Modifiers = {32})
 
 struct WeaponInventoryBackup {
     Shared<WeaponInventory> Backup;
 };
 FIELDS(WeaponInventoryBackup, Backup)
+COMPONENT(WeaponInventoryBackup, .Modifiers = {33})
 
 struct WeaponMagazineCapacityBackup {
     Shared<WeaponMagazineCapacity> Backup;
 };
 FIELDS(WeaponMagazineCapacityBackup, Backup)
+COMPONENT(WeaponMagazineCapacityBackup, .Modifiers = {34})
 
 struct WeaponReloadDurationBackup {
     Shared<WeaponReloadDuration> Backup;
 };
 FIELDS(WeaponReloadDurationBackup, Backup)
+COMPONENT(WeaponReloadDurationBackup, .Modifiers = {35})
 
 }

@@ -3,6 +3,9 @@
 #include <cstdint>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Combat::Revive {
@@ -13,6 +16,7 @@ struct BeingRevived {
     uint32_t LastInputTick = 0;
 };
 FIELDS(BeingRevived, TimerId, LastInputTick)
+COMPONENT(BeingRevived, .Game = {.Number = 246, .Changed = 46, .Removed = 47}, .Key = 240, .InBackup = true)
 
 /// On the one who revives.
 struct Reviving {
@@ -20,6 +24,7 @@ struct Reviving {
     uint32_t LastInputTick = 0;  ///< a reviver who lets go for a few ticks gives up
 };
 FIELDS(Reviving, TimerId, LastInputTick)
+COMPONENT(Reviving, .Game = {.Number = 252, .Changed = 644, .Removed = 645}, .Key = 244, .InBackup = true)
 
 /// On an entity of its own, beside the timer that runs.
 struct ReviveTimer {
@@ -27,12 +32,14 @@ struct ReviveTimer {
     uint32_t TargetId = 0;
 };
 FIELDS(ReviveTimer, ReviverId, TargetId)
+COMPONENT(ReviveTimer, .Game = {251}, .Key = 243, .InBackup = true)
 
 /// Players that this one brought back during the exploration.
 struct RevivedCount {
     uint8_t Value = 0;
 };
 FIELDS(RevivedCount, Value)
+COMPONENT(RevivedCount, .Game = {.Number = 247, .Changed = 642, .Removed = 643}, .Key = 241, .InBackup = true)
 
 /// What a player is worth as a reviver.
 struct ReviverInfo {
@@ -43,12 +50,14 @@ struct ReviverInfo {
     static ReviverInfo Cleared() { return {0, 0, 0}; }
 };
 FIELDS(ReviverInfo, ReviveSpeed, InstantReviveChance, HealthRestorationOverride)
+COMPONENT(ReviverInfo, .Game = {250}, .Key = 242, .InBackup = true)
 
 /// How long it takes to revive this player.
 struct ReviveDuration {
     Times::Duration Value;
 };
 FIELDS(ReviveDuration, Value)
+COMPONENT(ReviveDuration, .Game = {248}, .InBackup = true)
 
 struct ReviveHealthRestoration {
     float HealthFactor = 0.1f;  ///< of the player's Health
@@ -56,8 +65,7 @@ struct ReviveHealthRestoration {
     static ReviveHealthRestoration Cleared() { return {0}; }
 };
 FIELDS(ReviveHealthRestoration, HealthFactor)
-
-IN_BACKUP(BeingRevived, Reviving, ReviveTimer, RevivedCount, ReviverInfo, ReviveDuration, ReviveHealthRestoration)
+COMPONENT(ReviveHealthRestoration, .Game = {249}, .InBackup = true)
 
 }
 
@@ -68,5 +76,20 @@ struct Revive {
     uint32_t TargetId = 0;
 };
 FIELDS(Revive, TargetId)
+COMPONENT(Revive, .Commands = {51}, .Key = 345)
+INPUT(Revive, .From = AnyClient)
+
+}
+
+namespace Drovix::Indices {
+
+struct ReviveTimerKey {
+    uint32_t ReviverId = 0, TargetId = 0;
+    friend bool operator==(const ReviveTimerKey&, const ReviveTimerKey&) = default;
+};
+FIELDS(ReviveTimerKey, ReviverId, TargetId)
+
+struct ReviveTimerOfReviver : OneByRule<ReviveTimerKey, In::Game> {};
+struct ReviveTimer : Many<&Combat::Revive::ReviveTimer::TargetId, In::Game> {};
 
 }

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -27,12 +29,14 @@ struct CurrentWeapon {
     Animations::EWeaponPose Pose = Animations::EWeaponPose::None;
 };
 FIELDS(CurrentWeapon, WeaponId, Pose)
+COMPONENT(CurrentWeapon, .Game = {.Number = 269, .Changed = 68, .Removed = 69}, .Key = 255, .InBackup = true)
 
 /// On the player: the template of its weapon of each type.
 struct WeaponInventory {
     std::map<EWeaponType, ObjectReference> Weapons;
 };
 FIELDS(WeaponInventory, Weapons)
+COMPONENT(WeaponInventory, .Game = {294}, .Key = 271, .InBackup = true)
 
 /// What a hit does, before the target's reductions. Projectiles carry that of their weapon.
 struct WeaponDamage {
@@ -50,20 +54,24 @@ struct WeaponDamage {
 };
 FIELDS(WeaponDamage, BaseDamage, HeadshotMultiplier, BodyMultiplier, LegshotMultiplier, BackshotMultiplier,
        FrontshotMultiplier, CriticalMultiplier, CriticalRate, HeadshotDisabled)
+COMPONENT(WeaponDamage, .Game = {290}, .Key = 267, .InBackup = true)
 
 struct WeaponFeedback {
     AssetReference HitSound;  ///< played by the target
 };
 FIELDS(WeaponFeedback, HitSound)
+COMPONENT(WeaponFeedback, .Game = {291}, .Key = 268, .InBackup = true)
 
 /// The HUD of this weapon, shown while it is held.
 struct WeaponCustomOverlay {
     AssetReference Overlay;
 };
 FIELDS(WeaponCustomOverlay, Overlay)
+COMPONENT(WeaponCustomOverlay, .Game = {289}, .InBackup = true)
 
 struct UIEntitySpawned {};
 FIELDS(UIEntitySpawned)
+COMPONENT(UIEntitySpawned, .Game = {276}, .InBackup = true)
 
 struct WeaponConfigComponent {
     ObjectReference HitEffectPrefab;
@@ -77,8 +85,7 @@ struct WeaponConfigComponent {
 };
 FIELDS(WeaponConfigComponent, HitEffectPrefab, CriticalHitEffectPrefab, KnockedOutPrefab, DeadFXPrefab,
        WeaponShotMissImpact, MaxProjectileLifetime, ExplosionTemplate, ToolTemplates)
-
-IN_BACKUP(CurrentWeapon, WeaponInventory, WeaponDamage, WeaponFeedback, WeaponCustomOverlay, UIEntitySpawned)
+COMPONENT(WeaponConfigComponent, .Config = {19}, .IsUnique = true)
 
 }
 
@@ -89,12 +96,16 @@ struct EquipWeapon {
     EWeaponType WeaponType{};
 };
 FIELDS(EquipWeapon, WeaponType)
+COMPONENT(EquipWeapon, .Commands = {58}, .Key = 350)
+INPUT(EquipWeapon, .From = AnyClient)
 
 /// Puts that weapon into the inventory in place of the one of its type.
 struct WeaponSwap {
     ObjectReference WeaponRef;
 };
 FIELDS(WeaponSwap, WeaponRef)
+COMPONENT(WeaponSwap, .Commands = {64}, .Key = 356)
+INPUT(WeaponSwap, .From = AnyClient)
 
 /// A station in the realm where players swap their weapon.
 struct WeaponSwapper {
@@ -102,7 +113,6 @@ struct WeaponSwapper {
     ObjectReference WeaponModelRef;  ///< shown above it
 };
 FIELDS(WeaponSwapper, WeaponRef, WeaponModelRef)
-
-IN_BACKUP(WeaponSwapper)
+COMPONENT(WeaponSwapper, .Game = {273}, .Key = 357, .InBackup = true)
 
 }

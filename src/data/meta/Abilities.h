@@ -4,8 +4,11 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
 #include "data/combat/Weapons.h"
 #include "data/meta/Modifiers.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -16,12 +19,14 @@ struct PlayerAbilities {
     std::vector<ObjectReference> Templates;
 };
 FIELDS(PlayerAbilities, Templates)
+COMPONENT(PlayerAbilities, .Game = {.Number = 99, .Changed = 624, .Removed = 625}, .Key = 67, .InBackup = true)
 
 /// On the ability: whose it is.
 struct PlayerAbility {
     uint32_t PlayerId = 0;
 };
 FIELDS(PlayerAbility, PlayerId)
+COMPONENT(PlayerAbility, .Game = {100}, .Key = 68, .InBackup = true)
 
 struct Ability {
     Times::Duration Cooldown;
@@ -30,18 +35,22 @@ struct Ability {
     bool CanBeCanceled = false;
 };
 FIELDS(Ability, Cooldown, Icon, ActivationSound, CanBeCanceled)
+COMPONENT(Ability, .Game = {.Number = 94, .Changed = 6}, .Key = 15, .InBackup = true)
 
 struct AbilityActivated {};
 FIELDS(AbilityActivated)
+COMPONENT(AbilityActivated, .Game = {.Number = 95, .Changed = 0, .Removed = 1}, .Key = 63, .InBackup = true)
 
 /// The player asked to stop it.
 struct AbilityCanceled {};
 FIELDS(AbilityCanceled)
+COMPONENT(AbilityCanceled, .Game = {.Number = 96, .Changed = 2, .Removed = 3}, .Key = 370, .InBackup = true)
 
 struct AbilityInCooldown {
     uint32_t EndTick = 0;
 };
 FIELDS(AbilityInCooldown, EndTick)
+COMPONENT(AbilityInCooldown, .Game = {.Number = 97, .Changed = 4, .Removed = 5}, .Key = 64, .InBackup = true)
 
 /// Swaps a weapon for one throw.
 struct Grenade {
@@ -50,6 +59,7 @@ struct Grenade {
     ObjectReference WeaponBackupRef;  ///< what the throw gives back; none while nothing is swapped
 };
 FIELDS(Grenade, WeaponType, WeaponRef, WeaponBackupRef)
+COMPONENT(Grenade, .Game = {98}, .Key = 66, .InBackup = true)
 
 /// Strengthens the weapon for one shot.
 struct Supershoot {
@@ -57,19 +67,21 @@ struct Supershoot {
     float DamageModifierValue = 0;
 };
 FIELDS(Supershoot, DamageModifierOperation, DamageModifierValue)
+COMPONENT(Supershoot, .Game = {101}, .Key = 69, .InBackup = true)
 
 struct ActivateAbility {
     uint32_t AbilityId = 0;
 };
 FIELDS(ActivateAbility, AbilityId)
+COMPONENT(ActivateAbility, .Commands = {3}, .Key = 65)
+INPUT(ActivateAbility, .From = AnyClient)
 
 struct CancelAbility {
     uint32_t AbilityId = 0;
 };
 FIELDS(CancelAbility, AbilityId)
-
-IN_BACKUP(PlayerAbilities, PlayerAbility, Ability, AbilityActivated, AbilityCanceled, AbilityInCooldown)
-IN_BACKUP(Grenade, Supershoot)
+COMPONENT(CancelAbility, .Commands = {4}, .Key = 371)
+INPUT(CancelAbility, .From = AnyClient)
 
 }
 
@@ -77,5 +89,12 @@ namespace Drovix::Abilities::UI {
 
 struct AbilitiesOverlay {};
 FIELDS(AbilitiesOverlay)
+COMPONENT(AbilitiesOverlay, .UI = {31}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct PlayerAbility : Many<&Abilities::PlayerAbility::PlayerId, In::Game> {};
 
 }

@@ -2,6 +2,9 @@
 #pragma once
 #include <cstdint>
 
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -13,8 +16,7 @@ struct UserWallet {
     uint64_t Money = 0;
 };
 FIELDS(UserWallet, UserID, Money)
-
-IN_BACKUP(UserWallet)
+COMPONENT(UserWallet, .Game = {.Number = 187, .Changed = 671}, .Key = 14, .InBackup = true)
 
 }
 
@@ -24,5 +26,13 @@ struct AddMoney {
     int32_t Value = 0;  ///< negative: takes money away
 };
 FIELDS(AddMoney, Value)
+COMPONENT(AddMoney, .Commands = {27}, .Key = 215)
+INPUT(AddMoney, .From = AnyClient)
+
+}
+
+namespace Drovix::Indices {
+
+struct UserWallet : One<&Bank::UserWallet::UserID, In::Game> {};
 
 }

@@ -2,7 +2,9 @@
 #pragma once
 #include <vector>
 
+#include "core/types/InputContract.h"
 #include "data/meta/Cards.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Cards::Inputs {
@@ -11,29 +13,39 @@ struct AddCardToDeck {
     Text InstanceId;
 };
 FIELDS(AddCardToDeck, InstanceId)
+COMPONENT(AddCardToDeck, .Commands = {28}, .Key = 378)
+INPUT(AddCardToDeck, .From = AnyClient)
 
 struct RemoveCardFromDeck {
     Text InstanceId;
 };
 FIELDS(RemoveCardFromDeck, InstanceId)
+COMPONENT(RemoveCardFromDeck, .Commands = {33}, .Key = 375)
+INPUT(RemoveCardFromDeck, .From = AnyClient)
 
 struct ReplaceCardInDeck {
     Text toAddInstanceId;
     Text toRemoveInstanceId;
 };
 FIELDS(ReplaceCardInDeck, toAddInstanceId, toRemoveInstanceId)
+COMPONENT(ReplaceCardInDeck, .Commands = {34}, .Key = 374)
+INPUT(ReplaceCardInDeck, .From = AnyClient)
 
 /// Chooses one of the cards that a level-up offers.
 struct SelectCard {
     Text InstanceId;
 };
 FIELDS(SelectCard, InstanceId)
+COMPONENT(SelectCard, .Commands = {35}, .Key = 219)
+INPUT(SelectCard, .From = AnyClient)
 
 /// Bought: the server reads the player's cards and money again.
 struct CardAcquired {
     Text TemplateId;
 };
 FIELDS(CardAcquired, TemplateId)
+COMPONENT(CardAcquired, .Commands = {32}, .Key = 217)
+INPUT(CardAcquired, .From = AnyClient)
 
 /// To a client: show it. To the server: read the player's cards and money again.
 struct BoosterUnpacked {
@@ -41,13 +53,19 @@ struct BoosterUnpacked {
     std::vector<CardInstance> CardInstances;
 };
 FIELDS(BoosterUnpacked, BoosterId, CardInstances)
+COMPONENT(BoosterUnpacked, .Commands = {31}, .Key = 379)
+INPUT(BoosterUnpacked, .From = AnyClient | Server)
 
 struct AdminGiveBooster {
     Text BoosterId;
 };
 FIELDS(AdminGiveBooster, BoosterId)
+COMPONENT(AdminGiveBooster, .Commands = {29}, .Key = 376)
+INPUT(AdminGiveBooster, .From = AnyClient)
 
 struct AdminShowBoosterUnpacking {};
 FIELDS(AdminShowBoosterUnpacking)
+COMPONENT(AdminShowBoosterUnpacking, .Commands = {30}, .Key = 377)
+INPUT(AdminShowBoosterUnpacking, .From = AnyClient)
 
 }

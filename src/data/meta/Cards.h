@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -56,18 +58,21 @@ struct CardsCollection {
     std::vector<CardInstance> Cards;
 };
 FIELDS(CardsCollection, PlayerId, Cards)
+COMPONENT(CardsCollection, .Game = {.Number = 206, .Changed = 52}, .Key = 372, .InBackup = true)
 
 struct CardsDeck {
     uint32_t PlayerId = 0;
     std::vector<CardInstance> Cards;
 };
 FIELDS(CardsDeck, PlayerId, Cards)
+COMPONENT(CardsDeck, .Game = {.Number = 207, .Changed = 53}, .Key = 85, .InBackup = true)
 
 /// On the player during a match, in the order in which they were chosen.
 struct CardsEquipped {
     std::vector<EquippedCard> Cards;
 };
 FIELDS(CardsEquipped, Cards)
+COMPONENT(CardsEquipped, .Game = {.Number = 208, .Changed = 54, .Removed = 55}, .Key = 86, .InBackup = true)
 
 /// On the player during a match. The first card of the pile is offered next.
 struct ExplorationCards {
@@ -75,6 +80,7 @@ struct ExplorationCards {
     std::vector<CardInstance> DiscardPile;
 };
 FIELDS(ExplorationCards, DrawPile, DiscardPile)
+COMPONENT(ExplorationCards, .Game = {.Number = 209, .Changed = 84}, .Key = 88, .InBackup = true)
 
 // Card entities. Every process makes its own.
 
@@ -86,6 +92,7 @@ struct Card {
     int32_t Price = 0;
 };
 FIELDS(Card, TemplateId, Category, Name, Rarity, Price)
+COMPONENT(Card, .Cards = {.Number = 12, .Changed = 4})
 
 /// Without it, the card stands for its template.
 struct CardOwner {
@@ -93,46 +100,67 @@ struct CardOwner {
     Text InstanceId;
 };
 FIELDS(CardOwner, UserId, InstanceId)
+COMPONENT(CardOwner, .Cards = {20})
 
 struct CardEquipped {};
 FIELDS(CardEquipped)
+COMPONENT(CardEquipped, .Cards = {.Number = 19, .Changed = 2, .Removed = 3})
 
 /// Equipped as the upgrade of another card.
 struct CardUpgrade {};
 FIELDS(CardUpgrade)
+COMPONENT(CardUpgrade, .Cards = {.Number = 21, .Changed = 7, .Removed = 8})
 
 struct CardEffects {
     std::vector<ObjectReference> EffectTemplates;
 };
 FIELDS(CardEffects, EffectTemplates)
+COMPONENT(CardEffects, .Cards = {18})
 
 /// On an effect: its card.
 struct CardEffect {
     uint32_t CardId = 0;
 };
 FIELDS(CardEffect, CardId)
+COMPONENT(CardEffect, .Cards = {13})
 
 /// How long an effect stays after its condition has ended.
 struct CardEffectDuration {
     Times::Duration Duration;
 };
 FIELDS(CardEffectDuration, Duration)
+COMPONENT(CardEffectDuration, .Cards = {16})
 
 /// The effect counts while its card is an upgrade, and only then.
 struct CardUpgradeEffect {};
 FIELDS(CardUpgradeEffect)
+COMPONENT(CardUpgradeEffect, .Cards = {22})
 
 struct CardEffectConditionOK {};
 FIELDS(CardEffectConditionOK)
+COMPONENT(CardEffectConditionOK, .Cards = {15})
 
 /// The condition holds and the player can take the effect now.
 struct CardEffectCanBeEnabled {};
 FIELDS(CardEffectCanBeEnabled)
+COMPONENT(CardEffectCanBeEnabled, .Cards = {14})
 
 struct CardEffectEnabled {};
 FIELDS(CardEffectEnabled)
+COMPONENT(CardEffectEnabled, .Cards = {17})
 
-IN_BACKUP(CardsCollection, CardsDeck, CardsEquipped, ExplorationCards)
 WIRE_STRUCT(CardInstance, EquippedCard)
+
+}
+
+namespace Drovix::Indices {
+
+struct CardEffect : Many<&Cards::CardEffect::CardId, In::Cards> {};
+struct CardOwnerUserId : Many<&Cards::CardOwner::UserId, In::Cards> {};
+struct CardOwnerInstanceId : One<&Cards::CardOwner::InstanceId, In::Cards> {};
+struct CardEquipped : ManyByRule<std::string, In::Cards> {};
+struct CardTemplate : OneByRule<std::string, In::Cards> {};
+struct CardsCollection : One<&Cards::CardsCollection::PlayerId, In::Game> {};
+struct CardsDeck : One<&Cards::CardsDeck::PlayerId, In::Game> {};
 
 }

@@ -5,6 +5,7 @@
 
 #include "core/math/ColorPalette.h"
 #include "data/meta/Cards.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -36,6 +37,7 @@ struct CardsConfigComponent {
     std::vector<ObjectReference> DefaultDeck;  ///< what players start with
 };
 FIELDS(CardsConfigComponent, CardsInShop, DeckSize, Categories, Rarities, DefaultDeck)
+COMPONENT(CardsConfigComponent, .Config = {15}, .IsUnique = true)
 
 struct BoosterSlotBucket {
     ECardRarity CardRarity = ECardRarity::None;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/meta/Cards.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -18,6 +19,7 @@ struct CardAdded {
     Text CardTemplateId;
 };
 FIELDS(CardAdded, CardTemplateId)
+COMPONENT(CardAdded, .UI = {.Number = 40, .Changed = 2})
 
 }
 
@@ -29,21 +31,25 @@ struct CardArt {
     AssetReference DetailedCardMaterialRef;  ///< with all its effects
 };
 FIELDS(CardArt, LightCardSpriteRef, DetailedCardMaterialRef)
+COMPONENT(CardArt, .Cards = {.Number = 55, .Changed = 0, .Removed = 1})
 
 struct CardsBoosterOverlay {
     Text BoosterId;  ///< none: nothing to show
     std::vector<CardInstance> CardInstances;
 };
 FIELDS(CardsBoosterOverlay, BoosterId, CardInstances)
+COMPONENT(CardsBoosterOverlay, .UI = {.Number = 41, .Changed = 3}, .IsUnique = true)
 
 struct CardsCollectionMenu {
     ECollectionMenuTab CurrentTab = ECollectionMenuTab::Deck;
 };
 FIELDS(CardsCollectionMenu, CurrentTab)
+COMPONENT(CardsCollectionMenu, .UI = {.Number = 42, .Changed = 4}, .IsUnique = true)
 
 /// The choice that a level-up offers.
 struct CardSelectionMenu {};
 FIELDS(CardSelectionMenu)
+COMPONENT(CardSelectionMenu, .UI = {.Number = 43, .Changed = 5}, .IsUnique = true)
 
 }
 
@@ -53,14 +59,18 @@ struct OpenCardsCollectionMenu {
     ECollectionMenuTab Tab = ECollectionMenuTab::Deck;
 };
 FIELDS(OpenCardsCollectionMenu, Tab)
+COMPONENT(OpenCardsCollectionMenu, .Commands = {38})
 
 struct OpenCardSelectionMenu {};
 FIELDS(OpenCardSelectionMenu)
+COMPONENT(OpenCardSelectionMenu, .Commands = {39})
 
 struct CloseCardsBoosterOverlay {};
 FIELDS(CloseCardsBoosterOverlay)
+COMPONENT(CloseCardsBoosterOverlay, .Commands = {37})
 
 struct CloseCardAcquired {};
 FIELDS(CloseCardAcquired)
+COMPONENT(CloseCardAcquired, .Commands = {36})
 
 }

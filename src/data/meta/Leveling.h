@@ -4,7 +4,9 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
 #include "data/meta/Cards.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -19,6 +21,7 @@ struct PlayerExperience {
     int32_t NextLevelPoints = 0;  ///< what that takes
 };
 FIELDS(PlayerExperience, Level, Points, NextLevelPoints)
+COMPONENT(PlayerExperience, .Game = {.Number = 375, .Changed = 629, .Removed = 630}, .Key = 131, .InBackup = true)
 
 /// What players get for knocking this out or picking it up.
 struct XpGiver {
@@ -29,16 +32,19 @@ struct XpGiver {
     static XpGiver Cleared() { return {0, 0, 0}; }
 };
 FIELDS(XpGiver, MainXP, AssistXP, AssistDistance)
+COMPONENT(XpGiver, .Game = {376}, .Key = 133, .InBackup = true)
 
 /// For the present knock-out, the experience was handed out.
 struct KnockedOutXpGiven {};
 FIELDS(KnockedOutXpGiven)
+COMPONENT(KnockedOutXpGiven, .Game = {373}, .Key = 129, .InBackup = true)
 
 /// The player has a card to choose.
 struct LevelUp {
     std::vector<Cards::CardInstance> CardsDrawn;
 };
 FIELDS(LevelUp, CardsDrawn)
+COMPONENT(LevelUp, .Game = {.Number = 374, .Changed = 611, .Removed = 612}, .Key = 130, .InBackup = true)
 
 /// Never leaves the server.
 struct AddPlayerExperience {
@@ -46,6 +52,7 @@ struct AddPlayerExperience {
     EExperienceReason Reason = EExperienceReason::None;
 };
 FIELDS(AddPlayerExperience, Points, Reason)
+COMPONENT(AddPlayerExperience, .Commands = {112})
 
 /// Tells the player's client.
 struct PlayerExperiencePointsAdded {
@@ -53,6 +60,8 @@ struct PlayerExperiencePointsAdded {
     EExperienceReason Reason = EExperienceReason::None;
 };
 FIELDS(PlayerExperiencePointsAdded, Points, Reason)
+COMPONENT(PlayerExperiencePointsAdded, .Commands = {113}, .Key = 132)
+INPUT(PlayerExperiencePointsAdded, .From = Server)
 
 struct ExperienceReasonConfig {
     EExperienceReason Reason = EExperienceReason::None;
@@ -66,7 +75,6 @@ struct LevelingConfigComponent {
     Times::Duration PointsAddedUIDuration;
 };
 FIELDS(LevelingConfigComponent, NumberOfCardsToDraw, PointsAddedReasons, PointsAddedUIDuration)
-
-IN_BACKUP(PlayerExperience, XpGiver, KnockedOutXpGiven, LevelUp)
+COMPONENT(LevelingConfigComponent, .Config = {30}, .IsUnique = true)
 
 }

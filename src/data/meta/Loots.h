@@ -6,7 +6,9 @@
 
 #include "core/math/Ranges.h"
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
 #include "ecs/Component.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -47,11 +49,13 @@ struct LootContainer {
 };
 FIELDS(LootContainer, DropRate, NumberOfDropRange, Drops, Radius, AutoHold, SendNotification, NotificationFail,
        Cooldown, LootingDuration)
+COMPONENT(LootContainer, .Game = {380}, .Key = 136, .InBackup = true)
 
 struct LootContainerRarity {
     ELootContainerRarity Value = ELootContainerRarity::Common;
 };
 FIELDS(LootContainerRarity, Value)
+COMPONENT(LootContainerRarity, .Game = {381}, .Key = 137, .InBackup = true)
 
 /// The container shall drop something.
 struct DropLoot {
@@ -59,18 +63,21 @@ struct DropLoot {
     bool WasEnemy = false;  ///< knocked out, not opened
 };
 FIELDS(DropLoot, PlayerId, WasEnemy)
+COMPONENT(DropLoot, .Game = {377}, .InBackup = true)
 
 /// The container has dropped and is locked.
 struct DroppedLoot {
     uint32_t Tick = 0;
 };
 FIELDS(DroppedLoot, Tick)
+COMPONENT(DroppedLoot, .Game = {.Number = 378, .Changed = 73, .Removed = 74}, .Key = 134, .InBackup = true)
 
 /// The entity whose timer unlocks the container.
 struct LootCooldownTimer {
     uint32_t TimerId = 0;
 };
 FIELDS(LootCooldownTimer, TimerId)
+COMPONENT(LootCooldownTimer, .Game = {382}, .InBackup = true)
 
 /// An item.
 struct Loot {
@@ -78,6 +85,7 @@ struct Loot {
     SpriteReference Icon;
 };
 FIELDS(Loot, Tier, Icon)
+COMPONENT(Loot, .Game = {379}, .Key = 135, .InBackup = true)
 
 /// Clients show how the item jumps out of there.
 struct LootCreationOrigin {
@@ -85,6 +93,7 @@ struct LootCreationOrigin {
     uint32_t SpawnTick = 0;
 };
 FIELDS(LootCreationOrigin, SpawnPosition, SpawnTick)
+COMPONENT(LootCreationOrigin, .Game = {.Number = 383, .Changed = 616}, .Key = 138, .InBackup = true)
 
 struct AdditionalLootTier {
     ELootTier LootTier = ELootTier::Mediocre;
@@ -100,12 +109,14 @@ struct LootInfos {
     static LootInfos Cleared() { return {.Multiplier = 0}; }
 };
 FIELDS(LootInfos, Multiplier, AdditionalLootTiers)
+COMPONENT(LootInfos, .Game = {.Number = 384, .Changed = 617}, .Key = 139, .InBackup = true)
 
 /// On a modifier: the LootInfos of its target just before.
 struct LootInfosBackup {
     Shared<LootInfos> Backup;
 };
 FIELDS(LootInfosBackup, Backup)
+COMPONENT(LootInfosBackup, .Modifiers = {40})
 
 struct LootReward {
     ELootTier Tier = ELootTier::Mediocre;
@@ -140,9 +151,8 @@ struct LootConfigComponent {
 };
 FIELDS(LootConfigComponent, DestroyTimerDuration, DropRadius, DropSafetyDistance, LootTierConfigs, DropRaycastLayerMask,
        LootTablePerRarity)
+COMPONENT(LootConfigComponent, .Config = {32}, .IsUnique = true)
 
-IN_BACKUP(LootContainer, LootContainerRarity, DropLoot, DroppedLoot, LootCooldownTimer, Loot, LootCreationOrigin)
-IN_BACKUP(LootInfos)
 WIRE_STRUCT(AdditionalLootTier, LootReward)
 WIRE_CLASS(DropChanceForTier, DropChancesForTiers)
 
@@ -154,10 +164,14 @@ struct OpenLootContainer {
     uint32_t LootContainerId = 0;
 };
 FIELDS(OpenLootContainer, LootContainerId)
+COMPONENT(OpenLootContainer, .Commands = {114}, .Key = 305)
+INPUT(OpenLootContainer, .From = AnyClient)
 
 struct PickLoot {
     uint32_t LootId = 0;
 };
 FIELDS(PickLoot, LootId)
+COMPONENT(PickLoot, .Commands = {115}, .Key = 306)
+INPUT(PickLoot, .From = AnyClient)
 
 }

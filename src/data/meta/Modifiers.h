@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Modifiers {
@@ -18,6 +20,7 @@ struct Modifier {
     uint32_t CreatorId = 0;  ///< of the game or of the cards
 };
 FIELDS(Modifier, Origin, TargetId, CreatorId)
+COMPONENT(Modifier, .Modifiers = {41})
 
 /// What an origin finds its own modifiers by.
 struct ModifierKey {
@@ -33,5 +36,21 @@ struct ModifierOrder {
     uint8_t Order = 0;
 };
 FIELDS(ModifierOrder, Order)
+COMPONENT(ModifierOrder, .Modifiers = {42})
+
+}
+
+namespace Drovix::Indices {
+
+struct ModifierKey {
+    Drovix::Modifiers::EModifierOrigin Origin{};
+    uint32_t CreatorId = 0, TargetId = 0;
+    friend bool operator==(const ModifierKey&, const ModifierKey&) = default;
+};
+FIELDS(ModifierKey, Origin, CreatorId, TargetId)
+
+struct Modifier : ManyByRule<ModifierKey, In::Modifiers> {};
+struct ModifierTargetId : Many<&Modifiers::Modifier::TargetId, In::Modifiers> {};
+struct ModifierCreatorId : Many<&Modifiers::Modifier::CreatorId, In::Modifiers> {};
 
 }

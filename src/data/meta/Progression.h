@@ -4,7 +4,10 @@
 #include <optional>
 #include <vector>
 
+#include "core/types/InputContract.h"
 #include "data/meta/Cards.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -18,6 +21,7 @@ struct UserProgression {
     int32_t ClaimedStep = 0;  ///< the level of the last reward claimed
 };
 FIELDS(UserProgression, UserID, Points, CurrentStep, ClaimedStep)
+COMPONENT(UserProgression, .Game = {.Number = 441, .Changed = 669, .Removed = 670}, .Key = 170, .InBackup = true)
 
 /// Beside it: what it was before its last change.
 struct PreviousUserProgression {
@@ -26,11 +30,13 @@ struct PreviousUserProgression {
     int32_t ClaimedStep = 0;
 };
 FIELDS(PreviousUserProgression, Points, CurrentStep, ClaimedStep)
+COMPONENT(PreviousUserProgression, .Game = {.Number = 440, .Changed = 637}, .Key = 169, .InBackup = true)
 
 struct AdventurePass {
     std::vector<Text> Steps;
 };
 FIELDS(AdventurePass, Steps)
+COMPONENT(AdventurePass, .Game = {439}, .Key = 373, .IsUnique = true, .InBackup = true)
 
 /// The backend's numbers for a claimed reward. Those of the pass's steps differ.
 enum class ERewardCase : uint8_t {
@@ -78,7 +84,6 @@ struct Reward {
 };
 FIELDS(Reward, Case, AvatarAsset, Booster, Card, Money)
 
-IN_BACKUP(UserProgression, PreviousUserProgression, AdventurePass)
 WIRE_STRUCT(Reward)
 WIRE_CLASS(RewardMoney, RewardAvatarAsset, RewardCard, RewardBooster)
 
@@ -89,18 +94,24 @@ namespace Drovix::Progression::Inputs {
 /// The next reward.
 struct ClaimReward {};
 FIELDS(ClaimReward)
+COMPONENT(ClaimReward, .Commands = {138}, .Key = 381)
+INPUT(ClaimReward, .From = AnyClient)
 
 /// The server tells the client what the claim brought.
 struct ShowReward {
     Progression::Reward Reward;
 };
 FIELDS(ShowReward, Reward)
+COMPONENT(ShowReward, .Commands = {141}, .Key = 380)
+INPUT(ShowReward, .From = Server)
 
 struct OpenAdventurePassMenu {};
 FIELDS(OpenAdventurePassMenu)
+COMPONENT(OpenAdventurePassMenu, .Commands = {140})
 
 struct CloseGettingRewardOverlay {};
 FIELDS(CloseGettingRewardOverlay)
+COMPONENT(CloseGettingRewardOverlay, .Commands = {139})
 
 }
 
@@ -110,10 +121,18 @@ struct AdventurePassMenu {
     bool UpdateQueue = false;  ///< the open menu shall show its rewards anew
 };
 FIELDS(AdventurePassMenu, UpdateQueue)
+COMPONENT(AdventurePassMenu, .UI = {.Number = 121, .Changed = 0}, .IsUnique = true)
 
 struct GettingRewardOverlay {
     Progression::Reward Reward;
 };
 FIELDS(GettingRewardOverlay, Reward)
+COMPONENT(GettingRewardOverlay, .UI = {.Number = 122, .Changed = 210}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct UserProgression : One<&Progression::UserProgression::UserID, In::Game> {};
 
 }

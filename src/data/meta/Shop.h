@@ -4,6 +4,7 @@
 #include <variant>
 #include <vector>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -44,21 +45,25 @@ namespace Drovix::Shop::UI {
 
 struct ShopMenu {};
 FIELDS(ShopMenu)
+COMPONENT(ShopMenu, .UI = {131}, .IsUnique = true)
 
 struct DailyOffers {
     std::vector<Card> Cards;
 };
 FIELDS(DailyOffers, Cards)
+COMPONENT(DailyOffers, .UI = {.Number = 129, .Changed = 27})
 
 struct BoosterPacks {
     std::vector<BoosterPack> Boosters;
 };
 FIELDS(BoosterPacks, Boosters)
+COMPONENT(BoosterPacks, .UI = {.Number = 128, .Changed = 1})
 
 struct OutfitDeals {
     std::vector<Outfit> Outfits;
 };
 FIELDS(OutfitDeals, Outfits)
+COMPONENT(OutfitDeals, .UI = {.Number = 130, .Changed = 228})
 
 }
 
@@ -66,23 +71,28 @@ namespace Drovix::Shop::Inputs {
 
 struct OpenShopMenu {};
 FIELDS(OpenShopMenu)
+COMPONENT(OpenShopMenu, .Commands = {150})
 
 struct CloseShopMenu {};
 FIELDS(CloseShopMenu)
+COMPONENT(CloseShopMenu, .Commands = {149})
 
 struct BuyFromDailyOffers {
     int32_t BucketId = 0;
 };
 FIELDS(BuyFromDailyOffers, BucketId)
+COMPONENT(BuyFromDailyOffers, .Commands = {147})
 
 struct BuyFromBoosterPacks {
     int32_t BucketId = 0;
 };
 FIELDS(BuyFromBoosterPacks, BucketId)
+COMPONENT(BuyFromBoosterPacks, .Commands = {146})
 
 struct BuyFromOutfitDeals {
     int32_t BucketId = 0;
 };
 FIELDS(BuyFromOutfitDeals, BucketId)
+COMPONENT(BuyFromOutfitDeals, .Commands = {148})
 
 }

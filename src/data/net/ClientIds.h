@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Networking {
@@ -15,15 +17,20 @@ struct MyClientId {
     uint32_t Value = 0;  ///< 0 until the server has told it
 };
 FIELDS(MyClientId, Value)
+COMPONENT(MyClientId, .Network = {32}, .IsUnique = true)
 
 struct MyClientIdReceived {};
 FIELDS(MyClientIdReceived)
+COMPONENT(MyClientIdReceived, .Commands = {127}, .Network = {33}, .Key = 20)
+INPUT(MyClientIdReceived, .From = Relay)
 
 /// A relay asks for that many ids.
 struct RelayClientIdRange {
     uint16_t Count = 0;
 };
 FIELDS(RelayClientIdRange, Count)
+COMPONENT(RelayClientIdRange, .Commands = {129}, .Key = 155)
+INPUT(RelayClientIdRange, .From = Relay)
 
 /// The range lent to a relay, both ends included; zeros when none is free.
 struct RelayClientIdAllocate {
@@ -31,6 +38,8 @@ struct RelayClientIdAllocate {
     uint16_t Last = 0;
 };
 FIELDS(RelayClientIdAllocate, Start, Last)
+COMPONENT(RelayClientIdAllocate, .Commands = {128}, .Network = {42}, .Key = 154, .IsUnique = true)
+INPUT(RelayClientIdAllocate, .From = Server)
 
 }
 
@@ -41,5 +50,7 @@ struct MyClientIdInput {
     uint32_t Value = 0;
 };
 FIELDS(MyClientIdInput, Value)
+COMPONENT(MyClientIdInput, .Commands = {126}, .Key = 307)
+INPUT(MyClientIdInput, .From = Server)
 
 }

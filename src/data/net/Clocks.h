@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "core/components/NetworkComponents.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Networking {
@@ -13,12 +15,12 @@ struct NetworkInfo {
     int32_t ClientServerDiff = 0;  ///< the estimated server tick minus this client's tick
 };
 FIELDS(NetworkInfo, ServerTickDiff, ClientServerDiff)
+COMPONENT(NetworkInfo, .Network = {36})
 
 /// The last snapshot showed the local player elsewhere than predicted.
 struct PredictionFailed {};
 FIELDS(PredictionFailed)
-
-IN_BACKUP(PredictionFailed)
+COMPONENT(PredictionFailed, .Game = {394}, .IsUnique = true, .InBackup = true)
 
 }
 
@@ -28,12 +30,16 @@ struct PingRequest {
     float SenderLocalTime = 0;  ///< seconds since the client's start-up
 };
 FIELDS(PingRequest, SenderLocalTime)
+COMPONENT(PingRequest, .Commands = {133}, .Key = 319)
+INPUT(PingRequest, .From = AnyClient)
 
 struct PingResponse {
     float RequestSenderLocalTime = 0;
     uint32_t ResponseSenderTick = 0;
 };
 FIELDS(PingResponse, RequestSenderLocalTime, ResponseSenderTick)
+COMPONENT(PingResponse, .Commands = {134}, .Key = 320)
+INPUT(PingResponse, .From = Server)
 
 struct LastPingResponse {
     float RequestSenderLocalTime = 0;
@@ -41,23 +47,28 @@ struct LastPingResponse {
     float ResponseReceiverLocalTime = 0;
 };
 FIELDS(LastPingResponse, RequestSenderLocalTime, ResponseSenderTick, ResponseReceiverLocalTime)
+COMPONENT(LastPingResponse, .Network = {46})
 
 /// Round-trip time.
 struct Rtt {
     float Value = 0;  ///< seconds
 };
 FIELDS(Rtt, Value)
+COMPONENT(Rtt, .Network = {47})
 
 struct RttBuffer {
     std::vector<float> Values;
     int32_t CurrentIndex = 0;  ///< where the next one goes
 };
 FIELDS(RttBuffer, Values, CurrentIndex)
+COMPONENT(RttBuffer, .Network = {48})
 
 /// The same as told to the server, which needs it to see what the client saw.
 struct ClientPrediction {
     uint8_t Value = 0;
 };
 FIELDS(ClientPrediction, Value)
+COMPONENT(ClientPrediction, .Commands = {132}, .Network = {45}, .Key = 318)
+INPUT(ClientPrediction, .From = AnyClient)
 
 }

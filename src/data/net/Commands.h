@@ -3,7 +3,9 @@
 #include <cstdint>
 #include <optional>
 
+#include "core/types/InputContract.h"
 #include "core/types/OwnForm.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 
@@ -14,11 +16,13 @@ struct CommandTarget {
     uint32_t TargetID = 0;
 };
 FIELDS(CommandTarget, TargetID)
+COMPONENT(CommandTarget, .Commands = {66})
 
 struct NetworkCommandSource {
     uint16_t SourceID = 0;  ///< client id
 };
 FIELDS(NetworkCommandSource, SourceID)
+COMPONENT(NetworkCommandSource, .Commands = {67})
 
 }
 
@@ -28,12 +32,16 @@ struct JoystickPosition {
     Vector2 Joystick;
 };
 FIELDS(JoystickPosition, Joystick)
+COMPONENT(JoystickPosition, .Commands = {73}, .Key = 54)
+INPUT(JoystickPosition, .From = AnyClient)
 
 struct Swipe {
     Vector2 Values;            ///< fractions of the screen's shorter side, 0.2 at most
     bool UserCreated = false;  ///< by a finger, not by the aim assist
 };
 FIELDS(Swipe, Values, UserCreated)
+COMPONENT(Swipe, .Commands = {78}, .Key = 50)
+INPUT(Swipe, .From = AnyClient)
 
 OWN_FORM(JoystickPosition, InInput)
 OWN_FORM(Swipe, InInput)
@@ -48,6 +56,8 @@ struct PlayerMovements {
     std::optional<Controls::JoystickPosition> JoystickPosition;
 };
 FIELDS(PlayerMovements, Swipe, JoystickPosition)
+COMPONENT(PlayerMovements, .Key = 364)
+INPUT(PlayerMovements, .From = AnyClient)
 
 WIRE_CLASS(PlayerMovements)
 OWN_FORM(PlayerMovements, InInput)

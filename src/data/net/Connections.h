@@ -3,7 +3,10 @@
 #include <cstdint>
 #include <memory>
 
+#include "core/types/InputContract.h"
 #include "data/net/EndpointTypes.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -20,12 +23,14 @@ struct NetworkOptions {
     EClientType ClientType = EClientType::Unknown;  ///< what this endpoint says it is
 };
 FIELDS(NetworkOptions, IsServer, Address, Port, ClientType)
+COMPONENT(NetworkOptions, .Network = {37})
 
 /// The endpoint that was opened for the options.
 struct NetworkHolder {
     std::shared_ptr<Networking::NetworkManager> NetworkManager;
 };
 FIELDS(NetworkHolder, NetworkManager)
+COMPONENT(NetworkHolder, .Network = {35})
 
 struct ServerInfos {
     Text Address;
@@ -41,12 +46,14 @@ struct LastConnectionError {
     float Time = 0;  ///< seconds since start-up
 };
 FIELDS(LastConnectionError, ErrorType, Time)
+COMPONENT(LastConnectionError, .Network = {30}, .IsUnique = true)
 
 struct LastServerEndpoint {
     Text Address;
     int32_t Port = 0;
 };
 FIELDS(LastServerEndpoint, Address, Port)
+COMPONENT(LastServerEndpoint, .Network = {31}, .IsUnique = true)
 
 /// A direct connection.
 struct NetworkPeer {
@@ -56,43 +63,55 @@ struct NetworkPeer {
     uint16_t DefaultNetworkClientId = 0;  ///< the client that the peer itself is
 };
 FIELDS(NetworkPeer, Id, Peer, NetworkHolderEntityId, DefaultNetworkClientId)
+COMPONENT(NetworkPeer, .Network = {38})
 
 struct NetworkClient {
     uint16_t Id = 0;
     uint64_t NetworkPeerId = 0;  ///< its own connection, or that of the relay it stands behind
 };
 FIELDS(NetworkClient, Id, NetworkPeerId)
+COMPONENT(NetworkClient, .Network = {34})
 
 struct ClientTypeClient {};
 FIELDS(ClientTypeClient)
+COMPONENT(ClientTypeClient, .Network = {18})
 /// Also a client.
 struct ClientTypeBot {};
 FIELDS(ClientTypeBot)
+COMPONENT(ClientTypeBot, .Network = {17})
 struct ClientTypeRelay {};
 FIELDS(ClientTypeRelay)
+COMPONENT(ClientTypeRelay, .Network = {19})
 struct ClientTypeServer {};
 FIELDS(ClientTypeServer)
+COMPONENT(ClientTypeServer, .Network = {20})
 
 /// Reached through a relay.
 struct IndirectConnection {};
 FIELDS(IndirectConnection)
+COMPONENT(IndirectConnection, .Network = {21})
 
 struct ClientDisconnected {
     uint16_t ClientId = 0;
 };
 FIELDS(ClientDisconnected, ClientId)
+COMPONENT(ClientDisconnected, .Commands = {124}, .Key = 22)
+INPUT(ClientDisconnected, .From = Relay | Server)
 
 /// A server tells a relay to drop one of the relay's clients.
 struct ForceClientDisconnection {
     uint16_t ClientId = 0;
 };
 FIELDS(ForceClientDisconnection, ClientId)
+COMPONENT(ForceClientDisconnection, .Commands = {125}, .Key = 153)
+INPUT(ForceClientDisconnection, .From = Server)
 
 /// The client that plays this player.
 struct NetworkClientRef {
     uint16_t Id = 0;
 };
 FIELDS(NetworkClientRef, Id)
+COMPONENT(NetworkClientRef, .Game = {392}, .Key = 23, .ForRelays = true, .InBackup = true)
 
 /// Only clients whose players are near hear of the entity.
 struct NetworkAreaOfInterest {
@@ -100,12 +119,12 @@ struct NetworkAreaOfInterest {
     bool Is2D = false;  ///< height doesn't count
 };
 FIELDS(NetworkAreaOfInterest, Value, Is2D)
+COMPONENT(NetworkAreaOfInterest, .Game = {391}, .Key = 21, .ForRelays = true, .InBackup = true)
 
 /// A client created the entity from a snapshot.
 struct Networked {};
 FIELDS(Networked)
-
-IN_BACKUP(NetworkClientRef, NetworkAreaOfInterest, Networked)
+COMPONENT(Networked, .Game = {393}, .InBackup = true)
 
 }
 
@@ -115,10 +134,21 @@ struct NetworkPeerSourceRef {
     uint64_t Id = 0;
 };
 FIELDS(NetworkPeerSourceRef, Id)
+COMPONENT(NetworkPeerSourceRef, .Network = {28})
 
 struct NetworkPeerTargetRef {
     uint64_t Id = 0;
 };
 FIELDS(NetworkPeerTargetRef, Id)
+COMPONENT(NetworkPeerTargetRef, .Network = {29})
+
+}
+
+namespace Drovix::Indices {
+
+struct NetworkClientRef : Many<&Networking::NetworkClientRef::Id, In::Game> {};
+struct NetworkClientId : One<&Networking::NetworkClient::Id, In::Network> {};
+struct NetworkClientNetworkPeerId : Many<&Networking::NetworkClient::NetworkPeerId, In::Network> {};
+struct NetworkPeer : One<&Networking::NetworkPeer::Id, In::Network> {};
 
 }

@@ -7,7 +7,7 @@
 
 namespace Drovix {
 
-using namespace Networking::Serialization;
+using namespace Networking::Quantizers;
 
 namespace Controls {
 

@@ -2,6 +2,7 @@
 #include <cstdint>
 
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -30,5 +31,6 @@ struct NetworkConfigComponent {
 FIELDS(NetworkConfigComponent, World, WorldInstance, MinPredictionAmount, MaxPredictionAmount, PaddingPredictionAmount,
        SnapshotFrequency, PingFrequency, RttBufferSize, RttPercentile, PacketDuplication, MaxSnapshotsAgeRetained,
        FullSnapshotRepetitionDelay, DebugStats, HttpServerPrefab, SharedStateInterval, MaxConnectionsPerAddress)
+COMPONENT(NetworkConfigComponent, .Config = {35}, .IsUnique = true)
 
 }

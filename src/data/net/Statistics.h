@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/collections/Historic.h"
+#include "ecs/ComponentRow.h"
 #include "ecs/ContextOf.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
@@ -20,6 +21,7 @@ struct NetworkStats {
     int64_t NbFragmentSent = 0;
 };
 FIELDS(NetworkStats, NbBytesReceived, NbBytesSent, NbPacketsReceived, NbPacketsSent, NbFragmentReceived, NbFragmentSent)
+COMPONENT(NetworkStats, .Network = {40}, .IsUnique = true)
 
 /// The same for each tick of the last second.
 struct NetworkStatsHistoric {
@@ -32,6 +34,7 @@ struct NetworkStatsHistoric {
 };
 FIELDS(NetworkStatsHistoric, NbBytesReceived, NbBytesSent, NbPacketsReceived, NbPacketsSent, NbFragmentReceived,
        NbFragmentSent)
+COMPONENT(NetworkStatsHistoric, .Network = {41}, .IsUnique = true)
 
 /// Of the last tick, with everything that the transport adds.
 struct NetworkProviderStats {
@@ -39,6 +42,7 @@ struct NetworkProviderStats {
     int64_t NbBytesSent = 0;
 };
 FIELDS(NetworkProviderStats, NbBytesReceived, NbBytesSent)
+COMPONENT(NetworkProviderStats, .Network = {39}, .IsUnique = true)
 
 /// This device.
 struct SystemInfo {
@@ -54,6 +58,7 @@ struct SystemInfo {
 };
 FIELDS(SystemInfo, AppVersion, OS, OSVersion, DeviceModel, DeviceType, Language, DeviceId, TrackingEnabled,
        AdvertisingId)
+COMPONENT(SystemInfo, .Network = {44}, .IsUnique = true)
 
 /// A client's device, as the client gave it when it logged in.
 struct ClientSystemInfo {
@@ -69,6 +74,7 @@ struct ClientSystemInfo {
 };
 FIELDS(ClientSystemInfo, AppVersion, OS, OSVersion, DeviceModel, DeviceType, Language, DeviceId, TrackingEnabled,
        AdvertisingId)
+COMPONENT(ClientSystemInfo, .Network = {16})
 
 }
 
@@ -80,6 +86,7 @@ struct SnapshotServerStats {
     int32_t SerializableDataCount = 0;
 };
 FIELDS(SnapshotServerStats, FullSnapshotCount, DeltaSnapshotCount, SerializableDataCount)
+COMPONENT(SnapshotServerStats, .Network = {15}, .IsUnique = true)
 
 }
 

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 #include <vector>
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Text.h"
 
 #include "engine/Fields.h"
@@ -21,8 +23,7 @@ struct GdId {
     Text Value;
 };
 FIELDS(GdId, Value)
-
-IN_BACKUP(GdId)
+COMPONENT(GdId, .Game = {353}, .Key = 117, .InBackup = true)
 
 }
 
@@ -32,14 +33,15 @@ struct GameDesignData {
     AssetReference DataFile;  ///< JSON of entities
 };
 FIELDS(GameDesignData, DataFile)
+COMPONENT(GameDesignData, .Game = {447}, .InBackup = true)
 
 struct GameDesignDataLoading {};
 FIELDS(GameDesignDataLoading)
+COMPONENT(GameDesignDataLoading, .Game = {449}, .InBackup = true)
 
 struct GameDesignDataLoaded {};
 FIELDS(GameDesignDataLoaded)
-
-IN_BACKUP(GameDesignData, GameDesignDataLoading, GameDesignDataLoaded)
+COMPONENT(GameDesignDataLoaded, .Game = {448}, .InBackup = true)
 
 }
 
@@ -49,6 +51,7 @@ struct Road {
     Text Name;  ///< its id
 };
 FIELDS(Road, Name)
+COMPONENT(Road, .Game = {460}, .Key = 323, .InBackup = true)
 
 struct RoadPart {
     Text RoadId;
@@ -57,12 +60,20 @@ struct RoadPart {
     float Extend = 0;  ///< radius of the part with a margin
 };
 FIELDS(RoadPart, RoadId, Points, Preset, Extend)
+COMPONENT(RoadPart, .Game = {461}, .Key = 324, .InBackup = true)
 
 struct OnRoad {
     int32_t RoadPreset = 0;
 };
 FIELDS(OnRoad, RoadPreset)
+COMPONENT(OnRoad, .Game = {.Number = 459, .Changed = 621, .Removed = 622}, .Key = 322, .InBackup = true)
 
-IN_BACKUP(Road, RoadPart, OnRoad)
+}
+
+namespace Drovix::Indices {
+
+struct GdId : One<&GD::GdId::Value, In::Game> {};
+struct Road : One<&Realms::Roads::Road::Name, In::Game> {};
+struct RoadPart : Many<&Realms::Roads::RoadPart::RoadId, In::Game> {};
 
 }

@@ -4,6 +4,9 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -12,22 +15,27 @@ namespace Drovix::Markers {
 /// A player's wish to ping what is in front of the eyes.
 struct CreateMarker {};
 FIELDS(CreateMarker)
+COMPONENT(CreateMarker, .Commands = {116}, .Key = 140)
+INPUT(CreateMarker, .From = AnyClient)
 
 struct Marker {
     uint32_t CreatorId = 0;
 };
 FIELDS(Marker, CreatorId)
+COMPONENT(Marker, .Game = {386}, .Key = 142, .InBackup = true)
 
 /// The marker that the player was alerted to last; the player sees no other.
 struct CurrentMarker {
     uint32_t MarkerId = 0;
 };
 FIELDS(CurrentMarker, MarkerId)
+COMPONENT(CurrentMarker, .Game = {.Number = 385, .Changed = 66, .Removed = 67}, .Key = 141, .InBackup = true)
 
 struct MarkersCreator {
     std::vector<uint32_t> LastCreationTicks;  ///< newest first
 };
 FIELDS(MarkersCreator, LastCreationTicks)
+COMPONENT(MarkersCreator, .Game = {.Number = 387, .Changed = 618, .Removed = 619}, .Key = 143, .InBackup = true)
 
 struct MarkersConfigComponent {
     LayerMask RaycastMask;
@@ -42,7 +50,12 @@ struct MarkersConfigComponent {
 };
 FIELDS(MarkersConfigComponent, RaycastMask, RaycastRange, AlertDistance, MarkerTemplate, MarkerLifetime,
        NotificationTerm, CooldownThreshold, CooldownThresholdDelay, CooldownDuration)
+COMPONENT(MarkersConfigComponent, .Config = {33}, .IsUnique = true)
 
-IN_BACKUP(Marker, CurrentMarker, MarkersCreator)
+}
+
+namespace Drovix::Indices {
+
+struct CurrentMarker : Many<&Markers::CurrentMarker::MarkerId, In::Game> {};
 
 }

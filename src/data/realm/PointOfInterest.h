@@ -5,6 +5,8 @@
 
 #include "core/math/Ranges.h"
 #include "data/meta/Loots.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -23,39 +25,46 @@ struct PoI {
     EPoIQualityMask Qualities{};
 };
 FIELDS(PoI, Name, TriggerDistance, Qualities)
+COMPONENT(PoI, .Game = {.Number = 432, .Changed = 633}, .Key = 166, .InBackup = true)
 
 /// What the point of interest is in this match.
 struct PoIQuality {
     EPoIQuality Value = EPoIQuality::Average;
 };
 FIELDS(PoIQuality, Value)
+COMPONENT(PoIQuality, .Game = {434}, .Key = 167, .InBackup = true)
 
 struct InPoIRange {
     uint32_t PoIId = 0;
 };
 FIELDS(InPoIRange, PoIId)
+COMPONENT(InPoIRange, .Game = {.Number = 431, .Changed = 603}, .Key = 165, .InBackup = true)
 
 /// On everything that was spawned for a point of interest.
 struct PoIRef {
     uint32_t PoIId = 0;
 };
 FIELDS(PoIRef, PoIId)
+COMPONENT(PoIRef, .Game = {435}, .InBackup = true)
 
 struct PoILootContainerSpawner {
     Text PoIGdId;
 };
 FIELDS(PoILootContainerSpawner, PoIGdId)
+COMPONENT(PoILootContainerSpawner, .Game = {433}, .InBackup = true)
 
 struct PoIRobotSpawner {
     Text PoIGdId;
 };
 FIELDS(PoIRobotSpawner, PoIGdId)
+COMPONENT(PoIRobotSpawner, .Game = {437}, .InBackup = true)
 
 struct PoIRobot {
     int32_t RobotLevel = 0;
     LocalizedString RobotName;
 };
 FIELDS(PoIRobot, RobotLevel, RobotName)
+COMPONENT(PoIRobot, .Game = {436}, .InBackup = true)
 
 struct PoILootContainerSpawnChance {
     Loots::ELootContainerRarity Rarity = Loots::ELootContainerRarity::Common;
@@ -94,8 +103,7 @@ struct PoIConfigComponent {
     EPoIQualityMask ShowOverlayFor{};
 };
 FIELDS(PoIConfigComponent, MeleeRobotTemplatePerLevel, RangedRobotTemplatePerLevel, QualitySettings, ShowOverlayFor)
-
-IN_BACKUP(PoI, PoIQuality, InPoIRange, PoIRef, PoILootContainerSpawner, PoIRobotSpawner, PoIRobot)
+COMPONENT(PoIConfigComponent, .Config = {38}, .IsUnique = true)
 
 }
 
@@ -106,10 +114,19 @@ struct PoiWorldPoint {
     Text PoIGdId;
 };
 FIELDS(PoiWorldPoint, PoIGdId)
+COMPONENT(PoiWorldPoint, .Game = {438}, .Key = 321, .InBackup = true)
 
 struct PoIOverlay {};
 FIELDS(PoIOverlay)
+COMPONENT(PoIOverlay, .UI = {120}, .IsUnique = true)
 
-IN_BACKUP(PoiWorldPoint)
+}
+
+namespace Drovix::Indices {
+
+struct PoILootContainerSpawner : Many<&PointOfInterest::PoILootContainerSpawner::PoIGdId, In::Game> {};
+struct PoIRef : Many<&PointOfInterest::PoIRef::PoIId, In::Game> {};
+struct PoIRobotSpawner : Many<&PointOfInterest::PoIRobotSpawner::PoIGdId, In::Game> {};
+struct PoiWorldPoint : One<&PointOfInterest::UI::PoiWorldPoint::PoIGdId, In::Game> {};
 
 }

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "core/math/Ranges.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -44,77 +46,95 @@ struct Realm {
 };
 FIELDS(Realm, EditorScene, GridDimensions, Tiles, TileSize, Name, YRange, TilesOutOfGridForHQ,
        TilesOutOfGridForExploration)
+COMPONENT(Realm, .Game = {456}, .InBackup = true)
 
 struct Tile {
     Vector2Int GridIndex;
     ERegion Region = ERegion::None;
 };
 FIELDS(Tile, GridIndex, Region)
+COMPONENT(Tile, .Game = {462}, .InBackup = true)
 
 /// A simple view that stands in for the tile while it is not loaded.
 struct TileProxy {
     ObjectReference Prefab;
 };
 FIELDS(TileProxy, Prefab)
+COMPONENT(TileProxy, .Game = {463}, .InBackup = true)
 
 struct TileProxyInstance {
     uint32_t EntityID = 0;
 };
 FIELDS(TileProxyInstance, EntityID)
+COMPONENT(TileProxyInstance, .Game = {464}, .InBackup = true)
 
 /// The cells that this process needs, as [x][y].
 struct TilesToLoad {
     std::vector<std::vector<bool>> Value;
 };
 FIELDS(TilesToLoad, Value)
+COMPONENT(TilesToLoad, .Game = {465}, .IsUnique = true)
 
 /// The cell that the entity stands in.
 struct GridPosition {
     Vector2Int Position;
 };
 FIELDS(GridPosition, Position)
+COMPONENT(GridPosition, .Game = {450}, .Key = 40, .InBackup = true)
 
 /// The entity's grid position is kept up to date.
 struct ComputeGridPosition {};
 FIELDS(ComputeGridPosition)
+COMPONENT(ComputeGridPosition, .Game = {442}, .Key = 42, .InBackup = true)
 
 struct CurrentRealm {};
 FIELDS(CurrentRealm)
+COMPONENT(CurrentRealm, .Game = {443}, .IsUnique = true, .InBackup = true)
 
 /// The tile that the local player stands on.
 struct CurrentTile {};
 FIELDS(CurrentTile)
+COMPONENT(CurrentTile, .Game = {444}, .IsUnique = true, .InBackup = true)
 
 /// A tile beside the grid.
 struct HQTile {};
 FIELDS(HQTile)
+COMPONENT(HQTile, .Game = {452}, .Key = 172, .InBackup = true)
 
 /// A tile beside the grid.
 struct ExplorationTile {};
 FIELDS(ExplorationTile)
+COMPONENT(ExplorationTile, .Game = {445}, .Key = 171, .InBackup = true)
 
 /// On the realm: the server has made the entities of these tiles.
 struct GridTilesLoaded {};
 FIELDS(GridTilesLoaded)
+COMPONENT(GridTilesLoaded, .Game = {451}, .InBackup = true)
 struct HQTilesLoaded {};
 FIELDS(HQTilesLoaded)
+COMPONENT(HQTilesLoaded, .Game = {453}, .InBackup = true)
 struct ExplorationTilesLoaded {};
 FIELDS(ExplorationTilesLoaded)
+COMPONENT(ExplorationTilesLoaded, .Game = {446}, .InBackup = true)
 
 /// The player is at a height that belongs to the realm.
 struct InRealm {};
 FIELDS(InRealm)
+COMPONENT(InRealm, .Game = {454}, .Key = 173, .InBackup = true)
 
 struct LoadTileAroundPlayer {};
 FIELDS(LoadTileAroundPlayer)
+COMPONENT(LoadTileAroundPlayer, .Game = {455}, .IsUnique = true, .InBackup = true)
 
 struct RealmSpawned {};
 FIELDS(RealmSpawned)
+COMPONENT(RealmSpawned, .Game = {458}, .IsUnique = true, .InBackup = true)
 
 struct RealmShaderData {
     AssetReference ShaderDataReference;
 };
 FIELDS(RealmShaderData, ShaderDataReference)
+COMPONENT(RealmShaderData, .Game = {.Number = 457, .Changed = 638}, .InBackup = true)
 
 struct RegionConfig {
     ERegion Region = ERegion::None;
@@ -129,9 +149,12 @@ struct RealmConfigComponent {
     std::vector<RegionConfig> Regions;
 };
 FIELDS(RealmConfigComponent, DefaultRealm, ClientChunkLoadRange, ServerChunkLoadRange, Regions)
+COMPONENT(RealmConfigComponent, .Config = {40}, .IsUnique = true)
 
-IN_BACKUP(Realm, Tile, TileProxy, TileProxyInstance, GridPosition, ComputeGridPosition, CurrentRealm, CurrentTile)
-IN_BACKUP(HQTile, ExplorationTile, GridTilesLoaded, HQTilesLoaded, ExplorationTilesLoaded, InRealm)
-IN_BACKUP(LoadTileAroundPlayer, RealmSpawned, RealmShaderData)
+}
+
+namespace Drovix::Indices {
+
+struct Tile : One<&Realms::Tile::GridIndex, In::Game> {};
 
 }

@@ -5,6 +5,8 @@
 
 #include "core/math/Ranges.h"
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Ref.h"
@@ -25,6 +27,7 @@ struct WorldPoint {
     Drovix::Color BackgroundColor;
 };
 FIELDS(WorldPoint, PinVisibilityDistances, Name, Icon, Background, Color, BackgroundColor)
+COMPONENT(WorldPoint, .Game = {527}, .Key = 186, .InBackup = true)
 
 /// A landmark that shows only what it is to teams that have been there.
 struct IdentificationPoint {
@@ -38,6 +41,7 @@ struct IdentificationPoint {
 };
 FIELDS(IdentificationPoint, IdentificationDistance, UnidentificationDistance, IdentificationLifetime, UnidentifiedIcon,
        UnidentifiedBackground, UnidentifiedColor, UnidentifiedBackgroundColor)
+COMPONENT(IdentificationPoint, .Game = {522}, .Key = 185, .InBackup = true)
 
 /// On an entity of its own for each pair.
 struct WorldPointIdentified {
@@ -45,37 +49,46 @@ struct WorldPointIdentified {
     uint32_t TeamId = 0;
 };
 FIELDS(WorldPointIdentified, PointId, TeamId)
+COMPONENT(WorldPointIdentified, .Game = {528}, .Key = 187, .InBackup = true)
 
 /// The identification ends when the whole team is farther away.
 struct IdentificationMaxDistance {
     float Value = 0;
 };
 FIELDS(IdentificationMaxDistance, Value)
+COMPONENT(IdentificationMaxDistance, .Game = {521}, .Key = 184, .InBackup = true)
 
 struct Highschool {};
 FIELDS(Highschool)
+COMPONENT(Highschool, .Game = {520}, .InBackup = true)
 
 struct HideWorldPoint {};
 FIELDS(HideWorldPoint)
+COMPONENT(HideWorldPoint, .Game = {519}, .InBackup = true)
 
 /// On the map that a player holds in the hands.
 struct Map {};
 FIELDS(Map)
+COMPONENT(Map, .Game = {526}, .Key = 366, .InBackup = true)
 
 struct IdentifiedByLocalTeam {};
 FIELDS(IdentifiedByLocalTeam)
+COMPONENT(IdentifiedByLocalTeam, .Game = {.Number = 523, .Changed = 593, .Removed = 594}, .InBackup = true)
 
 struct InLocalRange {};
 FIELDS(InLocalRange)
+COMPONENT(InLocalRange, .Game = {525}, .InBackup = true)
 
 struct InFront {
     float Angle = 0;  ///< degrees off the local player's view
 };
 FIELDS(InFront, Angle)
+COMPONENT(InFront, .Game = {524}, .InBackup = true)
 
 /// The landmark that the local player looks at.
 struct AimedAt {};
 FIELDS(AimedAt)
+COMPONENT(AimedAt, .Game = {.Number = 518, .Changed = 21, .Removed = 22}, .IsUnique = true, .InBackup = true)
 
 struct TrackingConfigComponent {
     float DetectionAngle = 0;  ///< degrees, the whole cone
@@ -93,9 +106,7 @@ struct TrackingConfigComponent {
 };
 FIELDS(TrackingConfigComponent, DetectionAngle, AimAngle, RadioClip, FriendColor, EnemyColor, HoldableMapTemplate,
        MapUITemplate, MinimapIconScale, MinimapZoomForSpeed, MinimapTextureAlpha)
-
-IN_BACKUP(WorldPoint, IdentificationPoint, WorldPointIdentified, IdentificationMaxDistance, Highschool, HideWorldPoint)
-IN_BACKUP(Map, IdentifiedByLocalTeam, InLocalRange, InFront, AimedAt)
+COMPONENT(TrackingConfigComponent, .Config = {48}, .IsUnique = true)
 
 }
 
@@ -105,6 +116,7 @@ struct IdentifyPoint {
     uint32_t PointId = 0;
 };
 FIELDS(IdentifyPoint, PointId)
+COMPONENT(IdentifyPoint, .Commands = {164})
 
 }
 
@@ -112,6 +124,7 @@ namespace Drovix::Tracking::UI {
 
 struct MapOverlay {};
 FIELDS(MapOverlay)
+COMPONENT(MapOverlay, .UI = {145}, .IsUnique = true)
 
 /// How the map behaves: in the corner of the HUD or in the player's hands.
 struct MapUI {
@@ -123,5 +136,20 @@ struct MapUI {
     float TextureAlpha = 0;
 };
 FIELDS(MapUI, PointScale, PlayerCentric, PlayerOriented, TouchControls, PointSelection, TextureAlpha)
+COMPONENT(MapUI, .UI = {.Number = 146, .Changed = 220}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct WorldPointIdentifiedKey {
+    uint32_t PointId = 0, TeamId = 0;
+    friend bool operator==(const WorldPointIdentifiedKey&, const WorldPointIdentifiedKey&) = default;
+};
+FIELDS(WorldPointIdentifiedKey, PointId, TeamId)
+
+struct WorldPointIdentified : OneByRule<WorldPointIdentifiedKey, In::Game> {};
+struct WorldPointIdentifiedPointId : Many<&Tracking::WorldPointIdentified::PointId, In::Game> {};
+struct WorldPointIdentifiedTeamId : Many<&Tracking::WorldPointIdentified::TeamId, In::Game> {};
 
 }

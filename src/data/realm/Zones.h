@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "ecs/Matcher.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
@@ -26,6 +28,7 @@ struct Zone {
     }
 };
 FIELDS(Zone, Points, Borders, TransitionDuration, Centroid, MaxDistance)
+COMPONENT(Zone, .Game = {.Number = 568, .Changed = 699, .Removed = 700}, .Key = 12, .InBackup = true)
 
 /// On an entity of its own for each pair.
 struct EntityInZone {
@@ -33,18 +36,34 @@ struct EntityInZone {
     uint32_t EntityId = 0;
 };
 FIELDS(EntityInZone, ZoneId, EntityId)
+COMPONENT(EntityInZone, .Game = {565}, .Key = 11, .InBackup = true)
 
 struct EntityProgressionInZone {
     float InZone = 0;  ///< 0 outside, 1 inside
 };
 FIELDS(EntityProgressionInZone, InZone)
+COMPONENT(EntityProgressionInZone, .Game = {.Number = 566, .Changed = 77, .Removed = 78}, .Key = 10, .InBackup = true)
 
 /// Which entities the zone keeps track of: none without it.
 struct ShouldComputeEntityInZone {
     MatcherOf<In::Game> EntityMatcher;
 };
 FIELDS(ShouldComputeEntityInZone, EntityMatcher)
+COMPONENT(ShouldComputeEntityInZone, .Game = {567})
 
-IN_BACKUP(Zone, EntityInZone, EntityProgressionInZone)
+}
+
+namespace Drovix::Indices {
+
+struct EntityInZoneZoneId : Many<&Zones::EntityInZone::ZoneId, In::Game> {};
+struct EntityInZoneEntityId : Many<&Zones::EntityInZone::EntityId, In::Game> {};
+
+struct EntityInZoneKey {
+    uint32_t ZoneId = 0, EntityId = 0;
+    friend bool operator==(const EntityInZoneKey&, const EntityInZoneKey&) = default;
+};
+FIELDS(EntityInZoneKey, ZoneId, EntityId)
+
+struct EntityInZone : OneByRule<EntityInZoneKey, In::Game> {};
 
 }

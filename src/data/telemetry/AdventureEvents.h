@@ -2,7 +2,8 @@
 #pragma once
 #include <cstdint>
 
-#include "data/telemetry/AnalyticsEvent.h"
+#include "ecs/ComponentRow.h"
+#include "engine/Fields.h"
 #include "engine/Text.h"
 
 namespace Drovix::Analytics::Events {
@@ -13,11 +14,12 @@ struct AdventureContainerOpenEvent {
     float TimeInSession = 0;
     Text POIQuality;
 };
-ANALYTICS_EVENT(AdventureContainerOpenEvent, "Adventure - Container Open", QualityTier, POIName, TimeInSession,
-                POIQuality)
+FIELDS(AdventureContainerOpenEvent, QualityTier, POIName, TimeInSession, POIQuality)
+COMPONENT(AdventureContainerOpenEvent, .Analytics = {4}, .Event = "Adventure - Container Open")
 
 struct AdventureEnteredHQEvent {};
-ANALYTICS_EVENT(AdventureEnteredHQEvent, "Adventure - Entered HQ")
+FIELDS(AdventureEnteredHQEvent)
+COMPONENT(AdventureEnteredHQEvent, .Analytics = {5}, .Event = "Adventure - Entered HQ")
 
 struct AdventureEnterPOIEvent {
     Text Name;
@@ -25,13 +27,16 @@ struct AdventureEnterPOIEvent {
     Text Difficulty;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(AdventureEnterPOIEvent, "Adventure - Enter POI", Name, Type, Difficulty, TimeInSession)
+FIELDS(AdventureEnterPOIEvent, Name, Type, Difficulty, TimeInSession)
+COMPONENT(AdventureEnterPOIEvent, .Analytics = {6}, .Event = "Adventure - Enter POI")
 
 struct AdventureFirstSessionEndEvent {};
-ANALYTICS_EVENT(AdventureFirstSessionEndEvent, "Adventure - First Session End ")
+FIELDS(AdventureFirstSessionEndEvent)
+COMPONENT(AdventureFirstSessionEndEvent, .Analytics = {7}, .Event = "Adventure - First Session End ")
 
 struct AdventureFirstSessionStartEvent {};
-ANALYTICS_EVENT(AdventureFirstSessionStartEvent, "Adventure - First Session Start ")
+FIELDS(AdventureFirstSessionStartEvent)
+COMPONENT(AdventureFirstSessionStartEvent, .Analytics = {8}, .Event = "Adventure - First Session Start ")
 
 struct AdventureLeavePOIEvent {
     Text Name;
@@ -39,46 +44,55 @@ struct AdventureLeavePOIEvent {
     Text Diffculty;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(AdventureLeavePOIEvent, "Adventure - Leave POI", Name, Type, Diffculty, TimeInSession)
+FIELDS(AdventureLeavePOIEvent, Name, Type, Diffculty, TimeInSession)
+COMPONENT(AdventureLeavePOIEvent, .Analytics = {9}, .Event = "Adventure - Leave POI")
 
 struct AdventureLifeRegenEvent {
     float Percentage = 0;
 };
-ANALYTICS_EVENT(AdventureLifeRegenEvent, "Adventure - Life Regen", Percentage)
+FIELDS(AdventureLifeRegenEvent, Percentage)
+COMPONENT(AdventureLifeRegenEvent, .Analytics = {10}, .Event = "Adventure - Life Regen")
 
 struct AdventureLootPickupEvent {
     Text Rarity;
     bool InPOI = false;
     Text POIName;
 };
-ANALYTICS_EVENT(AdventureLootPickupEvent, "Adventure - Loot Pickup", Rarity, InPOI, POIName)
+FIELDS(AdventureLootPickupEvent, Rarity, InPOI, POIName)
+COMPONENT(AdventureLootPickupEvent, .Analytics = {11}, .Event = "Adventure - Loot Pickup")
 
 struct AdventureMidsessionDrawLevelEvent {
     int32_t Level = 0;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(AdventureMidsessionDrawLevelEvent, "Adventure - Midsession Draw Level", Level, TimeInSession)
+FIELDS(AdventureMidsessionDrawLevelEvent, Level, TimeInSession)
+COMPONENT(AdventureMidsessionDrawLevelEvent, .Analytics = {12}, .Event = "Adventure - Midsession Draw Level")
 
 struct AdventureMidsessionGainLevelEvent {
     int32_t Level = 0;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(AdventureMidsessionGainLevelEvent, "Adventure - Midsession Gain Level", Level, TimeInSession)
+FIELDS(AdventureMidsessionGainLevelEvent, Level, TimeInSession)
+COMPONENT(AdventureMidsessionGainLevelEvent, .Analytics = {13}, .Event = "Adventure - Midsession Gain Level")
 
 struct AdventureMidsessionTakeLevelEvent {
     int32_t Level = 0;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(AdventureMidsessionTakeLevelEvent, "Adventure - Midsession Take Level", Level, TimeInSession)
+FIELDS(AdventureMidsessionTakeLevelEvent, Level, TimeInSession)
+COMPONENT(AdventureMidsessionTakeLevelEvent, .Analytics = {14}, .Event = "Adventure - Midsession Take Level")
 
 struct AdventureRespawnEvent {};
-ANALYTICS_EVENT(AdventureRespawnEvent, "Adventure - Respawn")
+FIELDS(AdventureRespawnEvent)
+COMPONENT(AdventureRespawnEvent, .Analytics = {15}, .Event = "Adventure - Respawn")
 
 struct AdventureSecondSessionEndEvent {};
-ANALYTICS_EVENT(AdventureSecondSessionEndEvent, "Adventure - Second Session End")
+FIELDS(AdventureSecondSessionEndEvent)
+COMPONENT(AdventureSecondSessionEndEvent, .Analytics = {16}, .Event = "Adventure - Second Session End")
 
 struct AdventureSecondSessionStartEvent {};
-ANALYTICS_EVENT(AdventureSecondSessionStartEvent, "Adventure - Second Session Start ")
+FIELDS(AdventureSecondSessionStartEvent)
+COMPONENT(AdventureSecondSessionStartEvent, .Analytics = {17}, .Event = "Adventure - Second Session Start ")
 
 struct AdventureSessionEndedEvent {
     int32_t TeamSize = 0;
@@ -88,8 +102,8 @@ struct AdventureSessionEndedEvent {
     int32_t Duration = 0;
     bool Eliminated = false;
 };
-ANALYTICS_EVENT(AdventureSessionEndedEvent, "Adventure - Session Ended", TeamSize, Result, ReputationEarned, Level,
-                Duration, Eliminated)
+FIELDS(AdventureSessionEndedEvent, TeamSize, Result, ReputationEarned, Level, Duration, Eliminated)
+COMPONENT(AdventureSessionEndedEvent, .Analytics = {18}, .Event = "Adventure - Session Ended")
 
 struct AdventureSessionStartedEvent {
     int32_t Allies = 0;
@@ -98,10 +112,11 @@ struct AdventureSessionStartedEvent {
     int32_t TeamSize = 0;
     float TimeInQueue = 0;
 };
-ANALYTICS_EVENT(AdventureSessionStartedEvent, "Adventure - Session Started", Allies, Enemies, AlliesOverTotal, TeamSize,
-                TimeInQueue)
+FIELDS(AdventureSessionStartedEvent, Allies, Enemies, AlliesOverTotal, TeamSize, TimeInQueue)
+COMPONENT(AdventureSessionStartedEvent, .Analytics = {19}, .Event = "Adventure - Session Started")
 
 struct AdventureTeleportToBaseEvent {};
-ANALYTICS_EVENT(AdventureTeleportToBaseEvent, "Adventure - Teleport To Base")
+FIELDS(AdventureTeleportToBaseEvent)
+COMPONENT(AdventureTeleportToBaseEvent, .Analytics = {20}, .Event = "Adventure - Teleport To Base")
 
 }

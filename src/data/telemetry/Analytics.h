@@ -2,7 +2,7 @@
 #pragma once
 #include <cstdint>
 
-#include "data/telemetry/AnalyticsEvent.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -14,15 +14,14 @@ struct SessionId {
     int64_t Value = 0;  ///< when it began, in milliseconds since 1970
 };
 FIELDS(SessionId, Value)
+COMPONENT(SessionId, .Game = {133}, .World = {0}, .Key = 73, .InBackup = true, .IsShared = true)
 
 struct AnalyticsConfigComponent {
     Text SessionRecordingApiKey;
     AssetReference CountryInfosRef;  ///< the world's countries and their regions, as JSON
 };
 FIELDS(AnalyticsConfigComponent, SessionRecordingApiKey, CountryInfosRef)
-
-IN_BACKUP(SessionId)
-IN_SHARED_STATE(SessionId)
+COMPONENT(AnalyticsConfigComponent, .Config = {5}, .IsUnique = true)
 
 }
 
@@ -31,56 +30,67 @@ namespace Drovix::Analytics::Properties {
 struct DebugIsAdminProperty {
     bool Value = false;
 };
-ANALYTICS_TRAIT(DebugIsAdminProperty, "Debug - Is Admin")
+FIELDS(DebugIsAdminProperty, Value)
+COMPONENT(DebugIsAdminProperty, .Analytics = {97}, .Trait = "Debug - Is Admin")
 
 struct FTUEDiscordIdProperty {
     Text Value;
 };
-ANALYTICS_TRAIT(FTUEDiscordIdProperty, "FTUE - Discord Id")
+FIELDS(FTUEDiscordIdProperty, Value)
+COMPONENT(FTUEDiscordIdProperty, .Analytics = {98}, .Trait = "FTUE - Discord Id")
 
 struct FTUEDiscordUsernameProperty {
     Text Value;
 };
-ANALYTICS_TRAIT(FTUEDiscordUsernameProperty, "FTUE - Discord Username")
+FIELDS(FTUEDiscordUsernameProperty, Value)
+COMPONENT(FTUEDiscordUsernameProperty, .Analytics = {99}, .Trait = "FTUE - Discord Username")
 
 struct NetworkServerRegionProperty {
     Text Value;
 };
-ANALYTICS_TRAIT(NetworkServerRegionProperty, "Network - Server Region")
+FIELDS(NetworkServerRegionProperty, Value)
+COMPONENT(NetworkServerRegionProperty, .Analytics = {100}, .Trait = "Network - Server Region")
 
 struct ProgressionCurrentLevelProperty {
     int32_t Value = 0;
 };
-ANALYTICS_TRAIT(ProgressionCurrentLevelProperty, "Progression - Current Level")
+FIELDS(ProgressionCurrentLevelProperty, Value)
+COMPONENT(ProgressionCurrentLevelProperty, .Analytics = {101}, .Trait = "Progression - Current Level")
 
 struct ProgressionReputationPointsProperty {
     int32_t Value = 0;
 };
-ANALYTICS_TRAIT(ProgressionReputationPointsProperty, "Progression - Reputation Points")
+FIELDS(ProgressionReputationPointsProperty, Value)
+COMPONENT(ProgressionReputationPointsProperty, .Analytics = {102}, .Trait = "Progression - Reputation Points")
 
 struct UserClubProperty {
     Text Value;
 };
-ANALYTICS_TRAIT(UserClubProperty, "User - Club")
+FIELDS(UserClubProperty, Value)
+COMPONENT(UserClubProperty, .Analytics = {103}, .Trait = "User - Club")
 
 struct UserDisplayNameProperty {
     Text Value;
 };
-ANALYTICS_TRAIT(UserDisplayNameProperty, "User - Display Name")
+FIELDS(UserDisplayNameProperty, Value)
+COMPONENT(UserDisplayNameProperty, .Analytics = {104}, .Trait = "User - Display Name")
 
 struct UserNameProperty {
     Text Value;
 };
-ANALYTICS_TRAIT(UserNameProperty, "User - Name")
+FIELDS(UserNameProperty, Value)
+COMPONENT(UserNameProperty, .Analytics = {105}, .Trait = "User - Name")
 
 struct UserOnboardedProperty {
     bool Value = false;
 };
-ANALYTICS_TRAIT(UserOnboardedProperty, "User - Onboarded")
+FIELDS(UserOnboardedProperty, Value)
+COMPONENT(UserOnboardedProperty, .Analytics = {106}, .Trait = "User - Onboarded")
 
 struct UserQualityGraphicsProperty {
     Text Value;
 };
-ANALYTICS_TRAIT(UserQualityGraphicsProperty, "User - Quality Graphics")
+FIELDS(UserQualityGraphicsProperty, Value)
+COMPONENT(UserQualityGraphicsProperty, .Analytics = {107}, .Trait = "User - Quality Graphics")
 
 }

@@ -2,24 +2,28 @@
 #pragma once
 #include <cstdint>
 
-#include "data/telemetry/AnalyticsEvent.h"
+#include "ecs/ComponentRow.h"
+#include "engine/Fields.h"
 #include "engine/Text.h"
 
 namespace Drovix::Analytics::Events {
 
 struct CombatDestroyCoreEvent {};
-ANALYTICS_EVENT(CombatDestroyCoreEvent, "Combat - Destroy Core")
+FIELDS(CombatDestroyCoreEvent)
+COMPONENT(CombatDestroyCoreEvent, .Analytics = {27}, .Event = "Combat - Destroy Core")
 
 struct CombatDestroyTurretsEvent {
     Text Position;
 };
-ANALYTICS_EVENT(CombatDestroyTurretsEvent, "Combat - Destroy Turrets", Position)
+FIELDS(CombatDestroyTurretsEvent, Position)
+COMPONENT(CombatDestroyTurretsEvent, .Analytics = {28}, .Event = "Combat - Destroy Turrets")
 
 struct CombatEnteredCaptureZoneEvent {
     bool Contested = false;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(CombatEnteredCaptureZoneEvent, "Combat - Entered Capture Zone", Contested, TimeInSession)
+FIELDS(CombatEnteredCaptureZoneEvent, Contested, TimeInSession)
+COMPONENT(CombatEnteredCaptureZoneEvent, .Analytics = {29}, .Event = "Combat - Entered Capture Zone")
 
 struct CombatKnockedOutEvent {
     Text Source;
@@ -29,26 +33,29 @@ struct CombatKnockedOutEvent {
     Text POIName;
     Text POIQuality;
 };
-ANALYTICS_EVENT(CombatKnockedOutEvent, "Combat - Knocked Out", Source, TimeInSession, InCaptureZone, InPOI, POIName,
-                POIQuality)
+FIELDS(CombatKnockedOutEvent, Source, TimeInSession, InCaptureZone, InPOI, POIName, POIQuality)
+COMPONENT(CombatKnockedOutEvent, .Analytics = {30}, .Event = "Combat - Knocked Out")
 
 struct CombatLeftCaptureZoneEvent {
     bool Contested = false;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(CombatLeftCaptureZoneEvent, "Combat - Left Capture Zone", Contested, TimeInSession)
+FIELDS(CombatLeftCaptureZoneEvent, Contested, TimeInSession)
+COMPONENT(CombatLeftCaptureZoneEvent, .Analytics = {31}, .Event = "Combat - Left Capture Zone")
 
 struct CombatReviveEvent {
     bool TeamMembers = false;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(CombatReviveEvent, "Combat - Revive", TeamMembers, TimeInSession)
+FIELDS(CombatReviveEvent, TeamMembers, TimeInSession)
+COMPONENT(CombatReviveEvent, .Analytics = {33}, .Event = "Combat - Revive")
 
 struct CombatRevivedEvent {
     bool TeamMembers = false;
     int32_t TimeInSession = 0;
 };
-ANALYTICS_EVENT(CombatRevivedEvent, "Combat - Revived", TeamMembers, TimeInSession)
+FIELDS(CombatRevivedEvent, TeamMembers, TimeInSession)
+COMPONENT(CombatRevivedEvent, .Analytics = {32}, .Event = "Combat - Revived")
 
 struct CombatRobotDestructionEvent {
     int32_t Level = 0;
@@ -57,15 +64,16 @@ struct CombatRobotDestructionEvent {
     Text POIName;
     Text POIQuality;
 };
-ANALYTICS_EVENT(CombatRobotDestructionEvent, "Combat - Robot Destruction", Level, TimeInSession, InPOI, POIName,
-                POIQuality)
+FIELDS(CombatRobotDestructionEvent, Level, TimeInSession, InPOI, POIName, POIQuality)
+COMPONENT(CombatRobotDestructionEvent, .Analytics = {34}, .Event = "Combat - Robot Destruction")
 
 struct CardsDiscardedEvent {
     Text Name;
     Text Rarity;
     int32_t Price = 0;
 };
-ANALYTICS_EVENT(CardsDiscardedEvent, "Cards - Discarded", Name, Rarity, Price)
+FIELDS(CardsDiscardedEvent, Name, Rarity, Price)
+COMPONENT(CardsDiscardedEvent, .Analytics = {23}, .Event = "Cards - Discarded")
 
 struct CardsDrawnEvent {
     Text Name;
@@ -73,7 +81,8 @@ struct CardsDrawnEvent {
     int32_t Level = 0;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(CardsDrawnEvent, "Cards - Drawn", Name, Rarity, Level, TimeInSession)
+FIELDS(CardsDrawnEvent, Name, Rarity, Level, TimeInSession)
+COMPONENT(CardsDrawnEvent, .Analytics = {24}, .Event = "Cards - Drawn")
 
 struct CardsEquippedEvent {
     Text Name;
@@ -82,39 +91,46 @@ struct CardsEquippedEvent {
     float TimeInSession = 0;
     bool IsUpgrade = false;
 };
-ANALYTICS_EVENT(CardsEquippedEvent, "Cards - Equipped", Name, Rarity, Level, TimeInSession, IsUpgrade)
+FIELDS(CardsEquippedEvent, Name, Rarity, Level, TimeInSession, IsUpgrade)
+COMPONENT(CardsEquippedEvent, .Analytics = {25}, .Event = "Cards - Equipped")
 
 struct CardsPurchasedEvent {
     Text Name;
     Text Rarity;
     int32_t Price = 0;
 };
-ANALYTICS_EVENT(CardsPurchasedEvent, "Cards - Purchased", Name, Rarity, Price)
+FIELDS(CardsPurchasedEvent, Name, Rarity, Price)
+COMPONENT(CardsPurchasedEvent, .Analytics = {26}, .Event = "Cards - Purchased")
 
 struct ProgressionChangeClubEvent {
     Text NewClub;
 };
-ANALYTICS_EVENT(ProgressionChangeClubEvent, "Progression - Change Club", NewClub)
+FIELDS(ProgressionChangeClubEvent, NewClub)
+COMPONENT(ProgressionChangeClubEvent, .Analytics = {55}, .Event = "Progression - Change Club")
 
 struct ProgressionGetMoneyEvent {
     int32_t Quantity = 0;
 };
-ANALYTICS_EVENT(ProgressionGetMoneyEvent, "Progression - Get Money", Quantity)
+FIELDS(ProgressionGetMoneyEvent, Quantity)
+COMPONENT(ProgressionGetMoneyEvent, .Analytics = {56}, .Event = "Progression - Get Money")
 
 struct ProgressionGetReputationEvent {
     int32_t Quantity = 0;
 };
-ANALYTICS_EVENT(ProgressionGetReputationEvent, "Progression - Get Reputation", Quantity)
+FIELDS(ProgressionGetReputationEvent, Quantity)
+COMPONENT(ProgressionGetReputationEvent, .Analytics = {57}, .Event = "Progression - Get Reputation")
 
 struct ProgressionLevelUpEvent {
     int32_t Level = 0;
 };
-ANALYTICS_EVENT(ProgressionLevelUpEvent, "Progression - Level Up", Level)
+FIELDS(ProgressionLevelUpEvent, Level)
+COMPONENT(ProgressionLevelUpEvent, .Analytics = {58}, .Event = "Progression - Level Up")
 
 struct ShopBuyingPropEvent {
     Text Type;
     int32_t Price = 0;
 };
-ANALYTICS_EVENT(ShopBuyingPropEvent, "Shop - Buying Prop", Type, Price)
+FIELDS(ShopBuyingPropEvent, Type, Price)
+COMPONENT(ShopBuyingPropEvent, .Analytics = {63}, .Event = "Shop - Buying Prop")
 
 }

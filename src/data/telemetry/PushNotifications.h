@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -13,5 +14,6 @@ struct PushNotificationsConfigComponent {
     bool PromptPermissionOnInit = false;
 };
 FIELDS(PushNotificationsConfigComponent, LogLevel, InAppNotificationVisibility, PushAppId, PromptPermissionOnInit)
+COMPONENT(PushNotificationsConfigComponent, .Config = {39}, .IsUnique = true)
 
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -16,6 +17,7 @@ struct MemoryInfo {
     int64_t TotalReserved = 0;
 };
 FIELDS(MemoryInfo, MonoHeap, MonoUsed, TotalAllocated, TotalReserved)
+COMPONENT(MemoryInfo, .Game = {486}, .IsUnique = true, .InBackup = true)
 
 enum class EUserReportState : uint8_t {
     Idle = 0,
@@ -26,14 +28,13 @@ enum class EUserReportState : uint8_t {
 };
 VALUES(EUserReportState, Idle, WaitingInput, SubmittingUserReport, Submitted, Error)
 
-IN_BACKUP(MemoryInfo)
-
 }
 
 namespace Drovix::Reporting::Inputs {
 
 struct OpenUserReportMenu {};
 FIELDS(OpenUserReportMenu)
+COMPONENT(OpenUserReportMenu, .Commands = {144})
 
 struct SubmitUserReport {
     Text Summary;
@@ -41,9 +42,11 @@ struct SubmitUserReport {
     Text Description;
 };
 FIELDS(SubmitUserReport, Summary, Category, Description)
+COMPONENT(SubmitUserReport, .Commands = {145})
 
 struct CancelUserReport {};
 FIELDS(CancelUserReport)
+COMPONENT(CancelUserReport, .Commands = {143})
 
 }
 
@@ -51,23 +54,28 @@ namespace Drovix::Reporting::UI {
 
 struct UserReportMenu {};
 FIELDS(UserReportMenu)
+COMPONENT(UserReportMenu, .UI = {124}, .IsUnique = true)
 
 struct UserReportState {
     EUserReportState ReportState = EUserReportState::Idle;
 };
 FIELDS(UserReportState, ReportState)
+COMPONENT(UserReportState, .UI = {.Number = 127, .Changed = 275})
 
 struct UserReportProgress {
     float Upload = 0;  ///< 1: all sent
 };
 FIELDS(UserReportProgress, Upload)
+COMPONENT(UserReportProgress, .UI = {.Number = 125, .Changed = 274})
 
 struct UserReportScreenshotData {
     std::vector<uint8_t> ScreenshotData;  ///< a JPEG
 };
 FIELDS(UserReportScreenshotData, ScreenshotData)
+COMPONENT(UserReportScreenshotData, .UI = {126})
 
 struct ReportScreenshotsTaken {};
 FIELDS(ReportScreenshotsTaken)
+COMPONENT(ReportScreenshotsTaken, .UI = {123})
 
 }

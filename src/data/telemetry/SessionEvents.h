@@ -2,119 +2,147 @@
 #pragma once
 #include <cstdint>
 
-#include "data/telemetry/AnalyticsEvent.h"
+#include "ecs/ComponentRow.h"
+#include "engine/Fields.h"
 #include "engine/Text.h"
 
 namespace Drovix::Analytics::Events {
 
 struct AppInstallEvent {};
-ANALYTICS_EVENT(AppInstallEvent, "App - Install")
+FIELDS(AppInstallEvent)
+COMPONENT(AppInstallEvent, .Analytics = {21}, .Event = "App - Install")
 
 struct AppOpenEvent {};
-ANALYTICS_EVENT(AppOpenEvent, "App - Open")
+FIELDS(AppOpenEvent)
+COMPONENT(AppOpenEvent, .Analytics = {22}, .Event = "App - Open")
 
 struct FTUEAccountCreationEvent {};
-ANALYTICS_EVENT(FTUEAccountCreationEvent, "FTUE - Account Creation")
+FIELDS(FTUEAccountCreationEvent)
+COMPONENT(FTUEAccountCreationEvent, .Analytics = {38}, .Event = "FTUE - Account Creation")
 
 struct FTUEApprovalsEvent {
     bool Microphone = false;
     bool Notifications = false;
     bool Library = false;
 };
-ANALYTICS_EVENT(FTUEApprovalsEvent, "FTUE - Approvals", Microphone, Notifications, Library)
+FIELDS(FTUEApprovalsEvent, Microphone, Notifications, Library)
+COMPONENT(FTUEApprovalsEvent, .Analytics = {39}, .Event = "FTUE - Approvals")
 
 struct FTUECinematic1Event {};
-ANALYTICS_EVENT(FTUECinematic1Event, "FTUE - Cinematic 1")
+FIELDS(FTUECinematic1Event)
+COMPONENT(FTUECinematic1Event, .Analytics = {40}, .Event = "FTUE - Cinematic 1")
 
 struct FTUECinematic2Event {};
-ANALYTICS_EVENT(FTUECinematic2Event, "FTUE - Cinematic 2")
+FIELDS(FTUECinematic2Event)
+COMPONENT(FTUECinematic2Event, .Analytics = {41}, .Event = "FTUE - Cinematic 2")
 
 struct FTUEClubPickingEvent {
     Text ClubPicked;
 };
-ANALYTICS_EVENT(FTUEClubPickingEvent, "FTUE - ClubPicking", ClubPicked)
+FIELDS(FTUEClubPickingEvent, ClubPicked)
+COMPONENT(FTUEClubPickingEvent, .Analytics = {42}, .Event = "FTUE - ClubPicking")
 
 struct FTUECodeOfConductEvent {};
-ANALYTICS_EVENT(FTUECodeOfConductEvent, "FTUE - CodeOfConduct")
+FIELDS(FTUECodeOfConductEvent)
+COMPONENT(FTUECodeOfConductEvent, .Analytics = {43}, .Event = "FTUE - CodeOfConduct")
 
 struct FTUECustomizationEvent {};
-ANALYTICS_EVENT(FTUECustomizationEvent, "FTUE - Customization")
+FIELDS(FTUECustomizationEvent)
+COMPONENT(FTUECustomizationEvent, .Analytics = {44}, .Event = "FTUE - Customization")
 
 struct FTUEDiscordSigninEvent {};
-ANALYTICS_EVENT(FTUEDiscordSigninEvent, "FTUE - Discord Sign-in")
+FIELDS(FTUEDiscordSigninEvent)
+COMPONENT(FTUEDiscordSigninEvent, .Analytics = {45}, .Event = "FTUE - Discord Sign-in")
 
 struct FTUEEndOfFTUEEvent {
     float TimeNeeded = 0;
 };
-ANALYTICS_EVENT(FTUEEndOfFTUEEvent, "FTUE - EndOfFTUE", TimeNeeded)
+FIELDS(FTUEEndOfFTUEEvent, TimeNeeded)
+COMPONENT(FTUEEndOfFTUEEvent, .Analytics = {46}, .Event = "FTUE - EndOfFTUE")
 
 struct FTUEFailedSignInEvent {
     Text Error;
 };
-ANALYTICS_EVENT(FTUEFailedSignInEvent, "FTUE - Failed SignIn", Error)
+FIELDS(FTUEFailedSignInEvent, Error)
+COMPONENT(FTUEFailedSignInEvent, .Analytics = {47}, .Event = "FTUE - Failed SignIn")
 
 struct FTUENamePickingEvent {};
-ANALYTICS_EVENT(FTUENamePickingEvent, "FTUE - NamePicking")
+FIELDS(FTUENamePickingEvent)
+COMPONENT(FTUENamePickingEvent, .Analytics = {48}, .Event = "FTUE - NamePicking")
 
 struct FTUESelectRegionEvent {
     Text Region;
 };
-ANALYTICS_EVENT(FTUESelectRegionEvent, "FTUE - Select Region", Region)
+FIELDS(FTUESelectRegionEvent, Region)
+COMPONENT(FTUESelectRegionEvent, .Analytics = {49}, .Event = "FTUE - Select Region")
 
 struct FTUETrySignInEvent {
     Text Method;
 };
-ANALYTICS_EVENT(FTUETrySignInEvent, "FTUE - Try SignIn", Method)
+FIELDS(FTUETrySignInEvent, Method)
+COMPONENT(FTUETrySignInEvent, .Analytics = {50}, .Event = "FTUE - Try SignIn")
 
 struct NetworkConnectionEvent {
     Text World;
     Text WorldInstance;
     Text ServerName;
 };
-ANALYTICS_EVENT(NetworkConnectionEvent, "Network - Connection", World, WorldInstance, ServerName)
+FIELDS(NetworkConnectionEvent, World, WorldInstance, ServerName)
+COMPONENT(NetworkConnectionEvent, .Analytics = {51}, .Event = "Network - Connection")
 
 struct NetworkDisconnectionEvent {
     Text World;
     Text WorldInstance;
     Text ServerName;
 };
-ANALYTICS_EVENT(NetworkDisconnectionEvent, "Network - Disconnection", World, WorldInstance, ServerName)
+FIELDS(NetworkDisconnectionEvent, World, WorldInstance, ServerName)
+COMPONENT(NetworkDisconnectionEvent, .Analytics = {52}, .Event = "Network - Disconnection")
 
 struct NetworkPlayerJoinedEvent {
     Text World;
     Text WorldInstance;
 };
-ANALYTICS_EVENT(NetworkPlayerJoinedEvent, "Network - Player Joined", World, WorldInstance)
+FIELDS(NetworkPlayerJoinedEvent, World, WorldInstance)
+COMPONENT(NetworkPlayerJoinedEvent, .Analytics = {53}, .Event = "Network - Player Joined")
 
 struct NetworkPlayerLeftEvent {
     Text World;
     Text WorldInstance;
 };
-ANALYTICS_EVENT(NetworkPlayerLeftEvent, "Network - Player Left", World, WorldInstance)
+FIELDS(NetworkPlayerLeftEvent, World, WorldInstance)
+COMPONENT(NetworkPlayerLeftEvent, .Analytics = {54}, .Event = "Network - Player Left")
 
 struct RetentionD1Event {};
-ANALYTICS_EVENT(RetentionD1Event, "Retention - D1")
+FIELDS(RetentionD1Event)
+COMPONENT(RetentionD1Event, .Analytics = {59}, .Event = "Retention - D1")
 
 struct RetentionD3Event {};
-ANALYTICS_EVENT(RetentionD3Event, "Retention - D3")
+FIELDS(RetentionD3Event)
+COMPONENT(RetentionD3Event, .Analytics = {61}, .Event = "Retention - D3")
 
 struct RetentionD7Event {};
-ANALYTICS_EVENT(RetentionD7Event, "Retention - D7")
+FIELDS(RetentionD7Event)
+COMPONENT(RetentionD7Event, .Analytics = {62}, .Event = "Retention - D7")
 
 struct RetentionD30Event {};
-ANALYTICS_EVENT(RetentionD30Event, "Retention - D30")
+FIELDS(RetentionD30Event)
+COMPONENT(RetentionD30Event, .Analytics = {60}, .Event = "Retention - D30")
 
 struct Time1MinuteEvent {};
-ANALYTICS_EVENT(Time1MinuteEvent, "Time - 1 Minute")
+FIELDS(Time1MinuteEvent)
+COMPONENT(Time1MinuteEvent, .Analytics = {76}, .Event = "Time - 1 Minute")
 
 struct Time5MinutesEvent {};
-ANALYTICS_EVENT(Time5MinutesEvent, "Time - 5 Minutes")
+FIELDS(Time5MinutesEvent)
+COMPONENT(Time5MinutesEvent, .Analytics = {78}, .Event = "Time - 5 Minutes")
 
 struct Time10MinutesEvent {};
-ANALYTICS_EVENT(Time10MinutesEvent, "Time - 10 Minutes")
+FIELDS(Time10MinutesEvent)
+COMPONENT(Time10MinutesEvent, .Analytics = {75}, .Event = "Time - 10 Minutes")
 
 struct Time30MinutesEvent {};
-ANALYTICS_EVENT(Time30MinutesEvent, "Time - 30 Minutes")
+FIELDS(Time30MinutesEvent)
+COMPONENT(Time30MinutesEvent, .Analytics = {77}, .Event = "Time - 30 Minutes")
 
 struct DebugMemoryEvent {
     int32_t MonoHeap = 0;
@@ -123,7 +151,8 @@ struct DebugMemoryEvent {
     int32_t TotalReserved = 0;
     Text Context;
 };
-ANALYTICS_EVENT(DebugMemoryEvent, "Debug - Memory", MonoHeap, MonoUsed, TotalAllocated, TotalReserved, Context)
+FIELDS(DebugMemoryEvent, MonoHeap, MonoUsed, TotalAllocated, TotalReserved, Context)
+COMPONENT(DebugMemoryEvent, .Analytics = {35}, .Event = "Debug - Memory")
 
 struct DebugPerformanceEvent {
     int32_t Framerate = 0;
@@ -133,13 +162,14 @@ struct DebugPerformanceEvent {
     Text ThermalState;
     Text Context;
 };
-ANALYTICS_EVENT(DebugPerformanceEvent, "Debug - Performance", Framerate, NetPrediction, NetDown, NetUp, ThermalState,
-                Context)
+FIELDS(DebugPerformanceEvent, Framerate, NetPrediction, NetDown, NetUp, ThermalState, Context)
+COMPONENT(DebugPerformanceEvent, .Analytics = {36}, .Event = "Debug - Performance")
 
 struct DebugPlayerTeleportEvent {
     Text PlayerPosition;
     Text PlayerRotation;
 };
-ANALYTICS_EVENT(DebugPlayerTeleportEvent, "Debug - Player Teleport", PlayerPosition, PlayerRotation)
+FIELDS(DebugPlayerTeleportEvent, PlayerPosition, PlayerRotation)
+COMPONENT(DebugPlayerTeleportEvent, .Analytics = {37}, .Event = "Debug - Player Teleport")
 
 }

@@ -2,93 +2,115 @@
 #pragma once
 #include <cstdint>
 
-#include "data/telemetry/AnalyticsEvent.h"
+#include "ecs/ComponentRow.h"
+#include "engine/Fields.h"
 #include "engine/Text.h"
 
 namespace Drovix::Analytics::Events {
 
 struct SocialAsktojoinateamEvent {};
-ANALYTICS_EVENT(SocialAsktojoinateamEvent, "Social - Ask to join a team")
+FIELDS(SocialAsktojoinateamEvent)
+COMPONENT(SocialAsktojoinateamEvent, .Analytics = {64}, .Event = "Social - Ask to join a team")
 
 struct SocialCommunemoteEvent {
     Text Category;
     Text Message;
 };
-ANALYTICS_EVENT(SocialCommunemoteEvent, "Social - Communemote", Category, Message)
+FIELDS(SocialCommunemoteEvent, Category, Message)
+COMPONENT(SocialCommunemoteEvent, .Analytics = {65}, .Event = "Social - Communemote")
 
 struct SocialEmoteEvent {
     Text EmoteName;
 };
-ANALYTICS_EVENT(SocialEmoteEvent, "Social - Emote", EmoteName)
+FIELDS(SocialEmoteEvent, EmoteName)
+COMPONENT(SocialEmoteEvent, .Analytics = {66}, .Event = "Social - Emote")
 
 struct SocialInvitedtoTeamEvent {};
-ANALYTICS_EVENT(SocialInvitedtoTeamEvent, "Social - Invited to Team")
+FIELDS(SocialInvitedtoTeamEvent)
+COMPONENT(SocialInvitedtoTeamEvent, .Analytics = {67}, .Event = "Social - Invited to Team")
 
 struct SocialInvitetoTeamEvent {};
-ANALYTICS_EVENT(SocialInvitetoTeamEvent, "Social - Invite to Team")
+FIELDS(SocialInvitetoTeamEvent)
+COMPONENT(SocialInvitetoTeamEvent, .Analytics = {68}, .Event = "Social - Invite to Team")
 
 struct SocialJoinaTeamEvent {};
-ANALYTICS_EVENT(SocialJoinaTeamEvent, "Social - Join a Team")
+FIELDS(SocialJoinaTeamEvent)
+COMPONENT(SocialJoinaTeamEvent, .Analytics = {69}, .Event = "Social - Join a Team")
 
 struct SocialLeaveaTeamEvent {};
-ANALYTICS_EVENT(SocialLeaveaTeamEvent, "Social - Leave a Team")
+FIELDS(SocialLeaveaTeamEvent)
+COMPONENT(SocialLeaveaTeamEvent, .Analytics = {70}, .Event = "Social - Leave a Team")
 
 struct SocialNewTeammateEvent {
     Text UserId;
 };
-ANALYTICS_EVENT(SocialNewTeammateEvent, "Social - New Teammate", UserId)
+FIELDS(SocialNewTeammateEvent, UserId)
+COMPONENT(SocialNewTeammateEvent, .Analytics = {72}, .Event = "Social - New Teammate")
 
 struct SocialMuteotherplayerEvent {
     Text UserId;
 };
-ANALYTICS_EVENT(SocialMuteotherplayerEvent, "Social - Mute other player", UserId)
+FIELDS(SocialMuteotherplayerEvent, UserId)
+COMPONENT(SocialMuteotherplayerEvent, .Analytics = {71}, .Event = "Social - Mute other player")
 
 struct SocialUnmuteotherplayerEvent {
     Text UserId;
 };
-ANALYTICS_EVENT(SocialUnmuteotherplayerEvent, "Social - Unmute other player", UserId)
+FIELDS(SocialUnmuteotherplayerEvent, UserId)
+COMPONENT(SocialUnmuteotherplayerEvent, .Analytics = {74}, .Event = "Social - Unmute other player")
 
 struct SocialShareAppEvent {
     Text Method;
 };
-ANALYTICS_EVENT(SocialShareAppEvent, "Social - Share App", Method)
+FIELDS(SocialShareAppEvent, Method)
+COMPONENT(SocialShareAppEvent, .Analytics = {73}, .Event = "Social - Share App")
 
 struct ToolsOpenMapEvent {};
-ANALYTICS_EVENT(ToolsOpenMapEvent, "Tools - Open Map")
+FIELDS(ToolsOpenMapEvent)
+COMPONENT(ToolsOpenMapEvent, .Analytics = {79}, .Event = "Tools - Open Map")
 
 struct ToolsOpenPolaroidEvent {};
-ANALYTICS_EVENT(ToolsOpenPolaroidEvent, "Tools - Open Polaroid")
+FIELDS(ToolsOpenPolaroidEvent)
+COMPONENT(ToolsOpenPolaroidEvent, .Analytics = {80}, .Event = "Tools - Open Polaroid")
 
 struct ToolsPolaroidTakenEvent {};
-ANALYTICS_EVENT(ToolsPolaroidTakenEvent, "Tools - Polaroid Taken")
+FIELDS(ToolsPolaroidTakenEvent)
+COMPONENT(ToolsPolaroidTakenEvent, .Analytics = {81}, .Event = "Tools - Polaroid Taken")
 
 struct ToolsWeaponEvent {};
-ANALYTICS_EVENT(ToolsWeaponEvent, "Tools - Weapon")
+FIELDS(ToolsWeaponEvent)
+COMPONENT(ToolsWeaponEvent, .Analytics = {82}, .Event = "Tools - Weapon")
 
 struct UIDiscordEvent {};
-ANALYTICS_EVENT(UIDiscordEvent, "UI - Discord")
+FIELDS(UIDiscordEvent)
+COMPONENT(UIDiscordEvent, .Analytics = {86}, .Event = "UI - Discord")
 
 struct UIClickedCancelEvent {
     int32_t TeamSize = 0;
     float TimeInQueue = 0;
 };
-ANALYTICS_EVENT(UIClickedCancelEvent, "UI - Clicked Cancel", TeamSize, TimeInQueue)
+FIELDS(UIClickedCancelEvent, TeamSize, TimeInQueue)
+COMPONENT(UIClickedCancelEvent, .Analytics = {83}, .Event = "UI - Clicked Cancel")
 
 struct UIClickedPlayEvent {
     int32_t TeamSize = 0;
 };
-ANALYTICS_EVENT(UIClickedPlayEvent, "UI - Clicked Play", TeamSize)
+FIELDS(UIClickedPlayEvent, TeamSize)
+COMPONENT(UIClickedPlayEvent, .Analytics = {84}, .Event = "UI - Clicked Play")
 
 struct UICustomizeAvatarEvent {};
-ANALYTICS_EVENT(UICustomizeAvatarEvent, "UI - Customize Avatar")
+FIELDS(UICustomizeAvatarEvent)
+COMPONENT(UICustomizeAvatarEvent, .Analytics = {85}, .Event = "UI - Customize Avatar")
 
 struct UIMutedWalkieTalkieEvent {
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(UIMutedWalkieTalkieEvent, "UI - Muted Walkie Talkie", TimeInSession)
+FIELDS(UIMutedWalkieTalkieEvent, TimeInSession)
+COMPONENT(UIMutedWalkieTalkieEvent, .Analytics = {87}, .Event = "UI - Muted Walkie Talkie")
 
 struct UIMuteMicEvent {};
-ANALYTICS_EVENT(UIMuteMicEvent, "UI - Mute Mic")
+FIELDS(UIMuteMicEvent)
+COMPONENT(UIMuteMicEvent, .Analytics = {88}, .Event = "UI - Mute Mic")
 
 struct UIPingEvent {
     bool InPOI = false;
@@ -98,26 +120,32 @@ struct UIPingEvent {
     bool InCaptureZone = false;
     float Distance = 0;
 };
-ANALYTICS_EVENT(UIPingEvent, "UI - Ping", InPOI, POIName, POIQuality, TimeInSession, InCaptureZone, Distance)
+FIELDS(UIPingEvent, InPOI, POIName, POIQuality, TimeInSession, InCaptureZone, Distance)
+COMPONENT(UIPingEvent, .Analytics = {89}, .Event = "UI - Ping")
 
 struct UIQualityEvent {
     Text QualityLevel;
 };
-ANALYTICS_EVENT(UIQualityEvent, "UI - Quality", QualityLevel)
+FIELDS(UIQualityEvent, QualityLevel)
+COMPONENT(UIQualityEvent, .Analytics = {90}, .Event = "UI - Quality")
 
 struct UISettingsEvent {};
-ANALYTICS_EVENT(UISettingsEvent, "UI - Settings")
+FIELDS(UISettingsEvent)
+COMPONENT(UISettingsEvent, .Analytics = {91}, .Event = "UI - Settings")
 
 struct UITownOpenEvent {};
-ANALYTICS_EVENT(UITownOpenEvent, "UI - Town Open")
+FIELDS(UITownOpenEvent)
+COMPONENT(UITownOpenEvent, .Analytics = {92}, .Event = "UI - Town Open")
 
 struct UIUnmutedWalkieTalkieEvent {
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(UIUnmutedWalkieTalkieEvent, "UI - Unmuted Walkie Talkie", TimeInSession)
+FIELDS(UIUnmutedWalkieTalkieEvent, TimeInSession)
+COMPONENT(UIUnmutedWalkieTalkieEvent, .Analytics = {93}, .Event = "UI - Unmuted Walkie Talkie")
 
 struct UIUnmuteMicEvent {};
-ANALYTICS_EVENT(UIUnmuteMicEvent, "UI - Unmute Mic")
+FIELDS(UIUnmuteMicEvent)
+COMPONENT(UIUnmuteMicEvent, .Analytics = {94}, .Event = "UI - Unmute Mic")
 
 struct UIWalkieTalkieInEvent {
     Text PlayerID;
@@ -125,12 +153,14 @@ struct UIWalkieTalkieInEvent {
     float MessageDuration = 0;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(UIWalkieTalkieInEvent, "UI - Walkie Talkie In", PlayerID, PlayerName, MessageDuration, TimeInSession)
+FIELDS(UIWalkieTalkieInEvent, PlayerID, PlayerName, MessageDuration, TimeInSession)
+COMPONENT(UIWalkieTalkieInEvent, .Analytics = {95}, .Event = "UI - Walkie Talkie In")
 
 struct UIWalkieTalkieOutEvent {
     float MessageDuration = 0;
     float TimeInSession = 0;
 };
-ANALYTICS_EVENT(UIWalkieTalkieOutEvent, "UI - Walkie Talkie Out", MessageDuration, TimeInSession)
+FIELDS(UIWalkieTalkieOutEvent, MessageDuration, TimeInSession)
+COMPONENT(UIWalkieTalkieOutEvent, .Analytics = {96}, .Event = "UI - Walkie Talkie Out")
 
 }

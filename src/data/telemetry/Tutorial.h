@@ -1,5 +1,6 @@
 #pragma once
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -11,5 +12,6 @@ struct TutorialConfigComponent {
     Times::Duration NotebookTutoDuration;
 };
 FIELDS(TutorialConfigComponent, NotebookTutoKey, NotebookTutoText, NotebookTutoDuration)
+COMPONENT(TutorialConfigComponent, .Config = {49}, .IsUnique = true)
 
 }

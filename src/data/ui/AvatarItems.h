@@ -5,6 +5,7 @@
 
 #include "data/avatars/Avatars.h"
 #include "data/backend/Records.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Set.h"
 
@@ -15,11 +16,13 @@ struct CustoItemList {
     std::vector<Backend::AvatarAPI::Asset> Items;
 };
 FIELDS(CustoItemList, Items)
+COMPONENT(CustoItemList, .UI = {154}, .IsUnique = true)
 
 /// Unlocked by the last level-up, and not yet tried on.
 struct NewUnlockedItems {
     Set<std::shared_ptr<const Drovix::Avatars::Item>> Items;
 };
 FIELDS(NewUnlockedItems, Items)
+COMPONENT(NewUnlockedItems, .UI = {184}, .IsUnique = true)
 
 }

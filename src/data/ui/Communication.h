@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -33,6 +35,7 @@ struct ActiveCommunemote {
     uint32_t EndTick = 0;
 };
 FIELDS(ActiveCommunemote, Communemote, EndTick)
+COMPONENT(ActiveCommunemote, .Game = {.Number = 310, .Changed = 9, .Removed = 10}, .Key = 102, .InBackup = true)
 
 struct CommunemoteCategory {
     ECommunemoteType Type = ECommunemoteType::HQ;
@@ -48,13 +51,13 @@ struct CommunemotesConfigComponent {
     AssetReference NotificationBackground;  ///< a palette
 };
 FIELDS(CommunemotesConfigComponent, Categories, Duration, NotificationTerm, NotificationBackground)
+COMPONENT(CommunemotesConfigComponent, .Config = {20}, .IsUnique = true)
 
 struct EmotesConfigComponent {
     std::vector<AssetReference> EmoteAssets;
 };
 FIELDS(EmotesConfigComponent, EmoteAssets)
-
-IN_BACKUP(ActiveCommunemote)
+COMPONENT(EmotesConfigComponent, .Config = {21}, .IsUnique = true)
 
 }
 
@@ -64,6 +67,8 @@ struct UseCommunemote {
     Communication::Communemote Communemote;
 };
 FIELDS(UseCommunemote, Communemote)
+COMPONENT(UseCommunemote, .Commands = {68}, .Key = 286)
+INPUT(UseCommunemote, .From = AnyClient)
 
 }
 
@@ -73,9 +78,11 @@ struct CommunemotesOverlay {
     ECommunemoteType SelectedType = ECommunemoteType::HQ;
 };
 FIELDS(CommunemotesOverlay, SelectedType)
+COMPONENT(CommunemotesOverlay, .UI = {.Number = 60, .Changed = 22}, .IsUnique = true)
 
 struct EmotesOverlay {};
 FIELDS(EmotesOverlay)
+COMPONENT(EmotesOverlay, .UI = {61}, .IsUnique = true)
 
 }
 
@@ -83,14 +90,18 @@ namespace Drovix::Communication::UI::Inputs {
 
 struct OpenCommunemotesOverlay {};
 FIELDS(OpenCommunemotesOverlay)
+COMPONENT(OpenCommunemotesOverlay, .Commands = {71})
 
 struct HideCommunemotesOverlay {};
 FIELDS(HideCommunemotesOverlay)
+COMPONENT(HideCommunemotesOverlay, .Commands = {69})
 
 struct OpenEmotesOverlay {};
 FIELDS(OpenEmotesOverlay)
+COMPONENT(OpenEmotesOverlay, .Commands = {72})
 
 struct HideEmotesOverlay {};
 FIELDS(HideEmotesOverlay)
+COMPONENT(HideEmotesOverlay, .Commands = {70})
 
 }

@@ -3,6 +3,8 @@
 #include <cstdint>
 
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Ref.h"
@@ -21,43 +23,51 @@ VALUES(EUIGroup, Background, Hud, Overlay, Menus, Foreground, Pins)
 
 struct UIRoot {};
 FIELDS(UIRoot)
+COMPONENT(UIRoot, .UI = {198}, .IsUnique = true)
 
 /// The one entity that holds all elements of a layer.
 struct UIGroup {
     EUIGroup Group = EUIGroup::Background;
 };
 FIELDS(UIGroup, Group)
+COMPONENT(UIGroup, .UI = {197})
 
 struct UIElement {
     EUIGroup UIGroup = EUIGroup::Background;
     uint8_t Priority = 0;  ///< the higher one is drawn over the others of its layer
 };
 FIELDS(UIElement, UIGroup, Priority)
+COMPONENT(UIElement, .UI = {.Number = 196, .Changed = 264})
 
 /// Systems show and hide an entity by nothing else.
 struct Displayable {
     bool IsVisible = false;
 };
 FIELDS(Displayable, IsVisible)
+COMPONENT(Displayable, .UI = {.Number = 155, .Changed = 30})
 
 struct Highlighted {};
 FIELDS(Highlighted)
+COMPONENT(Highlighted, .UI = {.Number = 158, .Changed = 211, .Removed = 212})
 
 /// The entity of the game that it shows: views of game entities on its object are linked to that one.
 struct GameEntityRef {
     uint32_t EntityId = 0;
 };
 FIELDS(GameEntityRef, EntityId)
+COMPONENT(GameEntityRef, .UI = {.Number = 156, .Changed = 208, .Removed = 209})
 
 /// The same for a card.
 struct CardsEntityRef {
     uint32_t CardId = 0;
 };
 FIELDS(CardsEntityRef, CardId)
+COMPONENT(CardsEntityRef, .UI = {.Number = 152, .Changed = 6, .Removed = 7})
 
 /// Its GameEntityRef follows the local player.
 struct LinkToLocalPlayer {};
 FIELDS(LinkToLocalPlayer)
+COMPONENT(LinkToLocalPlayer, .UI = {179})
 
 struct UIConfigComponent {
     AssetReference RootTemplate;
@@ -65,21 +75,25 @@ struct UIConfigComponent {
     Text UILayer;  ///< the engine layer of all objects of the interface
 };
 FIELDS(UIConfigComponent, RootTemplate, GroupTemplate, UILayer)
+COMPONENT(UIConfigComponent, .Config = {57}, .IsUnique = true)
 
 /// Holds what covers the whole screen: ScreenFade, Vigneting.
 struct ScreenEffectOverlay {};
 FIELDS(ScreenEffectOverlay)
+COMPONENT(ScreenEffectOverlay, .UI = {193}, .IsUnique = true)
 
 struct ScreenFade {
     Times::Duration Duration;
     Drovix::Color Color;
 };
 FIELDS(ScreenFade, Duration, Color)
+COMPONENT(ScreenFade, .UI = {.Number = 194, .Changed = 257, .Removed = 258})
 
 struct Vigneting {
     float Alpha = 0;
 };
 FIELDS(Vigneting, Alpha)
+COMPONENT(Vigneting, .UI = {.Number = 199, .Changed = 276, .Removed = 277})
 
 }
 
@@ -87,6 +101,7 @@ namespace Drovix::UI::Avatars {
 
 struct AvatarPlaceOverlay {};
 FIELDS(AvatarPlaceOverlay)
+COMPONENT(AvatarPlaceOverlay, .UI = {151}, .IsUnique = true)
 
 }
 
@@ -103,5 +118,12 @@ struct UI3DConfigComponent {
 };
 FIELDS(UI3DConfigComponent, ImageDefaultMat, ImageTwosidedMat, TextDefaultMat, TextTwosidedMat, TextMaskedDefaultMat,
        TextMaskedTwosidedMat)
+COMPONENT(UI3DConfigComponent, .Config = {58}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct UIGroup : One<&UI::UIGroup::Group, In::UI> {};
 
 }

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -25,6 +27,7 @@ VALUES(EHintType, None, ActivateMicrophone, TapOnPlay, LevelUp, Experience, LowL
 
 struct HintsOverlay {};
 FIELDS(HintsOverlay)
+COMPONENT(HintsOverlay, .UI = {169}, .IsUnique = true)
 
 /// On the overlay: the hint on screen. On an entity with a timer: the hint that waits for it, without its text.
 struct Hint {
@@ -32,43 +35,56 @@ struct Hint {
     LocalizedString Text;
 };
 FIELDS(Hint, HintType, Text)
+COMPONENT(Hint, .UI = {.Number = 159, .Changed = 216, .Removed = 217})
 
 /// On the overlay: the player has acknowledged the hint on screen.
 struct HintChecked {};
 FIELDS(HintChecked)
+COMPONENT(HintChecked, .UI = {.Number = 160, .Changed = 213})
 
 /// On the element that the hint on screen is about: an arrow points at it.
 struct HintHighlighted {
     EHintType HintType = EHintType::None;
 };
 FIELDS(HintHighlighted, HintType)
+COMPONENT(HintHighlighted, .UI = {.Number = 161, .Changed = 214, .Removed = 215})
 
 // On the overlay: the hint had its moment in this run of the program. Each has only one.
 struct HintShownActivateMicrophone {};
 FIELDS(HintShownActivateMicrophone)
+COMPONENT(HintShownActivateMicrophone, .UI = {162})
 struct HintShownTapOnPlay {};
 FIELDS(HintShownTapOnPlay)
+COMPONENT(HintShownTapOnPlay, .UI = {167})
 struct HintShownLevelUp {};
 FIELDS(HintShownLevelUp)
+COMPONENT(HintShownLevelUp, .UI = {165})
 struct HintShownExperience {};
 FIELDS(HintShownExperience)
+COMPONENT(HintShownExperience, .UI = {164})
 struct HintShownLowLife {};
 FIELDS(HintShownLowLife)
+COMPONENT(HintShownLowLife, .UI = {166})
 struct HintShownCustomization {};
 FIELDS(HintShownCustomization)
+COMPONENT(HintShownCustomization, .UI = {163})
 struct HintShownTapOnShop {};
 FIELDS(HintShownTapOnShop)
+COMPONENT(HintShownTapOnShop, .UI = {168})
 
 struct ShowHint {
     EHintType HintType = EHintType::None;
 };
 FIELDS(ShowHint, HintType)
+COMPONENT(ShowHint, .Commands = {171}, .Key = 333)
+INPUT(ShowHint, .From = Server)
 
 /// Acknowledges the hint on screen for the player.
 struct CheckHint {
     EHintType HintType = EHintType::None;
 };
 FIELDS(CheckHint, HintType)
+COMPONENT(CheckHint, .Commands = {169}, .Key = 332)
 
 struct HintSettings {
     EHintType HintType = EHintType::None;
@@ -83,6 +99,7 @@ struct HintsConfigComponent {
     LocalizedString HintsTitle;
 };
 FIELDS(HintsConfigComponent, HintsSettings, HintsTitle)
+COMPONENT(HintsConfigComponent, .Config = {50}, .IsUnique = true)
 
 }
 
@@ -92,6 +109,7 @@ struct RemoveHint {
     EHintType HintType = EHintType::None;
 };
 FIELDS(RemoveHint, HintType)
+COMPONENT(RemoveHint, .Commands = {170})
 
 }
 
@@ -111,13 +129,17 @@ struct Instruction {
     std::optional<uint32_t> Delay;  ///< in a command: ticks to wait; on the overlay: the tick from which it shows
 };
 FIELDS(Instruction, Content, OnEmptyScreen, Delay)
+COMPONENT(Instruction, .Commands = {.Number = 173, .Changed = 0}, .UI = {.Number = 177, .Changed = 265}, .Key = 334)
+INPUT(Instruction, .From = Server)
 
 /// The introduction was given on this visit to the exploration.
 struct FirstInstructionShown {};
 FIELDS(FirstInstructionShown)
+COMPONENT(FirstInstructionShown, .UI = {176}, .Key = 384, .IsUnique = true)
 
 struct InstructionsOverlay {};
 FIELDS(InstructionsOverlay)
+COMPONENT(InstructionsOverlay, .UI = {178}, .IsUnique = true)
 
 struct InstructionConfigComponent {
     Times::Duration DurationOnScreen;
@@ -126,6 +148,7 @@ struct InstructionConfigComponent {
     InstructionContent HackingPhase;
 };
 FIELDS(InstructionConfigComponent, DurationOnScreen, IntroductionPhase, PreparationPhase, HackingPhase)
+COMPONENT(InstructionConfigComponent, .Config = {52}, .IsUnique = true)
 
 }
 
@@ -138,13 +161,16 @@ struct InfoWindow {
     uint32_t CreationTick = 0;        ///< from which it may show
 };
 FIELDS(InfoWindow, Text, DisplayDuration, CreationTick)
+COMPONENT(InfoWindow, .UI = {173})
 
 struct InfoWindowShown {};
 FIELDS(InfoWindowShown)
+COMPONENT(InfoWindowShown, .UI = {175}, .IsUnique = true)
 
 struct InfoWindowOverlay {
     uint32_t InfoWindowRef = 0;  ///< the message on screen; 0: none
 };
 FIELDS(InfoWindowOverlay, InfoWindowRef)
+COMPONENT(InfoWindowOverlay, .UI = {.Number = 174, .Changed = 218}, .IsUnique = true)
 
 }

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Values.h"
 
@@ -52,23 +54,25 @@ struct HudMaskModifier {
     uint8_t Priority = 0;
 };
 FIELDS(HudMaskModifier, ForceShow, ForceHide, Priority)
-
-IN_BACKUP(HudMaskModifier)
+COMPONENT(HudMaskModifier, .Game = {550}, .UI = {172}, .InBackup = true)
 
 struct HudElementComponent {
     EHudElement Value = EHudElement::Joystick;
 };
 FIELDS(HudElementComponent, Value)
+COMPONENT(HudElementComponent, .UI = {170})
 
 /// What shows in this tick: the default mask as the HudMaskModifiers on screen change it.
 struct HudMaskComponent {
     EHudMask Value{};
 };
 FIELDS(HudMaskComponent, Value)
+COMPONENT(HudMaskComponent, .UI = {171}, .IsUnique = true)
 
 /// On menus and overlays: no pins while they are visible.
 struct HidePinOverlay {};
 FIELDS(HidePinOverlay)
+COMPONENT(HidePinOverlay, .UI = {157})
 
 struct HudConfigComponent {
     AssetReference HudTemplate;
@@ -76,5 +80,12 @@ struct HudConfigComponent {
     EHudMask DefaultHudMask{};
 };
 FIELDS(HudConfigComponent, HudTemplate, HudElements, DefaultHudMask)
+COMPONENT(HudConfigComponent, .Config = {51}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct HudElement : One<&UI::HudElementComponent::Value, In::UI> {};
 
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -13,17 +14,21 @@ struct Menu {
     Text Name;
 };
 FIELDS(Menu, KeepsInHistory, Name)
+COMPONENT(Menu, .UI = {182})
 
 struct MenuHistory {
     int32_t Index = 0;  ///< the menu with the highest one is current
 };
 FIELDS(MenuHistory, Index)
+COMPONENT(MenuHistory, .UI = {183})
 
 struct CurrentMenu {};
 FIELDS(CurrentMenu)
+COMPONENT(CurrentMenu, .UI = {153}, .IsUnique = true)
 
 struct SettingsMenu {};
 FIELDS(SettingsMenu)
+COMPONENT(SettingsMenu, .UI = {.Number = 195, .Changed = 259}, .IsUnique = true)
 
 /// Templates.
 struct MenuConfigComponent {
@@ -44,6 +49,7 @@ struct MenuConfigComponent {
 };
 FIELDS(MenuConfigComponent, AvatarCustomization, ControlsSettings, Polaroid, Team, UserReport, TeamResearch, ChangeName,
        CardsCollection, Settings, Profile, Social, CardSelectionMenu, Shop, AdventurePass)
+COMPONENT(MenuConfigComponent, .Config = {54}, .IsUnique = true)
 
 }
 
@@ -51,6 +57,7 @@ namespace Drovix::UI::Inputs {
 
 struct OpenSettingsMenu {};
 FIELDS(OpenSettingsMenu)
+COMPONENT(OpenSettingsMenu, .Commands = {172})
 
 }
 
@@ -59,18 +66,20 @@ namespace Drovix::HQ::UI {
 /// The buttons of the headquarters. There while the local player is.
 struct HQOverlay {};
 FIELDS(HQOverlay)
+COMPONENT(HQOverlay, .UI = {73}, .IsUnique = true)
 
 struct ProfileMenu {};
 FIELDS(ProfileMenu)
+COMPONENT(ProfileMenu, .UI = {.Number = 74, .Changed = 256}, .IsUnique = true)
 
 struct SocialMenu {};
 FIELDS(SocialMenu)
+COMPONENT(SocialMenu, .UI = {.Number = 75, .Changed = 260}, .IsUnique = true)
 
 /// On a player: the shop button has a badge.
 struct NewCardsInShop {};
 FIELDS(NewCardsInShop)
-
-IN_BACKUP(NewCardsInShop)
+COMPONENT(NewCardsInShop, .Game = {367}, .InBackup = true)
 
 }
 
@@ -78,8 +87,10 @@ namespace Drovix::HQ::UI::Inputs {
 
 struct OpenProfileMenu {};
 FIELDS(OpenProfileMenu)
+COMPONENT(OpenProfileMenu, .Commands = {108})
 
 struct OpenSocialMenu {};
 FIELDS(OpenSocialMenu)
+COMPONENT(OpenSocialMenu, .Commands = {109})
 
 }

@@ -5,6 +5,9 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -22,21 +25,26 @@ struct ServerNotification {
     AssetReference BackgroundColor;  ///< a palette, as all colours here; none: the default of the type
 };
 FIELDS(ServerNotification, Type, Term, Variables, BackgroundColor)
+COMPONENT(ServerNotification, .Commands = {174}, .Key = 335)
+INPUT(ServerNotification, .From = Server)
 
 struct Notification {
     ENotificationType Type = ENotificationType::None;
 };
 FIELDS(Notification, Type)
+COMPONENT(Notification, .UI = {185})
 
 struct NotificationText {
     Text Value;
 };
 FIELDS(NotificationText, Value)
+COMPONENT(NotificationText, .UI = {.Number = 192, .Changed = 226, .Removed = 227})
 
 struct NotificationBackground {
     AssetReference Color;
 };
 FIELDS(NotificationBackground, Color)
+COMPONENT(NotificationBackground, .UI = {.Number = 186, .Changed = 221, .Removed = 222})
 
 struct NotificationButtons {
     std::function<void()> Button1;
@@ -47,28 +55,33 @@ struct NotificationButtons {
     SpriteReference Button2Sprite;
 };
 FIELDS(NotificationButtons, Button1, Button1Color, Button1Sprite, Button2, Button2Color, Button2Sprite)
+COMPONENT(NotificationButtons, .UI = {.Number = 187, .Changed = 223, .Removed = 224})
 
 struct NotificationSound {
     AssetReference SoundAsset;
 };
 FIELDS(NotificationSound, SoundAsset)
+COMPONENT(NotificationSound, .UI = {.Number = 190, .Changed = 225})
 
 /// How long it stays once it is shown.
 struct NotificationDuration {
     Times::Duration Duration;
 };
 FIELDS(NotificationDuration, Duration)
+COMPONENT(NotificationDuration, .UI = {189})
 
 /// It is not shown before this tick.
 struct NotificationCreationTick {
     uint32_t Value = 0;
 };
 FIELDS(NotificationCreationTick, Value)
+COMPONENT(NotificationCreationTick, .UI = {188})
 
 struct NotificationsOverlay {
     ENotificationType Type = ENotificationType::None;
 };
 FIELDS(NotificationsOverlay, Type)
+COMPONENT(NotificationsOverlay, .UI = {191})
 
 struct NotificationTypeConfig {
     ENotificationType Type = ENotificationType::None;
@@ -92,5 +105,13 @@ struct NotificationConfigComponent {
     AssetReference ServerDefaultColor;
 };
 FIELDS(NotificationConfigComponent, TypeConfigs, ServerDefaultColor)
+COMPONENT(NotificationConfigComponent, .Config = {55}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct VisibleNotifications : ManyByRule<Drovix::UI::Notifications::ENotificationType, In::UI> {};
+struct NotificationsOverlay : One<&UI::Notifications::NotificationsOverlay::Type, In::UI> {};
 
 }

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
@@ -37,6 +39,7 @@ struct OverlayConfigComponent {
 FIELDS(OverlayConfigComponent, ScreenEffect, Hit, KnockOut, Onboarding, TimedSession, LoadingScreen, Pins, Holdable,
        InfoWindow, Hints, Instructions, Map, KOFeedbackOverlay, HQ, PlayerInfo, PointOfInterest, EpisodeResults,
        SpeakingIndicator, Communemotes, Emotes, Abilities, CardsBooster, GettingReward)
+COMPONENT(OverlayConfigComponent, .Config = {56}, .IsUnique = true)
 
 /// Of several requests the screen shows the one with the lowest reason.
 enum class ELoadingScreenReason : int32_t {
@@ -59,6 +62,7 @@ struct LoadingScreen {
     SpriteReference Icon;
 };
 FIELDS(LoadingScreen, BackgroundTexture, Text, AdditionalText, Icon)
+COMPONENT(LoadingScreen, .UI = {.Number = 180, .Changed = 219}, .IsUnique = true)
 
 /// The loading screen is up while there is one of these.
 struct LoadingScreenRequest {
@@ -69,11 +73,19 @@ struct LoadingScreenRequest {
     ELoadingScreenReason Reason = ELoadingScreenReason::None;
 };
 FIELDS(LoadingScreenRequest, BackgroundTexture, Text, Icon, Delay, Reason)
+COMPONENT(LoadingScreenRequest, .UI = {181})
 
 struct LoadingScreenConfigComponent {
     AssetReference WorldLoadingBg;
     AssetReference BackToTownBg;
 };
 FIELDS(LoadingScreenConfigComponent, WorldLoadingBg, BackToTownBg)
+COMPONENT(LoadingScreenConfigComponent, .Config = {53}, .IsUnique = true)
+
+}
+
+namespace Drovix::Indices {
+
+struct LoadingScreenRequest : Many<&UI::LoadingScreenRequest::Reason, In::UI> {};
 
 }

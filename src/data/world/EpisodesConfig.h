@@ -6,6 +6,7 @@
 #include "data/realm/GameDesign.h"
 #include "data/ui/Hud.h"
 #include "data/world/Episodes.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Episodes::Spawning {
@@ -47,5 +48,6 @@ struct EpisodesConfigComponent {
 };
 FIELDS(EpisodesConfigComponent, PhaseConfigs, HQHudMaskModifier, Results, SpawnPointsSetups, RespawnBaseDuration,
        GameTimeRespawnDurationRatio, LevelRespawnDurationRatio)
+COMPONENT(EpisodesConfigComponent, .Config = {26}, .IsUnique = true)
 
 }

@@ -3,6 +3,9 @@
 #include <vector>
 
 #include "core/math/ColorPalette.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -19,26 +22,31 @@ struct Faction {
     bool Hidden = false;  ///< players cannot choose it
 };
 FIELDS(Faction, Name, DisplayName, Description, Icon, Logo, Color, Hidden)
+COMPONENT(Faction, .Game = {347}, .Key = 114, .InBackup = true)
 
 /// Every configured faction has its entity.
 struct FactionSpawned {};
 FIELDS(FactionSpawned)
+COMPONENT(FactionSpawned, .Game = {350}, .IsUnique = true, .InBackup = true)
 
 /// The faction's entity on this server.
 struct FactionRef {
     uint32_t FactionId = 0;
 };
 FIELDS(FactionRef, FactionId)
+COMPONENT(FactionRef, .Game = {.Number = 349, .Changed = 86, .Removed = 87}, .Key = 115, .InBackup = true)
 
 /// The same faction as every server knows it.
 struct FactionNameRef {
     Text FactionName;
 };
 FIELDS(FactionNameRef, FactionName)
+COMPONENT(FactionNameRef, .Game = {348}, .World = {8}, .InBackup = true, .IsShared = true)
 
 /// The player's record names no faction that exists here.
 struct NoFaction {};
 FIELDS(NoFaction)
+COMPONENT(NoFaction, .Game = {351}, .Key = 116, .InBackup = true)
 
 struct FactionsConfigComponent {
     std::vector<AssetReference> Clubs;  ///< one entity template per faction
@@ -54,9 +62,7 @@ struct FactionsConfigComponent {
 };
 FIELDS(FactionsConfigComponent, Clubs, NeutralColor, NeutralGradient, AlliesColor, AlliesGradient, EnemiesColor,
        EnemiesGradient, SameTeamColor, SameTeamGradient, AdminClubColor)
-
-IN_BACKUP(Faction, FactionSpawned, FactionRef, FactionNameRef, NoFaction)
-IN_SHARED_STATE(FactionNameRef)
+COMPONENT(FactionsConfigComponent, .Config = {28}, .IsUnique = true)
 
 }
 
@@ -66,5 +72,13 @@ struct ChangeFaction {
     uint32_t FactionId = 0;
 };
 FIELDS(ChangeFaction, FactionId)
+COMPONENT(ChangeFaction, .Commands = {101}, .Key = 298)
+INPUT(ChangeFaction, .From = AnyClient)
+
+}
+
+namespace Drovix::Indices {
+
+struct Faction : One<&Factions::Faction::Name, In::Game> {};
 
 }

@@ -3,6 +3,8 @@
 #include <cstdint>
 
 #include "core/math/Times.h"
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -14,6 +16,7 @@ struct MatchmakingConfigComponent {
     Times::Duration OngoingSessionMaxAge;  ///< an older session gets no further teams
 };
 FIELDS(MatchmakingConfigComponent, MaxPlayersPerFaction, OngoingSessionCheckFrequency, OngoingSessionMaxAge)
+COMPONENT(MatchmakingConfigComponent, .Config = {27}, .IsUnique = true)
 
 }
 
@@ -24,14 +27,20 @@ struct LeaveSession {
     Text UserId;
 };
 FIELDS(LeaveSession, UserId)
+COMPONENT(LeaveSession, .Commands = {96})
 
 struct LeaveSessionInput {};
 FIELDS(LeaveSessionInput)
+COMPONENT(LeaveSessionInput, .Commands = {97}, .Key = 359)
+INPUT(LeaveSessionInput, .From = AnyClient)
 
 struct FlushWaitingLine {};
 FIELDS(FlushWaitingLine)
+COMPONENT(FlushWaitingLine, .Commands = {94})
 
 struct FlushWaitingLineInput {};
 FIELDS(FlushWaitingLineInput)
+COMPONENT(FlushWaitingLineInput, .Commands = {95}, .Key = 358)
+INPUT(FlushWaitingLineInput, .From = AnyClient)
 
 }

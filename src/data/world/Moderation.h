@@ -1,5 +1,7 @@
 // What moderators ask for and what it does to a player. Every target is a user of the backend, never an entity.
 #pragma once
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Set.h"
 #include "engine/Values.h"
@@ -11,56 +13,70 @@ struct Ban {
     Text Reason;
 };
 FIELDS(Ban, TargetID, Reason)
+COMPONENT(Ban, .Commands = {117}, .Key = 144)
+INPUT(Ban, .From = AnyClient)
 
 struct Unban {
     Text TargetID;
 };
 FIELDS(Unban, TargetID)
+COMPONENT(Unban, .Commands = {123}, .Key = 152)
+INPUT(Unban, .From = AnyClient)
 
 struct Report {
     Text TargetID;
     Text Reason;
 };
 FIELDS(Report, TargetID, Reason)
+COMPONENT(Report, .Commands = {121}, .Key = 151)
+INPUT(Report, .From = AnyClient)
 
 struct ForceChangeName {
     Text TargetID;
 };
 FIELDS(ForceChangeName, TargetID)
+COMPONENT(ForceChangeName, .Commands = {119}, .Key = 147)
+INPUT(ForceChangeName, .From = AnyClient)
 
 struct ForceMute {
     Text TargetID;
 };
 FIELDS(ForceMute, TargetID)
+COMPONENT(ForceMute, .Commands = {120}, .Key = 148)
+INPUT(ForceMute, .From = AnyClient)
 
 struct CancelForceMute {
     Text TargetID;
 };
 FIELDS(CancelForceMute, TargetID)
+COMPONENT(CancelForceMute, .Commands = {118}, .Key = 146)
+INPUT(CancelForceMute, .From = AnyClient)
 
 struct Banned {};
 FIELDS(Banned)
+COMPONENT(Banned, .Game = {388}, .World = {10}, .Key = 145, .InBackup = true, .IsShared = true)
 
 /// Nobody hears the player.
 struct ForceMuted {};
 FIELDS(ForceMuted)
+COMPONENT(ForceMuted, .Game = {389}, .World = {11}, .Key = 149, .InBackup = true, .IsShared = true)
 
 struct NameChangeRequired {};
 FIELDS(NameChangeRequired)
+COMPONENT(NameChangeRequired, .Game = {390}, .Key = 150, .InBackup = true)
 
 /// Everybody whom the backend reports as banned.
 struct BannedUsers {
     Set<Text> Ids;
 };
 FIELDS(BannedUsers, Ids)
+COMPONENT(BannedUsers, .DB = {17}, .IsUnique = true)
 
 struct ModerationConfigComponent {
     AssetReference BannedScreen;
 };
 FIELDS(ModerationConfigComponent, BannedScreen)
-
-IN_BACKUP(Banned, ForceMuted, NameChangeRequired)
-IN_SHARED_STATE(Banned, ForceMuted)
+COMPONENT(ModerationConfigComponent, .Config = {34}, .IsUnique = true)
 
 }
 
@@ -68,14 +84,17 @@ namespace Drovix::Moderation::UI {
 
 struct BannedScreen {};
 FIELDS(BannedScreen)
+COMPONENT(BannedScreen, .UI = {78}, .IsUnique = true)
 
 struct PlayerInfoOverlay {};
 FIELDS(PlayerInfoOverlay)
+COMPONENT(PlayerInfoOverlay, .UI = {79}, .IsUnique = true)
 
 /// Without a user it closes the overlay.
 struct OpenPlayerInfoOverlay {
     Text UserId;
 };
 FIELDS(OpenPlayerInfoOverlay, UserId)
+COMPONENT(OpenPlayerInfoOverlay, .Commands = {122})
 
 }

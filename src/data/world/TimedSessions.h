@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::TimedSessions {
@@ -17,15 +18,20 @@ struct TimedSession {
     std::optional<Times::DayTime> NextState;  ///< when that changes, UTC
 };
 FIELDS(TimedSession, State, NextState)
+COMPONENT(TimedSession, .Game = {.Number = 502, .Changed = 663, .Removed = 664}, .Key = 8, .IsUnique = true,
+          .InBackup = true)
 
 struct TimedSessionInTransition {};
 FIELDS(TimedSessionInTransition)
+COMPONENT(TimedSessionInTransition, .Game = {.Number = 503, .Changed = 661, .Removed = 662}, .Key = 183,
+          .InBackup = true)
 
 /// The opening hours of this server, UTC.
 struct TimedSessionRange {
     std::vector<Times::TimeRange> Values;
 };
 FIELDS(TimedSessionRange, Values)
+COMPONENT(TimedSessionRange, .Game = {504}, .IsUnique = true, .InBackup = true)
 
 /// The floor of the place where players meet while the world is closed.
 struct TimedSessionSocialTriggerZone {
@@ -33,18 +39,23 @@ struct TimedSessionSocialTriggerZone {
     float Depth = 0;
 };
 FIELDS(TimedSessionSocialTriggerZone, Width, Depth)
+COMPONENT(TimedSessionSocialTriggerZone, .Game = {505}, .Key = 7, .IsUnique = true, .InBackup = true)
 
 struct ClosedHoursCinematic {};
 FIELDS(ClosedHoursCinematic)
+COMPONENT(ClosedHoursCinematic, .Game = {499}, .Key = 182, .InBackup = true)
 
 struct EndSocialAudioSource {};
 FIELDS(EndSocialAudioSource)
+COMPONENT(EndSocialAudioSource, .Game = {500}, .Key = 9, .InBackup = true)
 
 struct ShouldBeActive {};
 FIELDS(ShouldBeActive)
+COMPONENT(ShouldBeActive, .Game = {.Number = 501, .Changed = 648, .Removed = 649}, .Key = 5, .InBackup = true)
 
 struct ExplorationTimeNotification {};
 FIELDS(ExplorationTimeNotification)
+COMPONENT(ExplorationTimeNotification, .UI = {140}, .IsUnique = true)
 
 struct TimedSessionConfigComponent {
     Times::Duration TransitionMinWaitDuration;
@@ -52,9 +63,7 @@ struct TimedSessionConfigComponent {
     std::vector<Times::TimeRange> OpenHours;
 };
 FIELDS(TimedSessionConfigComponent, TransitionMinWaitDuration, TransitionMaxWaitDuration, OpenHours)
-
-IN_BACKUP(TimedSession, TimedSessionInTransition, TimedSessionRange, TimedSessionSocialTriggerZone)
-IN_BACKUP(ClosedHoursCinematic, EndSocialAudioSource, ShouldBeActive)
+COMPONENT(TimedSessionConfigComponent, .Config = {44}, .IsUnique = true)
 
 }
 
@@ -62,5 +71,6 @@ namespace Drovix::TimedSessions::UI {
 
 struct TimedSessionOverlay {};
 FIELDS(TimedSessionOverlay)
+COMPONENT(TimedSessionOverlay, .UI = {141}, .IsUnique = true)
 
 }

@@ -2,6 +2,9 @@
 #pragma once
 #include <cstdint>
 
+#include "core/types/InputContract.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 
@@ -12,30 +15,41 @@ struct UserRef {
     Text UserID;
 };
 FIELDS(UserRef, UserID)
+COMPONENT(UserRef, .Analytics = {.Number = 114, .Changed = 2, .Removed = 3},
+          .Game = {.Number = 552, .Changed = 579, .Removed = 580},
+          .UI = {.Number = 202, .Changed = 272, .Removed = 273}, .World = {.Number = 21, .Changed = 33, .Removed = 34},
+          .Key = 199, .InBackup = true, .IsShared = true)
 
 /// On the connection of a client that has logged in.
 struct UniqueUserRef {
     Text UserID;
 };
 FIELDS(UniqueUserRef, UserID)
+COMPONENT(UniqueUserRef, .Network = {57})
 
 /// On the record of the user who is signed in here.
 struct LocalUser {};
 FIELDS(LocalUser)
+COMPONENT(LocalUser, .DB = {21}, .IsUnique = true)
 
 /// The backend was asked for the record of the entity's user; it is asked once.
 struct UserReadRequestSent {};
 FIELDS(UserReadRequestSent)
+COMPONENT(UserReadRequestSent, .Game = {551}, .UI = {201})
 
 /// The server wants to know who the client is.
 struct LoginRequest {};
 FIELDS(LoginRequest)
+COMPONENT(LoginRequest, .Commands = {176}, .Key = 198)
+INPUT(LoginRequest, .From = Server)
 
 /// Goes just before the Login: with it the server has the backend confirm the user, and never sees the token itself.
 struct LoginSignature {
     Text Signature;
 };
 FIELDS(LoginSignature, Signature)
+COMPONENT(LoginSignature, .Commands = {180}, .Key = 385)
+INPUT(LoginSignature, .From = AnyClient)
 
 struct Login {
     Text UserID;
@@ -51,9 +65,8 @@ struct Login {
 };
 FIELDS(Login, UserID, AppVersion, OS, OSVersion, DeviceModel, DeviceType, Language, DeviceId, TrackingEnabled,
        AdvertisingId)
-
-IN_BACKUP(UserRef)
-IN_SHARED_STATE(UserRef)
+COMPONENT(Login, .Commands = {175}, .Key = 197)
+INPUT(Login, .From = AnyClient)
 
 }
 
@@ -65,6 +78,7 @@ struct Onboarding {
     int32_t MaxNameCharacters = 0;
 };
 FIELDS(Onboarding, MinNameCharacters, MaxNameCharacters)
+COMPONENT(Onboarding, .UI = {200}, .IsUnique = true)
 
 }
 
@@ -72,15 +86,26 @@ namespace Drovix::Users::UI::Inputs {
 
 struct BackToPreviousMenu {};
 FIELDS(BackToPreviousMenu)
+COMPONENT(BackToPreviousMenu, .Commands = {177})
 
 struct CloseNotification {
     uint32_t Id = 0;
 };
 FIELDS(CloseNotification, Id)
+COMPONENT(CloseNotification, .Commands = {178})
 
 struct SetUserDisplayName {
     Text DisplayName;
 };
 FIELDS(SetUserDisplayName, DisplayName)
+COMPONENT(SetUserDisplayName, .Commands = {179}, .Key = 363)
+INPUT(SetUserDisplayName, .From = AnyClient)
+
+}
+
+namespace Drovix::Indices {
+
+struct UserRef : Many<&Users::UserRef::UserID, In::Analytics, In::Game, In::UI, In::World> {};
+struct UniqueUserRef : One<&Users::UniqueUserRef::UserID, In::Network> {};
 
 }

@@ -4,6 +4,8 @@
 #include <string>
 
 #include "core/base/Guid.h"
+#include "ecs/ComponentRow.h"
+#include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Set.h"
 #include "engine/Text.h"
@@ -16,16 +18,19 @@ struct WorldInfos {
     Text WorldInstance;
 };
 FIELDS(WorldInfos, World, WorldInstance)
+COMPONENT(WorldInfos, .DB = {22}, .IsUnique = true)
 
 /// This server leads the world's clock.
 struct WorldLeader {};
 FIELDS(WorldLeader)
+COMPONENT(WorldLeader, .DB = {23}, .IsUnique = true)
 
 /// The same on the World entity, on the Game entity that mirrors it, and on every server.
 struct WorldId {
     Guid Value;
 };
 FIELDS(WorldId, Value)
+COMPONENT(WorldId, .Game = {564}, .World = {30}, .InBackup = true)
 
 /// The leader's tick at a second of real time; the other servers correct theirs by it.
 struct WorldClock {
@@ -33,6 +38,7 @@ struct WorldClock {
     uint32_t Tick = 0;
 };
 FIELDS(WorldClock, Timestamp, Tick)
+COMPONENT(WorldClock, .World = {29}, .IsUnique = true, .IsShared = true)
 
 /// Flags: a server chooses by them what it hears of. All is no filter.
 enum class EWorldEntityCategory : int32_t { All = 0, Player = 2, Clock = 8, Other = 16 };
@@ -42,6 +48,7 @@ struct Category {
     EWorldEntityCategory Value = EWorldEntityCategory::All;
 };
 FIELDS(Category, Value)
+COMPONENT(Category, .World = {22})
 
 struct DestroyedEntityData {
     Guid WorldId;
@@ -58,42 +65,53 @@ struct DestroyedLocally {
     Set<DestroyedEntityData> DestroyedEntitiesData;
 };
 FIELDS(DestroyedLocally, DestroyedEntitiesData)
+COMPONENT(DestroyedLocally, .World = {23}, .IsUnique = true)
 
 /// Changed here since its last upload. Bit n stands for component n of the World context.
 struct ModifiedLocally {
     uint64_t ChangedComponents = 0;
 };
 FIELDS(ModifiedLocally, ChangedComponents)
+COMPONENT(ModifiedLocally, .World = {26})
 
 /// On a Game entity whose changes have not reached its World entity. Bit n stands for component n of the World context.
 struct WorldComponentsModified {
     uint64_t ChangedComponents = 0;
 };
 FIELDS(WorldComponentsModified, ChangedComponents)
+COMPONENT(WorldComponentsModified, .Game = {563}, .InBackup = true)
 
 /// What the backend knows of the entity.
 struct SerializedWorldEntity {
     std::string Data;  ///< JSON of its shared components
 };
 FIELDS(SerializedWorldEntity, Data)
+COMPONENT(SerializedWorldEntity, .World = {27})
 
 /// New data came from the backend and is not in the entity's components yet.
 struct ModifiedBySharedState {};
 FIELDS(ModifiedBySharedState)
+COMPONENT(ModifiedBySharedState, .World = {25})
 
 /// Present for one tick of each interval: changes go out and come in.
 struct SharedStateSyncRequired {};
 FIELDS(SharedStateSyncRequired)
+COMPONENT(SharedStateSyncRequired, .World = {28}, .IsUnique = true)
 
 struct LastSharedStateSync {
     float Time = 0;  ///< seconds since the process started
 };
 FIELDS(LastSharedStateSync, Time)
+COMPONENT(LastSharedStateSync, .World = {24}, .IsUnique = true)
 
 struct ExcludeFromWorld {};
 FIELDS(ExcludeFromWorld)
+COMPONENT(ExcludeFromWorld, .Game = {562}, .InBackup = true)
 
-IN_BACKUP(WorldId, WorldComponentsModified, ExcludeFromWorld)
-IN_SHARED_STATE(WorldClock)
+}
+
+namespace Drovix::Indices {
+
+struct WorldId : One<&Worlds::WorldId::Value, In::Game, In::World> {};
 
 }

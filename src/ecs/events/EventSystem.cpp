@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "ecs/Retained.h"
-#include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/Listener.h"
 #include "engine/Failure.h"
 
@@ -30,38 +29,13 @@ void Detail::RemoveListener(Entity& p_entity, ComponentNumber p_list, AnyListene
         p_entity.Put(p_list, MakeComponent(std::move(list)));
 }
 
-std::span<const EventRow> AllEvents() {
-#define CHANGED(CONTEXT, NAMESPACE, NAME)            \
-    {#CONTEXT, NUMBER<In::CONTEXT, NAMESPACE::NAME>, \
-     NUMBER<In::CONTEXT, ChangeListeners<In::CONTEXT, NAMESPACE::NAME>>, false},
-#define REMOVED(CONTEXT, NAMESPACE, NAME)            \
-    {#CONTEXT, NUMBER<In::CONTEXT, NAMESPACE::NAME>, \
-     NUMBER<In::CONTEXT, RemovalListeners<In::CONTEXT, NAMESPACE::NAME>>, true},
-    static constexpr EventRow ROWS[] = {
-#include "ecs/events/Events.inc"
-    };
-    static_assert(std::ranges::none_of(ROWS,
-                                       [](const EventRow& p_event) {
-                                           return p_event.Component == NO_NUMBER || p_event.Listeners == NO_NUMBER;
-                                       }),
-                  "an event needs the component and its LISTENERS or REMOVED_LISTENERS in the list of its context");
-    return ROWS;
-}
-
-std::string NameOf(const EventRow& p_event) {
-    constexpr std::string_view SUFFIX = "Listener";
-    std::string_view name = TableNamed(p_event.Context).Rows[p_event.Listeners].Name;
-    name.remove_suffix(SUFFIX.size());
-    return std::string(name);
-}
-
 EventSystem::EventSystem(Context& p_context, const EventRow& p_event, bool* p_mark)
     : m_event(p_event),
       m_context(p_context),
       m_collector(p_context.Carriers(p_event.Component), p_event.IsRemoval ? ETrigger::Removed : ETrigger::Added,
                   p_mark) {}
 
-std::string_view EventSystem::Name() const { return TableNamed(m_context.Info().Name).Rows[m_event.Listeners].Name; }
+std::string_view EventSystem::Name() const { return m_context.Info().ComponentNames[m_event.Listeners]; }
 
 bool EventSystem::Concerns(const Entity& p_entity) const {
     return p_entity.Has(m_event.Component) != m_event.IsRemoval && p_entity.Has(m_event.Listeners);
@@ -107,10 +81,10 @@ namespace {
 /// Most events have nothing to deliver in a tick. So nobody asks them; an event sets its mark when it has something.
 class MarkedSystems final : public Systems {
 public:
-    explicit MarkedSystems(Context& p_context) : Systems("EventSystems") {
-        for (const EventRow& event : AllEvents())
-            if (event.Context == p_context.Info().Name)
-                Add(std::make_unique<EventSystem>(p_context, event, &m_marks[m_systems.size()]));
+    explicit MarkedSystems(Context& p_context)
+        : Systems("EventSystems"), m_marks(std::make_unique<bool[]>(p_context.Info().Events.size())) {
+        for (const EventRow& event : p_context.Info().Events)
+            Add(std::make_unique<EventSystem>(p_context, event, &m_marks[m_systems.size()]));
     }
 
     void Execute() override {
@@ -128,7 +102,7 @@ private:
         return found ? static_cast<size_t>(static_cast<const bool*>(found) - m_marks.get()) : m_systems.size();
     }
 
-    const std::unique_ptr<bool[]> m_marks = std::make_unique<bool[]>(AllEvents().size());
+    const std::unique_ptr<bool[]> m_marks;
 };
 }
 

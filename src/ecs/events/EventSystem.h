@@ -6,25 +6,12 @@
 #include <vector>
 
 #include "ecs/Collector.h"
+#include "ecs/Context.h"
 #include "ecs/Systems.h"
-#include "ecs/catalogue/Numbers.h"
 
 namespace Drovix {
 
 class AnyListener;
-
-/// A change event of a context: a component was added or replaced, or it was removed.
-struct EventRow {
-    std::string_view Context;
-    ComponentNumber Component;
-    ComponentNumber Listeners;  ///< the component that lists who hears of it
-    bool IsRemoval;
-};
-
-/// All of them, in the order in which they are delivered.
-std::span<const EventRow> AllEvents();
-/// "GameParentRemoved"
-std::string NameOf(const EventRow& p_event);
 
 /// Calls the listeners of the entities whose component changed since its last run.
 class EventSystem final : public ISystem {
@@ -64,7 +51,7 @@ template <class T, class TContext>
 std::unique_ptr<EventSystem> MakeEventSystem(ContextOf<TContext>& p_context) {
     constexpr ComponentNumber LISTENERS = NUMBER<TContext, ChangeListeners<TContext, T>>;
     static_assert(LISTENERS != NO_NUMBER, "this component has no change event");
-    return std::make_unique<EventSystem>(p_context, EventRow{{}, NUMBER<TContext, T>, LISTENERS, false});
+    return std::make_unique<EventSystem>(p_context, EventRow{NUMBER<TContext, T>, LISTENERS, false});
 }
 
 }

@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "ecs/Entity.h"
-#include "ecs/catalogue/Numbers.h"
 #include "engine/Ref.h"
 
 namespace Drovix {

@@ -1,4 +1,5 @@
 // The part of a character's poses, gestures and attacks that the simulation decides.
+#include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
@@ -93,10 +94,14 @@ class AvatarPoseColliderChanger final
     : public Engine::ComponentWith<PoseColliderSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
     void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
         switch (p_pose.Current) {
-            case EPose::Sit: return Resize(Get().SitHeight, Get().SitPosOffset);
-            case EPose::LyingDown: return Resize(Get().LyingDownHeight, Get().LyingDownPosOffset);
-            case EPose::Crouch: return Resize(Get().CrouchHeight, Get().CrouchPosOffset);
-            default: return Resize(Get().StandHeight, Get().StandPosOffset);
+            case EPose::Sit:
+                return Resize(Get().SitHeight, Get().SitPosOffset);
+            case EPose::LyingDown:
+                return Resize(Get().LyingDownHeight, Get().LyingDownPosOffset);
+            case EPose::Crouch:
+                return Resize(Get().CrouchHeight, Get().CrouchPosOffset);
+            default:
+                return Resize(Get().StandHeight, Get().StandPosOffset);
         }
     }
 

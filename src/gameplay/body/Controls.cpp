@@ -22,7 +22,7 @@
 
 namespace Drovix::Controls {
 
-using namespace Networking::Serialization;
+using namespace Networking::Quantizers;
 using Modifiers::ModifierHelpers::SetUnmodified;
 using Networking::Snapshots::Authority;
 using Players::PlayersConfigComponent;

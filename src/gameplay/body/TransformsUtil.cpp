@@ -4,7 +4,6 @@
 
 #include "data/body/Transforms.h"
 #include "ecs/Entity.h"
-#include "ecs/catalogue/Numbers.h"
 
 namespace Drovix::Transforms::TransformsUtil {
 

@@ -18,6 +18,7 @@
 #include "data/body/Cameras.h"
 #include "data/body/Controls.h"
 #include "data/body/Physics.h"
+#include "data/body/Players.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"

@@ -1,7 +1,6 @@
 #pragma once
 #include "data/ui/Notifications.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 #include "net/inputs/InputService.h"
 
 namespace Drovix::NotificationsUtil {

@@ -1,6 +1,6 @@
 #include "gameplay/common/WorldUtil.h"
 
-#include "ecs/catalogue/Catalogue.h"
+#include "core/types/TypeTable.h"
 
 namespace Drovix::Worlds {
 
@@ -12,15 +12,14 @@ struct Mapping {
     };
 
     Mapping() {
-        const auto game = TableNamed("Game").Rows;
-        const auto world = TableNamed("World").Rows;
-        if (world.size() > 64) throw std::logic_error("The World context has more components than a mark has bits");
-        WorldByGame.resize(game.size());
-        for (ComponentNumber inWorld = 0; inWorld < world.size(); ++inWorld) {
-            const auto found = std::ranges::find(game, world[inWorld].Class, &ComponentRow::Class);
-            if (found == game.end() || found->Kind == EComponentKind::Listeners) continue;
-            Pairs.push_back({inWorld, static_cast<ComponentNumber>(found - game.begin())});
-            WorldByGame[Pairs.back().InGame] = inWorld;
+        const ContextTypes& world = AllTypes().Of("World");
+        if (world.Count() > 64) throw std::logic_error("The World context has more components than a mark has bits");
+        WorldByGame.resize(AllTypes().Of("Game").Count());
+        for (ComponentNumber inWorld = 0; inWorld < world.Count(); ++inWorld) {
+            const ComponentNumber inGame = world[inWorld] ? world[inWorld]->Row.Game.Number : NO_NUMBER;
+            if (inGame == NO_NUMBER) continue;
+            Pairs.push_back({inWorld, inGame});
+            WorldByGame[inGame] = inWorld;
         }
     }
 

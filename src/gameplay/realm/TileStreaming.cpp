@@ -7,6 +7,7 @@
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/WorldTransformComputer.h"
+#include "data/ai/Arena.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/cinematics/Graphics.h"

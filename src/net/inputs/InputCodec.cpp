@@ -10,27 +10,9 @@ namespace Drovix::Networking {
 
 namespace {
 
-struct InputType {
-    uint8_t SentBy = Senders::Nobody;
-    ComponentNumber Number = NO_NUMBER;
-};
-
-const InputType& InputTypeOf(uint16_t p_key) {
-    static const InputType NONE;
-    static const std::vector<InputType> BY_KEY = [] {
-        std::vector<InputType> types(AllDataKeys().back().Key + 1);
-        for (const DataKey& key : AllDataKeys()) types[key.Key].SentBy = key.SentBy;
-        const std::span<const ComponentRow> rows = TableNamed("Commands").Rows;
-        for (ComponentNumber number = 0; number < rows.size(); ++number)
-            if (const DataKey* key = FindDataKey(rows[number].Class)) types[key->Key].Number = number;
-        return types;
-    }();
-    return p_key < BY_KEY.size() ? BY_KEY[p_key] : NONE;
-}
-
-uint8_t SenderOf(EClientType p_type) {
-    if (p_type == EClientType::Server) return Senders::Server;
-    return p_type == EClientType::Relay ? Senders::Relay : Senders::Client;
+ESender SenderOf(EClientType p_type) {
+    if (p_type == EClientType::Server) return ESender::Server;
+    return p_type == EClientType::Relay ? ESender::Relay : ESender::AnyClient;
 }
 
 [[noreturn]] void Refuse(uint16_t p_key, const std::string& p_why) {
@@ -61,11 +43,12 @@ bool IsFinite(const TypeInfo& p_type, const void* p_value) {
 }
 
 void CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize) {
-    const uint8_t sender = SenderOf(p_origin.Type);
-    if (!(InputTypeOf(p_key).SentBy & sender))
+    const ESender sender = SenderOf(p_origin.Type);
+    const TypeRecord* type = AllTypes().FindKey(p_key);
+    if (!type || !Overlap(type->Input.From, sender))
         Refuse(p_key, Format("is not taken from a %s (ClientID=%d)", std::string(NameOf(p_origin.Type)).c_str(),
                              p_origin.ClientId));
-    if (sender == Senders::Client && p_bodySize > MAX_BODY_OF_CLIENT)
+    if (sender == ESender::AnyClient && p_bodySize > MAX_BODY_OF_CLIENT)
         Refuse(p_key, Format("has %zu bytes (ClientID=%d)", p_bodySize, p_origin.ClientId));
 }
 
@@ -78,7 +61,7 @@ AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body) {
     return data;
 }
 
-ComponentNumber CommandNumberOf(uint16_t p_key) { return InputTypeOf(p_key).Number; }
+ComponentNumber CommandNumberOf(uint16_t p_key) { return AllTypes().FindKey(p_key)->Row.Commands.Number; }
 
 Packet InputPacket(const PacketInfos& p_header, const AnyComponent& p_data) {
     thread_local MessagePackWriter writer;

@@ -20,7 +20,7 @@ class InputRefused : public std::runtime_error {
 /// A byte of a list can become a hundred in memory. A whole avatar, the largest input of a player, is far below this.
 inline constexpr size_t MAX_BODY_OF_CLIENT = 16 * 1024;
 
-/// Throws InputRefused unless DataKeys.inc lets that role send that type.
+/// Throws InputRefused unless the type's INPUT row lets that role send it.
 void CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize);
 /// For a key that has passed that check. None for nil. Throws InputRefused.
 AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body);

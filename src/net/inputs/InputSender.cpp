@@ -5,8 +5,9 @@
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/threads/SafeExceptionHandler.h"
-#include "core/types/DataKeys.h"
 #include "data/net/Commands.h"
+#include "data/net/Connections.h"
+#include "ecs/ComponentRow.h"
 #include "net/inputs/InputCodec.h"
 
 namespace Drovix::Networking {

@@ -2,8 +2,12 @@
 
 #include <algorithm>
 
+#include "data/audio/Voice.h"
 #include "data/net/ClientIds.h"
+#include "data/net/Clocks.h"
 #include "data/net/Commands.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Users.h"
 #include "net/commands/InputCommandInjector.h"
 #include "net/inputs/InputCodec.h"
 

@@ -15,8 +15,7 @@
 #include <span>
 #include <vector>
 
-#include "core/types/DataKeys.h"
-#include "ecs/catalogue/Numbers.h"
+#include "ecs/ComponentRow.h"
 #include "net/inputs/Frames.h"
 #include "net/inputs/InputSender.h"
 

@@ -1,6 +1,7 @@
 #include "net/sessions/ClientFilters.h"
 
 #include "core/base/JDebug.h"
+#include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"

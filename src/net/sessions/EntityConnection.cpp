@@ -4,6 +4,7 @@
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
 #include "data/world/Users.h"

@@ -5,6 +5,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
 #include "data/net/NetworkConfig.h"
+#include "data/replication/Snapshots.h"
 #include "net/sessions/EntityConnection.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"

@@ -6,6 +6,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/ai/Pathfinding.h"
 #include "data/backend/Channels.h"
+#include "data/backend/Clients.h"
 #include "data/net/NetworkConfig.h"
 #include "data/realm/GameDesign.h"
 #include "data/realm/Realms.h"

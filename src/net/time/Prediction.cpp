@@ -12,6 +12,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/net/Clocks.h"
+#include "data/net/Connections.h"
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
 #include "net/commands/CommandHandler.h"

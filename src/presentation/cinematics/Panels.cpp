@@ -1,5 +1,6 @@
 // Panels with the texts of a sequence: speech, the objective, the team and free text. Also the names over its
 // characters.
+#include "core/components/Components.h"
 #include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/cinematics/CinematicUI.h"
@@ -23,7 +24,8 @@ struct DialogBoxSettings {
 };
 FIELDS(DialogBoxSettings, PopDuration, FadeDuration)
 
-class CinematicUIDialogBoxView final : public Engine::ComponentWith<DialogBoxSettings, APanelView<CinematicUIDialogBox>> {
+class CinematicUIDialogBoxView final
+    : public Engine::ComponentWith<DialogBoxSettings, APanelView<CinematicUIDialogBox>> {
     void OnChanged(UIEntity&, const CinematicUIDialogBox& p_speech) override {
         m_animation.Kill(true);
         Label("Speech").SetColor(p_speech.TextColor);
@@ -67,7 +69,7 @@ protected:
         Fold(p_panel);
         this->Group(p_panel).SetAlpha(1);
         m_unfolding = Tween::Sequence().BoundTo(this->Owner());
-        for (float start = 0; Engine::Object* line : p_lines) {
+        for (float start = 0; Engine::Object * line : p_lines) {
             start += this->Get().Delay.Seconds();
             m_unfolding.Insert(start, TweenAlpha(Engine::Ensure<CanvasGroup>(*line), 1, FADE_SECONDS).From(0.f));
         }
@@ -96,7 +98,7 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
         if (!team || !team->Has<Teams::TeamPlayers>() || team->Get<Teams::TeamPlayers>().PlayersData.empty()) return;
         const auto& members = team->Get<Teams::TeamPlayers>().PlayersData;
         const auto lines = Part("Teammates/Lines").Children();
-        for (auto member = members.begin(); Engine::Object* line : lines) {
+        for (auto member = members.begin(); Engine::Object * line : lines) {
             line->SetActive(member != members.end());
             if (line->IsActive()) line->FindBelow<Engine::Label>()->SetPlainText(View(member++->DisplayName));
         }
@@ -111,7 +113,8 @@ class CinematicUITextView final : public APanelView<CinematicUIText> {
         label.SetText(p_text.Text.value_or(""));
         label.SetColor(p_text.Color);
         label.SetSize(p_text.FontSize);
-        const int column = static_cast<int>(p_text.HorizontalAlignment), row = static_cast<int>(p_text.VerticalAlignment);
+        const int column = static_cast<int>(p_text.HorizontalAlignment),
+                  row = static_cast<int>(p_text.VerticalAlignment);
         if (column < 3 && row < 3) label.SetAlign(static_cast<Engine::EAlign>((2 - row) * 3 + column));
     }
     void OnRemoved(UIEntity&, Removed<CinematicUIText>) override { Label("FreeText").SetText(""); }

@@ -4,6 +4,7 @@
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"
+#include "core/components/Components.h"
 #include "core/views/Listed.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"

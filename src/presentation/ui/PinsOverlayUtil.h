@@ -1,6 +1,5 @@
 #pragma once
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 
 /// Shows and hides all pins at once. Nothing happens while there is no overlay for them.
 namespace Drovix::PinsOverlayUtil {

@@ -18,6 +18,7 @@
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
 #include "data/world/Spawning.h"
+#include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
 #include "engine/devices/Desktop.h"

@@ -2,7 +2,6 @@
 #include "core/components/Components.h"
 #include "data/body/Players.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 
 namespace Drovix::Networking::Snapshots {
 

@@ -6,7 +6,6 @@
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
-#include "ecs/catalogue/Numbers.h"
 #include "replication/SyncComponents.h"
 
 namespace Drovix::Serialization {

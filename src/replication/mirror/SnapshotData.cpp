@@ -1,6 +1,5 @@
 #include "replication/mirror/SnapshotData.h"
 
-#include "ecs/catalogue/Numbers.h"
 #include "replication/SyncComponents.h"
 #include "replication/snapshots/ForWatchers.h"
 #include "replication/snapshots/SnapshotFormat.h"

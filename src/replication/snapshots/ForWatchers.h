@@ -6,7 +6,6 @@
 #include "data/body/Players.h"
 #include "data/combat/Holdables.h"
 #include "data/replication/SnapshotMessage.h"
-#include "ecs/catalogue/Numbers.h"
 
 namespace Drovix::Networking::Snapshots {
 

@@ -4,6 +4,7 @@
 
 #include "core/base/JDebug.h"
 #include "core/base/NetworkOptimizationOptions.h"
+#include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/DrovGroupThreadedSystem.h"
 #include "core/systems/Scheduled.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ecs/catalogue/Numbers.h"
 #include "replication/SyncComponents.h"
 
 namespace Drovix::Networking::Snapshots {

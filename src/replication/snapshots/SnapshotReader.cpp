@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/base/JDebug.h"
-#include "ecs/catalogue/Numbers.h"
 #include "replication/SyncComponents.h"
 #include "replication/snapshots/SnapshotFormat.h"
 

@@ -1,4 +1,5 @@
 #include "core/systems/Scheduled.h"
+#include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
 #include "net/commands/CommandHandler.h"
 #include "replication/snapshots/SnapshotProgress.h"

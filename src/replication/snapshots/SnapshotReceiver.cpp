@@ -4,7 +4,6 @@
 #include "core/base/JDebug.h"
 #include "core/systems/Contexts.h"
 #include "data/replication/Snapshots.h"
-#include "ecs/catalogue/Numbers.h"
 #include "net/inputs/InputService.h"
 #include "replication/snapshots/SnapshotFormat.h"
 

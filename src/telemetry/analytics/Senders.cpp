@@ -55,33 +55,8 @@ std::optional<AnalyticsUtil::Traffic> AnalyticsUtil::RecentTraffic(Contexts& p_r
 
 namespace {
 
-enum class EKind : uint8_t { Other, Event, Trait };
-
-struct Reportable {
-    ComponentNumber Number;
-    EKind Kind = EKind::Other;
-    std::string_view Name{};
-};
-
-template <class T>
-constexpr Reportable Describe(const T* p_type) {
-    if constexpr (requires { EventName(p_type); }) return {NUMBER<In::Analytics, T>, EKind::Event, EventName(p_type)};
-    if constexpr (requires { TraitName(p_type); }) return {NUMBER<In::Analytics, T>, EKind::Trait, TraitName(p_type)};
-    return {NUMBER<In::Analytics, T>};
-}
-
-// The list of the context is read here, so a new event needs no row in this file.
-constexpr Reportable COMPONENTS[] = {
-#define DATA(SPACE, TYPE) Describe<SPACE::TYPE>(nullptr),
-#define FLAG DATA
-#define LISTENERS(...)
-#define REMOVED_LISTENERS(...)
-#include "ecs/catalogue/lists/Analytics.inc"
-#undef DATA
-#undef FLAG
-#undef LISTENERS
-#undef REMOVED_LISTENERS
-};
+/// What a report is: `&ComponentRow::Event` or `&ComponentRow::Trait`.
+using ReportKind = const char* ComponentRow::*;
 
 Json FieldsOf(const AnalyticsEntity& p_entity, ComponentNumber p_number) {
     const TypeRecord& type = *AllTypes().Of("Analytics")[p_number];
@@ -148,17 +123,18 @@ protected:
 
     /// p_about gives an entity's UserPayload, null to drop it, or none to let it wait.
     template <class TAbout>
-    void SendAll(EKind p_kind, const TAbout& p_about) const {
+    void SendAll(ReportKind p_kind, const TAbout& p_about) const {
+        const ContextTypes& types = AllTypes().Of("Analytics");
         for (Entity* any : Analytics().Context::Entities()) {
             auto& entity = static_cast<AnalyticsEntity&>(*any);
-            const auto isHere = [&](const Reportable& p_one) {
-                return p_one.Kind == p_kind && entity.Has(p_one.Number);
-            };
-            if (std::ranges::none_of(COMPONENTS, isHere)) continue;
+            Engine::PooledVector<ComponentNumber> reports = entity.Numbers();
+            std::erase_if(reports,
+                          [&](ComponentNumber p_one) { return !types[p_one] || !(types[p_one]->Row.*p_kind); });
+            if (reports.empty()) continue;
             const std::optional<Json> payload = m_service ? p_about(entity) : std::optional<Json>(std::in_place);
             if (!payload) continue;
-            for (const Reportable& one : COMPONENTS)
-                if (!payload->is_null() && isHere(one)) Send(*payload, one, FieldsOf(entity, one.Number));
+            for (const ComponentNumber one : reports)
+                if (!payload->is_null() && entity.Has(one)) Send(*payload, types[one]->Row, FieldsOf(entity, one));
             entity.Set<Destroyed>(true);
         }
     }
@@ -172,13 +148,13 @@ protected:
     }
 
 private:
-    void Send(Json p_payload, const Reportable& p_what, Json p_fields) const {
-        if (p_what.Kind == EKind::Trait) {
-            p_payload["context"]["traits"][std::string(p_what.Name)] = p_fields["Value"];
+    void Send(Json p_payload, const ComponentRow& p_what, Json p_fields) const {
+        if (p_what.Trait) {
+            p_payload["context"]["traits"][p_what.Trait] = p_fields["Value"];
             return Post("identify", p_payload);
         }
         p_payload["properties"] = std::move(p_fields);
-        p_payload["event"] = p_what.Name;
+        p_payload["event"] = p_what.Event;
         Post("track", p_payload);
     }
 
@@ -189,7 +165,7 @@ private:
 
 struct ClientEventSender : ASender {
     void Execute() {
-        SendAll(EKind::Event, [this](AnalyticsEntity&) -> std::optional<Json> {
+        SendAll(&ComponentRow::Event, [this](AnalyticsEntity&) -> std::optional<Json> {
             if (!OwnDevice()) return std::nullopt;
             return UserPayload(LocalUserId(), TryGetSessionId(Role(), LocalUserId()), OwnDevice());
         });
@@ -198,7 +174,7 @@ struct ClientEventSender : ASender {
 
 struct ClientTraitSender : ASender {
     void Execute() {
-        SendAll(EKind::Trait, [this](AnalyticsEntity&) -> std::optional<Json> {
+        SendAll(&ComponentRow::Trait, [this](AnalyticsEntity&) -> std::optional<Json> {
             if (!OwnDevice() || !LocalUserId()) return std::nullopt;
             return UserPayload(LocalUserId(), std::nullopt, OwnDevice());
         });
@@ -219,7 +195,7 @@ private:
 
 struct ServerEventSender : ASender {
     void Execute() {
-        SendAll(EKind::Event, [this](AnalyticsEntity& p_event) -> std::optional<Json> {
+        SendAll(&ComponentRow::Event, [this](AnalyticsEntity& p_event) -> std::optional<Json> {
             const Text& user = p_event.Get<UserRef>().UserID;
             if (IsBotAccount(user) || AnalyticsUtil::IsBotClient(Role(), user)) return Json();
             const std::optional<int64_t> session = TryGetSessionId(Role(), user);
@@ -247,7 +223,7 @@ private:
 
 struct ServerTraitSender : ASender {
     void Execute() {
-        SendAll(EKind::Trait, [this](AnalyticsEntity& p_trait) -> std::optional<Json> {
+        SendAll(&ComponentRow::Trait, [this](AnalyticsEntity& p_trait) -> std::optional<Json> {
             const Text& user = p_trait.Get<UserRef>().UserID;
             if (AnalyticsUtil::IsBotClient(Role(), user)) return Json();
             return UserPayload(user, TryGetSessionId(Role(), user), TryGetSystemInfo(Role(), user));

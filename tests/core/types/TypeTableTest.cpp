@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "app/Types.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
@@ -40,7 +41,7 @@ TEST(TypeTable, FindsATypeByNumberNameAndKey) {
 }
 
 TEST(TypeTable, KnowsWhatIsSynchronizedInEachContext) {
-    const TypeTable types;
+    const TypeTable& types = TypesOfProgram();
     const struct {
         const char* Context;
         size_t All, Public, Private;

@@ -5,10 +5,11 @@
 #include <functional>
 #include <string>
 
+#include "app/Types.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
+#include "core/types/TypeTable.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Catalogue.h"
 #include "ecs/events/Listener.h"
 
 namespace Drovix {
@@ -50,7 +51,7 @@ protected:
     }
 
     std::string m_log;
-    GameContext m_game{TableNamed("Game").Info};
+    GameContext m_game{TypesOfProgram().Of("Game").Info()};
     std::unique_ptr<Systems> m_systems = MakeEventSystems(m_game);
     GameEntity& m_entity = m_game.CreateEntity();
     Ear m_first{m_log, "1"};

@@ -96,8 +96,9 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
         if (const auto* id = static_cast<const GameEntity*>(entity)->TryGet<Id>()) mischief.Ids.push_back(id->Value);
     mischief.Texts = {"", "user1", "user2", "Rifle", "<size=900>", "../../x", "';--", std::string(4000, 'W')};
     std::vector<uint16_t> keys;
-    for (const DataKey& key : AllDataKeys())
-        if (key.SentBy & Senders::Client) keys.push_back(key.Key);
+    for (const TypeRecord& type : AllTypes().All())
+        if (Overlap(type.Input.From, ESender::AnyClient)) keys.push_back(type.Key);
+    std::ranges::sort(keys);
     Peer& server = *match.Client().network.Unique<NetworkPeer>().Peer;
     const uint16_t victimId = match.ClientId(1);
     for (uint32_t i = 0; i < 100 * keys.size(); ++i) {

@@ -1,6 +1,7 @@
 #include <limits>
 #include <thread>
 
+#include "core/types/TypeTable.h"
 #include "data/body/PlayerController.h"
 #include "data/body/TransformCommands.h"
 #include "data/cinematics/Graphics.h"
@@ -8,7 +9,6 @@
 #include "data/net/Clocks.h"
 #include "data/telemetry/AdminCommands.h"
 #include "data/world/Users.h"
-#include "ecs/catalogue/Catalogue.h"
 #include "tests/core/types/Hex.h"
 #include "tests/net/TestInputs.h"
 #include "tests/net/transport/TestPeer.h"
@@ -149,11 +149,11 @@ TEST_F(InputServiceTest, RefusesAtTheDoor) {
         EXPECT_THROW(CheckSender(PLAYER, key, 1), InputRefused) << key;
 }
 
-TEST(DataKeys, NameSendersOnlyForWhatCanBecomeACommand) {
-    for (const DataKey& key : AllDataKeys())
-        EXPECT_TRUE(key.SentBy == Senders::Nobody || key.Key == DATA_KEY<PlayerMovements> ||
-                    CommandNumberOf(key.Key) != NO_NUMBER)
-            << key.Class;
+TEST(Inputs, CanAllBecomeACommand) {
+    for (const TypeRecord& type : AllTypes().All())
+        EXPECT_TRUE(!type.Input.IsInput() || type.Key == DATA_KEY<PlayerMovements> ||
+                    type.Row.Commands.Number != NO_NUMBER)
+            << type.Class;
 }
 
 TEST_F(InputServiceTest, TakesAndMakesInputsOnAnotherThreadWhileItTicks) {

@@ -5,6 +5,7 @@
 
 #include "core/components/Components.h"
 #include "core/systems/Contexts.h"
+#include "data/world/Factions.h"
 #include "gameplay/common/EpisodeUtil.h"
 
 namespace Drovix::Arena {

@@ -3,6 +3,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Holdables.h"

@@ -6,6 +6,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedText.h"
 #include "data/combat/Health.h"
+#include "data/combat/Revive.h"
 #include "data/meta/CardEffects.h"
 #include "data/net/Commands.h"
 #include "data/world/Episodes.h"

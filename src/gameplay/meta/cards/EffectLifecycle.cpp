@@ -5,6 +5,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/meta/Cards.h"
 #include "data/meta/Modifiers.h"
 #include "gameplay/meta/cards/EffectHelpers.h"

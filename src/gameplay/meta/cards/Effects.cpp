@@ -6,6 +6,7 @@
 #include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
 #include "data/body/SpeedModifiers.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
 #include "data/meta/CardEffects.h"

@@ -8,6 +8,7 @@
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
+#include "data/body/Players.h"
 #include "data/meta/CardInputs.h"
 #include "data/world/Users.h"
 #include "net/commands/CommandHandler.h"

@@ -10,6 +10,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
+#include "data/body/Players.h"
 #include "data/meta/Bank.h"
 #include "data/replication/Snapshots.h"
 #include "engine/Clock.h"

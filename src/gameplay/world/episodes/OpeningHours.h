@@ -1,7 +1,6 @@
 #pragma once
 #include "data/world/TimedSessions.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 
 namespace Drovix::TimedSessions {
 

@@ -5,6 +5,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
 #include "data/world/Teams.h"

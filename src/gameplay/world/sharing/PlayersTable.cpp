@@ -3,6 +3,7 @@
 #include "backend/api/Worlds.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Routines.h"
+#include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/DrovSystem.h"

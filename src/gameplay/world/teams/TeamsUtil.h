@@ -1,7 +1,7 @@
 #pragma once
+#include "core/components/Components.h"
 #include "data/world/Teams.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 
 namespace Drovix::Teams {
 

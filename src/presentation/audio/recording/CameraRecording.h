@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "data/body/Cameras.h"
 #include "engine/JAction.h"
 #include "engine/Ref.h"
 #include "presentation/audio/recording/AudioInput.h"

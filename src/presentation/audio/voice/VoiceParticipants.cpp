@@ -1,5 +1,6 @@
 // The speakers in a client's voice channels: their places and volumes, and whether they are muted.
 #include "core/base/JDebug.h"
+#include "core/components/Components.h"
 #include "core/device/KeyStore.h"
 #include "core/device/Permissions.h"
 #include "core/life/TimeHelpers.h"

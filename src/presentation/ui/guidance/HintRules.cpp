@@ -1,10 +1,12 @@
 // The rules for hints: when each is shown, and the element at which it points.
+#include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Cards.h"
+#include "data/meta/Leveling.h"
 #include "data/meta/Progression.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedLabel.h"
 #include "core/views/Listed.h"

@@ -3,7 +3,6 @@
 #include "data/body/Transforms.h"
 #include "data/ui/Pins.h"
 #include "ecs/ContextOf.h"
-#include "ecs/catalogue/Numbers.h"
 
 namespace Drovix::Pins {
 

@@ -1,6 +1,7 @@
 #include "presentation/ui/widgets/SmallWidgets.h"
 
 #include "core/views/Listed.h"
+#include "data/body/Players.h"
 #include "data/combat/Health.h"
 #include "engine/Loop.h"
 #include "engine/ui/Canvas.h"

@@ -9,6 +9,7 @@
 #include "data/combat/Weapons.h"
 #include "data/meta/Leveling.h"
 #include "data/realm/Zones.h"
+#include "data/telemetry/Reports.h"
 #include "data/world/EpisodesConfig.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/TestEpisode.h"
@@ -57,7 +58,8 @@ TEST(Episode, WhatHandsHeldInTheHubStaysBehind) {
     episode.Await("both items", [&] { return held(0) && held(1) == &ball; });
     const Vector3 place = PlaceOf(ball);
     episode.Start();
-    episode.AwaitAll("weapons", [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
+    episode.AwaitAll("weapons",
+                     [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
     EXPECT_LT(Distance(PlaceOf(ball), place), 15);
 }
 

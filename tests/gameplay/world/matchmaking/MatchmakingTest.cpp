@@ -1,4 +1,5 @@
 #include "core/life/TimeHelpers.h"
+#include "data/ai/Arena.h"
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/EpisodesConfig.h"
