@@ -50,7 +50,7 @@ TEST(ClientFilters, NameThePlayersThatHaveAClient) {
 TEST(FakeClientRefLocal, GivesTheIdToTheLocalPlayerOnceTheClientSimulatesIt) {
     const BareRole client(ETarget::Client);
     GameContext& game = client.State->game;
-    const auto system = Make<FakeClientRefLocal>(*client.State);
+    const auto system = NeedsSCHEDULED<FakeClientRefLocal>::InItsSourceFile(*client.State);
     AddPlayer(game, FAKE_LOCAL_ID);
     GameEntity& local = AddPlayer(game, 0);
     local.Set<Players::LocalPlayer>(true);

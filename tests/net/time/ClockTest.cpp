@@ -64,8 +64,8 @@ TEST(Clock, OfOneWhoComesBackToAServerThatHasJumpedFollowsItsFirstAnswer) {
 TEST(Prediction, HasFailedWhenTheSnapshotShowsThePlayerElsewhereThanInItsTick) {
     const BareRole client(Client);
     GameContext& game = client.State->game;
-    const auto saver = Make<LocalPlayerPredictedPositionSaver>(*client.State);
-    const auto checker = Make<LocalPlayerFailedPredictionChecker>(*client.State);
+    const auto saver = NeedsSCHEDULED<LocalPlayerPredictedPositionSaver>::InItsSourceFile(*client.State);
+    const auto checker = NeedsSCHEDULED<LocalPlayerFailedPredictionChecker>::InItsSourceFile(*client.State);
     GameEntity& player = game.CreateEntity();
     player.Add<Id>({1});
     player.Set<Players::LocalPlayer>(true);
