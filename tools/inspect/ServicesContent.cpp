@@ -14,7 +14,6 @@
 #include "data/net/NetworkConfig.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
-#include "ecs/catalogue/Catalogue.h"
 #include "engine/render/RenderMesh.h"
 #include "gameplay/meta/cards/EffectHelpers.h"
 #include "services/Catalogue.h"
@@ -112,8 +111,7 @@ private:
 
     /// Checks the text that a card shows for an effect.
     void CheckEffect(const std::string& p_key) {
-        CardsContext cards(TableNamed("Cards").Info);
-        CardsEntity& effect = cards.CreateEntity();
+        CardsEntity& effect = m_role.cards.CreateEntity();
         for (const AnyComponent& component : ValuesOf(p_key)) {
             const ComponentNumber number = Assets::NumberIn("Cards", component);
             if (number != NO_NUMBER) effect.Entity::Put(number, component);
@@ -161,6 +159,7 @@ private:
 
     const Services::Catalogue& m_services;
     Assets::Catalogues m_game;
+    Contexts m_role{ETarget::Client, nullptr};  ///< for entities that are made from templates
 };
 
 }
