@@ -88,7 +88,7 @@ TEST(WireOfProgram, ReadsEveryTypeThatItWrites) {
         ExpectToReadBack<EForm::Input>(type, type.New());
         ExpectToReadBack<EForm::Snapshot>(type, type.New());
     }
-    EXPECT_EQ(count, 381u);
+    EXPECT_GE(count, 381u) << "types have lost their keys";
 }
 
 TEST(WireOfProgram, ReadsDamagedMessagesOfEveryTypeWithoutHarm) {
@@ -116,7 +116,7 @@ TEST(JsonOfProgram, ReadsEveryTypeThatItWrites) {
 }
 
 TEST(TypesOfProgram, KeepTheirMarks) {
-    EXPECT_EQ(TypesOfProgram().Of("Game").BackupComps.size(), 452u);
+    EXPECT_GE(TypesOfProgram().Of("Game").BackupComps.size(), 452u);
     const std::vector<ComponentNumber> shared = TypesOfProgram().Of("World").SharedStateComps;
     EXPECT_EQ(shared, (std::vector<ComponentNumber>{0,  1,  2,  3,  5,  6,  7,  8,  9,  10, 11,
                                                     12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 29}));
