@@ -24,7 +24,7 @@ public:
 private:
     void ComponentChanged(Entity& p_entity, ComponentNumber p_number) override {
         if (p_number != NUMBER<TContext, T> || !p_entity.Has(p_number)) return;
-        const ESimulationOrder phase = m_role.InputCommandInjector->SimulationOrder();
+        const ESimulationOrder phase = m_role.State<Networking::InputCommandInjector>().SimulationOrder();
         std::printf("%s  tick %u  %-6s  %s%s\n", m_role.IsClient() ? "client" : "                    server",
                     m_role.game.Unique<Times::Tick>().Current, NameOf(phase).data(),
                     m_words(p_entity.Get(p_number).As<T>()).c_str(), m_role.IsReplaying ? " (replayed)" : "");
@@ -56,7 +56,7 @@ int main() {
     // What the jump button does. The input carries the client's tick, which is ahead of the server's, so that it is
     // there in time.
     std::printf("client  presses jump\n");
-    game.Match.Client().Inputs->Create<Controls::Jump>();
+    CreateInput<Controls::Jump>(game.Match.Client());
 
     for (int i = 0; i < 8; ++i) {
         // Before: the clocks advance and snapshots come in. During: commands and physics. After: views and snapshots.

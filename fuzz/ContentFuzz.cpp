@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 
 /// The assets that are read as they stand.
 static std::vector<CatalogueEntry> AuthoredAssets() {
-    const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
+    const Engine::RunningRoutine loading(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
     while (loading.IsRunning()) Engine::RunFrame(0);
     std::vector<CatalogueEntry> assets;
     for (const auto& [key, entry] : AllCatalogues().All())

@@ -22,13 +22,14 @@ struct Listener {
         for (const auto& [type, id] : {std::pair<EClientType, uint16_t>(EClientType::Client, 2),
                                        {EClientType::Relay, 3},
                                        {EClientType::Server, SERVER_ID}})
-            Role->NetworkPeerResolver->AddPeer(
+            Role->State<NetworkPeerResolver>().AddPeer(
                 Peers.emplace_back(std::make_shared<Peer>(std::make_shared<TestPeer>(id, type))), id);
-        Role->NetworkPeerResolver->Lend(3, {101, 30000});
+        Role->State<NetworkPeerResolver>().Lend(3, {101, 30000});
+        Role->State<NetworkPeerResolver>().SetRights(2, UpTo(ESender::Privileged));
         // This clock runs so fast that no peer ever sends too much.
-        Role->NetworkSetup->Now = [seconds = 0.0]() mutable { return ++seconds; };
+        Role->State<NetworkSetup>().Now = [seconds = 0.0]() mutable { return ++seconds; };
         for (ComponentNumber type = 0; type < Role->commands.ComponentPlaces(); ++type)
-            Role->InputCommandInjector->RegisterHandler(type);
+            Role->State<InputCommandInjector>().RegisterHandler(type);
         for (const TypeRecord& type : AllTypes().All())
             if (type.Input.IsInput()) InputKeys.push_back(type.Key);
     }
@@ -65,9 +66,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
     Receive(listener, peer, MakePacket(bytes));
     // Most bodies are short arrays.
     if (p_data[2] % 2) bytes[1] = 0x90 | bytes[1] % 8;
-    role.Inputs->HandleCurrentInputs(ESimulationOrder::Before, ++s_tick);
+    role.State<InputService>().HandleCurrentInputs(ESimulationOrder::Before, ++s_tick);
     Receive(listener, peer, InputPacket({.Id = s_tick, .DataKey = key}, std::span(bytes).subspan(1)));
-    role.Inputs->HandleCurrentInputs(ESimulationOrder::Before, ++s_tick);
+    role.State<InputService>().HandleCurrentInputs(ESimulationOrder::Before, ++s_tick);
 
     for (const CommandsEntity& command : role.commands.GetGroup(AllOf<Commands::NetworkCommandSource>())) {
         if (command.Get<Commands::NetworkCommandSource>().SourceID != 2) continue;

@@ -22,7 +22,7 @@
 
 namespace Drovix {
 
-/// A server that leads an open world and needs no backend for its matches. For an `OptionsScope`.
+/// A server that leads an open world and needs no backend for its matches. For `CLIOptions::Current`.
 inline StartOptions LocalWorld(int32_t p_bots = 0) {
     return {.SharedStateDisabled = true,
             .MatchmakingDisabled = true,
@@ -81,13 +81,15 @@ inline bool HasArrived(const GameEntity& p_player) {
 }
 
 class TestEpisode {
-    const OptionsScope m_options;
+    const Replaced m_options;
 
 public:
     /// One client for each faction named.
     explicit TestEpisode(const std::vector<std::string>& p_factions = {"fixers"}, int32_t p_bots = 0,
                          const std::vector<AnyComponent>& p_configs = TestMatch::ConfigsWithRealm())
-        : m_options(LocalWorld(p_bots)), Match(RolesFor(p_factions.size()), p_configs), m_clients(p_factions.size()) {
+        : m_options(CLIOptions::Current, LocalWorld(p_bots)),
+          Match(RolesFor(p_factions.size()), p_configs),
+          m_clients(p_factions.size()) {
         Match.Connect();
         Await("the realm", [&] { return Networking::IsReadyForPlayers(Server()); });
         for (int i = 0; i < m_clients; ++i) {

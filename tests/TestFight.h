@@ -25,7 +25,7 @@ inline void AimAt(Contexts& p_server, GameEntity& p_player, Vector3 p_point) {
 }
 
 struct InLocalWorld {
-    const OptionsScope Options{LocalWorld()};
+    const Replaced Options{CLIOptions::Current, LocalWorld()};
 };
 
 class TestFight : InLocalWorld, public TestPlayers {
@@ -75,7 +75,7 @@ public:
     /// Sends an input from the player's client, and runs one tick.
     template <class T>
     void Send(int p_player, T p_input = {}) {
-        Match.Client(p_player).Inputs->Create<T>(std::move(p_input));
+        CreateInput<T>(Match.Client(p_player), std::move(p_input));
         Match.RunTicks(1);
     }
     /// Runs until the server has carried out what was sent, and the clients have heard of it.

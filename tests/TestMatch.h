@@ -3,7 +3,7 @@
 //     TestMatch match;                                // a server and a client
 //     match.Wires.Delay = 0.05;
 //     match.Connect();
-//     match.Client().Inputs->Create<Jump>();
+//     CreateInput<Jump>(match.Client());
 //     match.RunTicks(10);
 //
 //     using enum ETarget;

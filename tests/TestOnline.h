@@ -29,13 +29,8 @@ public:
     /// The world has the hub "main", which leads, and "second".
     explicit TestOnline(std::vector<AnyComponent> p_configs = TestMatch::ConfigsOfGame())
         : m_configs(std::move(p_configs)) {
-        Worlds::ClockAPI::GetTimestamp = [this] { return 1'800'000'000 + m_ticks / 30; };
         AddServer("main");
         EXPECT_TRUE(Wait([this] { return Server().dBIO.HasUnique<DB::AuthToken>(); }));
-    }
-    ~TestOnline() {
-        m_servers.clear();
-        Worlds::ClockAPI::GetTimestamp = m_realClock;
     }
 
     /// The game's configurations, one of them changed.
@@ -61,7 +56,7 @@ public:
                           .Password = Services.Server().Password,
                           .ServerName = p_name,
                           .WorldLeader = "main"};
-        const OptionsScope options(server.Options);
+        const Replaced options(CLIOptions::Current, server.Options);
         return server.Match.emplace(std::vector{ETarget::Server}, m_configs).Server();
     }
     void StopServer(int p_server) { m_servers.erase(std::next(m_servers.begin(), p_server)); }
@@ -80,14 +75,14 @@ public:
         // ticks.
         RunTicks(10);
         Contexts& client = Match().Add(ETarget::Client);
-        client.NetworkSetup->WaitsUntilReady = p_waitsUntilReady;
+        client.State<Networking::NetworkSetup>().WaitsUntilReady = p_waitsUntilReady;
         RunTicks(3);
         return client;
     }
     Contexts& AddPlayer(const std::string& p_name) {
         Contexts& client = AddClient();
         const auto [email, password] = Services.Player(p_name);
-        EXPECT_FALSE(Ended(DB::Auth::AuthService::GetInstance(client).SignInWithPassword(email, password)).HasFailed());
+        EXPECT_FALSE(Ended(client.State<DB::Auth::AuthService>().SignInWithPassword(email, password)).HasFailed());
         return client;
     }
     std::string IdOf(const std::string& p_name) { return Services.UserId(Services.Player(p_name).Email); }
@@ -95,7 +90,7 @@ public:
     void RunTicks(int p_ticks) {
         for (; p_ticks > 0; --p_ticks, ++m_ticks) {
             for (RunningServer& server : m_servers) {
-                const OptionsScope options(server.Options);
+                const Replaced options(CLIOptions::Current, server.Options);
                 server.Match->RunTicks(1);
             }
             std::this_thread::sleep_for(std::chrono::microseconds(500));
@@ -137,9 +132,9 @@ private:
         std::optional<TestMatch> Match;
     };
 
-    const DeviceFolderScope m_device{Services.Folder()};
-    const DB::BackendScope m_backend{Services.Address()};
-    const std::function<int64_t()> m_realClock = Worlds::ClockAPI::GetTimestamp;
+    const Replaced m_device{DeviceFolders::Current, DeviceFolders::Below(Services.Folder())};
+    const Replaced m_backend{DB::BackendOfProcess, DB::BackendAddress::Of(Services.Address())};
+    const Replaced m_clock{Worlds::ClockAPI::GetTimestamp, [this] { return 1'800'000'000 + m_ticks / 30; }};
     const std::vector<AnyComponent> m_configs;
     int64_t m_ticks = 0;
     std::list<RunningServer> m_servers;

@@ -3,6 +3,7 @@
 #include "core/assets/AssetLoad.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
+#include "engine/Provided.h"
 #include "engine/input/Feed.h"
 #include "engine/input/Screen.h"
 #include "engine/input/Touches.h"
@@ -11,6 +12,13 @@
 #include "tests/core/assets/TestContent.h"
 
 namespace Drovix {
+
+/// The screen has that size while this lives.
+inline Replaced OnScreen(Vector2Int p_size) {
+    using namespace Engine;
+    const Vector2Int former{static_cast<int32_t>(Screen::Width()), static_cast<int32_t>(Screen::Height())};
+    return {Screen::SetSize, former, p_size};
+}
 
 class TestScreen {
 public:
@@ -28,12 +36,11 @@ public:
     ~TestScreen() {
         Engine::Feed::Reset();
         Engine::ClearScenes();
-        Engine::Screen::SetSize({1280, 720});
     }
 
     template <class T>
     T& Get(std::string_view p_name) const {
-        return Engine::Named<T>(*Root, p_name);
+        return Engine::PartOf<T>(*Root, p_name);
     }
     Rect PixelsOf(std::string_view p_name) const { return Get<Engine::RectTransform>(p_name).WorldRect(); }
     Vector2 MiddleOf(std::string_view p_name) const { return Engine::CenterOf(PixelsOf(p_name)); }
@@ -70,6 +77,7 @@ public:
         return errors;
     }
 
+    const Replaced Size = OnScreen({1280, 720});
     Engine::LogCapture Log;
     Engine::Ref<Engine::Object> Root;
 

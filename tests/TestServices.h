@@ -25,6 +25,7 @@
 
 #include "services/Accounts.h"
 #include "services/Host.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix {
 
@@ -34,9 +35,7 @@ public:
 
     /// p_edit may change the catalogue: where the world's servers are, which cards there are.
     explicit TestServices(const std::function<void(Services::Catalogue&)>& p_edit = {}) {
-        std::string folder = std::filesystem::temp_directory_path() / "marrowvale-services-XXXXXX";
-        if (!mkdtemp(folder.data())) throw std::runtime_error("no temporary folder");
-        m_settings = {.Folder = folder,
+        m_settings = {.Folder = m_folder,
                       .Catalogue = Services::ReadCatalogue("content/services"),
                       .Clock = [this] { return std::chrono::system_clock::now() + m_skipped.load(); },
                       .HashesCheaply = true};
@@ -49,12 +48,11 @@ public:
     ~TestServices() {
         Stop();
         close(m_reservation);
-        std::filesystem::remove_all(m_settings.Folder);
     }
 
     int Port() const { return m_port; }
     std::string Address() const { return "127.0.0.1:" + std::to_string(m_port); }
-    const std::filesystem::path& Folder() const { return m_settings.Folder; }
+    const std::filesystem::path& Folder() const { return m_folder; }
 
     const Services::Credential& Server() const { return m_server; }
     /// An account with that name and a faction, made when first asked for. Factions take turns: fixers, occult ...
@@ -153,6 +151,7 @@ private:
         m_port = ntohs(address.sin_port);
     }
 
+    const TestFolder m_folder;
     Services::Settings m_settings;
     Services::Credential m_server;
     int m_reservation = -1;

@@ -60,11 +60,6 @@ public:
         Player Play;
     };
 
-    TestVoice() {
-        Audio::Voice::IVoiceHardware::Make = [this] { return std::make_unique<Device>(*this); };
-    }
-    ~TestVoice() { Audio::Voice::IVoiceHardware::Make = Audio::Voice::IVoiceHardware::OfThisMachine; }
-
     /// A long vowel.
     static Engine::SoundData Vowel(float p_seconds) {
         return Engine::Synthesize(
@@ -95,7 +90,8 @@ private:
         device->second->Inbox.emplace_back(p_datagram);
     }
 
-    const Audio::Voice::VoiceServiceScope m_service{"test:1", KEY};
+    const Replaced m_hardware{Audio::Voice::IVoiceHardware::Make, [this] { return std::make_unique<Device>(*this); }};
+    const Replaced m_service{Audio::Voice::VoiceServiceOfProcess, {{"test:1", KEY}}};
     Services::VoiceRelay m_relay{KEY, std::bind_front(&TestVoice::Deliver, this)};
     std::map<Voip::Address, Device*> m_devices;
     int m_lastAddress = 0;

@@ -43,7 +43,7 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
 class Ledger {
 public:
     Ledger(DB::CallOptions p_options, std::string p_user)
-        : m_options(std::move(p_options)), m_user(std::move(p_user)), m_paying(Engine::StartRoutine(Pay())) {}
+        : m_options(std::move(p_options)), m_user(std::move(p_user)), m_paying(Pay()) {}
 
     void Close() { m_isOpen = false; }
     /// True once the last payment has been answered.

@@ -223,8 +223,7 @@ int Main(const Options& p_options) {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     // Hundreds of clients would bury the progress.
     const Engine::LogCapture ownLog;
-    for (const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
-         loading.IsRunning();)
+    for (const Engine::RunningRoutine loading(InvokeHooksAndWait(PartsOfProgram().MainPreInit)); loading.IsRunning();)
         Engine::RunFrame(0);
 
     std::string folder = fs::temp_directory_path() / "marrowvale-crowd-XXXXXX";

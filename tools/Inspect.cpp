@@ -21,7 +21,7 @@ constexpr CommandRow COMMANDS[] = {
      PrintSchedule},
     {"catalogue", "catalogue [--free]", "every component with its number; --free: the next free numbers",
      PrintCatalogue},
-    {"inputs", "inputs", "who may send which input", PrintInputs},
+    {"inputs", "inputs", "who may send which input, and how much of it", PrintInputs},
     {"sound", "sound KEY FILE.wav", "a sound of the content, with its length and loudness", WriteSound},
     {"events", "events", "the change events in the order in which listeners hear of them", PrintEvents},
     {"wire", "wire", "the members of every type that travels", PrintWire},

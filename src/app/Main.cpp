@@ -27,14 +27,13 @@ int main(int p_count, char** p_arguments) {
     using namespace Drovix;
     CLIOptions::Initialize(p_count, p_arguments);
     Localization::TermTable::PreferLanguage(Device::Language());
-    std::optional<DB::BackendScope> backend;
     try {
-        backend.emplace(VariableNamed(DB::BACKEND_VARIABLE));
+        DB::BackendOfProcess.Provide(DB::BackendAddress::Of(VariableNamed(DB::BACKEND_VARIABLE)));
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return EXIT_FAILURE;
     }
-    std::optional<Audio::Voice::VoiceServiceScope> voice;
-    if (const std::string key = VariableNamed(Voip::KEY_VARIABLE); !key.empty()) voice.emplace(VoiceEndPoint(), key);
+    if (const std::string key = VariableNamed(Voip::KEY_VARIABLE); !key.empty())
+        Audio::Voice::VoiceServiceOfProcess.Provide({{VoiceEndPoint(), key}});
     return Main::Run(PartsOfProgram);
 }

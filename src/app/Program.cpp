@@ -4,7 +4,6 @@
 #include "backend/users/Routing.h"
 #include "core/assets/Catalogues.h"
 #include "core/assets/Config.h"
-#include "core/views/ViewsManager.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/world/WorldBackup.h"
 #include "net/commands/InputCommandInjector.h"
@@ -20,32 +19,37 @@
 namespace Drovix {
 
 static constexpr StartupRoutine MAIN_PRE_INIT[] = {
-    {0, "ContentCatalogsInitializer", Assets::ContentCatalogsInitializer::_LoadCatalogs},
-    {100, "RuntimeConfigCollection", Configs::RuntimeConfigCollection::_Load},
+    {"ContentCatalogsInitializer", Assets::ContentCatalogsInitializer::_LoadCatalogs},
+    {"RuntimeConfigCollection", Configs::RuntimeConfigCollection::_Load},
 };
 
+/// A hook that belongs to the process, not to a role.
+template <void (*FUNCTION)()>
+static void OfProcess(const GameRoles&) {
+    FUNCTION();
+}
+
 static constexpr StartupHook GAME_STARTING[] = {
-    {100, "EngineAudioGroup", Audio::EngineAudioGroup::Init},
-    {100, "GlobalShaderProperties", Rendering::GlobalShaderProperties::Init},
-    {100, "WindowIcon", Rendering::ShowWindowIcon},
-    {100, "Providers", Analytics::Providers::Start},
-    {300, "HttpServer", Networking::HttpServer::Start},
-    {201, "WorldBackup", Backup::LoadBackup},
+    {"EngineAudioGroup", OfProcess<Audio::EngineAudioGroup::Init>},
+    {"GlobalShaderProperties", OfProcess<Rendering::GlobalShaderProperties::Init>},
+    {"WindowIcon", OfProcess<Rendering::ShowWindowIcon>},
+    {"Providers", Analytics::Providers::Start},
+    {"WorldBackup", Backup::LoadBackup},
+    {"HttpServer", Networking::HttpServer::Start},
 };
 
 static constexpr StartupHook GAME_STOPPING[] = {
-    {100, "EngineAudioGroup", Audio::EngineAudioGroup::Close},
-    {100, "Providers", Analytics::Providers::Stop},
-    {100, "HttpServer", Networking::HttpServer::Stop},
+    {"EngineAudioGroup", OfProcess<Audio::EngineAudioGroup::Close>},
+    {"Providers", OfProcess<Analytics::Providers::Stop>},
+    {"HttpServer", OfProcess<Networking::HttpServer::Stop>},
 };
 
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {
     auto contexts = std::make_unique<Contexts>(p_role, MakeIndices);
-    contexts->Views = std::make_shared<Views::ViewsManager>(*contexts);
-    Networking::CreateInputService(*contexts);
-    contexts->NetworkSetup->MakeSnapshotReceiver = Networking::Snapshots::SnapshotReceiver::Make;
-    contexts->InputCommandInjector->AddValidator(Combat::DamageNotAlreadyExist);
-    contexts->InputCommandInjector->AddValidator(Combat::ExplosionNotAlreadyExist);
+    contexts->State<Networking::NetworkSetup>().MakeSnapshotReceiver = Networking::Snapshots::SnapshotReceiver::Make;
+    auto& injector = contexts->State<Networking::InputCommandInjector>();
+    injector.AddValidator(Combat::DamageNotAlreadyExist);
+    injector.AddValidator(Combat::ExplosionNotAlreadyExist);
     DB::ConnectNetworkToBackend(*contexts);
     return contexts;
 }

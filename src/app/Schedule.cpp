@@ -6,8 +6,8 @@
     namespace NAMESPACE {       \
     __VA_ARGS__;                \
     }
-#define SYSTEM(PHASE, ORDER, ROLES, NAMESPACE, NAME) DECLARE(NAMESPACE, struct NAME)
-#define SYSTEM_OF(PHASE, ORDER, ROLES, NAMESPACE, NAME, ENTITY) DECLARE(NAMESPACE, template <class> struct NAME)
+#define SYSTEM(PHASE, ROLES, NAMESPACE, NAME) DECLARE(NAMESPACE, struct NAME)
+#define SYSTEM_OF(PHASE, ROLES, NAMESPACE, NAME, ENTITY) DECLARE(NAMESPACE, template <class> struct NAME)
 #define FEATURE(...)
 #define FEATURE_OF(...)
 #include "app/Schedule.inc"
@@ -73,16 +73,16 @@ namespace Drovix {
 std::span<const SystemRow> Schedule() {
     using enum ESimulationOrder;
     using enum ETarget;
-#define SYSTEM(PHASE, ORDER, ROLES, NAMESPACE, NAME) \
-    {PHASE, ORDER, ROLES, {#NAME, "", &NeedsSCHEDULED<NAMESPACE::NAME>::InItsSourceFile}},
-#define SYSTEM_OF(PHASE, ORDER, ROLES, NAMESPACE, NAME, ENTITY) \
-    {PHASE, ORDER, ROLES, {#NAME, #ENTITY, &NeedsSCHEDULED<NAMESPACE::NAME<ENTITY>>::InItsSourceFile}},
-#define FEATURE(PHASE, ORDER, ROLES, NAME) {PHASE, ORDER, ROLES, {#NAME, "", nullptr, &Features::NAME<void>}},
-#define FEATURE_OF(PHASE, ORDER, ROLES, NAME, ENTITY) \
-    {PHASE, ORDER, ROLES, {#NAME, #ENTITY, nullptr, &Features::NAME<ENTITY>}},
+#define SYSTEM(PHASE, ROLES, NAMESPACE, NAME) \
+    {PHASE, ROLES, {#NAME, "", &NeedsSCHEDULED<NAMESPACE::NAME>::InItsSourceFile}},
+#define SYSTEM_OF(PHASE, ROLES, NAMESPACE, NAME, ENTITY) \
+    {PHASE, ROLES, {#NAME, #ENTITY, &NeedsSCHEDULED<NAMESPACE::NAME<ENTITY>>::InItsSourceFile}},
+#define FEATURE(PHASE, ROLES, NAME) {PHASE, ROLES, {#NAME, "", nullptr, &Features::NAME<void>}},
+#define FEATURE_OF(PHASE, ROLES, NAME, ENTITY) {PHASE, ROLES, {#NAME, #ENTITY, nullptr, &Features::NAME<ENTITY>}},
     static constexpr SystemRow ROWS[] = {
 #include "app/Schedule.inc"
     };
+    static_assert(std::ranges::is_sorted(ROWS, {}, &SystemRow::Phase), "rows of one phase stand together");
     return ROWS;
 }
 

@@ -6,12 +6,12 @@ namespace Drovix {
 
 class TypeTable;
 
-/// AllTypes() with the types of every folder in it. The first call fills it.
+/// Returns AllTypes(). The first call adds the types of all folders.
 const TypeTable& TypesOfProgram();
 
 /// A step of TypesOfProgram.
 void AddViews();
-/// As content calls them. After TypesOfProgram.
+/// The names of all views, as content uses them. Call TypesOfProgram first.
 std::vector<std::string> ViewNames();
 
 }

@@ -5,7 +5,7 @@ namespace Drovix {
 
 class TypeTable;
 
-/// Those of all topics, and of core/.
+/// Adds the types of all topics, and those of core/.
 void AddDataTypes(TypeTable& p_types);
 
 }

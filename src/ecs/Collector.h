@@ -5,11 +5,12 @@ namespace Drovix {
 
 enum class ETrigger : uint8_t { Added, Removed, AddedOrRemoved };
 
-/// Remembers who entered or left a group since it was last emptied: each entity once, in the order first collected. It
-/// retains them, so a destroyed entity is still itself when the collector is read. Dies before its context.
+/// Remembers the entities that entered or left a group since it was last emptied: each one once, in the order in which
+/// it was first collected. It retains them, so the memory of a destroyed entity is not reused before the collector is
+/// read. Must end before its context.
 class Collector final : IGroupListener {
 public:
-    /// Whoever looks after many of them passes a mark, which is set when somebody is collected.
+    /// The owner of many collectors passes p_mark, which becomes true when an entity is collected.
     Collector(Group& p_group, ETrigger p_trigger, bool* p_mark = nullptr);
     ~Collector();
     Collector(const Collector&) = delete;

@@ -12,13 +12,13 @@ namespace Drovix {
 
 struct ComponentInstance;
 
-/// What code that knows a component by number only needs of its type.
+/// What code that knows a component only by its number needs to know about the type.
 struct ComponentType {
     Engine::MemoryPool& Pool;
     void (*Destroy)(ComponentInstance& p_instance) noexcept;  ///< null when there is nothing to do
 };
 
-/// A value with the count of those who hold it. On an entity it never changes: a change replaces it.
+/// A value with the number of its holders. On an entity it never changes: a change puts a new instance in its place.
 struct ComponentInstance {
     const ComponentType* Type;
     std::atomic<uint32_t> Holders;
@@ -61,7 +61,7 @@ public:
     }
 
     explicit operator bool() const { return m_instance != nullptr; }
-    /// The same instance, not an equal value.
+    /// True for the same instance, not for an equal value.
     friend bool operator==(const AnyComponent& p_left, const AnyComponent& p_right) = default;
 
     template <class T>
@@ -77,7 +77,8 @@ public:
     /// Null when it holds none.
     const ComponentType* Type() const { return m_instance ? m_instance->Type : nullptr; }
 
-    /// For the tables of an entity, which keep the bare pointer: hands the hold over and takes it back.
+    /// For the tables of an entity, which keep the bare pointer: Detach gives the hold to the table, and Adopt takes it
+    /// back.
     ComponentInstance* Detach() { return std::exchange(m_instance, nullptr); }
     static AnyComponent Adopt(ComponentInstance* p_instance) {
         AnyComponent result;
@@ -91,7 +92,7 @@ public:
 
 protected:
     static void Release(ComponentInstance& p_instance) noexcept {
-        // The sole holder needs no atomic write: nobody else can take a hold any more.
+        // The only holder needs no atomic write, because nobody else can become a holder any more.
         if (p_instance.Holders.load(std::memory_order_acquire) != 1 &&
             p_instance.Holders.fetch_sub(1, std::memory_order_acq_rel) != 1)
             return;
@@ -103,7 +104,7 @@ protected:
     ComponentInstance* m_instance = nullptr;
 };
 
-/// The same with its type known.
+/// An AnyComponent whose type is known.
 template <class T>
 class Shared : public AnyComponent {
 public:

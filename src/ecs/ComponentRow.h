@@ -1,12 +1,12 @@
-// What makes a struct a component: one row behind its fields.
+// COMPONENT makes a struct a component. The row stands behind the struct's fields:
 //
 //     struct CurrentHealth { float Value = 0; };
 //     FIELDS(CurrentHealth, Value)
 //     COMPONENT(CurrentHealth, .Game = {.Number = 232, .Changed = 685}, .Key = 226, .InBackup = true)
 //
-// A number is a component's place in its context. Numbers stand in backups, keys travel: neither ever changes, and no
-// other component gets one that has been in use. `build/inspect catalogue --free` tells the next free ones; a number
-// that is given twice keeps the program from starting.
+// A number is the component's place in its context. Numbers are written into backups, and keys are sent to other
+// machines. So a number or key never changes, and is never given to another component. `build/inspect catalogue --free`
+// prints the next free ones. When two components have the same number, the program doesn't start.
 #pragma once
 #include <cstdint>
 #include <type_traits>
@@ -18,40 +18,41 @@ namespace Drovix {
 
 inline constexpr uint16_t NO_DATA_KEY = 0xffff;
 
-/// A component in one context.
+/// The numbers of a component in one context.
 struct ComponentNumbers {
     ComponentNumber Number = NO_NUMBER;
-    ComponentNumber Changed = NO_NUMBER;  ///< of the list of those who hear when it is added or replaced
-    ComponentNumber Removed = NO_NUMBER;  ///< of the list of those who hear when it is removed
+    ComponentNumber Changed = NO_NUMBER;  ///< number of the list of listeners to its adding and replacing
+    ComponentNumber Removed = NO_NUMBER;  ///< number of the list of listeners to its removal
 };
 
 struct ComponentRow {
-    // The contexts that it belongs to: most have one.
+    // The contexts of the component: most components have only one.
     ComponentNumbers Analytics, Cards, Commands, Config, DB, DBIO, Game, Modifiers, Network, UI, World;
-    uint16_t Key = NO_DATA_KEY;  ///< with one it is part of snapshots
-    bool ForRelays = false;      ///< only relays get it
+    uint16_t Key = NO_DATA_KEY;  ///< a component with a key is part of snapshots
+    bool ForRelays = false;      ///< only relays get the component
     bool ForPredictor = false;   ///< besides relays, only the client that predicts the entity gets it
-    bool IsUnique = false;       ///< one entity of a context has it
+    bool IsUnique = false;       ///< only one entity of a context has the component
     bool InBackup = false;       ///< part of the world's backup
-    bool IsShared = false;       ///< the servers of one world share it
-    // How the collection service of analytics knows it. It groups reports by these names and those of their fields, so
-    // neither a blank at the end nor a wrong spelling may be mended.
+    bool IsShared = false;       ///< shared between the servers of a world
+    // The names for the analytics service. It groups reports by these names and by the names of the fields. So not even
+    // a blank at the end or a wrong spelling may be corrected.
     const char* Event = nullptr;
-    const char* Trait = nullptr;  ///< of a user: the field Value
+    const char* Trait = nullptr;  ///< a property of a user, whose value is the field Value
 };
 
 #define COMPONENT(TYPE, ...) \
     constexpr ::Drovix::ComponentRow DescribeComponent(::Drovix::Detail::RowFor<TYPE>) { return {__VA_ARGS__}; }
 
-/// On an entity: who wants to hear when a component of it is added or replaced.
+/// Stands on an entity and lists the listeners that are called when TComponent is added or replaced there.
 template <class TContext, class TComponent>
 struct ChangeListeners;
-/// On an entity: who wants to hear when a component of it is removed.
+/// Stands on an entity and lists the listeners that are called when TComponent is removed there.
 template <class TContext, class TComponent>
 struct RemovalListeners;
 
 namespace Detail {
-/// Found by the type's namespace. A type of its own, so that no row serves for what derives from its component.
+/// Rows are found through the namespace of T. This extra type prevents a derived struct from taking the row of its
+/// base.
 template <class T>
 struct RowFor {};
 
@@ -64,7 +65,7 @@ consteval ComponentRow ReadRow() {
         return {};
 }
 
-/// Where a row says the numbers for a context.
+/// The member of ComponentRow that has the numbers for a context.
 template <class TContext>
 inline constexpr ComponentNumbers ComponentRow::*NUMBERS_IN = nullptr;
 #define DROVIX_CONTEXT(NAME) \
@@ -84,7 +85,7 @@ DROVIX_CONTEXT(World)
 #undef DROVIX_CONTEXT
 }
 
-/// What a type says of itself; empty for one that is no component.
+/// The row of a type; empty for a type that is no component.
 template <class T>
 inline constexpr ComponentRow ROW = Detail::ReadRow<T>();
 

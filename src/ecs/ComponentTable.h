@@ -14,7 +14,7 @@ public:
     static constexpr size_t MAX_NUMBERS = 768;
 
     ComponentTable() = default;
-    ~ComponentTable() { FreeHeap(); }  // the entity has let go of every instance
+    ~ComponentTable() { FreeHeap(); }  // the entity has released every instance before
     ComponentTable(const ComponentTable&) = delete;
     ComponentTable& operator=(const ComponentTable&) = delete;
 
@@ -25,7 +25,7 @@ public:
     ComponentInstance** Find(ComponentNumber p_number) const {
         return Has(p_number) ? Packed() + PlaceOf(p_number) : nullptr;
     }
-    /// Takes the hold over and gives the instance.
+    /// Takes over the hold, and returns the instance.
     ComponentInstance* Insert(ComponentNumber p_number, AnyComponent p_component);
     ComponentInstance* Erase(ComponentNumber p_number);
 
@@ -36,10 +36,11 @@ public:
 
 private:
     static constexpr size_t WORDS = MAX_NUMBERS / 64;
-    /// Most entities need no second block of memory: one cache miss less for each look at a component.
+    /// Up to so many components need no second block of memory, which saves a cache miss at each access. That is enough
+    /// for most entities.
     static constexpr size_t INLINE = 11;
 
-    /// The place before the first one of a second block tells how many it has.
+    /// In a larger block, the place before the first one holds the number of places.
     size_t Capacity() const { return m_heap ? reinterpret_cast<uintptr_t>(m_heap[-1]) : INLINE; }
     void FreeHeap() {
         if (m_heap) Engine::ReturnMemory(m_heap - 1, (Capacity() + 1) * sizeof(ComponentInstance*));
@@ -51,7 +52,8 @@ private:
         const uint64_t below = (uint64_t{1} << (p_number % 64)) - 1;
         return m_before[p_number / 64] + std::popcount(m_words[p_number / 64] & below);
     }
-    /// One more in the word, or one less. All counts change in one vector instruction: hence bytes, and sixteen.
+    /// Counts one component more or less in a word. There are sixteen counts of one byte, so that one vector
+    /// instruction changes them all.
     void CountIn(size_t p_word, int p_change) {
         const auto word = static_cast<uint8_t>(p_word), change = static_cast<uint8_t>(p_change);
         for (uint8_t i = 0; i < sizeof(m_before); ++i) m_before[i] += i > word ? change : 0;

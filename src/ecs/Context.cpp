@@ -5,6 +5,7 @@
 
 #include "ecs/Errors.h"
 #include "ecs/Index.h"
+#include "engine/MainThread.h"
 
 namespace Drovix {
 
@@ -21,6 +22,7 @@ Context::~Context() {
 Entity* Context::MakeEntity(void* p_memory, uint32_t p_slot) { return new (p_memory) Entity(*this, p_slot); }
 
 Entity& Context::CreateEntity() {
+    Engine::AssertMainThread();
     Entity* entity = nullptr;
     if (m_free.empty()) {
         void* memory = m_memory.allocate(sizeof(Entity), alignof(Entity));
@@ -40,6 +42,7 @@ Entity& Context::CreateEntity() {
 }
 
 void Context::Destroy(Entity& p_entity) {
+    Engine::AssertMainThread();
     if (&p_entity.Owner() != this)
         throw EntityError(p_entity.ToText() + " doesn't belong to " + ToText(), "Destroy it in its own context.");
     if (!p_entity.IsEnabled())

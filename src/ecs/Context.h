@@ -19,7 +19,7 @@ class AEntityIndex;
 /// A change event: a component was added or replaced, or it was removed.
 struct EventRow {
     ComponentNumber Component;
-    ComponentNumber Listeners;  ///< the component that lists who hears of it
+    ComponentNumber Listeners;  ///< the component that lists the listeners
     bool IsRemoval;
 };
 
@@ -28,16 +28,17 @@ struct ContextInfo {
     std::string_view Name;
     std::span<const std::string_view> ComponentNames;  ///< "Position"; a list of listeners is "PositionListener"
     std::span<const std::string_view> ComponentTypes;  ///< "Drovix.Transforms.Position"
-    std::span<const EventRow> Events = {};             ///< in the order in which they are delivered
+    std::span<const EventRow> Events = {};             ///< in the order of delivery
 
-    /// Also for a number that no component has.
+    /// Also gives a text for a number that no component has.
     std::string_view NameOf(ComponentNumber p_number) const {
         return p_number < ComponentNames.size() ? ComponentNames[p_number] : "(unknown)";
     }
 };
 
-/// Hears of every change in a context, after the groups and indices, and may change anything itself. What it is shown
-/// stays readable, and who it is told of stays itself, until the last listener of the change has been called.
+/// Hears of every change in a context, after the groups and indices, and may change anything itself. Until the last
+/// listener of a change has been called, the component that it gets stays readable, and the entity's memory is not
+/// reused.
 class IContextListener {
 public:
     virtual ~IContextListener() = default;
@@ -73,14 +74,14 @@ public:
         return m_entities.size() - m_living - m_free.size();
     }  ///< destroyed, but still held
 
-    /// The one live group for this matcher.
+    /// The group for this matcher. There is only one, and it follows all changes.
     Group& GetGroup(const Matcher& p_matcher);
     /// The group of all entities with this component.
     Group& Carriers(ComponentNumber p_number);
 
     /// Names are unique in a context.
     AEntityIndex& AddIndex(std::unique_ptr<AEntityIndex> p_index);
-    /// Null when there is none of that name.
+    /// Null when no index has that name.
     AEntityIndex* FindIndex(std::string_view p_name) const;
     std::span<const std::unique_ptr<AEntityIndex>> AllIndices() const { return m_indices; }
 
@@ -88,9 +89,9 @@ public:
     void RemoveListener(IContextListener& p_listener) { m_listeners.Remove(p_listener); }
 
 protected:
-    /// One for each matcher that is written down as types, the same in every context.
+    /// Each matcher that is written as types has a number, which is the same in every context.
     static size_t NewMatcherNumber();
-    /// The place for its group: null until somebody has asked.
+    /// The place for the group of such a matcher: null until somebody has asked for it.
     Group*& WrittenGroup(size_t p_number) {
         if (p_number >= m_written.size()) m_written.resize(p_number + 1);
         return m_written[p_number];
@@ -112,11 +113,11 @@ private:
     friend class Entity;
     friend class Group;
 
-    /// Whom a change of one component concerns.
+    /// The groups that must hear of a change of one component.
     struct Concerned {
-        std::vector<Group*> Groups;  ///< all that mention it
-        std::vector<Group*> Heard;   ///< of these, the ones somebody listens to: a replace asks no more
-        Group* Carriers = nullptr;   ///< the group of those who have it, once somebody has asked
+        std::vector<Group*> Groups;  ///< all groups whose matcher mentions the component
+        std::vector<Group*> Heard;   ///< those of them that have listeners: a replace concerns only these
+        Group* Carriers = nullptr;   ///< the group of all entities with the component, once somebody has asked for it
     };
 
     const Concerned& ConcernedBy(ComponentNumber p_number) const {
@@ -147,12 +148,13 @@ private:
     uint32_t m_nextCreationIndex = 0;
 
     std::map<Matcher, std::unique_ptr<Group>> m_groups;
-    std::vector<Group*> m_written;       ///< those whose matcher is written down as types, by its number
+    std::vector<Group*> m_written;       ///< the groups of matchers that are written as types, by their numbers
     std::vector<Concerned> m_concerned;  ///< by number
     std::vector<std::unique_ptr<AEntityIndex>> m_indices;
     Listeners<IContextListener> m_listeners;
 
-    // What left an entity, and who died, while listeners were being called: others are still to be told of them.
+    // Components and entities that were removed while listeners were being called. They are kept, because other
+    // listeners must still hear of them.
     uint32_t m_telling = 0;  ///< calls in progress, one inside the other
     Engine::PooledVector<AnyComponent> m_lateComponents;
     Engine::PooledVector<Entity*> m_lateEntities;  ///< still retained

@@ -5,11 +5,12 @@
 
 namespace Drovix {
 
-/// Stands as unique in the catalogue, and yet a role may have several. To be specialised beside the type.
+/// True for a component that the catalogue calls unique, although a role may have several. Specialise it beside the
+/// type.
 template <class T>
 inline constexpr bool SEVERAL_CARRY = false;
 
-/// A context seen by component types.
+/// A context that is used by component types.
 template <class TContext>
 class ContextOf : public Context {
 public:
@@ -21,7 +22,7 @@ public:
     GroupOf<TContext> GetGroup(const MatcherOf<TContext>& p_whom) {
         return GroupOf<TContext>(Context::GetGroup(p_whom));
     }
-    /// Written down as types it is as cheap as reading a variable, so rules may ask in every tick.
+    /// With a matcher written as types this is as cheap as reading a variable, so rules may call it in every tick.
     template <class TAll, class TAny, class TNone>
     GroupOf<TContext> GetGroup(MatcherTypes<TAll, TAny, TNone> p_whom) {
         static const size_t s_number = NewMatcherNumber();
@@ -30,8 +31,8 @@ public:
         return GroupOf<TContext>(*group);
     }
 
-    /// By the key of an index (ecs/IndexRow.h): the entity or null where at most one has it, else all that have it.
-    /// These can be walked while they change.
+    /// Finds entities by the key of an index (ecs/IndexRow.h). Returns an entity or null when at most one can have the
+    /// key, and otherwise all entities with that key. A loop over them may change them.
     template <class TIndex>
     requires(TIndex::template IS_IN<TContext>) auto Find(const KeyView<typename TIndex::Key>& p_key) const {
         using Key = typename TIndex::Key;
@@ -48,7 +49,7 @@ public:
     bool HasUnique() {
         return !Carriers(NUMBER<TContext, T>).Entities().empty();
     }
-    /// Null when no entity carries it; several are an error, unless SEVERAL_CARRY: then it is the first.
+    /// Null when no entity carries it. Several are an error, unless SEVERAL_CARRY is true: then it returns the first.
     template <ComponentIn<TContext> T>
     TEntity* UniqueEntity() {
         Group& carriers = Carriers(NUMBER<TContext, T>);
@@ -58,7 +59,13 @@ public:
     const T& Unique() {
         return Carrier<T>().template Get<T>();
     }
-    /// On a new entity; fails when one carries it already.
+    /// Null when no entity carries it.
+    template <ComponentIn<TContext> T>
+    const T* TryUnique() {
+        const TEntity* entity = UniqueEntity<T>();
+        return entity ? &entity->template Get<T>() : nullptr;
+    }
+    /// Puts the component on a new entity. Fails when an entity carries it already.
     template <ComponentIn<TContext> T>
     TEntity& SetUnique(T p_value) {
         if (HasUnique<T>()) RaiseNotUnique(NUMBER<TContext, T>);
@@ -66,7 +73,7 @@ public:
         entity.template Add<T>(std::move(p_value));
         return entity;
     }
-    /// On the entity that carries it, or else on a new one.
+    /// Replaces it on the entity that carries it, or puts it on a new one.
     template <ComponentIn<TContext> T>
     void ReplaceUnique(T p_value) {
         if (TEntity* entity = UniqueEntity<T>())
@@ -74,7 +81,13 @@ public:
         else
             SetUnique<T>(std::move(p_value));
     }
-    /// Destroys the entity that carries it, with everything else on it.
+    /// An equal value stays, and nobody hears of a change.
+    template <ComponentIn<TContext> T>
+    void ReplaceUniqueIfDifferent(T p_value) {
+        const T* known = TryUnique<T>();
+        if (!known || !AreEqual(*known, p_value)) ReplaceUnique<T>(std::move(p_value));
+    }
+    /// Destroys the entity that carries it, with all its other components.
     template <ComponentIn<TContext> T>
     void DestroyUnique() {
         Destroy(Carrier<T>());

@@ -2,6 +2,7 @@
 
 #include "ecs/Context.h"
 #include "ecs/Errors.h"
+#include "engine/MainThread.h"
 
 namespace Drovix {
 
@@ -19,6 +20,7 @@ AnyComponent Entity::Get(ComponentNumber p_number) const {
 }
 
 void Entity::Add(ComponentNumber p_number, AnyComponent p_component) {
+    Engine::AssertMainThread();
     CheckEnabled("Cannot add component '%' to ", p_number);
     if (m_components.Has(p_number))
         Raise("Cannot add component '%' to ", p_number,
@@ -28,6 +30,7 @@ void Entity::Add(ComponentNumber p_number, AnyComponent p_component) {
 }
 
 void Entity::Put(ComponentNumber p_number, AnyComponent p_component) {
+    Engine::AssertMainThread();
     CheckEnabled("Cannot replace component '%' on ", p_number);
     ComponentInstance** found = m_components.Find(p_number);
     if (!found) return Add(p_number, std::move(p_component));
@@ -37,6 +40,7 @@ void Entity::Put(ComponentNumber p_number, AnyComponent p_component) {
 }
 
 void Entity::Remove(ComponentNumber p_number) {
+    Engine::AssertMainThread();
     CheckEnabled("Cannot remove component '%' from ", p_number);
     if (!m_components.Has(p_number))
         Raise("Cannot remove component '%' from ", p_number,
@@ -45,6 +49,7 @@ void Entity::Remove(ComponentNumber p_number) {
 }
 
 AnyComponent Entity::PutSilently(ComponentNumber p_number, AnyComponent p_component) {
+    Engine::AssertMainThread();
     CheckEnabled("Cannot replace component '%' on ", p_number);
     if (ComponentInstance** found = m_components.Find(p_number)) {
         AnyComponent previous = AnyComponent::Adopt(std::exchange(*found, p_component.Detach()));

@@ -9,6 +9,7 @@
 #include "ecs/ComponentTable.h"
 #include "ecs/Fwd.h"
 #include "ecs/Listeners.h"
+#include "engine/Equality.h"
 
 namespace Drovix {
 
@@ -19,7 +20,7 @@ public:
     virtual void OnEntityDestroyed(Entity& p_entity) = 0;
 };
 
-/// An entity seen by component numbers. Rules of the game use `EntityOf`, which knows types. Main thread only.
+/// An entity that is used by component numbers. Rules of the game use `EntityOf`, which knows types. Main thread only.
 /// Errors of use throw `EntityError`. Four cache lines.
 class alignas(64) Entity {
 public:
@@ -30,12 +31,12 @@ public:
 
     bool Has(ComponentNumber p_number) const { return m_components.Has(p_number); }
     AnyComponent Get(ComponentNumber p_number) const;
-    /// Adds, or replaces what is there.
+    /// Adds the component, or replaces it.
     void Put(ComponentNumber p_number, AnyComponent p_component);
     void Remove(ComponentNumber p_number);
 
-    /// Puts an instance on the entity, or in place of another, and tells nobody: no event, no group. Gives back the old
-    /// one. Groups see it at their next test of this entity.
+    /// Adds or replaces a component, but no listener and no group hears of it. Returns the old instance. Groups notice
+    /// the change at their next test of this entity.
     AnyComponent PutSilently(ComponentNumber p_number, AnyComponent p_component);
 
     /// The numbers of its components, ascending.
@@ -46,19 +47,19 @@ public:
     bool IsEnabled() const { return m_enabled; }
     /// Counts the entities of the context, from 0 again after its reset.
     uint32_t CreationIndex() const { return m_creationIndex; }
-    uint32_t Deaths() const { return m_deaths; }  ///< of those who had its place in the context's store so far
+    uint32_t Deaths() const { return m_deaths; }  ///< how many entities have died in its slot so far
     uint32_t Slot() const { return m_slot; }      ///< its place in the context's store, reused after its death
     Context& Owner() const { return m_context; }
 
     void AddDestroyListener(IDestroyListener& p_listener);
-    /// Nothing happens when it doesn't listen, also after the destruction.
+    /// Does nothing when it doesn't listen. May be called after the destruction.
     void RemoveDestroyListener(IDestroyListener& p_listener);
 
-    /// While somebody retains a destroyed entity, it isn't reused for a new one.
+    /// While somebody retains a destroyed entity, its memory isn't reused for a new one.
     void Retain() { ++m_retains; }
     void Release();
 
-    /// "Game_12(Position, Alive)": never a value.
+    /// A text such as "Game_12(Position, Alive)". It never contains values.
     std::string ToText() const;
 
 protected:
@@ -68,7 +69,7 @@ protected:
 
 private:
     friend class Context;
-    /// p_what has the name of the component in place of its %.
+    /// The component's name replaces the % in p_what.
     [[noreturn]] void Raise(std::string p_what, ComponentNumber p_number, const char* p_hint) const;
     void CheckEnabled(const char* p_what, ComponentNumber p_number) const {
         if (!m_enabled) RaiseDestroyed(p_what, p_number);
@@ -85,7 +86,7 @@ private:
     ComponentTable m_components;
 };
 
-/// An entity of one context, seen by component types.
+/// An entity of one context that is used by component types.
 template <class TContext>
 class EntityOf : public Entity {
 public:
@@ -101,7 +102,7 @@ public:
         return Entity::Has(NUMBER<TContext, T>);
     }
 
-    /// Holds until this component changes: copy what must live longer, or Share() it.
+    /// The reference is valid until this component changes. If you need the value longer, copy it or use Share().
     template <ComponentIn<TContext> T>
     const T& Get() const {
         if (const T* value = TryGet<T>()) return *value;
@@ -133,9 +134,20 @@ public:
     void Replace(T p_value) {
         Entity::Put(NUMBER<TContext, T>, MakeComponent<T>(std::move(p_value)));
     }
+    /// Adds it when absent. An equal value (engine/Equality.h) stays, and nobody hears of a change.
+    template <ComponentIn<TContext> T>
+    void ReplaceIfDifferent(T p_value) {
+        const T* known = TryGet<T>();
+        if (!known || !AreEqual(*known, p_value)) Replace<T>(std::move(p_value));
+    }
     template <ComponentIn<TContext> T>
     void Remove() {
         Entity::Remove(NUMBER<TContext, T>);
+    }
+    /// Nothing happens when it is absent.
+    template <ComponentIn<TContext> T>
+    void TryRemove() {
+        if (Has<T>()) Remove<T>();
     }
     /// Replaces it by a copy that p_edit has changed.
     template <ComponentIn<TContext> T, class TEdit>
@@ -160,7 +172,8 @@ public:
     }
 };
 
-/// Refers to an entity without keeping it: reads as none once it was destroyed, also when its place was reused.
+/// Refers to an entity without retaining it. It reads as empty once the entity was destroyed, even when its place was
+/// reused.
 template <class TEntity>
 class EntityHandle {
 public:

@@ -8,8 +8,8 @@
 
 namespace Drovix {
 
-/// Entities of one context in the order in which they came, each once. May change while it is walked: who leaves is
-/// skipped, who comes is not visited by that walk.
+/// Entities of one context in the order in which they came, each once. The set may change during a walk: the walk skips
+/// an entity that has left, and doesn't visit one that comes.
 class EntitySet {
 public:
     EntitySet() = default;
@@ -25,10 +25,10 @@ public:
 
     size_t size() const { return m_count; }
     bool empty() const { return m_count == 0; }
-    /// The one that came first, or null.
+    /// The entity that came first, or null.
     Entity* First() const;
 
-    /// Somebody holds on to the set: an index doesn't drop it when it gets empty.
+    /// Holds the set: an index doesn't drop it meanwhile, even when it gets empty.
     class Pin {
     public:
         explicit Pin(const EntitySet& p_set) : m_set(p_set) { ++m_set.m_pins; }
@@ -41,7 +41,7 @@ public:
         const EntitySet& m_set;
     };
     bool IsPinned() const { return m_pins > 0 || m_walks > 0; }
-    /// While somebody walks there, nothing in it moves.
+    /// True during a walk: then no entity moves to another place.
     bool IsWalked() const { return m_walks > 0; }
 
     struct End {};
@@ -75,7 +75,7 @@ public:
 
 private:
     static constexpr uint32_t NOWHERE = 0xffffffff;
-    /// Up to here a search is faster than the table, and most sets of an index stay here.
+    /// Up to this size a search is faster than the table. Most sets of an index stay smaller.
     static constexpr size_t SMALL = 16;
     static constexpr size_t PAGE = 64;
     struct Page : std::array<uint32_t, PAGE>, Engine::InPool {};

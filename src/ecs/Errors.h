@@ -6,7 +6,7 @@
 
 namespace Drovix {
 
-/// Our own mistake in handling entities: what went wrong, and on the next line the way out.
+/// A mistake in our own use of entities. The message says what went wrong, and on its next line how to do it right.
 class EntityError : public std::runtime_error {
 public:
     EntityError(const std::string& p_message, const std::string& p_hint)

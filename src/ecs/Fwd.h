@@ -21,7 +21,7 @@ class GroupOf;
 template <class TContext>
 class MatcherOf;
 
-/// Says in which context something lives: `EntityOf<In::Game>`.
+/// Tags that name a context: `EntityOf<In::Game>`.
 namespace In {
 struct Analytics;
 struct Cards;

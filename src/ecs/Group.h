@@ -7,15 +7,17 @@
 
 namespace Drovix {
 
-/// Keeps its books of who is in a group: collectors and indices. Told at the moment of a change, with the instance that
-/// was added or removed, while the entity already holds the new state. The books of others are still to be brought up
-/// to date then, so it changes no entity, group or listener. Who wants to do that is an `IContextListener`.
+/// For collectors and indices, which keep track of the entities in a group. It is called at the moment of a change with
+/// the instance that was added or removed; the entity already has its new state. Other listeners of this kind may not
+/// have heard of the change yet, so it must not change any entity, group or listener. Use an `IContextListener` for
+/// that.
 class IGroupListener {
 public:
     virtual ~IGroupListener() = default;
     virtual void OnEntered(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) = 0;
     virtual void OnLeft(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component) = 0;
-    /// A replace, also by an equal value. Counts as leaving with the previous and entering with the new instance.
+    /// A replace, also by an equal value. Unless overridden, it counts as leaving with the previous instance and
+    /// entering with the new one.
     virtual void OnUpdated(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous,
                            const AnyComponent& p_now) {
         OnLeft(p_entity, p_number, p_previous);
@@ -32,7 +34,7 @@ public:
     const EntitySet& Entities() const { return m_entities; }
     Context& Owner() const { return m_context; }
 
-    /// The only entity, or null when there is none; several are an error.
+    /// The group's only entity, or null when it is empty. Several are an error.
     Entity* Single() const;
 
     void AddListener(IGroupListener& p_listener);
@@ -41,9 +43,9 @@ public:
 private:
     friend class Context;
 
-    /// After a component has come or gone. All listeners are told, whatever one of them raises.
+    /// Called after a component was added or removed. All listeners are called, even if one of them throws.
     void Test(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_component, FirstError& p_error);
-    /// After a component was replaced, which can't change who matches.
+    /// Called after a component was replaced. That can't change which entities match.
     void Update(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous, const AnyComponent& p_now,
                 FirstError& p_error);
 
@@ -66,7 +68,7 @@ private:
     EntitySet::Iterator m_walk;
 };
 
-/// The entities that an index has for a key: it follows later changes while it is held.
+/// The entities that an index has for a key. It follows later changes as long as you hold it.
 template <class TContext>
 class EntitiesOf {
 public:
@@ -74,7 +76,7 @@ public:
     size_t size() const { return (*m_set).size(); }
     bool empty() const { return (*m_set).empty(); }
     bool Contains(const EntityOf<TContext>& p_entity) const { return (*m_set).Contains(p_entity); }
-    /// The one that came first, or null.
+    /// The entity that came first, or null.
     EntityOf<TContext>* First() const { return static_cast<EntityOf<TContext>*>((*m_set).First()); }
     WalkOf<TContext> begin() const { return WalkOf<TContext>(*m_set); }
     EntitySet::End end() const { return {}; }
@@ -101,7 +103,7 @@ public:
     WalkOf<TContext> begin() const { return WalkOf<TContext>(m_group->Entities()); }
     EntitySet::End end() const { return {}; }
 
-    /// The entities of this moment, in place of what the list held.
+    /// Fills the list with the present entities. Its old contents are dropped.
     void CopyTo(std::vector<TEntity*>& p_entities) const {
         p_entities.clear();
         for (TEntity& entity : *this) p_entities.push_back(&entity);

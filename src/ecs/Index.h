@@ -13,7 +13,7 @@ namespace Drovix {
 /// What a primary index does with a second entity for a key. Process-wide.
 enum class EIndexConflicts : uint8_t { Raise, Log };
 
-/// Sets the mode and puts the former one back on every way out.
+/// Sets the mode, and restores the former one at its end.
 class IndexConflictScope {
 public:
     explicit IndexConflictScope(EIndexConflicts p_mode);
@@ -28,21 +28,21 @@ private:
 /// Gets the text of each conflict in log mode. Nobody listens by default.
 void SetIndexConflictLog(std::function<void(const std::string&)> p_log);
 
-/// Finds entities of a group by a key that is read from the component handed over, never from the entity: when an
-/// entity leaves, it already has its new state.
+/// Finds entities of a group by a key. The key is read from the component that the call hands over, never from the
+/// entity: when an entity leaves, it already has its new state.
 class AEntityIndex : public IGroupListener {
 public:
     AEntityIndex(std::string p_name, Group& p_group) : m_name(std::move(p_name)), m_group(p_group) {}
     const std::string& Name() const { return m_name; }
 
 protected:
-    /// The last step of a constructor: takes in who is there already, and listens from now on.
+    /// Must be the last step of a constructor. Adds the entities that are there already, and listens from now on.
     void Start();
 
     /// Raises or logs that the entity for the key does something unexpected, as the mode says.
     static void Report(const std::string& p_key, const char* p_does, const char* p_hint);
 
-    /// Who walks the entities of a key doesn't meet those that join meanwhile.
+    /// Warns because a walk over the entities of a key doesn't visit those that join meanwhile.
     void WarnOfWalk(const Entity& p_entity) const;
 
 private:
@@ -53,7 +53,7 @@ private:
 template <class TKey>
 using IndexKeyGetter = KeyView<TKey> (*)(const Entity&, ComponentNumber, const AnyComponent&);
 
-/// Key to all entities that have it.
+/// Leads from a key to all entities that have it.
 template <class TKey>
 class EntityIndex final : public AEntityIndex {
 public:
@@ -62,7 +62,7 @@ public:
         Start();
     }
 
-    /// The live set: it follows later changes while it is held. One shared empty set for a miss.
+    /// The set follows later changes as long as you hold it. For an unknown key it is a shared empty set.
     EntitySet::Pin Find(const KeyView<TKey>& p_key) const {
         const auto found = m_sets.find(p_key);
         return EntitySet::Pin(found == m_sets.end() || found->second.empty() ? NONE : found->second);
@@ -88,7 +88,7 @@ private:
     }
     void OnUpdated(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_previous,
                    const AnyComponent& p_now) override {
-        // With the same key it keeps its place: whoever walks the set still meets it.
+        // An entity whose key stays the same keeps its place, so a walk over the set still visits it.
         if (m_key(p_entity, p_number, p_previous) == m_key(p_entity, p_number, p_now)) return;
         OnLeft(p_entity, p_number, p_previous);
         OnEntered(p_entity, p_number, p_now);
@@ -104,10 +104,10 @@ private:
     static inline const EntitySet NONE;
     const IndexKeyGetter<TKey> m_key;
     Engine::PooledMap<TKey, EntitySet, KeyHash, std::equal_to<>> m_sets;
-    size_t m_emptySets = 0;  ///< kept for a while: most keys come back, and somebody may hold the set
+    size_t m_emptySets = 0;  ///< they are kept for a while: most keys come back, and somebody may hold the set
 };
 
-/// Key to the one entity that has it.
+/// Leads from a key to the only entity that has it.
 template <class TKey>
 class PrimaryEntityIndex final : public AEntityIndex {
 public:
@@ -156,7 +156,7 @@ private:
 
     const IndexKeyGetter<TKey> m_key;
     Engine::PooledMap<TKey, Entity*, KeyHash, std::equal_to<>> m_entities;
-    std::vector<std::pair<Entity*, TKey>> m_displaced;  ///< in log mode by a later one: they leave quietly
+    std::vector<std::pair<Entity*, TKey>> m_displaced;  ///< in log mode: others have taken their key
 };
 
 }

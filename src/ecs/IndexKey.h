@@ -1,4 +1,4 @@
-// What serves as the key of an index: numbers, enumerations, texts, lists of these, and structs with listed fields.
+// Types that can be the key of an index: numbers, enumerations, texts, lists of these, and structs with listed fields.
 #pragma once
 #include <concepts>
 #include <functional>
@@ -12,7 +12,7 @@
 
 namespace Drovix {
 
-/// How a key is handed over: a text without copying it.
+/// The type in which a key is passed. A text is not copied.
 template <class TKey>
 using KeyView = std::conditional_t<std::same_as<TKey, std::string>, std::string_view, TKey>;
 
@@ -63,7 +63,7 @@ std::string KeyText(const TKey& p_key) {
     }
 }
 
-/// A player without an account has no user id: such a key finds nobody.
+/// A player without an account has an empty user id, and such a key must find nobody.
 template <class TKey>
 bool IsEmptyText(const TKey& p_key) {
     if constexpr (std::convertible_to<const TKey&, std::string_view>)

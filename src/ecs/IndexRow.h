@@ -1,4 +1,4 @@
-// Look-ups: an index stands behind the component by which it finds entities.
+// An index finds entities by a key. Its line stands behind the component that has the key:
 //
 //     namespace Drovix::Indices {
 //     struct Team : One<&Drovix::Teams::Team::Name, In::Game> {};      // at most one entity has a name
@@ -48,7 +48,7 @@ using One = ByField<true, MEMBER, TContexts...>;
 template <auto MEMBER, class... TContexts>
 using Many = ByField<false, MEMBER, TContexts...>;
 
-/// Where a context keeps an index. Written when the first context of its kind is made.
+/// The place of an index in its context. It is set when the first context of that type is made.
 template <class TContext, class TIndex>
 inline size_t PLACE = SIZE_MAX;
 

@@ -7,8 +7,8 @@
 
 namespace Drovix {
 
-/// Listeners in the order in which they came. They may come and go while they are called; who came during a call
-/// hears of the next one. Every one is called, then the first error is raised.
+/// Listeners in the order in which they came. They may come and go during a call. A listener that comes during a call
+/// hears only of the next one. All are called, even if one throws; then the first error is thrown.
 template <class TListener>
 class Listeners {
 public:

@@ -7,15 +7,15 @@
 
 namespace Drovix {
 
-/// Which entities somebody means: those with all of these components, any of those, none of these. A value: it can be
-/// compared, kept in a component, and made from numbers as well as from types.
+/// Describes a set of entities: they have all components of one list, at least one of a second, and none of a third. It
+/// is a plain value: it can be compared, kept in a component, and made from numbers as well as from types.
 class Matcher {
 public:
     using Numbers = std::vector<ComponentNumber>;
 
     Matcher() = default;
     Matcher(Numbers p_all, Numbers p_any, Numbers p_none);
-    /// The same, and cheap to compile: every system has one.
+    /// Makes the same matcher, but compiles faster, since every system has one.
     static Matcher Of(std::initializer_list<ComponentNumber> p_all, std::initializer_list<ComponentNumber> p_any,
                       std::initializer_list<ComponentNumber> p_none);
 
@@ -24,7 +24,7 @@ public:
     const Numbers& All() const { return m_all; }
     const Numbers& Any() const { return m_any; }
     const Numbers& None() const { return m_none; }
-    /// Every number that is mentioned, ascending, each once.
+    /// All numbers in the three lists, ascending, each once.
     Numbers Mentioned() const;
 
     friend bool operator==(const Matcher&, const Matcher&) = default;
@@ -73,7 +73,8 @@ constexpr auto AnyOf() {
     return MatcherTypes<Types<>, Types<T...>, Types<>>();
 }
 
-/// A matcher of one context. Types turn into it by themselves; a type of another context doesn't compile.
+/// A matcher of one context. A matcher written as types converts to it; with a component of another context it doesn't
+/// compile.
 template <class TContext>
 class MatcherOf : public Matcher {
 public:

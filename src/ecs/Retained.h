@@ -4,8 +4,9 @@
 
 namespace Drovix {
 
-/// Entities whose turn it is. They are retained until its end, also when it fails: who is destroyed meanwhile is not
-/// reused for somebody else. The list is its owner's, so that its memory serves every turn.
+/// The entities that a system updates in this turn. They are retained until the end of the turn, also when it throws,
+/// so the memory of one that is destroyed meanwhile is not reused. The list belongs to the owner, so that all turns use
+/// the same memory.
 template <class TEntity>
 class Retained {
 public:

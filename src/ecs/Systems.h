@@ -15,9 +15,9 @@ public:
     virtual void Execute() {}        ///< each tick
     virtual void Cleanup() {}        ///< each tick, after all systems of the phase have executed
     virtual void TearDown() {}       ///< once, at the end
-    virtual void SetActive(bool) {}  ///< of a reactive one: whether it collects
+    virtual void SetActive(bool) {}  ///< for a reactive system: whether it collects changes
 
-    // Asked once. Most systems have nothing to do in most steps, and are not called for them.
+    // These functions are asked once. Most systems have nothing to do in most steps, and are not called for those.
     virtual bool Initializes() const { return true; }
     virtual bool Executes() const { return true; }
     virtual bool Cleans() const { return true; }

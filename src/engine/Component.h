@@ -7,6 +7,7 @@
 
 namespace Drovix::Engine {
 
+class APart;
 class Object;
 struct Contact;
 
@@ -32,25 +33,33 @@ protected:
     virtual void OnStart() {}                         ///< once, in its first enabled frame, before any OnUpdate
     virtual void OnUpdate() { m_hasUpdate = false; }  ///< each frame
     virtual void OnLateUpdate() { m_hasLateUpdate = false; }  ///< each frame, after every OnUpdate
-    /// When a physics world has stepped, if enabled: a collider of its object, or of the rigid body on it, touches
-    /// another one.
+    /// Called after a step of the physics world, while it is enabled, when a collider of its object, or of the rigid
+    /// body there, touches another collider.
     virtual void OnContact(const Contact&) {}
     virtual void OnDisable() {}  ///< also before OnDestroy
     virtual void OnDestroy() {}
 
+    /// Finds those that are missing or that new settings name.
+    void RenewParts() {
+        if (m_parts) FindParts();
+    }
+
 private:
+    friend class APart;
     friend class Object;
     friend class ObjectTable;
     enum class EPhase : uint8_t { New, Awake, Started, Destroyed };
+    void FindParts();
     void Awake();
     void ApplyEnabled();
     void MarkDestroyed();
 
     Object* m_owner = nullptr;
+    APart* m_parts = nullptr;  // the last one; each knows the one before (engine/Part.h)
     EPhase m_phase = EPhase::New;
     bool m_enabled = true;
     bool m_running = false;   // between OnEnable and OnDisable
-    bool m_wasAwake = false;  // had its OnAwake
+    bool m_wasAwake = false;  // its OnAwake was called
     bool m_hasUpdate = true;  // false once the empty hook was called
     bool m_hasLateUpdate = true;
     RefAnchor m_anchor;
@@ -67,11 +76,12 @@ public:
     const TSettings& Get() const { return m_settings; }
     void Set(TSettings p_settings) {
         m_settings = std::move(p_settings);
+        this->RenewParts();
         OnSet();
     }
 
 protected:
-    /// The settings are new. Also before OnAwake.
+    /// Called when the settings have changed. The first call may come before OnAwake.
     virtual void OnSet() {}
 
 private:

@@ -10,10 +10,10 @@
 
 namespace Drovix::Engine {
 
-/// Where handles inside of a cloned tree must lead.
+/// Leads handles inside a cloned tree to the copies.
 class CloneMap {
 public:
-    /// The same thing when it is not part of the tree.
+    /// The copy of an object, or the original when it isn't part of the tree.
     Object* CopyOf(Object* p_original) const { return Find(Objects, p_original); }
     Component* CopyOf(Component* p_original) const { return Find(Components, p_original); }
 
@@ -34,7 +34,7 @@ private:
 struct NoSettings {};
 FIELDS(NoSettings)
 
-/// What can be done with a type of components that is known by its name only.
+/// The functions for a type of components, for code that knows only its name.
 struct ComponentType {
     std::string_view Name;     ///< without namespaces
     std::type_index Type;      ///< of the component
@@ -45,8 +45,8 @@ struct ComponentType {
     void (*Copy)(const Component& p_original, Component& p_copy, const CloneMap& p_clones);
 };
 
-/// Filled at the start of the program: the engine's own types are there, each folder adds its own. A type is
-/// default-constructible; its authored values, if any, are those of ComponentWith.
+/// The list has the engine's own types, and each folder adds its own at the start of the program. A type must be
+/// default-constructible. If it has authored values, they are the settings of ComponentWith.
 class ComponentTypes {
 public:
     template <std::derived_from<Component>... T>
@@ -84,7 +84,7 @@ void Redirect(T& p_value, const CloneMap& p_clones) {
     if constexpr (Described<T>) ForEachField(p_value, [&](const char*, auto& p_field) { Redirect(p_field, p_clones); });
 }
 
-/// A type whose name others have too says what content calls it: CONTENT_NAME = "UI3D.Canvas".
+/// If several types have the same name, a type can say how content calls it: CONTENT_NAME = "UI3D.Canvas".
 template <class T>
 constexpr std::string_view ContentNameOf() {
     if constexpr (requires { T::CONTENT_NAME; })

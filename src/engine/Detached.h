@@ -5,8 +5,8 @@
 
 namespace Drovix::Engine {
 
-/// Runs a function that may take long on a thread of its own. Nobody waits for it, also not who drops the future, as
-/// with std::async, or the end of the process: so it must own all that it uses.
+/// Runs a function that may take long on a thread of its own. Nobody waits for it, not even the destructor of the
+/// future, as with std::async, or the end of the process. So the function must own everything that it uses.
 template <class TFunction>
 auto StartDetached(TFunction p_function) {
     std::packaged_task<decltype(p_function())()> task(std::move(p_function));

@@ -9,7 +9,7 @@ namespace Drovix::Engine {
 
 class Object;
 
-/// While it lives, it is part of what its thread is doing: "Server > During > TimerSystem".
+/// While it lives, it is part of the description of what its thread does: "Server > During > TimerSystem".
 class Place {
 public:
     explicit Place(std::string_view p_name = {}) : Name(p_name), m_outer(s_innermost) { s_innermost = this; }
@@ -17,7 +17,8 @@ public:
     Place(const Place&) = delete;
     Place& operator=(const Place&) = delete;
 
-    /// Remembers the present places for an exception that is passed on. The first call for it counts. Any thread.
+    /// Remembers the present places for an exception that is thrown again. Only the first call for an exception counts.
+    /// Any thread.
     static void Note(const std::exception_ptr& p_exception = std::current_exception());
 
     std::string_view Name;
@@ -27,12 +28,12 @@ private:
     static inline thread_local const Place* s_innermost = nullptr;
 };
 
-/// An error line with the noted place, or else with p_catcher. What fails in each frame would bury everything else:
-/// repeats are counted, and told at 10, 100, 1000 ... Main thread only.
+/// An error line with the noted place, or else with p_catcher. An error that is repeated in each frame would fill the
+/// log. So repetitions are counted, and logged only at 10, 100, 1000 ... Main thread only.
 void LogFailure(std::string_view p_catcher, const std::exception_ptr& p_exception, const Object* p_context = nullptr);
 void ForgetFailures();
 
-/// "Drovix::Transforms::PositionView"
+/// The name of a type, such as "Drovix::Transforms::PositionView"
 std::string NameOfType(const std::type_info& p_type);
 
 }

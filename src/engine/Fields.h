@@ -19,7 +19,7 @@
         __VA_OPT__(DROVIX_EXPAND(DROVIX_FIELD(TYPE, __VA_ARGS__)))                              \
     }
 
-/// The fields of the base, which has a line of its own, then those that the type adds.
+/// Lists the fields of the base first, and then those that the type adds. The base has a FIELDS line of its own.
 #define DERIVED_FIELDS(TYPE, BASE, ...)                                                         \
     constexpr void VisitFields([[maybe_unused]] const TYPE*, [[maybe_unused]] auto&& p_visit) { \
         VisitFields(static_cast<const BASE*>(nullptr), p_visit);                                \
@@ -32,12 +32,12 @@
         __VA_OPT__(DROVIX_EXPAND(DROVIX_VALUE(ENUM, __VA_ARGS__)))                              \
     }
 
-/// What travels of a type that doesn't send its fields as they stand in FIELDS.
+/// The fields that are sent, for a type that doesn't send those in FIELDS.
 #define WIRE_FIELDS(TYPE, ...)                                                                      \
     constexpr void VisitWireFields([[maybe_unused]] const TYPE*, [[maybe_unused]] auto&& p_visit) { \
         __VA_OPT__(DROVIX_EXPAND(DROVIX_FIELD(TYPE, __VA_ARGS__)))                                  \
     }
-/// Types that travel as members of others only. A peer may send nil for a class, never for a struct.
+/// Types that are sent only as members of others. A peer may send nil for a class, but never for a struct.
 #define WIRE_STRUCT(...) DROVIX_EXPAND(DROVIX_MARK(IsWireStruct, __VA_ARGS__))
 #define WIRE_CLASS(...) DROVIX_EXPAND(DROVIX_MARK(IsWireClass, __VA_ARGS__))
 
@@ -67,7 +67,7 @@ struct IgnoreFields {
 };
 }
 
-/// Anything whose fields are listed.
+/// Any type whose fields are listed.
 template <class T>
 concept Described = requires {
     VisitFields(static_cast<const T*>(nullptr), Detail::IgnoreFields());

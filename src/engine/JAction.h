@@ -1,13 +1,15 @@
 // Lists of listeners that their owner calls in order. Main thread only.
 //
 //     JAction<int> OnScore;
-//     OnScore += {this, &Hud::ShowScore};  // the same function of the same object is one listener, however often added
-//     OnScore -= {this, &Hud::ShowScore};
 //     OnScore.Invoke(3);
+//
+//     JSubscription m_scores;                         // a member: the listener ends with its owner
+//     m_scores = OnScore.Subscribe(this, &Hud::ShowScore);
+//
+//     button.OnClick.Always([this] { Close(); });     // as long as the action lives, which is a part of this object
 #pragma once
 #include <algorithm>
 #include <concepts>
-#include <cstddef>
 #include <exception>
 #include <memory>
 #include <string>
@@ -19,124 +21,119 @@
 
 namespace Drovix {
 
-/// A callable that can be compared: a method with its object, a function, or a lambda. A lambda that captures equals
-/// only copies of the JListener made from it: keep that to remove it again.
-template <class... TArguments>
-class JListener {
+/// A listener that an object has added, and that ends with it: it is never called again once this handle is destroyed
+/// or replaced, not even by a call that is under way. The action may be destroyed first.
+class [[nodiscard]] JSubscription {
 public:
-    /// The object may be of a type derived from the method's.
-    template <class TOwner, class TMethod>
-    JListener(std::type_identity_t<TOwner>* p_object, TMethod TOwner::*p_method)
-        : JListener(BoundMethod<TOwner, TMethod>{p_object, p_method}) {}
+    JSubscription() = default;
+    JSubscription(JSubscription&&) = default;
+    JSubscription& operator=(JSubscription&& p_other) noexcept {
+        Stop();
+        m_hasEnded = std::move(p_other.m_hasEnded);
+        return *this;
+    }
+    ~JSubscription() { Stop(); }
 
-    template <std::invocable<const TArguments&...> TFunction>
-    JListener(TFunction p_function) : m_callable(std::make_shared<Callable<TFunction>>(std::move(p_function))) {}
-
-    void operator()(const TArguments&... p_arguments) const { m_callable->Call(p_arguments...); }
-
-    friend bool operator==(const JListener& p_left, const JListener& p_right) {
-        return p_left.m_callable == p_right.m_callable || p_left.m_callable->Equals(*p_right.m_callable);
+    /// Nothing happens when there is none.
+    void Stop() {
+        if (m_hasEnded) *std::exchange(m_hasEnded, nullptr) = true;
     }
 
 private:
-    template <class TOwner, class TMethod>
-    struct BoundMethod {
-        TOwner* Object;
-        TMethod TOwner::*Method;
-        void operator()(const TArguments&... p_arguments) const { (Object->*Method)(p_arguments...); }
-        bool operator==(const BoundMethod&) const = default;
-    };
-
-    struct ACallable {
-        virtual ~ACallable() = default;
-        virtual void Call(const TArguments&... p_arguments) = 0;
-        virtual bool Equals(const ACallable& p_other) const = 0;
-    };
-
-    template <class TFunction>
-    struct Callable final : ACallable {
-        explicit Callable(TFunction p_function) : Function(std::move(p_function)) {}
-        void Call(const TArguments&... p_arguments) override { Function(p_arguments...); }
-        bool Equals(const ACallable& p_other) const override {
-            if constexpr (std::equality_comparable<TFunction>) {
-                const auto* other = dynamic_cast<const Callable*>(&p_other);
-                return other && other->Function == Function;
-            }
-            return false;
-        }
-        TFunction Function;
-    };
-
-    std::shared_ptr<ACallable> m_callable;
+    template <class...>
+    friend class JAction;
+    explicit JSubscription(std::shared_ptr<bool> p_hasEnded) : m_hasEnded(std::move(p_hasEnded)) {}
+    std::shared_ptr<bool> m_hasEnded;
 };
 
 template <class... TArguments>
 class JAction {
 public:
-    using Listener = JListener<TArguments...>;
-
-    /// Nothing happens when an equal listener is in the list.
-    void AddListener(const Listener& p_listener) {
-        if (Find(p_listener) == ActionsCount()) OwnListeners().push_back(p_listener);
+    /// Adds a function, a lambda, or a method with its object.
+    template <std::invocable<const TArguments&...> TListener>
+    [[nodiscard]] JSubscription Subscribe(TListener p_listener) {
+        const std::shared_ptr<Entry> added = Add(std::move(p_listener));
+        return JSubscription(std::shared_ptr<bool>(added, &added->HasEnded));
     }
-    void RemoveListener(const Listener& p_listener) {
-        const size_t found = Find(p_listener);
-        if (found == ActionsCount()) return;
-        Listeners& listeners = OwnListeners();
-        listeners.erase(listeners.begin() + static_cast<ptrdiff_t>(found));
-    }
-    void operator+=(const Listener& p_listener) { AddListener(p_listener); }
-    void operator-=(const Listener& p_listener) { RemoveListener(p_listener); }
-
-    /// Both add the listener when it is absent.
-    void SetAsFirstListener(const Listener& p_listener) {
-        RemoveListener(p_listener);
-        Listeners& listeners = OwnListeners();
-        listeners.insert(listeners.begin(), p_listener);
-    }
-    void SetAsLastListener(const Listener& p_listener) {
-        RemoveListener(p_listener);
-        OwnListeners().push_back(p_listener);
+    template <class TOwner, class TMethod>
+    [[nodiscard]] JSubscription Subscribe(std::type_identity_t<TOwner>* p_object, TMethod TOwner::*p_method) {
+        return Subscribe(Bound<TOwner>(p_object, p_method));
     }
 
-    size_t ActionsCount() const { return m_listeners ? m_listeners->size() : 0; }
+    /// For a listener that lives at least as long as the action, such as a function, or the owner of the object that
+    /// the action's object is a part of.
+    template <std::invocable<const TArguments&...> TListener>
+    void Always(TListener p_listener) {
+        Add(std::move(p_listener));
+    }
+    template <class TOwner, class TMethod>
+    void Always(std::type_identity_t<TOwner>* p_object, TMethod TOwner::*p_method) {
+        Add(Bound<TOwner>(p_object, p_method));
+    }
+    /// The same, before all others.
+    template <std::invocable<const TArguments&...> TListener>
+    void AlwaysFirst(TListener p_listener) {
+        Add(std::move(p_listener));
+        std::rotate(m_entries->begin(), m_entries->end() - 1, m_entries->end());
+    }
 
-    /// Listeners may add and remove listeners: that counts from the next call on. What a listener throws is logged and
-    /// the next one runs.
+    bool HasListeners() const { return m_entries && !std::ranges::all_of(*m_entries, &Entry::HasEnded); }
+
+    /// Listeners may add listeners: those are called from the next time on. What a listener throws is logged and the
+    /// next one runs.
     void Invoke(const TArguments&... p_arguments) const {
-        const std::shared_ptr<Listeners> held = m_listeners;
+        const std::shared_ptr<Entries> held = m_entries;
         if (!held) return;
-        for (const Listener& listener : *held) {
+        for (const std::shared_ptr<Entry>& entry : *held) {
+            if (entry->HasEnded) continue;
             try {
-                listener(p_arguments...);
+                entry->Call(p_arguments...);
             } catch (...) {
                 const std::string text = "Exception " + Engine::TextOf(std::current_exception());
                 Engine::WriteLog(Engine::ELogLevel::Error, text);
             }
         }
     }
-    /// The same for listeners that are steps of the caller's own work: an exception ends it and is the caller's.
+    /// For listeners that are steps of the caller's own work: the first exception ends the call and is passed to the
+    /// caller.
     void InvokeOrThrow(const TArguments&... p_arguments) const {
-        const std::shared_ptr<Listeners> held = m_listeners;
+        const std::shared_ptr<Entries> held = m_entries;
         if (!held) return;
-        for (const Listener& listener : *held) listener(p_arguments...);
+        for (const std::shared_ptr<Entry>& entry : *held)
+            if (!entry->HasEnded) entry->Call(p_arguments...);
     }
 
 private:
-    using Listeners = std::vector<Listener>;
+    struct Entry {
+        virtual ~Entry() = default;
+        virtual void Call(const TArguments&... p_arguments) = 0;
+        bool HasEnded = false;
+    };
+    template <class TListener>
+    struct EntryOf final : Entry {
+        explicit EntryOf(TListener p_listener) : Listener(std::move(p_listener)) {}
+        void Call(const TArguments&... p_arguments) override { Listener(p_arguments...); }
+        TListener Listener;
+    };
+    using Entries = std::vector<std::shared_ptr<Entry>>;
 
-    size_t Find(const Listener& p_listener) const {
-        return m_listeners ? static_cast<size_t>(std::ranges::find(*m_listeners, p_listener) - m_listeners->begin()) : 0;
+    template <class TOwner, class TMethod>
+    static auto Bound(TOwner* p_object, TMethod TOwner::*p_method) {
+        return [=](const TArguments&... p_arguments) { (p_object->*p_method)(p_arguments...); };
     }
 
-    /// To be changed: a call that is under way keeps the list that it began with.
-    Listeners& OwnListeners() {
-        if (!m_listeners) m_listeners = std::make_shared<Listeners>();
-        if (m_listeners.use_count() > 1) m_listeners = std::make_shared<Listeners>(*m_listeners);
-        return *m_listeners;
+    /// Also forgets those that have ended. A call that is under way keeps the list that it began with.
+    template <class TListener>
+    std::shared_ptr<Entry> Add(TListener p_listener) {
+        if (!m_entries)
+            m_entries = std::make_shared<Entries>();
+        else if (m_entries.use_count() > 1)
+            m_entries = std::make_shared<Entries>(*m_entries);
+        std::erase_if(*m_entries, [](const auto& p_entry) { return p_entry->HasEnded; });
+        return m_entries->emplace_back(std::make_shared<EntryOf<TListener>>(std::move(p_listener)));
     }
 
-    std::shared_ptr<Listeners> m_listeners;
+    std::shared_ptr<Entries> m_entries;
 };
 
 }

@@ -1,4 +1,4 @@
-// The names of the physics layers. Given once, before other threads look for them.
+// The names of the physics layers. They are set once, before other threads read them.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace Drovix::Engine {
 
-/// The first is that of layer 0. Content gives them at the start of the program.
+/// The first name belongs to layer 0. The names come from the content, at the start of the program.
 void SetLayerNames(std::vector<std::string> p_names);
 /// -1 when no layer has that name.
 int32_t LayerNamed(std::string_view p_name);

@@ -15,14 +15,14 @@ enum class ELogLevel : uint8_t { Information, Warning, Error };
 struct LogLine {
     ELogLevel Level;
     std::string Text;
-    std::string ObjectName = {};  ///< of the context; empty without one
+    std::string ObjectName = {};  ///< the name of the context object; empty without one
 };
 
-/// One line of the program's log, on standard output, with the time of day in UTC. From any thread; lines never mix.
-/// With a context, from the main thread only.
+/// One line of the program's log, on standard output, with the time of day in UTC. Any thread may write, and lines
+/// never mix. A line with a context may come only from the main thread.
 void WriteLog(ELogLevel p_level, std::string_view p_text, const Object* p_context = nullptr);
 
-/// What an exception says, for a log line.
+/// The text of an exception, for a log line.
 std::string TextOf(const std::exception_ptr& p_exception);
 
 /// While it lives, lines are kept here instead of being printed. For tests; one at a time.

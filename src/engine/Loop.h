@@ -11,7 +11,7 @@ void RunFrame(double p_seconds);
 
 /// Game seconds since the first frame.
 double GameTime();
-/// How far it advanced with this frame.
+/// How far game time has advanced in this frame.
 float FrameSeconds();
 uint64_t FrameCount();
 

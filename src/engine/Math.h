@@ -92,18 +92,21 @@ struct Vector2Int {
 };
 FIELDS(Vector2Int, X, Y)
 
-/// A rotation. All zero is no rotation at all and only a value that was reset; no rotation is IDENTITY.
+/// A rotation. IDENTITY turns nothing. A value with all members zero is invalid, and only means that the value was
+/// reset.
 struct Quaternion {
     float X = 0, Y = 0, Z = 0, W = 0;
 
     static const Quaternion IDENTITY;
-    /// By z, then x, then y. Degrees.
+    /// Turns first around z, then x, then y. In degrees.
     static Quaternion FromEuler(Vector3 p_degrees) { return FromEulerRadians(p_degrees * DEGREES_TO_RADIANS); }
     static Quaternion FromEulerRadians(Vector3 p_angles);
     static Quaternion FromAxisAngle(Vector3 p_axis, float p_degrees);
-    /// Forward turned to that direction, with up as near to p_up as it can be. Identity for a zero direction.
+    /// The rotation that turns FORWARD to this direction, and UP as near to p_up as possible. Identity for a zero
+    /// direction.
     static Quaternion LookRotation(Vector3 p_forward, Vector3 p_up = UP);
-    /// RIGHT, UP and FORWARD turned to these three: directions that are square to each other.
+    /// The rotation that turns RIGHT, UP and FORWARD to these three directions, which must be at right angles to each
+    /// other.
     static Quaternion FromAxes(Vector3 p_right, Vector3 p_up, Vector3 p_forward);
 
     /// The inverse of FromEulerRadians, each angle between -pi and pi.
@@ -112,7 +115,7 @@ struct Quaternion {
     /// into 360.
     Vector3 EulerAngles() const;
 
-    /// The rotation p_other first, then this one.
+    /// First applies p_other, then this rotation.
     constexpr Quaternion operator*(Quaternion p_other) const {
         return {W * p_other.X + X * p_other.W + Y * p_other.Z - Z * p_other.Y,
                 W * p_other.Y + Y * p_other.W + Z * p_other.X - X * p_other.Z,
@@ -158,7 +161,7 @@ struct Rect {
     constexpr bool Contains(Vector2 p_point) const {
         return p_point.X >= X && p_point.X < XMax() && p_point.Y >= Y && p_point.Y < YMax();
     }
-    /// Not when they only touch.
+    /// False when they only touch.
     constexpr bool Overlaps(const Rect& p_other) const {
         return p_other.XMax() > X && p_other.X < XMax() && p_other.YMax() > Y && p_other.Y < YMax();
     }

@@ -1,5 +1,5 @@
-// Memory for what comes and goes while the game runs: freed places are kept for the next who asks. So a tick takes
-// nothing from the heap, whose time nobody can tell beforehand.
+// Memory for objects that come and go while the game runs. Freed places are kept for the next request. So a tick takes
+// nothing from the heap, which may need any amount of time.
 //
 //     PooledVector<Hit> RaycastAll(...);      // a list that lives for a moment
 //     struct Job : InPool { ... };            // what std::make_unique makes of it comes from the pool
@@ -13,8 +13,8 @@
 
 namespace Drovix::Engine {
 
-/// Free places of one size, for all roles of the process. Any thread.
-/// The main thread, which does nearly all of the work, has a list of its own and takes no lock.
+/// Free places of one size, for all roles of the process. Any thread. The main thread does nearly all of the work, so
+/// it has a list of its own, and needs no lock.
 class MemoryPool {
 public:
     constexpr explicit MemoryPool(size_t p_size) : m_size(p_size) {}
@@ -33,8 +33,8 @@ private:
     struct Place {
         Place* Next;
     };
-    /// A worker that only takes would starve beside a main thread that keeps what it gets: from this many on it shares
-    /// them, and fetches no more than it soon needs.
+    /// If the main thread kept everything that it gets, a worker that only takes places would never find a free one. So
+    /// above this number the main thread shares its places, and it fetches only as many as it will need soon.
     static constexpr size_t MOST_KEPT = 512, MOST_FETCHED = 256;
 
     void* TakeNew();
@@ -51,9 +51,9 @@ private:
     std::atomic<size_t> m_sharedCount = 0;
 };
 
-/// From the pool of the next power of two; large pieces come from the heap. Any thread.
+/// Takes memory from the pool of the next power of two. Large pieces come from the heap. Any thread.
 void* TakeMemory(size_t p_size);
-/// With the size that was asked for.
+/// p_size must be the size that was requested.
 void ReturnMemory(void* p_memory, size_t p_size) noexcept;
 
 /// The allocator of a container.

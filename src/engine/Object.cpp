@@ -15,6 +15,7 @@ void Component::SetEnabled(bool p_enabled) {
 
 void Component::Awake() {
     m_wasAwake = true;
+    RenewParts();
     ObjectTable::Instance().Add(*this);
     ObjectTable::Run(*this, "OnAwake", &Component::OnAwake);
     if (m_phase == EPhase::New) m_phase = EPhase::Awake;
@@ -95,6 +96,7 @@ void Object::Attach(std::unique_ptr<Component> p_component) {
     if (m_destroyed) component.MarkDestroyed();
     if (!m_scene->m_isAwake) return;
     component.Awake();
+    component.RenewParts();
     component.ApplyEnabled();
 }
 

@@ -8,6 +8,8 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <type_traits>
+#include <typeinfo>
 #include <utility>
 #include <vector>
 
@@ -18,7 +20,7 @@
 
 namespace Drovix {
 
-/// What an object keeps when it gets another parent.
+/// The values that an object keeps when it gets another parent.
 enum class EParentingMode : int32_t { KeepWorldValues = 0, KeepLocalValues = 1, Reset = 2 };
 VALUES(EParentingMode, KeepWorldValues, KeepLocalValues, Reset)
 
@@ -29,20 +31,20 @@ namespace Drovix::Engine {
 class APhysical;
 class Scene;
 
-/// Which objects a search looks at.
+/// The objects that a search visits.
 enum class ESearch : uint8_t {
-    Active,  ///< passes over objects that are inactive in themselves, with all that is below them
+    Active,  ///< skips inactive objects, and all objects below them
     All
 };
 
 class Object {
 public:
-    /// At the origin of that scene, without a parent.
+    /// Creates an object at the origin of that scene, without a parent.
     static Object& Create(std::string p_name, Scene& p_scene);
     static Object& Create(std::string p_name);  ///< in the default scene
-    /// A copy of this object and all below it, with copies of their components; handles that lead from one to another
-    /// lead to the copies. Active like the original, its hooks run when it is complete and in its place.
-    /// Without a parent it goes to the default scene, without a name it takes the original's.
+    /// A copy of this object and all below it, with copies of their components; handles between them lead to the
+    /// copies. It is active if the original is. Its hooks run when it is complete and in its place. Without a parent it
+    /// goes to the default scene, without a name it takes the original's.
     Object& Clone(Object* p_parent = nullptr, std::string p_name = {},
                   EParentingMode p_mode = EParentingMode::KeepLocalValues) const;
     Object(const Object&) = delete;
@@ -52,13 +54,13 @@ public:
     void SetName(std::string p_name) { m_name = std::move(p_name); }
     const std::string& Tag() const { return m_tag; }
     void SetTag(std::string p_tag) { m_tag = std::move(p_tag); }
-    /// 0 to 31: what physics queries choose by.
+    /// The layer, from 0 to 31. Physics queries choose objects by it.
     int32_t Layer() const { return m_layer; }
     void SetLayer(int32_t p_layer) { m_layer = p_layer; }
 
-    bool IsActive() const { return m_active; }  ///< in itself
+    bool IsActive() const { return m_active; }  ///< only of this object
     void SetActive(bool p_active);
-    bool IsActiveInScene() const { return m_activeInScene; }  ///< itself and all above it
+    bool IsActiveInScene() const { return m_activeInScene; }  ///< of this object and all objects above it
 
     // --- The tree
 
@@ -66,19 +68,19 @@ public:
     Object* Parent() const { return m_parent; }
     /// In sibling order. Valid until the next change of the tree.
     std::span<Object* const> Children() const { return m_children; }
-    /// Also true for itself.
+    /// Also true when both are the same object.
     bool IsBelow(const Object& p_other) const;
-    /// Becomes the last child there; without a parent, a root of its scene. Nothing but the values changes when it is
-    /// there already. Refused, with an error in the log, below itself.
+    /// Makes the object the last child of p_parent, or without one a root of its scene. If it is there already, only
+    /// its values change. An object can't be put below itself: that is an error in the log.
     void SetParent(Object* p_parent, EParentingMode p_mode = EParentingMode::KeepWorldValues);
-    /// Becomes the last root of that scene and keeps its place in the world.
+    /// Makes the object the last root of that scene. It keeps its place in the world.
     void MoveTo(Engine::Scene& p_scene);
-    /// Its place among the children of its parent or the roots of its scene, the last one at most. Hooks keep running
-    /// in order of creation.
+    /// Moves the object among its siblings: the children of its parent, or the roots of its scene. A number that is too
+    /// large means the last place. Hooks keep running in order of creation.
     void SetSiblingIndex(size_t p_index);
     size_t SiblingIndex() const;
 
-    /// Unloading its scene leaves the object alone, when it has no parent.
+    /// The object stays when its scene is unloaded. It must not have a parent.
     void KeepAcrossScenes() { m_kept = true; }
     bool IsKept() const { return m_kept; }
 
@@ -96,12 +98,12 @@ public:
         WorldMatrix();
         return m_worldRotation;
     }
-    /// Exact unless something above it is both turned and scaled unevenly.
+    /// The value is exact, unless an object above is both turned and unevenly scaled.
     Vector3 WorldScale() const;
     void SetWorldPosition(Vector3 p_position);
     void SetWorldRotation(Quaternion p_rotation);
 
-    /// From this object's frame to the world.
+    /// Converts from this object's frame to the world.
     const Matrix& WorldMatrix() const {
         if (m_isPoseOld) UpdatePose();
         return m_world;
@@ -109,11 +111,11 @@ public:
 
     // --- The end
 
-    /// This object and all below it. Handles read as none, per-frame hooks end and colliders are gone now. OnDisable,
-    /// OnDestroy and the end of its memory follow at the end of the frame, or at once when no frame, hook or routine is
-    /// running.
+    /// Destroys this object and all below it. Handles read as none, per-frame hooks end, and colliders are gone at
+    /// once. OnDisable and OnDestroy run at the end of the frame, when its memory is freed too; or at once when no
+    /// frame, hook or routine is running.
     void Destroy();
-    /// The same, but OnDisable and OnDestroy run now.
+    /// Does the same, but OnDisable and OnDestroy run at once.
     void DestroyNow();
 
     // --- Components
@@ -130,17 +132,17 @@ public:
     template <class T>
     T* Find() const {
         for (const auto& component : m_components)
-            if (auto* found = dynamic_cast<T*>(component.get())) return found;
+            if (T* found = As<T>(*component)) return found;
         return nullptr;
     }
-    /// Of this object or the nearest above it.
+    /// Searches this object, then those above it, the nearest first.
     template <class T>
     T* FindAbove() const {
         for (const Object* object = this; object; object = object->m_parent)
             if (T* found = object->Find<T>()) return found;
         return nullptr;
     }
-    /// Of this object or the first below it, depth first.
+    /// Searches this object, then those below it, depth first.
     template <class T>
     T* FindBelow(ESearch p_search = ESearch::Active) const {
         if (!m_active && p_search == ESearch::Active) return nullptr;
@@ -156,7 +158,7 @@ public:
         AddAllTo(result);
         return result;
     }
-    /// Of this object and all below it, depth first.
+    /// All components of that type, of this object and all objects below it, depth first.
     template <class T>
     PooledVector<T*> FindAllBelow(ESearch p_search = ESearch::Active) const {
         PooledVector<T*> result;
@@ -175,7 +177,7 @@ private:
     void Attach(std::unique_ptr<Component> p_component);
     void RunLastHooks();
 
-    /// Those it stands among: the children of its parent or the roots of its scene.
+    /// The list that contains this object: the children of its parent, or the roots of its scene.
     std::vector<Object*>& Siblings() const;
     void LeaveSiblings();
     void Place(Object* p_parent, Engine::Scene& p_scene);
@@ -193,10 +195,18 @@ private:
     void MarkMoved();
     void SetWorldScale(Vector3 p_scale);
 
+    /// Null when it is none. Most classes that are searched for are final: comparing types is several times faster.
+    template <class T>
+    static T* As(Component& p_component) {
+        if constexpr (std::is_final_v<T> && std::derived_from<T, Component>)
+            return typeid(p_component) == typeid(T) ? static_cast<T*>(&p_component) : nullptr;
+        else
+            return dynamic_cast<T*>(&p_component);
+    }
     template <class T>
     void AddAllTo(PooledVector<T*>& p_result) const {
         for (const auto& component : m_components)
-            if (auto* found = dynamic_cast<T*>(component.get())) p_result.push_back(found);
+            if (T* found = As<T>(*component)) p_result.push_back(found);
     }
     template <class T>
     void AddAllBelowTo(PooledVector<T*>& p_result, ESearch p_search) const {
@@ -205,11 +215,11 @@ private:
         for (const Object* child : m_children) child->AddAllBelowTo(p_result, p_search);
     }
 
-    // What moving thousands of objects touches stands together.
+    // These members stand together, because moving thousands of objects uses only them.
     Vector3 m_localPosition;
     Quaternion m_localRotation = Quaternion::IDENTITY;
     Vector3 m_localScale = ONE;
-    mutable bool m_isPoseOld = true;  // then that of all below it is old too
+    mutable bool m_isPoseOld = true;  // then the poses of all objects below it are old too
     mutable bool m_isScaled = false;
     bool m_active = true;
     bool m_activeInScene = false;
@@ -219,7 +229,7 @@ private:
     mutable Matrix m_world;
     mutable Quaternion m_worldRotation = Quaternion::IDENTITY;
     std::vector<Object*> m_children;
-    std::vector<APhysical*> m_physicals;  // of its components
+    std::vector<APhysical*> m_physicals;  // the physical ones among its components
     Object* m_parent = nullptr;
 
     std::string m_name;

@@ -1,4 +1,4 @@
-// Who owns the scenes and their objects and runs the hooks. For the sources of engine/ only.
+// Owns the scenes and their objects, and runs the hooks. For the sources of engine/ only.
 #pragma once
 #include <cstddef>
 #include <memory>
@@ -9,7 +9,7 @@
 
 namespace Drovix::Engine {
 
-/// While one lives, destroyed objects stay in memory: code of theirs may be running.
+/// While one lives, destroyed objects stay in memory, because their code may be running.
 class DestroyLater {
 public:
     DestroyLater() { ++s_living; }
@@ -24,7 +24,7 @@ private:
 
 class ObjectTable {
 public:
-    /// Never destroyed: static objects of others may still hold scene objects when the process ends.
+    /// The table is never destroyed, because other static objects may still hold scene objects when the process ends.
     static ObjectTable& Instance();
 
     Object& Add(std::unique_ptr<Object> p_object);
@@ -32,19 +32,19 @@ public:
     bool HasObjects() const { return !m_objects.empty(); }
 
     Scene& Add(std::unique_ptr<Scene> p_scene) { return *m_scenes.emplace_back(std::move(p_scene)); }
-    /// The default scene, the one of the templates, then those made at run time.
+    /// First the default scene, then the scene of the templates, then scenes that were made at run time.
     const std::vector<std::unique_ptr<Scene>>& Scenes() const { return m_scenes; }
-    /// Frees the scene once its objects are.
+    /// Frees the scene after its objects.
     void EndScene(Scene& p_scene);
 
     void StartAndUpdate();
     void LateUpdate();
 
-    /// With all that is below it.
+    /// Marks the object and all objects below it.
     void MarkDestroyed(Object& p_object);
-    /// Every object of every scene.
+    /// Marks the objects of all scenes.
     void MarkAllDestroyed();
-    /// Runs the last hooks of what was marked and frees it, unless a DestroyLater lives.
+    /// Runs the last hooks of the marked objects and frees them, unless a DestroyLater lives.
     void RemoveDestroyed();
 
     /// Calls a hook; its exception goes to the log.
@@ -57,7 +57,7 @@ public:
             LogException(p_component, p_name);
         }
     }
-    /// Tells the object of p_contact.Own, and that of its rigid body.
+    /// Calls OnContact on the object of p_contact.Own, and on the object of its rigid body.
     static void RunContact(const Contact& p_contact);
 
 private:

@@ -1,4 +1,4 @@
-// Handles to engine things that somebody may destroy at any time.
+// Handles to engine objects that may be destroyed at any time.
 #pragma once
 #include <memory>
 #include <string_view>
@@ -7,7 +7,7 @@
 
 namespace Drovix::Engine {
 
-/// What handles look at: each destroyable thing owns one and clears it when it is destroyed.
+/// Handles refer to an anchor. Each destroyable object owns one, and clears it when it is destroyed.
 class RefAnchor {
 public:
     RefAnchor() : m_isAlive(std::make_shared<bool>(true)) {}
@@ -38,7 +38,7 @@ public:
     Ref(T& p_target) : Ref(&p_target) {}
 
     T* Get() const { return m_isAlive && *m_isAlive ? m_target : nullptr; }
-    /// Also for a target that is being destroyed.
+    /// Works also for a target that is being destroyed.
     bool IsTo(const T& p_target) const { return m_target == &p_target && m_isAlive == p_target.Anchor().m_isAlive; }
     explicit operator bool() const { return Get() != nullptr; }
     /// Both throw when there is none.

@@ -13,7 +13,7 @@
 namespace Drovix::Engine {
 
 /// All routines in the order in which they have started. The list is never destroyed, like the table of objects.
-static std::vector<std::shared_ptr<RoutineState>>& Routines() {
+static std::vector<std::shared_ptr<RoutineState>>& Started() {
     static auto& routines = *new std::vector<std::shared_ptr<RoutineState>>;
     return routines;
 }
@@ -90,7 +90,7 @@ void RoutineState::Free() {
 }
 
 void StepRoutines() {
-    auto& routines = Routines();
+    auto& routines = Started();
     // The loop uses an index, because steps may start routines. A wait that has begun in this frame ends in the next
     // one at the earliest.
     for (size_t i = 0; i < routines.size(); ++i) {
@@ -101,12 +101,12 @@ void StepRoutines() {
 }
 
 void StopRoutines() {
-    auto& routines = Routines();
+    auto& routines = Started();
     for (size_t i = 0; i < routines.size(); ++i) routines[i]->Stop();
 }
 
 bool AreRoutinesRunning() {
-    return std::ranges::any_of(Routines(), [](const auto& p_state) { return !p_state->HasEnded; });
+    return std::ranges::any_of(Started(), [](const auto& p_state) { return !p_state->HasEnded; });
 }
 
 bool RunningRoutine::IsRunning() const {
@@ -115,19 +115,43 @@ bool RunningRoutine::IsRunning() const {
 }
 
 void RunningRoutine::Stop() {
+    const auto state = m_state.lock();
+    if (!state) return;
     AssertMainThread();
-    if (const auto state = m_state.lock()) state->Stop();
+    state->Stop();
 }
 
-RunningRoutine StartRoutine(Routine p_routine) {
+static std::shared_ptr<RoutineState> Enlist(Routine p_routine) {
     AssertMainThread();
-    RunningRoutine result;
-    if (p_routine.await_ready()) return result;
-    const auto state = std::make_shared<RoutineState>(std::move(p_routine));
-    Routines().push_back(state);
-    result.m_state = state;
+    return Started().emplace_back(std::make_shared<RoutineState>(std::move(p_routine)));
+}
+
+void RunningRoutine::Start(Routine p_routine) {
+    Stop();
+    if (p_routine.await_ready()) return;
+    const auto state = Enlist(std::move(p_routine));
+    m_state = state;  // before the first step: that may stop the routine, or destroy this handle
     state->Step();
-    return result;
+}
+
+RunningRoutine& RunningRoutine::operator=(RunningRoutine&& p_other) noexcept {
+    RunningRoutine former;
+    former.m_state = std::exchange(m_state, std::exchange(p_other.m_state, {}));
+    return *this;
+}
+
+void Routines::Start(Routine p_routine) {
+    std::erase_if(m_started, [](const RunningRoutine& p_started) { return !p_started.IsRunning(); });
+    m_started.emplace_back().Start(std::move(p_routine));
+}
+
+void LetRun(Routine p_routine) {
+    if (!p_routine.await_ready()) Enlist(std::move(p_routine))->Step();
+}
+
+Routine CallAfter(double p_seconds, std::function<void()> p_action) {
+    co_await Seconds(p_seconds);
+    p_action();
 }
 
 }

@@ -1,7 +1,7 @@
 // Routines: functions that wait across frames. Main thread only.
 //
 //     Routine Blink(Lamp& p_lamp) {
-//         p_lamp.On();                  // the first step runs inside StartRoutine
+//         p_lamp.On();                  // the first step runs inside Start
 //         co_await Seconds(0.5f);       // game time
 //         p_lamp.Off();
 //         co_await NextFrame();
@@ -9,7 +9,13 @@
 //         co_await Blink(p_lamp);       // until the other routine has ended; its exception arrives here
 //     }
 //
-// What a routine refers to must outlive it: take texts by value, and keep a lambda with captures until it has ended.
+//     RunningRoutine m_blinking;        // a member: the routine ends with its owner, or when another one is started
+//     m_blinking.Start(Blink(lamp));
+//
+//     LetRun(Blink(lamp));              // belongs to nobody and runs to its end
+//
+// Everything that a routine refers to must live longer than the routine: take texts by value, and keep a lambda with
+// captures until the routine has ended.
 //
 // g++ 12 destroys twice what a lambda holds by value, or a braced aggregate, when it is written inside a co_await
 // expression: `co_await Send([text] { ... })`. Give it a name in the line before. Until refuses such a condition.
@@ -17,10 +23,12 @@
 #include <concepts>
 #include <coroutine>
 #include <exception>
+#include <functional>
 #include <memory>
 #include <source_location>
 #include <type_traits>
 #include <utility>
+#include <vector>
 
 namespace Drovix::Engine {
 
@@ -62,14 +70,14 @@ struct Routine::promise_type {
     void return_void() const {}
     void unhandled_exception() { Error = std::current_exception(); }
 
-    RoutineState* State = nullptr;  ///< of the started routine that this one is, or is awaited by
+    RoutineState* State = nullptr;  ///< the started routine: this one, or the one that awaits it
     Handle Awaiting;                ///< the routine that goes on when this one ends
     std::exception_ptr Error;
     std::source_location Function;  ///< of the routine, for the log
 };
 
-/// What a routine waits for. Asked once a frame, from the next frame on, until it says yes.
-/// An exception of the question reaches the routine.
+/// Something for which a routine can wait. It is asked once in each frame, from the next frame on, until it is ready.
+/// If it throws, the routine gets the exception.
 class AWait {
 public:
     virtual bool IsOver() = 0;
@@ -94,7 +102,7 @@ public:
     bool IsOver() override { return true; }
 };
 
-/// Game time. With 0 it is over in the next frame.
+/// Waits for game time. With 0, the wait ends in the next frame.
 class Seconds final : public AWait {
 public:
     explicit Seconds(double p_seconds);
@@ -104,7 +112,7 @@ private:
     double m_end;
 };
 
-/// A condition with a name is not copied.
+/// If the condition is a variable, it is not copied.
 template <std::predicate TCondition>
 class Until final : public AWait {
     static_assert(std::is_trivially_destructible_v<TCondition>, "name the condition before co_await: see Routine.h");
@@ -119,21 +127,42 @@ private:
 template <class TCondition>
 Until(TCondition&&) -> Until<TCondition>;
 
-/// A started routine. Dropping the handle does not stop it.
-class RunningRoutine {
+/// The routine that an object has started, and that ends with it: it is stopped when this handle is destroyed. Members
+/// die in reverse order, so declare it after what the locals of the routine use while they are destroyed.
+class [[nodiscard]] RunningRoutine {
 public:
     RunningRoutine() = default;
+    explicit RunningRoutine(Routine p_routine) { Start(std::move(p_routine)); }
+    RunningRoutine(RunningRoutine&&) = default;
+    RunningRoutine& operator=(RunningRoutine&& p_other) noexcept;
+    ~RunningRoutine() { Stop(); }
+
+    /// Stops the one before. Then it runs the first step at once, and from the next frame on one step a frame at most.
+    /// An exception ends only this routine and is logged.
+    void Start(Routine p_routine);
     bool IsRunning() const;
-    /// It never resumes; its locals are destroyed now. From inside its own step it runs on to its next wait first.
-    /// Nothing happens when it has ended.
+    /// It never resumes; its locals are destroyed now. From inside its own step it runs on to its next wait first:
+    /// until there it must not use what it has destroyed. Nothing happens when it has ended.
     void Stop();
 
 private:
-    friend RunningRoutine StartRoutine(Routine p_routine);
     std::weak_ptr<RoutineState> m_state;
 };
 
-/// Runs the first step at once, then one step a frame at most. An exception ends only this routine and is logged.
-RunningRoutine StartRoutine(Routine p_routine);
+/// The routines of an object that has several at once. They end with it.
+class Routines {
+public:
+    void Start(Routine p_routine);
+
+private:
+    std::vector<RunningRoutine> m_started;
+};
+
+/// Starts a routine that belongs to nobody: only its own end, or that of the program, ends it. So it must own all that
+/// it uses, or look whether that is still there.
+void LetRun(Routine p_routine);
+
+/// Calls the action after that much game time, in the next frame at the earliest.
+Routine CallAfter(double p_seconds, std::function<void()> p_action);
 
 }

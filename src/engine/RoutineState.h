@@ -1,4 +1,5 @@
-// A started routine, and how the frame loop drives all of them. For the sources of engine/ only.
+// The state of a started routine, and the function with which the frame loop runs all routines. For the sources of
+// engine/ only.
 #pragma once
 #include <cstdint>
 
@@ -12,7 +13,7 @@ struct RoutineState {
     }
 
     Routine Root;
-    Routine::Handle Innermost;  // the routine to resume: Root, or the one that it awaits in the end
+    Routine::Handle Innermost;  // the routine to resume: Root, or the innermost one that it awaits
     AWait* Wait = nullptr;      // lives in the frame of Innermost
     uint64_t WaitsSince = 0;    // frame
     bool IsStepping = false;
@@ -27,7 +28,7 @@ private:
     void Free();
 };
 
-/// One step for each routine whose wait is over.
+/// Runs one step of each routine whose wait is over.
 void StepRoutines();
 void StopRoutines();
 bool AreRoutinesRunning();

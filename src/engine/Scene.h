@@ -1,5 +1,5 @@
-// Scenes: trees of objects that come and go together, in a physics world of their own or in the one that others share.
-// Main thread only.
+// Scenes: trees of objects that come and go together. A scene has its own physics world, or shares the one of the
+// default scene. Main thread only.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -24,14 +24,15 @@ public:
 
     /// Always there; unloading it only destroys its objects.
     static Scene& Default();
-    /// Where object templates lie: their hooks don't run and their colliders are nowhere, until they or their clones
-    /// move to another scene. Nothing moves back.
+    /// The scene of object templates. Hooks don't run there, and colliders are in no world, until a template or its
+    /// clone moves to another scene. Nothing can move back.
     static Scene& Templates();
 
     static Scene& Create(std::string p_name, EPhysics p_physics = EPhysics::Shared);
-    /// The default scene, the one of the templates, then those made at run time. Valid until the next change.
+    /// First the default scene, then the scene of the templates, then scenes that were made at run time. Valid until
+    /// the next change.
     static std::span<const std::unique_ptr<Scene>> All();
-    /// The first one of that name, or null.
+    /// The first scene with that name, or null.
     static Scene* Find(std::string_view p_name);
     ~Scene();
     Scene(const Scene&) = delete;
@@ -40,12 +41,12 @@ public:
     const std::string& Name() const { return m_name; }
     /// Objects without a parent, in sibling order. Valid until the next change of the tree.
     std::span<Object* const> Roots() const { return m_roots; }
-    /// Any object of that name, depth first, or null.
+    /// Finds an object with that name, depth first, or null.
     Object* FindObject(std::string_view p_name) const;
     PhysicsWorld& Physics() const;
 
-    /// Destroys its objects, but moves kept roots to the default scene. The scene itself ends with them: handles to it
-    /// read as none now.
+    /// Destroys the scene and its objects, but moves kept roots to the default scene. Handles to the scene read as none
+    /// at once.
     void Unload();
 
     const RefAnchor& Anchor() const { return m_anchor; }

@@ -5,7 +5,7 @@
 
 namespace Drovix {
 
-/// Values that occur once, in the order in which they came. For the few that fit into a component.
+/// A set that keeps the order in which its values came. It is for small sets, as in components.
 template <class T>
 class Set {
 public:

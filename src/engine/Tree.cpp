@@ -97,9 +97,15 @@ void Object::Place(Object* p_parent, Engine::Scene& p_scene) {
 void Object::WakeUp() {
     std::vector<Object*> objects;
     ForEachBelow([&](Object& p_object) { objects.push_back(&p_object); });
+    const auto renewParts = [&objects] {
+        for (const Object* object : objects)
+            for (const auto& component : object->m_components) component->RenewParts();
+    };
+    renewParts();  // an OnAwake may call other components, which need their parts for it
     for (Object* object : objects)
         for (size_t i = 0; i < object->m_components.size(); ++i)
             if (object->m_components[i]->m_phase == Component::EPhase::New) object->m_components[i]->Awake();
+    renewParts();
 }
 
 }

@@ -1,4 +1,4 @@
-// Small values that components hold of things which the engine knows: assets, texts to translate, curves.
+// Small values for components: references to assets, texts to translate, curves.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -17,7 +17,7 @@ struct AssetReferenceTo {
     std::string SubObjectName{};
 
     explicit operator bool() const { return Guid.has_value(); }
-    /// "id" or "id[part]": what assets are loaded by, and what travels.
+    /// "id" or "id[part]". Assets are loaded by this key, and it is sent on the wire.
     Text RuntimeKey() const {
         if (!Guid || SubObjectName.empty()) return Guid;
         return *Guid + "[" + SubObjectName + "]";
@@ -31,8 +31,8 @@ using ObjectReference = AssetReferenceTo<struct ObjectKind>;    ///< a tree of s
 using SpriteReference = AssetReferenceTo<struct SpriteKind>;    ///< a picture inside a sprite atlas
 using PictureReference = AssetReferenceTo<struct PictureKind>;  ///< a single picture
 
-/// In the settings of a component: the name of an object that it looks for below its own, or near it. "." is its own
-/// object, "Row/Price" the Price of a Row. `inspect content` looks whether there is one.
+/// The name of an object, in the settings of a component. The component looks for that object below or near its own.
+/// "." is its own object, and "Row/Price" is the Price of a Row. `inspect content` checks that there is one.
 struct PartName : std::string {
     using std::string::string;
     PartName() = default;

@@ -3,7 +3,7 @@
 
 namespace Drovix {
 
-/// Hears of the changes of one context, from `Listen` until it stops or dies.
+/// Hears of the changes of one context, from `Listen` until it stops or is destroyed.
 class AContextListening : protected IContextListener {
 public:
     AContextListening() = default;

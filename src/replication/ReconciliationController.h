@@ -4,8 +4,8 @@
 
 namespace Drovix {
 
-/// After a snapshot of the server was applied, a client's state is that of the snapshot's tick: what it had predicted
-/// since must be simulated again. Servers and relays never do.
+/// After a client has applied a snapshot, its state is the one of the snapshot's tick. So it must simulate the later
+/// ticks again. Servers and relays never do that.
 class ReconciliationController final : public IReconciliationController {
 public:
     explicit ReconciliationController(Contexts& p_contexts) : m_contexts(p_contexts) {}

@@ -1,12 +1,12 @@
-// replication/: the state of a server on its way to relays and clients, and as JSON.
+// replication/: sends the state of a server to relays and clients, and writes it as JSON.
 #pragma once
 #include "core/types/TypeTable.h"
 #include "data/replication/Snapshots.h"
 
 namespace Drovix::Networking::Snapshots {
 
-/// The components of the Game context that snapshots carry. One that has a data key and yet no encoding is not among
-/// them: each role makes its own.
+/// The components of the Game context that snapshots carry. Some components have a data key, but can't be encoded: they
+/// are not here, because each role makes its own.
 struct SyncComponents {
     const ContextTypes& Types;
     ComponentMarks All;     ///< what relays get

@@ -1,4 +1,4 @@
-// Who somebody is: accounts, passwords and tokens. Failures are Refusals.
+// Accounts, passwords and tokens. Failures are Refusals.
 #pragma once
 #include <filesystem>
 #include <string>
@@ -12,11 +12,11 @@ struct Credential {
     std::string Password;
 };
 
-/// A user of level User with an avatar, and without a login when that is empty.
+/// Creates a user of level User, with an avatar. When p_login is empty, nobody can sign in as this user.
 void CreateUser(Call& p_call, const std::string& p_id, const std::string& p_login, const std::string& p_passwordHash);
 void RequireUser(Call& p_call, const std::string& p_id);
 
-/// Sets who calls, from "Bearer <token>".
+/// Finds out who calls. p_authorization is "Bearer <token>".
 void Authenticate(Call& p_call, const std::string& p_authorization);
 void ForgetExpiredTokens(Call& p_call);
 
@@ -24,7 +24,7 @@ void ForgetExpiredTokens(Call& p_call);
 void Grant(Store& p_store, const std::string& p_email, const std::string& p_level);
 
 /// An account of this machine, whose random password is in <p_name>.env of the store's folder: DROVIX_EMAIL=... and
-/// DROVIX_PASSWORD=..., readable by the user alone. Makes what is missing of the two.
+/// DROVIX_PASSWORD=..., readable by the user alone. Makes the account and the file if they are missing.
 Credential ServerAccount(Store& p_store);                             ///< "server"
 Credential PlayerAccount(Store& p_store, const std::string& p_name);  ///< with that name and a faction
 

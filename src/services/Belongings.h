@@ -1,4 +1,4 @@
-// What shop, adventure pass and servers give to a user or take. Failures are Refusals.
+// Gives things to users and takes them away, for the shop, the adventure pass and servers. Failures are Refusals.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -1,4 +1,4 @@
-// What the services offer: the files of content/services/, one for each member of Catalogue. docs/services.md says
+// The things that the services offer. content/services/ has a file for each member of Catalogue. docs/services.md says
 // more.
 #pragma once
 #include <cstdint>
@@ -23,7 +23,7 @@ struct CardTemplate {
 };
 FIELDS(CardTemplate, Id, Category, Name, Rarity, Price)
 
-/// One outcome of a draw: that card, or else any of that rarity.
+/// A possible result of a draw: this card, or if none is named, any card of this rarity.
 struct Chance {
     std::string Card;
     ERarity Rarity = ERarity::None;
@@ -31,7 +31,7 @@ struct Chance {
 };
 FIELDS(Chance, Card, Rarity, Weight)
 
-/// Yields one card.
+/// A draw gives one card.
 using Draw = std::vector<Chance>;
 
 struct Booster {
@@ -47,7 +47,7 @@ struct DailyOffer {
 };
 FIELDS(DailyOffer, Chances, IsFree)
 
-/// The place in a list is the bucket index.
+/// The place of an offer in its list is its bucket index.
 struct Shelves {
     std::vector<DailyOffer> Daily;
     std::vector<std::string> Boosters;
@@ -55,7 +55,7 @@ struct Shelves {
 };
 FIELDS(Shelves, Daily, Boosters, Outfits)
 
-/// Its level is its place in the list, from 1. It has one of the four rewards.
+/// A step of the adventure pass. Its level is its place in the list, from 1. It has exactly one of the four rewards.
 struct PassStep {
     int32_t Xp = 0;
     int32_t Money = 0;
@@ -89,7 +89,7 @@ struct BodyShape {
 };
 FIELDS(BodyShape, Name, Value)
 
-/// A user whom servers play. Nobody can sign in as one.
+/// A user that servers play. Nobody can sign in as such a user.
 struct BotAccount {
     std::string Id;
     std::string Name;
@@ -102,19 +102,19 @@ FIELDS(BotAccount, Id, Name, Faction, SkinColor, Wears, Shapes)
 
 struct BadWords {
     std::vector<std::string> Anywhere;
-    std::vector<std::string> Alone;  ///< also part of harmless words
+    std::vector<std::string> Alone;  ///< bad only as whole words, since harmless words contain them
 };
 FIELDS(BadWords, Anywhere, Alone)
 
 struct GameServer {
     std::string Name;     ///< its servername option
-    std::string Address;  ///< as its clients reach it
+    std::string Address;  ///< the address for clients
     int32_t Port = 0;
     bool HostsSessions = true;
 };
 FIELDS(GameServer, Name, Address, Port, HostsSessions)
 
-/// "HH:MM" in UTC. Close before Open: over midnight.
+/// "HH:MM" in UTC. When Close is before Open, the world is open over midnight.
 struct OpenHours {
     std::string Open;
     std::string Close;
@@ -130,9 +130,9 @@ struct WorldSettings {
     std::vector<GameServer> Servers;  ///< the first is the hub
     std::vector<OpenHours> Hours;     ///< none: always open
     int32_t MaxPlayersPerFaction = 10;
-    int32_t MaxWaitSeconds = 10;      ///< after which a session starts though it isn't full
+    int32_t MaxWaitSeconds = 10;      ///< after this time a session starts even if it isn't full
     int32_t RestSeconds = 2;          ///< between two sessions of a server, so that it sees the first one end
-    int32_t LostServerSeconds = 120;  ///< without a word from its server, after which a session ends
+    int32_t LostServerSeconds = 120;  ///< a session ends when its server was silent for so long
 };
 FIELDS(WorldSettings, Name, Instance, MinVersion, CurrentVersion, Factions, Servers, Hours, MaxPlayersPerFaction,
        MaxWaitSeconds, RestSeconds, LostServerSeconds)
@@ -152,10 +152,10 @@ FIELDS(Catalogue, World, Cards, Boosters, Shop, Pass, AvatarItems, Bots, BadWord
 /// Throws a std::runtime_error that names the file and the place in it.
 Catalogue ReadCatalogue(const std::filesystem::path& p_folder);
 
-/// What in it leads nowhere or makes no sense, one line each. The services start only without any.
+/// The errors in a catalogue, one line each. The services don't start when there are any.
 std::vector<std::string> ProblemsOf(const Catalogue& p_catalogue);
 
-/// Since midnight; -1 for a text that is no "HH:MM".
+/// The minutes since midnight; -1 when the text is no "HH:MM".
 int MinuteOfDay(std::string_view p_time);
 
 /// Null when the list has none.

@@ -15,7 +15,7 @@ struct sqlite3_stmt;
 
 namespace Drovix::Services {
 
-/// Bytes that are no text.
+/// A value of bytes that are no text.
 struct Blob {
     std::string_view Bytes;
 };
@@ -34,7 +34,7 @@ private:
 /// Failures throw a std::runtime_error.
 class Database {
 public:
-    /// A literal, so that nothing from outside can become part of a statement.
+    /// An SQL statement. It must be a literal, so that no text from outside can become part of it.
     struct Sql {
         consteval Sql(const char* p_text) : Text(p_text) {}
         const char* Text;
@@ -47,12 +47,12 @@ public:
     std::vector<Row> All(Sql p_sql, Values p_values = {});
     std::optional<Row> First(Sql p_sql, Values p_values = {});
     std::vector<std::string> Texts(Sql p_sql, Values p_values = {});  ///< the first column
-    /// Whether it changed a row.
+    /// Runs a statement. True when it has changed a row.
     bool Run(Sql p_sql, Values p_values = {});
 
     void Begin() { Run("BEGIN IMMEDIATE"); }
     void Commit() { Run("COMMIT"); }
-    void Rollback() noexcept;  ///< nothing without a transaction
+    void Rollback() noexcept;  ///< does nothing without a transaction
 
 private:
     struct Closer {

@@ -11,8 +11,8 @@
 
 namespace Drovix::Services {
 
-/// Lets a call go on after a delay; with another status than Ok it is refused instead of carried out.
-/// Any thread, at most once, and only while its Host lives.
+/// Lets a call go on after a delay. If p_status is not Ok, the call is refused. Any thread; call it at most once, and
+/// only while the Host lives.
 using Proceed = std::function<void(std::chrono::milliseconds p_delay, EStatus p_status)>;
 
 struct HostOptions {
@@ -31,7 +31,7 @@ public:
 
     int Port() const;  ///< of the first address
 
-    /// Carries out what has become due. It does so by itself four times a second.
+    /// Does all work that is due. The host calls this itself four times a second.
     void Advance();
 
 private:

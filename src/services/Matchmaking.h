@@ -1,4 +1,4 @@
-// Where a user plays: on the hub from the sign-in, and during a session on the server of that session.
+// Decides where a user plays: on the hub after the sign-in, and during a session on the session's server.
 #pragma once
 #include <string>
 #include <vector>
@@ -7,15 +7,17 @@
 
 namespace Drovix::Services {
 
-/// After a change of who is signed in, among the players or in a session.
+/// Call it when users have signed in or out, or when the players of a world or a session have changed.
 void PublishWhitelists(Call& p_call);
 
 void LeaveLine(Call& p_call, const std::vector<std::string>& p_users);
 
-/// What time brings about: sessions for those who have waited long enough, and the end of those whose server is lost.
+/// Does the work that depends on time: it starts sessions for players who have waited long enough, and ends sessions
+/// whose server is lost.
 void AdvanceMatchmaking(Call& p_call);
 
-/// For a world whose servers start without a backup: they would play the old sessions again from their beginning.
+/// Call it for a world whose servers start without a backup. Otherwise they would play the old sessions again from the
+/// beginning.
 void ForgetMatches(Store& p_store);
 
 }

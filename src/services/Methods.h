@@ -1,4 +1,4 @@
-// A method is a function from request to reply, and a row that says who may call it. None of them sees gRPC.
+// A method is a function that turns a request into a reply, and a row that says who may call it. No method uses gRPC.
 #pragma once
 #include <functional>
 #include <set>
@@ -20,7 +20,8 @@ enum class EAccess {
 };
 
 struct Method {
-    /// p_serve returns the reply. One that returns nothing answers with an empty message, or is a Stream.
+    /// p_serve returns the reply. A function that returns nothing answers with an empty message, or belongs to a
+    /// Stream.
     template <class TReply, class TRequest>
     Method(std::string_view p_name, EAccess p_access, TReply (*p_serve)(Call&, const TRequest&));
 
@@ -30,7 +31,8 @@ struct Method {
     std::function<std::string(Call&, const std::string& p_request)> Serve;
 };
 
-/// Its function answers with Call::Send, and with Call::Watch if the stream is to stay open.
+/// A method with a stream of replies. Its function sends them with Call::Send, and keeps the stream open with
+/// Call::Watch.
 inline Method Stream(Method p_method) {
     p_method.IsStream = true;
     return p_method;
@@ -47,13 +49,13 @@ Methods CardMethods();
 Methods ShopMethods();
 Methods PassMethods();
 
-/// Null for one that is not served.
+/// Null when the services don't have the method.
 const Method* FindMethod(std::string_view p_name);
 
-/// What comes with a request.
+/// The data that comes with a request.
 struct Metadata {
     std::string Authorization;
-    std::string IdempotencyKey;  ///< a call that is repeated under it is carried out once, and answered alike
+    std::string IdempotencyKey;  ///< calls with the same key are carried out once, and get the same answer
 };
 
 /// Checks the caller's rights, carries the call out and answers it.
@@ -64,7 +66,8 @@ void RequireOwner(const Call& p_call, const std::string& p_userId);
 void RequireLength(std::string_view p_what, std::string_view p_text, size_t p_least, size_t p_most);
 inline constexpr size_t LONGEST_NAME = 128;
 
-/// The ids of a request. All others wait for its reply: 100,000 times the same avatar held them up for eleven seconds.
+/// Removes repeated ids from a request. All other calls wait for its reply: a request with 100,000 times the same
+/// avatar once took eleven seconds.
 std::set<std::string> EachOnce(const auto& p_ids) {
     constexpr int MOST = 10'000;
     if (p_ids.size() > MOST) throw Refusal(EStatus::InvalidArgument, "Nobody may ask for more than 10,000 at once");

@@ -1,4 +1,4 @@
-// All from libsodium; any thread.
+// Secrets and hashes, all made with libsodium. Any thread.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -10,10 +10,11 @@ std::string NewSecret();  ///< 256 random bits in hexadecimal
 std::string NewId();      ///< a random GUID
 uint32_t RandomBelow(uint32_t p_limit);
 
-/// What is stored of a random secret.
+/// The hash that is stored instead of a random secret.
 std::string HashOfSecret(std::string_view p_secret);
 
-/// Takes a tenth of a second and 64 MB on purpose, unless p_isCheap; so does checking it.
+/// Takes a tenth of a second and 64 MB, and so does checking the password. That is on purpose, to make guessing slow;
+/// p_isCheap avoids it.
 std::string HashOfPassword(std::string_view p_password, bool p_isCheap);
 bool IsPassword(std::string_view p_password, const std::string& p_hash);
 

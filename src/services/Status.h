@@ -4,7 +4,7 @@
 
 namespace Drovix::Services {
 
-/// How a call ends, with gRPC's numbers.
+/// The results of a call, with gRPC's numbers.
 enum class EStatus {
     Ok = 0,
     Cancelled = 1,
@@ -22,7 +22,7 @@ enum class EStatus {
     Unauthenticated = 16,
 };
 
-/// Ends a call and undoes all that it did. The caller reads the text.
+/// Throw it to end a call and undo all its changes. The caller gets the text.
 class Refusal : public std::runtime_error {
 public:
     Refusal(EStatus p_status, const std::string& p_text) : std::runtime_error(p_text), Status(p_status) {}

@@ -18,20 +18,20 @@ struct Settings {
     std::filesystem::path Folder;  ///< of the database and the credentials; made when missing
     Services::Catalogue Catalogue;
     std::function<std::chrono::system_clock::time_point()> Clock = std::chrono::system_clock::now;
-    bool HashesCheaply = false;  ///< for tests, which sign in by the hundred
+    bool HashesCheaply = false;  ///< for tests, which sign in hundreds of users
 };
 
-/// The caller's end of a call. Any thread; after its end, nothing has an effect.
+/// The connection to the caller of a method. Any thread. After End, the other functions do nothing.
 class ICaller {
 public:
     virtual ~ICaller() = default;
-    /// Tells that a stream is open: the caller may wait for its initial metadata, and then misses nothing.
+    /// Tells the caller that a stream is open. A caller that waits for the initial metadata misses no change after it.
     virtual void Open() = 0;
     virtual void Send(const std::string& p_message) = 0;
-    virtual void End(EStatus p_status, const std::string& p_text) = 0;  ///< after what was sent
+    virtual void End(EStatus p_status, const std::string& p_text) = 0;  ///< comes after all messages
 };
 
-/// All that the services know. It is read and changed through a Call only.
+/// All data of the services. It can be read and changed only through a Call.
 class Store {
 public:
     /// Throws a std::runtime_error when the catalogue has problems or the database cannot be opened.
@@ -51,32 +51,33 @@ private:
     std::map<std::string, int64_t> m_times;
 };
 
-/// The store for one thread alone, as one transaction: without Commit nothing has changed and nobody was told anything.
+/// Gives one thread the store for itself, as one transaction. Without Commit nothing changes, and nobody hears of
+/// anything.
 class Call {
 public:
     explicit Call(Store& p_store, std::shared_ptr<ICaller> p_caller = nullptr);
     ~Call() { Db.Rollback(); }
     void Commit();
 
-    /// Commits, and lets other calls run meanwhile: what was read before may be outdated afterwards.
+    /// Commits, and lets other calls run during p_longWork. Data that was read before may be out of date afterwards.
     void Aside(const std::function<void()>& p_longWork);
 
-    /// To the caller of a stream.
+    /// Sends a message to the caller of a stream.
     void Send(std::string p_message);
-    /// Keeps the stream open for what is published under the topic with one of these bits.
+    /// Keeps the stream open. It gets the messages that are published under the topic with one of these bits.
     void Watch(const std::string& p_topic, uint32_t p_mask = ~0u);
     bool IsWatching() const { return m_isWatching; }
     void Publish(const std::string& p_topic, const std::string& p_message, uint32_t p_bits = ~0u);
     bool IsWatched(const std::string& p_topic);
 
-    /// A time that a restart forgets. It is Now when first asked for.
+    /// A time that is lost when the services restart. It is Now at the first call.
     int64_t& Remembered(const std::string& p_name) { return m_store.m_times.try_emplace(p_name, Now).first->second; }
 
     Database& Db;
     const Services::Settings& Settings;
     const Services::Catalogue& Catalogue;
     const int64_t Now;   ///< milliseconds since 1970
-    std::string UserId;  ///< whose token came with the call
+    std::string UserId;  ///< the user whose token came with the call
     bool IsServer = false;
 
 private:

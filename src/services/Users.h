@@ -5,12 +5,13 @@
 
 namespace Drovix::Services {
 
-/// The one with the fewest players; the first of equals.
+/// The faction with the fewest players. If several have the same number, the first of them.
 std::string SmallestFaction(Call& p_call);
 
-/// Makes the catalogue's bots users, with the name, faction and look that it gives them now.
+/// Creates or updates the users of the catalogue's bots, with their present names, factions and looks.
 void UpdateBotAccounts(Call& p_call);
-/// For an account that shall not have to make its avatar first: what is free of the look of a bot, chosen by the name.
+/// Gives a new account a look, so that its player needn't make an avatar first. It takes the free items from the look
+/// of a bot, which depends on the name.
 void GiveStarterLook(Call& p_call, const std::string& p_user, const std::string& p_name);
 
 }

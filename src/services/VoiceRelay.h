@@ -1,5 +1,5 @@
 // The voice service: forwards speech between the members of a channel, and admits only holders of a token that a game
-// server has signed. It never decodes what is said.
+// server has signed. It never decodes the speech.
 #pragma once
 #include <filesystem>
 #include <functional>
@@ -18,7 +18,7 @@ public:
     using Sender = std::function<void(const Voip::Address& p_to, std::string_view p_datagram)>;
     VoiceRelay(std::string p_key, Sender p_send) : m_key(std::move(p_key)), m_send(std::move(p_send)) {}
 
-    /// Anybody's bytes, at that Unix time. What is not in order gets no answer.
+    /// Handles a datagram from anybody. p_now is a Unix time. A datagram with any error gets no answer.
     void Receive(const Voip::Address& p_from, std::string_view p_datagram, int64_t p_now);
 
 private:

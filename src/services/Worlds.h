@@ -6,7 +6,7 @@
 
 namespace Drovix::Services {
 
-/// Each refuses a name that the catalogue doesn't have, and tells what it has.
+/// These functions refuse a name that is not in the catalogue, and say which names there are.
 void RequireWorld(const Call& p_call, const std::string& p_name);
 void RequireInstance(const Call& p_call, const std::string& p_name);
 /// A server that was started without a name is the hub.

@@ -50,7 +50,9 @@ TEST(Includes, GoOnlyToTheOwnFolderAndThoseBeforeIt) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator("src")) {
         const std::string path = entry.path().lexically_relative("src").string();
         if (!path.ends_with(".h") && !path.ends_with(".cpp")) continue;
-        EXPECT_TRUE(RankOf(path) >= 0 || path.starts_with("services/")) << path << " is in no folder of the build";
+        if (!path.starts_with("services/")) {
+            EXPECT_GE(RankOf(path), 0) << path << " is in no folder of the build";
+        }
         std::ifstream file(entry.path());
         for (std::string line; std::getline(file, line);) {
             if (!line.starts_with(start)) continue;

@@ -51,12 +51,12 @@ std::vector<Sum> StateOf(GameContext& p_game) {
 std::vector<std::vector<Sum>> Play(int p_ticks) {
     constexpr uint64_t SEED = 7;
     TestArena arena(SEED);
-    Networking::InputService& inputs = *arena.Match.Client().Inputs;
+    Contexts& client = arena.Match.Client();
     std::vector<std::vector<Sum>> states;
     for (int tick = 0; tick < p_ticks; ++tick) {
-        inputs.Create<Controls::JoystickPosition>({{0.3f, 0.9f}});
-        inputs.Create<Controls::Swipe>({{0.01f, 0}, true});
-        if (tick % 5 == 0) inputs.Create<Combat::Weapon::Input::Attack>({});
+        CreateInput<Controls::JoystickPosition>(client, {{0.3f, 0.9f}});
+        CreateInput<Controls::Swipe>(client, {{0.01f, 0}, true});
+        if (tick % 5 == 0) CreateInput<Combat::Weapon::Input::Attack>(client);
         arena.Match.RunTicks();
         // Threads read the content, so on a busy machine the behaviour trees of new minions would begin later.
         Assets::FinishLoads();

@@ -1,4 +1,3 @@
-#include "core/loop/GameRunner.h"
 #include "data/body/PlayerController.h"
 #include "engine/Object.h"
 #include "tests/net/TestInputs.h"
@@ -12,13 +11,13 @@ TEST(TestMatch, LivesBesideAnotherAndOutlivesIt) {
     const Engine::Ref<Engine::Object> object = Engine::Object::Create("of the second");
     first->Connect();
     second.Connect();
-    first->Client().Inputs->Create<Controls::Jump>();
+    Networking::Grant(second, 0);
+    CreateInput<Controls::Jump>(first->Client());
     first->RunTicks(50);
-    const uint32_t tickOfCurrent = Networking::TickOf(*GameRunner::ServerContexts);
-    EXPECT_EQ(tickOfCurrent, Networking::TickOf(second.Server()) + 50);
+    EXPECT_EQ(Networking::TickOf(first->Server()), Networking::TickOf(second.Server()) + 50);
 
     first.reset();
-    second.Client().Inputs->Create<Controls::Jump>();
+    CreateInput<Controls::Jump>(second.Client());
     second.RunTicks(50);
     EXPECT_EQ(jumps.Lines.size(), 1u);
     EXPECT_TRUE(object);

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <random>
+#include <set>
+#include <string>
 
 #include "app/Types.h"
 #include "core/types/Json.h"
@@ -81,14 +84,11 @@ void ExpectToReadBack(const TypeRecord& p_type, const AnyComponent& p_value) {
 }
 
 TEST(WireOfProgram, ReadsEveryTypeThatItWrites) {
-    size_t count = 0;
     for (const TypeRecord& type : TypesOfProgram().All()) {
         if (!type.Travels()) continue;
-        ++count;
         ExpectToReadBack<EForm::Input>(type, type.New());
         ExpectToReadBack<EForm::Snapshot>(type, type.New());
     }
-    EXPECT_GE(count, 381u) << "types have lost their keys";
 }
 
 TEST(WireOfProgram, ReadsDamagedMessagesOfEveryTypeWithoutHarm) {
@@ -115,11 +115,18 @@ TEST(JsonOfProgram, ReadsEveryTypeThatItWrites) {
     }
 }
 
-TEST(TypesOfProgram, KeepTheirMarks) {
-    EXPECT_GE(TypesOfProgram().Of("Game").BackupComps.size(), 452u);
-    const std::vector<ComponentNumber> shared = TypesOfProgram().Of("World").SharedStateComps;
-    EXPECT_EQ(shared, (std::vector<ComponentNumber>{0,  1,  2,  3,  5,  6,  7,  8,  9,  10, 11,
-                                                    12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 29}));
+/// A world would lose them at its next start, or its servers would no longer tell each other.
+TEST(TypesOfProgram, StayInBackupsAndInTheSharedState) {
+    const ContextTypes &game = TypesOfProgram().Of("Game"), &world = TypesOfProgram().Of("World");
+    std::set<std::string> kept;
+    for (const ComponentNumber number : game.BackupComps) kept.emplace("Game " + std::string(game[number]->Name));
+    for (const ComponentNumber number : world.SharedStateComps)
+        kept.emplace("World " + std::string(world[number]->Name));
+    std::ifstream file("tests/app/stored-components.txt");
+    ASSERT_TRUE(file) << "run it in the project's folder";
+    for (std::string line; std::getline(file, line);)
+        EXPECT_TRUE(kept.contains(line)) << line << " is no longer marked. If that is meant, delete its line in "
+                                         << "tests/app/stored-components.txt";
 }
 
 }

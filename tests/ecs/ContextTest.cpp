@@ -98,7 +98,9 @@ private:
             if (Kept.size() > 20) ReleaseOldest();
             First.Told.pop_back();
             for (const AnyComponent* component : {&p_first, &p_second})
-                EXPECT_TRUE(!component->Is<Name>() || component->As<Name>().Value.size() < 4);
+                if (component->Is<Name>()) {
+                    EXPECT_LT(component->As<Name>().Value.size(), 4u);
+                }
         }
         void ReleaseOldest() {
             const auto [entity, number] = Kept.front();
@@ -212,8 +214,14 @@ TEST(Unique, LivesOnOneEntityOfTheContext) {
     box.ReplaceUnique<Size>({3});
     EXPECT_EQ(box.UniqueEntity<Size>(), &carrier);
     EXPECT_EQ(box.Unique<Size>().Value, 3);
+    const Size* value = box.TryUnique<Size>();
+    EXPECT_EQ(value, &carrier.Get<Size>());
+    box.ReplaceUniqueIfDifferent<Size>({3});
+    EXPECT_EQ(box.TryUnique<Size>(), value);
+    box.ReplaceUniqueIfDifferent<Size>({4});
+    EXPECT_EQ(box.Unique<Size>().Value, 4);
     box.DestroyUnique<Size>();
-    EXPECT_FALSE(box.HasUnique<Size>());
+    EXPECT_EQ(box.TryUnique<Size>(), nullptr);
     box.Set<Broken>(true);
     box.Set<Broken>(true);
     EXPECT_EQ(box.Count(), 1u);

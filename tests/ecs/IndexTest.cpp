@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/Log.h"
+#include "engine/Provided.h"
 #include "tests/ecs/Toys.h"
 
 namespace Drovix {
@@ -63,13 +64,13 @@ TEST(PrimaryIndex, RefusesASecondEntityOrLetsTheLaterOneWin) {
     EXPECT_EQ(MessageOf([&] { box.Make(""); }), "no error") << "an empty text is no key";
 
     std::string log;
-    SetIndexConflictLog([&](const std::string& p_text) { log += p_text; });
+    const Replaced listener(SetIndexConflictLog, std::function<void(const std::string&)>(),
+                            [&](const std::string& p_text) { log += p_text; });
     Toy* later = nullptr;
     {
         const IndexConflictScope scope(EIndexConflicts::Log);
         later = &box.Make("bear");
     }
-    SetIndexConflictLog({});
     EXPECT_EQ(log, "Entity for key bear already exists!. Only one entity for a primary key is allowed.");
     EXPECT_EQ(byName.Find("bear"), later);
     EXPECT_EQ(MessageOf([&] { box.Destroy(first); }), "no error") << "a displaced entity leaves quietly";

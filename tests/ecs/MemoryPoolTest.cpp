@@ -62,7 +62,9 @@ TEST(MemoryPool, GivesEachSizeItsRoomAndTheSamePlaceAgain) {
         EXPECT_EQ(std::ranges::count(std::span(static_cast<char*>(first), size), 1), size) << size;
         Engine::ReturnMemory(first, size);
         void* const third = Engine::TakeMemory(size);
-        EXPECT_TRUE(third == first || size > 16384) << size;
+        if (size <= 16384) {
+            EXPECT_EQ(third, first) << size;
+        }
         Engine::ReturnMemory(third, size);
         Engine::ReturnMemory(second, size);
     }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <stdexcept>
 
 namespace Drovix {
@@ -14,7 +15,6 @@ void Function(int) { g_calls += "f"; }
 struct Target {
     virtual ~Target() = default;
     virtual void Show(int p_value) { g_calls += std::to_string(p_value); }
-    void Hide(int) { g_calls += "h"; }
 };
 
 struct DerivedTarget : Target {
@@ -27,51 +27,58 @@ std::string Calls(const JAction<int>& p_action, int p_value = 1) {
     return g_calls;
 }
 
-TEST(JAction, KeepsEachListenerOnceInOrder) {
-    Target first;
-    DerivedTarget second;
-    const JListener<int> lambda = [&first](int) { g_calls += "l"; };
-    const JListener<int> listeners[] = {
-        {&first, &Target::Show}, {&second, &Target::Show}, {&first, &Target::Hide}, Function, lambda};
-
+TEST(JAction, CallsItsListenersInOrderUntilTheirSubscriptionsEnd) {
     JAction<int> action;
-    for (int i = 0; i < 2; ++i)
-        for (const auto& listener : listeners) action += listener;
-    EXPECT_EQ(Calls(action, 7), "7d7hfl");
+    DerivedTarget target;
+    JSubscription method = action.Subscribe(&target, &Target::Show);
+    {
+        const JSubscription lambda = action.Subscribe([](int) { g_calls += "l"; });
+        action.Always(Function);
+        EXPECT_EQ(Calls(action, 7), "d7lf");
+    }
+    EXPECT_EQ(Calls(action), "d1f");
+    method = action.Subscribe([](int) { g_calls += "new"; });
+    EXPECT_EQ(Calls(action), "fnew");
+    action.AlwaysFirst([](int) { g_calls += "first "; });
+    const JSubscription moved = std::move(method);
+    EXPECT_EQ(Calls(action), "first fnew");
 
-    action -= {&first, &Target::Show};
-    action -= {&second, &Target::Hide};
-    action -= &Function;
-    EXPECT_EQ(Calls(action), "d1hl");
-    action -= lambda;
-    EXPECT_EQ(action.ActionsCount(), 2u);
-
-    action.SetAsFirstListener(Function);
-    EXPECT_EQ(Calls(action), "fd1h");
-    action.SetAsLastListener(Function);
-    EXPECT_EQ(Calls(action), "d1hf");
+    JAction<int> other;
+    JSubscription only = other.Subscribe(Function);
+    EXPECT_TRUE(other.HasListeners());
+    only.Stop();
+    EXPECT_FALSE(other.HasListeners());
 }
 
-TEST(JAction, CountsChangesFromTheNextCallOn) {
+TEST(JAction, NeverCallsWhoHasEndedDuringTheCall) {
     JAction<int> action;
-    const JListener<int> once = [&](int) {
-        g_calls += "once ";
-        action.RemoveListener(Function);
-        action += [](int) { g_calls += "added "; };
-    };
-    action += once;
-    action += Function;
-    EXPECT_EQ(Calls(action), "once f");
-    action -= once;
-    EXPECT_EQ(Calls(action), "added ");
+    std::optional<JSubscription> own, next, added;
+    own = action.Subscribe([&, captured = std::string("own ")](int) {
+        own.reset();
+        next.reset();
+        added = action.Subscribe([](int) { g_calls += "added"; });
+        g_calls += captured;
+    });
+    next = action.Subscribe(Function);
+    EXPECT_EQ(Calls(action), "own ");
+    EXPECT_EQ(Calls(action), "added") << "from the next call on";
+}
+
+TEST(JAction, MayEndBeforeItsSubscriptions) {
+    auto action = std::make_unique<JAction<int>>();
+    const JSubscription ending = action->Subscribe([&](int) { action.reset(); });
+    JSubscription last = action->Subscribe(Function);
+    EXPECT_EQ(Calls(*action), "f") << "its last call goes on";
+    EXPECT_FALSE(action);
+    last.Stop();
 }
 
 TEST(JAction, GoesOnAfterAListenerThatThrows) {
     const Engine::LogCapture log;
     JAction<int> action;
-    action += Function;
-    action += [](int) { throw std::runtime_error("out of paper"); };
-    action += [](int) { g_calls += "last"; };
+    action.Always(Function);
+    action.Always([](int) { throw std::runtime_error("out of paper"); });
+    action.Always([](int) { g_calls += "last"; });
     EXPECT_EQ(Calls(action), "flast");
     ASSERT_EQ(log.Lines().size(), 1u);
     EXPECT_EQ(log.Lines()[0].Text, "Exception out of paper");

@@ -32,7 +32,7 @@ public:
 
     /// How many frames pass until the routine has ended.
     int FramesOf(Routine p_routine, double p_frameTime = 1.0 / 30) {
-        const RunningRoutine running = StartRoutine(std::move(p_routine));
+        const RunningRoutine running(std::move(p_routine));
         int frames = 0;
         for (; running.IsRunning() && frames < 1000; ++frames) RunFrame(p_frameTime);
         return frames;
@@ -47,7 +47,7 @@ TEST_F(Routines, TakeTheirFirstStepInsideTheStartAndThenOneAFrame) {
         co_await Seconds(0);
         Events.push_back("third");
     };
-    const RunningRoutine running = StartRoutine(count());
+    const RunningRoutine running(count());
     EXPECT_EQ(Happened(), Texts{"first"});
     RunFrame(1);
     EXPECT_EQ(Happened(), Texts{"second"});
@@ -78,7 +78,7 @@ TEST_F(Routines, GoOnInTheFrameInWhichTheAwaitedOneEnds) {
         co_await Note("after two frames", 2);
         Events.push_back("end");
     };
-    StartRoutine(outer());
+    LetRun(outer());
     EXPECT_EQ(Happened(), Texts{"at once"});
     RunFrame(0.1);
     EXPECT_EQ(Happened(), Texts{});
@@ -116,9 +116,9 @@ TEST_F(Routines, HandTheirExceptionToTheOneThatAwaitsThem) {
 
 TEST_F(Routines, EndAloneWithAnExceptionThatNobodyCatches) {
     const auto outer = [&]() -> Routine { co_await Fail(1); };
-    StartRoutine(outer());
-    StartRoutine(Fail(0));
-    StartRoutine(Note("the other one", 1));
+    LetRun(outer());
+    LetRun(Fail(0));
+    LetRun(Note("the other one", 1));
     RunFrame(0.1);
     EXPECT_EQ(Happened(), Texts{"the other one"});
     const std::vector<LogLine> lines = Log.Lines();
@@ -133,7 +133,7 @@ TEST_F(Routines, FreeTheirLocalsWhenStoppedWhileTheyWait) {
         co_await WaitForever("inner");
         ADD_FAILURE() << "resumed after Stop";
     };
-    RunningRoutine running = StartRoutine(outer());
+    RunningRoutine running(outer());
     RunFrame(0.1);
     EXPECT_EQ(Happened(), Texts{});
     running.Stop();
@@ -143,8 +143,58 @@ TEST_F(Routines, FreeTheirLocalsWhenStoppedWhileTheyWait) {
     RunFrame(0.1);
 }
 
+TEST_F(Routines, EndWithTheirOwnerAndWithTheNextOne) {
+    const auto freed = [](std::string p_name) { return Texts{p_name + " condition freed", p_name + " freed"}; };
+    const auto next = [&]() -> Routine {
+        EXPECT_EQ(Happened(), freed("first")) << "before the first step of the next one";
+        co_await WaitForever("next");
+    };
+    {
+        RunningRoutine running(WaitForever("first"));
+        running.Start(next());
+        RunningRoutine heir = std::move(running);
+        EXPECT_FALSE(running.IsRunning());
+        EXPECT_TRUE(heir.IsRunning());
+        heir = RunningRoutine(WaitForever("last"));
+        EXPECT_EQ(Happened(), freed("next"));
+        LetRun(Note("nobody's", 1));
+    }
+    EXPECT_EQ(Happened(), freed("last"));
+    RunFrame(0.1);
+    EXPECT_EQ(Happened(), Texts{"nobody's"});
+}
+
+TEST_F(Routines, MayDestroyTheirOwnerInAnyStep) {
+    struct Owner {
+        RunningRoutine One;
+        Engine::Routines Several;
+    };
+    std::unique_ptr<Owner> owner;
+    const auto destroyAfter = [&](int p_frames) -> Routine {
+        const auto local = Local("destroyer");
+        for (; p_frames > 0; --p_frames) co_await NextFrame();
+        owner.reset();
+        Events.push_back("still in its step");
+        co_await NextFrame();
+        ADD_FAILURE() << "resumed after the end of its owner";
+    };
+    for (const int frames : {0, 1}) {
+        owner = std::make_unique<Owner>();
+        owner->Several.Start(WaitForever("other"));
+        owner->One.Start(destroyAfter(frames));
+        RunFrame(0.1);
+        EXPECT_EQ(Happened(), (Texts{"other condition freed", "other freed", "still in its step", "destroyer freed"}));
+        EXPECT_FALSE(owner);
+    }
+    owner = std::make_unique<Owner>();
+    owner->Several.Start(destroyAfter(1));
+    owner->Several.Start(WaitForever("later in the same frame"));
+    RunFrame(0.1);
+    EXPECT_FALSE(owner);
+}
+
 TEST_F(Routines, MayBeStoppedByThemselvesAndByOthers) {
-    RunningRoutine self, asking, other = StartRoutine(WaitForever("other"));
+    RunningRoutine self, asking, other(WaitForever("other"));
     const auto stopSelf = [&]() -> Routine {
         const auto local = Local("self");
         co_await NextFrame();
@@ -161,8 +211,8 @@ TEST_F(Routines, MayBeStoppedByThemselvesAndByOthers) {
         });
         ADD_FAILURE() << "resumed after Stop";
     };
-    self = StartRoutine(stopSelf());
-    asking = StartRoutine(stopInCondition());
+    self.Start(stopSelf());
+    asking.Start(stopInCondition());
     RunFrame(0.1);
     EXPECT_EQ(Happened(), (Texts{"other condition freed", "other freed", "still in its step", "self freed"}));
     EXPECT_FALSE(asking.IsRunning());
@@ -171,7 +221,7 @@ TEST_F(Routines, MayBeStoppedByThemselvesAndByOthers) {
 TEST_F(Routines, RunBetweenTheHooksOfAFrame) {
     struct Starter : Component {
         explicit Starter(Routines& p_test) : Test(p_test) {}
-        void OnStart() override { StartRoutine(Test.Note("routine", 1)); }
+        void OnStart() override { LetRun(Test.Note("routine", 1)); }
         void OnUpdate() override { Test.Events.push_back("update"); }
         void OnLateUpdate() override { Test.Events.push_back("late"); }
         Routines& Test;

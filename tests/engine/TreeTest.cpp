@@ -2,6 +2,7 @@
 #include <stdexcept>
 
 #include "engine/ComponentTypes.h"
+#include "engine/Provided.h"
 #include "engine/Routine.h"
 #include "engine/Scene.h"
 #include "tests/engine/TestScene.h"
@@ -37,11 +38,7 @@ class Switch : public ComponentWith<SwitchSettings> {};
 /// root > (first > leaf, second)
 class Trees : public TestScene {
 protected:
-    Trees() {
-        Lamp::Events = &Events;
-        ComponentTypes::Add<Lamp, Switch>();
-    }
-    ~Trees() override { Lamp::Events = nullptr; }
+    Trees() { ComponentTypes::Add<Lamp, Switch>(); }
 
     Object& Make(const std::string& p_name, Object* p_parent = nullptr) {
         Object& object = Object::Create(p_name);
@@ -49,6 +46,7 @@ protected:
         return object;
     }
 
+    const Replaced m_events{Lamp::Events, &Events};
     Object& Root = Make("root");
     Object& First = Make("first", &Root);
     Object& Leaf = Make("leaf", &First);
@@ -177,7 +175,7 @@ TEST_F(Trees, RunTheirLastHooksAtOnceOnlyWhenAsked) {
         EXPECT_EQ(Happened(), Texts{"late awake"});
         co_return;
     };
-    StartRoutine(destroy());
+    LetRun(destroy());
     RunFrame(0.1);
     EXPECT_EQ(Happened(), (Texts{"second off", "second gone", "late gone"}));
 }

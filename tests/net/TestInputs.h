@@ -25,7 +25,7 @@ public:
 
     explicit Heard(Contexts& p_role, ESimulationOrder p_phase = ESimulationOrder::During) : m_role(p_role) {
         p_role.commands.AddListener(*this);
-        InputCommandInjector& injector = *p_role.InputCommandInjector;
+        InputCommandInjector& injector = p_role.State<InputCommandInjector>();
         for (const auto phase : {ESimulationOrder::Before, ESimulationOrder::During, ESimulationOrder::After}) {
             injector.SetSimulationOrder(phase);
             if (injector.Takes(NUMBER<In::Commands, T>)) return;
@@ -41,7 +41,8 @@ private:
     void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_now) override {
         auto& command = static_cast<CommandsEntity&>(p_entity);
         if (!command.Has<T>() || m_role.IsReplaying) return;
-        if (p_number == NUMBER<In::Commands, T>) Lines.push_back({p_now.As<T>(), 0, m_role.Inputs->Tick()});
+        if (p_number == NUMBER<In::Commands, T>)
+            Lines.push_back({p_now.As<T>(), 0, m_role.State<InputService>().Tick()});
         if (p_now.Is<Commands::NetworkCommandSource>())
             Lines.back().Source = p_now.As<Commands::NetworkCommandSource>().SourceID;
     }
@@ -51,14 +52,11 @@ private:
 
 /// A role with its input service and none of its systems: the test is the clock and the only handler.
 struct BareRole {
-    explicit BareRole(ETarget p_role) {
-        Configs::RuntimeConfigCollection::Set(TestMatch::ConfigsOfGame());
-        State = PartsOfProgram().MakeContexts(p_role);
-    }
+    explicit BareRole(ETarget p_role) : State(PartsOfProgram().MakeContexts(p_role)) {}
 
     void Offer(ESimulationOrder p_phase, uint32_t p_tick) const {
-        State->InputCommandInjector->SetSimulationOrder(p_phase);
-        State->Inputs->HandleCurrentInputs(p_phase, p_tick);
+        State->State<InputCommandInjector>().SetSimulationOrder(p_phase);
+        State->State<InputService>().HandleCurrentInputs(p_phase, p_tick);
     }
     /// The action is what the systems of that tick do.
     void RunTick(
@@ -67,11 +65,18 @@ struct BareRole {
         Offer(ESimulationOrder::During, p_tick);
         p_action();
         Offer(ESimulationOrder::After, p_tick);
-        State->Inputs->Update();
+        State->State<InputService>().Update();
     }
 
-    std::unique_ptr<Contexts> State;
+    const Replaced m_configs{Configs::RuntimeConfigCollection::Configs, TestMatch::ConfigsOfGame()};
+    const std::unique_ptr<Contexts> State;
 };
+
+/// The client may send what a user with such rights may, without a login and a player.
+inline void Grant(TestMatch& p_match, int p_client, ESender p_rights = ESender::Player) {
+    p_match.Connect();
+    p_match.Server().State<NetworkPeerResolver>().SetRights(p_match.ClientId(p_client), UpTo(p_rights));
+}
 
 /// Sends what a manipulated program could send: any header and any type, straight to the peer with that id.
 template <class T>
@@ -79,8 +84,8 @@ void Forge(Contexts& p_role, uint16_t p_peer, PacketInfos p_header, T p_value = 
     static uint32_t s_id = 1u << 31;
     p_header.Id = ++s_id;
     p_header.DataKey = DATA_KEY<T>;
-    p_role.NetworkPeerResolver->TryResolveClient(p_peer)->Send(PacketMode::Unreliable,
-                                                               InputPacket(p_header, MakeComponent<T>(p_value)));
+    p_role.State<NetworkPeerResolver>().TryResolveClient(p_peer)->Send(
+        PacketMode::Unreliable, InputPacket(p_header, MakeComponent<T>(p_value)));
 }
 
 }

@@ -21,6 +21,7 @@
 #include "replication/snapshots/SnapshotLogReceiver.h"
 #include "tests/core/types/Hex.h"
 #include "tests/net/transport/TestPeer.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Serialization::Json {
 namespace {
@@ -126,8 +127,8 @@ TEST_F(EntityJson, SharedStateReplacesWhatIsListedAndRemovesTheRest) {
 }
 
 TEST_F(EntityJson, TheSnapshotLogHasOneFileATickAndNoneOfAnEarlierRun) {
-    const std::filesystem::path folder = testing::TempDir() + "snapshot-log-" + std::to_string(getpid());
-    const DeviceFolderScope device(folder);
+    const TestFolder folder;
+    const Replaced device(DeviceFolders::Current, DeviceFolders::Below(folder));
     WriteDeviceFile(folder / "SnapshotLogs/Tick[1].json", "{}");
     Networking::Snapshots::SnapshotLogReceiver log;
     Networking::Peer peer(std::make_shared<Networking::TestPeer>());
@@ -135,7 +136,6 @@ TEST_F(EntityJson, TheSnapshotLogHasOneFileATickAndNoneOfAnEarlierRun) {
     EXPECT_EQ(ReadDeviceFile(folder / "SnapshotLogs/Tick[6].json"),
               R"({"NetworkTick":6,"SnapshotRefTick":3,"Data":{"Entities":[{"Id":5,"Player":{}}]}})");
     EXPECT_FALSE(ReadDeviceFile(folder / "SnapshotLogs/Tick[1].json"));
-    std::filesystem::remove_all(folder);
 }
 
 }

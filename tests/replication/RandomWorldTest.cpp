@@ -140,8 +140,8 @@ protected:
     void Toggle(GameEntity& p_entity, uint32_t p_rarity, T p_value = {}) {
         if (Below(p_rarity) == 0)
             p_entity.Replace<T>(std::move(p_value));
-        else if (p_entity.Has<T>())
-            p_entity.Remove<T>();
+        else
+            p_entity.TryRemove<T>();
     }
 
     void ChangeAnybody(GameEntity& p_entity) {

@@ -17,6 +17,7 @@
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
 #include "engine/Log.h"
+#include "engine/Provided.h"
 #include "net/commands/CommandHandler.h"
 #include "replication/snapshots/SnapshotReceiver.h"
 #include "tests/net/transport/TestPackets.h"
@@ -94,18 +95,18 @@ public:
         GameEntity* Find(uint32_t p_id) const { return Role->game.Find<Indices::Id>(p_id); }
         /// The tick of the last snapshot that was applied; 0 when there is none.
         uint32_t AppliedTick() const {
-            return Game().HasUnique<LastSnapshotAppliedTick>() ? Game().Unique<LastSnapshotAppliedTick>().Value : 0;
+            const auto* applied = Game().TryUnique<LastSnapshotAppliedTick>();
+            return applied ? applied->Value : 0;
         }
     };
 
     /// With threads, snapshots are made by workers and received by another thread, while the roles run.
-    explicit SnapshotRig(bool p_hasThreads = false) : m_hasThreads(p_hasThreads) {
-        AIOThreadPool::ThreadingDisabled = !p_hasThreads;
+    explicit SnapshotRig(bool p_hasThreads = false)
+        : m_hasThreads(p_hasThreads), m_threads(AIOThreadPool::ThreadingDisabled, !p_hasThreads) {
         AddNode(ETarget::Server);
     }
     ~SnapshotRig() {
         for (Node& node : m_nodes) node.Running.TearDown();
-        AIOThreadPool::ThreadingDisabled = false;
     }
 
     Node& Server() { return m_nodes.front(); }
@@ -164,8 +165,9 @@ private:
         config.MaxSnapshotsAgeRetained = {90};
         config.FullSnapshotRepetitionDelay = {30};
         node.Role->config.ReplaceUnique(config);
-        for (const SystemRow* row : RowsOf(p_role, Schedule()))
-            if (IsOfReplication(row->System)) node.Running.Add(MakeSystem(row->System, *node.Role));
+        for (const SystemRow& row : Schedule())
+            if (Overlaps(row.Target, p_role) && IsOfReplication(row.System))
+                node.Running.Add(MakeSystem(row.System, *node.Role));
         node.Running.Initialize();
         return node;
     }
@@ -200,6 +202,7 @@ private:
     }
 
     const bool m_hasThreads;
+    const Replaced m_threads;
     std::deque<Node> m_nodes;
 };
 

@@ -45,13 +45,6 @@ protected:
     GameEntity& Crate = Game().CreateEntity();
 };
 
-/// Keeps a switch on while it lives.
-struct Switched {
-    explicit Switched(std::atomic<bool>& p_switch) : Switch(p_switch) { Switch = true; }
-    ~Switched() { Switch = false; }
-    std::atomic<bool>& Switch;
-};
-
 TEST_F(Snapshots, TheFirstIsFullAndReliableAndTheNextHoldsOnlyWhatChanged) {
     GameEntity& mortal = Game().CreateEntity();
     mortal.Set<Alive>(true);
@@ -155,8 +148,10 @@ TEST_F(Snapshots, OnlyWhatIsPredictedGoesBackToTheServersValues) {
     }
     RunCycle();
     EXPECT_EQ(Seen(Player).Get<Position>().Value.X, 0);
-    EXPECT_FALSE(Seen(Player).Is<Alive>() || Seen(Player).Has<InterpolatePosition>());
-    EXPECT_TRUE(Seen(Player).Is<Players::LocalPlayer>() && Seen(Player).Is<Authority>());
+    EXPECT_FALSE(Seen(Player).Is<Alive>());
+    EXPECT_FALSE(Seen(Player).Has<InterpolatePosition>());
+    EXPECT_TRUE(Seen(Player).Is<Players::LocalPlayer>());
+    EXPECT_TRUE(Seen(Player).Is<Authority>());
     EXPECT_EQ(Seen(Crate).Get<Position>().Value.X, 5);
     EXPECT_TRUE(Seen(Crate).Is<Alive>());
 }
@@ -257,13 +252,15 @@ TEST_F(Snapshots, AnItemIsPredictedByWhoHoldsItAndAProjectileByItsFirstShooter) 
     Seen(Player).Set<Players::LocalPlayer>(true);
     GameEntity& own = Client.Game().CreateEntity();
     RunTicks();
-    EXPECT_TRUE(Seen(Crate).Is<Authority>() && own.Is<Authority>());
+    EXPECT_TRUE(Seen(Crate).Is<Authority>());
+    EXPECT_TRUE(own.Is<Authority>());
     EXPECT_FALSE(Seen(shot).Is<Authority>());
 
     shot.Replace<Combat::Weapon::BallisticProjectile>({IdOf(Player), 0});
     Crate.Add<Holdables::HoldableToolOwner>({77});
     RunCycle();
-    EXPECT_FALSE(Seen(Crate).Is<Authority>() || Seen(shot).Is<Authority>());
+    EXPECT_FALSE(Seen(Crate).Is<Authority>());
+    EXPECT_FALSE(Seen(shot).Is<Authority>());
     Crate.Replace<Holdables::HoldableToolOwner>({0});
     RunCycle();
     EXPECT_FALSE(Seen(Crate).Has<Predicted>());
@@ -292,20 +289,20 @@ TEST_F(Snapshots, NothingIsKeptOfWhoHasLeft) {
 }
 
 TEST_F(Snapshots, WithoutDeltasWhatVanishesStillGoes) {
-    const Switched off(NetworkOptimizationOptions::DisableSnapDiff);
+    const Replaced noDeltas(NetworkOptimizationOptions::DisableSnapDiff, true);
     RunCycle();
     Crate.Set<PrivateToServer>(true);
     RunCycle();
     EXPECT_EQ(LastSent().SnapshotRefTick, 0u);
     EXPECT_FALSE(Client.Find(IdOf(Crate)));
 
-    const Switched alsoOff(NetworkOptimizationOptions::DisableSnapFilters);
+    const Replaced noFilters(NetworkOptimizationOptions::DisableSnapFilters, true);
     RunCycle();
     EXPECT_TRUE(Client.Find(IdOf(Crate)));
 }
 
 TEST(SnapshotsWithoutData, ChangesAreNotMarked) {
-    const Switched off(NetworkOptimizationOptions::DisableSnapData);
+    const Replaced noMarks(NetworkOptimizationOptions::DisableSnapData, true);
     SnapshotRig rig;
     SnapshotRig::Node& client = rig.AddClient();
     const GameEntity& player = rig.AddPlayer(client);

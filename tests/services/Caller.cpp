@@ -59,7 +59,8 @@ public:
         const auto reply = New(m_method->output_type());
         Proto::util::JsonPrintOptions style;
         style.always_print_primitive_fields = style.preserve_proto_field_names = true;
-        EXPECT_TRUE(reply->ParseFromString(bytes) && Proto::util::MessageToJsonString(*reply, &text, style).ok());
+        EXPECT_TRUE(reply->ParseFromString(bytes));
+        EXPECT_TRUE(Proto::util::MessageToJsonString(*reply, &text, style).ok());
         return Json::parse(text);
     }
 

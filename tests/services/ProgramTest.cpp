@@ -7,6 +7,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "tests/support/TestFolder.h"
+
 #include "tests/services/Caller.h"
 
 namespace Drovix::Services {
@@ -68,12 +70,6 @@ private:
 
 class Program : public testing::Test {
 protected:
-    Program() {
-        std::string folder = std::filesystem::temp_directory_path() / "marrowvale-program-XXXXXX";
-        m_folder = mkdtemp(folder.data());
-    }
-    ~Program() override { remove_all(m_folder); }
-
     Process Start(std::vector<std::string> p_arguments) {
         const path program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("marrowvale-services");
         p_arguments.insert(p_arguments.begin(), {program, "--data=" + m_folder.string(), "--content=content"});
@@ -87,7 +83,7 @@ protected:
         return credential;
     }
 
-    path m_folder;
+    const TestFolder m_folder;
 };
 
 TEST_F(Program, LosesNothingThatItConfirmedAndHalvesNothingWhenItIsKilled) {

@@ -54,7 +54,9 @@ TEST_F(Rights, EveryCallOfTheGameIsServedAndNoOther) {
     for (const std::string& method : MethodsOfTheGame()) {
         if (method == "moderation.v1.Bans/Watch") continue;  // says nothing until somebody is banned
         const EStatus status = m_server.Try(method);
-        EXPECT_TRUE(status != Unimplemented && status != Internal && status != DeadlineExceeded) << method;
+        EXPECT_NE(status, Unimplemented) << method;
+        EXPECT_NE(status, Internal) << method;
+        EXPECT_NE(status, DeadlineExceeded) << method;
     }
     for (const char* method : {"user.v1.Users/SetPerms", "shop.v1.Bank/Reset", "user.Users/List"})
         EXPECT_EQ(m_server.Try(method), Unimplemented) << method;

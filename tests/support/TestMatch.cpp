@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <limits>
 
-#include <unistd.h>
-
 #include "core/device/DeviceFile.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "data/ai/Pathfinding.h"
@@ -15,6 +13,7 @@
 #include "data/ui/Overlays.h"
 #include "net/sessions/NetworkSetup.h"
 #include "tests/backend/TestUser.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix {
 
@@ -33,20 +32,14 @@ struct TestMatch::SharedEngine {
         return engine;
     }
 
-    SharedEngine() {
-        // Without threads, a loaded asset arrives in the same tick of each run.
-        AIOThreadPool::ThreadingDisabled = true;
-        SafeExceptionHandler::Initialize();
-    }
-    ~SharedEngine() {
-        AIOThreadPool::ThreadingDisabled = false;
-        std::filesystem::remove_all(Folder);
-    }
+    SharedEngine() { SafeExceptionHandler::Initialize(); }
 
+    /// Without threads, a loaded asset arrives in the same tick of each run.
+    const Replaced Threads{AIOThreadPool::ThreadingDisabled, true};
     /// Tests neither read nor change the settings of the person who runs them.
-    const std::filesystem::path Folder =
-        std::filesystem::temp_directory_path() / ("marrowvale-match-" + std::to_string(getpid()));
-    const DeviceFolderScope Device{Folder};
+    const TestFolder Folder;
+    const Replaced Device{DeviceFolders::Current, DeviceFolders::Below(Folder)};
+    std::optional<Replaced> Configs;
     Engine::LogCapture Log;
     double Seconds = 0;
     GameUpdate Pacer{30, 150, {[this] { return Seconds; }, [](double) {}}};
@@ -54,7 +47,7 @@ struct TestMatch::SharedEngine {
 
 TestMatch::TestMatch(std::vector<ETarget> p_roles, const std::vector<AnyComponent>& p_configs)
     : m_engine(SharedEngine::Get()), Log(m_engine->Log), m_lastPort(SERVER_PORT) {
-    Configs::RuntimeConfigCollection::Set(p_configs);
+    m_engine->Configs.emplace(Configs::RuntimeConfigCollection::Configs, p_configs);
     m_roles.emplace(PartsOfProgram(), ETarget{});
     for (const ETarget role : p_roles) AddState(role);
     m_roles->AddMainFeatures();
@@ -83,14 +76,15 @@ const std::vector<AnyComponent>& TestMatch::ConfigsOfGame() {
 }
 
 const std::vector<AnyComponent>& TestMatch::ConfigsWithRealm() {
-    static const auto& configs = *new std::vector<AnyComponent>(WithGuidance(WithOnboarding(AuthoredConfigs(), false), false));
+    static const auto& configs =
+        *new std::vector<AnyComponent>(WithGuidance(WithOnboarding(AuthoredConfigs(), false), false));
     return configs;
 }
 
 /// Takes these references from the first list, or clears them.
 template <class T>
 static void Switch(const std::vector<AnyComponent>& p_authored, std::vector<AnyComponent>& p_configs, bool p_isOn,
-                       std::initializer_list<AssetReference T::*> p_references) {
+                   std::initializer_list<AssetReference T::*> p_references) {
     const auto isIt = [](const AnyComponent& p_config) { return p_config.Is<T>(); };
     const T& authored = std::ranges::find_if(p_authored, isIt)->template As<T>();
     AnyComponent& config = *std::ranges::find_if(p_configs, isIt);
@@ -106,7 +100,8 @@ std::vector<AnyComponent> TestMatch::WithOnboarding(std::vector<AnyComponent> p_
 
 std::vector<AnyComponent> TestMatch::WithGuidance(std::vector<AnyComponent> p_configs, bool p_hasIt) {
     using Films = Cinematics::CinematicConfigComponent;
-    Switch(AuthoredConfigs(), p_configs, p_hasIt, {&UI::OverlayConfigComponent::Hints, &UI::OverlayConfigComponent::Instructions});
+    Switch(AuthoredConfigs(), p_configs, p_hasIt,
+           {&UI::OverlayConfigComponent::Hints, &UI::OverlayConfigComponent::Instructions});
     Switch(AuthoredConfigs(), p_configs, p_hasIt,
            {&Films::FtueCinematic, &Films::SessionStartCinematic, &Films::ClosedHoursCinematic,
             &Films::ResultsCinematicWin, &Films::ResultsCinematicFail});
@@ -115,17 +110,17 @@ std::vector<AnyComponent> TestMatch::WithGuidance(std::vector<AnyComponent> p_co
 
 const std::vector<AnyComponent>& TestMatch::AuthoredConfigs() {
     static const auto& configs = *new std::vector<AnyComponent>([] {
-        const auto loading = Engine::StartRoutine(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
+        const Engine::RunningRoutine loading(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
         while (loading.IsRunning()) Engine::RunFrame(0);
         EXPECT_TRUE(Configs::RuntimeConfigCollection::IsLoaded()) << "the log says why";
-        return Configs::RuntimeConfigCollection::Configs();
+        return *Configs::RuntimeConfigCollection::Configs;
     }());
     return configs;
 }
 
 Contexts& TestMatch::AddState(ETarget p_role) {
     Contexts& role = *m_states.emplace_back(&m_roles->Add(p_role));
-    NetworkSetup& setup = *role.NetworkSetup;
+    NetworkSetup& setup = role.State<NetworkSetup>();
     // All roles tick in step, as in a process that has a client and a server.
     setup.RolesOfProcess = ETarget::ClientServer;
     setup.Port = role.IsClient() ? m_lastPort : SERVER_PORT;
@@ -144,7 +139,6 @@ Contexts& TestMatch::Add(ETarget p_role) {
 }
 
 Contexts& TestMatch::Find(ETarget p_role, int p_index) {
-    m_roles->MakeCurrent();
     for (Contexts* role : m_states)
         if (role->Role() == p_role && p_index-- == 0) return *role;
     throw std::logic_error("The match has no such " + std::string(NameOf(p_role)));
@@ -152,7 +146,6 @@ Contexts& TestMatch::Find(ETarget p_role, int p_index) {
 
 void TestMatch::RunTicks(int p_ticks) {
     const double seconds = m_engine->Pacer.TickDurationSeconds;
-    m_roles->MakeCurrent();
     for (int tick = 0; tick < p_ticks; ++tick) {
         m_engine->Seconds += seconds;
         m_engine->Pacer.Stats.TickDurations.Push(seconds * 1000);

@@ -55,7 +55,7 @@ TEST_F(AvatarsTour, AnotherPlayerWalksCrouchesJumpsLooksAndTalks) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
     const auto boDoes = [&]<class T>(T p_input, int p_ticks) {
-        bo.Inputs->Create<T>(p_input);
+        CreateInput<T>(bo, p_input);
         RunTicks(p_ticks);
     };
     const auto head = [&]() -> Engine::Object& {

@@ -132,7 +132,8 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
         Hold({Engine::EKey::L});
         AwaitText("Draw pile");
         if (level == 3) {
-            EXPECT_TRUE(Shows("UPGRADE") && Shows("+20 → +40 max health"));
+            EXPECT_TRUE(Shows("UPGRADE"));
+            EXPECT_TRUE(Shows("+20 → +40 max health"));
             Stop("cards-choice");
             const Vector2 grip = FindTouchable("Bravado")->Point;
             for (int step = 0; step < 6; ++step, RunTicks(1)) Engine::Feed::Touch(0, grip + Vector2{30, 12} * step);

@@ -105,7 +105,8 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
     Player("Bo").Set<Cinematics::StartSessionCinematicPlayed>(true);
     Online.Services.Skip(std::chrono::seconds(10));
     ASSERT_NO_FATAL_FAILURE(StopAt("SessionStartCinematic", 2.2f, "start-team"));
-    EXPECT_TRUE(Shows("Ann") && Shows("Bo"));
+    EXPECT_TRUE(Shows("Ann"));
+    EXPECT_TRUE(Shows("Bo"));
     ASSERT_NO_FATAL_FAILURE(StopAt("SessionStartCinematic", 6, "start-objective"));
     Hold({EKey::Space});
     WAIT(Online, HasArrived(Player()) && !Shows("Loading…") && Shows("Follow your minions!"));

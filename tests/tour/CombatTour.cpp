@@ -52,7 +52,7 @@ protected:
                                            PlaceOf(p_who) + UP, from);
     }
 
-    GameEntity& Seen() { return *Client().game.UniqueEntity<Players::LocalPlayer>(); }
+    GameEntity& Seen() { return *LocalPlayerOf(Client().game); }
     GameEntity& Weapon() { return *Combat::WeaponUtil::GetCurrentWeapon(Client().game, Seen()); }
     static float HealthOf(const GameEntity& p_who) { return p_who.Get<CurrentHealth>().Value; }
 
@@ -208,7 +208,8 @@ TEST_F(CombatTour, SeesToolsInHandsAndTheSettingsOfItsWeapon) {
     Hold({EKey::Escape});
     Tap("Controls");
     RunTicks(20);
-    EXPECT_TRUE(Shows("Aim assist") && Shows("Fire while aiming"));
+    EXPECT_TRUE(Shows("Aim assist"));
+    EXPECT_TRUE(Shows("Fire while aiming"));
     Stop("aim-assist");
     ExpectHeard({"PaperRustle", "RadioOn", "ItemTake", "ItemStow"});
 }
@@ -223,7 +224,7 @@ TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     RunTicks(20);
     Stop("photo-selfie");
     Gallery::Wait();
-    const std::filesystem::directory_iterator album(DeviceFolders::Current().Pictures / "Marrow Vale");
+    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrow Vale");
     ASSERT_NE(album, end(album));
     EXPECT_GT(album->file_size(), 50'000) << "more than one colour";
     Hold({EKey::Escape});

@@ -148,7 +148,7 @@ protected:
     }
 
     void PinchAndTeleport() {
-        const Rect frame = Engine::Named<Engine::RectTransform>(Map().Owner(), "Frame").WorldRect();
+        const Rect frame = Engine::PartOf<Engine::RectTransform>(Map().Owner(), "Frame").WorldRect();
         const auto onMap = [&](float p_x, float p_y) {
             return Vector2{frame.X + frame.Width * p_x, frame.Y + frame.Height * p_y};
         };

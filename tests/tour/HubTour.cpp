@@ -57,7 +57,8 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     EXPECT_TRUE(Shows("Rosa"));
     Stop("start-hub");
     Hold({EKey::Tab});
-    EXPECT_TRUE(Shows("Your team") && Shows("Rosa"));
+    EXPECT_TRUE(Shows("Your team"));
+    EXPECT_TRUE(Shows("Rosa"));
 }
 
 TEST_F(Tour, ThroughTheMenusOfTheHub) {
@@ -107,7 +108,7 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Stop("team-search");
     Tap("Back");
     Tap("Back");
-    bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
+    CreateInput<Teams::Inputs::InvitePlayer>(bo, {Online.IdOf("Ann")});
     WAIT(Online, Shows("Join the team of Bo?"));
     RunTicks(10);
     Stop("team-invitation");

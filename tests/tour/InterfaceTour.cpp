@@ -40,13 +40,15 @@ TEST_F(Tour, ShowsEachKindOfNotification) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     UIContext& ui = Client().uI;
     NotificationsUtil::CreateServerNotification(
-        *Online.Server().Inputs, {{"Combat.PvpKo"}, {"PaletteBad"}, {"ATTACKER", "Ann", "VICTIM", "Bo"}});
+        Online.Server(), {{"Combat.PvpKo"}, {"PaletteBad"}, {"ATTACKER", "Ann", "VICTIM", "Bo"}});
     NotificationsUtil::CreateNotification(ui, "Rosalind wants to join your team")
         .Add<NotificationButtons>({[] {}, {"PaletteBad"}, {"IconClose"}, [] {}, {"PaletteGood"}, {"IconCheck"}});
     NotificationsUtil::CreateNotification(ui, "Defend the turret!", ENotificationType::Big);
     NotificationsUtil::CreateNotification(ui, "Matches are open", ENotificationType::Centered);
     RunTicks(30);
-    EXPECT_TRUE(Shows("Ann knocked out Bo") && Shows("Defend the turret!") && Shows("Matches are open"));
+    EXPECT_TRUE(Shows("Ann knocked out Bo"));
+    EXPECT_TRUE(Shows("Defend the turret!"));
+    EXPECT_TRUE(Shows("Matches are open"));
     Stop("notifications");
 }
 

@@ -14,7 +14,7 @@ TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
 
-    Client().Inputs->Create<Moderation::UI::OpenPlayerInfoOverlay>({Online.IdOf("Bo")});
+    CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client(), {Online.IdOf("Bo")});
     WAIT(Online, Shows("Team up"));
     RunTicks(15);
     Stop("player-info");
@@ -49,7 +49,7 @@ TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
     WAIT(Online, Player("Bo").Is<NameChangeRequired>());
     EXPECT_FALSE(Player("Bo").Has<Players::InFTUe>());
 
-    bo.Inputs->Create<Ban>({Online.IdOf("Ann"), "Spam"});
+    CreateInput<Ban>(bo, {Online.IdOf("Ann"), "Spam"});
     WAIT(Online, Client().uI.Is<Moderation::UI::BannedScreen>());
     RunTicks(20);
     Stop("banned-while-playing");

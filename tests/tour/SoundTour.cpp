@@ -54,7 +54,7 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     CreateCommand<Transforms::Teleport>(Online.Server(), {{-607, 0.3f, -611}, Quaternion::IDENTITY}, IdOf(Player()));
     CreateCommand<Transforms::Teleport>(Online.Server(), {{-606.5f, 0.3f, -607}, Quaternion::FromEuler({0, 180, 0})},
                                         IdOf(Player("Bo")));
-    bo.Inputs->Create<Voice::Inputs::VoiceLocalMute>({Online.IdOf("Bo"), false});
+    CreateInput<Voice::Inputs::VoiceLocalMute>(bo, {Online.IdOf("Bo"), false});
     Service.Of(bo).Say(TestVoice::Vowel(20).Samples);
     RunTicks(30);
     EXPECT_TRUE(
@@ -64,14 +64,14 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Hold({EKey::Escape});
     WAIT(Online, Engine::FindTouchable("Video").has_value());
     Tap("Video");
-    Recording::RecordingSettings::Instance() = {.CaptureDimension = 512, .CaptureFrameRate = 10, .CaptureUI = true};
+    const Replaced settings(Recording::RecordingSettings::Instance(),
+                            {.CaptureDimension = 512, .CaptureFrameRate = 10, .CaptureUI = true});
     Tap("Start");
     Stop("recording");
     Tap("Stop");
     WAIT(Online, Shows("Start"));
-    Recording::RecordingSettings::Instance() = {};
     const auto pictures = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
-    copy_file(*std::filesystem::directory_iterator(DeviceFolders::Current().Videos / "Marrowvale"),
+    copy_file(*std::filesystem::directory_iterator(DeviceFolders::Current->Videos / "Marrowvale"),
               pictures / "recording.mp4", std::filesystem::copy_options::overwrite_existing);
     Hold({EKey::Escape});
     Tap("Back");
@@ -80,7 +80,7 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     for (const EKey wheel : {EKey::G, EKey::X}) Hold({wheel}, 10);
     ExpectHeard({"Footstep", "Jump", "Land", "UiClick", "UiOpen"});
 
-    bo.Inputs->Create<Teams::Inputs::InvitePlayer>({Online.IdOf("Ann")});
+    CreateInput<Teams::Inputs::InvitePlayer>(bo, {Online.IdOf("Ann")});
     WAIT(Online, Shows("Join the team of Bo?"));
     RunTicks(10);
     Hold({EKey::Y});
@@ -117,7 +117,8 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Service.Of(Client()).Say(TestVoice::Vowel(5).Samples);
     Engine::Feed::Press(EKey::V);
     RunTicks(30);
-    EXPECT_TRUE(Player().Has<Voice::WalkieTalkie::TransmittingWalkieTalkie>() && Shows("Ann"));
+    EXPECT_TRUE(Player().Has<Voice::WalkieTalkie::TransmittingWalkieTalkie>());
+    EXPECT_TRUE(Shows("Ann"));
     Stop("voice-radio");
     Engine::Feed::Release(EKey::V);
     WAIT(Online, !Player().Has<Voice::WalkieTalkie::TransmittingWalkieTalkie>());

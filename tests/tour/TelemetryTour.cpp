@@ -13,7 +13,7 @@ using TelemetryTour = Tour;
 
 /// The path of a file with that name in the user's data; empty when there is none.
 static std::string FileNamed(const char* p_name) {
-    for (const auto& file : std::filesystem::recursive_directory_iterator(DeviceFolders::Current().Data))
+    for (const auto& file : std::filesystem::recursive_directory_iterator(DeviceFolders::Current->Data))
         if (file.path().filename() == p_name) return *ReadDeviceFile(file.path());
     return "";
 }

@@ -40,7 +40,8 @@ protected:
     void Stop(const std::string& p_name) {
         SCOPED_TRACE("at the stop " + p_name);
         const std::string usual = Localization::TermTable::CurrentLanguage();
-        if (const char* language = std::getenv("TOUR_LANGUAGE")) Localization::TermTable::SetCurrentLanguage(language);
+        const char* language = std::getenv("TOUR_LANGUAGE");
+        const Replaced spoken(Localization::TermTable::SetCurrentLanguage, usual, language ? language : usual);
         // Art is loaded when it is first drawn.
         do {
             Engine::Graphics::DrawFrame();
@@ -57,7 +58,6 @@ protected:
             EXPECT_FALSE(text.Overflows) << text.Text;
             EXPECT_FALSE(std::regex_match(text.Text, TERM)) << text.Text;
         }
-        Localization::TermTable::SetCurrentLanguage(usual);
         EXPECT_EQ(Online.Match().Errors(), "");
     }
 

@@ -1,19 +1,40 @@
+#include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <string>
+#include <vector>
 
 #include "core/types/TypeTable.h"
 #include "tools/inspect/Commands.h"
 
 namespace Drovix::Inspect {
 
+static std::string NamesOf(ESender p_senders) {
+    std::string names;
+    VisitValues(&p_senders, [&](const char* p_name, ESender p_sender) {
+        if (Overlap(p_senders, p_sender)) names += (names.empty() ? "" : ", ") + std::string(p_name);
+    });
+    return names;
+}
+
+/// The inputs that most people may send come first: an attacker begins there.
 int PrintInputs(Arguments) {
-    std::puts("data_key\tclass\tclient\trelay\tserver");
-    for (size_t key = 0; key < AllTypes().KeyCount(); ++key) {
-        const TypeRecord* type = AllTypes().FindKey(static_cast<uint16_t>(key));
-        if (!type || !type->Input.IsInput()) continue;
-        const auto mark = [&](ESender p_sender) { return Overlap(type->Input.From, p_sender) ? "yes" : "-"; };
-        std::printf("%zu\t%s\t%s\t%s\t%s\n", key, std::string(type->Class).c_str(), mark(ESender::AnyClient),
-                    mark(ESender::Relay), mark(ESender::Server));
+    std::vector<const TypeRecord*> inputs;
+    for (size_t key = 0; key < AllTypes().KeyCount(); ++key)
+        if (const TypeRecord* type = AllTypes().FindKey(static_cast<uint16_t>(key)); type && type->Input.IsInput())
+            inputs.push_back(type);
+    std::ranges::stable_sort(inputs, {}, [](const TypeRecord* p_type) {
+        return std::countr_zero(static_cast<uint8_t>(p_type->Input.From));
+    });
+    std::puts("A client may also send what is taken from clients with fewer rights. Limits are for clients.\n");
+    std::printf("%-20s %5s  %-66s %8s %6s %12s  %s\n", "from", "key", "input", "per tick", "bytes", "pause, ticks",
+                "runs");
+    for (const TypeRecord* type : inputs) {
+        const InputContract& contract = type->Input;
+        const auto limit = [](int p_limit) { return p_limit > 0 ? std::to_string(p_limit) : "-"; };
+        std::printf("%-20s %5d  %-66s %8s %6s %12s  %s\n", NamesOf(contract.From).c_str(), type->Key,
+                    std::string(type->Class).c_str(), limit(contract.PerTick).c_str(), limit(contract.Bytes).c_str(),
+                    limit(contract.PauseTicks).c_str(), contract.AtReception ? "at reception" : "in its tick");
     }
     return 0;
 }

@@ -38,7 +38,7 @@ static void RunFor(double p_seconds) {
 }
 
 int PrintScene(Arguments p_arguments) {
-    const OptionsScope options({.Target = ETarget::ClientServer});
+    const Replaced options(CLIOptions::Current, {.Target = ETarget::ClientServer});
     Main::Start(PartsOfProgram());
     RunFor(p_arguments.empty() ? 2 : ParseNumber<float>(p_arguments[0]).value_or(2));
     for (const auto& scene : Engine::Scene::All()) {

@@ -29,8 +29,9 @@ int PrintSchedule(Arguments p_arguments) {
         return 2;
     }
     std::puts("phase\torder\tsystem\tentity\troles");
+    int order = 0;
     for (const SystemRow& row : Schedule()) {
-        const std::string place = std::string(NameOf(row.Phase)) + "\t" + std::to_string(row.Order) + "\t";
+        const std::string place = std::string(NameOf(row.Phase)) + "\t" + std::to_string(++order) + "\t";
         PrintRow(place, row.System, row.System.Entity, NameOf(row.Target));
         if (isDeep) PrintMembers(row.System, row.System.Entity, "\t\t  ");
     }

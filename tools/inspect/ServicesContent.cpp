@@ -7,6 +7,7 @@
 #include "core/assets/Catalogues.h"
 #include "core/assets/ComponentNumbers.h"
 #include "core/localization/TermTable.h"
+#include "core/types/TypeTable.h"
 #include "data/ai/AIState.h"
 #include "data/avatars/Items.h"
 #include "data/meta/Cards.h"

@@ -75,7 +75,7 @@ private:
         m_turns.push_back(0);
     }
 
-    const OptionsScope m_options{LocalWorld()};
+    const Replaced m_options{CLIOptions::Current, LocalWorld()};
 
 public:
     TestMatch Match{{ETarget::Server}, TestMatch::ConfigsWithRealm()};
@@ -89,7 +89,7 @@ private:
 void PlayersInTheHub(benchmark::State& p_state) {
     const auto players = static_cast<int>(p_state.range(0));
     Hub hub(players);
-    AIOThreadPool::ThreadingDisabled = false;
+    const Replaced threads(AIOThreadPool::ThreadingDisabled, false);
     const auto run = [&] {
         hub.Stroll(p_state.range(1));
         const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);

@@ -17,20 +17,21 @@ void InputsOfOneTick(benchmark::State& p_state) {
     const BareRole server(ETarget::Server);
     Contexts& role = *server.State;
     uint32_t tick = 0;
-    role.NetworkSetup->Now = [&tick] { return tick / 30.0; };
+    role.State<NetworkSetup>().Now = [&tick] { return tick / 30.0; };
     InputReceiver receiver(role);
     std::vector<std::shared_ptr<Peer>> peers;
     for (uint16_t id = 2; id < 2 + p_state.range(0); ++id) {
         peers.push_back(std::make_shared<Peer>(std::make_shared<TestPeer>(id, EClientType::Client)));
-        role.NetworkPeerResolver->AddPeer(peers.back(), id);
+        role.State<NetworkPeerResolver>().AddPeer(peers.back(), id);
+        role.State<NetworkPeerResolver>().SetRights(id, UpTo(ESender::Player));
         GameEntity& player = role.game.CreateEntity();
         player.Add<Id>({id});
         player.Set<Players::Player>(true);
         player.Add<NetworkClientRef>({id});
     }
-    role.InputCommandInjector->SetSimulationOrder(ESimulationOrder::During);
-    role.InputCommandInjector->RegisterHandler(NUMBER<In::Commands, Controls::Swipe>);
-    role.InputCommandInjector->RegisterHandler(NUMBER<In::Commands, Controls::JoystickPosition>);
+    role.State<InputCommandInjector>().SetSimulationOrder(ESimulationOrder::During);
+    role.State<InputCommandInjector>().RegisterHandler(NUMBER<In::Commands, Controls::Swipe>);
+    role.State<InputCommandInjector>().RegisterHandler(NUMBER<In::Commands, Controls::JoystickPosition>);
     const auto commands = role.commands.GetGroup(AllOf<Commands::CommandTarget>());
     const auto movements = MakeComponent<PlayerMovements>({Controls::Swipe{{0.1f, 0}}, {{{0, 1}}}});
 

@@ -4,6 +4,7 @@
 
 #include "bench/Allocations.h"
 #include "core/assets/AssetLoad.h"
+#include "engine/Provided.h"
 #include "engine/Scene.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
@@ -33,7 +34,7 @@ void FirstPicture(benchmark::State& p_state) {
 BENCHMARK(FirstPicture)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void Frame(benchmark::State& p_state) {
-    Quality() = RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(0)));
+    const Replaced quality(Quality(), RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(0))));
     LoadScene();
     for (auto _ : p_state) benchmark::DoNotOptimize(Graphics::TakePicture());
     const size_t before = s_allocations;
@@ -49,7 +50,7 @@ BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->MeasureProcessCPUTime()->
     benchmark::kMillisecond);
 
 void Gather(benchmark::State& p_state) {
-    Quality() = {};
+    const Replaced quality(Quality(), {});
     LoadScene();
     DrawList list;
     for (auto _ : p_state) list.Gather(Viewpoint::Of(*Camera::Main(), 16 / 9.0f));

@@ -57,7 +57,7 @@ struct CheckAuthTokenSignatureRequest {
 };
 FIELDS(CheckAuthTokenSignatureRequest, UserId, AuthTokenSignature)
 
-/// The older service, with which servers sign in.
+/// The older service. Servers still sign in with it.
 namespace ServerAuthentication {
 inline constexpr Method<void, PasswordCredentials, TokenResponse> PasswordSignin{
     CallTo("auth.Authentication", "PasswordSignin")};

@@ -38,7 +38,7 @@ struct WaitingLineState {
 FIELDS(WaitingLineState, Players)
 
 struct WaitingLineEvent {
-    WaitingLineState WaitingLine;  ///< an event without one says that nobody waits
+    WaitingLineState WaitingLine;  ///< an event without it means that nobody waits
 };
 FIELDS(WaitingLineEvent, WaitingLine)
 

@@ -1,4 +1,4 @@
-// The backend's methods for what lasts beyond a match: the adventure pass, cards, clothes and the shop.
+// The backend's methods for things that players keep after a match: the adventure pass, cards, clothes and the shop.
 #pragma once
 #include <map>
 #include <vector>
@@ -47,7 +47,7 @@ struct RewardedAvatarAsset {
 };
 FIELDS(RewardedAvatarAsset, AvatarAssetId)
 
-/// From the pass or the shop.
+/// A card that came from the pass or the shop.
 struct AcquiredCard {
     std::string CardId;
     std::string CardTemplate;
@@ -159,7 +159,7 @@ struct UserMoneyMap {
 };
 FIELDS(UserMoneyMap, UserMoney)
 
-/// Each answers with what the users have afterwards.
+/// Each method answers with the money that the users have afterwards.
 namespace Bank {
 inline constexpr Method<BankClient, UserIDList, UserMoneyMap> GetMany{CallTo("shop.v1.Bank", "GetMany")};
 inline constexpr Method<BankClient, UserMoneyMap, UserMoneyMap> AddMoney{CallTo("shop.v1.Bank", "AddMoney"),

@@ -1,4 +1,5 @@
-// The backend's methods for worlds: who plays where, and what the servers of one world share.
+// The backend's methods for worlds: the server on which each player plays, and the state that the servers of a world
+// share.
 #pragma once
 #include <map>
 #include <vector>

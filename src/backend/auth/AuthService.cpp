@@ -7,7 +7,6 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Random.h"
-#include "core/systems/DrovSystem.h"
 #include "data/backend/RecordCache.h"
 #include "data/ui/Guidance.h"
 #include "data/world/Users.h"
@@ -18,8 +17,6 @@ namespace {
 
 constexpr const char* USER_ID = "Auth.UserId";
 constexpr const char* QUICK_SIGN_IN_TOKEN = "Auth.QuickSignInToken";
-
-ContextsValue<std::unique_ptr<AuthService>> s_services;
 
 AuthOperation Failed(EAuthError p_error, std::string p_message) {
     const AuthOperation operation;
@@ -72,14 +69,6 @@ std::string BotPassword(const std::string& p_id, const std::string& p_secret) {
 }
 
 }
-
-AuthService& AuthService::GetInstance(Contexts& p_role) {
-    std::unique_ptr<AuthService>& service = s_services[p_role];
-    if (!service) service = std::make_unique<AuthService>(p_role);
-    return *service;
-}
-
-void AuthService::Remove(const Contexts& p_role) { s_services.Remove(p_role); }
 
 bool AuthService::IsReady(Contexts& p_role) { return p_role.dBIO.HasUnique<Clients::AuthenticationClient>(); }
 

@@ -11,7 +11,7 @@ namespace Drovix::DB::Auth {
 
 using SignInResult = Api::AuthResponse;
 
-/// Its error code is an EAuthError, and its message is meant for the player.
+/// A sign-in. Its error code is an EAuthError, and its message is meant for the player.
 using AuthOperation = AsyncOperation<SignInResult>;
 
 enum class EAuthError : int32_t {
@@ -21,23 +21,22 @@ enum class EAuthError : int32_t {
     NoPassword,
     NoBotSecret,
     Provider,  ///< Apple or Google did not vouch for the player
-    Refused,   ///< by the backend
+    Refused,   ///< the backend has refused the sign-in
     Banned,
     Unreachable,  ///< another attempt may work
 };
 inline EAuthError ErrorOf(const AuthOperation& p_failed) { return static_cast<EAuthError>(p_failed.ErrorCode()); }
 
+/// State of a role.
 class AuthService {
 public:
-    /// That of a role, until the role closes its channels.
-    static AuthService& GetInstance(Contexts& p_role);
-    static void Remove(const Contexts& p_role);
-    /// The regional channel is open.
+    /// True when the regional channel is open.
     static bool IsReady(Contexts& p_role);
 
     explicit AuthService(Contexts& p_role) : Discord(p_role), m_role(p_role) {}
 
-    /// Without asking the player: by the options of the process, else by what the device remembers.
+    /// Signs in without asking the player: with the options of the process, or else with the data that the device has
+    /// kept.
     AuthOperation QuickSignIn();
     /// Creates the account if there is none.
     AuthOperation SignInWithPassword(const std::string& p_email, const std::string& p_password);
@@ -49,7 +48,7 @@ public:
 
     DiscordAuth Discord;
     JAction<> OnSignIn;
-    JAction<> OnSignUp;  ///< instead, when the account is new
+    JAction<> OnSignUp;  ///< called instead when the account is new
 
 private:
     AuthOperation Begin(AsyncOperation<SignInResult> p_signin);
@@ -63,12 +62,12 @@ private:
     Contexts& m_role;
     const std::unique_ptr<IOAuthTokenProvider> m_apple = MakeAppleTokenProvider();
     const std::unique_ptr<IOAuthTokenProvider> m_google = MakeGoogleTokenProvider();
-    Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 namespace AuthUtil {
 
-/// Signs the device out from its next start on; the running process stays signed in.
+/// The next start will not sign in by itself. The running process stays signed in.
 void ClearCredentials();
 void SetFreshInstall();
 

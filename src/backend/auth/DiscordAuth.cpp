@@ -13,7 +13,7 @@ AsyncOperation<std::string> DiscordAuth::LinkDiscordAccount() {
 }
 
 void DiscordAuth::CancelDiscordLinking() {
-    m_linking.StopAll();
+    m_linking.Stop();
     if (m_operation && !m_operation->IsDone()) m_operation->Fail(Canceled, "Canceled");
     m_operation.reset();
 }

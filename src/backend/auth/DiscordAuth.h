@@ -1,14 +1,14 @@
 #pragma once
 #include <optional>
 
-#include "backend/calls/Routines.h"
 #include "core/base/AsyncOperation.h"
 #include "core/systems/Contexts.h"
+#include "engine/Routine.h"
 
 namespace Drovix::DB::Auth {
 
-/// Links a Discord account to that of the player who is signed in. The backend does the exchange with Discord; the
-/// player agrees to it in the browser.
+/// Links a Discord account to the account of the player who is signed in. The backend talks to Discord, and the player
+/// agrees in the browser.
 class DiscordAuth {
 public:
     enum EError : int32_t { OAuthFailed, LinkFailed, NoDiscordId, IdentityFailed, Canceled };
@@ -16,7 +16,7 @@ public:
     explicit DiscordAuth(Contexts& p_role) : m_role(p_role) {}
     ~DiscordAuth() { CancelDiscordLinking(); }
 
-    /// Gives the Discord id. A linking that is under way is cancelled.
+    /// Returns the Discord id. Cancels an earlier call that is still running.
     AsyncOperation<std::string> LinkDiscordAccount();
     void CancelDiscordLinking();
     /// Never fails: an error is logged and counts as not linked.
@@ -29,7 +29,8 @@ private:
 
     Contexts& m_role;
     std::optional<AsyncOperation<std::string>> m_operation;
-    Routines m_linking, m_questions;
+    Engine::RunningRoutine m_linking;
+    Engine::Routines m_questions;
 };
 
 }

@@ -24,7 +24,7 @@ public:
     }
 
 private:
-    const std::shared_ptr<IAppleSignIn> m_kit = SignInKits::Current().Apple;
+    const std::shared_ptr<IAppleSignIn> m_kit = SignInKits::Current->Apple;
     std::string m_token;
     KeyChainString m_storedAppleEmail{"SignInWithAppleTokenProvider.m_storedAppleEmail"};
 };
@@ -47,22 +47,19 @@ public:
     }
 
 private:
-    const std::shared_ptr<IGooglePlayGames> m_kit = SignInKits::Current().Google;
+    const std::shared_ptr<IGooglePlayGames> m_kit = SignInKits::Current->Google;
 };
 
 }
 
-SignInKits& SignInKits::Current() {
-    static SignInKits kits;
-    return kits;
-}
+Provided<SignInKits> SignInKits::Current;
 
 std::unique_ptr<IOAuthTokenProvider> MakeAppleTokenProvider() {
-    return SignInKits::Current().Apple ? std::make_unique<SignInWithAppleTokenProvider>() : nullptr;
+    return SignInKits::Current->Apple ? std::make_unique<SignInWithAppleTokenProvider>() : nullptr;
 }
 
 std::unique_ptr<IOAuthTokenProvider> MakeGoogleTokenProvider() {
-    return SignInKits::Current().Google ? std::make_unique<SignInWithGoogleTokenProvider>() : nullptr;
+    return SignInKits::Current->Google ? std::make_unique<SignInWithGoogleTokenProvider>() : nullptr;
 }
 
 }

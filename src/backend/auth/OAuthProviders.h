@@ -1,19 +1,20 @@
-// Who vouches for a player besides a password. The platform hands in the kits that it has; a desktop has none.
+// Who vouches for a player besides a password: the platform, where it has such kits. A desktop has none.
 #pragma once
 #include <memory>
 #include <string>
 
 #include "backend/api/Accounts.h"
 #include "core/base/AsyncOperation.h"
+#include "engine/Provided.h"
 
 namespace Drovix::DB::Auth {
 
-/// A failure has the provider's description of it as its message.
+/// When it fails, the message is the provider's description.
 class IAppleSignIn {
 public:
     struct Credential {
         std::string IdentityToken;
-        std::string Email;  ///< told only the first time
+        std::string Email;  ///< sent only at the first sign-in
     };
 
     virtual ~IAppleSignIn() = default;
@@ -21,7 +22,7 @@ public:
     virtual AsyncOperation<Credential> LoginAskingForEmail() = 0;
 };
 
-/// A failure has the name of the status as its message.
+/// When it fails, the message is the name of the status.
 class IGooglePlayGames {
 public:
     virtual ~IGooglePlayGames() = default;
@@ -34,8 +35,7 @@ struct SignInKits {
     std::shared_ptr<IAppleSignIn> Apple;
     std::shared_ptr<IGooglePlayGames> Google;
 
-    /// Set once at the start by a platform that has any.
-    static SignInKits& Current();
+    static Provided<SignInKits> Current;
 };
 
 class IOAuthTokenProvider {

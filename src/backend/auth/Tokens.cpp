@@ -54,8 +54,8 @@ private:
 /// The server already runs while it signs in. Systems that need the token wait for it.
 struct ServerTokenCreator : DrovSystem {
     void Initialize() {
-        if (!BackendScope::Current()) return;
-        if (BackendHelper::HasPassword()) return m_routines.Start(SignIn());
+        if (!*BackendOfProcess) return;
+        if (BackendHelper::HasPassword()) return m_routine.Start(SignIn());
         if (CLIOptions::Token())
             JDebug::Log("Sign in with a token");
         else
@@ -76,7 +76,7 @@ private:
         }
     }
 
-    Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 /// Counts local ticks, because the tick of the game may jump, even backwards, when a role joins the clock of its world.
@@ -122,7 +122,7 @@ private:
 
     Engine::Routine SignInAgain() {
         JDebug::Log("Try QuickSignIn");
-        const AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
+        const AuthOperation signIn = Role().State<AuthService>().QuickSignIn();
         co_await signIn;
         JDebug::Log(!signIn.HasFailed()                     ? "QuickSignIn success"
                     : ErrorOf(signIn) == EAuthError::Banned ? "Banned"
@@ -130,7 +130,7 @@ private:
     }
 
     std::optional<uint32_t> m_dueAt;
-    Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

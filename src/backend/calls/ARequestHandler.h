@@ -1,12 +1,12 @@
 #pragma once
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/systems/DrovSystem.h"
+#include "engine/Routine.h"
 
 namespace Drovix::DB {
 
-/// A system that consumes the entities with one kind of request and handles each in a routine of its own. They wait
+/// A system that consumes the entities with one kind of request and handles each in a routine of its own. Requests wait
 /// until the role can call METHOD.
 template <class TRequest, const auto& METHOD>
 class ARequestHandler : public DrovSystem {
@@ -23,7 +23,7 @@ protected:
     virtual Engine::Routine Handle(TRequest p_request) = 0;
 
 private:
-    Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

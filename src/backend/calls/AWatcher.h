@@ -6,11 +6,12 @@
 
 namespace Drovix::DB {
 
-/// A system that keeps one stream of the backend open, and opens it again whenever it ends: at once, then ever more
-/// slowly until a message arrives. Messages are handed over in its turn of a tick, in their order.
+/// A system that keeps one stream of the backend open, and opens it again whenever it ends: at once, and then after
+/// longer and longer pauses until a message arrives. Messages are handed over in this system's turn of a tick, in their
+/// order.
 ///
-/// Where the stream tells only of changes, `Get` asks for the state that they change. That is asked once the stream is
-/// open, and handed over before the stream's first message, so nothing falls between the two.
+/// If the stream reports only changes, `Get` asks for the state that they change. It does so after the stream is open,
+/// and hands the state over before the stream's first message, so no change is lost between the two.
 template <class TItem, class TState = std::monostate>
 class AWatcher : public DrovSystem {
 public:
@@ -26,7 +27,7 @@ public:
 protected:
     ~AWatcher() = default;
 
-    /// At least that the role can call.
+    /// It must at least check that the role can call the backend.
     virtual bool IsReady() = 0;
     virtual Stream<TItem> Watch() = 0;
     virtual void DataReceived(const TItem& p_item) = 0;
@@ -37,7 +38,7 @@ protected:
         return nothing;
     }
     virtual void StateReceived(const TState&) {}
-    /// The stream or `Get` has failed; a stream that merely ends has not.
+    /// Called when the stream or `Get` has failed, but not when a stream just ends.
     virtual void OnFailed(const std::string& /*error*/) {}
 
 private:
@@ -54,7 +55,7 @@ private:
 
     /// True once the state has been handed over.
     bool CatchUp() {
-        // Not every backend says that it has accepted a stream before it has something to tell.
+        // Some backends confirm a stream only when they send its first message, so don't wait longer than this.
         constexpr double PATIENCE = 2;
         if (!m_state && (m_stream->IsAccepted() || Engine::GameTime() > m_opensAt + PATIENCE)) m_state = Get();
         if (!m_state || !m_state->IsDone()) return false;
@@ -69,7 +70,7 @@ private:
     }
 
     void Close(const std::string& p_error) {
-        // A quiet stream that has lasted is as good a sign as a message.
+        // A stream that has stayed open for long is as good as a message, even if it was silent.
         if (m_hasState && Engine::GameTime() > m_opensAt + 2 * Backoff::LONGEST) m_backoff.Reset();
         m_opensAt = Engine::GameTime() + m_backoff.Next();
         m_stream.reset();
@@ -81,7 +82,7 @@ private:
     std::optional<Stream<TItem>> m_stream;
     std::optional<AsyncOperation<TState>> m_state;
     bool m_hasState = false;
-    double m_opensAt = 0;  ///< also when the open one did
+    double m_opensAt = 0;  ///< or when the open stream was opened
     Backoff m_backoff;
 };
 

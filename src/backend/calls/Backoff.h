@@ -4,7 +4,7 @@
 
 namespace Drovix::DB {
 
-/// How long to wait before another attempt, so that a failing backend is not hammered by every server at once.
+/// The pause before another attempt, so that not all servers call a failing backend all the time.
 class Backoff {
 public:
     static constexpr double LONGEST = 30;

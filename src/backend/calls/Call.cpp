@@ -81,7 +81,7 @@ void Detail::Ask(const CallOptions& p_options, const Backend::Call& p_call, std:
     Letter letter = Write(p_options, p_call, p_requestType, p_request, p_outcome.ReplyType);
     letter.Deadline = p_deadline;
     if (p_deadline == Api::NO_DEADLINE) letter.Key = Guid::New().ToText();
-    Engine::StartRoutine(AwaitEnd(std::move(letter), std::move(p_outcome)));
+    Engine::LetRun(AwaitEnd(std::move(letter), std::move(p_outcome)));
 }
 
 bool Detail::TakeItem(PendingCall& p_pending, const Backend::Call& p_call, const TypeInfo& p_type, void* p_item) {
@@ -98,7 +98,10 @@ std::shared_ptr<Connection> Detail::ChannelOf(DBIOContext& p_dbio, EBackendEnpoi
 }
 
 std::function<std::string()> Detail::TokenOf(DBIOContext& p_dbio) {
-    return [&p_dbio] { return p_dbio.HasUnique<AuthToken>() ? p_dbio.Unique<AuthToken>().Token.value_or("") : ""; };
+    return [&p_dbio] {
+        const auto* token = p_dbio.TryUnique<AuthToken>();
+        return token ? token->Token.value_or("") : "";
+    };
 }
 
 bool WasNotCarriedOut(EStatus p_status) {

@@ -23,10 +23,10 @@ public:
     const std::shared_ptr<Connection> Channel;
 };
 
-/// Where a call goes, and in whose name.
+/// The channel of a call, and the token of its caller.
 struct CallOptions {
     std::shared_ptr<Connection> Channel;  ///< without one the call fails
-    std::function<std::string()> Token;   ///< asked before each sending, while there is the channel
+    std::function<std::string()> Token;   ///< called before each sending, as long as the channel exists
 };
 
 namespace Detail {
@@ -34,7 +34,7 @@ namespace Detail {
 std::shared_ptr<PendingCall> Listen(const CallOptions& p_options, const Backend::Call& p_call,
                                     const TypeInfo& p_requestType, const void* p_request, const TypeInfo& p_itemType);
 
-/// What becomes of the end of a call.
+/// What to do when a call ends.
 struct Outcome {
     const TypeInfo& ReplyType;
     std::shared_ptr<void> Reply;
@@ -45,7 +45,7 @@ struct Outcome {
 void Ask(const CallOptions& p_options, const Backend::Call& p_call, std::chrono::seconds p_deadline,
          const TypeInfo& p_requestType, const void* p_request, Outcome p_outcome);
 
-/// False when none is there. One that cannot be read is logged and left out.
+/// Takes the next message. False when there is none. A message that cannot be read is logged and left out.
 bool TakeItem(PendingCall& p_pending, const Backend::Call& p_call, const TypeInfo& p_type, void* p_item);
 
 std::shared_ptr<Connection> ChannelOf(DBIOContext& p_dbio, EBackendEnpointType p_type);
@@ -56,22 +56,24 @@ std::function<std::string()> TokenOf(DBIOContext& p_dbio);
 /// The role's channel for that method, and its token.
 template <class TClient, class TRequest, class TReply>
 CallOptions GetCallOptions(DBIOContext& p_dbio, const Api::Method<TClient, TRequest, TReply>& p_method) {
-    if constexpr (std::is_void_v<TClient>)
+    if constexpr (std::is_void_v<TClient>) {
         return {Detail::ChannelOf(p_dbio, p_method.Row.Endpoint), Detail::TokenOf(p_dbio)};
-    else
-        return {p_dbio.HasUnique<TClient>() ? p_dbio.Unique<TClient>().Client->Channel : nullptr,
-                Detail::TokenOf(p_dbio)};
+    } else {
+        const auto* holder = p_dbio.template TryUnique<TClient>();
+        return {holder ? holder->Client->Channel : nullptr, Detail::TokenOf(p_dbio)};
+    }
 }
 
-/// The role has the client of the service, and a token if the method needs one. Never so without a backend.
+/// True when the role has the client of the service, and a token if the method needs one. Always false without a
+/// backend.
 template <class TClient, class TRequest, class TReply>
 bool CanCall(DBIOContext& p_dbio, const Api::Method<TClient, TRequest, TReply>& p_method) {
     return p_dbio.HasUnique<TClient>() &&
            (p_method.Row.Secret != Backend::ESecret::Bearer || p_dbio.HasUnique<AuthToken>());
 }
 
-/// Ends in a later frame, also when nobody waits for it. A failure is logged as an error that begins with p_failure,
-/// unless that is empty; the same line is not repeated at once.
+/// Sends a call. It ends in a later frame, even if nobody waits for it. A failure is logged as an error that begins
+/// with p_failure, unless that is empty. The same line is not logged again at once.
 template <class TClient, class TRequest, class TReply>
 AsyncOperation<TReply> Call(const CallOptions& p_options, const Api::Method<TClient, TRequest, TReply>& p_method,
                             const std::type_identity_t<TRequest>& p_request, std::string p_failure = {},
@@ -92,19 +94,21 @@ auto Call(DBIOContext& p_dbio, const TMethod& p_method, const typename TMethod::
     return Call(GetCallOptions(p_dbio, p_method), p_method, p_request, std::move(p_failure), p_caller);
 }
 
-/// Of a call that has ended.
+/// The status of a call that has ended.
 template <class TReply>
 EStatus StatusOf(const AsyncOperation<TReply>& p_call) {
     return p_call.HasFailed() ? static_cast<EStatus>(p_call.ErrorCode()) : EStatus::OK;
 }
 
-/// Before what the game cannot do without is asked for again.
+/// The pause before a failed call is repeated, for things without which the game can't go on.
 inline constexpr double RETRY_SECONDS = 2;
 
-/// The backend was not reached, or turned the call away for the moment: it has done nothing, and may do it later.
+/// True when the backend was not reached, or refused the call only for the moment. It has done nothing, and a later
+/// attempt may succeed.
 bool WasNotCarriedOut(EStatus p_status);
 
-/// A call whose replies keep coming. It is cancelled when this goes. To follow one for good, see AWatcher.h.
+/// A call with any number of replies. It is cancelled when this object is destroyed. To keep a stream open for ever,
+/// see AWatcher.h.
 template <class TItem>
 class Stream {
 public:
@@ -125,7 +129,7 @@ public:
         if (!Detail::TakeItem(*m_call, *m_row, InfoOf<TItem>(), &item)) return std::nullopt;
         return item;
     }
-    /// Ask before taking the items: what came before the end is still there.
+    /// Ask for the end before you take the items: those that came before the end are still there.
     std::optional<Status> End() const { return m_call->End(); }
 
 private:

@@ -1,5 +1,4 @@
 // The two channels of a role, and the clients of the services on them.
-#include "backend/auth/AuthService.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Endpoints.h"
 #include "core/systems/DrovSystem.h"
@@ -20,10 +19,10 @@ public:
 
 protected:
     const BackendConfigComponent& Settings() const { return Config().Unique<BackendConfigComponent>(); }
-    bool HasBackend() const { return BackendScope::Current() && Config().HasUnique<BackendConfigComponent>(); }
+    bool HasBackend() const { return *BackendOfProcess && Config().HasUnique<BackendConfigComponent>(); }
 
     void Open(EBackendEnpointType p_type, const BackendEndpoint& p_endpoint) const {
-        const auto channel = std::make_shared<Connection>(BackendScope::Current()->Both().value_or(p_endpoint));
+        const auto channel = std::make_shared<Connection>(BackendOfProcess->Both.value_or(p_endpoint));
         DBIO().CreateEntity().Add<GrpcChannel>({p_type, channel});
     }
 };
@@ -34,7 +33,7 @@ struct ServerGrpcChannelsOpener : AChannelsOpener {
     void Initialize() {
         if (!HasBackend()) return;
         const auto& regions = Settings().RegionEnpoints;
-        if (regions.empty() && IsEmpty(CLIOptions::BackendRegionalAddress()) && !BackendScope::Current()->Both())
+        if (regions.empty() && IsEmpty(CLIOptions::BackendRegionalAddress()) && !BackendOfProcess->Both)
             throw std::runtime_error(
                 "BackendConfig: RegionEnpoints is empty: name one, or start with backend-regional=");
         Open(Global, OptionOr(CLIOptions::BackendGlobalAddress(), Settings().GlobalEnpoint));
@@ -56,7 +55,7 @@ struct ClientGrpcChannelsOpener : AChannelsOpener {
 
     void Execute() {
         if (!HasBackend() || DBIO().Find<Indices::GrpcChannel>(Regional)) return;
-        if (const auto& both = BackendScope::Current()->Both()) return Open(Regional, *both);
+        if (const auto& both = BackendOfProcess->Both) return Open(Regional, *both);
         const std::string region = DBUtil::PreferedRegion();
         if (region.empty() || region == m_unknownRegion) return;
         const auto& regions = Settings().RegionEnpoints;
@@ -64,11 +63,6 @@ struct ClientGrpcChannelsOpener : AChannelsOpener {
         if (found != regions.end() && !IsEmpty(found->Address)) return Open(Regional, *found);
         JDebug::LogError("Endpoint not found for region " + region);
         m_unknownRegion = region;
-    }
-
-    void TearDown() {
-        Auth::AuthService::Remove(Role());
-        AChannelsOpener::TearDown();
     }
 
 private:

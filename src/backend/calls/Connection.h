@@ -38,7 +38,7 @@ struct Status {
     EStatus Code = EStatus::OK;
     std::string Detail;
 
-    /// "NotFound: no such user"
+    /// A text such as "NotFound: no such user".
     std::string ToText() const { return std::string(NameOf(Code)) + ": " + Detail; }
 };
 
@@ -47,13 +47,14 @@ class PendingCall {
 public:
     virtual ~PendingCall() = default;
 
-    /// It has left this process, so the backend may have carried it out whatever its end says.
+    /// True when the call has left this process. Then the backend may have carried it out, even if it ends with an
+    /// error.
     virtual bool WasSent() const = 0;
-    /// The backend has begun to answer.
+    /// True when the backend has begun to answer.
     virtual bool IsAccepted() const = 0;
-    /// The oldest message that was not taken yet.
+    /// Takes the oldest message that is still there.
     virtual std::optional<std::string> Take() = 0;
-    /// None while it runs. No message arrives after it.
+    /// None while the call runs. No message arrives after the end.
     virtual std::optional<Status> End() const = 0;
     virtual void Cancel() = 0;
 };
@@ -61,8 +62,8 @@ public:
 /// A call that has failed before it was sent.
 std::shared_ptr<PendingCall> Refused(Status p_why);
 
-/// Connects with the first call, and again whenever it must. Main thread only; it has one thread of its own, and only
-/// Shutdown waits for that.
+/// Connects at the first call, and again whenever that is necessary. Main thread only. It has one thread of its own,
+/// and only Shutdown waits for that thread.
 class Connection {
 public:
     explicit Connection(BackendEndpoint p_endpoint);
@@ -70,14 +71,15 @@ public:
 
     const BackendEndpoint& Endpoint() const { return m_endpoint; }
 
-    /// A deadline of 0 is none. Calls with the same key are one to the backend, which carries it out once.
+    /// A deadline of 0 means none. The backend treats calls with the same key as one call, and carries it out only
+    /// once.
     std::shared_ptr<PendingCall> Start(const Backend::Call& p_call, const std::string& p_request,
                                        std::string_view p_token, std::chrono::seconds p_deadline,
                                        const std::string& p_key = {});
-    /// Cancels what is under way, and every later call.
+    /// Cancels all running calls, and every later call.
     void Shutdown();
 
-    /// False when the same was said a moment ago: an outage must not bury the rest of the log.
+    /// False when the same complaint was logged a moment ago: while the backend is down, the log must stay readable.
     bool IsNews(const std::string& p_complaint);
 
 private:

@@ -6,8 +6,6 @@
 
 namespace Drovix::DB {
 
-static const BackendScope* s_current = nullptr;
-
 static BackendEndpoint ParseEndpoint(std::string_view p_text) {
     constexpr std::string_view SECURE = "https://";
     const bool isSecure = p_text.starts_with(SECURE);
@@ -21,20 +19,16 @@ static BackendEndpoint ParseEndpoint(std::string_view p_text) {
     return {.Address = std::string(address.substr(0, colon)), .Port = *port, .SSL = isSecure};
 }
 
-BackendScope::BackendScope(std::string_view p_both)
-    : m_both(p_both.empty() ? std::nullopt : std::optional(ParseEndpoint(p_both))),
-      m_previous(std::exchange(s_current, this)) {}
-
-BackendScope::~BackendScope() { s_current = m_previous; }
-
-const BackendScope* BackendScope::Current() { return s_current; }
+BackendAddress BackendAddress::Of(std::string_view p_text) {
+    return {p_text.empty() ? std::nullopt : std::optional(ParseEndpoint(p_text))};
+}
 
 /// The region is kept here, because it is needed in every tick until there is one, and the store is a file.
 static std::string& CachedRegion() {
     static std::filesystem::path folder;
     static std::string region;
-    if (folder != DeviceFolders::Current().Data) {
-        folder = DeviceFolders::Current().Data;
+    if (folder != DeviceFolders::Current->Data) {
+        folder = DeviceFolders::Current->Data;
         region = KeyChain::GetString(DBUtil::REGION_KEY);
     }
     return region;

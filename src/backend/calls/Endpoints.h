@@ -1,34 +1,26 @@
-// Where the backend is. A process has none until it says so: the program does in main(), tests that need one with a
-// scope. Without a backend no channel opens, and whoever would call it waits.
+// Where the backend is. A process has none until main() says so. Without a backend no channel opens, and whoever would
+// call it waits. Main thread only.
 #pragma once
 #include <optional>
 #include <string>
 
 #include "data/backend/Channels.h"
+#include "engine/Provided.h"
 
 namespace Drovix::DB {
 
-/// The environment variable whose value the program gives to its BackendScope.
+/// The environment variable in which the program finds its backend.
 inline constexpr const char* BACKEND_VARIABLE = "DROVIX_BACKEND";
 
-/// While it lives, roles that start have a backend. Main thread only.
-class BackendScope {
-public:
-    /// "host:port" or "https://host:port" stands for both endpoints; without a text, options and configuration say
-    /// where they are. Throws std::invalid_argument for any other text.
-    explicit BackendScope(std::string_view p_both = {});
-    ~BackendScope();
-    BackendScope(const BackendScope&) = delete;
-    BackendScope& operator=(const BackendScope&) = delete;
+struct BackendAddress {
+    std::optional<BackendEndpoint> Both;  ///< for both endpoints; otherwise options and configuration name them
 
-    /// Null without a backend.
-    static const BackendScope* Current();
-    const std::optional<BackendEndpoint>& Both() const { return m_both; }
-
-private:
-    std::optional<BackendEndpoint> m_both;
-    const BackendScope* m_previous;
+    /// Of "host:port", "https://host:port", or no text. Throws std::invalid_argument for any other one.
+    static BackendAddress Of(std::string_view p_text);
 };
+
+/// Counts for roles that start from then on.
+inline Provided<std::optional<BackendAddress>> BackendOfProcess;
 
 namespace DBUtil {
 

@@ -16,10 +16,10 @@ struct Method {
     std::chrono::seconds Deadline{10};  ///< streams have none
 };
 
-/// For what changes an amount: after a deadline nobody would know whether it has been counted.
+/// For calls that change an amount: after a deadline, nobody would know whether the backend has counted them.
 inline constexpr std::chrono::seconds NO_DEADLINE{0};
 
-/// Also for a reply of which nothing is read.
+/// A message without fields. Use it also for a reply that nobody reads.
 struct Empty {};
 FIELDS(Empty)
 

@@ -3,7 +3,8 @@
 
 namespace Drovix::DB {
 
-/// A call that only reads has failed, and may bring its answer later: it was not carried out, or the answer was late.
+/// For failed calls that only read. True when another attempt may succeed: the call was not carried out, or its answer
+/// was late.
 inline bool MayBeReadLater(EStatus p_status) {
     return p_status == EStatus::DeadlineExceeded || WasNotCarriedOut(p_status);
 }

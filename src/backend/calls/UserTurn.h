@@ -9,16 +9,16 @@
 
 namespace Drovix::DB {
 
-/// A place in the queue of calls about what users own. Each call waits for the replies to the earlier ones of its
-/// users, so that a late reply never puts back an older deck or wallet. Main thread only.
+/// A place in the queue of calls about what users own. Each call waits until the earlier calls of its users are
+/// answered, so that a late reply never brings back an older deck or wallet. Main thread only.
 ///
 ///     const UserTurn turn(Role(), {user});    // in a routine; it holds the place until it ends
 ///     co_await turn.Comes();
 class UserTurn {
 public:
-    UserTurn(const Contexts& p_role, const std::vector<std::string>& p_users) {
+    UserTurn(Contexts& p_role, const std::vector<std::string>& p_users) : m_ofRole(p_role.ShareState<Queues>()) {
         for (const std::string& user : p_users) {
-            const auto queue = s_queues.try_emplace({&p_role, user}).first;
+            const auto queue = m_ofRole->try_emplace(user).first;
             if (std::ranges::find(queue->second, this) != queue->second.end()) continue;
             queue->second.push_back(this);
             m_queues.push_back(queue);
@@ -27,13 +27,13 @@ public:
     ~UserTurn() {
         for (const auto queue : m_queues) {
             std::erase(queue->second, this);
-            if (queue->second.empty()) s_queues.erase(queue);
+            if (queue->second.empty()) m_ofRole->erase(queue);
         }
     }
     UserTurn(const UserTurn&) = delete;
     UserTurn& operator=(const UserTurn&) = delete;
 
-    /// More are waiting than any finger asks for: what a client wants then is dropped.
+    /// True when more calls wait than a player can cause by tapping. Then the client's requests are dropped.
     bool IsFlooded() const {
         constexpr size_t MOST = 32;
         return std::ranges::any_of(m_queues, [](const auto& p_queue) { return p_queue->second.size() > MOST; });
@@ -44,10 +44,10 @@ public:
     }
 
 private:
-    /// By role and user. When hundreds arrive, thousands wait and look in each frame whether it is their turn.
-    using Queues = std::map<std::pair<const Contexts*, std::string>, std::vector<const UserTurn*>>;
-    static inline Queues& s_queues = *new Queues;  // some wait until the very end
+    /// By user. When hundreds arrive, thousands wait and look in each frame whether it is their turn.
+    using Queues = std::map<std::string, std::vector<const UserTurn*>>;
 
+    const std::shared_ptr<Queues> m_ofRole;  // some wait until the very end
     std::vector<Queues::iterator> m_queues;
 };
 

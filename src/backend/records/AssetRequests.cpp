@@ -2,12 +2,12 @@
 // of the operation, and the record or its RequestTargetId is one.
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
+#include "engine/Routine.h"
 
 namespace Drovix::DB {
 
@@ -31,8 +31,8 @@ template <class TOperation, const auto& METHOD, class... TArgument>
 class AAssetRequestHandler : public DrovSystem {
 public:
     static constexpr auto Whom = AllOf<AssetCRUDRequest, TOperation, TArgument...>().template NoneOf<Destroyed>();
-    bool IsReady() const { return !m_routines.IsBusy() && CanCall(DBIO(), METHOD); }
-    void UpdateAll(std::span<DBIOEntity* const> p_requests) { m_routines.Start(Handle(*p_requests.front())); }
+    bool IsReady() const { return !m_routine.IsRunning() && CanCall(DBIO(), METHOD); }
+    void UpdateAll(std::span<DBIOEntity* const> p_requests) { m_routine.Start(Handle(*p_requests.front())); }
 
 private:
     Engine::Routine Handle(EntityHandle<DBIOEntity> p_request) {
@@ -56,7 +56,7 @@ private:
         if (DBEntity* cached = DB().template Find<Indices::DBId>(p_deleted.Id)) cached->Set<Destroyed>(true);
     }
 
-    Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 }

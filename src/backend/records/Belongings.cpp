@@ -29,9 +29,9 @@ Engine::Routine ShopUtility::RefreshShopContent(Contexts& p_client, Shelves p_sh
         *shelf = read.Result();
     }
     // Keep the other shelf's present state, which may have been read meanwhile.
-    if (p_client.dB.HasUnique<ShopContent>()) {
-        if (!p_shelves.DailyOffers) content.DailyOffers = p_client.dB.Unique<ShopContent>().DailyOffers;
-        if (!p_shelves.BoosterPacks) content.BoosterPacks = p_client.dB.Unique<ShopContent>().BoosterPacks;
+    if (const auto* known = p_client.dB.TryUnique<ShopContent>()) {
+        if (!p_shelves.DailyOffers) content.DailyOffers = known->DailyOffers;
+        if (!p_shelves.BoosterPacks) content.BoosterPacks = known->BoosterPacks;
     }
     p_client.dB.ReplaceUnique(std::move(content));
     p_operation.Complete();
@@ -43,7 +43,7 @@ namespace Drovix::DB::Shop {
 
 struct ShopContentGetter : DelayedInitSystem {
     bool IsReady() override { return CanCall(DBIO(), Api::Shop::GetDailyOffer) && UserDBUtil::Local(DB()); }
-    void Setup() override { m_routines.Start(Read()); }
+    void Setup() override { m_routine.Start(Read()); }
 
 private:
     Engine::Routine Read() {
@@ -57,7 +57,7 @@ private:
         }
     }
 
-    Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 struct LocalUserOwnedItemsGetter : DelayedInitSystem {
@@ -116,7 +116,7 @@ private:
         DB().ReplaceUnique(std::move(known));
     }
 
-    Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }
@@ -126,7 +126,7 @@ namespace Drovix::DB::Bank {
 using Drovix::Bank::Inputs::AddMoney;
 using Users::UserRef;
 
-struct AddMoneyHandler : CheatCommandHandler<AddMoney> {
+struct AddMoneyHandler : CommandHandler<AddMoney, {.NeedCommandTarget = true}> {
     void Handle(const AddMoney& p_money, const Command& p_command) override {
         if (const UserRef* user = p_command.Target().TryGet<UserRef>())
             DBIO().CreateEntity().Add<WalletOperationRequest>({user->UserID, p_money.Value});

@@ -19,10 +19,10 @@ using DB::Progression::AdventurePassStepsList;
 
 void ProgressionUtility::UpdateUserProgression(Contexts& p_server, const std::string& p_userId,
                                                const Api::UserProgression& p_progression) {
-    if (!p_server.dB.HasUnique<AdventurePassStepsList>())
-        return JDebug::LogError("AdventurePassStepsList.Steps is null");
+    const auto* pass = p_server.dB.TryUnique<AdventurePassStepsList>();
+    if (!pass) return JDebug::LogError("AdventurePassStepsList.Steps is null");
     int32_t reached = 0;
-    for (const auto& step : p_server.dB.Unique<AdventurePassStepsList>().Steps)
+    for (const auto& step : pass->Steps)
         if (step.Xp <= p_progression.Xp) reached = step.Level;
 
     GameEntity* entity = p_server.game.Find<Indices::UserProgression>(p_userId);
@@ -45,7 +45,7 @@ using Drovix::Progression::ProgressionUtility::UpdateUserProgression;
 /// The progress of all players waits for the steps, so this asks until they come.
 struct AdventurePassStepsListGetter : DelayedInitSystem {
     bool IsReady() override { return CanCall(DBIO(), Api::AdventurePass::GetAllSteps); }
-    void Setup() override { m_routines.Start(Read()); }
+    void Setup() override { m_routine.Start(Read()); }
 
 private:
     Engine::Routine Read() {
@@ -61,7 +61,7 @@ private:
         DB().ReplaceUnique<AdventurePassStepsList>({std::move(p_steps)});
     }
 
-    Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 struct UserProgressionAutoGetter : DrovSystem {
@@ -123,7 +123,7 @@ private:
         }
     }
 
-    Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

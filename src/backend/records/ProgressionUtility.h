@@ -4,7 +4,8 @@
 
 namespace Drovix::Progression::ProgressionUtility {
 
-/// Writes what the backend says of a user's progress where the user's client gets it. Needs the steps of the pass.
+/// Writes a user's progress from the backend to the entity that the user's client gets. The steps of the pass must be
+/// known.
 void UpdateUserProgression(Contexts& p_server, const std::string& p_userId, const Api::UserProgression& p_progression);
 
 }

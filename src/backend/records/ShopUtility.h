@@ -9,7 +9,8 @@ struct Shelves {
     bool BoosterPacks = true;
 };
 
-/// Reads those shelves of the user who is signed in into ShopContent: all of them, or none. Ends the operation.
+/// Reads these shelves of the signed-in user into ShopContent. If one of them fails, nothing changes. Ends the
+/// operation.
 Engine::Routine RefreshShopContent(Contexts& p_client, Shelves p_shelves, AsyncOperation<> p_operation);
 
 }

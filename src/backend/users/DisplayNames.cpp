@@ -2,13 +2,13 @@
 
 #include <strings.h>
 
-#include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
 #include "data/world/Users.h"
 #include "engine/Clock.h"
+#include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Users {
@@ -53,7 +53,7 @@ private:
         }
     }
 
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

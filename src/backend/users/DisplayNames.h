@@ -9,7 +9,7 @@ namespace Drovix::Users {
 enum class ENameFault : uint8_t { None, TooShort, TooLong, HasSpace, Reserved };
 VALUES(ENameFault, None, TooShort, TooLong, HasSpace, Reserved)
 
-/// The rules for a name that a player chooses. Whether it is a bad word only the backend knows.
+/// The rules for a name that a player chooses. Only the backend knows whether it is a bad word.
 ENameFault CheckDisplayName(std::string_view p_name, const DB::BackendConfigComponent& p_config);
 
 }

@@ -2,7 +2,6 @@
 // confirmed the signature that came with the name.
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
@@ -12,6 +11,7 @@
 #include "data/net/Statistics.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
+#include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 
@@ -30,7 +30,7 @@ struct Applicant {
     /// A client answers in every tick, and must not make the server call the backend as often.
     double NextCheck = 0;
 };
-ContextsValue<std::map<uint16_t, Applicant>> s_applicants;
+using Applicants = std::map<uint16_t, Applicant>;  // by client id
 
 /// Null when the command doesn't come from such a connection.
 Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
@@ -38,7 +38,7 @@ Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
         p_command.Source ? p_server.network.Find<Indices::NetworkClientId>(*p_command.Source) : nullptr;
     if (!connection || !connection->Is<Networking::ClientTypeClient>() || connection->Has<UniqueUserRef>())
         return nullptr;
-    Applicant& applicant = s_applicants[p_server][*p_command.Source];
+    Applicant& applicant = p_server.State<Applicants>()[*p_command.Source];
     if (applicant.Connection.Get() != connection) applicant = {*connection};
     return &applicant;
 }
@@ -64,14 +64,14 @@ struct SystemInfoSetter : DelayedInitSystem {
 struct LoginRequestHandler : CommandHandler<LoginRequest> {
     void Handle(const LoginRequest&, const Command&) override {
         const Api::User* user = DB::UserDBUtil::Local(DB());
-        if (!user || !Network().HasUnique<SystemInfo>()) return;
+        const auto* device = Network().TryUnique<SystemInfo>();
+        if (!user || !device) return;
         const uint32_t now = Game().Unique<Times::LocalTick>().Current;
         if (std::exchange(m_answeredAt, now) == now) return;
-        const SystemInfo& device = Network().Unique<SystemInfo>();
-        Inputs().Create<LoginSignature>({DBIO().Unique<DB::AuthToken>().Signature});
-        Inputs().Create<Login>({user->Id, device.AppVersion, device.OS, device.OSVersion, device.DeviceModel,
-                                device.DeviceType, device.Language, device.DeviceId, device.TrackingEnabled,
-                                device.AdvertisingId});
+        CreateInput<LoginSignature>(Role(), {DBIO().Unique<DB::AuthToken>().Signature});
+        CreateInput<Login>(Role(), {user->Id, device->AppVersion, device->OS, device->OSVersion, device->DeviceModel,
+                                    device->DeviceType, device->Language, device->DeviceId, device->TrackingEnabled,
+                                    device->AdvertisingId});
     }
 
 private:
@@ -83,16 +83,15 @@ struct LoginRequestSender : DrovSystem {
         AllOf<NetworkClient, Networking::ClientTypeClient>().NoneOf<UniqueUserRef, Destroyed>();
     bool IsReady() const { return DB::CanCall(DBIO(), CheckAuthTokenSignature); }
     void Update(NetworkEntity& p_connection) {
-        Inputs().Create<LoginRequest>({}, p_connection.Get<NetworkClient>().Id);
+        CreateInput<LoginRequest>(Role(), {}, p_connection.Get<NetworkClient>().Id);
     }
 };
 
 struct LoginSignatureHandler : CommandHandler<LoginSignature> {
     void Handle(const LoginSignature& p_proof, const Command& p_command) override {
-        std::erase_if(s_applicants[Role()], [](const auto& p_entry) { return !p_entry.second.Connection; });
+        std::erase_if(Role().State<Applicants>(), [](const auto& p_entry) { return !p_entry.second.Connection; });
         if (Applicant* applicant = ApplicantOf(Role(), p_command)) applicant->Signature = View(p_proof.Signature);
     }
-    void TearDown() { s_applicants.Remove(Role()); }
 };
 
 struct LoginInputHandler : CommandHandler<Login> {
@@ -129,7 +128,7 @@ private:
         RequestRecord(user);
     }
 
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

@@ -3,7 +3,6 @@
 
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
@@ -16,6 +15,7 @@
 #include "data/meta/Progression.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 
 namespace Drovix::DB {
 
@@ -27,18 +27,20 @@ using Users::UserRef;
 
 template <class TRequest>
 static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const std::string& p_id) {
-    TRequest request = p_dbio.HasUnique<TRequest>() ? p_dbio.Unique<TRequest>() : TRequest();
+    const TRequest* waiting = p_dbio.TryUnique<TRequest>();
+    TRequest request = waiting ? *waiting : TRequest();
     if ((request.*p_ids).Add(p_id)) p_dbio.ReplaceUnique<TRequest>(std::move(request));
 }
 
 /// Takes all ids out of the request. Returns none, except in the ticks in which batches are sent.
 template <class TRequest>
 static std::vector<std::string> TakeBatch(Contexts& p_role, Set<Text> TRequest::*p_ids) {
-    if (!p_role.dBIO.HasUnique<TRequest>()) return {};
+    const TRequest* request = p_role.dBIO.TryUnique<TRequest>();
+    if (!request) return {};
     const int32_t period = std::max(1, p_role.config.Unique<OrvatConfigComponent>().ReadManyDelay.Ticks);
     if (p_role.game.Unique<Times::LocalTick>().Current % period != 0) return {};
     std::vector<std::string> ids;
-    for (const Text& id : p_role.dBIO.Unique<TRequest>().*p_ids) ids.emplace_back(View(id));
+    for (const Text& id : request->*p_ids) ids.emplace_back(View(id));
     if (!ids.empty()) p_role.dBIO.ReplaceUnique<TRequest>({});
     return ids;
 }
@@ -180,7 +182,7 @@ private:
         for (const std::string& id : p_ids) UserDBUtil::GetUser(DBIO(), id);
     }
 
-    Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 struct GetAvatarsRequestHandler : DrovSystem {
@@ -200,7 +202,7 @@ private:
             for (const auto& [id, avatar] : avatars.Result().Avatars) Upsert(DB(), avatar);
     }
 
-    Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

@@ -40,7 +40,7 @@ struct UpdateAvatarRequestHandler final : ARequestHandler<UpdateAvatarRequest, A
         if (saved.HasFailed()) co_return;
         AvatarDBUtil::GetAvatar(DBIO(), p_request.Avatar.Id);
         // The clients are told only now, because earlier they would have read the old record again.
-        if (IsServer()) Inputs().Create<Avatars::Custo::AvatarChanged>({p_request.Avatar.Id});
+        if (IsServer()) CreateInput<Avatars::Custo::AvatarChanged>(Role(), {p_request.Avatar.Id});
     }
 };
 

@@ -22,12 +22,13 @@ static Engine::Routine AnswerWith(AsyncOperation<Api::RoutingResponse> p_route,
 
 static void GetServer(Contexts& p_role, const std::string& p_worldInstance, Answer p_answer) {
     const auto route = Call(p_role.dBIO, Api::Routing::GetServer, {p_worldInstance});
-    Engine::StartRoutine(AnswerWith(route, p_role.NetworkSetup, std::move(p_answer)));
+    Engine::LetRun(AnswerWith(route, p_role.ShareState<Networking::NetworkSetup>(), std::move(p_answer)));
 }
 
 void ConnectNetworkToBackend(Contexts& p_role) {
-    p_role.NetworkSetup->HasAuthority = HasAuthority;
-    if (BackendScope::Current()) p_role.NetworkSetup->GetServer = GetServer;
+    auto& setup = p_role.State<Networking::NetworkSetup>();
+    setup.HasAuthority = HasAuthority;
+    if (*BackendOfProcess) setup.GetServer = GetServer;
 }
 
 }

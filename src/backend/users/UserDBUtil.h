@@ -1,4 +1,4 @@
-// The cache of the backend's records in the DB context, and how a record gets there.
+// The cache of the backend's records in the DB context, and the functions that fill it.
 #pragma once
 #include <string>
 
@@ -27,14 +27,14 @@ void GetUser(DBIOContext& p_dbio, const std::string& p_userId);
 
 /// Null when it is not in the cache.
 const Backend::UserAPI::V1::User* Find(DBContext& p_cache, std::string_view p_userId);
-/// Of the user who is signed in here; null when nobody is.
+/// The record of the user who is signed in here; null when nobody is.
 const Backend::UserAPI::V1::User* Local(DBContext& p_cache);
 
 }
 
 namespace AvatarDBUtil {
 
-/// As GetUser.
+/// Works like GetUser.
 void GetAvatar(DBIOContext& p_dbio, const std::string& p_avatarId);
 
 }

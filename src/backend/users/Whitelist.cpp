@@ -27,36 +27,30 @@ namespace {
 struct AllowedUsers {
     Shared<WhitelistUsers> Source;
     std::unordered_set<std::string_view> Ids;
+    bool HasArrived = false;  ///< the backend has told who may play
 };
 
 }
 
-static ContextsValue<AllowedUsers> s_allowed;
-
 bool HasAuthority(Contexts& p_server, std::string_view p_userId) {
     if (CLIOptions::MatchmakingDisabled()) return FakeAuthorityCheck(p_server, p_userId);
-    if (!p_server.dB.HasUnique<WhitelistUsers>()) return false;
-    const WhitelistUsers& present = p_server.dB.Unique<WhitelistUsers>();
-    AllowedUsers& allowed = s_allowed[p_server];
-    if (!allowed.Source || &*allowed.Source != &present) {
-        allowed = {p_server.dB.UniqueEntity<WhitelistUsers>()->Share<WhitelistUsers>()};
-        for (const Text& id : present.UserIds) allowed.Ids.insert(View(id));
+    const auto* present = p_server.dB.TryUnique<WhitelistUsers>();
+    if (!present) return false;
+    AllowedUsers& allowed = p_server.State<AllowedUsers>();
+    if (!allowed.Source || &*allowed.Source != present) {
+        allowed.Source = p_server.dB.UniqueEntity<WhitelistUsers>()->Share<WhitelistUsers>();
+        allowed.Ids.clear();
+        for (const Text& id : present->UserIds) allowed.Ids.insert(View(id));
     }
     return allowed.Ids.contains(p_userId);
 }
 
-static ContextsValue<bool> s_hasArrived;
-
 bool AwaitsWhitelist(Contexts& p_server) {
-    return BackendScope::Current() && !CLIOptions::MatchmakingDisabled() && !s_hasArrived[p_server];
+    return *BackendOfProcess && !CLIOptions::MatchmakingDisabled() && !p_server.State<AllowedUsers>().HasArrived;
 }
 
 struct WhitelistUsersListener final : AWatcher<Api::Whitelist> {
     void Initialize() { DB().ReplaceUnique<WhitelistUsers>({}); }
-    void TearDown() {
-        s_hasArrived.Remove(Role());
-        s_allowed.Remove(Role());
-    }
 
 private:
     bool IsReady() override { return !CLIOptions::MatchmakingDisabled() && CanCall(DBIO(), Api::Whitelists::Watch); }
@@ -67,12 +61,12 @@ private:
     }
 
     void DataReceived(const Api::Whitelist& p_whitelist) override {
-        s_hasArrived[Role()] = true;
+        Role().State<AllowedUsers>().HasArrived = true;
         // Sorted, so that the same users in another order are no change.
         const std::set<std::string> sorted(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
         WhitelistUsers allowed;
         for (const std::string& id : sorted) allowed.UserIds.Add(id);
-        if (allowed.UserIds != DB().Unique<WhitelistUsers>().UserIds) DB().ReplaceUnique(std::move(allowed));
+        DB().ReplaceUniqueIfDifferent(std::move(allowed));
     }
 };
 

@@ -5,11 +5,12 @@
 
 namespace Drovix::DB {
 
-/// Whether this server is the one that the user plays on. The backend's whitelist says so; without matchmaking, the
-/// type of the server and whether the user's player is exploring.
+/// True when the user plays on this server. The backend's whitelist decides that. Without matchmaking, it follows from
+/// the type of the server, and from whether the user's player is exploring.
 bool HasAuthority(Contexts& p_server, std::string_view p_userId);
 
-/// The backend has not sent its first list yet. Nobody may come in, but who is here from a backup must not be judged.
+/// True when the backend has not sent its first list yet. Nobody may come in then, but players from a backup must not
+/// be thrown out.
 bool AwaitsWhitelist(Contexts& p_server);
 
 }

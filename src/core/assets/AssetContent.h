@@ -1,4 +1,4 @@
-// What authored files say, as constant data that a worker has read.
+// The contents of authored files, as constant data that a worker has read.
 #pragma once
 #include <memory>
 #include <string>
@@ -28,15 +28,15 @@ struct EntityTemplateContent {
     std::vector<AnyComponent> Components;
 };
 
-/// What an object has besides components and children.
+/// The values of an object besides its components and children.
 struct ObjectValues {
     Text Name;      ///< without one it is named as its template, or the root as the asset
     Text Template;  ///< the key of an object template that it is a copy of; one of the asset's dependencies
     std::string Tag;
     std::string Layer;
     bool IsActive = true;
-    Vector3 Position;  ///< in its parent, as the next two. A copy has the pose of its template on top of them
-    Vector3 Rotation;  ///< degrees around each axis
+    Vector3 Position;  ///< in its parent, like the next two. The pose of a template is applied on top of them
+    Vector3 Rotation;  ///< in degrees around each axis
     Vector3 Scale = ONE;
 };
 FIELDS(ObjectValues, Name, Template, Tag, Layer, IsActive, Position, Rotation, Scale)
@@ -49,7 +49,7 @@ struct ObjectContent {
     std::vector<ObjectContent> Children;
 };
 
-/// A list of such objects.
+/// A scene is a list of such objects.
 struct SceneContent {
     std::vector<ObjectContent> Roots;
 };
@@ -60,14 +60,15 @@ using AssetContent = std::variant<std::monostate, AnyComponent, EntityTemplateCo
                                   std::shared_ptr<const Engine::Pixels>, std::shared_ptr<const Engine::SpritePicture>,
                                   std::shared_ptr<const Engine::TreeDesign>, std::shared_ptr<const Engine::Blackboard>>;
 
-/// What the reader of a type of assets gets with the bytes of the file.
+/// What a reader of assets gets in addition to the bytes of the file.
 struct AssetRequest {
     const CatalogueEntry& Entry;
     const Catalogues& Others;
-    std::string_view Part;  ///< what the key has in brackets
+    std::string_view Part;  ///< the part of the key that stands in brackets
 };
 
-/// For a type whose reader needs a later folder. It throws a JsonError for a broken file. Before anything is loaded.
+/// Adds a type of assets whose reader needs a later folder of src/. The reader throws a JsonError for a broken file.
+/// Call it before anything is loaded.
 void AddAssetType(std::string_view p_type, AssetContent (*p_read)(const std::string& p_text, const AssetRequest&));
 bool IsAssetType(std::string_view p_type);
 

@@ -25,11 +25,11 @@ public:
     AssetLoad& operator=(const AssetLoad&) = delete;
 
     const std::string& Key() const { return m_key; }
-    /// Also when it failed, which the log tells.
+    /// True also when the load failed. The log then says why.
     bool IsDone();
     bool HasFailed() const { return m_isDone && std::holds_alternative<std::monostate>(m_content); }
 
-    // What was loaded. Null before it is done, when it failed, and when it is something else.
+    // The value that was loaded. Null before it is done, when it failed, and when the asset is something else.
 
     const AnyComponent& Value() const;
     template <class T>
@@ -43,9 +43,9 @@ public:
         const auto* shared = m_isDone ? std::get_if<std::shared_ptr<const T>>(&m_content) : nullptr;
         return shared ? *shared : nullptr;
     }
-    /// A template to clone; that of an entity has the component EntityTemplate.
+    /// A template to clone. An entity's template has the component EntityTemplate.
     Engine::Object* Prefab() const { return m_prefab.Get(); }
-    /// Makes a scene with its objects, as often as it is asked to.
+    /// Makes a new scene with its objects at each call.
     Engine::Scene* CreateScene(Engine::Scene::EPhysics p_physics) const;
 
 private:
@@ -63,7 +63,7 @@ private:
 };
 
 std::shared_ptr<AssetLoad> GetOrLoadAssetAsync(const std::string& p_key);
-/// The reference refers to something.
+/// The reference must name an asset.
 template <class TKind>
 std::shared_ptr<AssetLoad> GetOrLoadAssetAsync(const AssetReferenceTo<TKind>& p_reference) {
     return GetOrLoadAssetAsync(p_reference.RuntimeKey().value());
@@ -72,7 +72,7 @@ std::shared_ptr<AssetLoad> GetOrLoadAssetAsync(const AssetReferenceTo<TKind>& p_
 /// Waits for every load that has begun: for tools and tests, never in a tick. False when all were done before.
 bool FinishLoads();
 
-/// Keeps the prefab of this request loaded beyond it, until ReleasePrefab gets it back: once for each call.
+/// Keeps the request's prefab loaded after the request has gone. Each call needs one call of ReleasePrefab.
 void KeepPrefab(std::shared_ptr<AssetLoad> p_request);
 void ReleasePrefab(const Engine::Object& p_prefab);
 

@@ -14,7 +14,7 @@ void AssetSlot::Want(const std::string& p_key, Arrival p_onArrival) {
     if (asset->IsDone())
         p_onArrival(*asset);
     else
-        m_waiting = Engine::StartRoutine(_Deliver(asset, std::move(p_onArrival)));
+        m_waiting.Start(_Deliver(asset, std::move(p_onArrival)));
 }
 
 void AssetSlot::Clear() {

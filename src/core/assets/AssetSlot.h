@@ -2,7 +2,7 @@
 //
 //     m_voice.Want(line.Sound, [this](AssetLoad& p_sound) { ... });
 //
-// An Image needs none for its sprite: it shows the one that it was given last.
+// An Image needs no slot for its sprite: it always shows the sprite that it was given last.
 #pragma once
 #include <functional>
 
@@ -11,18 +11,14 @@
 
 namespace Drovix::Assets {
 
-/// Keeps the wanted asset loaded. What is no longer wanted never arrives: not after another Want, after Clear, or after
-/// the end of the slot.
+/// Keeps the wanted asset loaded. An asset that is no longer wanted never arrives: not after another Want, after Clear,
+/// or after the end of the slot.
 class AssetSlot {
 public:
     using Arrival = std::function<void(AssetLoad& p_asset)>;
 
-    AssetSlot() = default;
-    ~AssetSlot() { Clear(); }
-    AssetSlot(const AssetSlot&) = delete;
-    AssetSlot& operator=(const AssetSlot&) = delete;
-
-    /// Calls once, also when it failed; at once when it is loaded already. A reference to nothing only clears the slot.
+    /// Calls p_onArrival once, also when the load failed, and at once when the asset is loaded already. A reference to
+    /// nothing only clears the slot.
     template <class TKind>
     void Want(const AssetReferenceTo<TKind>& p_reference, Arrival p_onArrival) {
         p_reference ? Want(*p_reference.RuntimeKey(), std::move(p_onArrival)) : Clear();

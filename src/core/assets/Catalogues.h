@@ -1,4 +1,4 @@
-// What the content has, by key. A catalogue is a folder with a list of its assets, catalog_<folder>.json:
+// The assets of the content, by key. A catalogue is a folder with a list of its assets, catalog_<folder>.json:
 //
 //     {"Crate": {"Type": "EntityTemplate", "File": "Crate.json"}}
 #pragma once
@@ -14,7 +14,7 @@
 
 namespace Drovix::Assets {
 
-/// Where an asset is and what it is.
+/// Says where an asset is and what it is.
 struct CatalogueEntry {
     std::string Type;  ///< a row of TYPES in AssetContent.cpp, or the described type of which it is a value
     std::string File;  ///< in the folder of its catalogue
@@ -29,21 +29,21 @@ struct ContentCatalogsList {
 };
 FIELDS(ContentCatalogsList, Catalogs)
 
-/// Filled at start-up, from then on constant: any thread.
+/// Filled at start-up. It never changes after that, so any thread may read it.
 class Catalogues {
 public:
-    /// The one in p_folder of that name. Throws a ContentError, and then has none of its assets. A key that is known
-    /// already keeps its meaning; CheckCatalogues tells of it.
+    /// Adds the catalogue of that name in p_folder. When it throws a ContentError, it has added nothing. A key that is
+    /// known already keeps its asset; CheckCatalogues reports it.
     void Add(const std::filesystem::path& p_folder, const std::string& p_name);
     void Remove(const std::string& p_key) { m_entries.erase(p_key); }
 
     /// The key may name a part: "Atlas[Sword]". Null when no catalogue has it.
     const CatalogueEntry* Find(std::string_view p_key) const;
-    /// "Sword"; empty when it names none.
+    /// The part that a key names, such as "Sword"; empty when it names none.
     static std::string_view PartOf(std::string_view p_key);
 
     using Entries = std::map<std::string, CatalogueEntry, std::less<>>;
-    const Entries& All() const { return m_entries; }  ///< each file with its folder
+    const Entries& All() const { return m_entries; }  ///< here each File includes its folder
     const std::vector<std::string>& Doubles() const { return m_doubles; }
 
 private:
@@ -51,24 +51,24 @@ private:
     std::vector<std::string> m_doubles;
 };
 
-/// Those of the program.
+/// The catalogues of the program.
 Catalogues& AllCatalogues();
 
-/// What in the lists leads nowhere or is there twice, one line each.
+/// The entries that name a missing file or asset, and those that are there twice; one line each.
 std::vector<std::string> CheckCatalogues(const Catalogues& p_catalogues);
 
 class ContentCatalogsInitializer {
 public:
-    /// At the start of the program, before anything else is loaded.
+    /// Runs at the start of the program, before anything else is loaded.
     static Engine::Routine _LoadCatalogs();
 
     struct Result {
         size_t Loaded = 0;
         std::string Error;  ///< empty when all is well
     };
-    /// The catalogues of a content folder, up to the first that is broken.
+    /// Loads the catalogues of a content folder, up to the first that is broken.
     static Result Load(const std::filesystem::path& p_folder, Catalogues& p_catalogues);
-    /// What else every part of the program needs: the names of the physics layers, and the texts.
+    /// Loads two more things that every part of the program needs: the names of the physics layers, and the texts.
     static void LoadNames(const std::filesystem::path& p_folder);
 };
 

@@ -55,15 +55,15 @@ Engine::Routine RuntimeConfigCollection::_Load() {
         configs.push_back(ValueOf(*load));
     }
     Assets::RaiseAny(CheckConfigs(configs));
-    s_configs = std::move(configs);
+    Configs.Provide(std::move(configs));
     s_isLoaded = true;
-    JDebug::Log(Format("[%.1f] %zu configs loaded", Engine::SecondsSinceStart(), s_configs.size()));
+    JDebug::Log(Format("[%.1f] %zu configs loaded", Engine::SecondsSinceStart(), Configs->size()));
 }
 
 /// Gives each role the configurations, before any other system looks for its settings.
 struct ConfigLoader : DrovSystem {
     void Initialize() {
-        for (const AnyComponent& config : RuntimeConfigCollection::Configs())
+        for (const AnyComponent& config : *RuntimeConfigCollection::Configs)
             Config().CreateEntity().Entity::Put(Assets::NumberIn("Config", config), config);
     }
 };

@@ -6,18 +6,19 @@
 
 #include "ecs/Component.h"
 #include "engine/Fields.h"
+#include "engine/Provided.h"
 #include "engine/Routine.h"
 #include "engine/Values.h"
 
 namespace Drovix::Configs {
 
-/// The asset that lists them, at most one for each component.
+/// The asset that lists all configurations, at most one for each component.
 struct ConfigCollection {
     std::vector<AssetReference> Configs;  ///< in the order in which they are loaded
 };
 FIELDS(ConfigCollection, Configs)
 
-/// Which components of the Config context have no configuration, or several: one line each.
+/// The components of the Config context that have no configuration, or several; one line each.
 std::vector<std::string> CheckConfigs(const std::vector<AnyComponent>& p_configs);
 
 /// For code that runs outside of systems or before the game state exists; systems read `Config().Unique<X>()`. Main
@@ -26,26 +27,23 @@ class RuntimeConfigCollection {
 public:
     static constexpr const char* CONFIG_COLLECTION_ADDRESS = "ConfigCollection.asset";
 
-    /// At the start of the program, when the catalogues are there. Throws when a configuration can't be loaded.
+    /// Runs at the start of the program, after the catalogues are loaded. Throws when a configuration can't be loaded.
     static Engine::Routine _Load();
     static bool IsLoaded() { return s_isLoaded; }
 
-    /// In the order of the collection; none before all are loaded.
-    static const std::vector<AnyComponent>& Configs() { return s_configs; }
+    /// All configurations, in the order of the collection; empty until all are loaded. Roles that start from then on
+    /// have them.
+    static inline Provided<std::vector<AnyComponent>> Configs;
     /// Null when there is none of that type.
     template <class T>
     static const T* Get() {
-        for (const AnyComponent& config : s_configs)
+        for (const AnyComponent& config : *Configs)
             if (config.Is<T>()) return &config.As<T>();
         return nullptr;
     }
 
-    /// For tests: roles that start from now on have these.
-    static void Set(std::vector<AnyComponent> p_configs) { s_configs = std::move(p_configs); }
-
 private:
     static inline bool s_isLoaded = false;
-    static inline std::vector<AnyComponent> s_configs;
 };
 
 }

@@ -3,7 +3,7 @@
 
 namespace Drovix::Assets {
 
-/// An authored file is missing or broken. Names it and the place in it.
+/// An authored file is missing or broken. The message names the file and the place in it.
 struct ContentError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };

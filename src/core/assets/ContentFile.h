@@ -11,7 +11,7 @@ namespace Drovix::Assets {
 
 std::string ReadContentFile(const std::filesystem::path& p_file);
 
-/// From JSON. What the file leaves out stays as it is in p_value.
+/// Reads JSON. Members that the file leaves out stay as they are in p_value.
 void ReadContentFile(const std::filesystem::path& p_file, const TypeInfo& p_type, void* p_value);
 
 template <class T>
@@ -21,9 +21,9 @@ T ReadContentFile(const std::filesystem::path& p_file) {
     return value;
 }
 
-/// "content/Crate.json: Lifetime.Duration: is a JSON string, must be an object".
+/// Throws a ContentError such as "content/Crate.json: Lifetime.Duration: is a JSON string, must be an object".
 [[noreturn]] void RaiseIn(const std::filesystem::path& p_file, std::string_view p_problem);
-/// One error with a line for each, unless there is none.
+/// Throws one ContentError with a line for each problem, unless there is none.
 void RaiseAny(const std::vector<std::string>& p_problems);
 
 }

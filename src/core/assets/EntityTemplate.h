@@ -8,7 +8,7 @@
 
 namespace Drovix::Templates {
 
-/// What an entity made from a template gets. Entities share these instances.
+/// The components that an entity gets when it is made from a template. Entities share these instances.
 class EntityTemplate final : public Engine::Component {
 public:
     explicit EntityTemplate(std::vector<AnyComponent> p_components) : m_components(std::move(p_components)) {}

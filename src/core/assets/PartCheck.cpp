@@ -3,8 +3,8 @@
 #include <set>
 
 #include "core/assets/SceneComponents.h"
+#include "engine/Part.h"
 #include "engine/Scene.h"
-#include "engine/ui/Authored.h"
 
 namespace Drovix::Assets {
 namespace {
@@ -73,7 +73,7 @@ private:
         for (const auto& [type, settings] : p_content.Components) {
             const TypeRecord& record = *SettingsOf(*type);
             const auto check = [&](const PartName& p_name, const std::string& p_place) {
-                if (!p_name.empty() && !Engine::FindNamed(p_owner, p_name))
+                if (!p_name.empty() && !Engine::FindNearest(p_owner, p_name))
                     Problems.push_back(p_file + ": " + p_owner.Name() + ": " + p_place + ": no object is named \"" +
                                        p_name + "\"");
             };

@@ -4,7 +4,7 @@
 
 namespace Drovix::Assets {
 
-/// The tree as the file of an object would have it, with pieces, styles and the theme's names filled in. Throws a
+/// Returns the tree in the form of an object's file, with pieces, styles and the theme's names filled in. Throws a
 /// JsonError or a ContentError.
 ContentJson ExpandScreen(const ContentJson& p_screen);
 

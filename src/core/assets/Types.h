@@ -5,9 +5,9 @@ namespace Drovix {
 
 class TypeTable;
 void AddAssetTypes(TypeTable& p_types);
-/// What is drawn, and its way from the catalogues to the renderers.
+/// Adds the types of things that are drawn, and their readers.
 void AddRenderTypes(TypeTable& p_types);
-/// The components that screens are made of.
+/// Adds the components that screens are made of.
 void AddInterfaceTypes();
 
 }

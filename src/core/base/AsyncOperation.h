@@ -22,7 +22,7 @@ struct OperationError {
     std::string Message;
 };
 
-/// Copies are the same operation. Whoever does the work ends it, once.
+/// Copies are the same operation. The code that does the work ends it, once.
 template <class T = std::monostate>
 class AsyncOperation {
     using State = std::variant<std::monostate, T, OperationError>;  // pending, completed, failed
@@ -42,7 +42,7 @@ public:
         End(State(std::in_place_index<2>, p_code, std::move(p_message)));
     }
 
-    /// For routines: goes on in the frame after its end, at once when it has ended already.
+    /// For routines: they go on in the frame after the operation has ended, or at once when it has ended already.
     Wait operator co_await() const { return Wait(*this); }
 
 private:

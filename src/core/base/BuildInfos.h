@@ -15,7 +15,7 @@ public:
     static constexpr const char* FILE_NAME_WITHOUT_EXTENTION = "build-infos";
     static constexpr const char* FILE_NAME = "build-infos.json";
 
-    /// Those of this program, read on first use.
+    /// The notes about this program, read on first use.
     static const BuildInfos& Instance();
 
     /// A missing file is normal: only the build server writes one. A broken one counts as missing, with a warning.

@@ -253,7 +253,7 @@ static void PrintHelp() {
     }
 }
 
-constinit StartOptions CLIOptions::s_current;
+constinit Provided<StartOptions> CLIOptions::Current;
 
 void CLIOptions::Initialize(int p_count, const char* const* p_arguments) {
     const std::span arguments(p_arguments, p_count);
@@ -262,12 +262,12 @@ void CLIOptions::Initialize(int p_count, const char* const* p_arguments) {
         std::exit(EXIT_SUCCESS);
     }
     try {
-        s_current = ParseOptions(arguments.subspan(std::min<size_t>(1, arguments.size())), std::getenv);
+        Current.Provide(ParseOptions(arguments.subspan(std::min<size_t>(1, arguments.size())), std::getenv));
     } catch (const CommandLineError& error) {
         std::fprintf(stderr, "%s\n", error.what());
         std::exit(EXIT_FAILURE);
     }
-    JDebug::Log(Describe(s_current));
+    JDebug::Log(Describe(*Current));
 }
 
 }

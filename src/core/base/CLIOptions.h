@@ -6,9 +6,9 @@
 #include <span>
 #include <stdexcept>
 #include <string>
-#include <utility>
 
 #include "engine/Fields.h"
+#include "engine/Provided.h"
 
 namespace Drovix {
 
@@ -35,7 +35,7 @@ enum class EServerType : uint8_t { Main, Hq, Exploration };
 struct StartOptions {
     using Text = std::optional<std::string>;
 
-    // Braces without need, but with them a test may write {.Port = 7} without a warning.
+    // The empty braces let a test write {.Port = 7} without a warning.
     ETarget Target = ETarget::Client;
     Text Address{};
     std::optional<int32_t> Port{};
@@ -75,72 +75,57 @@ class CommandLineError : public std::runtime_error {
 /// The value of a variable, or null.
 using Environment = std::function<const char*(const char* p_name)>;
 
-/// Arguments without the program's name. What is not understood is named in a warning and leaves the default.
-/// Throws CommandLineError: for a missing value, a mode without a role, a port that can't exist.
+/// Reads the arguments after the program's name. A warning names each one that is not understood, and the default
+/// stays. Throws CommandLineError: for a missing value, a mode without a role, a port that can't exist.
 StartOptions ParseOptions(std::span<const char* const> p_arguments, const Environment& p_environment);
 
 /// One line for the log, without secrets.
 std::string Describe(StartOptions p_options);
 
-/// The options of this process: set once at the start, then read from any thread.
-class CLIOptions {
-public:
+/// The options of this process, for any thread.
+struct CLIOptions {
     using Text = StartOptions::Text;
 
-    /// Reads and logs them. A command line that cannot be understood ends the process: started by mistake as a client
-    /// with default settings, a server would be missed only later.
+    /// Reads and logs them. A command line that cannot be understood ends the process: otherwise a server might start
+    /// as a client by mistake, and nobody would notice at once.
     static void Initialize(int p_count, const char* const* p_arguments);
 
-    static ETarget Target() { return s_current.Target; }
+    static Provided<StartOptions> Current;
+
+    static ETarget Target() { return Current->Target; }
     /// These three mean "exactly this one role"; test for a role among others with Overlaps.
     static bool IsClient() { return Target() == ETarget::Client; }
     static bool IsServer() { return Target() == ETarget::Server; }
     static bool IsRelay() { return Target() == ETarget::Relay; }
 
-    static const Text& Address() { return s_current.Address; }
-    static std::optional<int32_t> Port() { return s_current.Port; }
-    static std::optional<int32_t> PortRelay() { return s_current.PortRelay; }
-    static const Text& Email() { return s_current.Email; }
-    static const Text& Password() { return s_current.Password; }
-    static const Text& Token() { return s_current.Token; }
-    static bool FreshRestart() { return s_current.FreshRestart; }
-    static bool IsBot() { return s_current.IsBot; }
-    static bool FleetDisabled() { return s_current.FleetDisabled; }
-    static bool PrometheusDisabled() { return s_current.PrometheusDisabled; }
-    static bool SharedStateDisabled() { return s_current.SharedStateDisabled; }
-    static bool MatchmakingDisabled() { return s_current.MatchmakingDisabled; }
-    static bool UseRealmEditorScene() { return s_current.UseRealmEditorScene; }
-    static bool EnableTcpBridge() { return s_current.EnableTcpBridge; }
-    static const Text& World() { return s_current.World; }
-    static const Text& WorldInstance() { return s_current.WorldInstance; }
-    static const Text& ServerName() { return s_current.ServerName; }
-    static EServerType ServerType() { return s_current.ServerType; }
-    static const Text& WorldLeader() { return s_current.WorldLeader; }
-    static const Text& BackupPath() { return s_current.BackupPath; }
-    static bool OnlineBackup() { return s_current.OnlineBackup; }
-    static bool TimeSessionOnlineServiceDisabled() { return s_current.TimeSessionOnlineServiceDisabled; }
-    static const Text& TimeSessionRange() { return s_current.TimeSessionRange; }
-    static int32_t MaxPlayerBots() { return s_current.MaxPlayerBots; }
-    static uint16_t MaxClientsRelay() { return s_current.MaxClientsRelay; }
-    static const Text& RelayHosts() { return s_current.RelayHosts; }
-    static const Text& BackendGlobalAddress() { return s_current.BackendGlobalAddress; }
-    static const Text& BackendRegionalAddress() { return s_current.BackendRegionalAddress; }
-
-private:
-    friend class OptionsScope;
-    static StartOptions s_current;
-};
-
-/// While it lives, the process has these options instead of its own. For tests.
-class OptionsScope {
-public:
-    explicit OptionsScope(StartOptions p_options) : m_previous(std::exchange(CLIOptions::s_current, p_options)) {}
-    ~OptionsScope() { CLIOptions::s_current = std::move(m_previous); }
-    OptionsScope(const OptionsScope&) = delete;
-    OptionsScope& operator=(const OptionsScope&) = delete;
-
-private:
-    StartOptions m_previous;
+    static const Text& Address() { return Current->Address; }
+    static std::optional<int32_t> Port() { return Current->Port; }
+    static std::optional<int32_t> PortRelay() { return Current->PortRelay; }
+    static const Text& Email() { return Current->Email; }
+    static const Text& Password() { return Current->Password; }
+    static const Text& Token() { return Current->Token; }
+    static bool FreshRestart() { return Current->FreshRestart; }
+    static bool IsBot() { return Current->IsBot; }
+    static bool FleetDisabled() { return Current->FleetDisabled; }
+    static bool PrometheusDisabled() { return Current->PrometheusDisabled; }
+    static bool SharedStateDisabled() { return Current->SharedStateDisabled; }
+    static bool MatchmakingDisabled() { return Current->MatchmakingDisabled; }
+    static bool UseRealmEditorScene() { return Current->UseRealmEditorScene; }
+    static bool EnableTcpBridge() { return Current->EnableTcpBridge; }
+    static const Text& World() { return Current->World; }
+    static const Text& WorldInstance() { return Current->WorldInstance; }
+    static const Text& ServerName() { return Current->ServerName; }
+    static EServerType ServerType() { return Current->ServerType; }
+    static const Text& WorldLeader() { return Current->WorldLeader; }
+    static const Text& BackupPath() { return Current->BackupPath; }
+    static bool OnlineBackup() { return Current->OnlineBackup; }
+    static bool TimeSessionOnlineServiceDisabled() { return Current->TimeSessionOnlineServiceDisabled; }
+    static const Text& TimeSessionRange() { return Current->TimeSessionRange; }
+    static int32_t MaxPlayerBots() { return Current->MaxPlayerBots; }
+    static uint16_t MaxClientsRelay() { return Current->MaxClientsRelay; }
+    static const Text& RelayHosts() { return Current->RelayHosts; }
+    static const Text& BackendGlobalAddress() { return Current->BackendGlobalAddress; }
+    static const Text& BackendRegionalAddress() { return Current->BackendRegionalAddress; }
 };
 
 }

@@ -12,7 +12,7 @@ namespace Drovix::JDebug {
 /// Main thread only.
 class Complaints {
 public:
-    /// While it lives, what its thread logs is that client's doing.
+    /// While it lives, complaints that its thread logs count for that client.
     class About {
     public:
         About(Complaints& p_complaints, uint16_t p_clientId);
@@ -26,7 +26,8 @@ public:
         const uint16_t m_clientId;
     };
 
-    /// What to add to such a line; none when it needs no further line. Without a client to blame each line is news.
+    /// Counts a complaint. Returns the text to add to its line, or none when the line should not be logged. When no
+    /// client is to blame, every line is logged.
     static std::optional<std::string> Count(std::string_view p_kind);
 
 private:

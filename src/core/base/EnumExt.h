@@ -8,7 +8,7 @@
 
 namespace Drovix::EnumExt {
 
-/// By ascending number.
+/// All values of the enumeration, by ascending number.
 template <class TEnum>
 std::vector<TEnum> Values() {
     std::vector<TEnum> values;
@@ -22,7 +22,8 @@ TEnum GetRandomEnumValue() {
     return EnumerableExt::RandomElement(Values<TEnum>());
 }
 
-/// The first one follows the last. For values numbered from 0 without gaps; std::out_of_range for others.
+/// After the last value comes the first one again. For values numbered from 0 without gaps; std::out_of_range for
+/// others.
 template <class TEnum>
 TEnum GetNextValue(TEnum p_currentValue) {
     const std::vector<TEnum> values = Values<TEnum>();

@@ -3,7 +3,7 @@
 
 namespace Drovix {
 
-/// As printf, into a text. The compiler checks the arguments.
+/// Works like printf, but returns a text. The compiler checks the arguments.
 [[gnu::format(printf, 1, 2)]] std::string Format(const char* p_format, ...);
 
 }

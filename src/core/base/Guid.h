@@ -14,7 +14,7 @@ struct Guid {
     uint64_t Low = 0;
     friend constexpr auto operator<=>(const Guid&, const Guid&) = default;
 
-    /// By the system's chance, not the game's, which tests repeat.
+    /// Uses the system's random numbers, not the game's, because tests repeat those.
     static Guid New();
     /// 8-4-4-4-12 hexadecimal digits, in lower case.
     std::string ToText() const;

@@ -18,7 +18,7 @@ void LogWarning(std::string_view p_text, const Engine::Object* p_context = nullp
                 Caller p_caller = Caller::current());
 void LogError(std::string_view p_text, const Engine::Object* p_context = nullptr, Caller p_caller = Caller::current());
 
-/// "Drovix.GameRunner" from "void Drovix::GameRunner::Start(int)". What a lambda or a routine writes belongs to the
+/// "Drovix.GameRunner" from "void Drovix::GameRunner::Start(int)". Lines from a lambda or a routine get the name of the
 /// type around it. A function directly in Drovix or in no named namespace has its file's name instead.
 std::string CallingType(std::string_view p_function, std::string_view p_file);
 

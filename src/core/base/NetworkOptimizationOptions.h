@@ -4,7 +4,8 @@
 
 namespace Drovix {
 
-/// For developers who measure: each one switches off a step of the replication. They start as the environment says.
+/// For developers who measure: each option switches off one step of the replication. Environment variables set them at
+/// the start.
 struct NetworkOptimizationOptions {
     /// Changes are not noticed: snapshots show the world as it was at the start. Read when a role starts.
     static inline std::atomic<bool> DisableSnapData = std::getenv("DROVIX_DISABLE_SNAPDATA") != nullptr;

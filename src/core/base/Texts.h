@@ -10,7 +10,7 @@
 namespace Drovix {
 
 namespace StringExtension {
-/// The first p_max units, never a part of a character; the default for an empty text.
+/// The first p_max units, but never half a character. For an empty text, the default.
 std::string Truncate(std::string_view p_text, int32_t p_max, std::string_view p_default = "Default");
 }
 
@@ -32,12 +32,12 @@ std::string KiloFormat(int64_t p_value);
 namespace TimeSpanExtensions {
 std::string GetHoursString(std::chrono::seconds p_span, bool p_canReturnEmpty, std::string_view p_format);
 std::string GetMinutesString(std::chrono::seconds p_span, bool p_canReturnEmpty, std::string_view p_format);
-/// Not shown from an hour on.
+/// Seconds are left out when the time is an hour or more.
 std::string GetSecondsString(std::chrono::seconds p_span, bool p_canReturnEmpty, std::string_view p_format);
 }
 
 namespace Hash {
-/// The same on every device and in every run; 0 for an empty text.
+/// A hash that is the same on every device and in every run; 0 for an empty text.
 int64_t GetLongHashCode(std::string_view p_text);
 }
 

@@ -3,7 +3,7 @@
 
 namespace Drovix::Collections {
 
-/// Of the values that were pushed; zero when there is none.
+/// The average of the values that were pushed; zero when there is none.
 template <class T>
 T Average(const Historic<T>& p_values) {
     T sum{};

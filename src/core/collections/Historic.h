@@ -80,7 +80,7 @@ private:
     int32_t m_count = 0;
 };
 
-/// Reads by age at each step: a push meanwhile shifts what follows.
+/// Each step reads by age, so a push during the walk shifts the values that follow.
 template <class T>
 class Historic<T>::HistoricEnumerator {
 public:

@@ -6,7 +6,7 @@
 
 namespace Drovix::Collections {
 
-/// What wants to know when a pool hands it out and gets it back.
+/// An object that wants to know when a pool hands it out and gets it back.
 class IPoolable {
 public:
     virtual ~IPoolable() = default;
@@ -14,7 +14,7 @@ public:
     virtual void PoolDispose() = 0;
 };
 
-/// Objects that are used again, the one that came back last first. Any thread.
+/// Keeps objects to use them again. The one that came back last is used first. Any thread.
 template <class T>
 class Pool {
 public:

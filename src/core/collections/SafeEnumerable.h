@@ -53,9 +53,10 @@ public:
           m_timeout(p_millisecondsTimeout),
           m_exceptionMessage(std::move(p_exceptionMessage)) {}
 
-    /// Throws a LockRecursionException when the lock stays shut for longer than the time-out, whoever holds it.
+    /// Throws a LockRecursionException when it can't get the lock before the time-out.
     Enumerator begin() const {
-        // Tried, not waited for: the library's timed wait spins for ever when this thread holds the lock for writing.
+        // This loop tries the lock again and again, because the library's timed wait never ends when this thread holds
+        // the lock for writing.
         const auto end = std::chrono::steady_clock::now() + m_timeout;
         TLock lock(m_lock, std::defer_lock);
         while (!lock.try_lock()) {

@@ -13,7 +13,7 @@ class SortedList {
 public:
     int32_t Count() const { return static_cast<int32_t>(m_items.size()); }
     void Add(TKey p_key, TValue p_value) { m_items.emplace(std::move(p_key), std::move(p_value)); }
-    /// Only the first one with that key. The number of removed items.
+    /// Removes only the first item with that key. Returns how many were removed.
     int32_t Remove(const TKey& p_key) {
         const auto first = m_items.lower_bound(p_key);
         if (first == m_items.end() || p_key < first->first) return 0;

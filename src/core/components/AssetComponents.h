@@ -1,4 +1,4 @@
-// Loading of assets and entity templates, seen by the entities that ask for them.
+// Components of entities that ask for assets and entity templates.
 #pragma once
 #include <cstdint>
 #include <memory>

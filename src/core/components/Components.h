@@ -1,4 +1,4 @@
-// What the entity machinery itself relies on in every context: ids, links between entities, their end.
+// Components that every context needs: ids, links between entities, and the end of entities.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -47,7 +47,7 @@ struct CreatorRef {
 FIELDS(CreatorRef, Id)
 COMPONENT(CreatorRef, .Game = {324}, .UI = {65}, .Key = 46, .InBackup = true)
 
-/// Position and rotation are relative to it.
+/// The entity's position and rotation are relative to its parent.
 struct Parent {
     uint32_t Id = 0;
 };

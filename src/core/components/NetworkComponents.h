@@ -1,4 +1,4 @@
-// What clocks and timers know of the network.
+// Components about the network that clocks and timers use.
 #pragma once
 #include <cstdint>
 

@@ -37,7 +37,7 @@ struct CreationTick {
 FIELDS(CreationTick, Tick)
 COMPONENT(CreationTick, .Game = {506}, .InBackup = true)
 
-/// A span, not a countdown: nothing decrements it.
+/// A start and a length. It is no countdown: nothing changes it while it runs.
 struct Timer {
     uint32_t StartTick = 0;
     Times::Duration Duration;
@@ -73,7 +73,7 @@ COMPONENT(Lifetime, .Game = {507}, .InBackup = true)
 
 }
 
-/// More than so many minutes have passed since the entity's CreationTick.
+/// Marks on an entity: more than so many minutes have passed since its CreationTick.
 namespace Drovix::Times::Steps {
 
 struct OneMinute {};

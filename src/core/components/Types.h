@@ -1,4 +1,4 @@
-// core/components/: what the machinery of entities, time, assets and views itself relies on.
+// core/components/: the components that entities, time, assets and views need everywhere.
 #pragma once
 
 namespace Drovix {

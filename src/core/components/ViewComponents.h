@@ -14,7 +14,7 @@ class Object;
 
 namespace Drovix::Views {
 
-/// What clients show.
+/// The object template that clients show for the entity.
 struct ClientViewPrefab {
     ObjectReference ViewRef;
     bool Pooled = false;
@@ -22,7 +22,7 @@ struct ClientViewPrefab {
 FIELDS(ClientViewPrefab, ViewRef, Pooled)
 COMPONENT(ClientViewPrefab, .Game = {553}, .Network = {58}, .UI = {203}, .InBackup = true)
 
-/// What servers and relays instantiate.
+/// The object template that servers and relays make for the entity.
 struct ServerViewPrefab {
     ObjectReference ViewRef;
 };

@@ -7,8 +7,8 @@ namespace Drovix::Device {
 std::string AppVersion();
 std::string Platform();  ///< "Linux", "Android"
 std::string Model();
-std::string Language();  ///< of the system, by its English name
-/// Made when it is first asked for, and the same from then on, whoever signs in.
+std::string Language();  ///< the language of the system, by its English name
+/// An id of this device. It is made when it is first needed, and then stays the same for every player who signs in.
 std::string Id();
 
 }

@@ -38,14 +38,15 @@ static path MediaFolder(const path& p_config, const std::string& p_variable, con
     return Home() / p_usualName;
 }
 
-DeviceFolders& DeviceFolders::Current() {
+static DeviceFolders FoldersOfUser() {
     constexpr const char* NAME = "marrowvale";
-    static const path config = UserFolder("XDG_CONFIG_HOME", Home() / ".config");
-    static DeviceFolders folders{UserFolder("XDG_DATA_HOME", Home() / ".local/share") / NAME, config / NAME,
-                                 UserFolder("XDG_PICTURES_DIR", MediaFolder(config, "XDG_PICTURES_DIR", "Pictures")),
-                                 UserFolder("XDG_VIDEOS_DIR", MediaFolder(config, "XDG_VIDEOS_DIR", "Videos"))};
-    return folders;
+    const path config = UserFolder("XDG_CONFIG_HOME", Home() / ".config");
+    return {UserFolder("XDG_DATA_HOME", Home() / ".local/share") / NAME, config / NAME,
+            UserFolder("XDG_PICTURES_DIR", MediaFolder(config, "XDG_PICTURES_DIR", "Pictures")),
+            UserFolder("XDG_VIDEOS_DIR", MediaFolder(config, "XDG_VIDEOS_DIR", "Videos"))};
 }
+
+Provided<DeviceFolders> DeviceFolders::Current{FoldersOfUser()};
 
 [[noreturn]] static void Fail(const path& p_file) {
     throw std::system_error(errno, std::generic_category(), p_file.string());

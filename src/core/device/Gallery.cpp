@@ -36,7 +36,7 @@ void Save(Engine::Pixels p_picture, const std::string& p_album, const std::strin
         return p_saving.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
     });
     Savings().push_back(std::async(std::launch::async, Write, std::move(p_picture),
-                                   DeviceFolders::Current().Pictures / p_album, p_name));
+                                   DeviceFolders::Current->Pictures / p_album, p_name));
 }
 
 void Wait() { Savings().clear(); }

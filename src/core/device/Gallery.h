@@ -6,10 +6,10 @@
 
 namespace Drovix::Gallery {
 
-/// As "<name>.png" in a folder of the album's name; "-1", "-2" ... is appended while that is taken. Returns at once:
-/// a failure is an error in the log.
+/// Saves the picture as "<name>.png" in a folder with the album's name. While that name is taken, "-1", "-2" ... is
+/// appended. Returns at once: a failure is an error in the log.
 void Save(Engine::Pixels p_picture, const std::string& p_album, const std::string& p_name);
-/// Until all that was saved is on the disk. The end of the program does so too.
+/// Waits until all saved pictures are on the disk. The end of the program does so too.
 void Wait();
 
 }

@@ -132,7 +132,7 @@ static Engine::Routine Send(RequestHelper p_request, AsyncOperation<std::string>
 
 AsyncOperation<std::string> HttpClient::SendAsync(RequestHelper p_request) {
     AsyncOperation<std::string> operation;
-    Engine::StartRoutine(Send(std::move(p_request), operation));
+    Engine::LetRun(Send(std::move(p_request), operation));
     return operation;
 }
 

@@ -26,24 +26,24 @@ struct RequestHelper {
     float RetrySecondsDelay = 0;  ///< before each further attempt
     std::string Method{};         ///< empty: GET
     std::string Body{};           ///< sent with any other method: JSON, unless a header says otherwise
-    std::map<std::string, std::string> SimpleForm{};  ///< in place of an empty body
-    std::vector<FormSection> FormSections{};          ///< in place of both
+    std::map<std::string, std::string> SimpleForm{};  ///< sent instead of an empty body
+    std::vector<FormSection> FormSections{};          ///< sent instead of both
     int32_t RedirectLimit = 50;
 
-    /// Fails the attempt that is under way, with this request or a copy of it, and no other follows.
+    /// Ends the running attempt of this request or of a copy of it as failed. No other attempt follows.
     void Abort() const { *Aborted = true; }
     std::shared_ptr<bool> Aborted = std::make_shared<bool>();
 };
 
 namespace HttpClient {
 
-/// Gets the body. A status from 300 on is a failure with that code and the body as its message; without any answer the
-/// code is 500. Redirections are followed.
+/// Returns the body of the answer. A status from 300 on is a failure with that code and the body as its message;
+/// without any answer the code is 500. Redirections are followed.
 AsyncOperation<std::string> SendAsync(RequestHelper p_request);
 
 }
 
-/// For a part of an address: everything but letters, digits and -._~ is escaped.
+/// Makes a text fit for an address: everything but letters, digits and -._~ is escaped.
 std::string PercentEncode(std::string_view p_text);
 
 }

@@ -28,9 +28,9 @@ struct ASeal {
 /// Encrypts with a random key of this device, made when it is first needed.
 struct SecretSeal final : ASeal {
     static std::string Key() {
-        const auto file = DeviceFolders::Current().Keys / "keychain.key";
+        const auto file = DeviceFolders::Current->Keys / "keychain.key";
         // The programs of several players on this machine share the key, though each has data of its own.
-        const DeviceFileLock lock(DeviceFolders::Current().Keys / "keychain.lock");
+        const DeviceFileLock lock(DeviceFolders::Current->Keys / "keychain.lock");
         std::string key = ReadDeviceFile(file).value_or("");
         if (key.size() == crypto_secretbox_KEYBYTES) return key;
         key.resize(crypto_secretbox_KEYBYTES);
@@ -88,7 +88,7 @@ public:
     }
 
 private:
-    std::filesystem::path File() const { return DeviceFolders::Current().Data / m_name; }
+    std::filesystem::path File() const { return DeviceFolders::Current->Data / m_name; }
 
     Json Load() const {
         const std::optional<std::string> file = ReadDeviceFile(File());

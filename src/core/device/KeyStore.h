@@ -1,5 +1,6 @@
 // What the device remembers between runs: credentials and small flags in the secure store, plain settings beside it.
-// Changes are written at once. What cannot be written or read is logged, then absent. Main thread only.
+// Changes are written at once. A value that cannot be written or read is logged, and counts as absent. Main thread
+// only.
 #pragma once
 #include <chrono>
 #include <cstdint>
@@ -41,7 +42,7 @@ public:
 
     bool Value() const { return m_useCache ? m_cache : Read(); }
     void SetValue(bool p_value);
-    /// A cached value stays as it is.
+    /// Deletes the value in the store. A cached value stays as it is.
     void DeleteValue();
 
 private:
@@ -69,7 +70,7 @@ void SetString(const std::string& p_key, const std::string& p_value);
 
 }
 
-/// Further types, kept as those above.
+/// More types of values, which are stored as the types above.
 namespace SettingsStoreExtension {
 
 using DateTime = std::chrono::system_clock::time_point;

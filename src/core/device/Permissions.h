@@ -31,7 +31,7 @@ public:
     virtual void OpenAppSettings() = 0;
 };
 
-/// A platform that asks nobody.
+/// For a platform that needs no permissions.
 class NotSupportedPlatformPermissions final : public IPlatformPermissions {
 public:
     EPermissionStatus GetStatus(EPermission) override { return EPermissionStatus::Authorized; }
@@ -61,7 +61,7 @@ private:
 
 namespace Permissions {
 
-/// By the platform, at the start. Without it everything is allowed.
+/// The platform calls this at the start. If nobody does, everything is allowed.
 void Install(std::unique_ptr<IPlatformPermissions> p_permissions);
 
 EPermissionStatus GetStatus(EPermission p_permission);
@@ -75,7 +75,7 @@ namespace ThermalStateForIOS {
 enum class ThermalState : int32_t { Unknown = 0, Nominal = 1, Fair = 2, Serious = 3, Critical = 4 };
 VALUES(ThermalState, Unknown, Nominal, Fair, Serious, Critical)
 
-/// Only one platform tells it, and we don't build for that one.
+/// Only one platform reports its temperature, and we don't build for that platform.
 constexpr ThermalState CurrentState() { return ThermalState::Unknown; }
 
 }

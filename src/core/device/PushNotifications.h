@@ -5,6 +5,7 @@
 
 #include "core/base/JDebug.h"
 #include "core/device/Permissions.h"
+#include "engine/Provided.h"
 
 namespace Drovix::PushNotifications {
 
@@ -30,8 +31,7 @@ public:
     }
 };
 
-/// A platform that has a service puts it here at the start.
-inline std::shared_ptr<IPushNotificationsImpl> PushNotificationsService =
-    std::make_shared<NotImplementedPlatformPushNotifications>();
+inline Provided<std::shared_ptr<IPushNotificationsImpl>> PushNotificationsService{
+    std::make_shared<NotImplementedPlatformPushNotifications>()};
 
 }

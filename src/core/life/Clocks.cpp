@@ -42,8 +42,10 @@ struct TickUpdater : DrovSystem {
 private:
     uint32_t NextTick() const {
         const uint32_t next = Game().Unique<Tick>().Current + 1;
-        if (!Game().HasUnique<ServerTick>() || !Game().HasUnique<PredictionDuration>()) return next;
-        const uint32_t expected = Game().Unique<ServerTick>().Current + Game().Unique<PredictionDuration>().Value;
+        const auto* ofServer = Game().TryUnique<ServerTick>();
+        const auto* ahead = Game().TryUnique<PredictionDuration>();
+        if (!ofServer || !ahead) return next;
+        const uint32_t expected = ofServer->Current + ahead->Value;
         const auto gap = static_cast<int32_t>(expected - next);
         if (gap >= -MAX_GAP && gap <= MAX_GAP) return next;
         JDebug::LogWarning(Format("%s tick (Tick=%u ExpectedTick=%u)", gap > 0 ? "Jump" : "Rewind", expected, next));

@@ -4,7 +4,8 @@
 
 namespace Drovix {
 
-/// Destroys who is flagged `Destroyed`. In the cleanup step, so that all systems of the phase still see them.
+/// Destroys the entities that are flagged `Destroyed`. It does so in the cleanup step, so that all systems of the phase
+/// still see them.
 template <class TEntity>
 class DestroySystem : public DrovSystem {
 public:
@@ -23,7 +24,7 @@ private:
     void DestroyAll() {
         if (m_group.empty()) return;
         m_group.CopyTo(m_entities);
-        // What a destruction sets off may destroy others of the list.
+        // Listeners of a destruction may destroy other entities of the list.
         for (TEntity* entity : m_entities)
             if (m_group.Contains(*entity)) entity->Owner().Destroy(*entity);
     }
@@ -33,7 +34,7 @@ private:
     std::vector<TEntity*> m_entities;
 };
 
-/// Whoever depends on a destroyed entity goes with it, in the same phase.
+/// Entities that depend on a destroyed entity are destroyed with it, in the same phase.
 template <class TEntity>
 struct CascadeDestroySystem : DrovSystem {
     static constexpr auto Whom = AllOf<Destroyed>();
@@ -59,15 +60,13 @@ private:
     }
 };
 
-/// Takes a component from everybody whom the derived system concerns: it adds `Whom`.
+/// Removes a component from all entities that the derived system names in its `Whom`.
 template <class TEntity, class TComponent>
 struct AComponentRemover : DrovSystem {
-    void Update(TEntity& p_entity) {
-        if (p_entity.template Has<TComponent>()) p_entity.template Remove<TComponent>();
-    }
+    void Update(TEntity& p_entity) { p_entity.template TryRemove<TComponent>(); }
 };
 
-/// Ends entities that live for one tick: whoever matches at the cleanup of a phase is flagged `Destroyed`.
+/// For entities that live for one tick: all that match at the cleanup of a phase are flagged `Destroyed`.
 template <class TEntity>
 class DrovGroupCleaner : public DrovSystem {
 public:

@@ -9,14 +9,14 @@
 namespace Drovix {
 
 /// Gives every entity of a context an id at its creation, before its creator adds anything. Each generator has a range
-/// of its own, so that no id of one role or context ever equals one of another: a client keeps its own entities beside
-/// those of the server.
+/// of its own, so that two roles or contexts never use the same id: a client has its own entities beside those of the
+/// server.
 template <class TTag, uint32_t RANGE>
 class IdGenerator : public DrovSystem, IContextListener {
 public:
     static constexpr uint32_t DELTA = 613566756;  ///< a seventh of all numbers
     static constexpr uint32_t MIN = RANGE * DELTA;
-    static constexpr uint32_t MAX = MIN + DELTA;  ///< the first that is not its own any more
+    static constexpr uint32_t MAX = MIN + DELTA;  ///< the first number after its range
 
     IdGenerator() = default;
     ~IdGenerator() override {

@@ -5,13 +5,14 @@
 
 namespace Drovix::TimeHelpers {
 
-/// By the tick rate of this process, which is higher in a relay.
+/// Uses the tick rate of this process, which is higher in a relay.
 float TicksToSeconds(uint32_t p_ticks);
 uint32_t SecondsToTicks(float p_seconds);
 
 uint32_t Now(Contexts& p_contexts);
 
-/// Of the length, in the time of the game; the delay in ticks of this process.
+/// A timer that starts after the delay. Its length counts in ticks of the game, 30 a second, and the delay in ticks of
+/// this process.
 Times::Timer TimerFromNow(Contexts& p_contexts, float p_durationSeconds, float p_delaySeconds = 0);
 
 template <class TEntity>

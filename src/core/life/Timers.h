@@ -5,10 +5,10 @@
 
 namespace Drovix::Times {
 
-/// With its mark, which nobody else would take from an entity that has no timer.
+/// Also removes the mark TimerFinished: nothing else would remove it from an entity without a timer.
 template <class TEntity>
 void RemoveTimer(TEntity& p_entity) {
-    if (p_entity.template Has<Timer>()) p_entity.template Remove<Timer>();
+    p_entity.template TryRemove<Timer>();
     p_entity.template Set<TimerFinished>(false);
 }
 

@@ -11,7 +11,7 @@ void LocalizedLabel::OnSet() {
 void LocalizedLabel::ApplyLocalizedText(LocalizationVariables p_localVariables) {
     m_text = std::make_unique<LocalizedText>(Get().Term, std::move(p_localVariables));
     Show(m_text->Text());
-    m_text->OnTextChanged += {this, &LocalizedLabel::Show};
+    m_text->OnTextChanged.Always(this, &LocalizedLabel::Show);
 }
 
 void LocalizedLabel::Show(const std::string& p_text) {

@@ -11,8 +11,8 @@ struct LocalizedLabelSettings {
 };
 FIELDS(LocalizedLabelSettings, Term)
 
-/// Keeps the label of its object, if it has one, at the translation of a term. What a player wrote goes into a variable
-/// through Engine::EscapeMarkup.
+/// Keeps the label of its object, if it has one, at the translation of a term. Pass a text that a player wrote through
+/// Engine::EscapeMarkup before you put it into a variable.
 class LocalizedLabel final : public Engine::ComponentWith<LocalizedLabelSettings> {
 public:
     LocalizedLabel() = default;

@@ -60,37 +60,24 @@ std::string LocalizationManager::ApplyVariable(std::string_view p_text, const Lo
 LocalizedText::LocalizedText(LocalizedString p_term, LocalizationVariables p_localVariables)
     : m_term(std::move(p_term)),
       m_localVariables(std::move(p_localVariables)),
-      m_onVariable([self = m_self](const LocalizationVariable&) {
-          if (*self) (*self)->Render();
-      }),
-      m_onLanguage([self = m_self] {
-          if (!*self) return;
-          (*self)->CollectGlobalVariables();  // another translation may use other variables
-          (*self)->Render();
-      }) {
-    for (const auto& variable : m_localVariables) variable->OnValueChanged += m_onVariable;
-    LocalizationManager::OnGlobalVariableAdded() += m_onLanguage;
-    TermTable::OnLanguageChanged() += m_onLanguage;
-    CollectGlobalVariables();
-    Render();
+      m_language(TermTable::OnLanguageChanged().Subscribe(this, &LocalizedText::Translate)),
+      m_newVariables(LocalizationManager::OnGlobalVariableAdded().Subscribe(this, &LocalizedText::Translate)),
+      m_localChanges(RenderOnChangesOf(m_localVariables)) {
+    Translate();
 }
 
-LocalizedText::~LocalizedText() {
-    *m_self = nullptr;
-    ForgetGlobalVariables();
-    for (const auto& variable : m_localVariables) variable->OnValueChanged -= m_onVariable;
-    LocalizationManager::OnGlobalVariableAdded() -= m_onLanguage;
-    TermTable::OnLanguageChanged() -= m_onLanguage;
+std::vector<JSubscription> LocalizedText::RenderOnChangesOf(const LocalizationVariables& p_variables) {
+    std::vector<JSubscription> changes;
+    for (const auto& variable : p_variables)
+        changes.push_back(variable->OnValueChanged.Subscribe([this](const LocalizationVariable&) { Render(); }));
+    return changes;
 }
 
-void LocalizedText::CollectGlobalVariables() {
-    ForgetGlobalVariables();
+void LocalizedText::Translate() {
+    // Another translation may name other ones.
     m_globalVariables = LocalizationManager::GetGlobalVariables(TermTable::Translate(m_term));
-    for (const auto& variable : m_globalVariables) variable->OnValueChanged += m_onVariable;
-}
-
-void LocalizedText::ForgetGlobalVariables() {
-    for (const auto& variable : m_globalVariables) variable->OnValueChanged -= m_onVariable;
+    m_globalChanges = RenderOnChangesOf(m_globalVariables);
+    Render();
 }
 
 void LocalizedText::Render() {

@@ -12,7 +12,7 @@
 
 namespace Drovix::Localization {
 
-/// Fills the places that have its key.
+/// A value for the places of a text that have its key.
 class LocalizationVariable {
 public:
     explicit LocalizationVariable(std::string p_key, std::string p_value = "")
@@ -33,14 +33,14 @@ using LocalizationVariables = std::vector<std::shared_ptr<LocalizationVariable>>
 /// Variables that any text may use. Their keys are made of ASCII letters and underscores.
 namespace LocalizationManager {
 
-/// Add to the list before texts are made: those that exist notice only a new list.
+/// Add variables before texts are made: existing texts only notice when the whole list is replaced.
 LocalizationVariables& GlobalVariables();
 void SetGlobalVariables(LocalizationVariables p_variables);
 JAction<>& OnGlobalVariableAdded();
 
 /// The first one with that key, or null.
 std::shared_ptr<LocalizationVariable> GetGlobalVariableByKey(std::string_view p_key);
-/// One for each place of the text, in its order.
+/// The variables for the places of the text, in the order of the text.
 LocalizationVariables GetGlobalVariables(std::string_view p_text);
 std::string ApplyVariable(std::string_view p_text, const LocalizationVariable& p_variable);
 
@@ -49,9 +49,8 @@ std::string ApplyVariable(std::string_view p_text, const LocalizationVariable& p
 /// The text of a term. While it lives, it follows its variables and the player's language.
 class LocalizedText {
 public:
-    /// Global variables are filled in before local ones; of two with the same key, the first.
+    /// Global variables are filled in before local ones. If two have the same key, the first one counts.
     explicit LocalizedText(LocalizedString p_term, LocalizationVariables p_localVariables = {});
-    ~LocalizedText();
     LocalizedText(const LocalizedText&) = delete;
     LocalizedText& operator=(const LocalizedText&) = delete;
 
@@ -59,22 +58,19 @@ public:
     JAction<std::string> OnTextChanged;
 
 private:
-    void CollectGlobalVariables();
-    void ForgetGlobalVariables();
+    std::vector<JSubscription> RenderOnChangesOf(const LocalizationVariables& p_variables);
+    void Translate();
     void Render();
 
     const LocalizedString m_term;
     const LocalizationVariables m_localVariables;
     LocalizationVariables m_globalVariables;
     std::string m_text;
-
-    // Null once the text is destroyed: a listener before one of these in the same call may have done it.
-    const std::shared_ptr<LocalizedText*> m_self = std::make_shared<LocalizedText*>(this);
-    const JListener<LocalizationVariable> m_onVariable;
-    const JListener<> m_onLanguage;
+    JSubscription m_language, m_newVariables;
+    std::vector<JSubscription> m_localChanges, m_globalChanges;
 };
 
-/// For a text that is needed once.
+/// Makes a text that is needed only once.
 class LocalizedTextProvider {
 public:
     static LocalizedTextProvider WithTerm(LocalizedString p_term) { return LocalizedTextProvider(std::move(p_term)); }

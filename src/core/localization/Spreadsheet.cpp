@@ -7,9 +7,9 @@ namespace Drovix::Google {
 AsyncOperation<Spreadsheet> Spreadsheet::Get(std::string_view p_key, std::string_view p_sheetName,
                                              bool p_removeEmptyRow) {
     AsyncOperation<Spreadsheet> operation;
-    std::string url = Host + "/spreadsheets/d/" + Http::PercentEncode(p_key) +
+    std::string url = *Host + "/spreadsheets/d/" + Http::PercentEncode(p_key) +
                       "/gviz/tq?tqx=out:csv&sheet=" + Http::PercentEncode(p_sheetName);
-    Engine::StartRoutine(Download(std::move(url), p_removeEmptyRow, operation));
+    Engine::LetRun(Download(std::move(url), p_removeEmptyRow, operation));
     return operation;
 }
 

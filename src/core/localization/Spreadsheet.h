@@ -5,14 +5,15 @@
 
 #include "core/base/AsyncOperation.h"
 #include "core/base/Csv.h"
+#include "engine/Provided.h"
 
 namespace Drovix::Google {
 
 /// The cells of one sheet of a document that is published on the web.
 class Spreadsheet {
 public:
-    /// Where documents are exported.
-    static inline std::string Host = "https://docs.google.com";
+    /// The address from which documents are exported.
+    static inline Provided<std::string> Host{"https://docs.google.com"};
 
     static AsyncOperation<Spreadsheet> Get(std::string_view p_key, std::string_view p_sheetName, bool p_removeEmptyRow);
 
@@ -22,7 +23,7 @@ public:
     const CsvRow* GetRow(size_t p_row) const { return p_row < RowCount() ? &m_content[p_row] : nullptr; }
     /// Empty when there is no such cell.
     std::string GetCell(size_t p_row, size_t p_col) const;
-    /// A cell of every row.
+    /// The cells of one column, one for each row.
     std::vector<std::string> GetColumn(size_t p_col) const;
 
 private:

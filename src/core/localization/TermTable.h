@@ -17,29 +17,29 @@
 
 namespace Drovix::Localization {
 
-/// Names the file, and the row if it is about one.
+/// The message names the file, and the row if the error is in one.
 class TermTableError : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
 namespace TermTable {
 
-/// Reads all tables of a folder in place of the present terms. All need the same languages, the first one is the
-/// current language unless the table has the one that was. Changes nothing when it throws a TermTableError.
+/// Reads all tables of a folder in place of the present terms. All tables need the same languages. The current language
+/// stays if they have it, else it becomes their first one. Changes nothing when it throws a TermTableError.
 void Load(const std::filesystem::path& p_folder);
 
 const std::vector<std::string>& Languages();
 const std::string& CurrentLanguage();
-/// Before the first Load, which takes the first language if its tables lack this one.
+/// Call it before the first Load. If the tables lack this language, Load takes their first one.
 void PreferLanguage(std::string p_language);
 /// False when the tables don't have that language.
 bool SetCurrentLanguage(std::string_view p_language);
 
-/// The translation in the current language, in the first one while it is missing. A term that no table has is shown as
-/// it is: then somebody notices. Empty without a term.
+/// The translation in the current language, or in the first language if that one is missing. A term that no table has
+/// is shown as it is, so that somebody notices. Empty without a term.
 std::string Translate(const LocalizedString& p_term);
 
-/// After another language was chosen or other tables were loaded.
+/// Called after another language was chosen, or other tables were loaded.
 JAction<>& OnLanguageChanged();
 
 }

@@ -10,7 +10,7 @@
 
 namespace Drovix {
 
-/// What a program is made of. The tables stand where everybody is known.
+/// The parts that a program is made of. The tables are in app/, which knows all features.
 struct ProgramParts {
     std::span<const SystemRow> Schedule;
     std::span<const StartupRoutine> MainPreInit;  ///< before anything of the game exists; may take several frames
@@ -20,26 +20,25 @@ struct ProgramParts {
     std::unique_ptr<IReconciliationController> (*MakeReconciliationController)(Contexts& p_contexts);
 };
 
-/// The game states of a process and their systems, always in the order server, relay, client. While it lives, everybody
-/// finds the states in GameRunner. Main thread only.
+/// The game states of a process and their systems, always in the order server, relay, client. Main thread only.
 class GameRoles {
 public:
-    /// The states alone.
+    /// Makes only the states, no systems.
     GameRoles(const ProgramParts& p_parts, ETarget p_roles);
     ~GameRoles();
     GameRoles(const GameRoles&) = delete;
     GameRoles& operator=(const GameRoles&) = delete;
 
-    /// One more role, for matches of several clients in a test. It has its turn after the others.
+    /// Adds a role, for tests with several clients. It runs after the others.
     Contexts& Add(ETarget p_role);
-    /// For the roles that have no systems yet.
+    /// Makes the systems of the roles that have none yet.
     void AddMainFeatures();
-    /// GameRunner names these roles again: of several of a kind the first, or the one whose turn it is.
-    void MakeCurrent() const;
+    /// Null when the process doesn't play the role; of several of a kind the first.
+    Contexts* Find(ETarget p_role) const;
 
     void Execute();      ///< one tick of each
     void PostExecute();  ///< sends what it produced
-    /// Ends the systems, then empties the states. What fails is logged, and the rest still ends.
+    /// Ends the systems, then empties the states. A failure is logged, and the rest still ends.
     void TearDown();
 
 private:
@@ -47,8 +46,6 @@ private:
         std::unique_ptr<Contexts> State;
         std::unique_ptr<MainFeature> Systems;
     };
-
-    void ForEachRole(const std::function<void(Role&)>& p_step);
 
     const ProgramParts m_parts;
     std::vector<Role> m_roles;

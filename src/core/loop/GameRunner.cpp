@@ -17,7 +17,7 @@ GameRunner::GameRunner(const ProgramParts& p_parts)
     LogWithTime("GameRunner Starting");
     m_roles.emplace(p_parts, CLIOptions::Target());
     LogWithTime("Invoke OnGameStarting");
-    InvokeHooks(p_parts.GameStarting);
+    InvokeHooks(p_parts.GameStarting, *m_roles);
     LogWithTime("Add Main Features");
     m_roles->AddMainFeatures();
     LogWithTime("Start Update");
@@ -25,18 +25,11 @@ GameRunner::GameRunner(const ProgramParts& p_parts)
     LogWithTime("GameRunner Started");
 }
 
-GameRunner::~GameRunner() { StopUpdate(); }
-
 void GameRunner::StartUpdate() {
     Engine::Object& object = Engine::Object::Create("[Main Update]");
     object.KeepAcrossScenes();
     object.SetSiblingIndex(2);
-    m_trigger = object.Add<UpdateTrigger>();
-    m_trigger->UpdateAction += {this, &GameRunner::Update};
-}
-
-void GameRunner::StopUpdate() {
-    if (m_trigger) m_trigger->UpdateAction -= {this, &GameRunner::Update};
+    m_updates = object.Add<UpdateTrigger>().UpdateAction.Subscribe(this, &GameRunner::Update);
 }
 
 void GameRunner::Update() {
@@ -62,9 +55,9 @@ void GameRunner::LogTickRate() {
 
 void GameRunner::Dispose() {
     // This comes first: the next frame must not tick systems that were torn down.
-    StopUpdate();
+    m_updates.Stop();
     JDebug::Log("GameRunner Stopping");
-    EndStep([this] { InvokeHooks(m_stoppingHooks); });
+    EndStep([this] { InvokeHooks(m_stoppingHooks, *m_roles); });
     m_roles->TearDown();
     m_roles.reset();
     JDebug::Log("GameRunner Stopped");

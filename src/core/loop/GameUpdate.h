@@ -14,9 +14,9 @@ public:
     explicit GameUpdateStats(int32_t p_historySize);
 
     History TickDurations;        ///< from one tick to the next
-    History PreRenderDurations;   ///< in the logic of a tick
+    History PreRenderDurations;   ///< the logic of a tick
     History PostRenderDurations;  ///< sending what it produced
-    History RenderDurations;      ///< in the frame around the ticks
+    History RenderDurations;      ///< the frame around the ticks
 
     void IncRenderFrame(double p_seconds) { m_renderTimestamps.Push(p_seconds); }
 
@@ -38,7 +38,7 @@ struct PacerClock {
     static PacerClock Real();
 };
 
-/// One for the process. Main thread only.
+/// The process has one. Main thread only.
 class GameUpdate {
 public:
     GameUpdate(int32_t p_baseTickRate, int32_t p_historySize, PacerClock p_clock = PacerClock::Real());
@@ -64,7 +64,7 @@ public:
     /// A client drifts towards its server by aiming a little higher or lower.
     void SetTargetTickRate(float p_ticksPerSecond);
     float TargetTickRate() const { return m_targetTickRate; }
-    /// The seconds since the start that it goes by.
+    /// The seconds since the start, by the clock of this pacer.
     double Now() const { return m_clock.Now(); }
 
 private:

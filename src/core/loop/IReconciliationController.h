@@ -8,7 +8,7 @@ class IReconciliationController {
 public:
     virtual ~IReconciliationController() = default;
     virtual bool ShouldReconcile() const = 0;
-    /// The state is that of this tick; the next one is the first to be simulated again.
+    /// The tick to which the present state belongs. The next one is the first that is simulated again.
     virtual uint32_t ReconciliationStartTick() const = 0;
     virtual uint32_t Tick() const = 0;
     virtual void SetTick(uint32_t p_tick) = 0;

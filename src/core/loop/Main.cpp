@@ -5,7 +5,6 @@
 
 #include "core/assets/ContentFile.h"
 #include "core/base/ContentFolder.h"
-#include "core/base/CoroutineRunner.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/threads/SafeExceptionHandler.h"
@@ -13,6 +12,7 @@
 #include "engine/LargePages.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
+#include "engine/Routine.h"
 #include "engine/art/ImageFiles.h"
 #include "engine/devices/Display.h"
 #include "engine/render/Lighting.h"
@@ -64,7 +64,7 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     return m_hasFailed ? EXIT_FAILURE : EXIT_SUCCESS;
 }
 
-void Main::Start(const ProgramParts& p_parts) { JCoroutine::Start(_Start(p_parts)); }
+void Main::Start(const ProgramParts& p_parts) { Engine::LetRun(_Start(p_parts)); }
 
 Engine::Routine Main::_Start(ProgramParts p_parts) {
     JDebug::Log(Format("[%.1f] Main Started", Engine::SecondsSinceStart()));

@@ -1,31 +1,20 @@
 #include "core/loop/MainFeature.h"
 
-#include <algorithm>
-#include <tuple>
-
 #include "ecs/Errors.h"
 #include "engine/Failure.h"
 
 namespace Drovix {
 
-std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> p_schedule) {
-    std::vector<const SystemRow*> rows;
-    for (const SystemRow& row : p_schedule)
-        if (Overlaps(row.Target, p_role)) rows.push_back(&row);
-    std::ranges::stable_sort(rows, {}, [](const SystemRow* p_row) { return std::tuple(p_row->Phase, p_row->Order); });
-    return rows;
-}
-
 MainFeature::MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
                          std::unique_ptr<IReconciliationController> p_controller)
     : m_contexts(p_contexts), m_reconciliationController(std::move(p_controller)) {
-    const std::vector<const SystemRow*> rows = RowsOf(p_contexts.Role(), p_schedule);
     for (const ESimulationOrder phase : {ESimulationOrder::Before, ESimulationOrder::During, ESimulationOrder::After}) {
         Systems& systems = SystemsOf(phase);
         // First all systems of a phase are made, and only then initialized, so that reactive systems hear of what the
         // others set up.
-        for (const SystemRow* row : rows)
-            if (row->Phase == phase) systems.Add(MakeSystem(row->System, p_contexts));
+        for (const SystemRow& row : p_schedule)
+            if (row.Phase == phase && Overlaps(row.Target, p_contexts.Role()))
+                systems.Add(MakeSystem(row.System, p_contexts));
         systems.Initialize();
     }
 }

@@ -10,7 +10,8 @@ namespace Drovix {
 /// All systems of one role, in three phases.
 class MainFeature {
 public:
-    /// Makes the systems that the schedule gives the role. Those of a phase are initialized when all of them are made.
+    /// Makes the systems that the schedule gives the role. The systems of a phase are initialized after all of them are
+    /// made.
     MainFeature(Contexts& p_contexts, std::span<const SystemRow> p_schedule,
                 std::unique_ptr<IReconciliationController> p_controller);
 
@@ -27,8 +28,5 @@ private:
     const std::unique_ptr<IReconciliationController> m_reconciliationController;
     Systems m_before{"Before"}, m_during{"During"}, m_after{"After"};
 };
-
-/// The rows that a role runs, in the order in which they run.
-std::vector<const SystemRow*> RowsOf(ETarget p_role, std::span<const SystemRow> p_schedule);
 
 }

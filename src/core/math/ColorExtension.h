@@ -17,9 +17,10 @@ struct HlsColor {
 
 namespace ColorExtension {
 
-/// ".50,.00,1.00,1.00": what two decimals can't tell apart is one colour. A point, whatever the device's language.
+/// A text such as ".50,.00,1.00,1.00". Colours that differ only after two decimals give the same text. The decimal
+/// point doesn't depend on the device's language.
 std::string ColorToString(Color p_color);
-/// All zero for an empty text, opaque black for one that isn't four numbers.
+/// All zero for an empty text. Opaque black for a text that isn't four numbers.
 Color ParseColor(std::string_view p_text);
 /// "#RRGGBB" or "#RRGGBBAA", also without "#". False, and opaque white, for anything else.
 bool TryGetColorFromHtml(std::string_view p_text, Color& p_color);
@@ -37,12 +38,13 @@ Color Random();
 
 /// No channel differs by more than the tolerance.
 bool Equals(Color p_this, Color p_other, float p_tolerance);
-bool ContainsColor(const std::vector<Color>& p_colors, Color p_color);  ///< by their texts
-/// Less than 3 degrees apart; 359 and 1 are not.
+bool ContainsColor(const std::vector<Color>& p_colors, Color p_color);  ///< compares their texts
+/// True when the hues differ by less than 3 degrees. It doesn't see that 359 and 1 are near each other.
 bool IsSameHue(Color p_left, Color p_right);
 bool ContainsHue(const std::vector<Color>& p_colors, Color p_color);
 bool IsSameHsv(Color p_left, Color p_right);
-/// The one whose brightness is nearer to that of the base, or, when there is little between them, whose saturation is.
+/// Returns the colour whose brightness is nearer to the brightness of the base. If both are almost equally near, the
+/// saturation decides.
 Color FindMostAccurateColor(Color p_base, Color p_left, Color p_right);
 
 HlsColor RgbToHls(Color p_color);

@@ -12,7 +12,7 @@ namespace Drovix {
 struct ColorPalette {
     std::vector<Color> Colors;
 
-    /// The first one for a place that it doesn't have; black when it has none.
+    /// The first colour if there is none at that place; black when the palette is empty.
     Color operator[](size_t p_index) const {
         if (Colors.empty()) return {0, 0, 0, 1};
         return Colors[p_index < Colors.size() ? p_index : 0];

@@ -8,7 +8,7 @@
 
 namespace Drovix {
 
-/// What it takes to know where a camera shows a point.
+/// The values that decide where on the screen a camera shows a point.
 struct CameraView {
     Vector3 Position;
     Quaternion Rotation = Quaternion::IDENTITY;
@@ -29,11 +29,11 @@ constexpr bool Approximately(float p_value1, float p_value2, float p_threshold =
     const float difference = p_value1 - p_value2;
     return difference < p_threshold && -difference < p_threshold;
 }
-/// The place that a value has between the first two, between the second two. Goes on outside of them.
+/// Maps the range of the first two numbers to the range of the second two. Values outside of the range are not clamped.
 constexpr float Remap(float p_value, float p_from1, float p_to1, float p_from2, float p_to2) {
     return (p_value - p_from1) / (p_to1 - p_from1) * (p_to2 - p_from2) + p_from2;
 }
-/// The value below which that fraction of them lies; always one of them. std::out_of_range without values.
+/// The value below which that fraction of the values lies. It is always one of them. std::out_of_range without values.
 float GetPercentile(std::span<const float> p_values, float p_percentile);
 
 /// The rectangle around what the camera shows of a box; all zero when no corner is on the screen.
@@ -46,10 +46,10 @@ constexpr Rect NormalizePixelsRect(const Rect& p_rect, Vector2 p_screenSize) {
     const float x = 1 / p_screenSize.X, y = 1 / p_screenSize.Y;
     return {p_rect.X * x, p_rect.Y * y, p_rect.Width * x, p_rect.Height * y};
 }
-/// 0 inside.
+/// 0 for a point inside.
 float DistancePointToRectangle(Vector2 p_point, const Rect& p_rect);
 
-/// The size is that of whole edges. Its surface does not belong to the box.
+/// The size is the length of whole edges. A point on the surface is not in the box.
 bool PointInBox(Vector3 p_boxPosition, Quaternion p_boxRotation, Vector3 p_boxSize, Vector3 p_point);
 
 }

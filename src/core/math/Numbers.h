@@ -9,7 +9,8 @@
 
 namespace Drovix {
 
-/// Toward zero. What lies outside of the type becomes its nearest value, not-a-number becomes 0.
+/// Cuts off toward zero. A number outside of the type's range becomes the nearest value in it, and not-a-number becomes
+/// 0.
 template <std::integral TInteger>
 constexpr TInteger ToInteger(std::floating_point auto p_value) {
     using Float = decltype(p_value);
@@ -20,7 +21,7 @@ constexpr TInteger ToInteger(std::floating_point auto p_value) {
     return static_cast<TInteger>(p_value);
 }
 
-/// The nearest integer, exact halves to the even one; else as ToInteger.
+/// Rounds to the nearest integer, and exact halves to the even one. Otherwise like ToInteger.
 template <std::integral TInteger>
 constexpr TInteger RoundToInteger(std::floating_point auto p_value) {
     using Float = decltype(p_value);
@@ -35,7 +36,7 @@ constexpr TInteger RoundToInteger(std::floating_point auto p_value) {
 }
 
 /// The whole text must be a number of that type; blanks around it and a leading sign are fine. Integers may have a base
-/// other than 10. A point, whatever the device's language.
+/// other than 10. The decimal point doesn't depend on the device's language.
 template <class TNumber, std::same_as<int>... TBase>
 std::optional<TNumber> ParseNumber(std::string_view p_text, TBase... p_base) {
     constexpr std::string_view BLANKS = " \t\n\v\f\r";

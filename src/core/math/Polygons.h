@@ -10,20 +10,20 @@ namespace Drovix::PolygonUtility {
 
 using Polygon = std::span<const Vector2>;
 
-/// Of two polygons that share an edge, a point on it belongs to one.
+/// If two polygons share an edge, a point on it belongs to only one of them.
 bool PointInPolygon(Polygon p_polyPoints, Vector2 p_point);
 
 /// The convex hull, counter-clockwise from its leftmost point. Sorts the given points from left to right.
 std::vector<Vector2> ConvertPolygonToConvex(std::vector<Vector2>& p_polyPoints);
 
-/// Of the area, whichever way round the points run; zero without an area.
+/// The centroid of the area, whether the points run clockwise or not; zero without an area.
 Vector2 GetCentroid(Polygon p_poly);
 
 /// Each point moves away from the centroid by p_factor times its distance.
 std::vector<Vector2> GetScaledPolygon(Polygon p_oldPoints, float p_factor);
 
-/// Where the outline is met from the centroid toward the position: not always the nearest point. Zero when it is not
-/// met within 2000 metres.
+/// The point where a ray from the centroid toward the position meets the outline, which isn't always the nearest point.
+/// Zero when the ray doesn't meet it within 2000 metres.
 Vector2 GetClosestPointOnPolygon(Polygon p_points, Vector2 p_centroid, Vector2 p_position);
 
 /// Where the first segment (p_p1, p_p2) meets the second. Touching ends meet; parallel segments never do.
@@ -34,7 +34,7 @@ constexpr bool Ccw(Vector2 p_a, Vector2 p_b, Vector2 p_c) {
     return (p_b.X - p_a.X) * (p_c.Y - p_a.Y) > (p_b.Y - p_a.Y) * (p_c.X - p_a.X);
 }
 
-/// Measured by the first three points: if they lie on one line, anything passes.
+/// The first three points give the direction: if they lie on one line, every polygon passes.
 bool PolygonIsConvex(Polygon p_polyPoints);
 
 }

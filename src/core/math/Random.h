@@ -1,4 +1,4 @@
-// All chance in the game comes from one source, so that a test can repeat it. Main thread only.
+// All random numbers of the game come from one source, so that a test can repeat them. Main thread only.
 //
 //     Random::Seed(7);
 //     const Vector2 offset = 2 * Random::InsideUnitCircle();
@@ -13,7 +13,8 @@
 
 namespace Drovix::Random {
 
-/// From here on the same draws, on every machine. A process that never calls it starts somewhere else each time.
+/// After it, the same seed gives the same numbers on every machine. A process that never calls it gets other numbers in
+/// each run.
 void Seed(uint64_t p_seed);
 
 uint64_t Bits();

@@ -1,4 +1,4 @@
-// Nothing demands that Min is the smaller one.
+// Ranges of numbers. Min may be larger than Max.
 #pragma once
 #include <cstdint>
 #include <limits>

@@ -14,7 +14,7 @@ struct Speed {
     static constexpr Speed FromKMPH(float p_value) { return {p_value / 3.6f}; }
     constexpr float KMPH() const { return MPS * 3.6f; }  ///< kilometres per hour
     static Speed FromMPT(float p_value);
-    float MPT() const;             ///< metres per tick of this process: those of a relay are shorter
+    float MPT() const;             ///< metres per tick of this process; a relay's ticks are shorter
     std::string ToString() const;  ///< "12.3 m/s"
 
     constexpr bool Approximately(Speed p_other, float p_threshold) const {

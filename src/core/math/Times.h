@@ -17,7 +17,7 @@ namespace Drovix::Times {
 struct Duration {
     int32_t Ticks = 0;
 
-    /// Fixed: the ticks of a relay are shorter, its durations are not.
+    /// These never change: a relay has shorter ticks, but its durations count in the same ones.
     static constexpr float TICKS_PER_SECOND = 30, TICKS_PER_MINUTE = 1800, TICKS_PER_HOUR = 108000;
     /// The most that a duration holds.
     static constexpr float MAX_SECONDS = 2147483647 / 30, MAX_MINUTES = MAX_SECONDS / 60, MAX_HOURS = MAX_MINUTES / 60;
@@ -81,7 +81,7 @@ struct DayTime {
 
     constexpr int32_t TotalMinutes() const { return Hour * 60 + Minute; }
     std::string ToString() const;  ///< "07:05"
-    /// Reads it as a time in UTC and tells what the clocks of the device's time zone show then, today.
+    /// Takes this as a time in UTC, and returns it in the device's time zone as of today.
     std::string ToLocalTimeString() const;
 
     friend constexpr bool operator==(DayTime, DayTime) = default;

@@ -21,8 +21,8 @@ constexpr bool Equals(Vector3 p_this, Vector3 p_other, float p_tolerance) {
     return isNear(p_this.X, p_other.X) && isNear(p_this.Y, p_other.Y) && isNear(p_this.Z, p_other.Z);
 }
 
-/// To less than anybody can see. With a power of two the last bytes of the number are zero, so that more of them are
-/// equal on the wire. + 0: a negative zero has other bytes.
+/// Rounds so finely that nobody sees it. When p_stepsPerUnit is a power of two, the last bytes of the number are zero,
+/// so that more bytes are equal on the wire. Adding 0 removes a negative zero, which has other bytes.
 inline float Rounded(float p_value, float p_stepsPerUnit) {
     return std::round(p_value * p_stepsPerUnit) / p_stepsPerUnit + 0.f;
 }

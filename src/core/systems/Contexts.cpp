@@ -17,11 +17,12 @@ Contexts::Contexts(ETarget p_role, IndexMaker p_makeIndices)
       network(AllTypes().Of("Network").Info()),
       uI(AllTypes().Of("UI").Info()),
       world(AllTypes().Of("World").Info()) {
-    if (!p_makeIndices) return;
-    for (Context* context : allContexts()) p_makeIndices(*context);
+    if (p_makeIndices)
+        for (Context* context : allContexts()) p_makeIndices(*context);
+    ++s_living;
 }
 
-Contexts::~Contexts() = default;
+Contexts::~Contexts() { --s_living; }
 
 std::array<Context*, 11> Contexts::allContexts() {
     return {&analytics, &cards, &commands, &config, &dB, &dBIO, &game, &modifiers, &network, &uI, &world};

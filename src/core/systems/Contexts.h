@@ -1,26 +1,14 @@
 // The game state of one role.
 #pragma once
 #include <array>
-#include <memory>
 #include <tuple>
 
 #include "core/base/CLIOptions.h"
+#include "core/systems/RoleStates.h"
 #include "ecs/ContextOf.h"
 #include "engine/JAction.h"
 
 namespace Drovix {
-
-namespace Networking {
-class ClientFilters;
-class InputCommandInjector;
-class InputService;
-class NetworkPeerResolver;
-class UniqueClientIdGenerator;
-struct NetworkSetup;
-}
-namespace Views {
-class ViewsManager;
-}
 
 /// Makes the indices of a context that was just created, in their order.
 using IndexMaker = void (*)(Context& p_context);
@@ -38,9 +26,25 @@ public:
     bool IsServer() const { return m_role == ETarget::Server; }
     bool IsRelay() const { return m_role == ETarget::Relay; }
     bool IsClient() const { return m_role == ETarget::Client; }
+    /// The process has several roles, be it in one game or in matches side by side.
+    static bool AreSeveral() { return s_living > 1; }
+
+    /// What else belongs to the role: its one object of that type. It is made when it is first asked for, from the role
+    /// if T can be, and ends with it: before the contexts, and the newest first. Another thread may ask for what is
+    /// there already, as long as the role lives.
+    template <class T>
+    T& State() {
+        return m_states.Get<T>(*this);
+    }
+    /// The same for who must not lose it when the role ends, such as a thread of the transport.
+    template <class T>
+    std::shared_ptr<T> ShareState() {
+        return m_states.Share<T>(*this);
+    }
 
 private:
     const ETarget m_role;
+    static inline int s_living = 0;
 
 public:
     AnalyticsContext analytics;
@@ -55,22 +59,13 @@ public:
     UIContext uI;
     WorldContext world;
 
-    // What else belongs to a role. Whoever makes the contexts of the program fills these in.
-    std::shared_ptr<Networking::NetworkSetup> NetworkSetup;
-    std::shared_ptr<Networking::InputCommandInjector> InputCommandInjector;
-    std::shared_ptr<Networking::ClientFilters> ClientFilters;
-    std::shared_ptr<Networking::NetworkPeerResolver> NetworkPeerResolver;
-    std::shared_ptr<Networking::UniqueClientIdGenerator> ClientIdGenerator;
-    std::shared_ptr<Networking::InputService> Inputs;
-    std::shared_ptr<Drovix::Views::ViewsManager> Views;
-
     /// True while a client simulates a tick of the past once more.
     bool IsReplaying = false;
 
     /// After every tick: sends what the tick has produced.
     JAction<> OnPostRenderExecution;
 
-    /// In the order in which they stand above.
+    /// All contexts, in the order in which they stand above.
     std::array<Context*, 11> allContexts();
     void Reset();
 
@@ -80,6 +75,9 @@ public:
         return std::get<ContextOf<TTag>&>(
             std::tie(analytics, cards, commands, config, dB, dBIO, game, modifiers, network, uI, world));
     }
+
+private:
+    RoleStates m_states;  // last: it ends first
 };
 
 }

@@ -5,7 +5,7 @@
 
 namespace Drovix {
 
-/// A list of app/features/ as it runs: those of its systems that apply to the role.
+/// A list of app/features/ that runs as one system: it has those of the list's systems that apply to the role.
 class DrovFeature : public Systems {
 public:
     DrovFeature(std::string_view p_name, std::span<const FeatureRow> p_rows, Contexts& p_role);

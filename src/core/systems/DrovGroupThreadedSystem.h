@@ -37,7 +37,7 @@ public:
             }
         }
     }
-    /// What no worker has begun stays undone.
+    /// Work that no worker has begun is dropped.
     void TearDown() { m_ioThread.reset(); }
 
 protected:
@@ -46,12 +46,13 @@ protected:
 
     struct Settings {
         MatcherOf<typename TEntity::Context> Whom;
-        /// On a worker, on several at once when there are more. It has its input and nothing else: no game state.
+        /// Runs on a worker thread, or on several at once if the pool has more. It may use its input and nothing else:
+        /// no game state.
         TOut (*Process)(const TIn& p_input);
         std::string Name;  ///< of the threads
         size_t MaxThreads = 1;
         bool WaitTasksBeforeNew = false;  ///< no new inputs before the previous ones are done, however long it takes
-        std::chrono::milliseconds MaxSyncWait{1};  ///< each tick, for results
+        std::chrono::milliseconds MaxSyncWait{1};  ///< how long each tick waits for results
     };
     explicit DrovGroupThreadedSystem(Settings p_settings) : m_settings(std::move(p_settings)) {}
     ~DrovGroupThreadedSystem() = default;
@@ -59,7 +60,7 @@ protected:
     virtual bool IsReady() { return true; }
     /// Not called without entities. Everything that the work needs goes into the inputs.
     virtual void GetInputs(std::span<TEntity* const> p_entities, std::vector<TIn>& p_inputs) = 0;
-    /// For each result, in this tick or in a later one. Work that has failed has none.
+    /// Called for each result, in this tick or in a later one. Work that has failed has no result.
     virtual void EndProcess(const Element&) {}
 
 private:

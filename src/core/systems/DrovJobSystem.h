@@ -9,8 +9,8 @@
 
 namespace Drovix {
 
-/// Shares the entities of its `Whom` among threads and waits for all. For work that is long beside the start of a
-/// thread, and needed within the tick; else see DrovGroupThreadedSystem.
+/// Shares the entities of its `Whom` among threads and waits for all. Use it for work that takes much longer than
+/// starting a thread, and that the same tick needs; otherwise see DrovGroupThreadedSystem.
 template <class TEntity>
 class DrovJobSystem : public DrovSystem {
 public:
@@ -26,7 +26,7 @@ public:
 
 protected:
     ~DrovJobSystem() = default;
-    /// On several threads at once: it reads its entity, and changes none.
+    /// Runs on several threads at once, so it may read its entity, and change nothing.
     virtual void Process(const TEntity& p_entity) = 0;
 };
 

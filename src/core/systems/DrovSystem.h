@@ -19,7 +19,6 @@
 // With `static constexpr ETrigger When = ETrigger::Added` it is called only for those that began to match (Removed:
 // stopped matching) since its last turn, and still do. A system is made without arguments.
 #pragma once
-#include <map>
 #include <span>
 
 #include "core/systems/Contexts.h"
@@ -33,7 +32,7 @@ using UIEntities = std::span<UIEntity* const>;
 using NetworkEntities = std::span<NetworkEntity* const>;
 using CommandsEntities = std::span<CommandsEntity* const>;
 
-/// The role's state, for those who derive from it. It is there from `Initialize` on, not yet in the constructor.
+/// The base of systems. It gives them the role's state, from `Initialize` on, not yet in the constructor.
 class DrovSystem {
 public:
     void SetContexts(Contexts& p_contexts) { m_contexts = &p_contexts; }
@@ -51,9 +50,6 @@ protected:
     NetworkContext& Network() const { return m_contexts->network; }
     UIContext& UI() const { return m_contexts->uI; }
     WorldContext& World() const { return m_contexts->world; }
-
-    /// `Inputs().Create<Jump>()`, with net/inputs/InputService.h.
-    Networking::InputService& Inputs() const { return *m_contexts->Inputs; }
 
     bool IsServer() const { return m_contexts->IsServer(); }
     bool IsRelay() const { return m_contexts->IsRelay(); }
@@ -80,16 +76,4 @@ protected:
 private:
     bool m_isActive = true;
 };
-
-/// One value for each role of the process.
-template <class T>
-class ContextsValue {
-public:
-    T& operator[](const Contexts& p_contexts) { return m_values[&p_contexts]; }
-    void Remove(const Contexts& p_contexts) { m_values.erase(&p_contexts); }
-
-private:
-    std::map<const Contexts*, T> m_values;
-};
-
 }

@@ -13,8 +13,8 @@
 namespace Drovix {
 
 enum class ECacheUpdate : uint8_t {
-    Changes,     ///< only who entered or left, or had a component of the matcher replaced
-    Everything,  ///< for data that depends on anything else
+    Changes,     ///< reads only entities that entered or left, or had a component of the matcher replaced
+    Everything,  ///< reads all of them: for data that also depends on other things
 };
 
 /// A few values of each entity of a group side by side, for systems that go through all of them every tick: reading
@@ -30,7 +30,7 @@ public:
     using TContext = typename TEntity::Context;
     using GetData = std::function<TData(const TEntity& p_entity)>;
 
-    /// Holds the data of this moment at once.
+    /// It reads the present data in the constructor.
     DynamicGroupCacheData(ContextOf<TContext>& p_context, const MatcherOf<TContext>& p_matcher, GetData p_getData,
                           ECacheUpdate p_update)
         : m_group(p_context.GetGroup(p_matcher)), m_getData(std::move(p_getData)) {
@@ -39,7 +39,7 @@ public:
         GetAllData();
     }
 
-    /// Before each use.
+    /// Call it before each use.
     void Update() {
         if (!m_collector) return GetAllData();
         for (Entity& entity : m_collector->Entities()) UpdateEntity(static_cast<TEntity&>(entity));
@@ -77,7 +77,7 @@ private:
         }
     }
 
-    /// The last one takes the free place.
+    /// The last element moves to the free place.
     void Remove(size_t p_place) {
         m_places.erase(m_entities[p_place]);
         if (p_place + 1 < m_entities.size()) {
@@ -94,7 +94,7 @@ private:
     std::unique_ptr<Collector> m_collector;  // null: everything is read again
 
     std::vector<TData> m_elements;
-    // Whose data stands where, to follow changes.
+    // The entity to which the data at each place belongs, to follow changes.
     std::vector<const TEntity*> m_entities;
     std::unordered_map<const TEntity*, size_t> m_places;
 };

@@ -18,7 +18,8 @@ enum class ESimulationOrder : uint8_t { Before, During, After };
 VALUES(ESimulationOrder, Before, During, After)
 
 /// Makes a system for a row. `SCHEDULED(T)` in the source file of the system defines it, so that the tables need no
-/// header of any feature. Where that line is missing, the linker names this function: hence its name.
+/// header of any feature. When that line is missing, the linker's error shows the name of this function, which says
+/// what to do.
 template <class T>
 struct NeedsSCHEDULED {
     static std::unique_ptr<ISystem> InItsSourceFile(Contexts& p_role);
@@ -29,7 +30,7 @@ struct FeatureRow;
 /// What a row runs: a system, or a feature, which is a list of rows.
 struct Runnable {
     std::string_view Name;    ///< "TimerSystem"
-    std::string_view Entity;  ///< "GameEntity", for one that is written once for several contexts
+    std::string_view Entity;  ///< "GameEntity", for a system that is written once for several contexts
     std::unique_ptr<ISystem> (*Make)(Contexts&) = nullptr;
     std::span<const FeatureRow> (*Rows)() = nullptr;
 };
@@ -41,10 +42,9 @@ struct FeatureRow {
     Runnable System;
 };
 
-/// Rows run by phase, then by ascending order; equal ones in the order of the table.
+/// The rows of a phase run in the order of their table.
 struct SystemRow {
     ESimulationOrder Phase;
-    uint16_t Order;
     ETarget Target;  ///< the roles that run it
     Runnable System;
 };

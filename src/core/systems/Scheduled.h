@@ -21,7 +21,7 @@ template <class T> concept UpdatesAll = requires { ParameterOf(&T::UpdateAll); }
 template <class T> concept CleansEach = requires { ParameterOf(&T::Cleanup); };
 // clang-format on
 
-/// The type of the entities that a system is about, as a pointer.
+/// The type of the entities that a system works on, as a pointer.
 template <class T>
 constexpr auto WhoseType() {
     if constexpr (UpdatesEach<T>)
@@ -129,7 +129,8 @@ std::unique_ptr<ISystem> Make(Contexts& p_role) {
     }                                                                                         \
     }
 
-/// The same for a template over an entity type: SCHEDULED_FOR(Times::TimerSystem, GameEntity, UIEntity)
+/// The same for a system that is a template over an entity type: SCHEDULED_FOR(Times::TimerSystem, GameEntity,
+/// UIEntity)
 #define SCHEDULED_FOR(SYSTEM, ...) DROVIX_EXPAND(DROVIX_SCHEDULED(SYSTEM, __VA_ARGS__))
 #define DROVIX_SCHEDULED(SYSTEM, ENTITY, ...) \
     SCHEDULED(SYSTEM<ENTITY>) __VA_OPT__(DROVIX_SCHEDULED_AGAIN DROVIX_PARENTHESES(SYSTEM, __VA_ARGS__))

@@ -11,7 +11,8 @@
 
 namespace Drovix {
 
-/// What a type of systems can do; null for what it doesn't. The first parameter is what Create gave.
+/// The functions of a type of systems; null for those that it lacks. The first parameter is the pointer that Create
+/// returned.
 struct SystemCalls {
     std::string_view Name;
     void* (*Create)(Contexts&) = nullptr;
@@ -30,7 +31,8 @@ struct SystemCalls {
     void (*CleanEach)(void*, Entity&) = nullptr;
 };
 
-/// A reactive one hears of everything from here on, also of what other systems do while they are initialized.
+/// From this call on a reactive system hears of all changes, also of those that other systems make while they are
+/// initialized.
 std::unique_ptr<ISystem> MakeRunner(const SystemCalls& p_calls, Contexts& p_role);
 
 }

@@ -21,12 +21,12 @@
 
 namespace Drovix {
 
-/// The queues and the workers, for any type of input and output. Everything public is for the main thread.
+/// The queues and the workers, for any type of input and output. Only the main thread may call its public functions.
 class AIOThreadPool {
 public:
     static constexpr std::chrono::milliseconds MAX_SLEEP_TIME{5000};
 
-    /// From the next input on, every pool works inside AddInput, on the calling thread.
+    /// When it is true, every pool does its work inside AddInput, on the calling thread.
     static inline bool ThreadingDisabled = std::getenv("DROVIX_DISABLE_MULTITHREAD") != nullptr;
 
     AIOThreadPool(const AIOThreadPool&) = delete;
@@ -35,13 +35,14 @@ public:
     size_t ThreadsCount() const { return m_threads.size(); }
     size_t InputsCount() const;  ///< those that no worker has taken yet
 
-    /// Until everything that was added is done, however long it takes.
+    /// Waits until all work that was added is done, however long it takes.
     void Wait();
 
     /// Ends one worker that was idle for longer, but never the last one.
     void DisposeSleepingThreads(std::chrono::milliseconds p_sleepTime = MAX_SLEEP_TIME);
 
-    /// Returns when the work in progress is done and all workers have ended. What no worker has taken stays undone.
+    /// Returns when the work in progress is done and all workers have ended. Inputs that no worker has taken are
+    /// dropped.
     void Dispose();
 
 protected:
@@ -115,8 +116,8 @@ public:
         Add(std::move(elements));
     }
 
-    /// What was finished since the last call, in that order; first waits for unfinished work, that long at most. An
-    /// input whose work failed is missing. Valid until the next call.
+    /// The work that was finished since the last call, in the order in which it ended. It first waits for unfinished
+    /// work, but not longer than p_waitTime. An input whose work failed is missing. Valid until the next call.
     const std::vector<std::unique_ptr<IOThreadElement>>& GetOuputs(std::chrono::milliseconds p_waitTime = {}) {
         m_outputsBuffer.clear();
         for (auto& element : TakeOutputs(p_waitTime))

@@ -11,10 +11,11 @@ class SafeExceptionHandler {
 public:
     static constexpr int NB_THROWERS = 10;
 
-    /// Once, at the start. Exceptions added before are kept until then.
+    /// Call it once, at the start. Exceptions that were added earlier are kept until then.
     static void Initialize();
 
-    /// From any thread. At most NB_THROWERS are rethrown in a frame, in order; the rest follows in the next frames.
+    /// Any thread. At most NB_THROWERS exceptions are rethrown in a frame, in order; the rest follows in the next
+    /// frames.
     static void Add(std::exception_ptr p_exception);
 };
 

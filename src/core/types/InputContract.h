@@ -1,42 +1,72 @@
-// Who may send an input: a row behind that of its component.
+// Who may send an input, and how much of it: a row behind that of its component. Every received input is held to it
+// before anything of the input is read. `build/inspect inputs` prints all of them.
 //
 //     COMPONENT(Jump, .Commands = {110}, .Key = 103)
-//     INPUT(Jump, .From = AnyClient)
+//     INPUT(Jump, .From = Player, .PerTick = 4, .Bytes = 16)
 #pragma once
 #include <cstdint>
 
 #include "ecs/ComponentRow.h"
+#include "engine/Fields.h"
 
 namespace Drovix {
 
-/// The roles from which an input is taken; several as a sum.
-enum class ESender : uint8_t { Nobody = 0, AnyClient = 1, Relay = 16, Server = 32 };
+/// Who sends an input; several as a sum. A client may also send what is taken from clients with fewer rights.
+enum class ESender : uint8_t {
+    Nobody = 0,
+    Stranger = 1,    ///< a client that has not logged in
+    Player = 2,      ///< a client that has
+    Mod = 4,         ///< a player with the rights of a moderator
+    Privileged = 8,  ///< a player with more rights than that
+    AnyClient = Stranger | Player | Mod | Privileged,
+    Relay = 16,
+    Server = 32,
+};
+VALUES(ESender, Stranger, Player, Mod, Privileged, Relay, Server)
+
 constexpr ESender operator|(ESender p_left, ESender p_right) {
     return static_cast<ESender>(static_cast<uint8_t>(p_left) | static_cast<uint8_t>(p_right));
 }
+/// Whether both name the same sender.
 constexpr bool Overlap(ESender p_left, ESender p_right) {
-    return static_cast<uint8_t>(p_left) & static_cast<uint8_t>(p_right);
+    return (static_cast<uint8_t>(p_left) & static_cast<uint8_t>(p_right)) != 0;
 }
+/// A client's own and all lower rights.
+constexpr ESender UpTo(ESender p_client) { return static_cast<ESender>(2 * static_cast<uint8_t>(p_client) - 1); }
 
+/// Stands in the row of the input. The limits are for each client: relays and servers are our own.
 struct InputContract {
-    ESender From = ESender::Nobody;
+    ESender From = ESender::Nobody;  ///< Nobody: the type is no input
+    uint16_t PerTick = 0;            ///< how many for one tick. Repetitions of the same input don't count
+    uint16_t Bytes = 0;              ///< of the body
+    uint16_t PauseTicks = 0;         ///< from one to the next: for what makes the server call the backend
+    bool AtReception = false;        ///< belongs to no tick: needed before the clocks agree, or meant for a relay
 
-    bool IsInput() const { return From != ESender::Nobody; }
+    constexpr bool IsInput() const { return From != ESender::Nobody; }
 };
 
+/// A row that forgets something does not compile.
+consteval InputContract Checked(InputContract p_contract) {
+    if (p_contract.From == ESender::Nobody) throw "an input says who may send it: .From = ...";
+    if (Overlap(p_contract.From, ESender::AnyClient) && (p_contract.PerTick == 0 || p_contract.Bytes == 0))
+        throw "an input of clients has limits: .PerTick = ..., .Bytes = ...";
+    return p_contract;
+}
+
 #define INPUT(TYPE, ...)                                                              \
-    constexpr ::Drovix::InputContract DescribeInput(::Drovix::Detail::RowFor<TYPE>) { \
+    consteval ::Drovix::InputContract DescribeInput(::Drovix::Detail::RowFor<TYPE>) { \
         using enum ::Drovix::ESender;                                                 \
-        return {__VA_ARGS__};                                                         \
+        return ::Drovix::Checked({__VA_ARGS__});                                      \
     }
 
-/// Empty for a type that nobody sends as an input.
+namespace Detail {
 template <class T>
-consteval InputContract ContractOf() {
-    if constexpr (requires { DescribeInput(Detail::RowFor<T>()); })
-        return DescribeInput(Detail::RowFor<T>());
+consteval InputContract ReadContract() {
+    if constexpr (requires { DescribeInput(RowFor<T>()); })
+        return DescribeInput(RowFor<T>());
     else
         return {};
+}
 }
 
 }

@@ -1,6 +1,6 @@
 // Any described value as JSON: an object with a member for each field, named as the field. What is absent is null, an
-// enumeration its name, an asset its key, a vector {"x":1,"y":2}. Handles and callbacks are left out. Read are also the
-// layers of a mask by their names, a vector as [1,2] and a colour as "#3d9bff".
+// enumeration its name, an asset its key, a vector {"x":1,"y":2}. Handles and callbacks are left out. Readers also
+// accept the layers of a mask by their names, a vector as [1,2] and a colour as "#3d9bff".
 #pragma once
 #include <stdexcept>
 #include <string>
@@ -10,19 +10,20 @@
 
 namespace Drovix {
 
-/// "Zone.Points[2].x: is a string, must be a number".
+/// The message is, for example, "Zone.Points[2].x: is a string, must be a number".
 struct JsonError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-/// What a reader does with a member that the type doesn't have.
+/// Says what a reader does with a member that the type doesn't have.
 enum class EUnknownMember : uint8_t { Refuse, Skip };
 
 struct JsonStyle {
-    /// As dumps of whole contexts have it: what is absent is left out, an enumeration is its number, a colour has r, g,
-    /// b and a, and the members of vectors and colours have three decimals at most.
+    /// The form of dumps of whole contexts: absent values are left out, an enumeration is its number, a colour has r,
+    /// g, b and a, and the members of vectors and colours have three decimals at most.
     bool IsLegacy = false;
-    /// JSON can't hold a number that is infinite or none. With this counter it is written as 0, without it is an error.
+    /// JSON can't hold infinity or not-a-number. With this counter they are written as 0 and counted; without it they
+    /// are an error.
     int* ZeroedNumbers = nullptr;
 };
 

@@ -31,7 +31,7 @@ T BigEndian(const uint8_t* p_from) {
 }
 }
 
-/// Writes values one after the other into memory of its own, which Clear keeps for the next message.
+/// Writes values one after the other into its own memory. Clear keeps that memory for the next message.
 class MessagePackWriter {
 public:
     MessagePackWriter() = default;
@@ -96,23 +96,24 @@ private:
     uint8_t* m_end = nullptr;
 };
 
-/// Reads what a peer sent. After the first value that is not what was asked for, everything reads as 0 or empty: a
-/// reader of a whole message asks once, at its end, whether it failed.
+/// Reads what a peer sent. After the first value of a wrong kind, all later values read as 0 or empty. So it is enough
+/// to ask once, at the end of a message, whether the reader has failed.
 class MessagePackReader {
 public:
-    /// Nobody nests deeper than ten.
+    /// Real messages nest no deeper than ten levels.
     static constexpr int MAX_NESTING = 64;
 
     explicit MessagePackReader(std::span<const uint8_t> p_bytes)
         : m_begin(p_bytes.data()), m_next(m_begin), m_end(m_begin + p_bytes.size()) {}
 
     bool Failed() const { return m_error != nullptr; }
-    /// What was wrong first; empty when nothing was.
+    /// The first error; empty when there was none.
     std::string_view Error() const { return m_error ? m_error : std::string_view(); }
-    /// The place in the bytes: of the next value, or of the one that failed.
+    /// The place in the bytes of the next value, or of the value that failed.
     size_t Position() const { return static_cast<size_t>((m_error ? m_failed : m_next) - m_begin); }
     bool IsAtEnd() const { return m_next == m_end; }
-    /// For errors that only the meaning of the values shows. The text lives as long as the program.
+    /// Marks the reader as failed, for values that can be read but make no sense. The text must live as long as the
+    /// program.
     void Fail(const char* p_error);
 
     /// Takes the next value when it is nil.
@@ -135,16 +136,17 @@ public:
         return std::bit_cast<float>(bits);
     }
     double Double();
-    /// Not nil: ask TryNil first where a text may be absent. Any bytes: a peer's text need not be UTF-8.
+    /// Fails for nil, so call TryNil first where a text may be absent. The text may hold any bytes: a peer may send
+    /// what is no UTF-8.
     std::string_view String();
     std::span<const uint8_t> Binary();
-    /// Never more than bytes are left.
+    /// The number of elements, which is never larger than the number of bytes left.
     size_t ArrayHeader() {
         if (m_next != m_end && (*m_next & 0xf0) == 0x90 && (*m_next & 0x0f) < m_end - m_next) return *m_next++ & 0x0f;
         return LongHeader(0x90, 0xdc, 1);
     }
     size_t MapHeader() { return LongHeader(0x80, 0xde, 2); }
-    /// The next values whatever they are, with all that is in them.
+    /// Skips the next values of any kind, with everything inside them.
     void Skip(size_t p_count = 1);
 
 private:

@@ -1,4 +1,4 @@
-// For the few types that don't travel as the list of their fields.
+// For the few types that are not sent as the list of their fields.
 #pragma once
 #include <cstdint>
 
@@ -18,7 +18,7 @@ using InSnapshot = FormTag<EForm::Snapshot>;
 }
 
 /// OWN_FORM(Rotation, InSnapshot) stands after the type: in snapshots these two functions write and read it. Their
-/// bodies stand in a .cpp of the type's folder. The reader gets a fresh value.
+/// bodies stand in a .cpp of the type's folder. The reader gets a new value to fill.
 #define OWN_FORM(TYPE, FORM)                                                                   \
     void WriteOwn(::Drovix::FORM, ::Drovix::MessagePackWriter& p_writer, const TYPE& p_value); \
     void ReadOwn(::Drovix::FORM, ::Drovix::MessagePackReader& p_reader, TYPE& p_value);

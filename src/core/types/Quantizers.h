@@ -7,8 +7,8 @@
 
 namespace Drovix::Networking::Quantizers {
 
-/// The steps of a TSteps from -p_maxValue to p_maxValue. What lies beyond is clamped, with a warning. Single precision
-/// at each step: every peer must come to the same number.
+/// Divides the range from -p_maxValue to p_maxValue into the steps of a TSteps. Values outside are clamped, with a
+/// warning. Every computation uses single precision, because all peers must get the same number.
 template <std::signed_integral TSteps>
 struct FloatSerializer {
     static constexpr float SCALE = std::numeric_limits<TSteps>::max();
@@ -17,7 +17,7 @@ struct FloatSerializer {
     static float Deserialize(MessagePackReader& p_reader, float p_maxValue) {
         return ValueOf(p_reader.Int<TSteps>(), p_maxValue);
     }
-    /// What the other side reads: for who predicts what that side will do with it.
+    /// The value that the other side will read. Use it to predict what that side does with it.
     static float AsRead(float p_value, float p_maxValue) { return ValueOf(StepsOf(p_value, p_maxValue), p_maxValue); }
 
 private:

@@ -6,14 +6,15 @@ namespace Drovix::Networking {
 
 /// Writes and reads the body of a value whose key stands somewhere before it.
 struct SerializableDataFormatter {
-    /// None is written as nil; a key without a type writes nothing. The value must be of the key's type.
+    /// An empty value is written as nil; for a key without a type nothing is written. The value must be of the key's
+    /// type.
     template <EForm FORM>
     static void Serialize(const TypeTable& p_types, MessagePackWriter& p_writer, uint16_t p_key,
                           const AnyComponent& p_value) {
         if (!p_value) return p_writer.Nil();
         if (const TypeRecord* type = p_types.FindKey(p_key)) type->Write<FORM>(p_writer, p_value);
     }
-    /// None for nil, for a key without a type, whose body is skipped, and when the reader failed.
+    /// Returns an empty value for nil, when the reader failed, and for a key without a type, whose body is skipped.
     template <EForm FORM>
     static AnyComponent Deserialize(const TypeTable& p_types, MessagePackReader& p_reader, uint16_t p_key) {
         if (p_reader.TryNil()) return {};

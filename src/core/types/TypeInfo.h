@@ -1,4 +1,4 @@
-// What a type looks like, at run time: for the slow ways to treat a value, which are written once for all types.
+// Descriptions of types at run time. Slow operations use them, so that they are written once for all types.
 #pragma once
 #include <array>
 #include <atomic>
@@ -31,7 +31,7 @@ struct TypeInfo {
         Maybe,  ///< a value that can be absent, also a reference to an asset: a list of one or none
         Opaque  ///< only this process knows it: a handle, a callback
     };
-    /// Gets what Visit shows; the key is null but for a map.
+    /// Gets each element that Visit shows. The key is null, except for a map.
     struct Visitor {
         void* Context;
         void (*Visit)(void* p_context, const void* p_key, const void* p_value);
@@ -55,7 +55,7 @@ struct TypeInfo {
 
     /// The fields of a struct, the values of an enumeration. Any thread.
     const TypeMembers& Members() const;
-    /// Holds nothing that makes sense outside of this process.
+    /// True when the value makes no sense outside of this process.
     bool IsOpaque() const;
 
     // For integers and enumerations; a uint64 has its bits in the int64.
@@ -105,7 +105,7 @@ struct ListField {
     std::vector<TypeMembers::Field>& Fields;
     template <class TBase, class T>
     void operator()(const char* p_name, T TBase::*p_field) const {
-        // There is no object: any address does, for only the distance counts.
+        // There is no real object: any address works, because only the distance between members counts.
         constexpr uintptr_t SOMEWHERE = 4096;
         const auto* owner = reinterpret_cast<const TOwner*>(SOMEWHERE);
         Fields.push_back({p_name, reinterpret_cast<uintptr_t>(&(owner->*p_field)) - SOMEWHERE, &INFO<T>});

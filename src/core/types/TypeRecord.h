@@ -1,25 +1,25 @@
-// What the type table has of each type. Include core/types/TypeTable.h.
+// The type table's entry for one type. Include core/types/TypeTable.h.
 #pragma once
 #include <functional>
 #include <string>
 #include <string_view>
 
-#include "core/types/Equality.h"
 #include "core/types/InputContract.h"
 #include "core/types/TypeInfo.h"
 #include "core/types/Wire.h"
 #include "ecs/Component.h"
 #include "ecs/ComponentRow.h"
+#include "engine/Equality.h"
 
 namespace Drovix {
 
 class Contexts;
 class Entity;
 
-/// As what a type travels: by itself, or as a member of others.
+/// How a type is sent: by itself, or as a member of others.
 enum class EWireKind : uint8_t { None, Component, Struct, Class };
 
-/// What is compiled for each type.
+/// The functions that are compiled for each type.
 struct TypeActions {
     struct Codec {
         void (*Write)(MessagePackWriter& p_writer, const AnyComponent& p_value);
@@ -31,14 +31,14 @@ struct TypeActions {
     const void* (*ValueOf)(const AnyComponent& p_component);
     bool (*Equal)(const AnyComponent& p_left, const AnyComponent& p_right);
     Codec InInput, InSnapshot;
-    AnyComponent (*ForWatchers)(const AnyComponent& p_value);  ///< null when everybody gets it as it is
+    AnyComponent (*ForWatchers)(const AnyComponent& p_value);  ///< null when all clients get the same value
     EWireKind WireKind;
     ComponentRow Row;
     InputContract Input;
     bool IsFlag;
 };
 
-/// A type as code sees it that has only its number or its name. Any value of any declared type can be held as an
+/// A type, for code that knows only its number or its name. Any value of any declared type can be held as an
 /// AnyComponent, also one that no context knows as a component.
 class TypeRecord {
 public:
@@ -48,28 +48,28 @@ public:
     std::string_view Name;   ///< "Alive"
     uint16_t Key;            ///< NO_DATA_KEY for a type that has none
     EWireKind WireKind;
-    const ComponentRow& Row;     ///< what it says of itself as a component
-    const InputContract& Input;  ///< whose input it is, if anybody's
-    bool IsFlag;                 ///< without fields
+    const ComponentRow& Row;     ///< the type's COMPONENT row
+    const InputContract& Input;  ///< from Nobody: it is no input
+    bool IsFlag;                 ///< the type has no fields
     const TypeInfo& Info;
 
     Engine::MemoryPool& Pool() const { return m_actions.Instance.Pool; }
 
-    /// As its initialisers say.
+    /// A value as its initialisers make it.
     AnyComponent New() const { return m_actions.Make(false); }
-    /// What a decoder starts from: nearly always all zero.
+    /// The value that a decoder starts from; nearly always all zero.
     AnyComponent Cleared() const { return m_actions.Make(true); }
 
     bool Is(const AnyComponent& p_component) const { return p_component.Type() == &m_actions.Instance; }
-    /// The value itself, for what looks at it through Info.
+    /// The value itself, for code that reads it through Info.
     const void* ValueOf(const AnyComponent& p_component) const { return m_actions.ValueOf(p_component); }
     /// Both are of this type.
     bool Equal(const AnyComponent& p_left, const AnyComponent& p_right) const {
         return m_actions.Equal(p_left, p_right);
     }
 
-    /// What clients get of it that only watch the entity. A component says so by a function ForWatchers behind its row;
-    /// for all others it is none.
+    /// The value for clients that only watch the entity. A component decides this with a function ForWatchers behind
+    /// its row. For all other components the result is empty.
     AnyComponent ForWatchers(const AnyComponent& p_component) const {
         return m_actions.ForWatchers ? m_actions.ForWatchers(p_component) : AnyComponent();
     }
@@ -78,20 +78,22 @@ public:
     /// Members that the text lacks are as in a new value. A text that doesn't fit throws a JsonError.
     AnyComponent FromJson(std::string_view p_json) const;
 
-    /// False also for a type with a data key that holds what can't be sent: each role makes its own.
+    /// False also for a type that has a data key but holds something that can't be sent. Each role makes its own value
+    /// of it.
     bool Travels() const;
-    /// None is written as nil. A type that doesn't travel can't be written, and is skipped when read.
+    /// An empty value is written as nil. A type that isn't sent can't be written, and is skipped when it is read.
     template <EForm FORM>
     void Write(MessagePackWriter& p_writer, const AnyComponent& p_component) const {
         CodecOf<FORM>().Write(p_writer, p_component);
     }
-    /// None for nil, and when the reader failed.
+    /// Returns an empty value for nil, and when the reader failed.
     template <EForm FORM>
     AnyComponent Read(MessagePackReader& p_reader) const {
         return CodecOf<FORM>().Read(p_reader);
     }
 
-    /// Releases what the value owns. Called on the main thread when its instance has left an entity; empty for most.
+    /// Releases what the value owns. It is called on the main thread when the value has left an entity. Most types have
+    /// none.
     std::function<void(const AnyComponent& p_value, Contexts& p_role, Entity& p_entity)> OnLeaving;
 
 private:
@@ -189,7 +191,7 @@ inline constexpr TypeActions ACTIONS = {
     .ForWatchers = WatchersGetter<T>(),
     .WireKind = WireKindOf<T>(),
     .Row = ROW<T>,
-    .Input = ContractOf<T>(),
+    .Input = ReadContract<T>(),
     .IsFlag = std::is_empty_v<T>,
 };
 

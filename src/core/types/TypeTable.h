@@ -17,22 +17,22 @@
 
 namespace Drovix {
 
-/// Who gets a synchronized component: everybody, or relays only.
+/// Says who gets a synchronized component: everybody, or only relays.
 enum class ESync : uint8_t { Public, Private };
 
-/// The component types of one context, by number, and which of them leave it.
+/// The component types of one context, by number, and which of them are sent, saved or shared.
 class ContextTypes {
 public:
     explicit ContextTypes(std::string_view p_context) : m_context(p_context) {}
 
     std::string_view Context() const { return m_context; }
-    /// What a context is constructed with. No type can be added any more.
+    /// The information from which a context is constructed. After this call, no type can be added.
     ContextInfo Info() const;
 
     /// Null for a list of listeners, and for a number that no component has.
     const TypeRecord* operator[](ComponentNumber p_number) const { return m_records[p_number]; }
     size_t Count() const { return m_records.size(); }
-    /// By its simple name, "Alive". Null when the context has no such component.
+    /// Finds a component by its simple name, like "Alive". Null when the context has no such component.
     const TypeRecord* Find(std::string_view p_name) const;
     /// NO_NUMBER when the context has no such component.
     ComponentNumber NumberOf(std::string_view p_name) const;
@@ -41,12 +41,12 @@ public:
     bool IsSync(ComponentNumber p_number) const { return m_sync[p_number].has_value(); }
     bool IsPublicSync(ComponentNumber p_number) const { return m_sync[p_number] == ESync::Public; }
     bool IsPrivateSync(ComponentNumber p_number) const { return m_sync[p_number] == ESync::Private; }
-    /// In the backup of a world. Only in Game.
+    /// The component is part of a world's backup. Only in Game.
     bool IsBackup(ComponentNumber p_number) const { return m_isBackup[p_number]; }
-    /// Shared between the servers of a world. Only in World.
+    /// The servers of a world share the component. Only in World.
     bool IsInSharedState(ComponentNumber p_number) const { return m_isInSharedState[p_number]; }
 
-    // The numbers of those, ascending.
+    // The numbers of these components, ascending.
     std::vector<ComponentNumber> SyncComps, PublicComps, PrivateComps, BackupComps, SharedStateComps;
 
 private:
@@ -83,7 +83,7 @@ public:
         for (const TypeActions* actions : ALL) AddOne(*actions);
     }
 
-    /// What a value of this type owns is released by p_release when its instance has left an entity.
+    /// p_release releases what a value of this type owns, after the value has left an entity.
     template <class T>
     void OnLeaving(void (*p_release)(const T& p_value, Contexts& p_role, Entity& p_entity)) {
         Known(Detail::TYPE<T>).OnLeaving = [p_release](const AnyComponent& p_component, Contexts& p_role,
@@ -94,17 +94,18 @@ public:
 
     /// The contexts in the order of their names.
     const std::deque<ContextTypes>& AllContexts() const { return m_contexts; }
-    /// By the name of a context.
+    /// The component types of the context with that name.
     const ContextTypes& Of(std::string_view p_context) const;
 
-    /// By class, "Drovix.Combat.Damages.Alive". Null when unknown, as below.
+    /// Finds a type by its class, such as "Drovix.Combat.Damages.Alive". Null when it is unknown; so does the next
+    /// function.
     const TypeRecord* Find(std::string_view p_class) const;
     const TypeRecord* FindKey(uint16_t p_dataKey) const {
         return p_dataKey < KeyCount() ? m_byKey[p_dataKey] : nullptr;
     }
     size_t KeyCount() const { return m_byKey.size(); }  ///< one more than the highest
     const TypeRecord* TypeOf(const AnyComponent& p_component) const;
-    /// By simple name: the component that the context has of that name, or else the first type of that name at all.
+    /// Finds a type by its simple name: first among the context's components, then among all types.
     const TypeRecord* FindNamed(std::string_view p_name, std::string_view p_context) const;
     template <class T>
     const TypeRecord& Of() const {

@@ -1,5 +1,5 @@
-// Values as MessagePack, derived from the field lists: the members as an array, in order. Write<EForm::Snapshot> and
-// Read<EForm::Snapshot> are all that others need.
+// Values as MessagePack, derived from the field lists: the members as an array, in order. Other files need only
+// Write<EForm::Snapshot> and Read<EForm::Snapshot>.
 #pragma once
 #include <array>
 #include <map>
@@ -20,7 +20,7 @@ namespace Drovix {
 
 namespace Wire {
 
-/// False for what only this process knows: handles, callbacks, shared objects. Such members stay at home.
+/// False for values that only this process knows: handles, callbacks, shared objects. Such members are not sent.
 template <class T>
 inline constexpr bool TRAVELS = std::is_arithmetic_v<T> || std::is_enum_v<T> || Described<T>;
 template <>
@@ -49,7 +49,7 @@ constexpr void VisitMembers(auto&& p_visit) {
         VisitFields(static_cast<const T*>(nullptr), p_visit);
 }
 
-/// How one kind of value travels. A reader gets a fresh value and keeps in it what the message lacks.
+/// How one kind of value is sent. A reader gets a new value; members that the message lacks stay as they are in it.
 template <class T>
 struct Codec;
 
@@ -96,7 +96,7 @@ struct ReadMember {
         }
     }
 };
-/// Members that the message lacks stay as they are; those that it has too many are skipped.
+/// Members that the message lacks stay as they are. Extra members of the message are skipped.
 template <class T>
 void ReadMembers(MessagePackReader& p_reader, T& p_value) {
     if (p_reader.TryNil()) {
@@ -146,7 +146,7 @@ struct Codec {
 template <>
 struct Codec<std::string> {
     static void Write(MessagePackWriter& p_writer, const std::string& p_value) { p_writer.String(p_value); }
-    /// A peer's text may be no valid UTF-8; what isn't becomes U+FFFD.
+    /// A peer's text may be invalid UTF-8. The invalid parts become U+FFFD.
     static void Read(MessagePackReader& p_reader, std::string& p_value);
 };
 
@@ -245,7 +245,7 @@ struct Codec<std::vector<T, TAllocator>> {
     static void Read(MessagePackReader& p_reader, List& p_value) {
         p_value.clear();
         if (p_reader.TryNil()) return;
-        // Grows by what is really there, not by what the header promises.
+        // The list grows with the values that are really there, because the header may promise too many.
         for (size_t left = p_reader.ArrayHeader(); left > 0 && !p_reader.Failed(); --left) {
             T value{};
             Codec<T>::Read(p_reader, value);
@@ -334,7 +334,7 @@ void Write(MessagePackWriter& p_writer, const T& p_value) {
         Wire::Codec<T>::Write(p_writer, p_value);
 }
 
-/// Into a fresh value: it keeps what the message lacks. Ask the reader whether it failed.
+/// p_value must be new: members that the message lacks stay as they are. Afterwards ask the reader whether it failed.
 template <EForm FORM, class T>
 void Read(MessagePackReader& p_reader, T& p_value) {
     if constexpr (WithOwnForm<FORM, T>)

@@ -7,13 +7,16 @@
 
 namespace Drovix {
 
-/// The physics world of a role: the game asks no other, so that a server never hits what only its players see.
+/// The physics world of a role. Game code uses no other world, so that a server never hits an object that only players
+/// see.
 ///
 ///     const auto hit = DrovPhysics(Role()).Raycast(eyes, direction, range, {layers});
 ///     GameEntity* target = hit ? Views::EntityBehind<GameEntity>(hit->Collider->Owner()) : nullptr;
-inline Engine::PhysicsWorld& DrovPhysics(Contexts& p_role) { return p_role.Views->PhysicsScene(); }
+inline Engine::PhysicsWorld& DrovPhysics(Contexts& p_role) {
+    return p_role.State<Views::ViewsManager>().PhysicsScene();
+}
 
-/// The first thing that a ray meets, if it is on one of the success layers: what stands before them hides them.
+/// The first thing that a ray meets, if it is on one of the success layers. Anything in front of such a thing hides it.
 inline auto Raycast(Contexts& p_role, Vector3 p_origin, Vector3 p_direction, float p_distance, LayerMask p_layers,
                     LayerMask p_successLayers) {
     auto hit = DrovPhysics(p_role).Raycast(p_origin, p_direction, p_distance, {p_layers});

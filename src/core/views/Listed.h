@@ -5,8 +5,9 @@
 
 namespace Drovix::Views {
 
-/// What a row of app/views/ calls. `LISTED(T)` in the source file of the view defines it, so that the list needs no
-/// header of any view. Where that line is missing, the linker names this function: hence its name.
+/// A row of app/views/ calls this function. `LISTED(T)` in the source file of the view defines it, so that the list
+/// needs no header of any view. When that line is missing, the linker's error shows the name of this function, which
+/// says what to do.
 template <class T>
 struct NeedsLISTED {
     static void InItsSourceFile();

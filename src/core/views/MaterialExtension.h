@@ -7,7 +7,7 @@ namespace Drovix::TextureExtention {
 
 inline constexpr int32_t TEXTURE_SIZE = 32;
 
-/// A new one each time.
+/// Makes a new texture at each call.
 inline std::shared_ptr<Engine::Texture> GenerateWhite() {
     return std::make_shared<Engine::Texture>(Engine::Pixels(TEXTURE_SIZE, TEXTURE_SIZE, {255, 255, 255, 255}),
                                              Engine::Sampling{.HasMipmaps = false});

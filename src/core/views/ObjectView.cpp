@@ -26,8 +26,10 @@ bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
     m_role = &p_role;
     m_entity = p_entity;
     m_entity->AddDestroyListener(*this);
-    if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) p_role.Views->PhysicsListeners.Add(*listener);
-    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this)) p_role.Views->PostPhysicsListeners.Add(*listener);
+    if (auto* listener = dynamic_cast<IPhysicsListener*>(this))
+        p_role.State<ViewsManager>().PhysicsListeners.Add(*listener);
+    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this))
+        p_role.State<ViewsManager>().PostPhysicsListeners.Add(*listener);
     Initialize();
     RegisterToEvents();  // this comes last, because an event may end the view's object
     return true;
@@ -35,13 +37,16 @@ bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
 
 void AObjectView::Unlink() {
     if (!m_entity) return;
-    if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) m_role->Views->PhysicsListeners.Remove(*listener);
+    if (auto* listener = dynamic_cast<IPhysicsListener*>(this))
+        m_role->State<ViewsManager>().PhysicsListeners.Remove(*listener);
     if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this))
-        m_role->Views->PostPhysicsListeners.Remove(*listener);
+        m_role->State<ViewsManager>().PostPhysicsListeners.Remove(*listener);
     if (m_entity->IsEnabled()) UnregisterFromEvents();
     m_entity->RemoveDestroyListener(*this);
     m_role = nullptr;
     m_entity = nullptr;
+    m_whileLinked.clear();
+    for (LinkedRoutine* routine = m_routines; routine; routine = routine->m_next) routine->Stop();
     OnUnlinked();
 }
 
@@ -55,4 +60,10 @@ Entity& AObjectView::AnyEntity() const {
     return *m_entity;
 }
 
+Contexts* RoleBehind(const Engine::Object& p_object) {
+    for (const Engine::Object* object = &p_object; object; object = object->Parent())
+        for (const AObjectView* view : object->FindAll<AObjectView>())
+            if (view->LinkedRole()) return view->LinkedRole();
+    return nullptr;
+}
 }

@@ -5,42 +5,51 @@
 //         void OnRemoved(GameEntity& p_entity, Removed<CurrentHealth>) override;  // if there is such an event
 //     };
 //
-// Whoever makes the object links its views; the end of the entity or of the object unlinks them. Main thread only.
+// The code that makes the object links its views. They are unlinked when the entity or the object ends. Main thread
+// only.
 #pragma once
 #include "core/systems/Contexts.h"
 #include "ecs/events/Listener.h"
 #include "engine/Object.h"
+#include "engine/Routine.h"
 
 namespace Drovix::Views {
 
-/// A linked view that implements it is called just before each physics step of its role.
+/// For linked views that want a call just before each physics step of their role.
 class IPhysicsListener {
 public:
     virtual ~IPhysicsListener() = default;
     virtual void PhysicsUpdate() = 0;
 };
-/// The same just after the step.
+/// For linked views that want a call just after each physics step.
 class IPostPhysicsListener {
 public:
     virtual ~IPostPhysicsListener() = default;
     virtual void PostPhysicsUpdate() = 0;
 };
 
+class LinkedRoutine;
+
 class AObjectView : public Engine::Component, IDestroyListener {
 public:
-    /// Shows that entity from now on, and no other. False when it did so already or the view is destroyed, and, with an
-    /// error in the log, when there is no entity, it is destroyed, or it is one that the view can't show.
+    /// From now on the view shows this entity and no other. False when it showed the entity already, or when the view
+    /// is destroyed. False with an error in the log when p_entity is null or destroyed, or when the view can't show
+    /// such an entity.
     bool Link(Contexts& p_role, Entity* p_entity);
     void Unlink();
     bool IsLinked() const { return m_entity != nullptr; }
     Entity* LinkedEntity() const { return m_entity; }
+    Contexts* LinkedRole() const { return m_role; }
 
     virtual bool CanShow(const Entity& p_entity) const = 0;
 
 protected:
-    // Of a linked view: for any other they throw.
+    // For a linked view; these functions throw when it isn't linked.
     Contexts& Role() const;
     Entity& AnyEntity() const;
+
+    /// Keeps what the view listens to until the link ends.
+    void WhileLinked(JSubscription p_subscription) { m_whileLinked.push_back(std::move(p_subscription)); }
 
     virtual void Initialize() {}            ///< just linked; no event has come yet
     virtual void RegisterToEvents() {}      ///< after Initialize
@@ -53,9 +62,27 @@ private:
 
     Contexts* m_role = nullptr;
     Entity* m_entity = nullptr;
+    std::vector<JSubscription> m_whileLinked;
+    friend LinkedRoutine;
+    LinkedRoutine* m_routines = nullptr;
 };
 
-/// Shows any entity. Makes an object known as that of its entity.
+/// A view's member: the routine that it has started, and that ends with the link.
+///
+///     Views::LinkedRoutine m_alert{*this};
+class LinkedRoutine : public Engine::RunningRoutine {
+public:
+    explicit LinkedRoutine(AObjectView& p_view) : m_next(std::exchange(p_view.m_routines, this)) {}
+    LinkedRoutine(const LinkedRoutine&) = delete;
+    LinkedRoutine& operator=(const LinkedRoutine&) = delete;
+
+private:
+    friend AObjectView;
+    LinkedRoutine* const m_next;
+};
+
+/// Shows any entity, and does nothing else. With it, other code can find the entity of an object, and the object of an
+/// entity.
 class EntityView final : public AObjectView {
 public:
     bool CanShow(const Entity&) const override { return true; }
@@ -70,13 +97,16 @@ protected:
     TEntity& Entity() const { return static_cast<TEntity&>(AnyEntity()); }
 };
 
-/// The entity of that context which an object shows, or null: leads from a collider to who was hit.
+/// The entity that an object shows in that context, or null. It leads from a collider to the entity that was hit.
 template <class TEntity>
 TEntity* EntityBehind(const Engine::Object& p_object) {
     for (const AObjectView* view : p_object.FindAll<AObjectView>())
         if (auto* entity = dynamic_cast<TEntity*>(view->LinkedEntity())) return entity;
     return nullptr;
 }
+
+/// The role that shows an object or what is above it, or null. For parts that show no entity themselves.
+Contexts* RoleBehind(const Engine::Object& p_object);
 
 /// Hears of one component of the linked entity.
 template <class TEntity, class T>
@@ -97,7 +127,7 @@ protected:
     }
 };
 
-/// Shows these components: told of the present state when it is linked, and of each change from then on.
+/// Shows these components. The view gets their present state when it is linked, and each change from then on.
 template <class TEntity, class... T>
 class ReactiveObjectView : public ObjectView<TEntity>, public ComponentListener<TEntity, T>... {
 public:
@@ -114,7 +144,7 @@ private:
     }
     template <class TOne>
     void Inform(TEntity& p_entity) {
-        // What it heard of another component may have ended the link.
+        // The view may have ended the link when it heard of another component.
         if (this->LinkedEntity() == &p_entity) ComponentListener<TEntity, TOne>::HearPresentState(p_entity);
     }
 };

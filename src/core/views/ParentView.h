@@ -3,12 +3,11 @@
 #include "core/components/ViewComponents.h"
 #include "core/views/ObjectView.h"
 #include "core/views/ViewsManager.h"
-#include "engine/Routine.h"
 
 namespace Drovix::Views {
 
-/// Puts its object below that of its entity's parent, and waits for that as long as it takes: a parent may arrive later
-/// than its children. While it is disabled it does nothing; then it catches up.
+/// Puts its object below the object of its entity's parent, and waits until that object is there: a parent may arrive
+/// later than its children. While it is disabled it does nothing; then it catches up.
 template <class TEntity>
 class AParentView : public ReactiveObjectView<TEntity, Parent> {
 protected:
@@ -20,22 +19,22 @@ private:
     void OnChanged(TEntity& p_entity, const Parent& p_parent) final {
         if (!this->IsEnabled()) return;
         if (p_parent.Id == 0) return OnRemoved(p_entity, {});
-        m_waiting.Stop();
-        m_waiting = Engine::StartRoutine(WaitFor(p_parent.Id));
+        m_waiting.Start(WaitFor(p_parent.Id));
     }
 
     void OnRemoved(TEntity& p_entity, Removed<Parent>) final {
         if (!this->IsEnabled()) return;
         m_waiting.Stop();
         const auto* view = p_entity.template TryGet<ViewPrefabInstance>();
-        this->Owner().SetParent(view && view->Prefab ? &this->Role().Views->GetPrefabParent(*view->Prefab) : nullptr);
+        this->Owner().SetParent(view && view->Prefab
+                                    ? &this->Role().template State<ViewsManager>().GetPrefabParent(*view->Prefab)
+                                    : nullptr);
     }
 
     void OnEnable() override {
         if (this->IsLinked()) ComponentListener<TEntity, Parent>::HearPresentState(this->Entity());
     }
     void OnDisable() override { m_waiting.Stop(); }
-    void OnUnlinked() final { m_waiting.Stop(); }
 
     Engine::Routine WaitFor(uint32_t p_parent) {
         // Looked up each time: the parent may be destroyed and come back while its child waits.
@@ -50,7 +49,7 @@ private:
         return view ? view->Instance.Get() : nullptr;
     }
 
-    Engine::RunningRoutine m_waiting;
+    LinkedRoutine m_waiting{*this};
 };
 
 }

@@ -30,12 +30,4 @@ void DestroyChildren(Object& p_object) {
         if (child) child->Destroy();
 }
 
-Object* RecursiveFindChild(const Object& p_object, std::string_view p_name) {
-    for (Object* child : p_object.Children()) {
-        if (child->Name() == p_name) return child;
-        if (Object* found = RecursiveFindChild(*child, p_name)) return found;
-    }
-    return nullptr;
-}
-
 }

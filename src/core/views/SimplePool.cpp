@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "core/base/CoroutineRunner.h"
+#include "engine/Routine.h"
 #include "engine/ui/RectTransform.h"
 
 namespace Drovix::SimplePool {
@@ -139,7 +139,7 @@ void Despawn(Ref<Object> p_object) {
 }
 
 void Despawn(Ref<Object> p_object, float p_delay) {
-    if (p_object) JCoroutine::Start(DespawnLater(p_object, p_delay));
+    if (p_object) Engine::LetRun(DespawnLater(p_object, p_delay));
 }
 
 void Preload(const Object& p_template, int p_count) {

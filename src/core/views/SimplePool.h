@@ -1,4 +1,5 @@
-// Copies of object templates that are parked instead of destroyed, for what comes and goes often. Main thread only.
+// Copies of object templates that are parked instead of destroyed, for objects that come and go often. Main thread
+// only.
 //
 //     Engine::Object& flash = SimplePool::Spawn(template, position, rotation);
 //     SimplePool::Despawn(flash, 0.5f);
@@ -7,28 +8,29 @@
 
 namespace Drovix::SimplePool {
 
-/// At that place in the world and active; the caller may move it below another object. Its size is the template's.
+/// The copy is active and at that place in the world. The caller may move it below another object. It has the
+/// template's size.
 Engine::Object& Spawn(const Engine::Object& p_template, Vector3 p_position, Quaternion p_rotation);
-/// Where the template is.
+/// Puts the copy where the template is.
 Engine::Object& Spawn(const Engine::Object& p_template);
-/// Below that object, without a pose of its own.
+/// Puts the copy below that object, without a pose of its own.
 Engine::Object& Spawn(const Engine::Object& p_template, Engine::Object& p_parent);
-/// The same by a component of the template; gives that of the copy.
+/// The same for a component of the template. Returns that component of the copy.
 template <std::derived_from<Engine::Component> T>
 T& Spawn(const T& p_template) {
     return *Spawn(p_template.Owner()).template Find<T>();
 }
 
-/// Parks it, or destroys it when it didn't come from a pool or its pool is gone. Nothing happens to what is parked or
+/// Parks the object. Destroys it if it didn't come from a pool, or if its pool is gone. Does nothing if it is parked or
 /// destroyed already.
 void Despawn(Engine::Ref<Engine::Object> p_object);
-/// After that much game time, unless it was despawned meanwhile.
+/// Does so after p_delay seconds of game time, unless the object was despawned meanwhile.
 void Despawn(Engine::Ref<Engine::Object> p_object, float p_delay);
 
-/// Makes that many in advance.
+/// Makes and parks p_count copies in advance.
 void Preload(const Engine::Object& p_template, int p_count = 1);
 
-/// Ends the pool of a template with all that is parked there. Active copies stay, unless they are to go, too.
+/// Ends the pool of a template, and destroys the parked copies. Active copies stay, unless p_destroyActiveOnes is true.
 void Destroy(const Engine::Object& p_template, bool p_destroyActiveOnes = false);
 
 }

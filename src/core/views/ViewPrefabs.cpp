@@ -75,7 +75,7 @@ struct ViewPrefabLoadingCompletion : DrovSystem {
 private:
     void Show(TEntity& p_entity, Engine::Object& p_prefab, bool p_isPooled) {
         const std::string name = Format("%s (%u)", p_prefab.Name().c_str(), p_entity.template Get<Id>().Value);
-        Engine::Object& instance = Role().Views->Instantiate(p_prefab, name, p_isPooled);
+        Engine::Object& instance = Role().State<ViewsManager>().Instantiate(p_prefab, name, p_isPooled);
         auto* listener = instance.Find<DestroyListener>();
         if (!listener) listener = &instance.Add<DestroyListener>();
         listener->OnDestroyed = [entity = EntityHandle(p_entity), &instance] { Forget(entity, instance); };
@@ -88,7 +88,7 @@ private:
 
     static void GiveUp(TEntity& p_entity, const Text& p_key) {
         JDebug::LogError("No view for " + p_entity.ToText() + ": \"" + std::string(View(p_key)) + "\" has no object");
-        if (p_entity.template Has<TView>()) p_entity.template Remove<TView>();
+        p_entity.template TryRemove<TView>();
     }
 
     static bool IsShownBy(const TEntity& p_entity, const Engine::Object& p_instance) {

@@ -4,7 +4,8 @@
 
 namespace Drovix::Views {
 
-/// The instance has left its entity: takes the object away and gives back the template that was loaded for it.
+/// Called when a ViewPrefabInstance has left its entity. Removes the object, and releases the template that was loaded
+/// for it.
 void ReleaseView(const ViewPrefabInstance& p_view, Contexts& p_role, Entity& p_entity);
 
 }

@@ -17,7 +17,7 @@ using Assets::SceneAssetRequest;
 // --- Loading
 
 SceneLoadingOperation::SceneLoadingOperation(Contexts& p_role, std::string p_key)
-    : m_views(p_role.Views), m_key(std::move(p_key)) {}
+    : m_views(p_role.ShareState<ViewsManager>()), m_key(std::move(p_key)) {}
 
 std::vector<Engine::Object*> SceneLoadingOperation::RootObjects() const {
     std::span<Engine::Object* const> roots;
@@ -80,7 +80,8 @@ ScenesLoader& ScenesLoader::Instance() {
 std::shared_ptr<SceneLoadingOperation> ScenesLoader::Load(Contexts& p_role, const std::string& p_key) {
     SceneLoadingOperations& operations = Instance().m_operations;
     for (const auto& operation : operations)
-        if (operation->m_key == p_key && operation->m_views.lock() == p_role.Views) return operation;
+        if (operation->m_key == p_key && operation->m_views.lock().get() == &p_role.State<ViewsManager>())
+            return operation;
     return operations.emplace_back(std::make_shared<SceneLoadingOperation>(p_role, p_key));
 }
 

@@ -13,6 +13,10 @@ namespace Drovix::Assets {
 class AssetLoad;
 }
 
+namespace Drovix::Views {
+class ViewsManager;
+}
+
 namespace Drovix::Views::Scenes {
 
 /// One scene of the content for one role, shared by all entities that show it.
@@ -24,15 +28,15 @@ public:
 
     EState State() const { return m_state; }
     bool IsLoaded() const { return m_state == EState::Loaded; }
-    /// Nothing can be loaded by that key: it is not tried again.
+    /// True when the scene can't be loaded. It is not tried again.
     bool HasFailed() const { return m_hasFailed; }
 
-    /// Loaded while somebody holds it. Each component that refers to it does.
+    /// The scene stays loaded while somebody holds it. Each component that refers to it does so.
     bool ShouldBeLoaded() const { return m_holders > 0; }
     void Hold() { ++m_holders; }
     void Release() { --m_holders; }
 
-    /// Of a loaded scene, those without a parent in it.
+    /// The objects of a loaded scene that have no parent in it.
     std::vector<Engine::Object*> RootObjects() const;
 
 private:
@@ -54,12 +58,12 @@ private:
 
 using SceneLoadingOperations = std::vector<std::shared_ptr<SceneLoadingOperation>>;
 
-/// Makes one step a frame at most, and loads nothing while something must go: scenes that replace others don't need the
-/// memory of both.
+/// Makes at most one step in a frame. It loads nothing while a scene must still be unloaded, so that old and new scenes
+/// never need memory at the same time.
 class ScenesLoader final : public Engine::Component {
 public:
     static std::shared_ptr<SceneLoadingOperation> Load(Contexts& p_role, const std::string& p_key);
-    /// Those that are not yet as they should be.
+    /// The operations whose scene must still be loaded or unloaded.
     static SceneLoadingOperations PendingOperations();
 
 private:
@@ -69,11 +73,11 @@ private:
     SceneLoadingOperations m_operations;
 };
 
-/// For a loading screen.
+/// Measures the progress for a loading screen.
 class ScenesLoadingProgress {
 public:
     void Reset() { m_seen.clear(); }
-    /// The share that is done of all that was pending since Reset; 0 before anything was.
+    /// The finished share of all operations that were pending since Reset; 0 before there was any.
     float GetProgress();
 
 private:

@@ -1,6 +1,5 @@
 #include "core/views/ViewsManager.h"
 
-#include "core/loop/GameRunner.h"
 #include "core/views/ObjectView.h"
 #include "core/views/SimplePool.h"
 #include "engine/physics/PhysicsWorld.h"
@@ -14,7 +13,7 @@ ViewsManager::~ViewsManager() {
 
 void ViewsManager::Init() {
     if (m_scene) return;
-    m_hybridMode = GameRunner::MultiContexts;
+    m_hybridMode = Contexts::AreSeveral();
     const char* const role = m_role.IsClient() ? " (client)" : m_role.IsServer() ? " (server)" : " (relay)";
     m_scene = Engine::Scene::Create(std::string("[VIEWS] ") + role,
                                     m_hybridMode ? Engine::Scene::EPhysics::Own : Engine::Scene::EPhysics::Shared);

@@ -1,4 +1,4 @@
-// Who is driven by the AI, and in what state it is. Clients get only what they show.
+// Which entities the AI controls, and in what state they are. Clients get only what they show.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -17,7 +17,7 @@ namespace Drovix::AI {
 enum class EAIState : int32_t {
     IDLE = 0,
     ATTACK = 1,
-    SUPPORT = 2,  ///< enough others attack the target already
+    SUPPORT = 2,  ///< doesn't attack, since enough others attack the target already
     DEFENSE = 3   ///< afraid
 };
 VALUES(EAIState, IDLE, ATTACK, SUPPORT, DEFENSE)
@@ -33,24 +33,24 @@ struct Soldier {};
 FIELDS(Soldier)
 COMPONENT(Soldier, .Game = {131}, .Key = 72, .InBackup = true)
 
-/// On a player: a bot. On a team: has one.
+/// On a player: it is a bot. On a team: it has a bot.
 struct PlayerBot {};
 FIELDS(PlayerBot)
 COMPONENT(PlayerBot, .Game = {128}, .InBackup = true)
 
-/// On the episode: its bots are there.
+/// On the episode: its bots have been made.
 struct PlayerBotSpawned {};
 FIELDS(PlayerBotSpawned)
 COMPONENT(PlayerBotSpawned, .Game = {129}, .InBackup = true)
 
-/// Where the NPC belongs. It doesn't follow targets far from there.
+/// The NPC's home. It doesn't follow targets far from there.
 struct SpawnPosition {
     Vector3 Value;
 };
 FIELDS(SpawnPosition, Value)
 COMPONENT(SpawnPosition, .Game = {132}, .InBackup = true)
 
-/// Whom the NPC's model turns to.
+/// The entity that the NPC's model turns to.
 struct AIFacingTarget {
     uint32_t EntityRef = 0;
 };
@@ -65,7 +65,7 @@ struct AISwitchTarget {
 FIELDS(AISwitchTarget, EntityRef, NewTargetRef)
 COMPONENT(AISwitchTarget, .Game = {112}, .InBackup = true)
 
-/// Far from all players, the NPC is switched off.
+/// The NPC is switched off while it is far from all players.
 struct CheckPlayerProximity {
     float MaxDistance = 0;      ///< metres
     float MaxTileDistance = 0;  ///< tiles
@@ -114,7 +114,7 @@ namespace Drovix::AI::Input::Admin {
 struct SwitchBehaviourTreeExecution {};
 FIELDS(SwitchBehaviourTreeExecution)
 COMPONENT(SwitchBehaviourTreeExecution, .Commands = {6}, .Key = 336)
-INPUT(SwitchBehaviourTreeExecution, .From = AnyClient)
+INPUT(SwitchBehaviourTreeExecution, .From = Privileged, .PerTick = 1, .Bytes = 16)
 
 }
 

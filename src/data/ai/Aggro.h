@@ -1,4 +1,4 @@
-// Whom an NPC sees and how much it wants to fight each target. Servers only.
+// Which entities an NPC sees, and how much it wants to fight each of them. Servers only.
 #pragma once
 #include <cstdint>
 
@@ -8,7 +8,8 @@
 
 namespace Drovix::AI::Aggro {
 
-/// An entity of its own for each NPC and target. Systems change it through alterations only.
+/// How much an NPC wants to fight a target. Each pair has an entity of its own, and systems change the score only
+/// through alterations.
 struct AggroScore {
     uint32_t EntityRef = 0;
     uint32_t TargetRef = 0;
@@ -17,13 +18,13 @@ struct AggroScore {
 FIELDS(AggroScore, EntityRef, TargetRef, Score)
 COMPONENT(AggroScore, .Game = {102}, .InBackup = true)
 
-// For one tick, each on an entity of its own. EntityRef is the NPC.
+// A change of a score. It lasts for one tick, on an entity of its own. EntityRef is the NPC.
 
 struct AggroScoreAlteratorComponent {
     uint32_t EntityRef = 0;
     uint32_t TargetRef = 0;
     float Alteration = 0;
-    bool CreateOnly = false;  ///< leaves a score alone that is there already
+    bool CreateOnly = false;  ///< changes nothing if there is a score already
 };
 FIELDS(AggroScoreAlteratorComponent, EntityRef, TargetRef, Alteration, CreateOnly)
 COMPONENT(AggroScoreAlteratorComponent, .Game = {103}, .InBackup = true)
@@ -58,7 +59,7 @@ struct SwitchTargetComponent {
 FIELDS(SwitchTargetComponent, EntityRef, NewTargetRef)
 COMPONENT(SwitchTargetComponent, .Game = {106}, .InBackup = true)
 
-// On the NPC.
+// On an NPC: the entity that it fights.
 
 struct AITarget {
     uint32_t EntityRef = 0;

@@ -14,7 +14,7 @@
 
 namespace Drovix::Arena {
 
-/// As designers choose it. In lower case, the names are those of the factions.
+/// The faction as designers choose it. The names in lower case are the factions' own.
 enum class EFaction : int32_t { Occult = 0, Fixers = 1 };
 VALUES(EFaction, Occult, Fixers)
 
@@ -47,21 +47,21 @@ COMPONENT(LaneGuide, .Game = {142}, .Key = 369, .InBackup = true)
 
 struct Minion {
     Engine::PooledVector<Vector3> Waypoints;
-    uint8_t CurrentIndex = 0;  ///< of the one it walks to
+    uint8_t CurrentIndex = 0;  ///< the index of the waypoint that it walks to
 };
 FIELDS(Minion, Waypoints, CurrentIndex)
 COMPONENT(Minion, .Game = {143}, .Key = 79, .InBackup = true)
 /// Only the server needs the minion's way.
 inline Minion ForWatchers(const Minion&) { return {}; }
 
-/// Where a player stands.
+/// The lane on which a player stands.
 struct CurrentLane {
     uint8_t LaneIndex = 0;
 };
 FIELDS(CurrentLane, LaneIndex)
 COMPONENT(CurrentLane, .Game = {140}, .Key = 382, .InBackup = true)
 
-/// Where a player shall fight.
+/// The lane on which a player should fight.
 struct TargetLane {
     uint8_t LaneIndex = 0;
 };
@@ -91,7 +91,7 @@ struct MinionSpawner {
 FIELDS(MinionSpawner, LaneIndex)
 COMPONENT(MinionSpawner, .Game = {144}, .InBackup = true)
 
-// What a faction's spawners are found by.
+// The key by which a faction's spawners are found.
 
 struct TurretSpawnerKey {
     uint32_t LaneIndex = 0;
@@ -119,7 +119,7 @@ struct ArenaConfigComponent {
     Times::Duration BuildingInDangerDuration;
     LocalizedString BuildingInDangerNotification;  ///< with the variable BUILDING_NAME, like the next one
     LocalizedString TurretDestroyedNotification;
-    Times::Duration TeleportDuration;  ///< from a player's wish to be back at the base to its fulfilment
+    Times::Duration TeleportDuration;  ///< how long a player waits to be taken back to the base
 };
 FIELDS(ArenaConfigComponent, TurretTemplate, CoreTemplate, RangeMinionTemplate, MeleeMinionTemplate, MinionWaveInterval,
        NbRangeMinionsPerWave, NbMeleeMinionsPerWave, FirstWaveDelay, BuildingInDangerDuration,

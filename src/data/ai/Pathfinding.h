@@ -28,7 +28,7 @@ struct AgentDestination {
 FIELDS(AgentDestination, Position)
 COMPONENT(AgentDestination, .Game = {.Number = 118, .Changed = 11, .Removed = 12}, .InBackup = true)
 
-// What is wanted of an agent.
+// What other systems want of an agent.
 
 struct AgentCanMove {};
 FIELDS(AgentCanMove)
@@ -46,7 +46,7 @@ struct AgentRunning {};
 FIELDS(AgentRunning)
 COMPONENT(AgentRunning, .Game = {120}, .InBackup = true)
 
-// What follows from it for the agent's view.
+// What the agent's view does as a result.
 
 struct AgentMovement {
     bool CanMove = false;
@@ -62,7 +62,7 @@ struct AgentSpeed {
 FIELDS(AgentSpeed, CurMoveSpeed, CurRotSpeed)
 COMPONENT(AgentSpeed, .Game = {.Number = 122, .Changed = 14}, .InBackup = true)
 
-/// On a realm: its mesh.
+/// On a realm: its navigation mesh.
 struct Navmesh {
     AssetReference NavmeshData;
 };

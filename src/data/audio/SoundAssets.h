@@ -14,11 +14,11 @@ struct EngineSoundAsset {
     float Pitch = 1;
     std::optional<FloatRange> RandomPitchRange;
     EAudioGroupName Group = EAudioGroupName::Default;
-    // What the value that the game gives a clip does to it; nothing where absent.
+    // How a value that the game gives to a clip changes it; absent ones change nothing.
     std::optional<std::vector<UserDataCondition>> UserDataPlayStopCondition;
     std::optional<Curve> UserDataVolumeCurve;
     std::optional<Curve> UserDataPitchCurve;
-    FloatRange Distances{1, 100};  ///< it is heard in full up to the first, and not at all from the second on
+    FloatRange Distances{1, 100};  ///< full volume up to the first distance, silent from the second on
     float DopplerLevel = 0;
     float SpatialBlend = 1;
     AssetReference Clip;  ///< an Ogg file, in place of the recipe

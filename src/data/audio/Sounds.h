@@ -48,7 +48,7 @@ struct AudioZone {};
 FIELDS(AudioZone)
 COMPONENT(AudioZone, .Game = {157}, .Key = 61, .InBackup = true)
 
-/// The part of a match in which the zone sounds.
+/// The part of a match in which the zone plays its sound.
 struct AudioPhaseTimeRange {
     FloatRange Range;  ///< 0 at the start of the match's timer, 1 at its end
 };
@@ -74,7 +74,7 @@ struct StopPlaying {
 FIELDS(StopPlaying, AudioEntityId)
 COMPONENT(StopPlaying, .Commands = {8})
 
-/// What the player has set.
+/// The player's settings.
 struct AudioSettingsComponent {
     float GameVolume = 0;
     float VoiceChatVolume = 0;

@@ -15,7 +15,7 @@
 
 namespace Drovix::Audio::Voice {
 
-// The voice service, as this process talks to it.
+// This process's connection to the voice service.
 class VoiceSdk;
 class LoginSession;
 class ChannelSession;
@@ -102,7 +102,7 @@ struct VoiceClient {
 FIELDS(VoiceClient, Client)
 COMPONENT(VoiceClient, .Network = {7}, .IsUnique = true)
 
-/// Whom the voice service knows: the name is the user's id.
+/// A user as the voice service knows him: the name is the user's id.
 struct AccountIdentity {
     Text Issuer;
     Text Name;
@@ -141,7 +141,7 @@ struct LocalPlayerMuted {};
 FIELDS(LocalPlayerMuted)
 COMPONENT(LocalPlayerMuted, .Network = {4}, .IsUnique = true)
 
-/// As the voice service counts: 0 changes nothing.
+/// Volumes in the voice service's own unit: 0 changes nothing.
 struct VoiceVolumes {
     int32_t InputVolume = 0;
     int32_t OutputVolume = 0;
@@ -153,7 +153,7 @@ COMPONENT(VoiceVolumes, .Network = {10}, .IsUnique = true)
 // --- Settings
 
 struct VoiceConfigComponent {
-    Text EndPoint;  ///< HOST:PORT; none: where the server says
+    Text EndPoint;  ///< HOST:PORT; none: the server tells the address
     Text Domain;
     Text Issuer;
     std::vector<AssetReference> ChannelInfoTemplates;
@@ -171,7 +171,7 @@ FIELDS(VoiceConfigComponent, EndPoint, Domain, Issuer, ChannelInfoTemplates, Car
        OtherTeamRestoreDefaultVolumeDuration)
 COMPONENT(VoiceConfigComponent, .Config = {8}, .IsUnique = true)
 
-/// What makes a voice sound like a radio.
+/// Filters that make a voice sound like a radio.
 enum class EFilterType : int32_t { None = 0, LowPass = 1, HighPass = 2, LowShelf = 3, HighShelf = 4 };
 VALUES(EFilterType, None, LowPass, HighPass, LowShelf, HighShelf)
 
@@ -202,15 +202,15 @@ struct VoiceMuteForAll {
 FIELDS(VoiceMuteForAll, Value)
 COMPONENT(VoiceMuteForAll, .Commands = {10})
 
-/// A client asks its server for what lets it into the voice service.
+/// A client asks its server for a token with which it may use the voice service.
 struct VoiceTokenRequest {
     uint32_t RequestId = 0;
     Text UserId;
-    Text ChannelName;  ///< none: to log in
+    Text ChannelName;  ///< none: the token is for logging in
 };
 FIELDS(VoiceTokenRequest, RequestId, UserId, ChannelName)
 COMPONENT(VoiceTokenRequest, .Commands = {181}, .Key = 386)
-INPUT(VoiceTokenRequest, .From = AnyClient)
+INPUT(VoiceTokenRequest, .From = Stranger, .PerTick = 16, .Bytes = 512, .AtReception = true)
 
 struct VoiceTokenAnswer {
     uint32_t RequestId = 0;
@@ -242,14 +242,14 @@ struct SetWalkieTalkieTransmission {
 };
 FIELDS(SetWalkieTalkieTransmission, Value)
 COMPONENT(SetWalkieTalkieTransmission, .Commands = {12}, .Key = 338)
-INPUT(SetWalkieTalkieTransmission, .From = AnyClient)
+INPUT(SetWalkieTalkieTransmission, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct SetWalkieTalkieMuted {
     bool Mute = false;
 };
 FIELDS(SetWalkieTalkieMuted, Mute)
 COMPONENT(SetWalkieTalkieMuted, .Commands = {11}, .Key = 337)
-INPUT(SetWalkieTalkieMuted, .From = AnyClient)
+INPUT(SetWalkieTalkieMuted, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }
 

@@ -57,7 +57,7 @@ FIELDS(CharacterWeaponPose, Current)
 COMPONENT(CharacterWeaponPose, .Game = {135}, .Key = 75, .InBackup = true)
 
 struct Motion {
-    Vector3 Value;  ///< the way of the last tick, as the character sees it: x sideways, z forward
+    Vector3 Value;  ///< the movement of the last tick, as the character sees it: x sideways, z forward
 
     bool FieldsEquals(const Motion& p_other) const { return (Value - p_other.Value).SqrLength() < 9.9999994e-11f; }
 };
@@ -85,7 +85,7 @@ struct AvatarHoldingMap {};
 FIELDS(AvatarHoldingMap)
 COMPONENT(AvatarHoldingMap, .Game = {.Number = 172, .Changed = 41, .Removed = 42}, .Key = 206, .InBackup = true)
 
-/// Played while the character does nothing, in place of the usual clip.
+/// A clip that plays instead of the usual one while the character does nothing.
 struct AvatarCustomIdle {
     AssetReference AnimationClip;
 };
@@ -105,7 +105,7 @@ struct ChangeAvatarPose {
 };
 FIELDS(ChangeAvatarPose, Pose)
 COMPONENT(ChangeAvatarPose, .Commands = {14}, .Key = 209)
-INPUT(ChangeAvatarPose, .From = AnyClient)
+INPUT(ChangeAvatarPose, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct ChangeAvatarHoldingMap {
     bool Value = false;
@@ -119,7 +119,7 @@ struct PlayEmote {
 };
 FIELDS(PlayEmote, EmoteName, Lifetime)
 COMPONENT(PlayEmote, .Commands = {15}, .Key = 211)
-INPUT(PlayEmote, .From = AnyClient)
+INPUT(PlayEmote, .From = Player, .PerTick = 4, .Bytes = 256)
 
 /// An entry of the emote menu.
 struct EmoteAsset {

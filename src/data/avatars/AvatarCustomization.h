@@ -40,7 +40,7 @@ struct CustoCameraZoomed {};
 FIELDS(CustoCameraZoomed)
 COMPONENT(CustoCameraZoomed, .Game = {182}, .InBackup = true)
 
-/// To all clients: this avatar's record has changed.
+/// Tells all clients that this avatar's record has changed.
 struct AvatarChanged {
     Text AvatarId;
 };
@@ -55,26 +55,26 @@ namespace Drovix::Avatars::Custo::Inputs {
 struct OpenAvatarCustomization {};
 FIELDS(OpenAvatarCustomization)
 COMPONENT(OpenAvatarCustomization, .Commands = {18}, .Key = 342)
-INPUT(OpenAvatarCustomization, .From = AnyClient)
+INPUT(OpenAvatarCustomization, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct ExitAvatarCustomization {};
 FIELDS(ExitAvatarCustomization)
 COMPONENT(ExitAvatarCustomization, .Commands = {17}, .Key = 341)
-INPUT(ExitAvatarCustomization, .From = AnyClient)
+INPUT(ExitAvatarCustomization, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct RotateAvatarInCusto {
     float Direction = 0;  ///< 1 or -1
 };
 FIELDS(RotateAvatarInCusto, Direction)
 COMPONENT(RotateAvatarInCusto, .Commands = {19}, .Key = 343)
-INPUT(RotateAvatarInCusto, .From = AnyClient)
+INPUT(RotateAvatarInCusto, .From = Player, .PerTick = 8, .Bytes = 16)
 
 struct SaveAvatar {
     std::vector<uint8_t> AvatarData;  ///< the backend's avatar record, encoded
 };
 FIELDS(SaveAvatar, AvatarData)
 COMPONENT(SaveAvatar, .Commands = {20}, .Key = 344)
-INPUT(SaveAvatar, .From = AnyClient)
+INPUT(SaveAvatar, .From = Player, .PerTick = 1, .Bytes = 4096, .PauseTicks = 15)
 
 struct SetAvatarItem {
     Avatars::Customization Customization;

@@ -1,10 +1,11 @@
-// What a character looks like, and who shows it.
+// What characters look like, and which entities show them.
 #pragma once
 #include <cstdint>
 #include <memory>
 #include <vector>
 
 #include "core/math/ColorPalette.h"
+#include "data/backend/RecordCache.h"
 #include "ecs/ComponentRow.h"
 #include "ecs/IndexRow.h"
 #include "engine/Fields.h"
@@ -22,7 +23,7 @@ struct ItemTier {
 };
 FIELDS(ItemTier, Cost, MinLevelToUnlock)
 
-/// An item as it is worn.
+/// An item that an avatar wears, with its colour.
 struct Customization {
     std::shared_ptr<const Item> Asset;
     int32_t ColorIndex = 0;  ///< in the item's palette
@@ -39,7 +40,7 @@ struct Deformation {
 };
 FIELDS(Deformation, Key, Value)
 
-/// A build to choose from in the customization menu.
+/// A shape of the body that players can choose in the customization menu.
 struct AvatarDeformationPreset {
     SpriteReference IconRef;
     std::vector<Deformation> Deformations = {{"Feminine"}, {"Masculine"}};
@@ -65,7 +66,7 @@ struct AvatarId {
 FIELDS(AvatarId, DBId)
 COMPONENT(AvatarId, .Game = {176}, .Key = 83, .InBackup = true)
 
-/// The look itself. Each client loads its own from the record that AvatarId names.
+/// The avatar's look. Each client loads it from the record that AvatarId names.
 struct AvatarHolder {
     Avatars::Avatar Avatar;
 };
@@ -86,7 +87,7 @@ struct FirstPersonAvatar {};
 FIELDS(FirstPersonAvatar)
 COMPONENT(FirstPersonAvatar, .Game = {.Number = 186, .Changed = 88, .Removed = 89}, .InBackup = true)
 
-/// What turns with the view.
+/// The parts of the body that turn with the player's view.
 enum class EAvatarRotation : int32_t { Body = 0, BodyAndNeck = 1, Neck = 3, None = 4 };
 VALUES(EAvatarRotation, Body, BodyAndNeck, Neck, None)
 
@@ -96,7 +97,7 @@ struct AvatarRotation {
 FIELDS(AvatarRotation, RotationType)
 COMPONENT(AvatarRotation, .Game = {.Number = 179, .Changed = 44}, .Key = 84, .InBackup = true)
 
-/// Its Motion follows from its positions.
+/// The entity's Motion is computed from its positions.
 struct ComputeMotion {};
 FIELDS(ComputeMotion)
 COMPONENT(ComputeMotion, .Game = {180}, .InBackup = true)
@@ -108,7 +109,7 @@ struct NamedCustomization {
 };
 FIELDS(NamedCustomization, Asset, ColorIndex)
 
-/// An Avatar as content writes it: AvatarModel.h makes the one of the other.
+/// An Avatar as content writes it. AvatarModel.h turns it into an Avatar.
 struct AuthoredAvatar {
     Drovix::ColorPalette ColorPalette;
     int32_t SkinColorInColorpalette = -1;
@@ -118,7 +119,7 @@ struct AuthoredAvatar {
 FIELDS(AuthoredAvatar, ColorPalette, SkinColorInColorpalette, Items, Deformations)
 
 struct AvatarConfigComponent {
-    AuthoredAvatar DefaultAvatar;  ///< under the avatar of every player
+    AuthoredAvatar DefaultAvatar;  ///< every player's avatar is put on top of it
     AssetReference FirstPersonBody;
 };
 FIELDS(AvatarConfigComponent, DefaultAvatar, FirstPersonBody)

@@ -5,7 +5,7 @@
 
 namespace Drovix::Avatars {
 
-/// Where an item is worn, and the categories of the customization menu.
+/// The part of the body on which an item is worn. These are also the categories of the customization menu.
 enum class EBodyPart : int32_t {
     Top = 0,
     Pants = 1,
@@ -65,7 +65,7 @@ FIELDS(BodyMask, Arms, Legs, Feet, Chest, Hips)
 
 namespace Drovix {
 
-/// The places of a body that props hang on.
+/// The places of a body at which props can hang.
 enum class EDummyType : int32_t {
     HAND_LEFT = 0,
     HAND_RIGHT = 1,

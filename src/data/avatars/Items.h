@@ -11,7 +11,8 @@
 
 namespace Drovix::Avatars {
 
-/// The first two bring a mesh that is merged into the body's; the others paint pieces that the body has.
+/// The first two kinds have a mesh that is merged into the body's mesh. The others paint pieces that the body has
+/// already.
 enum class EItemKind : uint8_t { MergeableCustoAsset, Head, Eye, EyeBrows, Lips, ShortHair, ShortBeard };
 VALUES(EItemKind, MergeableCustoAsset, Head, Eye, EyeBrows, Lips, ShortHair, ShortBeard)
 
@@ -76,18 +77,18 @@ class Item {
 public:
     Item(std::string p_name, ItemAsset p_asset, std::optional<ColorPalette> p_palette = {});
 
-    /// The one of the content, which everybody shares until the program ends. Read at once, for the files are tiny; its
-    /// models are not loaded. Null when it is broken, which the log tells, and when no catalogue lists it: the name is
-    /// only ever a key, so it may be anybody's word. Main thread only.
+    /// The item of that name from the content. Everybody shares it until the program ends. Its file is tiny and is read
+    /// at once, but its models are not loaded. Null when no catalogue lists it, and when it is broken, which the log
+    /// then says. The name may come from any peer, because it is only used as a key. Main thread only.
     static std::shared_ptr<const Item> Named(std::string_view p_name);
-    /// The names of all that the catalogues list.
+    /// The names of all items in the catalogues.
     static std::vector<std::string> AllNames();
     static std::string AddressOf(std::string_view p_name);
 
     EBodyPart BodyPart() const;
-    /// What it covers: no two items of an avatar share a bit.
+    /// The parts of the body that the item covers. No two items of an avatar share a bit.
     EBodyPartFlag BodyPartMask() const;
-    /// Whose colour it sets; None when it sets none.
+    /// The body part whose colour it sets; None when it sets none.
     EBodyPart ColorablePart() const;
     bool IsMergeable() const { return Asset.Kind == EItemKind::MergeableCustoAsset || Asset.Kind == EItemKind::Head; }
     /// The keys of the models that must be loaded before it can be worn.

@@ -1,5 +1,5 @@
-// What travels between this program and its backend.
-// The messages and stubs generated from the .proto files are a library of their own, for the .cpp files of backend/.
+// The calls between this program and its backend. The messages and stubs generated from the .proto files are a library
+// of their own, for the .cpp files of backend/.
 #pragma once
 #include <array>
 #include <chrono>
@@ -22,7 +22,7 @@ namespace Drovix::Backend {
 
 enum class ECallKind : uint8_t { Unary, Stream };
 
-/// What of a call must not be read on its way.
+/// The part of a call that nobody may read on its way.
 enum class ESecret : uint8_t {
     None,
     InMessage,  ///< a password or token in the request or the reply; no bearer token

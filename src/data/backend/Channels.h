@@ -1,4 +1,4 @@
-// The way to the backend: endpoints, channels, and one client per service.
+// How the game reaches the backend: endpoints, channels, and one client per service.
 #pragma once
 #include <cstdint>
 #include <memory>

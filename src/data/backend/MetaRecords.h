@@ -1,5 +1,5 @@
 // Lists of the backend as the game keeps them: plain values with the fields of its messages. The generated protocol
-// stays inside the files that call the backend. Texts are never absent there.
+// stays inside the files that call the backend. Texts are never absent in them.
 #pragma once
 #include <cstdint>
 #include <optional>

@@ -1,4 +1,4 @@
-// What the backend told, kept on one entity per record and found by its id.
+// Records that the backend has sent. Each is kept on an entity of its own, and is found by its id.
 #pragma once
 #include <cstdint>
 #include <map>
@@ -35,7 +35,7 @@ struct OwnedItems {
 FIELDS(OwnedItems, Ids)
 COMPONENT(OwnedItems, .DB = {.Number = 9, .Changed = 24})
 
-/// Who may play on this server.
+/// The users who may play on this server.
 struct WhitelistUsers {
     Set<Text> UserIds;
 };
@@ -57,7 +57,7 @@ COMPONENT(Wallet, .DB = {6})
 
 namespace Drovix::DB::Cards {
 
-/// By their ids.
+/// The card templates by their ids.
 struct CardTemplatesList {
     std::map<std::string, Backend::CardAPI::V1::Template> CardTemplates;
 };
@@ -68,7 +68,7 @@ COMPONENT(CardTemplatesList, .DB = {7}, .IsUnique = true)
 
 namespace Drovix::DB::Progression {
 
-/// By ascending level.
+/// The steps, by ascending level.
 struct AdventurePassStepsList {
     std::vector<Backend::ProgressionAPI::V3::AdventurePassStep> Steps;
 };

@@ -11,7 +11,7 @@
 
 namespace Drovix::Backend::UserAPI::V1 {
 
-/// From least to most: features compare the level with the one they ask for.
+/// The levels of rights, from least to most. A feature compares the user's level with the one that it needs.
 enum class EUserPerms : uint8_t { None, Public, User, Mod, Privileged, Server, Drovix, Admin };
 VALUES(EUserPerms, None, Public, User, Mod, Privileged, Server, Drovix, Admin)
 
@@ -23,7 +23,7 @@ struct User {
     std::optional<std::chrono::system_clock::time_point> CreatedAt;
     std::optional<std::chrono::system_clock::time_point> UpdatedAt;
 
-    /// None for a name that is no level.
+    /// None if Perms is not the name of a level.
     EUserPerms GetPerms() const;
 };
 FIELDS(User, Id, DisplayName, Perms, Faction, CreatedAt, UpdatedAt)
@@ -58,7 +58,7 @@ struct Deformation {
 };
 FIELDS(Deformation, Name, Value)
 
-/// An asset worn, and its colour in the palette.
+/// A piece of clothing that is worn, and its colour in the palette.
 struct Customization {
     std::string AvatarAssetId;
     int32_t Color = 0;

@@ -1,9 +1,11 @@
-// What the game wants from the backend: an entity per request, destroyed once it is answered or has failed.
+// Requests of the game to the backend. Each has an entity, which is destroyed once the request is answered or has
+// failed.
 #pragma once
 #include <cstdint>
 #include <memory>
 #include <vector>
 
+#include "data/backend/RecordCache.h"
 #include "data/backend/Records.h"
 #include "ecs/ComponentRow.h"
 #include "ecs/IndexRow.h"
@@ -138,7 +140,7 @@ struct UserProgressionRequest {
 FIELDS(UserProgressionRequest, UserId)
 COMPONENT(UserProgressionRequest, .DBIO = {53})
 
-/// Experience to add to a user's.
+/// Experience that is added to the user's.
 struct UserPoints {
     Text UserId;
     uint32_t Points = 0;
@@ -150,7 +152,7 @@ COMPONENT(UserPoints, .DBIO = {52})
 
 namespace Drovix::DB::Universes {
 
-/// Its timer paces the question whether the world is open.
+/// The timer on this entity says when to ask again whether the world is open.
 struct WorldIsOpenRequestTimer {};
 FIELDS(WorldIsOpenRequestTimer)
 COMPONENT(WorldIsOpenRequestTimer, .DBIO = {60}, .IsUnique = true)

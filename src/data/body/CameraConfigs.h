@@ -26,8 +26,8 @@ struct AvatarPoseCameraOffset {
 FIELDS(AvatarPoseCameraOffset, Pose, Offset, OffsetSpace)
 
 struct FPSCameraConfigComponent {
-    float Fov = 0;                      ///< degrees, while nothing asks for another one
-    Times::Duration BaseFoVTransition;  ///< the way back to it
+    float Fov = 0;                      ///< degrees, while no modifier wants another angle
+    Times::Duration BaseFoVTransition;  ///< how long it takes to return to Fov
     std::vector<AvatarPoseCameraOffset> AvatarPoseOffsets;
     bool enableHeadBobbing = false;
     std::optional<Curve> HeadBobbingAmplitudeForSpeed;

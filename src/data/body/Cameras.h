@@ -1,4 +1,4 @@
-// Cameras of the client: which one looks, how wide and from where.
+// The client's cameras: which one is in use, its angle, and where it stands.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -15,7 +15,7 @@
 
 namespace Drovix::Cameras {
 
-/// A higher one wins.
+/// The camera with the highest type is used.
 enum class ECameraType : int32_t { Fps = 0, Custo = 1, Cinematic = 2, Emote = 3 };
 VALUES(ECameraType, Fps, Custo, Cinematic, Emote)
 
@@ -44,7 +44,7 @@ struct CurrentCamera {
 FIELDS(CurrentCamera, Value)
 COMPONENT(CurrentCamera, .Game = {193}, .IsUnique = true, .InBackup = true)
 
-/// Holds for one tick.
+/// Asks for a camera for one tick.
 struct CurrentCameraTypeRequest {
     ECameraType Value = ECameraType::Fps;
 };
@@ -116,7 +116,7 @@ struct FoVTransition {
 FIELDS(FoVTransition, TargetFoV, DeltaPerTick)
 COMPONENT(FoVTransition, .Game = {200}, .InBackup = true)
 
-/// What an item wants while it is aimed.
+/// The angle of view that an item wants while it is aimed.
 struct CustomFoV {
     float Value = 55;
     Times::Duration Duration{6};

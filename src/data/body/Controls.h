@@ -20,7 +20,7 @@ namespace Drovix::Controls {
 enum class EMoveDirection : int32_t { All = 0, Forward = 1, Backward = 2, Sideways = 3 };
 VALUES(EMoveDirection, All, Forward, Backward, Sideways)
 
-/// Can neither walk, jump nor shoot, but still look around.
+/// The player can neither walk, jump nor shoot, but can still look around.
 struct Frozen {};
 FIELDS(Frozen)
 COMPONENT(Frozen, .Game = {312}, .Key = 51, .InBackup = true)
@@ -31,13 +31,13 @@ struct MovedByJoystick {
     float BackwardSpeed = 0;
     float SideSpeed = 0;
     std::optional<Drovix::Curve> Curve;  ///< from the stick's magnitude to a factor on the speed
-    Times::Duration SmoothDuration;      ///< the stick is averaged over it
+    Times::Duration SmoothDuration;      ///< the stick's values of this time are averaged
     bool InvertForward = false;
     bool InvertSide = false;
 };
 FIELDS(MovedByJoystick, ForwardSpeed, BackwardSpeed, SideSpeed, Curve, SmoothDuration, InvertForward, InvertSide)
 COMPONENT(MovedByJoystick, .Commands = {75}, .Game = {315}, .Key = 53, .InBackup = true)
-INPUT(MovedByJoystick, .From = AnyClient)
+INPUT(MovedByJoystick, .From = Player, .PerTick = 8, .Bytes = 512)
 
 struct MovedByJoystickBackup {
     Shared<MovedByJoystick> Backup;
@@ -54,14 +54,14 @@ COMPONENT(JoystickBuffer, .Game = {313})
 struct MovedBySwipe {
     Vector2 RotationSpeeds;          ///< degrees of yaw and pitch per unit of swipe
     bool SquareValues = false;       ///< small swipes turn less
-    Times::Duration SmoothDuration;  ///< the swipe is averaged over it
+    Times::Duration SmoothDuration;  ///< the swipes of this time are averaged
     float SwipeThreshold = 0;        ///< shorter swipes are not sent
     bool InvertHorizontal = false;
     bool InvertVertical = false;
 };
 FIELDS(MovedBySwipe, RotationSpeeds, SquareValues, SmoothDuration, SwipeThreshold, InvertHorizontal, InvertVertical)
 COMPONENT(MovedBySwipe, .Commands = {76}, .Game = {316}, .Key = 55, .InBackup = true)
-INPUT(MovedBySwipe, .From = AnyClient)
+INPUT(MovedBySwipe, .From = Player, .PerTick = 8, .Bytes = 64)
 
 struct MovedBySwipeBackup {
     Shared<MovedBySwipe> Backup;

@@ -26,7 +26,7 @@ struct FollowRotation {
 FIELDS(FollowRotation, IdToFollow, Offset, OffsetSpace)
 COMPONENT(FollowRotation, .Game = {.Number = 536, .Changed = 93}, .Key = 193, .InBackup = true)
 
-/// Asks for DistanceToLocalPlayer.
+/// The entity gets a DistanceToLocalPlayer.
 struct ComputeDistanceToLocalPlayer {
     float Precision = 0.5f;  ///< metres; smaller changes are not written
     static ComputeDistanceToLocalPlayer Cleared() { return {0}; }
@@ -41,7 +41,8 @@ FIELDS(DistanceToLocalPlayer, Distance)
 COMPONENT(DistanceToLocalPlayer, .Game = {.Number = 533, .Changed = 571, .Removed = 572},
           .UI = {.Number = 149, .Changed = 262, .Removed = 263}, .InBackup = true)
 
-/// Degrees between the view direction of the local player's camera and the entity. Kept up to date where it is present.
+/// Degrees between the view direction of the local player's camera and the entity. Entities that have this component
+/// get the present value.
 struct AngleToLocalPlayer {
     float Value = 0;
 };

@@ -1,4 +1,4 @@
-// Bodies, colliders and what they touch.
+// Bodies, colliders, and their contacts.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -51,7 +51,7 @@ struct Trigger {
 FIELDS(Trigger, sourceId, otherId, triggerStatus)
 COMPONENT(Trigger, .Commands = {136})
 
-/// What the entity touched in the last step. Each step is news, even when it brings the same contacts.
+/// The entity's contacts in the last step. Listeners hear of each step, even when the contacts are the same.
 struct Collisions {
     std::vector<Physics::CollisionData> CollisionData;
     bool FieldsEquals(const Collisions&) const { return false; }

@@ -1,4 +1,4 @@
-// The player's body: what the character controller is told and what comes of it.
+// The input and the result of the character controller, which moves a player's body.
 #pragma once
 #include <cmath>
 #include "core/types/InputContract.h"
@@ -27,7 +27,7 @@ FIELDS(PlayerControllerGrounded)
 COMPONENT(PlayerControllerGrounded, .Game = {.Number = 318, .Changed = 626, .Removed = 627}, .Key = 105,
           .InBackup = true)
 
-/// Of the last move, in the frame of the parent.
+/// The speed of the last move, in the frame of the parent.
 struct PlayerControllerVelocity {
     Vector3 Velocity;
 };
@@ -39,7 +39,7 @@ inline PlayerControllerVelocity ForWatchers(const PlayerControllerVelocity& p_ve
     return {{0, std::abs(rise) > 1 ? std::copysign(2.f, rise) : 0, 0}};
 }
 
-/// What the player wants to do in this tick, in its own frame.
+/// The movement that the player wants in this tick, in the player's own frame.
 struct PlayerControllerMovement {
     Vector3 Movement;
     bool IsJumping = false;
@@ -59,6 +59,6 @@ COMPONENT(PlayerControllerMoved, .Commands = {77})
 struct Jump {};
 FIELDS(Jump)
 COMPONENT(Jump, .Commands = {74}, .Key = 103)
-INPUT(Jump, .From = AnyClient)
+INPUT(Jump, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }

@@ -3,10 +3,18 @@
 #include <cstdint>
 
 #include "ecs/ComponentRow.h"
+#include "ecs/Fwd.h"
 #include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
+
+namespace Drovix {
+
+/// The player of the user who is signed in on this client. Null while there is none, and on servers and relays.
+GameEntity* LocalPlayerOf(GameContext& p_client);
+
+}
 
 namespace Drovix::Players {
 
@@ -15,6 +23,7 @@ struct Player {};
 FIELDS(Player)
 COMPONENT(Player, .Game = {425}, .World = {13}, .Key = 16, .InBackup = true, .IsShared = true)
 
+/// On the player that `LocalPlayerOf` finds.
 struct LocalPlayer {};
 FIELDS(LocalPlayer)
 COMPONENT(LocalPlayer, .Game = {.Number = 423, .Changed = 614, .Removed = 615}, .IsUnique = true, .InBackup = true)
@@ -48,7 +57,7 @@ struct PlayerName {
 FIELDS(PlayerName, Value)
 COMPONENT(PlayerName, .Game = {430}, .World = {16}, .Key = 164, .InBackup = true, .IsShared = true)
 
-/// What everybody may know of a player of this world, on an entity of its own.
+/// The public data of a player of this world, on an entity of its own.
 struct PlayerInfo {
     Text UserId;
     Text DisplayName;
@@ -64,7 +73,7 @@ COMPONENT(PlayerInfo, .Game = {.Number = 429, .Changed = 631, .Removed = 632}, .
 enum class EFTUeStep : uint8_t { None = 0, Intro = 1, AvatarCreation = 2, Cinematic = 3 };
 VALUES(EFTUeStep, None, Intro, AvatarCreation, Cinematic)
 
-/// Plays for the first time.
+/// The player plays for the first time.
 struct InFTUe {
     EFTUeStep Step = EFTUeStep::None;
     bool CinematicStarted = false;

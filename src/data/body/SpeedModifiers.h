@@ -18,7 +18,7 @@ struct CrouchSpeedModifier {
 FIELDS(CrouchSpeedModifier, Modifier)
 COMPONENT(CrouchSpeedModifier, .Game = {531}, .Key = 189, .InBackup = true)
 
-/// While it revives somebody.
+/// Changes the speed of a player while it revives somebody.
 struct ReviveMoveSpeedModifier {
     SpeedModifierData Modifier;
 };

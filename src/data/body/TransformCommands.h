@@ -36,6 +36,6 @@ struct CheatTeleport {
 };
 FIELDS(CheatTeleport, Destination)
 COMPONENT(CheatTeleport, .Commands = {165}, .Key = 188)
-INPUT(CheatTeleport, .From = AnyClient)
+INPUT(CheatTeleport, .From = Privileged, .PerTick = 4, .Bytes = 16)
 
 }

@@ -1,4 +1,4 @@
-// What moves and turns entities, and where they were.
+// Components that move and turn entities, and their earlier places.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -18,14 +18,14 @@ struct Direction {
 FIELDS(Direction, Value)
 COMPONENT(Direction, .Game = {.Number = 532, .Changed = 72}, .InBackup = true)
 
-/// Of a pin or label that stands in the world.
+/// The place of a pin or label that stands in the world.
 struct WorldPosition {
     Vector3 Value;
 };
 FIELDS(WorldPosition, Value)
 COMPONENT(WorldPosition, .UI = {.Number = 150, .Changed = 279})
 
-/// Keeps its yaw in the world while its parent turns.
+/// The entity keeps its yaw in the world while its parent turns.
 struct FixedWorldRotation {};
 FIELDS(FixedWorldRotation)
 COMPONENT(FixedWorldRotation, .Game = {.Number = 534, .Changed = 90}, .InBackup = true)

@@ -1,4 +1,4 @@
-// What lies over a cinematic: bars, texts, buttons. The sequence itself drives it.
+// The interface on top of a cinematic: bars, texts, buttons. The sequence itself controls it.
 #pragma once
 #include <cstdint>
 

@@ -17,7 +17,7 @@ namespace Drovix::Cinematics {
 enum class EAutoFade : uint8_t { NoFade = 0, FadeIn = 1, FadeOut = 2, FadeInOut = 3 };
 VALUES(EAutoFade, NoFade, FadeIn, FadeOut, FadeInOut)
 
-/// Who sees the player during the cinematic.
+/// Says which players see this player during the cinematic.
 enum class EPlayerVisibility : uint8_t { OnlyPlayer = 0, Team = 1 };
 VALUES(EPlayerVisibility, OnlyPlayer, Team)
 
@@ -35,7 +35,7 @@ FIELDS(Cinematic, CinematicAsset, AutoFade, FadeDuration, Tiles, LoadHQTiles, Lo
        Skippable)
 COMPONENT(Cinematic, .Game = {.Number = 211, .Changed = 58, .Removed = 61}, .Key = 89, .InBackup = true)
 
-/// What follows, if anything: first its template, then the entity made from it.
+/// The cinematic that follows, if there is one: first its template, then the entity that was made from it.
 struct NextCinematic {
     AssetReference Asset;
 };
@@ -48,7 +48,7 @@ struct NextCinematicRef {
 FIELDS(NextCinematicRef, Id)
 COMPONENT(NextCinematicRef, .Game = {226}, .Key = 100, .InBackup = true)
 
-/// Who watches, and where to put the player afterwards.
+/// The player who watches, and where to put that player afterwards.
 struct CinematicPlayerInfos {
     Vector3 PositionBeforeCinematic;
     uint32_t PlayerId = 0;
@@ -56,7 +56,7 @@ struct CinematicPlayerInfos {
 FIELDS(CinematicPlayerInfos, PositionBeforeCinematic, PlayerId)
 COMPONENT(CinematicPlayerInfos, .Game = {217}, .InBackup = true)
 
-/// As the client measured the sequence.
+/// The client has loaded the sequence, and tells its length.
 struct CinematicLoaded {
     uint32_t StartTickOffset = 0;
     Times::Duration Duration;
@@ -105,7 +105,7 @@ struct CinematicResumed {
 FIELDS(CinematicResumed, PauseId)
 COMPONENT(CinematicResumed, .Game = {220}, .Key = 96, .InBackup = true)
 
-/// It has no end of its own, was asked to end and fades out.
+/// A cinematic without an end of its own was asked to end, and is fading out.
 struct CinematicEnding {};
 FIELDS(CinematicEnding)
 COMPONENT(CinematicEnding, .Game = {213}, .Key = 91, .InBackup = true)
@@ -115,14 +115,14 @@ struct CinematicFinished {};
 FIELDS(CinematicFinished)
 COMPONENT(CinematicFinished, .Game = {214}, .Key = 92, .InBackup = true)
 
-/// On a player who watches one.
+/// On a player: the cinematic that the player watches.
 struct CinematicRef {
     uint32_t Id = 0;
 };
 FIELDS(CinematicRef, Id)
 COMPONENT(CinematicRef, .Game = {219}, .Key = 95, .InBackup = true)
 
-/// The player has had the cinematic that opens a session.
+/// The player has already seen the cinematic that opens a session.
 struct StartSessionCinematicPlayed {};
 FIELDS(StartSessionCinematicPlayed)
 COMPONENT(StartSessionCinematicPlayed, .Game = {227}, .Key = 101, .InBackup = true)
@@ -156,7 +156,7 @@ struct StartCinematicRequest {
 FIELDS(StartCinematicRequest, CinematicRuntimeKey)
 COMPONENT(StartCinematicRequest, .Commands = {47})
 
-/// From the client to itself.
+/// An input that a client makes for itself: the cinematic can start.
 struct CinematicReady {
     uint32_t CinematicId = 0;
     uint32_t StartTickOffset = 0;
@@ -173,7 +173,7 @@ struct CinematicPlay {
 };
 FIELDS(CinematicPlay, CinematicId, PlayTick, StartTick, TotalDuration)
 COMPONENT(CinematicPlay, .Commands = {43}, .Key = 222)
-INPUT(CinematicPlay, .From = AnyClient)
+INPUT(CinematicPlay, .From = Player, .PerTick = 4, .Bytes = 32)
 
 struct CinematicPause {
     uint32_t CinematicId = 0;
@@ -182,21 +182,21 @@ struct CinematicPause {
 };
 FIELDS(CinematicPause, CinematicId, Tick, PauseId)
 COMPONENT(CinematicPause, .Commands = {42}, .Key = 221)
-INPUT(CinematicPause, .From = AnyClient)
+INPUT(CinematicPause, .From = Player, .PerTick = 4, .Bytes = 32)
 
 struct CinematicResume {
     uint32_t CinematicId = 0;
 };
 FIELDS(CinematicResume, CinematicId)
 COMPONENT(CinematicResume, .Commands = {45}, .Key = 223)
-INPUT(CinematicResume, .From = AnyClient)
+INPUT(CinematicResume, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct CinematicEnd {
     uint32_t CinematicId = 0;
 };
 FIELDS(CinematicEnd, CinematicId)
 COMPONENT(CinematicEnd, .Commands = {41}, .Key = 220)
-INPUT(CinematicEnd, .From = AnyClient)
+INPUT(CinematicEnd, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct CinematicStop {
     uint32_t CinematicId = 0;
@@ -204,6 +204,6 @@ struct CinematicStop {
 };
 FIELDS(CinematicStop, CinematicId, Forced)
 COMPONENT(CinematicStop, .Commands = {46}, .Key = 224)
-INPUT(CinematicStop, .From = AnyClient | Server)
+INPUT(CinematicStop, .From = Player | Server, .PerTick = 4, .Bytes = 16)
 
 }

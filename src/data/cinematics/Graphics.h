@@ -40,7 +40,7 @@ FIELDS(GraphicSettingsConfigComponent, HighQualitySettings, MidQualitySettings, 
        RuntimeRenderingDebuggerUI)
 COMPONENT(GraphicSettingsConfigComponent, .Config = {42}, .IsUnique = true)
 
-/// The quality follows the frame rate.
+/// The quality is lowered and raised with the frame rate.
 struct AdaptativeGraphicsEnabled {};
 FIELDS(AdaptativeGraphicsEnabled)
 COMPONENT(AdaptativeGraphicsEnabled, .Game = {466}, .IsUnique = true, .InBackup = true)

@@ -1,4 +1,4 @@
-// The light of the scene. The values of the entity with the Sun are what is drawn; others are copied onto it.
+// The light of the scene. The values on the entity with the Sun are drawn. Values of other entities are copied onto it.
 #pragma once
 #include <cstdint>
 
@@ -40,7 +40,7 @@ COMPONENT(Ambient, .Game = {.Number = 467, .Changed = 26}, .InBackup = true)
 
 struct Skybox {
     Engine::Ref<Engine::Material> Material;
-    AssetReference Authored;  ///< a material of the content, while there is no other
+    AssetReference Authored;  ///< a material of the content, which is used while there is no other
 };
 FIELDS(Skybox, Material, Authored)
 COMPONENT(Skybox, .Game = {.Number = 479, .Changed = 650, .Removed = 651})
@@ -53,7 +53,7 @@ struct SkyboxTransition {
 FIELDS(SkyboxTransition, Source, Target, Progress)
 COMPONENT(SkyboxTransition, .Game = {.Number = 481, .Changed = 652, .Removed = 653})
 
-/// A copy of a sky that belongs to this entity alone, and goes with it.
+/// A copy of a sky that belongs only to this entity, and ends with it.
 struct SkyboxMaterialInstance {
     Engine::Ref<Engine::Material> Material;
 };
@@ -67,7 +67,7 @@ struct Wind {
 FIELDS(Wind, Frequency, Amplitude)
 COMPONENT(Wind, .Game = {.Number = 485, .Changed = 698}, .InBackup = true)
 
-/// On a light: it gives its values to another one.
+/// On a light: its values are copied to another light.
 struct CopyLightingComponents {
     uint32_t TargetId = 0;
     bool DestroyEntity = false;
@@ -84,7 +84,7 @@ COMPONENT(HQLight, .Game = {475}, .IsUnique = true, .InBackup = true)
 struct ExplorationLight {};
 FIELDS(ExplorationLight)
 COMPONENT(ExplorationLight, .Game = {472}, .IsUnique = true, .InBackup = true)
-/// What the sun was like before something took it over.
+/// The sun's values before something else took it over.
 struct CachedSun {};
 FIELDS(CachedSun)
 COMPONENT(CachedSun, .Game = {469}, .IsUnique = true, .InBackup = true)

@@ -1,4 +1,4 @@
-// What the clips of a sequence choose from.
+// The values from which the clips of a sequence can choose.
 #pragma once
 #include <cstdint>
 

@@ -41,7 +41,7 @@ struct WeaponRangeInFocus {
 FIELDS(WeaponRangeInFocus, StartTick)
 COMPONENT(WeaponRangeInFocus, .Game = {302}, .Key = 279, .InBackup = true)
 
-/// In focus and not reloading.
+/// The weapon is in focus and not reloading.
 struct WeaponAiming {};
 FIELDS(WeaponAiming)
 COMPONENT(WeaponAiming, .Game = {.Number = 277, .Changed = 681, .Removed = 682}, .Key = 258, .InBackup = true)
@@ -52,7 +52,7 @@ struct WeaponRangeShootMode {
 FIELDS(WeaponRangeShootMode, ShootMode)
 COMPONENT(WeaponRangeShootMode, .Game = {.Number = 304, .Changed = 693}, .Key = 281, .InBackup = true)
 
-/// Fires when focus ends.
+/// The weapon fires when its focus ends.
 struct WeaponRangeWaitingRelease {};
 FIELDS(WeaponRangeWaitingRelease)
 COMPONENT(WeaponRangeWaitingRelease, .Game = {.Number = 305, .Changed = 694, .Removed = 695}, .Key = 282,
@@ -108,24 +108,24 @@ struct SwitchShootMode {
 };
 FIELDS(SwitchShootMode, ShootMode)
 COMPONENT(SwitchShootMode, .Commands = {61}, .Key = 353)
-INPUT(SwitchShootMode, .From = AnyClient)
+INPUT(SwitchShootMode, .From = Player, .PerTick = 4, .Bytes = 16)
 
 /// Aims a weapon that fires on release.
 struct WeaponRangeCharging {};
 FIELDS(WeaponRangeCharging)
 COMPONENT(WeaponRangeCharging, .Commands = {63}, .Key = 355)
-INPUT(WeaponRangeCharging, .From = AnyClient)
+INPUT(WeaponRangeCharging, .From = Player, .PerTick = 8, .Bytes = 16)
 
-/// Gives that aim up without a shot.
+/// Stops aiming without a shot.
 struct CancelWeaponRangeCharging {};
 FIELDS(CancelWeaponRangeCharging)
 COMPONENT(CancelWeaponRangeCharging, .Commands = {56}, .Key = 348)
-INPUT(CancelWeaponRangeCharging, .From = AnyClient)
+INPUT(CancelWeaponRangeCharging, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct ToggleAimAssist {};
 FIELDS(ToggleAimAssist)
 COMPONENT(ToggleAimAssist, .Commands = {62}, .Key = 354)
-INPUT(ToggleAimAssist, .From = AnyClient)
+INPUT(ToggleAimAssist, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }
 

@@ -1,4 +1,5 @@
-// From the press of a button to the tick in which a weapon attacks: requests, what refuses them, ammunition.
+// The steps from the press of a button to the tick in which a weapon attacks: requests, reasons to refuse them,
+// ammunition.
 #pragma once
 #include <cstdint>
 
@@ -10,12 +11,12 @@
 
 namespace Drovix::Combat::Weapon {
 
-/// Requested in this tick. Settled in the same tick.
+/// Somebody wants the weapon to attack in this tick. The same tick decides about it.
 struct WeaponTryAttack {};
 FIELDS(WeaponTryAttack)
 COMPONENT(WeaponTryAttack, .Game = {309}, .InBackup = true)
 
-/// Something refuses this tick's request.
+/// This tick's request is refused.
 struct WeaponCannotAttack {};
 FIELDS(WeaponCannotAttack)
 COMPONENT(WeaponCannotAttack, .Game = {285}, .Key = 264, .InBackup = true)
@@ -61,7 +62,7 @@ struct WeaponCannotDamage {};
 FIELDS(WeaponCannotDamage)
 COMPONENT(WeaponCannotDamage, .Game = {286}, .InBackup = true)
 
-/// Shots left.
+/// The shots that are left before the next reload.
 struct WeaponMagazine {
     uint8_t Current = 0;
 };
@@ -111,17 +112,17 @@ namespace Drovix::Combat::Weapon::Input {
 struct Attack {};
 FIELDS(Attack)
 COMPONENT(Attack, .Commands = {54}, .Key = 346)
-INPUT(Attack, .From = AnyClient)
+INPUT(Attack, .From = Player, .PerTick = 8, .Bytes = 16)
 
 struct Charging {};
 FIELDS(Charging)
 COMPONENT(Charging, .Commands = {57}, .Key = 349)
-INPUT(Charging, .From = AnyClient)
+INPUT(Charging, .From = Player, .PerTick = 8, .Bytes = 16)
 
 struct Reload {};
 FIELDS(Reload)
 COMPONENT(Reload, .Commands = {60}, .Key = 352)
-INPUT(Reload, .From = AnyClient)
+INPUT(Reload, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct RefillAmmos {};
 FIELDS(RefillAmmos)

@@ -31,7 +31,7 @@ struct WeaponCharge {
 FIELDS(WeaponCharge, MinChargeTime, MaxChargeTime, MaxDamageModifier, DamageByChargeTime)
 COMPONENT(WeaponCharge, .Game = {.Number = 287, .Changed = 686, .Removed = 687}, .Key = 265, .InBackup = true)
 
-/// While the button is held.
+/// On a weapon while the button is held.
 struct WeaponCharging {
     uint32_t StartTick = 0;
 };
@@ -44,7 +44,7 @@ struct WeaponHitscan {
 FIELDS(WeaponHitscan, TrailLifetime)
 COMPONENT(WeaponHitscan, .Game = {292}, .Key = 269, .InBackup = true)
 
-/// A shot to test in this tick. Never leaves the process.
+/// A shot whose hit is tested in this tick. It is never sent.
 struct HitscanShoot {
     Vector3 Origin;
     Vector3 Direction;
@@ -76,7 +76,7 @@ struct WeaponBallistic {
 FIELDS(WeaponBallistic, ProjectileTemplate, Speed)
 COMPONENT(WeaponBallistic, .Game = {284}, .Key = 263, .InBackup = true)
 
-/// Idle, ready for the next shot, until it has a trajectory.
+/// A projectile. It waits for the next shot until it gets a trajectory.
 struct BallisticProjectile {
     uint32_t ShooterId = 0;
     uint32_t WeaponId = 0;
@@ -110,7 +110,7 @@ struct PhysicsProjectile {
 FIELDS(PhysicsProjectile, ShooterId, WeaponId)
 COMPONENT(PhysicsProjectile, .Game = {.Number = 274, .Changed = 623}, .Key = 257, .InBackup = true)
 
-/// Told by the projectile's view. Never leaves the process.
+/// The projectile's view reports what it has hit. It is never sent.
 struct PhysicsProjectileCollision {
     uint32_t ProjectileId = 0;
     Vector3 CollisionPoint;
@@ -118,7 +118,7 @@ struct PhysicsProjectileCollision {
 FIELDS(PhysicsProjectileCollision, ProjectileId, CollisionPoint)
 COMPONENT(PhysicsProjectileCollision, .Commands = {65})
 
-/// A weapon whose shots explode. Projectiles carry that of their weapon.
+/// A weapon whose shots explode. Its projectiles have the same component.
 struct WeaponAoe {
     float Range = 0;
     Times::Duration ExplosionDelay;                   ///< from the hit to the blast
@@ -156,7 +156,7 @@ FIELDS(SpawnExplosion, ShooterId, Position, ExplosionTick, Range, Damage, Attenu
 COMPONENT(SpawnExplosion, .Commands = {50}, .Key = 239)
 INPUT(SpawnExplosion, .From = Server)
 
-/// What a command is found by.
+/// The key by which a command is found.
 struct SpawnExplosionKey {
     uint32_t ShooterId = 0;
     uint32_t ExplosionTick = 0;

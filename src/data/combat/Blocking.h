@@ -28,7 +28,7 @@ struct BlockActivation {
 FIELDS(BlockActivation, RequiredHealth)
 COMPONENT(BlockActivation, .Game = {260}, .InBackup = true)
 
-/// What a block costs the weapon.
+/// How much health a block costs the weapon.
 struct BlockConsumption {
     float HealthPerSecond = 10;
 
@@ -45,7 +45,7 @@ struct BlockRegeneration {
 FIELDS(BlockRegeneration, HealthPerSecond)
 COMPONENT(BlockRegeneration, .Game = {265}, .InBackup = true)
 
-/// From the end of a block to the start of the regeneration.
+/// The time from the end of a block until the regeneration starts.
 struct BlockRegenerationCooldown {
     Times::Duration Value;
 };
@@ -87,6 +87,6 @@ struct Blocking {
 };
 FIELDS(Blocking, IsBlocking)
 COMPONENT(Blocking, .Commands = {55}, .Key = 347)
-INPUT(Blocking, .From = AnyClient)
+INPUT(Blocking, .From = Player, .PerTick = 8, .Bytes = 16)
 
 }

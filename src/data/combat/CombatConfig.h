@@ -1,4 +1,4 @@
-// What designers set for combat as a whole, and whom bots look for.
+// The designers' settings for all of combat, and for the targets that bots look for.
 #pragma once
 #include <cstdint>
 

@@ -24,7 +24,7 @@ COMPONENT(WeaponAttacked, .UI = {.Number = 59, .Changed = 278})
 
 namespace Drovix::Combat::Damages::UI {
 
-/// On the weapon overlay: where the local player's hits of this tick went, all together.
+/// On the weapon overlay: all parts that the local player's hits of this tick have met.
 struct DamageDealt {
     EHitPartMask HitParts = EHitPartMask::None;
 };

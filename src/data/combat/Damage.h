@@ -1,4 +1,4 @@
-// A hit on its way from the attacker to the health of its target, and what both remember of it.
+// The steps of a hit, from the attacker to the target's health, and the traces that it leaves on both.
 #pragma once
 #include <cstdint>
 
@@ -13,17 +13,17 @@ namespace Drovix::Combat::Damages {
 enum class EHitPart : uint8_t { Head = 0, Body = 1, Legs = 2, Back = 3, Critical = 4, Front = 5 };
 VALUES(EHitPart, Head, Body, Legs, Back, Critical, Front)
 
-/// A hit has one of head, body and legs, one of back and front, and may be critical. The bit of an EHitPart is 1 <<
+/// A hit has one bit of head, body and legs, one of back and front, and may be critical. The bit of an EHitPart is 1 <<
 /// part.
 enum class EHitPartMask : int32_t { None = 0, Head = 1, Body = 2, Legs = 4, Back = 8, Critical = 16, Front = 32 };
 VALUES(EHitPartMask, None, Head, Body, Legs, Back, Critical, Front)
 
-/// At most one for each attacker, target and tick.
+/// There is at most one Damage for each attacker, target and tick.
 struct Damage {
     uint32_t AttackerId = 0;
     uint32_t TargetId = 0;
     uint32_t Tick = 0;
-    float Value = 0;  ///< before what the target takes off
+    float Value = 0;  ///< before the target's reductions
     EHitPartMask HitParts = EHitPartMask::None;
     Vector3 Position;
     Vector3 Direction;  ///< of the shot, or from attacker to target
@@ -32,7 +32,7 @@ FIELDS(Damage, AttackerId, TargetId, Tick, Value, HitParts, Position, Direction)
 COMPONENT(Damage, .Commands = {48}, .Key = 227)
 INPUT(Damage, .From = Server)
 
-/// What a command is found by.
+/// The key by which a command is found.
 struct DamageKey {
     uint32_t AttackerId = 0;
     uint32_t TargetId = 0;
@@ -41,7 +41,7 @@ struct DamageKey {
 };
 FIELDS(DamageKey, AttackerId, TargetId, Tick)
 
-/// The server tells clients what it took off the target.
+/// The server tells clients how much health the target has lost.
 struct DamageValidated {
     uint32_t AttackerId = 0;
     uint32_t TargetId = 0;
@@ -67,7 +67,7 @@ struct DamageTaken {
 FIELDS(DamageTaken, Value, HitParts, Position, Direction, DamageBlocked, InstigatorRef)
 COMPONENT(DamageTaken, .Game = {.Number = 231, .Changed = 71}, .InBackup = true)
 
-/// For one tick on the target, on clients: what DamageValidated said.
+/// For one tick on the target, on clients: the values of DamageValidated.
 struct DamageRegistered {
     uint32_t AttackerId = 0;
     uint32_t TargetId = 0;
@@ -86,7 +86,7 @@ struct LastDamageReceived {
 FIELDS(LastDamageReceived, AttackerId)
 COMPONENT(LastDamageReceived, .Game = {.Number = 241, .Changed = 608}, .Key = 234, .InBackup = true)
 
-/// On the attacker.
+/// On the attacker: the last target that it has knocked out.
 struct LastTargetKnockedOut {
     uint32_t Tick = 0;
     uint32_t TargetId = 0;
@@ -111,7 +111,7 @@ FIELDS(ReceivedDamageMultiplier, BaseDamageReduction, HeadshotReductionMultiplie
        CriticalReductionMultiplier)
 COMPONENT(ReceivedDamageMultiplier, .Game = {.Number = 243, .Changed = 639}, .Key = 236, .InBackup = true)
 
-/// For one tick on a weapon: the factor that a charged strike has earned.
+/// For one tick on a weapon: the damage factor of a charged strike.
 struct FilteredCurrentDamageModifier {
     float Value = 0;
 };

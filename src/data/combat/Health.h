@@ -1,4 +1,4 @@
-// Health, what restores it, and the way from a knock-out to death.
+// Health, its regeneration, and the steps from a knock-out to death.
 #pragma once
 #include <cstdint>
 
@@ -22,7 +22,7 @@ struct CurrentHealth {
 FIELDS(CurrentHealth, Value)
 COMPONENT(CurrentHealth, .Game = {.Number = 229, .Changed = 65}, .Key = 226, .InBackup = true)
 
-/// Dead without it. Whoever is knocked out still has it.
+/// An entity without it is dead. A knocked-out entity still has it.
 struct Alive {};
 FIELDS(Alive)
 COMPONENT(Alive, .Game = {.Number = 228, .Changed = 24, .Removed = 25}, .Key = 225, .InBackup = true)
@@ -34,7 +34,7 @@ struct KnockedOut {
 FIELDS(KnockedOut, AttackerId, StartTick)
 COMPONENT(KnockedOut, .Game = {.Number = 239, .Changed = 606, .Removed = 607}, .Key = 233, .InBackup = true)
 
-/// How long others can revive a knocked-out entity before it dies. Without it, it dies at once.
+/// How long others can revive a knocked-out entity before it dies. An entity without this component dies at once.
 struct KnockOutDuration {
     Times::Duration Value;
 };
@@ -47,7 +47,7 @@ struct Immortal {
 FIELDS(Immortal, EndTick)
 COMPONENT(Immortal, .Game = {.Number = 237, .Changed = 595, .Removed = 596}, .Key = 231, .InBackup = true)
 
-/// Players that this one knocked out since it entered the exploration.
+/// The players that this player has knocked out since it entered the exploration.
 struct Victims {
     uint8_t Count = 0;
 };
@@ -61,7 +61,7 @@ struct HealthRegeneration {
 FIELDS(HealthRegeneration, HealthPerSecond, Delay)
 COMPONENT(HealthRegeneration, .Game = {234}, .InBackup = true)
 
-/// Centred on the position of its entity.
+/// An area around the entity in which players regain health.
 struct HealthRegenerationArea {
     float Radius = 0;
 };

@@ -36,7 +36,7 @@ struct HoldableInFocus {};
 FIELDS(HoldableInFocus)
 COMPONENT(HoldableInFocus, .Game = {.Number = 356, .Changed = 586, .Removed = 587}, .Key = 120, .InBackup = true)
 
-/// Let go in this tick.
+/// The player has let the item go in this tick.
 struct HoldableDropped {};
 FIELDS(HoldableDropped)
 COMPONENT(HoldableDropped, .Game = {355}, .Key = 119, .InBackup = true)
@@ -45,19 +45,19 @@ struct HoldableUnusable {};
 FIELDS(HoldableUnusable)
 COMPONENT(HoldableUnusable, .Game = {.Number = 361, .Changed = 591, .Removed = 592}, .Key = 365, .InBackup = true)
 
-/// Made for one player and kept for it between uses.
+/// An item that was made for one player, and is kept for that player between uses.
 struct HoldableTool {};
 FIELDS(HoldableTool)
 COMPONENT(HoldableTool, .Game = {358}, .Key = 122, .InBackup = true)
 
-/// On a tool, held or not: whose it is.
+/// On a tool, held or not: the player who owns it.
 struct HoldableToolOwner {
     uint32_t OwnerId = 0;
 };
 FIELDS(HoldableToolOwner, OwnerId)
 COMPONENT(HoldableToolOwner, .Game = {360}, .Key = 123, .InBackup = true)
 
-/// What a player's tool is found by.
+/// The key by which a player's tool is found.
 struct HoldableToolOwnerKey {
     uint32_t OwnerId = 0;
     std::string TemplateKey;
@@ -65,7 +65,7 @@ struct HoldableToolOwnerKey {
 };
 FIELDS(HoldableToolOwnerKey, OwnerId, TemplateKey)
 
-/// Sounds at the owner's place.
+/// Sounds that are heard at the owner's place.
 struct HoldableToolFeedback {
     AssetReference StartUsing;
     AssetReference StopUsing;
@@ -98,12 +98,12 @@ FIELDS(Polaroid, CameraSize, RearCamPositionOffset, RearCamPositionOffsetSpace, 
        FrontCamRotationOffset, FrontCamRotationOffsetSpace, FrontCamFov)
 COMPONENT(Polaroid, .Game = {363}, .Key = 125, .InBackup = true)
 
-/// Turned towards its holder.
+/// The photo camera is turned towards its holder.
 struct PolaroidInReverse {};
 FIELDS(PolaroidInReverse)
 COMPONENT(PolaroidInReverse, .Game = {.Number = 364, .Changed = 634, .Removed = 635}, .Key = 126, .InBackup = true)
 
-/// The holder was turned round for it and must be turned back.
+/// The holder was turned round for the photo, and must be turned back.
 struct PolaroidReverseRotationApplied {};
 FIELDS(PolaroidReverseRotationApplied)
 COMPONENT(PolaroidReverseRotationApplied, .Game = {365}, .Key = 127, .InBackup = true)
@@ -112,7 +112,7 @@ COMPONENT(PolaroidReverseRotationApplied, .Game = {365}, .Key = 127, .InBackup =
 
 namespace Drovix::Holdables::Pickables {
 
-/// Lies in the world for anybody to pick up and throw.
+/// The item lies in the world, and anybody can pick it up and throw it.
 struct Pickable {};
 FIELDS(Pickable)
 COMPONENT(Pickable, .Game = {362}, .Key = 304, .InBackup = true)
@@ -126,7 +126,7 @@ struct GrabHoldable {
 };
 FIELDS(GrabHoldable, HoldableId)
 COMPONENT(GrabHoldable, .Commands = {103}, .Key = 300)
-INPUT(GrabHoldable, .From = AnyClient)
+INPUT(GrabHoldable, .From = Player, .PerTick = 4, .Bytes = 16)
 
 /// Takes the player's tool of that template, which is made when the player has none yet.
 struct GrabHoldableTool {
@@ -134,23 +134,23 @@ struct GrabHoldableTool {
 };
 FIELDS(GrabHoldableTool, ToolAssetAddress)
 COMPONENT(GrabHoldableTool, .Commands = {104}, .Key = 301)
-INPUT(GrabHoldableTool, .From = AnyClient)
+INPUT(GrabHoldableTool, .From = Player, .PerTick = 4, .Bytes = 256)
 
 struct DropHoldable {};
 FIELDS(DropHoldable)
 COMPONENT(DropHoldable, .Commands = {102}, .Key = 299)
-INPUT(DropHoldable, .From = AnyClient)
+INPUT(DropHoldable, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct ToggleHoldableFocus {};
 FIELDS(ToggleHoldableFocus)
 COMPONENT(ToggleHoldableFocus, .Commands = {106}, .Key = 303)
-INPUT(ToggleHoldableFocus, .From = AnyClient)
+INPUT(ToggleHoldableFocus, .From = Player, .PerTick = 4, .Bytes = 16)
 
 /// Turns the camera round.
 struct PolaroidReverse {};
 FIELDS(PolaroidReverse)
 COMPONENT(PolaroidReverse, .Commands = {105}, .Key = 302)
-INPUT(PolaroidReverse, .From = AnyClient)
+INPUT(PolaroidReverse, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }
 

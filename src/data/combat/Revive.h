@@ -10,7 +10,7 @@
 
 namespace Drovix::Combat::Revive {
 
-/// On the one who is down, while somebody revives it.
+/// On a knocked-out player while somebody revives it.
 struct BeingRevived {
     uint32_t TimerId = 0;
     uint32_t LastInputTick = 0;
@@ -18,10 +18,10 @@ struct BeingRevived {
 FIELDS(BeingRevived, TimerId, LastInputTick)
 COMPONENT(BeingRevived, .Game = {.Number = 246, .Changed = 46, .Removed = 47}, .Key = 240, .InBackup = true)
 
-/// On the one who revives.
+/// On a player who revives another one.
 struct Reviving {
     uint32_t TimerId = 0;
-    uint32_t LastInputTick = 0;  ///< a reviver who lets go for a few ticks gives up
+    uint32_t LastInputTick = 0;  ///< the revival ends when no input has come for a few ticks
 };
 FIELDS(Reviving, TimerId, LastInputTick)
 COMPONENT(Reviving, .Game = {.Number = 252, .Changed = 644, .Removed = 645}, .Key = 244, .InBackup = true)
@@ -34,14 +34,14 @@ struct ReviveTimer {
 FIELDS(ReviveTimer, ReviverId, TargetId)
 COMPONENT(ReviveTimer, .Game = {251}, .Key = 243, .InBackup = true)
 
-/// Players that this one brought back during the exploration.
+/// How many players this player has revived during the exploration.
 struct RevivedCount {
     uint8_t Value = 0;
 };
 FIELDS(RevivedCount, Value)
 COMPONENT(RevivedCount, .Game = {.Number = 247, .Changed = 642, .Removed = 643}, .Key = 241, .InBackup = true)
 
-/// What a player is worth as a reviver.
+/// How well a player revives others.
 struct ReviverInfo {
     float ReviveSpeed = 1;
     uint8_t InstantReviveChance = 0;       ///< percent
@@ -77,7 +77,7 @@ struct Revive {
 };
 FIELDS(Revive, TargetId)
 COMPONENT(Revive, .Commands = {51}, .Key = 345)
-INPUT(Revive, .From = AnyClient)
+INPUT(Revive, .From = Player, .PerTick = 8, .Bytes = 16)
 
 }
 

@@ -1,4 +1,4 @@
-// Weapons: which ones a player owns, which one it holds, what a hit with one does.
+// Weapons: those that a player owns, the one in the player's hands, and the effect of a hit.
 #pragma once
 #include <cstdint>
 #include <map>
@@ -38,7 +38,7 @@ struct WeaponInventory {
 FIELDS(WeaponInventory, Weapons)
 COMPONENT(WeaponInventory, .Game = {294}, .Key = 271, .InBackup = true)
 
-/// What a hit does, before the target's reductions. Projectiles carry that of their weapon.
+/// The damage of a hit, before the target's reductions. Projectiles have the same values as their weapon.
 struct WeaponDamage {
     float BaseDamage = 0;
     float HeadshotMultiplier = 1.5f;
@@ -81,7 +81,7 @@ struct WeaponConfigComponent {
     AssetReference WeaponShotMissImpact;
     Times::Duration MaxProjectileLifetime;
     ObjectReference ExplosionTemplate;
-    std::vector<ObjectReference> ToolTemplates;  ///< what players may take in hand besides their weapons
+    std::vector<ObjectReference> ToolTemplates;  ///< the tools that players may take in hand besides their weapons
 };
 FIELDS(WeaponConfigComponent, HitEffectPrefab, CriticalHitEffectPrefab, KnockedOutPrefab, DeadFXPrefab,
        WeaponShotMissImpact, MaxProjectileLifetime, ExplosionTemplate, ToolTemplates)
@@ -97,7 +97,7 @@ struct EquipWeapon {
 };
 FIELDS(EquipWeapon, WeaponType)
 COMPONENT(EquipWeapon, .Commands = {58}, .Key = 350)
-INPUT(EquipWeapon, .From = AnyClient)
+INPUT(EquipWeapon, .From = Player, .PerTick = 4, .Bytes = 16)
 
 /// Puts that weapon into the inventory in place of the one of its type.
 struct WeaponSwap {
@@ -105,7 +105,7 @@ struct WeaponSwap {
 };
 FIELDS(WeaponSwap, WeaponRef)
 COMPONENT(WeaponSwap, .Commands = {64}, .Key = 356)
-INPUT(WeaponSwap, .From = AnyClient)
+INPUT(WeaponSwap, .From = Player, .PerTick = 4, .Bytes = 128)
 
 /// A station in the realm where players swap their weapon.
 struct WeaponSwapper {

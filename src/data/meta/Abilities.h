@@ -21,7 +21,7 @@ struct PlayerAbilities {
 FIELDS(PlayerAbilities, Templates)
 COMPONENT(PlayerAbilities, .Game = {.Number = 99, .Changed = 624, .Removed = 625}, .Key = 67, .InBackup = true)
 
-/// On the ability: whose it is.
+/// On the ability: the player who has it.
 struct PlayerAbility {
     uint32_t PlayerId = 0;
 };
@@ -41,7 +41,7 @@ struct AbilityActivated {};
 FIELDS(AbilityActivated)
 COMPONENT(AbilityActivated, .Game = {.Number = 95, .Changed = 0, .Removed = 1}, .Key = 63, .InBackup = true)
 
-/// The player asked to stop it.
+/// The player wants to stop the ability.
 struct AbilityCanceled {};
 FIELDS(AbilityCanceled)
 COMPONENT(AbilityCanceled, .Game = {.Number = 96, .Changed = 2, .Removed = 3}, .Key = 370, .InBackup = true)
@@ -52,11 +52,11 @@ struct AbilityInCooldown {
 FIELDS(AbilityInCooldown, EndTick)
 COMPONENT(AbilityInCooldown, .Game = {.Number = 97, .Changed = 4, .Removed = 5}, .Key = 64, .InBackup = true)
 
-/// Swaps a weapon for one throw.
+/// Replaces the player's weapon for one throw.
 struct Grenade {
     Combat::Weapon::EWeaponType WeaponType{};
     ObjectReference WeaponRef;
-    ObjectReference WeaponBackupRef;  ///< what the throw gives back; none while nothing is swapped
+    ObjectReference WeaponBackupRef;  ///< the player's own weapon, which comes back after the throw
 };
 FIELDS(Grenade, WeaponType, WeaponRef, WeaponBackupRef)
 COMPONENT(Grenade, .Game = {98}, .Key = 66, .InBackup = true)
@@ -74,14 +74,14 @@ struct ActivateAbility {
 };
 FIELDS(ActivateAbility, AbilityId)
 COMPONENT(ActivateAbility, .Commands = {3}, .Key = 65)
-INPUT(ActivateAbility, .From = AnyClient)
+INPUT(ActivateAbility, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct CancelAbility {
     uint32_t AbilityId = 0;
 };
 FIELDS(CancelAbility, AbilityId)
 COMPONENT(CancelAbility, .Commands = {4}, .Key = 371)
-INPUT(CancelAbility, .From = AnyClient)
+INPUT(CancelAbility, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }
 

@@ -10,7 +10,7 @@
 
 namespace Drovix::Bank {
 
-/// On an entity of its own that outlives the player's.
+/// A user's money. Its entity stays after the player's entity has gone.
 struct UserWallet {
     Text UserID;
     uint64_t Money = 0;
@@ -27,7 +27,7 @@ struct AddMoney {
 };
 FIELDS(AddMoney, Value)
 COMPONENT(AddMoney, .Commands = {27}, .Key = 215)
-INPUT(AddMoney, .From = AnyClient)
+INPUT(AddMoney, .From = Privileged, .PerTick = 4, .Bytes = 16)
 
 }
 

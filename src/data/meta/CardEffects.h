@@ -1,5 +1,5 @@
-// What cards change, and when. An effect entity has one of each. The modifier that an enabled effect makes carries the
-// same effect component.
+// The conditions and the effects of cards. An effect entity has one of each. An enabled effect makes a modifier, which
+// has the same effect component.
 #pragma once
 #include <cstdint>
 
@@ -25,7 +25,7 @@ struct DamageTaken {};
 FIELDS(DamageTaken)
 COMPONENT(DamageTaken, .Cards = {24})
 
-/// As a share of the match's day: 0.5 is noon.
+/// The condition is true at some times of the day in the match. Times are shares of that day: 0.5 is noon.
 struct DayTimeCheck {
     FloatRange Range;
 };
@@ -33,7 +33,7 @@ FIELDS(DayTimeCheck, Range)
 COMPONENT(DayTimeCheck, .Cards = {25})
 
 struct HealthCheck {
-    float ThresholdPercentage = 0;  ///< of the full health; holds up to it
+    float ThresholdPercentage = 0;  ///< a share of the full health: the condition holds at that health and below
 };
 FIELDS(HealthCheck, ThresholdPercentage)
 COMPONENT(HealthCheck, .Cards = {26})
@@ -140,14 +140,14 @@ struct ReloadSpeedModifier {
 FIELDS(ReloadSpeedModifier, AdditionalPercentage)
 COMPONENT(ReloadSpeedModifier, .Cards = {42}, .Modifiers = {12})
 
-/// What the player gets back when others revive it.
+/// The health that the player gets when others revive it.
 struct RevivedHealthRestorationModifier {
     float HealthPercentage = 0;
 };
 FIELDS(RevivedHealthRestorationModifier, HealthPercentage)
 COMPONENT(RevivedHealthRestorationModifier, .Cards = {43}, .Modifiers = {13})
 
-/// What others get back when the player revives them.
+/// The health that others get when the player revives them.
 struct ReviveHealthRestorationModifier {
     float HealthPercentage = 0;
 };

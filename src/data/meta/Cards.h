@@ -1,4 +1,4 @@
-// Cards: what players own, what they take into a match, what they play with there.
+// Cards: those that players own, those that they take into a match, and those that they play there.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -42,7 +42,7 @@ struct EquippedCard {
 };
 FIELDS(EquippedCard, InstanceId, TemplateId, IsUpgrade)
 
-/// What a booster or a reward brought of one template.
+/// The cards of one template that came from a booster or a reward.
 struct BoosterCard {
     Cards::CardInstance CardInstance;
     int32_t Quantity = 1;
@@ -52,7 +52,7 @@ FIELDS(BoosterCard, CardInstance, Quantity, IsNew)
 
 // The cards of a player, in the game.
 
-/// On an entity that only the player's client gets, together with the deck.
+/// All cards of a player. They are on an entity that only the player's client gets, together with the deck.
 struct CardsCollection {
     uint32_t PlayerId = 0;
     std::vector<CardInstance> Cards;
@@ -94,7 +94,7 @@ struct Card {
 FIELDS(Card, TemplateId, Category, Name, Rarity, Price)
 COMPONENT(Card, .Cards = {.Number = 12, .Changed = 4})
 
-/// Without it, the card stands for its template.
+/// The player who owns the card. A card entity without it stands for a template.
 struct CardOwner {
     Text UserId;
     Text InstanceId;
@@ -106,7 +106,7 @@ struct CardEquipped {};
 FIELDS(CardEquipped)
 COMPONENT(CardEquipped, .Cards = {.Number = 19, .Changed = 2, .Removed = 3})
 
-/// Equipped as the upgrade of another card.
+/// The card is equipped as the upgrade of another card.
 struct CardUpgrade {};
 FIELDS(CardUpgrade)
 COMPONENT(CardUpgrade, .Cards = {.Number = 21, .Changed = 7, .Removed = 8})
@@ -131,7 +131,7 @@ struct CardEffectDuration {
 FIELDS(CardEffectDuration, Duration)
 COMPONENT(CardEffectDuration, .Cards = {16})
 
-/// The effect counts while its card is an upgrade, and only then.
+/// The effect counts only while its card is an upgrade.
 struct CardUpgradeEffect {};
 FIELDS(CardUpgradeEffect)
 COMPONENT(CardUpgradeEffect, .Cards = {22})

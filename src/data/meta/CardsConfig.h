@@ -1,4 +1,4 @@
-// What designers set for cards and boosters.
+// The designers' settings for cards and boosters.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -34,7 +34,7 @@ struct CardsConfigComponent {
     uint8_t DeckSize = 0;
     std::vector<CardCategoryConfig> Categories;
     std::vector<CardRarityConfig> Rarities;
-    std::vector<ObjectReference> DefaultDeck;  ///< what players start with
+    std::vector<ObjectReference> DefaultDeck;  ///< the cards with which players start
 };
 FIELDS(CardsConfigComponent, CardsInShop, DeckSize, Categories, Rarities, DefaultDeck)
 COMPONENT(CardsConfigComponent, .Config = {15}, .IsUnique = true)

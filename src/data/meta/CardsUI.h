@@ -25,9 +25,9 @@ COMPONENT(CardAdded, .UI = {.Number = 40, .Changed = 2})
 
 namespace Drovix::Cards::UI {
 
-/// On a card.
+/// On a card: its pictures.
 struct CardArt {
-    SpriteReference LightCardSpriteRef;      ///< baked, nothing moves
+    SpriteReference LightCardSpriteRef;      ///< a finished picture in which nothing moves
     AssetReference DetailedCardMaterialRef;  ///< with all its effects
 };
 FIELDS(CardArt, LightCardSpriteRef, DetailedCardMaterialRef)
@@ -46,7 +46,7 @@ struct CardsCollectionMenu {
 FIELDS(CardsCollectionMenu, CurrentTab)
 COMPONENT(CardsCollectionMenu, .UI = {.Number = 42, .Changed = 4}, .IsUnique = true)
 
-/// The choice that a level-up offers.
+/// The menu in which players choose a card after a level-up.
 struct CardSelectionMenu {};
 FIELDS(CardSelectionMenu)
 COMPONENT(CardSelectionMenu, .UI = {.Number = 43, .Changed = 5}, .IsUnique = true)

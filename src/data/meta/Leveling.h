@@ -18,12 +18,12 @@ VALUES(EExperienceReason, None, Loot, Robot, Player, Turret)
 struct PlayerExperience {
     int32_t Level = 0;
     int32_t Points = 0;           ///< towards the next level
-    int32_t NextLevelPoints = 0;  ///< what that takes
+    int32_t NextLevelPoints = 0;  ///< the points that the next level needs
 };
 FIELDS(PlayerExperience, Level, Points, NextLevelPoints)
 COMPONENT(PlayerExperience, .Game = {.Number = 375, .Changed = 629, .Removed = 630}, .Key = 131, .InBackup = true)
 
-/// What players get for knocking this out or picking it up.
+/// The experience that players get for knocking this entity out, or for picking it up.
 struct XpGiver {
     int32_t MainXP = 0;
     int32_t AssistXP = 0;
@@ -34,7 +34,7 @@ struct XpGiver {
 FIELDS(XpGiver, MainXP, AssistXP, AssistDistance)
 COMPONENT(XpGiver, .Game = {376}, .Key = 133, .InBackup = true)
 
-/// For the present knock-out, the experience was handed out.
+/// The experience for the present knock-out has been given.
 struct KnockedOutXpGiven {};
 FIELDS(KnockedOutXpGiven)
 COMPONENT(KnockedOutXpGiven, .Game = {373}, .Key = 129, .InBackup = true)
@@ -46,7 +46,7 @@ struct LevelUp {
 FIELDS(LevelUp, CardsDrawn)
 COMPONENT(LevelUp, .Game = {.Number = 374, .Changed = 611, .Removed = 612}, .Key = 130, .InBackup = true)
 
-/// Never leaves the server.
+/// Gives a player experience. It is never sent.
 struct AddPlayerExperience {
     int32_t Points = 0;
     EExperienceReason Reason = EExperienceReason::None;
@@ -54,7 +54,7 @@ struct AddPlayerExperience {
 FIELDS(AddPlayerExperience, Points, Reason)
 COMPONENT(AddPlayerExperience, .Commands = {112})
 
-/// Tells the player's client.
+/// Tells the player's client about new experience.
 struct PlayerExperiencePointsAdded {
     int32_t Points = 0;
     EExperienceReason Reason = EExperienceReason::None;

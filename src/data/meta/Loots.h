@@ -1,4 +1,4 @@
-// Loot containers, what they drop, and the items on the ground.
+// Loot containers, their drops, and the items on the ground.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -57,7 +57,7 @@ struct LootContainerRarity {
 FIELDS(LootContainerRarity, Value)
 COMPONENT(LootContainerRarity, .Game = {381}, .Key = 137, .InBackup = true)
 
-/// The container shall drop something.
+/// Tells the container to drop something.
 struct DropLoot {
     uint32_t PlayerId = 0;
     bool WasEnemy = false;  ///< knocked out, not opened
@@ -87,7 +87,7 @@ struct Loot {
 FIELDS(Loot, Tier, Icon)
 COMPONENT(Loot, .Game = {379}, .Key = 135, .InBackup = true)
 
-/// Clients show how the item jumps out of there.
+/// The place out of which clients let the item jump.
 struct LootCreationOrigin {
     Vector3 SpawnPosition;
     uint32_t SpawnTick = 0;
@@ -165,13 +165,13 @@ struct OpenLootContainer {
 };
 FIELDS(OpenLootContainer, LootContainerId)
 COMPONENT(OpenLootContainer, .Commands = {114}, .Key = 305)
-INPUT(OpenLootContainer, .From = AnyClient)
+INPUT(OpenLootContainer, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct PickLoot {
     uint32_t LootId = 0;
 };
 FIELDS(PickLoot, LootId)
 COMPONENT(PickLoot, .Commands = {115}, .Key = 306)
-INPUT(PickLoot, .From = AnyClient)
+INPUT(PickLoot, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }

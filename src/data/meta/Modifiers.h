@@ -22,7 +22,7 @@ struct Modifier {
 FIELDS(Modifier, Origin, TargetId, CreatorId)
 COMPONENT(Modifier, .Modifiers = {41})
 
-/// What an origin finds its own modifiers by.
+/// The key by which an origin finds its modifiers.
 struct ModifierKey {
     EModifierOrigin Origin = EModifierOrigin::Cards;
     uint32_t CreatorId = 0;
@@ -31,7 +31,7 @@ struct ModifierKey {
 };
 FIELDS(ModifierKey, Origin, CreatorId, TargetId)
 
-/// The place in which it was applied to its component, from 0.
+/// The modifiers of a component are applied in this order, from 0.
 struct ModifierOrder {
     uint8_t Order = 0;
 };

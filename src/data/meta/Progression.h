@@ -1,4 +1,4 @@
-// The adventure pass: how far a user has come and what that earns. The backend decides both.
+// The adventure pass: a user's progress, and the rewards for it. The backend decides both.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -13,7 +13,7 @@
 
 namespace Drovix::Progression {
 
-/// On an entity of its own that only the user's clients get.
+/// A user's progress, on an entity that only the user's clients get.
 struct UserProgression {
     Text UserID;
     int32_t Points = 0;
@@ -23,7 +23,7 @@ struct UserProgression {
 FIELDS(UserProgression, UserID, Points, CurrentStep, ClaimedStep)
 COMPONENT(UserProgression, .Game = {.Number = 441, .Changed = 669, .Removed = 670}, .Key = 170, .InBackup = true)
 
-/// Beside it: what it was before its last change.
+/// On the same entity: the progress before its last change.
 struct PreviousUserProgression {
     int32_t Points = 0;
     int32_t CurrentStep = 0;
@@ -49,7 +49,7 @@ enum class ERewardCase : uint8_t {
 VALUES(ERewardCase, None, RewardMoney, RewardAvatarAsset, RewardCard, RewardBooster)
 
 struct RewardMoney {
-    int32_t Money = 0;  ///< what the user has now
+    int32_t Money = 0;  ///< all the money that the user has now
     int32_t Amount = 0;
 };
 FIELDS(RewardMoney, Money, Amount)
@@ -69,12 +69,12 @@ struct RewardBooster {
     Text BoosterId = "";
     std::vector<Cards::CardInstance> Cards;
 
-    /// Whatever cards were drawn, it is the same reward.
+    /// The drawn cards don't count: it is still the same reward.
     bool FieldsEquals(const RewardBooster& p_other) const { return BoosterId == p_other.BoosterId; }
 };
 FIELDS(RewardBooster, BoosterId, Cards)
 
-/// Only the part that the case names is there.
+/// A reward. Only the member that the case names is set.
 struct Reward {
     ERewardCase Case = ERewardCase::None;
     std::optional<RewardAvatarAsset> AvatarAsset;
@@ -91,13 +91,13 @@ WIRE_CLASS(RewardMoney, RewardAvatarAsset, RewardCard, RewardBooster)
 
 namespace Drovix::Progression::Inputs {
 
-/// The next reward.
+/// The user claims the next reward.
 struct ClaimReward {};
 FIELDS(ClaimReward)
 COMPONENT(ClaimReward, .Commands = {138}, .Key = 381)
-INPUT(ClaimReward, .From = AnyClient)
+INPUT(ClaimReward, .From = Player, .PerTick = 1, .Bytes = 16)
 
-/// The server tells the client what the claim brought.
+/// The server tells the client which reward the user has got.
 struct ShowReward {
     Progression::Reward Reward;
 };

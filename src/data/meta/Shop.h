@@ -1,4 +1,4 @@
-// The shop's menu. Clients buy from the backend; nothing here travels.
+// The shop's menu. Clients buy from the backend; nothing here is sent to game servers.
 #pragma once
 #include <cstdint>
 #include <variant>

@@ -8,7 +8,7 @@
 
 namespace Drovix::Networking {
 
-/// Under this id clients and relays know their server.
+/// The id of the server, for its clients and relays.
 inline constexpr uint16_t SERVER_ID = 65534;
 /// The source of a role's own inputs, and so the id of the player that a client simulates itself.
 inline constexpr uint16_t FAKE_LOCAL_ID = 65535;
@@ -22,7 +22,7 @@ COMPONENT(MyClientId, .Network = {32}, .IsUnique = true)
 struct MyClientIdReceived {};
 FIELDS(MyClientIdReceived)
 COMPONENT(MyClientIdReceived, .Commands = {127}, .Network = {33}, .Key = 20)
-INPUT(MyClientIdReceived, .From = Relay)
+INPUT(MyClientIdReceived, .From = Relay, .AtReception = true)
 
 /// A relay asks for that many ids.
 struct RelayClientIdRange {
@@ -30,7 +30,7 @@ struct RelayClientIdRange {
 };
 FIELDS(RelayClientIdRange, Count)
 COMPONENT(RelayClientIdRange, .Commands = {129}, .Key = 155)
-INPUT(RelayClientIdRange, .From = Relay)
+INPUT(RelayClientIdRange, .From = Relay, .AtReception = true)
 
 /// The range lent to a relay, both ends included; zeros when none is free.
 struct RelayClientIdAllocate {
@@ -39,7 +39,7 @@ struct RelayClientIdAllocate {
 };
 FIELDS(RelayClientIdAllocate, Start, Last)
 COMPONENT(RelayClientIdAllocate, .Commands = {128}, .Network = {42}, .Key = 154, .IsUnique = true)
-INPUT(RelayClientIdAllocate, .From = Server)
+INPUT(RelayClientIdAllocate, .From = Server, .AtReception = true)
 
 }
 

@@ -31,7 +31,7 @@ struct PingRequest {
 };
 FIELDS(PingRequest, SenderLocalTime)
 COMPONENT(PingRequest, .Commands = {133}, .Key = 319)
-INPUT(PingRequest, .From = AnyClient)
+INPUT(PingRequest, .From = Stranger, .PerTick = 60, .Bytes = 16, .AtReception = true)
 
 struct PingResponse {
     float RequestSenderLocalTime = 0;
@@ -39,7 +39,7 @@ struct PingResponse {
 };
 FIELDS(PingResponse, RequestSenderLocalTime, ResponseSenderTick)
 COMPONENT(PingResponse, .Commands = {134}, .Key = 320)
-INPUT(PingResponse, .From = Server)
+INPUT(PingResponse, .From = Server, .AtReception = true)
 
 struct LastPingResponse {
     float RequestSenderLocalTime = 0;
@@ -58,17 +58,17 @@ COMPONENT(Rtt, .Network = {47})
 
 struct RttBuffer {
     std::vector<float> Values;
-    int32_t CurrentIndex = 0;  ///< where the next one goes
+    int32_t CurrentIndex = 0;  ///< the place for the next value
 };
 FIELDS(RttBuffer, Values, CurrentIndex)
 COMPONENT(RttBuffer, .Network = {48})
 
-/// The same as told to the server, which needs it to see what the client saw.
+/// The client tells the server how far it runs ahead. The server needs that to know what the client saw.
 struct ClientPrediction {
     uint8_t Value = 0;
 };
 FIELDS(ClientPrediction, Value)
 COMPONENT(ClientPrediction, .Commands = {132}, .Network = {45}, .Key = 318)
-INPUT(ClientPrediction, .From = AnyClient)
+INPUT(ClientPrediction, .From = Stranger, .PerTick = 60, .Bytes = 16)
 
 }

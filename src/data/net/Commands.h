@@ -1,4 +1,4 @@
-// On every command: whom it is for and where it came from. And the two inputs that players make all the time.
+// Components of every command: its target and its source. Also the two inputs that players send in every tick.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -33,7 +33,7 @@ struct JoystickPosition {
 };
 FIELDS(JoystickPosition, Joystick)
 COMPONENT(JoystickPosition, .Commands = {73}, .Key = 54)
-INPUT(JoystickPosition, .From = AnyClient)
+INPUT(JoystickPosition, .From = Player, .PerTick = 8, .Bytes = 32)
 
 struct Swipe {
     Vector2 Values;            ///< fractions of the screen's shorter side, 0.2 at most
@@ -41,7 +41,7 @@ struct Swipe {
 };
 FIELDS(Swipe, Values, UserCreated)
 COMPONENT(Swipe, .Commands = {78}, .Key = 50)
-INPUT(Swipe, .From = AnyClient)
+INPUT(Swipe, .From = Player, .PerTick = 8, .Bytes = 32)
 
 OWN_FORM(JoystickPosition, InInput)
 OWN_FORM(Swipe, InInput)
@@ -57,7 +57,7 @@ struct PlayerMovements {
 };
 FIELDS(PlayerMovements, Swipe, JoystickPosition)
 COMPONENT(PlayerMovements, .Key = 364)
-INPUT(PlayerMovements, .From = AnyClient)
+INPUT(PlayerMovements, .From = Player, .PerTick = 8, .Bytes = 64)
 
 WIRE_CLASS(PlayerMovements)
 OWN_FORM(PlayerMovements, InInput)

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "core/components/Components.h"
 #include "core/types/InputContract.h"
 #include "data/net/EndpointTypes.h"
 #include "ecs/ComponentRow.h"
@@ -67,7 +68,7 @@ COMPONENT(NetworkPeer, .Network = {38})
 
 struct NetworkClient {
     uint16_t Id = 0;
-    uint64_t NetworkPeerId = 0;  ///< its own connection, or that of the relay it stands behind
+    uint64_t NetworkPeerId = 0;  ///< the client's own connection, or its relay's
 };
 FIELDS(NetworkClient, Id, NetworkPeerId)
 COMPONENT(NetworkClient, .Network = {34})
@@ -75,7 +76,7 @@ COMPONENT(NetworkClient, .Network = {34})
 struct ClientTypeClient {};
 FIELDS(ClientTypeClient)
 COMPONENT(ClientTypeClient, .Network = {18})
-/// Also a client.
+/// A bot counts as a client too.
 struct ClientTypeBot {};
 FIELDS(ClientTypeBot)
 COMPONENT(ClientTypeBot, .Network = {17})
@@ -86,7 +87,7 @@ struct ClientTypeServer {};
 FIELDS(ClientTypeServer)
 COMPONENT(ClientTypeServer, .Network = {20})
 
-/// Reached through a relay.
+/// The client is connected through a relay.
 struct IndirectConnection {};
 FIELDS(IndirectConnection)
 COMPONENT(IndirectConnection, .Network = {21})
@@ -113,7 +114,7 @@ struct NetworkClientRef {
 FIELDS(NetworkClientRef, Id)
 COMPONENT(NetworkClientRef, .Game = {392}, .Key = 23, .ForRelays = true, .InBackup = true)
 
-/// Only clients whose players are near hear of the entity.
+/// An entity with this component is sent only to clients whose players are near.
 struct NetworkAreaOfInterest {
     float Value = 0;    ///< radius
     bool Is2D = false;  ///< height doesn't count

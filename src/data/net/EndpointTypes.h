@@ -1,4 +1,4 @@
-// The words in which processes of the game speak of their connections.
+// Types that describe the connections between processes of the game.
 #pragma once
 #include <cstdint>
 
@@ -6,7 +6,7 @@
 
 namespace Drovix::Networking {
 
-/// What a process is to those it connects to. The caller gives its type with the request.
+/// The role of a process in a connection. The caller gives its type with the request.
 enum class EClientType : uint8_t { Unknown = 0, Client = 1, Bot = 2, Relay = 3, Server = 4 };
 VALUES(EClientType, Unknown, Client, Bot, Relay, Server)
 

@@ -2,7 +2,7 @@
 
 namespace Drovix::Controls {
 
-/// The longest stick and swipe that travel, for each axis: core/types/Quantizers.h cuts them into steps.
+/// The largest values of stick and swipe that can be sent, for each axis: core/types/Quantizers.h cuts them into steps.
 inline constexpr float MAX_STICK = 1, MAX_SWIPE = 0.2f;
 
 }

@@ -21,12 +21,12 @@ struct NetworkConfigComponent {
     uint8_t RttBufferSize = 0;
     float RttPercentile = 0;
     uint8_t PacketDuplication = 0;            ///< ticks in which an input is sent again
-    Times::Duration MaxSnapshotsAgeRetained;  ///< of those that deltas are made against
+    Times::Duration MaxSnapshotsAgeRetained;  ///< how long snapshots are kept as a base for deltas
     Times::Duration FullSnapshotRepetitionDelay;
     bool DebugStats = false;
     AssetReference HttpServerPrefab;
     Times::Duration SharedStateInterval;
-    uint16_t MaxConnectionsPerAddress = 32;  ///< a school or a mobile network hides many players behind one
+    uint16_t MaxConnectionsPerAddress = 32;  ///< many players of a school or a mobile network share one address
 };
 FIELDS(NetworkConfigComponent, World, WorldInstance, MinPredictionAmount, MaxPredictionAmount, PaddingPredictionAmount,
        SnapshotFrequency, PingFrequency, RttBufferSize, RttPercentile, PacketDuplication, MaxSnapshotsAgeRetained,

@@ -11,7 +11,7 @@
 
 namespace Drovix::Networking {
 
-/// Of the last tick. Bytes include the game's own headers; each fragment is a packet.
+/// The traffic of the last tick. Bytes include the game's own headers; each fragment is a packet.
 struct NetworkStats {
     int64_t NbBytesReceived = 0;
     int64_t NbBytesSent = 0;
@@ -36,7 +36,7 @@ FIELDS(NetworkStatsHistoric, NbBytesReceived, NbBytesSent, NbPacketsReceived, Nb
        NbFragmentSent)
 COMPONENT(NetworkStatsHistoric, .Network = {41}, .IsUnique = true)
 
-/// Of the last tick, with everything that the transport adds.
+/// The traffic of the last tick, with everything that the transport adds.
 struct NetworkProviderStats {
     int64_t NbBytesReceived = 0;
     int64_t NbBytesSent = 0;

@@ -1,4 +1,4 @@
-// What the designers placed in a realm, roads included.
+// The things that designers have placed in a realm, roads included.
 #pragma once
 #include <cstdint>
 #include <vector>

@@ -12,11 +12,11 @@
 
 namespace Drovix::Markers {
 
-/// A player's wish to ping what is in front of the eyes.
+/// The player wants to ping the thing in front of the eyes.
 struct CreateMarker {};
 FIELDS(CreateMarker)
 COMPONENT(CreateMarker, .Commands = {116}, .Key = 140)
-INPUT(CreateMarker, .From = AnyClient)
+INPUT(CreateMarker, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct Marker {
     uint32_t CreatorId = 0;
@@ -24,7 +24,7 @@ struct Marker {
 FIELDS(Marker, CreatorId)
 COMPONENT(Marker, .Game = {386}, .Key = 142, .InBackup = true)
 
-/// The marker that the player was alerted to last; the player sees no other.
+/// The last marker of which the player was told. The player sees only this one.
 struct CurrentMarker {
     uint32_t MarkerId = 0;
 };

@@ -27,7 +27,7 @@ struct PoI {
 FIELDS(PoI, Name, TriggerDistance, Qualities)
 COMPONENT(PoI, .Game = {.Number = 432, .Changed = 633}, .Key = 166, .InBackup = true)
 
-/// What the point of interest is in this match.
+/// The quality that a point of interest has in this match.
 struct PoIQuality {
     EPoIQuality Value = EPoIQuality::Average;
 };
@@ -40,7 +40,7 @@ struct InPoIRange {
 FIELDS(InPoIRange, PoIId)
 COMPONENT(InPoIRange, .Game = {.Number = 431, .Changed = 603}, .Key = 165, .InBackup = true)
 
-/// On everything that was spawned for a point of interest.
+/// On each entity that was made for a point of interest.
 struct PoIRef {
     uint32_t PoIId = 0;
 };

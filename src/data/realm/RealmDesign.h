@@ -1,4 +1,4 @@
-// What a designer places in a realm. `bake` makes the realm's game-design data of it.
+// The things that a designer places in a realm. `bake` makes the realm's game-design data from them.
 #pragma once
 #include <string>
 #include <vector>
@@ -56,14 +56,14 @@ struct ZoneGD {
 VALUES(ZoneGD::ETransitionType, Borders, Time)
 FIELDS(ZoneGD, Points, TransitionType, BorderFactor, TransitionDuration)
 
-/// What an NPC has beyond its template; each may be left out.
+/// Values that an NPC has in addition to its template. Each may be left out.
 struct NpcGD {
     AssetReference BehaviourTree, Blackboard, CustomIdle;
     std::string AvatarId, TeamName;
 };
 FIELDS(NpcGD, BehaviourTree, Blackboard, CustomIdle, AvatarId, TeamName)
 
-/// Each kind reads what it needs.
+/// One placed thing. Each kind uses only the members that it needs.
 struct GameDesignComponent {
     std::string GdId;
     EDesignKind Kind = EDesignKind::EntitySpawnerGD;
@@ -79,7 +79,7 @@ struct GameDesignComponent {
     AssetReference WeaponModelTemplate;
     Arena::EFaction Faction = Arena::EFaction::Occult;
     uint8_t LaneIndex = 0;
-    std::string Road;  ///< that a lane follows from At on, which is near the occult's end of it
+    std::string Road;  ///< the road that a lane follows. It starts at At, near the occult's end
     Vector2 BoundsMin, BoundsMax;
     PointOfInterest::PoI PoI{.TriggerDistance = 10};
     Tracking::WorldPoint WorldPoint;
@@ -90,11 +90,11 @@ FIELDS(GameDesignComponent, GdId, Kind, At, Lift, Facing, Template, Zone, Npc, R
 
 struct RealmDesign {
     AssetReference Wilderness;               ///< the landscape of the match, without its roads
-    std::vector<AssetReference> Landscapes;  ///< what things stand on. The first is baked: that one with its roads
+    std::vector<AssetReference> Landscapes;  ///< the ground of the realm. The first is baked: Wilderness with its roads
     AssetReference Data, Navmesh, Map;       ///< the other baked assets to write
-    Rect MapArea;                            ///< the MapBounds of the map's screen say the same
+    Rect MapArea;                            ///< must equal the MapBounds of the map's screen
     std::vector<Roads::RoadDesign> Roads;
-    std::vector<Engine::LandScatter> RoadDetails;  ///< four at most. Roads say where, in place of their Within
+    std::vector<Engine::LandScatter> RoadDetails;  ///< four at most. The roads say where they lie, not their Within
     std::vector<GameDesignComponent> Components;
 };
 FIELDS(RealmDesign, Wilderness, Landscapes, Data, Navmesh, Map, MapArea, Roads, RoadDetails, Components)

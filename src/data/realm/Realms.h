@@ -82,7 +82,7 @@ struct GridPosition {
 FIELDS(GridPosition, Position)
 COMPONENT(GridPosition, .Game = {450}, .Key = 40, .InBackup = true)
 
-/// The entity's grid position is kept up to date.
+/// The entity gets its present grid position in every tick.
 struct ComputeGridPosition {};
 FIELDS(ComputeGridPosition)
 COMPONENT(ComputeGridPosition, .Game = {442}, .Key = 42, .InBackup = true)

@@ -29,7 +29,7 @@ struct WorldPoint {
 FIELDS(WorldPoint, PinVisibilityDistances, Name, Icon, Background, Color, BackgroundColor)
 COMPONENT(WorldPoint, .Game = {527}, .Key = 186, .InBackup = true)
 
-/// A landmark that shows only what it is to teams that have been there.
+/// A landmark whose kind is shown only to teams that have been there.
 struct IdentificationPoint {
     float IdentificationDistance = 0;
     float UnidentificationDistance = 0;
@@ -43,7 +43,7 @@ FIELDS(IdentificationPoint, IdentificationDistance, UnidentificationDistance, Id
        UnidentifiedBackground, UnidentifiedColor, UnidentifiedBackgroundColor)
 COMPONENT(IdentificationPoint, .Game = {522}, .Key = 185, .InBackup = true)
 
-/// On an entity of its own for each pair.
+/// A team has identified a landmark. Each pair has an entity of its own.
 struct WorldPointIdentified {
     uint32_t PointId = 0;
     uint32_t TeamId = 0;

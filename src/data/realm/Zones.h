@@ -1,4 +1,4 @@
-// Polygons on the ground, and how far each entity is inside them.
+// Polygons on the ground, and the progress of entities into them.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -30,7 +30,7 @@ struct Zone {
 FIELDS(Zone, Points, Borders, TransitionDuration, Centroid, MaxDistance)
 COMPONENT(Zone, .Game = {.Number = 568, .Changed = 699, .Removed = 700}, .Key = 12, .InBackup = true)
 
-/// On an entity of its own for each pair.
+/// An entity is in a zone. Each pair has an entity of its own.
 struct EntityInZone {
     uint32_t ZoneId = 0;
     uint32_t EntityId = 0;
@@ -44,7 +44,7 @@ struct EntityProgressionInZone {
 FIELDS(EntityProgressionInZone, InZone)
 COMPONENT(EntityProgressionInZone, .Game = {.Number = 566, .Changed = 77, .Removed = 78}, .Key = 10, .InBackup = true)
 
-/// Which entities the zone keeps track of: none without it.
+/// The entities that the zone watches. A zone without it watches none.
 struct ShouldComputeEntityInZone {
     MatcherOf<In::Game> EntityMatcher;
 };

@@ -1,4 +1,4 @@
-// What a snapshot consists of. Its codec writes the components, which the field lists leave out.
+// The parts of a snapshot. Its codec writes the components, so the field lists leave them out.
 #pragma once
 #include <algorithm>
 #include <cstdint>
@@ -17,19 +17,19 @@ struct SerializableComponent {
     AnyComponent Value;  ///< none once it was removed
 };
 
-/// An entity as it was in a tick. Shared by all snapshots in which it looks the same.
+/// The state of an entity in a tick. All snapshots in which it is the same share one instance.
 struct SerializableEntity {
     uint32_t Id = 0;
     uint32_t ModificationTick = 0;
     std::vector<SerializableComponent> Components;  ///< ascending by number
-    uint32_t WholeTick = 0;  ///< when it was last received whole: the modification tick of all that it doesn't list
+    uint32_t WholeTick = 0;  ///< when it was last received complete: the tick of all components that are not listed
 
-    /// Null when it is not listed.
+    /// Null when the component is not listed.
     const SerializableComponent* Find(ComponentNumber p_number) const {
         const auto found = std::ranges::lower_bound(Components, p_number, {}, &SerializableComponent::Number);
         return found != Components.end() && found->Number == p_number ? &*found : nullptr;
     }
-    /// Only before it is shared. No value: the component was removed.
+    /// Call it only before the entity is shared. An empty value means that the component was removed.
     void Put(ComponentNumber p_number, AnyComponent p_value, uint32_t p_tick) {
         auto slot = std::ranges::lower_bound(Components, p_number, {}, &SerializableComponent::Number);
         if (slot == Components.end() || slot->Number != p_number) slot = Components.emplace(slot);

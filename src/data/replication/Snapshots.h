@@ -1,4 +1,4 @@
-// Who sees an entity, who simulates it, and how far a client has come with the server's snapshots.
+// Which clients see an entity, which one predicts it, and which of the server's snapshots a client has applied.
 #pragma once
 #include <bitset>
 #include <cstdint>
@@ -26,7 +26,7 @@ struct NotInSnapshot {};
 FIELDS(NotInSnapshot)
 COMPONENT(NotInSnapshot, .Game = {397}, .Key = 308, .InBackup = true)
 
-/// Inside a delta: what the entity lost.
+/// Inside a delta: the components that the entity has lost.
 struct RemovedComponents {
     Set<int32_t> Indices;
 };
@@ -73,9 +73,9 @@ struct SnapshotReceived {
 };
 FIELDS(SnapshotReceived, Tick)
 COMPONENT(SnapshotReceived, .Commands = {131}, .Network = {43}, .Key = 317)
-INPUT(SnapshotReceived, .From = AnyClient | Relay)
+INPUT(SnapshotReceived, .From = Stranger | Relay, .PerTick = 60, .Bytes = 16, .AtReception = true)
 
-/// In this tick.
+/// The client has applied a snapshot in this tick.
 struct SnapshotApplied {};
 FIELDS(SnapshotApplied)
 COMPONENT(SnapshotApplied, .Game = {406}, .IsUnique = true, .InBackup = true)
@@ -89,7 +89,8 @@ COMPONENT(LastSnapshotAppliedTick, .Game = {396}, .IsUnique = true, .InBackup = 
 /// A mark for each component number.
 using ComponentMarks = std::bitset<ComponentTable::MAX_NUMBERS>;
 
-/// Changed since the snapshot mirror last looked. The marks change in place: no snapshot, backup or worker takes them.
+/// The components that have changed since the snapshot mirror last looked. The marks are the only value that changes in
+/// place, because no snapshot, backup or worker takes them.
 struct SyncComponentsModified {
     std::shared_ptr<ComponentMarks> ChangedComponents;
 };

@@ -1,4 +1,4 @@
-// data/replication/: snapshots and their way to a client.
+// data/replication/: snapshots, and how they reach a client.
 #pragma once
 
 namespace Drovix {

@@ -27,26 +27,26 @@ struct AdminKill {
 };
 FIELDS(AdminKill, EntityId)
 COMPONENT(AdminKill, .Commands = {80}, .Key = 287)
-INPUT(AdminKill, .From = AnyClient)
+INPUT(AdminKill, .From = Privileged, .PerTick = 4, .Bytes = 16)
 
 struct AdminSkipPhase {};
 FIELDS(AdminSkipPhase)
 COMPONENT(AdminSkipPhase, .Commands = {81}, .World = {2}, .Key = 288, .IsShared = true)
-INPUT(AdminSkipPhase, .From = AnyClient)
+INPUT(AdminSkipPhase, .From = Privileged, .PerTick = 4, .Bytes = 16)
 
 struct AdminSkipTime {
     Times::Duration Duration;
 };
 FIELDS(AdminSkipTime, Duration)
 COMPONENT(AdminSkipTime, .Commands = {82}, .World = {3}, .Key = 289, .IsShared = true)
-INPUT(AdminSkipTime, .From = AnyClient)
+INPUT(AdminSkipTime, .From = Privileged, .PerTick = 4, .Bytes = 16)
 
 struct CloseDirectConnection {};
 FIELDS(CloseDirectConnection)
 COMPONENT(CloseDirectConnection, .Commands = {83}, .Key = 290)
-INPUT(CloseDirectConnection, .From = AnyClient)
+INPUT(CloseDirectConnection, .From = Privileged, .PerTick = 1, .Bytes = 16)
 
-/// A line of the server's log for the clients.
+/// A line of the server's log that clients show.
 struct DebugLog {
     Text Content;
     uint16_t Level = 0;  ///< 0: plain, 1: warning, 2: error
@@ -60,7 +60,7 @@ struct FreezeServer {
 };
 FIELDS(FreezeServer, Duration)
 COMPONENT(FreezeServer, .Commands = {85}, .Key = 292)
-INPUT(FreezeServer, .From = AnyClient)
+INPUT(FreezeServer, .From = Privileged, .PerTick = 1, .Bytes = 16)
 
 /// Writes the client's state to files.
 struct LocalDumpInput {};
@@ -71,8 +71,8 @@ COMPONENT(LocalDumpInput, .Commands = {86})
 struct MemoryBomb {};
 FIELDS(MemoryBomb)
 COMPONENT(MemoryBomb, .Commands = {87}, .Key = 293)
-INPUT(MemoryBomb, .From = AnyClient)
+INPUT(MemoryBomb, .From = Privileged, .PerTick = 1, .Bytes = 16)
 
-// The leader of the world carries them out.
+// The server that leads the world carries them out.
 
 }

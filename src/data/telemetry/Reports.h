@@ -1,4 +1,4 @@
-// Faults that players report, and what we look at to find them.
+// Faults that players report, and the data with which we find them.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -9,7 +9,7 @@
 
 namespace Drovix::Reporting {
 
-/// In mebibytes.
+/// The process's memory, in mebibytes.
 struct MemoryInfo {
     int64_t MonoHeap = 0;
     int64_t MonoUsed = 0;

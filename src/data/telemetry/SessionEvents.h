@@ -1,4 +1,5 @@
-// Who comes, how the first start goes, who comes back, and how the device does.
+// Events about visits: players who come, their first start, players who come back, and how well the device runs the
+// game.
 #pragma once
 #include <cstdint>
 

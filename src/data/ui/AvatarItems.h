@@ -1,4 +1,4 @@
-// What the interface knows of clothes that players can choose.
+// The interface's data about clothes that players can choose.
 #pragma once
 #include <memory>
 #include <vector>
@@ -11,14 +11,14 @@
 
 namespace Drovix::UI {
 
-/// The catalogue of the backend, in its order.
+/// The backend's catalogue of clothes, in its order.
 struct CustoItemList {
     std::vector<Backend::AvatarAPI::Asset> Items;
 };
 FIELDS(CustoItemList, Items)
 COMPONENT(CustoItemList, .UI = {154}, .IsUnique = true)
 
-/// Unlocked by the last level-up, and not yet tried on.
+/// Items that the last level-up has unlocked, and that the player has not tried on yet.
 struct NewUnlockedItems {
     Set<std::shared_ptr<const Drovix::Avatars::Item>> Items;
 };

@@ -11,7 +11,7 @@
 
 namespace Drovix::Communication {
 
-/// Which phrases the overlay offers.
+/// The set of phrases that the overlay offers.
 enum class ECommunemoteType : uint8_t { HQ = 0, Exploration = 1 };
 VALUES(ECommunemoteType, HQ, Exploration)
 
@@ -68,7 +68,7 @@ struct UseCommunemote {
 };
 FIELDS(UseCommunemote, Communemote)
 COMPONENT(UseCommunemote, .Commands = {68}, .Key = 286)
-INPUT(UseCommunemote, .From = AnyClient)
+INPUT(UseCommunemote, .From = Player, .PerTick = 4, .Bytes = 128)
 
 }
 

@@ -25,7 +25,7 @@ struct UIRoot {};
 FIELDS(UIRoot)
 COMPONENT(UIRoot, .UI = {198}, .IsUnique = true)
 
-/// The one entity that holds all elements of a layer.
+/// On the entity that holds all elements of a layer. Each layer has one.
 struct UIGroup {
     EUIGroup Group = EUIGroup::Background;
 };
@@ -39,7 +39,7 @@ struct UIElement {
 FIELDS(UIElement, UIGroup, Priority)
 COMPONENT(UIElement, .UI = {.Number = 196, .Changed = 264})
 
-/// Systems show and hide an entity by nothing else.
+/// This is the only way in which systems show and hide an entity.
 struct Displayable {
     bool IsVisible = false;
 };
@@ -50,7 +50,7 @@ struct Highlighted {};
 FIELDS(Highlighted)
 COMPONENT(Highlighted, .UI = {.Number = 158, .Changed = 211, .Removed = 212})
 
-/// The entity of the game that it shows: views of game entities on its object are linked to that one.
+/// The game entity that this element shows. Views of game entities on its object are linked to that entity.
 struct GameEntityRef {
     uint32_t EntityId = 0;
 };
@@ -64,7 +64,7 @@ struct CardsEntityRef {
 FIELDS(CardsEntityRef, CardId)
 COMPONENT(CardsEntityRef, .UI = {.Number = 152, .Changed = 6, .Removed = 7})
 
-/// Its GameEntityRef follows the local player.
+/// The element's GameEntityRef always names the local player.
 struct LinkToLocalPlayer {};
 FIELDS(LinkToLocalPlayer)
 COMPONENT(LinkToLocalPlayer, .UI = {179})
@@ -77,7 +77,7 @@ struct UIConfigComponent {
 FIELDS(UIConfigComponent, RootTemplate, GroupTemplate, UILayer)
 COMPONENT(UIConfigComponent, .Config = {57}, .IsUnique = true)
 
-/// Holds what covers the whole screen: ScreenFade, Vigneting.
+/// The overlay with effects that cover the whole screen: ScreenFade, Vigneting.
 struct ScreenEffectOverlay {};
 FIELDS(ScreenEffectOverlay)
 COMPONENT(ScreenEffectOverlay, .UI = {193}, .IsUnique = true)

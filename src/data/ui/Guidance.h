@@ -1,4 +1,4 @@
-// What explains the game to the player: hints, instructions, and the info window.
+// Help for the player: hints, instructions, and the info window.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -49,7 +49,7 @@ struct HintHighlighted {
 FIELDS(HintHighlighted, HintType)
 COMPONENT(HintHighlighted, .UI = {.Number = 161, .Changed = 214, .Removed = 215})
 
-// On the overlay: the hint had its moment in this run of the program. Each has only one.
+// On the overlay: this hint was shown in this run of the program. Each hint is shown only once.
 struct HintShownActivateMicrophone {};
 FIELDS(HintShownActivateMicrophone)
 COMPONENT(HintShownActivateMicrophone, .UI = {162})
@@ -89,8 +89,8 @@ COMPONENT(CheckHint, .Commands = {169}, .Key = 332)
 struct HintSettings {
     EHintType HintType = EHintType::None;
     LocalizedString HintTerm;
-    Times::Duration HintDelayDuration;  ///< until it shows
-    Times::Duration HintDuration;       ///< after which it counts as acknowledged; 0: only the player can do that
+    Times::Duration HintDelayDuration;  ///< until the hint appears
+    Times::Duration HintDuration;       ///< then it counts as acknowledged; 0: only the player can do that
 };
 FIELDS(HintSettings, HintType, HintTerm, HintDelayDuration, HintDuration)
 
@@ -132,7 +132,7 @@ FIELDS(Instruction, Content, OnEmptyScreen, Delay)
 COMPONENT(Instruction, .Commands = {.Number = 173, .Changed = 0}, .UI = {.Number = 177, .Changed = 265}, .Key = 334)
 INPUT(Instruction, .From = Server)
 
-/// The introduction was given on this visit to the exploration.
+/// The player has seen the introduction on this visit to the exploration.
 struct FirstInstructionShown {};
 FIELDS(FirstInstructionShown)
 COMPONENT(FirstInstructionShown, .UI = {176}, .Key = 384, .IsUnique = true)

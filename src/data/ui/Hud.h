@@ -47,7 +47,7 @@ enum class EHudMask : int32_t {
 VALUES(EHudMask, Joystick, Jump, Debug, MuteSelf, Exploration, Minimap, Communemotes, Team, Polaroid, MemoryWarning,
        Settings, Emotes, RadioState)
 
-/// While its entity is displayed it changes the mask; the highest priority has the last word.
+/// Changes the mask while its entity is displayed. The one with the highest priority is applied last.
 struct HudMaskModifier {
     EHudMask ForceShow{};
     EHudMask ForceHide{};
@@ -62,7 +62,7 @@ struct HudElementComponent {
 FIELDS(HudElementComponent, Value)
 COMPONENT(HudElementComponent, .UI = {170})
 
-/// What shows in this tick: the default mask as the HudMaskModifiers on screen change it.
+/// The elements that are visible in this tick: the default mask, changed by the HudMaskModifiers on screen.
 struct HudMaskComponent {
     EHudMask Value{};
 };

@@ -10,7 +10,7 @@
 namespace Drovix::UI {
 
 struct Menu {
-    bool KeepsInHistory = false;  ///< comes back when the menu opened after it closes
+    bool KeepsInHistory = false;  ///< the menu comes back when the one that opened after it closes
     Text Name;
 };
 FIELDS(Menu, KeepsInHistory, Name)
@@ -63,7 +63,7 @@ COMPONENT(OpenSettingsMenu, .Commands = {172})
 
 namespace Drovix::HQ::UI {
 
-/// The buttons of the headquarters. There while the local player is.
+/// The buttons of the headquarters. They exist while the local player is there.
 struct HQOverlay {};
 FIELDS(HQOverlay)
 COMPONENT(HQOverlay, .UI = {73}, .IsUnique = true)

@@ -17,7 +17,7 @@ namespace Drovix::UI::Notifications {
 enum class ENotificationType : uint8_t { None = 0, Standard = 1, Big = 2, Centered = 3 };
 VALUES(ENotificationType, None, Standard, Big, Centered)
 
-/// A server tells some players something.
+/// A server shows some players a message.
 struct ServerNotification {
     ENotificationType Type = ENotificationType::None;
     LocalizedString Term;
@@ -70,7 +70,7 @@ struct NotificationDuration {
 FIELDS(NotificationDuration, Duration)
 COMPONENT(NotificationDuration, .UI = {189})
 
-/// It is not shown before this tick.
+/// The notification is not shown before this tick.
 struct NotificationCreationTick {
     uint32_t Value = 0;
 };

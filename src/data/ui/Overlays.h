@@ -41,7 +41,7 @@ FIELDS(OverlayConfigComponent, ScreenEffect, Hit, KnockOut, Onboarding, TimedSes
        SpeakingIndicator, Communemotes, Emotes, Abilities, CardsBooster, GettingReward)
 COMPONENT(OverlayConfigComponent, .Config = {56}, .IsUnique = true)
 
-/// Of several requests the screen shows the one with the lowest reason.
+/// If there are several requests, the screen shows the one with the lowest reason.
 enum class ELoadingScreenReason : int32_t {
     None = 0,
     InfirmaryLoading = 1,
@@ -54,7 +54,7 @@ enum class ELoadingScreenReason : int32_t {
 VALUES(ELoadingScreenReason, None, InfirmaryLoading, TeleportToVanLoading, CinematicTilesLoading, BackToTownLoading,
        CurrentTileLoading, NetworkConnection)
 
-/// What the loading screen shows.
+/// The state of the loading screen.
 struct LoadingScreen {
     AssetReference BackgroundTexture;
     Drovix::Text Text;

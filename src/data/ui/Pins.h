@@ -1,5 +1,5 @@
-// Pins float over a point of the world: icons, name labels, buttons. A pin is a UI entity with Pin and what it needs of
-// the components below, most of them from its template.
+// Pins float over a point of the world: icons, name labels, buttons. A pin is a UI entity with the component Pin, and
+// with those of the components below that it needs. Most of them come from its template.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -46,14 +46,14 @@ struct PinFollowGameEntity {
 FIELDS(PinFollowGameEntity, GameEntityId, Offset)
 COMPONENT(PinFollowGameEntity, .UI = {89})
 
-/// On the screen, in units of the overlay.
+/// An offset on the screen, in units of the overlay.
 struct PinUIPositionOffset {
     Vector2 Offset;
 };
 FIELDS(PinUIPositionOffset, Offset)
 COMPONENT(PinUIPositionOffset, .UI = {116})
 
-/// It is visible from Min to Max metres.
+/// The pin is visible at distances from Min to Max metres.
 struct PinDistance {
     float Min = 0, Max = 0;
     float Normalized = 0;  ///< 0 at Min, 1 at Max
@@ -74,12 +74,12 @@ struct PinVisibleAngle {
 FIELDS(PinVisibleAngle, Angle)
 COMPONENT(PinVisibleAngle, .UI = {118})
 
-/// Near enough, in the cone, not blocked.
+/// The pin is near enough, in the cone, and not blocked.
 struct PinVisible {};
 FIELDS(PinVisible)
 COMPONENT(PinVisible, .UI = {117})
 
-/// Hidden while something stands between it and the camera: then it is PinBlocked.
+/// The pin is hidden while something stands between it and the camera. It has PinBlocked then.
 struct PinObstacleCheck {};
 FIELDS(PinObstacleCheck)
 COMPONENT(PinObstacleCheck, .UI = {104})
@@ -88,12 +88,12 @@ struct PinBlocked {};
 FIELDS(PinBlocked)
 COMPONENT(PinBlocked, .UI = {85})
 
-/// Never shown, whatever else holds.
+/// The pin is never shown, whatever the other components say.
 struct PinHide {};
 FIELDS(PinHide)
 COMPONENT(PinHide, .UI = {91})
 
-// Value is the size or the opacity of this tick, between the other two.
+// Value is the size of the present tick, between the other two members. PinOpacity is like it.
 struct PinSize {
     float Min = 0, Max = 0;
     float Value = 0;
@@ -110,14 +110,14 @@ struct PinOpacity {
 FIELDS(PinOpacity, Min, Max, Value)
 COMPONENT(PinOpacity, .UI = {.Number = 105, .Changed = 244})
 
-/// Out of sight it stays at the edge of the screen for a while.
+/// When the pin is out of sight, it stays at the edge of the screen for a while.
 struct PinSticking {
     Times::Duration Duration;
 };
 FIELDS(PinSticking, Duration)
 COMPONENT(PinSticking, .UI = {.Number = 111, .Changed = 248, .Removed = 249})
 
-/// It is there now.
+/// The pin is at the edge now.
 struct PinStickingVisibility {};
 FIELDS(PinStickingVisibility)
 COMPONENT(PinStickingVisibility, .UI = {.Number = 112, .Changed = 250, .Removed = 251})
@@ -162,7 +162,7 @@ struct PinHolding {};
 FIELDS(PinHolding)
 COMPONENT(PinHolding, .UI = {.Number = 95, .Changed = 235, .Removed = 236})
 
-/// Called when it was held long enough.
+/// The function that is called when the button was held long enough.
 struct PinHoldAction {
     std::function<void()> Action;
 };
@@ -200,7 +200,7 @@ struct PinBackgroundColor {
 FIELDS(PinBackgroundColor, Color)
 COMPONENT(PinBackgroundColor, .UI = {.Number = 84, .Changed = 229})
 
-/// Of the icon and the distance.
+/// The colour of the icon and of the distance.
 struct PinColor {
     Drovix::Color Color;
 };
@@ -213,7 +213,7 @@ struct PinOutlineColor {
 FIELDS(PinOutlineColor, Color)
 COMPONENT(PinOutlineColor, .UI = {.Number = 106, .Changed = 245, .Removed = 246})
 
-/// Over the icon.
+/// A gradient over the icon.
 struct PinGradient {
     Color ColorStart;
     Color ColorEnd;
@@ -221,7 +221,7 @@ struct PinGradient {
 FIELDS(PinGradient, ColorStart, ColorEnd)
 COMPONENT(PinGradient, .UI = {.Number = 90, .Changed = 233})
 
-/// The name of somebody.
+/// The label with a player's name.
 struct PinLabel {
     Drovix::Color Color;
     ColorPalette Gradient;
@@ -248,7 +248,7 @@ struct PinProgression {
 FIELDS(PinProgression, ProgressionTerm)
 COMPONENT(PinProgression, .UI = {107})
 
-/// It shrinks to a miniature over these metres.
+/// The pin shrinks to a miniature between these distances.
 struct PinMiniaturization {
     FloatRange TransitionDistances;
 };

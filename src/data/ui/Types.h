@@ -1,4 +1,4 @@
-// data/ui/: what players see and tap.
+// data/ui/: the interface that players see and tap.
 #pragma once
 
 namespace Drovix {

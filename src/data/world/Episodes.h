@@ -1,4 +1,4 @@
-// A match from its first phase to its results, and who takes part in it.
+// A match from its first phase to its results, and the players who take part.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -10,7 +10,7 @@
 
 namespace Drovix::Episodes {
 
-/// In the order in which they follow each other.
+/// The phases in their order.
 enum class EPhase : uint8_t { None = 0, Exploration = 1, Result = 2, Ended = 3 };
 VALUES(EPhase, None, Exploration, Result, Ended)
 
@@ -25,7 +25,7 @@ struct PhaseCompleted {};
 FIELDS(PhaseCompleted)
 COMPONENT(PhaseCompleted, .Game = {340}, .InBackup = true)
 
-/// Who plays in the session that the backend gave to this server.
+/// The players of the session that the backend gave to this server.
 struct EpisodeUserList {
     std::vector<Text> UserIds;
     std::vector<Text> BotIds;
@@ -121,12 +121,12 @@ COMPONENT(StopGameSession, .Commands = {93})
 struct OpenEpisodeResults {};
 FIELDS(OpenEpisodeResults)
 COMPONENT(OpenEpisodeResults, .Commands = {90}, .Key = 294)
-INPUT(OpenEpisodeResults, .From = AnyClient)
+INPUT(OpenEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct QuitEpisodeResults {};
 FIELDS(QuitEpisodeResults)
 COMPONENT(QuitEpisodeResults, .Commands = {91}, .Key = 295)
-INPUT(QuitEpisodeResults, .From = AnyClient)
+INPUT(QuitEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }
 

@@ -43,7 +43,7 @@ struct FactionNameRef {
 FIELDS(FactionNameRef, FactionName)
 COMPONENT(FactionNameRef, .Game = {348}, .World = {8}, .InBackup = true, .IsShared = true)
 
-/// The player's record names no faction that exists here.
+/// The player's record names no faction, or none that exists here.
 struct NoFaction {};
 FIELDS(NoFaction)
 COMPONENT(NoFaction, .Game = {351}, .Key = 116, .InBackup = true)
@@ -73,7 +73,7 @@ struct ChangeFaction {
 };
 FIELDS(ChangeFaction, FactionId)
 COMPONENT(ChangeFaction, .Commands = {101}, .Key = 298)
-INPUT(ChangeFaction, .From = AnyClient)
+INPUT(ChangeFaction, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 15)
 
 }
 

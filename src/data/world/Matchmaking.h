@@ -20,7 +20,7 @@ COMPONENT(MatchmakingConfigComponent, .Config = {27}, .IsUnique = true)
 
 }
 
-/// What ends in "Input" comes from a client; the command without it is the server's own.
+/// A command whose name ends in "Input" comes from a client. The one without that ending is made by the server.
 namespace Drovix::Episodes::Matchmaking::Inputs {
 
 struct LeaveSession {
@@ -32,7 +32,7 @@ COMPONENT(LeaveSession, .Commands = {96})
 struct LeaveSessionInput {};
 FIELDS(LeaveSessionInput)
 COMPONENT(LeaveSessionInput, .Commands = {97}, .Key = 359)
-INPUT(LeaveSessionInput, .From = AnyClient)
+INPUT(LeaveSessionInput, .From = Privileged, .PerTick = 1, .Bytes = 16)
 
 struct FlushWaitingLine {};
 FIELDS(FlushWaitingLine)
@@ -41,6 +41,6 @@ COMPONENT(FlushWaitingLine, .Commands = {94})
 struct FlushWaitingLineInput {};
 FIELDS(FlushWaitingLineInput)
 COMPONENT(FlushWaitingLineInput, .Commands = {95}, .Key = 358)
-INPUT(FlushWaitingLineInput, .From = AnyClient)
+INPUT(FlushWaitingLineInput, .From = Privileged, .PerTick = 1, .Bytes = 16)
 
 }

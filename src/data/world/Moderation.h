@@ -1,4 +1,4 @@
-// What moderators ask for and what it does to a player. Every target is a user of the backend, never an entity.
+// The requests of moderators, and their effects on players. Every target is a user of the backend, never an entity.
 #pragma once
 #include "core/types/InputContract.h"
 #include "ecs/ComponentRow.h"
@@ -14,14 +14,14 @@ struct Ban {
 };
 FIELDS(Ban, TargetID, Reason)
 COMPONENT(Ban, .Commands = {117}, .Key = 144)
-INPUT(Ban, .From = AnyClient)
+INPUT(Ban, .From = Mod, .PerTick = 1, .Bytes = 512, .PauseTicks = 15)
 
 struct Unban {
     Text TargetID;
 };
 FIELDS(Unban, TargetID)
 COMPONENT(Unban, .Commands = {123}, .Key = 152)
-INPUT(Unban, .From = AnyClient)
+INPUT(Unban, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15)
 
 struct Report {
     Text TargetID;
@@ -29,34 +29,34 @@ struct Report {
 };
 FIELDS(Report, TargetID, Reason)
 COMPONENT(Report, .Commands = {121}, .Key = 151)
-INPUT(Report, .From = AnyClient)
+INPUT(Report, .From = Player, .PerTick = 1, .Bytes = 512, .PauseTicks = 15)
 
 struct ForceChangeName {
     Text TargetID;
 };
 FIELDS(ForceChangeName, TargetID)
 COMPONENT(ForceChangeName, .Commands = {119}, .Key = 147)
-INPUT(ForceChangeName, .From = AnyClient)
+INPUT(ForceChangeName, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15)
 
 struct ForceMute {
     Text TargetID;
 };
 FIELDS(ForceMute, TargetID)
 COMPONENT(ForceMute, .Commands = {120}, .Key = 148)
-INPUT(ForceMute, .From = AnyClient)
+INPUT(ForceMute, .From = Mod, .PerTick = 1, .Bytes = 256)
 
 struct CancelForceMute {
     Text TargetID;
 };
 FIELDS(CancelForceMute, TargetID)
 COMPONENT(CancelForceMute, .Commands = {118}, .Key = 146)
-INPUT(CancelForceMute, .From = AnyClient)
+INPUT(CancelForceMute, .From = Mod, .PerTick = 1, .Bytes = 256)
 
 struct Banned {};
 FIELDS(Banned)
 COMPONENT(Banned, .Game = {388}, .World = {10}, .Key = 145, .InBackup = true, .IsShared = true)
 
-/// Nobody hears the player.
+/// A moderator has muted the player: nobody hears it.
 struct ForceMuted {};
 FIELDS(ForceMuted)
 COMPONENT(ForceMuted, .Game = {389}, .World = {11}, .Key = 149, .InBackup = true, .IsShared = true)
@@ -65,7 +65,7 @@ struct NameChangeRequired {};
 FIELDS(NameChangeRequired)
 COMPONENT(NameChangeRequired, .Game = {390}, .Key = 150, .InBackup = true)
 
-/// Everybody whom the backend reports as banned.
+/// All users that the backend reports as banned.
 struct BannedUsers {
     Set<Text> Ids;
 };
@@ -90,7 +90,7 @@ struct PlayerInfoOverlay {};
 FIELDS(PlayerInfoOverlay)
 COMPONENT(PlayerInfoOverlay, .UI = {79}, .IsUnique = true)
 
-/// Without a user it closes the overlay.
+/// Opens the overlay with information about a user. An empty UserId closes the overlay.
 struct OpenPlayerInfoOverlay {
     Text UserId;
 };

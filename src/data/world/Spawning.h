@@ -1,7 +1,8 @@
-// Where and when players come into the match.
+// The places and times at which players come into the match.
 #pragma once
 #include <cstdint>
 
+#include "core/components/Components.h"
 #include "core/types/InputContract.h"
 #include "ecs/ComponentRow.h"
 #include "ecs/IndexRow.h"
@@ -41,18 +42,18 @@ namespace Drovix::Episodes::Spawning::Inputs {
 struct Respawn {};
 FIELDS(Respawn)
 COMPONENT(Respawn, .Commands = {98}, .Key = 360)
-INPUT(Respawn, .From = AnyClient)
+INPUT(Respawn, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct TeleportToSpawn {};
 FIELDS(TeleportToSpawn)
 COMPONENT(TeleportToSpawn, .Commands = {99}, .Key = 361)
-INPUT(TeleportToSpawn, .From = AnyClient)
+INPUT(TeleportToSpawn, .From = Player, .PerTick = 4, .Bytes = 16)
 
-/// Enters the waiting line with the team, or leaves it.
+/// The player enters the waiting line with the team, or leaves it.
 struct ToggleWantToPlay {};
 FIELDS(ToggleWantToPlay)
 COMPONENT(ToggleWantToPlay, .Commands = {100}, .Key = 362)
-INPUT(ToggleWantToPlay, .From = AnyClient)
+INPUT(ToggleWantToPlay, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }
 

@@ -48,7 +48,7 @@ struct LookingForTeammates {};
 FIELDS(LookingForTeammates)
 COMPONENT(LookingForTeammates, .Game = {488}, .Key = 175, .InBackup = true)
 
-/// An entity of its own. One refusal doesn't end it: another member may still accept.
+/// A request to join a team, on an entity of its own. One refusal doesn't end it: another member may still accept.
 struct PendingJoinTeamRequest {
     uint32_t TeamId = 0;
     uint32_t PlayerId = 0;
@@ -58,7 +58,7 @@ struct PendingJoinTeamRequest {
 FIELDS(PendingJoinTeamRequest, TeamId, PlayerId, PlayerDisplayName, Refusers)
 COMPONENT(PendingJoinTeamRequest, .Game = {489}, .Key = 176, .InBackup = true)
 
-/// An entity of its own, one for each invited player.
+/// An invitation to a team. Each invited player has an entity for it.
 struct PlayerInvitation {
     uint32_t TeamId = 0;
     uint32_t PlayerId = 0;
@@ -102,40 +102,40 @@ struct JoinTeamRequest {
 };
 FIELDS(JoinTeamRequest, TeamId)
 COMPONENT(JoinTeamRequest, .Commands = {155}, .Key = 328)
-INPUT(JoinTeamRequest, .From = AnyClient)
+INPUT(JoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct AcceptJoinTeamRequest {
     uint32_t RequestId = 0;
 };
 FIELDS(AcceptJoinTeamRequest, RequestId)
 COMPONENT(AcceptJoinTeamRequest, .Commands = {151}, .Key = 325)
-INPUT(AcceptJoinTeamRequest, .From = AnyClient)
+INPUT(AcceptJoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct RefuseJoinTeamRequest {
     uint32_t RequestId = 0;
 };
 FIELDS(RefuseJoinTeamRequest, RequestId)
 COMPONENT(RefuseJoinTeamRequest, .Commands = {157}, .Key = 330)
-INPUT(RefuseJoinTeamRequest, .From = AnyClient)
+INPUT(RefuseJoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct InvitePlayer {
     Text UserId;
 };
 FIELDS(InvitePlayer, UserId)
 COMPONENT(InvitePlayer, .Commands = {153}, .Key = 327)
-INPUT(InvitePlayer, .From = AnyClient)
+INPUT(InvitePlayer, .From = Player, .PerTick = 4, .Bytes = 256)
 
 struct AcceptPlayerInvitation {};
 FIELDS(AcceptPlayerInvitation)
 COMPONENT(AcceptPlayerInvitation, .Commands = {152}, .Key = 326)
-INPUT(AcceptPlayerInvitation, .From = AnyClient)
+INPUT(AcceptPlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct RefusePlayerInvitation {};
 FIELDS(RefusePlayerInvitation)
 COMPONENT(RefusePlayerInvitation, .Commands = {158}, .Key = 331)
-INPUT(RefusePlayerInvitation, .From = AnyClient)
+INPUT(RefusePlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16)
 
-/// Made by servers only, once somebody has accepted.
+/// Moves a player into a team. Only servers make it, after somebody has accepted.
 struct JoinTeam {
     uint32_t TeamId = 0;
 };
@@ -145,7 +145,7 @@ COMPONENT(JoinTeam, .Commands = {154})
 struct LeaveTeam {};
 FIELDS(LeaveTeam)
 COMPONENT(LeaveTeam, .Commands = {156}, .Key = 329)
-INPUT(LeaveTeam, .From = AnyClient)
+INPUT(LeaveTeam, .From = Player, .PerTick = 4, .Bytes = 16)
 
 struct JoinTeamRequestNotification {
     uint32_t RequestId = 0;
@@ -165,7 +165,7 @@ struct TeamMenu {};
 FIELDS(TeamMenu)
 COMPONENT(TeamMenu, .UI = {134}, .IsUnique = true)
 
-/// Where a player looks for a team.
+/// The menu in which a player looks for a team.
 struct TeamResearchMenu {};
 FIELDS(TeamResearchMenu)
 COMPONENT(TeamResearchMenu, .UI = {135}, .IsUnique = true)

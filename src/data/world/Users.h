@@ -1,4 +1,4 @@
-// Who stands behind an entity or a connection, and what a client tells about itself when it logs in.
+// The user to whom an entity or a connection belongs, and what a client says about itself when it logs in.
 #pragma once
 #include <cstdint>
 
@@ -20,7 +20,7 @@ COMPONENT(UserRef, .Analytics = {.Number = 114, .Changed = 2, .Removed = 3},
           .UI = {.Number = 202, .Changed = 272, .Removed = 273}, .World = {.Number = 21, .Changed = 33, .Removed = 34},
           .Key = 199, .InBackup = true, .IsShared = true)
 
-/// On the connection of a client that has logged in.
+/// On the connection of a client that has logged in: its user.
 struct UniqueUserRef {
     Text UserID;
 };
@@ -43,13 +43,14 @@ FIELDS(LoginRequest)
 COMPONENT(LoginRequest, .Commands = {176}, .Key = 198)
 INPUT(LoginRequest, .From = Server)
 
-/// Goes just before the Login: with it the server has the backend confirm the user, and never sees the token itself.
+/// Sent just before the Login. The server sends it to the backend, which confirms the user. So the server never sees
+/// the token itself.
 struct LoginSignature {
     Text Signature;
 };
 FIELDS(LoginSignature, Signature)
 COMPONENT(LoginSignature, .Commands = {180}, .Key = 385)
-INPUT(LoginSignature, .From = AnyClient)
+INPUT(LoginSignature, .From = Stranger, .PerTick = 30, .Bytes = 256, .AtReception = true)
 
 struct Login {
     Text UserID;
@@ -66,7 +67,7 @@ struct Login {
 FIELDS(Login, UserID, AppVersion, OS, OSVersion, DeviceModel, DeviceType, Language, DeviceId, TrackingEnabled,
        AdvertisingId)
 COMPONENT(Login, .Commands = {175}, .Key = 197)
-INPUT(Login, .From = AnyClient)
+INPUT(Login, .From = Stranger, .PerTick = 30, .Bytes = 1024, .AtReception = true)
 
 }
 
@@ -99,7 +100,7 @@ struct SetUserDisplayName {
 };
 FIELDS(SetUserDisplayName, DisplayName)
 COMPONENT(SetUserDisplayName, .Commands = {179}, .Key = 363)
-INPUT(SetUserDisplayName, .From = AnyClient)
+INPUT(SetUserDisplayName, .From = Player, .PerTick = 1, .Bytes = 256, .PauseTicks = 15)
 
 }
 

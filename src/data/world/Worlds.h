@@ -1,4 +1,5 @@
-// One world lives on several servers: what they share of it, and how each keeps track of its own changes.
+// Several servers can run one world. These components are the state that they share, and the marks by which each server
+// notes its own changes.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -32,7 +33,7 @@ struct WorldId {
 FIELDS(WorldId, Value)
 COMPONENT(WorldId, .Game = {564}, .World = {30}, .InBackup = true)
 
-/// The leader's tick at a second of real time; the other servers correct theirs by it.
+/// The leader's tick at a second of real time. The other servers correct their clocks by it.
 struct WorldClock {
     int64_t Timestamp = 0;  ///< Unix seconds
     uint32_t Tick = 0;
@@ -40,7 +41,7 @@ struct WorldClock {
 FIELDS(WorldClock, Timestamp, Tick)
 COMPONENT(WorldClock, .World = {29}, .IsUnique = true, .IsShared = true)
 
-/// Flags: a server chooses by them what it hears of. All is no filter.
+/// Flags by which a server chooses the entities of which it hears. All means no filter.
 enum class EWorldEntityCategory : int32_t { All = 0, Player = 2, Clock = 8, Other = 16 };
 VALUES(EWorldEntityCategory, All, Player, Clock, Other)
 
@@ -53,21 +54,22 @@ COMPONENT(Category, .World = {22})
 struct DestroyedEntityData {
     Guid WorldId;
     EWorldEntityCategory Category = EWorldEntityCategory::Other;
-    /// An entity is destroyed once, whatever its category.
+    /// The category doesn't count, because an entity is destroyed only once.
     friend bool operator==(const DestroyedEntityData& p_left, const DestroyedEntityData& p_right) {
         return p_left.WorldId == p_right.WorldId;
     }
 };
 FIELDS(DestroyedEntityData, WorldId, Category)
 
-/// Destroyed here, and the other servers don't know yet.
+/// Entities that were destroyed here, and of which the other servers don't know yet.
 struct DestroyedLocally {
     Set<DestroyedEntityData> DestroyedEntitiesData;
 };
 FIELDS(DestroyedLocally, DestroyedEntitiesData)
 COMPONENT(DestroyedLocally, .World = {23}, .IsUnique = true)
 
-/// Changed here since its last upload. Bit n stands for component n of the World context.
+/// The components that have changed here since the entity's last upload. Bit n stands for component n of the World
+/// context.
 struct ModifiedLocally {
     uint64_t ChangedComponents = 0;
 };
@@ -81,7 +83,7 @@ struct WorldComponentsModified {
 FIELDS(WorldComponentsModified, ChangedComponents)
 COMPONENT(WorldComponentsModified, .Game = {563}, .InBackup = true)
 
-/// What the backend knows of the entity.
+/// The entity's state in the backend.
 struct SerializedWorldEntity {
     std::string Data;  ///< JSON of its shared components
 };

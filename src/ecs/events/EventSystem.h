@@ -16,17 +16,17 @@ class AnyListener;
 /// Calls the listeners of the entities whose component changed since its last run.
 class EventSystem final : public ISystem {
 public:
-    /// p_mark is set when there is something to deliver.
+    /// p_mark becomes true when there is something to deliver.
     EventSystem(Context& p_context, const EventRow& p_event, bool* p_mark = nullptr);
 
-    std::string_view Name() const override;  ///< "GameParentRemovedListener": those whom it calls
+    std::string_view Name() const override;  ///< named after the listeners that it calls: "GameParentRemovedListener"
     bool Cleans() const override { return false; }
     void Execute() override {
         if (!m_collector.Entities().empty()) Deliver();
     }
     void SetActive(bool p_active) override { m_collector.SetActive(p_active); }
 
-    /// Tells the listeners of one entity now, of a change that was made silently.
+    /// Calls the listeners of one entity now, for a change that was made silently.
     void DeliverTo(Entity& p_entity) const {
         if (Concerns(p_entity)) Call(p_entity);
     }
@@ -43,10 +43,10 @@ private:
     Engine::PooledVector<Entity*> m_entities;
 };
 
-/// One for each event of the context, in order. Those with nothing to deliver cost nothing.
+/// Makes a system for each event of the context, in order. Events that have nothing to deliver cost nothing.
 std::unique_ptr<Systems> MakeEventSystems(Context& p_context);
 
-/// An extra one, for who must deliver an event at another time as well: `MakeEventSystem<Position>(game)`.
+/// Makes an extra system, for code that must deliver an event at another time too: `MakeEventSystem<Position>(game)`.
 template <class T, class TContext>
 std::unique_ptr<EventSystem> MakeEventSystem(ContextOf<TContext>& p_context) {
     constexpr ComponentNumber LISTENERS = NUMBER<TContext, ChangeListeners<TContext, T>>;

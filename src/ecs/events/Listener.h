@@ -5,8 +5,8 @@
 //     };
 //     AddListener<CurrentHealth>(player, healthBar);
 //
-// They are called after the simulation of the tick, with the state of that moment: several changes in one tick are one
-// call. Main thread only.
+// Listeners are called after the simulation of the tick, with the state of that moment, so several changes in one tick
+// give one call. Main thread only.
 #pragma once
 #include <concepts>
 #include <vector>
@@ -19,23 +19,23 @@ namespace Drovix {
 class AnyListener {
 public:
     virtual ~AnyListener() = default;
-    /// Cleared when the listener is destroyed: from then on it is not called.
+    /// The anchor is cleared when the listener is destroyed. From then on the listener is not called.
     virtual const Engine::RefAnchor& Anchor() const = 0;
 
 private:
     friend class EventSystem;
-    /// Gets no component when it was removed.
+    /// p_component is empty when the component was removed.
     virtual void Hear(Entity& p_entity, const AnyComponent& p_component) = 0;
 };
 
-/// Hears when the component is added or replaced, also by an equal value.
+/// Hears when the component is added, or replaced, even by an equal value.
 template <class TEntity, class T>
 class ChangedListener : public AnyListener {
 public:
     using List = ChangeListeners<typename TEntity::Context, T>;
 
 protected:
-    /// The component holds for the call; to keep it, take `p_entity.Share<T>()`.
+    /// The component is valid during the call. To keep it, take `p_entity.Share<T>()`.
     virtual void OnChanged(TEntity& p_entity, const T& p_component) = 0;
 
 private:
@@ -44,7 +44,7 @@ private:
     }
 };
 
-/// Tells the removals of several components apart.
+/// A parameter that tells the removals of several components apart.
 template <class T>
 struct Removed {};
 
@@ -60,11 +60,11 @@ private:
     void Hear(Entity& p_entity, const AnyComponent&) final { OnRemoved(static_cast<TEntity&>(p_entity), Removed<T>()); }
 };
 
-/// Both.
+/// Hears of changes and of removals.
 template <class TEntity, class T>
 class Listener : public ChangedListener<TEntity, T>, public RemovedListener<TEntity, T> {};
 
-/// What every listener component of an entity holds, in the order of registration. The same one may be there twice.
+/// The listeners in a component such as ChangeListeners, in the order of registration. A listener may be there twice.
 struct ListenerList {
     std::vector<Engine::Ref<AnyListener>> Value;
 };
@@ -97,7 +97,7 @@ void AddListener(TEntity& p_entity, TListener& p_listener) {
     });
 }
 
-/// Takes back one registration. An error when the entity has no listener of that event at all.
+/// Removes one registration. It is an error when the entity has no listener for that event at all.
 template <class T, class TEntity, class TListener>
 void RemoveListener(TEntity& p_entity, TListener& p_listener, bool p_removeComponentWhenEmpty = true) {
     Detail::ForEachEvent<T, TEntity>(p_listener, [&](ComponentNumber p_list, AnyListener& p_event) {

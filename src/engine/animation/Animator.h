@@ -1,4 +1,4 @@
-// Moves the objects below its own, and bones among them, by their names. Main thread only.
+// Moves the objects below its own object, also bones, which it finds by their names. Main thread only.
 //
 //     "Components": {"SkinnedMeshRenderer": {"Model": "Minion"}, "Animator": {"Controller": "MinionAnimation"}}
 //
@@ -12,8 +12,8 @@
 namespace Drovix::Engine {
 
 enum class EAnimatorCulling : uint8_t {
-    WhenShown,     ///< in a hidden scene, as a server's, it loads nothing and acts as one without a controller
-    AlwaysAnimate  ///< for poses that a rule reads
+    WhenShown,     ///< in a hidden scene, as on a server, it loads nothing and behaves as without a controller
+    AlwaysAnimate  ///< for poses that the game's rules read
 };
 VALUES(EAnimatorCulling, WhenShown, AlwaysAnimate)
 
@@ -23,17 +23,17 @@ struct AnimatorSettings {
 };
 FIELDS(AnimatorSettings, Controller, Culling)
 
-/// While a layer fades, its state is the one that it fades to.
+/// While a layer changes to another state, this is the new state.
 struct AnimatorState {
     std::string Name;          ///< empty when there is no such layer
-    float NormalizedTime = 0;  ///< 1 at its end; counts on from there
+    float NormalizedTime = 0;  ///< 1 at its end, and more after it
     float Seconds = 0;         ///< its length
 };
 
 /// While it is enabled it advances in each frame, after the routines and before any OnLateUpdate, and writes the whole
-/// pose of every joint that a clip of its controller names: what OnLateUpdate turns on top of that lasts one frame.
-/// Joints are looked for once the meshes below it have come. Their rest is the pose that they have then.
-/// Names of parameters, layers and states that the controller lacks are ignored, and read as zero.
+/// pose of every joint that a clip of its controller names: changes that OnLateUpdate makes on top of that last one
+/// frame. Joints are searched when the meshes below the object are loaded. The pose that they have then is their rest.
+/// Unknown names of parameters, layers and states are ignored, and read as zero.
 class Animator final : public ComponentWith<AnimatorSettings> {
 public:
     Animator();
@@ -42,7 +42,7 @@ public:
 
     /// Null without one.
     const std::shared_ptr<const AnimatorController>& Controller();
-    /// Layers start anew and overrides end. Parameters of the same name keep their values.
+    /// Layers start again, and overrides end. Parameters with the same name keep their values.
     void SetController(std::shared_ptr<const AnimatorController> p_controller);
     void SetController(const AnimationReference& p_controller);
     void SetCulling(EAnimatorCulling p_culling);
@@ -51,7 +51,7 @@ public:
     void SetFloat(std::string_view p_name, float p_value);
     void SetInt(std::string_view p_name, int32_t p_value) { SetFloat(p_name, static_cast<float>(p_value)); }
     void SetBool(std::string_view p_name, bool p_value) { SetFloat(p_name, p_value); }
-    /// Holds for the next step.
+    /// The trigger is set for the next step only.
     void SetTrigger(std::string_view p_name) { SetFloat(p_name, 1); }
     float GetFloat(std::string_view p_name);
     int32_t GetInt(std::string_view p_name) { return static_cast<int32_t>(GetFloat(p_name)); }
@@ -62,19 +62,19 @@ public:
     int32_t LayerIndex(std::string_view p_name);
     bool HasState(int32_t p_layer, std::string_view p_state);
     AnimatorState CurrentState(int32_t p_layer = 0);
-    /// At once, without a fade. The pose follows with the next step.
+    /// Changes to a state at once, without a fade. The pose changes in the next step.
     void Play(std::string_view p_state, int32_t p_layer = 0, float p_normalizedTime = 0);
-    /// To the start of that state, over a share of the length of the state that it leaves.
+    /// Fades to the start of a state. p_normalizedDuration is a share of the old state's length.
     void CrossFade(std::string_view p_state, float p_normalizedDuration, int32_t p_layer = 0);
 
-    /// The clip that plays for the controller's clip of that name. Null when it has none.
+    /// The clip that is played for this name of the controller. Null when there is none.
     std::shared_ptr<const AnimationClip> GetClip(std::string_view p_name);
-    /// For this animator alone. Null puts the controller's own back.
+    /// Replaces a clip only for this animator. Null restores the controller's own clip.
     void OverrideClip(std::string_view p_name, std::shared_ptr<const AnimationClip> p_clip);
 
-    /// One step by hand, also while it is disabled.
+    /// Runs one step, even while the animator is disabled.
     void Advance(float p_seconds);
-    /// Looks for its joints again: for objects that came below it later.
+    /// Searches the joints again, because new objects may have been added below.
     void Rebind();
 
     float Speed = 1;
@@ -88,10 +88,10 @@ private:
     Playback& Playing();
 
     std::unique_ptr<Playback> m_playback;
-    Text m_controllerKey;  // that which m_playback was made for
+    Text m_controllerKey;  // the controller for which m_playback was made
 };
 
-/// For the frame loop.
+/// The frame loop calls this.
 void StepAnimators(float p_seconds);
 
 }

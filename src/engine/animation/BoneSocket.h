@@ -11,8 +11,9 @@ struct BoneSocketSettings {
 };
 FIELDS(BoneSocketSettings, Bone)
 
-/// Bones are made when their mesh has come, so content can't put anything below them. An object with this moves there
-/// as soon as it can, with its local pose: below that bone of the nearest SkinnedMeshRenderer above it.
+/// Bones are created when their mesh is loaded, so content can't put objects below them. An object with this component
+/// moves below a bone as soon as the bone exists, and keeps its local pose. The bone belongs to the nearest
+/// SkinnedMeshRenderer above the object.
 class BoneSocket final : public ComponentWith<BoneSocketSettings> {
 public:
     using ComponentWith::ComponentWith;

@@ -1,4 +1,5 @@
-// Movements of objects by name, as they are played. docs/animation.md tells how to write them. Constant; any thread.
+// Clips in the form in which they are played: movements of objects by their names. docs/animation.md says how to write
+// them. They never change; any thread.
 #pragma once
 #include <memory>
 #include <string>
@@ -11,11 +12,12 @@ namespace Drovix::Engine {
 /// How a joint differs from its rest.
 struct JointPose {
     Quaternion Turn = Quaternion::IDENTITY;  ///< around its own axes
-    Vector3 Move;                            ///< in its parent
+    Vector3 Move;                            ///< relative to its parent
     Vector3 Scale = ONE;
 };
 
-/// The shorter way between two rotations. Not normalised: a mix of many needs that only once.
+/// The weighted sum of two rotations, on the shorter way. The result isn't normalised, because a mix of many needs that
+/// only once.
 constexpr Quaternion WeightedSum(Quaternion p_one, float p_ofOne, Quaternion p_other, float p_ofOther) {
     const float a = p_ofOne, b = Dot(p_one, p_other) < 0 ? -p_ofOther : p_ofOther;
     return {p_one.X * a + p_other.X * b, p_one.Y * a + p_other.Y * b, p_one.Z * a + p_other.Z * b,
@@ -25,7 +27,7 @@ constexpr Quaternion WeightedSum(Quaternion p_one, float p_ofOne, Quaternion p_o
 struct AnimationClip {
     struct Track {
         std::string Joint;
-        std::vector<JointPose> Frames;  ///< evenly from the start to the end; one for a joint that stands still
+        std::vector<JointPose> Frames;  ///< spread evenly over the clip; a joint that stands still has one
 
         /// From 0 at the start to 1.
         JointPose At(float p_share) const;
@@ -33,10 +35,10 @@ struct AnimationClip {
 
     std::string Name;
     float Seconds = 1;
-    bool Loops = false;  ///< else it stays at its end
+    bool Loops = false;  ///< otherwise it stops at its end
     std::vector<Track> Tracks;
 
-    /// "AvatarIdles[lean]": a clip of an asset of type Animation. As AnimatorController::Named.
+    /// A clip of an asset of type Animation, such as "AvatarIdles[lean]". Works like AnimatorController::Named.
     static std::shared_ptr<const AnimationClip> Named(const std::string& p_key);
 };
 

@@ -1,4 +1,4 @@
-// Which clips play when: parameters, and layers of states. Assets of type Animation; see docs/animation.md.
+// Decides which clips play, with parameters and layers of states. Assets of type Animation; see docs/animation.md.
 #pragma once
 #include <cstdint>
 #include <map>
@@ -17,7 +17,7 @@ namespace Drovix::Engine {
 enum class EParameter : uint8_t { Float, Int, Bool, Trigger };
 VALUES(EParameter, Float, Int, Bool, Trigger)
 
-/// Constant; any thread. Its parts refer to each other by their places in the lists.
+/// It never changes; any thread. Its parts refer to each other by their places in the lists.
 struct AnimatorController {
     struct Parameter {
         std::string Name;
@@ -30,9 +30,9 @@ struct AnimatorController {
     };
     struct State {
         std::string Name;
-        std::vector<Motion> Motions;  ///< none: the layers below show
+        std::vector<Motion> Motions;  ///< empty: the layers below are visible
         std::optional<size_t> X, Y;
-        bool IsRadial = false;  ///< their length stands for X, and Y is 0
+        bool IsRadial = false;  ///< the length of (X, Y) is used as X, and Y is 0
         float Speed = 1;
         float Holds = 0;  ///< no transition leaves it before this normalised time
     };
@@ -63,8 +63,9 @@ struct AnimatorController {
 
     std::optional<size_t> FindClip(std::string_view p_name) const;
 
-    /// That of the content, shared until the program ends. It is read at once, unless it is loaded as an asset: name a
-    /// large one among the dependencies of its object. Null, and an error in the log, when it is broken. Main thread.
+    /// A controller from the content. Everybody shares it until the program ends. It is read at once, unless it was
+    /// loaded as an asset before. So add a large controller to the dependencies of its object. Null with an error in
+    /// the log when it is broken. Main thread.
     static std::shared_ptr<const AnimatorController> Named(const std::string& p_key);
 };
 

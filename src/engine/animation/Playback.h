@@ -1,4 +1,5 @@
-// The two halves of an animator: which clips play how strongly, and what that does to the joints. For Animator.cpp.
+// The two halves of an animator: the clips that play with their weights, and their effect on the joints. For
+// Animator.cpp.
 #pragma once
 #include <span>
 
@@ -17,7 +18,7 @@ struct PlayedClip {
 
 struct ParameterValues {
     std::vector<float> Now;
-    /// For blends. The game's values come in steps of a tick, and a stick is let go at once.
+    /// Smooth values for blends, because the game changes its values only once a tick, and a released stick jumps to 0.
     std::vector<float> Eased;
 };
 
@@ -32,9 +33,9 @@ public:
 
     size_t State() const { return m_running.back().State; }
     float NormalizedTime() const { return m_running.back().Time; }
-    /// Of its state. One without clips lasts a second.
+    /// The length of the present state. A state without clips lasts a second.
     float Seconds(const ParameterValues& p_values, const Clips& p_clips) const;
-    /// As of the last step. The weights add up to 1 at most.
+    /// The clips of the last step. The sum of their weights is at most 1.
     std::span<const PlayedClip> Played() const { return m_played; }
 
 private:
@@ -55,7 +56,7 @@ private:
 /// The objects that clips name.
 class Joints {
 public:
-    /// Joints that it had before keep their rest. False while a mesh with bones is on its way.
+    /// Known joints keep their rest. False while a mesh with bones is still loading.
     bool Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips);
     void Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
     void PutToRest();
@@ -65,7 +66,7 @@ private:
         Ref<Object> Target;
         JointPose Rest;
         JointPose Now;
-        JointPose Sum;  // over the clips of one layer
+        JointPose Sum;  // the sum over the clips of one layer
         float Weight = 0;
     };
     int32_t NumberOf(Object& p_root, const std::string& p_name);

@@ -8,7 +8,7 @@
 
 namespace Drovix::Engine {
 
-/// The distances are from edges, and below 0 inside.
+/// Distances are measured from the edges, and are below 0 inside.
 struct GroundPoint {
     static constexpr size_t MAX_SURFACES = 3;
 
@@ -25,25 +25,25 @@ struct GroundPoint {
 using GroundFacet = std::array<GroundPoint, 3>;
 Vector3 NormalOf(const GroundFacet& p_facet);
 
-/// Works out only what it is asked for, and keeps it: for one thread.
+/// Computes only the parts that are requested, and keeps them. For one thread.
 class Ground {
 public:
-    /// The landscape must outlive it. Throws an ArtError.
+    /// The landscape must live longer than this object. Throws an ArtError.
     explicit Ground(const Landscape& p_land);
 
     float WaterLevel() const { return m_land.Level - 0.55f; }
-    /// Around all areas.
+    /// The rectangle around all areas.
     Rect Extent() const { return m_extent; }
     bool Has(Vector2 p_place) const;
-    /// Those of the cells of the grid whose middle lies in the rectangle.
+    /// The facets of all cells whose middle lies in the rectangle.
     std::vector<GroundFacet> FacetsIn(Rect p_rect);
 
     struct Sample : GroundPoint {
         Vector3 Normal = UP;
     };
-    /// Exactly on the facets.
+    /// The height is exactly that of the facets.
     Sample At(Vector2 p_place);
-    /// Closed; empty without a rim.
+    /// The rim as a closed line; empty without a rim.
     std::span<const Vector2> RimLine() const { return m_rim; }
 
     Vector2 Mirrored(Vector2 p_place) const { return m_land.Center * 2 - p_place; }

@@ -1,4 +1,4 @@
-// Pictures from PNG, JPEG and SVG. All of it throws an ArtError for what is broken. Any thread.
+// Reads pictures from PNG, JPEG and SVG. All functions throw an ArtError when the file is broken. Any thread.
 #pragma once
 #include <string>
 #include <string_view>
@@ -10,22 +10,22 @@ namespace Drovix::Engine {
 
 inline constexpr int32_t MAX_IMAGE_SIDE = 8192;
 
-/// Transparent. For sizes that come from outside.
+/// Makes a transparent picture. It checks the size, which may come from outside.
 Pixels BlankImage(int64_t p_width, int64_t p_height);
 
-/// PNG or JPEG, told apart by their first bytes, which may come from anybody.
+/// Reads PNG or JPEG, and finds out which by the first bytes. The bytes may come from anybody.
 Pixels DecodeImage(std::string_view p_bytes);
 
-/// A drawing, sharp at any size.
+/// An SVG drawing, which is sharp at any size.
 class Svg {
 public:
-    /// As far as the first bytes tell.
+    /// True when the first bytes look like an SVG file.
     static bool IsOne(std::string_view p_bytes);
     explicit Svg(std::string p_text);
 
-    /// Its own in pixels, or that of its viewBox.
+    /// The drawing's own size in pixels, or the size of its viewBox.
     Vector2 Size() const { return m_size; }
-    /// Stretched to that size, which is held from 1 to MAX_IMAGE_SIDE.
+    /// Draws it stretched to this size, which is limited to 1 to MAX_IMAGE_SIDE.
     Pixels Rasterize(int32_t p_width, int32_t p_height) const;
 
 private:

@@ -1,4 +1,4 @@
-// Models as trees of coloured shapes; docs/art.md tells how to write them. Any thread.
+// Models: trees of coloured shapes. docs/art.md says how to write them. Any thread.
 #pragma once
 #include <functional>
 #include <map>
@@ -36,34 +36,34 @@ struct ModelPart {
     int32_t Detail = 1;            ///< blob: each step has four times the facets
     float Rough = 0.12f;           ///< blob
     float Seed = 0;                ///< blob
-    float Taper = 1;               ///< its width at the top
+    float Taper = 1;               ///< its width at the top, as a share of the width at the bottom
 
     Vector3 At;
     Vector3 Turn;  ///< degrees
     Vector3 Scale = ONE;
-    bool Mirror = false;  ///< once more at -x, where bones that end in L and R change places
-    int32_t Ring = 1;     ///< so many around the y axis of its parent
-    int32_t Row = 1;      ///< so many, one Step apart
+    bool Mirror = false;  ///< a second copy at -x, in which bones that end in L and R are exchanged
+    int32_t Ring = 1;     ///< so many copies around the y axis of its parent
+    int32_t Row = 1;      ///< so many copies, with a distance of Step
     Vector3 Step;
 
     std::string Color = "#ffffff";
     Text TopColor;
-    float Vary = 0;  ///< of the brightness, from facet to facet
-    float Soft = 0;  ///< a flat part is lit this much as if it were smooth
+    float Vary = 0;  ///< how much the brightness differs between facets
+    float Soft = 0;  ///< how much a flat part is lit like a smooth one
     float Tint = 0, Glow = 0, Gloss = 0, Wind = 0;
-    Text Bend;  ///< the bone that its far end follows: one above or below its own, at any remove
-    Text Over;  ///< a skirt: it hangs over this bone and that of the other side, and goes with them
+    Text Bend;  ///< the bone that its far end follows; it must be above or below the part's own bone
+    Text Over;  ///< for a skirt: it hangs over this bone and the same one of the other side, and follows both
     std::map<std::string, Vector3> Shapes;  ///< its scale in each blend shape
 
-    // These hold for the parts below it too.
+    // These values also apply to the parts below.
     std::optional<bool> Flat;
     std::optional<ESolid> Solid;
-    bool Hidden = false;  ///< only solid
-    bool Fine = false;    ///< left out from afar
+    bool Hidden = false;  ///< not visible, only solid
+    bool Fine = false;    ///< left out at a distance
     Text Bone;
-    std::map<std::string, std::string> Colors;  ///< other colours for names of the palette
+    std::map<std::string, std::string> Colors;  ///< replaces colours of the palette, by their names
 
-    Text Use;  ///< the key of a model whose parts stand here
+    Text Use;  ///< the key of a model whose parts are put here
     std::vector<ModelPart> Parts;
 };
 FIELDS(ModelPart, Shape, Size, Round, Radius, TopRadius, Height, Tube, Sides, Profile, Outline, Depth, Detail, Rough,
@@ -72,13 +72,13 @@ FIELDS(ModelPart, Shape, Size, Round, Radius, TopRadius, Height, Tube, Sides, Pr
 
 struct ModelBone {
     std::string Name;
-    Text Parent;  ///< a bone before it
+    Text Parent;  ///< an earlier bone in the list
     Vector3 At;   ///< in the model
 };
 FIELDS(ModelBone, Name, Parent, At)
 
-/// A blend shape as a bump in space, the same for a body and for all that it wears. It fades from the middle of an
-/// ellipsoid to its rim, and is there once more at -x.
+/// A blend shape in the form of a bump in space, so that it changes a body and its clothes equally. It gets weaker from
+/// the middle of an ellipsoid to its rim. There is a second one at -x.
 struct ModelBulge {
     std::string Name;
     Vector3 At;
@@ -92,28 +92,28 @@ struct Model {
     bool Occlusion = true;
     bool OnGround = true;  ///< the ground at y = 0 darkens it
     bool CastsShadows = true;
-    Text Figure;  ///< the key of a model whose bones and bulges it shares: that which wears it
+    Text Figure;  ///< the key of the model that wears it, whose bones and bulges it uses
     std::vector<ModelBone> Bones;
     std::vector<ModelBulge> Bulges;
     std::vector<ModelPart> Parts;
 };
 FIELDS(Model, Flat, Occlusion, OnGround, CastsShadows, Figure, Bones, Bulges, Parts)
 
-/// What models and landscapes refer to.
+/// The assets to which models and landscapes refer.
 struct ArtLibrary {
     Palette Colors;
-    /// Lasts as long as the library. Throws an ArtError.
+    /// The model lives as long as the library. Throws an ArtError.
     std::function<const Model&(const std::string& p_key)> ModelNamed;
 };
 
-/// The model that has its bones. Throws an ArtError.
+/// The model whose bones p_model uses. Throws an ArtError.
 const Model& FigureOf(const Model& p_model, const ArtLibrary& p_library);
-/// "armR" for "armL", and the other way round. Other names stay.
+/// Returns "armR" for "armL", and the reverse. Other names don't change.
 std::string OtherSide(std::string p_bone);
 
 enum class EDetail : uint8_t { Near, Far };
 
-/// Throws an ArtError, as the others do.
+/// Throws an ArtError, like the other functions.
 RenderMesh BuildModel(const Model& p_model, const ArtLibrary& p_library, EDetail p_detail = EDetail::Near);
 
 struct Solids {
@@ -124,7 +124,8 @@ Solids BuildSolids(const Model& p_model, const ArtLibrary& p_library);
 /// Darkens the vertices that see little of the sky.
 void BakeOcclusion(RenderMesh& p_mesh, bool p_isOnGround);
 
-/// The static meshes of the scene of a .gltf or .glb file, as one. Files that it names lie in that folder.
+/// Reads the static meshes in the scene of a .gltf or .glb file, and joins them to one. Files that it names are in
+/// p_folder.
 RenderMesh ReadGltf(std::string_view p_bytes, const std::string& p_folder);
 
 }

@@ -1,4 +1,5 @@
-// Chance that depends on the place alone: every process builds the same ground, piece by piece in any order.
+// Random values that depend only on the place. So every process builds the same ground, even if it builds the pieces in
+// another order.
 #pragma once
 #include <cmath>
 #include <cstdint>
@@ -21,13 +22,13 @@ inline float Hash(Vector3 p_place) {
     return Hash(steps(p_place.X), steps(p_place.Y), steps(p_place.Z));
 }
 
-/// 0 at p_from, 1 at p_to, without a kink at either.
+/// Goes smoothly from 0 at p_from to 1 at p_to.
 constexpr float Ease(float p_from, float p_to, float p_value) {
     const float share = Clamp((p_value - p_from) / (p_to - p_from), 0, 1);
     return share * share * (3 - 2 * share);
 }
 
-/// From 0 to 1, in waves of about that length.
+/// From 0 to 1, in waves of about this length.
 inline float Noise(Vector2 p_place, float p_length, int32_t p_seed) {
     const Vector2 place = p_place / p_length, corner{std::floor(place.X), std::floor(place.Y)};
     const auto x = static_cast<int32_t>(corner.X), y = static_cast<int32_t>(corner.Y);

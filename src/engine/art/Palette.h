@@ -10,7 +10,7 @@ namespace Drovix::Engine {
 struct Palette {
     std::map<std::string, std::string> Colors;
 
-    /// Of a name or of "#rrggbb". Throws an ArtError.
+    /// The colour with this name, or of a text such as "#rrggbb". Throws an ArtError.
     Color operator[](const std::string& p_color) const;
 };
 

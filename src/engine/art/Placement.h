@@ -1,4 +1,4 @@
-// Where the props and the scatter of a landscape stand. For the sources of engine/art/.
+// Computes the places of a landscape's props and scattered things. For the sources of engine/art/.
 #pragma once
 #include "engine/art/Ground.h"
 #include "engine/art/Terrain.h"
@@ -10,16 +10,16 @@ struct Placed {
     MeshInstance Instance;
     float Range = 0;
     float Shade = 0;        ///< metres
-    bool IsInReach = true;  ///< of those inside of the rim
+    bool IsInReach = true;  ///< players inside the rim can reach it
 
     Vector2 Place() const { return {Instance.Pose.Position.X, Instance.Pose.Position.Z}; }
 };
 
-/// What stands in the rectangle, of the models for which p_isWanted(key, range) holds.
+/// The things in the rectangle whose model is wanted: p_isWanted(key, range) decides.
 std::vector<Placed> PlaceIn(Rect p_rect, const Landscape& p_land, Ground& p_ground, const Palette& p_palette,
                             const std::function<bool(const std::string&, float)>& p_isWanted);
 
-/// Coloured, with its water, and darker around what is placed.
+/// The ground with its colours and its water. It is darker around the placed things.
 RenderMesh PaintGround(std::span<const GroundFacet> p_facets, const Landscape& p_land, float p_waterLevel,
                        const Palette& p_palette, std::span<const Placed> p_placed);
 

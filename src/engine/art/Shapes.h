@@ -4,7 +4,7 @@
 
 namespace Drovix::Engine {
 
-/// Around its own origin; clockwise seen from outside.
+/// A shape around its own origin. Its triangles are clockwise when seen from outside.
 struct Shape {
     std::vector<Vector3> Points, Normals;
     std::vector<uint32_t> Indices;

@@ -1,4 +1,4 @@
-// A piece of a landscape in a scene: its ground, what stands on it, and colliders of the same shape.
+// A piece of a landscape in a scene: its ground, the things on it, and colliders with the same shapes.
 #pragma once
 #include <memory>
 
@@ -10,18 +10,18 @@
 namespace Drovix::Engine {
 
 enum class ETerrainUse : uint8_t {
-    Near,   ///< seen and solid
-    Solid,  ///< for those who draw nothing
-    Far     ///< seen only: coarse models, and no small things
+    Near,   ///< visible and solid
+    Solid,  ///< only colliders, for processes that draw nothing
+    Far     ///< only visible: coarse models, and no small things
 };
 
-/// In the places of the world.
+/// All places are those of the world.
 struct TerrainPiece {
     struct Group {
         ModelReference Model;
         float Range = 0;
         std::vector<MeshInstance> Instances;
-        bool IsEyecandy = false;  ///< nobody bumps into it, and it can't be seen from afar
+        bool IsEyecandy = false;  ///< it has no colliders, and isn't visible from afar
     };
     std::shared_ptr<const RenderMesh> Ground;
     std::vector<Group> Groups;
@@ -29,7 +29,7 @@ struct TerrainPiece {
     std::vector<Bounds> ObstacleBounds;               ///< one for each thing that stands there
 };
 
-/// One tile, or without one all of it. Throws an ArtError. Any thread.
+/// Builds one tile, or everything when no tile is given. Throws an ArtError. Any thread.
 TerrainPiece BuildTerrain(const Landscape& p_land, const ArtLibrary& p_library, ETerrainUse p_use,
                           std::optional<Vector2Int> p_tile = {});
 
@@ -38,8 +38,8 @@ struct TerrainSettings {
 };
 FIELDS(TerrainSettings, Piece)
 
-/// Makes the objects of its piece below its own, on the layers "Walkable" and "Obstacles", and "Eyecandy" for what a
-/// slow machine may leave out.
+/// Creates the objects of its piece below its own object, on the layers "Walkable" and "Obstacles". Things that a slow
+/// machine may leave out are on the layer "Eyecandy".
 class Terrain final : public ComponentWith<TerrainSettings> {
 public:
     using ComponentWith::ComponentWith;

@@ -11,12 +11,12 @@ namespace Drovix::Engine {
 
 class Object;
 
-/// Variables by name. A tree says which there are; their types don't change.
+/// Variables by name. The tree defines them, and their types don't change.
 struct Blackboard {
     std::map<std::string, std::any, std::less<>> Variables;
 };
 
-/// Has a value of its own, or is bound to a variable.
+/// A parameter of a task. It has its own value, or is bound to a variable.
 template <class T>
 class Parameter {
 public:
@@ -49,25 +49,25 @@ constexpr bool Compare(float p_left, ECompare p_how, float p_right) {
 
 enum class EStatus : uint8_t { Failure, Success, Running };
 
-/// Belongs to one place in the tree of one agent, and keeps its fields from run to run.
+/// A task belongs to one place in the tree of one agent. Its fields keep their values between runs.
 class Task {
 public:
     virtual ~Task() = default;
-    /// Once, before anything else.
+    /// Called once, before all other functions.
     virtual void OnInit(Object& /*p_agent*/) {}
 
-    /// Starts it if it doesn't run, and updates it unless it has ended by that.
+    /// Starts the task if it isn't running. Then updates it, unless the start has already ended it.
     EStatus Step(float p_seconds);
     void Interrupt();
 
 protected:
     virtual void OnExecute() {}
     virtual void OnUpdate() {}
-    virtual void OnStop() {}  ///< when it has ended or is interrupted
+    virtual void OnStop() {}  ///< called when the task has ended or was interrupted
 
-    /// Only the first of a run counts.
+    /// Only the first call of a run counts.
     void EndAction(bool p_isSuccess = true);
-    /// Seconds of steps: 0 in the one that started it. A tree that is not stepped doesn't age.
+    /// The seconds that its steps have taken; 0 in the first step. The time stands still while the tree isn't stepped.
     float ElapsedTime() const { return static_cast<float>(m_steps) * m_stepLength; }
 
 private:
@@ -76,7 +76,7 @@ private:
     float m_stepLength = 0;
 };
 
-/// Ends at once, with its answer.
+/// A task that ends at once. Its result is the answer to a question.
 class ConditionTask : public Task {
 protected:
     virtual bool OnCheck() = 0;

@@ -1,4 +1,4 @@
-// Behaviour trees: what they are made of, and one that runs. docs/behaviour.md has their text.
+// Behaviour trees: their parts, and a running tree. docs/behaviour.md says how to write them.
 #pragma once
 #include <functional>
 #include <memory>
@@ -12,25 +12,25 @@ struct NodeDesign {
     enum class EKind : uint8_t {
         Task,
         Sequence,  ///< one after the other, until one fails
-        Selector,  ///< one after the other, until one succeeds. An earlier one whose While has come true interrupts
-        Parallel,  ///< all in each step; ends as the first that ends
-        Repeat,    ///< a sequence without end, whatever its results: once a step at most
+        Selector,  ///< one after the other, until one succeeds. An earlier one interrupts when its While becomes true
+        Parallel,  ///< all in each step; ends with the first one that ends, and with its result
+        Repeat,    ///< a sequence that is repeated for ever, at most once in a step
         Optional,  ///< a sequence that succeeds in any case
-        Not        ///< a sequence with the other result
+        Not        ///< a sequence with the opposite result
     };
 
     EKind Kind = EKind::Sequence;
     std::function<std::unique_ptr<Task>(Blackboard&)> MakeTask;
     std::vector<NodeDesign> Children;
 
-    // Without all these a node fails instead of starting.
+    // If one of these conditions is false, the node fails instead of starting.
     std::vector<NodeDesign> If;
-    std::vector<NodeDesign> While;  ///< asked again in each step: the node is interrupted, and fails
+    std::vector<NodeDesign> While;  ///< checked in each step: if one is false, the node is interrupted and fails
     float Cooldown = 0;             ///< seconds since it last ended
 };
 VALUES(NodeDesign::EKind, Task, Sequence, Selector, Parallel, Repeat, Optional, Not)
 
-/// Constant, and shared by all who run it.
+/// A tree's description. It never changes, and all agents share it.
 struct TreeDesign {
     Blackboard Defaults;
     NodeDesign Root;
@@ -39,12 +39,13 @@ struct TreeDesign {
 /// The tree of one agent. It starts again whenever it has ended.
 class TreeOwner {
 public:
-    /// What the board has of the tree's variables, in their types, replaces their defaults.
+    /// Values on the board replace the defaults of the tree's variables, if name and type are the same.
     TreeOwner(const TreeDesign& p_design, const Blackboard* p_board, Object& p_agent);
     ~TreeOwner();
 
     void Step(float p_seconds);
-    /// Interrupts what runs. The destructor doesn't: tasks may need an agent that is gone by then.
+    /// Interrupts the running tasks. The destructor doesn't do that, because the agent may already be gone, and tasks
+    /// may need it.
     void Stop();
 
 private:

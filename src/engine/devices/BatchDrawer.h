@@ -5,12 +5,12 @@
 
 namespace Drovix::Engine {
 
-/// Draws into the framebuffer and the viewport that are set, with the frame's uniforms that are bound.
+/// Draws into the current framebuffer and viewport, with the frame's uniforms that are bound.
 class BatchDrawer {
 public:
     BatchDrawer();
 
-    /// Before the others. p_shadowTaps is 0 without a shadow map.
+    /// Comes before all other calls. p_shadowTaps is 0 without a shadow map.
     void Begin(const DrawList& p_list, int32_t p_shadowTaps);
     void DrawOpaque();
     void DrawTransparent();

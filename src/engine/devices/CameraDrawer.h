@@ -4,7 +4,7 @@
 
 namespace Drovix::Engine {
 
-/// The screen or a target.
+/// What a camera draws into: the screen or a target.
 struct Output {
     GLuint Framebuffer = 0;
     Vector2Int Size;
@@ -15,14 +15,14 @@ public:
     void Draw(const Camera& p_camera, const Output& p_output);
 
 private:
-    /// As in Frame.glsl. Colours are in linear light.
+    /// The same layout as in Frame.glsl. Colours are in linear light.
     struct FrameValues {
         Matrix4 WorldToClip, WorldToShadow;
         Float4 Eye, ViewRight, ViewUp, ViewForward;
         Float4 ToSun, SunLight, AmbientSky, AmbientEquator, AmbientGround;
         Float4 FogAbove, FogBelow, FogRanges;
     };
-    /// Where a picture is made that the output can't take directly.
+    /// A picture is made here when it can't be drawn into the output directly.
     struct Stage {
         Gl::Surface Sampled, Resolved;
     };
@@ -40,7 +40,7 @@ private:
     Gl::Name m_valuesBuffer{Gl::EKind::Buffer};
     Gl::Name m_shadowMap, m_shadowFramebuffer;
     int32_t m_shadowMapSize = 0;
-    int32_t m_shadowTaps = 0;  // of the camera that is being drawn
+    int32_t m_shadowTaps = 0;  // for the camera that is being drawn
     Stage m_screenStage, m_targetStage;
 };
 

@@ -15,7 +15,8 @@ namespace Drovix::Engine::Gl {
 
 enum class EKind : uint8_t { Buffer, Texture, VertexArray, Framebuffer, Renderbuffer };
 
-/// Owns an object of the device. It may end on any thread: the object goes before the next picture.
+/// Owns an object of the graphics device. A Name may be destroyed on any thread: the object is deleted before the next
+/// picture.
 class Name {
 public:
     Name() = default;
@@ -36,32 +37,32 @@ private:
     GLuint m_name = 0;
 };
 
-/// A buffer with these values, left bound.
+/// Fills a buffer with these values, and leaves it bound.
 template <class T>
 void Fill(GLenum p_target, GLuint p_buffer, const std::vector<T>& p_values, GLenum p_usage = GL_STREAM_DRAW) {
     glBindBuffer(p_target, p_buffer);
     glBufferData(p_target, static_cast<GLsizeiptr>(p_values.size() * sizeof(T)), p_values.data(), p_usage);
 }
 
-/// Of the bound vertex array, from the bound buffer. Bytes arrive as 0 to 1.
+/// Adds an attribute to the bound vertex array, from the bound buffer. Bytes arrive as 0 to 1.
 void Attribute(GLuint p_location, GLint p_count, GLenum p_type, size_t p_stride, size_t p_offset, GLuint p_divisor = 0);
 
-/// A file of content/shaders holds both stages: VERTEX is defined for the one, FRAGMENT for the other. Version and
-/// precision are put before it; `#include "Other.glsl"` works.
+/// A shader program from content/shaders. One file holds both stages: VERTEX is defined for one, FRAGMENT for the
+/// other. Version and precision are put before it; `#include "Other.glsl"` works.
 class Program {
 public:
-    /// Built at the first call. Null, and one error in the log, when it is broken.
-    /// p_defines is text that is put before the file: "#define SKIN\n".
+    /// Builds the program at the first call. Null, and one error in the log, when its file is broken. p_defines is text
+    /// that is put before the file: "#define SKIN\n".
     static const Program* Find(std::string_view p_shader, std::span<const std::string> p_keywords = {},
                                std::string_view p_defines = {});
 
     void Use() const { glUseProgram(m_name); }
     GLint Location(const char* p_uniform) const { return glGetUniformLocation(m_name, p_uniform); }
-    /// Sets each uniform whose name starts with "_", from the values or else from the shader globals. Textures take
-    /// the units from p_firstUnit up; p_map is the "_BaseMap" when the values have none. The program is in use.
+    /// Uses the program, and sets each uniform whose name starts with "_" from the values, or else from the shader
+    /// globals. Textures take the units from p_firstUnit up; p_map is the "_BaseMap" when the values have none.
     void Apply(const ShaderValues& p_values, Texture* p_map = nullptr, GLint p_firstUnit = 0) const;
 
-    static constexpr GLint SHADOW_UNIT = 15;  ///< of the uniform "shadowMap"
+    static constexpr GLint SHADOW_UNIT = 15;  ///< belongs to the uniform "shadowMap"
     GLint BonesLocation = -1;
 
 private:
@@ -81,16 +82,16 @@ private:
     std::vector<Uniform> m_uniforms;
 };
 
-/// Brought up to date and left bound to the active unit. Its colours are multiplied by their alpha. One that is still
-/// on its way is transparent; null is white.
+/// Uploads what has changed in the texture, and leaves it bound to the active unit. Colours are multiplied by their
+/// alpha. A texture that is still loading is transparent; null is white.
 GLuint TextureOf(Texture* p_texture);
 
 /// Something to draw into: colour, depth and stencil.
 class Surface {
 public:
-    /// With one sample its colour is a texture. Nothing happens when it is like that already.
+    /// With one sample, the colour is a texture. Does nothing when size and samples are right already.
     void Resize(Vector2Int p_size, int32_t p_samples = 1);
-    /// That of a Texture::Target.
+    /// The surface of a Texture::Target.
     static Surface& Of(Texture& p_target);
 
     Vector2Int Size;

@@ -14,23 +14,23 @@ class Texture;
 
 namespace Drovix::Engine::Graphics {
 
-/// Every enabled camera, those with targets first, then the overlay: into the window, or off screen. The display calls
-/// it for each frame of a window.
+/// Draws every enabled camera, first those with targets, and then the overlay, into the window or off screen. The
+/// display calls it for each frame of a window.
 void DrawFrame();
-/// The same, stretched over all of a target.
+/// Draws the same frame, stretched over all of a target.
 void DrawFrameInto(Texture& p_target);
-/// The frame as it is now, in the size of the screen.
+/// Draws the frame as it is now, in the size of the screen.
 Pixels TakePicture();
 
-/// For the interface, after all cameras, with the size of the screen: framebuffer and viewport are set, blending is
-/// premultiplied, depth and culling are off. It may leave all that changed.
+/// Raised after all cameras with the size of the screen, so that the interface draws itself. Framebuffer and viewport
+/// are set, blending is premultiplied, depth and culling are off. Listeners may leave all that changed.
 inline JAction<Vector2Int> OnDrawOverlay;
 
-/// Into its target, now, also when it is disabled.
+/// Draws the camera into its target at once, even if it is disabled.
 void Render(const Camera& p_camera);
-/// What that camera sees now, in any size.
+/// Draws what the camera sees now, in any size.
 Pixels Photograph(Camera& p_camera, Vector2Int p_size);
-/// Stretched over all of a target.
+/// Copies a picture, stretched over all of the target.
 void Copy(Texture& p_from, Texture& p_target);
 
 /// The pixels of a target as they are now, without waiting for the device.
@@ -40,7 +40,7 @@ public:
     ~PixelRequest();
 
     bool IsDone() const;
-    /// Waits when it is not done.
+    /// Waits until the pixels are there.
     Pixels Take() const;
 
 private:
@@ -50,7 +50,7 @@ private:
 };
 inline Pixels ReadPixels(Texture& p_target) { return PixelRequest(p_target).Take(); }
 
-/// Of the scene in the last frame, with its shadows.
+/// What the scene cost in the last frame, with its shadows.
 struct FrameStats {
     uint32_t DrawCalls = 0;
     uint64_t Triangles = 0;

@@ -8,7 +8,7 @@
 
 namespace Drovix::Engine {
 
-/// While it lives, the mix is heard.
+/// Plays the mix for as long as this object lives.
 class Speakers {
 public:
     Speakers();
@@ -23,7 +23,7 @@ private:
     uint32_t m_device = 0;
 };
 
-/// Records while it lives: mono, at SAMPLE_RATE.
+/// Records for as long as this object lives: one channel, at SAMPLE_RATE.
 class Microphone {
 public:
     Microphone();
@@ -32,7 +32,7 @@ public:
     Microphone& operator=(const Microphone&) = delete;
 
     bool IsOpen() const { return m_device != 0; }
-    /// Appends what it has heard since the last call. Never waits. Any one thread.
+    /// Appends what was recorded since the last call. Never waits. One thread at a time, any.
     void Read(std::vector<float>& p_samples);
 
 private:

@@ -1,4 +1,4 @@
-// From the events of a window to engine/input. For engine/devices only.
+// Passes the events of a window on to engine/input. For engine/devices only.
 #pragma once
 
 struct SDL_Window;

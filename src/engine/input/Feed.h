@@ -1,6 +1,6 @@
-// How input gets in: a device calls these between frames, and so do tests and the tour. Keys, wheel and text show in
-// the next frame (Input.h), fingers in the next update of the touch layer (Touches.h). Nothing is lost, however short.
-// Positions are screen positions (Screen.h): y is up. Main thread only.
+// Input comes in through these functions: a device calls them between frames, and so do tests and the tour. Keys, wheel
+// and text show in the next frame (Input.h), fingers in the next update of the touch layer (Touches.h). Even the
+// shortest press is seen. Positions are screen positions (Screen.h): y is up. Main thread only.
 //
 // Once a frame a device also follows two wishes: Input::IsMouseCaptured() and Input::IsTyping().
 #pragma once
@@ -13,22 +13,24 @@
 
 namespace Drovix::Engine::Feed {
 
-/// Mouse buttons too. Pressing a key that is held is its repeat, which only text entry sees.
+/// Takes mouse buttons too. To press a key that is held already is a repeat, which only text entry sees.
 void Press(EKey p_key);
 void Release(EKey p_key);
-/// What the keys spelled, in UTF-8.
+/// Takes the text that the keys wrote, in UTF-8.
 void Type(std::string p_text);
 
-/// Where the pointer is now and how far the mouse went. While it is captured only the motion counts.
+/// Takes the place of the pointer, and how far the mouse went. While the mouse is captured, only the motion counts.
 void MoveMouse(Vector2 p_position, Vector2 p_motion = {});
-/// Positive is away from the user.
+/// Positive notches turn the wheel away from the user.
 void TurnWheel(float p_notches);
 
-/// There is a touch screen: the game expects fingers until somebody presses a key or clicks.
+/// Says that there is a touch screen: the game expects fingers until somebody presses a key or clicks.
 void ExpectFingers();
-/// A finger of a touch screen lands, or moves when that id is down already. Not for mouse events made of touches.
+/// A finger lands on the touch screen, or moves if that id is down already. Mouse events that the system makes of
+/// touches don't belong here.
 void Touch(int64_t p_id, Vector2 p_position);
-/// Never lands: a finger that stayed down while the focus was lost has nothing to say until it is lifted.
+/// Moves a finger, but never lands one: a finger that stayed down while the focus was lost is ignored until it is
+/// lifted.
 void MoveTouch(int64_t p_id, Vector2 p_position);
 void Lift(int64_t p_id);
 
@@ -43,7 +45,8 @@ struct Clipboard {
 };
 void UseClipboard(Clipboard p_clipboard);
 
-/// As at the start of the program: nothing is held, nobody is told. Listeners and the interface's hook stay.
+/// Makes all as it was at the start of the program: nothing is held. No event is raised for that. Listeners and the
+/// interface's hook stay.
 void Reset();
 
 }

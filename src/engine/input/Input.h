@@ -10,22 +10,22 @@
 
 namespace Drovix::Engine::Input {
 
-/// Both are false for the keyboard while text is typed: nobody walks off by writing a name.
+/// IsHeld and WasPressed are false for the keyboard while text is typed: writing a name moves nobody.
 bool IsHeld(EKey p_key);
 bool WasPressed(EKey p_key);  ///< since the last frame
 
 // --- The mouse
 
 Vector2 PointerPosition();
-/// Notches since the last frame; positive is away from the user.
+/// How many notches the wheel was turned since the last frame; positive is away from the user.
 float Wheel();
-/// The game says whether the player walks. Then the mouse is captured and looks around, unless Alt is held, text is
-/// typed, the focus is lost or a touch screen is in use.
+/// The game calls this with true while the player walks. The mouse is then captured and looks around, unless Alt is
+/// held, text is typed, the focus is lost or a touch screen is in use.
 void WantMouseLook(bool p_isWanted);
 bool IsMouseCaptured();
-/// Also while Alt is held: many desktops take Alt and a click for themselves unless the window has the mouse.
+/// Stays true while Alt is held: many desktops take Alt and a click for themselves unless the window has the mouse.
 bool IsMouseGrabbed();
-/// The last thing that went down was a finger on a touch screen, not a key or a mouse button.
+/// True when a finger on a touch screen was the last thing that went down, not a key or a mouse button.
 bool IsTouchScreenInUse();
 
 // --- Text entry
@@ -40,7 +40,7 @@ struct Keystroke {
 /// A text field has the keyboard, or gives it back.
 void SetTyping(bool p_isTyping);
 bool IsTyping();
-/// Since the last frame, in order. Empty unless text is typed.
+/// What was typed since the last frame, in order. Empty unless text is typed.
 std::span<const Keystroke> Keystrokes();
 
 std::string ClipboardText();
@@ -52,7 +52,7 @@ bool HasFocus();
 inline JAction<bool> OnFocusChanged;
 inline JAction<> OnLowMemory;
 
-/// What was fed since the last call becomes this frame's. The frame loop calls it.
+/// Makes what was fed since the last call the input of this frame. The frame loop calls it.
 void BeginFrame();
 
 }

@@ -6,7 +6,8 @@
 
 namespace Drovix::Engine {
 
-/// Letters and digits are in a row. A letter is what is printed on the key, wherever the layout puts it.
+/// Letters stand in a row, and so do digits. A letter means the key with that letter on it, wherever the layout puts
+/// it.
 // clang-format off
 enum class EKey : uint8_t {
     None,

@@ -6,14 +6,14 @@
 
 namespace Drovix::Engine::Presses {
 
-/// p_id tells presses of one kind apart. Beginning one that is down moves it.
+/// p_id tells presses of one kind apart. To begin a press that is down already moves it.
 void Begin(EFingerKind p_kind, int64_t p_id, Vector2 p_position);
 void BeginOnTargetOf(EKey p_key);
 void Move(EFingerKind p_kind, int64_t p_id, Vector2 p_position);
 void End(EFingerKind p_kind, int64_t p_id);
 void CancelAll();
 
-/// Goes to the finger of a radial menu, or else looks around.
+/// The motion moves the finger of a radial menu, or else looks around.
 void AddMouseMotion(Vector2 p_motion);
 void AddPinch(float p_notches);
 void Reset();

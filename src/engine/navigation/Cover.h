@@ -5,7 +5,8 @@
 
 namespace Drovix::Engine {
 
-/// The bounds of the solid things in a box. A terrain's collider is hundreds of rocks and trees: each counts alone.
+/// The bounds of the solid things in a box. One collider of a terrain holds hundreds of rocks and trees: each of them
+/// has bounds of its own here.
 std::vector<Bounds> ObstaclesIn(PhysicsWorld& p_world, const Bounds& p_box, LayerMask p_layers);
 
 }

@@ -11,17 +11,17 @@ public:
     float MaxSpeed = 1;         ///< metres a second
     float RotationSpeed = 360;  ///< degrees a second
 
-    /// To be set before each step: others may have moved or turned it.
+    /// The owner sets these before each step: something else may have moved or turned its figure.
     Vector3 Position;
     Quaternion Rotation = Quaternion::IDENTITY;
 
     Vector3 Destination() const { return m_destination; }
-    /// The way is searched in one of the next steps; until then it keeps to the one it has.
+    /// The new way is searched in one of the next steps; until then the agent keeps to its old one.
     void SetDestination(Vector3 p_destination);
     void ClearPath();
 
     bool HasPath() const { return !m_corners.empty(); }
-    /// It is as near to its destination as one can get.
+    /// The agent is as near to its destination as one can get.
     bool ReachedEndOfPath() const { return !m_isPathOld && HasPath() && m_next == m_corners.size(); }
 
     void Step(const NavMesh& p_mesh, float p_seconds);
@@ -32,7 +32,7 @@ private:
     Vector3 m_destination;
     PooledVector<Vector3> m_corners;
     size_t m_next = 0;
-    Vector3 m_leftAt;  // by the last step
+    Vector3 m_leftAt;  // where the last step left the agent
     bool m_isPathOld = false;
     float m_pathAge = 0;
 };

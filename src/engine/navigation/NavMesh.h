@@ -1,4 +1,4 @@
-// Where figures can walk, and the ways between such places.
+// Knows where figures can walk, and finds ways between such places.
 #pragma once
 #include <memory>
 #include <optional>
@@ -15,19 +15,19 @@ class dtNavMeshQuery;
 
 namespace Drovix::Engine {
 
-/// The bytes of a mesh for figures of a player's size; nobody stands on an obstacle. Takes seconds. Throws.
+/// Makes the bytes of a mesh for figures of a player's size; nobody can stand on an obstacle. Takes seconds. Throws.
 std::string BuildNavMesh(const Mesh& p_walkable, const Mesh& p_obstacles);
 
 struct NavPath {
     enum class EState : uint8_t { Error, Partial, Complete };
     EState State = EState::Error;
-    PooledVector<Vector3> Corners;  ///< with start and end; a partial path ends as near to the goal as one can get
+    PooledVector<Vector3> Corners;  ///< includes start and end; a partial path ends as near to the goal as possible
 };
 
 /// Made on any thread, then used by one at a time.
 class NavMesh {
 public:
-    /// Throws for what BuildNavMesh has not made.
+    /// Takes bytes that BuildNavMesh has made, and throws for others.
     explicit NavMesh(std::string_view p_bytes);
 
     /// None when nothing walkable is within a few metres.
@@ -42,7 +42,7 @@ private:
     std::unique_ptr<dtNavMeshQuery, void (*)(dtNavMeshQuery*)> m_query;
 };
 
-/// Holds the mesh of a realm; disabled while that is being replaced.
+/// Holds the mesh of a realm. It is disabled while a mesh is being loaded.
 class PathfinderHost final : public Component {
 public:
     std::shared_ptr<const NavMesh> Graph;

@@ -1,4 +1,5 @@
-// What lies in a physics world: colliders and rigid bodies. The engine's own; the game uses what derives from it.
+// The base of all that lies in a physics world: colliders and rigid bodies. For the engine only; the game uses the
+// derived classes.
 #pragma once
 #include <cstddef>
 
@@ -9,8 +10,8 @@ namespace Drovix::Engine {
 class PhysicsWorld;
 class RigidBody;
 
-/// Hears of every change of its object's place. Changes only note it in its world, which brings it up to date before
-/// its next query or step: moving an object several times a tick costs one update.
+/// The component hears whenever its object moves. A move only puts the component on a list of its world, which updates
+/// it before the next query or step: moving an object several times a tick costs one update.
 class APhysical : public Component {
 public:
     ~APhysical() override;
@@ -20,12 +21,12 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
 
-    /// Enabled, and its object not destroyed.
+    /// True while the component is enabled and its object is not destroyed.
     bool TakesPart() const { return m_takesPart; }
-    /// Leaves the world at once and comes back, built anew, before the next query.
+    /// Takes the component out of the world at once. It comes back, built anew, before the next query.
     void Replace();
-    PhysicsWorld& World() const { return *m_world; }  ///< from OnEnable to OnDisable
-    /// The enabled one of that object or the nearest above it, or null.
+    PhysicsWorld& World() const { return *m_world; }  ///< valid from OnEnable to OnDisable
+    /// The enabled rigid body on the object or nearest above it, or null.
     static RigidBody* BodyOf(const Object& p_object);
 
 private:
@@ -44,15 +45,15 @@ private:
     void Enlist();
     void Unlist();
 
-    /// Enters the world, or follows its object.
+    /// Enters the world, or follows the object that has moved.
     virtual void Update() = 0;
-    /// Nothing when it is not in the world.
+    /// Leaves the world. Does nothing when the component isn't in it.
     virtual void Leave() = 0;
-    /// It is disabled, or its object went to a scene with another world.
+    /// Called when the component is disabled, or when its object went to a scene with another world.
     virtual void LeaveWorld() {}
 
     PhysicsWorld* m_world = nullptr;
-    size_t m_listedAt = UNLISTED;  // among the changed ones of its world
+    size_t m_listedAt = UNLISTED;  // place in the world's list of changed components
     bool m_takesPart = false;
 };
 

@@ -6,27 +6,29 @@
 namespace Drovix::Engine {
 
 struct CharacterControllerSettings {
-    float SlopeLimit = 45;           ///< degrees: it slides down what is steeper
-    float StepOffset = 0.3f;         ///< what is lower doesn't stop it
-    float SkinWidth = 0.08f;         ///< how far it stays away from everything
+    float SlopeLimit = 45;           ///< degrees: the character slides down steeper slopes
+    float StepOffset = 0.3f;         ///< lower obstacles don't stop the character
+    float SkinWidth = 0.08f;         ///< the gap that the character keeps from everything
     float MinMoveDistance = 0.001f;  ///< shorter moves are ignored
     Vector3 Center;
     float Radius = 0.5f;
-    float Height = 2;  ///< of an upright capsule, with both ends
+    float Height = 2;  ///< of the upright capsule, with both ends
 };
 FIELDS(CharacterControllerSettings, SlopeLimit, StepOffset, SkinWidth, MinMoveDistance, Center, Radius, Height)
 
-/// Moves its object as an upright capsule among the solid colliders of its world, without any force. Others don't see
-/// the controller itself: put a collider beside it. Colliders of its object and below it don't stop it.
+/// Moves its object as an upright capsule among the solid colliders of its world, without any force. Queries and other
+/// characters don't see the controller itself: put a collider beside it. Colliders on its object and below don't stop
+/// it.
 class CharacterController final : public ComponentWith<CharacterControllerSettings> {
 public:
     using ComponentWith::ComponentWith;
 
-    /// Goes that way in the world as far as it can: climbs steps and slopes, slides along walls.
+    /// Moves the object along a way in the world as far as possible: it climbs steps and slopes, and slides along
+    /// walls.
     void Move(Vector3 p_way);
-    /// The last Move ended on something that it can stand on.
+    /// True when the last Move ended on ground that a character can stand on.
     bool IsGrounded() const { return m_isGrounded; }
-    /// Only who stands climbs steps. For a move that is made again from an earlier state.
+    /// For a move that is made again from an earlier state: only a character that stands on the ground climbs steps.
     void SetGrounded(bool p_isGrounded) { m_isGrounded = p_isGrounded; }
 
 protected:

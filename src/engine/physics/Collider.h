@@ -11,8 +11,8 @@ namespace Drovix::Engine {
 class RigidBody;
 struct ColliderPlace;
 
-/// Follows its object, whose scale it takes on. Solid ones of an object with a rigid body, and of those below it, are
-/// the body's shape.
+/// A collider follows its object and takes on the object's scale. The solid colliders on a rigid body's object and
+/// below make the shape of that body.
 class Collider : public APhysical {
 public:
     Collider();
@@ -21,14 +21,14 @@ public:
     /// A trigger stops nobody: it only reports what it touches.
     virtual bool IsTrigger() const = 0;
     virtual void SetTrigger(bool p_isTrigger) = 0;
-    /// The one on its object or the nearest above it, or null.
+    /// The rigid body on the collider's object or nearest above it, or null.
     RigidBody* Body() const { return BodyOf(Owner()); }
-    /// Around its shape, as the last query or step saw it. Empty outside of a world.
+    /// A box around the shape, as the last query or step saw it. Empty outside of a world.
     Bounds WorldBounds() const;
     uint64_t Number() const { return m_number; }  ///< in order of creation
 
 protected:
-    /// Its shape at that scale, if it has one. For engine/physics only.
+    /// Makes the shape at that scale, if there is one. For engine/physics only.
     virtual void Build(ColliderPlace& p_place, Vector3 p_scale) const = 0;
 
 private:
@@ -41,9 +41,9 @@ private:
     void Enter();
     void Follow();
 
-    std::unique_ptr<ColliderPlace> m_place;  // none outside of the world
+    std::unique_ptr<ColliderPlace> m_place;  // null outside of the world
     uint64_t m_number;
-    uint32_t m_touches = 0;  // pairs of its world's contacts that it is part of
+    uint32_t m_touches = 0;  // how many pairs that touch have this collider in them
 };
 
 template <class TSettings>
@@ -78,18 +78,19 @@ struct SphereColliderSettings {
 };
 FIELDS(SphereColliderSettings, Center, Radius, IsTrigger)
 
-/// Upright: along the y axis of its object.
+/// The capsule is upright: its line lies along the y axis of the object.
 struct CapsuleColliderSettings {
     Vector3 Center;
     float Radius = 0.5f;
-    float Height = 2;  ///< with both ends
+    float Height = 2;  ///< from end to end
     bool IsTrigger = false;
 };
 FIELDS(CapsuleColliderSettings, Center, Radius, Height, IsTrigger)
 
 struct MeshColliderSettings {
-    std::shared_ptr<const Engine::Mesh> Mesh;  ///< without one it collides with nothing
-    /// Filled, and without dents and holes. A dynamic rigid body needs it: others have no inside.
+    std::shared_ptr<const Engine::Mesh> Mesh;  ///< without a mesh the collider has no shape
+    /// True for a shape that is filled and has no dents and holes. A dynamic rigid body needs that: other meshes have
+    /// no inside.
     bool IsConvex = false;
     bool IsTrigger = false;
 };

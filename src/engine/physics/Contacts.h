@@ -1,4 +1,4 @@
-// Which colliders touch, from step to step. For the sources of engine/physics/.
+// Remembers from step to step which colliders touch. For the sources of engine/physics/.
 #pragma once
 #include <cstddef>
 #include <span>
@@ -16,7 +16,7 @@ class ContactList {
 public:
     /// Compares what touches after a step with what touched before, and tells the components.
     void Update(btDispatcher& p_dispatcher);
-    /// The collider is about to leave the world.
+    /// Ends all contacts of a collider that is about to leave the world.
     void End(Collider& p_collider);
 
 private:

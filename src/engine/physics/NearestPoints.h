@@ -1,4 +1,4 @@
-// Where simple shapes come nearest to each other. For the sources of engine/physics/.
+// Finds where simple shapes are nearest to each other. For the sources of engine/physics/.
 #pragma once
 #include <LinearMath/btVector3.h>
 
@@ -6,7 +6,7 @@
 
 namespace Drovix::Engine {
 
-/// A point when both ends are the same.
+/// A line between two places, or a point when both are the same.
 struct Segment {
     btVector3 From, To;
 };
@@ -19,10 +19,10 @@ struct PointPair {
     btVector3 First, Second;
 };
 
-/// Of the two segments. Of parallel ones, any of the nearest pairs.
+/// The nearest points of two segments. Parallel segments have many such pairs: this is any one of them.
 PointPair NearestPoints(const Segment& p_first, const Segment& p_second);
 
-/// None when the segment passes through the triangle.
+/// The nearest points of a segment and a triangle. None when the segment passes through the triangle.
 std::optional<PointPair> NearestPoints(const Segment& p_segment, const Triangle& p_triangle);
 
 }

@@ -15,58 +15,58 @@ class APhysical;
 class Collider;
 
 enum class EQueryTriggers : int32_t {
-    UseGlobal = 0,  ///< as Collide
+    UseGlobal = 0,  ///< the same as Collide
     Ignore = 1,
     Collide = 2
 };
 
-/// Which colliders a query looks at.
+/// Says which colliders a query looks at.
 struct QueryFilter {
     LayerMask Layers{-1};
     EQueryTriggers Triggers = EQueryTriggers::UseGlobal;
 };
 
 struct Hit {
-    Engine::Collider* Collider = nullptr;  ///< may be destroyed later, like any component
+    Engine::Collider* Collider = nullptr;  ///< like any component, it may be destroyed later
     Vector3 Point;
-    Vector3 Normal;  ///< of the collider there
+    Vector3 Normal;  ///< of the collider's surface at that point
     float Distance = 0;
 };
 
-/// Nothing moves by itself: call Step. Queries and steps see every change of objects made before them.
-/// Directions need no unit length; a direction or distance of zero hits nothing. Of hits at the same distance the
-/// collider that was created first comes first.
+/// Nothing moves by itself: call Step. Queries and steps see every change that objects made before. Directions need no
+/// unit length; a direction or distance of zero hits nothing. When two hits have the same distance, the collider that
+/// was created first comes first.
 class PhysicsWorld {
 public:
-    static constexpr size_t MAX_HITS = 100;  ///< of a query for all
+    static constexpr size_t MAX_HITS = 100;  ///< for queries that find several
 
     PhysicsWorld();
     ~PhysicsWorld();
     PhysicsWorld(const PhysicsWorld&) = delete;
     PhysicsWorld& operator=(const PhysicsWorld&) = delete;
 
-    /// Moves the dynamic bodies by that time in one step, then tells the components what touched.
+    /// Moves the dynamic bodies in one step of that time, then tells the components what touched.
     void Step(float p_seconds);
 
     /// The nearest hit. A collider that contains the origin is not hit, nor is a mesh from behind.
     std::optional<Hit> Raycast(Vector3 p_origin, Vector3 p_direction, float p_distance, QueryFilter p_filter = {});
-    /// The nearest MAX_HITS, by distance.
+    /// The nearest hits, at most MAX_HITS, sorted by distance.
     PooledVector<Hit> RaycastAll(Vector3 p_origin, Vector3 p_direction, float p_distance, QueryFilter p_filter = {});
 
-    /// Moves a box. What it overlaps at the start is hit at distance 0, in the collider's point nearest to the centre
-    /// of the box.
+    /// The nearest hit of a box that moves. Colliders that overlap the box at the start are hit at distance 0, in their
+    /// point nearest to the centre of the box.
     std::optional<Hit> BoxCast(Vector3 p_center, Vector3 p_halfExtents, Vector3 p_direction, Quaternion p_orientation,
                                float p_distance, QueryFilter p_filter = {});
     PooledVector<Hit> BoxCastAll(Vector3 p_center, Vector3 p_halfExtents, Vector3 p_direction, Quaternion p_orientation,
                                  float p_distance, QueryFilter p_filter = {});
-    /// The same with a sphere.
+    /// The same as BoxCast, with a sphere.
     std::optional<Hit> SphereCast(Vector3 p_center, float p_radius, Vector3 p_direction, float p_distance,
                                   QueryFilter p_filter = {});
     PooledVector<Hit> SphereCastAll(Vector3 p_center, float p_radius, Vector3 p_direction, float p_distance,
                                     QueryFilter p_filter = {});
 
     bool OverlapsBox(Vector3 p_center, Vector3 p_halfExtents, Quaternion p_orientation, QueryFilter p_filter = {});
-    /// The first MAX_HITS in order of their creation.
+    /// The colliders that overlap the box, in the order of their creation, at most MAX_HITS.
     PooledVector<Collider*> OverlapBox(Vector3 p_center, Vector3 p_halfExtents, Quaternion p_orientation,
                                        QueryFilter p_filter = {});
 
@@ -77,7 +77,7 @@ private:
     friend class CharacterController;
     friend class Collider;
     friend class RigidBody;
-    /// After all that changed since the last query or step.
+    /// The state, after it has taken in all changes since the last query or step.
     State& UpToDate();
     std::unique_ptr<State> m_state;
 };

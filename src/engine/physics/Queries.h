@@ -1,4 +1,4 @@
-// Which colliders come into question. For the sources of engine/physics/.
+// Finds the colliders that a query must look at. For the sources of engine/physics/.
 #pragma once
 #include <BulletCollision/BroadphaseCollision/btBroadphaseInterface.h>
 
@@ -6,13 +6,13 @@
 
 namespace Drovix::Engine {
 
-/// Calls for each collider of the objects that Bullet's broad phase finds.
+/// Makes a call for each collider of the objects that Bullet's broad phase finds.
 template <class TCall>
 class NearColliders final : public btBroadphaseRayCallback {
 public:
     explicit NearColliders(TCall& p_call) : m_call(p_call) {}
 
-    /// Those whose boxes a box meets on its way. The direction has length 1.
+    /// Finds colliders whose boxes are hit by a box on its way. The direction has length 1.
     void FindAlong(btBroadphaseInterface& p_broadphase, const btVector3& p_origin, const btVector3& p_direction,
                    float p_length, const btVector3& p_halfSize) {
         for (int axis = 0; axis < 3; ++axis) {

@@ -18,20 +18,20 @@ struct Axes {
 FIELDS(Axes, X, Y, Z)
 
 struct RigidBodySettings {
-    /// Moved by its object only, but pushes others away.
+    /// A kinematic body moves only with its object, but pushes others away.
     bool IsKinematic = false;
     float Mass = 1;
-    float Drag = 0;  ///< share of the velocity that it loses in a second
+    float Drag = 0;  ///< share of the velocity that is lost in a second
     float AngularDrag = 0.05f;
     bool UseGravity = true;
-    Axes FreezePosition;  ///< of the world
+    Axes FreezePosition;  ///< axes of the world
     Axes FreezeRotation;
 };
 FIELDS(RigidBodySettings, IsKinematic, Mass, Drag, AngularDrag, UseGravity, FreezePosition, FreezeRotation)
 
-/// Each step of its world moves the object of a dynamic body. Moving that object moves the body, which keeps its
-/// velocity; disabling it ends its velocity. Its shape is made of the solid colliders on its object and below it;
-/// without any it falls through all.
+/// Each step of the physics world moves the object of a dynamic body. When other code moves that object, the body goes
+/// along and keeps its velocity; disabling the body ends its velocity. Its shape is made of the solid colliders on its
+/// object and below; a body without any falls through everything.
 class RigidBody final : public ComponentWith<RigidBodySettings, APhysical> {
 public:
     RigidBody();
@@ -39,10 +39,10 @@ public:
     ~RigidBody() override;
 
     bool IsKinematic() const { return Get().IsKinematic; }
-    /// Either way it is at rest then.
+    /// The body is at rest afterwards, whatever it was before.
     void SetKinematic(bool p_isKinematic);
 
-    /// Of its centre of mass, in metres a second. Zero when kinematic.
+    /// The velocity of the centre of mass, in metres a second. Zero for a kinematic body.
     Vector3 Velocity() const { return m_velocity; }
     void SetVelocity(Vector3 p_velocity);
     Vector3 AngularVelocity() const { return m_angularVelocity; }  ///< radians a second, around each axis of the world
@@ -61,18 +61,18 @@ private:
     void Enter();
     void Join(Collider& p_collider);
     void Release(Collider& p_collider);
-    /// Its shape or its settings are old: Assemble comes before the next query.
+    /// Called when its shape or its settings are out of date: Assemble makes them anew before the next query.
     void Disassemble();
     void Assemble();
     void Compose();
     void ApplySettings();
-    /// Disassembles when that part of its shape has moved in the frame of its object.
+    /// Disassembles the body when one of its colliders has moved in the frame of the body's object.
     void CheckPart(const ColliderPlace& p_place);
     void Follow();
-    /// After a step.
+    /// Called after each step.
     void MoveObject();
 
-    std::unique_ptr<BodyPlace> m_place;  // none outside of the world
+    std::unique_ptr<BodyPlace> m_place;  // null outside of the world
     Vector3 m_velocity;
     Vector3 m_angularVelocity;
 };

@@ -1,4 +1,5 @@
-// What physics worlds, colliders and bodies know of each other in Bullet's terms. For the sources of engine/physics/.
+// What physics worlds, colliders and bodies share with each other, in Bullet's types. For the sources of
+// engine/physics/.
 #pragma once
 #include <btBulletDynamicsCommon.h>
 
@@ -23,36 +24,37 @@ inline Quaternion FromBullet(const btQuaternion& p_rotation) {
 
 struct MeshTriangles;
 
-/// A collider in its world. All convex shapes are a core, whose surface Bullet knows without any margin, and what lies
-/// within a radius around it: a point for a sphere, a line for a capsule.
+/// A collider in its world. Each convex shape is a core and all that lies within a radius around it. Bullet knows the
+/// core without any margin; a sphere's core is a point, a capsule's is a line.
 struct ColliderPlace : InPool {
     explicit ColliderPlace(Collider& p_collider) : Self{&p_collider} {}
 
     std::array<Collider*, 1> Self;
     std::unique_ptr<btCollisionShape> Shape;
     float Radius = 0;
-    std::shared_ptr<MeshTriangles> Triangles;  // of a mesh that is not convex
+    std::shared_ptr<MeshTriangles> Triangles;  // only for a mesh that is not convex
     Vector3 Center;                            // in the frame of its object
     Vector3 Scale;
     btTransform Pose;  // in the world
 
-    std::unique_ptr<btCollisionObject> Alone;  // none when it is part of a rigid body
+    std::unique_ptr<btCollisionObject> Alone;  // null for a part of a rigid body
     RigidBody* Body = nullptr;
-    btTransform InObject;  // of the body, as it was assembled
+    btTransform InObject;  // place in the body's object when the body was assembled
 
     const btConvexShape& Core() const { return static_cast<const btConvexShape&>(*Shape); }
 };
 
 /// A rigid body in its world.
 struct BodyPlace {
-    std::unique_ptr<btCompoundShape> Compound;  // of several colliders, or of none
+    std::unique_ptr<btCompoundShape> Compound;  // null for a body with one collider
     std::unique_ptr<btRigidBody> Body;
-    btTransform Frame;                 // of the body in that of its object, which is turned but not scaled
-    std::vector<Collider*> Colliders;  // in the order of the parts of its shape
+    btTransform Frame;                 // the body's place in the frame of its object, without the scale
+    std::vector<Collider*> Colliders;  // in the order in which they make up the shape
     bool IsAssembled = false;
 };
 
-/// Who may meet whom: bits for Bullet's broad phase, so that the thousands that never move make no pairs.
+/// Groups say which colliders may meet. They are bits for Bullet's broad phase: thousands of colliders never move, and
+/// must make no pairs.
 enum EGroup : int { STILL = 1, MOVING = 2, DYNAMIC = 4, STILL_TRIGGER = 8, MOVING_TRIGGER = 16 };
 
 struct PhysicsWorld::State {
@@ -64,14 +66,14 @@ struct PhysicsWorld::State {
     btSequentialImpulseConstraintSolver Solver;
     btDiscreteDynamicsWorld World{&Dispatcher, &Broadphase, &Solver, &Configuration};
 
-    std::vector<APhysical*> Changed;  // with holes
+    std::vector<APhysical*> Changed;  // may hold nulls
     std::vector<RigidBody*> Bodies;
     std::vector<RigidBody*> Disassembled;
     ContactList Contacts;
 
     void Add(btCollisionObject& p_object, EGroup p_group);
     void Remove(btCollisionObject& p_object);
-    /// The colliders of what Bullet's world holds.
+    /// The colliders that belong to an object of Bullet's world.
     static std::span<Collider* const> CollidersOf(const btCollisionObject& p_object);
     static const ColliderPlace& PlaceOf(const Collider& p_collider) { return *p_collider.m_place; }
 };

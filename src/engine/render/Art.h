@@ -1,4 +1,4 @@
-// How renderers come by the models, pictures and materials that content names by key.
+// Gives renderers the models, pictures and materials that content names by key.
 #pragma once
 #include <functional>
 #include <memory>
@@ -18,34 +18,36 @@ struct Pixels;
 struct RenderMesh;
 struct SpritePicture;
 
-/// One asset on its way. It stays loaded as long as this lives. Main thread only.
+/// One asset that is being loaded. It stays loaded as long as this object lives. Main thread only.
 class IArtLoad {
 public:
     virtual ~IArtLoad() = default;
     virtual bool IsDone() = 0;
-    // Null when it failed, or is something else.
+    // Null when loading failed, or when the asset is something else.
     virtual std::shared_ptr<const RenderMesh> Mesh() const = 0;
     virtual std::shared_ptr<const Pixels> Picture() const = 0;
     virtual std::shared_ptr<const SpritePicture> Sprite() const { return nullptr; }
 };
 
-/// Handed in by whoever knows the content, at the start of the program. Without it every key fails.
+/// The functions that read the content. The game hands them in at the start of the program; without them every key
+/// fails.
 struct ArtSource {
     std::function<std::unique_ptr<IArtLoad>(const std::string& p_key)> Load;
-    /// At once: the files are tiny, and a material is changed and copied as soon as it is named. Throws. Any thread.
+    /// Reads a material at once: the files are tiny, and a material is changed and copied as soon as it is named.
+    /// Throws. Any thread.
     std::function<MaterialSettings(const std::string& p_key)> ReadMaterial;
-    /// The text of a file among the shaders: "Lit.glsl". Throws.
+    /// Reads the text of a file among the shaders: "Lit.glsl". Throws.
     std::function<std::string(const std::string& p_file)> ReadShader;
 
     static ArtSource& Instance();
 };
 
-/// A model that is loaded when it is first asked for: who never draws it, as a server, never loads it.
+/// A model that is loaded when it is first asked for. A server never draws it, and so never loads it.
 class LazyModel {
 public:
-    /// A mesh comes before a key.
+    /// When both a mesh and a key are given, the mesh is used.
     void Set(const ModelReference& p_model, std::shared_ptr<const RenderMesh> p_mesh);
-    /// Null while it is on its way, or when none is named. A plain stand-in when it failed.
+    /// Null while the model is being loaded, or when none is named. A plain stand-in when loading failed.
     const std::shared_ptr<const RenderMesh>& Get() {
         if (m_isAwaited) Poll();
         return m_mesh;

@@ -3,8 +3,8 @@
 
 namespace Drovix::Engine {
 
-/// Where the graphics device keeps what it made of a mesh or a picture, for as long as that lives. A copy starts
-/// without.
+/// The graphics device keeps its own copy of a mesh or a picture here, for as long as the original lives. When the
+/// original is copied, the new one starts without.
 struct DeviceCopy {
     DeviceCopy() = default;
     DeviceCopy(const DeviceCopy&) {}

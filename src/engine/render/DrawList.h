@@ -1,4 +1,4 @@
-// What one camera sees, or the sun, gathered from the renderers. Knows no device.
+// All that one camera or the sun sees, gathered from the renderers. Knows no device.
 #pragma once
 #include <span>
 #include <vector>
@@ -21,10 +21,11 @@ struct Viewpoint {
     static Viewpoint Of(const Camera& p_camera, float p_aspect);
 };
 
-/// Something that talks to the device itself, among what is transparent: a canvas in the world.
+/// Something that uses the device itself, and is drawn among the transparent things: a canvas in the world.
 class ICustomDraw {
 public:
-    /// Depth is tested but not written, blending is premultiplied, both sides are drawn; it may leave all that changed.
+    /// Before the call, depth is tested but not written, blending is premultiplied, and both sides are drawn. Draw may
+    /// leave all that changed.
     virtual void Draw(const Viewpoint& p_view) = 0;
 
 protected:
@@ -34,38 +35,41 @@ protected:
 enum class EMasking : uint8_t { None, InsideMask, OutsideMask, IsMask };
 VALUES(EMasking, None, InsideMask, OutsideMask, IsMask)
 
-/// Transparent things are drawn by their order, and within one from far to near.
+/// Transparent things are drawn by their order, and those of the same order from far to near.
 struct Layering {
     Vector3 Center;
     int32_t Order = 0;
     EMasking Masking = EMasking::None;
 };
 
-/// Keeps its memory from picture to picture.
+/// A list keeps its memory from picture to picture.
 class DrawList {
 public:
-    /// Asks every renderer. With a projection of the sun: for what casts shadows into it.
+    /// Asks every renderer what to draw. With p_sun, which is a projection of the sun, it asks for things that cast
+    /// shadows into it.
     void Gather(const Viewpoint& p_view, const Matrix4* p_sun = nullptr);
 
     // --- For renderers
 
     const Viewpoint& View() const { return m_view; }
     bool IsForShadows() const { return m_isForShadows; }
-    /// Whether something there, of the renderer that is being asked, is in sight, near enough and large enough.
+    /// True when something at that place is in sight, near enough and large enough. The renderer asks this about its
+    /// own things.
     bool Sees(const Sphere& p_reach, float p_maxDistance = 0) const;
 
-    /// Its sub-meshes, with the materials of the renderer. The bones lead from rest to the world, in place of the pose.
+    /// Adds the sub-meshes of a mesh, with the materials of the renderer. Bones, if there are any, take the place of
+    /// the pose: each leads from rest to the world.
     void AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
                  std::span<const Matrix> p_bones = {});
-    /// Room for the corners of that many quads in the world, each clockwise. Valid until the next call.
+    /// Gives room for the corners of that many quads in the world, each clockwise. Valid until the next call.
     std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
     void AddCustom(ICustomDraw& p_draw, const Layering& p_layering);
-    /// Room for the bones of one mesh. Valid until the next call.
+    /// Gives room for the bones of one mesh. Valid until the next call.
     std::span<Matrix> BoneScratch(size_t p_count) { return std::span(m_boneScratch).first(p_count); }
 
     // --- For the device
 
-    /// As the shaders take it.
+    /// The layout is that of the shaders.
     struct Instance {
         std::array<Float4, 3> Rows;
         Color Tint;
@@ -98,7 +102,7 @@ private:
     struct Bucket {
         Batch What;
         float Nearest = 0;
-        std::vector<std::pair<float, uint32_t>> Members;  // distance, place among the gathered instances
+        std::vector<std::pair<float, uint32_t>> Members;  // distance, and place among the gathered instances
     };
     void AddOpaque(const Batch& p_batch, float p_distance);
     void FinishOpaque();
@@ -108,7 +112,7 @@ private:
     Frustum m_frustum{Matrix4()};
     bool m_isForShadows = false;
     float m_layerDistance = 0;
-    float m_smallestRatio = 0;  // of radius to distance
+    float m_smallestRatio = 0;  // ratio of radius to distance
 
     std::vector<Bucket> m_buckets;
     size_t m_bucketCount = 0, m_lastBucket = 0;

@@ -7,17 +7,18 @@
 
 namespace Drovix::Engine {
 
-/// What is in a scene that was hidden is never drawn, lights nothing, looks at nothing and is silent: the objects of a
-/// server in a process that is a client too.
+/// Hides all objects of a scene from pictures and ears: they are never drawn, light nothing, and their cameras and
+/// sounds do nothing. In a process that is client and server, this hides the objects of the server.
 void HideScene(Scene& p_scene);
 bool IsHidden(const Scene& p_scene);
 
-/// A component that a picture needs to find: all enabled ones of the type T stand in one list. An override of OnEnable
-/// or OnDisable calls these.
+/// A component that a picture needs to find: all enabled components of the type T stand in one list. A class that
+/// overrides OnEnable or OnDisable must call these.
 template <class T>
 class Enlisted : public Component {
 public:
-    /// Calls p_visit for each that is enabled and not hidden, in no order. It must not enable or disable any.
+    /// Calls p_visit for each component that is enabled and not hidden, in no order. p_visit must not enable or disable
+    /// any.
     static void ForEachShown(auto&& p_visit) {
         const Scene* scene = nullptr;
         bool isHidden = false;

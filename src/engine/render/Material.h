@@ -13,7 +13,7 @@
 
 namespace Drovix::Engine {
 
-/// What is not there reads as zero, or null. Shaders get colours as they stand here, with the display's gamma.
+/// A value that isn't there reads as zero, or null. Shaders get the colours as they are here, with the display's gamma.
 class ShaderValues {
 public:
     using Value = std::variant<float, Color, Float4, std::shared_ptr<Texture>, std::vector<float>, std::vector<Float4>>;
@@ -35,7 +35,7 @@ public:
     std::vector<float> GetFloatArray(std::string_view p_name) const { return Get<std::vector<float>>(p_name); }
     std::vector<Float4> GetVectorArray(std::string_view p_name) const { return Get<std::vector<Float4>>(p_name); }
 
-    /// Null when it is not there.
+    /// Null when there is no such value.
     const Value* Find(std::string_view p_name) const;
     const Map& All() const { return m_values; }
     void Put(std::string_view p_name, Value p_value);
@@ -49,8 +49,8 @@ private:
     Map m_values;
 };
 
-/// For all shaders: a uniform that a material has no value for takes it from here. One that neither has is zero, but a
-/// texture is white, and so is a vector whose name ends in "Color".
+/// Values for all shaders: a uniform takes its value from here when the material has none. When there is none here
+/// either, a texture is white, a vector whose name ends in "Color" is white too, and all else is zero.
 ShaderValues& ShaderGlobals();
 
 enum class EBlend : uint8_t { Opaque, Transparent, Additive };
@@ -58,11 +58,11 @@ VALUES(EBlend, Opaque, Transparent, Additive)
 
 /// The file of a material.
 struct MaterialSettings {
-    std::string Shader = "Lit";  ///< a file among the shaders, without its ".glsl"
+    std::string Shader = "Lit";  ///< name of a file among the shaders, without ".glsl"
     EBlend Blend = EBlend::Opaque;
     bool IsTwoSided = false;
     bool ShowsThroughWalls = false;
-    std::vector<std::string> Keywords;  ///< each is defined in the shader
+    std::vector<std::string> Keywords;  ///< each one is defined in the shader
     std::map<std::string, float> Floats;
     std::map<std::string, Color> Colors;
     std::map<std::string, Float4> Vectors;
@@ -70,21 +70,21 @@ struct MaterialSettings {
 };
 FIELDS(MaterialSettings, Shader, Blend, IsTwoSided, ShowsThroughWalls, Keywords, Floats, Colors, Vectors, Textures)
 
-/// Owned through shared pointers; a Ref to one reads as none when its last owner has let go.
+/// Materials are owned through shared pointers. A Ref to a material reads as none when its last owner is gone.
 class Material : public ShaderValues {
 public:
     explicit Material(const MaterialSettings& p_settings = {});
-    /// The one of the content: everybody shares it until the program ends. A plain stand-in, and an error in the log,
-    /// when it is broken. Any thread.
+    /// A material of the content, which everybody shares until the program ends. When it is broken: a plain stand-in,
+    /// and an error in the log. Any thread.
     static std::shared_ptr<Material> Named(const std::string& p_key);
-    /// For what names none.
+    /// The material of things that name none.
     static const std::shared_ptr<Material>& Default();
 
     std::shared_ptr<Material> Copy() const;
     bool IsCopy() const { return m_isCopy; }
-    /// All but name and shader.
+    /// Copies everything but name and shader.
     void CopyPropertiesFrom(const Material& p_other);
-    /// Numbers, colours and vectors between the two; the rest is that of the nearer one.
+    /// Mixes the numbers, colours and vectors of the two materials; all else is taken from the nearer one.
     void Lerp(const Material& p_from, const Material& p_to, float p_fraction);
 
     const RefAnchor& Anchor() const { return m_anchor; }

@@ -1,4 +1,4 @@
-// Projections, and what they see.
+// Projections, and the part of the world that they see.
 #pragma once
 #include <array>
 
@@ -8,12 +8,12 @@ namespace Drovix::Engine {
 
 using Float4 = std::array<float, 4>;
 
-/// As shaders take it: column after column.
+/// The values stand column after column, as shaders need them.
 struct Matrix4 {
     std::array<Float4, 4> Columns{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
     static Matrix4 From(const Matrix& p_frame);
-    // From a frame that looks along its z axis to the cube from -1 to 1.
+    // Projects from a frame that looks along its z axis to the cube from -1 to 1.
     static Matrix4 Perspective(float p_verticalDegrees, float p_aspect, float p_near, float p_far);
     static Matrix4 Orthographic(const Rect& p_area, float p_near, float p_far);
 
@@ -25,7 +25,7 @@ struct Sphere {
     Vector3 Center;
     float Radius = 0;
 
-    /// One that holds the box, wherever the frame puts it.
+    /// A sphere around the box, at the place where the frame puts it.
     static Sphere Around(const Bounds& p_box, const Matrix& p_frame);
 };
 
@@ -34,7 +34,7 @@ class Frustum {
 public:
     explicit Frustum(const Matrix4& p_worldToClip);
 
-    /// May also be true for one that lies just outside of a corner.
+    /// May also be true for a sphere that lies just outside of a corner.
     bool Touches(const Sphere& p_sphere) const {
         for (const Plane& plane : m_planes)
             if (Dot(plane.Normal, p_sphere.Center) + plane.Offset < -p_sphere.Radius) return false;
@@ -43,7 +43,7 @@ public:
 
 private:
     struct Plane {
-        Vector3 Normal;  // inwards
+        Vector3 Normal;  // points inwards
         float Offset = 0;
     };
     std::array<Plane, 6> m_planes;

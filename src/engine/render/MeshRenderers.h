@@ -1,4 +1,5 @@
-// Meshes in a scene. All that share mesh and material are one draw call, whichever renderer they belong to.
+// Draws meshes in a scene. All instances that share mesh and material are one draw call, whichever renderer they belong
+// to.
 //
 //     "MeshRenderer": {"Model": "Turret", "Tint": "#3d9bff"}
 #pragma once
@@ -12,11 +13,11 @@ namespace Drovix::Engine {
 
 struct MeshRendererSettings {
     ModelReference Model;
-    std::shared_ptr<const RenderMesh> Mesh;    ///< one that code has built, in place of a model
-    std::vector<MaterialReference> Materials;  ///< for the sub-meshes in order; the last one also for those beyond
-    Color Tint = WHITE;  ///< multiplies what has a share of tint; its alpha, all of a transparent material
+    std::shared_ptr<const RenderMesh> Mesh;    ///< a mesh that code has built, in place of a model
+    std::vector<MaterialReference> Materials;  ///< for the sub-meshes in order; the last one also for further ones
+    Color Tint = WHITE;  ///< multiplies vertices that have a share of tint; its alpha, all of a transparent material
     bool CastsShadows = true;
-    float MaxDistance = 0;  ///< from the camera; 0: as far as that sees
+    float MaxDistance = 0;  ///< from the camera; 0: as far as the camera sees
 };
 FIELDS(MeshRendererSettings, Model, Mesh, Materials, Tint, CastsShadows, MaxDistance)
 
@@ -24,7 +25,7 @@ class AMeshRenderer : public RendererWith<MeshRendererSettings> {
 public:
     using RendererWith::RendererWith;
 
-    /// Starts to load its model. Null until that is there.
+    /// Starts to load the model. Null until it is loaded.
     const std::shared_ptr<const RenderMesh>& GetMesh() { return m_model.Get(); }
     void SetMesh(std::shared_ptr<const RenderMesh> p_mesh);
     void SetTint(Color p_tint);
@@ -49,8 +50,8 @@ struct MeshInstance {
     Color Tint = WHITE;  ///< in place of the renderer's
 };
 
-/// One mesh many times, without an object for each: woods, grass, pebbles. Each is culled by itself. Clones don't get
-/// the instances.
+/// Draws one mesh many times, without an object for each: woods, grass, pebbles. Each instance is culled by itself. A
+/// clone of this component starts without the instances.
 class InstancesRenderer final : public AMeshRenderer {
 public:
     using AMeshRenderer::AMeshRenderer;
@@ -59,7 +60,7 @@ public:
     void AddTo(DrawList& p_list) override;
 
 private:
-    /// Neighbours, which are culled together first.
+    /// Instances that are neighbours: they are first culled together.
     struct Cluster {
         Sphere Reach;
         size_t First = 0, End = 0;
@@ -77,21 +78,21 @@ private:
     Bounds m_placedBox;
 };
 
-/// A mesh that follows bones. A bone is the object of its name: below the renderer's own object, or else below its
-/// parent, so that several meshes can share a skeleton. Those that are nowhere are made, at rest, once the mesh is
-/// there and is drawn or asked for its bones.
+/// A mesh that follows bones. Each bone is an object with the bone's name, below the renderer's own object or else
+/// below its parent, so that several meshes can share a skeleton. Bones without an object get one, at rest, as soon as
+/// the loaded mesh is drawn or asked for its bones.
 class SkinnedMeshRenderer final : public AMeshRenderer {
 public:
     using AMeshRenderer::AMeshRenderer;
 
-    /// In the order of the mesh's bones. Empty until the mesh is there.
+    /// The bones in the order of the mesh. Empty until the mesh is loaded.
     std::span<const Ref<Object>> Bones();
-    /// Other objects than those found by name, for the mesh that it has now.
+    /// Sets other objects than those that were found by name, for the present mesh only.
     void SetBones(std::vector<Ref<Object>> p_bones);
-    /// Null when the mesh has none of that name, or isn't there yet.
+    /// Null when the mesh has no bone of that name, or isn't loaded yet.
     Object* FindBone(std::string_view p_name);
 
-    /// 0 to 100. Kept by name, also for a mesh that comes later.
+    /// Weights go from 0 to 100. They are kept by name, also for a mesh that is set later.
     void SetBlendShapeWeight(std::string_view p_name, float p_weight);
     float GetBlendShapeWeight(std::string_view p_name) const { return m_weights.GetFloat(p_name); }
 
@@ -104,7 +105,7 @@ private:
     std::vector<Ref<Object>> m_bones;
     std::vector<Matrix> m_fromRest;
     ShaderValues m_weights;
-    std::shared_ptr<const RenderMesh> m_shapedFrom;  // none when the weights have changed
+    std::shared_ptr<const RenderMesh> m_shapedFrom;  // null when the weights have changed
     RenderMesh m_shaped;
 };
 

@@ -10,7 +10,7 @@ namespace Drovix::Engine {
 
 inline constexpr Color WHITE{1, 1, 1, 1};
 
-/// 0xc4e2f5: opaque.
+/// Takes 0xc4e2f5, and gives an opaque colour.
 constexpr Color Rgb(uint32_t p_hex) {
     const auto channel = [&](int p_shift) { return static_cast<float>(p_hex >> p_shift & 255) / 255; };
     return {channel(16), channel(8), channel(0), 1};
@@ -23,10 +23,10 @@ constexpr Color Multiply(Color p_left, Color p_right) {
     return {p_left.R * p_right.R, p_left.G * p_right.G, p_left.B * p_right.B, p_left.A * p_right.A};
 }
 
-/// 0 to 1 as 0 to 255.
+/// Turns 0 to 1 into 0 to 255.
 constexpr uint8_t ToByte(float p_share) { return p_share > 0 ? static_cast<uint8_t>(Lerp(0, 255, p_share) + 0.5f) : 0; }
 
-/// As all colours: with the display's gamma, and not multiplied by its alpha.
+/// Like all colours, it has the display's gamma and isn't multiplied by its alpha.
 struct Color32 {
     uint8_t R = 255, G = 255, B = 255, A = 255;
 
@@ -37,7 +37,7 @@ struct Color32 {
     friend constexpr bool operator==(Color32, Color32) = default;
 };
 
-/// Row after row, the top one first, as in files.
+/// Row after row, the top row first, as in files.
 struct Pixels {
     int32_t Width = 0;
     int32_t Height = 0;
@@ -49,13 +49,13 @@ struct Pixels {
 
     Color32& At(int32_t p_x, int32_t p_row) { return Values[static_cast<size_t>(p_row) * Width + p_x]; }
     Color32 At(int32_t p_x, int32_t p_row) const { return Values[static_cast<size_t>(p_row) * Width + p_x]; }
-    /// What would lie outside is left out.
+    /// Copies a picture into this one. Parts that would lie outside are left out.
     void Paste(const Pixels& p_other, int32_t p_x, int32_t p_row);
 };
 
-/// The bytes of a PNG file. Throws for a picture without pixels.
+/// Makes the bytes of a PNG file. Throws for a picture without pixels.
 std::vector<uint8_t> EncodePng(const Pixels& p_pixels);
-/// Makes its folder. Throws when the file can't be written.
+/// Writes a PNG file, and makes its folder. Throws when the file can't be written.
 void SavePng(const Pixels& p_pixels, const std::filesystem::path& p_file);
 
 }

@@ -1,4 +1,4 @@
-// What is drawn without a mesh and without light: lines, trails, and pictures in the world.
+// Renderers without a mesh and without light: lines, trails, and pictures in the world.
 #pragma once
 #include <deque>
 
@@ -7,12 +7,12 @@
 
 namespace Drovix::Engine {
 
-/// Transparent and unlit, in the shape that a keyword of the shader "Unlit" names; null: none.
+/// A transparent material without light. p_shape is a keyword of the shader "Unlit", or null.
 const std::shared_ptr<Material>& PlainQuadMaterial(const char* p_shape);
-/// Around a centre. Gives the place of the next one.
+/// Writes the corners of a quad around a centre. Returns the place for the next quad.
 Vertex* PutQuad(Vertex* p_corners, Vector3 p_center, Vector3 p_right, Vector3 p_up, Color p_color);
 
-/// Its settings may name a Material.
+/// The settings may name a Material.
 template <class TSettings>
 class AQuadRenderer : public RendererWith<TSettings> {
 protected:
@@ -31,7 +31,7 @@ private:
 
 struct LineSettings {
     MaterialReference Material;
-    std::vector<Vector3> Points;  ///< in the world
+    std::vector<Vector3> Points;  ///< places in the world
     float StartWidth = 0.1f, EndWidth = 0.1f;
     Color StartColor = WHITE, EndColor = WHITE;
 };
@@ -46,21 +46,22 @@ public:
 
 struct TrailSettings {
     MaterialReference Material;
-    float Time = 0.5f;  ///< seconds that a place stays part of it
+    float Time = 0.5f;  ///< seconds that a place stays part of the trail
     float MinDistance = 0.1f;
-    float StartWidth = 0.1f, EndWidth = 0;  ///< it starts at the object
+    float StartWidth = 0.1f, EndWidth = 0;  ///< the trail starts at the object
     Color StartColor = WHITE, EndColor{1, 1, 1, 0};
 };
 FIELDS(TrailSettings, Material, Time, MinDistance, StartWidth, EndWidth, StartColor, EndColor)
 
-/// Such a ribbon along the way that its object has come.
+/// A ribbon that faces the camera, along the way that the object has come.
 class TrailRenderer final : public AQuadRenderer<TrailSettings> {
 public:
     TrailRenderer(TrailSettings p_settings = {}) : AQuadRenderer(std::move(p_settings), "BEAM") {}
 
     bool IsEmitting = true;
     void Clear();
-    /// It does so in each frame, but a new one only from the next on, when what is fast has long left its start.
+    /// Adds the object's present place to the trail. The trail does so in each frame, but a new trail only from the
+    /// next frame on: a fast object has long left its start by then.
     void MarkPlace();
     void AddTo(DrawList& p_list) override;
 
@@ -74,8 +75,8 @@ private:
 
 struct SpriteSettings {
     MaterialReference Material;
-    PictureReference Picture;  ///< without one, a plain rectangle
-    Vector2 Size{1, 1};        ///< in the x and y of its object
+    PictureReference Picture;  ///< without a picture, a plain rectangle
+    Vector2 Size{1, 1};        ///< along the x and y axes of the object
     Drovix::Color Color = WHITE;
     bool FacesCamera = false;
     int32_t Order = 0;

@@ -10,22 +10,23 @@ namespace Drovix::Engine {
 
 class DrawList;
 
-/// Is seen while it is enabled, by the cameras whose mask has the layer of its object.
+/// A renderer is seen while it is enabled, by cameras whose mask has the layer of its object.
 class Renderer : public Enlisted<Renderer> {
 public:
-    /// That of a sub-mesh, which others may share.
+    /// The material of a sub-mesh. Other renderers may share it.
     const std::shared_ptr<Material>& SharedMaterial(size_t p_index = 0);
     void SetMaterial(std::shared_ptr<Material> p_material, size_t p_index = 0);
-    /// A copy for this renderer alone, made at the first call. It then costs a draw call of its own.
+    /// A copy of the material for this renderer alone, made at the first call. The renderer then costs a draw call of
+    /// its own.
     Material& OwnMaterial(size_t p_index = 0);
 
-    /// Tells what it shows, for each camera and for the shadows. Never called without a device.
+    /// Adds what the renderer shows. Called for each camera and for the shadows, but never without a device.
     virtual void AddTo(DrawList& p_list) = 0;
 
 protected:
-    /// What its settings or its mesh say. Null while that isn't known yet.
+    /// The material that the settings or the mesh name. Null while that isn't known yet.
     virtual std::shared_ptr<Material> AuthoredMaterial(size_t /*p_index*/) { return nullptr; }
-    /// Its settings have changed. Materials that were set or copied stay.
+    /// Called when the settings have changed. Materials that were set or copied stay.
     void ForgetAuthoredMaterials();
 
 private:
@@ -39,7 +40,7 @@ private:
     std::vector<Slot> m_materials;
 };
 
-/// Its settings are those of TSettings.
+/// A renderer whose settings are a TSettings.
 template <class TSettings, class TBase = Renderer>
 class RendererWith : public ComponentWith<TSettings, TBase> {
 public:

@@ -11,33 +11,33 @@ namespace Drovix::Engine {
 
 struct Sampling {
     bool Repeats = false;
-    bool HasMipmaps = true;  ///< for what is seen smaller than it is
+    bool HasMipmaps = true;  ///< for pictures that are drawn smaller than they are
     bool IsSmooth = true;
 };
 
-/// Needs no device until it is drawn. Made on any thread, then main thread only.
+/// A texture needs no device until it is drawn. It may be made on any thread, but is then for the main thread only.
 class Texture {
 public:
     explicit Texture(std::shared_ptr<const Pixels> p_pixels, Sampling p_sampling = {});
     explicit Texture(Pixels p_pixels, Sampling p_sampling = {});
-    /// The picture of the content, shared by all who hold it, loaded when it is first asked for its pixels.
+    /// A picture of the content. All users share it, and it is loaded when somebody first asks for its pixels.
     static std::shared_ptr<Texture> Named(const std::string& p_key);
-    /// One that cameras draw into. It has no pixels here: see Graphics::ReadPixels.
+    /// A texture that cameras draw into. It has no pixels here: see Graphics::ReadPixels.
     static std::shared_ptr<Texture> Target(int32_t p_width, int32_t p_height);
 
-    /// Null for a target, and while it is on its way. A plain stand-in when it failed.
+    /// Null for a target, and while the picture is being loaded. A plain stand-in when loading failed.
     const std::shared_ptr<const Pixels>& GetPixels();
-    /// Zero while it is on its way.
+    /// Zero while the picture is being loaded.
     Vector2Int Size();
     bool IsTarget() const { return m_targetSize.X > 0; }
     const Sampling& GetSampling() const { return m_sampling; }
 
-    /// Other pixels, also of another size: the next frame of a video.
+    /// Sets other pixels, which may have another size: the next frame of a video.
     void SetPixels(std::shared_ptr<const Pixels> p_pixels);
-    /// Changes a part of it: a new letter in an atlas. Only the rows that changed go to the device again.
+    /// Changes a part of the texture, like a new letter in an atlas. Only rows that changed are uploaded again.
     void Write(const Pixels& p_part, int32_t p_x, int32_t p_row);
 
-    // For the device.
+    // The rows that the device must upload.
     struct Rows {
         int32_t First = 0, End = 0;
     };
@@ -46,7 +46,7 @@ public:
 
 private:
     std::shared_ptr<const Pixels> m_pixels;
-    std::shared_ptr<Pixels> m_written;  // the same, once they are its own
+    std::shared_ptr<Pixels> m_written;  // the same pixels, once Write has made a copy that may change
     Sampling m_sampling;
     Vector2Int m_targetSize;
     Rows m_changed;

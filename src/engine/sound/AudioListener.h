@@ -4,8 +4,8 @@
 
 namespace Drovix::Engine {
 
-/// The ears. Of several, the one that was enabled last hears; without one, only sounds without a place are heard.
-/// Who wants the samples that it hears sets a filter of the SoundMix.
+/// The ears of the player. When there are several listeners, the one that was enabled last hears; without any, only
+/// sounds without a place are heard. Code that wants the samples sets a filter of the SoundMix.
 class AudioListener final : public Component {
 public:
     static const AudioListener* Current();  ///< or null

@@ -10,18 +10,18 @@ namespace Drovix::Engine {
 
 struct AudioMixerGroup {
     const AudioMixerGroup* Parent = nullptr;
-    float Decibels = 0;  ///< -80 and below is silence
+    float Decibels = 0;  ///< silent at -80 and below
 
-    float Gain() const;  ///< with that of the groups above it
+    float Gain() const;  ///< multiplied by the gains of the groups above
 };
 
 /// The volume of each group is a parameter named after it: "Volume_Sfx" for "Master/Sfx".
 class AudioMixer {
 public:
-    /// Made, with those above it, when it is first asked for. It stays where it is.
+    /// Finds a group. A new one is made, with the groups above it, and its address never changes.
     AudioMixerGroup& Group(std::string_view p_path);
 
-    float GetFloat(std::string_view p_parameter) const;  ///< 0 for one that it doesn't have
+    float GetFloat(std::string_view p_parameter) const;  ///< 0 for an unknown parameter
     void SetFloat(std::string_view p_parameter, float p_value);
     const RefAnchor& Anchor() const { return m_anchor; }
 

@@ -9,24 +9,25 @@
 
 namespace Drovix::Engine {
 
-/// Sound data that may still be on its way: whoever loads it fills it in, on the main thread.
+/// Sound data that may still be loading. The code that loads it fills it in, on the main thread.
 struct SoundSlot {
     std::shared_ptr<const SoundData> Data;
 };
 
-/// Plays a sound where its object is. What is set is heard from the end of the frame on.
+/// Plays a sound where its object is. New values are heard from the end of the frame on.
 class AudioSource final : public Component {
 public:
     std::shared_ptr<const SoundSlot> Clip;
     float Volume = 1, Pitch = 1;
     bool Loop = false;
-    float SpatialBlend = 1;  ///< 0: the same everywhere
+    float SpatialBlend = 1;  ///< 0: equally loud everywhere
     float DopplerLevel = 0;
     float MinDistance = 1, MaxDistance = 100;
-    std::optional<Curve> Rolloff;  ///< the volume by metres; without one it halves with each doubling of MinDistance
+    std::optional<Curve> Rolloff;  ///< volume by metres; null: halves with each doubling of MinDistance
     const AudioMixerGroup* Output = nullptr;
 
-    /// From the start, or from where it was paused or SetTime put it. Data that is on its way begins when it is there.
+    /// Plays from the start, or from where the sound was paused, or from the time of SetTime. When the data is still
+    /// loading, the sound begins afterwards.
     void Play();
     void Pause();
     void Stop();

@@ -8,7 +8,7 @@
 
 namespace Drovix::Engine {
 
-/// Of the mix, the microphone and all that is synthesised.
+/// The rate of the mix, of the microphone and of synthesised sounds.
 inline constexpr int32_t SAMPLE_RATE = 48000;
 
 struct SoundError : std::runtime_error {
@@ -24,9 +24,9 @@ struct SoundData {
     float Peak() const;
 };
 
-/// Ogg Vorbis. Throws a SoundError.
+/// Decodes Ogg Vorbis. Throws a SoundError.
 SoundData DecodeOgg(std::string_view p_bytes);
-/// With 16 bits a sample.
+/// Makes a WAV file with 16 bits a sample.
 std::string EncodeWav(const SoundData& p_sound);
 
 }

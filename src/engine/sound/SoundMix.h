@@ -1,5 +1,5 @@
-// All that sounds, as two channels. Whoever wants to hear it pulls the samples: the sound card, a test. Without a mix,
-// as on a server, sounds only count their time.
+// All sounds together, in two channels. The sound card or a test takes the samples. On a server there is no mix, and
+// sounds only count their time.
 #pragma once
 #include <functional>
 #include <map>
@@ -20,7 +20,7 @@ class SoundMix {
 public:
     static constexpr int32_t CHANNELS = 2;
 
-    /// The one of the process, there as long as somebody holds it. Throws a SoundError. Main thread.
+    /// The mix of the process. It exists as long as somebody holds it. Throws a SoundError. Main thread.
     static std::shared_ptr<SoundMix> Open();
     static std::shared_ptr<SoundMix> Current();  ///< or null
     SoundMix();
@@ -28,21 +28,22 @@ public:
     SoundMix(const SoundMix&) = delete;
     SoundMix& operator=(const SoundMix&) = delete;
 
-    /// The next samples, interleaved, at SAMPLE_RATE. One thread at a time, any.
+    /// Gives the next samples, interleaved, at SAMPLE_RATE. One thread at a time, any.
     void Render(std::span<float> p_samples);
 
-    /// Sees, and may change, each block on the thread that pulls it, until it is set to nothing. One for each owner.
+    /// A filter sees each block of samples, and may change it. It runs on the thread that calls Render, until the owner
+    /// sets an empty one. Each owner has one filter.
     using Filter = std::function<void(std::span<float> p_samples, int32_t p_channels)>;
-    /// Those of a higher stage see it later.
+    /// Filters of a higher stage see the samples later.
     void SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage = 0);
 
 private:
     friend class Voice;
-    /// With the data that it plays.
+    /// A source of OpenAL, and the data that it plays.
     using Source = std::pair<uint32_t, std::shared_ptr<const SoundData>>;
 
     uint32_t BufferOf(const std::shared_ptr<const SoundData>& p_data);
-    /// Over the next block: cut off at once, it would click.
+    /// Fades the source out over the next block: a sudden end would click.
     void FadeOut(Source p_source);
 
     ALCdevice_struct* m_device = nullptr;
@@ -53,13 +54,14 @@ private:
     std::vector<Source> m_fading;                                 // guarded
 };
 
-/// One sound in the mix. When all voices are taken it has ended at once. Main thread.
+/// One sound in the mix. When all voices are taken, a new sound has ended at once. Main thread.
 class Voice {
 public:
     struct Values {
         float Gain = 1, Pitch = 1;
         bool Loop = false;
-        /// Where it is for the listener: of length 1 when it comes from there alone, zero when from all around.
+        /// The direction from the listener. With length 1 the sound comes from there alone, with length 0 from all
+        /// around.
         Vector3 Direction;
     };
 

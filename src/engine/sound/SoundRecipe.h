@@ -11,26 +11,27 @@ namespace Drovix::Engine {
 enum class EWave : uint8_t { Sine, Triangle, Saw, Square, Noise };
 VALUES(EWave, Sine, Triangle, Saw, Square, Noise)
 
-/// Times are seconds. In a track, pitches are multiples of the note's and times count from its start.
+/// Times are seconds. In a track, pitches are multiples of the note's pitch, and times count from the start of the
+/// note.
 struct SoundLayer {
     EWave Wave = EWave::Sine;
     float From = 1;  ///< Hz
-    float To = 0;    ///< at the end of the sound; 0: it stays
+    float To = 0;    ///< Hz at the end of the sound; 0: the pitch stays
     float Start = 0;
     float Attack = 0.002f;
-    float Decay = 0;  ///< until a third is left; 0: it holds
+    float Decay = 0;  ///< seconds until a third is left; 0: no decay
     float Gain = 0.3f;
     float LowPass = 20000;  ///< Hz; 12 dB an octave
     float HighPass = 0;
-    float Swell = 0;  ///< how often in a second it dies down and comes back: wind, a motor
+    float Swell = 0;  ///< how often in a second the sound swells: wind, a motor
 };
 FIELDS(SoundLayer, Wave, From, To, Start, Attack, Decay, Gain, LowPass, HighPass, Swell)
 
-/// An instrument and what it plays.
+/// An instrument and its notes.
 struct SoundTrack {
     std::vector<SoundLayer> Layers;
-    /// "C4 Eb4:2 - G4+B4:0.5 |": notes of one beat or as many as given, a rest, a chord; bar lines mean nothing.
-    /// "[C4 E4]*2" is played twice.
+    /// "C4 Eb4:2 - G4+B4:0.5 |": notes of one beat or of the given number of beats, a rest, a chord. Bar lines mean
+    /// nothing. "[C4 E4]*2" is played twice.
     std::string Notes;
     float Release = 0.3f;  ///< seconds that a note rings on
 };
@@ -38,16 +39,17 @@ FIELDS(SoundTrack, Layers, Notes, Release)
 
 struct SoundRecipe {
     float Length = 0;
-    bool IsLoop = false;         ///< its end leads into its start without a click
+    bool IsLoop = false;         ///< the end leads into the start without a click
     int32_t Rate = SAMPLE_RATE;  ///< half is enough for long music, and takes half the memory
-    float Room = 0;              ///< how much of it echoes back from walls
+    float Room = 0;              ///< how much of the sound echoes back from walls
     std::vector<SoundLayer> Layers;
     float Tempo = 120;  ///< beats a minute
     std::vector<SoundTrack> Tracks;
 };
 FIELDS(SoundRecipe, Length, IsLoop, Rate, Room, Layers, Tempo, Tracks)
 
-/// Mono, and the same each time. Throws a SoundError that names the place. Any thread.
+/// Makes a sound of one channel, the same each time. Throws a SoundError that names the place in the recipe. Any
+/// thread.
 SoundData Synthesize(const SoundRecipe& p_recipe);
 
 }

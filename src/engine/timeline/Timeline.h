@@ -1,5 +1,5 @@
-// Sequences: tracks of clips that one playhead goes through. The tracks are components beside their player, so a
-// sequence is an object of the content; docs/cinematics.md shows one. Times are seconds. Main thread only.
+// Sequences: tracks of clips that are played together. The tracks are components beside their player, so a sequence is
+// an object of the content; docs/cinematics.md shows one. Times are seconds. Main thread only.
 #pragma once
 #include <optional>
 
@@ -10,30 +10,30 @@ namespace Drovix::Engine {
 
 class Animator;
 
-/// What the clips of all tracks begin with.
+/// The fields that all clips have, whatever their track.
 struct TimelineClip {
     float Start = 0, Seconds = 0;
-    float BlendIn = 0, BlendOut = 0;  ///< inside of its length
+    float BlendIn = 0, BlendOut = 0;  ///< seconds, inside of the clip's length
 
     float End() const { return Start + Seconds; }
-    /// 0 outside of it, its end included; 1 between its blends.
+    /// The weight is 1 between the blends, and 0 outside of the clip and at its end.
     float WeightAt(double p_time) const;
 };
 FIELDS(TimelineClip, Start, Seconds, BlendIn, BlendOut)
 
-/// Its player calls it, in the order of the object's components.
+/// The player calls its tracks in the order of the object's components.
 class ATrack : public Component {
 public:
     virtual float End() const = 0;
 
 protected:
-    virtual void OnGraphStart() {}  ///< once, before all of the others
+    virtual void OnGraphStart() {}  ///< called once, before all other functions
     virtual void OnPlay() {}
     virtual void OnPause() {}
     virtual void ProcessFrame(double p_time) = 0;
-    virtual void OnGraphDestroy() {}  ///< with its object, if it was started
+    virtual void OnGraphDestroy() {}  ///< called when the object is destroyed, if the track was started
 
-    /// The object of that name below the sequence. Throws when there is none.
+    /// Finds the object of that name below the sequence. Throws when there is none.
     Object& Bound(const std::string& p_name) const;
 
 private:
@@ -45,13 +45,13 @@ private:
 
 template <class TClip>
 struct TrackSettings {
-    PartName Target;  ///< of a track that acts on an object
+    PartName Target;  ///< the object that the track acts on, if it needs one
     std::vector<TClip> Clips;
 };
 template <class TClip>
 FIELDS(TrackSettings<TClip>, Target, Clips)
 
-/// A track that makes something of the weights of its clips.
+/// A track that uses the weights of its clips.
 template <std::derived_from<TimelineClip> TClip>
 class Track : public ComponentWith<TrackSettings<TClip>, ATrack> {
 public:
@@ -62,7 +62,7 @@ public:
     }
 
 protected:
-    /// In each evaluated frame, also outside of all clips.
+    /// Called in each evaluated frame, also outside of all clips.
     virtual void Mix() = 0;
 
     const std::vector<TClip>& Clips() const { return this->Get().Clips; }
@@ -70,7 +70,8 @@ protected:
     float WeightOf(const TClip& p_clip) const { return p_clip.WeightAt(m_time); }
     int32_t IndexOf(const TClip& p_clip) const { return static_cast<int32_t>(&p_clip - Clips().data()); }
 
-    /// The first of the heaviest clips that count; null in a gap.
+    /// The clip with the most weight among those for which p_counts is true, or null in a gap. The first one wins a
+    /// tie.
     const TClip* Top(auto&& p_counts) const {
         const TClip* top = nullptr;
         for (const TClip& clip : Clips())
@@ -90,22 +91,23 @@ private:
     double m_time = 0;
 };
 
-/// What happens at the end.
+/// What the sequence does at its end.
 enum class ETimelineWrap : uint8_t { None, Hold, Loop };
 VALUES(ETimelineWrap, None, Hold, Loop)
 
 struct TimelineSettings {
-    float Seconds = 0;  ///< 0: until the end of its last clip
+    float Seconds = 0;  ///< 0: until the end of the last clip
     float InitialTime = 0;
     ETimelineWrap Wrap = ETimelineWrap::None;
     bool PlaysOnAwake = true;
-    PartName Animator;  ///< an object whose animator is to stand still while the sequence does
+    PartName Animator;  ///< an object whose animator stands still while the sequence does
 };
 FIELDS(TimelineSettings, Seconds, InitialTime, Wrap, PlaysOnAwake, Animator)
 
 class TimelinePlayer final : public ComponentWith<TimelineSettings> {
 public:
-    /// Its time changes only when it is set, and it doesn't play on awake. Else it follows game time while it plays.
+    /// The time of a manual player changes only through SetTime, and it doesn't play on awake. Other players follow
+    /// game time.
     bool IsManual = false;
 
     void Play();
@@ -114,12 +116,12 @@ public:
 
     double Length() const;
     double Time() const { return m_time.value_or(Get().InitialTime); }
-    /// May be negative: before all clips. Shown by the next evaluation.
+    /// The next Evaluate shows this time. A negative time lies before all clips.
     void SetTime(double p_seconds) { m_time = p_seconds; }
-    /// Has every track show the present time; from the end on, the last moment.
+    /// Makes every track show the present time, or the last moment when the end has passed.
     void Evaluate();
 
-    /// Null without one.
+    /// Null when the settings name none.
     Animator* BoundAnimator() const;
 
 private:

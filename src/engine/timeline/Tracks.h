@@ -1,4 +1,4 @@
-// The tracks that know nothing of the game. Each acts on the object below the sequence that is its Target.
+// The tracks that know nothing of the game. Each acts on its Target, which is an object below the sequence.
 #pragma once
 #include <stdexcept>
 
@@ -15,7 +15,8 @@ class ActivationTrack final : public Track<TimelineClip> {
     Ref<Object> m_target;
 };
 
-/// A clip that goes from one value to another. Its values hold before the first such clip of a track, and in gaps.
+/// A clip that goes from one value to another. In a gap, the last value of the clip before stays; before the first
+/// clip, its first value counts already.
 struct EasedClip : TimelineClip {
     EEase Ease = EEase::InOutSine;
 
@@ -39,14 +40,14 @@ private:
     }
 };
 
-/// Places are in the parent of the object.
+/// Places count in the parent of the object.
 struct MotionClip : EasedClip {
-    std::vector<Vector3> Path;    ///< from the first point to the last; those between only bend the way
-    std::vector<Vector3> LookAt;  ///< the same for the point that it faces. Without one it doesn't turn
+    std::vector<Vector3> Path;    ///< from the first point to the last; the points between only bend the way
+    std::vector<Vector3> LookAt;  ///< a path for the point that the object faces. Empty: it doesn't turn
 };
 FIELDS(MotionClip, Start, Seconds, Ease, Path, LookAt)
 
-/// For a camera each clip is a shot, and from one to the next is a cut.
+/// For a camera, each clip is a shot, with a cut between one and the next.
 class MotionTrack final : public AEasedTrack<MotionClip> {
     void OnGraphStart() override { m_target = Bound(Get().Target); }
     void Show(const MotionClip& p_clip, float p_way) override;
@@ -54,7 +55,8 @@ class MotionTrack final : public AEasedTrack<MotionClip> {
     Ref<Object> m_target;
 };
 
-/// Plays a state of a layer, which goes back to "Default" afterwards; or holds a parameter at a value, and then at 0.
+/// Plays a state of a layer, which goes back to "Default" afterwards. Or gives a parameter a value, which goes back to
+/// 0.
 struct AnimatorClip : TimelineClip {
     std::string Layer, State;
     std::string Parameter;
@@ -62,7 +64,7 @@ struct AnimatorClip : TimelineClip {
 };
 FIELDS(AnimatorClip, Start, Seconds, Layer, State, Parameter, Value)
 
-/// For the first animator below the object, which may come late or be replaced.
+/// Acts on the first animator below the object. The animator may come later or be replaced.
 class AnimatorTrack final : public Track<AnimatorClip> {
     void OnGraphStart() override { m_target = Target(); }
     void Mix() override;
@@ -79,7 +81,8 @@ struct FieldClip : EasedClip {
 };
 FIELDS(FieldClip, Start, Seconds, Ease, Field, From, To)
 
-/// Animates a number or a switch among the settings of a component. A struct that derives from it names it for content.
+/// Animates a number or a switch in the settings of a component. Content uses the name of a struct that derives from
+/// this one.
 template <class TComponent>
 class FieldTrack : public AEasedTrack<FieldClip> {
     void OnGraphStart() final {

@@ -16,7 +16,7 @@ Tween AnimationSequence::TweenFor(const AnimationStep& p_step) {
     const auto& [of, name, from, to, seconds, ease, joins, delay, text] = p_step;
     if (of == EAnimated::Wait) return Tween::Sequence().AppendInterval(seconds);
     if (of == EAnimated::Call) return Tween::Sequence().OnComplete([this, called = text] { OnCall.Invoke(called); });
-    Object& target = Named<RectTransform>(Owner(), name).Owner();
+    Object& target = PartOf(Owner(), name);
     const auto eased = [&](Tween p_tween, auto p_valueOf) {
         return (p_step.From ? p_tween.From(p_valueOf(*p_step.From)) : p_tween).Ease(p_step.Ease);
     };
@@ -29,14 +29,14 @@ Tween AnimationSequence::TweenFor(const AnimationStep& p_step) {
         case EAnimated::Rotation:
             return eased(TweenLocalRotation(target, turn(to), seconds), turn);
         case EAnimated::Fill:
-            return eased(TweenFill(Named<Image>(target, "."), to.X, seconds), number);
+            return eased(TweenFill(PartOf<Image>(target, "."), to.X, seconds), number);
         case EAnimated::PunchScale:
             return PunchScale(target, {to.X, to.Y, 0}, seconds);
         case EAnimated::PunchRotation:
             return PunchRotation(target, {0, 0, to.X}, seconds);
         case EAnimated::Alpha:
             if (auto* group = target.Find<CanvasGroup>()) return eased(TweenAlpha(*group, to.X, seconds), number);
-            return eased(TweenAlpha(Named<AGraphic>(target, "."), to.X, seconds), number);
+            return eased(TweenAlpha(PartOf<AGraphic>(target, "."), to.X, seconds), number);
         default:
             return eased(TweenAnchoredPosition(*target.Find<RectTransform>(), to, seconds), std::identity());
     }

@@ -14,7 +14,7 @@ enum class EAnimated : uint8_t {
     Scale,     ///< x and y
     Position,  ///< anchored
     Rotation,  ///< x: degrees around z
-    Alpha,     ///< x: of the target's group, else of its graphic
+    Alpha,     ///< x: for the target's group, or else for its graphic
     Fill,      ///< x
     PunchScale,
     PunchRotation,  ///< x
@@ -35,7 +35,7 @@ struct AnimationStep {
 FIELDS(AnimationStep, Of, Target, From, To, Seconds, Ease, Joins, Delay, Text)
 
 struct AnimationSequenceSettings {
-    std::string Name;  ///< tells those of one object apart
+    std::string Name;  ///< tells the sequences of one object apart
     std::vector<AnimationStep> Steps;
     bool PlaysOnEnable = false;
     int32_t Loops = 1;  ///< -1 for ever
@@ -45,13 +45,13 @@ FIELDS(AnimationSequenceSettings, Name, Steps, PlaysOnEnable, Loops, Loop)
 
 class AnimationSequence final : public ComponentWith<AnimationSequenceSettings> {
 public:
-    /// The one of that name on the object, or null.
+    /// The object's sequence of that name, or null.
     static AnimationSequence* Of(const Object& p_object, std::string_view p_name);
 
     JAction<> OnEnd;
     JAction<std::string> OnCall;
 
-    /// From its start. It first forgets who listened to its end: add listeners afterwards.
+    /// Plays from the start. Play first removes all listeners to the end: add yours afterwards.
     void Play();
     void Kill(bool p_complete = false) { m_tween.Kill(p_complete); }
     bool IsPlaying() const { return m_tween.IsPlaying(); }

@@ -17,7 +17,7 @@ enum class EEase : uint8_t {
     OutCubic,
     OutExpo,
     InBack,
-    OutBack,  ///< overshoots a little: what pops in
+    OutBack,  ///< goes a little too far and comes back: for things that pop in
     OutBounce,
     OutElastic,
     Flash  ///< an even pace to the end
@@ -27,7 +27,7 @@ VALUES(EEase, Linear, InQuad, OutQuad, InOutQuad, InSine, OutSine, InOutSine, Ou
 
 inline constexpr EEase DEFAULT_EASE = EEase::OutQuad;
 
-/// The share of the way at that share of the time: 0 at 0 and 1 at 1.
+/// Takes a share of the time, and gives the share of the way: 0 at 0 and 1 at 1.
 float Eased(EEase p_ease, float p_time);
 
 }

@@ -6,8 +6,9 @@
 //                 .Join(TweenAlpha(group, 1, 0.1f))
 //                 .OnComplete([this] { ... });
 //
-// A tween runs from the next step of the frame loop on, and takes its start value when it first runs. It ends without a
-// word when the object that it moves, or that it is bound to, is destroyed. Tweens.h has the ready-made ones.
+// A tween runs from the next step of the frame loop on, and takes its start value when it first runs. It ends without
+// calling OnComplete when the object that it moves, or that it is bound to, is destroyed. Tweens.h has ready-made
+// tweens.
 #pragma once
 #include <functional>
 #include <memory>
@@ -21,12 +22,12 @@ namespace Drovix::Engine {
 enum class ELoop : uint8_t { Restart, Yoyo };
 VALUES(ELoop, Restart, Yoyo)
 
-/// What a tween moves.
+/// The thing that a tween moves.
 class ATweened {
 public:
     virtual ~ATweened() = default;
     virtual void Begin() {}
-    /// 0 is the start and 1 the end; some easings go beyond.
+    /// p_way is 0 at the start and 1 at the end; some easings go beyond.
     virtual void Show(float p_way) = 0;
 };
 
@@ -51,22 +52,22 @@ struct TweenedValue final : ATweened {
     }
     void Show(float p_way) override { Set(Between(Start, End, p_way)); }
 
-    std::function<T()> Get;  ///< none once the start is given
+    std::function<T()> Get;  ///< empty when the start is given
     std::function<void(T)> Set;
     T Start{}, End;
 };
 
 struct TweenState;
 
-/// A handle: copies are the same tween, and dropping it does not stop the tween. Everything may be called on one that
-/// is empty or has ended, and then does nothing.
+/// A Tween is a handle: copies are the same tween, and the tween goes on when all of them are gone. All functions may
+/// be called on an empty handle or an ended tween, and then do nothing.
 class Tween {
 public:
     static constexpr int FOREVER = -1;
 
     Tween() = default;
     Tween(std::unique_ptr<ATweened> p_tweened, float p_seconds);
-    /// Of a float, a vector, a colour or a rotation.
+    /// Makes a tween of a float, a vector, a colour or a rotation.
     template <class T>
     static Tween Of(std::function<T()> p_get, std::function<void(T)> p_set, T p_end, float p_seconds) {
         return {std::make_unique<TweenedValue<T>>(std::move(p_get), std::move(p_set), p_end), p_seconds};
@@ -75,7 +76,7 @@ public:
 
     // --- Before it runs
 
-    /// Applied at once. T is exactly the type of the value.
+    /// Sets the start value at once. T must be exactly the type of the value.
     template <class T>
     Tween From(T p_start) const {
         auto* value = dynamic_cast<TweenedValue<T>*>(Tweened());
@@ -85,19 +86,19 @@ public:
         return *this;
     }
     Tween Ease(EEase p_ease) const;
-    /// How often it plays in all. Inside a sequence FOREVER counts as once.
+    /// How often the tween plays in all. Inside a sequence, FOREVER counts as once.
     Tween Loops(int p_count, ELoop p_loop = ELoop::Restart) const;
     Tween BoundTo(Object& p_object) const;
-    /// It can be restarted after its end, until it is killed.
+    /// The tween can be restarted after its end, until it is killed.
     Tween KeepAfterCompletion() const;
     Tween OnStart(std::function<void()> p_call) const;
     Tween OnStep(std::function<void()> p_call) const;
     Tween OnComplete(std::function<void()> p_call) const;
 
-    // --- Of a sequence. What is added belongs to it, and no longer runs by itself.
+    // ---- For sequences. A tween that is added belongs to the sequence, and no longer runs by itself.
 
     Tween Append(const Tween& p_part) const;
-    /// Starts with what was appended last.
+    /// The part starts together with the part that was appended last.
     Tween Join(const Tween& p_part) const;
     Tween Insert(float p_seconds, const Tween& p_part) const;
     Tween Prepend(const Tween& p_part) const;
@@ -110,14 +111,14 @@ public:
     Tween Pause() const;
     void Play() const;
     void Restart() const;
-    /// Jumps to the end, with all calls on the way. One that loops forever stays as it is.
+    /// Jumps to the end, with all calls on the way. A tween that loops forever stays as it is.
     void Complete() const;
     void Kill(bool p_complete = false) const;
 
     bool IsActive() const;   ///< neither killed nor ended for good
     bool IsPlaying() const;  ///< active, and neither paused nor at its end
     float Elapsed() const;   ///< seconds, over all loops
-    float Duration() const;  ///< of one loop
+    float Duration() const;  ///< seconds of one loop
 
 private:
     ATweened* Tweened() const;

@@ -69,6 +69,15 @@ bool IsInteractable(const Object& p_element) {
     return true;
 }
 
+bool IsVisible(const Object& p_element) {
+    for (const Object* object = &p_element; object; object = object->Parent()) {
+        const auto* group = object->Find<CanvasGroup>();
+        const auto* canvas = object->Find<Canvas>();
+        if ((group && !group->IsVisible()) || (canvas && !canvas->IsEnabled())) return false;
+    }
+    return p_element.IsActiveInScene();
+}
+
 void UpdateCanvases() {
     for (Canvas* canvas : Enabled()) {
         if (!canvas->Anchor().IsAlive() || !canvas->IsRoot()) continue;

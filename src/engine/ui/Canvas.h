@@ -1,5 +1,5 @@
-// What interface elements stand on, and what acts on all that is below an element. Siblings draw in order, later ones
-// on top. Main thread only.
+// Canvases carry the elements of the interface; groups and masks act on everything below an element. Siblings are drawn
+// in order, later ones on top. Main thread only.
 #pragma once
 #include <optional>
 #include <span>
@@ -10,33 +10,35 @@ namespace Drovix::Engine {
 
 enum class ECanvasMode : uint8_t {
     Overlay,  ///< over all cameras; its world coordinates are screen pixels
-    World     ///< stands in the scene, seen by the cameras that draw its layer
+    World     ///< stands in the scene; cameras that draw its layer see it
 };
 VALUES(ECanvasMode, Overlay, World)
 
 struct CanvasSettings {
     ECanvasMode Mode = ECanvasMode::Overlay;
-    /// Higher ones are on top. A canvas below another one without an order draws in its place in the tree.
+    /// Canvases with a higher order are on top. A canvas below another canvas that has no order is drawn at its place
+    /// in the tree.
     std::optional<int32_t> SortingOrder;
-    Vector2 ReferenceSize{1280, 720};  ///< all of this fits on any screen; one side may have more
-    std::optional<float> Match;        ///< instead, 0 scales by the width alone and 1 by the height
-    float PixelsPerUnit = 2;           ///< in the world: how finely drawings are rasterised
-    bool TwoSided = true;              ///< in the world
+    Vector2 ReferenceSize{1280, 720};  ///< this area fits on any screen; one side may have more
+    std::optional<float> Match;        ///< if set: 0 scales by the width alone, 1 by the height alone
+    float PixelsPerUnit = 2;           ///< for the world only: how finely drawings are rasterised
+    bool TwoSided = true;              ///< for the world only
 };
 FIELDS(CanvasSettings, Mode, SortingOrder, ReferenceSize, Match, PixelsPerUnit, TwoSided)
 
-/// Disabled, nothing below it is drawn or touched. Below another canvas only that and its order count.
+/// While a canvas is disabled, nothing below it is drawn or touched. For a canvas below another canvas, only that and
+/// its order count.
 class Canvas final : public Authored<CanvasSettings> {
 public:
     using Authored::Authored;
     void SetSortingOrder(int32_t p_order) { Put(&CanvasSettings::SortingOrder, p_order); }
     bool IsRoot() const;
-    /// Pixels for one unit of its root.
+    /// How many pixels one unit of the root canvas has.
     float ScaleFactor() const;
-    /// A root on the screen takes the screen's size.
+    /// Gives a root canvas of the screen the size of the screen.
     void FitScreen();
 
-    /// Those that are enabled and active, in that order.
+    /// All enabled and active canvases, in the order in which they became so.
     static std::span<Canvas* const> All();
 
 private:
@@ -47,9 +49,9 @@ private:
 };
 
 struct CanvasGroupSettings {
-    float Alpha = 1;            ///< multiplies down the tree
-    bool Interactable = true;   ///< whether controls below it work
-    bool BlocksTouches = true;  ///< else fingers go through all that is below it
+    float Alpha = 1;            ///< multiplied down the tree
+    bool Interactable = true;   ///< true: controls below the group work
+    bool BlocksTouches = true;  ///< false: fingers go through everything below the group
 };
 FIELDS(CanvasGroupSettings, Alpha, Interactable, BlocksTouches)
 
@@ -63,7 +65,7 @@ public:
     bool BlocksTouches() const { return Get().BlocksTouches; }
     void SetBlocksTouches(bool p_does) { Put(&CanvasGroupSettings::BlocksTouches, p_does); }
 
-    /// All three at once.
+    /// Sets all three values at once.
     void Display(bool p_state) { Set({p_state ? 1.0f : 0.0f, p_state, p_state}); }
     void Show() { Display(true); }
     void Hide() { Display(false); }
@@ -73,15 +75,17 @@ private:
     void OnAwake() override { Ensure<RectTransform>(Owner()).Parts.Group = this; }
 };
 
-/// By every group on the object and above it.
+/// True when every group on the object and above it says so.
 bool IsInteractable(const Object& p_element);
+/// False where a group or a canvas on the object or above it hides all that is below.
+bool IsVisible(const Object& p_element);
 
 struct MaskSettings {
     float Radius = 0;  ///< of the corners; a large one makes a circle
 };
 FIELDS(MaskSettings, Radius)
 
-/// What is below its object is drawn and touched only inside of its rectangle.
+/// Everything below the mask's object is drawn and touched only inside of the mask's rectangle.
 class Mask final : public Authored<MaskSettings> {
 public:
     using Authored::Authored;
@@ -90,7 +94,7 @@ private:
     void OnAwake() override { Ensure<RectTransform>(Owner()).Parts.Mask = this; }
 };
 
-/// The frame loop calls it last: fits the canvases to the screen and lays out what has changed.
+/// Fits the canvases to the screen, and lays out everything that has changed. The frame loop calls this last.
 void UpdateCanvases();
 
 }

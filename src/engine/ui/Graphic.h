@@ -1,4 +1,4 @@
-// What images and labels have in common. An object has one graphic at most. Main thread only.
+// The base of images and labels. An object has one graphic at most. Main thread only.
 #pragma once
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/drawing/UiMesh.h"
@@ -8,7 +8,7 @@ namespace Drovix::Engine {
 class AMeshEffect;
 class Material;
 
-/// What a mesh is built for.
+/// How a mesh will be drawn.
 struct Brush {
     Rect Area;
     float Scale = 1;  ///< pixels for one unit
@@ -16,25 +16,27 @@ struct Brush {
     bool operator==(const Brush&) const = default;
 };
 
-/// Disabled, it is neither drawn nor touched.
+/// A disabled graphic is neither drawn nor touched.
 class AGraphic : public Component {
 public:
     virtual Color GetColor() const = 0;
     virtual void SetColor(Color p_color) = 0;
     void SetAlpha(float p_alpha);
 
-    /// Null for the interface's own look. Its shader is a function that paints the graphic: see docs/interface.md.
+    /// The material's shader is a function that paints the graphic: see docs/interface.md. Null for the normal look.
     const std::shared_ptr<Material>& GetMaterial() const { return m_material; }
     void SetMaterial(std::shared_ptr<Material> p_material);
 
-    /// Whether a finger at that point of its own frame, inside of its rectangle, stops here.
+    /// True when a finger at that point touches this graphic and nothing behind it. The point is in the graphic's own
+    /// frame, and inside of its rectangle.
     virtual bool Catches(Vector2) const { return false; }
-    /// The size that it asks of a layout.
+    /// The size that the graphic wants from a layout.
     virtual float Preferred(int) const { return 0; }
-    /// In its own frame, without effects.
+    /// Builds the mesh in the graphic's own frame, without effects.
     virtual void Build(UiMesh& p_mesh, const Brush& p_brush) = 0;
 
-    /// With effects. Built again only when something has changed; then it has another serial number.
+    /// The mesh with all effects. It is built again only when something has changed, and then has another serial
+    /// number.
     const UiMesh& Mesh(const Brush& p_brush);
     uint64_t MeshSerial() const { return m_serial; }
     void SetVerticesDirty() { m_isDirty = true; }
@@ -51,7 +53,7 @@ private:
     bool m_isDirty = true;
 };
 
-/// Beside a graphic: rewrites its mesh while it is enabled.
+/// An effect stands beside a graphic on the same object, and changes its mesh while enabled.
 class AMeshEffect : public Component {
 public:
     virtual void ModifyMesh(UiMesh& p_mesh, AGraphic& p_graphic, const Brush& p_brush) = 0;

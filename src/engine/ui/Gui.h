@@ -1,5 +1,5 @@
-// What is where on the screen: for the touch layer, and for tests and the tour, which look as a person would. Needs no
-// device. Main thread only.
+// Tells what is where on the screen. The touch layer asks, and so do tests and the tour, which look at the screen like
+// a person. Needs no device. Main thread only.
 #pragma once
 #include <optional>
 #include <string>
@@ -9,28 +9,29 @@
 
 namespace Drovix::Engine {
 
-/// What a click there would hit, or null.
+/// The element that a click at that place would hit, or null.
 Object* ElementAt(Vector2 p_screenPosition);
 
 struct VisibleText {
     std::string Text;  ///< without tags
     Object* Element;
-    Rect Pixels;  ///< of its label
+    Rect Pixels;  ///< rectangle of the label
     bool Overflows;
 };
-/// Labels with text that are neither transparent, off the screen nor masked away, in the order of drawing.
+/// All labels that can be seen, in the order of drawing: they have text, and are not transparent, off the screen or
+/// hidden by a mask.
 std::vector<VisibleText> VisibleTexts();
 
 struct Touchable {
     Object* Element;
     Rect Pixels;
-    Vector2 Point;  ///< where a finger hits it
+    Vector2 Point;  ///< where a finger hits the element
     bool IsInteractable;
 };
-/// The topmost element that a finger can reach now and that has this name, or a label with this text on or below it.
+/// Finds the topmost element that a finger can reach now, by its name or by the text of a label on or below it.
 std::optional<Touchable> FindTouchable(std::string_view p_textOrName);
 
-/// Lets the touch layer see the canvases, and the controls hear the fingers. The first canvas calls it.
+/// Connects the touch layer to the canvases, and the controls to the fingers. The first canvas calls this.
 void ConnectGui();
 
 }

@@ -1,5 +1,5 @@
-// Rows, columns and grids. They are laid out at the end of each frame in which something changed below them; one that
-// is disabled leaves all as it was. Main thread only.
+// Rows, columns and grids. They are laid out at the end of each frame in which something changed below them. A disabled
+// layout leaves everything as it was. Main thread only.
 #pragma once
 #include "engine/ui/RectTransform.h"
 
@@ -14,7 +14,7 @@ FIELDS(Insets, Left, Top, Right, Bottom)
 enum class EDirection : uint8_t { Row, Column, Grid };
 VALUES(EDirection, Row, Column, Grid)
 
-/// The start is the left or the top.
+/// Start means the left or the top.
 enum class EPlacing : uint8_t { Start, Center, End, Stretch };
 VALUES(EPlacing, Start, Center, End, Stretch)
 
@@ -23,13 +23,14 @@ struct LayoutSettings {
     float Spacing = 0;
     Insets Padding;
     EPlacing Along = EPlacing::Start;     ///< where the children stand when room is left
-    EPlacing Across = EPlacing::Stretch;  ///< a child with a size of its own is centred instead of stretched
-    Vector2 CellSize{100, 100};           ///< of a grid
-    int32_t Columns = 0;                  ///< of a grid; 0: as many as fit
+    EPlacing Across = EPlacing::Stretch;  ///< Stretch only centres a child that has a size of its own
+    Vector2 CellSize{100, 100};           ///< size of the cells of a grid
+    int32_t Columns = 0;                  ///< for a grid; 0: as many as fit
 };
 FIELDS(LayoutSettings, Direction, Spacing, Padding, Along, Across, CellSize, Columns)
 
-/// Places its active children. Each gets its size delta, or where that is 0 what its text, sprite or own group needs.
+/// Places the active children of its object. Each child gets its size delta, or, where that is 0, the size that its
+/// text, sprite or own group needs.
 class LayoutGroup final : public Authored<LayoutSettings> {
 public:
     using Authored::Authored;
@@ -50,8 +51,8 @@ private:
 };
 
 struct LayoutElementSettings {
-    bool Ignored = false;  ///< it keeps its anchors and takes no room
-    float Grow = 0;        ///< its share of the room that is left in a row or column
+    bool Ignored = false;  ///< the child keeps its anchors and takes no room
+    float Grow = 0;        ///< the child's share of the room that is left in a row or column
     Vector2 MinSize;
 };
 FIELDS(LayoutElementSettings, Ignored, Grow, MinSize)
@@ -71,7 +72,7 @@ struct FitterSettings {
 };
 FIELDS(FitterSettings, Width, Height)
 
-/// Gives its rectangle the size that its text, sprite or group needs. A child of a layout needs none.
+/// Gives a rectangle the size that its text, sprite or group needs. Children of a layout don't need this component.
 class ContentSizeFitter final : public Authored<FitterSettings> {
 public:
     using Authored::Authored;
@@ -82,13 +83,14 @@ private:
     void OnEnable() override { OnSet(); }
 };
 
-/// Now instead of at the end of the frame, from this rectangle down.
+/// Lays out this rectangle and everything below it now, and not only at the end of the frame.
 void RebuildLayout(RectTransform& p_rect);
 
-// For layouts that are switched off except while they compute: on, rebuild, and off again, with the fitters below.
+// These functions are for layouts that are enabled only while they compute. They enable the layout and the fitters
+// below it, rebuild, and disable them again.
 void UpdateLayout(LayoutGroup* p_group);
 void UpdateLayout(ContentSizeFitter& p_fitter);
-/// Of the first row or column from here down, else of the first fitter, else a plain rebuild.
+/// Updates the first row or column from here down. Without one, updates the first fitter, or else only rebuilds.
 void UpdateLayouts(RectTransform& p_rect);
 
 }

@@ -15,7 +15,7 @@ class LayoutElement;
 class LayoutGroup;
 class Mask;
 
-/// Axis 0 is x.
+/// Axis 0 is x, axis 1 is y.
 constexpr float& Along(Vector2& p_vector, int p_axis) { return p_axis == 0 ? p_vector.X : p_vector.Y; }
 constexpr float Along(const Vector2& p_vector, int p_axis) { return p_axis == 0 ? p_vector.X : p_vector.Y; }
 constexpr Vector2 Times(Vector2 p_left, Vector2 p_right) { return {p_left.X * p_right.X, p_left.Y * p_right.Y}; }
@@ -26,29 +26,30 @@ constexpr Rect RectAt(Vector2 p_min, Vector2 p_size) { return {p_min.X, p_min.Y,
 constexpr Rect Grown(const Rect& p_rect, float p_by) {
     return {p_rect.X - p_by, p_rect.Y - p_by, p_rect.Width + 2 * p_by, p_rect.Height + 2 * p_by};
 }
-/// Without size where they don't meet.
+/// The size is 0 when the two don't meet.
 Rect Intersection(const Rect& p_first, const Rect& p_second);
-/// The upright rectangle around one that lies in that frame.
+/// The upright rectangle around a rectangle that lies in p_frame.
 Rect BoundsOf(const Rect& p_rect, const Matrix& p_frame);
 
 struct RectSettings {
     Vector2 AnchorMin{0, 0}, AnchorMax{1, 1};  ///< shares of the parent's rectangle
-    Vector2 Pivot{0.5f, 0.5f};                 ///< share of its own: where the object is
-    Vector2 AnchoredPosition;                  ///< of the pivot, from the anchors; in a layout, from the place it gets
-    Vector2 SizeDelta;                         ///< beyond the anchors; in a layout, the size it asks for unless 0
+    Vector2 Pivot{0.5f, 0.5f};                 ///< share of the own rectangle: the object is there
+    Vector2 AnchoredPosition;                  ///< of the pivot from the anchors; in a layout, from the place it gives
+    Vector2 SizeDelta;                         ///< size beyond the anchors; in a layout, the wanted size unless 0
 };
 FIELDS(RectSettings, AnchorMin, AnchorMax, Pivot, AnchoredPosition, SizeDelta)
 
-/// Keeps its object's local x and y at its pivot; moving the object moves the anchored position. Rotation and scale are
-/// the object's. Every change shows at once, also below it; only layout groups wait for the end of the frame.
+/// Keeps the local x and y of its object at the pivot. When other code moves the object, the anchored position changes.
+/// Rotation and scale are those of the object. Every change shows at once, also in the elements below; only layout
+/// groups wait for the end of the frame.
 class RectTransform final : public Authored<RectSettings> {
 public:
     using Authored::Authored;
 
-    /// In its own frame: the pivot is at 0.
+    /// The rectangle in its own frame, where the pivot is at 0.
     Rect GetRect() const;
     Vector2 Size() const;
-    /// On a canvas of the screen, that is in pixels.
+    /// The rectangle in the world. On a canvas of the screen, the world counts in pixels.
     Rect WorldRect() const { return BoundsOf(GetRect(), Owner().WorldMatrix()); }
     Vector2 ToLocal(Vector2 p_screenPosition) const;
 
@@ -65,7 +66,7 @@ public:
     void SetAnchorMax(Vector2 p_anchor) { Change(&RectSettings::AnchorMax, p_anchor); }
     void SetPivot(Vector2 p_pivot) { Change(&RectSettings::Pivot, p_pivot); }
 
-    // How far an edge lies inside of its anchor. The opposite edge stays.
+    // These functions set how far an edge lies inside of its anchor. The opposite edge stays.
     void SetLeft(float p_inset) { SetInset(0, false, p_inset); }
     void SetRight(float p_inset) { SetInset(0, true, p_inset); }
     void SetBottom(float p_inset) { SetInset(1, false, p_inset); }
@@ -73,7 +74,8 @@ public:
 
     // --- For the sources of engine/ui
 
-    /// The other components of its object, which enter themselves: a frame looks at thousands.
+    /// The other components of the same object. They enter themselves here: each frame looks at thousands, and a search
+    /// for each would be slow.
     struct {
         AGraphic* Graphic = nullptr;
         Engine::Canvas* Canvas = nullptr;
@@ -84,23 +86,23 @@ public:
         ContentSizeFitter* Fitter = nullptr;
     } Parts;
 
-    /// What a layout has decided, over the settings. It holds while the object stays with that parent.
+    /// The values that a layout has decided. They replace the settings as long as the object stays with that parent.
     struct Driven {
         const Object* Parent = nullptr;
         std::array<std::optional<float>, 2> Size;
-        std::optional<Vector2> Corner;  ///< the lower left one, from that of the parent
+        std::optional<Vector2> Corner;  ///< the lower left corner, counted from that of the parent
     };
     Driven& Drive();
-    /// What it was last laid out for, by axis.
+    /// The state for which the element was last laid out, one for each axis.
     struct Arrangement {
         uint64_t Stamp = 0;
         Vector2 Size;
         bool operator==(const Arrangement&) const = default;
     };
     std::array<Arrangement, 2> Arranged;
-    uint64_t Stamp = 0;  ///< of the revisions of all that is active from here down
+    uint64_t Stamp = 0;  ///< sum of the revisions of all active elements from here down
 
-    /// Something changed that a layout reads.
+    /// Called when something has changed that a layout reads.
     void Revise() { m_revision = ++s_lastRevision; }
     uint64_t Revision() const { return m_revision; }
     Rect RectIn(Vector2 p_parentSize) const;
@@ -120,7 +122,7 @@ private:
     uint64_t m_revision = ++s_lastRevision;
     Driven m_driven;
     RectSettings m_applied;
-    std::optional<Vector2> m_placed;  // the local position as it was last written here
+    std::optional<Vector2> m_placed;  // the local position that this component wrote last
 };
 
 }

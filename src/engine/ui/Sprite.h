@@ -6,31 +6,31 @@
 
 namespace Drovix::Engine {
 
-/// What the file of a sprite shows. Constant: any thread.
+/// The content of a sprite's file. Never changes, so any thread may read it.
 struct SpritePicture {
     Vector2 Size;
-    bool IsDrawing = false;  ///< then it comes in any size that is asked for, else in its own
+    bool IsDrawing = false;  ///< a drawing is made in any size, a picture only in its own
     std::function<Pixels(int32_t p_width, int32_t p_height)> Rasterize;
 };
 
 class Sprite {
 public:
-    /// The one of the content, shared by all. It is loaded when it is first asked whether it is ready.
+    /// A sprite of the content, which all users share. The first call of IsReady starts to load it.
     static std::shared_ptr<Sprite> Named(const std::string& p_key);
     explicit Sprite(std::shared_ptr<const SpritePicture> p_picture) : m_picture(std::move(p_picture)) {}
 
-    /// Never, when it failed: the log tells.
+    /// Stays false when loading failed: the log has the error.
     bool IsReady();
     bool IsAwaited() const { return m_awaitedKey.has_value(); }
 
-    // Of one that is ready.
+    // The following functions are for sprites that are ready.
 
-    Vector2 Size() const;  ///< its own pixels
-    /// For being shown that many pixels large: a drawing is rasterised for it.
+    Vector2 Size() const;  ///< in pixels of the picture
+    /// The region to draw from when the sprite is shown at that size in pixels. A drawing is rasterised for that size.
     AtlasRegion RegionFor(Vector2 p_pixels);
-    /// At a point given in shares, from the bottom left.
+    /// The alpha at a point that is given in shares, from the bottom left.
     float AlphaAt(Vector2 p_shares);
-    /// Eight corners, clockwise and in shares, around all that is not transparent.
+    /// Eight corners around all that is not transparent, clockwise and in shares.
     std::array<Vector2, 8> Outline();
 
 private:

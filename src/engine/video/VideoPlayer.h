@@ -13,14 +13,14 @@ public:
     VideoPlayer();
     ~VideoPlayer() override;
 
-    /// From its start. A file that can't be played is an error in the log, and ends at once.
+    /// Plays a file from its start. When the file can't be played, the log gets an error and the video ends at once.
     void Play(std::filesystem::path p_file);
     void Stop();
     bool IsPlaying() const { return m_reading != nullptr; }
 
-    /// Transparent before the first picture; the last one stays.
+    /// Transparent before the first picture. The last picture stays.
     const std::shared_ptr<Texture>& Output() const { return m_output; }
-    // Zero before the first picture.
+    // Size and length are zero before the first picture.
     Vector2Int Size() const { return m_size; }
     double Length() const { return m_length; }
 

@@ -1,4 +1,4 @@
-// Datagrams, without ever waiting for them unless asked to. Any thread.
+// Sends and receives datagrams. Waits only if asked to. Any thread.
 #pragma once
 #include <optional>
 #include <string>
@@ -6,23 +6,23 @@
 
 namespace Drovix::Voip {
 
-/// The bytes of a socket address: comparable, and of no other use.
+/// The bytes of a socket address. They can be compared, and have no other use.
 using Address = std::string;
 
 class UdpSocket {
 public:
-    /// "HOST:PORT". Waits for the name to be looked up. Throws a std::runtime_error.
+    /// Takes "HOST:PORT". Waits until the name has been looked up. Throws a std::runtime_error.
     static Address Resolve(const std::string& p_endPoint);
 
-    /// For talking to addresses of that kind. Throws a std::system_error, as Bind does.
+    /// Makes a socket that can talk to addresses of the same family as p_like. This and Bind throw a std::system_error.
     explicit UdpSocket(const Address& p_like);
     ~UdpSocket();
     UdpSocket(const UdpSocket&) = delete;
     UdpSocket& operator=(const UdpSocket&) = delete;
 
-    /// Gives the port, which is a free one for 0.
+    /// Returns the port. For port 0 the system chooses a free one.
     int Bind(const Address& p_local);
-    /// Lost when the system can't take it.
+    /// The datagram is lost when the system can't take it.
     void Send(const Address& p_to, std::string_view p_datagram) const;
     struct Datagram {
         Address From;

@@ -16,14 +16,14 @@ namespace Drovix::Voip {
 inline constexpr size_t FRAME_SAMPLES = Engine::SAMPLE_RATE / 50;
 using Frame = std::array<int16_t, FRAME_SAMPLES>;
 
-/// From -1 to 1. What lies beyond is held there: wrapped around it would be a loud click.
+/// Takes values from -1 to 1. Others are cut off there: an overflow would be a loud click.
 int16_t ToSample(float p_value);
 inline float FromSample(int16_t p_sample) { return static_cast<float>(p_sample) / 32767; }
 
 class SpeechEncoder {
 public:
     SpeechEncoder();
-    /// None while nobody speaks: silence isn't sent.
+    /// Returns none while nobody speaks: silence isn't sent.
     std::optional<std::string> Encode(const Frame& p_frame);
 
 private:
@@ -31,12 +31,13 @@ private:
     int m_framesToHold = 0;
 };
 
-/// Makes a steady stream of packets that come late, out of order or never.
+/// Makes a steady stream of sound from packets that come late, out of order or never.
 class JitterBuffer {
 public:
     JitterBuffer();
     void Push(uint32_t p_sequence, std::string p_opus);
-    /// Once for each 20 ms that are played. False, and the frame untouched, while the speaker is silent.
+    /// Called once for each 20 ms that are played. While the speaker is silent, returns false and leaves the frame as
+    /// it is.
     bool Pull(Frame& p_frame);
 
 private:

@@ -1,6 +1,6 @@
-// What a client and the voice service say to each other: datagrams that may be lost, each sealed with the signature of
-// the client's login. Nothing is acknowledged: a client keeps saying where it is, and hears back who else is there.
-// Any thread.
+// The datagrams between a client and the voice service. They may be lost, and each is sealed with the signature of the
+// client's login. Nothing is acknowledged: a client says again and again where it is, and the service answers who else
+// is there. Any thread.
 #pragma once
 #include <optional>
 #include <string>
@@ -14,15 +14,15 @@ namespace Drovix::Voip {
 
 /// One channel of a client.
 struct Seat {
-    uint32_t Id = 0;  ///< the client's own name for it
+    uint32_t Id = 0;  ///< the client's own number for the channel
     std::string Token;
     bool IsPositional = false;
-    float Range = 0;  ///< beyond it nothing is forwarded to this client; 0 until it has a place
+    float Range = 0;  ///< the client hears nobody beyond this distance; 0 until it has a place
     Vector3 Position;
 };
 
 struct Presence {
-    uint32_t Counter = 0;  ///< grows, so that a recorded one is of no use
+    uint32_t Counter = 0;  ///< grows, so that a recorded presence is of no use
     bool IsLeaving = false;
     std::vector<Seat> Seats;
 };
@@ -31,7 +31,7 @@ struct Presence {
 struct Roster {
     uint32_t SeatId = 0;
     bool IsAdmitted = false;
-    std::vector<std::string> Users;  ///< the others, the nearest first
+    std::vector<std::string> Users;  ///< the other users, the nearest first
 };
 
 /// 20 ms of a client's microphone.
@@ -53,11 +53,12 @@ using Packet = std::variant<Presence, Roster, Spoken, Heard>;
 
 inline constexpr size_t MAX_DATAGRAM = 1400;
 
-/// A presence carries the claims of its login in the clear, from which the service gets the key.
+/// Seals a packet. A presence also carries the claims of its login as plain text: from them the service works out the
+/// key.
 std::string Seal(const Packet& p_packet, const Token& p_login);
-/// None for a datagram without them. Unproven until the datagram has been opened.
+/// Reads the claims of a datagram; none when it has none. They are not proven until Open has accepted the datagram.
 std::optional<Claims> ClaimsOf(std::string_view p_datagram);
-/// None for what is forged or malformed.
+/// Opens a datagram; none when it is forged or malformed.
 std::optional<Packet> Open(std::string_view p_datagram, const Signature& p_key);
 
 }

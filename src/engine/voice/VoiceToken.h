@@ -1,4 +1,5 @@
-// What lets a player into the voice service. Game servers sign with a key that they share with the service. Any thread.
+// Tokens that let a player into the voice service. Game servers sign them with a key that they share with the service.
+// Any thread.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -22,7 +23,8 @@ struct Claims {
 
 using Signature = std::array<uint8_t, 32>;
 
-/// The signature of a login never travels to the service, which can work it out: it is the key of all their packets.
+/// The signature of a login is the key of all packets between client and service. It is never sent to the service,
+/// which can work it out.
 struct Token {
     Voip::Claims Claims;
     Voip::Signature Signature{};

@@ -110,7 +110,7 @@ static Engine::Routine _LoadDB(Avatar p_avatar, AsyncOperation<Avatar> p_operati
 
 AsyncOperation<Avatar> LoadDBAsync(const Record& p_record) {
     AsyncOperation<Avatar> operation;
-    Engine::StartRoutine(_LoadDB(FromDB(p_record), operation));
+    Engine::LetRun(_LoadDB(FromDB(p_record), operation));
     return operation;
 }
 

@@ -1,4 +1,4 @@
-// What client and server both know of the customization mode.
+// Functions of the customization mode that both client and server need.
 #pragma once
 #include <optional>
 
@@ -9,22 +9,21 @@
 
 namespace Drovix::Avatars::Custo {
 
-/// Level on the ground, from the avatar to where the light of the mode comes from and its camera stands. None in a role
-/// that has no such light.
+/// The horizontal direction from the avatar to the mode's light and camera. None in a role that has no such light.
 std::optional<Vector3> StageFront(GameContext& p_game);
 
-/// The level of that player's user; none until it has been read.
+/// The level of the player's user; none until the backend has sent it.
 std::optional<int32_t> LevelOf(GameContext& p_game, const GameEntity& p_player);
 
-/// What a user may wear.
+/// The items that a user may wear.
 struct Entitlement {
     std::span<const Backend::AvatarAPI::Asset> Catalogue;
     Set<Text> Owned;
     int32_t Level = 0;
 
-    /// What is there from level 1 is there from the start: a new user has not reached the first step of the pass.
+    /// Items of level 1 are free from the start, although a new user has not reached the first step of the pass yet.
     bool HasUnlocked(const Item& p_item) const { return std::max(Level, 1) >= p_item.Asset.Tier.MinLevelToUnlock; }
-    /// "top_tunic is locked."; empty when nothing speaks against it.
+    /// The reason why the user may not wear an item, such as "top_tunic is locked."; empty when the user may.
     std::string Refusal(const Item& p_item) const;
 };
 

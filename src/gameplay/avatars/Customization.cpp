@@ -5,7 +5,6 @@
 
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
@@ -19,6 +18,7 @@
 #include "data/combat/Holdables.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "gameplay/avatars/CustoUtil.h"
 #include "net/commands/CommandHandler.h"
@@ -59,7 +59,7 @@ struct OpenAvatarCustomizationHandler : CommandHandler<OpenAvatarCustomization, 
         // still.
         if (player.Has<Animation::AvatarPose>() && !player.Has<Combat::Damages::KnockedOut>())
             player.Replace<Animation::AvatarPose>({});
-        if (player.Has<Animation::Emote>()) player.Remove<Animation::Emote>();
+        player.TryRemove<Animation::Emote>();
     }
 };
 
@@ -67,9 +67,9 @@ struct ExitAvatarCustomizationHandler : CommandHandler<ExitAvatarCustomization, 
     void Handle(const ExitAvatarCustomization&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         player.Set<InAvatarCustomization>(false);
-        if (player.Has<CustoRotationSet>()) player.Remove<CustoRotationSet>();
+        player.TryRemove<CustoRotationSet>();
         // This drops the edits. The stored look is loaded again.
-        if (player.Has<AvatarHolder>()) player.Remove<AvatarHolder>();
+        player.TryRemove<AvatarHolder>();
     }
 };
 
@@ -94,10 +94,10 @@ struct CustoRotationInitializer : DrovSystem {
 struct AvatarCustomizationRotationHandler : CommandHandler<RotateAvatarInCusto, {.NeedCommandTarget = true}> {
     void Handle(const RotateAvatarInCusto& p_turn, const Command& p_command) override {
         GameEntity& player = p_command.Target();
-        if (!player.Is<InAvatarCustomization>() || !Config().HasUnique<CustoMenuConfigComponent>()) return;
+        const auto* config = Config().TryUnique<CustoMenuConfigComponent>();
+        if (!player.Is<InAvatarCustomization>() || !config) return;
         const float angle = player.Has<CustoRotationSet>() ? player.Get<CustoRotationSet>().Angle : 0;
-        const float speed = Config().Unique<CustoMenuConfigComponent>().AvatarRotationSpeed;
-        player.Replace<CustoRotationSet>({angle + Clamp(p_turn.Direction, -1, 1) * speed, true});
+        player.Replace<CustoRotationSet>({angle + Clamp(p_turn.Direction, -1, 1) * config->AvatarRotationSpeed, true});
     }
 };
 
@@ -180,7 +180,7 @@ private:
     }
 
     std::map<std::string, Record> m_waiting;
-    DB::Routines m_checks;
+    Engine::Routines m_checks;
 };
 
 }

@@ -26,7 +26,7 @@ struct AvatarRotationUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<AvatarRotation, Authority>();
     void Update(GameEntity& p_entity) {
         const auto type = p_entity.Has<KnockedOut>() ? EAvatarRotation::None : EAvatarRotation::BodyAndNeck;
-        if (p_entity.Get<AvatarRotation>().RotationType != type) p_entity.Replace<AvatarRotation>({type});
+        p_entity.ReplaceIfDifferent<AvatarRotation>({type});
     }
 };
 
@@ -39,8 +39,8 @@ struct AvatarPoseChanger : CommandHandler<ChangeAvatarPose, {.NeedCommandTarget 
         // Clients may choose only some poses: a cheater who could lie down would run about as a target of 20 cm height.
         if (p_command.Source && p_change.Pose != EPose::Stand && p_change.Pose != EPose::Crouch) return;
         GameEntity& target = p_command.Target();
-        if (target.Has<AvatarPose>() && !target.Has<KnockedOut>() && target.Get<AvatarPose>().Current != p_change.Pose)
-            target.Replace<AvatarPose>({p_change.Pose});
+        if (target.Has<AvatarPose>() && !target.Has<KnockedOut>())
+            target.ReplaceIfDifferent<AvatarPose>({p_change.Pose});
     }
 };
 
@@ -61,9 +61,9 @@ struct PlayEmoteHandler : CommandHandler<PlayEmote, {.NeedCommandTarget = true}>
 private:
     bool IsOfTheMenu(const PlayEmote& p_emote) const {
         using Communication::EmotesConfigComponent;
-        if (p_emote.Lifetime.Ticks <= 0 || p_emote.Lifetime > LONGEST || !Config().HasUnique<EmotesConfigComponent>())
-            return false;
-        for (size_t i = 0; i < Config().Unique<EmotesConfigComponent>().EmoteAssets.size(); ++i)
+        const auto* menu = Config().TryUnique<EmotesConfigComponent>();
+        if (p_emote.Lifetime.Ticks <= 0 || p_emote.Lifetime > LONGEST || !menu) return false;
+        for (size_t i = 0; i < menu->EmoteAssets.size(); ++i)
             if (p_emote.EmoteName == "Emote" + std::to_string(i)) return true;
         return false;
     }

@@ -25,9 +25,9 @@ class ColliderView final : public Views::ReactiveObjectView<GameEntity, Collider
         const uint32_t own = Entity().Get<Id>().Value, others = other->Entity().Get<Id>().Value;
         const ECollisionStatus status = StatusOf(p_contact.Status);
         if (p_contact.IsTrigger)
-            Role().Inputs->Create<Trigger>({own, others, status});
+            CreateInput<Trigger>(Role(), {own, others, status});
         else
-            Role().Inputs->Create<Collision>({own, others, {p_contact.Points.begin(), p_contact.Points.end()}, status});
+            CreateInput<Collision>(Role(), {own, others, {p_contact.Points.begin(), p_contact.Points.end()}, status});
     }
 
     static ECollisionStatus StatusOf(Engine::EContactStatus p_status) {

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "core/components/Components.h"
-#include "core/types/Equality.h"
 #include "data/body/Controls.h"
 #include "data/meta/CardEffects.h"
+#include "engine/Equality.h"
 
 namespace Drovix::Controls::ControlsUtility {
 

@@ -9,8 +9,8 @@
 
 namespace Drovix::Controls::ControlsUtility {
 
-/// Keeps one modifier of the target's speed and one of its turning for that cause, or ends them. Cheap to call every
-/// tick: those that are right stay.
+/// For a cause, such as aiming, the target has one modifier for walking and one for turning. This creates or ends them.
+/// It is cheap enough for every tick, because correct modifiers stay.
 void SetActive(Contexts& p_role, const Indices::ModifierKey& p_cause, Transforms::SpeedModifierData p_factors,
                bool p_isActive);
 
@@ -19,7 +19,7 @@ struct SwipeRotations {
     float Pitch = 0;  ///< of the head; positive looks down
     float Yaw = 0;    ///< of the body
 };
-/// None for no swipe, and for a player whom swipes don't turn.
+/// None when there is no swipe, and when swipes don't turn the player.
 std::optional<SwipeRotations> TryGetSwipeRotations(const GameEntity& p_player, Vector2 p_swipe);
 
 }

@@ -43,9 +43,8 @@ protected:
 
     /// The opening cinematic; empty when none is configured.
     Text OpeningCinematic() const {
-        using Cinematics::CinematicConfigComponent;
-        if (!Config().HasUnique<CinematicConfigComponent>()) return {};
-        return Config().Unique<CinematicConfigComponent>().FtueCinematic.RuntimeKey();
+        const auto* config = Config().TryUnique<Cinematics::CinematicConfigComponent>();
+        return config ? config->FtueCinematic.RuntimeKey() : Text();
     }
 
     void StopCinematic(const GameEntity& p_player) const {

@@ -5,7 +5,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/Equality.h"
+#include "engine/Equality.h"
 
 namespace Drovix::Transforms {
 
@@ -52,7 +52,7 @@ struct FollowPositionSystem : DrovSystem {
         if (!leader || !leader->Has<Position>()) return;
         if (space == ESpace::Self && leader->Has<Rotation>()) offset = leader->Get<Rotation>().Value * offset;
         const Vector3 wanted = leader->Get<Position>().Value + offset;
-        if (!AreEqual(p_follower.Get<Position>().Value, wanted)) p_follower.Replace<Position>({wanted});
+        p_follower.ReplaceIfDifferent<Position>({wanted});
     }
 };
 

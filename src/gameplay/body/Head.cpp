@@ -18,8 +18,8 @@ struct HeadBobbingOffsetComputer : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, Animations::Motion, Authority>();
 
     bool IsReady() {
-        return Config().HasUnique<FPSCameraConfigComponent>() &&
-               Config().Unique<FPSCameraConfigComponent>().enableHeadBobbing;
+        const auto* config = Config().TryUnique<FPSCameraConfigComponent>();
+        return config && config->enableHeadBobbing;
     }
 
     void Update(GameEntity& p_player) {

@@ -57,7 +57,9 @@ static void CallEnabled(Listeners<TListener>& p_listeners, void (TListener::*p_h
 }
 
 struct PhysicsListenersUpdater : DrovSystem {
-    void Execute() { CallEnabled(Role().Views->PhysicsListeners, &Views::IPhysicsListener::PhysicsUpdate); }
+    void Execute() {
+        CallEnabled(Role().State<Views::ViewsManager>().PhysicsListeners, &Views::IPhysicsListener::PhysicsUpdate);
+    }
 };
 
 struct PostPhysicsListenersUpdater : DrovSystem {
@@ -65,7 +67,9 @@ struct PostPhysicsListenersUpdater : DrovSystem {
     void Execute() {
         // After a restart from a backup, players exist before the ground on which they stand.
         m_wait = m_wait && IsGroundLoading(Game());
-        if (!m_wait) CallEnabled(Role().Views->PostPhysicsListeners, &Views::IPostPhysicsListener::PostPhysicsUpdate);
+        if (!m_wait)
+            CallEnabled(Role().State<Views::ViewsManager>().PostPhysicsListeners,
+                        &Views::IPostPhysicsListener::PostPhysicsUpdate);
     }
 
 private:

@@ -3,7 +3,6 @@
 #include "backend/users/Whitelist.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/Equality.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/replication/Snapshots.h"
@@ -11,6 +10,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "engine/Equality.h"
 
 namespace Drovix::Players {
 
@@ -86,7 +86,7 @@ private:
     template <class TLimit>
     static void Keep(GameEntity& p_player, bool p_isWanted, uint32_t p_whom) {
         if (p_isWanted && !p_player.Has<TLimit>()) p_player.Add<TLimit>({p_whom});
-        if (!p_isWanted && p_player.Has<TLimit>()) p_player.Remove<TLimit>();
+        if (!p_isWanted) p_player.TryRemove<TLimit>();
     }
 };
 

@@ -89,7 +89,7 @@ struct LocalPlayerHandler : DrovSystem {
     void Execute() {
         const auto* user = DB::UserDBUtil::Local(DB());
         GameEntity* own = user && !user->Id.empty() ? Game().Find<Indices::PlayerByUser>(user->Id) : nullptr;
-        GameEntity* marked = Game().UniqueEntity<LocalPlayer>();
+        GameEntity* marked = LocalPlayerOf(Game());
         if (marked == own) return;
         if (marked) marked->Set<LocalPlayer>(false);
         if (own) own->Set<LocalPlayer>(true);

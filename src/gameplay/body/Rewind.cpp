@@ -24,7 +24,7 @@ struct Rewound {
     AnyComponent Present;
 };
 /// The entities that are in the past now, with their present positions.
-ContextsValue<std::vector<Rewound>> g_rewound;
+using RewoundEntities = std::vector<Rewound>;
 
 class ARewinder : public DrovSystem {
 public:
@@ -32,7 +32,6 @@ public:
         m_event = MakeEventSystem<Position>(Game());
         m_event->SetActive(false);
     }
-    void TearDown() { g_rewound.Remove(Role()); }
 
 protected:
     void MoveSilently(GameEntity& p_entity, AnyComponent p_position) {
@@ -61,7 +60,7 @@ struct PositionBufferGoToPast : ARewinder {
 
     void UpdateAll(GameEntities p_entities) {
         const int32_t age = Depth() - 1;
-        std::vector<Rewound>& rewound = g_rewound[Role()];
+        auto& rewound = Role().State<RewoundEntities>();
         for (GameEntity* entity : p_entities) {
             auto& history = *entity->Get<PositionBuffer>().Buffer;
             history.Push(entity->Get<Position>().Value);
@@ -80,8 +79,7 @@ private:
         // An input is as old as its client runs ahead. The snapshot that the player saw was older still, because it
         // needed time to arrive.
         depth += std::max(depth - PREDICTION_WITHOUT_A_WAY, 0) / 2;
-        if (Config().HasUnique<NetworkConfigComponent>())
-            depth += Config().Unique<NetworkConfigComponent>().SnapshotFrequency;
+        if (const auto* config = Config().TryUnique<NetworkConfigComponent>()) depth += config->SnapshotFrequency;
         return std::clamp(depth, 1, BUFFER_SIZE);
     }
 };
@@ -89,7 +87,7 @@ private:
 /// This also runs at the start of each tick, because after an error in a hit test, all entities are still in the past.
 struct PositionBufferBackToNow : ARewinder {
     void Execute() {
-        std::vector<Rewound>& rewound = g_rewound[Role()];
+        auto& rewound = Role().State<RewoundEntities>();
         while (!rewound.empty()) {
             const auto [handle, present] = std::move(rewound.back());
             rewound.pop_back();

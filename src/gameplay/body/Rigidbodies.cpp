@@ -75,7 +75,7 @@ struct RigidbodyMemberMover : DrovSystem {
     void Update(GameEntity& p_member) {
         const Rigidbody* body = BodyAbove(p_member);
         if (!body) {
-            if (p_member.Has<RigidbodyMemberRuntime>()) p_member.Remove<RigidbodyMemberRuntime>();
+            p_member.TryRemove<RigidbodyMemberRuntime>();
         } else if (!p_member.Has<RigidbodyMemberRuntime>() || !p_member.Get<RigidbodyMemberRuntime>().Accelerations) {
             const int32_t ticks = std::max(p_member.Get<RigidbodyMember>().SmoothingDuration.Ticks, 1);
             p_member.Replace<RigidbodyMemberRuntime>({std::make_shared<Collections::Historic<Vector3>>(ticks)});

@@ -1,11 +1,9 @@
 // Requests to move and turn entities, and the rotations that an entity may not have.
 #include "data/body/TransformCommands.h"
 
-#include "core/base/CoroutineRunner.h"
 #include "core/components/Components.h"
 #include "core/math/Random.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/Equality.h"
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
 #include "data/body/Physics.h"
@@ -14,6 +12,7 @@
 #include "data/body/Transforms.h"
 #include "data/realm/Realms.h"
 #include "data/replication/Snapshots.h"
+#include "engine/Routine.h"
 #include "gameplay/body/TransformsUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -70,8 +69,7 @@ struct ForceWorldRotation : DrovSystem {
         const Quaternion wanted = parent && parent->Has<Rotation>()
                                       ? Quaternion::FromEuler({0, -parent->Get<Rotation>().Value.EulerAngles().Y, 0})
                                       : Quaternion::IDENTITY;
-        if (!p_entity.Has<Rotation>() || !AreEqual(p_entity.Get<Rotation>().Value, wanted))
-            p_entity.Replace<Rotation>({wanted});
+        p_entity.ReplaceIfDifferent<Rotation>({wanted});
     }
 };
 
@@ -96,22 +94,19 @@ private:
     }
 };
 
-struct CheatTeleportHandler : CheatCommandHandler<CheatTeleport> {
-    ~CheatTeleportHandler() override {
-        for (auto& [player, retry] : m_retries) retry.Stop();
-    }
-
+struct CheatTeleportHandler : CommandHandler<CheatTeleport, {.NeedCommandTarget = true}> {
     void Handle(const CheatTeleport& p_cheat, const Command& p_command) override {
         const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
         const Vector2 place = p_cheat.Destination;
-        if (!IsServer() || !realm || !Config().HasUnique<Physics::LayersConfigComponent>()) return;
+        const auto* layers = Config().TryUnique<Physics::LayersConfigComponent>();
+        if (!IsServer() || !realm || !layers) return;
         if (!std::isfinite(place.X) || !std::isfinite(place.Y)) return;
 
         const uint32_t player = p_command.Target().Get<Id>().Value;
         const FloatRange heights = realm->Get<Realms::Realm>().YRange;
         const Vector3 top{place.X, heights.Max, place.Y};
-        const LayerMask ground = Config().Unique<Physics::LayersConfigComponent>().WalkableLayers;
-        if (const auto hit = DrovPhysics(Role()).Raycast(top, -UP, heights.Max - heights.Min, {ground})) {
+        const float depth = heights.Max - heights.Min;
+        if (const auto hit = DrovPhysics(Role()).Raycast(top, -UP, depth, {layers->WalkableLayers})) {
             CreateCommand<Teleport>(Role(), {hit->Point}, player);
         } else if (CLIOptions::Target() == ETarget::ClientServer || CLIOptions::Target() == ETarget::All) {
             // First move the player above the tile, so that the tile is loaded.
@@ -126,11 +121,10 @@ private:
             const Vector2 offset{Random::Float(-1, 1), Random::Float(-1, 1)};
             if (Game().Find<Indices::Id>(p_player)) CreateCommand<CheatTeleport>(Role(), {p_place + offset}, p_player);
         };
-        m_retries[p_player].Stop();
-        m_retries[p_player] = CoroutineRunner::Instance().Invoke(again, 1);
+        m_retries[p_player].Start(Engine::CallAfter(1, again));
     }
 
-    std::map<uint32_t, JCoroutine> m_retries;  // by player
+    std::map<uint32_t, Engine::RunningRoutine> m_retries;  // by player
 };
 
 }

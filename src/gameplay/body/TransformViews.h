@@ -1,6 +1,6 @@
-// Scene objects that stand where their entity is. Poses are local on both sides: GameParentView puts an object below
-// that of the entity's parent. While somebody else places the object, as a hand does with what it holds, the views of
-// position, rotation and parent are switched off; they catch up when they are on again.
+// Scene objects that stand where their entity is. Entity and object both have local poses: GameParentView puts an
+// object below the object of the entity's parent. When something else places the object, such as the hand that holds
+// it, the views of position, rotation and parent are disabled. They get the present values when they are enabled again.
 #pragma once
 #include "core/views/ObjectView.h"
 #include "core/views/ParentView.h"

@@ -9,7 +9,7 @@ inline constexpr float MAX_PITCH = 80;
 
 namespace TransformsUtil {
 
-/// Puts it there and forgets where it was, so that the jump is never taken for movement.
+/// Moves the entity and deletes its saved places, so that nothing takes the jump for a movement.
 void SetTransform(GameEntity& p_entity, Vector3 p_position, Quaternion p_rotation);
 
 float ClampAngle180(float p_degrees);  ///< the same angle from -180 to 180

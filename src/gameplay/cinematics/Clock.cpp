@@ -78,7 +78,7 @@ struct CinematicEndHandler : ACinematicHandler<CinematicEnd> {
         } else if (IsServer()) {
             CreateCommand(Role(), stop, p_command.Target().Get<Id>().Value);
         } else if (!Role().IsReplaying) {
-            Inputs().Create(stop);
+            CreateInput(Role(), stop);
         }
     }
 };
@@ -90,8 +90,8 @@ struct CinematicTimerAdder : DrovSystem {
 
     void Update(GameEntity& p_cinematic) {
         const auto* length = p_cinematic.TryGet<CinematicDuration>();
-        p_cinematic.Add<Timer>(
-            {p_cinematic.Get<CinematicStartTime>().Tick + OffsetOf(p_cinematic).Ticks, length ? length->Value : ENDLESS});
+        p_cinematic.Add<Timer>({p_cinematic.Get<CinematicStartTime>().Tick + OffsetOf(p_cinematic).Ticks,
+                                length ? length->Value : ENDLESS});
     }
 };
 

@@ -67,9 +67,10 @@ struct CinematicStopHandler : CommandHandler<CinematicStop, {.NeedCommandTarget 
         GameEntity* cinematic = Game().Find<Indices::Id>(p_stop.CinematicId);
         if (!cinematic) {
             player.Remove<CinematicRef>();
-            return JDebug::LogError(Format("Cinematic entity with id [%u] not found for player with id [%u]. "
-                                           "CinematicRef removed from player entity.",
-                                           p_stop.CinematicId, player.Get<Id>().Value));
+            return JDebug::LogError(
+                Format("Cinematic entity with id [%u] not found for player with id [%u]. "
+                       "CinematicRef removed from player entity.",
+                       p_stop.CinematicId, player.Get<Id>().Value));
         }
         if (p_stop.Forced && cinematic->Has<NextCinematicRef>()) {
             if (GameEntity* next = Game().Find<Indices::Id>(cinematic->Get<NextCinematicRef>().Id))
@@ -97,8 +98,8 @@ struct PlayerInCinematicTeleporter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, CinematicRef>();
 
     void Update(GameEntity& p_player) {
-        if (p_player.Has<Transforms::LastPosition>()) p_player.Remove<Transforms::LastPosition>();
-        if (p_player.Has<Transforms::LastRotation>()) p_player.Remove<Transforms::LastRotation>();
+        p_player.TryRemove<Transforms::LastPosition>();
+        p_player.TryRemove<Transforms::LastRotation>();
         if (p_player.Get<Position>().Value.Length() >= NEAR_ENOUGH) p_player.Replace<Position>({});
     }
 };

@@ -147,7 +147,7 @@ bool AoeExplosion(Contexts& p_role, uint32_t p_shooterId, float p_damage, const 
                                               p_area.Range, p_damage,   p_area.ExplosionDamageAttenuation};
     if (!ExplosionNotAlreadyExist(p_role, explosion)) return false;
     CreateCommand(p_role, explosion);
-    if (p_role.IsServer()) p_role.Inputs->Create(explosion);
+    if (p_role.IsServer()) CreateInput(p_role, explosion);
     return true;
 }
 
@@ -235,7 +235,8 @@ void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, H
                         p_position,   p_direction};
     if (!DamageNotAlreadyExist(p_role, damage)) return;
     CreateCommand(p_role, damage);
-    if (p_role.IsServer()) p_role.Inputs->Create(damage, p_role.ClientFilters->GetClientsInAreaOfInterest(p_targetId));
+    if (p_role.IsServer())
+        CreateInput(p_role, damage, p_role.State<Networking::ClientFilters>().GetClientsInAreaOfInterest(p_targetId));
 }
 
 }

@@ -1,5 +1,5 @@
-// The rules that every attack shares, the same on a server and on a client that predicts: where eyes and body are, what
-// a ray hits, what that costs the target. Main thread only.
+// Rules that all attacks share: the places of eyes and body, the target that a ray hits, and its damage. They are the
+// same on a server and on a client that predicts. Main thread only.
 #pragma once
 #include <array>
 #include <optional>
@@ -16,22 +16,22 @@ namespace Drovix::Combat::CombatUtility {
 
 // Eyes and body.
 
-/// From the entity's feet, never turned.
+/// The offset from the entity's feet, without its rotation.
 Vector3 GetEyesOffset(Contexts& p_role, const GameEntity& p_entity);
 Vector3 GetEyesWorldPosition(Contexts& p_role, const GameEntity& p_entity);
-/// With the pitch of the head, if it has one.
+/// Includes the pitch of the head, if the entity has a head.
 Quaternion GetEyesWorldRotation(Contexts& p_role, const GameEntity& p_entity);
 WorldTransformComputer::WorldTransform GetEyesWorldTransform(Contexts& p_role, const GameEntity& p_entity);
-/// Where others aim.
+/// The point at which others aim.
 Vector3 GetBodyWorldPosition(Contexts& p_role, const GameEntity& p_entity);
 
-// Who can be hit.
+// Targets.
 
 /// The entity whose view is on the collider's own object, or null.
 GameEntity* TryGetTargetEntity(const Engine::Collider& p_collider);
-/// It exists, has health and is on its feet.
+/// True when the target exists, has health and is not knocked out.
 bool CanBeDamaged(const GameEntity* p_target);
-/// False when one of the two has none.
+/// False when one of the two has no faction.
 bool AreOfOneFaction(const GameEntity& p_left, const GameEntity& p_right);
 /// Shots pass through the shooter, its team and its faction.
 bool IgnoreCollision(const GameEntity& p_shooter, const GameEntity& p_target);
@@ -46,19 +46,19 @@ ShootInfo GetShootInfo(Contexts& p_role, const GameEntity& p_shooter, const Game
                        const Weapon::WeaponRange& p_range);
 
 struct ShotResult {
-    std::optional<Engine::Hit> Hit;  ///< what stopped it
-    GameEntity* Target = nullptr;    ///< whose collider that was; null for a wall
-    bool Collided = false;           ///< it met something, if only what it passed through
+    std::optional<Engine::Hit> Hit;  ///< the hit that stopped the shot
+    GameEntity* Target = nullptr;    ///< the entity that was hit; null for a wall
+    bool Collided = false;           ///< true also when it only met things that it passed through
 };
-/// Changes nothing.
+/// Finds out what a shot would hit, and does nothing else.
 ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootInfo p_ray, float p_range);
-/// The same, and where it stops it explodes if there is an area, and hurts.
+/// Does the same, and damages the target. A weapon with an area also makes an explosion where the shot stops.
 ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const Weapon::WeaponDamage& p_damage,
                  const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range);
-/// False, and nothing happens, when that shooter has an explosion in the same tick already.
+/// Makes an explosion. Does nothing and returns false when this shooter has one in the same tick already.
 bool AoeExplosion(Contexts& p_role, uint32_t p_shooterId, float p_damage, const Weapon::WeaponAoe& p_area,
                   Vector3 p_position);
-/// The start for every tick before it.
+/// For ticks before the start, this is the start position.
 Vector3 GetBallisticProjectilePosition(const Weapon::BallisticProjectileTrajectory& p_flight, uint32_t p_tick);
 
 // Damage.
@@ -74,10 +74,10 @@ constexpr bool Contains(Damages::EHitPartMask p_mask, Damages::EHitPart p_part) 
     return Add(p_mask, p_part) == p_mask;
 }
 
-/// Head, body or legs. Who has no pose is all body.
+/// Head, body or legs. An entity without a pose has only a body.
 Damages::EHitPart GetHitPart(const GameEntity& p_target, Vector3 p_point);
 bool IsFromTheBack(const GameEntity& p_target, Vector3 p_point);
-/// Throws the dice.
+/// Decides at random.
 bool IsCritical(const Weapon::WeaponDamage& p_damage);
 float GetMultiplier(const Weapon::WeaponDamage& p_damage, Damages::EHitPart p_part);
 float GetMultiplier(const Damages::ReceivedDamageMultiplier& p_reductions, Damages::EHitPart p_part);
@@ -87,11 +87,11 @@ struct HitDamage {
     Damages::EHitPartMask HitParts = Damages::EHitPartMask::None;
 };
 HitDamage CalculateDamage(const Weapon::WeaponDamage& p_damage, const GameEntity& p_target, Vector3 p_point);
-/// What the target's reductions leave of it.
+/// The damage after the target's reductions.
 float GetReceivedDamage(const GameEntity& p_target, HitDamage p_hit);
 
-/// Makes the `Damage` command of this tick, unless that attacker has one for that target. A server also tells the
-/// clients around the target, which needs a `NetworkAreaOfInterest` for that.
+/// Makes the `Damage` command of this tick, unless this attacker has already made one for this target. A server also
+/// tells the clients around the target, which needs a `NetworkAreaOfInterest` for that.
 void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, HitDamage p_hit, Vector3 p_position,
                  Vector3 p_direction);
 
@@ -99,12 +99,12 @@ void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, H
 
 namespace Drovix::Combat::WeaponUtil {
 
-/// Null when it has none, and for the rest of a tick in which its weapon was destroyed.
+/// The holder's weapon. Null when there is none, also for the rest of a tick in which it was destroyed.
 GameEntity* GetCurrentWeapon(GameContext& p_game, const GameEntity& p_holder);
-/// The weapon that obeys an input of that player: null for a frozen or unarmed one.
+/// The weapon that an input of this player controls. Null when the player is frozen or has no weapon.
 GameEntity* GetCommandedWeapon(GameContext& p_game, const GameEntity& p_holder);
 bool IsBlocking(const GameEntity* p_weapon);
-/// That of a modifier of its holder, else its own. Null for a weapon without range.
+/// The range from a modifier of the holder, or else the weapon's own. Null for a weapon without a range.
 const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game);
 /// Periods and charge times are cut off, not rounded: 0.25 seconds are 7 ticks.
 uint32_t TicksOf(float p_seconds);
@@ -113,9 +113,9 @@ uint32_t TicksOf(float p_seconds);
 
 namespace Drovix::Holdables::HoldableUtil {
 
-/// Null when its hands are empty.
+/// Null when the holder's hands are empty.
 GameEntity* GetHeldItem(GameContext& p_game, const GameEntity& p_holder);
-/// Null when nobody holds it, or this role doesn't know the one who does.
+/// Null when nobody holds the item, or when this role doesn't know the holder.
 GameEntity* GetHolder(GameContext& p_game, const GameEntity& p_item);
 
 }

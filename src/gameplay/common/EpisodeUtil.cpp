@@ -6,7 +6,8 @@ namespace Drovix {
 
 Episodes::EPhase EpisodeUtil::PhaseOf(GameContext& p_game) {
     using namespace Episodes;
-    return p_game.HasUnique<Episode>() ? p_game.Unique<Episode>().CurrentPhase : EPhase::None;
+    const auto* episode = p_game.TryUnique<Episode>();
+    return episode ? episode->CurrentPhase : EPhase::None;
 }
 
 std::optional<Times::Duration> EpisodeUtil::TryGetTimeInExploration(Contexts& p_contexts) {

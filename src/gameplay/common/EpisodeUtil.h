@@ -10,7 +10,7 @@ namespace Drovix::EpisodeUtil {
 /// `None` also where there is no episode: on a server of the hub, and before the opening hours are known.
 Episodes::EPhase PhaseOf(GameContext& p_game);
 
-/// How long the match has been exploring; none in its other phases and without a match.
+/// How long the exploration has lasted. None in other phases, and without a match.
 std::optional<Times::Duration> TryGetTimeInExploration(Contexts& p_contexts);
 
 }

@@ -6,8 +6,8 @@
 
 namespace Drovix::Loots {
 
-/// An entry of a table of tiers or rarities, each as likely as its weight says. Without any weight that is an error in
-/// the log, and the first entry comes out.
+/// Draws an entry from a table of tiers or rarities, by their weights. If all weights are 0, it logs an error and
+/// returns the first entry.
 template <class TEntry, class TWeight>
 TEntry DrawByWeight(const std::vector<TEntry>& p_table, TWeight TEntry::*p_weight) {
     int32_t total = 0;

@@ -5,7 +5,7 @@
 
 namespace Drovix::NotificationsUtil {
 
-/// Tells the player something. What else belongs to it is added to the entity.
+/// Creates a notification for the player. Add its other components to the returned entity.
 inline UIEntity& CreateNotification(
     UIContext& p_ui, std::string p_text,
     UI::Notifications::ENotificationType p_type = UI::Notifications::ENotificationType::Standard) {
@@ -15,7 +15,7 @@ inline UIEntity& CreateNotification(
     return entity;
 }
 
-/// Null for a type that is not configured.
+/// Null when the type is not configured.
 inline const UI::Notifications::NotificationTypeConfig* GetConfig(
     const UI::Notifications::NotificationConfigComponent& p_config, UI::Notifications::ENotificationType p_type) {
     for (const auto& entry : p_config.TypeConfigs)
@@ -23,14 +23,15 @@ inline const UI::Notifications::NotificationTypeConfig* GetConfig(
     return nullptr;
 }
 
-/// A name that a player chose, without what could be markup.
+/// A name that a player has chosen, without letters that could be markup.
 std::string PlainName(std::string_view p_name);
-/// "<#RRGGBBAA>name<#FFFFFF>": the one form in which a value of a notice has a style.
+/// Returns "<#RRGGBBAA>name<#FFFFFF>". This is the only style that a value of a notice can have.
 std::string ColoredName(std::string_view p_name, Color p_color);
-/// How a client shows a value that a server sent: a coloured name in its colour, all else as it stands.
+/// The markup with which a client shows a value from a server. A coloured name gets its colour; all other text is shown
+/// without any style.
 std::string ToMarkup(std::string_view p_value);
 
-/// What a server tells players.
+/// A message from a server to players.
 struct Notice {
     LocalizedString Term;
     AssetReference BackgroundColor{};
@@ -38,12 +39,11 @@ struct Notice {
     UI::Notifications::ENotificationType Type = UI::Notifications::ENotificationType::Standard;
 };
 
-/// To one client id, to a list of them, or without either to everybody.
+/// Sends a notice to one client or to a list of clients. Without either, all clients get it.
 template <class TReceivers = uint16_t>
-void CreateServerNotification(Networking::InputService& p_inputs, const Notice& p_notice,
+void CreateServerNotification(Contexts& p_server, const Notice& p_notice,
                               const TReceivers& p_to = Networking::PacketInfos::TARGET_MULTICAST) {
-    p_inputs.Create<UI::Notifications::ServerNotification>(
-        {p_notice.Type, p_notice.Term, p_notice.Variables, p_notice.BackgroundColor}, p_to);
+    CreateInput<UI::Notifications::ServerNotification>(
+        p_server, {p_notice.Type, p_notice.Term, p_notice.Variables, p_notice.BackgroundColor}, p_to);
 }
-
 }

@@ -1,5 +1,5 @@
-// A player lives twice on a server: as a Game entity, which the simulation changes, and as a World entity, which the
-// servers of a world share. Components that both contexts know are copied between the two. Main thread only.
+// A player has two entities on a server: as a Game entity, which the simulation changes, and as a World entity, which
+// the servers of a world share. Components that both contexts know are copied between the two. Main thread only.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -11,18 +11,19 @@ namespace Drovix::Worlds {
 
 namespace WorldUtil {
 
-/// None for a component that the World context does not know.
+/// None when the World context doesn't have the component.
 std::optional<ComponentNumber> WorldNumberOf(ComponentNumber p_inGame);
 
-/// Of the components that both contexts know, the Game entity then has exactly those of the World entity. This does
-/// not count as a change that must be copied back.
+/// Copies the components that both contexts have to the Game entity, and removes those that the World entity doesn't
+/// have. This doesn't count as a change that must be copied back.
 void ApplyTo(const WorldEntity& p_from, GameEntity& p_to);
-/// The same the other way, for the World components whose bits are set.
+/// Copies to the World entity, but only the World components whose bits are set.
 void ApplyTo(const GameEntity& p_from, WorldEntity& p_to, uint64_t p_changed);
 
 }
 
-/// While one lives, changes in that context are not marked for passing on: what was received must not echo.
+/// While it lives, changes in that context are not marked for sending, because values that were received must not be
+/// sent back.
 template <class TContext>
 class MarkingDisabler {
 public:

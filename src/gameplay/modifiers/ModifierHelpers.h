@@ -5,8 +5,9 @@
 //     modifier.Add<Effects::WeaponDamageModifier>({EModifierOperation::Multiply, 2});  // exactly one effect
 //     modifier.Set<Destroyed>(true);  // the only way to end it; to change it, end it and make another
 //
-// Whenever the modifiers of a component change, it is put back to what it was before the first, and those that remain
-// run again in their order. What others write to a modified component in between is lost then: they use SetUnmodified.
+// When the modifiers of a component change, the component gets the value that it had before the first modifier, and the
+// remaining modifiers are applied again in their order. Other changes to a modified component are lost then, so use
+// SetUnmodified for them.
 #pragma once
 #include <cstdint>
 
@@ -20,7 +21,7 @@ float Apply(float p_value, EModifierOperation p_operation, float p_operand);
 int32_t Apply(int32_t p_value, EModifierOperation p_operation, float p_operand);  ///< toward zero
 uint8_t Apply(uint8_t p_value, EModifierOperation p_operation, float p_operand);  ///< clamped; 0 when not finite
 
-/// A component that the entity has, as it would be without modifiers: what a backup stores and a settings menu shows.
+/// The value that a component of the entity would have without modifiers. Backups store it, and settings menus show it.
 AnyComponent GetUnmodified(Contexts& p_role, const GameEntity& p_target, ComponentNumber p_number);
 /// Replaces that value, and applies the modifiers to it.
 void SetUnmodified(Contexts& p_role, GameEntity& p_target, ComponentNumber p_number, AnyComponent p_component);

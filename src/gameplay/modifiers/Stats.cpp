@@ -162,7 +162,7 @@ void FollowMaximum(GameEntity& p_target, const AnyComponent& p_before, TValue TL
     if (!p_target.Has<TLevel>()) return;
     const TValue level = p_target.Get<TLevel>().*p_field, maximum = p_target.Get<TMaximum>().Value;
     const bool wasFull = std::abs(static_cast<float>(level - p_before.As<TMaximum>().Value)) < 0.001f;
-    if ((wasFull || level > maximum) && level != maximum) p_target.Replace<TLevel>({maximum});
+    if (wasFull || level > maximum) p_target.ReplaceIfDifferent<TLevel>({maximum});
 }
 template <>
 void Settle<Health>(GameEntity& p_target, const AnyComponent& p_before) {

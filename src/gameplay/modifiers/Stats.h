@@ -1,4 +1,4 @@
-// Inside gameplay/modifiers: the components that modifiers can change, known by number.
+// For the sources of gameplay/modifiers: the components that modifiers can change, by their numbers.
 #pragma once
 #include <span>
 #include <vector>
@@ -14,13 +14,15 @@ struct Stat {
     std::vector<ComponentNumber> Effects;  ///< on modifiers
     /// Saves the target's component on the modifier, then changes it by the modifier's effect.
     void (*Apply)(GameEntity& p_target, ModifiersEntity& p_modifier);
-    /// The component without these modifiers: at least one, in the order in which they were applied.
+    /// Returns the component without these modifiers. There is at least one, and they are in the order in which they
+    /// were applied.
     AnyComponent (*Undo)(const GameEntity& p_target, ModifierList p_applied);
-    /// After all have run. Brings along what the component is the maximum of; p_before is the one in force until now.
+    /// Called after all modifiers have run. If the component is a maximum, this adjusts the value that it limits.
+    /// p_before is the old component.
     void (*Settle)(GameEntity& p_target, const AnyComponent& p_before);
 };
 
-/// In the order in which they are applied.
+/// All stats, in the order in which they are applied.
 std::span<const Stat> AllStats();
 
 }

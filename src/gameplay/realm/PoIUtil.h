@@ -17,7 +17,7 @@ constexpr EPoIQuality GetFirstValidQuality(EPoIQualityMask p_mask) {
     return Average;
 }
 
-/// Null for a quality that is not configured.
+/// Null when the quality is not configured.
 inline const PoIQualitySettings* FindSettings(const PoIConfigComponent& p_config, EPoIQuality p_quality) {
     const auto found = std::ranges::find(p_config.QualitySettings, p_quality, &PoIQualitySettings::Quality);
     return found == p_config.QualitySettings.end() ? nullptr : &*found;

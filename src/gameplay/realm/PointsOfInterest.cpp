@@ -159,9 +159,7 @@ struct InPoIRangeAdder : DrovSystem {
     void Update(GameEntity& p_player) {
         for (const GameEntity& place : m_places) {
             if (!IsInRange(p_player, place)) continue;
-            const auto* known = p_player.TryGet<InPoIRange>();
-            if (!known || known->PoIId != place.Get<Id>().Value) p_player.Replace<InPoIRange>({place.Get<Id>().Value});
-            return;
+            return p_player.ReplaceIfDifferent<InPoIRange>({place.Get<Id>().Value});
         }
     }
 

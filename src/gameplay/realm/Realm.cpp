@@ -55,9 +55,8 @@ struct GridPositionComputer : DrovSystem {
         const auto size = static_cast<float>(Current(Game())->TileSize);
         for (GameEntity* entity : p_entities) {
             const Vector3 place = GetWorldPosition(entity);
-            const Vector2Int cell{ToInteger<int32_t>(place.X / size), ToInteger<int32_t>(place.Z / size)};
-            const auto* before = entity->TryGet<GridPosition>();
-            if (!before || before->Position != cell) entity->Replace<GridPosition>({cell});
+            entity->ReplaceIfDifferent<GridPosition>(
+                {{ToInteger<int32_t>(place.X / size), ToInteger<int32_t>(place.Z / size)}});
         }
     }
 };
@@ -76,10 +75,6 @@ namespace Drovix::Realms::GD {
 
 struct GameDesignDataLoader : DrovSystem {
     static constexpr auto Whom = AllOf<GameDesignData>().NoneOf<GameDesignDataLoading, GameDesignDataLoaded>();
-    ~GameDesignDataLoader() {
-        for (Engine::RunningRoutine& load : m_loads) load.Stop();
-    }
-
     /// After a restart from a backup that was written during the load, the realm would wait for that load for ever.
     void Initialize() {
         for (GameEntity& realm : Game().GetGroup(AllOf<GameDesignDataLoading>().NoneOf<GameDesignDataLoaded>()))
@@ -87,7 +82,7 @@ struct GameDesignDataLoader : DrovSystem {
     }
     void Update(GameEntity& p_realm) {
         p_realm.Set<GameDesignDataLoading>(true);
-        m_loads.push_back(Engine::StartRoutine(Load(p_realm, p_realm.Get<GameDesignData>().DataFile)));
+        m_loads.Start(Load(p_realm, p_realm.Get<GameDesignData>().DataFile));
     }
 
 private:
@@ -105,7 +100,7 @@ private:
         p_realm.Get()->Set<GameDesignDataLoaded>(true);
     }
 
-    std::vector<Engine::RunningRoutine> m_loads;
+    Engine::Routines m_loads;
 };
 
 }

@@ -7,12 +7,12 @@ struct Realm;
 
 namespace Drovix::Realms::RealmUtil {
 
-/// Null before there is one.
+/// The present realm, or null.
 const Realm* Current(GameContext& p_game);
 
-/// Its view is there, with its colliders.
+/// True when the tile's view exists, with its colliders.
 bool IsTileLoaded(const GameEntity& p_tile, GameContext& p_game);
-/// That under the local player; true while no tile is loaded around the player.
+/// True when the tile under the local player is loaded, and also while no tiles are loaded around the player.
 bool IsCurrentTileLoaded(GameContext& p_game);
 
 }

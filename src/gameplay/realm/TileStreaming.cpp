@@ -21,7 +21,6 @@ namespace Drovix::Realms {
 
 using Cinematics::Cinematic;
 using Networking::Snapshots::Authority;
-using Players::LocalPlayer;
 using Players::Player;
 using RealmUtil::Current;
 using Views::ShouldLoadView;
@@ -45,8 +44,8 @@ protected:
         if (IsIn(m_grid, p_cell)) m_grid.Value[p_cell.X][p_cell.Y] = true;
     }
     void End() {
-        if (!Game().HasUnique<TilesToLoad>() || Game().Unique<TilesToLoad>().Value != m_grid.Value)
-            Game().ReplaceUnique(m_grid);
+        const auto* known = Game().TryUnique<TilesToLoad>();
+        if (!known || known->Value != m_grid.Value) Game().ReplaceUnique(m_grid);
     }
 
 private:
@@ -63,7 +62,7 @@ struct AllTilesLoader : AGridWriter {
 
 struct LoadTileAroundPlayerUpdater : DrovSystem {
     void Execute() {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         Game().Set<LoadTileAroundPlayer>(player && !player->Has<Cinematics::CinematicRef>() &&
                                          !player->Is<Episodes::InHQ>());
     }
@@ -82,7 +81,7 @@ struct CinematicsTilesToLoadSetter : AGridWriter {
 
 struct CurrentTileSystem : DrovSystem {
     void Execute() {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !player->Has<GridPosition>()) return;
         GameEntity* now = Game().Find<Indices::Tile>(player->Get<GridPosition>().Position);
         if (GameEntity* before = Game().UniqueEntity<CurrentTile>(); before && before != now)

@@ -1,4 +1,4 @@
-// Polygons on the ground, and who is in them.
+// Polygons on the ground, and the entities in them.
 #pragma once
 #include "core/components/Components.h"
 #include "core/systems/DrovSystem.h"
@@ -7,11 +7,11 @@
 namespace Drovix::Zones {
 
 namespace ZonesUtil {
-/// A zone with borders is entered at these.
+/// A zone with borders begins at its borders.
 bool IsInZone(const Zone& p_zone, Vector2 p_point);
 }
 
-/// Whoever has TTracked has TFlag for as long as it has a relation with a zone that has TZone.
+/// Flags entities that are in a zone: an entity with TTracked has TFlag as long as it is related to a zone with TZone.
 template <class TZone, class TFlag, class TTracked>
 struct EntityInZoneTagger : DrovSystem {
     void Initialize() {

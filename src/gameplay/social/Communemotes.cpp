@@ -53,8 +53,8 @@ private:
             Settings().NotificationTerm,
             Settings().NotificationBackground,
             {"PLAYER_NAME", NotificationsUtil::PlainName(record->DisplayName), "COMMUNEMOTE", phrase}};
-        NotificationsUtil::CreateServerNotification(Inputs(), notice,
-                                                    Role().ClientFilters->GetClientsInFaction(faction->FactionId));
+        NotificationsUtil::CreateServerNotification(
+            Role(), notice, Role().State<Networking::ClientFilters>().GetClientsInFaction(faction->FactionId));
     }
 };
 

@@ -62,7 +62,7 @@ struct CreateMarkerHandler : CommandHandler<CreateMarker, {.NeedCommandTarget = 
                 Distance(WorldTransformComputer::GetWorldPosition(&one), eyes) > Settings().AlertDistance)
                 continue;
             one.Replace<CurrentMarker>({marker.Get<Id>().Value});
-            NotificationsUtil::CreateServerNotification(Inputs(), notice, one.Get<NetworkClientRef>().Id);
+            NotificationsUtil::CreateServerNotification(Role(), notice, one.Get<NetworkClientRef>().Id);
         }
     }
 

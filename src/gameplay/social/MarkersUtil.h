@@ -3,7 +3,7 @@
 
 namespace Drovix::Markers::MarkersUtil {
 
-/// The last pings, newest first, were a burst, and it began too short a time ago.
+/// True when the last pings were a burst that began only a short time ago. p_ticks has the newest first.
 inline bool IsInCooldown(const MarkersConfigComponent& p_config, uint32_t p_now, const std::vector<uint32_t>& p_ticks) {
     if (p_config.CooldownThreshold < 1 || std::ssize(p_ticks) < p_config.CooldownThreshold) return false;
     const uint32_t first = p_ticks[p_config.CooldownThreshold - 1];

@@ -1,6 +1,5 @@
 // Creates the voice channels of each faction on the server, and decides which players are in them.
 #include "core/assets/AssetsExtensions.h"
-#include "core/base/CoroutineRunner.h"
 #include "core/base/Guid.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -14,6 +13,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/TimedSessions.h"
 #include "engine/Loop.h"
+#include "engine/Routine.h"
 #include "gameplay/social/VoiceService.h"
 #include "net/commands/CommandHandler.h"
 
@@ -53,17 +53,15 @@ struct VoiceChatChannelInfosCreator : DelayedInitSystem {
     static constexpr double PATIENCE = 10;  // seconds for a template
 
     bool IsReady() override {
-        return VoiceServiceScope::Current() && Config().HasUnique<VoiceConfigComponent>() &&
+        return *VoiceServiceOfProcess && Config().HasUnique<VoiceConfigComponent>() &&
                Game().Is<Factions::FactionSpawned>();
     }
     void Setup() override {
         if (!Game().GetGroup(AllOf<VoiceChatChannelInfo>()).empty()) return;
         std::vector<uint32_t> factions;
         for (const GameEntity& faction : Game().GetGroup(AllOf<Factions::Faction>())) factions.push_back(IdOf(faction));
-        m_routine =
-            JCoroutine::Start(CreateAll(factions, Config().Unique<VoiceConfigComponent>().ChannelInfoTemplates));
+        m_routine.Start(CreateAll(factions, Config().Unique<VoiceConfigComponent>().ChannelInfoTemplates));
     }
-    void TearDown() { m_routine.Stop(); }
 
 private:
     /// Channels are created one after the other: each has the name of its template until it is renamed, and no two
@@ -91,7 +89,7 @@ private:
     }
 
     const std::string m_identifier = Guid::New().ToText();
-    JCoroutine m_routine;
+    Engine::RunningRoutine m_routine;
 };
 
 struct PositionalChannelDispatcher : DrovSystem {

@@ -1,29 +1,21 @@
-// The voice service of a server's world. Its key comes from the environment, and is in no configuration, log or dump.
+// The voice service of a server's world. Its key comes from an environment variable, so that no configuration, log or
+// dump contains it.
 #pragma once
+#include <optional>
 #include <string>
-#include <utility>
+
+#include "engine/Provided.h"
 
 namespace Drovix::Audio::Voice {
 
-/// The environment variable with the service's HOST:PORT, where that differs from the backend's.
+/// The environment variable with the service's HOST:PORT, if it isn't on the backend's host.
 inline constexpr const char* VOICE_VARIABLE = "DROVIX_VOICE";
 
-/// While it lives, servers of this process have voice channels and sign tokens for them. Main thread only.
-class VoiceServiceScope {
-public:
-    VoiceServiceScope(std::string p_endPoint, std::string p_key)
-        : EndPoint(std::move(p_endPoint)), Key(std::move(p_key)), m_previous(std::exchange(s_current, this)) {}
-    ~VoiceServiceScope() { s_current = m_previous; }
-    VoiceServiceScope(const VoiceServiceScope&) = delete;
-    VoiceServiceScope& operator=(const VoiceServiceScope&) = delete;
-
-    static const VoiceServiceScope* Current() { return s_current; }  ///< or null
-
-    const std::string EndPoint, Key;
-
-private:
-    static inline const VoiceServiceScope* s_current = nullptr;
-    const VoiceServiceScope* const m_previous;
+struct VoiceService {
+    std::string EndPoint, Key;
 };
+
+/// With one, servers of this process have voice channels and sign tokens for them. Main thread only.
+inline Provided<std::optional<VoiceService>> VoiceServiceOfProcess;
 
 }

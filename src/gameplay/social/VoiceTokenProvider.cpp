@@ -16,7 +16,7 @@ struct VoiceTokenProvider : CommandHandler<Inputs::VoiceTokenRequest> {
     void Handle(const Voice::Inputs::VoiceTokenRequest& p_request, const Command& p_command) override {
         if (!p_command.Source) return;
         Voice::Inputs::VoiceTokenAnswer answer{p_request.RequestId};
-        const VoiceServiceScope* service = VoiceServiceScope::Current();
+        const auto& service = *VoiceServiceOfProcess;
         if (service && p_command.TargetOrNull && IsEntitled(p_command.Target(), p_request)) {
             const auto end = std::chrono::system_clock::now() + VALIDITY;
             const Voip::Claims claims{*p_request.UserId, p_request.ChannelName.value_or(""),
@@ -24,7 +24,7 @@ struct VoiceTokenProvider : CommandHandler<Inputs::VoiceTokenRequest> {
             answer.Token = Voip::Token::Sign(claims, service->Key).ToText();
             answer.EndPoint = service->EndPoint;
         }
-        Inputs().Create(std::move(answer), *p_command.Source);
+        CreateInput(Role(), std::move(answer), *p_command.Source);
     }
 
 private:

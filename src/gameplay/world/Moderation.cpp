@@ -4,7 +4,6 @@
 
 #include "backend/api/Moderation.h"
 #include "backend/calls/AWatcher.h"
-#include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
@@ -14,11 +13,11 @@
 #include "data/body/TransformCommands.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Moderation {
 
-using Backend::UserAPI::V1::EUserPerms;
 using Backend::UserAPI::V1::User;
 using Networking::Snapshots::Authority;
 using Users::UserRef;
@@ -31,8 +30,7 @@ private:
 
     AsyncOperation<BannedUsers> Get() override {
         const AsyncOperation<BannedUsers> list;
-        m_scans.StopAll();
-        m_scans.Start(Scan(list));
+        m_scan.Start(Scan(list));
         return list;
     }
 
@@ -59,15 +57,16 @@ private:
         DB().ReplaceUnique(std::move(banned));
     }
 
-    DB::Routines m_scans;
+    Engine::RunningRoutine m_scan;
 };
 
 struct BanApplier : DrovSystem {
     void Initialize() { m_banned = Game().GetGroup(AllOf<Players::Player, UserRef, Banned, Authority>()); }
 
     void Execute() {
-        if (!DB().HasUnique<BannedUsers>()) return;
-        const Set<Text>& ids = DB().Unique<BannedUsers>().Ids;
+        const auto* users = DB().TryUnique<BannedUsers>();
+        if (!users) return;
+        const Set<Text>& ids = users->Ids;
         std::vector<GameEntity*> pardoned;
         for (GameEntity& player : m_banned)
             if (!ids.Contains(player.Get<UserRef>().UserID)) pardoned.push_back(&player);
@@ -91,8 +90,7 @@ private:
     GroupOf<In::Game> m_banned;
 };
 
-/// The command of a sender with a lower level is ignored.
-template <class T, EUserPerms LEVEL = EUserPerms::Mod>
+template <class T>
 class AModerationHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
     virtual void CarryOut(const T& p_command, const std::string& p_senderId) = 0;
@@ -106,10 +104,7 @@ protected:
 
 private:
     void Handle(const T& p_value, const Command& p_command) final {
-        const auto* sender = p_command.Target().TryGet<UserRef>();
-        if (!sender) return;
-        const User* user = DB::UserDBUtil::Find(this->DB(), View(sender->UserID));
-        if ((user ? user->GetPerms() : EUserPerms::None) >= LEVEL) CarryOut(p_value, sender->UserID.value_or(""));
+        if (const auto* sender = p_command.Target().TryGet<UserRef>()) CarryOut(p_value, sender->UserID.value_or(""));
     }
 };
 
@@ -128,7 +123,7 @@ struct UnbanHandler final : AModerationHandler<Unban> {
     }
 };
 
-struct ReportHandler final : AModerationHandler<Report, EUserPerms::None> {
+struct ReportHandler final : AModerationHandler<Report> {
     void CarryOut(const Report& p_report, const std::string& p_senderId) override {
         if (!Reaches(Api::Reports::ReportUser, "Reports")) return;
         DB::Call(DBIO(), Api::Reports::ReportUser,
@@ -149,7 +144,7 @@ private:
         if (!call.HasFailed()) DB::UserDBUtil::GetUser(DBIO(), p_request.UserId);
     }
 
-    DB::Routines m_requests;
+    Engine::Routines m_requests;
 };
 
 /// For players who lose their name while they play. A player who arrives without a name is asked like a new player.

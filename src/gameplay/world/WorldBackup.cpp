@@ -5,7 +5,7 @@
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/device/DeviceFile.h"
-#include "core/loop/GameRunner.h"
+#include "core/loop/GameRoles.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/IOThreadPool.h"
 #include "data/backend/Channels.h"
@@ -87,8 +87,9 @@ private:
     }
 
     bool IsDue() const {
-        const float last = DB().HasUnique<LastBackup>() ? DB().Unique<LastBackup>().Timestamp : 0;
-        return Engine::SecondsSinceStart() > last + Config().Unique<DB::BackendConfigComponent>().BackupDelay.Seconds();
+        const auto* last = DB().TryUnique<LastBackup>();
+        return Engine::SecondsSinceStart() >
+               (last ? last->Timestamp : 0) + Config().Unique<DB::BackendConfigComponent>().BackupDelay.Seconds();
     }
 
     void StartWriting() {
@@ -142,10 +143,9 @@ void LoadBackup(Contexts& p_server) {
     }
 }
 
-void LoadBackup() {
-    if (GameRunner::ServerContexts) LoadBackup(*GameRunner::ServerContexts);
+void LoadBackup(const GameRoles& p_roles) {
+    if (Contexts* server = p_roles.Find(ETarget::Server)) LoadBackup(*server);
 }
-
 }
 
 SCHEDULED(Backup::WorldBackup)

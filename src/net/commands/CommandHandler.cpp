@@ -8,9 +8,6 @@
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/SafeExceptionHandler.h"
-#include "data/backend/RecordCache.h"
-#include "data/backend/Records.h"
-#include "data/world/Users.h"
 #include "ecs/Retained.h"
 #include "engine/Log.h"
 #include "net/commands/InputCommandInjector.h"
@@ -20,14 +17,6 @@ namespace Drovix {
 GameEntity& Command::Target() const {
     if (!TargetOrNull) throw std::logic_error(Entity.ToText() + " has no target: its handler needs NeedCommandTarget");
     return *TargetOrNull;
-}
-
-static bool IsPrivileged(Contexts& p_role, const GameEntity& p_player) {
-    using namespace Backend::UserAPI::V1;
-    const auto* reference = p_player.TryGet<Users::UserRef>();
-    const DBEntity* record =
-        reference && reference->UserID ? p_role.dB.Find<Indices::DBId>(*reference->UserID) : nullptr;
-    return record && record->Has<User>() && record->Get<User>().GetPerms() >= EUserPerms::Privileged;
 }
 
 /// The present exception, with p_end appended to its text.
@@ -45,7 +34,8 @@ void ACommandHandler::Initialize() {
     if (m_options.InactiveLifeTime > 0) without.push_back(NUMBER<In::Commands, Inactive>);
     m_commands = Commands().GetGroup(MatcherOf<In::Commands>(Matcher(m_types, {}, without)));
     if (m_options.AutoConvertInputToCommand)
-        for (const ComponentNumber type : m_types) Role().InputCommandInjector->RegisterHandler(type);
+        for (const ComponentNumber type : m_types)
+            Role().State<Networking::InputCommandInjector>().RegisterHandler(type);
     OnInitialize();
 }
 
@@ -65,10 +55,10 @@ void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
     const auto* source = p_entity.TryGet<Commands::NetworkCommandSource>();
     const Command command{p_entity, target ? Game().Find<Indices::Id>(target->TargetID) : nullptr,
                           source ? std::optional(source->SourceID) : std::nullopt};
-    if ((m_options.NeedCommandTarget || m_options.NeedPrivileges) && !command.TargetOrNull) return;
-    if (m_options.NeedPrivileges && !IsPrivileged(Role(), command.Target())) return;
+    if (m_options.NeedCommandTarget && !command.TargetOrNull) return;
     std::optional<JDebug::Complaints::About> sender;
-    if (IsServer() && command.Source) sender.emplace(Role().InputCommandInjector->Complaints, *command.Source);
+    if (IsServer() && command.Source)
+        sender.emplace(Role().State<Networking::InputCommandInjector>().Complaints, *command.Source);
     try {
         HandleOne(command);
     } catch (...) {
@@ -82,7 +72,8 @@ void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
 static int32_t TicksOfRepetitions(GameContext& p_game) {
     using Networking::Time::PredictionDuration;
     constexpr int32_t ON_A_BAD_WIRE = 6;
-    return p_game.HasUnique<PredictionDuration>() ? 2 * p_game.Unique<PredictionDuration>().Value + ON_A_BAD_WIRE : 0;
+    const auto* ahead = p_game.TryUnique<PredictionDuration>();
+    return ahead ? 2 * ahead->Value + ON_A_BAD_WIRE : 0;
 }
 
 void ACommandHandler::End(CommandsEntity& p_entity) {

@@ -1,4 +1,5 @@
-// Handlers: systems that carry out commands. The type that it takes, its options, one function.
+// Handlers: systems that carry out commands. A handler names the type that it takes and its options, and has one
+// function.
 //
 //     struct JumpHandler : CommandHandler<Jump, {.NeedCommandTarget = true}> {
 //         void Handle(const Jump&, const Command& p_command) override { p_command.Target().Set<Jumping>(true); }
@@ -19,37 +20,35 @@ namespace Drovix {
 enum class EDestroyBehaviour : uint8_t {
     Execute,  ///< at once: later handlers of the type don't get it
     Cleanup,  ///< at the end of the phase
-    None,     ///< for who only watches or changes what a later handler carries out
+    None,     ///< for handlers that only watch, or change what a later handler carries out
 };
 
 struct HandlerOptions {
-    /// Only commands whose target exists are handled. The others are destroyed all the same.
+    /// Only commands whose target exists are handled. The others are destroyed too.
     bool NeedCommandTarget = false;
-    /// Also those that an earlier handler has carried out.
+    /// Also handles commands that an earlier handler has carried out.
     bool IncludeDestroyed = false;
     EDestroyBehaviour DestroyBehaviour = EDestroyBehaviour::Execute;
     /// False: only commands that systems create, no inputs.
     bool AutoConvertInputToCommand = true;
-    /// Ticks for which a handled command stays as `Inactive`, so that a validator knows its repetition.
+    /// For so many ticks a handled command stays, marked `Inactive`, so that a validator can recognise its repetition.
     int32_t InactiveLifeTime = 0;
-    /// Only for a target whose user is `Privileged` or more.
-    bool NeedPrivileges = false;
 };
 
-/// What a handler knows of a command besides its value.
+/// What a handler knows about a command besides its value.
 struct Command {
     CommandsEntity& Entity;
-    GameEntity* TargetOrNull;        ///< whom it acts for: for an input, the sender's player
+    GameEntity* TargetOrNull;        ///< the player for whom it acts; for an input, the sender's player
     std::optional<uint16_t> Source;  ///< the sender's client id, for a networked input. A peer cannot forge it
 
-    /// There is one with NeedCommandTarget; throws when there is none.
+    /// With NeedCommandTarget there always is a target. Throws when there is none.
     GameEntity& Target() const;
 };
 
-/// What a handler throws is reported after the tick; its other commands and the tick go on.
+/// When a handler throws, the error is reported after the tick. Its other commands and the tick go on.
 class ACommandHandler : public DrovSystem {
 public:
-    // Final, so that no handler hides one by mistake.
+    // These are final, so that no handler hides one by mistake.
     virtual void Initialize() final;
     virtual void Execute() final;
     virtual void Cleanup() final;
@@ -73,7 +72,7 @@ private:
     Engine::PooledVector<CommandsEntity*> m_turn;
 };
 
-/// With further types it takes the commands that carry all of them.
+/// With more types, it takes only commands that have all of them.
 template <class T, HandlerOptions OPTIONS = HandlerOptions{}, class... TAlso>
 class CommandHandler : public ACommandHandler {
 public:
@@ -86,15 +85,11 @@ private:
     void HandleOne(const Command& p_command) final { Handle(*p_command.Entity.Share<T>(), p_command); }
 };
 
-/// For what may come twice, predicted and from the server: see InputCommandInjector::AddValidator.
+/// For commands that may come twice, predicted and from the server: see InputCommandInjector::AddValidator.
 template <class T, int32_t INACTIVE_TICKS>
 using ActiveCommandHandler = CommandHandler<T, HandlerOptions{.InactiveLifeTime = INACTIVE_TICKS}>;
 
-/// For admins. Anybody else gets no answer.
-template <class T>
-using CheatCommandHandler = CommandHandler<T, HandlerOptions{.NeedCommandTarget = true, .NeedPrivileges = true}>;
-
-/// A command of this role alone, for the next turn of its handler. The target is the id of a Game entity.
+/// Creates a command only for this role. Its handler runs it in its next turn. The target is the id of a Game entity.
 template <ComponentIn<In::Commands> T>
 CommandsEntity& CreateCommand(Contexts& p_role, T p_value = {}, std::optional<uint32_t> p_target = std::nullopt) {
     CommandsEntity& command = p_role.commands.CreateEntity();

@@ -35,8 +35,8 @@ void InputCommandInjector::Handle(ComponentNumber p_type, const AnyComponent& p_
     CommandsEntity& command = m_role.commands.CreateEntity();
     command.Put(p_type, p_input);
     if (p_source) command.Add<Commands::NetworkCommandSource>({*p_source});
-    const GameEntity* player = p_source ? m_role.game.Find<Indices::PlayerByClient>(*p_source)
-                                        : m_role.game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player =
+        p_source ? m_role.game.Find<Indices::PlayerByClient>(*p_source) : LocalPlayerOf(m_role.game);
     if (player) command.Add<Commands::CommandTarget>({player->Get<Id>().Value});
 }
 
@@ -44,12 +44,13 @@ void InputCommandInjector::Handle(ComponentNumber p_type, const AnyComponent& p_
 /// phase.
 template <ESimulationOrder PHASE>
 struct InputCommandsInjectorSystem : DrovSystem {
-    void Initialize() { Role().InputCommandInjector->SetSimulationOrder(PHASE); }
+    void Initialize() { Role().State<InputCommandInjector>().SetSimulationOrder(PHASE); }
     void Execute() {
         Initialize();
         // A relay has no clock of the game.
-        const bool hasTick = Game().template HasUnique<Times::Tick>();
-        Inputs().HandleCurrentInputs(PHASE, hasTick ? Game().template Unique<Times::Tick>().Current : Inputs().Tick());
+        const auto* tick = Game().template TryUnique<Times::Tick>();
+        auto& inputs = Role().template State<InputService>();
+        inputs.HandleCurrentInputs(PHASE, tick ? tick->Current : inputs.Tick());
     }
 };
 struct InputCommandsInjectorSystemBefore : InputCommandsInjectorSystem<ESimulationOrder::Before> {};
@@ -58,7 +59,7 @@ struct InputCommandsInjectorSystemAfter : InputCommandsInjectorSystem<ESimulatio
 
 /// Clients run ahead of their server, so the tick of a server's input would already be over there.
 struct InputHandlingTimeForceAtReceptionSetter : DrovSystem {
-    void Initialize() { Inputs().SendInputWithReceptionTickByDefault = !IsClient(); }
+    void Initialize() { Role().State<InputService>().SendInputWithReceptionTickByDefault = !IsClient(); }
 };
 
 }

@@ -10,7 +10,7 @@
 
 namespace Drovix::Networking {
 
-/// `Contexts::InputCommandInjector`. Main thread only.
+/// State of a role. Main thread only.
 class InputCommandInjector {
 public:
     explicit InputCommandInjector(Contexts& p_role);
@@ -18,13 +18,13 @@ public:
     void SetSimulationOrder(ESimulationOrder p_phase) { m_phase = p_phase; }
     ESimulationOrder SimulationOrder() const { return m_phase; }
 
-    /// Inputs of that type become commands in the current phase from now on. Handlers do this by themselves; a view
-    /// that reads commands calls it with `NUMBER<In::Commands, T>`, and destroys what it has read.
+    /// Inputs of that type become commands in the current phase from now on. Handlers do this by themselves. A view
+    /// that reads commands calls it with `NUMBER<In::Commands, T>`, and destroys the commands that it has read.
     void RegisterHandler(ComponentNumber p_type);
-    /// Once for each registration.
+    /// Call it once for each registration.
     void UnregisterHandler(ComponentNumber p_type);
 
-    /// A networked input for which it says false becomes no command. The calls stand in app/Program.cpp.
+    /// When p_isValid returns false, the networked input becomes no command. app/Program.cpp adds all validators.
     template <ComponentIn<In::Commands> T>
     void AddValidator(bool (*p_isValid)(Contexts&, const T&)) {
         m_types[NUMBER<In::Commands, T>].Validators.push_back(
@@ -34,10 +34,11 @@ public:
     bool Takes(ComponentNumber p_type) const {
         return m_types[p_type].Registrations > 0 && m_types[p_type].Phase == m_phase;
     }
-    /// For a type that it takes. The command acts for the player of the source; without a source, for the local one.
+    /// Makes a command from an input whose type it takes. The command acts for the player of the source; without a
+    /// source, for the local player.
     void Handle(ComponentNumber p_type, const AnyComponent& p_input, std::optional<uint16_t> p_source);
 
-    JDebug::Complaints Complaints;  ///< of the handlers about the senders
+    JDebug::Complaints Complaints;  ///< complaints of handlers about senders
 
 private:
     struct HandledType {

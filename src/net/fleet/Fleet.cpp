@@ -25,15 +25,9 @@ void ReleaseSdk(const FleetSdk& p_sdk, Contexts&, Entity&) {
 
 /// A system that has at most one call to the manager at a time.
 class AFleetCaller : public DrovSystem {
-public:
-    ~AFleetCaller() { m_call.Stop(); }
-
 protected:
     bool IsCalling() const { return m_call.IsRunning(); }
-    void Start(Engine::Routine p_call) {
-        m_call.Stop();
-        m_call = Engine::StartRoutine(std::move(p_call));
-    }
+    void Start(Engine::Routine p_call) { m_call.Start(std::move(p_call)); }
     bool HasClients() const {
         return !Network().GetGroup(AllOf<NetworkClient>().AnyOf<ClientTypeClient, ClientTypeRelay>()).empty();
     }

@@ -8,7 +8,7 @@ class Contexts;
 
 namespace Drovix::Networking::Infra {
 
-/// Ends its object, and with it the pings.
+/// Destroys the SDK's object, which ends its pings.
 void ReleaseSdk(const FleetSdk& p_sdk, Contexts&, Entity&);
 
 }

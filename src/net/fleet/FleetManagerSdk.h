@@ -1,4 +1,4 @@
-// The fleet manager as its Agones sidecar offers it over HTTP. Nothing blocks. Main thread only.
+// The fleet manager, which we reach over HTTP through its Agones sidecar. Nothing blocks. Main thread only.
 #pragma once
 #include <optional>
 #include <string>
@@ -10,7 +10,7 @@
 
 namespace Drovix::Networking::Infra {
 
-/// Pings for as long as it lives. What the manager doesn't accept is an operation that fails.
+/// Pings the manager as long as it lives. An operation fails when the manager doesn't accept it.
 class FleetManagerSdk final : public Engine::ComponentWith<FleetSettings> {
 public:
     using Answer = AsyncOperation<std::string>;
@@ -32,7 +32,7 @@ public:
         std::vector<std::string> Ids;
     };
     static Answer GetPlayers();
-    /// Empty for an answer that failed or makes no sense.
+    /// The players in an answer; empty when the answer has failed or makes no sense.
     static Players PlayersIn(const Answer& p_answer);
 
 private:

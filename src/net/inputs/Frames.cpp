@@ -4,7 +4,7 @@ namespace Drovix::Networking {
 
 Frames::Frame& Frames::FrameOf(uint32_t p_tick) {
     if (const auto found = m_frames.find(p_tick); found != m_frames.end()) return found->second;
-    if (m_spare.empty()) return m_frames[p_tick];
+    if (m_spare.empty()) return m_frames.try_emplace(p_tick, m_memory).first->second;
     ByTick::node_type spare = std::move(m_spare.back());
     m_spare.pop_back();
     spare.key() = p_tick;
@@ -16,8 +16,17 @@ std::span<InputRecord> Frames::Of(uint32_t p_tick) {
     return found == m_frames.end() ? std::span<InputRecord>() : found->second.Inputs;
 }
 
-void Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId) {
-    FrameOf(p_tick).ReceivedIds.push_back(p_uniqueId);
+uint32_t Frames::Count(uint32_t p_tick, uint32_t p_clientAndType) const {
+    const auto frame = m_frames.find(p_tick);
+    if (frame == m_frames.end()) return 0;
+    const auto count = frame->second.Counts.find(p_clientAndType);
+    return count == frame->second.Counts.end() ? 0 : count->second;
+}
+
+void Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType) {
+    Frame& frame = FrameOf(p_tick);
+    ++frame.Counts[p_clientAndType];
+    frame.ReceivedIds.push_back(p_uniqueId);
     m_received.insert(p_uniqueId);
 }
 
@@ -41,6 +50,7 @@ void Frames::Release(ByTick::iterator p_frame) {
     Frame& frame = p_frame->second;
     for (const uint64_t id : frame.ReceivedIds) m_received.erase(id);
     frame.ReceivedIds.clear();
+    frame.Counts.clear();
     frame.Inputs.clear();
     m_spare.push_back(m_frames.extract(p_frame));
 }

@@ -5,6 +5,7 @@
 #include <memory_resource>
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -21,8 +22,8 @@ struct InputRecord {
     uint8_t OfferedIn = 0;           ///< a bit for each phase
 
     bool WasOffered(ESimulationOrder p_phase) const { return OfferedIn >> static_cast<int>(p_phase) & 1; }
-    /// Whether it is due in that phase. Before and After get it once, also when the clock passes its tick again: a tap
-    /// on "buy" buys once. The simulation gets it in every replay.
+    /// True when the input must run in that phase. Before and After get it only once, even when the clock passes its
+    /// tick again, so that a tap on "buy" buys once. The simulation gets it in every replay.
     bool Offer(ESimulationOrder p_phase) {
         const bool isDue = p_phase == ESimulationOrder::During || !WasOffered(p_phase);
         OfferedIn |= static_cast<uint8_t>(1 << static_cast<int>(p_phase));
@@ -30,18 +31,20 @@ struct InputRecord {
     }
 };
 
-/// Once warm it allocates nothing. Its owner locks it.
+/// After a while it allocates nothing any more. The owner must lock it.
 class Frames {
 public:
     void Add(uint32_t p_tick, InputRecord p_input) { FrameOf(p_tick).Inputs.push_back(std::move(p_input)); }
-    /// In the order in which they came. Holds until the next change.
+    /// The inputs of a tick, in the order in which they came. Valid until the next change.
     std::span<InputRecord> Of(uint32_t p_tick);
 
-    /// The id is remembered for as long as the frame of that tick.
-    void MarkReceived(uint32_t p_tick, uint64_t p_uniqueId);
+    /// How many inputs of that type that client has for that tick. Each client and type has a key of its own.
+    uint32_t Count(uint32_t p_tick, uint32_t p_clientAndType) const;
+    /// Counts one more. The id is remembered as long as the frame of that tick exists.
+    void MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType);
     bool HasReceived(uint64_t p_uniqueId) const { return m_received.contains(p_uniqueId); }
 
-    /// What that phase has not seen of the ticks from first to last goes to another tick.
+    /// Inputs of the ticks from first to last that this phase has not seen yet move to another tick.
     void MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p_phase, uint32_t p_to);
     void RemoveFrom(uint16_t p_source);
     void KeepOnly(uint32_t p_first, uint64_t p_last);
@@ -49,18 +52,21 @@ public:
 
 private:
     struct Frame {
+        explicit Frame(std::pmr::memory_resource& p_memory) : Counts(&p_memory) {}
+
         std::vector<InputRecord> Inputs;
         std::vector<uint64_t> ReceivedIds;
+        std::pmr::unordered_map<uint32_t, uint32_t> Counts;  ///< by client and type
     };
     using ByTick = std::map<uint32_t, Frame>;
 
     Frame& FrameOf(uint32_t p_tick);
     void Release(ByTick::iterator p_frame);
 
+    std::pmr::unsynchronized_pool_resource m_memory;
     ByTick m_frames;
     std::vector<ByTick::node_type> m_spare;
-    std::pmr::unsynchronized_pool_resource m_memory;
-    // One set for all frames: the double of an input without a tick may arrive a tick after it.
+    // All frames share one set, because a repeated input without a tick may arrive one tick after the first one.
     std::pmr::unordered_set<uint64_t> m_received{&m_memory};
 };
 

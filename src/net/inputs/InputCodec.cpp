@@ -10,11 +10,6 @@ namespace Drovix::Networking {
 
 namespace {
 
-ESender SenderOf(EClientType p_type) {
-    if (p_type == EClientType::Server) return ESender::Server;
-    return p_type == EClientType::Relay ? ESender::Relay : ESender::AnyClient;
-}
-
 [[noreturn]] void Refuse(uint16_t p_key, const std::string& p_why) {
     const TypeRecord* type = AllTypes().FindKey(p_key);
     throw InputRefused((type ? std::string(type->Name) : Format("Data key %d", p_key)) + " " + p_why);
@@ -42,14 +37,25 @@ bool IsFinite(const TypeInfo& p_type, const void* p_value) {
 
 }
 
-void CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize) {
-    const ESender sender = SenderOf(p_origin.Type);
+void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why) {
+    Refuse(p_key, p_why + Format(" (ClientID=%d)", p_origin.ClientId));
+}
+
+const InputContract& ContractOf(uint16_t p_key) {
+    static constexpr InputContract NONE;
     const TypeRecord* type = AllTypes().FindKey(p_key);
-    if (!type || !Overlap(type->Input.From, sender))
-        Refuse(p_key, Format("is not taken from a %s (ClientID=%d)", std::string(NameOf(p_origin.Type)).c_str(),
-                             p_origin.ClientId));
-    if (sender == ESender::AnyClient && p_bodySize > MAX_BODY_OF_CLIENT)
-        Refuse(p_key, Format("has %zu bytes (ClientID=%d)", p_bodySize, p_origin.ClientId));
+    return type ? type->Input : NONE;
+}
+
+bool CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize) {
+    const InputContract& contract = ContractOf(p_key);
+    if (!Overlap(contract.From, p_origin.Rights)) {
+        if (p_origin.IsClient() && Overlap(contract.From, ESender::AnyClient)) return false;
+        Refuse(p_origin, p_key, "is not taken from a " + std::string(NameOf(p_origin.Type)));
+    }
+    if (p_origin.IsClient() && p_bodySize > contract.Bytes)
+        Refuse(p_origin, p_key, Format("has %zu bytes", p_bodySize));
+    return true;
 }
 
 AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body) {

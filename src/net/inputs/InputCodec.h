@@ -1,10 +1,12 @@
-// Inputs as bytes, and the checks at the door: behind them a handler trusts the sender's role and every number to be
-// finite. Any thread.
+// Inputs as bytes, and the checks at the door: behind them a handler trusts the sender's role and rights, and every
+// number to be finite. Any thread.
 #pragma once
 #include <cstdint>
 #include <span>
 #include <stdexcept>
+#include <string>
 
+#include "core/types/InputContract.h"
 #include "ecs/Component.h"
 #include "ecs/Fwd.h"
 #include "net/inputs/NetworkPeerResolver.h"
@@ -12,22 +14,24 @@
 
 namespace Drovix::Networking {
 
-/// A peer's fault. The network manager drops the datagram and logs it, once a second at most.
+/// A peer has sent what it may not. The network manager drops the datagram, and logs that at most once a second.
 class InputRefused : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-/// A byte of a list can become a hundred in memory. A whole avatar, the largest input of a player, is far below this.
-inline constexpr size_t MAX_BODY_OF_CLIENT = 16 * 1024;
+/// From the row of that type. One that nobody may send for a key that is no input.
+const InputContract& ContractOf(uint16_t p_key);
+/// False for a client without the rights, whose input is ignored: an honest one plays on while its login is confirmed.
+/// Throws InputRefused for what no client or no such role may send, and for a body that is too large.
+[[nodiscard]] bool CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize);
+[[noreturn]] void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why);
 
-/// Throws InputRefused unless the type's INPUT row lets that role send it.
-void CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize);
-/// For a key that has passed that check. None for nil. Throws InputRefused.
+/// Decodes the body for a key that has passed CheckSender. Empty for nil. Throws InputRefused.
 AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body);
-/// For such a key too.
+/// The component number for a key that has passed CheckSender.
 ComponentNumber CommandNumberOf(uint16_t p_key);
 
-/// The value is of the type that the header names.
+/// The value must have the type that the header names.
 Packet InputPacket(const PacketInfos& p_header, const AnyComponent& p_data);
 Packet InputPacket(const PacketInfos& p_header, std::span<const uint8_t> p_body);
 

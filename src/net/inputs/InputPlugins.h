@@ -1,4 +1,5 @@
-// Where received inputs enter a role. These run on the transport's thread, and so touch no entity.
+// The plugins through which received inputs enter a role. They run on the transport's thread, so they must not use
+// entities.
 #pragma once
 #include <memory>
 #include <span>
@@ -10,10 +11,13 @@
 
 namespace Drovix::Networking {
 
-/// Finds out who made an input, and drops it when that is nobody.
+struct NetworkSetup;
+
+/// Finds out which client has made an input, and drops the input if it finds none.
 class AInputPlugin : public PluginInput {
 public:
-    explicit AInputPlugin(Contexts& p_role) : m_peers(p_role.NetworkPeerResolver), m_inputs(p_role.Inputs) {}
+    explicit AInputPlugin(Contexts& p_role)
+        : m_peers(p_role.ShareState<NetworkPeerResolver>()), m_inputs(p_role.ShareState<InputService>()) {}
 
 protected:
     virtual void Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) = 0;
@@ -25,35 +29,57 @@ private:
     void InputReceived(Peer& p_peer, const Packet& p_packet) final;
 };
 
-/// Keeps them for this role.
-class InputReceiver final : public AInputPlugin {
+/// What clients send, by the time at which it comes: repetitions included, and more at once only after a stall.
+class InputFlows {
 public:
-    /// What one client may send, repetitions included: a player makes some ten datagrams in a tick, and more at once
-    /// only after a stall.
+    /// Of one client: a player makes some ten datagrams in a tick.
     static constexpr double MAX_IN_A_ROW = 3000, MAX_A_SECOND = 900;
 
-    explicit InputReceiver(Contexts& p_role) : AInputPlugin(p_role), m_setup(p_role.NetworkSetup) {}
+    explicit InputFlows(Contexts& p_role);
+
+    /// Throws when it is too much.
+    void Count(InputOrigin p_origin);
+    /// Of one type. Throws when it comes more often than its contract allows.
+    void Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions);
 
 private:
     struct Flow {
         double InARow = 0;
         double Time = 0;  ///< of the last one
     };
-
-    void Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) override;
-    void Count(InputOrigin p_origin);
+    using ByKey = std::unordered_map<uint32_t, Flow>;
+    bool TryCount(Flow& p_flow, double p_inARow, double p_aSecond) const;
 
     const std::shared_ptr<NetworkSetup> m_setup;
-    std::unordered_map<uint16_t, Flow> m_flows;  ///< by client id
+    ByKey m_clients;
+    ByKey m_types;  ///< of each client
 };
 
-/// A relay passes those of its clients to the server, and to nobody else, in the name that it knows them by.
-class InputForwarder final : public AInputPlugin {
-    using AInputPlugin::AInputPlugin;
+/// Keeps received inputs for this role.
+class InputReceiver final : public AInputPlugin {
+public:
+    explicit InputReceiver(Contexts& p_role) : AInputPlugin(p_role), m_flows(p_role) {}
+
+private:
     void Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) override;
+
+    InputFlows m_flows;
 };
 
-/// A relay keeps those of its server that are for itself, and passes the others down.
+/// A relay passes the inputs of its clients on, but only to the server. It writes the client's id into them as the
+/// relay itself knows it. It holds them to their contract as far as it can: who has logged in, and which tick it is,
+/// only the server knows.
+class InputForwarder final : public AInputPlugin {
+public:
+    explicit InputForwarder(Contexts& p_role) : AInputPlugin(p_role), m_flows(p_role) {}
+
+private:
+    void Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) override;
+
+    InputFlows m_flows;
+};
+
+/// A relay keeps the server's inputs that are for the relay itself, and passes the others on to its clients.
 class RelayClientInputReceiver final : public AInputPlugin {
     using AInputPlugin::AInputPlugin;
     void Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) override;

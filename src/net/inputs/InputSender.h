@@ -1,4 +1,5 @@
-// The way out for inputs. None is sent again on request: those that matter in their tick are repeated unasked.
+// Sends inputs. No input is sent again because it was lost. Instead, inputs that must be there in their tick are always
+// sent several times.
 #pragma once
 #include <memory>
 #include <mutex>
@@ -15,9 +16,9 @@ class InputSender {
 public:
     explicit InputSender(NetworkPeerResolver& p_peers) : m_peers(p_peers) {}
 
-    /// Without a tick, in the next update.
+    /// Sends an input without a tick in the next update.
     void SendOnce(uint16_t p_key, AnyComponent p_data, uint16_t p_to);
-    /// The same bytes in so many updates. A swipe and a stick position of one tick share a datagram.
+    /// Sends the same bytes in so many updates. A swipe and a stick position of one tick share a datagram.
     void SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times);
     void Forward(uint16_t p_from, uint16_t p_to, Packet p_packet);
 
@@ -29,7 +30,7 @@ private:
     struct Outgoing {
         PacketInfos Header;  // its source and target are those of the route
         AnyComponent Data = {};
-        std::optional<Packet> Bytes = {};  // from the first sending on
+        std::optional<Packet> Bytes = {};  // made when the input is first sent
         int TimesLeft = 1;
     };
 

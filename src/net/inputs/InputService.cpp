@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
-#include "data/audio/Voice.h"
+#include "core/assets/Config.h"
+#include "core/base/Format.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/net/Commands.h"
+#include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 #include "net/commands/InputCommandInjector.h"
@@ -15,19 +17,8 @@ namespace Drovix::Networking {
 
 namespace {
 
-/// These inputs are needed before the clocks agree, or they go to a relay, which has no clock of the game.
-bool IsAlwaysHandledAtReception(uint16_t p_key) {
-    constexpr uint16_t KEYS[] = {DATA_KEY<Users::Login>,
-                                 DATA_KEY<Users::LoginSignature>,
-                                 DATA_KEY<MyClientIdReceived>,
-                                 DATA_KEY<RelayClientIdAllocate>,
-                                 DATA_KEY<RelayClientIdRange>,
-                                 DATA_KEY<Snapshots::SnapshotReceived>,
-                                 DATA_KEY<Time::PingRequest>,
-                                 DATA_KEY<Time::PingResponse>,
-                                 DATA_KEY<Audio::Voice::Inputs::VoiceTokenRequest>};
-    return std::ranges::find(KEYS, p_key) != std::end(KEYS);
-}
+/// The key under which Frames counts the inputs of one type from one client.
+uint32_t CountKey(uint16_t p_clientId, uint16_t p_key) { return uint32_t{p_clientId} << 16 | p_key; }
 
 template <class T>
 void FilePart(Frames& p_frames, uint32_t p_tick, const std::optional<T>& p_part, uint16_t p_source) {
@@ -36,9 +27,21 @@ void FilePart(Frames& p_frames, uint32_t p_tick, const std::optional<T>& p_part,
 
 }
 
-InputService::InputService(InputServiceSettings p_settings, NetworkPeerResolver& p_peers,
-                           InputCommandInjector& p_injector)
-    : m_settings(p_settings), m_injector(p_injector), m_sender(p_peers) {}
+static InputServiceSettings SettingsOfProcess() {
+    const auto* config = Configs::RuntimeConfigCollection::Get<NetworkConfigComponent>();
+    if (!config) return {};
+    // A replay begins at the tick of a snapshot. That tick lies further back than the client runs ahead, because the
+    // snapshot also needed time to arrive.
+    return {.PacketDuplication = config->PacketDuplication,
+            .Historic = static_cast<uint16_t>(2 * config->MaxPredictionAmount)};
+}
+
+InputService::InputService(Contexts& p_role)
+    : m_settings(SettingsOfProcess()),
+      m_injector(p_role.State<InputCommandInjector>()),
+      m_sender(p_role.State<NetworkPeerResolver>()) {
+    p_role.OnPostRenderExecution.Always(this, &InputService::Update);
+}
 
 void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyComponent& p_data,
                             std::span<const uint16_t> p_to) {
@@ -47,7 +50,7 @@ void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyC
     for (const uint16_t to : p_to) {
         if (p_key == NO_DATA_KEY) {
             m_frames.Add(tick, {p_data, p_number, std::nullopt});
-        } else if (IsAlwaysHandledAtReception(p_key) || SendInputWithReceptionTickByDefault || tick == 0) {
+        } else if (ContractOf(p_key).AtReception || SendInputWithReceptionTickByDefault || tick == 0) {
             m_sender.SendOnce(p_key, p_data, to);
         } else {
             m_frames.Add(tick, {p_data, p_number, FAKE_LOCAL_ID});
@@ -59,27 +62,44 @@ void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyC
     }
 }
 
-std::optional<uint32_t> InputService::TickToFile(const PacketInfos& p_header, uint64_t p_uniqueId) const {
-    const int64_t ahead = p_header.HandleAtReception() ? 0 : int64_t{p_header.Tick} - m_present;
-    if (ahead < -m_settings.Historic || ahead > MAX_TICKS_AHEAD || m_frames.HasReceived(p_uniqueId))
-        return std::nullopt;
+std::optional<uint32_t> InputService::TickToFile(const PacketInfos& p_header) const {
+    const bool isForNow = p_header.HandleAtReception() || ContractOf(p_header.DataKey).AtReception;
+    const int64_t ahead = isForNow ? 0 : int64_t{p_header.Tick} - m_present;
+    if (ahead < -m_settings.Historic || ahead > MAX_TICKS_AHEAD) return std::nullopt;
     return static_cast<uint32_t>(m_present + ahead);
 }
 
-void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_header, std::span<const uint8_t> p_body) {
-    CheckSender(p_origin, p_header.DataKey, p_body.size());
+void InputService::CheckShare(InputOrigin p_origin, uint16_t p_key, uint32_t p_tick) const {
+    const InputContract& contract = ContractOf(p_key);
+    const uint32_t key = CountKey(p_origin.ClientId, p_key);
+    if (m_frames.Count(p_tick, key) >= contract.PerTick)
+        Refuse(p_origin, p_key, Format("comes more than %d times for one tick", contract.PerTick));
+    // In both directions: what is stamped for later may have come first.
+    for (uint32_t distance = 1; distance < contract.PauseTicks; ++distance)
+        if (m_frames.Count(p_tick - distance, key) + m_frames.Count(p_tick + distance, key) > 0)
+            Refuse(p_origin, p_key, Format("comes again within %d ticks", contract.PauseTicks));
+}
+
+bool InputService::Admit(InputOrigin p_origin, const PacketInfos& p_header) {
     const uint64_t uniqueId = uint64_t{p_header.Id} << 32 | p_origin.ClientId;
-    std::unique_lock lock(m_lock);
-    if (!TickToFile(p_header, uniqueId)) return;
-    // The tick must not wait for a large body.
-    lock.unlock();
+    const std::lock_guard lock(m_lock);
+    const std::optional<uint32_t> tick = TickToFile(p_header);
+    if (!tick || m_frames.HasReceived(uniqueId)) return false;
+    if (p_origin.IsClient()) CheckShare(p_origin, p_header.DataKey, *tick);
+    m_frames.MarkReceived(*tick, uniqueId, CountKey(p_origin.ClientId, p_header.DataKey));
+    return true;
+}
+
+void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_header, std::span<const uint8_t> p_body) {
+    if (!CheckSender(p_origin, p_header.DataKey, p_body.size())) return;
+    if (!Admit(p_origin, p_header)) return;
+    // Without the lock: the tick must not wait for a large body.
     AnyComponent data = DecodeInput(p_header.DataKey, p_body);
     if (!data) return;
-    lock.lock();
-    const std::optional<uint32_t> tick = TickToFile(p_header, uniqueId);
+    const std::lock_guard lock(m_lock);
+    const std::optional<uint32_t> tick = TickToFile(p_header);
     if (!tick) return;
 
-    m_frames.MarkReceived(*tick, uniqueId);
     if (data.Is<PlayerMovements>()) {
         FilePart(m_frames, *tick, data.As<PlayerMovements>().Swipe, p_origin.ClientId);
         FilePart(m_frames, *tick, data.As<PlayerMovements>().JoystickPosition, p_origin.ClientId);

@@ -1,13 +1,13 @@
-// What players and servers do is an input: a component of the Commands context that waits here for its tick, travels if
-// it has a data key, and then becomes a command for its handler (net/commands/CommandHandler.h).
+// Everything that players and servers do is an input: a component of the Commands context that waits here for its tick,
+// travels if it has a data key, and then becomes a command for its handler (net/commands/CommandHandler.h).
 //
-//     Inputs().Create<Jump>();                                   a client: to its server
-//     Inputs().Create<ShowReward>({reward}, clientId);           a server: to one client
-//     Inputs().Create<ServerNotification>({...}, Role().ClientFilters->GetClientsInTeam(team));
+//     CreateInput<Jump>(Role());                                 a client: to its server
+//     CreateInput<ShowReward>(Role(), {reward}, clientId);       a server: to one client
+//     CreateInput<ServerNotification>(Role(), {...}, Role().State<ClientFilters>().GetClientsInTeam(team));
 //
-// An input made in tick k is a command in tick k + 1. A client's carries that tick: it runs then on the client, as a
-// prediction, and on the server, and is sent several times over. Those of servers and relays are sent once, run when
-// they arrive, and never on their maker. A type without a data key stays in the role that made it.
+// An input made in tick k is a command in tick k + 1. A client's input carries that tick. It runs in it on the client,
+// as a prediction, and on the server. It is sent several times. Inputs of servers and relays are sent once, and run
+// when they arrive, but never on the role that made them. A type without a data key stays in the role that made it.
 #pragma once
 #include <atomic>
 #include <mutex>
@@ -15,6 +15,7 @@
 #include <span>
 #include <vector>
 
+#include "core/systems/Contexts.h"
 #include "ecs/ComponentRow.h"
 #include "net/inputs/Frames.h"
 #include "net/inputs/InputSender.h"
@@ -28,50 +29,58 @@ struct InputServiceSettings {
     uint16_t Historic = 0;           ///< how many past ticks keep their inputs
 };
 
-/// One for each role: `Contexts::Inputs`. Main thread, unless said otherwise.
+/// State of a role. Main thread, unless said otherwise.
 class InputService {
 public:
-    /// Nobody predicts further, since the margin is one byte.
+    /// No client runs further ahead, since its lead is stored in one byte.
     static constexpr uint32_t MAX_TICKS_AHEAD = 255;
 
-    InputService(InputServiceSettings p_settings, NetworkPeerResolver& p_peers, InputCommandInjector& p_injector);
+    explicit InputService(Contexts& p_role);
 
-    /// To one client id; without one to the server, or from a server to everybody. Any thread.
+    /// Sends an input to one client. Without p_to it goes to the server, or from a server to everybody. Any thread.
     template <ComponentIn<In::Commands> T>
     void Create(T p_input = {}, uint16_t p_to = PacketInfos::TARGET_MULTICAST) {
         Register(NUMBER<In::Commands, T>, DATA_KEY<T>, MakeComponent<T>(std::move(p_input)), {&p_to, 1});
     }
-    /// One for each client id. Any thread.
+    /// Sends one input to each of these clients. Any thread.
     template <ComponentIn<In::Commands> T>
     void Create(T p_input, std::span<const uint16_t> p_to) {
         Register(NUMBER<In::Commands, T>, DATA_KEY<T>, MakeComponent<T>(std::move(p_input)), p_to);
     }
 
-    /// Files what a peer sent, unless it is a repetition, too old or too far ahead. Throws for what that origin may not
-    /// send and for a body that makes no sense. Any thread.
+    /// Files what a peer sent, unless it is a repetition, too old, too far ahead or beyond its sender's rights. Throws
+    /// for what breaks the contract of its type otherwise, before it is decoded, and for a body that makes no sense.
+    /// Any thread.
     void ReceiveInput(InputOrigin p_origin, const PacketInfos& p_header, std::span<const uint8_t> p_body);
     /// A relay passes an input on without reading it. Any thread.
     void Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_header, std::span<const uint8_t> p_body);
 
-    /// At the start of a phase: goes to that tick of the game and has the inputs of the tick before become commands.
+    /// Call it at the start of a phase. It moves to that tick of the game, and turns the inputs of the tick before into
+    /// commands.
     void HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick);
-    /// After each tick: sends, and goes on to the next tick.
+    /// Call it after each tick. It sends the inputs, and goes on to the next tick.
     void Update();
     /// Forgets every input, waiting or past.
     void Clear();
-    /// That id has a new owner, in whose name nothing may run that the last one has sent ahead. Any thread.
+    /// Call it when an id gets a new owner: inputs that the last owner has sent ahead must not run in the new owner's
+    /// name. Any thread.
     void ForgetInputsOf(uint16_t p_clientId);
 
-    /// That of new inputs; a past one while a client replays.
+    /// The tick that new inputs get. While a client replays, it is a past one.
     uint32_t Tick() const { return m_tick; }
+    /// How many times an input with a tick is sent.
+    int Repetitions() const { return m_settings.PacketDuplication; }
 
-    /// Inputs carry no tick: they run when they arrive.
+    /// When true, inputs carry no tick, and run when they arrive.
     bool SendInputWithReceptionTickByDefault = false;
 
 private:
     void Register(ComponentNumber p_number, uint16_t p_key, const AnyComponent& p_data, std::span<const uint16_t> p_to);
-    /// The tick of its frame; none when it is to be dropped.
-    std::optional<uint32_t> TickToFile(const PacketInfos& p_header, uint64_t p_uniqueId) const;
+    /// False when it is to be dropped. Throws when its sender has had its share.
+    bool Admit(InputOrigin p_origin, const PacketInfos& p_header);
+    void CheckShare(InputOrigin p_origin, uint16_t p_key, uint32_t p_tick) const;
+    /// The tick of its frame; none when that is too old or too far ahead.
+    std::optional<uint32_t> TickToFile(const PacketInfos& p_header) const;
     void SetPresent(uint32_t p_tick);
 
     const InputServiceSettings m_settings;
@@ -81,8 +90,23 @@ private:
     std::vector<InputRecord> m_offered;
 
     std::mutex m_lock;       // over the two below
-    uint32_t m_present = 0;  // the tick, unmoved by replays: what arrives during one must not land in the past
+    uint32_t m_present = 0;  // not changed by replays: new inputs must not land in the past
     Frames m_frames;
 };
+
+}
+
+namespace Drovix {
+
+/// To one client id; without one to the server, or from a server to everybody. Other threads hold the service.
+template <ComponentIn<In::Commands> T>
+void CreateInput(Contexts& p_role, T p_input = {}, uint16_t p_to = Networking::PacketInfos::TARGET_MULTICAST) {
+    p_role.State<Networking::InputService>().Create<T>(std::move(p_input), p_to);
+}
+/// One for each client id.
+template <ComponentIn<In::Commands> T>
+void CreateInput(Contexts& p_role, T p_input, std::span<const uint16_t> p_to) {
+    p_role.State<Networking::InputService>().Create<T>(std::move(p_input), p_to);
+}
 
 }

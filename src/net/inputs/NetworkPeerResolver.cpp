@@ -10,18 +10,18 @@ void NetworkPeerResolver::AddPeer(std::shared_ptr<Peer> p_peer, uint16_t p_clien
     JDebug::Log(Format("Add link (ClientID=%d)", p_clientId));
     const std::lock_guard lock(m_lock);
     m_known.insert(p_clientId);
-    m_byClient[p_clientId] = &m_links.emplace(p_peer.get(), Link{p_peer, p_clientId}).first->second;
+    m_byClient[p_clientId] = {&m_links.emplace(p_peer.get(), Link{p_peer, p_clientId}).first->second};
 }
 
 void NetworkPeerResolver::RemovePeer(const Peer& p_peer) {
     const std::lock_guard lock(m_lock);
-    std::erase_if(m_byClient, [&](const auto& p_entry) { return p_entry.second->Connection.get() == &p_peer; });
+    std::erase_if(m_byClient, [&](const auto& p_entry) { return p_entry.second.Way->Connection.get() == &p_peer; });
     m_links.erase(&p_peer);
 }
 
 void NetworkPeerResolver::Lend(uint16_t p_relayId, ClientIdRange p_range) {
     const std::lock_guard lock(m_lock);
-    if (const auto relay = m_byClient.find(p_relayId); relay != m_byClient.end()) relay->second->Lent = p_range;
+    if (const auto relay = m_byClient.find(p_relayId); relay != m_byClient.end()) relay->second.Way->Lent = p_range;
 }
 
 bool NetworkPeerResolver::AddOrUpdateClient(uint16_t p_clientId, const Peer& p_relay) {
@@ -29,7 +29,7 @@ bool NetworkPeerResolver::AddOrUpdateClient(uint16_t p_clientId, const Peer& p_r
     const auto relay = m_links.find(&p_relay);
     if (relay == m_links.end() || m_leavers.contains(p_clientId)) return false;
     m_known.insert(p_clientId);
-    const Link* previous = std::exchange(m_byClient[p_clientId], &relay->second);
+    const Link* previous = std::exchange(m_byClient[p_clientId].Way, &relay->second);
     if (previous == &relay->second) return false;
     if (previous) JDebug::Log(Format("Update link for client already registered (ClientID=%d)", p_clientId));
     JDebug::Log(Format("Add link (ClientID=%d)", p_clientId));
@@ -50,7 +50,7 @@ void NetworkPeerResolver::ForgetLeavers(double p_now) {
 std::shared_ptr<Peer> NetworkPeerResolver::TryResolveClient(uint16_t p_clientId) const {
     const std::lock_guard lock(m_lock);
     const auto found = m_byClient.find(p_clientId);
-    return found == m_byClient.end() ? nullptr : found->second->Connection;
+    return found == m_byClient.end() ? nullptr : found->second.Way->Connection;
 }
 
 bool NetworkPeerResolver::HasKnownClient(uint16_t p_clientId) const {
@@ -64,8 +64,20 @@ void NetworkPeerResolver::GetPeersForMulticast(uint16_t p_source, std::vector<st
     const bool isOwn = p_source == PacketInfos::SOURCE_DIRECT;
     if (!isOwn && !m_byClient.contains(p_source)) return;
     const bool goesUp = isOwn ? m_byClient.contains(SERVER_ID) : p_source != SERVER_ID;
-    for (const auto& [id, link] : m_byClient)
-        if (id == link->ClientId && (id == SERVER_ID) == goesUp) p_peers.push_back(link->Connection);
+    for (const auto& [id, route] : m_byClient)
+        if (id == route.Way->ClientId && (id == SERVER_ID) == goesUp) p_peers.push_back(route.Way->Connection);
+}
+
+void NetworkPeerResolver::SetRights(uint16_t p_clientId, ESender p_rights) {
+    const std::lock_guard lock(m_lock);
+    if (const auto client = m_byClient.find(p_clientId); client != m_byClient.end()) client->second.Rights = p_rights;
+}
+
+InputOrigin NetworkPeerResolver::Describe(uint16_t p_clientId, EClientType p_type) const {
+    if (p_type == EClientType::Server) return {p_clientId, p_type, ESender::Server};
+    if (p_type == EClientType::Relay) return {p_clientId, p_type, ESender::Relay};
+    const auto client = m_byClient.find(p_clientId);
+    return {p_clientId, p_type, client == m_byClient.end() ? ESender::Stranger : client->second.Rights};
 }
 
 std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, const PacketInfos& p_header) const {
@@ -77,10 +89,10 @@ std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, con
     const bool isPlayer = type == EClientType::Client || type == EClientType::Bot;
     const uint16_t claimed = p_header.SourceId;
     if (isPlayer || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId)
-        return InputOrigin{link.ClientId, type};
+        return Describe(link.ClientId, type);
     if (!link.Lent.Contains(claimed) || m_leavers.contains(claimed)) return std::nullopt;
     const bool isBot = p_header.UserData == static_cast<uint8_t>(EClientType::Bot);
-    return InputOrigin{claimed, isBot ? EClientType::Bot : EClientType::Client};
+    return Describe(claimed, isBot ? EClientType::Bot : EClientType::Client);
 }
 
 }

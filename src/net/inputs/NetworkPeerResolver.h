@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/types/InputContract.h"
 #include "net/transport/Peer.h"
 
 namespace Drovix::Networking {
@@ -23,35 +24,43 @@ struct ClientIdRange {
     friend bool operator==(ClientIdRange, ClientIdRange) = default;
 };
 
-/// Who made an input: not the relay that brought it.
+/// The client that made an input, not the relay that passed it on.
 struct InputOrigin {
     uint16_t ClientId;
     EClientType Type;
+    ESender Rights;  ///< may send what is taken from any of these
+
+    bool IsClient() const { return Overlap(Rights, ESender::AnyClient); }
 };
 
-/// `Contexts::NetworkPeerResolver`. Any thread.
+/// State of a role. Any thread.
 class NetworkPeerResolver {
 public:
-    /// With the id of the peer itself. A server is up, everybody else is down.
+    /// p_clientId is the peer's own id. A server is "up", all others are "down".
     void AddPeer(std::shared_ptr<Peer> p_peer, uint16_t p_clientId);
-    /// With all clients behind it. Nothing happens for an unknown one.
+    /// Removes the peer and all clients behind it. Does nothing for an unknown peer.
     void RemovePeer(const Peer& p_peer);
     /// From now on that relay may speak for these ids.
     void Lend(uint16_t p_relayId, ClientIdRange p_range);
 
-    /// A client behind a relay. False when that is nothing new, and when either has left.
+    /// Adds a client behind a relay. False when it is known already, and when the client or the relay has left.
     bool AddOrUpdateClient(uint16_t p_clientId, const Peer& p_relay);
-    /// Inputs in that name are ignored until then: those still under way must not bring the leaver back.
+    /// Inputs of that client are ignored until p_ignoredUntil: inputs that are still on their way must not add the
+    /// client again.
     void RemoveClient(uint16_t p_clientId, double p_ignoredUntil);
     void ForgetLeavers(double p_now);
+    /// Of a client, until it leaves: whoever comes is a `Stranger` at first. Nothing happens for an unknown one.
+    void SetRights(uint16_t p_clientId, ESender p_rights);
 
     /// The client's own connection or that of its relay; null when there is none.
     std::shared_ptr<Peer> TryResolveClient(uint16_t p_clientId) const;
-    /// Whether that id has ever led to somebody. Who has left is still sent answers: his last inputs come after him.
+    /// True when a client ever had this id. A client that has left still gets answers, because its last inputs arrive
+    /// after it has gone.
     bool HasKnownClient(uint16_t p_clientId) const;
-    /// A role's own inputs go up, or down where nobody is up; forwarded ones go to the side that they didn't come from.
+    /// A role's own inputs go up, or down if nobody is up. Forwarded inputs go to the side from which they didn't come.
     void GetPeersForMulticast(uint16_t p_source, std::vector<std::shared_ptr<Peer>>& p_peers) const;
-    /// What a header claims counts only from a relay, and only for the ids lent to it. None: drop the input.
+    /// Believes the source in the header only when it comes from a relay, and only for ids that were lent to that
+    /// relay. None when the input must be dropped.
     std::optional<InputOrigin> OriginOf(const Peer& p_peer, const PacketInfos& p_header) const;
 
     /// A relay's `MyClientId`, for the transport's thread.
@@ -64,11 +73,17 @@ private:
         ClientIdRange Lent = {};
     };
 
+    struct Route {
+        Link* Way = nullptr;
+        ESender Rights = ESender::Stranger;
+    };
+    InputOrigin Describe(uint16_t p_clientId, EClientType p_type) const;
+
     mutable std::mutex m_lock;
     std::unordered_map<const Peer*, Link> m_links;
-    std::map<uint16_t, Link*> m_byClient;
+    std::map<uint16_t, Route> m_byClient;
     std::map<uint16_t, double> m_leavers;
-    std::set<uint16_t> m_known;  ///< with all who have left
+    std::set<uint16_t> m_known;  ///< also those that have left
 };
 
 }

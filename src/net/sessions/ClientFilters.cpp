@@ -55,7 +55,7 @@ bool NetworkUtils::IsInArea(const GameEntity& p_player, Vector3 p_centre, const 
 /// server.
 struct FakeClientRefLocal : DrovSystem {
     void Execute() {
-        GameEntity* local = Game().UniqueEntity<Players::LocalPlayer>();
+        GameEntity* local = LocalPlayerOf(Game());
         GameEntity* holder = Game().Find<Indices::PlayerByClient>(FAKE_LOCAL_ID);
         if (holder == local) return;
         if (holder) holder->Remove<NetworkClientRef>();

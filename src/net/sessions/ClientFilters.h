@@ -1,4 +1,4 @@
-// To whom a server sends: the client ids of some of its players, as `InputService::Create` takes them.
+// Chooses the clients to which a server sends. The ids can be passed to `InputService::Create`.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -11,16 +11,16 @@ namespace Drovix::Networking {
 
 using ClientIds = Engine::PooledVector<uint16_t>;
 
-/// `Contexts::ClientFilters`. Players without a client are left out. Main thread only.
+/// State of a role. Players without a client are left out. Main thread only.
 class ClientFilters {
 public:
-    explicit ClientFilters(GameContext& p_game) : m_game(p_game) {}
+    explicit ClientFilters(Contexts& p_role) : m_game(p_role.game) {}
 
     ClientIds GetClientsInHq() const;
     ClientIds GetClientsInExploration() const;
     ClientIds GetClientsInTeam(uint32_t p_teamId) const;
     ClientIds GetClientsInFaction(uint32_t p_factionId) const;
-    /// Nobody, and an error in the log, for an entity without area or position.
+    /// Empty, with an error in the log, for an entity without an area or a position.
     ClientIds GetClientsInAreaOfInterest(uint32_t p_entityId) const;
 
 private:
@@ -29,7 +29,7 @@ private:
 
 namespace NetworkUtils {
 
-/// Of a group, or of what an index has found.
+/// The clients of the players in a group, or in the result of an index.
 ClientIds GetClientIds(const auto& p_players) {
     ClientIds ids;
     for (const GameEntity& player : p_players)
@@ -37,7 +37,7 @@ ClientIds GetClientIds(const auto& p_players) {
     return ids;
 }
 
-/// On the border is outside, and so is who has no position.
+/// False for a player on the border, and for one without a position.
 bool IsInArea(const GameEntity& p_player, Vector3 p_centre, const NetworkAreaOfInterest& p_area);
 
 }

@@ -27,7 +27,7 @@ static void Disconnect(Contexts& p_server, const NetworkEntity& p_client, const 
     if (p_client.Is<IndirectConnection>()) {
         JDebug::Log(p_why + ", Send ForceClientDisconnection to a relay " + who +
                     ", RelayID=" + std::to_string(peer.DefaultNetworkClientId) + ")");
-        p_server.Inputs->Create<ForceClientDisconnection>({clientId}, peer.DefaultNetworkClientId);
+        CreateInput<ForceClientDisconnection>(p_server, {clientId}, peer.DefaultNetworkClientId);
     } else {
         JDebug::Log(p_why + ", Disconnect peer " + who + ", PeerID=" + std::to_string(peerId) + ")");
         peer.Peer->Disconnect();
@@ -42,7 +42,7 @@ struct WhitelistUserDisconnector : DrovSystem {
         static const std::string NOBODY;
         const Text& id = p_client.Get<Users::UniqueUserRef>().UserID;
         const std::string& user = id ? *id : NOBODY;
-        if (!Role().NetworkSetup->HasAuthority(Role(), user))
+        if (!Role().State<NetworkSetup>().HasAuthority(Role(), user))
             Disconnect(Role(), p_client, "User not found in whitelist", user);
     }
 };
@@ -54,7 +54,7 @@ struct AnonymousClientDisconnector : DrovSystem {
 
     void UpdateAll(NetworkEntities p_clients) {
         constexpr double SECONDS_TO_NEXT_TRY = 1;
-        const double now = Role().NetworkSetup->Now();
+        const double now = Role().State<NetworkSetup>().Now();
         std::erase_if(m_deadlines, [&](const auto& p_entry) { return !Network().Find<Indices::Id>(p_entry.first); });
         for (const NetworkEntity* client : p_clients) {
             if (HasUser(Role(), client->Get<NetworkClient>().Id)) {
@@ -62,7 +62,8 @@ struct AnonymousClientDisconnector : DrovSystem {
                 continue;
             }
             double& deadline =
-                m_deadlines.try_emplace(client->Get<Id>().Value, now + Role().NetworkSetup->LoginSeconds).first->second;
+                m_deadlines.try_emplace(client->Get<Id>().Value, now + Role().State<NetworkSetup>().LoginSeconds)
+                    .first->second;
             if (now < deadline) continue;
             deadline = now + SECONDS_TO_NEXT_TRY;
             Disconnect(Role(), *client, "No login in time", "");
@@ -91,9 +92,11 @@ struct ClientBehindRelayDisconnected : CommandHandler<ClientDisconnected> {
 
     void Handle(const ClientDisconnected& p_report, const Command& p_command) override {
         const uint16_t id = p_report.ClientId;
-        if (!p_command.Source || !Role().ClientIdGenerator->AllocatedRange(*p_command.Source).Contains(id))
+        if (!p_command.Source ||
+            !Role().State<UniqueClientIdGenerator>().AllocatedRange(*p_command.Source).Contains(id))
             return JDebug::LogWarning(Format("ClientDisconnected is not from that client's relay (ClientID=%d)", id));
-        Role().NetworkPeerResolver->RemoveClient(id, Role().NetworkSetup->Now() + SECONDS_OF_STRAGGLERS);
+        Role().State<NetworkPeerResolver>().RemoveClient(id,
+                                                         Role().State<NetworkSetup>().Now() + SECONDS_OF_STRAGGLERS);
         if (NetworkEntity* client = Network().Find<Indices::NetworkClientId>(id)) client->Set<Destroyed>(true);
     }
 };

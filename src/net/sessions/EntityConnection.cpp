@@ -31,6 +31,9 @@ bool HasUser(Contexts& p_role, uint16_t p_clientId) {
     return client && client->Has<Users::UniqueUserRef>();
 }
 
+EntityConnection::EntityConnection(Contexts& p_role, uint32_t p_holderId)
+    : m_role(p_role), m_ids(p_role.State<UniqueClientIdGenerator>()), m_holderId(p_holderId) {}
+
 void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
     const uint64_t peerId = GetUniquePeerId(m_holderId, *p_peer);
     if (m_role.network.Find<Indices::NetworkPeer>(peerId))
@@ -40,7 +43,7 @@ void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
         JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
         return p_peer->Disconnect();
     }
-    if (m_waiting.size() >= m_role.ClientIdGenerator->UnusedIds() && !MakeRoom()) {
+    if (m_waiting.size() >= m_ids.UnusedIds() && !MakeRoom()) {
         JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
                          std::string(NameOf(p_peer->ClientType())));
         return p_peer->Disconnect();
@@ -50,9 +53,9 @@ void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
 }
 
 void EntityConnection::Update() {
-    const double now = m_role.NetworkSetup->Now();
-    for (; !m_waiting.empty() && m_role.ClientIdGenerator->HasFreeId(now); m_waiting.pop_front())
-        Accept(m_waiting.front(), *m_role.ClientIdGenerator->TryGetUniqueClientID(now));
+    const double now = m_role.State<NetworkSetup>().Now();
+    for (; !m_waiting.empty() && m_ids.HasFreeId(now); m_waiting.pop_front())
+        Accept(m_waiting.front(), *m_ids.TryGetUniqueClientID(now));
 }
 
 void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId) {
@@ -64,8 +67,8 @@ void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_cl
     peerEntity.Add<NetworkPeer>({peerId, p_peer, m_holderId, p_clientId});
     SetClientType(peerEntity, p_peer->ClientType());
     m_role.network.CreateEntity().Add<NetworkClient>({p_clientId, peerId});
-    m_role.Inputs->ForgetInputsOf(p_clientId);
-    m_role.NetworkPeerResolver->AddPeer(p_peer, p_clientId);
+    m_role.State<InputService>().ForgetInputsOf(p_clientId);
+    m_role.State<NetworkPeerResolver>().AddPeer(p_peer, p_clientId);
 }
 
 /// Closes the oldest connection without a user, so that connections that never log in cannot keep players out.
@@ -91,18 +94,17 @@ void EntityConnection::ConnectionClosed(Peer& p_peer) {
     if (!peerEntity || peerEntity->Is<Destroyed>()) return;
     Forget(*peerEntity);
     const uint16_t clientId = peerEntity->Get<NetworkPeer>().DefaultNetworkClientId;
-    UniqueClientIdGenerator& ids = *m_role.ClientIdGenerator;
-    ids.AddUniqueClientID(clientId,
-                          m_role.NetworkSetup->Now() + (m_role.IsRelay() ? ids.REST_ON_RELAY : ids.REST_ON_SERVER));
-    ids.RemoveRelayAllocatedRange(clientId);
+    const double rest = m_role.IsRelay() ? m_ids.REST_ON_RELAY : m_ids.REST_ON_SERVER;
+    m_ids.AddUniqueClientID(clientId, m_role.State<NetworkSetup>().Now() + rest);
+    m_ids.RemoveRelayAllocatedRange(clientId);
     if (!m_role.IsRelay()) return;
     if (clientId == SERVER_ID) return StartOver();
-    m_role.Inputs->Create<ClientDisconnected>({clientId});
+    CreateInput<ClientDisconnected>(m_role, {clientId});
 }
 
 void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
     const NetworkPeer& peer = p_peerEntity.Get<NetworkPeer>();
-    m_role.NetworkPeerResolver->RemovePeer(*peer.Peer);
+    m_role.State<NetworkPeerResolver>().RemovePeer(*peer.Peer);
     for (NetworkEntity& client : m_role.network.Find<Indices::NetworkClientNetworkPeerId>(peer.Id))
         client.Set<Destroyed>(true);
     p_peerEntity.Set<Destroyed>(true);
@@ -110,9 +112,9 @@ void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
 
 /// A relay that has lost its server has no ids to give. Both its endpoints end with the tick, and it starts again.
 void EntityConnection::StartOver() {
-    m_role.ClientIdGenerator->Reset();
-    m_role.NetworkPeerResolver->OwnClientId = 0;
-    m_role.Inputs->Clear();
+    m_ids.Reset();
+    m_role.State<NetworkPeerResolver>().OwnClientId = 0;
+    m_role.State<InputService>().Clear();
     for (Entity* entity : m_role.network.Entities()) static_cast<NetworkEntity*>(entity)->Set<Destroyed>(true);
 }
 
@@ -134,7 +136,7 @@ void IndirectEntityConnection::Receive(Peer& p_peer, InputOrigin p_origin, Packe
 }
 
 void IndirectEntityConnection::Update() {
-    m_peers->ForgetLeavers(m_role.NetworkSetup->Now());
+    m_peers->ForgetLeavers(m_role.State<NetworkSetup>().Now());
     std::unique_lock lock(m_lock);
     const std::map<uint16_t, NetworkPeerLink> links = std::exchange(m_newLinks, {});
     lock.unlock();

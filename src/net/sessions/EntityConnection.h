@@ -9,13 +9,15 @@
 
 namespace Drovix::Networking {
 
-/// Whether that client has logged in. A relay sees no logins, but the players that they lead to.
+class UniqueClientIdGenerator;
+
+/// True when the client has logged in. A relay doesn't see logins, but it sees the client's player.
 bool HasUser(Contexts& p_role, uint16_t p_clientId);
 
 /// The first plugin of every manager. The holder is the id of the entity that holds the manager.
 class EntityConnection final : public Plugin {
 public:
-    EntityConnection(Contexts& p_role, uint32_t p_holderId) : m_role(p_role), m_holderId(p_holderId) {}
+    EntityConnection(Contexts& p_role, uint32_t p_holderId);
 
 private:
     void NewConnection(const std::shared_ptr<Peer>& p_peer) override;
@@ -29,6 +31,7 @@ private:
     void StartOver();
 
     Contexts& m_role;
+    UniqueClientIdGenerator& m_ids;
     const uint32_t m_holderId;
     std::deque<std::shared_ptr<Peer>> m_waiting;  // for an id
 };

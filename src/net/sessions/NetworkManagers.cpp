@@ -26,8 +26,8 @@ struct NetworkManagerCreator : DrovSystem {
     void Update(NetworkEntity& p_endpoint) {
         const NetworkOptions& options = p_endpoint.Get<NetworkOptions>();
         if (options.IsServer ? !CanListen() : !CanCall()) return;
-        const bool hasStats =
-            Config().HasUnique<NetworkConfigComponent>() && Config().Unique<NetworkConfigComponent>().DebugStats;
+        const auto* config = Config().TryUnique<NetworkConfigComponent>();
+        const bool hasStats = config && config->DebugStats;
         const auto manager = std::make_shared<NetworkManager>(Setup().MakeProvider(), hasStats, Setup().Now);
         const uint32_t holderId = p_endpoint.Get<Id>().Value;
         manager->AddPlugin(std::make_shared<EntityConnection>(Role(), holderId));
@@ -41,11 +41,11 @@ struct NetworkManagerCreator : DrovSystem {
     }
 
 private:
-    const NetworkSetup& Setup() const { return *Role().NetworkSetup; }
+    const NetworkSetup& Setup() const { return Role().State<NetworkSetup>(); }
 
     bool CanListen() {
-        if (IsServer()) Role().ClientIdGenerator->SetIdRange(UniqueClientIdGenerator::OF_SERVER);
-        const bool hasIds = Role().ClientIdGenerator->GeneratorReady();
+        if (IsServer()) Role().State<UniqueClientIdGenerator>().SetIdRange(UniqueClientIdGenerator::OF_SERVER);
+        const bool hasIds = Role().State<UniqueClientIdGenerator>().GeneratorReady();
         if (!hasIds && m_hadIds) JDebug::Log("ClientIdGenerator is not ready on relay");
         m_hadIds = hasIds;
         return hasIds && Setup().Now() >= m_nextTry;
@@ -53,8 +53,7 @@ private:
 
     /// A relay calls its server again at once. But an unknown name is also refused at once, so there must be a pause.
     bool CanCall() const {
-        const auto* last =
-            Network().HasUnique<LastConnectionError>() ? &Network().Unique<LastConnectionError>() : nullptr;
+        const auto* last = Network().TryUnique<LastConnectionError>();
         return !last || Setup().Now() - last->Time >= SECONDS_TO_NEXT_TRY;
     }
 
@@ -102,7 +101,7 @@ struct NetworkUpdater : DrovSystem {
         const bool isSentOn = IsClient() && error.Reason == EDisconnectReason::RemoteConnectionClose;
         isSentOn ? JDebug::LogWarning(text) : JDebug::LogError(text);
         Network().ReplaceUnique<LastConnectionError>(
-            {EConnectionErrorType::NetworkManager, static_cast<float>(Role().NetworkSetup->Now())});
+            {EConnectionErrorType::NetworkManager, static_cast<float>(Role().State<NetworkSetup>().Now())});
         p_endpoint.Set<Destroyed>(true);
     }
 };
@@ -113,8 +112,7 @@ struct LastServerEndpointUpdater : DrovSystem {
     void Update(NetworkEntity& p_endpoint) {
         const NetworkManager* manager = p_endpoint.Get<NetworkHolder>().NetworkManager.get();
         if (!manager || manager->IsServer() || !manager->IsConnected() || manager->ConnectionFailed()) return;
-        const NetworkEntity* known = Network().UniqueEntity<LastServerEndpoint>();
-        const auto* last = known ? &known->Get<LastServerEndpoint>() : nullptr;
+        const auto* last = Network().TryUnique<LastServerEndpoint>();
         if (!last || last->Address != manager->Address() || last->Port != manager->Port())
             Network().ReplaceUnique<LastServerEndpoint>({manager->Address(), manager->Port()});
     }

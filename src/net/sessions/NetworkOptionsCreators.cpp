@@ -24,9 +24,9 @@ bool IsReadyForPlayers(Contexts& p_server) {
     // A server that doesn't lead the world must first hear from the one that does.
     constexpr uint32_t FIRST_TICK_OF_FOLLOWER = 90;
     GameContext& game = p_server.game;
+    const auto* tick = game.TryUnique<Times::Tick>();
     const bool knowsTheWorld =
-        p_server.dB.Is<Worlds::WorldLeader>() ||
-        (game.HasUnique<Times::Tick>() && game.Unique<Times::Tick>().Current >= FIRST_TICK_OF_FOLLOWER);
+        p_server.dB.Is<Worlds::WorldLeader>() || (tick && tick->Current >= FIRST_TICK_OF_FOLLOWER);
     const GameEntity* realm = game.UniqueEntity<Realms::CurrentRealm>();
     return knowsTheWorld && realm && realm->Is<Realms::GD::GameDesignDataLoaded>() &&
            game.Is<AI::Pathfinding::NavmeshLoaded>();
@@ -34,7 +34,7 @@ bool IsReadyForPlayers(Contexts& p_server) {
 
 class AOptionsCreator : public DrovSystem {
 protected:
-    const NetworkSetup& Setup() const { return *Role().NetworkSetup; }
+    const NetworkSetup& Setup() const { return Role().State<NetworkSetup>(); }
     bool ProcessHas(ETarget p_roles) const { return Overlaps(Setup().RolesOfProcess, p_roles); }
 
     bool HasEndpoint(bool p_isServer) const {
@@ -80,8 +80,8 @@ struct ClientNetworkOptionsCreator : AOptionsCreator {
     static constexpr int32_t LOCAL_ROUTING_HQ_PORT = 2000, LOCAL_ROUTING_EXPLO_PORT = 2001;
 
     void Execute() {
-        if (Network().HasUnique<LastConnectionError>()) {
-            if (Setup().Now() - Network().Unique<LastConnectionError>().Time < COOLDOWN_SECONDS) return;
+        if (const auto* error = Network().TryUnique<LastConnectionError>()) {
+            if (Setup().Now() - error->Time < COOLDOWN_SECONDS) return;
             Network().DestroyUnique<LastConnectionError>();
         }
         if (HasEndpoint(false) || !Config().HasUnique<NetworkConfigComponent>()) return;
@@ -101,8 +101,8 @@ private:
             m_localPort = m_localPort == LOCAL_ROUTING_HQ_PORT ? LOCAL_ROUTING_EXPLO_PORT : LOCAL_ROUTING_HQ_PORT;
             return ServerInfos{LOCALHOST, m_localPort};
         }
-        const bool knowsWorld = DB().HasUnique<Worlds::WorldInfos>();
-        const std::string instance = knowsWorld ? DB().Unique<Worlds::WorldInfos>().WorldInstance.value_or("") : "";
+        const auto* world = DB().TryUnique<Worlds::WorldInfos>();
+        const std::string instance = world ? world->WorldInstance.value_or("") : "";
         if (address.empty() && DBIO().HasUnique<DB::Clients::RoutingClient>() && !instance.empty())
             return AskRouting(instance);
         if (!ProcessHas(ETarget::Relay)) return ServerInfos{address, Setup().Port.value_or(0)};
@@ -131,12 +131,11 @@ private:
     }
 
     void ForgetOtherServerThan(const ServerInfos& p_server) {
-        if (!Network().HasUnique<LastServerEndpoint>()) return;
-        const LastServerEndpoint& last = Network().Unique<LastServerEndpoint>();
-        if (last.Address == p_server.Address && last.Port == p_server.Port) return;
+        const auto* last = Network().TryUnique<LastServerEndpoint>();
+        if (!last || (last->Address == p_server.Address && last->Port == p_server.Port)) return;
         JDebug::Log("Server changed, clear server inputs.");
         Commands().Reset();
-        Inputs().Clear();
+        Role().State<InputService>().Clear();
     }
 
     int32_t m_localPort = 0;

@@ -1,4 +1,5 @@
-// What the network of a role is made with. `app/` hands in what lies above `net/`; tests bring wires and a clock.
+// The parts from which a role's network is made. `app/` provides those that belong to folders above `net/`. Tests
+// provide wires and a clock.
 #pragma once
 #include <functional>
 #include <memory>
@@ -17,22 +18,25 @@ namespace Drovix::Networking {
 class INetworkProvider;
 class Plugin;
 
-/// The server of a world instance, or why there is none.
+/// The server of a world instance, or the reason why there is none.
 struct RoutingAnswer {
     ServerInfos Server;
     std::optional<std::string> Failure;
 };
 
-/// `Contexts::NetworkSetup`. It may be changed until the first tick.
+/// State of a role, which may be changed until its first tick.
 struct NetworkSetup {
-    // From the start options.
-    ETarget RolesOfProcess = ETarget::Client;
+    /// The roles in the start options.
+    NetworkSetup();
+
+    ETarget RolesOfProcess;
     Text Address;
     std::optional<int32_t> Port;
     std::optional<int32_t> PortRelay;
-    bool IsBot = false;
+    bool IsBot;
 
-    /// A server listens once its realm is loaded, and a client calls once it has signed in. False: both at once.
+    /// When true, a server listens only after its realm is loaded, and a client connects only after it has signed in.
+    /// When false, both do so at once.
     bool WaitsUntilReady = true;
     /// A player's connection that has no user after so many seconds is closed.
     double LoginSeconds = 60;
@@ -40,17 +44,14 @@ struct NetworkSetup {
     std::function<std::unique_ptr<INetworkProvider>()> MakeProvider;
     std::function<double()> Now;  ///< real seconds since the start; any thread
 
-    /// The last plugin of each connection to a server, a client's or a relay's. Snapshots go the other way through
-    /// `NetworkPeerResolver::TryResolveClient(clientId)->Send`.
+    /// Makes the last plugin of each connection to a server, for clients and relays. Servers and relays send their
+    /// snapshots through `NetworkPeerResolver::TryResolveClient(clientId)->Send`.
     std::function<std::shared_ptr<Plugin>(Contexts&)> MakeSnapshotReceiver;
     /// Asks the backend and returns at once. The answer comes once, on the main thread, within the call's deadline.
     std::function<void(Contexts&, const std::string& p_worldInstance, std::function<void(RoutingAnswer)>)> GetServer;
-    /// Whether that user may play on this server.
+    /// True when the user may play on this server.
     std::function<bool(Contexts&, const std::string& p_userId)> HasAuthority;
 };
-
-/// Gives a new role its setup, input service, injector, routing table, id generator and client filters.
-void CreateInputService(Contexts& p_role);
 
 /// An endpoint closes with its `NetworkHolder`.
 void AddNetworkReleases(TypeTable& p_types);

@@ -3,7 +3,7 @@
 
 namespace Drovix::Networking {
 
-/// The server has the world's clock, its realm and its navigation mesh.
+/// True when the server has the world's clock, its realm and its navigation mesh.
 bool IsReadyForPlayers(Contexts& p_server);
 
 }

@@ -30,7 +30,7 @@ struct MyClientIdSender : DrovSystem {
 
     void Update(NetworkEntity& p_relay) {
         const uint16_t id = p_relay.Get<NetworkClient>().Id;
-        Inputs().Create<MyClientIdInput>({id}, id);
+        CreateInput<MyClientIdInput>(Role(), {id}, id);
     }
 };
 
@@ -38,8 +38,8 @@ struct MyClientIdInputHandler : CommandHandler<MyClientIdInput> {
     void Handle(const MyClientIdInput& p_id, const Command& p_command) override {
         if (p_command.Source != SERVER_ID || !SenderOf(Network(), p_command)) return;
         Network().ReplaceUnique<MyClientId>({p_id.Value});
-        Role().NetworkPeerResolver->OwnClientId = static_cast<uint16_t>(p_id.Value);
-        Inputs().Create<MyClientIdReceived>({}, SERVER_ID);
+        Role().State<NetworkPeerResolver>().OwnClientId = static_cast<uint16_t>(p_id.Value);
+        CreateInput<MyClientIdReceived>(Role(), {}, SERVER_ID);
     }
 };
 
@@ -53,7 +53,8 @@ struct RelayClientIdRangeSender : DrovSystem {
     static constexpr auto Whom = AllOf<MyClientId>().NoneOf<RelayClientIdAllocate, Destroyed>();
 
     void Update(NetworkEntity& p_self) {
-        if (p_self.Get<MyClientId>().Value != 0) Inputs().Create<RelayClientIdRange>({CLIOptions::MaxClientsRelay()});
+        if (p_self.Get<MyClientId>().Value != 0)
+            CreateInput<RelayClientIdRange>(Role(), {CLIOptions::MaxClientsRelay()});
     }
 };
 
@@ -61,9 +62,10 @@ struct RelayClientIdRangeHandler : CommandHandler<RelayClientIdRange> {
     void Handle(const RelayClientIdRange& p_request, const Command& p_command) override {
         const NetworkEntity* relay = SenderOf(Network(), p_command);
         if (!relay || !relay->Is<ClientTypeRelay>()) return;
-        const ClientIdRange range = Role().ClientIdGenerator->TryGetAvailableRange(*p_command.Source, p_request.Count);
-        Role().NetworkPeerResolver->Lend(*p_command.Source, range);
-        Inputs().Create<RelayClientIdAllocate>({range.Min, range.Max}, *p_command.Source);
+        const ClientIdRange range =
+            Role().State<UniqueClientIdGenerator>().TryGetAvailableRange(*p_command.Source, p_request.Count);
+        Role().State<NetworkPeerResolver>().Lend(*p_command.Source, range);
+        CreateInput<RelayClientIdAllocate>(Role(), {range.Min, range.Max}, *p_command.Source);
     }
 };
 
@@ -72,7 +74,7 @@ struct RelayClientIdAllocateHandler : CommandHandler<RelayClientIdAllocate> {
         NetworkEntity* self = Network().UniqueEntity<MyClientId>();
         if (!self || self->Has<RelayClientIdAllocate>()) return;
         JDebug::Log(Format("Range received start : %d to : %d", p_range.Start, p_range.Last));
-        Role().ClientIdGenerator->SetIdRange({p_range.Start, p_range.Last});
+        Role().State<UniqueClientIdGenerator>().SetIdRange({p_range.Start, p_range.Last});
         self->Add<RelayClientIdAllocate>(p_range);
     }
 };

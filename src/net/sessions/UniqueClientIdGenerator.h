@@ -9,30 +9,31 @@
 
 namespace Drovix::Networking {
 
-/// `Contexts::ClientIdGenerator`. Main thread only. Times are those of `NetworkSetup::Now`.
+/// State of a role. Main thread only. Times are those of `NetworkSetup::Now`.
 class UniqueClientIdGenerator {
 public:
     static constexpr ClientIdRange OF_SERVER = {2, 100};
     static constexpr ClientIdRange FOR_RELAYS = {101, 65533};
-    /// Seconds for which an id that came back is not handed out: everybody must have heard that its owner has left.
+    /// For so many seconds a returned id is not given to anybody: by then all roles have heard that its owner has left.
     static constexpr double REST_ON_SERVER = 0.5, REST_ON_RELAY = 5;
 
     bool GeneratorReady() const { return m_range.Min != 0 && m_range.Max != 0; }
-    /// The ids that this role hands out. Nothing happens once it is ready.
+    /// Sets the ids that this role gives to clients. Does nothing when it has them already.
     void SetIdRange(ClientIdRange p_range);
     void Reset();
 
-    /// The one that has been free for longest. The log says why there is none.
+    /// Takes the id that has been free for the longest time. When there is none, the log says why.
     std::optional<uint16_t> TryGetUniqueClientID(double p_now);
-    /// Gives one back; any other number is ignored.
+    /// Returns an id. Any other number is ignored.
     void AddUniqueClientID(uint16_t p_id, double p_freeFrom);
     bool HasFreeId(double p_now) const { return !m_free.empty() && m_free.front().From <= p_now; }
-    /// With those that rest.
+    /// Includes the ids that still rest.
     size_t UnusedIds() const { return m_free.size(); }
 
-    /// Lends the first free run of that length; who asks again gets the same. Zeros when there is none.
+    /// Lends the first free range of that length. A relay that asks again gets the same range. Zeros when there is
+    /// none.
     ClientIdRange TryGetAvailableRange(uint16_t p_owner, uint16_t p_count);
-    /// Zeros for who has none.
+    /// Zeros for a relay that has no range.
     ClientIdRange AllocatedRange(uint16_t p_owner) const;
     void RemoveRelayAllocatedRange(uint16_t p_owner) { m_allocated.erase(p_owner); }
 

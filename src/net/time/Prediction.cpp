@@ -30,8 +30,8 @@ struct PredictionDurationComputer : DrovSystem {
         const float ticks = p_server.Get<Rtt>().Value * static_cast<float>(GameUpdate::Instance()->BaseTickRate);
         const auto roundTrip = static_cast<uint8_t>(ToInteger<int64_t>(ticks));
         const uint8_t amount = std::min(std::max(roundTrip, config.MinPredictionAmount), config.MaxPredictionAmount);
-        const auto margin = static_cast<uint8_t>(config.PaddingPredictionAmount + amount);
-        if (margin != Game().Unique<PredictionDuration>().Value) Game().ReplaceUnique<PredictionDuration>({margin});
+        Game().ReplaceUniqueIfDifferent<PredictionDuration>(
+            {static_cast<uint8_t>(config.PaddingPredictionAmount + amount)});
     }
 };
 
@@ -43,7 +43,7 @@ struct ClientPredictionSender : DrovSystem {
     void Update(NetworkEntity& p_server) {
         const State now{p_server.Get<Id>().Value, Game().Unique<PredictionDuration>().Value,
                         Game().Unique<Times::Tick>().Current - Game().Unique<Times::LocalTick>().Current};
-        if (std::exchange(m_told, now) != now) Inputs().Create<ClientPrediction>({now.Margin});
+        if (std::exchange(m_told, now) != now) CreateInput<ClientPrediction>(Role(), {now.Margin});
     }
 
 private:
@@ -72,7 +72,7 @@ struct PredictedTransform {
     Quaternion Rotation = Quaternion::IDENTITY, HeadRotation = Quaternion::IDENTITY;
 };
 
-ContextsValue<std::map<uint32_t, PredictedTransform>> g_transforms;  // by tick
+using PredictedTransforms = std::map<uint32_t, PredictedTransform>;  // by tick
 
 PredictedTransform GetPredictedTransform(const GameEntity& p_player) {
     if (!p_player.Has<Transforms::Position>() || !p_player.Has<Transforms::Rotation>()) return {};
@@ -90,7 +90,7 @@ public:
 protected:
     /// The prediction for the tick of the snapshot; null when that tick is too long ago.
     const PredictedTransform* Predicted() const {
-        const auto& transforms = g_transforms[Role()];
+        const auto& transforms = Role().State<PredictedTransforms>();
         const auto predicted = transforms.find(Game().Unique<Snapshots::LastSnapshotAppliedTick>().Value);
         return predicted == transforms.end() ? nullptr : &predicted->second;
     }
@@ -103,14 +103,13 @@ struct LocalPlayerPredictedPositionSaver : DrovSystem {
     static constexpr uint32_t TICKS_KEPT = 30;
 
     void Update(GameEntity& p_player) {
-        auto& transforms = g_transforms[Role()];
+        auto& transforms = Role().State<PredictedTransforms>();
         const uint32_t tick = Game().Unique<Times::Tick>().Current;
         PredictedTransform& present = transforms[tick] = GetPredictedTransform(p_player);
         const GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
         if (head && head->Has<Transforms::Rotation>()) present.HeadRotation = head->Get<Transforms::Rotation>().Value;
         transforms.erase(transforms.begin(), transforms.lower_bound(tick - std::min(tick, TICKS_KEPT)));
     }
-    void TearDown() { g_transforms.Remove(Role()); }
 };
 
 struct LocalPlayerFailedPredictionChecker : ASnapshotChecker {

@@ -17,25 +17,26 @@
 
 namespace Drovix::Networking::Time {
 
-static float Now(const Contexts& p_role) { return static_cast<float>(p_role.NetworkSetup->Now()); }
+static float Now(Contexts& p_role) { return static_cast<float>(p_role.State<NetworkSetup>().Now()); }
 static float RoundTripOf(const LastPingResponse& p_answer) {
     return p_answer.ResponseReceiverLocalTime - p_answer.RequestSenderLocalTime;
 }
 
 struct PingSender : DrovSystem {
     void Execute() {
-        if (!Game().HasUnique<Times::LocalTick>() || !Config().HasUnique<NetworkConfigComponent>()) return;
-        const uint8_t frequency = Config().Unique<NetworkConfigComponent>().PingFrequency;
-        if (frequency != 0 && Game().Unique<Times::LocalTick>().Current % frequency == 0)
-            Inputs().Create<PingRequest>({Now(Role())});
+        const auto* tick = Game().TryUnique<Times::LocalTick>();
+        const auto* config = Config().TryUnique<NetworkConfigComponent>();
+        if (!tick || !config) return;
+        if (const uint8_t frequency = config->PingFrequency; frequency != 0 && tick->Current % frequency == 0)
+            CreateInput<PingRequest>(Role(), {Now(Role())});
     }
 };
 
 struct PingRequestHandler : CommandHandler<PingRequest> {
     void Handle(const PingRequest& p_ping, const Command& p_command) override {
-        if (!p_command.Source || !Role().NetworkPeerResolver->TryResolveClient(*p_command.Source)) return;
-        Inputs().Create<PingResponse>({p_ping.SenderLocalTime, Game().Unique<Times::Tick>().Current},
-                                      *p_command.Source);
+        if (!p_command.Source || !Role().State<NetworkPeerResolver>().TryResolveClient(*p_command.Source)) return;
+        CreateInput<PingResponse>(Role(), {p_ping.SenderLocalTime, Game().Unique<Times::Tick>().Current},
+                                  *p_command.Source);
     }
 };
 
@@ -89,7 +90,7 @@ struct ServerTimeFollower : DrovSystem {
             m_serverDiffs.Clear();
             Game().ReplaceUnique<ServerTick>({estimate});
             serverTick = static_cast<uint32_t>(serverTick + ToInteger<int64_t>(mean));
-        } else if (!Overlaps(Role().NetworkSetup->RolesOfProcess, ETarget::Server)) {
+        } else if (!Overlaps(Role().State<NetworkSetup>().RolesOfProcess, ETarget::Server)) {
             // In a process that also has the server, changing the rate would change the server's clock too.
             loop.SetTargetTickRate(rate + Clamp(mean, -MAX_DRIFT, MAX_DRIFT));
         }

@@ -20,18 +20,18 @@ constexpr EClientType TypeIn(uint32_t p_data) { return static_cast<EClientType>(
 
 /// The answer to a request without a valid cookie.
 struct Challenge {
-    uint32_t ConnectId = 0;  ///< of the request, as it stood there: who can't see that can't forge the answer
+    uint32_t ConnectId = 0;  ///< copied from the request: a stranger who can't see it can't forge the answer
     uint32_t Cookie = 0;
 
     std::array<uint8_t, 12> Bytes() const;
     static std::optional<Challenge> Read(std::span<const uint8_t> p_datagram);
 };
 
-/// A listener's secret.
+/// Makes and checks cookies with a listener's secret.
 class Cookies {
 public:
     Cookies();
-    /// Never 0. It holds for ten to twenty seconds.
+    /// The cookie for a caller. It is never 0, and is valid for ten to twenty seconds.
     uint32_t For(const Endpoint& p_caller, double p_now) const;
     bool AreOf(uint32_t p_requestData, const Endpoint& p_caller, double p_now) const;
 
@@ -45,7 +45,7 @@ public:
     static constexpr uint16_t DEFAULT = 32;
 
     explicit AddressLimit(uint16_t p_most) : m_most(p_most) {}
-    /// For an address that has that many already. A refusal is logged, once a second at most.
+    /// p_present is the number of connections that the address has already. A refusal is logged at most once a second.
     bool AllowsAnother(const Endpoint& p_caller, size_t p_present);
 
 private:

@@ -1,4 +1,4 @@
-// Bytes in the order in which they travel: the game's own numbers are big-endian.
+// Bytes in the order in which they are sent. The game's own numbers are big-endian.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -15,8 +15,8 @@ struct ReturnBytes {
     void operator()(uint8_t* p_memory) const { Engine::ReturnMemory(p_memory, Size); }
 };
 
-/// Grows as it is written, to twice its size at least. One owner at a time, any thread. What a caller gets wrong throws
-/// an exception that names it: reading outside of the written bytes a std::out_of_range.
+/// A buffer that grows when it is written, at least to twice its size. One owner at a time, any thread. Wrong calls
+/// throw an exception that says what is wrong; reading outside of the written bytes throws std::out_of_range.
 class BytesBuffer {
 public:
     static constexpr int32_t MINIMUM_BUFFER_SIZE = 256;
@@ -26,8 +26,8 @@ public:
     BytesBuffer(BytesBuffer&& p_other) noexcept;
     BytesBuffer& operator=(BytesBuffer&& p_other) noexcept;
 
-    /// The free room behind the written bytes, as many as asked for or more; 0 asks for the usual room. Fill it, then
-    /// Advance. Valid until the next write.
+    /// The free room after the written bytes. It has at least p_sizeHint bytes; 0 asks for the usual room. Fill it,
+    /// then call Advance. Valid until the next write.
     std::span<uint8_t> GetSpan(int32_t p_sizeHint = 0);
     void Advance(int32_t p_count);
 
@@ -39,12 +39,12 @@ public:
     uint8_t ReadByte(int32_t p_position) const { return ReadBlock(p_position, 1)[0]; }
     uint16_t ReadUshort(int32_t p_position) const;
     uint32_t ReadUint(int32_t p_position) const;
-    /// No copy: valid until the next write.
+    /// A view, not a copy. It is valid until the next write.
     std::span<const uint8_t> ReadBlock(int32_t p_position, int32_t p_length) const;
 
     std::span<const uint8_t> OutputAsSpan() const;
     int32_t BytesWritten() const { return m_written; }
-    /// Bytes given to streams in its whole life.
+    /// All bytes that it has ever given to streams.
     int64_t BytesCommitted() const { return m_committed; }
     int32_t Capacity() const { return m_capacity; }
 

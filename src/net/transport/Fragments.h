@@ -1,4 +1,4 @@
-// Datagrams that came in pieces, until the last piece is there.
+// Keeps datagrams that come in pieces, until the last piece is there.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -14,11 +14,11 @@ class FragmentsList {
 public:
     explicit FragmentsList(uint16_t p_count) : m_fragments(p_count) {}
 
-    /// False when it doesn't fit. A repeated one takes the place of the first.
+    /// False when the piece doesn't fit. A repeated piece replaces the first one.
     bool Add(PacketFragment p_fragment);
     size_t Stored() const { return m_stored; }
     bool IsComplete() const { return m_stored == m_fragments.size(); }
-    /// The datagram as it was before it was split. None when it has no bytes.
+    /// The datagram before it was split. None when it has no bytes.
     std::optional<Packet> GetPacket() const;
 
 private:
@@ -28,17 +28,18 @@ private:
     size_t m_stored = 0;
 };
 
-/// What one connection has received in part. Bounded, since a peer may never send the rest: one that is full forgets
-/// the datagram that has waited longest for a piece. The pieces of a reliable one keep coming, so it is never that one.
+/// The datagrams of which one connection has received some pieces. Their number is limited, since a peer may never send
+/// the rest. When the list is full, it drops the datagram that has waited for a piece for the longest time. That is
+/// never a reliable one, because its pieces keep coming.
 class FragmentedPacketsList {
 public:
     static constexpr size_t MAX_PARTIAL_PACKETS = 32;
     static constexpr double MAX_WAITING_SECONDS = 10.0;
 
-    /// Of one datagram. All together may have twice as many pieces.
+    /// p_maxFragments limits the pieces of one datagram. All datagrams together may have twice as many.
     explicit FragmentedPacketsList(uint16_t p_maxFragments) : m_maxFragments(p_maxFragments) {}
 
-    /// The whole datagram when this was its last missing piece.
+    /// Returns the whole datagram when this was its last missing piece.
     std::optional<Packet> AddFragment(PacketFragment p_fragment, double p_now);
     void ForgetOld(double p_now);
     size_t Count() const { return m_fragmentsForPacketId.size(); }

@@ -1,4 +1,4 @@
-// Datagrams inside a TCP stream.
+// Finds the datagrams in a TCP stream.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -7,14 +7,14 @@
 
 namespace Drovix::Networking::Udp {
 
-/// Each datagram stands behind its length, 2 bytes, the low one first.
+/// Before each datagram stands its length in 2 bytes, the low byte first.
 class FrameReader {
 public:
     static constexpr size_t LENGTH_SIZE = 2;
 
-    /// Where the next bytes of the stream go. Never empty.
+    /// The room for the next bytes of the stream. It is never empty.
     std::span<uint8_t> FreeRoom() { return std::span(m_bytes).subspan(m_held); }
-    /// So many have come.
+    /// Call it after p_count bytes have been written there.
     void Advance(size_t p_count) { m_held += p_count; }
     /// The next whole datagram, valid until FreeRoom. None: more bytes are needed.
     std::optional<std::span<const uint8_t>> Next();

@@ -3,9 +3,10 @@
 
 namespace Drovix::Networking::Udp {
 
-/// A caller's doubts about a silent server. When its own address has changed, as on the way from wifi to mobile data,
-/// the server goes on sending to the old one, and both would wait for seconds. But it answers strangers all the same:
-/// who hears such answers and nothing else has lost only the connection, and can make a new one at once.
+/// Helps a caller whose server has become silent. When the caller's address has changed, for example from wifi to
+/// mobile data, the server still sends to the old address, and both sides would wait for seconds. But the server also
+/// answers strangers. If the caller gets only such answers, it has lost just the connection, and can make a new one at
+/// once.
 class LineWatch {
 public:
     /// Times are the library's, in milliseconds.
@@ -13,9 +14,9 @@ public:
         m_heardAt = p_now;
         m_answers = 0;
     }
-    /// When the server should be asked, as a stranger would.
+    /// True when the caller should ask the server as a stranger would.
     bool IsTimeToAsk(uint32_t p_now) {
-        // A living connection is never silent for more than half a second, apart from what the network loses.
+        // A living connection is never silent for more than half a second, unless the network loses its datagrams.
         constexpr uint32_t SILENCE_MS = 1'500, PAUSE_MS = 500;
         if (p_now - m_heardAt < SILENCE_MS || p_now - m_askedAt < PAUSE_MS) return false;
         m_askedAt = p_now;
@@ -26,7 +27,7 @@ public:
 
 private:
     uint32_t m_heardAt = 0, m_askedAt = 0;
-    int m_answers = 0;  // since it was heard
+    int m_answers = 0;  // since the server was last heard
 };
 
 }

@@ -19,7 +19,7 @@
 
 namespace Drovix::Networking {
 
-/// Why a caller has no connection, or no longer.
+/// The reason why a caller has no connection, or has lost it.
 struct ClientConnectionError {
     std::string ServerAddress;
     int32_t ServerPort = 0;
@@ -41,21 +41,21 @@ public:
     explicit NetworkManager(std::unique_ptr<INetworkProvider> p_provider, bool p_debugStatistics = false,
                             std::function<double()> p_clock = Engine::SecondsSinceStart);
 
-    /// Plugins are called in the order added. All of them are there before the start.
+    /// Plugins are called in the order in which they were added. Add all of them before the start.
     NetworkManager& AddPlugin(std::shared_ptr<Plugin> p_plugin);
     NetworkManager& RemovePlugin(const std::shared_ptr<Plugin>& p_plugin);
 
     /// False when the port cannot be opened: that is logged, and a later try may succeed.
     [[nodiscard]] bool StartServer(int32_t p_port, EClientType p_clientType, EProtocol p_protocol);
     /// After a failure over UDP the next attempt at the same server goes through the TCP bridge, where that is
-    /// available. What fails at once is a ClientConnectionError too.
+    /// available. A failure that comes at once is a ClientConnectionError too.
     void StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType, bool p_isTcpAvailable);
     void StopServer() { Stop(); }
     void StopClient() { Stop(); }
     void Dispose() { Stop(); }
 
-    /// Once a tick: delivers the events of the connections, then updates the plugins. They may stop this manager, and
-    /// let go of it when a std::shared_ptr holds it.
+    /// Once a tick: delivers the events of the connections, then updates the plugins. They may stop this manager. If a
+    /// std::shared_ptr holds it, they may also release it.
     void Update();
 
     bool IsServer() const { return m_provider->IsServer(); }

@@ -1,4 +1,4 @@
-// What the network manager needs of a transport.
+// The interface between the network manager and a transport.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -31,7 +31,7 @@ public:
     EDisconnectReason Reason;
 };
 
-/// Main thread only. Both starts replace what ran before and throw NetworkStartError.
+/// Main thread only. Both starts end what ran before, and may throw NetworkStartError.
 class INetworkProvider {
 public:
     virtual ~INetworkProvider() = default;
@@ -49,13 +49,13 @@ public:
                              EProtocol p_protocol) = 0;
     virtual void StopClient() = 0;
 
-    /// Before the first start. The receiver outlives the provider.
+    /// Call it before the first start. The receiver must live longer than the provider.
     virtual void Register(INetworkReceiver& p_receiver) = 0;
     /// Delivers the waiting events. They may stop the provider. Throws NetworkStartError when a client's start fails
     /// later: looking up its server takes time.
     virtual void Update() = 0;
 
-    /// Bytes on the wire since the last reset, with the transport's own.
+    /// The counters have all bytes on the wire since the last reset, also those that the transport adds.
     virtual void ResetStats() = 0;
     virtual int64_t GetBytesSent() const = 0;
     virtual int64_t GetBytesReceived() const = 0;

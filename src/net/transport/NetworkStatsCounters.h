@@ -7,7 +7,7 @@
 
 namespace Drovix::Networking {
 
-/// The traffic of one network manager since the last reset. A reader may see a send in one counter and not yet in
+/// The traffic of one network manager since the last reset. A reader may see a datagram in one counter, and not yet in
 /// another.
 class NetworkStatsCounters {
 public:
@@ -40,7 +40,7 @@ private:
     std::atomic<int64_t> m_nbFragmentSent = 0;
 };
 
-/// Counts from the minimum, which it does not give first, to the maximum and begins again at the minimum.
+/// Counts up to the maximum, and then begins again at the minimum. The very first number is the one after the minimum.
 template <class T>
 class ThreadSafeCounter {
 public:

@@ -1,4 +1,4 @@
-// Once a tick the counters of the network managers become components, for those who watch the traffic.
+// In each tick the counters of the network managers become components, for tools that show the traffic.
 #pragma once
 #include "core/systems/DrovSystem.h"
 #include "data/net/Connections.h"
@@ -12,7 +12,7 @@ struct NetworkStatsInjector : DrovSystem {
     void Update(NetworkEntity& p_entity);
 };
 
-/// That of the last second, one value a tick. Runs after the injector.
+/// Keeps the traffic of the last second, with one value for each tick. Runs after the injector.
 struct NetworkStatsHistoricUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkStats>();
     void Update(NetworkEntity& p_entity);

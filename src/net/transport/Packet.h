@@ -20,15 +20,16 @@ enum class InternalTag : uint8_t { InputMessage = 254, Fragment = 255 };
 
 class PacketFragment;
 
-/// One owner at a time, any thread. Whoever sends it may destroy it as soon as the send has returned.
+/// One owner at a time, any thread. After Send has returned, the sender may destroy it.
 class Packet {
 public:
     static constexpr int32_t PACKET_OVERHEAD = 1;
 
-    /// A filled buffer, of one byte at least.
+    /// Takes a filled buffer with at least one byte.
     explicit Packet(BytesBuffer p_buffer) : m_bytesBuffer(std::move(p_buffer)) {}
 
-    /// The tag and what `p_write(BytesBuffer&)` appends. None when that throws: it is logged.
+    /// Makes a packet with the tag, and with the bytes that `p_write(BytesBuffer&)` appends. None when p_write throws,
+    /// which is logged.
     template <class TWrite>
     static std::optional<Packet> Create(uint8_t p_tag, TWrite&& p_write) {
         try {
@@ -43,16 +44,16 @@ public:
     }
 
     uint8_t Tag() const { return m_bytesBuffer.ReadByte(0); }
-    /// Valid while the packet lives and stays where it is.
+    /// Valid as long as the packet lives and isn't moved.
     std::span<const uint8_t> Payload() const { return AsArray().subspan(PACKET_OVERHEAD); }
-    /// With the tag; -1 once disposed or moved from.
+    /// The size with the tag; -1 after the packet was disposed or moved.
     int32_t Size() const { return m_bytesBuffer.IsDisposed() ? -1 : m_bytesBuffer.BytesWritten(); }
     std::span<const uint8_t> AsArray() const { return m_bytesBuffer.OutputAsSpan(); }
 
-    /// A piece of this one as a datagram of its own.
+    /// Makes a datagram from a piece of this one.
     Packet CreateFragment(uint32_t p_packetId, uint16_t p_index, uint16_t p_count, int32_t p_start,
                           int32_t p_length) const;
-    /// This one read as a piece. None when it is too short: then it stays as it is.
+    /// Reads this packet as a piece. None when it is too short; then the packet stays as it is.
     std::optional<PacketFragment> AsFragment() &&;
 
     void Dispose() { m_bytesBuffer.Dispose(); }
@@ -66,7 +67,7 @@ private:
 /// A received piece of a larger datagram. On the wire: tag, packet id (4 bytes), index (2), count (2), chunk.
 class PacketFragment {
 public:
-    /// Without the tag.
+    /// The size of a fragment's header, without the tag.
     static constexpr int32_t FRAGMENT_OVERHEAD = 8;
     static constexpr int32_t HEADER_SIZE = Packet::PACKET_OVERHEAD + FRAGMENT_OVERHEAD;
 
@@ -106,11 +107,11 @@ struct PacketInfos {
     bool HandleAtReception() const { return Tick == HANDLE_AT_RECEPTION_TICK_VALUE; }
 
     void Serialize(BytesBuffer& p_buffer) const;
-    /// From the start of a payload. Throws when that is too short.
+    /// Reads the header from the start of a payload. Throws when that is too short.
     static PacketInfos Load(std::span<const uint8_t> p_payload);
     static PacketInfos Load(const Packet& p_packet) { return Load(p_packet.Payload()); }
 
-    /// One field of a received input. std::out_of_range when the datagram ends before it.
+    /// These read one field of a received input. std::out_of_range when the datagram ends before it.
     static uint16_t PacketDataKey(const Packet& p_packet);
     static uint16_t PacketSourceID(const Packet& p_packet);
     static uint8_t PacketUserData(const Packet& p_packet);

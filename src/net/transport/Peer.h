@@ -21,16 +21,16 @@ public:
     virtual int32_t Id() const = 0;
     /// Seconds since the connection was made.
     virtual float Lifetime() const = 0;
-    /// What the remote process is.
+    /// The role of the remote process.
     virtual EClientType ClientType() const = 0;
-    /// The largest datagram that travels in one piece.
+    /// The largest datagram that is sent in one piece.
     virtual int32_t GetMaxPayloadSize(PacketMode p_mode) const = 0;
-    /// Copies the bytes before it returns. Any thread; nothing happens once the connection has ended.
+    /// Copies the bytes before it returns. Any thread. Does nothing after the connection has ended.
     virtual void Send(PacketMode p_mode, const Packet& p_packet) = 0;
     virtual void Disconnect() = 0;
 };
 
-/// Sends datagrams of any size: large ones go in pieces.
+/// A connection that sends datagrams of any size, large ones in pieces.
 class Peer {
 public:
     explicit Peer(std::shared_ptr<IPeer> p_peerImplementation, std::shared_ptr<NetworkStatsCounters> p_statistics = {});
@@ -41,9 +41,10 @@ public:
 
     /// Any thread, several at once.
     void Send(PacketMode p_mode, const Packet& p_packet);
-    /// Takes a datagram from the transport. The whole one: itself, or what it completes. The transport's thread only.
+    /// Takes a datagram from the transport. Returns it if it is whole, or the datagram that it completes. The
+    /// transport's thread only.
     std::optional<Packet> MessageReceived(Packet p_packet);
-    /// Gives up datagrams whose pieces have stopped coming. Any thread.
+    /// Drops incomplete datagrams whose pieces have stopped coming. Any thread.
     void ForgetOldFragments();
 
 private:

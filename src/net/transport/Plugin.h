@@ -1,4 +1,4 @@
-// Where the game listens to its connections.
+// Plugins: with them the game listens to its connections.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -8,8 +8,8 @@
 
 namespace Drovix::Networking {
 
-/// `MessageReceived` runs on the transport's thread, everything else on the main thread. A plugin hands on what it
-/// receives through structures of its own; a datagram is gone when the last plugin has returned.
+/// `MessageReceived` runs on the transport's thread, everything else on the main thread. A plugin must copy what it
+/// wants to keep, because the datagram is destroyed after the last plugin has returned.
 class Plugin {
 public:
     virtual ~Plugin() = default;
@@ -19,11 +19,11 @@ public:
     virtual void NewConnection(const std::shared_ptr<Peer>&) {}
     /// Once a tick, after the events of the connections.
     virtual void Update() {}
-    /// The manager stops. May come twice.
+    /// Called when the manager stops, perhaps twice.
     virtual void Stop() {}
 };
 
-/// Takes the datagrams with one tag.
+/// A plugin that gets only the datagrams with one tag.
 class TaggedMessagePlugin : public Plugin {
 public:
     static constexpr uint8_t TAG_NOT_SET = 255;  ///< takes none
@@ -41,7 +41,7 @@ private:
     uint8_t m_tag;
 };
 
-/// Takes inputs, of all types or of some. Both sets are filled before the manager starts.
+/// A plugin that gets inputs, of all types or of some. Fill both sets before the manager starts.
 class PluginInput : public TaggedMessagePlugin {
 public:
     PluginInput() : TaggedMessagePlugin(static_cast<uint8_t>(InternalTag::InputMessage)) {}

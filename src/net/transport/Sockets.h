@@ -13,7 +13,8 @@ namespace Drovix::Networking {
 using Endpoint = sockaddr_in;
 
 constexpr uint32_t LOOPBACK = INADDR_LOOPBACK;
-/// Bridged callers come from here, so that the game can tell them from the processes of this machine.
+/// Callers of the TCP bridge come from this address, so that the game can tell them from other processes of this
+/// machine.
 constexpr uint32_t BRIDGE_ADDRESS = LOOPBACK + 1;
 
 Endpoint MakeEndpoint(uint32_t p_address, uint16_t p_port);
@@ -44,7 +45,7 @@ private:
     int m_handle = -1;
 };
 
-/// SOCK_STREAM or SOCK_DGRAM, with large buffers. Throws std::system_error, as Bind does.
+/// p_type is SOCK_STREAM or SOCK_DGRAM. The socket gets large buffers. Throws std::system_error, like Bind.
 Socket OpenSocket(int p_type);
 void Bind(const Socket& p_socket, const Endpoint& p_endpoint);
 

@@ -1,4 +1,4 @@
-// A UDP socket with its connections, served by a thread of its own. The one place that drives the reliable UDP library.
+// A UDP socket with its connections, and the thread that serves them. Only this class uses the reliable UDP library.
 #pragma once
 #include <atomic>
 #include <cstdint>
@@ -18,7 +18,7 @@
 
 namespace Drovix::Networking::Udp {
 
-/// What the main thread hears of.
+/// An event for the main thread.
 struct UdpEvent {
     enum class EKind : uint8_t { Connected, Disconnected, SocketError };
     EKind Kind;
@@ -29,8 +29,8 @@ struct UdpEvent {
 
 class UdpHost;
 
-/// One thread for many hosts, each of which has its turn every few milliseconds. For who plays hundreds of players:
-/// with a thread for each, waking them would cost more than what they do.
+/// One thread for many hosts. Each host has its turn every few milliseconds. It is for programs that simulate hundreds
+/// of players: with a thread for each of them, waking the threads would cost more than their work.
 class SharedThread {
 public:
     SharedThread();
@@ -53,23 +53,23 @@ class UdpHost {
 public:
     static constexpr size_t MAX_CONNECTIONS = 1024;
 
-    /// Asked on the transport's thread for each request to connect. Who is refused gets no answer.
+    /// Called on the transport's thread for each request to connect. A refused caller gets no answer.
     using Admission = std::function<bool(EClientType p_type, const Endpoint& p_from)>;
     /// Called on the transport's thread.
     using Receiver = std::function<void(UdpPeer& p_peer, Packet p_packet)>;
 
     /// Listens. Throws std::system_error when the port is taken.
     UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver);
-    /// Connects as the given type. The other side is a server. Without a shared thread it has its own.
+    /// Connects to a server, as the given type. Without a shared thread the host has its own.
     UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver,
             SharedThread* p_sharedThread = nullptr);
     ~UdpHost() { Stop(); }
 
-    /// Tells the other sides and ends the thread. Events that wait are dropped.
+    /// Tells the other sides, and ends the thread. Waiting events are dropped.
     void Stop();
 
-    /// In the order in which they happened. A connection's datagrams wait until `Open` of its peer, so that the first
-    /// ones find somebody who knows it.
+    /// The events in the order in which they happened. A connection's datagrams wait until its peer's `Open` is called,
+    /// so that the main thread knows the connection before the first datagram comes.
     std::optional<UdpEvent> NextEvent();
 
     void ResetStats();
@@ -88,16 +88,16 @@ private:
         bool IsDisconnecting = false;
         std::vector<ENetPacketPointer> Waiting = {};
         size_t WaitingBytes = 0;
-        std::deque<ENetPacketPointer> Outgoing = {};  ///< reliable ones, until the library has sent others
+        std::deque<ENetPacketPointer> Outgoing = {};  ///< reliable datagrams that wait for room in the library
         size_t OutgoingBytes = 0;
     };
 
     UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver);
 
-    // All on the transport's thread.
+    // The functions below run on the transport's thread.
     void Run();
     void WaitForWork();
-    /// All that there is to do for now.
+    /// Does all work that is due now.
     void TakeTurn();
     void CarryOutRequests();
     void CarryOut(TransportRequests::Request& p_request);
@@ -115,7 +115,7 @@ private:
     void ReportSocketError(int32_t p_error);
     void CountBytes();
     void SayGoodbye();
-    /// Every received datagram, before the library looks at it.
+    /// Decides about every received datagram before the library reads it.
     bool IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from);
     bool MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from);
     void Call();
@@ -127,14 +127,15 @@ private:
     Connection& ConnectionOf(const ENetPeer& p_peer) { return m_connections[SlotOf(p_peer)]; }
     void Report(UdpEvent p_event);
 
-    /// What the library holds of the packets sent through each of its slots. Before the host, whose end still counts.
+    /// How many bytes of packets the library holds for each of its slots. This member stands before the host, because
+    /// the host's end still changes the counts.
     std::vector<size_t> m_undeliveredBytes;
     std::unique_ptr<ENetHost, HostDeleter> m_host;
-    // Of a listener.
+    // These belong to a listener.
     Admission m_admission;
     const Cookies m_cookies;
     std::optional<AddressLimit> m_limit;
-    // Of a caller.
+    // These belong to a caller.
     ENetAddress m_server{};
     EClientType m_clientType = EClientType::Unknown;
     uint32_t m_cookie = 0;
@@ -154,7 +155,7 @@ private:
 
     std::mutex m_eventsLock;
     std::queue<UdpEvent> m_events;
-    bool m_hasSocketError = false;  ///< one waits in the events: a dead network makes thousands
+    bool m_hasSocketError = false;  ///< an error is among the events already: a dead network makes thousands
 
     std::atomic<int64_t> m_bytesSent = 0;
     std::atomic<int64_t> m_bytesReceived = 0;

@@ -1,5 +1,5 @@
-// Carries the datagrams of callers whose network lets no UDP through, inside one TCP connection each. Neither the UDP
-// library nor what is above it knows the difference.
+// A bridge for callers whose network blocks UDP. It carries the datagrams of each caller inside a TCP connection.
+// Neither the UDP library nor the game notices the difference.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -19,9 +19,9 @@ namespace Drovix::Networking::Udp {
 /// when the port is taken for example.
 class UdpNetWrapper {
 public:
-    /// For a listener: takes callers on the TCP port and speaks for them to the UDP port of this machine.
+    /// For a listener: accepts callers on the TCP port, and passes their datagrams to the UDP port of this machine.
     UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress = AddressLimit::DEFAULT);
-    /// For a caller: what the UDP library sends to the local port goes to the server.
+    /// For a caller: passes the datagrams that the UDP library sends to the local port on to the server.
     UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server);
     ~UdpNetWrapper() { Close(); }
 
@@ -32,11 +32,11 @@ private:
     struct ClientData {
         Socket Tcp;
         Socket Udp;
-        /// A caller's bridge waits for the first datagram of the UDP library: that tells its port.
+        /// A caller's bridge waits for the first datagram of the UDP library, which tells it the library's port.
         bool IsStarted = false;
         uint32_t Address = 0;
         double LastTcpBytes = 0;
-        double Deadline = 0;  ///< for the game to speak to it; a challenge doesn't count
+        double Deadline = 0;  ///< until then the game must have answered; a challenge doesn't count
         FrameReader FromTcp = {};
         std::array<uint8_t, 1500> FromUdp = {};  ///< room for the length, then the datagram
         size_t FrameSize = 0;                    ///< of the frame on its way to TCP

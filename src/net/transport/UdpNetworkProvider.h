@@ -1,4 +1,4 @@
-// The game's connections over UDP: who may connect, and who hears of it.
+// The game's connections over UDP. It decides who may connect, and reports the events.
 #pragma once
 #include <future>
 #include <memory>
@@ -19,8 +19,8 @@ public:
     /// The local port of a caller's TCP bridge.
     static constexpr uint16_t CLIENT_TCP_BRIDGE_PORT = 54345;
 
-    /// A relay reads the whole game and speaks for players. So it may connect to a listening endpoint only from this
-    /// machine and from these hosts, separated by commas.
+    /// A relay gets the whole state of the game, and sends inputs for players. So relays may connect to a listener only
+    /// from this machine, and from the hosts in p_relayHosts, which are separated by commas.
     explicit UdpNetworkProvider(Text p_relayHosts = {}, uint16_t p_maxPerAddress = AddressLimit::DEFAULT)
         : m_relayHosts(std::move(p_relayHosts)), m_maxPerAddress(p_maxPerAddress) {}
     /// For a caller that shares its thread with others.

@@ -1,4 +1,4 @@
-// A connection of the UDP transport, and what other threads ask of the transport's own.
+// A connection of the UDP transport, and the requests of other threads to the transport's thread.
 #pragma once
 #include <enet/enet.h>
 
@@ -17,7 +17,8 @@ struct ENetPacketDeleter {
 };
 using ENetPacketPointer = std::unique_ptr<ENetPacket, ENetPacketDeleter>;
 
-/// Any thread posts, the transport's thread takes. Peers keep it, so it outlives the transport: then it takes nothing.
+/// Any thread may post requests; the transport's thread takes them. Peers hold this object, so it may live longer than
+/// the transport. Then it accepts no more requests.
 class TransportRequests {
 public:
     enum class EKind : uint8_t { Send, Open, Disconnect };
@@ -30,12 +31,12 @@ public:
     };
 
     void Post(Request p_request);
-    /// All of them in order, into an empty list.
+    /// Moves all requests, in order, into an empty list.
     void Take(std::vector<Request>& p_requests);
     void Close();
     bool IsClosed() const;
 
-    /// The thread asks before it sleeps: from then on the next request wakes it.
+    /// The transport's thread calls this before it sleeps. After that the next request wakes it.
     bool MaySleep();
     int WakeHandle() const { return m_wake.Handle(); }
     void Awoken() { m_wake.Clear(); }
@@ -50,7 +51,7 @@ private:
 
 class UdpPeer final : public IPeer {
 public:
-    /// Fits every path, tunnels with 1,280 bytes too, together with all headers.
+    /// With all headers, such a datagram fits every network path, even tunnels with 1,280 bytes.
     static constexpr int32_t MAX_PAYLOAD_SIZE = 1200;
 
     UdpPeer(int32_t p_id, uint16_t p_slot, EClientType p_clientType, const Endpoint& p_remote,
@@ -63,7 +64,7 @@ public:
     void Send(PacketMode p_mode, const Packet& p_packet) override;
     void Disconnect() override { Post(TransportRequests::EKind::Disconnect); }
 
-    /// From now on its datagrams are handed over.
+    /// From now on the peer's datagrams are handed over.
     void Open() { Post(TransportRequests::EKind::Open); }
     const Endpoint& Remote() const { return m_remote; }
 

@@ -22,7 +22,6 @@
 namespace Drovix::Players::UI {
 
 using Drovix::UI::MenuConfigComponent;
-using Engine::Named;
 using Localization::LocalizedTextProvider;
 
 struct OpenChangeNameMenuHandler : CommandHandler<Players::UI::Inputs::OpenChangeNameMenu> {
@@ -47,45 +46,43 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     static constexpr double TIME_OUT_SECONDS = 10;
 
     void OnStart() override {
-        Field().OnEndEdit += [this](const std::string&) { CheckName(); };
-        Field().OnSubmit += [this](const std::string&) { Validate(); };
-        Button("Validate").OnClick += {this, &ChangeNameMenuView::Validate};
-        Button("Understood").OnClick += [this] {
-            Group("Notice").Hide();
+        m_field->OnEndEdit.Always([this](const std::string&) { CheckName(); });
+        m_field->OnSubmit.Always([this](const std::string&) { Validate(); });
+        m_validate->OnClick.Always(this, &ChangeNameMenuView::Validate);
+        m_understood->OnClick.Always([this] {
+            m_notice->Hide();
             ShowForm();
-        };
+        });
     }
 
     void Initialize() override {
         const bool isFirstTime = OfLocalPlayer<InFTUe>();
-        Group("Notice").Display(!isFirstTime);
-        Group("Backdrop").Display(!isFirstTime);
-        Group("Form").Hide();
+        m_notice->Display(!isFirstTime);
+        m_backdrop->Display(!isFirstTime);
+        m_form->Hide();
         ShowError("");
         if (!isFirstTime) return;
         if (UserName().empty() || UserName().starts_with("player"))
             ShowForm();
         else
-            m_routine = Engine::StartRoutine(ResumeCinematic());
+            m_routine.Start(ResumeCinematic());
     }
 
-    void OnUnlinked() override { m_routine.Stop(); }
-
     void ShowForm() {
-        Group("Form").Show();
+        m_form->Show();
         m_wantsFocus = true;
     }
 
     /// A field can't keep the focus before its menu is fully open.
     void OnUpdate() override {
-        if (Field().IsInteractable() && std::exchange(m_wantsFocus, false)) Field().SetFocus(true);
+        if (m_field->IsInteractable() && std::exchange(m_wantsFocus, false)) m_field->SetFocus(true);
     }
 
     /// Corrects the form of the name. True when it may be sent.
     bool CheckName() {
         if (!IsLinked()) return false;
-        Field().SetText(Users::UI::NormalizedName(Field().Text()));
-        const std::string error = ErrorOf(Field().Text());
+        m_field->SetText(Users::UI::NormalizedName(m_field->Text()));
+        const std::string error = ErrorOf(m_field->Text());
         ShowError(error);
         return error.empty();
     }
@@ -105,26 +102,26 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     void Validate() {
         // The key Enter has removed the focus, and the player must be able to type again.
         m_wantsFocus = !CheckName();
-        if (m_wantsFocus || Field().IsFocused() || m_routine.IsRunning()) return;
-        Role().Inputs->Create<Users::UI::Inputs::SetUserDisplayName>({Field().Text()});
-        m_routine = Engine::StartRoutine(WaitForName(Field().Text()));
+        if (m_wantsFocus || m_field->IsFocused() || m_routine.IsRunning()) return;
+        CreateInput<Users::UI::Inputs::SetUserDisplayName>(Role(), {m_field->Text()});
+        m_routine.Start(WaitForName(m_field->Text()));
     }
 
     Engine::Routine WaitForName(std::string p_name) {
-        Button("Validate").SetInteractable(false, false);
+        m_validate->SetInteractable(false, false);
         const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
         while (UserName() != p_name && Engine::SecondsSinceStart() < deadline) co_await Engine::NextFrame();
         if (UserName() != p_name) {
             JDebug::LogError("Setting name timed out");
             ShowError(TextOf(Get().SetNameFailedError));
-            Button("Validate").SetInteractable(true);
+            m_validate->SetInteractable(true);
             co_return;
         }
-        Group("Form").Hide();
+        m_form->Hide();
         if (OfLocalPlayer<InFTUe>()) Role().analytics.CreateEntity().Set<Analytics::Events::FTUENamePickingEvent>(true);
         // A cinematic closes the menu itself.
         if (!OfLocalPlayer<Cinematics::CinematicRef>())
-            Role().Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
+            CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Role());
         else if (OfLocalPlayer<InFTUe>())
             co_await ResumeCinematic();
     }
@@ -134,7 +131,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
         co_await Engine::Seconds(0.2);
         for (;;) {
             if (const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>())
-                Role().Inputs->Create<Cinematics::Inputs::CinematicResume>({cinematic->Id});
+                CreateInput<Cinematics::Inputs::CinematicResume>(Role(), {cinematic->Id});
             co_await Engine::NextFrame();
         }
     }
@@ -147,10 +144,16 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     static std::string TextOf(const LocalizedString& p_term) {
         return LocalizedTextProvider::WithTerm(p_term).GetText();
     }
-    void ShowError(const std::string& p_text) const { Named<Engine::Label>(Owner(), "Error").SetText(p_text); }
-    Engine::TextField& Field() const { return Named<Engine::TextField>(Owner(), "NameField"); }
+    void ShowError(const std::string& p_text) const { m_error->SetText(p_text); }
 
-    Engine::RunningRoutine m_routine;
+    Part<Engine::Label> m_error{*this, "Error"};
+    Part<Engine::TextField> m_field{*this, "NameField"};
+    Part<Drovix::UI::DrovButtonBase> m_validate{*this, "Validate"};
+    Part<Drovix::UI::DrovButtonBase> m_understood{*this, "Understood"};
+    Part<Engine::CanvasGroup> m_notice{*this, "Notice"};
+    Part<Engine::CanvasGroup> m_backdrop{*this, "Backdrop"};
+    Part<Engine::CanvasGroup> m_form{*this, "Form"};
+    Views::LinkedRoutine m_routine{*this};
     bool m_wantsFocus = false;
 };
 

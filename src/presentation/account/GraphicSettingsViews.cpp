@@ -4,18 +4,19 @@
 #include "net/inputs/InputService.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Rendering::UI {
 
 using Drovix::UI::DrovButtonToggle;
 
-class GraphicSettingsView final : public Views::ObjectView<UIEntity> {
+class GraphicSettingsView final : public ViewOf<UIEntity> {
     /// The presets in their order, then the choice that changes the preset by itself.
     static constexpr std::array TOGGLES{"Low", "Mid", "High", "Adaptive"};
     static constexpr size_t ADAPTIVE = 3;
 
     void OnStart() override {
-        for (size_t i = 0; i < TOGGLES.size(); ++i) Toggle(i).OnClick += [this, i] { Choose(i); };
+        for (size_t i = 0; i < TOGGLES.size(); ++i) Toggle(i).OnClick.Always([this, i] { Choose(i); });
     }
 
     void OnUpdate() override {
@@ -37,19 +38,17 @@ class GraphicSettingsView final : public Views::ObjectView<UIEntity> {
     }
 
     bool IsReady() const { return IsLinked() && Role().game.HasUnique<GraphicSettings>(); }
-    DrovButtonToggle& Toggle(size_t p_index) const {
-        return Engine::Named<DrovButtonToggle>(Owner(), TOGGLES[p_index]);
-    }
+    DrovButtonToggle& Toggle(size_t p_index) const { return PartOf<DrovButtonToggle>(Owner(), TOGGLES[p_index]); }
 
     std::optional<size_t> m_shown;
 };
 
-class FramerateSettingsView final : public Views::ObjectView<UIEntity> {
+class FramerateSettingsView final : public ViewOf<UIEntity> {
     void OnStart() override {
         for (const bool isOn : {false, true})
-            Toggle(isOn).OnClick += [this, isOn] {
-                if (IsLinked()) Role().Inputs->Create<SetVariableFramerate>({isOn});
-            };
+            Toggle(isOn).OnClick.Always([this, isOn] {
+                if (IsLinked()) CreateInput<SetVariableFramerate>(Role(), {isOn});
+            });
     }
 
     void OnUpdate() override {
@@ -60,7 +59,7 @@ class FramerateSettingsView final : public Views::ObjectView<UIEntity> {
     }
 
     DrovButtonToggle& Toggle(bool p_isOn) const {
-        return Engine::Named<DrovButtonToggle>(Owner(), p_isOn ? "Variable" : "Fixed");
+        return PartOf<DrovButtonToggle>(Owner(), p_isOn ? "Variable" : "Fixed");
     }
 
     std::optional<bool> m_shown;

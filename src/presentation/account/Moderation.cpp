@@ -27,7 +27,7 @@ private:
 struct ForceChangeNameMenuDisplayer : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, NameChangeRequired>();
     bool IsReady() { return !UI().HasUnique<Players::UI::ChangeNameMenu>(); }
-    void Update(GameEntity&) { Inputs().Create<Players::UI::Inputs::OpenChangeNameMenu>(); }
+    void Update(GameEntity&) { CreateInput<Players::UI::Inputs::OpenChangeNameMenu>(Role()); }
 };
 
 }

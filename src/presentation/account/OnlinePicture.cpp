@@ -71,7 +71,7 @@ Decoded Decode(const std::string& p_bytes) {
 
 void OnlinePicture::OnEnable() {
     const std::string address = GetUrl(Get());
-    if (!address.empty() && !Engine::IsHidden(Owner().Scene())) m_loading = Engine::StartRoutine(LoadImage(address));
+    if (!address.empty() && !Engine::IsHidden(Owner().Scene())) m_loading.Start(LoadImage(address));
 }
 
 void OnlinePicture::OnDisable() {
@@ -97,9 +97,8 @@ Engine::Routine OnlinePicture::LoadImage(std::string p_address) {
     });
     if (!decoded->Error.empty()) co_return fail(0, decoded->Error);
 
-    auto* renderer = Owner().Find<Engine::Renderer>();
-    if (!renderer || Get().MaterialIndex < 0) co_return;
-    m_shownOn = renderer->OwnMaterial(Get().MaterialIndex);
+    if (!m_renderer || Get().MaterialIndex < 0) co_return;
+    m_shownOn = m_renderer->OwnMaterial(Get().MaterialIndex);
     m_placeholderTexture = m_shownOn->GetTexture(MAIN_TEXTURE);
     m_shownOn->SetTexture(MAIN_TEXTURE, std::make_shared<Engine::Texture>(std::move(decoded->Picture)));
 }

@@ -2,7 +2,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/Object.h"
+#include "engine/Part.h"
 #include "engine/Routine.h"
 #include "engine/render/Renderer.h"
 
@@ -18,11 +18,11 @@ struct OnlinePictureSettings {
 };
 FIELDS(OnlinePictureSettings, Faction, PictureName, MaterialIndex)
 
-/// A poster whose picture is not part of the game but of the world: while it is enabled, the renderer of its object
-/// shows what is found below the configuration's PicturesAddress, in place of the material's own picture.
+/// A poster whose picture belongs to the world, not to the game. While it is enabled, the renderer of its object shows
+/// a picture from below the configuration's PicturesAddress, instead of the material's own picture.
 class OnlinePicture final : public Engine::ComponentWith<OnlinePictureSettings> {
 public:
-    /// Whatever their size, pictures are kept this small: a wall may have many.
+    /// Larger pictures are reduced to this width, because a wall may have many of them.
     static constexpr int32_t MAX_TEXTURE_WIDTH = 256;
 
     using ComponentWith::ComponentWith;
@@ -32,6 +32,7 @@ private:
     void OnDisable() override;
     Engine::Routine LoadImage(std::string p_address);
 
+    OptionalPart<Engine::Renderer> m_renderer{*this};
     Engine::RunningRoutine m_loading;
     Engine::Ref<Engine::Material> m_shownOn;
     std::shared_ptr<Engine::Texture> m_placeholderTexture;

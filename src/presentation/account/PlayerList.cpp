@@ -22,7 +22,6 @@
 namespace Drovix::Moderation::UI {
 
 using namespace Drovix::UI;
-using Engine::Named;
 using Localization::TermTable::Translate;
 using Players::PlayerInfo;
 using Teams::UI::TextAbout;
@@ -36,23 +35,28 @@ static bool IsModerator(Contexts& p_client) {
 class ModerationConfirmation : public Engine::Component {
 public:
     void Show(const std::string& p_title, std::function<void()> p_onConfirm) {
-        Named<Engine::Label>(Owner(), "Title").SetText(p_title);
+        m_title->SetText(p_title);
         m_onConfirm = std::move(p_onConfirm);
-        Named<Engine::CanvasGroup>(Owner(), ".").Show();
+        m_group->Show();
     }
-    void Hide() { Named<Engine::CanvasGroup>(Owner(), ".").Hide(); }
+    void Hide() { m_group->Hide(); }
 
 protected:
     void OnStart() override {
-        Named<DrovButtonBase>(Owner(), "Cancel").OnClick += [this] { Hide(); };
-        Named<DrovButtonBase>(Owner(), "Confirm").OnClick += [this] {
+        m_cancel->OnClick.Always([this] { Hide(); });
+        m_confirm->OnClick.Always([this] {
             if (m_onConfirm) std::exchange(m_onConfirm, {})();
             Hide();
-        };
+        });
     }
 
 private:
     std::function<void()> m_onConfirm;
+
+    Part<Engine::Label> m_title{*this, "Title"};
+    Part<Engine::CanvasGroup> m_group{*this};
+    Part<DrovButtonBase> m_cancel{*this, "Cancel"};
+    Part<DrovButtonBase> m_confirm{*this, "Confirm"};
 };
 
 struct ModerationReasonSettings {
@@ -62,7 +66,10 @@ FIELDS(ModerationReasonSettings, Reason)
 
 class ModerationReason final : public Engine::ComponentWith<ModerationReasonSettings> {
 public:
-    DrovButtonToggle& Button() const { return Named<DrovButtonToggle>(Owner(), "."); }
+    DrovButtonToggle& Button() const { return *m_button; }
+
+private:
+    Part<DrovButtonToggle> m_button{*this};
 };
 
 /// Asks for the reason.
@@ -79,15 +86,17 @@ private:
     void OnStart() override {
         ModerationConfirmation::OnStart();
         m_reasons = Owner().FindAllBelow<ModerationReason>();
-        for (ModerationReason* reason : m_reasons) reason->Button().OnClick += [this, reason] { SelectReason(reason); };
+        for (ModerationReason* reason : m_reasons)
+            reason->Button().OnClick.Always([this, reason] { SelectReason(reason); });
     }
 
     void SelectReason(const ModerationReason* p_reason) {
         m_selected = p_reason;
         for (const ModerationReason* reason : m_reasons) reason->Button().UpdateState(reason == p_reason);
-        Named<DrovButtonBase>(Owner(), "Confirm").SetInteractable(p_reason);
+        m_confirm->SetInteractable(p_reason);
     }
 
+    Part<DrovButtonBase> m_confirm{*this, "Confirm"};
     Engine::PooledVector<ModerationReason*> m_reasons;
     const ModerationReason* m_selected = nullptr;
 };
@@ -104,11 +113,11 @@ FIELDS(PlayerInfoSettings, DefaultBackgroundColor, SameTeamBackgroundColor, Defa
 
 /// Shows one player, with a button for each possible action.
 class PlayerInfoView final
-    : public Engine::ComponentWith<PlayerInfoSettings, ScreenView<Views::ReactiveObjectView<GameEntity, PlayerInfo>>> {
+    : public Engine::ComponentWith<PlayerInfoSettings, ScreenView<ViewOf<GameEntity, PlayerInfo>>> {
 public:
     void Offer(bool p_playersActions, bool p_moderatorsActions) const {
-        Part("DefaultElements").SetActive(p_playersActions);
-        Part("ModerationElements").SetActive(p_moderatorsActions);
+        m_defaultElements->SetActive(p_playersActions);
+        m_moderationElements->SetActive(p_moderatorsActions);
     }
     void SetBackgroundColor(const ColorPalette& p_color) {
         m_background = p_color;
@@ -129,11 +138,11 @@ private:
     }
 
     void OnChanged(GameEntity&, const PlayerInfo& p_info) override {
-        Label("PlayerName").SetPlainText(View(p_info.DisplayName));
-        Label("PlayerName").SetColor(p_info.IsOnSamePlayground ? Get().DefaultNameColor : Get().OtherPlaygroundColor);
-        Label("Ban/Text").SetText(Translate(p_info.IsBanned ? Get().UnbanTerm : Get().BanTerm));
-        Label("ForceMute/Text").SetText(Translate(p_info.IsForceMuted ? Get().CancelForceMuteTerm : Get().ForceMuteTerm));
-        Button("Report").SetInteractable(true);
+        m_playerName->SetPlainText(View(p_info.DisplayName));
+        m_playerName->SetColor(p_info.IsOnSamePlayground ? Get().DefaultNameColor : Get().OtherPlaygroundColor);
+        m_banText->SetText(Translate(p_info.IsBanned ? Get().UnbanTerm : Get().BanTerm));
+        m_forceMuteText->SetText(Translate(p_info.IsForceMuted ? Get().CancelForceMuteTerm : Get().ForceMuteTerm));
+        m_report->SetInteractable(true);
         UpdateBackground();
     }
     void OnRemoved(GameEntity&, Removed<PlayerInfo>) override {}
@@ -142,8 +151,7 @@ private:
     /// player.
     void OnUpdate() override {
         if (!IsLinked() || !Entity().Has<PlayerInfo>()) return;
-        auto& mute = Part<DrovButtonToggle>("Mute");
-        if (mute.CurState() != IsMuted()) mute.UpdateState(IsMuted());
+        if (m_mute->CurState() != IsMuted()) m_mute->UpdateState(IsMuted());
         if (m_isInSameTeam != IsInSameTeam()) UpdateBackground();
     }
 
@@ -153,9 +161,8 @@ private:
     }
 
     bool IsMuted() const {
-        using Audio::Voice::LocalMutes;
-        NetworkContext& network = Role().network;
-        return network.HasUnique<LocalMutes>() && network.Unique<LocalMutes>().UserIds.Contains(Info().UserId);
+        const auto* mutes = Role().network.TryUnique<Audio::Voice::LocalMutes>();
+        return mutes && mutes->UserIds.Contains(Info().UserId);
     }
     bool IsInSameTeam() const {
         const GameEntity* own = Standing::Team(Role());
@@ -164,27 +171,24 @@ private:
 
     void UpdateBackground() {
         m_isInSameTeam = IsInSameTeam();
-        Button("TeamUp").SetInteractable(!m_isInSameTeam);
-        Part<GradientImage>("Background")
-            .SetPalette(m_isInSameTeam ? Get().SameTeamBackgroundColor
-                                       : m_background.value_or(Get().DefaultBackgroundColor));
+        m_teamUp->SetInteractable(!m_isInSameTeam);
+        m_backgroundImage->SetPalette(m_isInSameTeam ? Get().SameTeamBackgroundColor
+                                                     : m_background.value_or(Get().DefaultBackgroundColor));
     }
 
     /// A popup may stay open after this row has gone, or after it shows another player.
     template <class TInput>
     void Confirm(const LocalizedString& p_action) const {
-        Part<ModerationConfirmation>("Confirmation")
-            .Show(Translate(p_action) + ": " + Engine::EscapeMarkup(View(Info().DisplayName)),
-                  [&role = Role(), user = Info().UserId] { role.Inputs->template Create<TInput>({user}); });
+        m_confirmation->Show(Translate(p_action) + ": " + Engine::EscapeMarkup(View(Info().DisplayName)),
+                             [&role = Role(), user = Info().UserId] { CreateInput<TInput>(role, {user}); });
     }
     template <class TInput>
     void AskWhy(const LocalizedString& p_title) const {
-        const Engine::Ref<DrovButtonBase> once = std::is_same_v<TInput, Report> ? &Button("Report") : nullptr;
-        Part<ModerationReasons>("Reasons").Show(
-            About(p_title), [&role = Role(), user = Info().UserId, once](const std::string& p_reason) {
-                role.Inputs->template Create<TInput>({user, p_reason});
-                if (once) once->SetInteractable(false);
-            });
+        const Engine::Ref<DrovButtonBase> once = std::is_same_v<TInput, Report> ? m_report.Get() : nullptr;
+        m_reasonsPanel->Show(About(p_title), [&role = Role(), user = Info().UserId, once](const std::string& p_reason) {
+            CreateInput<TInput>(role, {user, p_reason});
+            if (once) once->SetInteractable(false);
+        });
     }
 
     void TeamUp() const {
@@ -210,6 +214,17 @@ private:
     }
     void Tell(std::string p_text) const { NotificationsUtil::CreateNotification(Role().uI, std::move(p_text)); }
 
+    Part<DrovButtonToggle> m_mute{*this, "Mute"};
+    Part<GradientImage> m_backgroundImage{*this, "Background"};
+    Linked<ModerationConfirmation> m_confirmation{*this, "Confirmation"};  // all rows share these two
+    Linked<ModerationReasons> m_reasonsPanel{*this, "Reasons"};
+    Part<Engine::Object> m_defaultElements{*this, "DefaultElements"};
+    Part<Engine::Object> m_moderationElements{*this, "ModerationElements"};
+    Part<Engine::Label> m_playerName{*this, "PlayerName"};
+    Part<Engine::Label> m_banText{*this, "Ban/Text"};
+    Part<Engine::Label> m_forceMuteText{*this, "ForceMute/Text"};
+    Part<Drovix::UI::DrovButtonBase> m_report{*this, "Report"};
+    Part<Drovix::UI::DrovButtonBase> m_teamUp{*this, "TeamUp"};
     std::optional<ColorPalette> m_background;
     bool m_isInSameTeam = false;
 };
@@ -230,7 +245,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
     }
 
     void Initialize() override {
-        Part("ModerationToggle").SetActive(IsModerator(Role()));
+        m_moderationToggle->SetActive(IsModerator(Role()));
         m_infos = Role().game.GetGroup(AllOf<PlayerInfo>());
     }
 
@@ -262,17 +277,16 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         int Number = 0;  ///< rows stand in the order in which they came
     };
     Row AddRow() {
-        const Engine::Object& model = Part("PlayerRow");
-        Engine::Object& row = model.Clone(model.Parent(), "Player");
+        Engine::Object& row = m_playerRow->Clone(m_playerRow->Parent(), "Player");
         row.SetActive(true);
-        return {&Named<PlayerInfoView>(row, "."), ++m_added};
+        return {&PartOf<PlayerInfoView>(row, "."), ++m_added};
     }
 
     void UpdateViews() const {
         const bool isDefault = m_mode == EPlayerInfosMode::Default;
-        Part("DefaultColumns").SetActive(isDefault);
-        Part("ModerationColumns").SetActive(!isDefault);
-        Group("Nobody").SetAlpha(m_rows.empty() ? 1 : 0);
+        m_defaultColumns->SetActive(isDefault);
+        m_moderationColumns->SetActive(!isDefault);
+        m_nobody->SetAlpha(m_rows.empty() ? 1 : 0);
         std::map<int, PlayerInfoView*> ordered;
         for (const auto& [id, row] : m_rows) ordered[row.Number] = row.View;
         for (size_t place = 0; const auto& [number, view] : ordered) {
@@ -281,6 +295,11 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         }
     }
 
+    Part<Engine::Object> m_moderationToggle{*this, "ModerationToggle"};
+    Part<Engine::Object> m_playerRow{*this, "PlayerRow"};
+    Part<Engine::Object> m_defaultColumns{*this, "DefaultColumns"};
+    Part<Engine::Object> m_moderationColumns{*this, "ModerationColumns"};
+    Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
     GroupOf<In::Game> m_infos;
     std::map<uint32_t, Row> m_rows;  // by the id of the entity
     EPlayerInfosMode m_mode = EPlayerInfosMode::Default;
@@ -294,7 +313,9 @@ struct PlayerInfoOverlaySpawner final : DelayedInitSystem {
 };
 
 struct OpenPlayerInfoOverlayHandler final : CommandHandler<OpenPlayerInfoOverlay> {
-    void OnInitialize() override { m_waiting = Commands().GetGroup(AllOf<OpenPlayerInfoOverlay>().NoneOf<Destroyed>()); }
+    void OnInitialize() override {
+        m_waiting = Commands().GetGroup(AllOf<OpenPlayerInfoOverlay>().NoneOf<Destroyed>());
+    }
 
     void Handle(const OpenPlayerInfoOverlay& p_open, const Command&) override {
         constexpr float OPEN_SECONDS = 10;
@@ -323,14 +344,14 @@ struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
             p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() && !p_overlay.Is<Times::TimerFinished>();
         SetDisplayed(p_overlay, isVisible);
         if (isVisible) return;
-        if (p_overlay.Has<GameEntityRef>()) p_overlay.Remove<GameEntityRef>();
-        if (p_overlay.Has<Times::Timer>()) p_overlay.Remove<Times::Timer>();
+        p_overlay.TryRemove<GameEntityRef>();
+        p_overlay.TryRemove<Times::Timer>();
         p_overlay.Set<Times::TimerFinished>(false);
     }
 };
 
 /// Opens the overlay when the player taps a member of the same faction.
-class PlayerInfoOverlayOpener final : public ScreenView<Views::ObjectView<GameEntity>>, public Controls::ITouchTap {
+class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, public Controls::ITouchTap {
     bool FingerTap(const Controls::WorldTouch& p_touch) override {
         if (!p_touch.IsFirstHit || !IsLinked() || !Entity().Has<Users::UserRef>()) return false;
         const auto* own = OfLocalPlayer<Factions::FactionRef>();
@@ -342,18 +363,16 @@ class PlayerInfoOverlayOpener final : public ScreenView<Views::ObjectView<GameEn
 };
 
 class PlayerInfoOverlayView final : public ScreenView<DisplayableView> {
-    void Initialize() override { Engine::Touches::OnFingerTap += {this, &PlayerInfoOverlayView::FingerTap}; }
-    void OnUnlinked() override {
-        Engine::Touches::OnFingerTap -= {this, &PlayerInfoOverlayView::FingerTap};
-        DisplayableView::OnUnlinked();
+    void Initialize() override {
+        WhileLinked(Engine::Touches::OnFingerTap.Subscribe(this, &PlayerInfoOverlayView::FingerTap));
     }
 
     void OnChanged(UIEntity& p_overlay, const Displayable& p_displayable) override {
         DisplayableView::OnChanged(p_overlay, p_displayable);
-        Part<PlayerInfoView>(".").Offer(true, IsModerator(Role()));
+        m_info->Offer(true, IsModerator(Role()));
         if (p_displayable.IsVisible) return;
-        Part<ModerationReasons>("Reasons").Hide();
-        Part<ModerationConfirmation>("Confirmation").Hide();
+        m_reasonsPanel->Hide();
+        m_confirmation->Hide();
     }
 
     void FingerTap(Engine::Finger& p_finger) {
@@ -363,6 +382,10 @@ class PlayerInfoOverlayView final : public ScreenView<DisplayableView> {
             if (part == &Owner()) return;
         Send<OpenPlayerInfoOverlay>();
     }
+
+    Part<PlayerInfoView> m_info{*this};
+    Part<ModerationReasons> m_reasonsPanel{*this, "Reasons"};
+    Part<ModerationConfirmation> m_confirmation{*this, "Confirmation"};
 };
 
 }

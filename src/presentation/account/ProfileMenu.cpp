@@ -24,26 +24,23 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
     static constexpr size_t LONGEST_NAME = 16;
 
     void OnStart() override {
-        if (Engine::FindPart(Owner(), "Customize"))
-            SendOnClickOf<Avatars::Custo::Inputs::OpenAvatarCustomization>("Customize");
+        if (m_customize.Get()) SendOnClickOf<Avatars::Custo::Inputs::OpenAvatarCustomization>("Customize");
     }
-    void Initialize() override { m_routine = Engine::StartRoutine(UpdateProfile()); }
+    void Initialize() override { m_routine.Start(UpdateProfile()); }
     void OnUnlinked() override {
-        m_routine.Stop();
         m_logo.Clear();
-        if (Anchor().IsAlive()) Preview().Hide();
+        if (Anchor().IsAlive()) m_preview->Hide();
     }
 
     Engine::Routine UpdateProfile() {
         while (!DB::UserDBUtil::Local(Role().dB) || !OfLocalPlayer<Factions::FactionRef>() || !Standing::Pass(Role()))
             co_await Engine::NextFrame();
         const std::u32string name = Engine::DecodeUtf8(DB::UserDBUtil::Local(Role().dB)->DisplayName);
-        Label("UserName")
-            .SetPlainText(name.empty() ? Localization::TermTable::Translate(Get().NoNameTerm)
-                                       : Engine::EncodeUtf8(name.substr(0, LONGEST_NAME)));
+        m_userName->SetPlainText(name.empty() ? Localization::TermTable::Translate(Get().NoNameTerm)
+                                              : Engine::EncodeUtf8(name.substr(0, LONGEST_NAME)));
         Standing::ShowPass(Owner(), *Standing::Pass(Role()));
         Standing::ShowFaction(Role(), Owner(), m_logo);
-        if (auto* marker = Engine::FindPart<Engine::CanvasGroup>(Owner(), "NewItems"))
+        if (auto* marker = m_newItems.Get())
             marker->Display(Role().uI.HasUnique<NewUnlockedItems>() &&
                             !Role().uI.Unique<NewUnlockedItems>().Items.empty());
         co_await FollowAvatar();
@@ -54,13 +51,15 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
             const AvatarHolder* holder = OfLocalPlayer<AvatarHolder>();
             if (!holder || (shown.Is<AvatarHolder>() && &shown.As<AvatarHolder>() == holder)) continue;
             shown = Role().game.UniqueEntity<Players::LocalPlayer>()->Share<AvatarHolder>();
-            Preview().Show(Role(), holder->Avatar);
+            m_preview->Show(Role(), holder->Avatar);
         }
     }
 
-    Avatars::AvatarPreview& Preview() const { return Part<Avatars::AvatarPreview>("Preview"); }
-
-    Engine::RunningRoutine m_routine;
+    OptionalPart<Engine::CanvasGroup> m_newItems{*this, "NewItems"};
+    OptionalPart<Engine::Object> m_customize{*this, "Customize"};
+    Part<Avatars::AvatarPreview> m_preview{*this, "Preview"};
+    Part<Engine::Label> m_userName{*this, "UserName"};
+    Views::LinkedRoutine m_routine{*this};
     Assets::AssetSlot m_logo;
 };
 

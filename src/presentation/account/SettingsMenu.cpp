@@ -26,7 +26,6 @@
 
 namespace Drovix::UI {
 
-using Engine::Named;
 using UI::Inputs::OpenSettingsMenu;
 
 struct OpenSettingsMenuHandler : MenuOpener<OpenSettingsMenu, SettingsMenu, &MenuConfigComponent::Settings> {};
@@ -45,31 +44,31 @@ class SettingsMenuView final : public ScreenView<> {
         SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back");
         SendOnClickOf<Controls::UI::Inputs::OpenControlsSettingsMenu>("Controls");
         OnClickOf("Logout", [this] { Logout(); });
-        OnClickOf("LogoutDone/Close", [this] { Group("LogoutDone").Hide(); });
-        OnClickOf("DeleteAccount", [this] { Group("DeletePopup").Show(); });
-        OnClickOf("DeletePopup/No", [this] { Group("DeletePopup").Hide(); });
+        OnClickOf("LogoutDone/Close", [this] { m_logoutDone->Hide(); });
+        OnClickOf("DeleteAccount", [this] { m_deletePopup->Show(); });
+        OnClickOf("DeletePopup/No", [this] { m_deletePopup->Hide(); });
         OnClickOf("DeletePopup/Yes", [this] { DeleteAccount(); });
     }
 
     void Initialize() override {
-        const DBEntity* world = Role().dB.UniqueEntity<Worlds::WorldInfos>();
-        const std::string instance(world ? View(world->Get<Worlds::WorldInfos>().WorldInstance) : "");
+        const auto* world = Role().dB.TryUnique<Worlds::WorldInfos>();
+        const std::string instance(world ? View(world->WorldInstance) : "");
         std::string text = BuildInfos::VERSION + (" (" + instance + ")");
         if (BuildInfos::Instance().FileExist())
             text += " [" + BuildInfos::Instance().BuildDisplayName().value_or("") + "]";
-        Named<Engine::Label>(Owner(), "Build").SetPlainText(text);
+        m_build->SetPlainText(text);
     }
 
     void Logout() {
         DB::Auth::AuthUtil::ClearCredentials();
-        Group("LogoutDone").Show();
+        m_logoutDone->Show();
     }
 
     void DeleteAccount() {
-        Group("DeletePopup").Hide();
+        m_deletePopup->Hide();
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         if (!user || !DB::CanCall(Role().dBIO, Api::Users::Delete)) return TellFailure();
-        Engine::StartRoutine(
+        Engine::LetRun(
             LogoutAfter(DB::Call(Role().dBIO, Api::Users::Delete, {user->Id}, "Failed to delete the account"), this));
     }
 
@@ -86,6 +85,10 @@ class SettingsMenuView final : public ScreenView<> {
     void TellFailure() const {
         NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Settings.DeleteFailed"}));
     }
+
+    Part<Engine::Label> m_build{*this, "Build"};
+    Part<Engine::CanvasGroup> m_logoutDone{*this, "LogoutDone"};
+    Part<Engine::CanvasGroup> m_deletePopup{*this, "DeletePopup"};
 };
 
 struct SocialSettings {
@@ -103,9 +106,11 @@ class SocialSettingView final : public Engine::ComponentWith<SocialSettings, Scr
         Engine::Desktop::Share({Localization::LocalizedTextProvider::WithTerm(Get().InviteTerm).GetText(), {}});
         Role().analytics.CreateEntity().Add<Analytics::Events::SocialShareAppEvent>({"Profile"});
         // A desktop has no share dialog, so the button's text shows that something has happened.
-        Named<Engine::Label>(Owner(), "InviteFriends/Text")
-            .SetText(Localization::LocalizedTextProvider::WithTerm(LocalizedString{"Settings.Copied"}).GetText());
+        m_inviteFriendsText->SetText(
+            Localization::LocalizedTextProvider::WithTerm(LocalizedString{"Settings.Copied"}).GetText());
     }
+
+    Part<Engine::Label> m_inviteFriendsText{*this, "InviteFriends/Text"};
 };
 
 struct InviteSettings {
@@ -127,8 +132,10 @@ FIELDS(LinkSettings, Link)
 /// For the object of a plain button: a click opens a web page.
 class ClickableLink final : public Engine::ComponentWith<LinkSettings> {
     void OnStart() override {
-        Named<Engine::Button>(Owner(), ".").OnClick += [this] { Engine::Desktop::OpenAddress(Get().Link); };
+        m_button->OnClick.Always([this] { Engine::Desktop::OpenAddress(Get().Link); });
     }
+
+    Part<Engine::Button> m_button{*this};
 };
 
 /// Lets an admin enter any name, without the rules of the players' menu. The server decides.
@@ -136,37 +143,38 @@ class AdminNameChangePanelView final : public ScreenView<> {
     static constexpr double PATIENCE_SECONDS = 2;
 
     void OnStart() override {
-        Field().SetText("");
-        Field().OnEndEdit += [this](const std::string&) { CheckNameValidity(); };
+        m_field->SetText("");
+        m_field->OnEndEdit.Always([this](const std::string&) { CheckNameValidity(); });
         OnClickOf("Validate", [this] { ValidateName(); });
         CheckNameValidity();
         SetError("");
     }
-    void OnUnlinked() override { m_waiting.Stop(); }
 
-    void CheckNameValidity() { Engine::FindNamed(Owner(), "Validate")->SetActive(!Field().Text().empty()); }
+    void CheckNameValidity() { m_validate->SetActive(!m_field->Text().empty()); }
 
     void ValidateName() {
         SetError("");
-        Role().Inputs->Create<Users::UI::Inputs::SetUserDisplayName>({Field().Text()});
-        m_waiting.Stop();
-        m_waiting = Engine::StartRoutine(WaitForName(Field().Text()));
+        CreateInput<Users::UI::Inputs::SetUserDisplayName>(Role(), {m_field->Text()});
+        m_waiting.Start(WaitForName(m_field->Text()));
     }
 
     Engine::Routine WaitForName(std::string p_name) {
         const double deadline = Engine::GameTime() + PATIENCE_SECONDS;
         while (!IsNamed(p_name) && Engine::GameTime() < deadline) co_await Engine::NextFrame();
-        IsNamed(p_name) ? Named<Engine::CanvasGroup>(Owner(), "Form").Hide() : SetError("Failed to set name");
+        IsNamed(p_name) ? m_form->Hide() : SetError("Failed to set name");
     }
 
     bool IsNamed(const std::string& p_name) const {
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         return user && user->DisplayName == p_name;
     }
-    void SetError(const std::string& p_text) { Named<Engine::Label>(Owner(), "Error").SetText(p_text); }
-    Engine::TextField& Field() const { return Named<Engine::TextField>(Owner(), "NameField"); }
+    void SetError(const std::string& p_text) { m_error->SetText(p_text); }
 
-    Engine::RunningRoutine m_waiting;
+    Part<Engine::CanvasGroup> m_form{*this, "Form"};
+    Part<Engine::Label> m_error{*this, "Error"};
+    Part<Engine::TextField> m_field{*this, "NameField"};
+    Part<Engine::Object> m_validate{*this, "Validate"};
+    Views::LinkedRoutine m_waiting{*this};
 };
 
 }

@@ -1,4 +1,4 @@
-// What the forms for a name do with what a player types.
+// Helpers for the forms in which a player types a name.
 #pragma once
 #include <algorithm>
 #include <string>
@@ -7,8 +7,8 @@
 
 namespace Drovix::Users::UI {
 
-/// Without spaces, and in lower case from the second letter on: of the alphabets of our languages, whatever the
-/// device's locale.
+/// Removes spaces, and makes all letters after the first one lower case. It knows the alphabets of our languages, and
+/// doesn't depend on the device's locale.
 inline std::string NormalizedName(std::string_view p_typed) {
     std::u32string name = Engine::DecodeUtf8(p_typed);
     std::erase(name, U' ');
@@ -21,7 +21,7 @@ inline std::string NormalizedName(std::string_view p_typed) {
     return Engine::EncodeUtf8(name);
 }
 
-/// As the backend counts: in units of UTF-16.
+/// Counts as the backend does, in units of UTF-16.
 inline ptrdiff_t LengthOfName(std::string_view p_name) {
     const std::u32string name = Engine::DecodeUtf8(p_name);
     return std::ssize(name) + std::ranges::count_if(name, [](char32_t p_letter) { return p_letter > 0xffff; });

@@ -2,7 +2,6 @@
 #include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
-#include "core/views/SceneObjectExtension.h"
 #include "data/ai/Arena.h"
 #include "data/body/Players.h"
 #include "data/combat/Health.h"
@@ -10,16 +9,16 @@
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Arena {
 
 using Combat::Damages::KnockedOut;
 using Factions::FactionRef;
-using SceneObjectExtension::RecursiveFindChild;
 
 /// None while the entity or the local player has no faction.
 static std::optional<bool> IsAlly(GameContext& p_game, const GameEntity& p_entity) {
-    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_game);
     if (!player || !player->Has<FactionRef>() || !p_entity.Has<FactionRef>()) return std::nullopt;
     return Combat::CombatUtility::AreOfOneFaction(*player, p_entity);
 }
@@ -30,9 +29,7 @@ struct BuildingInDangerSettings {
 };
 FIELDS(BuildingInDangerSettings, Image, Tells)
 
-class BuildingInDangerView final
-    : public Engine::ComponentWith<BuildingInDangerSettings,
-                                   Views::ReactiveObjectView<GameEntity, BuildingInDanger, KnockedOut>> {
+class BuildingInDangerView final : public GameView<BuildingInDangerSettings, BuildingInDanger, KnockedOut> {
     void OnChanged(GameEntity& p_building, const BuildingInDanger&) override {
         Show(IsAlly(Role().game, p_building).value_or(false));
     }
@@ -44,7 +41,7 @@ class BuildingInDangerView final
     void OnRemoved(GameEntity&, Removed<KnockedOut>) override {}
 
     void Show(bool p_isInDanger) {
-        if (Engine::Object* marker = RecursiveFindChild(Owner(), Get().Image)) marker->SetActive(p_isInDanger);
+        if (m_image) m_image->SetActive(p_isInDanger);
         if (!std::exchange(m_isShown, p_isInDanger) && p_isInDanger)
             Notify(&ArenaConfigComponent::BuildingInDangerNotification);
     }
@@ -67,6 +64,7 @@ class BuildingInDangerView final
                 .GetText());
     }
 
+    OptionalPart<Engine::Object> m_image{*this, &Settings::Image};
     bool m_isShown = false;
 };
 
@@ -77,8 +75,7 @@ struct ArenaBuildingSettings {
 FIELDS(ArenaBuildingSettings, DangerZone, RangeMultiplier)
 
 /// This looks in each frame, because a client may get the weapon later than its holder.
-class ArenaBuildingView final : public Engine::ComponentWith<ArenaBuildingSettings, Views::ObjectView<GameEntity>> {
-    void Initialize() override { m_zone = RecursiveFindChild(Owner(), Get().DangerZone); }
+class ArenaBuildingView final : public GameView<ArenaBuildingSettings> {
     void OnUpdate() override {
         if (!IsLinked() || !m_zone) return;
         const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Role().game, Entity());
@@ -89,7 +86,7 @@ class ArenaBuildingView final : public Engine::ComponentWith<ArenaBuildingSettin
             m_zone->SetLocalScale({size, m_zone->LocalScale().Y, size});
     }
 
-    Engine::Ref<Engine::Object> m_zone;
+    OptionalPart<Engine::Object> m_zone{*this, &Settings::DangerZone};
 };
 
 struct MinionSettings {
@@ -98,7 +95,7 @@ struct MinionSettings {
 FIELDS(MinionSettings, AllyColor, EnemyColor)
 
 /// Tints all meshes below it. With tints instead of different materials, minions of both sides are drawn in one call.
-class MinionView final : public Engine::ComponentWith<MinionSettings, Views::ObjectView<GameEntity>> {
+class MinionView final : public GameView<MinionSettings> {
     void Initialize() override { m_isAlly.reset(); }
     void OnUpdate() override {
         const auto isAlly = IsLinked() ? IsAlly(Role().game, Entity()) : std::nullopt;

@@ -2,7 +2,6 @@
 #include "core/components/Components.h"
 #include "core/math/Vectors.h"
 #include "core/views/Listed.h"
-#include "core/views/SceneObjectExtension.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/ai/AIState.h"
 #include "data/combat/Health.h"
@@ -10,11 +9,11 @@
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "presentation/audio/AudioManager.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::AI {
 
 using Audio::AudioManager;
-using SceneObjectExtension::RecursiveFindChild;
 
 struct AIStateSettings {
     PartName AlertIndicator = "Alert";  ///< a child, shown during an alert
@@ -24,13 +23,11 @@ struct AIStateSettings {
 };
 FIELDS(AIStateSettings, AlertIndicator, DebugIndicator, TimeAlertAnimation, AlertSfx, MeleeAlertSfx, RangeAlertSfx)
 
-class AIStateView final
-    : public Engine::ComponentWith<AIStateSettings, Views::ReactiveObjectView<GameEntity, AIState>> {
+class AIStateView final : public GameView<AIStateSettings, AIState> {
     void Initialize() override {
         ShowMarker(false);
         m_currentState = EAIState::IDLE;
     }
-    void OnUnlinked() override { m_alert.Stop(); }
 
     void OnChanged(GameEntity&, const AIState& p_state) override {
         using enum EAIState;
@@ -38,13 +35,10 @@ class AIStateView final
             {0.5f, 0.5f, 0.5f, 1}, {1, 0, 0, 1}, {1, 0.92156863f, 0.015686275f, 1}, {1, 0, 1, 1}};
         if (std::exchange(m_currentState, p_state.State) == IDLE &&
             (p_state.State == ATTACK || p_state.State == SUPPORT)) {
-            m_alert.Stop();
-            m_alert = Engine::StartRoutine(Alert());
+            m_alert.Start(Alert());
         }
-        const Engine::Object* lamp = RecursiveFindChild(Owner(), Get().DebugIndicator);
-        auto* mesh = lamp ? lamp->Find<Engine::AMeshRenderer>() : nullptr;
-        if (const auto index = static_cast<size_t>(p_state.State); mesh && index < std::size(COLORS))
-            mesh->SetTint(COLORS[index]);
+        if (const auto index = static_cast<size_t>(p_state.State); m_lamp && index < std::size(COLORS))
+            m_lamp->SetTint(COLORS[index]);
     }
 
     Engine::Routine Alert() {
@@ -68,11 +62,13 @@ class AIStateView final
     }
 
     void ShowMarker(bool p_isShown) {
-        if (Engine::Object* marker = RecursiveFindChild(Owner(), Get().AlertIndicator)) marker->SetActive(p_isShown);
+        if (m_marker) m_marker->SetActive(p_isShown);
     }
 
+    OptionalPart<Engine::AMeshRenderer> m_lamp{*this, &Settings::DebugIndicator};
+    OptionalPart<Engine::Object> m_marker{*this, &Settings::AlertIndicator};
     EAIState m_currentState = EAIState::IDLE;
-    Engine::RunningRoutine m_alert;
+    Views::LinkedRoutine m_alert{*this};
 };
 
 struct AIFacingSettings {
@@ -82,11 +78,11 @@ struct AIFacingSettings {
 FIELDS(AIFacingSettings, HipTransform, RotationSpeed)
 
 /// Turns the NPC to its target, or in the direction in which it walks.
-class AIFacingTargetView final : public Engine::ComponentWith<AIFacingSettings, Views::ObjectView<GameEntity>> {
+class AIFacingTargetView final : public GameView<AIFacingSettings> {
     void Initialize() override { m_lastPlace.reset(); }
 
     void OnLateUpdate() override {
-        if (!m_hip) m_hip = RecursiveFindChild(Owner(), Get().HipTransform);
+        if (!m_hip) m_hip = FindPart(Owner(), Get().HipTransform);  // a skeleton's bones come later
         if (!IsLinked() || !m_hip) return;
         const Vector3 place = Owner().WorldPosition();
         const auto* faced = Entity().TryGet<AIFacingTarget>();

@@ -11,19 +11,19 @@ namespace Drovix::Audio {
 struct EngineSoundAsset;
 struct Sound;
 
-/// One instance of a sound, on a scene object of its own. When that is destroyed, as with what it is attached to, the
-/// clip does nothing any more. AudioManager hands them out.
+/// One instance of a sound, on a scene object of its own. When that object is destroyed, for example with the object to
+/// which it is attached, the clip does nothing any more. Get clips from AudioManager.
 class AudioClip {
 public:
     explicit AudioClip(const Sound& p_sound);
 
     const EngineSoundAsset& Asset() const;
     const std::string& Key() const;
-    /// It goes back to the manager in the first frame in which it neither plays nor is paused. Who wants to keep it
-    /// says false, and gives it back with AudioManager::ReleaseAudioClip.
+    /// When true, the clip returns to the manager in the first frame in which it neither plays nor is paused. To keep
+    /// it, set this to false, and return the clip later with AudioManager::ReleaseAudioClip.
     bool ReleaseOnStop = true;
 
-    void Play();  ///< nothing in a test bot
+    void Play();  ///< does nothing in a test bot
     void Pause();
     void Stop();
     bool IsPlaying() const;
@@ -32,7 +32,7 @@ public:
     bool IsDestroyed() const { return !m_source; }
     void Destroy();
 
-    // Both relative to the asset's own.
+    // Volume and pitch are relative to those of the asset.
     float Volume() const { return m_volume; }
     void SetVolume(float p_volume);
     float Pitch() const { return m_pitch; }
@@ -47,10 +47,10 @@ public:
     void SetDistances(FloatRange p_distances);
     Vector3 WorldPosition() const;
     void SetWorldPosition(Vector3 p_position);
-    /// Without a parent it goes to where all unattached sounds are.
+    /// Without a parent, the clip moves to the object for all unattached sounds.
     void AttachToTransform(Engine::Object* p_parent, Vector3 p_localPosition = {});
 
-    /// A value of the game, which the asset may turn into volume, pitch, start and stop.
+    /// A value from the game. The asset can use it to change the volume or pitch, or to start and stop.
     float UserData() const { return m_userData; }
     void SetUserData(float p_value);
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "core/base/CLIOptions.h"
-#include "core/base/CoroutineRunner.h"
 #include "core/base/JDebug.h"
+#include "engine/Routine.h"
 #include "engine/devices/SoundCard.h"
 #include "presentation/audio/SoundLibrary.h"
 
@@ -91,7 +91,7 @@ AudioManager::Clip AudioManager::Play(const AssetReference& p_sound, const Sound
 
 static AsyncOperation<AudioManager::Clip> Later(std::function<AudioManager::Clip()> p_make, float p_seconds) {
     const AsyncOperation<AudioManager::Clip> operation;
-    CoroutineRunner::Instance().Invoke([=] { operation.Complete(p_make()); }, p_seconds);
+    Engine::LetRun(Engine::CallAfter(p_seconds, [=] { operation.Complete(p_make()); }));
     return operation;
 }
 

@@ -1,4 +1,4 @@
-// Every sound of the game is played through this. Main thread only.
+// All sounds of the game are played through this class. Main thread only.
 //
 //     AudioManager::Play(Get().ClickSound);                         // and forget it
 //     m_hum = AudioManager::Instantiate(Get().Hum, Owner());        // follows the object
@@ -16,7 +16,7 @@ struct AudioMixerGroup;
 
 namespace Drovix::Audio {
 
-/// Where a sound is: nowhere in particular, at a place of the world, or at a place on an object.
+/// The place of a sound: none, a point in the world, or a point on an object.
 struct SoundPlace {
     SoundPlace() = default;
     SoundPlace(Vector3 p_worldPosition) : Position(p_worldPosition) {}
@@ -30,12 +30,12 @@ class AudioManager {
 public:
     using Clip = std::shared_ptr<AudioClip>;
 
-    /// Not playing yet. Never null: a reference to nothing gives a silent one.
+    /// Makes a clip that doesn't play yet. It is never null: without an asset the clip is silent.
     static Clip Instantiate(const AssetReference& p_sound, const SoundPlace& p_place = {});
     static Clip Play(const AssetReference& p_sound, const SoundPlace& p_place = {});
     static AsyncOperation<Clip> InstantiateDelayed(AssetReference p_sound, SoundPlace p_place, float p_seconds);
     static AsyncOperation<Clip> PlayDelayed(AssetReference p_sound, SoundPlace p_place, float p_seconds);
-    /// Gives back a clip that was kept, and empties the handle: the clip may soon be somebody else's.
+    /// Returns a clip that was kept. It clears p_clip, because somebody else may soon use the clip.
     static void ReleaseAudioClip(Clip& p_clip);
 
     static void SetGroupVolume(EAudioGroupName p_group, float p_decibels);
@@ -46,7 +46,7 @@ private:
     class Clips;
 };
 
-/// The hooks of the game's start and end: a player's client opens the speakers and asks for all sounds.
+/// Hooks for the start and the end of the game. A player's client opens the speakers and loads all sounds.
 namespace EngineAudioGroup {
 void Init();
 void Close();

@@ -57,15 +57,12 @@ struct AudioSettingsApplier : DrovSystem {
     static constexpr auto Whom = AllOf<AudioSettingsComponent>();
     void Update(GameEntity& p_entity) {
         const AudioSettingsComponent settings = p_entity.Get<AudioSettingsComponent>();
-        if (Game().HasUnique<GameAudioVolume>() && Game().Unique<GameAudioVolume>().Attenuation != settings.GameVolume)
-            Game().ReplaceUnique<GameAudioVolume>({settings.GameVolume});
-        if (Network().HasUnique<Voice::VoiceVolumes>()) {
-            const Voice::VoiceVolumes volumes = Network().Unique<Voice::VoiceVolumes>();
-            const auto output = ToInteger<int32_t>(settings.VoiceChatVolume);
-            const auto team = ToInteger<int32_t>(settings.TeamAttenuationVolume);
-            if (volumes.OutputVolume != output || volumes.TeamVolumeAdjustment != team)
-                Network().ReplaceUnique<Voice::VoiceVolumes>({volumes.InputVolume, output, team});
-        }
+        if (Game().HasUnique<GameAudioVolume>())
+            Game().ReplaceUniqueIfDifferent<GameAudioVolume>({settings.GameVolume});
+        if (const auto* volumes = Network().TryUnique<Voice::VoiceVolumes>())
+            Network().ReplaceUniqueIfDifferent<Voice::VoiceVolumes>(
+                {volumes->InputVolume, ToInteger<int32_t>(settings.VoiceChatVolume),
+                 ToInteger<int32_t>(settings.TeamAttenuationVolume)});
         Network().Set<Voice::VoiceEnabled>(settings.VoiceChatActivated);
     }
 };
@@ -115,14 +112,12 @@ namespace Voice {
 struct VoiceGameVolumeDucker : DrovSystem {
     static constexpr float DefaultVolume = 1;
 
-    void Initialize() { Engine::Input::OnFocusChanged += {this, &VoiceGameVolumeDucker::Silence}; }
-    void TearDown() { Engine::Input::OnFocusChanged -= {this, &VoiceGameVolumeDucker::Silence}; }
+    void Initialize() { m_focus = Engine::Input::OnFocusChanged.Subscribe(this, &VoiceGameVolumeDucker::Silence); }
     void Execute() {
         if (!Engine::Input::HasFocus() || !Game().HasUnique<AudioListenerVolume>()) return;
         const bool isDucked = Network().Is<VoiceEnabled>() && !Network().GetGroup(AllOf<VoiceChannel>()).empty() &&
                               Network().GetGroup(AllOf<VoiceChannel, VoiceChannelAudioConnected>()).empty();
-        if (const float target = isDucked ? 0 : DefaultVolume; Game().Unique<AudioListenerVolume>().Volume != target)
-            Game().ReplaceUnique<AudioListenerVolume>({target});
+        Game().ReplaceUniqueIfDifferent<AudioListenerVolume>({isDucked ? 0 : DefaultVolume});
     }
 
 private:
@@ -131,6 +126,8 @@ private:
         Game().ReplaceUnique<AudioListenerVolume>({0});
         Engine::AudioListener::Volume = 0;  // set at once: a device may run no further tick in the background
     }
+
+    JSubscription m_focus;
 };
 
 }

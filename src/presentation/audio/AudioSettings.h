@@ -4,7 +4,7 @@
 
 namespace Drovix::Audio {
 
-/// The defaults on a first start; else what was saved, within the configured ranges.
+/// The saved settings, limited to the configured ranges; the defaults on a first start.
 AudioSettingsComponent LoadAudioSettings(const AudioConfigComponent& p_config);
 void SaveAudioSettings(const AudioSettingsComponent& p_settings);
 

@@ -1,4 +1,4 @@
-// The sounds of the content. They stay for the life of the process: a shot must not wait for its sound.
+// The sounds of the content. They stay loaded until the process ends, because a shot must not wait for its sound.
 #pragma once
 #include <memory>
 #include <string>
@@ -18,15 +18,15 @@ struct Sound {
 /// Main thread only.
 namespace SoundLibrary {
 
-/// For a collection any of its sounds. Its samples come from a worker, in a later frame. One that is missing or broken
-/// is an error in the log, once, and silent.
+/// Finds a sound; for a collection, any of its sounds. A worker loads the samples, so they come in a later frame. A
+/// missing or broken sound is logged once as an error, and is silent.
 const Sound& Find(const std::string& p_key);
-/// Asks for all of them.
+/// Starts to load all sounds.
 void Preload();
-/// Hands out what the workers have made.
+/// Gives the loaded samples to their sounds.
 void Update();
 
-/// The samples of a sound, now. Throws a ContentError. Any thread.
+/// Makes the samples of a sound at once. Throws a ContentError. Any thread.
 Engine::SoundData MakeSamples(const Assets::CatalogueEntry& p_sound);
 bool IsSound(const Assets::CatalogueEntry& p_entry);
 

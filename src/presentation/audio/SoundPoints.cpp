@@ -7,6 +7,7 @@
 #include "data/body/Players.h"
 #include "data/realm/Zones.h"
 #include "data/world/Episodes.h"
+#include "engine/Part.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/audio/AudioManager.h"
 
@@ -36,7 +37,7 @@ struct AAudioZoneSystem : DrovSystem {
 protected:
     /// The entity that relates the local player to the zone; null when the player is outside.
     const GameEntity* RelationWith(const GameEntity& p_zone) const {
-        const uint32_t player = Game().UniqueEntity<LocalPlayer>()->Get<Id>().Value;
+        const uint32_t player = LocalPlayerOf(Game())->Get<Id>().Value;
         return Game().Find<Indices::EntityInZone>({p_zone.Get<Id>().Value, player});
     }
     float DepthIn(const GameEntity& p_zone) const {
@@ -127,8 +128,10 @@ struct AudioZoneView final : AudioPointView {
 
 class AudioZoneVolumeView final : public Views::ReactiveObjectView<GameEntity, AudioVolumeModifier> {
     void OnChanged(GameEntity&, const AudioVolumeModifier& p_volume) override {
-        if (auto* zone = Owner().Find<AudioZoneView>()) zone->SetVolumeFactor(p_volume.Factor);
+        if (m_zone) m_zone->SetVolumeFactor(p_volume.Factor);
     }
+
+    OptionalPart<AudioZoneView> m_zone{*this};
 };
 
 }

@@ -1,25 +1,25 @@
-// Views that pass a component on to the animator facade of their object. Main thread only.
+// Views that pass a component to the CharacterAnimator of their object. Main thread only.
 //
 //     class AvatarPoseView final : public AnimatorView<AvatarPose> {
 //         void Show(CharacterAnimator& p_animator, const AvatarPose* p_pose) override { ... }
 //     };
 #pragma once
-#include "core/views/ObjectView.h"
 #include "presentation/avatars/CharacterAnimator.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Animations {
 
-/// Of the IAnimatorContainer on that object. Null without one, and until its avatar has come.
+/// The animator from the object's IAnimatorContainer. Null when there is none, and until the avatar is loaded.
 inline CharacterAnimator* AnimatorOf(const Engine::Object& p_object) {
     auto* container = p_object.Find<IAnimatorContainer>();
     return container ? container->GetCharacterAnimator() : nullptr;
 }
 
-/// Avatars come late, so it also shows the present value when the facade does.
+/// Avatars are loaded late, so this also shows the present value when the animator appears.
 template <class T>
-class AnimatorView : public Views::ReactiveObjectView<GameEntity, T> {
+class AnimatorView : public ViewOf<GameEntity, T> {
 protected:
-    /// Null when the entity has no such component.
+    /// p_value is null when the entity doesn't have the component.
     virtual void Show(CharacterAnimator& p_animator, const T* p_value) = 0;
 
     void OnChanged(GameEntity&, const T&) final { Refresh(AnimatorOf(this->Owner())); }
@@ -27,8 +27,7 @@ protected:
 
 private:
     void OnAwake() final {
-        if (auto* container = this->Owner().template Find<IAnimatorContainer>())
-            container->OnAnimatorSet += {this, &AnimatorView::Refresh};
+        if (m_container) m_container->OnAnimatorSet.Always(this, &AnimatorView::Refresh);
     }
     void Refresh(CharacterAnimator* p_animator) {
         if (!p_animator || !this->IsLinked()) return;
@@ -36,6 +35,8 @@ private:
         const Shared<T> value = entity.Has<T>() ? entity.Share<T>() : Shared<T>();
         Show(*p_animator, value ? &*value : nullptr);
     }
+
+    OptionalPart<IAnimatorContainer> m_container{*this};
 };
 
 }

@@ -1,5 +1,4 @@
 // On a client: turns the backend's records into the looks of entities, and decides whether the player sees itself.
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "data/avatars/AvatarCustomization.h"
@@ -7,6 +6,7 @@
 #include "data/body/Cameras.h"
 #include "data/body/Players.h"
 #include "data/combat/Holdables.h"
+#include "engine/Routine.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 
 namespace Drovix::Avatars {
@@ -44,7 +44,7 @@ private:
         p_entity.Get()->Set<AvatarLoading>(false);
     }
 
-    DB::Routines m_loads;
+    Engine::Routines m_loads;
 };
 
 }
@@ -71,10 +71,9 @@ struct FirstPersonAvatarUpdater : DrovSystem {
 
 private:
     bool ShouldBeFirstPersonAvatar(const GameEntity& p_player) const {
-        using Cameras::CurrentCamera;
         if (p_player.Is<Custo::InAvatarCustomization>()) return false;
-        if (Game().HasUnique<CurrentCamera>() && Game().Unique<CurrentCamera>().Value == Cameras::ECameraType::Emote)
-            return false;
+        const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
+        if (camera && camera->Value == Cameras::ECameraType::Emote) return false;
         const GameEntity* held = Game().Find<Indices::HoldableOwner>(p_player.Get<Id>().Value);
         return !held || !held->Has<Holdables::Polaroid>() || !held->Is<Holdables::PolaroidInReverse>();
     }

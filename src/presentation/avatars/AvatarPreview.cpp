@@ -46,8 +46,8 @@ void AvatarPreview::CreateStage(const Object& p_template) {
                                                    .HasFog = false,
                                                    .Order = -1,
                                                    .Target = picture});
-    Engine::Named<Engine::RawImage>(Owner(), ".").SetTexture(picture);
-    Owner().Find<Engine::RawImage>()->SetEnabled(true);
+    m_image->SetTexture(picture);
+    m_image->SetEnabled(true);
     FaceTheSun();
 }
 
@@ -62,7 +62,7 @@ void AvatarPreview::FaceTheSun() const {
 }
 
 void AvatarPreview::OnAwake() {
-    if (auto* image = Owner().Find<Engine::RawImage>()) image->SetEnabled(false);
+    if (m_image) m_image->SetEnabled(false);
 }
 
 void AvatarPreview::Hide() {

@@ -1,10 +1,11 @@
 // An avatar in a menu. Main thread only.
 //
 //     {"Name": "Preview", "Size": 420, "RawImage": {}, "AvatarPreview": {"TurnSpeed": 25}}
-//     Engine::Named<AvatarPreview>(Owner(), "Preview").Show(Role(), player.Get<AvatarHolder>().Avatar);
+//     PartOf<AvatarPreview>(Owner(), "Preview").Show(Role(), player.Get<AvatarHolder>().Avatar);
 #pragma once
 #include "core/assets/AssetSlot.h"
 #include "core/systems/Contexts.h"
+#include "engine/ui/Image.h"
 #include "presentation/avatars/AvatarRenderer.h"
 
 namespace Drovix::Avatars {
@@ -17,15 +18,16 @@ struct AvatarPreviewSettings {
 };
 FIELDS(AvatarPreviewSettings, PreviewPrefab, RenderTextureResolution, LookAtHeight, Distance, FieldOfView, TurnSpeed)
 
-/// Beside a square RawImage, which then shows what its camera sees of a stage far from all else, on nothing.
+/// Put it on an object with a square RawImage. The image then shows an avatar on a transparent background. The avatar
+/// stands on a stage far away from everything else, with a camera of its own.
 class AvatarPreview final : public Engine::ComponentWith<AvatarPreviewSettings> {
 public:
-    /// Over the role's default avatar, facing the viewer.
+    /// Shows the avatar on top of the role's default avatar. It faces the viewer.
     void Show(Contexts& p_role, Avatar p_avatar);
-    /// Takes the stage away: its camera draws in every frame, also while a canvas group hides the menu.
+    /// Removes the stage. Call it when the menu is hidden, because the stage's camera draws in every frame.
     void Hide();
     void Turn(float p_degrees);
-    /// Null until it is shown.
+    /// Null until an avatar is shown.
     AvatarRenderer* Renderer() const { return m_renderer.Get(); }
 
 private:
@@ -37,6 +39,7 @@ private:
     void CreateStage(const Engine::Object& p_template);
     void FaceTheSun() const;
 
+    Part<Engine::RawImage> m_image{*this};
     Assets::AssetSlot m_template;
     Engine::Ref<Engine::Object> m_stage;
     Engine::Ref<AvatarRenderer> m_renderer;

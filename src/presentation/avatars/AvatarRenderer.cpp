@@ -2,7 +2,6 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/base/JDebug.h"
-#include "core/loop/GameRunner.h"
 #include "core/views/Listed.h"
 #include "core/views/SceneObjectExtension.h"
 #include "data/cinematics/Graphics.h"
@@ -91,10 +90,7 @@ void AvatarRenderer::Clear() {
     DestroyBody();
 }
 
-void AvatarRenderer::Start(Request p_request) {
-    m_pending.Stop();
-    m_pending = Engine::StartRoutine(Build(std::move(p_request)));
-}
+void AvatarRenderer::Start(Request p_request) { m_pending.Start(Build(std::move(p_request))); }
 
 Engine::Routine AvatarRenderer::Build(Request p_request) {
     const bool isDressed = p_request.IsFull && !p_request.IgnoresItems;
@@ -190,7 +186,7 @@ void AvatarRenderer::ApplyPainted(const Item& p_item) {
     if (!p_item.IsMergeable()) SetColorPalette(p_item.BodyPart(), p_item.Palette);
     if (asset.Kind != EItemKind::Eye) return;
     for (const auto& [name, model] : {std::pair("Eye_RightMesh", &asset.Right), {"Eye_LeftMesh", &asset.Left}}) {
-        const Object* eye = SceneObjectExtension::RecursiveFindChild(Owner(), name);
+        const Object* eye = FindPart(Owner(), name);
         if (auto* renderer = eye ? eye->Find<Engine::AMeshRenderer>() : nullptr) renderer->SetMesh(MeshOf(*model));
     }
 }
@@ -249,14 +245,14 @@ FIELDS(AvatarGroupSettings, AutoLoad)
 class AvatarRendererGroup final : public Engine::ComponentWith<AvatarGroupSettings> {
     void OnStart() override {
         for (AvatarRenderer* renderer : Owner().FindAllBelow<AvatarRenderer>(Engine::ESearch::All))
-            m_avatarRenderers.emplace_back(renderer);
+            m_renderers.emplace_back(renderer);
     }
     void OnUpdate() override {
-        for (const auto& renderer : m_avatarRenderers)
+        for (const auto& renderer : m_renderers)
             if (renderer) renderer->SetAutoLoad(Get().AutoLoad);
     }
 
-    std::vector<Engine::Ref<AvatarRenderer>> m_avatarRenderers;
+    std::vector<Engine::Ref<AvatarRenderer>> m_renderers;
 };
 
 struct OptionalAvatarSettings {
@@ -268,11 +264,13 @@ FIELDS(OptionalAvatarSettings, MinQuality)
 class OptionalAvatar final : public Engine::ComponentWith<OptionalAvatarSettings> {
     void OnStart() override { OnUpdate(); }
     void OnUpdate() override {
-        Contexts* client = GameRunner::ClientContexts;
-        const bool isShown = client && client->game.HasUnique<Rendering::GraphicSettings>() &&
-                             client->game.Unique<Rendering::GraphicSettings>().Quality >= Get().MinQuality;
-        if (auto* renderer = Owner().Find<AvatarRenderer>()) renderer->SetAutoLoad(isShown);
+        Contexts* client = Views::RoleBehind(Owner());
+        const auto* settings = client ? client->game.TryUnique<Rendering::GraphicSettings>() : nullptr;
+        const bool isShown = settings && settings->Quality >= Get().MinQuality;
+        if (m_renderer) m_renderer->SetAutoLoad(isShown);
     }
+
+    OptionalPart<AvatarRenderer> m_renderer{*this};
 };
 
 }

@@ -1,4 +1,4 @@
-// Makes a drawn, animated body of the description of a look. Main thread only.
+// Makes a visible, animated body from the description of a look. Main thread only.
 #pragma once
 #include <array>
 #include <optional>
@@ -17,31 +17,32 @@ class SkinnedMeshRenderer;
 namespace Drovix::Avatars {
 
 struct AvatarRendererSettings {
-    AuthoredAvatar AvatarBase, Avatar;  ///< for a figure of the content; code sets others
+    AuthoredAvatar AvatarBase, Avatar;  ///< for figures in the content; code sets other avatars
     bool AutoLoad = false;
 };
 FIELDS(AvatarRendererSettings, AvatarBase, Avatar, AutoLoad)
 
-/// Every apply throws the body away, with all else below the renderer's object, and makes a new one: at once when the
-/// body and the models of the items are loaded, else when they are. Only the last one asked for is ever made.
+/// Each apply makes a new body, and destroys the old one with everything else below the renderer's object. It waits
+/// until the body and the models of the items are loaded. If there are several requests meanwhile, only the last one is
+/// carried out.
 class AvatarRenderer final : public Engine::ComponentWith<AvatarRendererSettings> {
 public:
     static constexpr const char* DEFAULT_AVATAR_BODY_PATH = "Avatar/Core/Body";
 
     const Avatar& GetAvatarBase() const { return m_avatarBase; }
     const Avatar& GetAvatar() const { return m_avatar; }
-    /// The one over the other.
+    /// The avatar on top of its base.
     const Avatar& CompleteAvatar() const { return m_mergedAvatar; }
-    // Shown by the next apply.
+    // These are shown at the next apply.
     void SetAvatarBase(Avatar p_avatar);
     void SetAvatar(Avatar p_avatar);
-    /// Applies or clears in the next frame, when it has changed.
+    /// When the value has changed, the next frame makes or removes the body.
     void SetAutoLoad(bool p_autoLoad) { m_autoLoad = p_autoLoad; }
 
     void Apply(bool p_ignoreItems = false);
-    /// With p_forceLayers, on the layer "Players".
+    /// With p_forceLayers, the body is on the layer "Players".
     void ShowFullAvatar(bool p_forceLayers);
-    /// The body of that key in the colour of the skin, without items: the arms of the first person.
+    /// Shows the body with that key in the colour of the skin, without items. First-person arms use it.
     void ShowBodyOnly(const std::string& p_template);
     void Clear();
     bool IsApplying() const { return m_pending.IsRunning(); }
@@ -52,11 +53,12 @@ public:
     Engine::Animator* BodyAnimator() const { return m_bodyAnimator.Get(); }
     const Avatars::Skeleton& Skeleton() const { return m_skeleton; }
 
-    /// The body is about to go: the last moment to take props off it.
+    /// Called just before the body is destroyed. It is the last moment to remove props from it.
     JAction<> OnBodyClearing;
-    /// A new body, with its bones and dummies, is there and not yet dressed. Whether it will stay so.
+    /// Called when a new body exists, with its bones and dummies, but without items. The parameter is true when it will
+    /// stay without them.
     JAction<bool> OnBodyCreated;
-    /// Any renderer has finished a full apply.
+    /// Called when any renderer has finished a full apply.
     static inline JAction<AvatarRenderer*> OnAvatarApplied;
 
     void SetColorPalette(EBodyPart p_part, std::optional<ColorPalette> p_palette);
@@ -64,9 +66,9 @@ public:
     const std::optional<ColorPalette>& GetColorPalette(EBodyPart p_part) const { return PartOf(p_part).Palette; }
     int32_t GetColorIndex(EBodyPart p_part) const { return PartOf(p_part).ColorIndex; }
     Color GetColor(EBodyPart p_part) const { return PartOf(p_part).Colorables.GetColor(); }
-    /// The avatar's, else that of its base, else null.
+    /// The item of the avatar, or else of its base, or else null.
     const Customization* GetItem(EBodyPart p_part) const;
-    /// From 0 to 1; a key that the body has no shape for changes nothing.
+    /// p_value is from 0 to 1. Does nothing when the body has no shape for the key.
     void SetAvatarDeformation(std::string_view p_key, float p_value);
 
 private:
@@ -81,7 +83,6 @@ private:
     };
     void OnAwake() override;
     void OnUpdate() override;
-    void OnDestroy() override { m_pending.Stop(); }
 
     Part& PartOf(EBodyPart p_part) { return m_parts.at(static_cast<size_t>(p_part)); }
     const Part& PartOf(EBodyPart p_part) const { return m_parts.at(static_cast<size_t>(p_part)); }

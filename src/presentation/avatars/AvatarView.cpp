@@ -13,12 +13,12 @@
 namespace Drovix::Avatars {
 
 Avatar DefaultAvatar(Contexts& p_role) {
-    if (!p_role.config.HasUnique<AvatarConfigComponent>()) return {};
-    return ToAvatar(p_role.config.Unique<AvatarConfigComponent>().DefaultAvatar);
+    const auto* config = p_role.config.TryUnique<AvatarConfigComponent>();
+    return config ? ToAvatar(config->DefaultAvatar) : Avatar();
 }
 
 AvatarView* AvatarView::TryGetLocalAvatarView(GameContext& p_game) {
-    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_game);
     const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
     return view && view->Instance ? view->Instance->Find<AvatarView>() : nullptr;
 }
@@ -47,7 +47,7 @@ void AvatarView::OnUpdate() {
 }
 
 void AvatarView::CreateAvatarObject(const Engine::Object& p_template) {
-    Engine::Object& avatar = Role().Views->Instantiate(p_template, "Avatar (loading)");
+    Engine::Object& avatar = Role().State<Views::ViewsManager>().Instantiate(p_template, "Avatar (loading)");
     m_mode = EMode::Loading;
     m_renderer = avatar.Find<AvatarRenderer>();
     m_avatarAnimator = avatar.Find<Animation::AvatarAnimator>();
@@ -62,9 +62,9 @@ void AvatarView::Apply() {
     SetMode(who.Is<FirstPersonAvatar>() ? EMode::FirstPerson : EMode::External);
     if (!IsFirstPerson())
         return m_renderer->ShowFullAvatar(who.Is<Players::LocalPlayer>() && who.Is<Custo::InAvatarCustomization>());
-    ConfigContext& config = Role().config;
-    if (config.HasUnique<AvatarConfigComponent>() && config.Unique<AvatarConfigComponent>().FirstPersonBody)
-        m_renderer->ShowBodyOnly(*config.Unique<AvatarConfigComponent>().FirstPersonBody.RuntimeKey());
+    const auto* config = Role().config.TryUnique<AvatarConfigComponent>();
+    if (config && config->FirstPersonBody)
+        m_renderer->ShowBodyOnly(*config->FirstPersonBody.RuntimeKey());
     else
         m_renderer->Clear();
 }

@@ -2,13 +2,13 @@
 // below the first-person camera. Main thread only.
 #pragma once
 #include "core/assets/AssetSlot.h"
-#include "core/views/ObjectView.h"
 #include "presentation/avatars/AvatarRenderer.h"
 #include "presentation/avatars/CharacterAnimator.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Avatars {
 
-/// What every player's avatar lies over. Empty while the role has no configuration.
+/// The avatar on which every player's avatar is based. Empty while the role has no configuration.
 Avatar DefaultAvatar(Contexts& p_role);
 
 struct AvatarViewSettings {
@@ -17,14 +17,12 @@ struct AvatarViewSettings {
 };
 FIELDS(AvatarViewSettings, AvatarRendererPrefab, FpsOffset)
 
-/// The facade stays the same, but the body is a new one with each change of the look or of the person: what hangs on it
-/// listens to the renderer's OnBodyClearing and OnBodyCreated.
-class AvatarView final
-    : public Engine::ComponentWith<AvatarViewSettings,
-                                   Views::ReactiveObjectView<GameEntity, AvatarHolder, FirstPersonAvatar>>,
-      public Animations::IAnimatorContainer {
+/// The CharacterAnimator stays the same, but there is a new body after each change of the look, or between first and
+/// third person. Props on the body must listen to the renderer's OnBodyClearing and OnBodyCreated.
+class AvatarView final : public GameView<AvatarViewSettings, AvatarHolder, FirstPersonAvatar>,
+                         public Animations::IAnimatorContainer {
 public:
-    /// Null when there is no local player, or it isn't shown yet.
+    /// Null when there is no local player, or when it isn't shown yet.
     static AvatarView* TryGetLocalAvatarView(GameContext& p_game);
 
     // Null until the entity has had an AvatarHolder.

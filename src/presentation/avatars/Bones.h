@@ -11,14 +11,14 @@
 
 namespace Drovix {
 
-/// On a bone or a dummy: holds what is attached there, and knows where each came from.
+/// A component of a bone or a dummy. It holds the attached objects, and remembers the original parent of each.
 class HardLink final : public Engine::Component {
 public:
     bool IsAttached(const Engine::Object& p_object) const;
     std::vector<Engine::Object*> GetAttached() const;
-    /// It keeps its local scale, and nothing else of its pose. False when it is attached already.
+    /// The object keeps its local scale, but not its position and rotation. False when it is attached already.
     bool Attach(Engine::Object& p_object);
-    /// Back to its parent of before, if that is still there; it stays where it is in the world.
+    /// Returns the object to its original parent, if that still exists. Its place in the world doesn't change.
     bool Detach(Engine::Object& p_object);
 
 private:
@@ -33,7 +33,7 @@ private:
 namespace Drovix::Avatars {
 
 struct Bone {
-    Engine::Ref<Engine::Object> Transform;  ///< none once the body is gone
+    Engine::Ref<Engine::Object> Transform;  ///< null after the body is gone
 
     bool Attach(Engine::Object& p_object) const;
     bool Detach(Engine::Object& p_object) const;
@@ -50,7 +50,7 @@ public:
     Skeleton() = default;
     explicit Skeleton(std::span<const Engine::Ref<Engine::Object>> p_bones);
 
-    /// Null when it has none of that name, or the body is gone.
+    /// Null when there is no bone with that name, or when the body is gone.
     const Bone* TryGetBone(std::string_view p_name) const;
     /// -1, with an error in the log, when it has none of that name.
     int32_t GetBoneIndex(std::string_view p_name) const;
@@ -60,9 +60,9 @@ private:
     std::map<std::string, int32_t, std::less<>> m_bonesNameIndex;
 };
 
-/// On a prop while it hangs on a body.
+/// On a prop while it is attached to a body.
 struct AttachedBoneMagnet final : Engine::Component {
-    Avatars::Bone Bone;  ///< without a transform once it was detached
+    Avatars::Bone Bone;  ///< has no transform after the prop was detached
 };
 
 }
@@ -71,8 +71,8 @@ namespace Drovix::Animations {
 
 struct DummySettings {
     EDummyType DummyType = EDummyType::NONE;
-    /// Bones are made with the mesh, so content can't always put a dummy below one. With a name, the dummy goes there
-    /// when its body is created, and keeps its local pose.
+    /// The name of a bone, or empty. Bones are created with the mesh, so content can't always put a dummy below a bone.
+    /// With a name, the dummy is moved below that bone when the body is created, and keeps its local pose.
     std::string Bone;
 };
 FIELDS(DummySettings, DummyType, Bone)
@@ -80,17 +80,18 @@ FIELDS(DummySettings, DummyType, Bone)
 /// Its object is an attachment point.
 struct DummyReferenceComponent final : Engine::ComponentWith<DummySettings> {};
 
-/// On an avatar's object. What hangs on a body is destroyed with it: see AvatarRenderer::OnBodyClearing.
+/// On an avatar's object: attaches items to the body. Attached items are destroyed with the body; see
+/// AvatarRenderer::OnBodyClearing.
 class BoneMagnetAttacher final : public Engine::Component {
 public:
-    /// The magnet on the item, or on its copy. Null when it hangs there already and, with an error in the log, when
-    /// there is no body yet or the body has no such dummy.
+    /// Returns the magnet on the item, or on its copy. Null when the item is attached there already. Null with an error
+    /// in the log when there is no body yet, or when the body doesn't have the dummy.
     Avatars::AttachedBoneMagnet* Attach(Engine::Object& p_item, EDummyType p_target, bool p_createCopy = false);
-    /// False when it hangs nowhere.
+    /// False when the item isn't attached.
     bool Detach(Engine::Object& p_item, bool p_destroy);
-    /// All that hangs there. Gives those that it didn't destroy.
+    /// Detaches all items from the dummy. Returns those that it has not destroyed.
     std::vector<Engine::Object*> Detach(EDummyType p_target, bool p_destroy);
-    /// Whether the body of this moment has that dummy.
+    /// True when the present body has that dummy.
     bool HasBone(EDummyType p_target);
 
 private:

@@ -149,7 +149,7 @@ namespace Drovix::Avatars::Animation {
 
 void AvatarAnimator::OnAwake() {
     m_avatar = Owner().Find<AvatarRenderer>();
-    if (m_avatar) m_avatar->OnBodyCreated += {this, &AvatarAnimator::OnBodyCreated};
+    if (m_avatar) m_avatar->OnBodyCreated.Always(this, &AvatarAnimator::OnBodyCreated);
 }
 
 void AvatarAnimator::OnBodyCreated(bool) {

@@ -1,5 +1,6 @@
-// The one way to animate a character: views say what it does, and the facade tells the animator of whichever body it
-// has. Values are kept, so they may be set before there is a body, and outlive it. Main thread only.
+// The only way to animate a character. Views say what the character does, and this class tells the animator of the
+// present body. It keeps all values, so they can be set before there is a body, and new bodies get them too. Main
+// thread only.
 #pragma once
 #include <memory>
 
@@ -33,26 +34,29 @@ public:
     void SetHoldableType(EHoldableType p_type);
     void SetJumpState(EJumpState p_state);
     void SetPose(EPose p_pose);
-    /// The way of one tick: x sideways, z forward. Also for the weapon.
+    /// The movement of one tick: x sideways, z forward. The weapon gets it too.
     void SetMotion(Vector3 p_motion);
     Vector3 GetMotion() const { return m_motion; }
-    void SetAttackState(EAttackState p_state);  ///< also for the weapon
+    void SetAttackState(EAttackState p_state);  ///< the weapon gets it too
     void SetDead(bool p_isDead);
-    /// The name of a state of the one-shot layers; none ends it. Who sits plays it from the hips up.
+    /// The name of a state in the layers for emotes; none ends the emote. A sitting character plays it only with the
+    /// upper body.
     void SetEmote(Text p_name);
-    /// A short state of those layers that ends by itself, such as a landing. Not over an emote or death.
+    /// Plays a short state of these layers that ends by itself, such as a landing. It doesn't interrupt an emote or
+    /// death.
     void PlayOnce(std::string_view p_state);
     void GetHit(float p_directionX, float p_directionZ);
-    /// Null: it holds none.
+    /// Null when the character holds no weapon.
     void EquipWeapon(Engine::Animator* p_weapon);
 
-    /// Plays that clip where the controller has the one of this name, also in later bodies. Null: its own again.
+    /// Plays another clip instead of the controller's clip with this name, also in later bodies. Null restores the
+    /// controller's own clip.
     void OverrideAnimation(const std::string& p_name, std::shared_ptr<const Engine::AnimationClip> p_clip);
 
 protected:
-    /// Gives it every value.
+    /// Sets the animator of the body, and gives it all values.
     void SetBodyAnimator(Engine::Animator* p_animator);
-    /// So that characters that came together don't move in step.
+    /// Starts at a random point, so that characters that appear together don't move in step.
     void SetRandomIdle();
 
     float m_motionMultiplier = 1;
@@ -78,13 +82,15 @@ private:
     std::map<std::string, std::shared_ptr<const Engine::AnimationClip>> m_overrides;
 };
 
-/// On the object of a character's view: `Owner().Find<IAnimatorContainer>()`.
+/// Views of a character find it on their object: `Owner().Find<IAnimatorContainer>()`.
 class IAnimatorContainer {
 public:
     virtual ~IAnimatorContainer() = default;
-    /// Null until its avatar has come. An avatar's BoneMagnetAttacher and AvatarRenderer are on the facade's object.
+    /// Null until the avatar is loaded. An avatar's BoneMagnetAttacher and AvatarRenderer are on the
+    /// CharacterAnimator's object.
     virtual CharacterAnimator* GetCharacterAnimator() = 0;
-    /// There is a facade, or another one. Its body may come later. AnimatorView.h does the listening for a view.
+    /// Called when there is a new CharacterAnimator. Its body may come later. Views that derive from AnimatorView
+    /// listen already.
     JAction<CharacterAnimator*> OnAnimatorSet;
 };
 
@@ -93,7 +99,7 @@ struct BasicAnimatorSettings {
 };
 FIELDS(BasicAnimatorSettings, MotionMultiplierValue)
 
-/// For a character that is no avatar: drives the first animator below its object.
+/// For characters that are no avatars. It controls the first animator below its object.
 class BasicCharacterAnimator final : public Engine::ComponentWith<BasicAnimatorSettings, CharacterAnimator>,
                                      public IAnimatorContainer {
 public:
@@ -111,7 +117,8 @@ class AvatarRenderer;
 
 namespace Drovix::Avatars::Animation {
 
-/// Beside an AvatarRenderer. Bends neck and spine on top of the animation, so that it looks where its player does.
+/// Stands on the object of an AvatarRenderer. It bends neck and spine in addition to the animation, so that the avatar
+/// looks in the player's direction.
 class AvatarAnimator final : public Animations::CharacterAnimator {
 public:
     float XRotation = 0, YRotation = 0;  ///< degrees of pitch, down, and of yaw

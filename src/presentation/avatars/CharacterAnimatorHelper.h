@@ -1,4 +1,4 @@
-// Drives the facade of its object from authored values, for figures that no entity stands behind.
+// Controls the CharacterAnimator of its object with authored values. It is for figures without an entity.
 #pragma once
 #include <algorithm>
 #include <array>
@@ -11,11 +11,12 @@
 
 namespace Drovix::Avatars::Animation {
 
-/// A value of an enumeration as one weight for each, in ascending order, so that a sequence can blend between them.
+/// An enumeration as a list of weights, one for each value in ascending order, so that a sequence can blend between the
+/// values.
 struct AnimatableEnum {
     std::array<float, 10> Weights{};
 
-    /// The first of the heaviest.
+    /// The value with the largest weight; the first one if several are equal.
     template <class TEnum>
     TEnum GetValue() const {
         static const std::vector<TEnum> VALUES = EnumExt::Values<TEnum>();
@@ -33,7 +34,7 @@ FIELDS(AnimatableEnum, Weights)
 struct AnimatorHelperSettings {
     bool IsTalking = false, IsHolding = false, IsDriving = false;
     float DriveTurn = 0;
-    bool AutoMotion = true;  ///< it walks as its object is moved, in place of Motion
+    bool AutoMotion = true;  ///< the figure walks as its object is moved, and Motion is ignored
     Vector3 Motion;
     float AutoMotionLerp = 0.4f;
     ObjectReference ItemInHand;
@@ -46,7 +47,6 @@ FIELDS(AnimatorHelperSettings, IsTalking, IsHolding, IsDriving, DriveTurn, AutoM
 
 class CharacterAnimatorHelper final : public Engine::ComponentWith<AnimatorHelperSettings> {
     void OnUpdate() override;
-    void OnDestroy() override { m_item.Clear(); }
     void Push(Animations::CharacterAnimator& p_target);
     void FollowOwnMotion();
     void PlayAnimationSequence() const;

@@ -12,7 +12,7 @@ using Engine::AMeshRenderer;
 
 std::vector<Engine::Material*> Colorable::Materials() {
     std::vector<AMeshRenderer*> renderers;
-    for (const std::string& name : Get().Renderers) renderers.push_back(Engine::FindPart<AMeshRenderer>(Owner(), name));
+    for (const std::string& name : Get().Renderers) renderers.push_back(FindPart<AMeshRenderer>(Owner(), name));
     if (renderers.empty()) renderers.push_back(Owner().FindBelow<AMeshRenderer>());
     std::vector<Engine::Material*> materials;
     for (AMeshRenderer* renderer : renderers) {

@@ -1,4 +1,4 @@
-// Pieces of a body that show the colour and the texture of a body part. Main thread only.
+// Pieces of a body that use the colour and the texture of a body part. Main thread only.
 #pragma once
 #include <memory>
 #include <string>
@@ -38,7 +38,7 @@ private:
 /// All pieces of one body part.
 class ColorableCollection {
 public:
-    /// It gets the colour, not the texture.
+    /// The piece gets the colour, but not the texture.
     void Add(Colorable& p_colorable);
     Color GetColor() const { return m_color; }
     void SetColor(Color p_color);

@@ -1,4 +1,4 @@
-// A body and all that it wears as one skinned mesh.
+// Merges a body and all its items into one skinned mesh.
 #pragma once
 #include <span>
 
@@ -16,12 +16,12 @@ struct Mergeable {
 
 namespace AvatarUtility {
 
-/// "body.Big Nose" is "Big_Nose".
+/// Turns "body.Big Nose" into "Big_Nose".
 std::string ProcessDeformableKey(std::string_view p_blendShape);
 
-/// The renderer keeps its bones and the materials that it has; the items follow as sub-meshes of their own. Its blend
-/// shapes keep their order, are named by their keys, and move each item by the first shape whose name has that key in
-/// it. An item without mesh or bones is left out; a bone that the body lacks becomes its first one.
+/// The renderer keeps its bones and materials, and each item is added as a sub-mesh. The blend shapes keep their order,
+/// and get their keys as names. Each also moves the items, by the first shape of an item whose name contains the key.
+/// Items without a mesh or bones are left out. A bone that the body doesn't have is replaced by the body's first bone.
 void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton,
                       std::span<const Mergeable> p_items);
 

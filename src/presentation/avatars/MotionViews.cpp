@@ -10,13 +10,14 @@
 #include "engine/Loop.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/avatars/AnimatorView.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Avatars {
 
 using Transforms::Rotation;
 
 /// Turns the avatar's own object.
-class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Rotation, AvatarRotation> {
+class AvatarRotationView final : public ViewOf<GameEntity, Rotation, AvatarRotation> {
     void OnChanged(GameEntity&, const Rotation&) override { Show(); }
     void OnChanged(GameEntity&, const AvatarRotation&) override { Show(); }
     // This runs in each frame, because a player's pitch is on its head, and this view doesn't hear of changes there.
@@ -25,7 +26,7 @@ class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Ro
     static float Wrapped(float p_degrees) { return std::remainder(p_degrees, 360.f); }
 
     void Show() const {
-        auto* animator = IsLinked() ? Owner().Find<Animation::AvatarAnimator>() : nullptr;
+        auto* animator = IsLinked() ? m_avatarAnimator.Get() : nullptr;
         if (!animator || !Entity().Has<Rotation>()) return;
         const auto* mode = Entity().TryGet<AvatarRotation>();
         const EAvatarRotation type = animator->RotationType = mode ? mode->RotationType : EAvatarRotation::Body;
@@ -44,6 +45,8 @@ class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Ro
         const GameEntity* head = Role().game.Find<Indices::PlayerHead>(Entity().Get<Id>().Value);
         return head && head->Has<Rotation>() ? head->Get<Rotation>().Value.EulerAngles().X : 0;
     }
+
+    OptionalPart<Animation::AvatarAnimator> m_avatarAnimator{*this};
 };
 
 }
@@ -51,7 +54,7 @@ class AvatarRotationView final : public Views::ReactiveObjectView<GameEntity, Ro
 namespace Drovix::Animations {
 
 /// Motion changes only in ticks, so the animation follows it smoothly.
-class MotionView final : public Views::ObjectView<GameEntity> {
+class MotionView final : public ViewOf<GameEntity> {
     static constexpr float FOLLOWING = 5;  ///< shares of the difference a second
 
     void OnUpdate() override {
@@ -69,7 +72,7 @@ struct FootstepSettings {
 FIELDS(FootstepSettings, FootstepSoundAsset, SideCurve, ForwardCurve)
 
 /// This looks in every frame, because a steady walk causes no events.
-class MotionAudioView final : public Engine::ComponentWith<FootstepSettings, Views::ObjectView<GameEntity>> {
+class MotionAudioView final : public GameView<FootstepSettings> {
     void OnUpdate() override {
         const Motion* motion = IsLinked() ? Entity().TryGet<Motion>() : nullptr;
         if (!motion || IsInTheAir()) return;

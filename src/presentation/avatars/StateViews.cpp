@@ -5,6 +5,7 @@
 #include "net/inputs/InputService.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Animations {
 
@@ -55,24 +56,24 @@ struct CrouchButtonSettings {
 FIELDS(CrouchButtonSettings, CrouchColor, StandColor, CrouchSprite, StandSprite)
 
 /// The button shows what a press would do.
-class CrouchBtnView final
-    : public Engine::ComponentWith<CrouchButtonSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
-    void OnStart() override {
-        Engine::Named<UI::DrovButtonBase>(Owner(), "Crouch").OnClick += {this, &CrouchBtnView::ChangePose};
-    }
+class CrouchBtnView final : public GameView<CrouchButtonSettings, AvatarPose> {
+    void OnStart() override { m_crouch->OnClick.Always(this, &CrouchBtnView::ChangePose); }
 
     void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
         const bool stands = p_pose.Current == EPose::Stand;
         if (!stands && p_pose.Current != EPose::Crouch) return;
-        Engine::Named<UI::GradientImage>(Owner(), "Crouch").SetPalette(stands ? Get().CrouchColor : Get().StandColor);
-        Engine::Named<Engine::Image>(Owner(), "Crouch/Icon").SetSprite(stands ? Get().CrouchSprite : Get().StandSprite);
+        m_crouchImage->SetPalette(stands ? Get().CrouchColor : Get().StandColor);
+        m_crouchIcon->SetSprite(stands ? Get().CrouchSprite : Get().StandSprite);
     }
 
     void ChangePose() {
         const AvatarPose* pose = IsLinked() ? Entity().TryGet<AvatarPose>() : nullptr;
-        if (pose)
-            Role().Inputs->Create<ChangeAvatarPose>({pose->Current == EPose::Stand ? EPose::Crouch : EPose::Stand});
+        if (pose) CreateInput<ChangeAvatarPose>(Role(), {pose->Current == EPose::Stand ? EPose::Crouch : EPose::Stand});
     }
+
+    Part<UI::DrovButtonBase> m_crouch{*this, "Crouch"};
+    Part<UI::GradientImage> m_crouchImage{*this, "Crouch"};
+    Part<Engine::Image> m_crouchIcon{*this, "Crouch/Icon"};
 };
 
 }

@@ -11,6 +11,7 @@
 #include "engine/Layers.h"
 #include "engine/sound/AudioListener.h"
 #include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Cameras {
 
@@ -19,7 +20,7 @@ static Engine::Camera& CameraOn(const Engine::Object& p_object) {
     throw std::logic_error(p_object.Name() + " shows a camera entity and needs a Camera");
 }
 
-class CameraView final : public Views::ReactiveObjectView<GameEntity, Camera, ActiveCamera> {
+class CameraView final : public ViewOf<GameEntity, Camera, ActiveCamera> {
     /// Nobody sees the world behind the loading screen, and drawing it would only make loading slower.
     static constexpr float FAR_WHILE_LOADING = 11;
 
@@ -37,7 +38,7 @@ class CameraView final : public Views::ReactiveObjectView<GameEntity, Camera, Ac
 
     void Switch(bool p_isActive) {
         CameraOn(Owner()).SetEnabled(p_isActive);
-        if (auto* ears = Owner().Find<Engine::AudioListener>()) ears->SetEnabled(p_isActive);
+        if (m_ears) m_ears->SetEnabled(p_isActive);
         if (p_isActive) RenderCamera::Instance = CameraOn(Owner());
     }
 
@@ -48,14 +49,15 @@ class CameraView final : public Views::ReactiveObjectView<GameEntity, Camera, Ac
         if (std::exchange(m_wasLoading, isLoading) != isLoading) OnChanged(Entity(), Entity().Get<Camera>());
     }
 
+    OptionalPart<Engine::AudioListener> m_ears{*this};
     bool m_wasLoading = false;
 };
 
-class FPSCameraView final : public Views::ObjectView<GameEntity> {
+class FPSCameraView final : public ViewOf<GameEntity> {
     void Initialize() override { PlayerCamera::Instance = CameraOn(Owner()); }
 };
 
-class UICameraView final : public Views::ObjectView<GameEntity> {
+class UICameraView final : public ViewOf<GameEntity> {
     void Initialize() override { UICameraUtil::Instance = CameraOn(Owner()); }
 
     void OnUpdate() override {
@@ -70,13 +72,13 @@ class UICameraView final : public Views::ObjectView<GameEntity> {
     Engine::Ref<Engine::Camera> m_renderCamera;
 };
 
-class LayerCullingView final : public Views::ReactiveObjectView<GameEntity, LayerCulling> {
+class LayerCullingView final : public ViewOf<GameEntity, LayerCulling> {
     static constexpr std::string_view EYECANDY = "Eyecandy";
 
     void OnChanged(GameEntity&, const LayerCulling& p_culling) override {
-        const GameEntity* quality = Role().game.UniqueEntity<Rendering::GraphicSettings>();
-        const float factor = quality ? quality->Get<Rendering::GraphicSettings>().ViewDistance : 1;
-        const bool hasEyecandy = !quality || quality->Get<Rendering::GraphicSettings>().Eyecandy;
+        const auto* quality = Role().game.TryUnique<Rendering::GraphicSettings>();
+        const float factor = quality ? quality->ViewDistance : 1;
+        const bool hasEyecandy = !quality || quality->Eyecandy;
 
         uint32_t mask = p_culling.CullUnaddedLayers ? 0 : ~0u;
         std::array<float, 32> distances{};
@@ -99,7 +101,7 @@ class LayerCullingView final : public Views::ReactiveObjectView<GameEntity, Laye
 };
 
 /// Tilts only the object. The entity still follows the head.
-class CameraShakeView final : public Views::ObjectView<GameEntity> {
+class CameraShakeView final : public ViewOf<GameEntity> {
     void OnLateUpdate() override {
         if (!IsLinked() || !Entity().Has<CameraShake>() || !Entity().Has<Transforms::Rotation>()) return;
         const Quaternion calm = Entity().Get<Transforms::Rotation>().Value;

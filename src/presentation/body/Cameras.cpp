@@ -41,8 +41,7 @@ struct RequestCameraActivator : DrovSystem {
             wanted = std::max(wanted, request.Get<CurrentCameraTypeRequest>().Value);
             request.Set<Destroyed>(true);
         }
-        if (!Game().HasUnique<CurrentCamera>() || Game().Unique<CurrentCamera>().Value != wanted)
-            Game().ReplaceUnique<CurrentCamera>({wanted});
+        Game().ReplaceUniqueIfDifferent<CurrentCamera>({wanted});
     }
 
 private:
@@ -52,8 +51,8 @@ private:
 struct CameraActivator : DrovSystem {
     static constexpr auto Whom = AllOf<Camera, CameraType>();
     void Update(GameEntity& p_camera) {
-        p_camera.Set<ActiveCamera>(Game().HasUnique<CurrentCamera>() &&
-                                   Game().Unique<CurrentCamera>().Value == p_camera.Get<CameraType>().Value);
+        const auto* current = Game().TryUnique<CurrentCamera>();
+        p_camera.Set<ActiveCamera>(current && current->Value == p_camera.Get<CameraType>().Value);
     }
 };
 
@@ -73,7 +72,7 @@ struct FPSCameraFollow : DrovSystem {
     static constexpr auto Whom = AllOf<FPSCamera, Transforms::FollowPosition>();
 
     void Update(GameEntity& p_camera) {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const GameEntity* head = player ? Game().Find<Indices::PlayerHead>(player->Get<Id>().Value) : nullptr;
         if (!head) return;
         const uint32_t id = head->Get<Id>().Value;

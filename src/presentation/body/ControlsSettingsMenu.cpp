@@ -22,6 +22,7 @@
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Controls::UI {
 
@@ -60,16 +61,16 @@ VALUES(ESetting, ForwardSpeed, BackwardSpeed, SideSpeed, JoystickSmoothing, XRot
 
 /// Shows the local player's values without modifiers: a player who opens the menu while crouching must not save half
 /// the speed.
-class ControlsSettingsView final : public Views::ObjectView<GameEntity> {
+class ControlsSettingsView final : public ViewOf<GameEntity> {
     using enum ESetting;
     static constexpr size_t COUNT = static_cast<size_t>(SlingshotFov) + 1;
 
     void OnStart() override {
-        Engine::Named<Drovix::UI::DrovButtonBase>(Owner(), "Back").OnClick += [this] {
-            if (IsLinked()) Role().Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
-        };
+        m_back->OnClick.Always([this] {
+            if (IsLinked()) CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Role());
+        });
         for (size_t i = 0; i < COUNT; ++i)
-            Part<Engine::Slider>(ESetting(i), "Slider").OnValueChanged += [this](float) { m_isDirty = true; };
+            InRow<Engine::Slider>(ESetting(i), "Slider").OnValueChanged.Always([this](float) { m_isDirty = true; });
     }
 
     void Initialize() override {
@@ -115,13 +116,13 @@ class ControlsSettingsView final : public Views::ObjectView<GameEntity> {
         stick.BackwardSpeed = ValueOf(BackwardSpeed);
         stick.SideSpeed = ValueOf(SideSpeed);
         stick.SmoothDuration = {ToInteger<int32_t>(ValueOf(JoystickSmoothing))};
-        Role().Inputs->Create(std::move(stick));
+        CreateInput(Role(), std::move(stick));
 
         MovedBySwipe swipe = Entity().Get<MovedBySwipe>();
         swipe.RotationSpeeds = {ValueOf(XRotationSpeed), ValueOf(YRotationSpeed)};
         swipe.SmoothDuration = {ToInteger<int32_t>(ValueOf(RotationSmoothing))};
         swipe.SwipeThreshold = std::pow(10.f, ValueOf(SwipeThreshold));
-        Role().Inputs->Create(swipe);
+        CreateInput(Role(), swipe);
 
         FPSCameraConfigComponent camera = Role().config.Unique<FPSCameraConfigComponent>();
         camera.Fov = ValueOf(DefaultFov);
@@ -134,19 +135,19 @@ class ControlsSettingsView final : public Views::ObjectView<GameEntity> {
     }
 
     template <class T>
-    T& Part(ESetting p_row, const char* p_name) const {
-        return Engine::Named<T>(Owner(), std::string(NameOf(p_row)) + "/" + p_name);
+    T& InRow(ESetting p_row, const char* p_name) const {
+        return PartOf<T>(Owner(), std::string(NameOf(p_row)) + "/" + p_name);
     }
-    float ValueOf(ESetting p_row) const { return Part<Engine::Slider>(p_row, "Slider").Value(); }
+    float ValueOf(ESetting p_row) const { return InRow<Engine::Slider>(p_row, "Slider").Value(); }
 
     void Show(ESetting p_row, float p_value) {
-        Part<Engine::Slider>(p_row, "Slider").SetValueWithoutNotify(p_value);
+        InRow<Engine::Slider>(p_row, "Slider").SetValueWithoutNotify(p_value);
         RefreshText(p_row);
     }
 
     void RefreshText(ESetting p_row) {
         const int32_t whole = ToInteger<int32_t>(ValueOf(p_row));
-        Part<Engine::Label>(p_row, "Value")
+        InRow<Engine::Label>(p_row, "Value")
             .SetText(p_row == SwipeThreshold ? "10" + Raised(whole) : std::to_string(whole));
     }
 
@@ -157,6 +158,7 @@ class ControlsSettingsView final : public Views::ObjectView<GameEntity> {
         return raised;
     }
 
+    Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
     EntityHandle<GameEntity> m_slingshot;
     bool m_isFilled = false, m_isDirty = false;
 };

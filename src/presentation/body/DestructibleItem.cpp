@@ -1,8 +1,8 @@
 // Scenery that disappears when something runs into it, and comes back after a while. Each process has its own state of
 // it.
-#include "core/base/CoroutineRunner.h"
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
+#include "engine/Routine.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "engine/render/Renderer.h"
@@ -33,8 +33,8 @@ class DestructibleItem final : public Engine::ComponentWith<DestructibleSettings
     void OnStart() override {
         auto* collider = Owner().FindBelow<DestructibleItemCollider>();
         if (!collider) return JDebug::LogError("Destructible " + Owner().Name() + " has no collider");
-        collider->TriggerEnter += {this, &DestructibleItem::Enter};
-        collider->TriggerExit += {this, &DestructibleItem::Exit};
+        collider->TriggerEnter.Always(this, &DestructibleItem::Enter);
+        collider->TriggerExit.Always(this, &DestructibleItem::Exit);
     }
 
     void Enter(Engine::Collider& p_other) {
@@ -43,15 +43,14 @@ class DestructibleItem final : public Engine::ComponentWith<DestructibleSettings
 
     void Exit(Engine::Collider& p_other) {
         if (!Get().LayerMask.Contains(p_other.Owner().Layer())) return;
-        const auto respawn = [item = Engine::Ref(*this)] {
-            if (item) item->Show(true);
-        };
-        CoroutineRunner::Instance().Invoke(respawn, Get().RespawnDelay);
+        m_respawns.Start(Engine::CallAfter(Get().RespawnDelay, [this] { Show(true); }));
     }
 
     void Show(bool p_isShown) {
         for (auto* renderer : Owner().FindAllBelow<Engine::Renderer>()) renderer->SetEnabled(p_isShown);
     }
+
+    Engine::Routines m_respawns;
 };
 
 }

@@ -21,7 +21,7 @@ struct DistanceToLocalPlayerComputer : DrovSystem {
     bool IsReady() { return Game().template Is<Players::LocalPlayer>(); }
 
     void UpdateAll(std::span<TEntity* const> p_entities) {
-        const Vector3 player = PlaceOf(*Game().template UniqueEntity<Players::LocalPlayer>());
+        const Vector3 player = PlaceOf(*LocalPlayerOf(Game()));
         for (TEntity* entity : p_entities) {
             const float distance = Distance(player, PlaceOf(*entity));
             const float precision = entity->template Get<ComputeDistanceToLocalPlayer>().Precision;

@@ -22,8 +22,9 @@ namespace {
 class AEmoteCameraSystem : public DrovSystem {
 protected:
     bool IsCurrent() const {
-        return Game().Is<EmoteCamera>() && Config().HasUnique<EmoteCameraConfigComponent>() &&
-               Game().HasUnique<CurrentCamera>() && Game().Unique<CurrentCamera>().Value == ECameraType::Emote;
+        const auto* current = Game().TryUnique<CurrentCamera>();
+        return Game().Is<EmoteCamera>() && Config().HasUnique<EmoteCameraConfigComponent>() && current &&
+               current->Value == ECameraType::Emote;
     }
     GameEntity& CameraEntity() const { return *Game().UniqueEntity<EmoteCamera>(); }
     const EmoteCameraConfigComponent& Settings() const { return Config().Unique<EmoteCameraConfigComponent>(); }
@@ -72,10 +73,10 @@ private:
     static constexpr float OWN_GROUND = 0.5f;  ///< metres: the ground under the player is no obstacle
 
     Vector3 BeforeObstacles(Vector3 p_wanted, Vector3 p_feet) const {
-        if (!Config().HasUnique<Physics::LayersConfigComponent>()) return p_wanted;
-        const auto hit =
-            DrovPhysics(Role()).Raycast(p_wanted, p_feet - p_wanted, Distance(p_wanted, p_feet) - OWN_GROUND,
-                                        {Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers});
+        const auto* layers = Config().TryUnique<Physics::LayersConfigComponent>();
+        if (!layers) return p_wanted;
+        const auto hit = DrovPhysics(Role()).Raycast(p_wanted, p_feet - p_wanted,
+                                                     Distance(p_wanted, p_feet) - OWN_GROUND, {layers->ObstacleLayers});
         return hit ? Lerp(p_feet, hit->Point, Settings().DistanceRatioFromObstacles) : p_wanted;
     }
 };

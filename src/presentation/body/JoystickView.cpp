@@ -12,6 +12,7 @@
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Controls::UI {
 
@@ -32,15 +33,14 @@ FIELDS(JoystickSettings, DefaultParentNormalizedPosition, ZoneRadius, Correction
        HandleDefaultColor, HandleMaxColor, BackgroundDefaultColor, BackgroundMaxColor)
 
 /// Its object fills the screen, and has a "Stick" with a "Background" and a "Handle" below it.
-class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectView<UIEntity>> {
+class JoystickView final : public UIView<JoystickSettings> {
     void Initialize() override {
-        m_stick = Named<RectTransform>(Owner(), "Stick");
-        m_background = Named<Image>(Owner(), "Background");
-        m_handle = Named<Image>(Owner(), "Handle");
         Rest();
-        Touches::OnFingerDown += m_onFingerDown;
+        // At once: a slow frame has several ticks, in which its first motion would turn the head.
+        WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger&) {
+            if (IsDisplayed()) TakeFinger();
+        }));
     }
-    void OnUnlinked() override { Touches::OnFingerDown -= m_onFingerDown; }
 
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -143,13 +143,8 @@ class JoystickView final : public ComponentWith<JoystickSettings, Views::ObjectV
 
     float Radius() const { return Get().BackgroundMinSize / 2; }
 
-    /// The stick must take the finger at once: a slow frame has several ticks, and the finger's first movement would
-    /// turn the head.
-    const JListener<Finger&> m_onFingerDown{[this](Finger&) {
-        if (IsLinked() && IsDisplayed()) TakeFinger();
-    }};
-    Ref<RectTransform> m_stick;
-    Ref<Image> m_background, m_handle;
+    Part<RectTransform> m_stick{*this, "Stick"};
+    Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     Tween m_appearing;
     Vector2 m_anchor;
     bool m_isHeld = false;

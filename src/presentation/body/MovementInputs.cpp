@@ -33,7 +33,7 @@ struct JoystickPositionCreator : DrovSystem {
     void Update(GameEntity& p_player) {
         const Vector2 stick = Smoothed<JoystickBuffer>(p_player, UI().Unique<UI::Joystick>().Values,
                                                        p_player.Get<MovedByJoystick>().SmoothDuration);
-        if (stick.Length() >= 0.001f) Inputs().Create<JoystickPosition>({stick});
+        if (stick.Length() >= 0.001f) CreateInput<JoystickPosition>(Role(), {stick});
     }
 };
 
@@ -42,15 +42,15 @@ struct SwipeCreator : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedBySwipe>();
 
     bool IsReady() {
-        using Cameras::CurrentCamera;
-        return !Game().HasUnique<CurrentCamera>() || Game().Unique<CurrentCamera>().Value == Cameras::ECameraType::Fps;
+        const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
+        return !camera || camera->Value == Cameras::ECameraType::Fps;
     }
 
     void Update(GameEntity& p_player) {
         const MovedBySwipe settings = p_player.Get<MovedBySwipe>();
         const Vector2 swipe = Smoothed<SwipeBuffer>(p_player, Vector2Util::Clamp(FreeFingerSwipe(), -LONGEST, LONGEST),
                                                     settings.SmoothDuration);
-        if (swipe != Vector2{} && swipe.Length() >= settings.SwipeThreshold) Inputs().Create<Swipe>({swipe, true});
+        if (swipe != Vector2{} && swipe.Length() >= settings.SwipeThreshold) CreateInput<Swipe>(Role(), {swipe, true});
     }
 };
 

@@ -14,6 +14,7 @@
 #include "presentation/audio/AudioManager.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Controls {
 
@@ -34,7 +35,7 @@ struct JumpShakes {
 };
 FIELDS(JumpShakes, Jump, Impact, ImpactEmote, JumpSound, ImpactSound)
 
-class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, Views::ObjectView<GameEntity>> {
+class PlayerControllerJumpView final : public GameView<JumpShakes> {
     void OnUpdate() override {
         if (!IsLinked()) return;
         const EJumpState state = StateNow();
@@ -71,7 +72,7 @@ class PlayerControllerJumpView final : public Engine::ComponentWith<JumpShakes, 
 
 /// In a frame between two ticks, the player's own body moves on by half a tick. Only the objects move, and the next
 /// tick puts them back.
-class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity> {
+class PlayerControllerExtrapolation final : public ViewOf<GameEntity> {
     void OnLateUpdate() override {
         const GameUpdate* loop = GameUpdate::Instance();
         if (!loop || loop->IsLogicUpdate || !IsLinked() || !Role().IsClient()) return;
@@ -81,10 +82,9 @@ class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity>
     }
 
     void Move(float p_seconds) {
-        auto* controller = Owner().Find<Engine::CharacterController>();
         // Without a movement the controller doesn't run, and nothing would put the object back.
-        if (controller && Entity().Has<PlayerControllerMovement>() && Entity().Has<PlayerControllerVelocity>())
-            controller->Move(Entity().Get<PlayerControllerVelocity>().Velocity * p_seconds);
+        if (m_controller && Entity().Has<PlayerControllerMovement>() && Entity().Has<PlayerControllerVelocity>())
+            m_controller->Move(Entity().Get<PlayerControllerVelocity>().Velocity * p_seconds);
     }
 
     void Turn() {
@@ -105,6 +105,8 @@ class PlayerControllerExtrapolation final : public Views::ObjectView<GameEntity>
         for (GameEntity* entity : {&Entity(), Role().game.UniqueEntity<Cameras::FPSCamera>()})
             if (entity && entity->Has<Transforms::Rotation>()) entity->Put(entity->Share<Transforms::Rotation>());
     }
+
+    OptionalPart<Engine::CharacterController> m_controller{*this};
 };
 
 }

@@ -35,9 +35,9 @@ class CinematicInputTrack final : public GameTrack<CinematicInputControlAsset> {
         const auto* resumed = cinematic->TryGet<Cinematics::CinematicResumed>();
         const bool isOver = resumed && resumed->PauseId == IndexOf(*clip);
         if (clip->CinematicInput == ECinematicInputType::Pause && isPlaying && !isOver)
-            Client().Inputs->Create<CinematicPause>({id, TimeHelpers::Now(Client()), IndexOf(*clip)});
+            CreateInput<CinematicPause>(Client(), {id, TimeHelpers::Now(Client()), IndexOf(*clip)});
         if (clip->CinematicInput == ECinematicInputType::Play && !isPlaying)
-            Client().Inputs->Create<CinematicResume>({id});
+            CreateInput<CinematicResume>(Client(), {id});
     }
 };
 
@@ -58,9 +58,9 @@ class AvatarsLodTrack final : public GameTrack<AvatarsLodControlAsset> {
 
     /// Restores the value of the present preset, which may have changed meanwhile.
     void Release() override {
-        if (!std::exchange(m_hasChangedIt, false) || !Client().game.HasUnique<GraphicSettings>()) return;
-        const Rendering::EGraphicQuality quality = Client().game.Unique<GraphicSettings>().Quality;
-        SetBias(Rendering::GraphicSettingsUtil::GetGraphicSettings(Client(), quality).LoDBias);
+        const auto* settings = Client().game.TryUnique<GraphicSettings>();
+        if (std::exchange(m_hasChangedIt, false) && settings)
+            SetBias(Rendering::GraphicSettingsUtil::GetGraphicSettings(Client(), settings->Quality).LoDBias);
     }
 
     void SetBias(float p_bias) const {
@@ -82,7 +82,7 @@ class OverlayTrack final : public GameTrack<OverlayControlAsset> {
     using Results = Episodes::UI::EpisodeResultsOverlay;
 
     void Show() override {
-        const GameEntity* player = Client().game.UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Client().game);
         if (!player) return;
         if (!Top([](const auto& p_clip) { return p_clip.OverlayToShow == EOverlayType::EpisodeResults; }))
             return Release();
@@ -108,9 +108,9 @@ class OnboardingMenuTrack final : public GameTrack<OnboardingMenuControlAsset> {
     void Ask(bool p_wantsName) {
         if (std::exchange(m_wantsName, p_wantsName) == p_wantsName) return;
         if (p_wantsName)
-            Client().Inputs->Create<Players::UI::Inputs::OpenChangeNameMenu>();
+            CreateInput<Players::UI::Inputs::OpenChangeNameMenu>(Client());
         else if (Client().uI.HasUnique<Players::UI::ChangeNameMenu>())
-            Client().Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
+            CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Client());
     }
 
     bool m_wantsName = false;

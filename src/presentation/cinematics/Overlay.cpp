@@ -38,7 +38,7 @@ struct CinematicUIDisplayer : DrovSystem {
 
     bool IsReady() { return Game().Is<Rendering::Sun>() && Game().Is<Rendering::CachedSun>(); }
     void Update(UIEntity& p_overlay) {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (player && player->Has<CinematicRef>()) {
             Times::RemoveTimer(p_overlay);
             if (!IsDisplayed(&p_overlay)) CopyLight<Rendering::Sun, Rendering::CachedSun>();
@@ -84,15 +84,15 @@ struct CinematicAutoFadeCleaner : DrovSystem {
     static constexpr auto Whom = AllOf<CinematicUI>().AnyOf<CinematicAutoFadeIn, CinematicAutoFadeOut>();
     void Update(UIEntity& p_overlay) {
         if (IsDisplayed(&p_overlay)) return;
-        if (p_overlay.Has<CinematicAutoFadeIn>()) p_overlay.Remove<CinematicAutoFadeIn>();
-        if (p_overlay.Has<CinematicAutoFadeOut>()) p_overlay.Remove<CinematicAutoFadeOut>();
+        p_overlay.TryRemove<CinematicAutoFadeIn>();
+        p_overlay.TryRemove<CinematicAutoFadeOut>();
     }
 };
 
 class CinematicUIView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUI>> {
     void OnChanged(UIEntity& p_overlay, const CinematicUI& p_ui) override {
-        Part<Image>("BlackScreen").SetColor(p_ui.ScreenColor);
-        Part("BlackBars").SetActive(p_ui.BlackBarsEnabled);
+        m_blackScreen->SetColor(p_ui.ScreenColor);
+        m_blackBars->SetActive(p_ui.BlackBarsEnabled);
         // The bars would cover a part of the settings button.
         if (p_overlay.Has<HudMaskModifier>())
             p_overlay.Change<HudMaskModifier>([&](HudMaskModifier& p_modifier) {
@@ -110,9 +110,12 @@ class CinematicUIView final : public ScreenView<ReactiveObjectView<UIEntity, Cin
         const GameEntity* cinematic = PresentCinematic(Role().game);
         const bool isOnStage = cinematic && cinematic->Has<CinematicStartTime>() && cinematic->Has<CinematicLoaded>();
         // The curtain opens one frame later, because the sequence may be updated after this view.
-        Part("Curtain").SetActive(!std::exchange(m_wasOnStage, isOnStage) || !isOnStage);
+        m_curtain->SetActive(!std::exchange(m_wasOnStage, isOnStage) || !isOnStage);
     }
 
+    Part<Image> m_blackScreen{*this, "BlackScreen"};
+    Part<Engine::Object> m_blackBars{*this, "BlackBars"};
+    Part<Engine::Object> m_curtain{*this, "Curtain"};
     bool m_wasOnStage = false;
 };
 
@@ -126,16 +129,14 @@ using AAutoFadeView = Engine::ComponentWith<AutoFadeSettings, ScreenView<Reactiv
 
 class CinematicAutoFadeInView final : public AAutoFadeView<CinematicAutoFadeIn> {
     void OnChanged(UIEntity&, const CinematicAutoFadeIn& p_fade) override {
-        if (!m_fading.IsRunning()) m_fading = Engine::StartRoutine(Fade(p_fade));
+        if (!m_fading.IsRunning()) m_fading.Start(Fade(p_fade));
     }
-    void OnUnlinked() override { m_fading.Stop(); }
 
     Engine::Routine Fade(CinematicAutoFadeIn p_fade) {
-        Image& image = Part<Image>("FadeIn");
-        image.SetColor(Get().FadeColor);
+        m_fadeIn->SetColor(Get().FadeColor);
         while (IsWaiting(p_fade.CinematicId)) co_await Engine::NextFrame();
         const bool isThere = Role().game.Find<Indices::Id>(p_fade.CinematicId);
-        const Engine::Tween fade = TweenAlpha(image, 0, isThere ? p_fade.Duration.Seconds() : 0);
+        const Engine::Tween fade = TweenAlpha(*m_fadeIn, 0, isThere ? p_fade.Duration.Seconds() : 0);
         while (fade.IsActive()) co_await Engine::NextFrame();
     }
 
@@ -145,28 +146,28 @@ class CinematicAutoFadeInView final : public AAutoFadeView<CinematicAutoFadeIn> 
                              !Role().uI.GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>()).empty());
     }
 
-    Engine::RunningRoutine m_fading;
+    Part<Image> m_fadeIn{*this, "FadeIn"};
+    Views::LinkedRoutine m_fading{*this};
 };
 
 class CinematicAutoFadeOutView final : public AAutoFadeView<CinematicAutoFadeOut> {
     void OnChanged(UIEntity&, const CinematicAutoFadeOut& p_fade) override {
-        if (!m_fading.IsRunning()) m_fading = Engine::StartRoutine(Fade(p_fade));
+        if (!m_fading.IsRunning()) m_fading.Start(Fade(p_fade));
     }
-    void OnUnlinked() override { m_fading.Stop(); }
 
     Engine::Routine Fade(CinematicAutoFadeOut p_fade) {
-        Image& image = Part<Image>("FadeOut");
         Color clear = Get().FadeColor;
         clear.A = 0;
-        image.SetColor(clear);
-        const Engine::Tween fade = TweenAlpha(image, 1, p_fade.Duration.Seconds());
+        m_fadeOut->SetColor(clear);
+        const Engine::Tween fade = TweenAlpha(*m_fadeOut, 1, p_fade.Duration.Seconds());
         while (fade.IsActive()) co_await Engine::NextFrame();
         for (; Role().game.Find<Indices::Id>(p_fade.CinematicId); co_await Engine::NextFrame())
             Send<CinematicEnd>({p_fade.CinematicId});
-        image.SetColor(clear);
+        m_fadeOut->SetColor(clear);
     }
 
-    Engine::RunningRoutine m_fading;
+    Part<Image> m_fadeOut{*this, "FadeOut"};
+    Views::LinkedRoutine m_fading{*this};
 };
 
 class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUIButtons>> {
@@ -178,10 +179,10 @@ class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEnti
     }
     void OnChanged(UIEntity&, const CinematicUIButtons& p_buttons) override {
         m_buttons = p_buttons;
-        Part("Cancel").SetActive(p_buttons.CancelButtonVisible);
-        Group("Answers").Show();
+        m_cancel->SetActive(p_buttons.CancelButtonVisible);
+        m_answers->Show();
     }
-    void OnRemoved(UIEntity&, Removed<CinematicUIButtons>) override { Group("Answers").Hide(); }
+    void OnRemoved(UIEntity&, Removed<CinematicUIButtons>) override { m_answers->Hide(); }
 
     void Run(ECinematicButtonsBehaviour p_behaviour) {
         const uint32_t now = TimeHelpers::Now(Role());
@@ -192,6 +193,8 @@ class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEnti
         if (cinematic && p_behaviour == ECinematicButtonsBehaviour::Resume) Send<CinematicResume>({cinematic->Id});
     }
 
+    Part<Engine::Object> m_cancel{*this, "Cancel"};
+    Part<Engine::CanvasGroup> m_answers{*this, "Answers"};
     CinematicUIButtons m_buttons;
     uint32_t m_lastClickTick = 0;
 };
@@ -211,7 +214,7 @@ class SkipCinematicButton final : public Engine::ComponentWith<SkipButtonSetting
     void OnLateUpdate() override {
         const uint32_t id = SkippableId();
         if (std::exchange(m_skippableId, id) != id) m_showTime = Engine::GameTime() + Get().TimeBeforeDisplay.Seconds();
-        Group("Skip").Display(id != 0 && Engine::GameTime() >= m_showTime);
+        m_skip->Display(id != 0 && Engine::GameTime() >= m_showTime);
     }
 
     /// The id of the cinematic that can be skipped; 0 when there is none.
@@ -222,6 +225,7 @@ class SkipCinematicButton final : public Engine::ComponentWith<SkipButtonSetting
         return isSkippable ? cinematic->Get<Id>().Value : 0;
     }
 
+    Part<Engine::CanvasGroup> m_skip{*this, "Skip"};
     uint32_t m_skippableId = 0;
     double m_showTime = 0;
 };

@@ -31,7 +31,8 @@ class CinematicUITrack final : public GameTrack<CinematicUIControlAsset> {
         Overlay().Set<CinematicUIObjective>(p_clip.CinematicUIToShow == Objective);
         if ((p_clip.CinematicUIToShow == Buttons) == Overlay().Has<CinematicUIButtons>()) return;
         if (p_clip.CinematicUIToShow != Buttons) return Overlay().Remove<CinematicUIButtons>();
-        Overlay().Add<CinematicUIButtons>({p_clip.ConfirmBehaviour, p_clip.CancelBehaviour, p_clip.CancelButtonVisible});
+        Overlay().Add<CinematicUIButtons>(
+            {p_clip.ConfirmBehaviour, p_clip.CancelBehaviour, p_clip.CancelButtonVisible});
     }
 };
 
@@ -51,9 +52,7 @@ class DialogBoxTrack final : public GameTrack<DialogBoxControlAsset> {
         if (!shown || shown->Text != clip->DialogText || shown->TextColor != color)
             Overlay().Replace<CinematicUIDialogBox>({clip->DialogText, color});
     }
-    void Release() override {
-        if (Overlay().Has<CinematicUIDialogBox>()) Overlay().Remove<CinematicUIDialogBox>();
-    }
+    void Release() override { Overlay().TryRemove<CinematicUIDialogBox>(); }
 };
 
 struct TextControlAsset : TimelineClip {
@@ -75,9 +74,7 @@ class TextTrack final : public GameTrack<TextControlAsset> {
         if (!shown || shown->Text != m_text.Text || shown->Color != m_text.Color) Overlay().Replace(m_text);
     }
     /// Removes the text, because after a skipped sequence it would still be there in the next one.
-    void Release() override {
-        if (Overlay().Has<CinematicUIText>()) Overlay().Remove<CinematicUIText>();
-    }
+    void Release() override { Overlay().TryRemove<CinematicUIText>(); }
 
     static CinematicUIText TextOf(const TextControlAsset& p_clip) {
         using Localization::LocalizedTextProvider;

@@ -17,7 +17,7 @@ using Engine::Tween;
 using Times::Duration;
 
 template <class T>
-using APanelView = Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, T>>;
+using APanelView = Drovix::UI::ScreenView<ViewOf<UIEntity, T>>;
 
 struct DialogBoxSettings {
     Duration PopDuration{6}, FadeDuration{4};
@@ -28,30 +28,32 @@ class CinematicUIDialogBoxView final
     : public Engine::ComponentWith<DialogBoxSettings, APanelView<CinematicUIDialogBox>> {
     void OnChanged(UIEntity&, const CinematicUIDialogBox& p_speech) override {
         m_animation.Kill(true);
-        Label("Speech").SetColor(p_speech.TextColor);
-        Revealer().RestartWithText(Localization::LocalizedTextProvider::WithTerm(p_speech.Text).GetText());
-        if (Group("DialogBox").IsVisible()) return Revealer().RevealNextParagraph();
-        Group("DialogBox").SetAlpha(1);
-        m_animation = TweenScale(Part("DialogBox"), ONE, Get().PopDuration.Seconds())
+        m_speech->SetColor(p_speech.TextColor);
+        m_revealer->RestartWithText(Localization::LocalizedTextProvider::WithTerm(p_speech.Text).GetText());
+        if (m_dialogBoxGroup->IsVisible()) return m_revealer->RevealNextParagraph();
+        m_dialogBoxGroup->SetAlpha(1);
+        m_animation = TweenScale(*m_dialogBox, ONE, Get().PopDuration.Seconds())
                           .From(Vector3{})
                           .Ease(Engine::EEase::OutBack)
-                          .OnComplete([this] { Revealer().RevealNextParagraph(); });
+                          .OnComplete([this] { m_revealer->RevealNextParagraph(); });
     }
 
     void OnRemoved(UIEntity&, Removed<CinematicUIDialogBox>) override {
         m_animation.Kill();
         m_animation = Tween::Sequence()
-                          .Append(TweenScale(Part("DialogBox"), {}, Get().PopDuration.Seconds()).From(ONE))
-                          .Join(TweenAlpha(Label("Speech"), 0, Get().FadeDuration.Seconds()))
+                          .Append(TweenScale(*m_dialogBox, {}, Get().PopDuration.Seconds()).From(ONE))
+                          .Join(TweenAlpha(*m_speech, 0, Get().FadeDuration.Seconds()))
                           .BoundTo(Owner())
                           .OnComplete([this] {
-                              Revealer().RestartWithText("");
-                              Group("DialogBox").SetAlpha(0);
+                              m_revealer->RestartWithText("");
+                              m_dialogBoxGroup->SetAlpha(0);
                           });
     }
 
-    Drovix::UI::TextRevealer& Revealer() const { return Part<Drovix::UI::TextRevealer>("Speech"); }
-
+    Part<Drovix::UI::TextRevealer> m_revealer{*this, "Speech"};
+    Part<Engine::Object> m_dialogBox{*this, "DialogBox"};
+    Part<Engine::Label> m_speech{*this, "Speech"};
+    Part<CanvasGroup> m_dialogBoxGroup{*this, "DialogBox"};
     Tween m_animation;
 };
 
@@ -67,7 +69,7 @@ protected:
     void Unfold(const char* p_panel, std::span<Engine::Object* const> p_lines) {
         constexpr float FADE_SECONDS = 0.15f;
         Fold(p_panel);
-        this->Group(p_panel).SetAlpha(1);
+        PartOf<Engine::CanvasGroup>(this->Owner(), p_panel).SetAlpha(1);
         m_unfolding = Tween::Sequence().BoundTo(this->Owner());
         for (float start = 0; Engine::Object * line : p_lines) {
             start += this->Get().Delay.Seconds();
@@ -76,7 +78,7 @@ protected:
     }
     void Fold(const char* p_panel) {
         m_unfolding.Kill();
-        this->Group(p_panel).SetAlpha(0);
+        PartOf<Engine::CanvasGroup>(this->Owner(), p_panel).SetAlpha(0);
     }
 
 private:
@@ -85,9 +87,11 @@ private:
 
 class CinematicUIObjectiveView final : public ALinesView<CinematicUIObjective> {
     void OnChanged(UIEntity&, const CinematicUIObjective&) override {
-        Unfold("Objective", Part("Objective/Lines").Children());
+        Unfold("Objective", m_objectiveLines->Children());
     }
     void OnRemoved(UIEntity&, Removed<CinematicUIObjective>) override { Fold("Objective"); }
+
+    Part<Engine::Object> m_objectiveLines{*this, "Objective/Lines"};
 };
 
 /// When the team is not full, the layout closes the gaps.
@@ -97,7 +101,7 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
         const GameEntity* team = reference ? Role().game.Find<Indices::Id>(reference->TeamId) : nullptr;
         if (!team || !team->Has<Teams::TeamPlayers>() || team->Get<Teams::TeamPlayers>().PlayersData.empty()) return;
         const auto& members = team->Get<Teams::TeamPlayers>().PlayersData;
-        const auto lines = Part("Teammates/Lines").Children();
+        const auto lines = m_teammatesLines->Children();
         for (auto member = members.begin(); Engine::Object * line : lines) {
             line->SetActive(member != members.end());
             if (line->IsActive()) line->FindBelow<Engine::Label>()->SetPlainText(View(member++->DisplayName));
@@ -105,19 +109,22 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
         Unfold("Teammates", lines);
     }
     void OnRemoved(UIEntity&, Removed<CinematicUITeammates>) override { Fold("Teammates"); }
+
+    Part<Engine::Object> m_teammatesLines{*this, "Teammates/Lines"};
 };
 
 class CinematicUITextView final : public APanelView<CinematicUIText> {
     void OnChanged(UIEntity&, const CinematicUIText& p_text) override {
-        Engine::Label& label = Label("FreeText");
-        label.SetText(p_text.Text.value_or(""));
-        label.SetColor(p_text.Color);
-        label.SetSize(p_text.FontSize);
+        m_freeText->SetText(p_text.Text.value_or(""));
+        m_freeText->SetColor(p_text.Color);
+        m_freeText->SetSize(p_text.FontSize);
         const int column = static_cast<int>(p_text.HorizontalAlignment),
                   row = static_cast<int>(p_text.VerticalAlignment);
-        if (column < 3 && row < 3) label.SetAlign(static_cast<Engine::EAlign>((2 - row) * 3 + column));
+        if (column < 3 && row < 3) m_freeText->SetAlign(static_cast<Engine::EAlign>((2 - row) * 3 + column));
     }
-    void OnRemoved(UIEntity&, Removed<CinematicUIText>) override { Label("FreeText").SetText(""); }
+    void OnRemoved(UIEntity&, Removed<CinematicUIText>) override { m_freeText->SetText(""); }
+
+    Part<Engine::Label> m_freeText{*this, "FreeText"};
 };
 
 }
@@ -135,8 +142,7 @@ FIELDS(NameLabelSettings, NpcName, NameColor, LabelParent, Camera, AlphaForDista
 /// The label stays upright above the object, at its authored height, and faces the camera of the sequence.
 class CinematicNPCNameLabelView final : public Engine::ComponentWith<NameLabelSettings> {
     void OnStart() override {
-        m_label = Engine::FindPart(Owner(), Get().LabelParent);
-        m_camera = Engine::FindNamed(Owner(), Get().Camera);
+        m_camera = Engine::FindNearest(Owner(), Get().Camera);
         m_text = m_label ? m_label->FindBelow<Engine::Label>(Engine::ESearch::All) : nullptr;
         if (!m_text || !m_camera) throw std::runtime_error("\"" + Owner().Name() + "\" needs a label and a camera");
         m_height = m_label->LocalPosition().Y;
@@ -154,7 +160,8 @@ class CinematicNPCNameLabelView final : public Engine::ComponentWith<NameLabelSe
         m_text->SetColor(color);
     }
 
-    Engine::Ref<Engine::Object> m_label, m_camera;
+    OptionalPart<Engine::Object> m_label{*this, &Settings::LabelParent};
+    Engine::Ref<Engine::Object> m_camera;
     Engine::Ref<Engine::Label> m_text;
     float m_height = 0;
 };

@@ -23,6 +23,7 @@
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "presentation/cinematics/Watching.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Cinematics {
 
@@ -33,7 +34,7 @@ using Players::LocalPlayer;
 using Times::Duration;
 
 GameEntity* PresentCinematic(GameContext& p_game) {
-    const GameEntity* player = p_game.UniqueEntity<LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_game);
     return player && player->Has<CinematicRef>() ? p_game.Find<Indices::Id>(player->Get<CinematicRef>().Id) : nullptr;
 }
 
@@ -73,7 +74,7 @@ struct InCinematicSequenceRemover : DrovSystem {
     static constexpr auto Whom = AllOf<InCinematicSequence>();
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(GameEntity& p_sequence) {
-        if (!Game().UniqueEntity<LocalPlayer>()->Has<CinematicRef>()) p_sequence.Set<Destroyed>(true);
+        if (!LocalPlayerOf(Game())->Has<CinematicRef>()) p_sequence.Set<Destroyed>(true);
     }
 };
 
@@ -81,7 +82,7 @@ struct CinematicStarter : DrovSystem {
     static constexpr auto Whom = AllOf<Cinematic, CinematicLoaded>().NoneOf<CinematicStartTime>();
     void Update(GameEntity& p_cinematic) {
         const auto [offset, length] = p_cinematic.Get<CinematicLoaded>();
-        Inputs().Create<CinematicPlay>({p_cinematic.Get<Id>().Value, TimeHelpers::Now(Role()), offset, length});
+        CreateInput<CinematicPlay>(Role(), {p_cinematic.Get<Id>().Value, TimeHelpers::Now(Role()), offset, length});
     }
 };
 
@@ -90,7 +91,7 @@ static bool HasOverlay(Contexts& p_client) {
     return overlay && overlay->Has<Views::ViewPrefabInstance>();
 }
 
-class CinematicView final : public Views::ReactiveObjectView<GameEntity, Cinematic> {
+class CinematicView final : public ViewOf<GameEntity, Cinematic> {
 public:
     Contexts* Client() const { return IsLinked() ? &Role() : nullptr; }
 
@@ -101,10 +102,9 @@ private:
         m_loading.Stop();
         if (m_sequence) m_sequence->Destroy();
         m_asset = Assets::GetOrLoadAssetAsync(key);
-        m_loading = Engine::StartRoutine(Load());
+        m_loading.Start(Load());
     }
     void OnRemoved(GameEntity&, Removed<Cinematic>) override {}
-    void OnUnlinked() override { m_loading.Stop(); }
 
     Engine::Routine Load() {
         // The parts of a sequence find their client through its overlay.
@@ -118,24 +118,25 @@ private:
         player->IsManual = true;
         const Engine::TimelineSettings& settings = player->Get();
         const float length = settings.Wrap == ETimelineWrap::None ? static_cast<float>(player->Length()) : 0;
-        const CinematicReady ready{Entity().Get<Id>().Value,
-                                   ToInteger<uint32_t>(std::max(settings.InitialTime, 0.f) * Duration::TICKS_PER_SECOND),
-                                   Duration::FromSeconds(length)};
+        const CinematicReady ready{
+            Entity().Get<Id>().Value,
+            ToInteger<uint32_t>(std::max(settings.InitialTime, 0.f) * Duration::TICKS_PER_SECOND),
+            Duration::FromSeconds(length)};
 
         // The cinematic's tiles are requested one tick after its entity was created.
         do co_await Engine::NextFrame();
         while (!IsWorldLoaded());
         for (; !Entity().Has<CinematicStartTime>() || !Entity().Has<CinematicLoaded>(); co_await Engine::NextFrame())
-            Role().Inputs->Create(ready);
+            CreateInput(Role(), ready);
     }
 
     /// Ends a cinematic that can't be loaded: otherwise the player would wait at the origin for ever. The input is
     /// repeated until the server has obeyed, because a late input is lost.
     Engine::Routine GiveUp() {
-        JDebug::LogError("Failed to load cinematic: " + (m_sequence             ? m_asset->Key() + " has no TimelinePlayer"
+        JDebug::LogError("Failed to load cinematic: " + (m_sequence ? m_asset->Key() + " has no TimelinePlayer"
                                                          : m_asset->HasFailed() ? m_asset->Key()
                                                                                 : "NULL result"));
-        for (;; co_await Engine::Seconds(0.5)) Role().Inputs->Create<CinematicStop>({Entity().Get<Id>().Value, false});
+        for (;; co_await Engine::Seconds(0.5)) CreateInput<CinematicStop>(Role(), {Entity().Get<Id>().Value, false});
     }
 
     bool IsWorldLoaded() const {
@@ -146,7 +147,7 @@ private:
 
     std::shared_ptr<Assets::AssetLoad> m_asset;
     Engine::Ref<Engine::Object> m_sequence;
-    Engine::RunningRoutine m_loading;
+    Views::LinkedRoutine m_loading{*this};
 };
 
 Watcher::Watcher(const Engine::Object& p_partOfSequence) {
@@ -157,7 +158,7 @@ Watcher::Watcher(const Engine::Object& p_partOfSequence) {
     m_overlayView = m_overlay->Get<Views::ViewPrefabInstance>().Instance;
 }
 
-class CinematicPlayingView final : public Views::ObjectView<GameEntity> {
+class CinematicPlayingView final : public ViewOf<GameEntity> {
     void OnLateUpdate() override {
         if (!IsLinked() || !FindPlayer()) return;
         const bool isPlaying = Entity().Is<CinematicPlaying>();
@@ -193,7 +194,7 @@ class CinematicPlayingView final : public Views::ObjectView<GameEntity> {
         m_player->SetTime(std::min<double>(p_elapsed.Seconds(), length));
         m_player->Evaluate();
         if (p_elapsed.Seconds() >= length && m_player->Get().Wrap == ETimelineWrap::None)
-            Role().Inputs->Create<CinematicEnd>({Entity().Get<Id>().Value});
+            CreateInput<CinematicEnd>(Role(), {Entity().Get<Id>().Value});
     }
 
     Engine::Ref<TimelinePlayer> m_player;
@@ -207,23 +208,26 @@ namespace Drovix::Timeline {
 /// Marks a camera that never draws. The game's cinematic camera copies its pose and its field of view.
 class CinematicCamera final : public Engine::Component {
     void OnAwake() override {
-        if (auto* camera = Owner().Find<Engine::Camera>()) camera->SetEnabled(false);
-        if (auto* ears = Owner().Find<Engine::AudioListener>()) ears->SetEnabled(false);
+        if (m_camera) m_camera->SetEnabled(false);
+        if (m_ears) m_ears->SetEnabled(false);
     }
     void OnStart() override { m_watcher = Cinematics::Watcher(Owner()); }
 
     void OnLateUpdate() override {
-        const GameEntity* entity = m_watcher ? m_watcher.Client().game.UniqueEntity<Cameras::CinematicCamera>() : nullptr;
+        const GameEntity* entity =
+            m_watcher ? m_watcher.Client().game.UniqueEntity<Cameras::CinematicCamera>() : nullptr;
         if (!entity || !entity->Is<Cameras::ActiveCamera>() || !entity->Has<Views::ViewPrefabInstance>()) return;
         Engine::Object* object = entity->Get<Views::ViewPrefabInstance>().Instance.Get();
-        const auto* own = Owner().Find<Engine::Camera>();
-        if (!object || !own) return;
+        if (!object || !m_camera) return;
         object->SetWorldPosition(Owner().WorldPosition());
         object->SetWorldRotation(Owner().WorldRotation());
         if (auto* camera = object->Find<Engine::Camera>())
-            camera->Change([&](Engine::CameraSettings& p_settings) { p_settings.FieldOfView = own->Get().FieldOfView; });
+            camera->Change(
+                [&](Engine::CameraSettings& p_settings) { p_settings.FieldOfView = m_camera->Get().FieldOfView; });
     }
 
+    OptionalPart<Engine::Camera> m_camera{*this};
+    OptionalPart<Engine::AudioListener> m_ears{*this};
     Cinematics::Watcher m_watcher;
 };
 

@@ -52,19 +52,14 @@ protected:
     }
 
 private:
-    void OnStart() override {
-        m_renderer = Owner().Find<Avatars::AvatarRenderer>();
-        if (!m_renderer) throw std::runtime_error("\"" + Owner().Name() + "\" needs an AvatarRenderer");
-        m_watcher = Cinematics::Watcher(Owner());
-    }
-    void OnDestroy() override { m_loading.Stop(); }
+    void OnStart() override { m_watcher = Cinematics::Watcher(Owner()); }
 
     void OnUpdate() override {
         if (!m_renderer) return;
         if (m_watcher && !m_loading.IsRunning()) {
             const std::string user = TryGetUserId(m_watcher.Client());
             if (user.empty()) m_loadedUser.clear();
-            if (user != m_loadedUser) m_loading = Engine::StartRoutine(Load(user));
+            if (user != m_loadedUser) m_loading.Start(Load(user));
         }
         // Without a client, the authored figure is shown.
         m_renderer->SetAutoLoad(Get().AutoLoad && (!m_watcher || !m_loadedUser.empty()));
@@ -112,8 +107,8 @@ private:
         return entity ? entity->TryGet<T>() : nullptr;
     }
 
+    Part<Avatars::AvatarRenderer> m_renderer{*this};
     Cinematics::Watcher m_watcher;
-    Engine::Ref<Avatars::AvatarRenderer> m_renderer;
     Engine::RunningRoutine m_loading;
     std::string m_loadedUser;
 };
@@ -127,7 +122,7 @@ class LocalPlayerAvatar final : public PlayerAvatar {
 
 class TeammatePlayerAvatar final : public PlayerAvatar {
     std::string TryGetUserId(Contexts& p_client) const override {
-        const GameEntity* player = p_client.game.UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(p_client.game);
         if (!player || !player->Has<Teams::TeamRef>()) return "";
         return Companion(*player, {p_client.game.Find<Indices::Id>(player->Get<Teams::TeamRef>().TeamId)},
                          static_cast<int32_t>(Get().TeammateIndex) - 1);
@@ -136,7 +131,7 @@ class TeammatePlayerAvatar final : public PlayerAvatar {
 
 class FactionPlayerAvatar final : public PlayerAvatar {
     std::string TryGetUserId(Contexts& p_client) const override {
-        const GameEntity* player = p_client.game.UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(p_client.game);
         if (!player || !player->Has<Factions::FactionRef>()) return "";
         std::vector<const GameEntity*> teams;
         for (const GameEntity& team :

@@ -18,7 +18,8 @@ DERIVED_FIELDS(AudioControlAsset, Engine::TimelineClip, Sound, Looped, Pausable)
 class AudioTrack final : public Engine::Track<AudioControlAsset> {
     void OnGraphStart() override {
         for (const AudioControlAsset& clip : Clips()) {
-            if (!clip.Sound) JDebug::LogError("A sound reference has not been correctly set in the Audio timeline track.");
+            if (!clip.Sound)
+                JDebug::LogError("A sound reference has not been correctly set in the Audio timeline track.");
             const AudioManager::Clip& sound = m_sounds.emplace_back(AudioManager::Instantiate(clip.Sound));
             sound->ReleaseOnStop = false;
             sound->SetLoop(clip.Looped);
@@ -68,20 +69,20 @@ FIELDS(CinematicSoundSettings, Sound, Pausable)
 /// Plays one sound once, together with the sequence of its object.
 class CinematicSound final : public Engine::ComponentWith<CinematicSoundSettings> {
     void OnUpdate() override {
-        const auto* player = Owner().Find<Engine::TimelinePlayer>();
-        if (!player) return SetEnabled(false);
-        if (player->IsPlaying() && player->Time() > 0 && !m_clip) {
+        if (!m_player) return SetEnabled(false);
+        if (m_player->IsPlaying() && m_player->Time() > 0 && !m_clip) {
             m_clip = AudioManager::Play(Get().Sound);
             m_clip->ReleaseOnStop = false;
         }
         if (!m_clip || !Get().Pausable) return;
-        if (player->IsPlaying() && m_clip->IsPaused()) m_clip->Play();
-        if (!player->IsPlaying() && m_clip->IsPlaying()) m_clip->Pause();
+        if (m_player->IsPlaying() && m_clip->IsPaused()) m_clip->Play();
+        if (!m_player->IsPlaying() && m_clip->IsPlaying()) m_clip->Pause();
     }
     void OnDestroy() override {
         if (m_clip) AudioManager::ReleaseAudioClip(m_clip);
     }
 
+    OptionalPart<Engine::TimelinePlayer> m_player{*this};
     AudioManager::Clip m_clip;
 };
 

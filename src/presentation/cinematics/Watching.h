@@ -1,14 +1,14 @@
-// How the parts of a sequence reach the client that plays it. Main thread only.
+// Connects the parts of a sequence with the client that plays it. Main thread only.
 #pragma once
 #include "core/systems/Contexts.h"
 #include "engine/timeline/Timeline.h"
 
 namespace Drovix::Cinematics {
 
-/// That of the local player, or null.
+/// The cinematic that the local player watches, or null.
 GameEntity* PresentCinematic(GameContext& p_game);
 
-/// The client that plays a sequence. Empty for one that no cinematic has loaded, and once the client has ended.
+/// The client that plays a sequence. Empty when no cinematic has loaded the sequence, and after the client has ended.
 class Watcher {
 public:
     Watcher() = default;
@@ -21,19 +21,19 @@ public:
 private:
     Contexts* m_client = nullptr;
     UIEntity* m_overlay = nullptr;
-    Engine::Ref<Engine::Object> m_overlayView;  // ends with those two
+    Engine::Ref<Engine::Object> m_overlayView;  // ends with the sequence and the client
 };
 
 }
 
 namespace Drovix::Timeline {
 
-/// A track that acts on the game. Without a watcher it does nothing.
+/// A track that changes the game. Without a watcher it does nothing.
 template <class TClip>
 class GameTrack : public Engine::Track<TClip> {
 protected:
     virtual void Show() = 0;
-    virtual void Release() {}  ///< the sequence is gone
+    virtual void Release() {}  ///< called when the sequence has ended
 
     bool IsWatched() const { return static_cast<bool>(m_watcher); }
     Contexts& Client() const { return m_watcher.Client(); }
@@ -51,7 +51,7 @@ private:
     Cinematics::Watcher m_watcher;
 };
 
-/// For the blending of clips.
+/// These functions blend the values of clips.
 constexpr void AddShare(Color& p_sum, Color p_color, float p_weight) {
     p_sum = {p_sum.R + p_color.R * p_weight, p_sum.G + p_color.G * p_weight, p_sum.B + p_color.B * p_weight,
              p_sum.A + p_color.A * p_weight};

@@ -1,4 +1,4 @@
-// What the combat's screens share beyond that.
+// More helpers, for the screens of combat.
 #pragma once
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"
@@ -16,22 +16,15 @@ using Engine::Label;
 using Engine::RectTransform;
 using Engine::Tween;
 
-inline DrovButtonBase& ButtonIn(const Engine::Component& p_view, std::string_view p_name) {
-    return Named<DrovButtonBase>(p_view.Owner(), p_name);
-}
-inline CanvasGroup& GroupIn(const Engine::Component& p_view, std::string_view p_name) {
-    return Named<CanvasGroup>(p_view.Owner(), p_name);
-}
-
-/// For an event of one of the view's own parts: it counts only while the view is linked.
+/// Listens to an event of one of the view's own parts. The event counts only while the view is linked.
 template <std::derived_from<Views::AObjectView> TView>
 void Listen(JAction<>& p_event, TView* p_view, void (TView::*p_handler)()) {
-    p_event += [p_view, p_handler] {
+    p_event.Always([p_view, p_handler] {
         if (p_view->IsLinked()) (p_view->*p_handler)();
-    };
+    });
 }
 
-/// At that share of its parent.
+/// Places an element at a share of its parent's size.
 inline void PlaceAt(RectTransform& p_rect, Vector2 p_share) {
     p_rect.SetAnchorMin(p_share);
     p_rect.SetAnchorMax(p_share);

@@ -7,18 +7,19 @@
 
 namespace Drovix::Effects {
 
-/// Any asset. It stays loaded from now on: the first hit must not wait for its sparks.
+/// Loads any asset for good, so that the first hit needn't wait for its sparks.
 void Preload(const Text& p_key);
 
-/// Null for a reference to nothing, and while it is still loading. The caller gives it to SimplePool::Despawn.
+/// Null when the reference is empty, and while the effect is still loading. The caller must pass the object to
+/// SimplePool::Despawn.
 Engine::Object* Spawn(const ObjectReference& p_effect, Vector3 p_place, Quaternion p_turn = Quaternion::IDENTITY);
-/// Goes by itself, when its particles have died.
+/// Plays an effect that disappears by itself, when its particles have ended.
 void Play(const ObjectReference& p_effect, Vector3 p_place, Quaternion p_turn = Quaternion::IDENTITY);
 
-/// Turns the up axis, along which particles are thrown, to that direction.
+/// A rotation that turns the up axis to p_direction. Particles fly along the up axis.
 Quaternion Towards(Vector3 p_direction);
 
-/// Of the first-person camera, around its line of sight.
+/// A roll of the first-person camera around its line of sight.
 struct Roll {
     std::optional<Drovix::Curve> Curve;
     float Angle = 0;

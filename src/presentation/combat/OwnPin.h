@@ -11,7 +11,7 @@ struct PinOwnerSettings {
 };
 FIELDS(PinOwnerSettings, PinTemplate)
 
-/// A pin that a view shows for a while. The view destroys it when it is unlinked.
+/// A pin that a view shows for a while. The view must destroy it when it is unlinked.
 class OwnPin {
 public:
     UIEntity* Get() const { return m_pin.Get(); }

@@ -25,7 +25,7 @@ struct ALandmarkTagger : DrovSystem {
     bool IsReady() { return Game().Is<LocalPlayer>() && Config().HasUnique<TrackingConfigComponent>(); }
 
 protected:
-    const GameEntity& Viewer() const { return *Game().UniqueEntity<LocalPlayer>(); }
+    const GameEntity& Viewer() const { return *LocalPlayerOf(Game()); }
     const TrackingConfigComponent& Settings() const { return Config().Unique<TrackingConfigComponent>(); }
 };
 
@@ -45,7 +45,7 @@ struct InLocalRangeUpdater : ALandmarkTagger {
     void Update(GameEntity& p_point) {
         const float distance = Distance(GetWorldPosition(&p_point), GetWorldPosition(&Viewer()));
         p_point.Set<InLocalRange>(distance < p_point.Get<WorldPoint>().PinVisibilityDistances.Max);
-        if (!p_point.Is<InLocalRange>() && p_point.Has<InFront>()) p_point.Remove<InFront>();
+        if (!p_point.Is<InLocalRange>()) p_point.TryRemove<InFront>();
     }
 };
 

@@ -12,17 +12,18 @@ class CreateMarkerView final : public UI::ScreenView<ViewOf<GameEntity, MarkersC
     void OnAwake() override { SendOnClickOf<CreateMarker>("Ping"); }
     void OnChanged(GameEntity&, const MarkersCreator& p_pings) override {
         const auto& config = Role().config.Unique<MarkersConfigComponent>();
-        Button("Ping").SetInteractable(!MarkersUtil::IsInCooldown(config, Now(), p_pings.LastCreationTicks), false);
+        m_ping->SetInteractable(!MarkersUtil::IsInCooldown(config, Now(), p_pings.LastCreationTicks), false);
     }
-    void OnRemoved(GameEntity&, Removed<MarkersCreator>) override { Button("Ping").SetInteractable(true, false); }
+    void OnRemoved(GameEntity&, Removed<MarkersCreator>) override { m_ping->SetInteractable(true, false); }
+
+    Part<Drovix::UI::DrovButtonBase> m_ping{*this, "Ping"};
 };
 
 class MarkerView final : public GameView<PinOwnerSettings> {
-    void Initialize() override {
-        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), Part(Owner(), "PinAnchor").LocalPosition());
-    }
+    void Initialize() override { m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), m_pinAnchor->LocalPosition()); }
     void OnUnlinked() override { m_pin.Destroy(); }
 
+    Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
     OwnPin m_pin;
 };
 

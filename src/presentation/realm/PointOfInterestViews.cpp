@@ -34,9 +34,10 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
         if (!overlay.Has<Drovix::UI::Displayable>())
             return JDebug::LogError("Point of Interest Overlay has no Displayable component");
         const auto* range = p_player.TryGet<InPoIRange>();
-        const auto* shown = overlay.TryGet<GameEntityRef>();
-        if (range && (!shown || shown->EntityId != range->PoIId)) overlay.Replace<GameEntityRef>({range->PoIId});
-        if (!range && shown) overlay.Remove<GameEntityRef>();
+        if (range)
+            overlay.ReplaceIfDifferent<GameEntityRef>({range->PoIId});
+        else
+            overlay.TryRemove<GameEntityRef>();
         Drovix::UI::SetDisplayed(overlay, range);
     }
 };
@@ -49,17 +50,21 @@ FIELDS(PoIOverlaySettings, Sound)
 class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySettings, PoI>> {
     void OnChanged(GameEntity& p_place, const PoI& p_poi) override {
         // Ends the last banner. Otherwise a place without an announcement would show the rest of it.
-        Part<Engine::AnimationSequence>("Banner").Kill(true);
+        m_banner->Kill(true);
         if (!Role().config.HasUnique<PoIConfigComponent>() || !p_place.Has<PoIQuality>()) return;
         const auto& config = Role().config.Unique<PoIConfigComponent>();
         const EPoIQuality quality = p_place.Get<PoIQuality>().Value;
         if (!PoIUtil::IsCompatible(config.ShowOverlayFor, quality)) return;
         const PoIQualitySettings* settings = PoIUtil::FindSettings(config, quality);
-        Label("PlaceName").SetText(LocalizedText(p_poi.Name).Text());
-        Label("Quality").SetText(settings ? LocalizedText(settings->QualityNameTerm).Text() : "");
-        Part<Engine::AnimationSequence>("Banner").Play();
+        m_placeName->SetText(LocalizedText(p_poi.Name).Text());
+        m_quality->SetText(settings ? LocalizedText(settings->QualityNameTerm).Text() : "");
+        m_banner->Play();
         PlaySound(Get().Sound);
     }
+
+    Part<Engine::AnimationSequence> m_banner{*this, "Banner"};
+    Part<Engine::Label> m_placeName{*this, "PlaceName"};
+    Part<Engine::Label> m_quality{*this, "Quality"};
 };
 
 /// A hit removes the pin for a moment, and with it the time for which the player has held it.
@@ -79,13 +84,14 @@ class PoILootContainerView final : public GameView<PinOwnerSettings> {
     }
 
     void CreatePin() {
-        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), Part(Owner(), "PinAnchor").LocalPosition())
+        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), m_pinAnchor->LocalPosition())
             .Add<Pins::PinHoldAction>({[view = Ref<PoILootContainerView>(this)] {
                 if (view && view->IsLinked()) view->Open();
             }});
     }
-    void Open() const { Role().Inputs->Create<Loots::Inputs::OpenLootContainer>({Entity().Get<Id>().Value}); }
+    void Open() const { CreateInput<Loots::Inputs::OpenLootContainer>(Role(), {Entity().Get<Id>().Value}); }
 
+    Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
     OwnPin m_pin;
 };
 

@@ -8,7 +8,7 @@
 
 namespace Drovix::Tracking::WorldPointUtil {
 
-/// By the local player's team. What needs no discovery always is.
+/// True when the local player's team has identified the landmark, or when it needs no discovery.
 inline bool IsIdentified(const GameEntity& p_point) {
     return !p_point.Has<IdentificationPoint>() || p_point.Is<IdentifiedByLocalTeam>();
 }
@@ -18,10 +18,11 @@ struct Visuals {
     Drovix::Color Color, BackgroundColor;
 };
 
-/// How a landmark looks to the local player. None for another entity, and without a local player of a faction.
+/// The look of a landmark for the local player. None when the entity is no landmark, and without a local player that
+/// has a faction.
 inline std::optional<Visuals> TryGetVisuals(Contexts& p_client, const GameEntity& p_point) {
     using Factions::FactionRef;
-    const GameEntity* viewer = p_client.game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* viewer = LocalPlayerOf(p_client.game);
     if (!viewer || !viewer->Has<FactionRef>() || !p_point.Has<WorldPoint>()) return {};
     if (!IsIdentified(p_point)) {
         const auto& unknown = p_point.Get<IdentificationPoint>();

@@ -12,14 +12,13 @@ namespace Drovix::Rendering {
 
 struct GlobalLightCreator : DrovSystem {
     void Initialize() {
-        if (!Config().HasUnique<AmbientConfigComponent>())
-            return JDebug::LogError("Ambient Config not found in config context.");
-        const AmbientConfigComponent& config = Config().Unique<AmbientConfigComponent>();
-        const Wind wind{config.WindFrequency, config.WindAmplitude};
-        Create(config.SunTemplate).Add(wind);
-        Create(config.HQLightTemplate).Set<HQLight>(true);
-        Create(config.ExplorationLightTemplate).Set<ExplorationLight>(true);
-        GameEntity& cached = Create(config.HQLightTemplate);
+        const auto* config = Config().TryUnique<AmbientConfigComponent>();
+        if (!config) return JDebug::LogError("Ambient Config not found in config context.");
+        const Wind wind{config->WindFrequency, config->WindAmplitude};
+        Create(config->SunTemplate).Add(wind);
+        Create(config->HQLightTemplate).Set<HQLight>(true);
+        Create(config->ExplorationLightTemplate).Set<ExplorationLight>(true);
+        GameEntity& cached = Create(config->HQLightTemplate);
         cached.Set<CachedSun>(true);
         cached.Add(wind);
     }
@@ -36,7 +35,7 @@ struct LightingComponentCopier : DrovSystem {
         GameEntity* target = Game().Find<Indices::Id>(id);
         if (!target) return JDebug::LogError("Target entity not found: " + std::to_string(id));
         Copy<Transforms::Direction, Light, Fog, Ambient, Skybox, SkyboxTransition, Wind>(p_source, *target);
-        if (!p_source.Has<SkyboxTransition>() && target->Has<SkyboxTransition>()) target->Remove<SkyboxTransition>();
+        if (!p_source.Has<SkyboxTransition>()) target->TryRemove<SkyboxTransition>();
     }
 
 private:
@@ -54,7 +53,7 @@ template <class TSet, bool IS_FOR_HQ>
 struct ALightSetter : DrovSystem {
     static constexpr auto Whom = AllOf<TSet>();
     void Update(GameEntity& p_set) {
-        const GameEntity* player = Game().template UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const GameEntity* sun = Game().template UniqueEntity<Sun>();
         if (!player || !sun || Game().template Is<PreventLightingComputation>()) return;
         if (player->Is<Episodes::InHQ>() == IS_FOR_HQ) p_set.Replace<CopyLightingComponents>({sun->Get<Id>().Value});

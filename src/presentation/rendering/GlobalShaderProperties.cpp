@@ -17,7 +17,7 @@ static void AdvanceWind() {
 void Init() {
     Engine::Object& object = Engine::Object::Create("[Shader Update]");
     object.KeepAcrossScenes();
-    object.Add<UpdateTrigger>().UpdateAction += &AdvanceWind;
+    object.Add<UpdateTrigger>().UpdateAction.Always(&AdvanceWind);
     SetNightThreshold(0.5f);
 }
 

@@ -1,9 +1,9 @@
-// The values of all shaders that no object owns. Main thread only.
+// Shader values that belong to no object. Main thread only.
 #pragma once
 
 namespace Drovix::Rendering::GlobalShaderProperties {
 
-/// A hook of the game's start.
+/// A hook for the start of the game.
 void Init();
 
 /// The frequency is the share of a wave that passes in a frame.

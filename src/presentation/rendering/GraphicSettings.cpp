@@ -69,16 +69,16 @@ struct AdaptativeGraphicSettings : DrovSystem {
     static constexpr float MIN_FRAMERATE = 20, IDEAL_FRAMERATE = 29;
 
     void Execute() {
-        if (!Game().Is<AdaptativeGraphicsEnabled>() || !Game().HasUnique<FramerateInfo>() ||
-            !Game().HasUnique<GraphicSettings>())
-            return;
+        const auto* pace = Game().TryUnique<FramerateInfo>();
+        const auto* settings = Game().TryUnique<GraphicSettings>();
+        if (!Game().Is<AdaptativeGraphicsEnabled>() || !pace || !settings) return;
         const double now = GameUpdate::Instance()->Now();
-        const float rate = Game().Unique<FramerateInfo>().TickRate;
+        const float rate = pace->TickRate;
         if (now < m_nextCheckTime || (rate >= MIN_FRAMERATE && rate <= IDEAL_FRAMERATE)) return;
         m_nextCheckTime = now + COOLDOWN_SECONDS;
 
         const bool isSlow = rate < MIN_FRAMERATE;
-        const EGraphicQuality current = Game().Unique<GraphicSettings>().Quality;
+        const EGraphicQuality current = settings->Quality;
         if (current == (isSlow ? Low : High)) return;
         const auto next = EGraphicQuality(int32_t(current) + (isSlow ? -1 : 1));
         if (isSlow)
@@ -130,8 +130,9 @@ struct GraphicSettingsApplier : DrovSystem {
         GameEntity* camera = Game().UniqueEntity<Cameras::FPSCamera>();
         if (camera && camera->Has<Cameras::LayerCulling>()) camera->Replace(camera->Get<Cameras::LayerCulling>());
 
-        if (!Config().HasUnique<Realms::RealmConfigComponent>()) return;
-        auto realm = Config().Unique<Realms::RealmConfigComponent>();
+        const auto* known = Config().TryUnique<Realms::RealmConfigComponent>();
+        if (!known) return;
+        Realms::RealmConfigComponent realm = *known;
         realm.ClientChunkLoadRange = settings.TileLoadRange;
         Config().ReplaceUnique(std::move(realm));
     }

@@ -1,4 +1,4 @@
-// The presets of the picture, and the player's choices as the device remembers them.
+// The presets of the picture, and the player's choices, which the device stores.
 #pragma once
 #include <optional>
 
@@ -7,7 +7,7 @@
 
 namespace Drovix::Rendering::GraphicSettingsUtil {
 
-/// Needs the configuration.
+/// The configuration must be loaded.
 const GraphicSettings& GetGraphicSettings(Contexts& p_role, EGraphicQuality p_quality);
 
 std::optional<EGraphicQuality> TryGetSavedQuality();

@@ -42,9 +42,9 @@ Object& CreateOverlay() {
 struct RuntimeRenderingDebuggerUISetter : DrovSystem {
     void Initialize() {
         if (!Config().HasUnique<Cameras::FPSCameraConfigComponent>()) return;  // the camera will never draw
-        if (!Config().HasUnique<GraphicSettingsConfigComponent>())
-            return JDebug::LogError("No graphics settings config");
-        if (Config().Unique<GraphicSettingsConfigComponent>().RuntimeRenderingDebuggerUI) m_overlay = CreateOverlay();
+        const auto* config = Config().TryUnique<GraphicSettingsConfigComponent>();
+        if (!config) return JDebug::LogError("No graphics settings config");
+        if (config->RuntimeRenderingDebuggerUI) m_overlay = CreateOverlay();
         JDebug::Log(m_overlay ? "Rendering debugger enabled" : "Rendering debugger disabled");
     }
     void TearDown() {

@@ -17,9 +17,10 @@ using Views::ReactiveObjectView;
 
 struct LightView final : ReactiveObjectView<GameEntity, Light> {
     void OnChanged(GameEntity&, const Light& p_light) override {
-        if (auto* light = Owner().Find<Engine::DirectionalLight>())
-            light->Set({p_light.Color, p_light.Intensity, light->Get().CastsShadows});
+        if (m_light) m_light->Set({p_light.Color, p_light.Intensity, m_light->Get().CastsShadows});
     }
+
+    OptionalPart<Engine::DirectionalLight> m_light{*this};
 };
 
 struct FogView final : ReactiveObjectView<GameEntity, Fog> {
@@ -85,7 +86,7 @@ struct RenderersVisibilityView final : ReactiveObjectView<GameEntity, Visible> {
 /// Writes the realm's arrays into the materials that its scenery shares.
 struct RealmShaderDataView final : ReactiveObjectView<GameEntity, Realms::RealmShaderData> {
     void OnChanged(GameEntity&, const Realms::RealmShaderData& p_data) override {
-        Engine::StartRoutine(Load(p_data.ShaderDataReference.RuntimeKey().value_or("")));
+        Engine::LetRun(Load(p_data.ShaderDataReference.RuntimeKey().value_or("")));
     }
 
 private:

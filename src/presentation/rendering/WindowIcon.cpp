@@ -15,7 +15,7 @@ static Engine::Routine LoadIcon() {
 }
 
 void ShowWindowIcon() {
-    if (Engine::Display::HasWindow()) Engine::StartRoutine(LoadIcon());
+    if (Engine::Display::HasWindow()) Engine::LetRun(LoadIcon());
 }
 
 }

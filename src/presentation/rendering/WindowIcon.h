@@ -2,7 +2,7 @@
 
 namespace Drovix::Rendering {
 
-/// A hook of the game's start. Nothing is loaded without a window.
+/// A hook for the start of the game. Nothing is loaded without a window.
 void ShowWindowIcon();
 
 }

@@ -17,6 +17,7 @@
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/RadialMenu.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Communication::UI {
 
@@ -50,7 +51,7 @@ struct HideEmotesOverlayHandler final : AOverlaySwitch<HideEmotesOverlay, Emotes
 struct OpenCommunemotesOverlayHandler final : AOverlaySwitch<OpenCommunemotesOverlay, CommunemotesOverlay, true> {
     bool IsReady() override { return Overlay() && Game().Is<Players::LocalPlayer>(); }
     void Handle(const OpenCommunemotesOverlay& p_open, const Command& p_command) override {
-        const bool isInMatch = Game().UniqueEntity<Players::LocalPlayer>()->Is<Episodes::InExploration>();
+        const bool isInMatch = LocalPlayerOf(Game())->Is<Episodes::InExploration>();
         Overlay()->Replace<CommunemotesOverlay>({isInMatch ? ECommunemoteType::Exploration : ECommunemoteType::HQ});
         AOverlaySwitch::Handle(p_open, p_command);
     }
@@ -58,12 +59,12 @@ struct OpenCommunemotesOverlayHandler final : AOverlaySwitch<OpenCommunemotesOve
 
 /// The wheel opens when the finger goes down, not at the click, because it needs that finger.
 template <class TOpen>
-class AWheelButtonView : public Views::ObjectView<UIEntity> {
+class AWheelButtonView : public ViewOf<UIEntity> {
     void OnStart() final {
-        Owner().template FindBelow<Drovix::UI::DrovButtonBase>()->OnFingerDown += {this, &AWheelButtonView::Open};
+        Owner().template FindBelow<Drovix::UI::DrovButtonBase>()->OnFingerDown.Always(this, &AWheelButtonView::Open);
     }
     void Open() {
-        if (IsLinked()) Role().Inputs->template Create<TOpen>();
+        if (IsLinked()) CreateInput<TOpen>(Role());
     }
 };
 class CommunemotesView final : public AWheelButtonView<OpenCommunemotesOverlay> {};
@@ -78,7 +79,7 @@ FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound, TapNotification)
 
 constexpr float LONGEST_TAP = 0.3f;  // seconds
 
-class AWheelView : public Engine::ComponentWith<WheelSettings, Views::ReactiveObjectView<UIEntity, Displayable>> {
+class AWheelView : public UIView<WheelSettings, Displayable> {
 protected:
     RadialMenu& Menu() const { return *Owner().FindBelow<RadialMenu>(); }
 
@@ -141,13 +142,13 @@ class CommunemotesOverlayView final : public AWheelView {
         return true;
     }
     void Send(RadialMenuElementView& p_chosen) override {
-        Role().Inputs->Create<Communication::Inputs::UseCommunemote>({dynamic_cast<Element&>(p_chosen).Communemote()});
+        CreateInput<Communication::Inputs::UseCommunemote>(Role(), {dynamic_cast<Element&>(p_chosen).Communemote()});
     }
-    void SendHide() override { Role().Inputs->Create<HideCommunemotesOverlay>(); }
+    void SendHide() override { CreateInput<HideCommunemotesOverlay>(Role()); }
 
     std::span<const Communemote> Phrases() const {
-        if (Role().config.HasUnique<CommunemotesConfigComponent>())
-            for (const CommunemoteCategory& category : Role().config.Unique<CommunemotesConfigComponent>().Categories)
+        if (const auto* config = Role().config.TryUnique<CommunemotesConfigComponent>())
+            for (const CommunemoteCategory& category : config->Categories)
                 if (category.Type == Entity().Get<CommunemotesOverlay>().SelectedType) return category.Communemotes;
         return {};
     }
@@ -157,11 +158,12 @@ class EmotesOverlayView final : public AWheelView {
     using Element = Drovix::UI::EmoteRadialMenuElementView;
 
     bool Draw() override {
-        if (!Role().config.HasUnique<EmotesConfigComponent>()) {
+        const auto* config = Role().config.TryUnique<EmotesConfigComponent>();
+        if (!config) {
             JDebug::LogError("No Emote Config");
             return false;
         }
-        const std::vector<AssetReference>& emotes = Role().config.Unique<EmotesConfigComponent>().EmoteAssets;
+        const std::vector<AssetReference>& emotes = config->EmoteAssets;
         const auto elements = Owner().FindAllBelow<Element>();
         for (size_t i = 0; i < std::min(elements.size(), m_emotes.size()); ++i) {
             if (i >= emotes.size())
@@ -176,10 +178,10 @@ class EmotesOverlayView final : public AWheelView {
     void Send(RadialMenuElementView& p_chosen) override {
         const auto& emote = dynamic_cast<Element&>(p_chosen);
         if (emote.EmoteIdx() < 0) return;
-        Role().Inputs->Create<Avatars::Animation::PlayEmote>(
-            {"Emote" + std::to_string(emote.EmoteIdx()), emote.AnimDuration()});
+        CreateInput<Avatars::Animation::PlayEmote>(Role(),
+                                                   {"Emote" + std::to_string(emote.EmoteIdx()), emote.AnimDuration()});
     }
-    void SendHide() override { Role().Inputs->Create<HideEmotesOverlay>(); }
+    void SendHide() override { CreateInput<HideEmotesOverlay>(Role()); }
     void OnUnlinked() override { std::ranges::for_each(m_emotes, &Assets::AssetSlot::Clear); }
 
     void Fill(Element& p_element, const Avatars::Animation::EmoteAsset* p_emote, int32_t p_index) const {

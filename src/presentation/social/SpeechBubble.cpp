@@ -5,6 +5,7 @@
 #include "core/views/Listed.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Pins.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Communication {
 
@@ -16,8 +17,7 @@ struct SpeechBubbleSettings {
 FIELDS(SpeechBubbleSettings, PinTemplate, PinAnchor, FadeDuration)
 
 /// Shows a phrase over a player's head.
-class ActiveCommunemoteView final
-    : public Engine::ComponentWith<SpeechBubbleSettings, Views::ReactiveObjectView<GameEntity, ActiveCommunemote>> {
+class ActiveCommunemoteView final : public GameView<SpeechBubbleSettings, ActiveCommunemote> {
     void OnChanged(GameEntity& p_speaker, const ActiveCommunemote& p_phrase) override {
         if (!m_pinEntity) {
             m_pinEntity = EntityHandle(AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().PinTemplate));

@@ -3,7 +3,6 @@
 
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/AsyncOperation.h"
-#include "core/base/CoroutineRunner.h"
 #include "core/base/JDebug.h"
 #include "core/device/Permissions.h"
 #include "core/systems/Scheduled.h"
@@ -13,6 +12,7 @@
 #include "data/ui/Overlays.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
+#include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "presentation/audio/voice/VoiceSystem.h"
 #include "presentation/avatars/AnimatorView.h"
@@ -39,9 +39,9 @@ struct SpeakingIndicatorOverlayVisibilityUpdater : DrovSystem {
         UIEntity& overlay = *UI().UniqueEntity<SpeakingIndicatorOverlay>();
         if (!overlay.Has<Displayable>())
             return JDebug::LogError("Speaking Indicator Overlay doesn't have displayable component");
-        const bool isVisible = EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration &&
-                               !p_player.Is<Episodes::InHQ>() && !p_player.Has<Cinematics::CinematicRef>();
-        if (overlay.Get<Displayable>().IsVisible != isVisible) overlay.Replace<Displayable>({isVisible});
+        overlay.ReplaceIfDifferent<Displayable>({EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration &&
+                                                 !p_player.Is<Episodes::InHQ>() &&
+                                                 !p_player.Has<Cinematics::CinematicRef>()});
     }
 };
 
@@ -84,20 +84,20 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
     }
 
     void Show(const std::string& p_line, const Speaker& p_speaker) {
-        Group(p_line).SetAlpha(0);
+        PartOf<Engine::CanvasGroup>(Owner(), p_line).SetAlpha(0);
         if (p_speaker.UserId.empty()) return;
         const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(p_speaker.UserId);
         if (!info) return JDebug::LogError("Cannot find PlayerInfo for User " + p_speaker.UserId);
-        if (!Role().config.HasUnique<Factions::FactionsConfigComponent>())
-            return JDebug::LogError("No factions config found");
+        const auto* colors = Role().config.TryUnique<Factions::FactionsConfigComponent>();
+        if (!colors) return JDebug::LogError("No factions config found");
         const Text& name = info->Get<Players::PlayerInfo>().DisplayName;
         if (IsEmpty(name)) return;
-        const auto& colors = Role().config.Unique<Factions::FactionsConfigComponent>();
-        Part<Engine::Image>(p_line + "/Icon")
+        PartOf<Engine::Image>(Owner(), p_line + "/Icon")
             .SetSprite(p_speaker.IsNearby ? Get().LocalIconSprite : Get().WalkieTalkieIconSprite);
-        Label(p_line + "/Text").SetPlainText(*name);
-        Label(p_line + "/Text").SetColor(IsTeammate(p_speaker.UserId) ? colors.SameTeamColor : colors.AlliesColor);
-        Group(p_line).SetAlpha(1);
+        PartOf<Engine::Label>(Owner(), p_line + "/Text").SetPlainText(*name);
+        PartOf<Engine::Label>(Owner(), p_line + "/Text")
+            .SetColor(IsTeammate(p_speaker.UserId) ? colors->SameTeamColor : colors->AlliesColor);
+        PartOf<Engine::CanvasGroup>(Owner(), p_line).SetAlpha(1);
     }
 
     bool IsTeammate(const std::string& p_user) const {
@@ -112,13 +112,17 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
 };
 
 /// Three icons share one place, so the one for "muted" hides the others.
-class VoiceChatIndicatorView final : public ScreenView<Views::ReactiveObjectView<GameEntity, VoiceChatParticipant>> {
+class VoiceChatIndicatorView final : public ScreenView<ViewOf<GameEntity, VoiceChatParticipant>> {
     void OnChanged(GameEntity&, const VoiceChatParticipant& p_voice) override {
-        Group("MutedForAll").SetAlpha(p_voice.IsMutedForAll);
-        Group("MutedByMe").SetAlpha(p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
-        Group("Speaking").SetAlpha(p_voice.IsSpeaking && !p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
+        m_mutedForAll->SetAlpha(p_voice.IsMutedForAll);
+        m_mutedByMe->SetAlpha(p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
+        m_speaking->SetAlpha(p_voice.IsSpeaking && !p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
     }
     void OnRemoved(GameEntity& p_player, Removed<VoiceChatParticipant>) override { OnChanged(p_player, {}); }
+
+    Part<Engine::CanvasGroup> m_mutedForAll{*this, "MutedForAll"};
+    Part<Engine::CanvasGroup> m_mutedByMe{*this, "MutedByMe"};
+    Part<Engine::CanvasGroup> m_speaking{*this, "Speaking"};
 };
 
 class VoiceChatParticipantView final : public Animations::AnimatorView<VoiceChatParticipant> {
@@ -132,25 +136,18 @@ struct SelfMuteSettings {
 };
 FIELDS(SelfMuteSettings, OffOutlineColor, OnOutlineColor)
 
-class SelfMuteButtonView final
-    : public Engine::ComponentWith<SelfMuteSettings, ScreenView<Views::ObjectView<GameEntity>>> {
+class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, ScreenView<ViewOf<GameEntity>>> {
     void OnStart() override {
-        OnClickOf("Microphone", [this] {
-            m_click.Stop();
-            m_click = JCoroutine::Start(Toggle());
-        });
+        OnClickOf("Microphone", [this] { m_click.Start(Toggle()); });
     }
-    void OnUnlinked() override { m_click.Stop(); }
 
     void OnUpdate() override {
         const bool isEnabled = IsLinked() && Role().network.Is<VoiceEnabled>();
         const std::pair state(isEnabled, !isEnabled || Role().network.Is<LocalPlayerMuted>());
         if (std::exchange(m_shown, state) == state) return;
-        auto& button = Part<Drovix::UI::DrovButtonToggle>("Microphone");
-        button.SetInteractable(isEnabled);
-        button.UpdateState(state.second);
-        Part<Drovix::UI::GradientImage>("Microphone/Outline")
-            .SetPalette(state.second ? Get().OnOutlineColor : Get().OffOutlineColor);
+        m_microphone->SetInteractable(isEnabled);
+        m_microphone->UpdateState(state.second);
+        m_microphoneOutline->SetPalette(state.second ? Get().OnOutlineColor : Get().OffOutlineColor);
     }
 
     Engine::Routine Toggle() {
@@ -167,7 +164,9 @@ class SelfMuteButtonView final
             Send(Voice::Inputs::VoiceLocalMute{user->UserID, !isMuted});
     }
 
-    JCoroutine m_click;
+    Part<Drovix::UI::DrovButtonToggle> m_microphone{*this, "Microphone"};
+    Part<Drovix::UI::GradientImage> m_microphoneOutline{*this, "Microphone/Outline"};
+    Views::LinkedRoutine m_click{*this};
     std::optional<std::pair<bool, bool>> m_shown;  // enabled, muted
 };
 

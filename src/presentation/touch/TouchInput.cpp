@@ -51,8 +51,8 @@ struct TouchUpdater : DrovSystem {
 struct MouseLookSwitch : DrovSystem {
     void Execute() {
         using Cameras::ECameraType;
-        const auto* camera = Game().UniqueEntity<Cameras::CurrentCamera>();
-        const ECameraType type = camera ? camera->Get<Cameras::CurrentCamera>().Value : ECameraType::Fps;
+        const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
+        const ECameraType type = camera ? camera->Value : ECameraType::Fps;
         Engine::Input::WantMouseLook(
             Game().Is<Players::LocalPlayer>() && (type == ECameraType::Fps || type == ECameraType::Emote) &&
             IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick)) &&
@@ -89,22 +89,17 @@ class TouchEventsDispatcher final : public Engine::ComponentWith<TouchRay, Views
         Listen(Touches::OnFingerHeldUp, &ITouchHeldUp::FingerHeldUp);
     }
 
-    void OnUnlinked() override {
-        for (const auto& [event, listener] : std::exchange(m_listeners, {})) *event -= listener;
-    }
-
     template <class TReceiver>
     void Listen(JAction<Finger&>& p_event, bool (TReceiver::*p_tell)(const WorldTouch&)) {
-        m_listeners.emplace_back(&p_event, [this, p_tell](Finger& p_finger) { Dispatch(p_finger, p_tell); });
-        p_event += m_listeners.back().second;
+        WhileLinked(p_event.Subscribe([this, p_tell](Finger& p_finger) { Dispatch(p_finger, p_tell); }));
     }
 
     template <class TReceiver>
     void Dispatch(Finger& p_finger, bool (TReceiver::*p_tell)(const WorldTouch&)) {
         const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
-        if (!camera || !IsLinked() || p_finger.Kind == Engine::EFingerKind::Key || p_finger.IsOverGui()) return;
+        if (!camera || p_finger.Kind == Engine::EFingerKind::Key || p_finger.IsOverGui()) return;
         const auto [origin, direction] = camera->ScreenRay(p_finger.Position);
-        const GameEntity* player = Role().game.UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Role().game);
         bool isFirst = true;
         for (const Engine::Hit& hit :
              DrovPhysics(Role()).RaycastAll(origin, direction, Get().CheckDistance, {Get().Layers})) {
@@ -115,8 +110,6 @@ class TouchEventsDispatcher final : public Engine::ComponentWith<TouchRay, Views
             isFirst = false;
         }
     }
-
-    std::vector<std::pair<JAction<Finger&>*, JListener<Finger&>>> m_listeners;
 };
 
 }

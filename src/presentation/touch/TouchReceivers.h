@@ -1,6 +1,6 @@
-// How things in the world hear of fingers: a component beside a collider implements any of these. Every collider on the
-// ray from the player's camera hears, nearest first, unless the finger is over the interface.
-// True means that it took the finger, which then no longer turns the camera.
+// Interfaces for things in the world that react to fingers. Implement any of them in a component on the object of a
+// collider. All colliders on the ray from the player's camera are called, the nearest first, unless the finger is over
+// the interface. Return true to take the finger. It then no longer turns the camera.
 #pragma once
 #include "engine/Component.h"
 #include "engine/input/Touches.h"
@@ -11,7 +11,7 @@ namespace Drovix::Controls {
 struct WorldTouch {
     Engine::Finger& Finger;
     const Engine::Hit& Hit;
-    bool IsFirstHit;  ///< nothing is in front of it but the player's own body
+    bool IsFirstHit;  ///< only the player's own body may be in front of it
 };
 
 // clang-format off
@@ -27,7 +27,7 @@ struct ITouchHeldUp { virtual ~ITouchHeldUp() = default; virtual bool FingerHeld
 /// On an element of the interface: a finger that goes down on it may still turn the camera.
 class AllowGestureAfterThis final : public Engine::Component {};
 
-/// How far the first finger that nobody has taken went in the last tick, in shorter sides of the screen.
+/// The movement of the first free finger in the last tick, as a share of the screen's shorter side.
 Vector2 FreeFingerSwipe();
 
 }

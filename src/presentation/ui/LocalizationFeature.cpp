@@ -23,7 +23,7 @@ protected:
     /// The record of the local player's user, found by the index of these records; null while it is unknown.
     template <class TRecord, class TIndex>
     const TRecord* RecordOfLocalPlayer() const {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const auto* user = player ? player->TryGet<Users::UserRef>() : nullptr;
         if (!user || !user->UserID) return nullptr;
         const GameEntity* record = Game().Find<TIndex>(*user->UserID);

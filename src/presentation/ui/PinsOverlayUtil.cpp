@@ -7,9 +7,7 @@ namespace Drovix::PinsOverlayUtil {
 
 void ReplacePinOverlayDisplayable(UIContext& p_ui, bool p_isVisible) {
     UIEntity* overlay = p_ui.UniqueEntity<Pins::PinsOverlay>();
-    const auto* displayable = overlay ? overlay->TryGet<UI::Displayable>() : nullptr;
-    // Listeners would hear of an equal value too, so check for a change first.
-    if (displayable && displayable->IsVisible != p_isVisible) overlay->Replace<UI::Displayable>({p_isVisible});
+    if (overlay && overlay->Has<UI::Displayable>()) overlay->ReplaceIfDifferent<UI::Displayable>({p_isVisible});
 }
 
 bool PinsIsVisible(UIContext& p_ui) {

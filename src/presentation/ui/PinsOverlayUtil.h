@@ -1,7 +1,7 @@
 #pragma once
 #include "ecs/ContextOf.h"
 
-/// Shows and hides all pins at once. Nothing happens while there is no overlay for them.
+/// Shows and hides all pins at once. Does nothing while their overlay doesn't exist.
 namespace Drovix::PinsOverlayUtil {
 
 void ReplacePinOverlayDisplayable(UIContext& p_ui, bool p_isVisible);

@@ -20,7 +20,7 @@ using PushNotifications::PushNotificationsService;
 
 struct TimedSessionOverlayUpdater : DrovSystem {
     void Execute() {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (!player || player->Has<Players::InFTUe>() || Standing::IsWorldOpen(Role()))
             return Close<TimedSessionOverlay>(UI());
         UIEntity& overlay = Open<TimedSessionOverlay>(UI(), Config().Unique<OverlayConfigComponent>().TimedSession);
@@ -37,12 +37,12 @@ FIELDS(TimedSessionOverlaySettings, OpenInTerm, OpenSoonTerm)
 /// This looks in each frame, because neither the passing of a timer nor a change of the device's settings causes an
 /// event.
 class TimedSessionOverlayView final
-    : public Engine::ComponentWith<TimedSessionOverlaySettings, ScreenView<Views::ObjectView<GameEntity>>> {
+    : public Engine::ComponentWith<TimedSessionOverlaySettings, ScreenView<ViewOf<GameEntity>>> {
     void OnStart() override {
-        OnClickOf("GetAlerted", [this] { Group("NotifPopup").Show(); });
-        OnClickOf("NotifPopup/No", [this] { Group("NotifPopup").Hide(); });
+        OnClickOf("GetAlerted", [this] { m_notifPopup->Show(); });
+        OnClickOf("NotifPopup/No", [this] { m_notifPopup->Hide(); });
         OnClickOf("NotifPopup/Yes", [this] {
-            Group("NotifPopup").Hide();
+            m_notifPopup->Hide();
             const EPermissionStatus status = PushNotificationsService->GetPermissionStatus();
             if (status == EPermissionStatus::Unknown) PushNotificationsService->PromptPermission({});
             if (status == EPermissionStatus::NotDetermined) Native::Permissions::OpenAppSettings();
@@ -50,29 +50,28 @@ class TimedSessionOverlayView final
     }
 
     void OnUpdate() override {
-        Group("Info").Display(IsLinked() && !Role().uI.Is<CurrentMenu>());
+        m_info->Display(IsLinked() && !Role().uI.Is<CurrentMenu>());
         if (!IsLinked()) return;
         const auto* timer = Entity().TryGet<Times::Timer>();
         const Times::Duration left = timer ? TimeHelpers::GetRemaining(*timer, Role()) : Times::Duration();
         const bool isChanging = Entity().Is<TimedSessionInTransition>();
         const bool isOpening =
             timer && left <= Role().config.Unique<TimedSessionConfigComponent>().TransitionMinWaitDuration;
-        Part("Opening").SetActive(isChanging && isOpening);
-        Part("Closing").SetActive(isChanging && !isOpening);
-        Part("Closed").SetActive(!isChanging);
+        m_opening->SetActive(isChanging && isOpening);
+        m_closing->SetActive(isChanging && !isOpening);
+        m_closed->SetActive(!isChanging);
         if (!isChanging) ShowPermission();
-        Label("Remaining")
-            .SetText(left.Ticks < 1 ? Translate(Get().OpenSoonTerm)
-                                    : Translate(Get().OpenInTerm) + " " + Shortly(left));
+        m_remaining->SetText(left.Ticks < 1 ? Translate(Get().OpenSoonTerm)
+                                            : Translate(Get().OpenInTerm) + " " + Shortly(left));
     }
 
     void ShowPermission() {
         const bool isAuthorized = PushNotificationsService->GetPermissionStatus() == EPermissionStatus::Authorized;
-        Part("GetAlerted").SetActive(!isAuthorized);
-        Part("WillAlert").SetActive(isAuthorized);
+        m_getAlerted->SetActive(!isAuthorized);
+        m_willAlert->SetActive(isAuthorized);
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         if (!isAuthorized || !user || std::exchange(m_isRegistered, true)) return;
-        Group("NotifPopup").Hide();
+        m_notifPopup->Hide();
         PushNotificationsService->SetUserId(user->Id);
     }
 
@@ -85,6 +84,14 @@ class TimedSessionOverlayView final
         return part(hours, 'h') + part(all / 60 % 60, 'm') + part(hours > 0 ? 0 : all % 60, 's');
     }
 
+    Part<Engine::Object> m_opening{*this, "Opening"};
+    Part<Engine::Object> m_closing{*this, "Closing"};
+    Part<Engine::Object> m_closed{*this, "Closed"};
+    Part<Engine::Object> m_getAlerted{*this, "GetAlerted"};
+    Part<Engine::Object> m_willAlert{*this, "WillAlert"};
+    Part<Engine::CanvasGroup> m_notifPopup{*this, "NotifPopup"};
+    Part<Engine::CanvasGroup> m_info{*this, "Info"};
+    Part<Engine::Label> m_remaining{*this, "Remaining"};
     bool m_isRegistered = false;
 };
 

@@ -32,15 +32,16 @@ namespace Drovix::Episodes::UI {
 
 struct HqHudMaskModifierManager : DrovSystem {
     void Execute() {
-        if (!Config().HasUnique<EpisodesConfigComponent>()) return;
+        const auto* config = Config().TryUnique<EpisodesConfigComponent>();
+        if (!config) return;
         UIEntity* holder = UI().UniqueEntity<HQHudMaskModifier>();
         if (!holder) {
-            const auto& [show, hide, priority] = Config().Unique<EpisodesConfigComponent>().HQHudMaskModifier;
+            const auto& [show, hide, priority] = config->HQHudMaskModifier;
             holder = &UI().CreateEntity();
             holder->Set<HQHudMaskModifier>(true);
             holder->Add<Drovix::UI::HudMaskModifier>({show, hide, 0});
         }
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         Drovix::UI::SetDisplayed(*holder, player && player->Is<InHQ>());
     }
 };
@@ -79,7 +80,7 @@ private:
     }
 
     bool IsInHQ() const {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (!player) return false;
         if (!player->Has<Cinematics::CinematicRef>()) return player->Is<Episodes::InHQ>();
         const GameEntity* cinematic = Game().Find<Indices::Id>(player->Get<Cinematics::CinematicRef>().Id);
@@ -100,7 +101,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         Connect<CardsCollectionMenu, Cards::UI::Inputs::OpenCardsCollectionMenu>("Deck");
         Connect<ShopMenu, Shop::Inputs::OpenShopMenu>("Shop");
         Connect<Progression::UI::AdventurePassMenu, Progression::Inputs::OpenAdventurePassMenu>("Pass");
-        Part<PlayButton>("PlayButton").OnClick += [this](bool p_isPlay) { Toggle(p_isPlay); };
+        m_playButton->OnClick.Always([this](bool p_isPlay) { Toggle(p_isPlay); });
     }
 
     template <class TMenu, class TInput>
@@ -132,7 +133,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     void OnUpdate() override {
         if (!IsLinked()) return;
         ShowUser();
-        Group("PlayButton").Display(Standing::IsWorldOpen(Role()));
+        m_playButtonGroup->Display(Standing::IsWorldOpen(Role()));
         if (!Standing::IsWorldOpen(Role())) return;
         if (auto* badge = Optional<Engine::CanvasGroup>("NewCards"))
             badge->SetAlpha(OfLocalPlayer<NewCardsInShop>() ? 1 : 0);
@@ -142,7 +143,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     /// Runs in each frame, because the progress may arrive later than the player.
     void ShowUser() const {
-        if (const auto* name = OfLocalPlayer<Players::PlayerName>()) Label("UserName").SetPlainText(View(name->Value));
+        if (const auto* name = OfLocalPlayer<Players::PlayerName>()) m_userName->SetPlainText(View(name->Value));
         const auto pass = Standing::Pass(Role());
         if (!pass) return;
         Standing::ShowPass(Owner(), *pass);
@@ -154,9 +155,8 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     void ShowWaiting() const {
         const GameEntity* team = Standing::Team(Role());
         const bool isWaiting = team && Standing::WantsToPlay(*team);
-        auto& button = Part<PlayButton>("PlayButton");
-        button.SetPlayState(isWaiting);
-        Group("Waiting").SetAlpha(isWaiting ? 1 : 0);
+        m_playButton->SetPlayState(isWaiting);
+        m_waiting->SetAlpha(isWaiting ? 1 : 0);
         // If the team is no longer in the line, it is being sent into a match, and the time stops.
         if (!isWaiting || !team->Has<Episodes::InWaitingLine>()) return;
         const auto waited =
@@ -164,7 +164,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         const int seconds = std::max(0, static_cast<int>(waited.Seconds()));
         char text[8];
         std::snprintf(text, sizeof text, "%d:%02d", seconds / 60 % 60, seconds % 60);
-        button.UpdateWaitingTimer(text);
+        m_playButton->UpdateWaitingTimer(text);
     }
 
     void Highlight() const {
@@ -182,26 +182,31 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     template <class T>
     T* Optional(const char* p_name) const {
-        return Engine::FindPart<T>(Owner(), p_name);
+        return FindPart<T>(Owner(), p_name);
     }
+
+    Part<PlayButton> m_playButton{*this, "PlayButton"};
+    Part<Engine::CanvasGroup> m_playButtonGroup{*this, "PlayButton"};
+    Part<Engine::Label> m_userName{*this, "UserName"};
+    Part<Engine::CanvasGroup> m_waiting{*this, "Waiting"};
 };
 
 /// Moves the player to the other faction.
 class ServerChangeView final : public ScreenView<> {
     void OnStart() override {
-        OnClickOf("ChangeFaction", [this] { Group("Confirm").Show(); });
-        OnClickOf("Confirm/No", [this] { Group("Confirm").Hide(); });
+        OnClickOf("ChangeFaction", [this] { m_confirm->Show(); });
+        OnClickOf("Confirm/No", [this] { m_confirm->Hide(); });
         OnClickOf("Confirm/Yes", [this] { Change(); });
     }
     void Initialize() override {
-        Group("Confirm").Hide();
+        m_confirm->Hide();
         Standing::ShowFaction(Role(), Owner(), m_logo);
     }
     void OnUnlinked() override { m_logo.Clear(); }
 
     void Change() const {
         using namespace Factions;
-        Group("Confirm").Hide();
+        m_confirm->Hide();
         if (!Role().game.Is<LocalPlayer>()) return JDebug::LogError("Local Player Entity not found");
         const auto* own = OfLocalPlayer<FactionRef>();
         if (!own) return JDebug::LogError("FactionRef component not found on local player entity");
@@ -213,6 +218,7 @@ class ServerChangeView final : public ScreenView<> {
         JDebug::LogError("No faction entity found");
     }
 
+    Part<Engine::CanvasGroup> m_confirm{*this, "Confirm"};
     Assets::AssetSlot m_logo;
 };
 
@@ -226,9 +232,11 @@ class SocialMenuView final : public Engine::ComponentWith<SocialMenuSettings, Sc
         OnClickOf("Invite", [this] {
             Engine::Desktop::Share({Localization::TermTable::Translate(Get().InviteTerm), {}});
             Role().analytics.CreateEntity().Add<Analytics::Events::SocialShareAppEvent>({"Profile"});
-            Group("Shared").Show();
+            m_shared->Show();
         });
     }
+
+    Part<Engine::CanvasGroup> m_shared{*this, "Shared"};
 };
 
 }

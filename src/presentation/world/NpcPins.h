@@ -17,7 +17,7 @@ struct NpcPinsSettings {
 };
 FIELDS(NpcPinsSettings, PinTemplate, HoveringInfoPinTemplate, HoveringInfoIconSprite, HoveringInfoTerm)
 
-/// The two pins of a character in the hub: a button at its object "PinAnchor", and who it is at "InfoAnchor".
+/// The two pins of a character in the hub: a button at its object "PinAnchor", and its name at "InfoAnchor".
 struct NpcPins {
     EntityHandle<UIEntity> Button, Info;
 
@@ -30,7 +30,7 @@ struct NpcPins {
     }
     void Place(Engine::Object& p_character) const {
         for (const auto& [pin, name] : {std::pair{Button.Get(), "PinAnchor"}, {Info.Get(), "InfoAnchor"}}) {
-            const Engine::Object* anchor = Engine::FindPart(p_character, name);
+            const Engine::Object* anchor = FindPart(p_character, name);
             if (pin) MovePin(*pin, (anchor ? *anchor : p_character).WorldPosition());
         }
     }

@@ -2,6 +2,7 @@
 #include "core/views/Listed.h"
 #include "data/world/Spawning.h"
 #include "net/inputs/InputService.h"
+#include "presentation/ui/widgets/View.h"
 #include "presentation/world/NpcPins.h"
 #include "presentation/world/Standing.h"
 
@@ -16,10 +17,9 @@ struct PlayNpcSettings : NpcPinsSettings {
 };
 DERIVED_FIELDS(PlayNpcSettings, NpcPinsSettings, ReadyTerm, NotReadyTerm, ReadyBtnColor, NotReadyBtnColor)
 
-class PlayNpcView final : public Engine::ComponentWith<PlayNpcSettings, Views::ObjectView<GameEntity>> {
+class PlayNpcView final : public GameView<PlayNpcSettings> {
     void Initialize() override {
-        m_pins.Create(Role().uI, Get(),
-                      [&role = Role()] { role.Inputs->Create<Spawning::Inputs::ToggleWantToPlay>(); });
+        m_pins.Create(Role().uI, Get(), [&role = Role()] { CreateInput<Spawning::Inputs::ToggleWantToPlay>(role); });
         Show(false);
         OnUpdate();
     }

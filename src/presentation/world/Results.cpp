@@ -60,30 +60,29 @@ FIELDS(GameOverSettings, SuccessSoundAsset, FailedSoundAsset, LoseTerm, VictoryT
        TimeBeforeAutoSkip)
 
 class EpisodeGameOverOverlayView final
-    : public Engine::ComponentWith<GameOverSettings,
-                                   ScreenView<Views::ReactiveObjectView<GameEntity, EpisodeGameOver>>> {
+    : public Engine::ComponentWith<GameOverSettings, ScreenView<ViewOf<GameEntity, EpisodeGameOver>>> {
     void OnStart() override { SendOnClickOf<Episodes::Inputs::OpenEpisodeResults>("Continue"); }
 
     void OnChanged(GameEntity& p_player, const EpisodeGameOver& p_end) override {
         if (p_player.Has<EpisodeResults>()) return;
         Stop();
-        Group("Success").SetAlpha(p_end.Victory ? 1 : 0);
-        Group("Failed").SetAlpha(p_end.Victory ? 0 : 1);
-        Label("Reason").SetText(Localization::TermTable::Translate(p_end.Victory ? Get().VictoryTerm : Get().LoseTerm));
-        Group("GameOver").Show();
-        Part<Engine::AnimationSequence>("GameOver").Play();
+        m_success->SetAlpha(p_end.Victory ? 1 : 0);
+        m_failed->SetAlpha(p_end.Victory ? 0 : 1);
+        m_reason->SetText(Localization::TermTable::Translate(p_end.Victory ? Get().VictoryTerm : Get().LoseTerm));
+        m_gameOverGroup->Show();
+        m_gameOver->Play();
         m_sound = AudioManager::Play(p_end.Victory ? Get().SuccessSoundAsset : Get().FailedSoundAsset);
         m_sound->ReleaseOnStop = false;
         // The result appears in the middle of a fight. A player who wants to press "Respawn" at that moment must not
         // skip it by mistake.
-        m_offer = ShowLater(Group("Continue"), Get().TimeBeforeContinue);
-        m_autoSkip = Engine::StartRoutine(SkipLater());
+        m_offer = ShowLater(*m_continue, Get().TimeBeforeContinue);
+        m_autoSkip.Start(SkipLater());
     }
 
     void OnRemoved(GameEntity&, Removed<EpisodeGameOver>) override {
         Stop();
-        Group("GameOver").Hide();
-        Part<Engine::AnimationSequence>("GameOver").Kill();
+        m_gameOverGroup->Hide();
+        m_gameOver->Kill();
     }
     void OnUnlinked() override { Stop(); }
 
@@ -101,6 +100,12 @@ class EpisodeGameOverOverlayView final
         if (m_sound) AudioManager::ReleaseAudioClip(m_sound);
     }
 
+    Part<Engine::AnimationSequence> m_gameOver{*this, "GameOver"};
+    Part<Engine::CanvasGroup> m_success{*this, "Success"};
+    Part<Engine::CanvasGroup> m_failed{*this, "Failed"};
+    Part<Engine::Label> m_reason{*this, "Reason"};
+    Part<Engine::CanvasGroup> m_gameOverGroup{*this, "GameOver"};
+    Part<Engine::CanvasGroup> m_continue{*this, "Continue"};
     Engine::RunningRoutine m_autoSkip;
     Engine::Tween m_offer;
     AudioManager::Clip m_sound;
@@ -114,10 +119,10 @@ FIELDS(ResultsSettings, InitialDelay, ElementAppearanceDuration, TimeBeforeSkipA
        OddLineBgColor)
 
 class EpisodeResultsOverlayView final
-    : public Engine::ComponentWith<ResultsSettings, ScreenView<Views::ReactiveObjectView<GameEntity, EpisodeResults>>> {
+    : public Engine::ComponentWith<ResultsSettings, ScreenView<ViewOf<GameEntity, EpisodeResults>>> {
     void OnStart() override {
         SendOnClickOf<Episodes::Inputs::QuitEpisodeResults>("Quit");
-        ShowLater(Group("Quit"), Get().TimeBeforeSkipAvailable);
+        ShowLater(*m_quit, Get().TimeBeforeSkipAvailable);
     }
 
     /// Runs in each frame, because the points of this match arrive while the screen is open.
@@ -131,10 +136,10 @@ class EpisodeResultsOverlayView final
         std::snprintf(factor, sizeof factor, "x%.1f", p_results.VictoryMultiplier);
 
         Hide();
-        Group("Won").Display(p_results.Victory);
+        m_won->Display(p_results.Victory);
         m_sequence = Engine::Tween::Sequence()
                          .AppendInterval(Get().InitialDelay.Seconds())
-                         .AppendCall([this] { Group("Results").Show(); })
+                         .AppendCall([this] { m_results->Show(); })
                          .BoundTo(Owner());
         m_displayedLines = 0;
         AddLine("LevelLine", p_results.LevelPoints >= 1, plus(p_results.LevelPoints), p_results.LevelReached);
@@ -142,9 +147,9 @@ class EpisodeResultsOverlayView final
         AddLine("RevivesLine", p_results.RevivedPoints >= 1, plus(p_results.RevivedPoints), p_results.RevivedCount);
         AddLine("VictoryLine", p_results.VictoryPoints >= 1, plus(p_results.VictoryPoints));
         AddLine("MultiplierLine", p_results.Victory, factor);
-        Label("Total/Points").SetText(std::to_string(p_results.TotalPoints));
+        m_totalPoints->SetText(std::to_string(p_results.TotalPoints));
         m_sequence.Append(FadingIn("Total"));
-        Group("Progression").SetAlpha(0);
+        m_progression->SetAlpha(0);
         m_sequence.AppendCall([this] {
             if (Standing::Pass(Role())) FadingIn("Progression");
         });
@@ -155,24 +160,30 @@ class EpisodeResultsOverlayView final
 
     void Hide() const {
         m_sequence.Kill();
-        Group("Results").Hide();
+        m_results->Hide();
     }
 
     void AddLine(const std::string& p_line, bool p_isShown, const std::string& p_points,
                  std::optional<int> p_count = {}) {
-        Part(p_line).SetActive(p_isShown);
+        PartOf(Owner(), p_line).SetActive(p_isShown);
         if (!p_isShown) return;
-        Label(p_line + "/Points").SetText(p_points);
-        Label(p_line + "/Count").SetText(p_count ? std::to_string(*p_count) : "");
-        Part<GradientImage>(p_line).SetPalette(m_displayedLines++ % 2 == 0 ? Get().EvenLineBgColor
-                                                                           : Get().OddLineBgColor);
+        PartOf<Engine::Label>(Owner(), p_line + "/Points").SetText(p_points);
+        PartOf<Engine::Label>(Owner(), p_line + "/Count").SetText(p_count ? std::to_string(*p_count) : "");
+        PartOf<GradientImage>(Owner(), p_line)
+            .SetPalette(m_displayedLines++ % 2 == 0 ? Get().EvenLineBgColor : Get().OddLineBgColor);
         m_sequence.Append(FadingIn(p_line));
     }
 
     Engine::Tween FadingIn(const std::string& p_group) const {
-        return TweenAlpha(Group(p_group), 1, Get().ElementAppearanceDuration.Seconds()).From(0.0f);
+        return TweenAlpha(PartOf<Engine::CanvasGroup>(Owner(), p_group), 1, Get().ElementAppearanceDuration.Seconds())
+            .From(0.0f);
     }
 
+    Part<Engine::CanvasGroup> m_quit{*this, "Quit"};
+    Part<Engine::CanvasGroup> m_won{*this, "Won"};
+    Part<Engine::CanvasGroup> m_results{*this, "Results"};
+    Part<Engine::Label> m_totalPoints{*this, "Total/Points"};
+    Part<Engine::CanvasGroup> m_progression{*this, "Progression"};
     Engine::Tween m_sequence;
     int m_displayedLines = 0;
 };

@@ -19,12 +19,10 @@
 
 namespace Drovix::Standing {
 
-using Engine::FindPart;
-using Engine::Named;
 using Players::LocalPlayer;
 
 GameEntity* Team(Contexts& p_client) {
-    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_client.game);
     const auto* team = player ? player->TryGet<Teams::TeamRef>() : nullptr;
     return team ? p_client.game.Find<Indices::Id>(team->TeamId) : nullptr;
 }
@@ -35,8 +33,8 @@ bool WantsToPlay(const GameEntity& p_team) {
 
 bool IsWorldOpen(Contexts& p_client) {
     using namespace TimedSessions;
-    return !p_client.game.HasUnique<TimedSession>() ||
-           p_client.game.Unique<TimedSession>().State == ETimedSessionState::Open;
+    const auto* session = p_client.game.TryUnique<TimedSession>();
+    return !session || session->State == ETimedSessionState::Open;
 }
 
 float PassLevel::Share() const {
@@ -46,13 +44,14 @@ float PassLevel::Share() const {
 
 std::optional<PassLevel> Pass(Contexts& p_client) {
     using DB::Progression::AdventurePassStepsList;
-    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
-    if (!player || !player->Has<Users::UserRef>() || !p_client.dB.HasUnique<AdventurePassStepsList>()) return {};
+    const GameEntity* player = LocalPlayerOf(p_client.game);
+    const auto* pass = p_client.dB.TryUnique<AdventurePassStepsList>();
+    if (!player || !player->Has<Users::UserRef>() || !pass) return {};
     const GameEntity* holder = p_client.game.Find<Indices::UserProgression>(View(player->Get<Users::UserRef>().UserID));
     if (!holder) return {};
 
     const auto xpOf = [&](int32_t p_level) -> std::optional<int32_t> {
-        for (const auto& step : p_client.dB.Unique<AdventurePassStepsList>().Steps)
+        for (const auto& step : pass->Steps)
             if (step.Level == p_level) return step.Xp;
         return {};
     };
@@ -69,9 +68,9 @@ void ShowPass(Engine::Object& p_screen, const PassLevel& p_pass) {
 
 void ShowFaction(Contexts& p_client, Engine::Object& p_screen, Assets::AssetSlot& p_logo) {
     using namespace Factions;
-    auto& group = Named<Engine::CanvasGroup>(p_screen, "Faction");
+    auto& group = PartOf<Engine::CanvasGroup>(p_screen, "Faction");
     group.SetAlpha(0);
-    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_client.game);
     if (!player) return JDebug::LogError("Local player Not Found");
     if (!player->Has<FactionRef>()) return JDebug::LogError("Local Player has no faction ref component");
     const uint32_t id = player->Get<FactionRef>().FactionId;
@@ -80,8 +79,9 @@ void ShowFaction(Contexts& p_client, Engine::Object& p_screen, Assets::AssetSlot
         return JDebug::LogError("Cannot find faction with id " + std::to_string(id) + " (or entity is null)");
 
     const Faction& faction = entity->Get<Faction>();
-    Named<Engine::Label>(group.Owner(), "FactionName").SetText(Localization::TermTable::Translate(faction.DisplayName));
-    Named<Engine::Image>(group.Owner(), "FactionLogo").SetSprite(faction.Logo);
+    PartOf<Engine::Label>(group.Owner(), "FactionName")
+        .SetText(Localization::TermTable::Translate(faction.DisplayName));
+    PartOf<Engine::Image>(group.Owner(), "FactionLogo").SetSprite(faction.Logo);
     p_logo.Want(faction.Logo, [&group](Assets::AssetLoad& p_sprite) { group.SetAlpha(p_sprite.HasFailed() ? 0 : 1); });
 }
 

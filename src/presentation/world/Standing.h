@@ -1,4 +1,4 @@
-// Where the local player stands, as several screens show it. Clients only.
+// The local player's team and progress, for several screens. Clients only.
 #pragma once
 #include <optional>
 
@@ -8,29 +8,29 @@
 
 namespace Drovix::Standing {
 
-/// Null without a local player, and until its team is known here.
+/// The local player's team. Null without a local player, and until the client knows the team.
 GameEntity* Team(Contexts& p_client);
-/// It waits in line, or plays already.
+/// True when the team is in the waiting line, or already plays.
 bool WantsToPlay(const GameEntity& p_team);
-/// Also until the server has told the hours.
+/// True also until the server has sent the opening hours.
 bool IsWorldOpen(Contexts& p_client);
 
-/// How far the user has come in the adventure pass.
+/// The user's progress in the adventure pass.
 struct PassLevel {
     int32_t Level = 0, ClaimedLevel = 0, Points = 0;
-    int32_t LevelXp = 0;            ///< what this level took
-    std::optional<int32_t> NextXp;  ///< none at the last one
+    int32_t LevelXp = 0;            ///< the experience that this level needed
+    std::optional<int32_t> NextXp;  ///< none at the last level
 
     int32_t NextLevel() const { return NextXp ? Level + 1 : Level; }
-    /// Of the way to the next level. All of it where there is no way to go.
+    /// The share of the way to the next level that is done. At the last level it is 1.
     float Share() const;
 };
 /// None until both the steps and the user's progress are known.
 std::optional<PassLevel> Pass(Contexts& p_client);
-/// On the parts "Level", "NextLevel" and "LevelBar" of a screen, where it has them.
+/// Fills the parts "Level", "NextLevel" and "LevelBar" of a screen. Each may be missing.
 void ShowPass(Engine::Object& p_screen, const PassLevel& p_pass);
 
-/// Fills the group "Faction" of a screen, which shows once the logo has come into the slot.
+/// Fills the group "Faction" of a screen. It becomes visible when the logo is loaded.
 void ShowFaction(Contexts& p_client, Engine::Object& p_screen, Assets::AssetSlot& p_logo);
 
 }

@@ -12,18 +12,17 @@
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
-#include "presentation/world/TeammateCards.h"
 #include "presentation/world/TeamNotices.h"
+#include "presentation/world/TeammateCards.h"
 
 namespace Drovix::Teams::UI {
 
 using namespace Drovix::UI;
-using Engine::Named;
 using Localization::TermTable::Translate;
 using NotificationsUtil::CreateNotification;
 using Users::UI::Inputs::BackToPreviousMenu;
 
-using ATeamPlayersView = ScreenView<Views::ReactiveObjectView<GameEntity, TeamPlayers>>;
+using ATeamPlayersView = ScreenView<ViewOf<GameEntity, TeamPlayers>>;
 
 struct TeamMenuOpener : MenuOpener<Inputs::OpenTeamMenu, TeamMenu, &MenuConfigComponent::Team> {};
 struct TeamResearchMenuOpener
@@ -34,8 +33,8 @@ struct TeamMenuLinker : DrovSystem {
     void Update(UIEntity& p_menu) {
         if (const GameEntity* team = Standing::Team(Role()))
             ShowEntity(p_menu, *team);
-        else if (p_menu.Has<GameEntityRef>())
-            p_menu.Remove<GameEntityRef>();
+        else
+            p_menu.TryRemove<GameEntityRef>();
     }
 };
 
@@ -56,21 +55,25 @@ public:
     void SetData(const TeamPlayerData* p_member, bool p_isLocal) {
         m_user = p_member ? p_member->UserId : Text();
         const ColorPalette& taken = p_isLocal ? Get().LocalPlayerColor : Get().OtherPlayerColor;
-        Named<GradientImage>(Owner(), ".").SetPalette(p_member ? taken : Get().EmptyColor);
-        Named<Engine::Label>(Owner(), "MemberName")
-            .SetPlainText(p_member ? p_member->DisplayName.value_or("") : Translate(Get().InviteTerm));
-        Named<Engine::CanvasGroup>(Owner(), "Taken").SetAlpha(p_member ? 1 : 0);
-        Named<Engine::CanvasGroup>(Owner(), "Free").SetAlpha(p_member ? 0 : 1);
-        Named<DrovButtonBase>(Owner(), ".").SetInteractable(!p_member, false);
+        m_image->SetPalette(p_member ? taken : Get().EmptyColor);
+        m_memberName->SetPlainText(p_member ? p_member->DisplayName.value_or("") : Translate(Get().InviteTerm));
+        m_taken->SetAlpha(p_member ? 1 : 0);
+        m_free->SetAlpha(p_member ? 0 : 1);
+        m_button->SetInteractable(!p_member, false);
     }
     void ShowCards(Contexts& p_client) const {
         const GameEntity* player = m_user ? p_client.game.Find<Indices::PlayerByUser>(*m_user) : nullptr;
         const auto* equipped = player ? player->TryGet<Cards::CardsEquipped>() : nullptr;
-        Named<Cards::UI::ITeammateCards>(Owner(), "Equipped")
-            .SetCards(p_client, equipped ? equipped->Cards : std::span<const Cards::EquippedCard>());
+        m_equipped->SetCards(p_client, equipped ? equipped->Cards : std::span<const Cards::EquippedCard>());
     }
 
 private:
+    Part<GradientImage> m_image{*this};
+    Part<Engine::Label> m_memberName{*this, "MemberName"};
+    Part<Engine::CanvasGroup> m_taken{*this, "Taken"};
+    Part<Engine::CanvasGroup> m_free{*this, "Free"};
+    Part<DrovButtonBase> m_button{*this};
+    Part<Cards::UI::ITeammateCards> m_equipped{*this, "Equipped"};
     Text m_user;
 };
 
@@ -82,8 +85,8 @@ class TeamMembersView final : public ATeamPlayersView {
     void OnChanged(GameEntity&, const TeamPlayers& p_team) override {
         if (m_slots.empty()) BuildSlots();
         const bool isInMatch = OfLocalPlayer<Episodes::InExploration>();
-        Part("Leave").SetActive(!isInMatch);
-        Button("Leave").SetInteractable(p_team.PlayersData.size() > 1);
+        m_leave->SetActive(!isInMatch);
+        m_leaveButton->SetInteractable(p_team.PlayersData.size() > 1);
 
         const auto* user = OfLocalPlayer<Users::UserRef>();
         const auto isLocal = [&](const TeamPlayerData& p_member) { return user && p_member.UserId == user->UserID; };
@@ -102,10 +105,9 @@ class TeamMembersView final : public ATeamPlayersView {
     }
 
     void BuildSlots() {
-        const Engine::Object& model = Part("Slot");
         for (int32_t i = 0; i < Role().config.Unique<TeamConfigComponent>().PlayersPerTeam; ++i) {
             const std::string name = "Slot" + std::to_string(i);
-            m_slots.push_back(&Named<TeamMemberView>(model.Clone(model.Parent(), name), "."));
+            m_slots.push_back(&PartOf<TeamMemberView>(m_slot->Clone(m_slot->Parent(), name), "."));
             SendOnClickOf<Inputs::OpenTeamResearchMenu>(name);
         }
     }
@@ -118,12 +120,15 @@ class TeamMembersView final : public ATeamPlayersView {
             if (handle) handle.Get()->Set<Destroyed>(true);
         };
         AddAnswers(role, question, close, [&role, close] {
-            role.Inputs->Create<Teams::Inputs::LeaveTeam>();
+            CreateInput<Teams::Inputs::LeaveTeam>(role);
             close();
         });
         Send<BackToPreviousMenu>();
     }
 
+    Part<Engine::Object> m_leave{*this, "Leave"};
+    Part<Engine::Object> m_slot{*this, "Slot"};
+    Part<Drovix::UI::DrovButtonBase> m_leaveButton{*this, "Leave"};
     std::vector<TeamMemberView*> m_slots;
 };
 
@@ -138,9 +143,9 @@ class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettin
     }
 
     void OnChanged(GameEntity&, const TeamPlayers& p_team) override {
-        Label("Names").SetPlainText(NamesOf(p_team));
-        Label("Count").SetText(std::to_string(p_team.PlayersData.size()));
-        Button(".").SetInteractable(!IsFull(p_team));
+        m_names->SetPlainText(NamesOf(p_team));
+        m_count->SetText(std::to_string(p_team.PlayersData.size()));
+        m_button->SetInteractable(!IsFull(p_team));
     }
 
     bool IsFull(const TeamPlayers& p_team) const {
@@ -168,6 +173,10 @@ class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettin
     }
 
     void Tell(std::string p_text) const { CreateNotification(Role().uI, std::move(p_text)); }
+
+    Part<Engine::Label> m_names{*this, "Names"};
+    Part<Engine::Label> m_count{*this, "Count"};
+    Part<Drovix::UI::DrovButtonBase> m_button{*this};
 };
 
 class TeamResearchView final : public ScreenView<> {
@@ -184,19 +193,20 @@ class TeamResearchView final : public ScreenView<> {
             const uint32_t id = team.Get<Id>().Value;
             if (id == own->TeamId) continue;
             if (!m_entries.insert(gone.extract(id)).inserted) m_entries[id] = &AddEntry();
-            Named<TeamResearchEntryView>(*m_entries[id], ".").Link(Role(), &team);
+            PartOf<TeamResearchEntryView>(*m_entries[id], ".").Link(Role(), &team);
         }
         for (const auto& [id, entry] : gone) entry->Destroy();
-        Group("Nobody").SetAlpha(m_entries.empty() ? 1 : 0);
+        m_nobody->SetAlpha(m_entries.empty() ? 1 : 0);
     }
 
     Engine::Object& AddEntry() const {
-        const Engine::Object& model = Part("Entry");
-        Engine::Object& entry = model.Clone(model.Parent(), "Team");
+        Engine::Object& entry = m_entry->Clone(m_entry->Parent(), "Team");
         entry.SetActive(true);
         return entry;
     }
 
+    Part<Engine::Object> m_entry{*this, "Entry"};
+    Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
     std::map<uint32_t, Engine::Object*> m_entries;  // by the id of the team
 };
 

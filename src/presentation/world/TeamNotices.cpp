@@ -18,13 +18,13 @@ public:
     bool IsReady() const { return Game().Is<Players::LocalPlayer>(); }
 
 protected:
-    const GameEntity& Player() const { return *Game().UniqueEntity<Players::LocalPlayer>(); }
+    const GameEntity& Player() const { return *LocalPlayerOf(Game()); }
     uint32_t PlayerId() const { return Player().Get<Id>().Value; }
     const TeamConfigComponent& Settings() const { return Config().Unique<TeamConfigComponent>(); }
 
     template <class TInput>
     std::function<void()> Sending(TInput p_input = {}) const {
-        return [&role = Role(), p_input] { role.Inputs->Create<TInput>(p_input); };
+        return [&role = Role(), p_input] { CreateInput<TInput>(role, p_input); };
     }
 };
 

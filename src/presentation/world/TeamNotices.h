@@ -1,4 +1,4 @@
-// What the menus and the notifications about teams have in common.
+// Functions that the menus and the notifications about teams share.
 #pragma once
 #include <functional>
 #include <string>
@@ -18,14 +18,14 @@ inline std::string NamesOf(const TeamPlayers& p_team) {
     return names;
 }
 
-/// p_names is what players have called themselves.
+/// p_names contains names that players have chosen.
 inline std::string TextAbout(const LocalizedString& p_term, const char* p_variable, std::string_view p_names) {
     return Localization::LocalizedTextProvider::WithTerm(p_term)
         .WithLocalVariable(p_variable, Engine::EscapeMarkup(p_names))
         .GetText();
 }
 
-/// Makes a question of a notification. An answer does not close it.
+/// Adds buttons for an answer to a notification. An answer doesn't close it.
 inline void AddAnswers(Contexts& p_client, UIEntity& p_notification, std::function<void()> p_no,
                        std::function<void()> p_yes) {
     using namespace Drovix::UI::Notifications;

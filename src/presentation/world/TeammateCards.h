@@ -6,11 +6,11 @@
 
 namespace Drovix::Cards::UI {
 
-/// Shows what somebody else has equipped.
+/// Shows the equipped cards of another player.
 class ITeammateCards {
 public:
     virtual ~ITeammateCards() = default;
-    /// Cheap while they stay the same.
+    /// The call is cheap while the cards stay the same.
     virtual void SetCards(Contexts& p_client, std::span<const EquippedCard> p_cards) = 0;
 };
 

@@ -11,8 +11,8 @@ using namespace CombatViews;
 
 /// Uses the toggle "Teleport", and the group "Teleporting" with the bar "TeleportProgress".
 class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> {
-    void OnAwake() override { Listen(ButtonIn(*this, "Teleport").OnClick, this, &TeleportToSpawnView::Ask); }
-    void Ask() { Role().Inputs->Create<Spawning::Inputs::TeleportToSpawn>(); }
+    void OnAwake() override { Listen(m_teleportButton->OnClick, this, &TeleportToSpawnView::Ask); }
+    void Ask() { CreateInput<Spawning::Inputs::TeleportToSpawn>(Role()); }
 
     void OnChanged(GameEntity&, const TeleportingToSpawn& p_teleport) override {
         m_startTick = Now();
@@ -20,8 +20,8 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
     }
     void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override { Show(false); }
     void Show(bool p_isTeleporting) {
-        GroupIn(*this, "Teleporting").Display(p_isTeleporting);
-        Named<DrovButtonToggle>(Owner(), "Teleport").UpdateState(p_isTeleporting);
+        m_teleporting->Display(p_isTeleporting);
+        m_teleport->UpdateState(p_isTeleporting);
     }
 
     void OnUpdate() override {
@@ -29,10 +29,13 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
         if (!teleport) return;
         const float length = Times::Duration::Between(m_startTick, teleport->Tick).Seconds();
         const float passed = Times::Duration::Between(m_startTick, Now()).Seconds();
-        Named<Drovix::UI::ProgressBar>(Owner(), "TeleportProgress")
-            .SetProgress(length > 0 ? Clamp(passed / length, 0, 1) : 1);
+        m_teleportProgress->SetProgress(length > 0 ? Clamp(passed / length, 0, 1) : 1);
     }
 
+    Part<DrovButtonToggle> m_teleport{*this, "Teleport"};
+    Part<Drovix::UI::ProgressBar> m_teleportProgress{*this, "TeleportProgress"};
+    Part<DrovButtonBase> m_teleportButton{*this, "Teleport"};
+    Part<CanvasGroup> m_teleporting{*this, "Teleporting"};
     uint32_t m_startTick = 0;
 };
 

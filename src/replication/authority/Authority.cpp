@@ -61,7 +61,7 @@ struct HoldablesPredictionFilter : DrovSystem {
         const auto* held = p_item.TryGet<Holdables::HoldableOwner>();
         const uint32_t owner = tool ? tool->OwnerId : held ? held->OwnerId : 0;
         if (owner != 0 && !IsPredictedBy(p_item, owner)) p_item.Replace<Predicted>({owner});
-        if (owner == 0 && p_item.Has<Predicted>()) p_item.Remove<Predicted>();
+        if (owner == 0) p_item.TryRemove<Predicted>();
     }
 };
 

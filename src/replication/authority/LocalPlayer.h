@@ -7,7 +7,7 @@ namespace Drovix::Networking::Snapshots {
 
 /// 0 while there is none.
 inline uint32_t LocalPlayerId(GameContext& p_game) {
-    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_game);
     return player ? player->Get<Id>().Value : 0;
 }
 

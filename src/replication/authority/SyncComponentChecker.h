@@ -6,11 +6,12 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// For developers, who add it to a feature of the client: reports who changes what only the server may change.
+/// Reports code that changes components which only the server may change. Developers can add it to a feature of the
+/// client.
 struct SyncComponentChecker : DrovSystem, AContextListening {
     static inline bool CheckSeriableChanges = true;
 
-    /// While it lives, nothing is reported: for those who write what the server has sent, such as interpolators.
+    /// While it lives, nothing is reported. It is for code that writes the server's own values, such as interpolators.
     class Suspension {
     public:
         Suspension() = default;

@@ -1,5 +1,5 @@
-// The form in which a world is saved: {"Entities":[{"Id":12,"Player":{},"Position":{"x":1.5,"y":0,"z":-3}}]}
-// Only components that are IN_BACKUP, by ascending number, without white space. ContextUtils.h restores it.
+// The form in which a world is saved: {"Entities":[{"Id":12,"Player":{},"Position":{"x":1.5,"y":0,"z":-3}}]} It has
+// only the components that are IN_BACKUP, by ascending number, without white space. ContextUtils.h restores it.
 #pragma once
 #include <string>
 #include <string_view>
@@ -10,13 +10,15 @@ namespace Drovix::Serialization::Json {
 
 /// Any thread.
 struct SerializableContextFormatter {
-    /// A number that is infinite or none is logged and written as 0: one of them must not cost the world.
+    /// Infinity and not-a-number are logged and written as 0, because one bad number must not make the whole backup
+    /// fail.
     static std::string Serialize(const SerializableContext& p_context);
     /// Throws a JsonError (core/types/Json.h).
     static SerializableContext Deserialize(std::string_view p_json);
 };
 
-/// The same of the living entities, where the id stands at its number like any other component. Main thread.
+/// Writes the living entities in the same form. Here the id stands at its number, like any other component. Main
+/// thread.
 struct GameContextFormatter {
     static std::string Serialize(const GameContext& p_game);
 };

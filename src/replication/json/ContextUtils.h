@@ -12,15 +12,15 @@
 
 namespace Drovix::Serialization::ContextUtils {
 
-/// Indented. A full dump has every component of every entity; otherwise it has what a backup keeps.
+/// Writes indented JSON. A full dump has every component of every entity, others have what a backup keeps.
 std::string Serialize(const Context& p_context, bool p_fullDump);
 std::string Serialize(const Entity& p_entity, bool p_fullDump);
 
-/// Creates one entity for each of the text, which may also be a backup. Members that name no component are skipped.
-/// A text that can't be read throws a JsonError (core/types/Json.h) and creates nothing.
+/// Creates the entities of the text, which may also be a backup. Members that name no component are skipped. When the
+/// text can't be read, it throws a JsonError (core/types/Json.h) and creates nothing.
 void Deserialize(Context& p_context, std::string_view p_json);
 
-/// Creates one entity for each of the copy, with its id.
+/// Creates the entities of the copy, with their ids.
 void ApplySerializableContext(GameContext& p_game, const SerializableContext& p_copy);
 
 }

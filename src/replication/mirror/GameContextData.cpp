@@ -21,9 +21,10 @@ AGameContextData::AGameContextData(GameContext& p_game, const Selection& p_selec
 }
 
 uint32_t AGameContextData::TickOfGame() const {
-    if (m_game.HasUnique<Times::Tick>()) return m_game.Unique<Times::Tick>().Current;
+    if (const auto* tick = m_game.TryUnique<Times::Tick>()) return tick->Current;
     // A relay has no clock of its own.
-    return m_game.HasUnique<LastSnapshotAppliedTick>() ? m_game.Unique<LastSnapshotAppliedTick>().Value : m_tick;
+    const auto* applied = m_game.TryUnique<LastSnapshotAppliedTick>();
+    return applied ? applied->Value : m_tick;
 }
 
 Place AGameContextData::PlaceOf(uint32_t p_id) const {

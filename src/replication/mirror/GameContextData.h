@@ -16,7 +16,7 @@
 
 namespace Drovix::Serialization {
 
-/// What those clients get of a component that don't predict its entity.
+/// The value of a component for clients that don't predict its entity.
 struct WatchedComponent {
     std::string Encoded;            ///< empty: nothing
     uint32_t ModificationTick = 0;  ///< of these bytes
@@ -35,8 +35,8 @@ struct MirroredEntity {
     bool IsAlive = false;
     // In the mirror of the snapshots:
     uint32_t TickForWatchers = 0;  ///< when something changed that they get
-    uint32_t PredictedBy = 0;      ///< the player whose client does it; 0: nobody's
-    uint32_t PredictorTick = 0;    ///< since when
+    uint32_t PredictedBy = 0;      ///< the player whose client predicts the entity; 0: none
+    uint32_t PredictorTick = 0;    ///< the tick since which it does
     Networking::Snapshots::EWatched WatchedAs = {};
 
     Engine::PooledVector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
@@ -52,30 +52,30 @@ struct MirroredEntity {
 /// The main thread changes it, and only while no worker reads it.
 class AGameContextData : AContextListening {
 public:
-    /// What the last update or rebuild did to one entity. Holds until the Game context changes.
+    /// The change that the last update or rebuild made to one entity. Valid until the Game context changes.
     struct Change {
         Place Where;
         const GameEntity* Living;   ///< null: it was dropped
-        bool HasOnlyMoved = false;  ///< as most do that change: only position and rotation are new
+        bool HasOnlyMoved = false;  ///< only position and rotation are new, as in most changes
     };
 
     uint32_t Tick() const { return m_tick; }
-    /// What the next update would make it.
+    /// The tick that the mirror would get from an update now.
     uint32_t TickOfGame() const;
 
-    /// By place, with those that were dropped.
+    /// All entities by their places, also dropped ones.
     std::span<const MirroredEntity> Entities() const { return m_entities; }
     size_t Count() const { return m_living; }
     /// NO_PLACE for an id that is not in the mirror.
     Place PlaceOf(uint32_t p_id) const;
     std::span<const Change> Changes() const { return m_changes; }
-    /// The living ones, ascending by id.
+    /// Copies the living entities, ascending by id.
     SerializableContext ToContext() const;
 
     void UpdateSerializableData();
-    /// Starts from nothing: all places change.
+    /// Builds the mirror again from nothing. All places change.
     void RecreateFullData();
-    /// A dropped entity keeps its place until this call, so that sets of places made before it stay true.
+    /// A dropped entity keeps its place until this call, so that older sets of places stay correct.
     void ReusePlacesDroppedBefore(uint32_t p_tick);
 
 protected:
@@ -83,8 +83,8 @@ protected:
         const Networking::Snapshots::ComponentMarks& Tracked;
         ComponentNumber Mark;  ///< of the component that holds the marks
         Networking::Snapshots::ComponentMarks& (*GetChangedComponents)(const GameEntity& p_entity);
-        ComponentNumber Excluding = NO_NUMBER;  ///< who has this one is left out
-        /// What is kept in place of a component that the entity has; without it, the component itself.
+        ComponentNumber Excluding = NO_NUMBER;  ///< entities with this component are left out
+        /// Gives a value that is kept instead of a component. When the function is empty, the component itself is kept.
         std::function<AnyComponent(const GameEntity& p_entity, ComponentNumber p_number)> ValueOf = {};
     };
     AGameContextData(GameContext& p_game, const Selection& p_selection);

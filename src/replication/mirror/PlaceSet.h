@@ -5,16 +5,17 @@
 
 namespace Drovix::Serialization {
 
-/// Where an entity stands in a mirror. Places are dense, and an entity keeps its own for life.
+/// The place of an entity in a mirror. There are no gaps between places, and an entity keeps its place as long as it
+/// lives.
 using Place = uint32_t;
 inline constexpr Place NO_PLACE = UINT32_MAX;
 
-/// Calls p_visit with the number of each bit of the word that is set, counted as if p_word words stood before it.
+/// Calls p_visit with the number of each set bit in the word. It counts as if p_word words stood before this one.
 inline void ForEachBit(uint64_t p_bits, size_t p_word, auto&& p_visit) {
     for (; p_bits != 0; p_bits &= p_bits - 1) p_visit(static_cast<uint32_t>(p_word * 64 + std::countr_zero(p_bits)));
 }
 
-/// Some entities of a mirror, a bit for each: 250 bytes say what a client sees of 2,000.
+/// A set of entities in a mirror, with one bit for each. 250 bytes say which of 2,000 entities a client sees.
 struct PlaceSet {
     std::vector<uint64_t> Words;
 

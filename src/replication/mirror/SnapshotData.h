@@ -5,13 +5,13 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// The mirror that snapshots are cut from. It also keeps the bytes of each component: a value is encoded once, however
-/// many clients get it and however often.
+/// The mirror from which snapshots are made. It also keeps the bytes of each component, so that a value is encoded only
+/// once for all clients and all snapshots.
 class SnapshotData final : public Serialization::AGameContextData {
 public:
     explicit SnapshotData(GameContext& p_game);
 
-    /// After each update or rebuild.
+    /// Call it after each update or rebuild.
     void QueueChangesForEncoding();
     /// Each worker calls it before it reads the mirror: the first one does the work, the others wait for it.
     void EncodeChanges();

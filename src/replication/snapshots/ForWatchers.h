@@ -9,7 +9,7 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// What kind of entity somebody watches.
+/// The kinds of entities that are rounded differently.
 enum class EWatched : uint8_t { Other, Head, Held, Minion, Walker };
 
 EWatched WatchedAs(const auto& p_entity) {
@@ -19,13 +19,13 @@ EWatched WatchedAs(const auto& p_entity) {
     return p_entity.Has(NUMBER<In::Game, Animations::Motion>) ? EWatched::Walker : EWatched::Other;
 }
 
-/// Only the client that predicts an entity needs its state to the last digit. All others watch: they get movements
-/// rounded to less than anybody can see, and nothing in place of numbers that only the simulation reads. So more bytes
-/// are equal, and a snapshot of a match is two fifths smaller. None for a component that everybody gets as it is, and
-/// an empty one for what they aren't told at all. Any thread.
+/// The value of a component for clients that only watch its entity. Only the client that predicts an entity needs the
+/// exact state. For watchers, movements are rounded so little that nobody can see it, and numbers that only the
+/// simulation reads are left out. Then more bytes are equal, and a snapshot of a match is two fifths smaller. None when
+/// all clients get the same value; an empty component when watchers get nothing. Any thread.
 std::optional<AnyComponent> ForWatchers(EWatched p_entity, ComponentNumber p_number, const AnyComponent& p_value);
 
-/// Whether watchers aren't told of it on any entity.
+/// True when watchers never get the component, on any entity.
 bool IsForPredictorOnly(ComponentNumber p_number);
 
 }

@@ -6,8 +6,8 @@
 #include "core/components/TransformComponents.h"
 #include "core/math/Vectors.h"
 #include "core/systems/Contexts.h"
-#include "core/types/Equality.h"
 #include "data/net/NetworkConfig.h"
+#include "engine/Equality.h"
 
 namespace Drovix::Networking::Snapshots {
 

@@ -11,22 +11,23 @@ class Contexts;
 
 namespace Drovix::Networking::Snapshots {
 
-/// Hears what the applier does to the components of one type.
+/// Hears of the applier's changes to the components of one type.
 class ISnapshotComponentReplaceListener {
 public:
     virtual ~ISnapshotComponentReplaceListener() = default;
 
     virtual ComponentNumber ComponentIndex() const = 0;
-    /// Before any entity is touched.
+    /// Called before any entity is changed.
     virtual void SnapshotWillBeApplied() = 0;
-    /// The entity has about this value now, but only on its way to another one: it must be replaced all the same.
+    /// True when the entity has almost this value, but is only passing it on its way to another one. Then the value
+    /// must be replaced too.
     virtual bool IsOnlyPassing(const GameEntity& p_entity, const AnyComponent& p_value) const = 0;
-    /// The entity still has the former one, or none.
+    /// At this moment the entity still has the old component, or none.
     virtual void ComponentWillBeReplaced(GameEntity& p_entity, const AnyComponent& p_value) = 0;
 };
 
-/// For positions and rotations: they note on each entity that others simulate from where to where it moves until the
-/// next snapshot is due.
+/// Makes the listeners for positions and rotations. On each entity that another role simulates, they note the start and
+/// the end of its movement until the next snapshot.
 std::vector<std::unique_ptr<ISnapshotComponentReplaceListener>> MakeInterpolationUpdaters(Contexts& p_client);
 
 }

@@ -28,7 +28,6 @@ static void Guarded(auto&& p_step) {
 
 struct SnapshotApplier : DrovSystem {
     void Initialize() {
-        m_progress = SnapshotProgress::Of(Role());
         m_syncComponents = IsRelay() ? m_sync.All : m_sync.Public;
         m_networkedEntitiesGroup = Game().GetGroup(AllOf<Networked>());
         m_heldItems = Game().GetGroup(AllOf<Networked, Holdables::HoldableOwner>());
@@ -36,9 +35,10 @@ struct SnapshotApplier : DrovSystem {
     }
 
     void Execute() {
-        uint32_t previousTick =
-            Game().HasUnique<LastSnapshotAppliedTick>() ? Game().Unique<LastSnapshotAppliedTick>().Value : 0;
-        const ReceivedSnapshots::Newest newest = m_progress->Received.TakeNewest(previousTick);
+        const auto* previous = Game().TryUnique<LastSnapshotAppliedTick>();
+        uint32_t previousTick = previous ? previous->Value : 0;
+        ReceivedSnapshots& received = Role().State<SnapshotProgress>().Received;
+        const ReceivedSnapshots::Newest newest = received.TakeNewest(previousTick);
         if (newest.HasTickGoneBack) previousTick = 0;
         Game().Set<SnapshotApplied>(previousTick < newest.Tick);
         if (previousTick >= newest.Tick) return;
@@ -47,7 +47,7 @@ struct SnapshotApplier : DrovSystem {
         ApplySnapshot(*newest.State, newest.Previous.get());
         const auto maxAge =
             static_cast<uint32_t>(Config().Unique<NetworkConfigComponent>().MaxSnapshotsAgeRetained.Ticks);
-        if (previousTick > maxAge) m_progress->Received.TryRemoveSnapshotOlderThan(previousTick - maxAge);
+        if (previousTick > maxAge) received.TryRemoveSnapshotOlderThan(previousTick - maxAge);
     }
 
 private:
@@ -91,7 +91,7 @@ private:
     template <class T>
     static void Copy(const GameEntity& p_from, GameEntity& p_to) {
         if (!p_from.Has<T>()) {
-            if (p_to.Has<T>()) p_to.Remove<T>();
+            p_to.TryRemove<T>();
         } else if (!p_to.Has<T>() || &p_to.Get<T>() != &p_from.Get<T>()) {
             p_to.Put(p_from.Share<T>());
         }
@@ -183,7 +183,6 @@ private:
 
     const SyncComponents& m_sync = SyncComponents::OfGame();
     ComponentMarks m_syncComponents;  ///< the components that this role gets
-    std::shared_ptr<SnapshotProgress> m_progress;
     std::vector<std::unique_ptr<ISnapshotComponentReplaceListener>> m_listeners;
     GroupOf<In::Game> m_networkedEntitiesGroup;
     GroupOf<In::Game> m_heldItems;
@@ -197,7 +196,7 @@ struct LastSnapshotAppliedTickRemoverOnServerDisconnected : DrovSystem {
         if (!m_serverConnections.empty() || !Game().HasUnique<LastSnapshotAppliedTick>()) return;
         Game().Set<SnapshotApplied>(false);
         Game().DestroyUnique<LastSnapshotAppliedTick>();
-        SnapshotProgress::Of(Role())->HasLostServer = true;
+        Role().State<SnapshotProgress>().HasLostServer = true;
     }
 
 private:

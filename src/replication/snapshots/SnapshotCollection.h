@@ -9,15 +9,15 @@ template <class TSnapshot>
 class SnapshotCollection {
 public:
     bool IsEmpty() const { return m_snapshots.empty(); }
-    /// 0 when it is empty.
+    /// The newest tick; 0 when the collection is empty.
     uint32_t LastTick() const { return IsEmpty() ? 0 : m_snapshots.rbegin()->first; }
-    /// Null when it isn't held. Tick 0 stands for "none" in every message, so nobody can refer to it.
+    /// Null when there is no snapshot of that tick. In messages, tick 0 means "none", so nobody can refer to it.
     const TSnapshot* Get(uint32_t p_tick) const {
         const auto found = m_snapshots.find(p_tick);
         return p_tick == 0 || found == m_snapshots.end() ? nullptr : &found->second;
     }
 
-    /// A tick that is held stays as it is.
+    /// If there is a snapshot of that tick already, it stays.
     void Add(uint32_t p_tick, TSnapshot p_snapshot) { m_snapshots.emplace(p_tick, std::move(p_snapshot)); }
     void RemoveSnapshotOlderThan(uint32_t p_tick) {
         m_snapshots.erase(m_snapshots.begin(), m_snapshots.lower_bound(p_tick));

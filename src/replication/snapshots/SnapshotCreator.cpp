@@ -48,7 +48,6 @@ struct SnapshotCreator final : DrovGroupThreadedSystem<NetworkEntity, SnapshotCr
 
     void Initialize() {
         DrovGroupThreadedSystem::Initialize();
-        m_progress = SnapshotProgress::Of(Role());
         m_snapshotData.emplace(Game());
         m_snapshotFilters.emplace(Game(), *m_snapshotData);
         NoteChanges();
@@ -57,22 +56,24 @@ struct SnapshotCreator final : DrovGroupThreadedSystem<NetworkEntity, SnapshotCr
 
 private:
     bool IsReady() override {
-        if (!Config().HasUnique<NetworkConfigComponent>()) return false;
+        const auto* config = Config().TryUnique<NetworkConfigComponent>();
+        if (!config) return false;
         if (Game().Is<SnapshotApplied>()) return true;
-        if (!Game().HasUnique<Times::Tick>()) return false;
-        const uint32_t tick = Game().Unique<Times::Tick>().Current;
-        const uint8_t frequency = Config().Unique<NetworkConfigComponent>().SnapshotFrequency;
-        return frequency == 0 ? tick == 0 : tick % frequency == 0;
+        const auto* tick = Game().TryUnique<Times::Tick>();
+        if (!tick) return false;
+        const uint8_t frequency = config->SnapshotFrequency;
+        return frequency == 0 ? tick->Current == 0 : tick->Current % frequency == 0;
     }
 
     void GetInputs(NetworkEntities p_connections, std::vector<SnapshotCreationInput>& p_inputs) override {
         const uint32_t tick = m_snapshotData->TickOfGame();
-        if (tick < m_snapshotData->Tick() || std::exchange(m_progress->HasLostServer, false)) StartAgain(p_connections);
+        auto& progress = Role().State<SnapshotProgress>();
+        if (tick < m_snapshotData->Tick() || std::exchange(progress.HasLostServer, false)) StartAgain(p_connections);
         // Clients can't tell two snapshots of the same tick apart, so the changes between them would never be sent.
-        if (tick == m_progress->MirrorTick && !m_sent.empty()) return;
+        if (tick == progress.MirrorTick && !m_sent.empty()) return;
         m_snapshotData->UpdateSerializableData();
         NoteChanges();
-        m_progress->MirrorTick = tick;
+        progress.MirrorTick = tick;
         ForgetOldSnapshots();
 
         SnapshotServerStats stats{0, 0, MirrorSize()};
@@ -91,8 +92,7 @@ private:
         m_snapshotFilters.emplace(Game(), *m_snapshotData);
         NoteChanges();
         m_sent.clear();
-        for (NetworkEntity* connection : p_connections)
-            if (connection->Has<SnapshotReceived>()) connection->Remove<SnapshotReceived>();
+        for (NetworkEntity* connection : p_connections) connection->TryRemove<SnapshotReceived>();
     }
 
     void NoteChanges() {
@@ -159,7 +159,6 @@ private:
         return {};
     }
 
-    std::shared_ptr<SnapshotProgress> m_progress;
     std::optional<SnapshotData> m_snapshotData;
     std::optional<SnapshotFilters> m_snapshotFilters;
     std::unordered_map<uint16_t, SentSnapshots> m_sent;  ///< by client id
@@ -167,10 +166,8 @@ private:
 
 struct SnapshotServerStatsResetter : DrovSystem {
     void Execute() {
-        const int32_t size = Network().HasUnique<SnapshotServerStats>()
-                                 ? Network().Unique<SnapshotServerStats>().SerializableDataCount
-                                 : 0;
-        Network().ReplaceUnique<SnapshotServerStats>({0, 0, size});
+        const auto* last = Network().TryUnique<SnapshotServerStats>();
+        Network().ReplaceUnique<SnapshotServerStats>({0, 0, last ? last->SerializableDataCount : 0});
     }
 };
 

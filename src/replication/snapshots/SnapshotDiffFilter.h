@@ -4,8 +4,8 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// Writes what one connection is sent. The mirror knows when each component changed, so a snapshot that was sent
-/// needs no copy of any entity to serve as a reference: its tick, and who was in it, say all.
+/// Writes the snapshot for one connection. The mirror knows when each component has changed. So an older snapshot can
+/// be the reference without a copy of its entities: its tick, and the set of its entities, are enough.
 class SnapshotDiffFilter {
 public:
     using PlaceSet = Drovix::Serialization::PlaceSet;
@@ -16,11 +16,12 @@ public:
         uint32_t RefTick;
         uint32_t PlayerId;  ///< 0 for a relay, which gets everything as it is
     };
-    /// New entities whole, vanished ones flagged NotInSnapshot, of the others what changed. The mirror is encoded.
+    /// New entities are written complete, vanished ones get the flag NotInSnapshot, and others only have their changes.
+    /// The mirror must be encoded.
     std::optional<Packet> Write(const SnapshotData& p_mirror, const Request& p_request);
 
 private:
-    /// Of one entity.
+    /// The part of one entity that this connection gets.
     struct Share {
         const ComponentMarks& Components;
         bool IsExact;

@@ -18,18 +18,18 @@ namespace Drovix::Serialization::Binary {
 
 inline constexpr uint8_t SNAPSHOT_TAG = 0;
 
-/// Data key and body of a Game component. Holds until the thread's next call.
+/// The data key and the body of a Game component. Valid until the thread's next call.
 std::string_view EncodeComponent(ComponentNumber p_number, const AnyComponent& p_value);
 
-/// Puts a snapshot together from encoded components. Keeps its memory for the next one.
+/// Builds a snapshot from encoded components. Keeps its memory for the next one.
 class SnapshotWriter {
 public:
     void Begin(uint32_t p_tick, uint32_t p_refTick, size_t p_entities);
-    /// Ids ascend.
+    /// Entities must come by ascending id.
     void BeginEntity(uint32_t p_id);
     void Add(std::string_view p_component) { m_body.append(p_component); }
     void EndEntity() { m_body.push_back(0); }
-    /// The datagram. None when it can't be made: that is logged.
+    /// Returns the datagram. None when it can't be made, which is logged.
     std::optional<Networking::Packet> End();
 
 private:
@@ -40,21 +40,22 @@ private:
     uint32_t m_previousId = 0;
 };
 
-/// The same from a message that has a context.
+/// Writes a snapshot from a message that has a context.
 std::optional<Networking::Packet> WriteSnapshot(const Networking::Inputs::SnapshotInputMessage& p_message);
 
 struct SnapshotError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-/// Any bytes, any thread. Every entity and component is stamped with the tick of the message. None for a nil message,
-/// and for a broken body, which is logged. A broken container throws a SnapshotError.
+/// Reads a snapshot from any bytes, on any thread. Every entity and component gets the tick of the message. None for a
+/// nil message, and for a broken body, which is logged. Throws a SnapshotError when the container around the body is
+/// broken.
 std::optional<Networking::Inputs::SnapshotInputMessage> ReadSnapshot(std::span<const uint8_t> p_payload);
 
 struct SnapshotTicks {
     uint32_t Tick = 0, RefTick = 0;
 };
-/// For who acknowledges snapshots without a game of its own. Throws a SnapshotError.
+/// Reads only the ticks, for programs that acknowledge snapshots without a game of their own. Throws a SnapshotError.
 SnapshotTicks ReadSnapshotTicks(std::span<const uint8_t> p_payload);
 
 }

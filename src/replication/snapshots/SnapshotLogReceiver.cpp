@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 
 SnapshotLogReceiver::SnapshotLogReceiver()
     : TaggedMessagePlugin(Binary::SNAPSHOT_TAG),
-      m_folderpath((fs::path(DeviceFolders::Current().Data) += LOG_FOLDER_PATH).lexically_normal()) {
+      m_folderpath((fs::path(DeviceFolders::Current->Data) += LOG_FOLDER_PATH).lexically_normal()) {
     fs::create_directories(m_folderpath);
     for (const fs::directory_entry& entry : fs::directory_iterator(m_folderpath))
         if (!entry.is_directory()) fs::remove(entry);

@@ -5,7 +5,7 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// For developers, who add it to a network manager: writes each snapshot as it arrived to "Tick[300].json".
+/// Writes each received snapshot to a file such as "Tick[300].json". Developers can add it to a network manager.
 class SnapshotLogReceiver final : public TaggedMessagePlugin {
 public:
     /// Beside the program's data folder.

@@ -6,14 +6,6 @@
 
 namespace Drovix::Networking::Snapshots {
 
-std::shared_ptr<SnapshotProgress> SnapshotProgress::Of(const Contexts& p_role) {
-    static std::map<const Contexts*, std::weak_ptr<SnapshotProgress>> s_ofRoles;
-    std::erase_if(s_ofRoles, [](const auto& p_entry) { return p_entry.second.expired(); });
-    std::shared_ptr<SnapshotProgress> progress = s_ofRoles[&p_role].lock();
-    if (!progress) s_ofRoles[&p_role] = progress = std::make_shared<SnapshotProgress>();
-    return progress;
-}
-
 uint32_t ReceivedSnapshots::LastTick() const {
     const std::lock_guard lock(m_mutex);
     return m_snapshots.LastTick();

@@ -5,10 +5,6 @@
 #include "data/replication/SnapshotMessage.h"
 #include "replication/snapshots/SnapshotCollection.h"
 
-namespace Drovix {
-class Contexts;
-}
-
 namespace Drovix::Networking::Snapshots {
 
 using Snapshot = std::shared_ptr<const Drovix::Serialization::SerializableContext>;
@@ -19,12 +15,13 @@ public:
     struct Newest {
         uint32_t Tick = 0;
         Snapshot State;
-        Snapshot Previous;             ///< of the tick that was asked about; null when that isn't held
-        bool HasTickGoneBack = false;  ///< told once
+        Snapshot Previous;             ///< the snapshot of the tick that was asked for; null when there is none
+        bool HasTickGoneBack = false;  ///< reported only once
     };
 
-    /// The receiver holds it from its look at the reference until it has stored, so that no pruning comes between. It
-    /// waits for a pruning at most: on a busy machine that may take a while, but a snapshot given up would take longer.
+    /// The receiver holds this lock from the moment when it reads the reference until it has stored the new snapshot,
+    /// so that nobody removes old ones meanwhile. It may have to wait for such a removal. On a busy machine that takes
+    /// a while, but dropping a snapshot would cost more time.
     [[nodiscard]] std::unique_lock<std::mutex> Lock() { return std::unique_lock(m_inUse); }
 
     uint32_t LastTick() const;
@@ -32,7 +29,7 @@ public:
     Newest TakeNewest(uint32_t p_previousTick);
 
     void Add(uint32_t p_tick, Snapshot p_snapshot);
-    /// The sender's clock was set back: this one replaces all others.
+    /// The sender's clock was set back, so this snapshot replaces all others.
     void StartAgainWith(uint32_t p_tick, Snapshot p_snapshot);
     /// Does nothing while the receiver is at work.
     void TryRemoveSnapshotOlderThan(uint32_t p_tick);
@@ -45,15 +42,11 @@ private:
     bool m_hasTickGoneBack = false;
 };
 
-/// What the systems and the plugin of one role know together.
+/// State of a role: what its systems and its plugin know together.
 struct SnapshotProgress {
-    /// Lives as long as somebody holds it. Main thread.
-    static std::shared_ptr<SnapshotProgress> Of(const Contexts& p_role);
-
     ReceivedSnapshots Received;
     // Main thread only:
     uint32_t MirrorTick = 0;     ///< of the last cycle; nobody can have received a later snapshot
-    bool HasLostServer = false;  ///< since that cycle: what a relay has sent is no reference any more
+    bool HasLostServer = false;  ///< since that cycle: snapshots that a relay has sent can't be references any more
 };
-
 }

@@ -8,22 +8,16 @@ namespace Drovix::Networking::Snapshots {
 
 /// Notes on each connection the newest snapshot that it has acknowledged. The next delta is based on that snapshot.
 struct SnapshotReceivedHandler final : CommandHandler<SnapshotReceived> {
-    void OnInitialize() override { m_progress = SnapshotProgress::Of(Role()); }
-
     void Handle(const SnapshotReceived& p_received, const Command& p_command) override {
         // Ignore a tick from the future: it would stay the newest one, and all correct acknowledgements would be
         // ignored.
-        if (!p_command.Source || p_received.Tick > m_progress->MirrorTick) return;
+        if (!p_command.Source || p_received.Tick > Role().State<SnapshotProgress>().MirrorTick) return;
         NetworkEntity* connection = Network().Find<Indices::NetworkClientId>(*p_command.Source);
         if (!connection) return;
         const auto* newest = connection->TryGet<SnapshotReceived>();
         if (!newest || newest->Tick < p_received.Tick) connection->Replace<SnapshotReceived>(p_received);
     }
-
-private:
-    std::shared_ptr<SnapshotProgress> m_progress;
 };
-
 }
 
 SCHEDULED(Networking::Snapshots::SnapshotReceivedHandler)

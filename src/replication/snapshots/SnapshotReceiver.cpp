@@ -49,14 +49,15 @@ static Snapshot CreateSnapshot(uint32_t p_tick, const SerializableContext& p_ref
     return snapshot;
 }
 
-SnapshotReceiver::SnapshotReceiver(const Contexts& p_role, Acknowledge p_acknowledge)
+SnapshotReceiver::SnapshotReceiver(Contexts& p_role, Acknowledge p_acknowledge)
     : TaggedMessagePlugin(Binary::SNAPSHOT_TAG),
-      m_progress(SnapshotProgress::Of(p_role)),
+      m_progress(p_role.ShareState<SnapshotProgress>()),
       m_acknowledge(std::move(p_acknowledge)) {}
 
 std::shared_ptr<Plugin> SnapshotReceiver::Make(Contexts& p_role) {
-    return std::make_shared<SnapshotReceiver>(
-        p_role, [inputs = p_role.Inputs](uint32_t p_tick) { inputs->Create<SnapshotReceived>({p_tick}); });
+    return std::make_shared<SnapshotReceiver>(p_role, [inputs = p_role.ShareState<InputService>()](uint32_t p_tick) {
+        inputs->Create<SnapshotReceived>({p_tick});
+    });
 }
 
 void SnapshotReceiver::ConnectionClosed(Peer&) { m_progress->Received.Clear(); }

@@ -6,15 +6,16 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// On the connection of a client or relay to its server: completes each snapshot from its reference, stores it for the
-/// applier and acknowledges it. All on the transport's thread; what it throws there, the network manager logs.
+/// Receives the snapshots on the connection of a client or relay to its server. It completes each snapshot from its
+/// reference, stores it for the applier, and acknowledges it. All of this runs on the transport's thread. If it throws,
+/// the network manager logs the error.
 class SnapshotReceiver final : public TaggedMessagePlugin {
 public:
     using Acknowledge = std::function<void(uint32_t p_tick)>;
 
-    SnapshotReceiver(const Contexts& p_role, Acknowledge p_acknowledge);
+    SnapshotReceiver(Contexts& p_role, Acknowledge p_acknowledge);
 
-    /// One that acknowledges through the role's input service.
+    /// Makes a receiver that sends acknowledgements through the role's input service.
     static std::shared_ptr<Plugin> Make(Contexts& p_role);
 
     void ConnectionClosed(Peer&) override;

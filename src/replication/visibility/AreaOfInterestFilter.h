@@ -7,8 +7,8 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// The entities that only players near them hear of, in a grid over the ground: a question costs what is around the
-/// player, however large the world is.
+/// The entities that only near players get, in a grid over the ground. So the cost of a search depends on what is
+/// around the player, not on the size of the world.
 class AreaOfInterestFilter {
 public:
     using Place = Drovix::Serialization::Place;
@@ -24,7 +24,7 @@ public:
     void Remove(Place p_place);
 
     const PlaceSet& All() const { return m_all; }
-    /// Those whose areas touch the player's, and the player. Nobody when the player has no area.
+    /// The entities whose areas touch the player's area, and the player. Empty when the player has no area.
     PlaceSet Near(Place p_player) const;
 
 private:

@@ -11,16 +11,16 @@ namespace Drovix::Networking::Snapshots {
 /// Which entities of the mirror a client may see. The main thread notes what limits each entity when that changes;
 /// workers then answer for one client each, from these notes alone.
 ///
-/// Every limit that a client doesn't meet counts once against an entity. Being a landmark that the client's team has
-/// identified, or a member of its faction, takes one count back each. What is left hides the entity, and with it those
-/// that are destroyed with it, one level deep.
+/// Each limit that a client doesn't meet counts one point against an entity. One point is taken back if the entity is a
+/// landmark that the client's team has identified, and one if it is a member of the client's faction. An entity with
+/// points left is hidden. So are the entities that are destroyed with it, but not those that depend on them in turn.
 class SnapshotFilters {
 public:
     using Place = Drovix::Serialization::Place;
     using PlaceSet = Drovix::Serialization::PlaceSet;
     using Mirror = Drovix::Serialization::AGameContextData;
 
-    /// What the limits ask of a client.
+    /// The facts about a client that the limits need.
     struct Viewer {
         uint16_t ClientId = 0;
         uint32_t PlayerId = 0;
@@ -32,7 +32,7 @@ public:
 
     SnapshotFilters(GameContext& p_game, const Mirror& p_mirror) : m_game(p_game), m_mirror(p_mirror) {}
 
-    /// Main thread, right after each update of the mirror. After a rebuild it takes new filters.
+    /// Call it on the main thread, right after each update of the mirror. After a rebuild, make new filters.
     void Init();
     /// Main thread.
     Viewer ViewerOf(uint16_t p_clientId, const GameEntity& p_player) const;

@@ -20,7 +20,7 @@ namespace Drovix::Debugging {
 using namespace Inputs;
 using Worlds::WorldLeader;
 
-struct AdminSkipTimeHandler : CheatCommandHandler<AdminSkipTime> {
+struct AdminSkipTimeHandler : CommandHandler<AdminSkipTime, {.NeedCommandTarget = true}> {
     static void Apply(Contexts& p_role, AdminSkipTime p_skip) {
         const int32_t ticks = std::clamp(p_skip.Duration.Ticks, 0, Times::Duration::FromHours(1).Ticks);
         p_role.game.ReplaceUnique<Times::Tick>({p_role.game.Unique<Times::Tick>().Current + ticks});
@@ -30,7 +30,7 @@ struct AdminSkipTimeHandler : CheatCommandHandler<AdminSkipTime> {
     }
 };
 
-struct AdminSkipPhaseHandler : CheatCommandHandler<AdminSkipPhase> {
+struct AdminSkipPhaseHandler : CommandHandler<AdminSkipPhase, {.NeedCommandTarget = true}> {
     /// False on a server without an episode.
     static bool Apply(Contexts& p_role) {
         GameEntity* episode = p_role.game.UniqueEntity<Episodes::Episode>();
@@ -62,7 +62,7 @@ struct WorldAdminSkipPhaseHandler : DrovSystem {
 };
 
 /// Closes relays too, and with them the connections of all their clients.
-struct CloseDirectConnectionHandler : CheatCommandHandler<CloseDirectConnection> {
+struct CloseDirectConnectionHandler : CommandHandler<CloseDirectConnection, {.NeedCommandTarget = true}> {
     void Handle(const CloseDirectConnection&, const Command&) override {
         using namespace Networking;
         for (const NetworkEntity& client : Network().GetGroup(AllOf<NetworkClient>().NoneOf<IndirectConnection>()))
@@ -72,7 +72,7 @@ struct CloseDirectConnectionHandler : CheatCommandHandler<CloseDirectConnection>
     }
 };
 
-struct FreezeServerHandler : CheatCommandHandler<FreezeServer> {
+struct FreezeServerHandler : CommandHandler<FreezeServer, {.NeedCommandTarget = true}> {
     static constexpr float MOST_SECONDS = 30;
     void Handle(const FreezeServer& p_freeze, const Command&) override {
         using Clock = std::chrono::steady_clock;
@@ -95,12 +95,12 @@ private:
     std::vector<std::vector<char>> m_ram;
 };
 
-struct MemoryBombHandler : CheatCommandHandler<MemoryBomb> {
+struct MemoryBombHandler : CommandHandler<MemoryBomb, {.NeedCommandTarget = true}> {
     void Handle(const MemoryBomb&, const Command&) override { MemoryBombRunner::Running = true; }
 };
 
 void RemoteDebug::Log(Contexts& p_server, uint16_t p_level, std::string p_content) {
-    p_server.Inputs->Create<DebugLog>({std::move(p_content), p_level});
+    CreateInput<DebugLog>(p_server, {std::move(p_content), p_level});
 }
 
 void RemoteDebug::Handle(const DebugLog& p_line, const Command&) {

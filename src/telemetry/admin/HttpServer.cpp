@@ -9,9 +9,10 @@
 #include "core/base/BuildInfos.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
-#include "core/loop/GameRunner.h"
+#include "core/loop/GameRoles.h"
 #include "core/math/Numbers.h"
 #include "core/types/Json.h"
+#include "engine/Object.h"
 #include "telemetry/admin/Memory.h"
 
 namespace Drovix::Networking {
@@ -150,14 +151,15 @@ void HttpServer::OnUpdate() { m_listener->RunJobs(); }
 
 static Engine::Ref<Engine::Object> g_object;
 
-void HttpServer::Start() {
-    if (!GameRunner::ServerContexts) return;
+void HttpServer::Start(const GameRoles& p_roles) {
+    Contexts* server = p_roles.Find(ETarget::Server);
+    if (!server) return;
     const char* text = std::getenv("DROVIX_ADMIN_PORT");
     const std::optional<uint16_t> port = text ? ParseNumber<uint16_t>(text) : PORT;
     if (!port) throw CommandLineError(std::string("DROVIX_ADMIN_PORT: there is no port ") + text);
     g_object = Engine::Object::Create("[HTTP Server]");
     g_object->KeepAcrossScenes();
-    g_object->Add<HttpServer>(*GameRunner::ServerContexts, *port);
+    g_object->Add<HttpServer>(*server, *port);
 }
 
 void HttpServer::Stop() {

@@ -1,5 +1,5 @@
-// What operators can ask a server over HTTP: / and /health from anywhere; /memory, /memorysnap and /ecs from its own
-// machine only.
+// Answers questions of operators over HTTP: / and /health from anywhere; /memory, /memorysnap and /ecs only from the
+// server's own machine.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -8,22 +8,23 @@
 
 namespace Drovix {
 class Contexts;
+class GameRoles;
 }
 
 namespace Drovix::Networking {
 
-/// Listens while it lives. A port that can't be opened is an error in the log, and the game runs on.
+/// Listens as long as it lives. A port that can't be opened is an error in the log, and the game runs on.
 class HttpServer final : public Engine::Component {
 public:
     static constexpr uint16_t PORT = 8090;
 
-    /// The role outlives it. Port 0 is any free one.
+    /// The role must live longer than the server. Port 0 takes any free port.
     HttpServer(Contexts& p_role, uint16_t p_port);
     ~HttpServer() override;
     uint16_t Port() const;  ///< 0 when it doesn't listen
 
-    // Hooks of the game's start and end, for a process with a server. DROVIX_ADMIN_PORT names another port.
-    static void Start();
+    // Hooks for the start and the end of the game, in a process with a server. DROVIX_ADMIN_PORT names another port.
+    static void Start(const GameRoles& p_roles);
     static void Stop();
 
 private:

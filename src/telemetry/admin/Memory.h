@@ -1,4 +1,4 @@
-// What the process holds. Main thread only.
+// The memory that the process uses. Main thread only.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -17,14 +17,14 @@ struct MemoryCounters {
     static MemoryCounters Read();
 };
 
-/// "1024 bytes", "1.00 KB", "10.0 KB"
+/// A text such as "1024 bytes", "1.00 KB" or "10.0 KB".
 std::string ShortSize(int64_t p_bytes);
 
-/// As indented JSON: for each context the entities and components that wait to be used again.
+/// Indented JSON that has, for each context, the number of entities and components that wait to be used again.
 std::string PoolStatistics(Contexts& p_role);
 
 namespace MemorySnapshotter {
-/// A ZIP archive with counts: entities, and instances of each component. No value is in it.
+/// A ZIP archive with counts: entities, and instances of each component. It contains no values.
 std::string HeapSnapshot(Contexts& p_role);
 }
 

@@ -6,7 +6,7 @@
 
 namespace Drovix::Debugging {
 
-/// Lines that a server writes into the logs of all its clients, for whoever debugs with a phone in the hand.
+/// Writes lines of a server into the logs of all its clients. It helps when you test with a phone in your hand.
 struct RemoteDebug : CommandHandler<Inputs::DebugLog> {
     enum ELevel : uint16_t { Line = 0, Warning = 1, Error = 2 };
 

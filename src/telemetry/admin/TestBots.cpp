@@ -2,7 +2,6 @@
 // person could do.
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
@@ -21,6 +20,7 @@
 #include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
@@ -80,7 +80,7 @@ private:
     }
 
     std::map<Avatars::EBodyPart, std::vector<std::string>> m_items;
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 struct BotCinematicRemover : ABotHelper {
@@ -139,8 +139,8 @@ private:
         }
         const float yaw = p_player.Get<Transforms::Rotation>().Value.EulerAngles().Y;
         const float off = std::remainder(m_movementDirection - yaw, 360.f);
-        if (std::abs(off) > 5) Inputs().Create<Controls::Swipe>({{std::copysign(0.005f, off), 0}, true});
-        Inputs().Create<Controls::JoystickPosition>({{0, 1}});
+        if (std::abs(off) > 5) CreateInput<Controls::Swipe>(Role(), {{std::copysign(0.005f, off), 0}, true});
+        CreateInput<Controls::JoystickPosition>(Role(), {{0, 1}});
     }
 
     void ChangeTool(const GameEntity& p_player, uint32_t p_now) {
@@ -148,9 +148,9 @@ private:
         if (p_now < m_nextToolChangeTick) return;
         m_nextToolChangeTick = p_now + Random::Integer(150, 450);
         if (Random::Integer(0, 2) == 1)
-            Inputs().Create<Holdables::Inputs::GrabHoldableTool>({ListExtension::Random(TOOLS)});
+            CreateInput<Holdables::Inputs::GrabHoldableTool>(Role(), {ListExtension::Random(TOOLS)});
         else if (Game().Find<Indices::HoldableOwner>(p_player.Get<Id>().Value))
-            Inputs().Create<Holdables::Inputs::DropHoldable>();
+            CreateInput<Holdables::Inputs::DropHoldable>(Role());
     }
 
     float m_movementDirection = 0;

@@ -8,7 +8,6 @@
 #include "core/components/NetworkComponents.h"
 #include "core/device/KeyStore.h"
 #include "core/device/Permissions.h"
-#include "core/loop/GameRunner.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
 #include "data/cinematics/Cinematics.h"
@@ -34,7 +33,7 @@ namespace {
 
 const char* GetPlayerContext(Contexts& p_client) {
     if (p_client.uI.HasUnique<Users::UI::Onboarding>()) return "Onboarding";
-    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_client.game);
     if (!player) return "Loading";
     if (player->Has<Cinematics::CinematicRef>()) return "Cinematic";
     if (player->Is<Episodes::InExploration>()) return "Exploration";
@@ -43,8 +42,8 @@ const char* GetPlayerContext(Contexts& p_client) {
 
 bool IsTimeForSample(GameContext& p_game) {
     constexpr uint32_t FREQUENCY = 9000;
-    const uint32_t tick = p_game.HasUnique<Times::LocalTick>() ? p_game.Unique<Times::LocalTick>().Current : 0;
-    return tick != 0 && tick % FREQUENCY == 0 && !CLIOptions::IsBot();
+    const auto* tick = p_game.TryUnique<Times::LocalTick>();
+    return tick && tick->Current != 0 && tick->Current % FREQUENCY == 0 && !CLIOptions::IsBot();
 }
 
 const Cards::Card* CardOf(Contexts& p_client, const Text& p_instanceId) {
@@ -76,8 +75,9 @@ struct AppOpenEventCreator : DrovSystem {
 
 struct DebugMemoryEventCreator : DrovSystem {
     void Execute() {
-        if (!IsTimeForSample(Game()) || !Game().HasUnique<Reporting::MemoryInfo>()) return;
-        const auto [heap, used, allocated, reserved] = Game().Unique<Reporting::MemoryInfo>();
+        const auto* memory = Game().TryUnique<Reporting::MemoryInfo>();
+        if (!IsTimeForSample(Game()) || !memory) return;
+        const auto [heap, used, allocated, reserved] = *memory;
         Report<DebugMemoryEvent>(
             Role(), {static_cast<int32_t>(heap), static_cast<int32_t>(used), static_cast<int32_t>(allocated),
                      static_cast<int32_t>(reserved), GetPlayerContext(Role())});
@@ -87,15 +87,15 @@ struct DebugMemoryEventCreator : DrovSystem {
 struct DebugPerformanceEventCreator : DrovSystem {
     void Execute() {
         using Networking::Time::PredictionDuration;
-        if (!IsTimeForSample(Game()) || !Game().HasUnique<FramerateInfo>() || !Game().HasUnique<PredictionDuration>())
-            return;
+        const auto* pace = Game().TryUnique<FramerateInfo>();
+        const auto* ahead = Game().TryUnique<PredictionDuration>();
+        if (!IsTimeForSample(Game()) || !pace || !ahead) return;
         const std::optional<AnalyticsUtil::Traffic> traffic = AnalyticsUtil::RecentTraffic(Role());
         if (!traffic) return;
         Report<DebugPerformanceEvent>(
-            Role(),
-            {static_cast<int32_t>(Game().Unique<FramerateInfo>().TickRate), Game().Unique<PredictionDuration>().Value,
-             static_cast<int32_t>(traffic->Received), static_cast<int32_t>(traffic->Sent),
-             TextOf(Native::ThermalStateForIOS::CurrentState()), GetPlayerContext(Role())});
+            Role(), {static_cast<int32_t>(pace->TickRate), ahead->Value, static_cast<int32_t>(traffic->Received),
+                     static_cast<int32_t>(traffic->Sent), TextOf(Native::ThermalStateForIOS::CurrentState()),
+                     GetPlayerContext(Role())});
     }
 };
 
@@ -137,7 +137,7 @@ struct AdventureFirstSessionsEndEventCreator : OnAdded<LocalPlayer, Episodes::Ep
 struct AdventureMidsessionDrawLevelEventCreator : OnCommand<Cards::UI::Inputs::OpenCardSelectionMenu, false> {
     void Handle(const Cards::UI::Inputs::OpenCardSelectionMenu&, const Command&) override {
         const uint32_t now = Game().Unique<Times::LocalTick>().Current;
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (std::exchange(m_toldAt, now) == now || !player || !player->Has<PlayerExperience>() || !TimeInSession())
             return;
         const int32_t level = player->Get<PlayerExperience>().Level;
@@ -169,10 +169,10 @@ private:
 
 struct CardsPurchasedEventCreator : OnCommand<Cards::Inputs::CardAcquired, false> {
     void Handle(const Cards::Inputs::CardAcquired& p_card, const Command&) override {
-        if (!DB().HasUnique<DB::Cards::CardTemplatesList>()) return;
-        const auto& templates = DB().Unique<DB::Cards::CardTemplatesList>().CardTemplates;
-        const auto found = templates.find(p_card.TemplateId.value_or(""));
-        if (found == templates.end()) return;
+        const auto* known = DB().TryUnique<DB::Cards::CardTemplatesList>();
+        if (!known) return;
+        const auto found = known->CardTemplates.find(p_card.TemplateId.value_or(""));
+        if (found == known->CardTemplates.end()) return;
         const auto& card = found->second;
         Report<CardsPurchasedEvent>(Role(),
                                     {card.Name, TextOf(static_cast<Cards::ECardRarity>(card.Rarity)), card.Price});
@@ -239,21 +239,23 @@ namespace Drovix::Analytics {
 using namespace Events;
 using Users::UI::OnboardingStep;
 
+/// On the client that shows the object.
 template <class TEvent>
-static void ReportOnClient(TEvent p_event = {}) {
-    if (GameRunner::ClientContexts) Report(*GameRunner::ClientContexts, std::move(p_event));
+static void ReportFrom(const Engine::Object& p_object, TEvent p_event = {}) {
+    if (Contexts* client = Views::RoleBehind(p_object)) Report(*client, std::move(p_event));
 }
 
 template <class TEvent>
 static void ReportClicks(Engine::Object& p_screen, const char* p_button, TEvent p_event = {}) {
-    Engine::Named<Drovix::UI::DrovButtonBase>(p_screen, p_button).OnClick += [p_event] { ReportOnClient(p_event); };
+    Engine::PartOf<Drovix::UI::DrovButtonBase>(p_screen, p_button).OnClick.Always(
+        [&p_screen, p_event] { ReportFrom(p_screen, p_event); });
 }
 
 struct AStepListener : Engine::Component, Users::UI::IOnboardingStepEnded {};
 
 template <class TEvent>
 struct WhenStepEnds : AStepListener {
-    void OnboardingStepEnded(OnboardingStep&) override { ReportOnClient<TEvent>(); }
+    void OnboardingStepEnded(OnboardingStep&) override { ReportFrom<TEvent>(Owner()); }
 };
 struct FTUECodeOfConductEventCreator final : WhenStepEnds<FTUECodeOfConductEvent> {};
 struct FTUEDiscordSigninEventCreator final : WhenStepEnds<FTUEDiscordSigninEvent> {};
@@ -266,48 +268,54 @@ struct FTUEAuthEventsCreator final : AStepListener {
     }
     void OnboardingStepEnded(OnboardingStep& p_step) override {
         const auto* signIn = dynamic_cast<Users::UI::IAuthStep*>(&p_step);
-        if (signIn && signIn->NewAccount) ReportOnClient<FTUEAccountCreationEvent>();
+        if (signIn && signIn->NewAccount) ReportFrom<FTUEAccountCreationEvent>(Owner());
     }
 };
 
 struct FTUEApprovalsEventCreator final : AStepListener {
     void OnboardingStepEnded(OnboardingStep& p_step) override {
-        ReportOnClient<FTUEApprovalsEvent>(
-            {.Notifications = dynamic_cast<Users::UI::IOnboardingApprovalStep&>(p_step).IsNotifAuthorized});
+        ReportFrom<FTUEApprovalsEvent>(
+            Owner(), {.Notifications = dynamic_cast<Users::UI::IOnboardingApprovalStep&>(p_step).IsNotifAuthorized});
     }
 };
 
 struct FTUEClubPickingEventCreator final : AStepListener {
     void OnboardingStepEnded(OnboardingStep& p_step) override {
-        ReportOnClient<FTUEClubPickingEvent>(
-            {dynamic_cast<Users::UI::IOnboardingServerPickingStep&>(p_step).FactionName});
+        ReportFrom<FTUEClubPickingEvent>(Owner(),
+                                         {dynamic_cast<Users::UI::IOnboardingServerPickingStep&>(p_step).FactionName});
     }
 };
 
 struct FTUESelectRegionEventCreator final : AStepListener {
     void OnboardingStepEnded(OnboardingStep&) override {
-        ReportOnClient<FTUESelectRegionEvent>({DB::DBUtil::PreferedRegion()});
-        ReportOnClient<Properties::NetworkServerRegionProperty>({DB::DBUtil::PreferedRegion()});
+        ReportFrom<FTUESelectRegionEvent>(Owner(), {DB::DBUtil::PreferedRegion()});
+        ReportFrom<Properties::NetworkServerRegionProperty>(Owner(), {DB::DBUtil::PreferedRegion()});
     }
 };
 
-static void ReportEndOfFirstStart() {
-    ReportOnClient<FTUEEndOfFTUEEvent>({static_cast<float>(Engine::SecondsSinceStart())});
-}
-
-struct FTUECinematic1EventCreator final : Engine::Component {
-    void OnStart() override { ReportOnClient<FTUECinematic1Event>(); }
+template <class TEvent>
+struct ACinematicEventCreator : Engine::Component {
+    void OnStart() override {
+        m_client = Views::RoleBehind(Owner());  // at the end, nobody shows the sequence any more
+        if (m_client) Report<TEvent>(*m_client);
+    }
     void OnDestroy() override {
-        Contexts* client = GameRunner::ClientContexts;
-        const GameEntity* player = client ? client->game.UniqueEntity<LocalPlayer>() : nullptr;
-        if (!player || !player->Has<Cinematics::CinematicRef>()) ReportEndOfFirstStart();
+        if (m_client && IsEndOfFirstStart(*m_client))
+            Report<FTUEEndOfFTUEEvent>(*m_client, {static_cast<float>(Engine::SecondsSinceStart())});
     }
+    virtual bool IsEndOfFirstStart(Contexts&) const { return true; }
+
+private:
+    Contexts* m_client = nullptr;
 };
 
-struct FTUECinematic2EventCreator final : Engine::Component {
-    void OnStart() override { ReportOnClient<FTUECinematic2Event>(); }
-    void OnDestroy() override { ReportEndOfFirstStart(); }
+struct FTUECinematic1EventCreator final : ACinematicEventCreator<FTUECinematic1Event> {
+    bool IsEndOfFirstStart(Contexts& p_client) const override {
+        const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+        return !player || !player->Has<Cinematics::CinematicRef>();
+    }
 };
+struct FTUECinematic2EventCreator final : ACinematicEventCreator<FTUECinematic2Event> {};
 
 struct DiscordEventCreator final : Engine::Component {
     void OnStart() override { ReportClicks<UIDiscordEvent>(Owner(), "Discord"); }

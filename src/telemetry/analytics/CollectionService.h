@@ -9,20 +9,20 @@
 
 namespace Drovix::Analytics {
 
-/// The way to the collection service. Requests are posted by threads of its own, once, in no certain order; a failure
-/// is an error in the log. What still waits when it goes is lost.
+/// Sends requests to the collection service. Its own threads post each request once, in any order. A failure is an
+/// error in the log. Requests that still wait when this object is destroyed are lost.
 class CollectionService {
 public:
-    /// More are dropped: a service that is slow or gone must not fill the memory.
+    /// More requests are dropped, so that a slow or missing service can't fill the memory.
     static constexpr size_t MAX_WAITING = 2048;
 
-    /// That of the process, by the environment: DROVIX_ANALYTICS_URL, DROVIX_ANALYTICS_INTERNAL_URL for servers in the
-    /// cluster, and DROVIX_ANALYTICS_TOKEN. Null without an address. Main thread only.
+    /// The service of the process. Environment variables set it: DROVIX_ANALYTICS_URL, DROVIX_ANALYTICS_INTERNAL_URL
+    /// for servers in the cluster, and DROVIX_ANALYTICS_TOKEN. Null without an address. Main thread only.
     static std::shared_ptr<CollectionService> OfProcess(bool p_hasServer);
 
     CollectionService(std::string p_baseUrl, std::string p_token);
 
-    /// Never waits. False when it was dropped.
+    /// Never waits. False when the request was dropped.
     bool Send(std::string p_route, std::string p_json);
 
 private:

@@ -1,4 +1,4 @@
-// What the systems that create events and traits share. They only read the game.
+// The parts that all systems share that create events and traits. These systems only read the game.
 #pragma once
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
@@ -20,7 +20,7 @@ using Localization::TermTable::Translate;
 using Players::Player;
 using Users::UserRef;
 
-/// Events tell enumerations by name.
+/// Events contain the names of enumeration values.
 template <class TEnum>
 std::string TextOf(TEnum p_value) {
     return std::string(NameOf(p_value));
@@ -35,7 +35,7 @@ protected:
     }
 
     GameEntity* WithId(uint32_t p_id) const { return this->Game().template Find<Indices::Id>(p_id); }
-    /// Null when the entity is gone or lacks it.
+    /// Null when the entity is gone, or doesn't have the component.
     template <class T>
     const T* PartOf(uint32_t p_id) const {
         const GameEntity* entity = WithId(p_id);
@@ -46,7 +46,7 @@ protected:
         return team ? PartOf<Teams::TeamPlayers>(team->TeamId) : nullptr;
     }
 
-    /// Whole seconds; none unless a match is in its exploration.
+    /// Whole seconds; none when no match is in its exploration.
     std::optional<float> TimeInSession() const {
         const std::optional<Times::Duration> time = EpisodeUtil::TryGetTimeInExploration(this->Role());
         return time ? std::optional(std::trunc(time->Seconds())) : std::nullopt;
@@ -64,7 +64,7 @@ struct OnAdded : Creator<> {
     static constexpr ETrigger When = ETrigger::Added;
 };
 
-/// Sees commands, and leaves them to their own handler.
+/// Reads commands, but leaves them to their own handler.
 template <class T, bool NEEDS_TARGET = true, bool TAKES_DESTROYED = false>
 using OnCommand = Creator<CommandHandler<T, HandlerOptions{.NeedCommandTarget = NEEDS_TARGET,
                                                            .IncludeDestroyed = TAKES_DESTROYED,

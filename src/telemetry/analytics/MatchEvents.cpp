@@ -67,10 +67,9 @@ void ReportVisit(Contexts& p_server, const GameEntity& p_player, const GameEntit
 /// A user is listed some time before its player stands in the realm.
 struct AdventureSessionStartedEventCreator : Creator<> {
     void Execute() {
-        const bool hasList = Game().HasUnique<EpisodeUserList>();
-        if (!hasList) m_users.clear();
-        if (hasList && Game().Unique<EpisodeUserList>().UserIds != m_users)
-            Relist(Game().Unique<EpisodeUserList>().UserIds);
+        const auto* list = Game().TryUnique<EpisodeUserList>();
+        if (!list) m_users.clear();
+        if (list && list->UserIds != m_users) Relist(list->UserIds);
         std::erase_if(m_awaited,
                       [this](const auto& p_one) { return SecondsSince(p_one.second) > TIMEOUT || Tells(p_one.first); });
     }

@@ -94,7 +94,8 @@ using Holdables::HoldableOwner;
 using Teams::TeamRef;
 
 static Worlds::WorldInfos WorldOf(DBContext& p_cache) {
-    return p_cache.HasUnique<Worlds::WorldInfos>() ? p_cache.Unique<Worlds::WorldInfos>() : Worlds::WorldInfos();
+    const auto* world = p_cache.TryUnique<Worlds::WorldInfos>();
+    return world ? *world : Worlds::WorldInfos();
 }
 
 template <class TEvent, class... T>
@@ -253,12 +254,13 @@ struct FTUECustomizationEventCreator : OnCommand<Avatars::Custo::Inputs::SaveAva
 struct CardsDiscardedEventCreator : OnCommand<Cards::Inputs::RemoveCardFromDeck, true, true> {
     void Handle(const Cards::Inputs::RemoveCardFromDeck& p_removal, const Command& p_command) override {
         const GameEntity* deck = Game().Find<Indices::CardsDeck>(p_command.Target().Get<Id>().Value);
-        if (!deck || !DB().HasUnique<DB::Cards::CardTemplatesList>()) return;
+        const auto* known = DB().TryUnique<DB::Cards::CardTemplatesList>();
+        if (!deck || !known) return;
         const auto& cards = deck->Get<Cards::CardsDeck>().Cards;
         const auto card = std::ranges::find(cards, p_removal.InstanceId, &Cards::CardInstance::InstanceId);
         if (card == cards.end()) return;
-        const auto& templates = DB().Unique<DB::Cards::CardTemplatesList>().CardTemplates;
-        if (const auto found = templates.find(card->TemplateId.value_or("")); found != templates.end())
+        const auto found = known->CardTemplates.find(card->TemplateId.value_or(""));
+        if (found != known->CardTemplates.end())
             Tell<CardsDiscardedEvent>(
                 &p_command.Target(),
                 {found->second.Name, TextOf(static_cast<Cards::ECardRarity>(found->second.Rarity)), 0});

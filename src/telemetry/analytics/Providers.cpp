@@ -5,7 +5,7 @@
 #include "core/components/ViewComponents.h"
 #include "core/device/KeyStore.h"
 #include "core/device/PushNotifications.h"
-#include "core/loop/GameRunner.h"
+#include "core/loop/GameRoles.h"
 #include "data/ai/Arena.h"
 #include "data/combat/Health.h"
 #include "data/net/Statistics.h"
@@ -99,7 +99,7 @@ private:
 };
 
 bool PlayerHasDoneAnExploration(GameContext& p_game) {
-    const GameEntity* player = p_game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_game);
     return player && EpisodeUtil::PhaseOf(p_game) == Episodes::EPhase::Result &&
            !player->Is<Episodes::InExploration>() && player->Is<Episodes::PartOfOneExploration>();
 }
@@ -121,13 +121,13 @@ Engine::Routine RecordUntilSignIn(Contexts& p_client) {
     }
 }
 
-std::vector<Engine::RunningRoutine> s_services;
+Engine::RunningRoutine s_attribution, s_sessionRecording;
 
 }
 
-std::shared_ptr<IAttribution> Providers::Attribution = std::make_shared<LoggedAttribution>();
-std::shared_ptr<ISessionRecording> Providers::SessionRecording = std::make_shared<LoggedSessionRecording>();
-std::shared_ptr<ICrashReports> Providers::CrashReports = std::make_shared<LoggedCrashReports>();
+Provided<std::shared_ptr<IAttribution>> Providers::Attribution{std::make_shared<LoggedAttribution>()};
+Provided<std::shared_ptr<ISessionRecording>> Providers::SessionRecording{std::make_shared<LoggedSessionRecording>()};
+Provided<std::shared_ptr<ICrashReports>> Providers::CrashReports{std::make_shared<LoggedCrashReports>()};
 
 Engine::Routine Providers::AttributionService(Contexts& p_client) {
     JDebug::Log("Check tracking auth");
@@ -161,14 +161,16 @@ Engine::Routine Providers::SessionRecordingService(Contexts& p_client) {
     shouldRecord.SetValue(false);
 }
 
-void Providers::Start() {
-    if (!GameRunner::ClientContexts) return;
-    for (const auto service : {AttributionService, SessionRecordingService})
-        s_services.push_back(Engine::StartRoutine(service(*GameRunner::ClientContexts)));
+void Providers::Start(const GameRoles& p_roles) {
+    Contexts* client = p_roles.Find(ETarget::Client);
+    if (!client) return;
+    s_attribution.Start(AttributionService(*client));
+    s_sessionRecording.Start(SessionRecordingService(*client));
 }
 
 void Providers::Stop() {
-    for (Engine::RunningRoutine& service : std::exchange(s_services, {})) service.Stop();
+    s_attribution.Stop();
+    s_sessionRecording.Stop();
 }
 
 }

@@ -1,14 +1,15 @@
-// Outside services that a platform may bring: it puts its own here before the game starts. Those of this build only
-// write to the log. Main thread only.
+// Outside services that a platform may bring. Those of this build only write to the log. Main thread only.
 #pragma once
 #include <memory>
 #include <string>
 
 #include "core/base/AsyncOperation.h"
+#include "engine/Provided.h"
 #include "engine/Routine.h"
 
 namespace Drovix {
 class Contexts;
+class GameRoles;
 }
 
 namespace Drovix::Analytics {
@@ -41,17 +42,18 @@ public:
 
 namespace Providers {
 
-extern std::shared_ptr<IAttribution> Attribution;
-extern std::shared_ptr<ISessionRecording> SessionRecording;
-extern std::shared_ptr<ICrashReports> CrashReports;
+extern Provided<std::shared_ptr<IAttribution>> Attribution;
+extern Provided<std::shared_ptr<ISessionRecording>> SessionRecording;
+extern Provided<std::shared_ptr<ICrashReports>> CrashReports;
 
-// Each must be stopped before its role ends.
+// Each of these routines must be stopped before its role ends.
 Engine::Routine AttributionService(Contexts& p_client);
-/// From the first start, across restarts, until the result of the player's first match.
+/// Records from the first start until the result of the player's first match, even when the game is restarted between
+/// them.
 Engine::Routine SessionRecordingService(Contexts& p_client);
 
-// Hooks of the game's start and end: these two, in a process with a client.
-void Start();
+// Hooks for the start and the end of the game. They run the two routines above, in a process with a client.
+void Start(const GameRoles& p_roles);
 void Stop();
 
 }

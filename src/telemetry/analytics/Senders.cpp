@@ -5,7 +5,6 @@
 #include "core/components/Components.h"
 #include "core/device/KeyStore.h"
 #include "core/life/TimeHelpers.h"
-#include "core/loop/GameRunner.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/Json.h"
 #include "core/types/TypeTable.h"
@@ -19,6 +18,7 @@
 #include "data/telemetry/CombatEvents.h"
 #include "data/telemetry/SessionEvents.h"
 #include "data/telemetry/SocialEvents.h"
+#include "net/sessions/NetworkSetup.h"
 #include "telemetry/analytics/AnalyticsUtil.h"
 #include "telemetry/analytics/CollectionService.h"
 
@@ -45,11 +45,11 @@ bool AnalyticsUtil::IsBotClient(Contexts& p_server, const Text& p_userId) {
 }
 
 std::optional<AnalyticsUtil::Traffic> AnalyticsUtil::RecentTraffic(Contexts& p_role) {
-    if (!p_role.network.HasUnique<Networking::NetworkStatsHistoric>()) return std::nullopt;
-    const auto& history = p_role.network.Unique<Networking::NetworkStatsHistoric>();
+    const auto* history = p_role.network.TryUnique<Networking::NetworkStatsHistoric>();
+    if (!history) return std::nullopt;
     Traffic bytes;
-    for (const int64_t received : *history.NbBytesReceived) bytes.Received += received;
-    for (const int64_t sent : *history.NbBytesSent) bytes.Sent += sent;
+    for (const int64_t received : *history->NbBytesReceived) bytes.Received += received;
+    for (const int64_t sent : *history->NbBytesSent) bytes.Sent += sent;
     return Traffic{bytes.Received / 1000, bytes.Sent / 1000};
 }
 
@@ -113,7 +113,10 @@ Json UserPayload(const Text& p_userId, std::optional<int64_t> p_sessionId, const
 
 class ASender : public DrovSystem {
 public:
-    void Initialize() { m_service = CollectionService::OfProcess(IsServer() || GameRunner::ServerContexts); }
+    void Initialize() {
+        m_service = CollectionService::OfProcess(
+            Overlaps(Role().State<Networking::NetworkSetup>().RolesOfProcess, ETarget::Server));
+    }
 
 protected:
     void Post(const char* p_route, const Json& p_payload) const {
@@ -139,9 +142,7 @@ protected:
         }
     }
 
-    const SystemInfo* OwnDevice() const {
-        return Network().HasUnique<SystemInfo>() ? &Network().Unique<SystemInfo>() : nullptr;
-    }
+    const SystemInfo* OwnDevice() const { return Network().TryUnique<SystemInfo>(); }
     Text LocalUserId() const {
         const auto* user = DB::UserDBUtil::Local(DB());
         return user ? Text(user->Id) : Text();
@@ -207,10 +208,10 @@ struct ServerEventSender : ASender {
 
 private:
     bool IsBotAccount(const Text& p_userId) const {
-        if (!Config().HasUnique<AI::PlayerBotConfigComponent>()) return false;
-        const auto& bots = Config().Unique<AI::PlayerBotConfigComponent>();
-        return std::ranges::count(bots.FixersAccounts, p_userId) + std::ranges::count(bots.OccultAccounts, p_userId) >
-               0;
+        const auto* bots = Config().TryUnique<AI::PlayerBotConfigComponent>();
+        return bots &&
+               std::ranges::count(bots->FixersAccounts, p_userId) + std::ranges::count(bots->OccultAccounts, p_userId) >
+                   0;
     }
 
     /// Don't wait for a user who has left or plays on another server: this server will never know the device.

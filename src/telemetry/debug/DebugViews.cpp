@@ -45,7 +45,6 @@ namespace Drovix::Debugging {
 
 using namespace Drovix::UI;
 using Engine::EKey;
-using Players::LocalPlayer;
 
 static bool IsAdmin(Contexts& p_client) {
     const auto* user = DB::UserDBUtil::Local(p_client.dB);
@@ -76,7 +75,7 @@ public:
         const float average = std::accumulate(newestFirst.begin(), newestFirst.end(), 0.f) / m_values.Count();
         newestFirst.resize(m_values.Size());
         m_material->SetFloatArray("_Values", std::move(newestFirst));
-        Engine::Named<Engine::Label>(Owner(), "Value").SetText(LabelFormater(Get().AvgLabel ? average : p_value));
+        m_value->SetText(LabelFormater(Get().AvgLabel ? average : p_value));
     }
 
 private:
@@ -90,10 +89,12 @@ private:
                        {"_Line", Get().ChartType == EChartType::Line}};
         m_material = std::make_shared<Engine::Material>(look);
         m_material->SetVector("_MinMaxValue", {Get().MinMaxValue.X, Get().MinMaxValue.Y, 0, 0});
-        Engine::Named<Engine::Image>(Owner(), "Plot").SetMaterial(m_material);
+        m_plot->SetMaterial(m_material);
     }
     void OnDisable() override { m_material.reset(); }
 
+    Part<Engine::Label> m_value{*this, "Value"};
+    Part<Engine::Image> m_plot{*this, "Plot"};
     Collections::Historic<float> m_values{128};
     std::shared_ptr<Engine::Material> m_material;
 };
@@ -108,7 +109,8 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     void OnStart() override {
         OnClickOf("CloseDebug", [this] { Display(false); });
         for (const std::string panel : {"Actions", "Charts"})
-            OnClickOf("Display" + panel, [this, panel] { Part(panel).SetActive(!Part(panel).IsActive()); });
+            OnClickOf("Display" + panel,
+                      [this, panel] { PartOf(Owner(), panel).SetActive(!PartOf(Owner(), panel).IsActive()); });
         OnClickOf("DisplayCriticalActions", [this] {
             if (Engine::GameTime() > m_criticalFrom + CRITICAL_SECONDS) m_criticalFrom = Engine::GameTime() + 0.5;
         });
@@ -142,7 +144,7 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     void SetFormats() const {
         const auto set = [this](std::initializer_list<const char*> p_charts, float p_factor, const char* p_unit) {
             for (const char* chart : p_charts)
-                Part<Chart>(chart).LabelFormater = [=](float p_value) {
+                PartOf<Chart>(Owner(), chart).LabelFormater = [=](float p_value) {
                     return Format("%.0f%s", p_value * p_factor, p_unit);
                 };
         };
@@ -166,18 +168,18 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
         if (!IsDisplayed(&Entity()) || !Role().game.HasUnique<FramerateInfo>()) return;
 
         const double critical = Engine::GameTime() - m_criticalFrom;
-        Part("CriticalActions").SetActive(critical >= 0 && critical < CRITICAL_SECONDS);
-        Part("AdminActions").SetActive(IsAdmin(Role()));
-        Part("PredictionError").SetActive(Role().game.Is<Networking::PredictionFailed>());
-        Label("Status").SetText(Status());
-        Label("Memory").SetText(Memory());
+        m_criticalActions->SetActive(critical >= 0 && critical < CRITICAL_SECONDS);
+        m_adminActions->SetActive(IsAdmin(Role()));
+        m_predictionError->SetActive(Role().game.Is<Networking::PredictionFailed>());
+        m_status->SetText(Status());
+        m_memory->SetText(Memory());
         ChartGame();
         ChartNetwork();
     }
 
     template <class T>
     void Push(const char* p_chart, T p_value) const {
-        Part<Chart>(p_chart).PushValue(static_cast<float>(p_value));
+        PartOf<Chart>(Owner(), p_chart).PushValue(static_cast<float>(p_value));
     }
 
     void ChartGame() const {
@@ -185,24 +187,23 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
         GameContext& game = Role().game;
         Push("Tickrate", game.Unique<FramerateInfo>().TickRate);
         Push("Framerate", game.Unique<FramerateInfo>().RenderFrameRate);
-        if (game.HasUnique<PredictionDuration>()) Push("Prediction", game.Unique<PredictionDuration>().Value);
+        if (const auto* ahead = game.TryUnique<PredictionDuration>()) Push("Prediction", ahead->Value);
     }
 
     void ChartNetwork() const {
         using namespace Networking;
         NetworkContext& network = Role().network;
-        if (network.HasUnique<NetworkProviderStats>()) {
-            Push("BytesReceivedProvider", network.Unique<NetworkProviderStats>().NbBytesReceived);
-            Push("BytesSentProvider", network.Unique<NetworkProviderStats>().NbBytesSent);
+        if (const auto* stats = network.TryUnique<NetworkProviderStats>()) {
+            Push("BytesReceivedProvider", stats->NbBytesReceived);
+            Push("BytesSentProvider", stats->NbBytesSent);
         }
-        if (network.HasUnique<NetworkStats>()) {
-            const NetworkStats& stats = network.Unique<NetworkStats>();
-            Push("BytesReceived", stats.NbBytesReceived);
-            Push("BytesSent", stats.NbBytesSent);
-            Push("PacketsReceived", stats.NbPacketsReceived);
-            Push("PacketsSent", stats.NbPacketsSent);
-            Push("FragmentsReceived", stats.NbFragmentReceived);
-            Push("FragmentsSent", stats.NbFragmentSent);
+        if (const auto* stats = network.TryUnique<NetworkStats>()) {
+            Push("BytesReceived", stats->NbBytesReceived);
+            Push("BytesSent", stats->NbBytesSent);
+            Push("PacketsReceived", stats->NbPacketsReceived);
+            Push("PacketsSent", stats->NbPacketsSent);
+            Push("FragmentsReceived", stats->NbFragmentReceived);
+            Push("FragmentsSent", stats->NbFragmentSent);
         }
         for (const NetworkEntity& server : network.GetGroup(AllOf<Time::Rtt>())) {
             Push("AvgRtt", server.Get<Time::Rtt>().Value);
@@ -222,14 +223,20 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     }
 
     std::string Memory() const {
-        if (!Role().game.HasUnique<Reporting::MemoryInfo>()) return "";
-        const auto [heap, used, allocated, reserved] = Role().game.Unique<Reporting::MemoryInfo>();
+        const auto* memory = Role().game.TryUnique<Reporting::MemoryInfo>();
+        if (!memory) return "";
+        const auto [heap, used, allocated, reserved] = *memory;
         return Format("Mono Heap:%ldMB - Mono Used: %ldMB - Total allocated:%ldMB - Total reserved:%ldMB", heap, used,
                       allocated, reserved);
     }
 
     /// Buttons that harm a server appear only for a short time, and not under the finger that has opened them.
     static constexpr double CRITICAL_SECONDS = 3;
+    Part<Engine::Object> m_criticalActions{*this, "CriticalActions"};
+    Part<Engine::Object> m_adminActions{*this, "AdminActions"};
+    Part<Engine::Object> m_predictionError{*this, "PredictionError"};
+    Part<Engine::Label> m_status{*this, "Status"};
+    Part<Engine::Label> m_memory{*this, "Memory"};
     double m_criticalFrom = -2 * CRITICAL_SECONDS;
 };
 
@@ -244,30 +251,30 @@ class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings,
 
     void OnStart() override {
         OnClickOf("OpenDebugPanel", [this] { OpenPanel(); });
-        OnClickOf("CloseDebugPanel", [this] { Group("DebugPanel").Hide(); });
+        OnClickOf("CloseDebugPanel", [this] { m_debugPanel->Hide(); });
         OnClickOf("Teleport", [this] { Teleport(); });
         OnClickOf("AdminChangeName",
                   [this] { AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().AdminNameMenu); });
         OnClickOf("AimAssist", [this] { ToggleAimAssist(); });
         OnChoice("Region", [this](int32_t p_index) {
             DB::DBUtil::SetPreferedRegion(Choice("Region").Get().Options.at(p_index));
-            Part("RegionChanged").SetActive(true);
+            m_regionChanged->SetActive(true);
         });
         OnChoice("Club", [this](int32_t p_index) { Send<Factions::Inputs::ChangeFaction>({m_clubs.at(p_index)}); });
         OnChoice("ShootMode", [this](int32_t p_index) {
             Send<Combat::Weapon::Input::SwitchShootMode>({static_cast<EShootMode>(p_index)});
         });
-        Part<Engine::Toggle>("FreeOrientation").OnValueChanged += [](bool p_isFree) {
+        m_freeOrientation->OnValueChanged.Always([](bool p_isFree) {
             for (Engine::Canvas* canvas : Engine::Canvas::All())
                 canvas->Put(&Engine::CanvasSettings::Match, p_isFree ? std::optional(0.5f) : std::nullopt);
-        };
+        });
     }
 
-    Engine::Dropdown& Choice(const char* p_name) const { return Part<Engine::Dropdown>(p_name); }
+    Engine::Dropdown& Choice(const char* p_name) const { return PartOf<Engine::Dropdown>(Owner(), p_name); }
     void OnChoice(const char* p_name, std::function<void(int32_t)> p_action) {
-        Choice(p_name).OnValueChanged += [this, p_action](int32_t p_index) {
+        Choice(p_name).OnValueChanged.Always([this, p_action](int32_t p_index) {
             if (IsLinked()) p_action(p_index);
-        };
+        });
     }
     void Offer(const char* p_name, const std::vector<std::string>& p_options, ptrdiff_t p_chosen) const {
         Choice(p_name).SetOptions(p_options);
@@ -279,8 +286,8 @@ class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings,
         for (const DB::BackendEndpoint& region : Role().config.Unique<DB::BackendConfigComponent>().RegionEnpoints)
             regions.push_back(region.Name.value_or(""));
         Offer("Region", regions, std::ranges::find(regions, DB::DBUtil::PreferedRegion()) - regions.begin());
-        Part("AdminSettings").SetActive(IsAdmin(Role()));
-        Group("DebugPanel").Show();
+        m_adminSettings->SetActive(IsAdmin(Role()));
+        m_debugPanel->Show();
         if (!IsAdmin(Role())) return;
 
         OfferClubs();
@@ -314,21 +321,24 @@ class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings,
     void ToggleAimAssist() const {
         Send<Combat::Weapon::Input::ToggleAimAssist>();
         if (const GameEntity* weapon = Weapon())
-            Label("AimAssist/Text")
-                .SetText(Format("Aim assist enabled: %s",
-                                weapon->Is<Combat::Weapon::AimAssistEnabled>() ? "False" : "True"));
+            m_aimAssistText->SetText(
+                Format("Aim assist enabled: %s", weapon->Is<Combat::Weapon::AimAssistEnabled>() ? "False" : "True"));
     }
 
     void Teleport() const {
         const auto text = [](Vector3 p_value) { return Format("(%.2f, %.2f, %.2f)", p_value.X, p_value.Y, p_value.Z); };
-        const auto [position, rotation] =
-            WorldTransformComputer::GetWorldTransform(Role().game.UniqueEntity<LocalPlayer>());
+        const auto [position, rotation] = WorldTransformComputer::GetWorldTransform(LocalPlayerOf(Role().game));
         Analytics::Report<Analytics::Events::DebugPlayerTeleportEvent>(Role(),
                                                                        {text(position), text(rotation.EulerAngles())});
         Send<Episodes::Spawning::Inputs::TeleportToSpawn>();
         Send<Users::UI::Inputs::BackToPreviousMenu>();
     }
 
+    Part<Engine::Toggle> m_freeOrientation{*this, "FreeOrientation"};
+    Part<Engine::Object> m_regionChanged{*this, "RegionChanged"};
+    Part<Engine::Object> m_adminSettings{*this, "AdminSettings"};
+    Part<Engine::CanvasGroup> m_debugPanel{*this, "DebugPanel"};
+    Part<Engine::Label> m_aimAssistText{*this, "AimAssist/Text"};
     std::vector<uint32_t> m_clubs;  // in the order of their options
 };
 
@@ -392,12 +402,12 @@ class SimpleFpsController final : public Engine::ComponentWith<SimpleFpsSettings
             if (finger->Kind != Engine::EFingerKind::Look) continue;
             const Vector2 turn = finger->Delta * (DEGREES_PER_PIXEL * Get().LookSpeed);
             m_pitch = Clamp(m_pitch - turn.Y, -Get().LookXLimit, Get().LookXLimit);
-            if (Engine::Object* camera = Engine::FindNamed(Owner(), Get().PlayerCamera))
-                camera->SetLocalRotation(Quaternion::FromEuler({m_pitch, 0, 0}));
+            if (m_camera) m_camera->SetLocalRotation(Quaternion::FromEuler({m_pitch, 0, 0}));
             Owner().SetLocalRotation(Owner().LocalRotation() * Quaternion::FromEuler({0, turn.X, 0}));
         }
     }
 
+    Linked<Engine::Object> m_camera{*this, &Settings::PlayerCamera};
     double m_lastFrame = 0;
     uint64_t m_lastTouches = 0;
     float m_rise = 0, m_pitch = 0;

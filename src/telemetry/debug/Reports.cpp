@@ -6,7 +6,6 @@
 
 #include <future>
 
-#include "backend/calls/Routines.h"
 #include "core/base/Format.h"
 #include "core/base/Guid.h"
 #include "core/base/JDebug.h"
@@ -21,6 +20,7 @@
 #include "data/net/Connections.h"
 #include "data/telemetry/AdminCommands.h"
 #include "engine/Loop.h"
+#include "engine/Routine.h"
 #include "engine/devices/Desktop.h"
 #include "engine/devices/Graphics.h"
 #include "engine/input/Input.h"
@@ -61,8 +61,8 @@ using Files = std::map<std::string, std::string>;  // contents by name
 std::string DumpOf(GameContext& p_game) { return Serialization::ContextUtils::Serialize(p_game, true); }
 
 bool IsTimeForSample(GameContext& p_game) {
-    const uint32_t tick = p_game.HasUnique<Times::LocalTick>() ? p_game.Unique<Times::LocalTick>().Current : 0;
-    return tick != 0 && tick % 300 == 0;
+    const auto* tick = p_game.TryUnique<Times::LocalTick>();
+    return tick && tick->Current != 0 && tick->Current % 300 == 0;
 }
 
 std::tm LocalTime() {
@@ -110,22 +110,23 @@ struct MemoryInfoUpdater : DrovSystem {
 
 struct CustomMemoryCrashReportMetadataUpdater : DrovSystem {
     void Execute() {
-        if (!IsTimeForSample(Game()) || !Game().HasUnique<MemoryInfo>()) return;
-        const MemoryInfo& memory = Game().Unique<MemoryInfo>();
+        const auto* memory = Game().TryUnique<MemoryInfo>();
+        if (!IsTimeForSample(Game()) || !memory) return;
         const auto set = [](const char* p_key, int64_t p_value) {
             Analytics::Providers::CrashReports->SetUserMetadata(p_key, std::to_string(p_value));
         };
-        set("HeapSize", memory.MonoHeap);
-        set("MonoSize", memory.MonoUsed);
-        set("TotalAllocated", memory.TotalAllocated);
-        set("TotalReserved", memory.TotalReserved);
+        set("HeapSize", memory->MonoHeap);
+        set("MonoSize", memory->MonoUsed);
+        set("TotalAllocated", memory->TotalAllocated);
+        set("TotalReserved", memory->TotalReserved);
     }
 };
 
 /// Assets are released with their last user. So this can only give back the memory that the allocator keeps for later.
-class LowMemoryWarningView final : public Views::ObjectView<UIEntity> {
-    void Initialize() override { Engine::Input::OnLowMemory += {this, &LowMemoryWarningView::Unload}; }
-    void OnUnlinked() override { Engine::Input::OnLowMemory -= {this, &LowMemoryWarningView::Unload}; }
+class LowMemoryWarningView final : public ViewOf<UIEntity> {
+    void Initialize() override {
+        WhileLinked(Engine::Input::OnLowMemory.Subscribe(this, &LowMemoryWarningView::Unload));
+    }
     void Unload() {
         if (Engine::GameTime() < m_lastUnload + 5) return;
         m_lastUnload = Engine::GameTime();
@@ -140,8 +141,8 @@ struct LocalDumpSystem final : CommandHandler<Debugging::Inputs::LocalDumpInput>
         if (m_lastDump && Engine::GameTime() < *m_lastDump + 10) return;
         m_lastDump = Engine::GameTime();
         const std::tm now = LocalTime();
-        const auto folder = DeviceFolders::Current().Data / Format("Dump_%d_%d_%d_%d_%d", now.tm_mon + 1, now.tm_mday,
-                                                                   now.tm_hour, now.tm_min, now.tm_sec);
+        const auto folder = DeviceFolders::Current->Data / Format("Dump_%d_%d_%d_%d_%d", now.tm_mon + 1, now.tm_mday,
+                                                                  now.tm_hour, now.tm_min, now.tm_sec);
         std::filesystem::create_directories(folder);
         WriteDeviceFile(folder / "Game.json", DumpOf(Game()));
         JDebug::Log("Snapshot saved at " + folder.string());
@@ -155,12 +156,12 @@ private:
 /// The picture is taken first, so that it shows what the player saw, and not the form of the report.
 struct OpenUserReportMenuHandler final : CommandHandler<Inputs::OpenUserReportMenu> {
     void Handle(const Inputs::OpenUserReportMenu&, const Command&) override {
-        if (!m_opening.IsBusy() && !UI().Is<UserReportMenu>()) m_opening.Start(OpenMenu());
+        if (!m_opening.IsRunning() && !UI().Is<UserReportMenu>()) m_opening.Start(OpenMenu());
     }
 
 private:
     Engine::Routine OpenMenu() {
-        if (UI().Is<CurrentMenu>()) Inputs().Create<BackToPreviousMenu>();
+        if (UI().Is<CurrentMenu>()) CreateInput<BackToPreviousMenu>(Role());
         for (const double deadline = Engine::GameTime() + 1; UI().Is<CurrentMenu>();) {
             if (Engine::GameTime() > deadline) co_return JDebug::LogError("Failed to close current menu");
             co_await Engine::NextFrame();
@@ -173,7 +174,7 @@ private:
         if (!photo.Values.empty()) menu.Replace<UserReportScreenshotData>({EncodeJpeg(std::move(photo))});
     }
 
-    DB::Routines m_opening;
+    Engine::RunningRoutine m_opening;
 };
 
 /// A report is a folder below "reports" in the user's data. It is finished even when its menu is closed meanwhile.
@@ -208,7 +209,7 @@ struct SubmitUserReportHandler final : CommandHandler<Inputs::SubmitUserReport> 
 private:
     void AddDiagnostics(std::vector<NamedValue>& p_fields) const {
         using Networking::Time::PredictionDuration;
-        if (const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>()) {
+        if (const GameEntity* player = LocalPlayerOf(Game())) {
             if (const auto* user = player->TryGet<Users::UserRef>())
                 p_fields.push_back({"User ID", user->UserID.value_or("")});
             const Vector3 at = WorldTransformComputer::GetWorldPosition(player);
@@ -216,8 +217,8 @@ private:
         }
         const FramerateInfo& rates = Game().Unique<FramerateInfo>();
         p_fields.push_back({"Tickrate", Format("Current: %.0f - Target: %.0f", rates.TickRate, rates.TargetTickRate)});
-        if (Game().HasUnique<PredictionDuration>())
-            p_fields.push_back({"Prediction", std::to_string(Game().Unique<PredictionDuration>().Value)});
+        if (const auto* ahead = Game().TryUnique<PredictionDuration>())
+            p_fields.push_back({"Prediction", std::to_string(ahead->Value)});
         if (const auto traffic = Analytics::AnalyticsUtil::RecentTraffic(Role()))
             p_fields.push_back({"Network", "Download: " + std::to_string(traffic->Received) +
                                                "kB↓ - Upload: " + std::to_string(traffic->Sent) + "kB↑"});
@@ -239,7 +240,7 @@ private:
 
     static Engine::Routine Upload(Files p_files, EntityHandle<UIEntity> p_menu) {
         const std::tm now = LocalTime();
-        const auto folder = DeviceFolders::Current().Data / "reports" /
+        const auto folder = DeviceFolders::Current->Data / "reports" /
                             Format("%04d-%02d-%02d_%02d%02d%02d_%.8s", now.tm_year + 1900, now.tm_mon + 1, now.tm_mday,
                                    now.tm_hour, now.tm_min, now.tm_sec, Guid::New().ToText().c_str());
         std::string error;
@@ -260,13 +261,13 @@ private:
                 {error.empty() ? EUserReportState::Submitted : EUserReportState::Error});
     }
 
-    DB::Routines m_uploads;
+    Engine::Routines m_uploads;
 };
 
 struct CancelUserReportHandler final : CommandHandler<Inputs::CancelUserReport> {
     void Handle(const Inputs::CancelUserReport&, const Command&) override {
         UIEntity* menu = UI().UniqueEntity<UserReportMenu>();
-        if (menu && menu->Has<UserReportScreenshotData>()) menu->Remove<UserReportScreenshotData>();
+        if (menu) menu->TryRemove<UserReportScreenshotData>();
     }
 };
 
@@ -288,17 +289,18 @@ class UserReportMenuView final : public Engine::ComponentWith<UserReportMenuSett
         for (const std::string& category : Get().Categories)
             OnClickOf(category, [this, category] { Choose(category); });
         OnClickOf("Submit", [this] {
-            Send<Inputs::SubmitUserReport>(
-                {Part<Engine::TextField>("Summary").Text(), m_category, Part<Engine::TextField>("Description").Text()});
+            Send<Inputs::SubmitUserReport>({m_summary->Text(), m_category, m_description->Text()});
         });
     }
 
     void Choose(const std::string& p_category) {
         m_category = p_category;
         for (const std::string& category : Get().Categories)
-            Part<DrovButtonToggle>(category).UpdateState(category == p_category);
+            PartOf<DrovButtonToggle>(Owner(), category).UpdateState(category == p_category);
     }
 
+    Part<Engine::TextField> m_summary{*this, "Summary"};
+    Part<Engine::TextField> m_description{*this, "Description"};
     std::string m_category;
 };
 
@@ -308,12 +310,11 @@ struct UserReportStateSettings {
 FIELDS(UserReportStateSettings, SuccessMsgDisplayDuration)
 
 class UserReportStateView final
-    : public Engine::ComponentWith<UserReportStateSettings,
-                                   ScreenView<Views::ReactiveObjectView<UIEntity, UserReportState>>> {
+    : public Engine::ComponentWith<UserReportStateSettings, ScreenView<ViewOf<UIEntity, UserReportState>>> {
     void OnChanged(UIEntity&, const UserReportState& p_state) override {
         using enum EUserReportState;
         for (const EUserReportState state : {WaitingInput, SubmittingUserReport, Submitted, Error})
-            Part(NameOf(state)).SetActive(state == p_state.ReportState);
+            PartOf(Owner(), NameOf(state)).SetActive(state == p_state.ReportState);
         if (p_state.ReportState == Submitted || p_state.ReportState == Error)
             m_closesAt = Engine::GameTime() + Get().SuccessMsgDisplayDuration.Seconds();
     }
@@ -327,10 +328,12 @@ class UserReportStateView final
     std::optional<double> m_closesAt;
 };
 
-class UserReportProgressView final : public ScreenView<Views::ReactiveObjectView<UIEntity, UserReportProgress>> {
+class UserReportProgressView final : public ScreenView<ViewOf<UIEntity, UserReportProgress>> {
     void OnChanged(UIEntity&, const UserReportProgress& p_progress) override {
-        Label("Progress").SetText(std::to_string(static_cast<int>(p_progress.Upload * 100)) + "%");
+        m_progress->SetText(std::to_string(static_cast<int>(p_progress.Upload * 100)) + "%");
     }
+
+    Part<Engine::Label> m_progress{*this, "Progress"};
 };
 
 }

@@ -15,10 +15,10 @@ std::string TokenOf(Contexts& p_role) { return p_role.dBIO.Unique<AuthToken>().T
 TEST(AuthService, SignsUpThenInAgainByWhatTheDeviceRemembers) {
     TestOnline online;
     Contexts& client = online.AddClient();
-    AuthService& auth = AuthService::GetInstance(client);
+    AuthService& auth = client.State<AuthService>();
     std::string events;
-    auth.OnSignUp += [&] { events += "up "; };
-    auth.OnSignIn += [&] { events += "in "; };
+    auth.OnSignUp.Always([&] { events += "up "; });
+    auth.OnSignIn.Always([&] { events += "in "; });
 
     const SignInResult first = online.Ended(auth.SignInWithPassword("ada@example.org", "a long secret")).Result();
     EXPECT_EQ(UserDBUtil::Local(client.dB)->Id, first.UserId);
@@ -27,7 +27,7 @@ TEST(AuthService, SignsUpThenInAgainByWhatTheDeviceRemembers) {
     for (const std::string& secret : {std::string("a long secret"), first.AuthorizationToken, first.QuickSigninToken})
         EXPECT_FALSE(online.Match().Log.Contains(secret));
 
-    const OptionsScope options({.FreshRestart = true});
+    const Replaced options(CLIOptions::Current, {.FreshRestart = true});
     EXPECT_EQ(auth.QuickSignIn().ErrorMessage(), "Fresh restart.");
     EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken"));
     EXPECT_TRUE(KeyChain::KeyExist("Auth.UserId"));
@@ -36,7 +36,7 @@ TEST(AuthService, SignsUpThenInAgainByWhatTheDeviceRemembers) {
 TEST(AuthService, TellsThePlayerWhatWentWrongAndLeavesNoHalfUser) {
     TestOnline online;
     Contexts& client = online.AddClient();
-    AuthService& auth = AuthService::GetInstance(client);
+    AuthService& auth = client.State<AuthService>();
     const auto [email, password] = online.Services.Player("Ann");
     EXPECT_EQ(auth.QuickSignIn().ErrorMessage(), "No credentials in cache.");
     EXPECT_EQ(auth.SignInWithPassword("", "x").ErrorMessage(), "Email address is empty.");
@@ -55,9 +55,9 @@ TEST(AuthService, OpensTheAccountOfABotOnlyWithTheSecret) {
     TestOnline online;
     Contexts& client = online.AddClient();
     const auto signIn = [&](Text p_secret) {
-        const OptionsScope options({.Password = p_secret, .IsBot = true});
+        const Replaced options(CLIOptions::Current, {.Password = p_secret, .IsBot = true});
         Random::Seed(5);
-        return online.Ended(AuthService::GetInstance(client).QuickSignIn());
+        return online.Ended(client.State<AuthService>().QuickSignIn());
     };
     EXPECT_EQ(ErrorOf(signIn({})), EAuthError::NoBotSecret);
     EXPECT_TRUE(signIn("of all bots").Result().UserCreated);
@@ -92,9 +92,8 @@ struct ScriptedKit : IAppleSignIn, IGooglePlayGames {
 TEST(AuthService, TakesTheTokenOfAProviderToTheBackend) {
     TestOnline online;
     const auto kit = std::make_shared<ScriptedKit>();
-    SignInKits::Current() = {kit, kit};
-    AuthService& auth = AuthService::GetInstance(online.AddClient());
-    SignInKits::Current() = {};
+    const Replaced kits(SignInKits::Current, {kit, kit});
+    AuthService& auth = online.AddClient().State<AuthService>();
 
     EXPECT_EQ(online.Ended(auth.SignInWithApple()).ErrorMessage(), "Error with Apple sign in: Canceled");
     EXPECT_EQ(online.Ended(auth.SignInWithGoogle()).ErrorMessage(), "Status: Canceled");

@@ -49,11 +49,11 @@ TEST(DiscordAuth, LinksOnceThePlayerHasAgreedInTheBrowser) {
     builder.RegisterService(&gateway).RegisterService(&gateway.Links).RegisterService(&gateway.Identities);
     const auto server = builder.BuildAndStart();
     TestOnline online;
-    const BackendScope backend("127.0.0.1:" + std::to_string(port));
-    DiscordAuth& discord = AuthService::GetInstance(online.AddClient()).Discord;
+    const Replaced backend(BackendOfProcess, BackendAddress::Of("127.0.0.1:" + std::to_string(port)));
+    DiscordAuth& discord = online.AddClient().State<AuthService>().Discord;
     std::string opened;
-    const JAction<std::string>::Listener browser = [&](const std::string& p_address) { opened += p_address; };
-    Engine::Desktop::OnOpened += browser;
+    const JSubscription browser =
+        Engine::Desktop::OnOpened.Subscribe([&](const std::string& p_address) { opened += p_address; });
 
     EXPECT_EQ(online.Ended(discord.LinkDiscordAccount()).ErrorMessage(), "OAuth failed");
     EXPECT_EQ(opened, "https://discord.invalid/agree");
@@ -62,7 +62,6 @@ TEST(DiscordAuth, LinksOnceThePlayerHasAgreedInTheBrowser) {
     EXPECT_EQ(online.Ended(discord.LinkDiscordAccount()).Result(), "42");
     EXPECT_EQ(replaced.ErrorCode(), DiscordAuth::Canceled);
     EXPECT_TRUE(online.Ended(discord.IsDiscordLinked()).Result());
-    Engine::Desktop::OnOpened -= browser;
 }
 
 }

@@ -93,7 +93,7 @@ TEST(Call, ThatPaysIsRepeatedAlsoWhenItsTokenHasExpiredMeanwhile) {
 
 TEST(Channels, OfAClientFollowItsRegion) {
     const TestServices services;
-    const BackendScope backend;
+    const Replaced backend(BackendOfProcess, BackendAddress());
     TestMatch match({ETarget::Client}, TestOnline::ConfigsWith<BackendConfigComponent>([&](auto& p_config) {
                         p_config.GlobalEnpoint = {"global", "127.0.0.1", services.Port()};
                         p_config.RegionEnpoints = {{"north", "127.0.0.1", services.Port()}};
@@ -108,12 +108,12 @@ TEST(Channels, OfAClientFollowItsRegion) {
     EXPECT_TRUE(match.Client().dBIO.HasUnique<Api::UsersClient>());
 }
 
-TEST(BackendScope, TakesHostAndPortOnly) {
-    const BackendScope secure("https://[::1]:443");
-    EXPECT_EQ(secure.Both()->Address, "[::1]");
-    EXPECT_TRUE(secure.Both()->SSL);
+TEST(BackendAddress, TakesHostAndPortOnly) {
+    const BackendAddress secure = BackendAddress::Of("https://[::1]:443");
+    EXPECT_EQ(secure.Both->Address, "[::1]");
+    EXPECT_TRUE(secure.Both->SSL);
     for (const char* wrong : {"localhost", ":80", "localhost:0", "localhost:70000", "http://localhost:80"})
-        EXPECT_THROW(BackendScope{wrong}, std::invalid_argument) << wrong;
+        EXPECT_THROW(BackendAddress::Of(wrong), std::invalid_argument) << wrong;
 }
 
 TEST(Watcher, WaitsEverLongerForAFailingBackendAndFollowsItAgain) {

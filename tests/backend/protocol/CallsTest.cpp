@@ -38,7 +38,9 @@ TEST(Calls, AreThoseOfTheGeneratedServices) {
         EXPECT_EQ(method->server_streaming(), call.Kind == ECallKind::Stream);
         EXPECT_FALSE(method->client_streaming());
         const bool holdsSecret = HoldsSecret(*method->input_type()) || HoldsSecret(*method->output_type());
-        EXPECT_TRUE(call.Secret == ESecret::Bearer || holdsSecret == (call.Secret == ESecret::InMessage));
+        if (call.Secret != ESecret::Bearer) {
+            EXPECT_EQ(holdsSecret, call.Secret == ESecret::InMessage);
+        }
     }
 }
 

@@ -37,9 +37,9 @@ TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
     TestOnline online;
     Contexts& eve = online.AddClient();
     const std::string ann = online.IdOf("Ann");
-    auto& auth = DB::Auth::AuthService::GetInstance(eve);
-    auth.OnSignUp +=
-        [&] { eve.dB.UniqueEntity<LocalUser>()->Change<Api::User>([&](auto& p_user) { p_user.Id = ann; }); };
+    auto& auth = eve.State<DB::Auth::AuthService>();
+    auth.OnSignUp.Always(
+        [&] { eve.dB.UniqueEntity<LocalUser>()->Change<Api::User>([&](auto& p_user) { p_user.Id = ann; }); });
     auth.SignInWithPassword("eve@example.org", "a long secret");
     WAIT(online, online.Match().Log.Contains("Failed to confirm a login: PermissionDenied"));
     const int checks = online.Services.CallsTo("auth.v1.Authentication/Check");
@@ -58,7 +58,7 @@ TEST(Routing, LeadsToTheServerThatTheBackendNames) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
     std::optional<Networking::RoutingAnswer> answer;
-    client.NetworkSetup->GetServer(client, "1", [&](auto p_answer) { answer = p_answer; });
+    client.State<Networking::NetworkSetup>().GetServer(client, "1", [&](auto p_answer) { answer = p_answer; });
     WAIT(online, answer.has_value());
     EXPECT_EQ(answer->Failure, std::nullopt);
     EXPECT_EQ(answer->Server.Port, 50000);
@@ -85,7 +85,8 @@ TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
 
     first.Set<Destroyed>(true);
     online.RunTicks(2);
-    EXPECT_FALSE(Find(server.dB, ann) || server.dB.Find<Indices::DBId>(avatar));
+    EXPECT_FALSE(Find(server.dB, ann));
+    EXPECT_FALSE(server.dB.Find<Indices::DBId>(avatar));
     EXPECT_TRUE(Find(server.dB, bob));
 }
 
@@ -105,7 +106,10 @@ TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
     const std::string ann = online.IdOf("Ann");
     WAIT(online, client.game.Is<Players::LocalPlayer>());
     online.Match().Connect();
-    const auto rename = [&](const char* p_name) { client.Inputs->Create<UI::Inputs::SetUserDisplayName>({p_name}); };
+    const auto rename = [&](const char* p_name) {
+        online.RunTicks(20);  // longer than the pause that the input's contract asks for
+        CreateInput<UI::Inputs::SetUserDisplayName>(client, {p_name});
+    };
     rename("Bot");
     WAIT(online, online.Match().Log.Contains("Refused the new name"));
     rename("Shithead");

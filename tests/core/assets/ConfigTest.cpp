@@ -20,7 +20,7 @@ TEST(Configs, AreTheSameInstanceForEveryRole) {
 }
 
 TEST(Configs, EndTheStartWhenOneCannotBeLoaded) {
-    const Assets::Catalogues ofGame = std::exchange(Assets::AllCatalogues(), {});
+    const Replaced noContent(Assets::AllCatalogues(), {});
     for (const auto& [reference, expected] :
          {std::pair(R"("Broken")", "The configuration \"Broken\" can't be loaded"),
           {R"("Sunset")", "The configuration \"Sunset\" is no component of the Config context"},
@@ -38,11 +38,10 @@ TEST(Configs, EndTheStartWhenOneCannotBeLoaded) {
                 error = caught.what();
             }
         };
-        const auto loading = Engine::StartRoutine(load());
+        const Engine::RunningRoutine loading(load());
         while (loading.IsRunning()) Engine::RunFrame(0);
         EXPECT_EQ(error, expected);
     }
-    Assets::AllCatalogues() = ofGame;
 }
 
 TEST(Configs, CanBeMissing) {

@@ -94,7 +94,8 @@ TEST(ScreenContent, TheSampleMenuFitsInEveryLanguageOnEveryScreen) {
     menu->Prefab()->Clone(screen.Root.Get());
     for (const char* language : {"French", "English"})
         for (const Vector2Int size : {Vector2Int{2400, 1080}, {1024, 768}}) {
-            Localization::TermTable::SetCurrentLanguage(language);
+            const Replaced spoken(Localization::TermTable::SetCurrentLanguage,
+                                  Localization::TermTable::CurrentLanguage(), language);
             Screen::SetSize(size);
             screen.Run(0.3f);
             EXPECT_GT(VisibleTexts().size(), 8u);
@@ -122,7 +123,8 @@ TEST(ScreenContent, EveryTextOfTheGameFitsInEveryLanguage) {
         if (!asset || !asset->Prefab()) continue;
         Object& shown = asset->Prefab()->Clone(screen.Root.Get());
         for (const char* language : {"French", "English"}) {
-            Localization::TermTable::SetCurrentLanguage(language);
+            const Replaced spoken(Localization::TermTable::SetCurrentLanguage,
+                                  Localization::TermTable::CurrentLanguage(), language);
             ShowAll(shown);
             screen.Run(0.1f);
             for (const Label* label : shown.FindAllBelow<Label>())

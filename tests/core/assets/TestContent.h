@@ -7,7 +7,9 @@
 
 #include "core/assets/Catalogues.h"
 #include "core/types/Json.h"
+#include "engine/Provided.h"
 #include "tests/TestMatch.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Assets {
 
@@ -31,20 +33,16 @@ public:
         Write(Folder / "test" / "catalog_test.json", catalogue + "}");
         AllCatalogues().Add(Folder, "test");
     }
-    ~TestContent() {
-        AllCatalogues() = m_before;
-        std::filesystem::remove_all(Folder);
-    }
 
     static void Write(const std::filesystem::path& p_file, const std::string& p_text) {
         std::filesystem::create_directories(p_file.parent_path());
         std::ofstream(p_file) << p_text;
     }
 
-    const std::filesystem::path Folder = testing::TempDir() + "/content." + std::to_string(getpid());
+    const TestFolder Folder;
 
 private:
-    const Catalogues m_before = (TestMatch::ConfigsOfGame(), AllCatalogues());
+    const Replaced m_catalogues{AllCatalogues(), (TestMatch::ConfigsOfGame(), AllCatalogues())};
 };
 
 }

@@ -5,12 +5,14 @@
 #include <fstream>
 
 #include "engine/Log.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix {
 namespace {
 
 BuildInfos ReadText(const std::string& p_text) {
-    const std::string path = testing::TempDir() + BuildInfos::FILE_NAME;
+    const TestFolder folder;
+    const std::filesystem::path path = folder / BuildInfos::FILE_NAME;
     std::ofstream(path) << p_text;
     return BuildInfos::Read(path);
 }

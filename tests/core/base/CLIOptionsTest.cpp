@@ -148,7 +148,7 @@ TEST(CLIOptions, EndTheProcessWhenTheCommandLineCannotBeUnderstood) {
 
 TEST(CLIOptions, CanBeReplacedForATime) {
     {
-        const OptionsScope scope({.Target = ETarget::Server, .Port = 7});
+        const Replaced scope(CLIOptions::Current, {.Target = ETarget::Server, .Port = 7});
         EXPECT_TRUE(CLIOptions::IsServer());
         EXPECT_EQ(CLIOptions::Port(), 7);
     }

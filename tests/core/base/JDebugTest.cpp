@@ -32,7 +32,7 @@ struct Runner {
 TEST(JDebug, BeginsEachLineWithTheTypeThatWroteIt) {
     const Engine::LogCapture log;
     Runner().Start();
-    Engine::StartRoutine(Runner().Wait());
+    Engine::LetRun(Runner().Wait());
     TimerSystem<GameEntity>().Update();
     LogFromFunction();
     JDebug::Log("");

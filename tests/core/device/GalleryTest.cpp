@@ -1,21 +1,17 @@
 #include "core/device/Gallery.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include "core/device/DeviceFile.h"
 #include "engine/Log.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix {
 
-namespace fs = std::filesystem;
-
 class GalleryTest : public testing::Test {
 protected:
-    ~GalleryTest() override { fs::remove_all(m_folder); }
-
-    const fs::path m_folder = fs::path(testing::TempDir()) / ("GalleryTest" + std::to_string(getpid()));
-    const DeviceFolderScope m_scope{m_folder};
+    const TestFolder m_folder;
+    const Replaced m_device{DeviceFolders::Current, DeviceFolders::Below(m_folder)};
 };
 
 TEST_F(GalleryTest, KeepsEveryPictureOfOneName) {

@@ -10,6 +10,7 @@
 
 #include "core/device/DeviceFile.h"
 #include "engine/Log.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix {
 namespace {
@@ -18,13 +19,10 @@ namespace fs = std::filesystem;
 
 class KeyStoreTest : public testing::Test {
 protected:
-    KeyStoreTest() { fs::remove_all(m_folder); }
-    ~KeyStoreTest() override { fs::remove_all(m_folder); }
-
     std::string Content(const char* p_file) const { return ReadDeviceFile(m_folder / p_file).value_or(""); }
 
-    const fs::path m_folder = fs::path(testing::TempDir()) / "KeyStoreTest";
-    const DeviceFolderScope m_scope{m_folder};
+    const TestFolder m_folder;
+    const Replaced m_device{DeviceFolders::Current, DeviceFolders::Below(m_folder)};
 };
 
 TEST_F(KeyStoreTest, KeepsTexts) {
@@ -150,8 +148,10 @@ TEST_F(KeyStoreTest, ProcessesDontLoseEachOthersValues) {
 
 TEST_F(KeyStoreTest, WindowsThatStartTogetherAgreeOnTheKey) {
     constexpr int WINDOWS = 8;
-    const auto keepDataApart = [&](int p_window) {
-        DeviceFolders::Current().Data = m_folder / ("data" + std::to_string(p_window));
+    const auto foldersOf = [&](int p_window) {
+        DeviceFolders folders = *DeviceFolders::Current;
+        folders.Data = m_folder / ("data" + std::to_string(p_window));
+        return folders;
     };
     int start[2];
     ASSERT_EQ(pipe(start), 0);
@@ -160,7 +160,7 @@ TEST_F(KeyStoreTest, WindowsThatStartTogetherAgreeOnTheKey) {
         close(start[1]);
         char none = 0;
         EXPECT_EQ(read(start[0], &none, 1), 0) << "until all are there";
-        keepDataApart(i);
+        const Replaced device(DeviceFolders::Current, foldersOf(i));
         KeyChain::SetString("Window", std::to_string(i));
         _exit(0);
     }
@@ -169,7 +169,7 @@ TEST_F(KeyStoreTest, WindowsThatStartTogetherAgreeOnTheKey) {
     }
     close(start[0]);
     for (int i = 0; i < WINDOWS; ++i) {
-        keepDataApart(i);
+        const Replaced device(DeviceFolders::Current, foldersOf(i));
         EXPECT_EQ(KeyChain::GetString("Window"), std::to_string(i));
     }
 }

@@ -153,15 +153,17 @@ TEST(Clocks, JumpToTheServersTickOnlyWhenTheyAreFarOff) {
         {1007, 1005, 1005, "Rewind tick (Tick=1005 ExpectedTick=1008)"},
         {4294967295, 1, 0, ""},
     };
+    const auto isWarning = [](const auto& p_line) { return p_line.Text.find("ExpectedTick") != std::string::npos; };
+    int warnings = 0;
     for (const auto& row : CASES) {
         game.ReplaceUnique<PredictionDuration>({5});
         game.ReplaceUnique<ServerTick>({row.Expected - 6});
         game.ReplaceUnique<Tick>({row.Tick});
-        const size_t lines = match.Log.Lines().size();
         match.RunTicks(1);
         EXPECT_EQ(game.Unique<Tick>().Current, row.Next);
-        EXPECT_EQ(match.Log.Lines().size() > lines, *row.Warning != 0) << row.Tick;
-        EXPECT_TRUE(!*row.Warning || match.Log.Contains(row.Warning)) << row.Warning;
+        EXPECT_TRUE(match.Log.Contains(row.Warning)) << row.Warning;
+        warnings += *row.Warning != 0;
+        EXPECT_EQ(std::ranges::count_if(match.Log.Lines(), isWarning), warnings) << row.Tick;
     }
 }
 
@@ -170,7 +172,9 @@ TEST(Clocks, StandOnOneEntityWithThePaceOfTheLoop) {
     match.RunTicks(2);
     GameContext& game = match.Server().game;
     const GameEntity& clock = *game.UniqueEntity<Tick>();
-    EXPECT_TRUE((clock.Has<Times::LocalTick>() && clock.Has<ServerTick>() && clock.Has<Times::Time>()));
+    EXPECT_TRUE(clock.Has<Times::LocalTick>());
+    EXPECT_TRUE(clock.Has<ServerTick>());
+    EXPECT_TRUE(clock.Has<Times::Time>());
     EXPECT_EQ(clock.Get<FramerateInfo>().TargetTickRate, 30);
     EXPECT_EQ(match.Relay().game.Unique<FramerateInfo>().TargetTickRate, 30) << "a relay has no other clock";
 }

@@ -7,7 +7,9 @@
 
 #include "core/localization/TermTable.h"
 #include "engine/Loop.h"
+#include "engine/Provided.h"
 #include "engine/ui/Label.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Localization {
 namespace {
@@ -27,22 +29,21 @@ protected:
               "Count,{[COUNT]},\n"
               ",,\n\n"
               "Digit,{[A1]} {[NOBODY]} {[},\n");
-        TermTable::Load(m_folder);
-        TermTable::SetCurrentLanguage("English");
+        m_terms.emplace(TermTable::Load, std::filesystem::path("content/texts"), m_folder);
+        m_language.emplace(TermTable::SetCurrentLanguage, TermTable::CurrentLanguage(), "English");
         LocalizationManager::SetGlobalVariables({m_name, m_money});
     }
     ~LocalizedTextTest() override {
         LocalizationManager::SetGlobalVariables({});
         Engine::ClearScenes();
-        std::filesystem::remove_all(m_folder);
     }
 
     void Write(const char* p_name, const std::string& p_text) const {
-        std::filesystem::create_directories(m_folder);
         std::ofstream(m_folder / p_name, std::ios::binary) << p_text;
     }
 
-    const std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / "LocalizedTextTest";
+    const TestFolder m_folder;
+    std::optional<Replaced> m_terms, m_language;
     const std::shared_ptr<LocalizationVariable> m_name = Variable("NAME", "");
     const std::shared_ptr<LocalizationVariable> m_money = Variable("MONEY", "5");
 };
@@ -50,7 +51,7 @@ protected:
 TEST_F(LocalizedTextTest, FollowsVariablesAndLanguage) {
     LocalizedText text(Term("Hello"));
     std::vector<std::string> changes;
-    text.OnTextChanged += [&](const std::string& p_text) { changes.push_back(p_text); };
+    text.OnTextChanged.Always([&](const std::string& p_text) { changes.push_back(p_text); });
     m_name->SetValue("Ann");
     m_name->SetValue("Ann");
     m_money->SetValue("6");  // the English text does not show it
@@ -78,7 +79,7 @@ TEST_F(LocalizedTextTest, GlobalVariablesComeFirst) {
 TEST_F(LocalizedTextTest, MayBeDestroyedByAListener) {
     auto first = std::make_unique<LocalizedText>(Term("Hello"));
     auto second = std::make_unique<LocalizedText>(Term("Hello"));
-    first->OnTextChanged += [&](const std::string&) { first.reset(), second.reset(); };
+    first->OnTextChanged.Always([&](const std::string&) { first.reset(), second.reset(); });
     m_name->SetValue("Ann");
     EXPECT_EQ(first, nullptr);
 }

@@ -21,15 +21,9 @@ void RunUntilDone(const AsyncOperation<T>& p_operation) {
     ASSERT_TRUE(p_operation.IsDone());
 }
 
-struct HostScope {
-    explicit HostScope(std::string p_host) { std::swap(Google::Spreadsheet::Host, p_host), m_previous = p_host; }
-    ~HostScope() { Google::Spreadsheet::Host = m_previous; }
-    std::string m_previous;
-};
-
 TEST(Spreadsheet, FetchesTheCellsOfASheet) {
     TestServer server({Answer("200 OK", "\"a\",\"b\",\"c\"\n\"d\",\"e\"\n\"f\"\n")});
-    const HostScope host(server.Address);
+    const Replaced host(Google::Spreadsheet::Host, server.Address);
     const auto operation = Google::Spreadsheet::Get("key&x=1", "Prix d'été #1", true);
     EXPECT_FALSE(operation.IsDone());
     RunUntilDone(operation);
@@ -50,7 +44,7 @@ TEST(Spreadsheet, FetchesTheCellsOfASheet) {
 
 TEST(Spreadsheet, FailsWithTheAnswerOfTheServer) {
     TestServer server({Answer("404 Not Found", "no such sheet")});
-    const HostScope host(server.Address);
+    const Replaced host(Google::Spreadsheet::Host, server.Address);
     const auto operation = Google::Spreadsheet::Get("key", "sheet", true);
     RunUntilDone(operation);
     ASSERT_TRUE(operation.HasFailed());

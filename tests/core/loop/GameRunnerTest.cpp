@@ -23,7 +23,7 @@ struct Broken : DrovSystem {
 class GameRunnerTest : public Engine::TestScene {};
 
 TEST_F(GameRunnerTest, NamesTheSystemThatFailsInEachTickButNotInEachLine) {
-    const SystemRow schedule[] = {{ESimulationOrder::After, 1, ETarget::All, {"Broken", "", &Make<Broken>}}};
+    const SystemRow schedule[] = {{ESimulationOrder::After, ETarget::All, {"Broken", "", &Make<Broken>}}};
     GameRunner runner({
         .Schedule = schedule,
         .MakeContexts = [](ETarget p_role) { return std::make_unique<Contexts>(p_role, nullptr); },

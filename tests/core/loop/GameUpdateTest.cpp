@@ -20,13 +20,13 @@ struct HandClock {
 
 struct Pacer {
     explicit Pacer(ETarget p_target, int32_t p_rate = 30)
-        : Options({.Target = p_target}), Update(p_rate, 5 * p_rate, Clock.Get()) {}
+        : Options(CLIOptions::Current, {.Target = p_target}), Update(p_rate, 5 * p_rate, Clock.Get()) {}
 
     void Frame() {
         Update.FrameUpdate([this] { ++Ticks, Clock.Seconds += Work; }, [this] { ++PostRenders; });
     }
 
-    OptionsScope Options;
+    const Replaced Options;
     HandClock Clock;
     GameUpdate Update;
     double Work = 0;

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "core/loop/GameRoles.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix {
@@ -9,10 +10,10 @@ namespace {
 
 std::string g_calls;
 
-void Fail() { throw std::runtime_error("no such file"); }
+void Fail(const GameRoles&) { throw std::runtime_error("no such file"); }
 
 template <char TName>
-void Call() {
+void Call(const GameRoles&) {
     g_calls += TName;
 }
 
@@ -26,18 +27,12 @@ Engine::Routine CallTwice() {
 class StartupHooks : public Engine::TestScene {
 public:
     StartupHooks() { g_calls.clear(); }
+    const GameRoles None{{}, ETarget{}};
 };
 
-TEST_F(StartupHooks, RunByAscendingOrderThenInTheOrderOfTheirTable) {
-    constexpr StartupHook HOOKS[] = {
-        {200, "d", Call<'d'>}, {100, "b", Call<'b'>}, {100, "c", Call<'c'>}, {-1, "a", Call<'a'>}};
-    InvokeHooks(HOOKS);
-    EXPECT_EQ(g_calls, "abcd");
-}
-
 TEST_F(StartupHooks, WaitForTheRoutineBefore) {
-    constexpr StartupRoutine HOOKS[] = {{100, "b", CallTwice<'b'>}, {0, "a", CallTwice<'a'>}};
-    const Engine::RunningRoutine running = Engine::StartRoutine(InvokeHooksAndWait(HOOKS));
+    constexpr StartupRoutine HOOKS[] = {{"a", CallTwice<'a'>}, {"b", CallTwice<'b'>}};
+    const Engine::RunningRoutine running(InvokeHooksAndWait(HOOKS));
     EXPECT_EQ(g_calls, "a");
     for (int i = 0; i < 10; ++i) Engine::RunFrame(0.1);
     EXPECT_EQ(g_calls, "aabb");
@@ -45,9 +40,9 @@ TEST_F(StartupHooks, WaitForTheRoutineBefore) {
 }
 
 TEST_F(StartupHooks, EndWithTheOneThatFails) {
-    constexpr StartupHook HOOKS[] = {{0, "Catalogues", Fail}, {1, "b", Call<'b'>}};
-    EXPECT_THROW(InvokeHooks(HOOKS), std::runtime_error);
-    EXPECT_EQ(g_calls, "");
+    constexpr StartupHook HOOKS[] = {{"a", Call<'a'>}, {"Catalogues", Fail}, {"b", Call<'b'>}};
+    EXPECT_THROW(InvokeHooks(HOOKS, None), std::runtime_error);
+    EXPECT_EQ(g_calls, "a");
     EXPECT_TRUE(Log.Contains("Catalogues failed"));
 }
 

@@ -4,6 +4,8 @@
 
 #include <cstdlib>
 
+#include "engine/Provided.h"
+
 namespace Drovix::Times {
 namespace {
 
@@ -51,15 +53,10 @@ TEST(DayTime, ReadsAndWritesTexts) {
 }
 
 TEST(DayTime, TurnsIntoTheTimeOfTheDevice) {
-    const char* zone = std::getenv("TZ");
-    const std::string previous = zone ? zone : "";
-    setenv("TZ", "XYZ-5:30", 1);  // east of Greenwich, no daylight saving
-    tzset();
+    const Replaced zone(EnvironmentVariable{"TZ"}, "XYZ-5:30");  // east of Greenwich, no daylight saving
     EXPECT_EQ(DayTime::Of(22, 45).ToLocalTimeString(), "04:15");
     EXPECT_EQ(DayTime::LocalOf({}).ToString(), "05:30");
     EXPECT_EQ(DayTime::UtcOf({}).ToString(), "00:00");
-    zone ? setenv("TZ", previous.c_str(), 1) : unsetenv("TZ");
-    tzset();
 }
 
 TEST(TimeRange, WrapsPastMidnight) {

@@ -4,6 +4,7 @@
 
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
+#include "engine/Provided.h"
 
 namespace Drovix {
 namespace {
@@ -49,9 +50,10 @@ TEST(ReactiveSystem, RunsOnWhoStillQualifiesInTheOrderCollected) {
 
     role.game.Destroy(*a);
     EXPECT_NE(&role.game.CreateEntity(), a) << "collected: not reused yet";
-    Namer<ETrigger::Removed>::Fails = true;
-    EXPECT_THROW(run(), std::runtime_error);
-    Namer<ETrigger::Removed>::Fails = false;
+    {
+        const Replaced fails(Namer<ETrigger::Removed>::Fails, true);
+        EXPECT_THROW(run(), std::runtime_error);
+    }
     EXPECT_EQ(run(), "||0|") << "who was collected by the one that failed is not tried again";
     EXPECT_EQ(&role.game.CreateEntity(), a) << "released also after the error";
 }

@@ -9,6 +9,7 @@
 #include "core/systems/DrovJobSystem.h"
 #include "core/systems/Scheduled.h"
 #include "engine/Failure.h"
+#include "engine/Provided.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix {
@@ -113,10 +114,10 @@ struct Failing : DrovSystem {
 TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
     using enum ESimulationOrder;
     const SystemRow ROWS[] = {
-        {After, 100, ETarget::All, {"Writer", "", &Make<Writer>}},
-        {During, 20000, ETarget::ClientServer, {"Failing", "", &Make<Failing>}},
-        {Before, 200, ETarget::Server, {"Writer", "", &Make<Writer>}},
-        {Before, 300, ETarget::Client, {"First", "", &Make<First>}},
+        {After, ETarget::All, {"Writer", "", &Make<Writer>}},
+        {During, ETarget::ClientServer, {"Failing", "", &Make<Failing>}},
+        {Before, ETarget::Server, {"Writer", "", &Make<Writer>}},
+        {Before, ETarget::Client, {"First", "", &Make<First>}},
     };
     auto controller = std::make_unique<Replay>();
     Replay& replay = *controller;
@@ -128,11 +129,10 @@ TEST_F(SystemTest, RunInPhasesAndReplayDuringAfterASnapshot) {
     EXPECT_FALSE(replay.Applied);
 
     replay.Applied = true;
-    Failing::IsFailing = true;
+    const Replaced isFailing(Failing::IsFailing, true);
     EXPECT_THROW(feature.Execute(), std::runtime_error);
     EXPECT_EQ(replay.Now, 120u) << "the next tick must not start in the past";
     EXPECT_TRUE(replay.Applied);
-    Failing::IsFailing = false;
 }
 
 struct Stubborn : DrovSystem {
@@ -142,9 +142,9 @@ struct Stubborn : DrovSystem {
 TEST_F(SystemTest, AllEndThoughOneOfThemFailsToDoSo) {
     using enum ESimulationOrder;
     const SystemRow ROWS[] = {
-        {Before, 1, ETarget::All, {"Stubborn", "", &Make<Stubborn>}},
-        {Before, 2, ETarget::All, {"Writer", "", &Make<Writer>}},
-        {After, 1, ETarget::All, {"Writer", "", &Make<Writer>}},
+        {Before, ETarget::All, {"Stubborn", "", &Make<Stubborn>}},
+        {Before, ETarget::All, {"Writer", "", &Make<Writer>}},
+        {After, ETarget::All, {"Writer", "", &Make<Writer>}},
     };
     MainFeature feature(Role, ROWS, std::make_unique<Replay>());
     s_steps.clear();
@@ -155,9 +155,9 @@ TEST_F(SystemTest, AllEndThoughOneOfThemFailsToDoSo) {
 TEST_F(SystemTest, ThatFailAreNamedInTheLogAndTheirRepeatsCounted) {
     static constexpr FeatureRow MEMBERS[] = {{"", ALWAYS, {"Failing", "", &Make<Failing>}}};
     const auto members = [] { return std::span<const FeatureRow>(MEMBERS); };
-    const SystemRow ROWS[] = {{ESimulationOrder::After, 1, ETarget::All, {"Risky", "", nullptr, members}}};
+    const SystemRow ROWS[] = {{ESimulationOrder::After, ETarget::All, {"Risky", "", nullptr, members}}};
     MainFeature feature(Role, ROWS, std::make_unique<Replay>());
-    Failing::IsFailing = true;
+    const Replaced isFailing(Failing::IsFailing, true);
     for (int tick = 0; tick < 30; ++tick) {
         try {
             feature.Execute();
@@ -165,7 +165,6 @@ TEST_F(SystemTest, ThatFailAreNamedInTheLogAndTheirRepeatsCounted) {
             Engine::LogFailure("the loop", std::current_exception());
         }
     }
-    Failing::IsFailing = false;
     ASSERT_EQ(Log.Lines().size(), 2u);
     EXPECT_EQ(Log.Lines()[0].Text, "Client > After > Risky > Failing: broken");
     EXPECT_EQ(Log.Lines()[1].Text, "Client > After > Risky > Failing: broken (10 times)");
@@ -178,6 +177,7 @@ struct Adder : DrovJobSystem<GameEntity> {
 };
 
 TEST_F(SystemTest, AsJobsTakeEachEntityOnce) {
+    const Replaced sum(Adder::Sum, 0u);
     for (uint32_t id = 1; id <= 100; ++id) Role.game.CreateEntity().Add<Id>({id});
     Make<Adder>(Role)->Execute();
     EXPECT_EQ(Adder::Sum, 5050u);
@@ -199,8 +199,8 @@ struct Greeter : DrovSystem {
 TEST_F(SystemTest, ReactToWhatOthersSetUpButNotToTheDead) {
     using enum ESimulationOrder;
     const SystemRow ROWS[] = {
-        {During, 1, ETarget::All, {"Spawner", "", &Make<Spawner>}},
-        {During, 2, ETarget::All, {"Greeter", "", &Make<Greeter>}},
+        {During, ETarget::All, {"Spawner", "", &Make<Spawner>}},
+        {During, ETarget::All, {"Greeter", "", &Make<Greeter>}},
     };
     auto controller = std::make_unique<Replay>();
     controller->Applied = false;

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "core/threads/SafeExceptionHandler.h"
+#include "engine/Provided.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix {
@@ -31,10 +32,7 @@ std::vector<TOut> Outputs(IOThreadPool<TIn, TOut>& p_pool) {
     return outputs;
 }
 
-class IOThreadPools : public Engine::TestScene {
-public:
-    ~IOThreadPools() override { AIOThreadPool::ThreadingDisabled = false; }
-};
+using IOThreadPools = Engine::TestScene;
 
 // A worker that has taken the last input, and not finished it, once counted as idle for a moment.
 TEST_F(IOThreadPools, AreDoneWithEverythingAfterWait) {
@@ -85,7 +83,7 @@ TEST_F(IOThreadPools, LogWorkThatFailsAndGoOn) {
 TEST_F(IOThreadPools, WorkOnTheCallingThreadWhenThreadingIsDisabled) {
     IOThreadPool<int, std::thread::id> pool([](int p_value) { return Double(p_value), std::this_thread::get_id(); },
                                             "ids", 1);
-    AIOThreadPool::ThreadingDisabled = true;
+    const Replaced threads(AIOThreadPool::ThreadingDisabled, true);
     pool.AddInputs(std::vector{1, -1});
     EXPECT_EQ(Outputs(pool), std::vector{std::this_thread::get_id()});
 

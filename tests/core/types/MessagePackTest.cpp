@@ -33,7 +33,8 @@ TEST(MessagePack, WritesAndReadsTheShortestFormOfEachInteger) {
         EXPECT_EQ(Hex(writer.Bytes()), bytes);
         MessagePackReader reader(writer.Bytes());
         EXPECT_EQ(reader.Int<int64_t>(), value);
-        EXPECT_TRUE(reader.IsAtEnd() && !reader.Failed()) << bytes;
+        EXPECT_TRUE(reader.IsAtEnd()) << bytes;
+        EXPECT_FALSE(reader.Failed()) << bytes;
     }
 }
 

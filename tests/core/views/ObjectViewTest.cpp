@@ -3,6 +3,7 @@
 #include "core/base/Format.h"
 #include "core/components/TimeComponents.h"
 #include "core/views/ViewsManager.h"
+#include "engine/Loop.h"
 #include "tests/TestMatch.h"
 
 namespace Drovix::Views {
@@ -26,7 +27,8 @@ private:
 class ObjectViewTest : public testing::Test {
 protected:
     std::string StoryOfPhysics() {
-        Role.Views->PhysicsListeners.Call([](IPhysicsListener& p_listener) { p_listener.PhysicsUpdate(); });
+        Role.State<ViewsManager>().PhysicsListeners.Call(
+            [](IPhysicsListener& p_listener) { p_listener.PhysicsUpdate(); });
         return std::exchange(View.Story, {});
     }
 
@@ -93,9 +95,44 @@ TEST_F(ObjectViewTest, ShowsNothingAfterItsEnd) {
         EXPECT_FALSE(View.Link(Role, &entity));
         co_return;
     };
-    Engine::StartRoutine(end());
+    Engine::LetRun(end());
     Match.RunTicks(1);
     Role.game.Destroy(entity);  // tells who shows it
+}
+
+class BusyView final : public ObjectView<GameEntity> {
+public:
+    JAction<> Bell;
+    int Rings = 0, Steps = 0;
+
+private:
+    void Initialize() override {
+        WhileLinked(Bell.Subscribe([this] { ++Rings; }));
+        m_steps.Start(Count());
+    }
+    Engine::Routine Count() {
+        for (;; co_await Engine::NextFrame()) ++Steps;
+    }
+    LinkedRoutine m_steps{*this};
+};
+
+TEST_F(ObjectViewTest, EndsWithTheLinkWhatTheViewHasStarted) {
+    auto& view = Bar.Add<BusyView>();
+    GameEntity& entity = Role.game.CreateEntity();
+    for (int links = 1; links <= 2; ++links) {
+        view.Link(Role, &entity);
+        Engine::RunFrame(0);
+        view.Unlink();
+        const int steps = view.Steps;
+        EXPECT_EQ(steps, 2 * links);
+        Engine::RunFrame(0);
+        EXPECT_EQ(view.Steps, steps);
+        view.Bell.Invoke();
+        EXPECT_EQ(view.Rings, 0);
+    }
+    view.Link(Role, &entity);
+    view.Bell.Invoke();
+    EXPECT_EQ(view.Rings, 1) << "once, however often it was linked";
 }
 
 TEST_F(ObjectViewTest, LeadsFromAnObjectToItsEntity) {

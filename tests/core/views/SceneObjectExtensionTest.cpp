@@ -29,8 +29,6 @@ TEST_F(SceneObjectExtensionTest, ALockedObjectKeepsItsLayerNotThatOfItsChildren)
     EXPECT_EQ(root.Layer(), 5);
 
     EXPECT_EQ(GetPath(leaf), "Root/Locked/Leaf/");
-    EXPECT_EQ(RecursiveFindChild(root, "Leaf"), &leaf);
-    EXPECT_EQ(RecursiveFindChild(root, "Root"), nullptr);
     DestroyChildren(root);
     EXPECT_TRUE(root.Children().empty());
 }

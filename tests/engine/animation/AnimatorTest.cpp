@@ -1,5 +1,6 @@
 #include "engine/animation/Animator.h"
 
+#include "engine/Provided.h"
 #include "engine/Scene.h"
 #include "engine/animation/AnimationFile.h"
 #include "engine/animation/BoneSocket.h"
@@ -166,7 +167,7 @@ TEST_F(AnimatorTest, OverridesAndNewControllersKeepTheRest) {
 
 TEST_F(AnimatorTest, AServerLoadsAndMovesNothingUnlessARuleNeedsIt) {
     int32_t reads = 0;
-    const auto source = std::exchange(ControllerSource(), [&](const std::string&) {
+    const Replaced source(ControllerSource(), [&](const std::string&) {
         ++reads;
         return Built({.Clips = {{"a", Standing(1)}}, .Layers = {{.States = {{"A", "a"}}}}});
     });
@@ -181,7 +182,6 @@ TEST_F(AnimatorTest, AServerLoadsAndMovesNothingUnlessARuleNeedsIt) {
     animator.SetCulling(EAnimatorCulling::AlwaysAnimate);
     RunFrame(0.1);
     EXPECT_EQ(X(Upper), 1);
-    ControllerSource() = source;
 }
 
 TEST_F(AnimatorTest, FeetReachTheirPlacesWhateverTheHipsDo) {

@@ -9,15 +9,14 @@ namespace Drovix::Engine {
 using DesktopTest = TestScene;
 
 TEST_F(DesktopTest, OpensOnlyWebAddressesAndTheFolderOfWhatIsShared) {
-    const JListener<std::string> listener = [&](const std::string& p_address) { Events.push_back(p_address); };
-    Desktop::OnOpened += listener;
+    const JSubscription note =
+        Desktop::OnOpened.Subscribe([&](const std::string& p_address) { Events.push_back(p_address); });
     EXPECT_TRUE(Desktop::OpenAddress("https://example.org/terms"));
     EXPECT_FALSE(Desktop::OpenAddress("file:///bin/sh"));
     EXPECT_TRUE(Log.Contains("is not opened"));
     Desktop::Share({"Look!", {"/photos/my team/1.png"}});
     EXPECT_EQ(Happened(), (Texts{"https://example.org/terms", "file:///photos/my%20team"}));
     EXPECT_EQ(Input::ClipboardText(), "Look!");
-    Desktop::OnOpened -= listener;
     Feed::Reset();
 }
 

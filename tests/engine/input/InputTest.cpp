@@ -11,12 +11,8 @@ namespace {
 /// A button left of x = 100, named by R and the left mouse button; Tab holds a radial menu on it.
 class Inputs : public TestScene, public IGui {
 public:
-    Inputs() {
-        Touches::SetGui(this);
-        for (const auto& [event, listener] : m_listeners) *event += listener;
-    }
+    Inputs() { Touches::SetGui(this); }
     ~Inputs() override {
-        for (const auto& [event, listener] : m_listeners) *event -= listener;
         Touches::SetGui(nullptr);
         Feed::Reset();
     }
@@ -36,15 +32,13 @@ public:
     Object& Button = Object::Create("Button");
 
 private:
-    JListener<Finger&> Note(std::string p_name) {
-        return [this, p_name](Finger& p_finger) { Events.push_back(p_name + (p_finger.IsOverGui() ? " on" : "")); };
+    JSubscription Note(JAction<Finger&>& p_action, std::string p_name) {
+        return p_action.Subscribe(
+            [this, p_name](Finger& p_finger) { Events.push_back(p_name + (p_finger.IsOverGui() ? " on" : "")); });
     }
-    std::vector<std::pair<JAction<Finger&>*, JListener<Finger&>>> m_listeners{
-        {&Touches::OnFingerDown, Note("down")},
-        {&Touches::OnFingerUp, Note("up")},
-        {&Touches::OnFingerTap, Note("tap")},
-        {&Touches::OnFingerHeldDown, Note("held")},
-        {&Touches::OnFingerHeldUp, Note("released")}};
+    const JSubscription m_notes[5] = {Note(Touches::OnFingerDown, "down"), Note(Touches::OnFingerUp, "up"),
+                                      Note(Touches::OnFingerTap, "tap"), Note(Touches::OnFingerHeldDown, "held"),
+                                      Note(Touches::OnFingerHeldUp, "released")};
 };
 
 TEST_F(Inputs, ATapBetweenTwoUpdatesIsNotLost) {

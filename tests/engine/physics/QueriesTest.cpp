@@ -209,7 +209,7 @@ TEST_F(Queries, SeeEveryChangeAtOnce) {
         EXPECT_EQ(distance(), -1) << "although its memory stays until the routine has stepped";
         co_return;
     };
-    StartRoutine(destroy());
+    LetRun(destroy());
 }
 
 TEST_F(Queries, StayInTheWorldOfTheirScene) {

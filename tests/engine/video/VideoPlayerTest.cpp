@@ -4,14 +4,13 @@
 #include <thread>
 
 #include "tests/engine/TestScene.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Engine {
 namespace {
 
 class Videos : public TestScene {
 protected:
-    ~Videos() override { std::filesystem::remove(m_file); }
-
     /// Waits in real time, while game time stands still.
     static bool Eventually(const auto& p_condition) {
         for (int frame = 0; frame < 4000 && !p_condition(); ++frame) {
@@ -21,7 +20,8 @@ protected:
         return p_condition();
     }
 
-    const std::string m_file = testing::TempDir() + "video." + std::to_string(getpid()) + ".y4m";
+    const TestFolder m_folder;
+    const std::string m_file = m_folder / "video.y4m";
     VideoPlayer& m_player = Object::Create("Screen").Add<VideoPlayer>();
 };
 

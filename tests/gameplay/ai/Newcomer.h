@@ -24,7 +24,7 @@ public:
     /// Once a tick.
     void Play() {
         using namespace Combat::Damages;
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !player->Has<Transforms::Rotation>() || !player->Has<Factions::FactionRef>()) return;
         ++m_tick;
         if (player->Has<Leveling::LevelUp>() && EachSeconds(2))
@@ -48,7 +48,7 @@ private:
     float Between(float p_from, float p_to) { return std::uniform_real_distribution(p_from, p_to)(m_random); }
     template <class T>
     void Press(T p_input) {
-        m_client.Inputs->Create(std::move(p_input));
+        CreateInput(m_client, std::move(p_input));
     }
 
     void LookAround(const GameEntity& p_player) {

@@ -35,7 +35,7 @@ protected:
     std::optional<Vector3> Run(const std::string& p_nodes) {
         Bot->Replace<Position>({HERE});
         Bot->Replace<Rotation>({Quaternion::IDENTITY});
-        if (Bot->Has<SpawnPosition>()) Bot->Remove<SpawnPosition>();
+        Bot->TryRemove<SpawnPosition>();
         CreateCommand<Transforms::Teleport>(Arena.Server(), {THERE + UP}, IdOf(Arena.OnServer()));
         Arena.Match.RunTicks(20);
         const Engine::TreeDesign design = ReadTree(
@@ -175,7 +175,7 @@ TEST_F(ATask, HitsWhoRunsAcross) {
     Arena.OnServer().Replace<Combat::Damages::CurrentHealth>({PLENTY});
     int tick = 0;
     EachTick = [&] {
-        Arena.Match.Client().Inputs->Create(Controls::JoystickPosition{{++tick % 80 < 40 ? 1.f : -1.f, 0}});
+        CreateInput(Arena.Match.Client(), Controls::JoystickPosition{{++tick % 80 < 40 ? 1.f : -1.f, 0}});
     };
     Run(R"({"Parallel": [{"Repeat": [{"LookAt": {"TargetEntity": "$Foe"}}, "Attack", {"Wait": {"Seconds": 0.3}}]},
                          {"Wait": {"Seconds": 3}}]})");

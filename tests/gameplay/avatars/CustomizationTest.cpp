@@ -27,7 +27,8 @@ struct SavingTest : testing::Test {
         return cached ? cached->TryGet<Record>() : nullptr;
     }
     void Save(std::vector<uint8_t> p_bytes) {
-        Online.Match().Client().Inputs->Create<Inputs::SaveAvatar>({std::move(p_bytes)});
+        Online.RunTicks(20);  // longer than the pause that the input's contract asks for
+        CreateInput<Inputs::SaveAvatar>(Online.Match().Client(), {std::move(p_bytes)});
     }
     bool WasLogged(std::string_view p_end) {
         return std::ranges::any_of(Online.Match().Log.Lines(),
@@ -73,7 +74,7 @@ TEST_F(SavingTest, ClientsHearOfItOnlyAfterTheWriteAndGetItTidied) {
 
 TEST_F(SavingTest, DressingIsDoneUprightUntilAMatchEndsIt) {
     Player()->Replace<Animation::AvatarPose>({Animation::EPose::Crouch});
-    Online.Match().Client().Inputs->Create<Inputs::OpenAvatarCustomization>();
+    CreateInput<Inputs::OpenAvatarCustomization>(Online.Match().Client());
     WAIT(Online, Player()->Is<InAvatarCustomization>());
     EXPECT_EQ(Player()->Get<Animation::AvatarPose>().Current, Animation::EPose::Stand);
     Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{Online.IdOf("Ann")}});

@@ -8,7 +8,7 @@ namespace Drovix::Avatars::Animation {
 struct PosesTest : testing::Test, TestPlayers {
     template <class T>
     void Send(T p_input) {
-        Match.Client().Inputs->Create<T>(p_input);
+        CreateInput<T>(Match.Client(), p_input);
         Match.RunTicks(10);
     }
     float Height() {
@@ -40,7 +40,10 @@ TEST_F(PosesTest, AnEmoteOfTheMenuLastsItsTimeOrUntilThePlayerWalks) {
     EXPECT_EQ(Match.Server().game.Unique<Times::Tick>().Current, start + 41);
 
     const std::pair<const char*, std::function<void()>> ends[] = {
-        {"a step", [&] { Steer({0, 1}, 10); }},
+        {"a step",
+         [&] {
+             Steer({0, 1}, 10);
+         }},
         {"a cinematic", [&] { OnServer().Add<Cinematics::CinematicRef>({}); }},
         {"a knock-out", [&] { OnServer().Replace<Combat::Damages::CurrentHealth>({0}); }}};
     for (const auto& [name, begin] : ends) {
@@ -49,7 +52,7 @@ TEST_F(PosesTest, AnEmoteOfTheMenuLastsItsTimeOrUntilThePlayerWalks) {
         begin();
         Match.RunTicks(10);
         EXPECT_FALSE(OnServer().Has<Emote>()) << name;
-        if (OnServer().Has<Cinematics::CinematicRef>()) OnServer().Remove<Cinematics::CinematicRef>();
+        OnServer().TryRemove<Cinematics::CinematicRef>();
     }
 }
 

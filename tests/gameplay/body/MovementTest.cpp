@@ -23,7 +23,7 @@ protected:
     }
     template <class T>
     void Send(T p_input) {
-        Match.Client().Inputs->Create<T>(std::move(p_input));
+        CreateInput<T>(Match.Client(), std::move(p_input));
         Match.RunTicks(15);
     }
     GameEntity& Head() { return *Match.Server().game.Find<Indices::PlayerHead>(IdOf(OnServer())); }
@@ -58,7 +58,7 @@ TEST_F(MovementTest, ItClimbsAStepAndStopsAtAWall) {
 TEST_F(MovementTest, AJumpBeginsAtOnceOnTheClientAndOnlyFromTheGround) {
     float top = 0;
     for (int tick = 0; tick < 50; ++tick) {
-        if (tick == 0 || tick == 10) Match.Client().Inputs->Create<Jump>();
+        if (tick == 0 || tick == 10) CreateInput<Jump>(Match.Client());
         Match.RunTicks(1);
         if (tick == 1) {
             EXPECT_GT(PlaceOf(OnClient()).Y, PlaceOf(OnServer()).Y + 0.1f);
@@ -142,7 +142,7 @@ TEST(Prediction, WhoCrouchesOrStandsUpOnTheWayIsWhereTheServerHasIt) {
     std::map<uint32_t, Vector3> predicted;
     for (int tick = 0; tick < 400; ++tick) {
         // Each change comes at another distance to the next snapshot.
-        if (tick % 61 == 0) match.Client().Inputs->Create<ChangeAvatarPose>({tick % 2 ? EPose::Stand : EPose::Crouch});
+        if (tick % 61 == 0) CreateInput<ChangeAvatarPose>(match.Client(), {tick % 2 ? EPose::Stand : EPose::Crouch});
         players.Steer({0, 1}, 1);
         predicted[tickOf(match.Client())] = PlaceOf(players.OnClient());
         const auto guess = predicted.find(tickOf(match.Server()));
@@ -167,8 +167,8 @@ TEST(Prediction, OnAMobileNetworkTheOwnPlayerIsRightAndOthersGlide) {
     int corrections = 0, leaps = 0;
     bool wasWrong = false;
     for (int tick = 0; tick < 3600; ++tick) {
-        if (tick % 70 == 0) match.Client().Inputs->Create<Jump>();
-        match.Client().Inputs->Create<Swipe>({{0.003f + 0.01f * std::sin(tick * 0.03f), 0}, true});
+        if (tick % 70 == 0) CreateInput<Jump>(match.Client());
+        CreateInput<Swipe>(match.Client(), {{0.003f + 0.01f * std::sin(tick * 0.03f), 0}, true});
         players.Steer({0.3f * std::sin(tick * 0.1f), 0.9f}, 1);
         predicted[tickOf(match.Client())] = PlaceOf(players.OnClient());
         const auto guess = predicted.find(tickOf(match.Server()));

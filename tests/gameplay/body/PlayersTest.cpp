@@ -20,7 +20,8 @@ protected:
     void Drop() {
         const uint16_t client = OnServer().Get<Networking::NetworkClientRef>().Id;
         Match.Disconnect();
-        ASSERT_TRUE(Match.RunUntil([&] { return !Match.Server().NetworkPeerResolver->TryResolveClient(client); }));
+        ASSERT_TRUE(Match.RunUntil(
+            [&] { return !Match.Server().State<Networking::NetworkPeerResolver>().TryResolveClient(client); }));
         EXPECT_FALSE(OnServer().Has<Networking::NetworkClientRef>()) << "nobody may speak to it in that tick";
         ASSERT_TRUE(Match.RunUntil([&] { return OnServer().Has<PlayerDespawnTimer>(); }));
     }
@@ -30,7 +31,8 @@ TEST_F(PlayersTest, EachClientSimulatesItsOwnPlayerAndSeesTheOther) {
     EXPECT_TRUE(OnClient(1).Is<LocalPlayer>());
     EXPECT_TRUE(OnClient(1).Is<Authority>());
     const GameEntity& other = *Find(Match.Client(1), 0);
-    EXPECT_FALSE(other.Is<LocalPlayer>() || other.Is<Authority>());
+    EXPECT_FALSE(other.Is<LocalPlayer>());
+    EXPECT_FALSE(other.Is<Authority>());
     EXPECT_EQ(other.Get<PlayerName>().Value, "user0");
     const GameEntity* faction = Match.Client(1).game.Find<Indices::Id>(other.Get<Factions::FactionRef>().FactionId);
     EXPECT_EQ(faction->Get<Factions::Faction>().Name, "fixers");

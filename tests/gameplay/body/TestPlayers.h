@@ -53,14 +53,14 @@ public:
         Engine::Object& box = Engine::Object::Create("Box", Engine::Scene::Templates());
         box.SetLayer(Engine::LayerNamed("Walkable"));
         box.Add<Engine::BoxCollider>().Set({p_center, p_size});
-        Match.Server().Views->Instantiate(box, "Box");
-        for (int i = 0; i < m_clients; ++i) Match.Client(i).Views->Instantiate(box, "Box");
+        Match.Server().State<Views::ViewsManager>().Instantiate(box, "Box");
+        for (int i = 0; i < m_clients; ++i) Match.Client(i).State<Views::ViewsManager>().Instantiate(box, "Box");
     }
 
     /// The first client holds its stick in that direction.
     void Steer(Vector2 p_stick, int p_ticks) {
         for (int tick = 0; tick < p_ticks; ++tick) {
-            Match.Client().Inputs->Create<Controls::JoystickPosition>({p_stick});
+            CreateInput<Controls::JoystickPosition>(Match.Client(), {p_stick});
             Match.RunTicks(1);
         }
     }

@@ -76,15 +76,15 @@ static int HitsOnARunner(CleanFight& p_fight, int p_shots, int p_ticksBetween) {
     p_fight.OnServer(1).Replace<CurrentHealth>({1000});
     int hits = 0;
     for (int tick = -20; tick < p_shots * p_ticksBetween + 20; ++tick) {
-        p_fight.Match.Client(1).Inputs->Create<Controls::JoystickPosition>({{0, 1}});
+        CreateInput<Controls::JoystickPosition>(p_fight.Match.Client(1), {{0, 1}});
         const Vector3 way = PlaceOf(*TestFight::Find(shooter, 1)) - PlaceOf(p_fight.OnClient(0));
         const float turn =
             std::remainder(std::atan2(way.X, way.Z) * RADIANS_TO_DEGREES - AnglesOf(p_fight.OnClient(0)).Y, 360.f);
         if (tick % 2 == 0) {
             const float speed = p_fight.OnClient(0).Get<Controls::MovedBySwipe>().RotationSpeeds.X;
-            shooter.Inputs->Create<Controls::Swipe>({{turn / speed, 0}, true});
+            CreateInput<Controls::Swipe>(shooter, {{turn / speed, 0}, true});
             if (tick >= 0 && tick < p_shots * p_ticksBetween && tick % p_ticksBetween == 0)
-                shooter.Inputs->Create<Input::Attack>();
+                CreateInput<Input::Attack>(shooter);
         }
         p_fight.Match.RunTicks(1);
         hits += p_fight.OnServer(1).Has<DamageTaken>();
@@ -237,7 +237,7 @@ TEST(Grenade, ThrownOnTheRunItFliesOffAndExplodesWhereItLands) {
     fight.Arm(0, "Grenade");
     fight.AimAt(0, {0, 1.7f, 100});
     fight.Steer({0, 1}, 5);
-    fight.Match.Client().Inputs->Create<Input::Attack>();
+    CreateInput<Input::Attack>(fight.Match.Client());
     fight.Steer({0, 1}, 20);
     EXPECT_EQ(fight.CountOf<PhysicsProjectile>(fight.Match.Client(1)), 1u);
     fight.Await("the blast", [&] { return fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)) == 1; });

@@ -46,7 +46,8 @@ TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     fight.Send<ToggleHoldableFocus>(1);
     fight.Settle();
     EXPECT_LT(Distance(PlaceOf(ball), {0, 0, 7}), 0.05f);
-    EXPECT_FALSE(ball.Has<HoldableOwner>() || ball.Is<HoldableInFocus>());
+    EXPECT_FALSE(ball.Has<HoldableOwner>());
+    EXPECT_FALSE(ball.Is<HoldableInFocus>());
     EXPECT_TRUE(fight.OnServer(1).Has<CurrentWeapon>());
 
     for (const auto& [height, lands] : {std::pair(0.8f, 7.f), {2.f, 10.f}}) {
@@ -73,7 +74,8 @@ TEST(Holdables, NobodyHoldsAnythingOnceHisMatchIsOver) {
     fight.Settle();
     fight.Send<GrabHoldableTool>(0, {"HoldableMap"});
     fight.Settle();
-    EXPECT_FALSE(fight.HeldBy(0) || TestFight::HeldIn(fight.Match.Client(0), 0));
+    EXPECT_FALSE(fight.HeldBy(0));
+    EXPECT_FALSE(TestFight::HeldIn(fight.Match.Client(0), 0));
 }
 
 TEST(Holdables, WhoLosesTheConnectionLetsGoOfTheTrigger) {

@@ -33,7 +33,9 @@ TEST(Life, AKnockOutLaysDownDisarmsCountsAndEndsInDeath) {
 
     for (const GameEntity* seen : {&victim, &fight.OnClient(1), TestFight::Find(fight.Match.Client(0), 1)}) {
         EXPECT_EQ(seen->Get<KnockedOut>().AttackerId, IdOf(attacker));
-        EXPECT_TRUE(seen->Is<Alive>() && seen->Is<Controls::Frozen>() && seen->Get<Physics::Collider>().Trigger);
+        EXPECT_TRUE(seen->Is<Alive>());
+        EXPECT_TRUE(seen->Is<Controls::Frozen>());
+        EXPECT_TRUE(seen->Get<Physics::Collider>().Trigger);
         EXPECT_EQ(seen->Get<AvatarPose>().Current, EPose::LyingDown);
         EXPECT_FALSE(seen->Has<CurrentWeapon>());
     }
@@ -121,8 +123,10 @@ TEST(Regeneration, WhoLeavesTheMatchIsWholeAndUnarmed) {
     fight.Match.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({});
     fight.Settle();
     EXPECT_EQ(fight.HealthOf(1), 100);
-    EXPECT_FALSE(fight.OnServer(1).Has<KnockedOut>() || fight.OnServer(0).Has<Victims>());
-    EXPECT_FALSE(fight.HeldBy(0) || fight.HeldBy(1));
+    EXPECT_FALSE(fight.OnServer(1).Has<KnockedOut>());
+    EXPECT_FALSE(fight.OnServer(0).Has<Victims>());
+    EXPECT_FALSE(fight.HeldBy(0));
+    EXPECT_FALSE(fight.HeldBy(1));
 }
 
 /// Player 1 is down, players 2 and 3 are its friends.
@@ -157,13 +161,16 @@ protected:
 
 TEST_F(Revival, AFriendWhoHoldsOnBringsItBackWithANewWeapon) {
     Hold(2, 80);
-    EXPECT_TRUE(OnClient(1).Has<BeingRevived>() && OnClient(2).Has<Reviving>());
+    EXPECT_TRUE(OnClient(1).Has<BeingRevived>());
+    EXPECT_TRUE(OnClient(2).Has<Reviving>());
     EXPECT_EQ(HealthOf(1), 0);
     Hold(2, 25);
     AwaitHeld(1, "Rifle");
     EXPECT_EQ(HealthOf(1), 40);
     EXPECT_EQ(OnClient(1).Get<AvatarPose>().Current, EPose::Stand);
-    EXPECT_FALSE(OnClient(1).Is<Controls::Frozen>() || OnServer(1).Has<BeingRevived>() || OnServer(2).Has<Reviving>());
+    EXPECT_FALSE(OnClient(1).Is<Controls::Frozen>());
+    EXPECT_FALSE(OnServer(1).Has<BeingRevived>());
+    EXPECT_FALSE(OnServer(2).Has<Reviving>());
     EXPECT_EQ(OnServer(2).Get<RevivedCount>().Value, 1);
     EXPECT_NE(NoticesOf(Match.Client(2)).find("back on their feet"), std::string::npos);
 }
@@ -202,7 +209,8 @@ TEST_F(Revival, WhoGotUpMeanwhileKeepsItsHealth) {
     OnServer(1).Replace<CurrentHealth>({100});
     Match.RunTicks(3);
     EXPECT_EQ(HealthOf(1), 100);
-    EXPECT_FALSE(OnServer(1).Has<BeingRevived>() || OnServer(2).Has<RevivedCount>());
+    EXPECT_FALSE(OnServer(1).Has<BeingRevived>());
+    EXPECT_FALSE(OnServer(2).Has<RevivedCount>());
 }
 
 }

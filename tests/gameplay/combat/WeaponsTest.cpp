@@ -128,7 +128,8 @@ TEST(Blocking, TheBatTakesHitsUntilItIsUsedUpAndRecoversAfterARest) {
     fight.Hurt(1, 30, IdOf(fight.OnServer(0)));
     EXPECT_EQ(fight.HealthOf(1), 85);
     fight.Match.RunTicks(40);
-    EXPECT_FALSE(WeaponUtil::IsBlocking(&bat) || bat.Is<BlockUsable>());
+    EXPECT_FALSE(WeaponUtil::IsBlocking(&bat));
+    EXPECT_FALSE(bat.Is<BlockUsable>());
     EXPECT_EQ(batHealth(), 0);
     fight.Match.RunTicks(160);
     EXPECT_EQ(batHealth(), 100);

@@ -45,35 +45,35 @@ TEST(WholeFight, InTheRealmABaseArmsHealsAndOffersThreeWeapons) {
     EXPECT_EQ(episode.Match.Errors(), "");
 }
 
-static void DoAnything(Networking::InputService& p_inputs, std::mt19937& p_dice) {
+static void DoAnything(Contexts& p_client, std::mt19937& p_dice) {
     const auto oneOf = [&](std::initializer_list<const char*> p_keys) {
         return p_keys.begin()[p_dice() % p_keys.size()];
     };
     switch (p_dice() % 48) {
         case 0:
-            return p_inputs.Create<Input::WeaponSwap>({{oneOf({"Rifle", "Slingshot", "Bat", "Grenade"})}});
+            return CreateInput<Input::WeaponSwap>(p_client, {{oneOf({"Rifle", "Slingshot", "Bat", "Grenade"})}});
         case 1:
-            return p_inputs.Create<GrabHoldableTool>({oneOf({"InstantCamera", "HoldableMap", "Rifle", "Bat"})});
+            return CreateInput<GrabHoldableTool>(p_client, {oneOf({"InstantCamera", "HoldableMap", "Rifle", "Bat"})});
         case 2:
         case 3:
-            return p_inputs.Create<DropHoldable>();
+            return CreateInput<DropHoldable>(p_client);
         case 4:
         case 5:
-            return p_inputs.Create<ToggleHoldableFocus>();
+            return CreateInput<ToggleHoldableFocus>(p_client);
         case 6:
-            return p_inputs.Create<Input::Reload>();
+            return CreateInput<Input::Reload>(p_client);
         case 7:
-            return p_inputs.Create<Input::Charging>();
+            return CreateInput<Input::Charging>(p_client);
         case 8:
-            return p_inputs.Create<Input::Blocking>({p_dice() % 2 == 0});
+            return CreateInput<Input::Blocking>(p_client, {p_dice() % 2 == 0});
         case 9:
-            return p_inputs.Create<Input::CancelWeaponRangeCharging>();
+            return CreateInput<Input::CancelWeaponRangeCharging>(p_client);
         case 10:
-            return p_inputs.Create<PolaroidReverse>();
+            return CreateInput<PolaroidReverse>(p_client);
         case 11:
-            return p_inputs.Create<Input::EquipWeapon>({EWeaponType::Any});
+            return CreateInput<Input::EquipWeapon>(p_client, {EWeaponType::Any});
         default:
-            return p_dice() % 3 == 0 ? p_inputs.Create<Input::Attack>() : void();
+            return p_dice() % 3 == 0 ? CreateInput<Input::Attack>(p_client) : void();
     }
 }
 
@@ -89,7 +89,7 @@ TEST(WholeFight, AfterAMinuteOfAnythingOnBadWiresAllRolesAgree) {
     int knockOuts = 0;
     for (uint32_t tick = 0; tick < 1800; ++tick, fight.Match.RunTicks(1))
         for (const int i : {0, 1}) {
-            DoAnything(*fight.Match.Client(i).Inputs, dice);
+            DoAnything(fight.Match.Client(i), dice);
             AimAt(server, fight.OnServer(i), fight.ChestOf(1 - i));
             if (!fight.OnServer(i).Has<KnockedOut>() || dice() % 8 != 0) continue;
             fight.OnServer(i).Replace<CurrentHealth>({60});

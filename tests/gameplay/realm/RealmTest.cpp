@@ -104,7 +104,8 @@ TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
     ASSERT_TRUE(match.RunUntil([&] { return shownTiles() == 4 && !isHubShown(); }));
     match.RunTicks(5);
     EXPECT_FALSE(player.Is<Episodes::InHQ>());
-    EXPECT_TRUE(player.Is<InRealm>() && RealmUtil::IsCurrentTileLoaded(client));
+    EXPECT_TRUE(player.Is<InRealm>());
+    EXPECT_TRUE(RealmUtil::IsCurrentTileLoaded(client));
     EXPECT_EQ(client.UniqueEntity<CurrentTile>()->Get<Tile>().GridIndex, (Vector2Int{0, 0}));
     EXPECT_EQ(client.GetGroup(AllOf<Rendering::Visible>()).size(), 12u) << "proxies stand in for the others";
     EXPECT_NEAR(PlaceOf(player).Y, LEVEL + 1, 0.3f);
@@ -125,7 +126,7 @@ TEST(Realm, LetsOnlyAnAdminJumpToTheGroundOfAnyPlace) {
     ASSERT_TRUE(match.RunUntil([&] { return match.Client().game.Is<Players::LocalPlayer>(); }));
     const GameEntity& player = *match.Server().game.Find<Indices::PlayerByUser>("ann");
     const auto reaches = [&](Vector3 p_place) {
-        match.Client().Inputs->Create<Transforms::CheatTeleport>({{p_place.X, p_place.Z}});
+        CreateInput<Transforms::CheatTeleport>(match.Client(), {{p_place.X, p_place.Z}});
         return match.RunUntil([&] { return Distance(PlaceOf(player), p_place) < 2; }, 20);
     };
     EXPECT_FALSE(reaches({104, LEVEL, 104}));

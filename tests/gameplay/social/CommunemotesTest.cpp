@@ -17,11 +17,11 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
     TestEpisode players({"occult", "occult", "fixers"});
     TestMatch& match = players.Match;
     GameEntity& speaker = players.OnServer();
-    match.Client().Inputs->Create<UseCommunemote>({{{"Settings.DeleteQuestion"}}});
+    CreateInput<UseCommunemote>(match.Client(), {{{"Settings.DeleteQuestion"}}});
     match.RunTicks(10);
     EXPECT_FALSE(speaker.Has<ActiveCommunemote>());
 
-    match.Client().Inputs->Create<UseCommunemote>({{{"Chat.HQThanks"}}});
+    CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
     ASSERT_TRUE(match.RunUntil([&] { return speaker.Has<ActiveCommunemote>(); }));
     match.RunTicks(10);
     EXPECT_EQ(NoticesOf(match.Client(0)), 1);
@@ -40,7 +40,7 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
 TEST(Communemotes, WhoRepeatsHimselfDoesNotBuryTheOtherNotices) {
     TestEpisode players({"occult", "occult"});
     for (int tick = 0; tick < 60; ++tick) {
-        players.Match.Client().Inputs->Create<UseCommunemote>({{{"Chat.HQThanks"}}});
+        CreateInput<UseCommunemote>(players.Match.Client(), {{{"Chat.HQThanks"}}});
         players.Match.RunTicks(1);
     }
     EXPECT_EQ(NoticesOf(players.Match.Client(1)), 1);

@@ -25,7 +25,8 @@ struct Moderating : testing::Test {
     }
     bool KnowsBanOf(const std::string& p_name, int p_server) {
         DBContext& cache = Online.Server(p_server).dB;
-        return cache.HasUnique<BannedUsers>() && cache.Unique<BannedUsers>().Ids.Contains(Online.IdOf(p_name));
+        const auto* banned = cache.TryUnique<BannedUsers>();
+        return banned && banned->Ids.Contains(Online.IdOf(p_name));
     }
 
     TestOnline Online;
@@ -35,11 +36,11 @@ TEST_F(Moderating, APlayerCanOnlyReport) {
     Contexts& ann = Join("Ann");
     Join("Bo");
     const std::string bo = Online.IdOf("Bo");
-    ann.Inputs->Create<Ban>({bo, "Envy"});
-    ann.Inputs->Create<ForceMute>({bo});
-    ann.Inputs->Create<ForceChangeName>({bo});
+    CreateInput<Ban>(ann, {bo, "Envy"});
+    CreateInput<ForceMute>(ann, {bo});
+    CreateInput<ForceChangeName>(ann, {bo});
     Online.RunTicks(15);
-    ann.Inputs->Create<Report>({bo, "Cheating"});
+    CreateInput<Report>(ann, {bo, "Cheating"});
 
     WAIT(Online, Online.Stored("SELECT reason FROM reports") == "Cheating");
     EXPECT_EQ(Online.Stored("SELECT user FROM bans"), "");
@@ -56,11 +57,11 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     const uint32_t id = Player("Bo").Get<Id>().Value;
     WAIT(Online, ann.game.Find<Indices::Id>(id));
 
-    ann.Inputs->Create<Ban>({Online.IdOf("Bo"), "Cheating"});
+    CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Cheating"});
     WAIT(Online, bo.uI.Is<UI::BannedScreen>() && !ann.game.Find<Indices::Id>(id));
     WAIT(Online, KnowsBanOf("Bo", 1));
 
-    ann.Inputs->Create<Unban>({Online.IdOf("Bo")});
+    CreateInput<Unban>(ann, {Online.IdOf("Bo")});
     WAIT(Online, !KnowsBanOf("Bo", 1) && !bo.uI.Is<UI::BannedScreen>());
 }
 

@@ -17,6 +17,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Worlds.h"
 #include "tests/TestMatch.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Backup {
 namespace {
@@ -24,13 +25,7 @@ namespace {
 using Combat::Damages::Health;
 namespace fs = std::filesystem;
 
-/// Outlives the server, which saves its world once more when it ends.
-struct WithFolder {
-    ~WithFolder() { fs::remove_all(Folder); }
-    const fs::path Folder = testing::TempDir() + "backup-" + std::to_string(getpid());
-};
-
-class WorldBackupTest : protected WithFolder, public testing::Test {
+class WorldBackupTest : public testing::Test {
 protected:
     WorldBackupTest() {
         WriteDeviceFile(File, "");
@@ -55,8 +50,9 @@ protected:
         return Next->game;
     }
 
+    const TestFolder Folder;  // outlives the server, which saves its world once more when it ends
     const fs::path File = Folder / "world.json";
-    const OptionsScope Options{{.BackupPath = File.string(), .OnlineBackup = false}};
+    const Replaced Options{CLIOptions::Current, {.BackupPath = File.string(), .OnlineBackup = false}};
     TestMatch Match{{ETarget::Server}};
     std::unique_ptr<Contexts> Next;
 };
@@ -83,7 +79,8 @@ TEST_F(WorldBackupTest, AServerComesBackWithTheWorldOfItsLastBackup) {
     GameContext& game = Restart();
     EXPECT_FALSE(game.Find<Indices::Id>(IdOf(changed))->Has<Health>());
     EXPECT_EQ(game.Find<Indices::Faction>("third")->Get<Factions::Faction>().Color.G, 0.25f);
-    EXPECT_FALSE(game.Find<Indices::Id>(mortalId) || game.Find<Indices::Id>(IdOf(excluded)));
+    EXPECT_FALSE(game.Find<Indices::Id>(mortalId));
+    EXPECT_FALSE(game.Find<Indices::Id>(IdOf(excluded)));
     EXPECT_TRUE(game.Find<Indices::Id>(lateId)->Is<Networking::Snapshots::Authority>());
     EXPECT_EQ(Match.Errors(), "");
 }
@@ -127,7 +124,7 @@ TEST_F(WorldBackupTest, RestoredPlayersAreNotMovedBeforeTheirGroundIsLoaded) {
         void PostPhysicsUpdate() override { ++Moves; }
         int Moves = 0;
     } mover;
-    Match.Server().Views->PostPhysicsListeners.Add(mover);
+    Match.Server().State<Views::ViewsManager>().PostPhysicsListeners.Add(mover);
     GameEntity& hub = Match.Server().game.CreateEntity();
     hub.Set<Realms::HQTile>(true);
     hub.Set<Views::ShouldLoadView>(true);
@@ -136,7 +133,7 @@ TEST_F(WorldBackupTest, RestoredPlayersAreNotMovedBeforeTheirGroundIsLoaded) {
     Match.Server().game.Destroy(hub);
     Match.RunTicks();
     EXPECT_EQ(mover.Moves, 1);
-    Match.Server().Views->PostPhysicsListeners.Remove(mover);
+    Match.Server().State<Views::ViewsManager>().PostPhysicsListeners.Remove(mover);
 }
 
 TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAside) {

@@ -2,8 +2,6 @@
 
 #include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
-#include "data/backend/RecordCache.h"
-#include "data/backend/Records.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Graphics.h"
 #include "data/net/ClientIds.h"
@@ -119,33 +117,18 @@ TEST_F(CommandHandlerTest, AClientThatSendsNonsenseWithoutEndFillsNoLog) {
     EXPECT_TRUE(Match.Log.Contains("Unknown: 5198 (ClientID=5, 100 times)"));
 }
 
-TEST_F(CommandHandlerTest, CheatsAreForThePrivileged) {
-    uint16_t id = 0;
-    for (const char* perms : {"Mod", "privileged", "Admin", "nonsense", "no record"}) {
-        AddPlayer(id + 1, id).Add<Users::UserRef>({perms});
-        CreateCommand<DebugLog>(Role, {" "}, ++id);
-        if (id == 5) continue;
-        DBEntity& record = Role.dB.CreateEntity();
-        record.Add<DB::DBId>({perms});
-        record.Add<Backend::UserAPI::V1::User>({.Perms = perms});
-    }
-    Run<Teller<CheatCommandHandler<DebugLog>>>(Role);
-    EXPECT_EQ(g_story, " 2 3");
-    EXPECT_EQ(Living(), 0u);
-}
-
 TEST_F(CommandHandlerTest, InputsActForTheirSendersPlayerIfTheValidatorsAgree) {
     using Local = Rendering::SetVariableFramerate;
     AddPlayer(7, FAKE_LOCAL_ID);
     AddPlayer(8, 2).Set<Players::LocalPlayer>(true);
     Heard<DebugLog> logs(Role);
     Heard<Local> locals(Role);
-    Role.InputCommandInjector->AddValidator<DebugLog>(
+    Role.State<InputCommandInjector>().AddValidator<DebugLog>(
         [](Contexts&, const DebugLog& p_log) { return p_log.Level == 0; });
     Bare.RunTick(1, [&] {
-        Role.Inputs->Create<DebugLog>({"a"});
-        Role.Inputs->Create<DebugLog>({"b", 1});
-        Role.Inputs->Create<Local>();
+        CreateInput<DebugLog>(Role, {"a"});
+        CreateInput<DebugLog>(Role, {"b", 1});
+        CreateInput<Local>(Role);
     });
     Bare.RunTick(2);
     EXPECT_EQ(Role.commands.UniqueEntity<DebugLog>()->Get<Commands::CommandTarget>().TargetID, 7u);
@@ -155,7 +138,7 @@ TEST_F(CommandHandlerTest, InputsActForTheirSendersPlayerIfTheValidatorsAgree) {
 
 TEST_F(CommandHandlerTest, ATypeBelongsToOnePhaseUntilItsLastHandlerHasGone) {
     constexpr ComponentNumber TYPE = NUMBER<In::Commands, DebugLog>;
-    InputCommandInjector& injector = *Role.InputCommandInjector;
+    InputCommandInjector& injector = Role.State<InputCommandInjector>();
     injector.RegisterHandler(TYPE);
     injector.SetSimulationOrder(After);
     injector.RegisterHandler(TYPE);

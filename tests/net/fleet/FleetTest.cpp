@@ -5,6 +5,7 @@
 #include "data/net/Connections.h"
 #include "data/net/Fleet.h"
 #include "data/world/Users.h"
+#include "engine/Provided.h"
 #include "tests/TestMatch.h"
 
 namespace Drovix::Networking::Infra {
@@ -25,14 +26,10 @@ public:
         m_server.new_task_queue = [] { return new httplib::ThreadPool(1); };
         m_server.set_keep_alive_max_count(1);
         m_server.Get(".*", answer).Post(".*", answer).Patch(".*", answer);
-        setenv("AGONES_SDK_HTTP_PORT", std::to_string(m_server.bind_to_any_port("127.0.0.1")).c_str(), 1);
         m_thread = std::jthread([this] { m_server.listen_after_bind(); });
         while (!m_server.is_running()) std::this_thread::yield();
     }
-    ~Sidecar() {
-        m_server.stop();
-        unsetenv("AGONES_SDK_HTTP_PORT");
-    }
+    ~Sidecar() { m_server.stop(); }
 
     /// Runs the match until that call has come so often.
     bool Hears(TestMatch& p_match, const std::string& p_call, int p_times = 1) {
@@ -54,6 +51,8 @@ private:
     std::mutex m_mutex;
     std::vector<std::string> m_calls;
     httplib::Server m_server;
+    const Replaced m_port{EnvironmentVariable{"AGONES_SDK_HTTP_PORT"},
+                          std::to_string(m_server.bind_to_any_port("127.0.0.1"))};
     std::jthread m_thread;
 };
 

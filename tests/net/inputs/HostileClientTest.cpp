@@ -94,7 +94,8 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
     Mischief mischief;
     for (const Entity* entity : match.Server().game.Entities())
         if (const auto* id = static_cast<const GameEntity*>(entity)->TryGet<Id>()) mischief.Ids.push_back(id->Value);
-    mischief.Texts = {"", "user1", "user2", "Rifle", "<size=900>", "../../x", "';--", std::string(4000, 'W')};
+    mischief.Texts = {
+        "", "user1", "user2", "Rifle", "<size=900>", "../../x", "';--", std::string(40, 'W'), std::string(4000, 'W')};
     std::vector<uint16_t> keys;
     for (const TypeRecord& type : AllTypes().All())
         if (Overlap(type.Input.From, ESender::AnyClient)) keys.push_back(type.Key);
@@ -104,7 +105,7 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
     for (uint32_t i = 0; i < 100 * keys.size(); ++i) {
         const uint16_t key = keys[i % keys.size()];
         const PacketInfos header{.Id = 1'000'000 + i,
-                                 .Tick = i % 3 == 0 ? 0 : match.Server().Inputs->Tick() + 2,
+                                 .Tick = i % 3 == 0 ? 0 : match.Server().State<InputService>().Tick() + 2,
                                  .SourceId = victimId,
                                  .DataKey = key};
         server.Send(PacketMode::Unreliable, InputPacket(header, mischief.Make(*AllTypes().FindKey(key))));
@@ -126,17 +127,17 @@ TEST(HostileClient, KeepsNobodyElseFromBeingHeard) {
     using Controls::Jump;
     constexpr int TICKS = 150;
     TestMatch match({ETarget::Server, ETarget::Client, ETarget::Client});
-    match.Connect();
+    for (const int client : {0, 1}) Grant(match, client);
     const Heard<Jump> jumps(match.Server());
     for (int tick = 0; tick < TICKS; ++tick) {
         for (int i = 0; i < 200; ++i) Forge<Jump>(match.Client(0), SERVER_ID, {});
-        match.Client(1).Inputs->Create<Jump>();
+        CreateInput<Jump>(match.Client(1));
         match.RunTicks(1);
     }
     match.RunTicks(10);
     EXPECT_EQ(std::ranges::count(jumps.Lines, match.ClientId(1), &Heard<Jump>::Line::Source), TICKS);
     EXPECT_LE(static_cast<double>(jumps.Lines.size()),
-              TICKS + InputReceiver::MAX_IN_A_ROW + InputReceiver::MAX_A_SECOND * TICKS / 30);
+              TICKS + InputFlows::MAX_IN_A_ROW + InputFlows::MAX_A_SECOND * TICKS / 30);
 }
 
 }

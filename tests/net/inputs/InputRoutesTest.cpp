@@ -12,7 +12,7 @@ using enum ETarget;
 using Controls::Jump;
 using UI::Hints::ShowHint;
 
-/// A client's input that says in which tick it was made. No handler takes it from a client without rights.
+/// A client's input that says in which tick it was made. Its handler does nothing for a client without a player.
 using Stamp = Debugging::Inputs::AdminSkipTime;
 
 TEST(InputRoutes, BringAClientsInputsToTheServerInTheirTickOverAMobileNetwork) {
@@ -23,9 +23,10 @@ TEST(InputRoutes, BringAClientsInputsToTheServerInTheirTickOverAMobileNetwork) {
     match.Wires.Loss = 0.05;
     match.Wires.Doubling = 0.01;
     match.RunTicks(150);
+    for (const int client : {0, 1}) Grant(match, client, ESender::Privileged);
     for (int tick = 0; tick < 500; ++tick) {
         for (Contexts* client : {&match.Client(0), &match.Client(1)})
-            client->Inputs->Create<Stamp>({{static_cast<int32_t>(client->Inputs->Tick())}});
+            CreateInput<Stamp>(*client, {{static_cast<int32_t>(client->State<InputService>().Tick())}});
         match.RunTicks(1);
     }
     match.RunTicks(40);
@@ -60,29 +61,30 @@ TEST(InputRoutes, BringAServersInputsToEverybodyOrToOne) {
     Heard<ShowHint> direct(match.Client(0)), named(match.Client(1)), other(match.Client(2));
     Heard<ShowHint> server(match.Server()), relay(match.Relay());
     match.Connect();
-    match.Server().Inputs->Create<ShowHint>();
-    match.Server().Inputs->Create<ShowHint>({}, match.ClientId(1));
+    CreateInput<ShowHint>(match.Server());
+    CreateInput<ShowHint>(match.Server(), {}, match.ClientId(1));
     match.RunTicks(10);
     EXPECT_EQ(direct.Lines.size(), 1u);
     ASSERT_EQ(named.Lines.size(), 2u);
     EXPECT_EQ(named.Lines[1].Source, SERVER_ID);
     EXPECT_EQ(other.Lines.size(), 1u);
-    EXPECT_TRUE(server.Lines.empty() && relay.Lines.empty());
+    EXPECT_TRUE(server.Lines.empty());
+    EXPECT_TRUE(relay.Lines.empty());
 }
 
 TEST(InputRoutes, LetNobodySpeakInAnothersName) {
     TestMatch match({Server, Client, Relay, Client, Client, Relay});
     Heard<Jump> jumps(match.Server());
-    match.Connect();
+    for (const int client : {0, 1, 2}) Grant(match, client);
     const uint16_t victim = match.ClientId(2);
-    const auto route = match.Server().NetworkPeerResolver->TryResolveClient(victim);
+    const auto route = match.Server().State<NetworkPeerResolver>().TryResolveClient(victim);
     for (Contexts* liar : {&match.Client(0), &match.Client(1), &match.Relay(1)})
         Forge<Jump>(*liar, SERVER_ID, {.SourceId = victim, .UserData = 3});
     match.RunTicks(10);
     ASSERT_EQ(jumps.Lines.size(), 2u);
     EXPECT_EQ(jumps.Lines[0].Source, match.ClientId(0));
     EXPECT_EQ(jumps.Lines[1].Source, match.ClientId(1));
-    EXPECT_EQ(match.Server().NetworkPeerResolver->TryResolveClient(victim), route);
+    EXPECT_EQ(match.Server().State<NetworkPeerResolver>().TryResolveClient(victim), route);
     EXPECT_FALSE(match.Connection(1)->Is<ClientTypeRelay>());
 }
 
@@ -96,7 +98,9 @@ TEST(InputRoutes, LeadFromNoClientToAnother) {
     // Nor does the server believe a relay that passes on what it should not.
     Forge<ShowHint>(match.Relay(), SERVER_ID, {.SourceId = match.ClientId(0), .UserData = 4});
     match.RunTicks(10);
-    EXPECT_TRUE(hints.Lines.empty() && hintsOfServer.Lines.empty() && jumps.Lines.empty());
+    EXPECT_TRUE(hints.Lines.empty());
+    EXPECT_TRUE(hintsOfServer.Lines.empty());
+    EXPECT_TRUE(jumps.Lines.empty());
     EXPECT_TRUE(match.Log.Contains("ShowHint is not taken from a Client (ClientID=101)"));
 }
 

@@ -23,10 +23,12 @@ using Controls::Swipe;
 using Debugging::Inputs::DebugLog;
 using Tap = Rendering::SetVariableFramerate;  // an input that is never sent to another role
 
-constexpr InputOrigin PLAYER = {2, EClientType::Client}, SERVER = {SERVER_ID, EClientType::Server};
+constexpr InputOrigin SERVER = {SERVER_ID, EClientType::Server, ESender::Server};
+constexpr InputOrigin PlayerWith(uint16_t p_id) { return {p_id, EClientType::Client, UpTo(ESender::Player)}; }
+constexpr InputOrigin PLAYER = PlayerWith(2);
 
 struct InputServiceTest : testing::Test {
-    InputServiceTest() { Role.NetworkPeerResolver->AddPeer(std::make_shared<Peer>(Wire), SERVER_ID); }
+    InputServiceTest() { Role.State<NetworkPeerResolver>().AddPeer(std::make_shared<Peer>(Wire), SERVER_ID); }
 
     template <class T>
     void Receive(InputOrigin p_origin, uint32_t p_id, uint32_t p_tick, T p_value = {}) {
@@ -43,7 +45,7 @@ struct InputServiceTest : testing::Test {
     Engine::LogCapture Log;
     BareRole Bare{ETarget::Client};
     Contexts& Role = *Bare.State;
-    InputService& Service = *Role.Inputs;
+    InputService& Service = Role.State<InputService>();
     std::shared_ptr<TestPeer> Wire = std::make_shared<TestPeer>();
 };
 
@@ -76,8 +78,8 @@ TEST_F(InputServiceTest, SendsOneWithoutATickOnceAndNeverHandlesItItself) {
 
 TEST_F(InputServiceTest, DropsWithoutAnErrorWhatWasMeantForWhoHasJustLeft) {
     const auto leaver = std::make_shared<Peer>(std::make_shared<TestPeer>());
-    Role.NetworkPeerResolver->AddPeer(leaver, 9);
-    Role.NetworkPeerResolver->RemovePeer(*leaver);
+    Role.State<NetworkPeerResolver>().AddPeer(leaver, 9);
+    Role.State<NetworkPeerResolver>().RemovePeer(*leaver);
     Bare.RunTick(7, [&] { Service.Create<Time::PingRequest>({}, 9); });
     RunTicks(8, 9);
     EXPECT_FALSE(Log.Contains("ClientId=9")) << "his last inputs are answered after he has gone";
@@ -88,7 +90,7 @@ TEST_F(InputServiceTest, RunsAReceivedOneOnceInItsTickUnlessItIsLateOrAbsurdlyEa
     RunTicks(1, 99);
     for (const uint32_t tick : {0u, 0u, 50u, 98u, 99u, 104u, 104u, 355u, 356u, 4000000000u})
         Receive<Jump>(PLAYER, tick, tick);
-    Receive<Jump>({3, EClientType::Bot}, 104, 104);
+    Receive<Jump>(PlayerWith(3), 104, 104);
     RunTicks(100, 101);
     Receive<Jump>(PLAYER, 0, 0);
     RunTicks(102, 400);
@@ -138,15 +140,17 @@ TEST_F(InputServiceTest, RefusesAtTheDoor) {
     const float nan = std::numeric_limits<float>::quiet_NaN(), infinite = std::numeric_limits<float>::infinity();
     EXPECT_THROW(Receive<Transforms::Teleport>(PLAYER, 1, 0), InputRefused);
     EXPECT_THROW(Receive<Jump>({3, EClientType::Relay}, 2, 0), InputRefused);
-    EXPECT_THROW(Receive<Transforms::CheatTeleport>(PLAYER, 3, 0, {{0, nan}}), InputRefused);
+    EXPECT_THROW(
+        Receive<Transforms::CheatTeleport>({2, EClientType::Client, UpTo(ESender::Privileged)}, 3, 0, {{0, nan}}),
+        InputRefused);
     EXPECT_THROW(Receive<Time::PingResponse>(SERVER, 4, 0, {infinite}), InputRefused);
-    EXPECT_THROW(Receive<LoginSignature>(PLAYER, 5, 0, {std::string(MAX_BODY_OF_CLIENT, 'a')}), InputRefused);
+    EXPECT_THROW(Receive<LoginSignature>(PLAYER, 5, 0, {std::string(2000, 'a')}), InputRefused);
     EXPECT_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<LoginSignature>}, std::vector<uint8_t>{0x92}),
                  InputRefused);
     EXPECT_NO_THROW(Service.ReceiveInput(PLAYER, {.DataKey = DATA_KEY<LoginSignature>}, std::vector<uint8_t>{0xc0}));
     for (const uint16_t key : {2,   6,   18,  19,  20,  22,  45,  48,  132, 153, 154, 155, 196, 198,
                                212, 227, 228, 239, 251, 307, 314, 320, 333, 334, 335, 380, 999})
-        EXPECT_THROW(CheckSender(PLAYER, key, 1), InputRefused) << key;
+        EXPECT_THROW((void)CheckSender(PLAYER, key, 1), InputRefused) << key;
 }
 
 TEST(Inputs, CanAllBecomeACommand) {
@@ -158,11 +162,11 @@ TEST(Inputs, CanAllBecomeACommand) {
 
 TEST_F(InputServiceTest, TakesAndMakesInputsOnAnotherThreadWhileItTicks) {
     constexpr size_t COUNT = 2000;
-    Heard<Jump> jumps(Role);
+    Heard<Time::PingResponse> answers(Role, Before);
     std::atomic<bool> isDone = false;
     std::jthread transport([&] {
         for (uint32_t id = 0; id < COUNT; ++id) {
-            Receive<Jump>(PLAYER, id, 0);
+            Receive<Time::PingResponse>(SERVER, id, 0);
             Service.Create<Time::PingRequest>();
         }
         isDone = true;
@@ -170,7 +174,7 @@ TEST_F(InputServiceTest, TakesAndMakesInputsOnAnotherThreadWhileItTicks) {
     uint32_t tick = 0;
     while (!isDone) Bare.RunTick(++tick);
     RunTicks(tick + 1, tick + 2);
-    EXPECT_EQ(jumps.Lines.size(), COUNT);
+    EXPECT_EQ(answers.Lines.size(), COUNT);
     EXPECT_EQ(Wire->Sent.size(), COUNT);
 }
 

@@ -28,7 +28,7 @@ TEST(ClientFilters, NameThePlayersThatHaveAClient) {
     const Engine::LogCapture log;
     const BareRole server(ETarget::Server);
     GameContext& game = server.State->game;
-    const ClientFilters& filters = *server.State->ClientFilters;
+    const ClientFilters& filters = server.State->State<ClientFilters>();
     AddPlayer(game, 0).Add<Teams::TeamRef>({9});
     AddPlayer(game, 2, {3, 0, 3.9f}).Add<Teams::TeamRef>({9});
     AddPlayer(game, 3, {3, 0, 4}).Set<Episodes::InHQ>(true);

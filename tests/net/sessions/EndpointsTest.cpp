@@ -15,9 +15,9 @@ using enum ETarget;
 
 /// The address that the client connects to, such as "localhost:7000", or an empty text.
 std::string CallOf(Contexts& p_client) {
-    if (!p_client.network.HasUnique<NetworkOptions>()) return "";
-    const NetworkOptions& options = p_client.network.Unique<NetworkOptions>();
-    return *options.Address + ":" + std::to_string(options.Port);
+    const auto* options = p_client.network.TryUnique<NetworkOptions>();
+    if (!options) return "";
+    return *options->Address + ":" + std::to_string(options->Port);
 }
 
 TEST(Endpoints, AClientCallsWhereItsOptionsSay) {
@@ -36,7 +36,7 @@ TEST(Endpoints, AClientCallsWhereItsOptionsSay) {
     };
     for (const auto& row : CASES) {
         TestMatch match({Client});
-        NetworkSetup& setup = *match.Client().NetworkSetup;
+        NetworkSetup& setup = match.Client().State<NetworkSetup>();
         std::tie(setup.RolesOfProcess, setup.Address, setup.Port, setup.PortRelay) =
             std::tie(row.Roles, row.Address, row.Port, row.PortRelay);
         match.RunTicks(3);
@@ -49,7 +49,7 @@ TEST(Endpoints, AClientCallsWhereItsOptionsSay) {
 
 TEST(Endpoints, AClientWaitsForItsTokenAndItsOnboarding) {
     TestMatch match({Client});
-    match.Client().NetworkSetup->WaitsUntilReady = true;
+    match.Client().State<NetworkSetup>().WaitsUntilReady = true;
     match.RunTicks(3);
     EXPECT_EQ(CallOf(match.Client()), "");
     match.Client().dBIO.ReplaceUnique<DB::AuthToken>({"token"});
@@ -65,8 +65,10 @@ TEST(Endpoints, RoutingIsAskedTwiceWithoutBlockingAndAgainAfterThreeSeconds) {
     TestMatch match({Client});
     Contexts& client = match.Client();
     std::vector<std::function<void(RoutingAnswer)>> calls;
-    client.NetworkSetup->RolesOfProcess = Client;
-    client.NetworkSetup->GetServer = [&](Contexts&, const std::string&, auto p_answer) { calls.push_back(p_answer); };
+    client.State<NetworkSetup>().RolesOfProcess = Client;
+    client.State<NetworkSetup>().GetServer = [&](Contexts&, const std::string&, auto p_answer) {
+        calls.push_back(p_answer);
+    };
     client.dBIO.ReplaceUnique<DB::Clients::RoutingClient>({});
     client.dB.ReplaceUnique<Worlds::WorldInfos>({"world", "1"});
     for (const size_t count : {1, 2}) {
@@ -86,16 +88,16 @@ TEST(Endpoints, RoutingIsAskedTwiceWithoutBlockingAndAgainAfterThreeSeconds) {
 
 TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {
     TestMatch match;
-    match.Server().NetworkSetup->Port = 2000;
-    match.Client().NetworkSetup->RolesOfProcess = Client;
-    match.Client().NetworkSetup->Address = "multi";
+    match.Server().State<NetworkSetup>().Port = 2000;
+    match.Client().State<NetworkSetup>().RolesOfProcess = Client;
+    match.Client().State<NetworkSetup>().Address = "multi";
     Heard<Controls::Jump> predicted(match.Client());
     match.RunTicks(20);
     match.Disconnect();
     match.RunTicks(80);
     // A second server, with a younger clock.
-    match.Add(Server).NetworkSetup->Port = 2001;
-    match.Client().Inputs->Create<Controls::Jump>();
+    match.Add(Server).State<NetworkSetup>().Port = 2001;
+    CreateInput<Controls::Jump>(match.Client());
     ASSERT_TRUE(match.RunUntil([&] { return CallOf(match.Client()) == "localhost:2001"; }));
     EXPECT_TRUE(match.Log.Contains("Server changed, clear server inputs."));
     match.RunTicks(200);
@@ -107,7 +109,7 @@ TEST(Endpoints, AServerListensWhenItsRealmIsLoadedAndAFollowerNotBeforeThreeSeco
     for (const bool leads : {true, false}) {
         TestMatch match({Server}, TestMatch::ConfigsWithRealm());
         Contexts& server = match.Server();
-        server.NetworkSetup->WaitsUntilReady = true;
+        server.State<NetworkSetup>().WaitsUntilReady = true;
         server.dB.Set<Worlds::WorldLeader>(leads);
         ASSERT_TRUE(match.RunUntil([&] { return server.network.HasUnique<NetworkHolder>(); }));
         EXPECT_TRUE(server.game.Is<AI::Pathfinding::NavmeshLoaded>());
@@ -117,8 +119,8 @@ TEST(Endpoints, AServerListensWhenItsRealmIsLoadedAndAFollowerNotBeforeThreeSeco
 
 TEST(Endpoints, ARelayWhoseCallIsRefusedAtOnceCallsAgainAfterThreeSeconds) {
     TestMatch match({Relay});
-    match.Relay().NetworkSetup->Port = 0;
-    match.Relay().NetworkSetup->MakeProvider = [] { return std::make_unique<Udp::UdpNetworkProvider>(); };
+    match.Relay().State<NetworkSetup>().Port = 0;
+    match.Relay().State<NetworkSetup>().MakeProvider = [] { return std::make_unique<Udp::UdpNetworkProvider>(); };
     const auto failures = [&] {
         const std::string errors = match.Errors();
         return std::ranges::count(errors, '\n');

@@ -13,11 +13,11 @@ namespace {
 using enum ETarget;
 
 size_t ClientsOf(Contexts& p_role) { return p_role.network.GetGroup(AllOf<NetworkClient>()).size(); }
-void CutFromServer(Contexts& p_role) { p_role.NetworkPeerResolver->TryResolveClient(SERVER_ID)->Disconnect(); }
+void CutFromServer(Contexts& p_role) { p_role.State<NetworkPeerResolver>().TryResolveClient(SERVER_ID)->Disconnect(); }
 
 TEST(Sessions, GiveEverybodyAnIdOfTheirOwnAlsoOverBadWires) {
     TestMatch match({Server, Client, Relay, Client, Client, Relay, Client});
-    match.Client(2).NetworkSetup->IsBot = true;
+    match.Client(2).State<NetworkSetup>().IsBot = true;
     match.Wires.Delay = match.Wires.Jitter = 0.03;
     match.Wires.Loss = match.Wires.Doubling = 0.2;
     match.Connect();
@@ -66,7 +66,8 @@ TEST(Sessions, DoNotLetALateInputBringALeaverBack) {
 TEST(Sessions, StartARelayOverAsOftenAsItLosesItsServer) {
     TestMatch match({Server, Relay, Client});
     for (int round = 0; round < 120; ++round) {
-        ASSERT_TRUE(match.RunUntil([&] { return match.Relay().ClientIdGenerator->GeneratorReady(); })) << round;
+        ASSERT_TRUE(match.RunUntil([&] { return match.Relay().State<UniqueClientIdGenerator>().GeneratorReady(); }))
+            << round;
         EXPECT_EQ(match.Relay().network.Unique<RelayClientIdAllocate>().Start, 101);
         CutFromServer(match.Relay());
         match.RunTicks(1);
@@ -90,12 +91,12 @@ TEST(Sessions, TakeTheirOwnMessagesOnlyFromWhoMaySayThem) {
     match.RunTicks(10);
     EXPECT_EQ(ClientsOf(match.Server()), 5u);
     EXPECT_EQ(match.Relay(1).network.Unique<MyClientId>().Value, 4u);
-    EXPECT_EQ(match.Server().ClientIdGenerator->TryGetAvailableRange(99, 1).Min, 141);
+    EXPECT_EQ(match.Server().State<UniqueClientIdGenerator>().TryGetAvailableRange(99, 1).Min, 141);
 }
 
 TEST(Sessions, RefuseARelayBehindARelay) {
     TestMatch match({Server, Relay, Relay});
-    match.Relay(1).NetworkSetup->Port = match.Relay(0).NetworkSetup->PortRelay;
+    match.Relay(1).State<NetworkSetup>().Port = match.Relay(0).State<NetworkSetup>().PortRelay;
     match.RunTicks(30);
     EXPECT_TRUE(match.Log.Contains("A relay cannot stand behind a relay"));
     EXPECT_EQ(ClientsOf(match.Relay(0)), 1u);
@@ -118,7 +119,7 @@ TEST(Sessions, CloseTheConnectionsOfUsersWhoLeaveTheWhitelist) {
 
 TEST(Sessions, CloseConnectionsThatNeverLogIn) {
     TestMatch match({Server, Client, Client, Relay, Client});
-    match.Server().NetworkSetup->LoginSeconds = 4;
+    match.Server().State<NetworkSetup>().LoginSeconds = 4;
     match.Connect();
     match.LogIn(0, "ada");
     match.RunTicks(30);
@@ -129,10 +130,11 @@ TEST(Sessions, CloseConnectionsThatNeverLogIn) {
 
 TEST(Sessions, CloseASilentConnectionThatOnlyARelayKnowsOf) {
     TestMatch match({Server, Relay, Client});
-    match.Relay().NetworkSetup->LoginSeconds = 4;
+    match.Relay().State<NetworkSetup>().LoginSeconds = 4;
     match.LogIn(0, "ada");
-    NetworkManager silent(match.Client().NetworkSetup->MakeProvider(), false, match.Client().NetworkSetup->Now);
-    silent.StartClient("localhost", *match.Relay().NetworkSetup->PortRelay, EClientType::Client, false);
+    NetworkManager silent(match.Client().State<NetworkSetup>().MakeProvider(), false,
+                          match.Client().State<NetworkSetup>().Now);
+    silent.StartClient("localhost", *match.Relay().State<NetworkSetup>().PortRelay, EClientType::Client, false);
     match.RunTicks(10);
     silent.Update();
     match.RunTicks(90);
@@ -145,7 +147,7 @@ TEST(Sessions, CloseASilentConnectionThatOnlyARelayKnowsOf) {
 
 TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind) {
     TestMatch match({Server, Client, Client, Client});
-    match.Server().ClientIdGenerator->SetIdRange({2, 4});
+    match.Server().State<UniqueClientIdGenerator>().SetIdRange({2, 4});
     Heard<Controls::Jump> jumps(match.Server());
     match.Connect();
     match.LogIn(0, "ada");

@@ -41,7 +41,7 @@ TEST(Clock, MakesUpForASmallErrorByThePaceAlone) {
                  {Client, 6, 30, true},  {ClientServer, 3, 30, false}, {ClientServer, -6, 30, true}};
     for (const auto& row : CASES) {
         TestMatch match;
-        match.Client().NetworkSetup->RolesOfProcess = row.Roles;
+        match.Client().State<NetworkSetup>().RolesOfProcess = row.Roles;
         match.Server().game.ReplaceUnique<Times::Tick>({100});
         match.Client().game.ReplaceUnique<ServerTick>({static_cast<uint32_t>(100 - row.Behind)});
         match.RunTicks(60);

@@ -71,7 +71,10 @@ TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
         for (const TestEndpoint* endpoint : {&traffic.Server, &traffic.Caller}) {
             EXPECT_EQ(Traffic::Received(*endpoint, Traffic::RELIABLE), sent);
             const size_t unreliable = Traffic::Received(*endpoint, Traffic::UNRELIABLE).size();
-            EXPECT_TRUE(unreliable > sent.size() / 2 || &traffic == &all.back()) << "a gap may take all of them";
+            // A gap may take all of the last one's.
+            if (&traffic != &all.back()) {
+                EXPECT_GT(unreliable, sent.size() / 2);
+            }
         }
 }
 

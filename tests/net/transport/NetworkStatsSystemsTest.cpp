@@ -37,7 +37,8 @@ TEST(NetworkStatsSystems, KeepTheTrafficOfEachTickOfTheLastSecond) {
     EXPECT_EQ(historic.NbBytesSent->Get(29), 3);
     EXPECT_EQ(historic.NbPacketsReceived->Get(29), 1);
     EXPECT_TRUE(counted.Has<NetworkProviderStats>());
-    EXPECT_FALSE(uncounted.Has<NetworkStats>() || uncounted.Has<NetworkStatsHistoric>());
+    EXPECT_FALSE(uncounted.Has<NetworkStats>());
+    EXPECT_FALSE(uncounted.Has<NetworkStatsHistoric>());
 
     uncounted.Add<NetworkStats>({});
     EXPECT_EQ(relay.network.UniqueEntity<NetworkStats>(), &counted) << "the first, though there are two";

@@ -22,7 +22,8 @@ TEST(PacketInfos, TravelAsFifteenBytes) {
     EXPECT_EQ(infos.TargetId, 0x0B0C);
     EXPECT_EQ(infos.DataKey, 0x0D0E);
     EXPECT_EQ(infos.UserData, 15);
-    EXPECT_FALSE(infos.IsMulticast() || infos.HandleAtReception());
+    EXPECT_FALSE(infos.IsMulticast());
+    EXPECT_FALSE(infos.HandleAtReception());
     EXPECT_EQ(PacketInfos::PacketSourceID(received), infos.SourceId);
     EXPECT_EQ(PacketInfos::PacketDataKey(received), infos.DataKey);
     EXPECT_EQ(PacketInfos::PacketUserData(received), infos.UserData);

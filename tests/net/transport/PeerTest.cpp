@@ -48,7 +48,8 @@ TEST(Peer, JoinsThePiecesInWhateverOrderTheyCome) {
         EXPECT_FALSE(receiver.MessageReceived(MakePacket(connection->Sent[piece])));
     const auto joinedFirst = receiver.MessageReceived(MakePacket(connection->Sent[1]));
     const auto joinedSecond = receiver.MessageReceived(MakePacket(connection->Sent[7]));
-    ASSERT_TRUE(joinedFirst && joinedSecond);
+    ASSERT_TRUE(joinedFirst);
+    ASSERT_TRUE(joinedSecond);
     EXPECT_EQ(BytesOf(*joinedFirst), BytesOf(first));
     EXPECT_EQ(BytesOf(*joinedSecond), BytesOf(second));
     EXPECT_FALSE(receiver.MessageReceived(MakePacket(connection->Sent[1]))) << "a late double completes nothing again";

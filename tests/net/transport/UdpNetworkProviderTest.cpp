@@ -31,13 +31,18 @@ public:
     ~Stranger() { enet_host_destroy(m_host); }
 
     bool IsConnected() const {
-        ENetEvent event;
-        if (enet_host_service(m_host, &event, 0) > 0 && event.packet) enet_packet_destroy(event.packet);
+        ENetEvent event{};
+        for (; enet_host_service(m_host, &event, 0) > 0; event = {}) {
+            if (!event.packet) continue;
+            Received += event.packet->dataLength;
+            enet_packet_destroy(event.packet);
+        }
         return Connection->state == ENET_PEER_STATE_CONNECTED;
     }
     int Socket() const { return m_host->socket; }
 
     ENetPeer* Connection;
+    mutable size_t Received = 0;  ///< in bytes
 
 private:
     ENetHost* m_host;
@@ -96,11 +101,11 @@ TEST_F(UdpNetworkProviderTest, ManyCallersShareAThread) {
 }
 
 TEST_F(UdpNetworkProviderTest, KeepsWhatComesBeforeTheMainThreadHasHeardOfTheConnection) {
+    constexpr int32_t SIZE = 10'000;  // more than it takes to connect
     TestEndpoint caller;
-    caller.Plugin->OnConnection = [&] { caller.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({42})); };
+    caller.Plugin->OnConnection = [&] { caller.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket(1, 1, SIZE)); };
     caller.Call(Port);
-    ASSERT_TRUE(Until({&caller}, [&] { return !caller.Plugin->Peers.empty(); }));
-    Engine::SleepFor(std::chrono::milliseconds(100));
+    ASSERT_TRUE(Until({&caller}, [&] { return Server.Manager.GetBytesReceived() > SIZE; }));
     EXPECT_TRUE(Server.Plugin->Messages().empty());
     EXPECT_TRUE(Until({&Server}, [&] { return !Server.Plugin->Messages().empty(); }));
 }
@@ -205,12 +210,11 @@ TEST_F(UdpNetworkProviderTest, ThrowsOutWhoCannotFollow) {
     const Stranger slow(Port, EClientType::Client);
     ASSERT_TRUE(Until({&Server}, [&] { return slow.IsConnected() && Server.Plugin->Peers.size() == 1; }));
     const std::shared_ptr<Peer> peer = Server.Plugin->Peers[0];
-    const Packet message = MakePacket(1, 1, 1'000'000);
+    constexpr int32_t SIZE = 1'000'000;
+    const Packet message = MakePacket(1, 1, SIZE);
     for (int i = 0; i < 10; ++i) peer->Send(PacketMode::Reliable, message);
-    Engine::SleepFor(std::chrono::milliseconds(100));
-    Server.Manager.Update();
-    EXPECT_EQ(Server.Plugin->Closed, 0);
-    for (int i = 0; i < 10; ++i) peer->Send(PacketMode::Reliable, message);
+    EXPECT_TRUE(Until({&Server}, [&] { return slow.IsConnected() && slow.Received > SIZE; })) << "so much may wait";
+    for (int i = 0; i < 20; ++i) peer->Send(PacketMode::Reliable, message);
     EXPECT_TRUE(Until({&Server}, [&] { return !slow.IsConnected() && Server.Plugin->Closed == 1; }));
     EXPECT_TRUE(Log.Contains("Reason:DisconnectPeerCalled"));
 }

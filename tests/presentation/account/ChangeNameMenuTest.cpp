@@ -10,10 +10,10 @@ namespace {
 using ChangeNameMenuTest = TestDesk;
 
 TEST_F(ChangeNameMenuTest, AForcedRenameChecksTheNameAndClosesWhenTheRecordHasIt) {
-    for (int i = 0; i < 2; ++i) Client.Inputs->Create<Inputs::OpenChangeNameMenu>();
+    for (int i = 0; i < 2; ++i) CreateInput<Inputs::OpenChangeNameMenu>(Client);
     Match.RunTicks(15);
     Tap("Understood");
-    auto& field = Engine::Named<Engine::TextField>(*Engine::FindTouchable("NameField")->Element, ".");
+    auto& field = Engine::PartOf<Engine::TextField>(*Engine::FindTouchable("NameField")->Element, ".");
     const std::pair<const char*, const char*> CASES[] = {{"  ", "Please enter a name"},
                                                          {"Al", "A name has 3 to 16 characters"},
                                                          {"PLAYER", "That name is not allowed"},

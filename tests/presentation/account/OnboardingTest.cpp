@@ -18,6 +18,7 @@
 #include "tests/backend/TestUser.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/support/Patience.h"
+#include "tests/support/TestFolder.h"
 #include "tests/support/TestServer.h"
 
 namespace Drovix::Users::UI {
@@ -43,7 +44,7 @@ protected:
     Contexts& Launch(const Services::Credential& p_who) {
         Contexts& client = Online.AddClient(true);
         EXPECT_TRUE(Online.Wait([&] { return Online.Services.CallsTo(VERSION_CHECK) > 0; }));
-        Online.Ended(DB::Auth::AuthService::GetInstance(client).SignInWithPassword(p_who.Email, p_who.Password));
+        Online.Ended(client.State<DB::Auth::AuthService>().SignInWithPassword(p_who.Email, p_who.Password));
         client.dBIO.UniqueEntity<DB::AuthToken>()->Remove<DB::AuthToken>();
         return client;
     }
@@ -70,7 +71,8 @@ TEST_F(Start, EndsForAProgramThatIsTooOld) {
     Contexts& client = Online.AddClient(true);
     WAIT(Online, Shows("Time to update"));
     RunTicks(60);
-    EXPECT_TRUE(Shows("Time to update") && client.uI.HasUnique<Onboarding>());
+    EXPECT_TRUE(Shows("Time to update"));
+    EXPECT_TRUE(client.uI.HasUnique<Onboarding>());
 }
 
 TEST_F(Start, EndsForABannedAccount) {
@@ -107,7 +109,8 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     WAIT(Online, FindTouchable("NameField").has_value());
     RunTicks(30);
     const GameEntity& player = *Online.Server().game.Find<Indices::PlayerByUser>(user.Id);
-    EXPECT_TRUE(player.Has<Players::InFTUe>() && player.Has<Networking::Snapshots::PrivateToPlayer>());
+    EXPECT_TRUE(player.Has<Players::InFTUe>());
+    EXPECT_TRUE(player.Has<Networking::Snapshots::PrivateToPlayer>());
     // The new name is late, so the first look at the record comes too early.
     Online.Services.Hold("user.v1.Users/SetDisplayName");
     Type("Rosa");
@@ -154,7 +157,7 @@ public:
     }
     template <class T>
     T& Get(std::string_view p_name) const {
-        return Engine::Named<T>(m_canvas, p_name);
+        return Engine::PartOf<T>(m_canvas, p_name);
     }
 
     Contexts& Client = m_match.Client();
@@ -172,8 +175,8 @@ TEST(DiscordOnboardingStep, InvitesOnceAndReportsOnlyWhoWent) {
                         "Children": [{"Is": "Button", "Name": "Join", "At": "Left"}, {"Is": "Button", "Name": "Later"}]},
                        {"Name": "Again", "IsActive": false, "DiscordOnboardingStep": {"InviteUrl": "https://chat.invalid"}})");
         std::string opened;
-        const JListener<std::string> note([&](const std::string& p_address) { opened = p_address; });
-        Engine::Desktop::OnOpened += note;
+        const JSubscription note =
+            Engine::Desktop::OnOpened.Subscribe([&](const std::string& p_address) { opened = p_address; });
         const Witness& witness = chain.Get<OnboardingStep>("Step").Owner().Add<Witness>();
         chain.Begin();
         EXPECT_FALSE(chain.IsOver());
@@ -181,7 +184,6 @@ TEST(DiscordOnboardingStep, InvitesOnceAndReportsOnlyWhoWent) {
         EXPECT_TRUE(chain.IsOver());
         EXPECT_EQ(opened, joins ? "https://chat.invalid" : "");
         EXPECT_EQ(witness.Ends, joins ? 1 : 0);
-        Engine::Desktop::OnOpened -= note;
         SettingsStore::DeleteAll();
     }
 }
@@ -250,7 +252,7 @@ TEST(PermissionsStep, WaitsForTheAnswerAndRegistersTheUser) {
         std::string User;
     };
     const auto phone = std::make_shared<Phone>();
-    const auto usual = std::exchange(PushNotifications::PushNotificationsService, phone);
+    const Replaced service(PushNotifications::PushNotificationsService, phone);
     Chain chain(R"({"Name": "Step", "IsActive": false, "PermissionsStep": {}})");
     SignInWithoutBackend(chain.Client, TestUser("Ann"));
     chain.Begin();
@@ -258,11 +260,11 @@ TEST(PermissionsStep, WaitsForTheAnswerAndRegistersTheUser) {
     phone->Answer(EPermissionStatus::Authorized);
     EXPECT_TRUE(chain.IsOver());
     EXPECT_EQ(phone->User, "Ann");
-    PushNotifications::PushNotificationsService = usual;
 }
 
 TEST(BackgroundVideoStep, PlaysBehindTheNextStepsUntilItIsReachedAgain) {
-    const std::string file = testing::TempDir() + "backdrop." + std::to_string(getpid()) + ".y4m";
+    const TestFolder folder;
+    const std::string file = folder / "backdrop.y4m";
     const std::string frame = "FRAME\n" + std::string(16 * 8 * 3, 'x');
     std::ofstream(file) << "YUV4MPEG2 W16 H8 F1:100 C444\n" << frame << frame;
     Chain chain(R"({"Name": "Video", "Size": 1, "RawImage": {}, "VideoPlayer": {}},
@@ -276,7 +278,6 @@ TEST(BackgroundVideoStep, PlaysBehindTheNextStepsUntilItIsReachedAgain) {
     EXPECT_TRUE(chain.Get<Engine::RawImage>("Video").GetTexture());
     chain.Tap("Later");
     EXPECT_FALSE(chain.Get<Engine::RawImage>("Video").GetTexture());
-    std::filesystem::remove(file);
 }
 
 }

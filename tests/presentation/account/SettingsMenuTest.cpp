@@ -42,19 +42,18 @@ using SettingsPanels = TestDesk;
 
 TEST_F(SettingsPanels, LinksOpenTheirPagesAndAnInvitationIsShared) {
     std::string opened;
-    const JListener<std::string> listener{[&](const std::string& p_address) { opened = p_address; }};
-    Engine::Desktop::OnOpened += listener;
+    const JSubscription note =
+        Engine::Desktop::OnOpened.Subscribe([&](const std::string& p_address) { opened = p_address; });
     Hold({Engine::EKey::Escape});
     EXPECT_FALSE(Shows("Discord")) << "this world has no such pages";
     Engine::Object& menu = *Client.uI.UniqueEntity<SettingsMenu>()->Get<Views::ViewPrefabInstance>().Instance;
-    for (const char* link : {"Terms", "Discord", "Privacy"}) Engine::FindNamed(menu, link)->SetActive(true);
+    for (const char* link : {"Terms", "Discord", "Privacy"}) Engine::PartOf(menu, link).SetActive(true);
     Match.RunTicks(2);
     for (const auto& [button, page] :
          {std::pair{"Terms", "/terms"}, {"Discord", "/discord"}, {"Privacy policy", "/privacy"}}) {
         Tap(button);
         EXPECT_TRUE(opened.ends_with(page)) << button;
     }
-    Engine::Desktop::OnOpened -= listener;
     Tap("Invite friends");
     EXPECT_EQ(Engine::Input::ClipboardText(), "Come and play Marrowvale with me!");
     EXPECT_EQ(Match.Errors(), "");

@@ -8,11 +8,13 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/assets/ContentFile.h"
+#include "engine/Provided.h"
 #include "engine/devices/SoundCard.h"
 #include "engine/sound/AudioListener.h"
 #include "presentation/audio/SoundLibrary.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/engine/TestScene.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Audio {
 namespace {
@@ -25,8 +27,7 @@ std::string Tone(const std::string& p_settings) {
 
 class Sounds : public Engine::TestScene {
 protected:
-    Sounds() { AIOThreadPool::ThreadingDisabled = true; }
-    ~Sounds() override { AIOThreadPool::ThreadingDisabled = false; }
+    const Replaced m_threads{AIOThreadPool::ThreadingDisabled, true};
 
     struct Loudness {
         float Left = 0, Right = 0;
@@ -134,7 +135,9 @@ TEST_F(Sounds, GoBackWhenTheyEndAndComeAgainAsNew) {
 
     auto again = AudioManager::Play({"Beep"});
     EXPECT_EQ(again.get(), used);
-    EXPECT_TRUE(again->ReleaseOnStop && !again->Loop() && again->Volume() == 1);
+    EXPECT_TRUE(again->ReleaseOnStop);
+    EXPECT_FALSE(again->Loop());
+    EXPECT_EQ(again->Volume(), 1);
     RunFrame(0.25);
     again->Pause();
     for (int frame = 0; frame < 15; ++frame) RunFrame(0.1);
@@ -149,7 +152,8 @@ TEST_F(Sounds, EndWithWhatTheyAreAttachedTo) {
     robot.Destroy();
     clip->Play();
     RunFrame(0.1);
-    EXPECT_TRUE(clip->IsDestroyed() && !clip->IsPlaying());
+    EXPECT_TRUE(clip->IsDestroyed());
+    EXPECT_FALSE(clip->IsPlaying());
     EXPECT_TRUE(AudioManager::Play({"Beep"})->IsPlaying());
 }
 
@@ -215,20 +219,25 @@ TEST_F(Sounds, HaveThePitchOfTheirNotes) {
 }
 
 TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
-    setenv("SDL_AUDIODRIVER", "none of these", 1);
-    EXPECT_FALSE(Engine::Speakers().IsOpen() || Engine::SoundMix::Current());
+    {
+        const Replaced driver(EnvironmentVariable{"SDL_AUDIODRIVER"}, "none of these");
+        EXPECT_FALSE(Engine::Speakers().IsOpen());
+        EXPECT_FALSE(Engine::SoundMix::Current());
+    }
     EXPECT_TRUE(Log.Contains("goes on without sound"));
 
     // A driver that plays into one file and hears another.
     const std::vector<float> spoken{0.25f, -0.5f, 0.75f};
-    const std::string speech = testing::TempDir() + "speech-" + std::to_string(getpid());
+    const TestFolder folder;
+    const std::string speech = folder / "speech";
     std::ofstream(speech).write(reinterpret_cast<const char*>(spoken.data()), 3 * sizeof(float));
-    setenv("SDL_AUDIODRIVER", "disk", 1);
-    setenv("SDL_DISKAUDIOFILE", "/dev/null", 1);
-    setenv("SDL_DISKAUDIOFILEIN", speech.c_str(), 1);
+    const Replaced driver(EnvironmentVariable{"SDL_AUDIODRIVER"}, "disk"),
+        played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, "/dev/null"),
+        heard(EnvironmentVariable{"SDL_DISKAUDIOFILEIN"}, speech);
     const Engine::Speakers speakers;
     Engine::Microphone microphone;
-    ASSERT_TRUE(speakers.IsOpen() && microphone.IsOpen());
+    ASSERT_TRUE(speakers.IsOpen());
+    ASSERT_TRUE(microphone.IsOpen());
     std::atomic<bool> isHeard = false;
     Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float> p_samples, int32_t) {
         if (std::ranges::max(p_samples) > 0.1f) isHeard = true;
@@ -244,8 +253,6 @@ TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
     EXPECT_TRUE(isHeard);
     ASSERT_GE(recorded.size(), spoken.size());
     EXPECT_TRUE(std::equal(spoken.begin(), spoken.end(), recorded.begin())) << "mono, at the rate of the mix";
-    for (const char* variable : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIOFILEIN"}) unsetenv(variable);
-    std::filesystem::remove(speech);
 }
 
 }

@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "core/device/DeviceFile.h"
+#include "engine/Provided.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
 #include "engine/video/VideoRecorder.h"
@@ -12,11 +13,6 @@ namespace Drovix::Recording {
 namespace {
 
 struct Recordings : testing::Test {
-    Recordings() { RecordingSettings::Instance().CaptureDimension = 256; }
-    ~Recordings() override {
-        RecordingSettings::Instance() = {};
-        Engine::Quality() = {};
-    }
     /// Waits in real time: no game time passes.
     void Await(const std::function<bool()>& p_isSo) {
         ASSERT_TRUE(StepUntil(p_isSo, [] {
@@ -25,10 +21,12 @@ struct Recordings : testing::Test {
         }));
     }
 
+    const Replaced m_quality{Engine::Quality(), {}},
+        m_settings{RecordingSettings::Instance(), {.CaptureDimension = 256}};
     TestMatch Match{{ETarget::Server}};
     CameraRecordingManager& Manager = CameraRecordingManager::Instance();
     Engine::Camera& Camera = Engine::Object::Create("Camera").Add<Engine::Camera>();
-    const std::filesystem::path Folder = DeviceFolders::Current().Videos / "Marrowvale";
+    const std::filesystem::path Folder = DeviceFolders::Current->Videos / "Marrowvale";
 };
 
 TEST(VideoSize, IsEvenAndNeverLargerThanTheScreen) {
@@ -100,7 +98,8 @@ TEST_F(Recordings, OneThatStartsWhileTheLastIsSavedCanBeStoppedAndTheScaleComesB
         EXPECT_EQ(video->Width, 256);
         EXPECT_NEAR(video->Length, 2, 0.1);
         const std::string bytes = ReadDeviceFile(file.path()).value();
-        EXPECT_TRUE(bytes.find("avc1") != bytes.npos && bytes.find("mp4a") != bytes.npos);
+        EXPECT_NE(bytes.find("avc1"), bytes.npos);
+        EXPECT_NE(bytes.find("mp4a"), bytes.npos);
         ++files;
     }
     EXPECT_EQ(files, 2);

@@ -23,12 +23,14 @@ TEST(AudioZones, SoundWhileThePlayerIsInsideAndAreLoweredByBlockingZones) {
     addZone(0).Add<BlockingAudioZone>({0.5f});
     addZone(1).Add<BlockingAudioZone>({0.5f});
     players.Match.RunTicks(10);
-    EXPECT_TRUE(here.Is<AudioPlaying>() && !there.Is<AudioPlaying>());
+    EXPECT_TRUE(here.Is<AudioPlaying>());
+    EXPECT_FALSE(there.Is<AudioPlaying>());
     EXPECT_EQ(here.Get<AudioVolumeModifier>().Factor, 0.25f);
 
     CreateCommand<Transforms::Teleport>(players.Match.Server(), {{50, 0.1f, 0}}, IdOf(players.OnServer()));
     players.Match.RunTicks(20);
-    EXPECT_TRUE(!here.Is<AudioPlaying>() && there.Is<AudioPlaying>());
+    EXPECT_FALSE(here.Is<AudioPlaying>());
+    EXPECT_TRUE(there.Is<AudioPlaying>());
     EXPECT_EQ(there.Get<AudioVolumeModifier>().Factor, 1);
 }
 
@@ -38,7 +40,9 @@ TEST(AudioSettings, AreReadBackWithinTheirRangesAndReachTheMixer) {
     const auto& config = client.config.Unique<AudioConfigComponent>();
     SaveAudioSettings({-20, 500, false, 7.6f});
     const AudioSettingsComponent read = LoadAudioSettings(config);
-    EXPECT_TRUE(read.VoiceChatVolume == 50 && !read.VoiceChatActivated && read.TeamAttenuationVolume == 7.6f);
+    EXPECT_EQ(read.VoiceChatVolume, 50);
+    EXPECT_FALSE(read.VoiceChatActivated);
+    EXPECT_EQ(read.TeamAttenuationVolume, 7.6f);
     client.game.ReplaceUnique(read);
     EXPECT_TRUE(players.Match.RunUntil([] { return AudioManager::GroupVolume(EAudioGroupName::Master) == -20; }));
     SettingsStore::SetInt("AudioSettings.Version", 0);

@@ -45,13 +45,13 @@ struct VoiceChat : testing::Test {
         Run(20);
     }
     void Mute(int p_client, int p_whom, bool p_isMuted) {
-        Match.Client(p_client).Inputs->Create<Inputs::VoiceLocalMute>({TestPlayers::NameOf(p_whom), p_isMuted});
+        CreateInput<Inputs::VoiceLocalMute>(Match.Client(p_client), {TestPlayers::NameOf(p_whom), p_isMuted});
         Run(5);
     }
 
     /// The first player speaks a WAV file; gives what another one plays from its first sample on.
     std::vector<float> HeardBy(int p_client, float p_seconds = 1) {
-        const auto file = DeviceFolders::Current().Data / "speech.wav";
+        const auto file = DeviceFolders::Current->Data / "speech.wav";
         WriteDeviceFile(file, Engine::EncodeWav(TestVoice::Vowel(p_seconds)));
         const std::string wav = ReadDeviceFile(file).value();
         std::vector<float> speech;
@@ -131,13 +131,13 @@ TEST_F(VoiceChat, TheRadioCarriesFarWhileHeldAndIsFilteredAlsoAfterARejoin) {
     ASSERT_TRUE(AwaitChannels(2)) << Match.Errors();
     Place(1, {0, 0.1f, 200});
     EXPECT_EQ(Level(HeardBy(1)), 0);
-    Match.Client(1).Inputs->Create<SetWalkieTalkieMuted>({true});
+    CreateInput<SetWalkieTalkieMuted>(Match.Client(1), {true});
     ASSERT_TRUE(Match.RunUntil([&] { return ChannelsOf(1) == 1; }));
-    Match.Client(1).Inputs->Create<SetWalkieTalkieMuted>({false});
+    CreateInput<SetWalkieTalkieMuted>(Match.Client(1), {false});
     ASSERT_TRUE(AwaitChannels(2));
 
     // The test sends the input itself: the button would take it back at once, since nobody holds it.
-    Match.Client(0).Inputs->Create<SetWalkieTalkieTransmission>({true});
+    CreateInput<SetWalkieTalkieTransmission>(Match.Client(0), {true});
     TestHands::PutAway(Match.Client(0));
     Run(15);
     const std::vector<float> radio = HeardBy(1);
@@ -170,7 +170,8 @@ TEST_F(VoiceChat, ComesBackAfterAnOutageWithGrowingPausesAndEndsWithItsSwitch) {
         return p_line.Text.find("Voice Login Error") != std::string::npos;
     };
     const auto failures = std::ranges::count_if(Match.Log.Lines(), isFailure);
-    EXPECT_TRUE(failures >= 3 * 2 && failures <= 3 * 4) << failures;
+    EXPECT_GE(failures, 3 * 2);
+    EXPECT_LE(failures, 3 * 4);
     Service.IsAbsent = false;
     ASSERT_TRUE(AwaitChannels(1));
     Run(20);

@@ -1,4 +1,4 @@
-#include "core/views/SceneObjectExtension.h"
+#include "engine/Part.h"
 #include "engine/animation/Animator.h"
 #include "presentation/avatars/CharacterAnimatorHelper.h"
 #include "presentation/avatars/MergedMesh.h"
@@ -43,7 +43,7 @@ TEST_F(AvatarRendererTest, EveryItemCanBeWornInItsColourWithoutTouchingOtherAvat
 TEST_F(AvatarRendererTest, OnlyTheLastApplyMakesABody) {
     AvatarRenderer &twice = Add(), &arms = Add(), &cleared = Add(), &destroyed = Add();
     // With workers the body is still on its way meanwhile.
-    AIOThreadPool::ThreadingDisabled = false;
+    const Replaced threads(AIOThreadPool::ThreadingDisabled, false);
     for (AvatarRenderer* renderer : {&twice, &twice, &arms, &cleared, &destroyed}) renderer->Apply();
     arms.ShowBodyOnly("Avatar/Core/FirstPersonBody");
     cleared.Clear();
@@ -59,7 +59,7 @@ TEST_F(AvatarRendererTest, TheFirstPersonBodyHasTheSleevesOfWhatThePlayerWears) 
     AvatarRenderer& renderer = Add({.Items = {{"top_tunic", 3}}});
     renderer.ShowBodyOnly("Avatar/Core/FirstPersonBody");
     Settle();
-    const Object& sleeves = *SceneObjectExtension::RecursiveFindChild(renderer.Owner(), "Sleeves");
+    const Object& sleeves = PartOf(renderer.Owner(), "Sleeves");
     EXPECT_EQ(sleeves.Find<Engine::SkinnedMeshRenderer>()->SharedMaterial()->GetColor("_BaseColor"),
               (*Item::Named("top_tunic")->Palette)[3]);
 }

@@ -62,7 +62,7 @@ TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
     Steer({0, 1}, 20);
     Match.RunTicks(10);
 
-    Match.Client().Inputs->Create<PlayEmote>({"Emote1", {30}});
+    CreateInput<PlayEmote>(Match.Client(), {"Emote1", {30}});
     Settle();
     EXPECT_EQ(avatar.Name(), "Avatar");
     EXPECT_LT(Distance(avatar.WorldPosition(), PlaceOf(OnClient())), 0.01f);

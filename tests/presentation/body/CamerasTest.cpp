@@ -18,7 +18,7 @@ protected:
 
 TEST_F(CamerasTest, TheCameraIsInTheHeadAndLevelAgainAfterAShake) {
     Steer({0, 1}, 30);
-    Client.Inputs->Create<Controls::Swipe>({{0, 0.1f}, true});
+    CreateInput<Controls::Swipe>(Client, {{0, 0.1f}, true});
     Match.RunTicks(15);
     EXPECT_LT(Distance(Eyes().WorldPosition(), {0, 1.65f, 5}), 0.06f);
     const Quaternion calm = Eyes().WorldRotation();
@@ -35,9 +35,10 @@ TEST_F(CamerasTest, TheCameraIsInTheHeadAndLevelAgainAfterAShake) {
 TEST_F(CamerasTest, BetweenTwoTicksThePictureMovesOnAndTheStateDoesNot) {
     Steer({0, 1}, 10);
     const float before = Eyes().WorldPosition().Z;
-    GameUpdate::Instance()->IsLogicUpdate = false;
-    Engine::RunFrame(0);
-    GameUpdate::Instance()->IsLogicUpdate = true;
+    {
+        const Replaced rendersOnly(GameUpdate::Instance()->IsLogicUpdate, false);
+        Engine::RunFrame(0);
+    }
     EXPECT_NEAR(Eyes().WorldPosition().Z - before, 5 / 60.f, 0.001f);
     Steer({0, 1}, 1);
     EXPECT_NEAR(Eyes().WorldPosition().Z - before, 5 / 30.f, 0.001f);

@@ -123,11 +123,12 @@ TEST_F(ControlsTest, ASliderMovedWhileCrouchingKeepsTheOtherSettings) {
     Hold({EKey::Escape});
     Tap("Controls");
     Object& menu = *Client.uI.UniqueEntity<UI::ControlsSettingsMenu>()->Get<Views::ViewPrefabInstance>().Instance;
-    Named<Slider>(menu, "XRotationSpeed/Slider").SetValue(300);
+    PartOf<Slider>(menu, "XRotationSpeed/Slider").SetValue(300);
     Match.RunTicks(15);
     OnServer().Replace<AvatarPose>({EPose::Stand});
     Match.RunTicks(15);
-    EXPECT_TRUE(Shows("300") && Shows("10⁻⁴"));
+    EXPECT_TRUE(Shows("300"));
+    EXPECT_TRUE(Shows("10⁻⁴"));
     for (const GameEntity* player : {&OnServer(), &OnClient()}) {
         EXPECT_EQ(player->Get<MovedBySwipe>().RotationSpeeds, Vector2(300, 180));
         EXPECT_EQ(player->Get<MovedByJoystick>().ForwardSpeed, 5);

@@ -15,7 +15,7 @@ TEST_F(Scenery, VanishesUnderAPlayerAndIsBackAWhileAfterHeHasLeft) {
     const auto asset = Assets::GetOrLoadAssetAsync("Fern");
     Assets::FinishLoads();
     ASSERT_TRUE(asset->Prefab()) << Match.Errors();
-    Engine::Object& fern = Client.Views->Instantiate(*asset->Prefab(), "Fern");
+    Engine::Object& fern = Client.State<Views::ViewsManager>().Instantiate(*asset->Prefab(), "Fern");
     fern.SetWorldPosition({0, 1, 3});
     const auto& leaves = *fern.Find<Engine::SpriteRenderer>();
 

@@ -106,7 +106,8 @@ TEST_F(CinematicsTest, APauseDoesNotCountAndOnlyItsOwnIdIsHeard) {
     CreateCommand<CinematicPause>(server, {id, TimeHelpers::Now(server), 3}, player);
     CreateCommand<CinematicStop>(server, {id + 1, true}, player);
     RunTicks(60);
-    ASSERT_TRUE(Watched() && !Watched()->Has<Times::Timer>());
+    ASSERT_TRUE(Watched());
+    ASSERT_FALSE(Watched()->Has<Times::Timer>());
     CreateCommand<CinematicResume>(server, {id}, player);
     RunTicks(1);
     EXPECT_EQ(Elapsed(), before);
@@ -138,7 +139,8 @@ TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
     // A cinematic without an end fades out when it is ended.
     CreateCommand<CinematicEnd>(Online.Server(), {IdOf(*Watched())}, IdOf(*Player()));
     RunTicks(10);
-    EXPECT_TRUE(Watched() && Watched()->Is<CinematicEnding>());
+    ASSERT_TRUE(Watched());
+    EXPECT_TRUE(Watched()->Is<CinematicEnding>());
     WAIT(Online, !Watched());
     EXPECT_EQ(Online.Match().Errors(), "");
 }
@@ -166,14 +168,14 @@ TEST_F(CinematicsTest, ItsCharactersHaveNoNamesInARecordingWithoutThem) {
     const Engine::Object& label = *PartOfSequence("NameLabel");
     EXPECT_TRUE(label.IsActive());
     auto& manager = Recording::CameraRecordingManager::Instance();
-    Recording::RecordingSettings::Instance() = {.CaptureDimension = 64, .CaptureAudio = false, .HideLabels = true};
+    const Replaced settings(Recording::RecordingSettings::Instance(),
+                            {.CaptureDimension = 64, .CaptureAudio = false, .HideLabels = true});
     manager.StartRecording(PartOfSequence("Camera")->Find<Engine::Camera>());
     RunTicks(1);
     EXPECT_FALSE(label.IsActive());
     manager.StopRecording();
     RunTicks(1);
     EXPECT_TRUE(label.IsActive());
-    Recording::RecordingSettings::Instance() = {};
     WAIT(Online, !manager.IsSaving());
 }
 

@@ -19,7 +19,6 @@ namespace Drovix {
 using namespace Combat::Damages;
 using namespace Combat::Weapon;
 using Engine::EKey;
-using Engine::Named;
 using Engine::Object;
 namespace Feed = Engine::Feed;
 
@@ -57,7 +56,7 @@ protected:
     }
     int Shots() { return WeaponOf(0).Get<WeaponMagazine>().Current; }
     Object& Element(const char* p_name) {
-        return Named<Engine::RectTransform>(ObjectOf(*this, *Client.uI.UniqueEntity<Drovix::UI::UIRoot>()), p_name)
+        return PartOf<Engine::RectTransform>(ObjectOf(*this, *Client.uI.UniqueEntity<Drovix::UI::UIRoot>()), p_name)
             .Owner();
     }
 
@@ -158,7 +157,8 @@ TEST(Others, AreSeenToFireEachShotWhileTheyAim) {
         const auto* shot = fight.WeaponOf(0).TryGet<WeaponLastShoot>();
         shots += shot && std::exchange(lastShot, shot->Value) != shot->Value;
         const CharacterAnimator* body = AnimatorOf(ObjectOf(fight, *fight.Find(watcher, 0)));
-        ASSERT_TRUE(body && body->BodyAnimator());
+        ASSERT_TRUE(body);
+        ASSERT_TRUE(body->BodyAnimator());
         const bool fires = body->BodyAnimator()->GetInt("AttackState") == 2;
         seen += !std::exchange(fired, fires) && fires;
     }
@@ -168,8 +168,10 @@ TEST(Others, AreSeenToFireEachShotWhileTheyAim) {
 
 TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {
     Equip("Bat");
-    EXPECT_TRUE(Engine::FindTouchable("Charge") && Engine::FindTouchable("Block"));
-    EXPECT_FALSE(Engine::FindTouchable("Focus") || Shows("24"));
+    EXPECT_TRUE(Engine::FindTouchable("Charge"));
+    EXPECT_TRUE(Engine::FindTouchable("Block"));
+    EXPECT_FALSE(Engine::FindTouchable("Focus"));
+    EXPECT_FALSE(Shows("24"));
     Hold({EKey::T});
     AwaitHeld(0, "WalkieTalkie");
     FinishLoads(*this);
@@ -179,7 +181,7 @@ TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {
 }
 
 TEST_F(ArmedPlayer, NeverSeesWhatItTakesOutLieAtItsFeet) {
-    const GameEntity& player = *Client.game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity& player = *LocalPlayerOf(Client.game);
     const auto liesAtFeet = [&] {
         const GameEntity* item = HeldIn(Client, 0);
         const auto* view = item ? item->TryGet<Views::ViewPrefabInstance>() : nullptr;
@@ -227,7 +229,7 @@ TEST_F(ArmedPlayer, LooksThroughASquareAndTakesOnePhotoForEachPress) {
     Settle();
     EXPECT_FALSE(HeldBy(0)->Is<Holdables::HoldableInFocus>());
     Gallery::Wait();
-    const std::filesystem::directory_iterator album(DeviceFolders::Current().Pictures / "Marrow Vale");
+    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrow Vale");
     EXPECT_EQ(std::distance(album, {}), 1);
 
     Tap("Close");
@@ -243,7 +245,7 @@ TEST(WeaponAttackView, ShowsEachShotOfAnotherPlayerAlthoughSnapshotsSkipTicks) {
     fight.Send<Holdables::Inputs::ToggleHoldableFocus>(0);
     int seen = 0;
     for (int tick = 0; tick < 60; ++tick) {
-        if (tick == 40) fight.Match.Client(0).Inputs->Create<Holdables::Inputs::ToggleHoldableFocus>();
+        if (tick == 40) CreateInput<Holdables::Inputs::ToggleHoldableFocus>(fight.Match.Client(0));
         fight.Match.RunTicks(1);
         seen += flash.IsActive();
         flash.SetActive(false);

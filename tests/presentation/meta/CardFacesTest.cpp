@@ -17,23 +17,22 @@ TEST(CardFaces, SayWhatTheyDoInEveryLanguageAndWithinTheirFrames) {
     const auto screen = Assets::GetOrLoadAssetAsync("CollectionScreen");
     WAIT(online, screen->IsDone());
     Engine::Object& menu = screen->Prefab()->Clone();
-    const CardInterface& slot = Engine::Named<CardInterface>(menu, "Pattern").Add();
-    const auto &name = Engine::Named<Engine::Label>(slot.Owner(), "CardName"),
-               &effects = Engine::Named<Engine::Label>(slot.Owner(), "Effects");
+    const CardInterface& slot = Engine::PartOf<CardInterface>(menu, "Pattern").Add();
+    const auto &name = Engine::PartOf<Engine::Label>(slot.Owner(), "CardName"),
+               &effects = Engine::PartOf<Engine::Label>(slot.Owner(), "Effects");
 
-    const std::string usual = TermTable::CurrentLanguage();
     const auto known = ann.dB.Unique<DB::Cards::CardTemplatesList>().CardTemplates;
     for (const std::string& language : TermTable::Languages()) {
-        TermTable::SetCurrentLanguage(language);
+        const Replaced spoken(TermTable::SetCurrentLanguage, TermTable::CurrentLanguage(), language);
         for (const auto& [id, card] : known) {
             CardsUtility::Link(slot.Controls(), ann, ann.cards.Find<Indices::CardTemplate>(id));
             EXPECT_TRUE(online.Wait([&] { return !effects.Text().empty(); })) << id;
             EXPECT_NE(name.Text(), TermOf("", card.Name));
             EXPECT_EQ(effects.PlainText().find_first_of("{/<"), std::string::npos) << effects.Text();
-            EXPECT_FALSE(name.Overflows() || effects.Overflows()) << name.Text() << ": " << effects.Text();
+            EXPECT_FALSE(name.Overflows()) << name.Text() << ": " << effects.Text();
+            EXPECT_FALSE(effects.Overflows()) << name.Text() << ": " << effects.Text();
         }
     }
-    TermTable::SetCurrentLanguage(usual);
     menu.DestroyNow();
     EXPECT_GE(known.size(), 24u);
     EXPECT_EQ(online.Match().Errors(), "");

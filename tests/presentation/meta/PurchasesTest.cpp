@@ -52,13 +52,13 @@ struct Purchases : testing::Test {
 };
 
 TEST_F(Purchases, NothingIsBoughtWithoutMoneyAndOneBoosterByADoubleTap) {
-    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     WAIT(Online, Online.Match().Log.Contains("Cannot buy booster pack: "));
     AwaitHoldings(0, STARTERS);
 
     Earn(200, 1);
     Online.Services.Hold("shop.v1.Shop/BuyBooster");
-    for (int taps = 0; taps < 3; ++taps, Online.RunTicks(2)) Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    for (int taps = 0; taps < 3; ++taps, Online.RunTicks(2)) CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     Online.Services.Heal();
     AwaitHoldings(200 - PRICE, STARTERS + BOOSTER_CARDS);
     EXPECT_EQ(Online.Services.CallsTo("shop.v1.Shop/BuyBooster"), 2);
@@ -67,7 +67,7 @@ TEST_F(Purchases, NothingIsBoughtWithoutMoneyAndOneBoosterByADoubleTap) {
 TEST_F(Purchases, WhatIsPaidForArrivesThoughTheShelfCannotBeReadAndOutlastsARestart) {
     Earn(PRICE + 5, 1);
     Online.Services.Fail("shop.v1.Shop/GetBoosterPacks", Status::Internal, 1);
-    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     AwaitHoldings(5, STARTERS + BOOSTER_CARDS);
     WAIT(Online, Ann->uI.HasUnique<CardsBoosterOverlay>() &&
                      Ann->uI.Unique<CardsBoosterOverlay>().CardInstances.size() == BOOSTER_CARDS);
@@ -85,8 +85,7 @@ TEST_F(Purchases, EachStepOfThePassIsGrantedOnceHoweverOftenItIsClaimed) {
     // Money, a booster and a card.
     Earn(1, 600);
     Online.Services.Fail("progression.v3.UserProgressions/ClaimReward", Status::Internal, 1);
-    for (int claims = 0; claims < 6; ++claims, Online.RunTicks(1))
-        Ann->Inputs->Create<Progression::Inputs::ClaimReward>();
+    for (int claims = 0; claims < 6; ++claims, Online.RunTicks(1)) CreateInput<Progression::Inputs::ClaimReward>(*Ann);
     WAIT(Online, Online.Services.CallsTo("progression.v3.UserProgressions/ClaimReward") == 6);
     AwaitHoldings(1 + PRICE, STARTERS + BOOSTER_CARDS + 1);
     EXPECT_EQ(Pass()->ClaimedStep, 3);
@@ -103,12 +102,12 @@ TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
     Online.Services.Fail("shop.v1.Shop/BuyBooster", Status::Internal, 1);
     Online.Services.Fail("shop.v1.Bank/GetMany", Status::Unavailable, 1);
     change(0, 0);
-    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     AwaitHoldings(0, STARTERS);
 
     Online.Services.Fail("progression.v3.UserProgressions/ClaimReward", Status::Internal, 1);
     change(80, 1);
-    Ann->Inputs->Create<Progression::Inputs::ClaimReward>();
+    CreateInput<Progression::Inputs::ClaimReward>(*Ann);
     AwaitHoldings(80, STARTERS);
     WAIT(Online, Pass()->ClaimedStep == 1);
 }
@@ -122,14 +121,14 @@ TEST_F(Purchases, WhoIsTurnedAwayHearsThatNothingWasPaid) {
     };
     Earn(PRICE, 1);
     Online.Services.Fail("shop.v1.Shop/BuyBooster", Status::ResourceExhausted, 1);
-    Ann->Inputs->Create<BuyFromBoosterPacks>({0});
+    CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     WAIT(Online, isTold());
     AwaitHoldings(PRICE, STARTERS);
 }
 
 TEST_F(Purchases, TheShelfOfYesterdayGivesWayToTodays) {
     const auto isBought = [&] { return Ann->dB.Unique<DB::Shop::ShopContent>().DailyOffers.Buckets[0].AlreadyBought; };
-    Ann->Inputs->Create<Shop::Inputs::BuyFromDailyOffers>({0});
+    CreateInput<Shop::Inputs::BuyFromDailyOffers>(*Ann, {0});
     WAIT(Online, isBought());
     Online.RunTicks(2);
     {
@@ -137,23 +136,23 @@ TEST_F(Purchases, TheShelfOfYesterdayGivesWayToTodays) {
         call.Db.Run("UPDATE offers SET day = day - 1");
         call.Commit();
     }
-    Ann->Inputs->Create<Shop::Inputs::BuyFromDailyOffers>({1});
+    CreateInput<Shop::Inputs::BuyFromDailyOffers>(*Ann, {1});
     WAIT(Online, !isBought());
 }
 
 TEST_F(Purchases, OnlyAnAdminGetsABoosterForNothing) {
-    Ann->Inputs->Create<Cards::Inputs::AdminGiveBooster>({"BoosterValley"});
+    CreateInput<Cards::Inputs::AdminGiveBooster>(*Ann, {"BoosterValley"});
     Online.RunTicks(20);
     auto record = *DB::UserDBUtil::Find(Online.Server().dB, AnnId);
     record.Perms = "Privileged";
     DB::Upsert(Online.Server().dB, record);
-    Ann->Inputs->Create<Cards::Inputs::AdminGiveBooster>({"BoosterRoyal"});
+    CreateInput<Cards::Inputs::AdminGiveBooster>(*Ann, {"BoosterRoyal"});
     AwaitHoldings(0, STARTERS + 5);
     WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterRoyal");
 
-    Ann->Inputs->Create<Cards::UI::Inputs::CloseCardsBoosterOverlay>();
+    CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(*Ann);
     WAIT(Online, IsEmpty(Ann->uI.Unique<CardsBoosterOverlay>().BoosterId));
-    Ann->Inputs->Create<Cards::Inputs::AdminShowBoosterUnpacking>();
+    CreateInput<Cards::Inputs::AdminShowBoosterUnpacking>(*Ann);
     WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterValley");
     AwaitHoldings(0, STARTERS + 5);
 }

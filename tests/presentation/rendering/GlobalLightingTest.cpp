@@ -20,7 +20,8 @@ TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
                Engine::Lighting().Sky->GetColor("_ZenithColor") == zenith;
     };
     const GameEntity *hub = game.UniqueEntity<HQLight>(), *match = game.UniqueEntity<ExplorationLight>();
-    EXPECT_TRUE(shows(match) && !shows(hub));
+    EXPECT_TRUE(shows(match));
+    EXPECT_FALSE(shows(hub));
     GameEntity& zone = players.Match.Server().game.CreateEntity();
     zone.Set<Episodes::HQ>(true);
     zone.Add<Zones::Zone>({{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}, {}, {1}, {}, 30});

@@ -3,6 +3,7 @@
 #include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
+#include "tests/TestScreen.h"
 #include "tests/presentation/body/TestDesk.h"
 
 namespace Drovix::Rendering {
@@ -11,6 +12,8 @@ namespace {
 using enum EGraphicQuality;
 
 struct GraphicSettingsTest : TestDesk {
+    const Replaced m_quality{Engine::Quality(), {}};
+
     EGraphicQuality Current() const { return Client.game.Unique<GraphicSettings>().Quality; }
     void RunAt(double p_ticksPerSecond, int p_seconds) {
         for (int tick = 0; tick < 30 * p_seconds; ++tick) {
@@ -45,10 +48,9 @@ TEST_F(GraphicSettingsTest, APresetThatFailedAtOnceIsTriedEverMoreRarely) {
 }
 
 TEST_F(GraphicSettingsTest, ALargerWindowDrawsNoMorePixels) {
-    Engine::Screen::SetSize({2160, 1080});
+    const Replaced screen = OnScreen({2160, 1080});
     Match.RunTicks(2);
     EXPECT_EQ(Engine::Quality().RenderScale, 0.5f);
-    Engine::Screen::SetSize({1280, 720});
 }
 
 TEST(RenderingDebugger, ShowsWhereTheConfigurationAsksForIt) {
@@ -74,7 +76,8 @@ TEST_F(GraphicSettingsTest, AChoiceHoldsAndIsThereAtTheNextStart) {
     TestPlayers next;
     GameContext& game = next.Match.Client().game;
     EXPECT_EQ(game.Unique<GraphicSettings>().Quality, High);
-    EXPECT_TRUE(game.Is<VariableFramerateEnabled>() && !game.Is<AdaptativeGraphicsEnabled>());
+    EXPECT_TRUE(game.Is<VariableFramerateEnabled>());
+    EXPECT_FALSE(game.Is<AdaptativeGraphicsEnabled>());
     SettingsStore::SetInt("QualitySettings", 3);
     EXPECT_FALSE(GraphicSettingsUtil::TryGetSavedQuality());
 }

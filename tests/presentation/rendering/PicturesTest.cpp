@@ -10,6 +10,7 @@
 #include "engine/render/MeshRenderers.h"
 #include "engine/render/Particles.h"
 #include "tests/TestMatch.h"
+#include "tests/TestScreen.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/engine/TestScene.h"
 
@@ -23,9 +24,6 @@ protected:
     Pictures() {
         TestMatch::ConfigsOfGame();  // shaders are content
         Display::OpenOffScreen();
-        Screen::SetSize({80, 80});
-        Quality() = {};
-        Lighting() = {};
         m_camera.Owner().SetLocalPosition(UP * 15);
         m_camera.Owner().SetLocalRotation(Quaternion::FromEuler({90, 0, 0}));
         m_sun.SetLocalRotation(Quaternion::FromEuler({45, 90, 0}));
@@ -33,7 +31,6 @@ protected:
         Box({0, -0.5f, 0}, {20, 1, 20}, WHITE);
     }
     ~Pictures() override {
-        Screen::SetSize(m_screen);
         for (const LogLine& line : Log.Lines()) EXPECT_NE(line.Level, ELogLevel::Error) << line.Text;
     }
 
@@ -49,7 +46,8 @@ protected:
     static bool IsRed(Color32 p_pixel) { return p_pixel.R > p_pixel.B + 80; }
     static bool IsBlue(Color32 p_pixel) { return p_pixel.B > p_pixel.R + 80; }
 
-    const Vector2Int m_screen{static_cast<int32_t>(Screen::Width()), static_cast<int32_t>(Screen::Height())};
+    const Replaced m_screen = OnScreen({80, 80});
+    const Replaced m_quality{Quality(), {}}, m_lighting{Lighting(), {}};
     Camera& m_camera = Object::Create("Camera").Add<Camera>(CameraSettings{.OrthographicSize = 10, .HasFog = false});
     Object& m_sun = Object::Create("Sun");
 };
@@ -106,7 +104,9 @@ TEST_F(Pictures, StayTheSameWhenTheirSceneryIsCombined) {
     RunFrame(0.01);
     EXPECT_EQ(root.FindBelow<InstancesRenderer>()->Instances().size(), 2u);
     EXPECT_FALSE(root.FindBelow<MeshRenderer>()->IsEnabled());
-    EXPECT_TRUE(IsRed(At(-5, 5)) && IsRed(At(5, 5)) && !IsRed(At(0, 5)));
+    EXPECT_TRUE(IsRed(At(-5, 5)));
+    EXPECT_TRUE(IsRed(At(5, 5)));
+    EXPECT_FALSE(IsRed(At(0, 5)));
 }
 
 TEST_F(Pictures, ShowAnOverlayInFrontAndTargetsCanBeReadBack) {
@@ -124,7 +124,8 @@ TEST_F(Pictures, ShowAnOverlayInFrontAndTargetsCanBeReadBack) {
 
     Box({0, 1, 8}, ONE * 2, RED);
     const Pixels photo = Graphics::Photograph(m_camera, {20, 20});
-    EXPECT_TRUE(IsRed(photo.At(10, 2)) && IsBlue(photo.At(10, 10)));
+    EXPECT_TRUE(IsRed(photo.At(10, 2)));
+    EXPECT_TRUE(IsBlue(photo.At(10, 10)));
 }
 
 TEST_F(Pictures, ShowTexturesUprightAndAsTheyChange) {
@@ -132,12 +133,15 @@ TEST_F(Pictures, ShowTexturesUprightAndAsTheyChange) {
     MaterialExtension::SetBaseTexture(Box(UP, {16, 1, 16}, WHITE).OwnMaterial(), texture);
     EXPECT_FALSE(IsRed(At(-4, 4)));
     texture->Write(Pixels(16, 16, Color32::From(RED)), 0, 0);
-    EXPECT_TRUE(IsRed(At(-4, 4)) && !IsRed(At(4, 4)) && !IsRed(At(-4, -4)));
+    EXPECT_TRUE(IsRed(At(-4, 4)));
+    EXPECT_FALSE(IsRed(At(4, 4)));
+    EXPECT_FALSE(IsRed(At(-4, -4)));
 
     const auto small = Texture::Target(4, 4);
     Graphics::Copy(*texture, *small);
     const Pixels copy = Graphics::ReadPixels(*small);
-    EXPECT_TRUE(IsRed(copy.At(0, 0)) && !IsRed(copy.At(0, 3)));
+    EXPECT_TRUE(IsRed(copy.At(0, 0)));
+    EXPECT_FALSE(IsRed(copy.At(0, 3)));
 }
 
 TEST_F(Pictures, KeepACameraInItsViewportAndAPreviewTransparent) {
@@ -161,7 +165,9 @@ TEST_F(Pictures, KeepACameraInItsViewportAndAPreviewTransparent) {
     });
     for (const ERenderPreset preset : {ERenderPreset::Low, ERenderPreset::High}) {
         Quality() = RenderSettings::Of(preset);
-        EXPECT_TRUE(IsBlue(At(9.5f, 9.5f)) && !IsBlue(At(9.5f, -9.5f)) && !IsBlue(At(-9.5f, 9.5f)));
+        EXPECT_TRUE(IsBlue(At(9.5f, 9.5f)));
+        EXPECT_FALSE(IsBlue(At(9.5f, -9.5f)));
+        EXPECT_FALSE(IsBlue(At(-9.5f, 9.5f)));
     }
 }
 
@@ -174,9 +180,11 @@ TEST_F(Pictures, BendSkinsWithBonesAndShapes) {
     auto& skin = Object::Create("Figure").Add<SkinnedMeshRenderer>();
     skin.SetMesh(std::make_shared<RenderMesh>(std::move(mesh)));
     skin.FindBone("Arm")->SetLocalPosition(RIGHT * 4);
-    EXPECT_TRUE(IsRed(At(4, 0)) && !IsRed(At(0, 0)));
+    EXPECT_TRUE(IsRed(At(4, 0)));
+    EXPECT_FALSE(IsRed(At(0, 0)));
     skin.SetBlendShapeWeight("Tall", 50);
-    EXPECT_TRUE(IsRed(At(4, 3)) && !IsRed(At(4, 0)));
+    EXPECT_TRUE(IsRed(At(4, 3)));
+    EXPECT_FALSE(IsRed(At(4, 0)));
 }
 
 TEST_F(Pictures, ShowParticlesWhileTheyLive) {
@@ -188,14 +196,16 @@ TEST_F(Pictures, ShowParticlesWhileTheyLive) {
     RunFrame(0);
     RunFrame(0.5);
     EXPECT_EQ(sparks.Count(), 3u);
-    EXPECT_TRUE(IsRed(At(0, 5)) && !IsRed(At(0, 0)));
+    EXPECT_TRUE(IsRed(At(0, 5)));
+    EXPECT_FALSE(IsRed(At(0, 0)));
     RunFrame(0.6);
     EXPECT_FALSE(sparks.IsPlaying());
 }
 
 TEST_F(Pictures, ShowLinesTrailsAndMaskedSprites) {
     Object::Create("Line").Add<LineRenderer>(LineSettings{{}, {{-8, 1, -8}, {8, 1, -8}}, 2, 2, RED, BLUE});
-    EXPECT_TRUE(IsRed(At(-7, -8)) && IsBlue(At(7, -8)));
+    EXPECT_TRUE(IsRed(At(-7, -8)));
+    EXPECT_TRUE(IsBlue(At(7, -8)));
 
     Object& ball = Object::Create("Ball");
     ball.Add<TrailRenderer>(TrailSettings{{}, 0.25f, 0.1f, 2, 2, RED, RED});
@@ -203,7 +213,8 @@ TEST_F(Pictures, ShowLinesTrailsAndMaskedSprites) {
         ball.SetLocalPosition({x, 1, 8});
         RunFrame(0.1);
     }
-    EXPECT_TRUE(IsRed(At(5, 8)) && !IsRed(At(-5, 8)));
+    EXPECT_TRUE(IsRed(At(5, 8)));
+    EXPECT_FALSE(IsRed(At(-5, 8)));
 
     for (const auto& [size, masking] : {std::pair(8.0f, EMasking::InsideMask), {2, EMasking::IsMask}}) {
         Object& sprite = Object::Create("Sprite");
@@ -211,7 +222,8 @@ TEST_F(Pictures, ShowLinesTrailsAndMaskedSprites) {
         sprite.Add<SpriteRenderer>(
             SpriteSettings{.Size = {size, size}, .Color = BLUE, .FacesCamera = true, .Masking = masking});
     }
-    EXPECT_TRUE(IsBlue(At(0, 0)) && !IsBlue(At(3, 0)));
+    EXPECT_TRUE(IsBlue(At(0, 0)));
+    EXPECT_FALSE(IsBlue(At(3, 0)));
 }
 
 }

@@ -80,7 +80,7 @@ TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     Search();
     EXPECT_FALSE(Shows("user2")) << "its own team";
     Tap("user0");
-    Game.Match.Client(0).Inputs->Create<Teams::Inputs::AcceptPlayerInvitation>();
+    CreateInput<Teams::Inputs::AcceptPlayerInvitation>(Game.Match.Client(0));
     RunTicks(15);
     EXPECT_EQ(TeamSize(ME), 2);
     EXPECT_TRUE(Shows("user0")) << "the open menu follows";
@@ -88,7 +88,7 @@ TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     RunTicks(150);
 
     const auto ask = [&] {
-        Game.Match.Client(1).Inputs->Create<Teams::Inputs::JoinTeamRequest>({IdOf(*Standing::Team(Client))});
+        CreateInput<Teams::Inputs::JoinTeamRequest>(Game.Match.Client(1), {IdOf(*Standing::Team(Client))});
         RunTicks(20);
     };
     ask();
@@ -108,9 +108,9 @@ TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
 }
 
 TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
-    Game.Match.Client(0).Inputs->Create<Teams::Inputs::InvitePlayer>({"user1"});
+    CreateInput<Teams::Inputs::InvitePlayer>(Game.Match.Client(0), {"user1"});
     Search();
-    Game.Match.Client(1).Inputs->Create<Teams::Inputs::AcceptPlayerInvitation>();
+    CreateInput<Teams::Inputs::AcceptPlayerInvitation>(Game.Match.Client(1));
     RunTicks(15);
     EXPECT_FALSE(Shows("user1"));
     Tap("user0, user1");
@@ -121,13 +121,15 @@ TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
 TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Hold({EKey::O});
     EXPECT_FALSE(FindTouchable("Profile"));
-    Client.Inputs->Create<Teams::UI::Inputs::OpenTeamMenu>();
+    CreateInput<Teams::UI::Inputs::OpenTeamMenu>(Client);
     Game.Start();
     RunTicks(5);
-    EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>() || Client.uI.Is<Drovix::HQ::UI::HQOverlay>());
+    EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
+    EXPECT_FALSE(Client.uI.Is<Drovix::HQ::UI::HQOverlay>());
     Await("Team");
     Hold({EKey::Tab});
-    EXPECT_FALSE(Shows("Invite") || Shows("Leave team"));
+    EXPECT_FALSE(Shows("Invite"));
+    EXPECT_FALSE(Shows("Leave team"));
 
     Game.OnServer(ME).Add<EpisodeGameOver>({false});
     Game.Await("the verdict", [] { return Shows("DEFEAT"); });
@@ -136,13 +138,19 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     RunTicks(5);
     EXPECT_TRUE(Game.OnServer(ME).Has<EpisodeGameOver>());
     Await("Continue");
-    EXPECT_TRUE(Shows("DEFEAT") && !Shows("VICTORY!"));
+    EXPECT_TRUE(Shows("DEFEAT"));
+    EXPECT_FALSE(Shows("VICTORY!"));
     EXPECT_FALSE(Engine::Input::IsMouseCaptured());
     Await("Back to town");
-    EXPECT_TRUE(Shows("Total") && !Shows("Knock-outs") && !Shows("Winner's bonus"));
+    EXPECT_TRUE(Shows("Total"));
+    EXPECT_FALSE(Shows("Knock-outs"));
+    EXPECT_FALSE(Shows("Winner's bonus"));
     Game.OnServer(ME).Replace<EpisodeResults>({206, true, 0, 2, 4, 0, 3, 60, 0, 0});
     RunTicks(60);
-    EXPECT_TRUE(Shows("+60") && Shows("x2.0") && Shows("206") && !Shows("Level reached"));
+    EXPECT_TRUE(Shows("+60"));
+    EXPECT_TRUE(Shows("x2.0"));
+    EXPECT_TRUE(Shows("206"));
+    EXPECT_FALSE(Shows("Level reached"));
     Tap("Back to town");
     Await("Profile");
 }
@@ -175,7 +183,7 @@ TEST_F(Screens, AClosedWorldOffersAnAlertUntilThePhoneAllowsIt) {
         void SetTag(const std::string&, const std::string&) override {}
         EPermissionStatus Status = EPermissionStatus::Unknown;
     };
-    const auto usual = std::exchange(PushNotifications::PushNotificationsService, std::make_shared<Phone>());
+    const Replaced phone(PushNotifications::PushNotificationsService, std::make_shared<Phone>());
     GameContext& game = Game.Server().game;
     game.DestroyUnique<TimedSessions::TimedSessionRange>();
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
@@ -186,7 +194,6 @@ TEST_F(Screens, AClosedWorldOffersAnAlertUntilThePhoneAllowsIt) {
         Tap(answer);
         EXPECT_EQ(FindTouchable("GetAlerted").has_value(), answer == "No");
     }
-    PushNotifications::PushNotificationsService = usual;
 }
 
 TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {

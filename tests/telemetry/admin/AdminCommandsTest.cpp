@@ -8,7 +8,7 @@
 namespace Drovix::Debugging::Inputs {
 
 TEST(AdminCommands, OnlyThePrivilegedSkipTimeAndPhasesAndTimeNeverRunsBack) {
-    const OptionsScope options(LocalWorld());
+    const Replaced options(CLIOptions::Current, LocalWorld());
     TestPlayers players(1);
     TestMatch& match = players.Match;
     StartEpisode(match);
@@ -19,12 +19,12 @@ TEST(AdminCommands, OnlyThePrivilegedSkipTimeAndPhasesAndTimeNeverRunsBack) {
     };
     const auto ticksSkipped = [&](int32_t p_ticks) {
         const uint32_t before = TimeHelpers::Now(match.Server());
-        match.Client().Inputs->Create<AdminSkipTime>({{p_ticks}});
+        CreateInput<AdminSkipTime>(match.Client(), {{p_ticks}});
         match.RunTicks(20);
         return static_cast<int32_t>(TimeHelpers::Now(match.Server()) - before) - 20;
     };
     const auto phaseAfterSkip = [&] {
-        match.Client().Inputs->Create<AdminSkipPhase>();
+        CreateInput<AdminSkipPhase>(match.Client());
         match.RunTicks(20);
         return EpisodeUtil::PhaseOf(match.Server().game);
     };

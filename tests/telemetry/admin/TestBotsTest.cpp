@@ -8,7 +8,7 @@ using namespace Episodes;
 TEST(TestBots, WalkByThemselvesAndAreLedThroughAMatchButNobodyIsForTheNameAlone) {
     StartOptions asBots = LocalWorld();
     asBots.IsBot = true;
-    const OptionsScope options(asBots);
+    const Replaced options(CLIOptions::Current, asBots);
     TestPlayers players(2);
     TestMatch& match = players.Match;
     Contexts& server = match.Server();

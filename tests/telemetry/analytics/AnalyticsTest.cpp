@@ -17,6 +17,7 @@
 #include "data/telemetry/Analytics.h"
 #include "data/telemetry/SessionEvents.h"
 #include "data/world/Worlds.h"
+#include "engine/Provided.h"
 #include "telemetry/analytics/AnalyticsUtil.h"
 #include "telemetry/analytics/CollectionService.h"
 #include "telemetry/analytics/Providers.h"
@@ -30,6 +31,8 @@ using Json = nlohmann::json;
 
 /// A collection service that keeps what it is sent.
 class Listener {
+    httplib::Server m_server;
+
 public:
     Listener() {
         // One thread, for the thread sanitizer: see FleetTest.cpp.
@@ -40,17 +43,10 @@ public:
             p_response.status = p_request.get_header_value("Authorization") == "Basic c2VjcmV0" ? 200 : 401;
             m_requests.emplace_back(p_request.path, Json::parse(p_request.body));
         });
-        Url = "http://127.0.0.1:" + std::to_string(m_server.bind_to_any_port("127.0.0.1")) + "/v1";
-        setenv("DROVIX_ANALYTICS_URL", Url.c_str(), 1);
-        setenv("DROVIX_ANALYTICS_TOKEN", "c2VjcmV0", 1);
         m_thread = std::jthread([this] { m_server.listen_after_bind(); });
         while (!m_server.is_running()) std::this_thread::yield();
     }
-    ~Listener() {
-        m_server.stop();
-        unsetenv("DROVIX_ANALYTICS_URL");
-        unsetenv("DROVIX_ANALYTICS_TOKEN");
-    }
+    ~Listener() { m_server.stop(); }
 
     std::vector<Json> All(const std::string& p_route, const std::string& p_pointer, const Json& p_value) {
         const std::lock_guard lock(Mutex);
@@ -65,12 +61,13 @@ public:
         return !All("identify", "/context/traits/" + p_name, p_value).empty();
     }
 
-    std::string Url;
+    const std::string Url = "http://127.0.0.1:" + std::to_string(m_server.bind_to_any_port("127.0.0.1")) + "/v1";
     std::mutex Mutex;  ///< a test that holds it makes the service hang
 
 private:
+    const Replaced m_url{EnvironmentVariable{"DROVIX_ANALYTICS_URL"}, Url},
+        m_token{EnvironmentVariable{"DROVIX_ANALYTICS_TOKEN"}, "c2VjcmV0"};
     std::vector<std::pair<std::string, Json>> m_requests;
-    httplib::Server m_server;
     std::jthread m_thread;
 };
 
@@ -195,9 +192,9 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
          },
          {{"UI - Walkie Talkie Out", {{"MessageDuration", 1.5}}},
           {"UI - Walkie Talkie In", {{"PlayerID", annId}, {"PlayerName", "Ann"}, {"MessageDuration", 1.5}}}}},
-        {[&] { ann.Inputs->Create<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>({true}); },
+        {[&] { CreateInput<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>(ann, {true}); },
          {{"UI - Muted Walkie Talkie", Json::object()}}},
-        {[&] { ann.Inputs->Create<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>({false}); },
+        {[&] { CreateInput<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>(ann, {false}); },
          {{"UI - Unmuted Walkie Talkie", Json::object()}}},
         {[&] {
              const uint32_t now = server.game.Unique<Times::Tick>().Current;
@@ -234,7 +231,7 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
         {[&] { player(annId)->Add<EpisodeResults>({}); }, {{"Adventure - First Session End ", Json::object()}}},
         {[&] {
              player(annId)->Remove<EpisodeResults>();
-             const GameEntity& seen = *ann.game.UniqueEntity<Players::LocalPlayer>();
+             const GameEntity& seen = *LocalPlayerOf(ann.game);
              EXPECT_TRUE(online.Wait([&] { return !seen.Has<EpisodeResults>(); }));
              player(annId)->Add<EpisodeResults>({});
          },
@@ -257,7 +254,7 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     };
     for (const Step& step : BEFORE_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
     ASSERT_TRUE(SendIntoMatch(online, *player(annId)));
-    WAIT(online, HasArrived(*player(boId)) && ann.game.UniqueEntity<Players::LocalPlayer>()->Is<InExploration>());
+    WAIT(online, HasArrived(*player(boId)) && LocalPlayerOf(ann.game)->Is<InExploration>());
     for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
     EXPECT_EQ(listener.Events("Social - New Teammate")[0]["userId"], annId);
     EXPECT_EQ(listener.Events("Time - 30 Minutes")[0]["userId"], boId);
@@ -322,21 +319,20 @@ TEST(SessionRecording, MarksMomentsAndEndsWithTheSignInOfADeveloper) {
     };
     TestOnline online;
     const auto recorder = std::make_shared<Recorder>();
-    const auto before = std::exchange(Providers::SessionRecording, recorder);
+    const Replaced provider(Providers::SessionRecording, recorder);
     KeyChainBool shouldRecord("SessionRecordingService.ShouldRecord", false, false);
     shouldRecord.SetValue(true);
     Contexts& client = online.AddClient();
-    Engine::RunningRoutine service = Engine::StartRoutine(Providers::SessionRecordingService(client));
+    Engine::RunningRoutine service(Providers::SessionRecordingService(client));
     online.RunTicks(2);
     Report<Events::FTUETrySignInEvent>(client, {"Password"});
     Report<Events::AppOpenEvent>(client);
 
     const auto [email, password] = online.Services.Player("Ann");
     online.Services.Grant(email, "Privileged");
-    online.Ended(DB::Auth::AuthService::GetInstance(client).SignInWithPassword(email, password));
+    online.Ended(client.State<DB::Auth::AuthService>().SignInWithPassword(email, password));
     EXPECT_TRUE(online.Wait([&] { return !service.IsRunning(); }));
     service.Stop();
-    Providers::SessionRecording = before;
     EXPECT_EQ(recorder->Calls, "start FTUETrySignIn stop");
     EXPECT_FALSE(shouldRecord.Value());
 }

@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "app/Types.h"
 #include "core/assets/ContentError.h"
 #include "data/net/Connections.h"
 #include "data/realm/GameDesign.h"
@@ -92,6 +93,7 @@ TEST(Roads, TheGameGetsAThinnedLineInPartsOfOnePreset) {
     Realms::Roads::GD::RoadGD kept("Main", LayRoads({STRAIGHT}, {}).at("Main"));
     ASSERT_EQ(kept.MeshSamples.size(), 5u) << "at 0, 28, 56, 84 and 100";
     kept.Presets = {1, 1, 2, 2, 1};
+    TypesOfProgram();
     Contexts state(ETarget::Server, nullptr);
     kept.AddDataToContext(state.game);
     std::multiset<std::pair<size_t, long>> parts;

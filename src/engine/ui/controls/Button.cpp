@@ -58,7 +58,7 @@ void Toggle::Show(float p_seconds) {
             *knob, [](const RectTransform& p_knob) { return p_knob.Get().Pivot.X; }, place, end, p_seconds));
     }
     if (p_seconds == 0) m_change.Complete();
-    if (Object* page = FindNamed(Owner(), Get().Page)) page->SetActive(IsOn());
+    if (Object* page = FindNearest(Owner(), Get().Page)) page->SetActive(IsOn());
 }
 
 }

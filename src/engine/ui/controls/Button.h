@@ -1,11 +1,11 @@
-// The plain controls that are clicked. Main thread only.
+// Plain controls that people click. Main thread only.
 #pragma once
 #include "engine/tweens/Tween.h"
 #include "engine/ui/controls/Control.h"
 
 namespace Drovix::Engine {
 
-/// Gives way while it is pressed.
+/// A button shrinks a little while it is pressed.
 class Button : public AControl {
 public:
     JAction<> OnClick, OnFingerDown, OnFingerUp;
@@ -23,10 +23,10 @@ private:
 
 struct ToggleSettings {
     bool IsOn = false;
-    PartName On = "On";        ///< the group that shows while it is on
-    PartName Knob;             ///< goes from the left end of its parent to the right one
-    bool IsExclusive = false;  ///< of the exclusive toggles of one parent, one is on: tabs
-    PartName Page;             ///< an object that is active while it is on
+    PartName On = "On";        ///< the group that is shown while the toggle is on
+    PartName Knob;             ///< moves from the left end of its parent to the right one
+    bool IsExclusive = false;  ///< only one exclusive toggle of a parent is on at a time: tabs
+    PartName Page;             ///< an object that is active while the toggle is on
 };
 FIELDS(ToggleSettings, IsOn, On, Knob, IsExclusive, Page)
 

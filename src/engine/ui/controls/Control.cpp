@@ -75,9 +75,9 @@ private:
 };
 
 void ConnectControls() {
-    Touches::OnFingerDown += &ControlDispatcher::Down;
-    Touches::OnFingerMoved += &ControlDispatcher::Move;
-    Touches::OnFingerUp += &ControlDispatcher::Up;
+    static const JSubscription connected[] = {Touches::OnFingerDown.Subscribe(&ControlDispatcher::Down),
+                                              Touches::OnFingerMoved.Subscribe(&ControlDispatcher::Move),
+                                              Touches::OnFingerUp.Subscribe(&ControlDispatcher::Up)};
 }
 
 void UpdateControls() {

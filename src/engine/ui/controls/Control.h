@@ -1,4 +1,4 @@
-// What buttons, sliders, scroll views and fields have in common. Main thread only.
+// The base of buttons, sliders, scroll views and fields. Main thread only.
 #pragma once
 #include "engine/JAction.h"
 #include "engine/input/Touches.h"
@@ -6,25 +6,25 @@
 
 namespace Drovix::Engine {
 
-/// Hears the fingers that go down on a touchable graphic of its object, or of one below it that has no nearer control.
-/// A group above it says whether it is interactable.
+/// A control gets the fingers that go down on a touchable graphic of its object, or on one below it that has no nearer
+/// control. The groups above say whether the control is interactable.
 class AControl : public Component {
 public:
     bool IsInteractable() const { return IsEnabled() && Engine::IsInteractable(Owner()); }
-    /// Through the group of its own object, which also dims it if asked to.
+    /// Sets this in the group of the control's own object, which also dims the control when p_greyOut is true.
     void SetInteractable(bool p_is, bool p_greyOut = true);
 
 protected:
-    /// Only while it is interactable.
+    /// Called only while the control is interactable.
     virtual void OnPress(Finger&) {}
     virtual void OnMove(Finger&) {}
-    /// After each press, however it ends: p_isClick when the finger was lifted on it.
+    /// Called after each press, however it ends. p_isClick is true when the finger was lifted on the control.
     virtual void OnRelease(Finger&, bool /*p_isClick*/) {}
 
-    /// Asked of the controls above a finger's start, nearest first, once it has gone some way. One that says yes takes
-    /// the finger away: it becomes the finger's start element, and is pressed.
+    /// When a finger has moved some way, the controls above its start are asked, the nearest first. A control that
+    /// returns true takes the finger over: it becomes the finger's start element, and is pressed.
     virtual bool TakesDrag(Vector2 /*p_way*/) const { return false; }
-    /// False hands it to the control above.
+    /// Returns false to leave the wheel to the control above.
     virtual bool OnWheel(float /*p_notches*/) { return false; }
 
 private:
@@ -32,7 +32,7 @@ private:
 };
 
 void ConnectControls();
-/// Once a frame: the wheel.
+/// Passes the wheel on to the controls. Called once a frame.
 void UpdateControls();
 
 }

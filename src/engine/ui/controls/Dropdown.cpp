@@ -36,16 +36,16 @@ void Dropdown::Close() {
 }
 
 void Dropdown::Fill(Object& p_list) {
-    Object& model = Named<Toggle>(p_list, Get().Option).Owner();
+    Object& model = PartOf<Toggle>(p_list, Get().Option).Owner();
     for (int32_t i = 0; i < std::ssize(Get().Options); ++i) {
         Object& option = model.Clone(model.Parent());
         if (auto* label = option.FindBelow<Label>()) label->SetText(Get().Options[i]);
         Toggle& toggle = *option.Find<Toggle>();
         toggle.SetOnWithoutNotify(i == Value());
-        toggle.OnClick += [self = Ref(this), i] {
+        toggle.OnClick.Always([self = Ref(this), i] {
             if (self) self->Close();
             if (self) self->SetValue(i);
-        };
+        });
     }
     model.SetActive(false);
     RectTransform& rect = Ensure<RectTransform>(p_list);
@@ -66,15 +66,15 @@ void Dropdown::Click() {
     Object& outside = AddChild(*m_popup, "Outside", {});
     outside.Add<Image>().Set({.Color = {}, .Touchable = true});
     outside.Add<KeyBinding>().Set({.Key = EKey::Escape});
-    outside.Add<Button>().OnFingerUp += [self = Ref(this)] {
+    outside.Add<Button>().OnFingerUp.Always([self = Ref(this)] {
         if (self) self->Close();
-    };
+    });
 
     const Matrix toRoot = root->Owner().WorldMatrix().Inverse() * Owner().Parent()->WorldMatrix() *
                           Matrix::From(Owner().LocalPosition(), Quaternion::IDENTITY);
     const Rect own = BoundsOf(Ensure<RectTransform>(Owner()).GetRect(), toRoot);
     const Rect screen = Ensure<RectTransform>(root->Owner()).GetRect();
-    Object& list = Named<RectTransform>(Owner(), Get().List).Owner().Clone(m_popup.Get());
+    Object& list = PartOf(Owner(), Get().List).Clone(m_popup.Get());
     RectTransform& rect = Ensure<RectTransform>(list);
     rect.Set({.AnchorMax = {}, .SizeDelta = {own.Width, Get().MaxHeight}});
     list.SetActive(true);

@@ -7,13 +7,13 @@ struct DropdownSettings {
     std::vector<std::string> Options;
     int32_t Value = 0;
     PartName Caption = "Caption";  ///< the label of the chosen option
-    PartName List = "List";        ///< inactive; a copy hangs below the dropdown, or above, while it is open
+    PartName List = "List";        ///< inactive; while the dropdown is open, a copy hangs below or above it
     PartName Option = "Option";    ///< in the list: a toggle with a label below it, copied for each option
     float MaxHeight = 320;
 };
 FIELDS(DropdownSettings, Options, Value, Caption, List, Option, MaxHeight)
 
-/// A click outside of its open list closes that.
+/// A click outside of the open list closes the list.
 class Dropdown final : public Authored<DropdownSettings, Button> {
 public:
     JAction<int32_t> OnValueChanged;

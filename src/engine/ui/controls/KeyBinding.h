@@ -8,13 +8,14 @@ namespace Drovix::Engine {
 
 struct KeyBindingSettings {
     EKey Key = EKey::None;
-    bool FollowsMouse = false;  ///< while the key is held, the mouse moves its finger: a radial menu
-    bool IsAimedAt = false;     ///< of several such, the one nearest to the middle of the screen gets the key: pins
+    bool FollowsMouse = false;  ///< for a radial menu: while the key is held, the mouse moves its finger
+    bool IsAimedAt = false;     ///< for pins: the one nearest to the middle of the screen gets the key
     std::string Hint;  ///< may be missing. Has a label below it, and shows the key unless a touch screen is in use
 };
 FIELDS(KeyBindingSettings, Key, FollowsMouse, IsAimedAt, Hint)
 
-/// The key is a finger on this object, whenever a finger could reach it. Of several, the topmost one gets it.
+/// The key works like a finger on this object, whenever a finger could reach it. When several objects have the same
+/// key, the topmost one gets it.
 class KeyBinding final : public Authored<KeyBindingSettings> {
 private:
     void OnAwake() override;
@@ -24,10 +25,10 @@ private:
     Ref<Object> m_hint;
 };
 
-/// Short, as on its cap: "Esc", "1".
+/// A short name of the key, as it is printed on the keyboard: "Esc", "1".
 std::string CaptionOf(EKey p_key);
 
-/// The game sets it: keys have other names in other languages.
+/// The game sets this function: keys have other names in other languages.
 inline std::function<std::string(std::string)> TranslateCaption;
 
 }

@@ -6,19 +6,20 @@
 namespace Drovix::Engine {
 
 RectTransform& ScrollView::Content() const {
-    if (!m_content) m_content = Named<RectTransform>(Owner(), Get().Content);
+    if (!m_content) m_content = PartOf<RectTransform>(Owner(), Get().Content);
     return *m_content;
 }
 
 void ScrollView::OnAwake() {
-    m_bar = FindNamed<Scrollbar>(Owner(), Get().Scrollbar);
+    const Object* bar = FindNearest(Owner(), Get().Scrollbar);
+    m_bar = bar ? bar->Find<Scrollbar>() : nullptr;
     if (!m_bar) return;
-    m_bar->OnValueChanged += [self = Ref(this)](float p_value) {
+    m_bar->OnValueChanged.Always([self = Ref(this)](float p_value) {
         if (!self) return;
         Vector2 position = self->NormalizedPosition();
         Along(position, self->m_bar->Get().IsVertical) = p_value;
         self->SetNormalizedPosition(position);
-    };
+    });
 }
 
 std::pair<float, float> ScrollView::Ends(int p_axis) const {

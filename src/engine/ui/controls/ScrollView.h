@@ -7,25 +7,27 @@ enum class EScrollMovement : uint8_t { Elastic, Clamped };
 VALUES(EScrollMovement, Elastic, Clamped)
 
 struct ScrollViewSettings {
-    PartName Content = "Content";  ///< moves inside of its parent, which has the mask
+    PartName Content = "Content";  ///< the object that moves inside of its parent, which has the mask
     bool Horizontal = false, Vertical = true;
     EScrollMovement Movement = EScrollMovement::Elastic;
-    PartName Scrollbar;  ///< inactive while all fits
+    PartName Scrollbar;  ///< inactive while everything fits
     float WheelStep = 80;
 };
 FIELDS(ScrollViewSettings, Content, Horizontal, Vertical, Movement, Scrollbar, WheelStep)
 
-/// Scrolls by finger, with a swing, and by wheel. A finger that scrolls is taken from the button that it went down on.
+/// Scrolls by finger and by wheel, and goes on for a moment when the finger is lifted. A finger that scrolls is taken
+/// away from the button on which it went down.
 class ScrollView final : public Authored<ScrollViewSettings, AControl> {
 public:
-    JAction<Vector2> OnValueChanged;  ///< the normalised position, at the end of a frame in which it moved
+    JAction<Vector2> OnValueChanged;  ///< the normalised position, after each frame in which the content moved
 
     RectTransform& Content() const;
-    /// 0 shows the left or bottom end, 1 the right or top one.
+    /// 0 shows the left or bottom end, 1 the right or top end.
     Vector2 NormalizedPosition() const;
     void SetNormalizedPosition(Vector2 p_position);
     void StopMovement() { m_speed = {}; }
-    /// Centres one of a row of equally wide elements, as far as the ends allow.
+    /// Scrolls an element to the middle, as far as the ends allow. The elements must stand in a row and be equally
+    /// wide.
     void FocusElement(const RectTransform& p_element);
 
 private:
@@ -40,7 +42,7 @@ private:
 
     bool Scrolls(int p_axis) const { return p_axis == 0 ? Get().Horizontal : Get().Vertical; }
     RectTransform& Viewport() const { return Ensure<RectTransform>(*Content().Owner().Parent()); }
-    /// The anchored positions of the content that show its two ends: normalised 0 and 1.
+    /// The anchored positions of the content at its two ends, for the normalised positions 0 and 1.
     std::pair<float, float> Ends(int p_axis) const;
     Vector2 Inside(Vector2 p_position) const;
     void Swing(float p_seconds);
@@ -49,7 +51,7 @@ private:
     mutable Ref<RectTransform> m_content;
     Ref<Scrollbar> m_bar;
     std::shared_ptr<Finger> m_finger;
-    Vector2 m_grip;  // from the finger to the content
+    Vector2 m_grip;  // way from the finger to the content
     Vector2 m_speed, m_lastPosition;
 };
 

@@ -8,7 +8,7 @@ struct SliderSettings {
     float Value = 0, Min = 0, Max = 1;
     bool WholeNumbers = false;
     PartName Fill = "Fill";      ///< its right anchor follows the value
-    PartName Handle = "Handle";  ///< both its anchors do; its parent is the track
+    PartName Handle = "Handle";  ///< its left and right anchors follow the value; its parent is the track
 };
 FIELDS(SliderSettings, Value, Min, Max, WholeNumbers, Fill, Handle)
 
@@ -19,7 +19,7 @@ public:
     float Value() const { return Allowed(Get().Value); }
     void SetValue(float p_value);
     void SetValueWithoutNotify(float p_value) { Put(&SliderSettings::Value, Allowed(p_value)); }
-    /// Tells nobody, also when that moves the value.
+    /// Raises no event, even when this changes the value.
     void SetBounds(float p_min, float p_max);
 
 private:
@@ -33,7 +33,7 @@ private:
 };
 
 struct ScrollbarSettings {
-    float Value = 0;    ///< 0 is the left or the bottom
+    float Value = 0;    ///< 0 is left or at the bottom
     float Size = 0.2f;  ///< the share of the track that the handle covers
     bool IsVertical = true;
     PartName Handle = "Handle";
@@ -56,7 +56,7 @@ private:
     void OnMove(Finger& p_finger) override;
     bool TakesDrag(Vector2) const override { return true; }
 
-    float m_grip = 0;  // from the start of the handle, as a share of the track
+    float m_grip = 0;  // distance from the start of the handle, as a share of the track
 };
 
 }

@@ -28,10 +28,7 @@ void TextField::SetFocus(bool p_hasFocus) {
     s_focused = p_hasFocus ? this : nullptr;
     m_focusFrame = FrameCount();
     Input::SetTyping(p_hasFocus);
-    if (p_hasFocus)
-        Touches::OnFingerDown += {this, &TextField::OnAnyFingerDown};
-    else
-        Touches::OnFingerDown -= {this, &TextField::OnAnyFingerDown};
+    m_touches = p_hasFocus ? Touches::OnFingerDown.Subscribe(this, &TextField::OnAnyFingerDown) : JSubscription();
     MoveCaret(m_letters.size(), false);
     if (!p_hasFocus && Anchor().IsAlive()) OnEndEdit.Invoke(std::string(Text()));
 }

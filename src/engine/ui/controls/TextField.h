@@ -8,20 +8,21 @@ class Label;
 
 struct TextFieldSettings {
     std::string Text;
-    int32_t CharacterLimit = 0;  ///< binds typing and pasting only; 0 for none
-    bool IsPassword = false;     ///< shown as dots, and never copied
-    // Its parts. The label is aligned to the left and moves inside of its parent; the last two lie beside it.
+    int32_t CharacterLimit = 0;  ///< counts for typing and pasting only; 0: no limit
+    bool IsPassword = false;     ///< the text is shown as dots, and can't be copied
+    // The names of the field's parts. The label is aligned to the left and moves inside of its parent; the last two
+    // parts lie beside it.
     PartName Label = "Text", Placeholder = "Placeholder", Focus = "Focus", Caret = "Caret", Selection = "Selection";
 };
 FIELDS(TextFieldSettings, Text, CharacterLimit, IsPassword, Label, Placeholder, Focus, Caret, Selection)
 
-/// One line, never read as markup. A click focuses it; Enter, Escape and a finger elsewhere end the edit, Tab goes on
-/// to the next field.
+/// A text field has one line, and its text is never read as markup. A click gives it the focus. Enter, Escape and a
+/// finger elsewhere end the edit; Tab goes on to the next field.
 class TextField final : public Authored<TextFieldSettings, AControl> {
 public:
-    JAction<std::string> OnValueChanged;  ///< also inside of SetText
+    JAction<std::string> OnValueChanged;  ///< raised by SetText too
     JAction<std::string> OnEndEdit;
-    JAction<std::string> OnSubmit;  ///< Enter, after the end of the edit
+    JAction<std::string> OnSubmit;  ///< raised by Enter, after the end of the edit
 
     const std::string& Text() const { return Get().Text; }
     void SetText(const std::string& p_text);
@@ -47,9 +48,10 @@ private:
     void FocusNext();
     void Show();
 
+    JSubscription m_touches;
     static inline TextField* s_focused = nullptr;
     std::u32string m_letters;
-    size_t m_caret = 0, m_anchor = 0;  // the selection lies between them
+    size_t m_caret = 0, m_anchor = 0;  // the selection lies between the two
     double m_lastMove = 0;
     uint64_t m_focusFrame = 0;
 };

@@ -4,12 +4,12 @@
 
 namespace Drovix::Engine {
 
-/// A place in an atlas. When a page is full the next one is begun, and it ends with the last who draws from it.
+/// A place in an atlas. When a page is full, a new one is begun. A page is freed when nobody draws from it any more.
 struct AtlasRegion {
     /// Large pictures get a texture of their own.
     static AtlasRegion Of(const Pixels& p_pixels);
 
-    /// A part of it, given in shares.
+    /// A part of the region, given in shares.
     Rect Part(const Rect& p_shares) const {
         return {Uv.X + Uv.Width * p_shares.X, Uv.Y + Uv.Height * p_shares.Y, Uv.Width * p_shares.Width,
                 Uv.Height * p_shares.Height};

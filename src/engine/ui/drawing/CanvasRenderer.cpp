@@ -92,6 +92,6 @@ static void DrawOverlay(Vector2Int p_size) {
     drawer.Draw(drawer.Quads.UpdateScreen(), Matrix4::Orthographic(screen, -1e4f, 1e4f));
 }
 
-void ConnectOverlay() { Graphics::OnDrawOverlay += &DrawOverlay; }
+void ConnectOverlay() { static const JSubscription connected = Graphics::OnDrawOverlay.Subscribe(&DrawOverlay); }
 
 }

@@ -7,7 +7,7 @@ namespace Drovix::Engine {
 
 class UiDrawer;
 
-/// Beside a canvas in the world, which adds it.
+/// Draws a canvas that stands in the world. The canvas adds this component to its object.
 class CanvasRenderer final : public Renderer, ICustomDraw {
 public:
     void AddTo(DrawList& p_list) override;
@@ -18,7 +18,7 @@ private:
     std::shared_ptr<UiDrawer> m_drawer;
 };
 
-/// Those of the screen are drawn from now on, whenever a frame is.
+/// Canvases of the screen are drawn with each frame from now on.
 void ConnectOverlay();
 
 }

@@ -1,4 +1,4 @@
-// The elements of the interface in the order in which they are drawn, with all that they inherit. Needs no device.
+// The elements of the interface in the order of drawing, with the values that they inherit from above. Needs no device.
 #pragma once
 #include <vector>
 
@@ -6,10 +6,10 @@
 
 namespace Drovix::Engine {
 
-/// Masks inside of masks are taken to be upright to each other.
+/// A mask inside of a mask must not be turned against it.
 struct Clip {
     Matrix Frame;
-    Rect Area;  ///< in that frame
+    Rect Area;  ///< in the coordinates of Frame
     float Radius = 0;
 
     bool Contains(Vector2 p_screenPosition) const;
@@ -27,7 +27,7 @@ struct ShownElement {
     bool IsInteractable;
 };
 
-/// Active elements below enabled canvases, also invisible ones. Valid until the objects change.
+/// All active elements below enabled canvases, even invisible ones. Valid until the objects change.
 struct Shown {
     void GatherScreen();
     void Gather(const Canvas& p_root);

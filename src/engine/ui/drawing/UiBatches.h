@@ -11,12 +11,12 @@ public:
     struct Batch {
         std::shared_ptr<Texture> Map;
         std::shared_ptr<Material> Look;
-        Rect Uv;  ///< with a material: what of the texture its graphic shows
+        Rect Uv;  ///< only with a material: the part of the texture that the graphic shows
         int32_t Clip = -1;
         size_t First = 0, Count = 0;  ///< vertices
     };
 
-    /// Both return false when all is as it was the last time.
+    /// Both functions return false when nothing has changed since the last call.
     bool UpdateScreen();
     bool Update(const Canvas& p_root);
 

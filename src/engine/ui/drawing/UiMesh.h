@@ -1,4 +1,4 @@
-// What the interface is drawn from: quads that one shader paints as shapes, pictures or letters.
+// The meshes of the interface: quads that one shader paints as shapes, pictures or letters.
 #pragma once
 #include <memory>
 #include <span>
@@ -11,7 +11,7 @@ namespace Drovix::Engine {
 enum class EPaint : uint8_t {
     Shape,       ///< a rounded rectangle
     Sprite,      ///< the texture, cut to the shape
-    Silhouette,  ///< only its alpha
+    Silhouette,  ///< only the alpha of the texture
     Letter       ///< the texture holds distances: Border is their range, Radius how far the letter is fattened
 };
 
@@ -20,23 +20,24 @@ struct UiVertex {
     Vector2 Uv;
     Color32 Fill;
     Color32 Edge{0, 0, 0, 0};
-    Vector2 FromCenter;            ///< of the shape, in the units of the element
+    Vector2 FromCenter;            ///< from the centre of the shape, in units of the element
     Vector2 HalfSize{1e4f, 1e4f};  ///< of the shape
     float Radius = 0;
-    float Softness = 0;  ///< how wide its rim fades; never less than a pixel
-    float Border = 0;    ///< below 0: only a ring that thick is filled
+    float Softness = 0;  ///< width in which the rim fades; at least a pixel
+    float Border = 0;    ///< below 0: only a ring of this width is filled
     float Lip = 0;       ///< how much thicker the border is at the bottom
     EPaint Paint = EPaint::Shape;
 };
 
 struct UiMesh {
-    /// Quads up to a vertex that share a texture; none when any will do.
+    /// Quads that share a texture, up to the vertex End. Map is null when any texture will do.
     struct Run {
         std::shared_ptr<Texture> Map;
         size_t End = 0;
     };
 
-    /// Bottom left, top left, top right, bottom right; all else as p_like. Valid until the next one is added.
+    /// Adds the corners bottom left, top left, top right and bottom right. Everything else is copied from p_like. Valid
+    /// until the next quad is added.
     std::span<UiVertex, 4> AddQuad(const Rect& p_area, const Rect& p_uv, const UiVertex& p_like,
                                    const std::shared_ptr<Texture>& p_map = nullptr);
     void Append(const UiMesh& p_other);

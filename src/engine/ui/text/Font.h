@@ -15,27 +15,27 @@ class Font;
 struct ShapedGlyph {
     Font* Face;
     uint32_t Id;
-    uint32_t Letter;  ///< the first one of the text that it shows
+    uint32_t Letter;  ///< place in the text of the first letter that it shows
     float Advance;
     Vector2 Offset;
 };
 
 class Font {
 public:
-    /// How far around a letter its picture knows the distance to it: the limit of outlines and blur.
+    /// The picture of a letter holds distances up to this far around it. Outlines and blur can't be wider.
     static constexpr float SPREAD = 10.0f / 48;
 
-    /// By the name of its file among the system's fonts, "Lato-Black"; it stays until the program ends. One that is
-    /// missing is an error in the log, once, and has no letters.
+    /// Finds a font by the name of its file among the system's fonts: "Lato-Black". It stays in memory until the
+    /// program ends. A missing font gives one error in the log, and has no letters.
     static Font& Named(const std::string& p_name);
     ~Font();
 
-    /// Appends the glyphs of these letters of the text. What it lacks comes from a fallback font.
+    /// Appends the glyphs of a part of the text. Letters that the font lacks come from a fallback font.
     void Shape(std::u32string_view p_text, size_t p_first, size_t p_end, std::vector<ShapedGlyph>& p_glyphs);
 
     struct Glyph {
-        AtlasRegion Region;  ///< alpha is 0.5 on its edge; no page for a blank
-        Rect Area;           ///< from the pen on the base line
+        AtlasRegion Region;  ///< alpha is 0.5 on the letter's edge; a blank has no page
+        Rect Area;           ///< counted from the pen on the base line
     };
     Glyph PictureOf(uint32_t p_id);
 

@@ -1,5 +1,5 @@
-// Tags in texts: <b>, <i>, <color=#rrggbb[aa]> or a name, <size=150%>, each with its closing tag; <br>; and <noparse>,
-// up to whose end nothing is a tag. What is no such tag is text. Any thread.
+// Tags in texts. These have a closing tag: <b>, <i>, <color=#rrggbb[aa]> or the name of a colour, and <size=150%>. <br>
+// has none. Between <noparse> and its closing tag nothing is a tag. Everything else is text. Any thread.
 #pragma once
 #include <optional>
 #include <string>
@@ -10,10 +10,10 @@
 
 namespace Drovix::Engine {
 
-/// A text that shows as it is, also inside of markup: for everything that a player has written.
+/// Makes a text show as it is, even inside of markup. Needed for everything that a player has written.
 std::string EscapeMarkup(std::string_view p_text);
 
-/// Bytes that are no UTF-8 become the replacement character.
+/// Bytes that aren't UTF-8 become the replacement character.
 std::u32string DecodeUtf8(std::string_view p_text);
 std::string EncodeUtf8(std::u32string_view p_text);
 
@@ -21,14 +21,14 @@ struct LetterStyle {
     std::optional<Color> Tint;
     float Scale = 1;
     bool IsBold = false, IsItalic = false;
-    uint32_t Start = 0, End = 0;  ///< the bytes of the source that it comes from
+    uint32_t Start = 0, End = 0;  ///< the letter's bytes in the source text
 };
 
 struct StyledText {
     static StyledText Parse(std::string_view p_text, bool p_readsTags);
 
     std::u32string Letters;
-    std::vector<LetterStyle> Styles;  ///< one for each
+    std::vector<LetterStyle> Styles;  ///< one for each letter
 };
 
 }

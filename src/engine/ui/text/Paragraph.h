@@ -8,23 +8,23 @@ namespace Drovix::Engine {
 class Paragraph {
 public:
     struct Line {
-        size_t First = 0, End = 0;  ///< glyphs; with the blanks and the line break at its end
-        float Width = 0;            ///< without those
-        float Scale = 1;            ///< of its largest letter
+        size_t First = 0, End = 0;  ///< glyphs, with the blanks and the line break at the end
+        float Width = 0;            ///< without the blanks at the end
+        float Scale = 1;            ///< of the largest letter
     };
     struct Lines {
         std::vector<Line> All;
         float Width = 0;
-        float Height = 0;  ///< in lines
+        float Height = 0;  ///< counted in lines
         bool SplitsWord = false;
     };
 
     Paragraph() = default;
     Paragraph(StyledText p_text, Font& p_font, float p_letterSpacing);
 
-    /// At blanks and after hyphens; inside of a word only when it is wider than that alone.
+    /// Breaks the text at blanks and after hyphens. A word is split only when it is wider than a line.
     Lines Break(float p_width) const;
-    /// Cut off so that it is one line no wider than that, with an ellipsis.
+    /// Cuts the text off, so that it fits into one line of that width, and adds an ellipsis.
     Paragraph Shortened(float p_width) const;
 
     StyledText Text;

@@ -1,4 +1,4 @@
-// What the files of the module share.
+// Things that the files of the module share.
 #pragma once
 #include <stdexcept>
 #include <string>

@@ -8,8 +8,8 @@
 
 namespace Drovix::AI::Aggro {
 
-/// What the AI of a server carries from one tick into the next. Its events can't: they end with their tick, and both
-/// the trees and the triggers run before most of what they react to.
+/// State of a role: what the AI of a server carries from one tick into the next. Its events can't: they end with their
+/// tick, and both the trees and the triggers run before most of what they react to.
 struct AIMemory {
     struct Hit {
         uint32_t Victim = 0, Attacker = 0;
@@ -17,15 +17,9 @@ struct AIMemory {
     std::vector<Hit> Hits;
     std::vector<AggroScoreAlteratorComponent> Alterations;
     std::vector<VisibleBy> Sightings;
-
-    static AIMemory& Of(const Contexts& p_role) { return s_ofRoles[p_role]; }
-    static void Forget(const Contexts& p_role) { s_ofRoles.Remove(p_role); }
-
-private:
-    static ContextsValue<AIMemory> s_ofRoles;
 };
 
-/// An event or a score: an entity of its own, which no client needs.
+/// Creates an entity for an event or a score. Clients don't get it.
 template <class T>
 GameEntity& CreateRecord(GameContext& p_game, T p_value) {
     GameEntity& entity = p_game.CreateEntity();
@@ -34,7 +28,7 @@ GameEntity& CreateRecord(GameContext& p_game, T p_value) {
     return entity;
 }
 
-/// It exists, lives and stands.
+/// True when the entity exists, is alive and is not knocked out.
 inline bool CanFight(const GameEntity* p_entity) {
     return p_entity && p_entity->Is<Combat::Damages::Alive>() && !p_entity->Has<Combat::Damages::KnockedOut>();
 }

@@ -118,7 +118,7 @@ struct TargetSwitcher : DrovSystem {
         if (before && before->EntityRef == target) return;
         // The system that applies alterations has already run in this tick, so these wait for the next one.
         const auto& config = Config().Unique<AggroConfigComponent>();
-        auto& alterations = AIMemory::Of(Role()).Alterations;
+        auto& alterations = Role().State<AIMemory>().Alterations;
         if (before) alterations.push_back({id, before->EntityRef, config.TargetSwitchDecreaseScore});
         alterations.push_back({id, target, config.TargetSwitchIncreaseScore});
         npc->Replace<AITarget>({target});

@@ -81,7 +81,7 @@ struct TargetVisibilityUpdater : DrovSystem {
     }
 
     void Execute() {
-        AIMemory::Of(Role()).Sightings.clear();
+        Role().State<AIMemory>().Sightings.clear();
         if (m_watchers.empty()) return;
         m_targets->Update();
         for (const GameEntity& npc : m_watchers) LookAround(npc);
@@ -113,7 +113,7 @@ private:
             const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
             if (DrovPhysics(Role()).Raycast(eyes, way, range, {obstacles})) continue;
             CreateRecord(Game(), VisibleBy{own.Id, target.Id}).Add<CascadeDestroyed>({target.Id});
-            AIMemory::Of(Role()).Sightings.push_back({own.Id, target.Id});
+            Role().State<AIMemory>().Sightings.push_back({own.Id, target.Id});
         }
     }
 

@@ -17,23 +17,20 @@ using Factions::FactionRef;
 using Transforms::Position;
 using WorldTransformComputer::GetWorldPosition;
 
-ContextsValue<AIMemory> AIMemory::s_ofRoles;
-
 struct HitNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Damage>().NoneOf<Inactive>();
     void Update(CommandsEntity& p_command) {
         const auto& damage = p_command.Get<Damage>();
-        AIMemory::Of(Role()).Hits.push_back({damage.TargetId, damage.AttackerId});
+        Role().State<AIMemory>().Hits.push_back({damage.TargetId, damage.AttackerId});
     }
 };
 
 struct AttackTrigger : DrovSystem {
     void Execute() {
-        auto& hits = AIMemory::Of(Role()).Hits;
+        auto& hits = Role().State<AIMemory>().Hits;
         for (const auto [victim, attacker] : hits) React(victim, attacker);
         hits.clear();
     }
-    void TearDown() { AIMemory::Forget(Role()); }
 
 private:
     void React(uint32_t p_victim, uint32_t p_attacker) {
@@ -96,7 +93,7 @@ struct AggroScoreAlterator : DrovSystem {
     void Initialize() { m_alterations = Game().GetGroup(AllOf<Alteration>()); }
 
     void Execute() {
-        auto& waiting = AIMemory::Of(Role()).Alterations;
+        auto& waiting = Role().State<AIMemory>().Alterations;
         for (const Alteration& alteration : waiting) Apply(alteration);
         waiting.clear();
         for (const GameEntity& alteration : m_alterations) Apply(alteration.Get<Alteration>());

@@ -10,11 +10,11 @@
 
 namespace Drovix::Arena {
 
-/// The first walks the waypoints of a lane as they are listed, the second backwards.
+/// The first faction walks the waypoints of a lane in their order, the second one backwards.
 inline constexpr std::string_view FACTION_A = "occult", FACTION_B = "fixers";
 inline constexpr uint8_t LANES_COUNT = 3;
 
-/// The ids of both, in that order; none until both exist.
+/// The ids of both factions, in that order; none until both exist.
 inline std::optional<std::array<uint32_t, 2>> FindFactions(GameContext& p_game) {
     const GameEntity* first = p_game.Find<Indices::Faction>(FACTION_A);
     const GameEntity* second = p_game.Find<Indices::Faction>(FACTION_B);

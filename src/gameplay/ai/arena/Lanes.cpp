@@ -45,9 +45,7 @@ struct CurrentLaneSetter : DrovSystem {
         for (uint8_t index = 0; index < LANES_COUNT; ++index) {
             const GameEntity* lane = Game().Find<Indices::Lane>(index);
             if (!lane || !IsInBounds(lane->Get<Lane>(), p_player.Get<Position>().Value)) continue;
-            const auto* current = p_player.TryGet<CurrentLane>();
-            if (!current || current->LaneIndex != index) p_player.Replace<CurrentLane>({index});
-            return;
+            return p_player.ReplaceIfDifferent<CurrentLane>({index});
         }
     }
 

@@ -38,31 +38,26 @@ struct PlayerBotsCachedData {
 
     // Players and robots move in nearly every tick, so following their changes would cost more than reading them all
     // again.
-    explicit PlayerBotsCachedData(GameContext& p_game)
-        : RobotsAlive(p_game, STANDING.AllOf<Soldier>().NoneOf<Inactive>(), DataOf, ECacheUpdate::Everything),
-          PlayersAlive(p_game, STANDING.AllOf<Players::Player, FactionRef>(), DataOf, ECacheUpdate::Everything),
-          ArenaElementsAlive(p_game, STANDING.AllOf<FactionRef>().AnyOf<Arena::Turret, Arena::Core>(), DataOf,
+    explicit PlayerBotsCachedData(Contexts& p_role)
+        : RobotsAlive(p_role.game, STANDING.AllOf<Soldier>().NoneOf<Inactive>(), DataOf, ECacheUpdate::Everything),
+          PlayersAlive(p_role.game, STANDING.AllOf<Players::Player, FactionRef>(), DataOf, ECacheUpdate::Everything),
+          ArenaElementsAlive(p_role.game, STANDING.AllOf<FactionRef>().AnyOf<Arena::Turret, Arena::Core>(), DataOf,
                              ECacheUpdate::Changes) {}
 
     Targets RobotsAlive, PlayersAlive, ArenaElementsAlive;
 };
-
-ContextsValue<std::optional<PlayerBotsCachedData>> s_caches;
-
 }
 
 struct PlayerBotsCachedDataSystem : DrovSystem {
-    void Initialize() { s_caches[Role()].emplace(Game()); }
     void Execute() {
-        auto& [robots, players, buildings] = *s_caches[Role()];
+        auto& [robots, players, buildings] = Role().State<PlayerBotsCachedData>();
         for (auto* targets : {&robots, &players, &buildings}) targets->Update();
     }
-    void TearDown() { s_caches.Remove(Role()); }
 };
 
 std::vector<uint32_t> PlayerBotUtility::GetThreatsInRange(Contexts& p_role, Vector3 p_place, uint32_t p_faction,
                                                           float p_range) {
-    const PlayerBotsCachedData& cache = s_caches[p_role].value();
+    const PlayerBotsCachedData& cache = p_role.State<PlayerBotsCachedData>();
     std::vector<uint32_t> threats;
     for (const auto* targets : {&cache.PlayersAlive, &cache.RobotsAlive})
         for (const TargetData& target : targets->Elements())
@@ -74,7 +69,7 @@ std::vector<uint32_t> PlayerBotUtility::GetThreatsInRange(Contexts& p_role, Vect
 GameEntity* PlayerBotUtility::GetClosestEntityInRange(Contexts& p_role, const GameEntity& p_searcher,
                                                       Combat::ETargetSearchPriority p_priority, float p_range) {
     using enum Combat::ETargetSearchPriority;
-    const auto& [robots, players, buildings] = s_caches[p_role].value();
+    const auto& [robots, players, buildings] = p_role.State<PlayerBotsCachedData>();
     const auto order = p_priority == Players         ? std::array{&players, &robots, &buildings}
                        : p_priority == ArenaElements ? std::array{&buildings, &robots, &players}
                                                      : std::array{&robots, &players, &buildings};

@@ -35,9 +35,7 @@ struct AgentSpawner : DrovSystem {
 struct AgentMovementHandler : DrovSystem {
     static constexpr auto Whom = AllOf<AgentSettings, AgentMovement>();
     void Update(GameEntity& p_agent) {
-        const AgentMovement wanted{p_agent.Is<AgentCanMove>(), p_agent.Is<AgentCanRotate>()};
-        const auto& applied = p_agent.Get<AgentMovement>();
-        if (wanted.CanMove != applied.CanMove || wanted.CanRotate != applied.CanRotate) p_agent.Replace(wanted);
+        p_agent.ReplaceIfDifferent<AgentMovement>({p_agent.Is<AgentCanMove>(), p_agent.Is<AgentCanRotate>()});
     }
 };
 

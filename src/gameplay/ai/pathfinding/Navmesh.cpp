@@ -26,7 +26,6 @@ struct PathfinderSpawner : DelayedInitSystem {
 
 struct NavmeshLoader : DrovSystem {
     static constexpr auto Whom = AllOf<Pathfinder, Views::ViewPrefabInstance>().NoneOf<NavmeshLoading, NavmeshLoaded>();
-    ~NavmeshLoader() { m_loading.Stop(); }
 
     /// A backup contains the flags, but not the mesh.
     void Initialize() {
@@ -41,7 +40,7 @@ struct NavmeshLoader : DrovSystem {
         p_pathfinder.Set<NavmeshLoading>(true);
         auto* host = p_pathfinder.Get<Views::ViewPrefabInstance>().Instance->Find<Engine::PathfinderHost>();
         if (!host) return JDebug::LogError("Failed to load navmesh: the pathfinder's object has no PathfinderHost");
-        m_loading = Engine::StartRoutine(Load(p_pathfinder, *host, realm->Get<Navmesh>().NavmeshData));
+        m_loading.Start(Load(p_pathfinder, *host, realm->Get<Navmesh>().NavmeshData));
     }
 
 private:

@@ -7,7 +7,7 @@
 
 namespace Drovix::AI::Pathfinding {
 
-/// What tasks may ask of the view that walks an agent.
+/// What tasks can ask the view that moves an agent.
 class IAgentView {
 public:
     virtual ~IAgentView() = default;
@@ -16,7 +16,7 @@ public:
 
 namespace PathfindingUtil {
 
-/// Null until it is loaded.
+/// The realm's mesh; null until it is loaded.
 inline const Engine::NavMesh* ActiveMesh(GameContext& p_game) {
     const GameEntity* pathfinder = p_game.UniqueEntity<NavmeshLoaded>();
     const auto* view = pathfinder ? pathfinder->TryGet<Views::ViewPrefabInstance>() : nullptr;
@@ -33,7 +33,7 @@ inline bool IsPositionReachable(GameContext& p_game, Vector3 p_from, Vector3 p_t
     return FindPath(p_game, p_from, p_to).State == Engine::NavPath::EState::Complete;
 }
 
-/// The place itself when nothing walkable is near.
+/// The nearest place where agents can walk, or p_place itself when there is none near it.
 inline Vector3 NearestWalkable(GameContext& p_game, Vector3 p_place) {
     const Engine::NavMesh* mesh = ActiveMesh(p_game);
     return mesh ? mesh->Nearest(p_place).value_or(p_place) : p_place;

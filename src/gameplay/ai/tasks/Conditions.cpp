@@ -199,7 +199,7 @@ FIELDS(TargetAlive)
 struct SeePlayer : ConditionTaskEntity {
     EntityParameter Player;
     bool OnCheck() override {
-        return *Player && std::ranges::any_of(Aggro::AIMemory::Of(Role()).Sightings, [&](Aggro::VisibleBy p_seen) {
+        return *Player && std::ranges::any_of(Role().State<Aggro::AIMemory>().Sightings, [&](Aggro::VisibleBy p_seen) {
             return p_seen.EntityRef == Entity().Get<Id>().Value && p_seen.TargetRef == Player->Get()->Get<Id>().Value;
         });
     }

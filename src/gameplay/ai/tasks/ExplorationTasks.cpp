@@ -137,9 +137,9 @@ FIELDS(GetRandomPoI, Result)
 struct LookAtMap : InstantTask {
     bool Act() override {
         using Tracking::TrackingConfigComponent;
-        if (!Role().config.HasUnique<TrackingConfigComponent>()) return false;
-        Send<Holdables::Inputs::GrabHoldableTool>(
-            {Role().config.Unique<TrackingConfigComponent>().HoldableMapTemplate.RuntimeKey()});
+        const auto* config = Role().config.TryUnique<TrackingConfigComponent>();
+        if (!config) return false;
+        Send<Holdables::Inputs::GrabHoldableTool>({config->HoldableMapTemplate.RuntimeKey()});
         return true;
     }
 };
@@ -175,8 +175,7 @@ FIELDS(PlayCommunemote, Communemote)
 struct ChangeAvatarPose : InstantTask {
     Parameter<Avatars::Animation::EPose> Pose;
     bool Act() override {
-        if (!Entity().Has<AvatarPose>() || Entity().Get<AvatarPose>().Current != *Pose)
-            Entity().Replace<AvatarPose>({*Pose});
+        Entity().ReplaceIfDifferent<AvatarPose>({*Pose});
         return true;
     }
 };

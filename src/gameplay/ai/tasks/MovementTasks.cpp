@@ -27,9 +27,7 @@ protected:
         Entity().Set<AgentWalking>(!p_isRunning);
         Entity().Set<AgentCanRotate>(p_looksForward);
     }
-    void Halt() {
-        if (Entity().Has<AgentDestination>()) Entity().Remove<AgentDestination>();
-    }
+    void Halt() { Entity().TryRemove<AgentDestination>(); }
 };
 
 struct StopMovement : AWalk {
@@ -222,11 +220,10 @@ struct LookAt : InstantTask {
 
 private:
     void Face(const GameEntity* p_target) {
-        const auto* faced = Entity().TryGet<AIFacingTarget>();
-        if (!p_target && faced)
-            Entity().Remove<AIFacingTarget>();
-        else if (p_target && (!faced || faced->EntityRef != p_target->Get<Id>().Value))
-            Entity().Replace<AIFacingTarget>({p_target->Get<Id>().Value});
+        if (p_target)
+            Entity().ReplaceIfDifferent<AIFacingTarget>({p_target->Get<Id>().Value});
+        else
+            Entity().TryRemove<AIFacingTarget>();
     }
 
     Vector3 WayTo(const GameEntity& p_target, Vector3 p_eyes) {

@@ -1,4 +1,4 @@
-// What tasks derive from. They act as players do: by commands for their agent.
+// The base classes of tasks. Tasks act like players: they create commands for their agent.
 #pragma once
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
@@ -27,7 +27,7 @@ inline EntityHandle<GameEntity> HandleOf(GameEntity* p_entity) {
 inline Vector3 PlaceOf(const GameEntity* p_entity) { return WorldTransformComputer::GetWorldPosition(p_entity); }
 inline Vector3 RandomOffset(float p_radius) { return Vector2Util::ToVector3XZ(Random::InsideUnitCircle()) * p_radius; }
 
-/// A turn by that many degrees at most, in any direction.
+/// A random turn in any direction, by p_min to p_max degrees.
 inline Quaternion RandomScatter(float p_min, float p_max) {
     const Vector2 direction = Random::InsideUnitCircle();
     const float angle = Random::Float(p_min, p_max);
@@ -47,14 +47,14 @@ protected:
         return m_role->config.Unique<Physics::LayersConfigComponent>();
     }
 
-    /// The one in its hands, or null.
+    /// The weapon in the agent's hands, or null.
     GameEntity* HeldWeapon() const;
-    /// How far that reaches.
+    /// The reach of a weapon, in metres.
     float ReachOf(const GameEntity& p_weapon) const;
     bool Holds(Combat::Weapon::EWeaponType p_type) const;
-    /// Whom its aggro has chosen, or null.
+    /// The target that the aggro system has chosen, or null.
     GameEntity* AggroTarget() const;
-    /// Nobody revives that one, or this agent does.
+    /// True when nobody revives the ally yet, or when this agent does.
     bool MayRevive(const GameEntity& p_ally) const;
 
 private:
@@ -80,14 +80,14 @@ private:
 /// Acts at its start and ends there.
 class InstantTask : public ActionTaskEntity {
 protected:
-    /// False for failure.
+    /// Returns false when the task fails.
     virtual bool Act() = 0;
 
 private:
     void OnExecute() final { EndAction(Act()); }
 };
 
-/// Does nothing but give that command.
+/// A task that only creates a command.
 template <class T, T VALUE = T()>
 class CommandTask : public ActionTaskEntity {
     void OnExecute() final {

@@ -15,9 +15,10 @@ class ITaskReader {
 public:
     virtual void ReadField(const char* p_name, const TypeInfo& p_type, void* p_value) = 0;
 
-    /// Gives the value inside a variable, which it makes when that is empty; null when it is of another type.
+    /// Returns the value inside a variable. Creates the value when the variable is empty. Null when the variable has
+    /// another type.
     using Access = void* (*)(std::any& p_variable);
-    /// The variable's name when the parameter is bound, else empty.
+    /// Returns the name of the variable to which the parameter is bound, or an empty text.
     virtual std::string ReadParameter(const char* p_name, const TypeInfo& p_type, void* p_own, Access p_access) = 0;
 
 protected:

@@ -18,7 +18,8 @@ struct GraphSystem : DrovSystem {
     }
 };
 
-struct AdminEnableDisableGraphUpdater : CheatCommandHandler<Input::Admin::SwitchBehaviourTreeExecution> {
+struct AdminEnableDisableGraphUpdater
+    : CommandHandler<Input::Admin::SwitchBehaviourTreeExecution, {.NeedCommandTarget = true}> {
     void Handle(const Input::Admin::SwitchBehaviourTreeExecution&, const Command&) override {
         Game().Set<GraphsUpdateDisabled>(!Game().Is<GraphsUpdateDisabled>());
     }
@@ -54,7 +55,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
         m_graphOwner.emplace(*design, p_board, Owner());
         // Each NPC needs a list of its own, because the component may come from a template that many NPCs share.
         m_update = std::make_shared<JAction<>>();
-        *m_update += m_step;
+        m_steps = m_update->Subscribe(this, &BehaviourTreeView::Step);
         Entity().Change<BehaviourTree>([&](BehaviourTree& p_bound) { p_bound.Update = m_update; });
         Owner().SetName(Owner().Name() + " " + p_tree.Key());
     }
@@ -62,7 +63,7 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
     void Unbind() {
         m_board.Clear();
         m_tree.Clear();
-        if (m_update) *m_update -= m_step;
+        m_steps.Stop();
         m_update.reset();
         m_graphOwner.reset();
     }
@@ -71,8 +72,8 @@ class BehaviourTreeView final : public Views::ReactiveObjectView<GameEntity, Beh
 
     Assets::AssetSlot m_board, m_tree;
     std::optional<Engine::TreeOwner> m_graphOwner;
-    const JListener<> m_step{this, &BehaviourTreeView::Step};
     std::shared_ptr<JAction<>> m_update;
+    JSubscription m_steps;
 };
 
 }

@@ -8,7 +8,7 @@
 
 namespace Drovix::AI {
 
-/// How tasks get from the object of their tree to its entity.
+/// Leads tasks from the object of their tree to the agent's entity.
 class ITreeHost {
 public:
     virtual ~ITreeHost() = default;

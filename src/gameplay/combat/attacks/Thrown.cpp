@@ -58,13 +58,12 @@ namespace Drovix::Combat::Weapon::Views {
 
 class PhysicsProjectileView final : public Drovix::Views::ObjectView<GameEntity> {
     void Initialize() override {
-        if (Role().IsServer() && Entity().Has<Transforms::FollowPosition>())
-            Entity().Remove<Transforms::FollowPosition>();
+        if (Role().IsServer()) Entity().TryRemove<Transforms::FollowPosition>();
     }
 
     void OnContact(const Engine::Contact& p_contact) override {
         if (!IsLinked() || p_contact.Points.empty()) return;
-        Role().Inputs->Create<PhysicsProjectileCollision>({Entity().Get<Id>().Value, p_contact.Points[0].Point});
+        CreateInput<PhysicsProjectileCollision>(Role(), {Entity().Get<Id>().Value, p_contact.Points[0].Point});
     }
 };
 

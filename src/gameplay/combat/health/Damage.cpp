@@ -53,12 +53,12 @@ struct ServerDamageHandler : CommandHandler<Damage> {
         target->Replace<DamageTaken>({value, parts, position, direction, blocked ? 1.f : 0.f, attackerId});
         if (GameEntity* attacker = Game().Find<Indices::Id>(attackerId); attacker && health == 0)
             attacker->Replace<LastTargetKnockedOut>({TimeHelpers::Now(Role()), targetId});
-        Inputs().Create<DamageValidated>({attackerId, targetId, value, parts, position, direction, health == 0},
-                                         Role().ClientFilters->GetClientsInAreaOfInterest(targetId));
+        CreateInput<DamageValidated>(Role(), {attackerId, targetId, value, parts, position, direction, health == 0},
+                                     Role().State<Networking::ClientFilters>().GetClientsInAreaOfInterest(targetId));
     }
 };
 
-struct AdminKillHandler : CheatCommandHandler<Debugging::Inputs::AdminKill> {
+struct AdminKillHandler : CommandHandler<Debugging::Inputs::AdminKill, {.NeedCommandTarget = true}> {
     void Handle(const Debugging::Inputs::AdminKill& p_kill, const Command&) override {
         GameEntity* target = Game().Find<Indices::Id>(p_kill.EntityId);
         if (!target) return JDebug::LogError(Format("Cannot find entity with id '%u'", p_kill.EntityId));

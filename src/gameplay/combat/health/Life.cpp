@@ -55,15 +55,15 @@ struct KnockedOutAdder : DrovSystem {
 private:
     /// Tells all players in the match. Each sees the names of the own side in the colour of allies.
     void Announce(const GameEntity& p_victim, const GameEntity* p_attacker) const {
-        const Networking::ClientFilters& filters = *Role().ClientFilters;
+        const Networking::ClientFilters& filters = Role().State<Networking::ClientFilters>();
         const auto faction = filters.GetClientsInFaction(p_victim.Get<Factions::FactionRef>().FactionId);
         Networking::ClientIds allies, enemies;
         for (const uint16_t client : filters.GetClientsInExploration())
             (std::ranges::count(faction, client) ? allies : enemies).push_back(client);
         const auto& colors = Config().Unique<Factions::FactionsConfigComponent>();
         const auto tell = [&](const Networking::ClientIds& p_side, Color p_ofVictim, Color p_ofAttacker) {
-            NotificationsUtil::CreateServerNotification(Inputs(),
-                                                        Notice(p_victim, p_ofVictim, p_attacker, p_ofAttacker), p_side);
+            NotificationsUtil::CreateServerNotification(Role(), Notice(p_victim, p_ofVictim, p_attacker, p_ofAttacker),
+                                                        p_side);
         };
         tell(allies, colors.AlliesColor, colors.EnemiesColor);
         tell(enemies, colors.EnemiesColor, colors.AlliesColor);
@@ -132,7 +132,7 @@ struct DeadPoseManager : DrovSystem {
         using namespace Avatars::Animation;
         if (!p_entity.IsEnabled() || !p_entity.Has<AvatarPose>()) return;
         const EPose pose = p_entity.Has<KnockedOut>() ? EPose::LyingDown : EPose::Stand;
-        if (p_entity.Get<AvatarPose>().Current != pose) p_entity.Replace<AvatarPose>({pose});
+        p_entity.ReplaceIfDifferent<AvatarPose>({pose});
     }
 };
 

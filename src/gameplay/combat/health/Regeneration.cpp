@@ -53,7 +53,7 @@ struct HealthRegenerationStopperOnDamage
     : CommandHandler<Damage, {.IncludeDestroyed = true, .DestroyBehaviour = EDestroyBehaviour::None}> {
     void Handle(const Damage& p_damage, const Command&) override {
         GameEntity* target = Game().Find<Indices::Id>(p_damage.TargetId);
-        if (target && target->Has<RegeneratingHealth>()) target->Remove<RegeneratingHealth>();
+        if (target) target->TryRemove<RegeneratingHealth>();
     }
 };
 
@@ -84,10 +84,7 @@ struct HealthRegenerationApplier : DrovSystem {
 };
 
 struct AHealthRestorer : DrovSystem {
-    void Update(GameEntity& p_player) {
-        const float full = p_player.Get<Health>().Value;
-        if (p_player.Get<CurrentHealth>().Value != full) p_player.Replace<CurrentHealth>({full});
-    }
+    void Update(GameEntity& p_player) { p_player.ReplaceIfDifferent<CurrentHealth>({p_player.Get<Health>().Value}); }
 };
 
 struct OutOfExplorationHealthRestorer : AHealthRestorer {

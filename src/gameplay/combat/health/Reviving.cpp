@@ -26,8 +26,8 @@ using namespace Damages;
 using Players::Player;
 
 static void Release(GameEntity* p_reviver, GameEntity* p_target) {
-    if (p_reviver && p_reviver->Has<Reviving>()) p_reviver->Remove<Reviving>();
-    if (p_target && p_target->Has<BeingRevived>()) p_target->Remove<BeingRevived>();
+    if (p_reviver) p_reviver->TryRemove<Reviving>();
+    if (p_target) p_target->TryRemove<BeingRevived>();
 }
 
 static void EndRevival(GameContext& p_game, GameEntity& p_timer) {
@@ -161,11 +161,11 @@ private:
         const auto* user = reference ? DB::UserDBUtil::Find(DB(), View(reference->UserID)) : nullptr;
         if (!faction || !user) return;
         NotificationsUtil::CreateServerNotification(
-            Inputs(),
+            Role(),
             {Config().Unique<CombatConfigComponent>().RevivedNotification,
              Config().Unique<Drovix::UI::Notifications::NotificationConfigComponent>().ServerDefaultColor,
              {"PLAYER_NAME", NotificationsUtil::PlainName(user->DisplayName)}},
-            Role().ClientFilters->GetClientsInFaction(faction->FactionId));
+            Role().State<Networking::ClientFilters>().GetClientsInFaction(faction->FactionId));
     }
 };
 

@@ -126,8 +126,8 @@ struct HoldableFollowRemover : DrovSystem {
     static constexpr auto Whom = AllOf<Holdable, HoldableDropped, Authority>().AnyOf<FollowPosition, FollowRotation>();
 
     void Update(GameEntity& p_item) {
-        if (p_item.Has<FollowPosition>()) p_item.Remove<FollowPosition>();
-        if (p_item.Has<FollowRotation>()) p_item.Remove<FollowRotation>();
+        p_item.TryRemove<FollowPosition>();
+        p_item.TryRemove<FollowRotation>();
     }
 };
 

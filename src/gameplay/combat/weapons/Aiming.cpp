@@ -76,10 +76,10 @@ struct WeaponRangeShootModeHandler : DrovSystem {
         const ERangeWeaponShootMode mode = p_weapon.Get<WeaponRangeShootMode>().ShootMode;
         const bool isAiming = p_weapon.Is<WeaponAiming>(), isDrawn = p_weapon.Is<WeaponRangeWaitingRelease>();
         if (mode == ERangeWeaponShootMode::Release) {
-            if (isAiming && !isDrawn) Inputs().Create<Input::WeaponRangeCharging>();
-            if (!isAiming && isDrawn) Inputs().Create<Input::Attack>();
+            if (isAiming && !isDrawn) CreateInput<Input::WeaponRangeCharging>(Role());
+            if (!isAiming && isDrawn) CreateInput<Input::Attack>(Role());
         } else if (mode == ERangeWeaponShootMode::Hold && isAiming && HasHeldLongEnough(p_weapon)) {
-            Inputs().Create<Input::Attack>();
+            CreateInput<Input::Attack>(Role());
         }
     }
 

@@ -76,7 +76,7 @@ private:
     };
 
     Candidate Choose(const GameEntity& p_weapon, const CameraView& p_lens) const {
-        const GameEntity& player = *Game().UniqueEntity<LocalPlayer>();
+        const GameEntity& player = *LocalPlayerOf(Game());
         const auto& layers = Config().Unique<Physics::LayersConfigComponent>();
         const Vector3 eyes = CombatUtility::GetEyesWorldPosition(Role(), player);
         const Quaternion rotation = GetWorldRotation(&player);
@@ -129,7 +129,7 @@ struct AutoAttackShooter : DrovSystem {
     void Update(GameEntity& p_weapon) {
         if (p_weapon.Get<WeaponRangeShootMode>().ShootMode == ERangeWeaponShootMode::Auto &&
             TimeHelpers::Now(Role()) >= p_weapon.Get<AutoAttackTarget>().StartShootingTick)
-            Inputs().Create<Input::Attack>();
+            CreateInput<Input::Attack>(Role());
     }
 };
 
@@ -150,7 +150,7 @@ struct AutoAttackAimAssist : DrovSystem {
         const Vector3 wanted = VectorExtension::SetY(GetWorldPosition(target) - GetWorldPosition(player), 0);
         const float step = std::min(Angle(ahead, wanted), settings.AimAssistAngularSpeed);
         const float turn = Cross(ahead, wanted).Y >= 0 ? step : -step;
-        Inputs().Create<Controls::Swipe>({{turn / turning->RotationSpeeds.X, 0}, false});
+        CreateInput<Controls::Swipe>(Role(), {{turn / turning->RotationSpeeds.X, 0}, false});
     }
 };
 
@@ -161,7 +161,7 @@ struct WeaponAutoReload : DrovSystem {
         const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_player);
         if (!weapon || !weapon->Has<AutoAttackSettings>() || weapon->Has<WeaponReloading>()) return;
         if (weapon->Has<WeaponMagazine>() && weapon->Get<WeaponMagazine>().Current == 0)
-            Inputs().Create<Input::Reload>();
+            CreateInput<Input::Reload>(Role());
     }
 };
 

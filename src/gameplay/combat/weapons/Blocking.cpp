@@ -86,7 +86,7 @@ struct BlockRegenerationStarter : DrovSystem {
         p_timer.Set<Destroyed>(true);
         GameEntity* weapon = Game().Find<Indices::Id>(p_timer.Get<BlockRegenerationTimer>().EntityId);
         if (!weapon) return;
-        if (weapon->Has<BlockCoolingDown>()) weapon->Remove<BlockCoolingDown>();
+        weapon->TryRemove<BlockCoolingDown>();
         weapon->Set<BlockRegenerating>(true);
     }
 };

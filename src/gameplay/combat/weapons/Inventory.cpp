@@ -103,7 +103,7 @@ struct CurrentWeaponRemover : DrovSystem {
         if (weapon && weapon->Has<HoldableOwner>()) return;
         p_holder.Remove<CurrentWeapon>();
         // Otherwise only a strike would end the charge, and the weapon would come back raised, with the full bonus.
-        if (weapon && weapon->Has<WeaponCharging>()) weapon->Remove<WeaponCharging>();
+        if (weapon) weapon->TryRemove<WeaponCharging>();
     }
 };
 

@@ -4,7 +4,7 @@
 
 namespace Drovix::Combat::Weapon {
 
-/// Handles an input that is meant for the weapon in the player's hand. That of a frozen or unarmed player is dropped.
+/// Handles an input for the weapon in the player's hands. Inputs of frozen or unarmed players are dropped.
 template <class T>
 class AWeaponHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:

@@ -186,7 +186,7 @@ struct AbilityResetOnKnockedOut : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, Combat::Damages::KnockedOut, PlayerAbilities>();
     void Update(GameEntity& p_player) {
         for (GameEntity& ability : Game().Find<Indices::PlayerAbility>(p_player.Get<Id>().Value))
-            if (ability.Has<AbilityInCooldown>()) ability.Remove<AbilityInCooldown>();
+            ability.TryRemove<AbilityInCooldown>();
     }
 };
 

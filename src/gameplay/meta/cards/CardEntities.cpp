@@ -113,7 +113,7 @@ struct AbandonedCardsDestroyer : DrovSystem {
 
 private:
     bool IsTeammate(const Text& p_user) const {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const GameEntity* team = player ? Teams::TeamOf(Game(), *player) : nullptr;
         const auto* members = team ? team->TryGet<Teams::TeamPlayers>() : nullptr;
         return members && std::ranges::count(members->PlayersData, p_user, &Teams::TeamPlayerData::UserId) > 0;

@@ -4,7 +4,6 @@
 
 #include "backend/api/Meta.h"
 #include "backend/calls/Reads.h"
-#include "backend/calls/Routines.h"
 #include "backend/calls/UserTurn.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -16,6 +15,7 @@
 #include "data/meta/CardsConfig.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Cards {
@@ -72,7 +72,7 @@ private:
         }
     }
 
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }
@@ -189,7 +189,7 @@ private:
     }
 
     std::set<std::string> m_waiting;  // users whose next read has not begun
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 struct AddCardToDeckHandler : ADeckEditHandler<Inputs::AddCardToDeck> {

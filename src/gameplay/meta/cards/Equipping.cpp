@@ -93,10 +93,10 @@ private:
     }
 
     const Backend::CardAPI::V1::Template* TemplateOf(const EquippedCard& p_card) const {
-        if (!DB().HasUnique<DB::Cards::CardTemplatesList>()) return nullptr;
-        const auto& known = DB().Unique<DB::Cards::CardTemplatesList>().CardTemplates;
-        const auto found = known.find(p_card.TemplateId.value_or(""));
-        return found == known.end() ? nullptr : &found->second;
+        const auto* known = DB().TryUnique<DB::Cards::CardTemplatesList>();
+        if (!known) return nullptr;
+        const auto found = known->CardTemplates.find(p_card.TemplateId.value_or(""));
+        return found == known->CardTemplates.end() ? nullptr : &found->second;
     }
 };
 

@@ -3,7 +3,6 @@
 
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/calls/UserTurn.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
@@ -11,6 +10,7 @@
 #include "data/body/Players.h"
 #include "data/meta/CardInputs.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 
@@ -50,7 +50,7 @@ struct APurchaseHandler : CommandHandler<T, HandlerOptions{.NeedCommandTarget = 
 struct CardAcquiredServerHandler : APurchaseHandler<Inputs::CardAcquired> {};
 struct BoosterUnpackedServerHandler : APurchaseHandler<BoosterUnpacked> {};
 
-struct AdminGiveBoosterHandler : CheatCommandHandler<AdminGiveBooster> {
+struct AdminGiveBoosterHandler : CommandHandler<AdminGiveBooster, {.NeedCommandTarget = true}> {
     void Handle(const AdminGiveBooster& p_gift, const Command& p_command) override {
         const auto* user = p_command.Target().TryGet<UserRef>();
         if (user && p_command.Source)
@@ -68,13 +68,13 @@ private:
         std::vector<CardInstance> cards;
         for (const auto& [id, card] : made.Result().Cards) cards.push_back({card.CardId, card.TemplateId});
         co_await UpdateCollection(Game(), p_user, cards);
-        Inputs().Create<BoosterUnpacked>({p_booster, cards}, p_client);
+        CreateInput<BoosterUnpacked>(Role(), {p_booster, cards}, p_client);
     }
 
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
-struct AdminShowBoosterUnpackingHandler : CheatCommandHandler<AdminShowBoosterUnpacking> {
+struct AdminShowBoosterUnpackingHandler : CommandHandler<AdminShowBoosterUnpacking, {.NeedCommandTarget = true}> {
     static constexpr const char* BOOSTER = "BoosterValley";
 
     void Handle(const AdminShowBoosterUnpacking&, const Command& p_command) override {
@@ -82,7 +82,7 @@ struct AdminShowBoosterUnpackingHandler : CheatCommandHandler<AdminShowBoosterUn
         if (!companion || !p_command.Source) return;
         std::vector<CardInstance> cards = companion->Get<CardsDeck>().Cards;
         if (cards.size() > 5) cards.resize(5);
-        Inputs().Create<BoosterUnpacked>({BOOSTER, cards}, *p_command.Source);
+        CreateInput<BoosterUnpacked>(Role(), {BOOSTER, cards}, *p_command.Source);
     }
 };
 

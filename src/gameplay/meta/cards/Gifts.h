@@ -8,7 +8,7 @@
 
 namespace Drovix::Cards {
 
-/// Shows cards that the backend has just made in the user's collection, and has that read again a frame later.
+/// Adds cards that the backend has just made to the user's collection. A frame later the collection is read again.
 Engine::Routine UpdateCollection(GameContext& p_game, std::string p_user, std::vector<CardInstance> p_new);
 
 }

@@ -69,7 +69,7 @@ struct AddPlayerExperienceHandler : CommandHandler<AddPlayerExperience, {.NeedCo
         if (!player.Has<PlayerExperience>()) return;
         player.Change<PlayerExperience>([&](PlayerExperience& p_own) { p_own.Points += p_gain.Points; });
         if (const auto* client = player.TryGet<Networking::NetworkClientRef>())
-            Inputs().Create<PlayerExperiencePointsAdded>({p_gain.Points, p_gain.Reason}, client->Id);
+            CreateInput<PlayerExperiencePointsAdded>(Role(), {p_gain.Points, p_gain.Reason}, client->Id);
     }
 };
 

@@ -3,7 +3,7 @@
 
 namespace Drovix::Leveling::LevelingUtil {
 
-/// What it takes to get from that level to the next.
+/// The points that a player needs to get from this level to the next.
 constexpr int32_t GetNextLevelPoints(int32_t p_level) { return p_level * 100 + 150; }
 
 }

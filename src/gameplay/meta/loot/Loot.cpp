@@ -139,7 +139,7 @@ private:
         if (!table.SendNotification || !client) return;
         notice.BackgroundColor =
             Config().Unique<Drovix::UI::Notifications::NotificationConfigComponent>().ServerDefaultColor;
-        NotificationsUtil::CreateServerNotification(Inputs(), notice, client->Id);
+        NotificationsUtil::CreateServerNotification(Role(), notice, client->Id);
     }
 
     /// Creates an item. Null when the tier has no templates.

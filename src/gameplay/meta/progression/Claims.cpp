@@ -1,6 +1,5 @@
 // The backend decides which step of the pass a claim takes, and grants its reward. The server only shows the result.
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/calls/UserTurn.h"
 #include "backend/records/ProgressionUtility.h"
 #include "core/systems/Scheduled.h"
@@ -8,6 +7,7 @@
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "gameplay/meta/cards/Gifts.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
@@ -64,7 +64,7 @@ private:
         if (reward.Card) cards.push_back({reward.Card->CardInstanceId, reward.Card->CardTemplateId});
         if (reward.Booster) cards = reward.Booster->Cards;
         if (!cards.empty()) co_await Cards::UpdateCollection(Game(), p_user, cards);
-        Inputs().Create<ShowReward>({reward}, p_client);
+        CreateInput<ShowReward>(Role(), {reward}, p_client);
     }
 
     /// True for failures that are no refusal: perhaps only the reply was lost.
@@ -90,7 +90,7 @@ private:
             wallet->Replace<Bank::UserWallet>({p_user, static_cast<uint64_t>(p_total)});
     }
 
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

@@ -4,7 +4,6 @@
 
 #include "backend/api/Meta.h"
 #include "backend/calls/Reads.h"
-#include "backend/calls/Routines.h"
 #include "backend/calls/UserTurn.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
@@ -15,6 +14,7 @@
 #include "data/replication/Snapshots.h"
 #include "engine/Clock.h"
 #include "engine/Loop.h"
+#include "engine/Routine.h"
 
 namespace Drovix::Bank {
 
@@ -78,7 +78,7 @@ private:
     }
 
     std::set<std::string> m_waiting;  // users whose next read has not begun
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 /// The gains of all users during a short time are sent in one call.
@@ -132,7 +132,7 @@ private:
 
     GroupOf<In::DBIO> m_requests;
     double m_windowEnd = 0;
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 struct UserWalletUpdater : DrovSystem {

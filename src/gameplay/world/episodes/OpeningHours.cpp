@@ -6,7 +6,6 @@
 
 #include "backend/api/Matchmaking.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Timers.h"
@@ -20,6 +19,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
+#include "engine/Routine.h"
 #include "gameplay/world/sharing/WorldClock.h"
 #include "net/commands/CommandHandler.h"
 
@@ -42,10 +42,7 @@ namespace {
 void SetTimedSession(Contexts& p_server, ETimedSessionState p_state, sys_seconds p_now,
                      std::optional<sys_seconds> p_until) {
     const sys_seconds until = p_until.value_or(floor<minutes>(p_now) + hours(12));
-    const TimedSession session{p_state, DayTime::UtcOf(until)};
-    const auto* known = p_server.game.HasUnique<TimedSession>() ? &p_server.game.Unique<TimedSession>() : nullptr;
-    if (!known || known->State != session.State || known->NextState != session.NextState)
-        p_server.game.ReplaceUnique(session);
+    p_server.game.ReplaceUniqueIfDifferent<TimedSession>({p_state, DayTime::UtcOf(until)});
 
     // A change less than a minute ago means now. Older ones only say the time of day.
     seconds left = until - p_now;
@@ -141,7 +138,7 @@ private:
                         until ? std::optional(floor<seconds>(*until)) : std::nullopt);
     }
 
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 /// When the world opens or closes, the server asks the backend at once.

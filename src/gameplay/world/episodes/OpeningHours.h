@@ -6,7 +6,8 @@ namespace Drovix::TimedSessions {
 
 /// A world whose hours are not known yet is neither closed nor open.
 inline bool IsClosed(GameContext& p_game) {
-    return p_game.HasUnique<TimedSession>() && p_game.Unique<TimedSession>().State == ETimedSessionState::Closed;
+    const auto* session = p_game.TryUnique<TimedSession>();
+    return session && session->State == ETimedSessionState::Closed;
 }
 inline bool IsOpen(GameContext& p_game) { return p_game.HasUnique<TimedSession>() && !IsClosed(p_game); }
 

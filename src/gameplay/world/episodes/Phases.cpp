@@ -1,10 +1,10 @@
 // Leads a server's match from phase to phase. To start the next phase, set `PhaseCompleted`.
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
 #include "data/world/EpisodesConfig.h"
+#include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
@@ -44,11 +44,11 @@ struct StartGameSessionHandler : CommandHandler<StartGameSession> {
 
 struct StopGameSessionHandler : CommandHandler<StopGameSession> {
     void Handle(const StopGameSession& p_stop, const Command&) override {
-        if (m_routines.IsBusy() || EpisodeUtil::PhaseOf(Game()) == EPhase::None) return;
+        if (m_routine.IsRunning() || EpisodeUtil::PhaseOf(Game()) == EPhase::None) return;
         JDebug::Log("Stop game session (Reason: " + p_stop.Reason.value_or("") + ")");
         GameEntity* users = Game().UniqueEntity<EpisodeUserList>();
         if (users && !CLIOptions::MatchmakingDisabled())
-            m_routines.Start(EndSession(*users));
+            m_routine.Start(EndSession(*users));
         else
             EndEpisode(users);
     }
@@ -77,7 +77,7 @@ private:
         JDebug::Log("Game Session Ended");
     }
 
-    DB::Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 struct PhaseTimerEnded : DrovSystem {

@@ -103,7 +103,7 @@ private:
     void Disable() {
         for (GameEntity& point : m_enabled) {
             point.Remove<FactionRef>();
-            if (point.Has<Factions::FactionNameRef>()) point.Remove<Factions::FactionNameRef>();
+            point.TryRemove<Factions::FactionNameRef>();
         }
     }
 

@@ -3,7 +3,6 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
-#include "core/base/CoroutineRunner.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -12,6 +11,7 @@
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Factions {
@@ -62,7 +62,7 @@ struct FactionAutoGetter : DrovSystem {
         if (!faction) {
             if (known) p_player.Remove<FactionRef>();
             // Otherwise FactionRefSetter would set the faction again.
-            if (p_player.Has<FactionNameRef>()) p_player.Remove<FactionNameRef>();
+            p_player.TryRemove<FactionNameRef>();
         } else if (!known || known->FactionId != faction->Get<Id>().Value) {
             p_player.Replace<FactionRef>({faction->Get<Id>().Value});
             p_player.Replace<FactionNameRef>({user->Faction});
@@ -72,10 +72,6 @@ struct FactionAutoGetter : DrovSystem {
 
 /// Only asks the backend. The player changes sides when the user's record has changed.
 struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.NeedCommandTarget = true}> {
-    ~ChangeFactionHandler() override {
-        for (auto& [user, refresh] : m_refreshes) refresh.Stop();
-    }
-
     void Handle(const Factions::Inputs::ChangeFaction& p_change, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
         const GameEntity* faction = Game().Find<Indices::Id>(p_change.FactionId);
@@ -92,12 +88,11 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
 
         DBIO().CreateEntity().Add<DB::SetFactionRequest>({user->Id, name});
         const auto refresh = [this, id = user->Id] { DBIO().CreateEntity().Add<DB::Progression::UserPoints>({id, 0}); };
-        m_refreshes[user->Id].Stop();
-        m_refreshes[user->Id] = CoroutineRunner::Instance().Invoke(refresh, 0.5f);
+        m_refreshes[user->Id].Start(Engine::CallAfter(0.5, refresh));
     }
 
 private:
-    std::map<std::string, JCoroutine> m_refreshes;  // reads a user's progress again, because each faction has its own
+    std::map<std::string, Engine::RunningRoutine> m_refreshes;  // of users' progress: each faction has its own
 };
 
 struct FactionRefSetter : DrovSystem {

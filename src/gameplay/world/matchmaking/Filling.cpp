@@ -1,6 +1,5 @@
 // Sends teams from the waiting line into matches. A flush makes a new session, and young sessions are filled up.
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -10,6 +9,7 @@
 #include "data/world/Matchmaking.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "net/commands/CommandHandler.h"
@@ -61,7 +61,7 @@ bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity&
 
 }
 
-struct FlushWaitingLineCheatHandler : CheatCommandHandler<FlushWaitingLineInput> {
+struct FlushWaitingLineCheatHandler : CommandHandler<FlushWaitingLineInput, {.NeedCommandTarget = true}> {
     void Handle(const FlushWaitingLineInput&, const Command&) override {
         if (!Commands().GetGroup(AllOf<FlushWaitingLine>()).empty()) return;
         JDebug::Log("Flush waiting line handler");
@@ -120,12 +120,12 @@ struct RunningSessionsFiller : DrovSystem {
     static constexpr auto Whom = WAITING_TEAMS;
 
     bool IsReady() {
-        return TimeHelpers::Now(Role()) > m_nextCheckTick && !m_routines.IsBusy() &&
+        return TimeHelpers::Now(Role()) > m_nextCheckTick && !m_routine.IsRunning() &&
                DB::CanCall(DBIO(), Api::Sessions::Get);
     }
     void UpdateAll(GameEntities) {
         m_nextCheckTick = TimeHelpers::Now(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
-        m_routines.Start(Fill());
+        m_routine.Start(Fill());
     }
 
 private:
@@ -182,7 +182,7 @@ private:
     }
 
     uint32_t m_nextCheckTick = 0;
-    DB::Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 /// Without a backend there is only this server's session.
@@ -202,7 +202,7 @@ struct SingleRunningSessionFiller : DrovSystem {
             for (GameEntity& player : PlayersOf(Role(), *team)) {
                 const auto* user = player.TryGet<UserRef>();
                 if (user && !IsAmong(user->UserID, users)) users.push_back(user->UserID);
-                if (player.Has<InWaitingLine>()) player.Remove<InWaitingLine>();
+                player.TryRemove<InWaitingLine>();
             }
             team->Remove<InWaitingLine>();
         }

@@ -15,20 +15,23 @@ inline Api::SessionRequest OwnSessionOf(Contexts& p_server) {
     return {InstanceOf(p_server), CLIOptions::ServerName().value_or("")};
 }
 
-/// Of the `WaitingLine` or the `EpisodeUserList`; nobody while there is none. Valid until that changes.
+/// The users in the `WaitingLine` or the `EpisodeUserList`; empty while there is none. Valid until the component
+/// changes.
 template <class TList>
 const std::vector<Text>& UsersIn(GameContext& p_game) {
     static const std::vector<Text> NOBODY;
-    return p_game.HasUnique<TList>() ? p_game.Unique<TList>().UserIds : NOBODY;
+    const auto* list = p_game.TryUnique<TList>();
+    return list ? list->UserIds : NOBODY;
 }
 
 inline bool IsAmong(const Text& p_user, const std::vector<Text>& p_users) {
     return std::ranges::find(p_users, p_user) != p_users.end();
 }
 
-/// The bots of the session stay.
+/// Replaces the users of the session. Its bots stay.
 inline void SetSessionUsers(GameContext& p_game, std::vector<Text> p_users) {
-    EpisodeUserList list = p_game.HasUnique<EpisodeUserList>() ? p_game.Unique<EpisodeUserList>() : EpisodeUserList();
+    const auto* known = p_game.TryUnique<EpisodeUserList>();
+    EpisodeUserList list = known ? *known : EpisodeUserList();
     list.UserIds = std::move(p_users);
     p_game.ReplaceUnique(std::move(list));
 }

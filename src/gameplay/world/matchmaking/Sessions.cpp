@@ -2,7 +2,6 @@
 #include <set>
 
 #include "backend/calls/AWatcher.h"
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
@@ -11,6 +10,7 @@
 #include "data/world/Matchmaking.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
@@ -84,7 +84,7 @@ struct PlayerInExplorationUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Authority>();
 
     void UpdateAll(GameEntities p_players) {
-        const auto* list = Game().HasUnique<EpisodeUserList>() ? &Game().Unique<EpisodeUserList>() : nullptr;
+        const auto* list = Game().TryUnique<EpisodeUserList>();
         for (GameEntity* player : p_players) {
             const Text& user = player->Get<UserRef>().UserID;
             player->Set<InExploration>(list &&
@@ -121,7 +121,7 @@ private:
     }
 };
 
-struct LeaveSessionCheatHandler : CheatCommandHandler<Matchmaking::Inputs::LeaveSessionInput> {
+struct LeaveSessionCheatHandler : CommandHandler<Matchmaking::Inputs::LeaveSessionInput, {.NeedCommandTarget = true}> {
     void Handle(const Matchmaking::Inputs::LeaveSessionInput&, const Command& p_command) override {
         if (const auto* user = p_command.Target().TryGet<UserRef>())
             CreateCommand<LeaveSession>(Role(), {user->UserID});
@@ -154,7 +154,7 @@ private:
     }
 
     std::set<std::string> m_leaving;
-    DB::Routines m_routines;
+    Engine::Routines m_routines;
 };
 
 }

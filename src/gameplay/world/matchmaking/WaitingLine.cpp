@@ -2,7 +2,6 @@
 #include <set>
 
 #include "backend/calls/AWatcher.h"
-#include "backend/calls/Routines.h"
 #include "backend/users/Whitelist.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Destruction.h"
@@ -11,6 +10,7 @@
 #include "data/body/Players.h"
 #include "data/world/Spawning.h"
 #include "data/world/Users.h"
+#include "engine/Routine.h"
 #include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "gameplay/world/sharing/Sharing.h"
@@ -49,7 +49,7 @@ struct WaitingLineUpdater : DrovSystem {
 
     void Execute() {
         const std::vector<Text>& line = UsersIn<WaitingLine>(Game());
-        if ((line.empty() && m_waitingTeams.empty()) || m_routines.IsBusy()) return;
+        if ((line.empty() && m_waitingTeams.empty()) || m_routine.IsRunning()) return;
         auto [toAdd, toRemove] = DifferenceTo(line);
         if (toAdd.empty() && toRemove.empty()) return;
 
@@ -59,7 +59,7 @@ struct WaitingLineUpdater : DrovSystem {
             changed.UserIds.insert(changed.UserIds.end(), toAdd.begin(), toAdd.end());
             Game().ReplaceUnique(std::move(changed));
         } else if (DB::CanCall(DBIO(), Api::WaitingLine::AddPlayers)) {
-            m_routines.Start(Send(std::move(toAdd), std::move(toRemove)));
+            m_routine.Start(Send(std::move(toAdd), std::move(toRemove)));
         }
     }
 
@@ -110,7 +110,7 @@ private:
     }
 
     GroupOf<In::Game> m_waitingTeams;
-    DB::Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 struct WaitingLineListener final : DB::AWatcher<Api::WaitingLineEvent, Api::WaitingLineStatus> {

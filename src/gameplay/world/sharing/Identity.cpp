@@ -9,12 +9,11 @@ namespace Drovix::Worlds {
 
 struct WorldInfosSetter : DrovSystem {
     void Initialize() {
-        using Networking::NetworkConfigComponent;
-        if (!Config().HasUnique<NetworkConfigComponent>()) return;
-        const auto& config = Config().Unique<NetworkConfigComponent>();
+        const auto* config = Config().TryUnique<Networking::NetworkConfigComponent>();
+        if (!config) return;
         DB().ReplaceUnique<WorldInfos>(
-            {CLIOptions::World() ? CLIOptions::World() : config.World,
-             CLIOptions::WorldInstance() ? CLIOptions::WorldInstance() : config.WorldInstance});
+            {CLIOptions::World() ? CLIOptions::World() : config->World,
+             CLIOptions::WorldInstance() ? CLIOptions::WorldInstance() : config->WorldInstance});
     }
 };
 

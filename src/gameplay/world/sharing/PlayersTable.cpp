@@ -2,7 +2,6 @@
 // together.
 #include "backend/api/Worlds.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
@@ -14,6 +13,7 @@
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
+#include "engine/Routine.h"
 #include "gameplay/world/sharing/Sharing.h"
 
 namespace Drovix::Worlds {
@@ -34,8 +34,8 @@ protected:
     std::map<std::string, std::optional<Api::PlayerRow>> m_pending;
 
     void SendPending(const char* p_failure) {
-        if (m_pending.empty() || m_routines.IsBusy() || !DB::CanCall(DBIO(), Api::Players::BatchUpdate)) return;
-        m_routines.Start(Send(p_failure));
+        if (m_pending.empty() || m_routine.IsRunning() || !DB::CanCall(DBIO(), Api::Players::BatchUpdate)) return;
+        m_routine.Start(Send(p_failure));
     }
 
 private:
@@ -51,7 +51,7 @@ private:
         co_await Engine::Seconds(1);
     }
 
-    DB::Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 }

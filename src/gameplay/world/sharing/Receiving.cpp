@@ -14,14 +14,9 @@
 
 namespace Drovix::Worlds {
 
-static ContextsValue<Sharing> s_sharing;
-
-Sharing& Sharing::Of(const Contexts& p_server) { return s_sharing[p_server]; }
-void Sharing::Remove(const Contexts& p_server) { s_sharing.Remove(p_server); }
-
 bool Sharing::IsAwaited(Contexts& p_server) {
     const bool isShared = !CLIOptions::SharedStateDisabled() && p_server.dBIO.HasUnique<Api::SharedStateClient>();
-    return isShared && !Of(p_server).HasFullState;
+    return isShared && !p_server.State<Sharing>().HasFullState;
 }
 
 /// Other entities are only used by this server itself.
@@ -34,9 +29,9 @@ struct SharedStateSyncRequiredUpdater : DrovSystem {
     void Execute() {
         if (!DBIO().HasUnique<Api::SharedStateClient>()) return;
         const auto now = static_cast<float>(Engine::GameTime());
-        const float last = World().HasUnique<LastSharedStateSync>() ? World().Unique<LastSharedStateSync>().Time : 0;
+        const auto* last = World().TryUnique<LastSharedStateSync>();
         const Times::Duration interval = Config().Unique<Networking::NetworkConfigComponent>().SharedStateInterval;
-        if (now <= last + interval.Ticks / Times::Duration::TICKS_PER_SECOND) return;
+        if (now <= (last ? last->Time : 0) + interval.Ticks / Times::Duration::TICKS_PER_SECOND) return;
         World().ReplaceUnique<LastSharedStateSync>({now});
         World().Set<SharedStateSyncRequired>(true);
     }
@@ -57,10 +52,6 @@ struct SharedStateListener final : DB::AWatcher<Api::SharedStateUpdate, Api::Sha
         if (m_fullState) Load(*std::exchange(m_fullState, {}));
         for (const Api::SharedStateUpdate& update : std::exchange(m_updates, {})) Apply(update);
     }
-    void TearDown() {
-        AWatcher::TearDown();
-        Sharing::Remove(Role());
-    }
 
 private:
     Api::SharedStateRequest Request() const { return {DB().Unique<WorldInfos>().WorldInstance.value_or("")}; }
@@ -76,12 +67,13 @@ private:
     AsyncOperation<Api::SharedStateResponse> Get() override {
         m_fullState.reset();
         m_updates.clear();
-        Sharing::Of(Role()).NewerThanFullState = Sharing::Of(Role()).Uploading;
+        auto& sharing = Role().State<Sharing>();
+        sharing.NewerThanFullState = sharing.Uploading;
         return DB::Call(DBIO(), Api::SharedState::GetAll, Request());
     }
 
     void Load(const Api::SharedStateResponse& p_full) const {
-        Sharing& sharing = Sharing::Of(Role());
+        auto& sharing = Role().State<Sharing>();
         const std::set<Guid> newer = *std::exchange(sharing.NewerThanFullState, {});
         std::set<Guid> kept = newer;
         for (const auto& [key, value] : p_full.State) {
@@ -109,9 +101,8 @@ private:
     }
 
     void Put(const Guid& p_id, const std::string& p_json) const {
-        if (World().HasUnique<DestroyedLocally>() &&
-            World().Unique<DestroyedLocally>().DestroyedEntitiesData.Contains({p_id}))
-            return;
+        const auto* destroyed = World().TryUnique<DestroyedLocally>();
+        if (destroyed && destroyed->DestroyedEntitiesData.Contains({p_id})) return;
         WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
         if (entity && entity->Has<ModifiedLocally>()) return;
         if (!entity) {

@@ -1,12 +1,12 @@
 // Sends the changed entities of the World context to the other servers, complete, in one call for each sync tick.
 #include "backend/api/Worlds.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "core/components/Components.h"
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/world/Worlds.h"
+#include "engine/Routine.h"
 #include "gameplay/world/sharing/Sharing.h"
 #include "replication/json/SharedStateJson.h"
 
@@ -17,8 +17,8 @@ static EWorldEntityCategory CategoryOf(const WorldEntity& p_entity) {
 }
 
 static void RememberDeletion(WorldContext& p_world, const DestroyedEntityData& p_deletion) {
-    DestroyedLocally pending =
-        p_world.HasUnique<DestroyedLocally>() ? p_world.Unique<DestroyedLocally>() : DestroyedLocally();
+    const auto* known = p_world.TryUnique<DestroyedLocally>();
+    DestroyedLocally pending = known ? *known : DestroyedLocally();
     pending.DestroyedEntitiesData.Add(p_deletion);
     p_world.ReplaceUnique(std::move(pending));
 }
@@ -43,10 +43,10 @@ struct SerializedWorldEntityUpdater : DrovSystem {
 /// Only one call runs at a time, so that an older state of an entity never arrives after a newer one.
 struct SharedStateUpdater : DrovSystem {
     void Execute() {
-        if (!World().Is<SharedStateSyncRequired>() || m_routines.IsBusy()) return;
+        if (!World().Is<SharedStateSyncRequired>() || m_routine.IsRunning()) return;
         if (!DB::CanCall(DBIO(), Api::SharedState::BatchUpdate)) return;
         Upload upload = TakeChanges();
-        if (!upload.Request.Batches.empty()) m_routines.Start(Send(std::move(upload)));
+        if (!upload.Request.Batches.empty()) m_routine.Start(Send(std::move(upload)));
     }
 
 private:
@@ -64,8 +64,8 @@ private:
 
     Upload TakeChanges() const {
         Upload upload{{DB().Unique<WorldInfos>().WorldInstance.value_or("")}};
-        if (World().HasUnique<DestroyedLocally>()) {
-            upload.Deletions = World().Unique<DestroyedLocally>().DestroyedEntitiesData;
+        if (const auto* destroyed = World().TryUnique<DestroyedLocally>()) {
+            upload.Deletions = destroyed->DestroyedEntitiesData;
             World().ReplaceUnique<DestroyedLocally>({});
         }
         const auto changed = AllOf<WorldId, SerializedWorldEntity, ModifiedLocally>().NoneOf<Destroyed>();
@@ -81,7 +81,7 @@ private:
     }
 
     Engine::Routine Send(Upload p_upload) {
-        Sharing& sharing = Sharing::Of(Role());
+        auto& sharing = Role().State<Sharing>();
         for (const auto& [id, components] : p_upload.Changes) sharing.Uploading.insert(id);
         for (const DestroyedEntityData& deletion : p_upload.Deletions) sharing.Uploading.insert(deletion.WorldId);
         if (sharing.NewerThanFullState)
@@ -99,7 +99,7 @@ private:
         co_await Engine::Seconds(1);
     }
 
-    DB::Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 struct DestroyedWorldEntityHandler : DrovSystem {

@@ -7,21 +7,19 @@
 
 namespace Drovix::Worlds {
 
-/// What the systems that send and receive the shared state know of each other. One for each server.
+/// State of a server: what the systems that send and receive the shared state know of each other.
 struct Sharing {
-    static Sharing& Of(const Contexts& p_server);
-    static void Remove(const Contexts& p_server);
-
-    /// The server shares its world and has not yet heard what is in it. What it made now, it might make a second time.
+    /// True when the server shares its world, but has not got its state yet. An entity that it creates now may exist
+    /// already.
     static bool IsAwaited(Contexts& p_server);
 
     bool HasFullState = false;
-    std::set<Guid> Uploading;  ///< changed or deleted by the call that is under way
-    /// While a full state is on its way: the entities of which it may know less than this server.
+    std::set<Guid> Uploading;  ///< entities that the running call changes or deletes
+    /// While a full state is on its way: the entities of which this server may have newer data.
     std::optional<std::set<Guid>> NewerThanFullState;
 };
 
-/// The World entity is gone at once, its Game entity with the others that are flagged. No other server is told.
+/// Destroys a World entity at once, and flags its Game entity as `Destroyed`. Other servers don't hear of it.
 void DestroyWithMirror(Contexts& p_server, WorldEntity& p_entity);
 
 /// The bit of a World component in the marks of changes.
@@ -32,8 +30,7 @@ inline constexpr uint64_t CHANGE_OF = uint64_t{1} << NUMBER<In::World, T>;
 template <class TMark, class TEntity>
 void MarkAsChanged(TEntity& p_entity, uint64_t p_components) {
     const TMark* mark = p_entity.template TryGet<TMark>();
-    const uint64_t changed = (mark ? mark->ChangedComponents : 0) | p_components;
-    if (!mark || changed != mark->ChangedComponents) p_entity.template Replace<TMark>({changed});
+    p_entity.template ReplaceIfDifferent<TMark>({(mark ? mark->ChangedComponents : 0) | p_components});
 }
 
 }

@@ -15,9 +15,9 @@
 
 namespace Drovix::Worlds {
 
-std::function<int64_t()> ClockAPI::GetTimestamp = [] {
+Provided<std::function<int64_t()>> ClockAPI::GetTimestamp{[] {
     return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now().time_since_epoch()).count();
-};
+}};
 
 struct WorldClockSync : DrovSystem {
     // In whole seconds.

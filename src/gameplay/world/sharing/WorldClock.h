@@ -2,9 +2,11 @@
 #include <cstdint>
 #include <functional>
 
+#include "engine/Provided.h"
+
 namespace Drovix::Worlds::ClockAPI {
 
-/// Whole seconds of Unix time. Tests that tick by hand bring their own.
-extern std::function<int64_t()> GetTimestamp;
+/// Whole seconds of Unix time.
+extern Provided<std::function<int64_t()>> GetTimestamp;
 
 }

@@ -49,7 +49,7 @@ protected:
         NotificationsUtil::Notice notice{
             p_term, this->Config().template Unique<NotificationConfigComponent>().ServerDefaultColor};
         if (p_member) notice.Variables = {"TEAM_MEMBER", p_member->Get<PlayerName>().Value};
-        NotificationsUtil::CreateServerNotification(this->Inputs(), notice, client->Id);
+        NotificationsUtil::CreateServerNotification(this->Role(), notice, client->Id);
     }
 };
 

@@ -5,7 +5,7 @@
 
 namespace Drovix::Teams {
 
-/// The entity of its team on this server; null for a moment after it has left one.
+/// The entity of the player's team on this server. Null for a moment after the player has left a team.
 inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
     const auto* team = p_member.TryGet<TeamRef>();
     return team ? p_game.Find<Indices::Id>(team->TeamId) : nullptr;

@@ -39,8 +39,8 @@ class AutoLoginStep final : public SimpleOnboardingStep {
     Routine StartStep() override {
         constexpr double PATIENCE_SECONDS = 20;
         const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
-        AuthOperation signIn = AuthService::GetInstance(Role()).QuickSignIn();
-        for (;; signIn = AuthService::GetInstance(Role()).QuickSignIn()) {
+        AuthOperation signIn = Role().State<AuthService>().QuickSignIn();
+        for (;; signIn = Role().State<AuthService>().QuickSignIn()) {
             co_await signIn;
             const bool mayWork = signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Unreachable;
             // A test bot tries for ever, because nobody can fill in the form for it.
@@ -59,20 +59,20 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
     bool ShouldSkip() const override { return HasAccount(); }
 
     void OnStart() override {
-        Field("Email").OnSubmit += [this](const std::string&) { Field("Password").SetFocus(true); };
-        Field("Password").OnSubmit += [this](const std::string&) { Button("SignIn").OnClick.Invoke(); };
+        Field("Email").OnSubmit.Always([this](const std::string&) { Field("Password").SetFocus(true); });
+        Field("Password").OnSubmit.Always([this](const std::string&) { m_signIn->OnClick.Invoke(); });
     }
 
     Routine StartStep() override {
         OfferMethods();
         for (;;) {
             co_await Click();
-            Group("Loading").Show();
-            Label("Error").SetText("");
+            m_loading->Show();
+            m_error->SetText("");
             JDebug::Log("Try to sign in or sign up");
             const AuthOperation signIn = SignIn();
             co_await signIn;
-            Group("Loading").Hide();
+            m_loading->Hide();
             if (signIn.HasFailed()) {
                 ShowFailure(signIn);
                 continue;
@@ -85,9 +85,9 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
     void OfferMethods() const {
         const bool hasApple = Service().SignInWithAppleAvailable(), hasGoogle = Service().SignInWithGoogleAvailable();
         const bool hasForm = VersionOptions::IsPasswordAuthAvailable || !(hasApple || hasGoogle);
-        Part("Apple").SetActive(hasApple);
-        Part("Google").SetActive(hasGoogle);
-        Part("Form").SetActive(hasForm);
+        m_apple->SetActive(hasApple);
+        m_google->SetActive(hasGoogle);
+        m_form->SetActive(hasForm);
         if (hasForm) Field("Email").SetFocus(true);
     }
 
@@ -99,15 +99,22 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 
     void ShowFailure(const AuthOperation& p_signIn) const {
         JDebug::Log("Failed to sign in: " + p_signIn.ErrorMessage());
-        if (!NoteBan(Role(), p_signIn)) Label("Error").SetPlainText(Translated(p_signIn.ErrorMessage()));
+        if (!NoteBan(Role(), p_signIn)) m_error->SetPlainText(Translated(p_signIn.ErrorMessage()));
         Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
         // The key Enter has removed the focus, and the player wants to correct the text.
         if (Clicked() == "SignIn")
             Field(ErrorOf(p_signIn) == EAuthError::NoEmail ? "Email" : "Password").SetFocus(true);
     }
 
-    AuthService& Service() const { return AuthService::GetInstance(Role()); }
-    TextField& Field(const char* p_name) const { return Part<TextField>(p_name); }
+    AuthService& Service() const { return Role().State<AuthService>(); }
+    TextField& Field(const char* p_name) const { return PartOf<TextField>(Owner(), p_name); }
+
+    Part<Engine::Object> m_apple{*this, "Apple"};
+    Part<Engine::Object> m_google{*this, "Google"};
+    Part<Engine::Object> m_form{*this, "Form"};
+    Part<Drovix::UI::DrovButtonBase> m_signIn{*this, "SignIn"};
+    Part<Engine::CanvasGroup> m_loading{*this, "Loading"};
+    Part<Engine::Label> m_error{*this, "Error"};
 };
 
 struct DiscordSettings : StepSettings {
@@ -139,35 +146,35 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
     bool ShouldSkip() const override { return HasDisplayName(); }
 
     void OnStart() override {
-        Field().OnValueChanged += [this](const std::string&) { CheckName(); };
-        Field().OnSubmit += [this](const std::string&) { CountAsClick("Validate"); };
+        m_field->OnValueChanged.Always([this](const std::string&) { CheckName(); });
+        m_field->OnSubmit.Always([this](const std::string&) { CountAsClick("Validate"); });
     }
 
     Routine StartStep() override {
-        Field().SetTextWithoutNotify("");
-        Field().Put(&Engine::TextFieldSettings::CharacterLimit, Entity().Get<Onboarding>().MaxNameCharacters);
+        m_field->SetTextWithoutNotify("");
+        m_field->Put(&Engine::TextFieldSettings::CharacterLimit, Entity().Get<Onboarding>().MaxNameCharacters);
         co_await Fade("Popup", 1, FADE_SECONDS);
-        Field().SetFocus(true);
+        m_field->SetFocus(true);
         for (;;) {
             co_await Click();
-            if (Field().IsFocused() || !ErrorOf(Field().Text()).empty()) continue;
-            const std::string name = Field().Text();
+            if (m_field->IsFocused() || !ErrorOf(m_field->Text()).empty()) continue;
+            const std::string name = m_field->Text();
             Send<Inputs::SetUserDisplayName>({name});
             const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
             while (!IsNamed(name) && Engine::SecondsSinceStart() < deadline) co_await Engine::NextFrame();
             if (IsNamed(name)) break;
             JDebug::LogError("Setting name timed out");
-            Label("Error").SetText(Translated("Failed to set name"));
+            m_error->SetText(Translated("Failed to set name"));
         }
         co_await Fade("Popup", 0, FADE_SECONDS);
         NextStep();
     }
 
     void CheckName() const {
-        const std::string name = NormalizedName(Field().Text());
+        const std::string name = NormalizedName(m_field->Text());
         // Setting the text is a change too, and calls this check again.
-        if (name != Field().Text()) return Field().SetText(name);
-        if (IsLinked()) Label("Error").SetText(Translated(ErrorOf(name)));
+        if (name != m_field->Text()) return m_field->SetText(name);
+        if (IsLinked()) m_error->SetText(Translated(ErrorOf(name)));
     }
 
     std::string ErrorOf(const std::string& p_name) const {
@@ -179,7 +186,9 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
     }
 
     bool IsNamed(const std::string& p_name) const { return LocalUser() && LocalUser()->DisplayName == p_name; }
-    TextField& Field() const { return Part<TextField>("NameField"); }
+
+    Part<TextField> m_field{*this, "NameField"};
+    Part<Engine::Label> m_error{*this, "Error"};
 };
 
 }

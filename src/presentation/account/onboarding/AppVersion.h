@@ -7,7 +7,7 @@
 
 namespace Drovix::Users::UI {
 
-/// Up to four numbers from 0 to 255 between dots. What is missing or no such number counts as 0.
+/// Up to four numbers from 0 to 255, separated by dots. Missing or wrong numbers count as 0.
 class AppVersion {
 public:
     explicit AppVersion(std::string_view p_text) {

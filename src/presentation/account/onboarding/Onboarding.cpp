@@ -31,7 +31,7 @@ namespace Drovix::Users::UI {
 
 void OnboardingStep::OnAwake() {
     for (auto* button : Owner().FindAllBelow<Drovix::UI::DrovButtonBase>(Engine::ESearch::All))
-        button->OnClick += [this, name = button->Owner().Name()] { CountAsClick(name); };
+        button->OnClick.Always([this, name = button->Owner().Name()] { CountAsClick(name); });
 }
 
 OnboardingStep::Operation OnboardingStep::Execute() {
@@ -41,7 +41,7 @@ OnboardingStep::Operation OnboardingStep::Execute() {
         return operation;
     }
     Owner().SetActive(true);
-    m_routine = Engine::StartRoutine(StartStep());
+    m_routine.Start(StartStep());
     return operation;
 }
 
@@ -61,7 +61,7 @@ Engine::Routine OnboardingStep::Click() {
 }
 
 Engine::Routine OnboardingStep::Fade(std::string p_group, float p_alpha, float p_seconds) {
-    Engine::CanvasGroup& group = Group(p_group);
+    Engine::CanvasGroup& group = PartOf<Engine::CanvasGroup>(Owner(), p_group);
     group.SetBlocksTouches(false);
     const Engine::Tween fading = Engine::TweenAlpha(group, p_alpha, p_seconds);
     while (fading.IsPlaying()) co_await Engine::NextFrame();
@@ -73,7 +73,7 @@ void SimpleOnboardingStep::NextStep() {
     Skip();
 }
 
-void SimpleOnboardingStep::Skip() { GoToStep(Get().Next.empty() ? nullptr : &Part<OnboardingStep>(Get().Next)); }
+void SimpleOnboardingStep::Skip() { GoToStep(m_next.Get()); }
 
 struct OnboardingSettings {
     PartName FirstStep;
@@ -81,11 +81,10 @@ struct OnboardingSettings {
 FIELDS(OnboardingSettings, FirstStep)
 
 class OnboardingView final : public Engine::ComponentWith<OnboardingSettings, Drovix::UI::ScreenView<>> {
-    void Initialize() override { m_routine = Engine::StartRoutine(Play()); }
-    void OnUnlinked() override { m_routine.Stop(); }
+    void Initialize() override { m_routine.Start(Play()); }
 
     Engine::Routine Play() {
-        OnboardingStep* step = Get().FirstStep.empty() ? nullptr : &Part<OnboardingStep>(Get().FirstStep);
+        OnboardingStep* step = m_firstStep.Get();
         while (step) {
             step->Link(Role(), &Entity());
             const OnboardingStep::Operation operation = step->Execute();
@@ -95,7 +94,8 @@ class OnboardingView final : public Engine::ComponentWith<OnboardingSettings, Dr
         Entity().Set<Destroyed>(true);
     }
 
-    Engine::RunningRoutine m_routine;
+    Linked<OnboardingStep> m_firstStep{*this, &Settings::FirstStep};
+    Views::LinkedRoutine m_routine{*this};
 };
 
 struct StageSettings {
@@ -112,7 +112,7 @@ class OnboardingStage final : public Engine::ComponentWith<StageSettings> {
         m_asset.Want(Get().Stage, [this](Assets::AssetLoad& p_stage) {
             if (!p_stage.Prefab()) return;
             m_stage = p_stage.Prefab()->Clone();
-            m_crane = Engine::FindPart(*m_stage, "Crane");
+            m_crane = FindPart(*m_stage, "Crane");
             Engine::TweenAlpha(Engine::Ensure<Engine::CanvasGroup>(Owner()), 0, 0.6f);
         });
     }

@@ -1,5 +1,5 @@
 // The screens of a first start are a chain of steps, each an object of content/screens/onboarding/ that names the next.
-// A step whose work is done already is skipped, so that a player who comes back passes through.
+// Steps whose work is already done are skipped, so that a player who comes back doesn't see them again.
 #pragma once
 #include "backend/api/Accounts.h"
 #include "core/base/AsyncOperation.h"
@@ -14,11 +14,11 @@ public:
     Operation Execute();
 
 protected:
-    /// Asked when its turn has come.
+    /// Called when the step's turn has come.
     virtual bool ShouldSkip() const { return false; }
     virtual void Skip() = 0;
-    /// Runs while its object is shown, and is stopped when the step is over. One that ends without going on keeps the
-    /// player here.
+    /// The routine runs while the step's object is shown, and is stopped when the step is over. If it ends without
+    /// starting the next step, the player stays here.
     virtual Engine::Routine StartStep() = 0;
     void GoToStep(OnboardingStep* p_step);
 
@@ -28,30 +28,31 @@ protected:
     bool HasDisplayName() const { return LocalUser() && !LocalUser()->DisplayName.empty(); }
     bool HasFaction() const { return LocalUser() && !LocalUser()->Faction.empty(); }
 
-    /// Until one of its buttons is clicked; earlier clicks don't count. Clicked then has that one's name.
+    /// Waits until one of the step's buttons is clicked. Earlier clicks don't count. Clicked then returns the button's
+    /// name.
     Engine::Routine Click();
     const std::string& Clicked() const { return m_clicked; }
     void CountAsClick(std::string p_button) { m_clicked = std::move(p_button); }
-    /// The group takes fingers only while it is all there.
+    /// The group reacts to fingers only while it is fully visible.
     Engine::Routine Fade(std::string p_group, float p_alpha, float p_seconds);
 
 private:
     void OnAwake() final;
-    void OnUnlinked() final { m_routine.Stop(); }
 
     Operation m_op;
-    Engine::RunningRoutine m_routine;
+    Views::LinkedRoutine m_routine{*this};
     std::string m_clicked;
 };
 
-/// Beside a step: told when that was shown and has ended, not when it was skipped.
+/// For components on the object of a step. They are called when the step was shown and has ended, but not when it was
+/// skipped.
 class IOnboardingStepEnded {
 public:
     virtual ~IOnboardingStepEnded() = default;
     virtual void OnboardingStepEnded(OnboardingStep& p_step) = 0;
 };
 
-// What such a listener may ask of a step.
+// Questions that such a listener can ask a step.
 struct IAuthStep {
     bool NewAccount = false;
 };
@@ -71,6 +72,9 @@ class SimpleOnboardingStep : public Engine::Authored<StepSettings, OnboardingSte
 protected:
     void NextStep();
     void Skip() final;
+
+private:
+    Linked<OnboardingStep> m_next{*this, &Settings::Next};
 };
 
 template <class TSettings, class TBase = SimpleOnboardingStep>

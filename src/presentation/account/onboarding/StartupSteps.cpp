@@ -29,21 +29,22 @@ DERIVED_FIELDS(SplashSettings, StepSettings, FadeDuration, PulseScale, PulseDura
 
 class SplashScreenStep final : public StepWith<SplashSettings> {
     Routine StartStep() override {
-        Engine::CanvasGroup& group = Group("LogoGroup");
-        const Engine::Tween show =
-            Engine::Tween::Sequence()
-                .AppendInterval(Own().DelayStartEnd)
-                .Append(TweenAlpha(group, 1, Own().FadeDuration))
-                .AppendInterval(Own().AnimInterval)
-                .Append(TweenScale(Part("Logo"), ONE * Own().PulseScale, Own().PulseDuration / 2))
-                .Append(TweenScale(Part("Logo"), ONE, Own().PulseDuration / 2))
-                .AppendInterval(Own().AnimInterval)
-                .Append(TweenAlpha(group, 0, Own().FadeDuration))
-                .AppendInterval(Own().DelayStartEnd)
-                .BoundTo(Owner());
+        const Engine::Tween show = Engine::Tween::Sequence()
+                                       .AppendInterval(Own().DelayStartEnd)
+                                       .Append(TweenAlpha(*m_logoGroup, 1, Own().FadeDuration))
+                                       .AppendInterval(Own().AnimInterval)
+                                       .Append(TweenScale(*m_logo, ONE * Own().PulseScale, Own().PulseDuration / 2))
+                                       .Append(TweenScale(*m_logo, ONE, Own().PulseDuration / 2))
+                                       .AppendInterval(Own().AnimInterval)
+                                       .Append(TweenAlpha(*m_logoGroup, 0, Own().FadeDuration))
+                                       .AppendInterval(Own().DelayStartEnd)
+                                       .BoundTo(Owner());
         while (show.IsPlaying()) co_await Engine::NextFrame();
         NextStep();
     }
+
+    Part<Engine::Object> m_logo{*this, "Logo"};
+    Part<Engine::CanvasGroup> m_logoGroup{*this, "LogoGroup"};
 };
 
 struct FadingStepSettings : StepSettings {
@@ -58,10 +59,12 @@ class TitleStep final : public StepWith<FadingStepSettings> {
         co_await Seconds(1);
         co_await Fade("Play", 1, Own().FadeDuration / 2);
         co_await Click();
-        TweenAlpha(Group("Play"), 0, Own().FadeDuration / 2);
+        TweenAlpha(*m_play, 0, Own().FadeDuration / 2);
         co_await Fade("Logo", 0, Own().FadeDuration);
         NextStep();
     }
+
+    Part<Engine::CanvasGroup> m_play{*this, "Play"};
 };
 
 struct VideoStepSettings : StepSettings {
@@ -75,28 +78,28 @@ protected:
     bool ShouldSkip() const override { return HasAccount(); }
     Routine StartStep() override {
         co_await PlayVideo();
-        while (HasVideo() && Player().IsPlaying()) co_await Engine::NextFrame();
+        while (IsPlaying()) co_await Engine::NextFrame();
         End();
     }
 
     bool HasVideo() const { return !Own().File.empty(); }
-    Engine::VideoPlayer& Player() const { return Part<Engine::VideoPlayer>(Own().Screen); }
+    bool IsPlaying() const { return HasVideo() && m_player->IsPlaying(); }
 
     /// Plays the video, and waits until its first picture is shown.
     Routine PlayVideo() {
         if (!HasVideo()) co_return;
-        Player().Play(ContentFolder() / Own().File);
-        co_await Until([this] { return Player().Size().X > 0 || !Player().IsPlaying(); });
-        if (Player().Size().X == 0) co_return;
-        const Vector2 size{static_cast<float>(Player().Size().X), static_cast<float>(Player().Size().Y)};
-        const Vector2 room = Engine::Ensure<Engine::RectTransform>(*Player().Owner().Parent()).Size();
-        Part<Engine::RectTransform>(Own().Screen).SetSize(size * std::max(room.X / size.X, room.Y / size.Y));
-        Show(Player().Output(), Engine::WHITE);
+        m_player->Play(ContentFolder() / Own().File);
+        co_await Until([this] { return m_player->Size().X > 0 || !m_player->IsPlaying(); });
+        if (m_player->Size().X == 0) co_return;
+        const Vector2 size{static_cast<float>(m_player->Size().X), static_cast<float>(m_player->Size().Y)};
+        const Vector2 room = Engine::Ensure<Engine::RectTransform>(*m_player->Owner().Parent()).Size();
+        m_screen->SetSize(size * std::max(room.X / size.X, room.Y / size.Y));
+        Show(m_player->Output(), Engine::WHITE);
     }
 
     void End() {
         if (HasVideo()) {
-            Player().Stop();
+            m_player->Stop();
             Show(nullptr, {0, 0, 0, 0});
         }
         NextStep();
@@ -104,16 +107,22 @@ protected:
 
 private:
     void Show(std::shared_ptr<Engine::Texture> p_texture, Color p_color) const {
-        Part<Engine::RawImage>(Own().Screen).SetTexture(std::move(p_texture));
-        Part<Engine::RawImage>(Own().Screen).SetColor(p_color);
+        m_picture->SetTexture(std::move(p_texture));
+        m_picture->SetColor(p_color);
     }
+
+    std::string Screen() const { return HasVideo() ? Own().Screen : ""; }
+
+    Linked<Engine::VideoPlayer> m_player{*this, [this] { return Screen(); }};
+    Linked<Engine::RectTransform> m_screen{*this, [this] { return Screen(); }};
+    Linked<Engine::RawImage> m_picture{*this, [this] { return Screen(); }};
 };
 
 /// Starts a video that runs behind the next steps, or ends the present one.
 class BackgroundVideoStep final : public VideoOnboardingStep {
     bool ShouldSkip() const override { return false; }
     Routine StartStep() override {
-        if (HasVideo() && Player().IsPlaying()) co_return End();
+        if (IsPlaying()) co_return End();
         co_await PlayVideo();
         NextStep();
     }
@@ -127,15 +136,18 @@ class VersionCheckStep final : public VideoOnboardingStep {
         for (;;) {
             world = DB::Call(Role().dBIO, Api::Worlds::Get, name, "Error getting world");
             co_await world;
-            Group("Unreachable").Display(world.HasFailed());
+            m_unreachable->Display(world.HasFailed());
             if (!world.HasFailed()) break;
             co_await Seconds(DB::RETRY_SECONDS);
         }
         VersionOptions::SetVersion(world.Result().MinVersion, world.Result().CurrentVersion);
         if (AppVersion(Device::AppVersion()) >= AppVersion(world.Result().MinVersion)) co_return NextStep();
-        Group("TooOld").Show();
+        m_tooOld->Show();
         co_await PlayVideo();
     }
+
+    Part<Engine::CanvasGroup> m_unreachable{*this, "Unreachable"};
+    Part<Engine::CanvasGroup> m_tooOld{*this, "TooOld"};
 };
 
 struct TermsSettings : FadingStepSettings {
@@ -146,8 +158,8 @@ DERIVED_FIELDS(TermsSettings, FadingStepSettings, TermsUrl, PrivacyUrl)
 class TermsAndConditionsStep final : public StepWith<TermsSettings> {
     bool ShouldSkip() const override { return HasAccount(); }
     Routine StartStep() override {
-        Part("Terms").SetActive(!Own().TermsUrl.empty());
-        Part("Privacy").SetActive(!Own().PrivacyUrl.empty());
+        m_terms->SetActive(!Own().TermsUrl.empty());
+        m_privacy->SetActive(!Own().PrivacyUrl.empty());
         co_await Fade("Popup", 1, Own().FadeDuration);
         for (;;) {
             co_await Click();
@@ -155,6 +167,9 @@ class TermsAndConditionsStep final : public StepWith<TermsSettings> {
             Engine::Desktop::OpenAddress(Clicked() == "Terms" ? Own().TermsUrl : Own().PrivacyUrl);
         }
     }
+
+    Part<Engine::Object> m_terms{*this, "Terms"};
+    Part<Engine::Object> m_privacy{*this, "Privacy"};
 };
 
 struct RulesSettings : StepSettings {
@@ -170,8 +185,8 @@ class RulesStep final : public StepWith<RulesSettings> {
         return HasDisplayName() || (LocalUser() && SettingsStore::GetString(PK_RULES) == LocalUser()->Id);
     }
     Routine StartStep() override {
-        auto& body = Part<Drovix::UI::TextRevealer>("Body");
-        body.RestartWithText(Label("Body").Text());
+        auto& body = *m_body;
+        body.RestartWithText(m_bodyLabel->Text());
         co_await Fade("Popup", 1, Own().FadeDuration);
         body.RevealNextParagraph();
         co_await Until([&body] { return body.IsFullyRevealed(); });
@@ -183,11 +198,14 @@ class RulesStep final : public StepWith<RulesSettings> {
         co_await Seconds(0.3);
         NextStep();
     }
+
+    Part<Drovix::UI::TextRevealer> m_body{*this, "Body"};
+    Part<Engine::Label> m_bodyLabel{*this, "Body"};
 };
 
 class PermissionsStep final : public SimpleOnboardingStep, public IOnboardingApprovalStep {
     using EStatus = Native::EPermissionStatus;
-    static auto& Service() { return *PushNotifications::PushNotificationsService; }
+    static auto& Service() { return **PushNotifications::PushNotificationsService; }
 
     bool ShouldSkip() const override { return Service().GetPermissionStatus() != EStatus::NotDetermined; }
     Routine StartStep() override {

@@ -83,20 +83,22 @@ class RegionPickingStep final : public StepWith<RegionSettings> {
     }
 
     void ShowList() const {
-        Group("Popup").Show();
-        const Engine::Object& model = Part("Entry");
+        m_popup->Show();
         for (const DB::BackendEndpoint& region : Regions()) {
             const std::string name = region.Name.value_or("");
-            Engine::Object& entry = model.Clone(model.Parent(), name);
+            Engine::Object& entry = m_entry->Clone(m_entry->Parent(), name);
             entry.SetActive(true);
             entry.FindBelow<Engine::Label>()->SetPlainText(name);
-            entry.Find<Drovix::UI::DrovButtonBase>()->OnClick += [name] { DB::DBUtil::SetPreferedRegion(name); };
+            entry.Find<Drovix::UI::DrovButtonBase>()->OnClick.Always([name] { DB::DBUtil::SetPreferedRegion(name); });
         }
     }
 
     const std::vector<DB::BackendEndpoint>& Regions() const {
         return Role().config.Unique<DB::BackendConfigComponent>().RegionEnpoints;
     }
+
+    Part<Engine::Object> m_entry{*this, "Entry"};
+    Part<Engine::CanvasGroup> m_popup{*this, "Popup"};
 };
 
 /// The backend picks the faction, so that the sides stay even.
@@ -144,9 +146,12 @@ class ServerPickingStep final : public SimpleOnboardingStep, public IOnboardingS
     }
 
     void ShowFailure(bool p_hasFailed) const {
-        Part("Failure").SetActive(p_hasFailed);
-        Part("Waiting").SetActive(!p_hasFailed);
+        m_failure->SetActive(p_hasFailed);
+        m_waiting->SetActive(!p_hasFailed);
     }
+
+    Part<Engine::Object> m_failure{*this, "Failure"};
+    Part<Engine::Object> m_waiting{*this, "Waiting"};
 };
 
 }

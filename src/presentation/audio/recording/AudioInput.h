@@ -1,4 +1,5 @@
-// The sound of a recording: the game as it is heard, the voices of others and the player's own, as one stereo stream.
+// The sound of a recording. It mixes the game's sound, the voices of others and the player's own voice into one stereo
+// stream.
 #pragma once
 #include <deque>
 #include <mutex>
@@ -12,30 +13,31 @@ namespace Drovix::Recording {
 
 struct AudioInputSettings {
     int32_t OutputRate = 44100;
-    /// Others are louder than the game, the player is quieter. A match is then about as loud as television.
+    /// The voices of others are louder than the game, and the player's own voice is quieter. A match is then about as
+    /// loud as television.
     float ReceivedAttenuation = 1, SentAttenuation = 0.33f, EngineAudioAttenuation = 0.67f;
     bool CaptureEngineAudio = true, CaptureSentAudio = true, CaptureReceivedAudio = true;
 };
 
-/// Gathers for as long as it lives. Main thread only.
+/// Collects sound as long as it lives. Main thread only.
 class AudioInput {
 public:
     explicit AudioInput(const AudioInputSettings& p_settings);
     ~AudioInput();
 
-    /// What follows the last call, up to a moment before so many seconds after the start: blocks come in bursts. It is
-    /// silent where the sources had nothing, and runs by the recording's clock and not the sound card's, so that sound
-    /// and picture cannot drift apart.
+    /// Returns the sound from the end of the last call until shortly before p_seconds after the start; it stays a
+    /// little behind, because blocks come in bursts. Where the sources had no sound, it is silent. It uses the clock of
+    /// the recording, not that of the sound card, so that sound and picture stay together.
     std::vector<float> MixUntil(double p_seconds);
 
 private:
     /// Stereo at the rate of the mix.
     struct Source {
         std::deque<float> Samples;
-        size_t Silence = 0;  ///< that comes before them
+        size_t Silence = 0;  ///< so many silent samples come first
         bool IsFlowing = false;
         double Speed = 1;
-        double Place = 1;  ///< between these two
+        double Place = 1;  ///< the position between these two samples
         Vector2 Before, After;
     };
     static void Prepare(Source& p_source, size_t p_needed);

@@ -1,4 +1,4 @@
-// Recording what a camera sees, with the sound, as an MP4 file in the user's videos folder. Main thread only.
+// Records the picture of a camera, with the sound, as an MP4 file in the user's videos folder. Main thread only.
 #pragma once
 #include <string>
 #include <vector>
@@ -14,7 +14,7 @@ class Camera;
 
 namespace Drovix::Recording {
 
-/// Changes last as long as the process, and count from the next recording on.
+/// Changes are not saved, and are used from the next recording on.
 struct RecordingSettings {
     static RecordingSettings& Instance();
 
@@ -24,7 +24,7 @@ struct RecordingSettings {
     AudioInputSettings AudioSettings;
 };
 
-/// Even on both sides, and never larger than the source.
+/// The size of the video. Both sides are even numbers, and never larger than the source.
 Vector2Int VideoSize(Vector2 p_source, int32_t p_dimension);
 
 class CameraRecorder;
@@ -33,17 +33,17 @@ class CameraRecordingManager {
 public:
     static CameraRecordingManager& Instance();
 
-    /// Nothing happens during a recording. The last one may still be saving.
+    /// Does nothing during a recording. The last recording may still be saved meanwhile.
     void StartRecording(Engine::Camera* p_camera) { StartMultipleCameraRecording({p_camera}); }
-    /// A file for each; that of the first has the sound and the interface.
+    /// Makes a file for each camera. The first file has the sound and the interface.
     void StartMultipleCameraRecording(const std::vector<Engine::Camera*>& p_cameras);
-    /// Returns at once: the files are finished, and then shared, in the background.
+    /// Returns at once. The files are finished and shared in the background.
     void StopRecording();
 
     bool IsRecording() const;
-    bool IsSaving() const;  ///< and not recording anew
+    bool IsSaving() const;  ///< and no new recording has begun
     JAction<> OnStateChanged;
-    JAction<std::string> OnTrouble;  ///< the term that tells the player; the log says more
+    JAction<std::string> OnTrouble;  ///< called with the term of a message for the player; the log says more
 
 private:
     friend class CameraRecorder;

@@ -23,7 +23,7 @@ const VoiceTokenAnswer* TokenRequest::Poll() {
     if (m_answer) return &*m_answer;
     if (Engine::GameTime() < m_nextAsking) return nullptr;
     m_nextAsking = Engine::GameTime() + 1;
-    m_role.Inputs->Create(m_request);
+    CreateInput(m_role, m_request);
     return nullptr;
 }
 

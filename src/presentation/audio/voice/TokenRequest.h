@@ -9,16 +9,16 @@ class Contexts;
 
 namespace Drovix::Audio::Voice {
 
-/// A question to the server's token provider. An answer that comes after its end is dropped. Main thread only.
+/// Asks the server for a token. An answer that comes after the request was destroyed is dropped. Main thread only.
 class TokenRequest {
 public:
-    /// Without a channel it is for the login.
+    /// Without a channel, the token is for the login.
     TokenRequest(Contexts& p_role, Text p_user, Text p_channel);
     ~TokenRequest();
     TokenRequest(const TokenRequest&) = delete;
     TokenRequest& operator=(const TokenRequest&) = delete;
 
-    /// Null until it is there. Asks once a second: inputs can be lost.
+    /// The answer; null until it has come. Asks again every second, because inputs can be lost.
     const Inputs::VoiceTokenAnswer* Poll();
 
 private:

@@ -1,5 +1,4 @@
 // The client's connections to the voice service. They start, log in, and join and leave channels as the server decides.
-#include "core/base/CoroutineRunner.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
@@ -8,6 +7,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
+#include "engine/Routine.h"
 #include "engine/input/Input.h"
 #include "net/transport/NetworkManager.h"
 #include "presentation/audio/voice/TokenRequest.h"
@@ -82,16 +82,15 @@ struct VoiceLoginSystem : AVoiceSystem {
         // Before the first snapshot of a new server, the player of the last server still exists, and the new server
         // doesn't know it.
         if (!Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>()) return;
-        if (!Sdk() || !Engine::Input::HasFocus() || !Config().HasUnique<VoiceConfigComponent>() || user.empty()) return;
+        const auto* config = Config().TryUnique<VoiceConfigComponent>();
+        if (!Sdk() || !Engine::Input::HasFocus() || !config || user.empty()) return;
         if (m_routine.IsRunning() || !m_backoff.IsDue() || (Login() && Login()->State() != ELoginState::LoggedOut))
             return;
-        const auto& config = Config().Unique<VoiceConfigComponent>();
         Network().UniqueEntity<VoiceClient>()->Replace<VoiceSession>(
-            {{config.Issuer, user, config.Domain}, Sdk()->GetLoginSession(user)});
+            {{config->Issuer, user, config->Domain}, Sdk()->GetLoginSession(user)});
         JDebug::Log("Start Voice Login");
-        m_routine = Engine::StartRoutine(LogIn(Network().Unique<VoiceSession>(), config.EndPoint));
+        m_routine.Start(LogIn(Network().Unique<VoiceSession>(), config->EndPoint));
     }
-    void TearDown() { m_routine.Stop(); }
 
 private:
     Engine::Routine LogIn(VoiceSession p_session, Text p_endPoint) {
@@ -139,9 +138,8 @@ struct VoiceChannelConnector : AVoiceSystem {
         const VoiceChatChannelInfo& info = p_channel.Get<VoiceChatChannelInfo>();
         if (VoiceChannelOperations::IsBusy || !info.ChannelName || ChannelNamed(*info.ChannelName)) return;
         if (info.ChannelType != EChannelType::Positionnal && info.ChannelType != EChannelType::NonPositionnal) return;
-        m_routine = JCoroutine::Start(Connect(Network().Unique<VoiceSession>(), info));
+        m_routine.Start(Connect(Network().Unique<VoiceSession>(), info));
     }
-    void TearDown() { m_routine.Stop(); }
 
 private:
     Engine::Routine Connect(VoiceSession p_login, VoiceChatChannelInfo p_info) {
@@ -177,7 +175,7 @@ private:
         m_backoff.Fail();
     }
 
-    JCoroutine m_routine;
+    Engine::RunningRoutine m_routine;
     Backoff m_backoff;
 };
 
@@ -185,13 +183,12 @@ struct VoiceChatEnabledUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<VoiceChatChannelInfo>();
     bool IsReady() const { return Game().Is<Players::LocalPlayer>(); }
     void Update(GameEntity& p_channel) {
-        const uint32_t player = Game().UniqueEntity<Players::LocalPlayer>()->Get<Id>().Value;
+        const uint32_t player = LocalPlayerOf(Game())->Get<Id>().Value;
         const GameEntity* membership = Game().Find<Indices::VoiceChatMember>({player, p_channel.Get<Id>().Value});
-        const auto* mark = p_channel.TryGet<VoiceChatEnabled>();
-        if (!membership && mark) p_channel.Remove<VoiceChatEnabled>();
-        if (!membership) return;
-        const bool isTransmitting = membership->Get<VoiceChatMember>().IsTransmitting;
-        if (!mark || mark->IsTransmitting != isTransmitting) p_channel.Replace<VoiceChatEnabled>({isTransmitting});
+        if (membership)
+            p_channel.ReplaceIfDifferent<VoiceChatEnabled>({membership->Get<VoiceChatMember>().IsTransmitting});
+        else
+            p_channel.TryRemove<VoiceChatEnabled>();
     }
 };
 

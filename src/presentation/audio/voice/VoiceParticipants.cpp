@@ -7,7 +7,6 @@
 #include "core/localization/LocalizedText.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/Equality.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/audio/Sounds.h"
 #include "data/replication/Snapshots.h"
@@ -46,12 +45,10 @@ struct VoiceChatParticipantUpdater : AVoiceSystem {
 
 private:
     void Mirror(const Participant& p_participant, const ChannelSession& p_session, GameEntity& p_player) const {
-        const VoiceChatParticipant shown{
-            p_session.Name(), p_participant.SpeechDetected,
-            p_player.Is<LocalPlayer>() ? Sdk()->InputDevices.Muted : p_participant.LocalMute,
-            p_player.Is<Moderation::ForceMuted>(), p_participant.LocalVolumeAdjustment};
-        if (!p_player.Has<VoiceChatParticipant>() || !AreEqual(p_player.Get<VoiceChatParticipant>(), shown))
-            p_player.Replace(shown);
+        p_player.ReplaceIfDifferent<VoiceChatParticipant>(
+            {p_session.Name(), p_participant.SpeechDetected,
+             p_player.Is<LocalPlayer>() ? Sdk()->InputDevices.Muted : p_participant.LocalMute,
+             p_player.Is<Moderation::ForceMuted>(), p_participant.LocalVolumeAdjustment});
     }
 };
 
@@ -68,10 +65,11 @@ struct RadioFilterInitializer : AVoiceSystem {
 
 struct VoiceLocalMuteHandler : CommandHandler<VoiceLocalMute> {
     void Handle(const VoiceLocalMute& p_mute, const Command&) override {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (player && player->Has<UserRef>() && player->Get<UserRef>().UserID == p_mute.UserId)
             return Network().Set<LocalPlayerMuted>(p_mute.Value);
-        LocalMutes mutes = Network().HasUnique<LocalMutes>() ? Network().Unique<LocalMutes>() : LocalMutes();
+        const auto* known = Network().TryUnique<LocalMutes>();
+        LocalMutes mutes = known ? *known : LocalMutes();
         if (p_mute.Value ? mutes.UserIds.Add(p_mute.UserId) : mutes.UserIds.Remove(p_mute.UserId))
             Network().ReplaceUnique(std::move(mutes));
     }
@@ -124,11 +122,11 @@ struct VoiceVolumesUpdater : AVoiceSystem {
 private:
     VoiceVolumes FirstVolumes() const {
         const auto& config = Config().Unique<VoiceConfigComponent>();
-        if (!Game().HasUnique<AudioSettingsComponent>())
+        const auto* settings = Game().TryUnique<AudioSettingsComponent>();
+        if (!settings)
             return {config.DefaultInputVolume, config.DefaultOuputVolume, config.DefaultTeamVolumeAdjustment};
-        const auto& settings = Game().Unique<AudioSettingsComponent>();
-        return {config.DefaultInputVolume, ToInteger<int32_t>(settings.VoiceChatVolume),
-                ToInteger<int32_t>(settings.TeamAttenuationVolume)};
+        return {config.DefaultInputVolume, ToInteger<int32_t>(settings->VoiceChatVolume),
+                ToInteger<int32_t>(settings->TeamAttenuationVolume)};
     }
     static void SetVolume(AudioDevices& p_devices, int32_t p_volume, const std::string& p_which) {
         if (std::exchange(p_devices.VolumeAdjustment, p_volume) != p_volume)
@@ -155,7 +153,7 @@ struct PositionnalVoiceChatTeamVolumeUpdater : AVoiceSystem {
 
 private:
     bool IsTeammate(const std::string& p_user) const {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const auto* ofPlayer = player ? player->TryGet<Teams::TeamRef>() : nullptr;
         const GameEntity* team = ofPlayer ? Game().Find<Indices::Id>(ofPlayer->TeamId) : nullptr;
         const auto* members = team ? team->TryGet<Teams::TeamPlayers>() : nullptr;
@@ -169,10 +167,10 @@ struct VoicePositionUpdater : DrovSystem {
     bool IsReady() const { return Game().Is<Networking::Snapshots::SnapshotApplied>() && Game().Is<LocalPlayer>(); }
     void Update(NetworkEntity& p_channel) {
         if (!IsNearbyChannel(SessionOf(p_channel))) return;
-        const auto [position, rotation] = WorldTransformComputer::GetWorldTransform(Game().UniqueEntity<LocalPlayer>());
+        const auto [position, rotation] = WorldTransformComputer::GetWorldTransform(LocalPlayerOf(Game()));
         const Vector3 up = rotation * UP;
         SessionOf(p_channel).Set3DPosition(position, position, (rotation * FORWARD + up).Normalized(), up);
-        if (p_channel.Has<Times::Timer>()) p_channel.Remove<Times::Timer>();
+        p_channel.TryRemove<Times::Timer>();
         p_channel.Set<Times::TimerFinished>(false);
     }
 };

@@ -1,4 +1,4 @@
-// What makes a voice sound like a radio: a biquad filter after the Audio EQ Cookbook. One for each speaker.
+// Makes a voice sound like a radio. It is a biquad filter from the Audio EQ Cookbook. Each speaker needs one.
 #pragma once
 #include <span>
 
@@ -9,7 +9,7 @@ namespace Drovix::Audio::Voice {
 class VoiceRadioFilter {
 public:
     VoiceRadioFilter(EFilterType p_type, float p_hertz);
-    /// In place, at the rate of the mix. It goes on where the last block ended.
+    /// Filters the samples in place, at the rate of the mix. Each block continues the last one.
     void RadioFilter(std::span<int16_t> p_samples);
 
 private:

@@ -1,4 +1,4 @@
-// For who records: the voices that this process plays, and those that it sends.
+// Gives recordings the voices that this process plays, and those that it sends.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -6,8 +6,8 @@
 
 namespace Drovix::Audio::Voice {
 
-/// Its listeners, which may be empty, are called on the thread of the speakers for as long as it lives. Samples have
-/// the rate of the mix; silence is left out. Any thread.
+/// While it lives, its listeners are called on the thread of the speakers. They may be empty. Samples have the rate of
+/// the mix; silence is left out. Any thread.
 class VoiceRecordingHelper {
 public:
     using Listener = std::function<void(std::span<const int16_t> p_samples)>;

@@ -1,6 +1,5 @@
-// The voice service as the game sees it. What is set takes effect, and what happens is seen, with the next
-// `VoiceSdk::Pump`. Volumes are adjustments from -50, which is silence, to 50; ten more are twice as much.
-// Main thread only.
+// The game's interface to the voice service. Settings take effect, and news are seen, at the next `VoiceSdk::Pump`.
+// Volumes are adjustments from -50, which is silence, to 50; ten more are twice as much. Main thread only.
 #pragma once
 #include "presentation/audio/voice/VoiceStreams.h"
 
@@ -23,17 +22,17 @@ public:
 
     std::string Name() const { return m_stream.Info.ChannelName.value_or(""); }
     bool IsPositional() const { return m_stream.Info.ChannelType == EChannelType::Positionnal; }
-    /// Disconnected again when the service refuses the token, or the login ends.
+    /// The state returns to Disconnected when the service refuses the token, or when the login ends.
     EConnectionState AudioState() const { return m_state; }
 
     void BeginConnect(std::string p_token);
     void Disconnect();
-    /// In a positional channel nobody hears or is heard before this.
+    /// In a positional channel, the player hears nobody and isn't heard before this is called.
     void Set3DPosition(Vector3 p_speaker, Vector3 p_listener, Vector3 p_forward, Vector3 p_up);
-    /// For all who are heard in this channel.
+    /// Filters all voices in this channel.
     void SetFilter(EFilterType p_type, float p_hertz);
 
-    /// The local user, the nearest others, and whoever is heard.
+    /// The local user, the nearest other users, and all that are heard.
     std::vector<Participant> Participants;
 
 private:
@@ -52,13 +51,13 @@ public:
     LoginSession(std::shared_ptr<VoiceStreams> p_streams, std::string p_user)
         : m_streams(std::move(p_streams)), m_user(std::move(p_user)) {}
 
-    /// Logged out again when the service doesn't answer for some seconds, at once or later.
+    /// The state returns to LoggedOut when the service doesn't answer for some seconds, even after a successful login.
     ELoginState State() const { return m_state; }
-    /// Throws a std::runtime_error for a text that is no token.
+    /// Throws a std::runtime_error when the text is no token.
     void BeginLogin(const std::string& p_endPoint, const std::string& p_token);
     void Logout();
 
-    /// Made when it is first asked for.
+    /// The session of a channel. It is made at the first call.
     std::shared_ptr<ChannelSession> GetChannelSession(const VoiceChatChannelInfo& p_channel);
     void DeleteChannelSession(const std::string& p_name);
     void SetTransmissionMode(ETransmissionMode p_mode, std::string p_singleChannel = {});
@@ -76,13 +75,13 @@ private:
     ETransmissionMode m_mode = ETransmissionMode::None;
     std::string m_singleChannel;
     uint32_t m_lastSeatId = 0;
-    static inline uint32_t s_counter = 0;  // for all: two logins within a second have the same token
+    static inline uint32_t s_counter = 0;  // shared: two logins within a second have the same token
     double m_sincePresence = 0, m_sinceAnswer = 0;
 };
 
 struct AudioDevices {
     bool Muted = false;
-    bool IsMissing = false;  ///< found out when it was to be used; whoever acts on that takes it back
+    bool IsMissing = false;  ///< set when the device could not be opened; reset it after you have reacted
     int32_t VolumeAdjustment = 0;
 };
 
@@ -93,7 +92,7 @@ public:
     VoiceSdk(const VoiceSdk&) = delete;
     VoiceSdk& operator=(const VoiceSdk&) = delete;
 
-    /// There is one; that of another user is logged out.
+    /// Only one user can be logged in: the session of another user is logged out.
     std::shared_ptr<LoginSession> GetLoginSession(const std::string& p_user);
     void Pump(double p_elapsedSeconds);
     IVoiceHardware& Hardware() { return m_streams->Hardware(); }

@@ -1,5 +1,5 @@
-// The half of voice chat that keeps time with the speakers: it encodes and sends what the microphone hears, and
-// decodes, places and mixes what arrives. It runs on their thread, so a slow frame of the game is not heard.
+// The part of voice chat that runs on the speakers' thread. It encodes and sends the microphone's sound, and decodes,
+// places and mixes the voices of others. On that thread, slow frames of the game can't be heard.
 #pragma once
 #include <deque>
 #include <map>
@@ -19,10 +19,10 @@ struct StreamSettings {
     EFilterType FilterType = EFilterType::None;
     float FilterFrequency = 0;
     bool IsTransmitting = false;
-    std::map<std::string, float> Gains;  ///< by user. Who has none isn't heard yet: he may be muted
+    std::map<std::string, float> Gains;  ///< by user. A user without a gain isn't heard yet, because it may be muted
 };
 
-/// All calls from the main thread.
+/// Call all functions on the main thread.
 class VoiceStreams {
 public:
     struct Settings {
@@ -40,9 +40,10 @@ public:
 
     void Connect(const std::string& p_endPoint, const Voip::Token& p_login);
     void Send(const Voip::Presence& p_presence);
-    /// False when it should be opened now, and cannot.
+    /// False when the microphone should be opened and can't be.
     bool SetMicrophone(bool p_isOpen);
-    /// Without speakers it also does their work for that much time: who has none can still speak.
+    /// Without speakers, this also does the work of their thread for p_elapsedSeconds, so that a player without
+    /// speakers can still speak.
     News Exchange(Settings p_settings, double p_elapsedSeconds);
     IVoiceHardware& Hardware() { return *m_hardware; }
 

@@ -1,4 +1,4 @@
-// What the client's voice systems have in common.
+// The base of the client's voice systems.
 #pragma once
 #include "core/systems/DrovSystem.h"
 #include "data/body/Players.h"
@@ -13,27 +13,29 @@ inline ChannelSession& SessionOf(const NetworkEntity& p_channel) {
 
 class AVoiceSystem : public DrovSystem {
 protected:
-    // Both null while there is none.
+    // Both are null while there is none.
     VoiceSdk* Sdk() const {
-        return Network().HasUnique<VoiceClient>() ? Network().Unique<VoiceClient>().Client.get() : nullptr;
+        const auto* holder = Network().TryUnique<VoiceClient>();
+        return holder ? holder->Client.get() : nullptr;
     }
     LoginSession* Login() const {
-        return Network().HasUnique<VoiceSession>() ? Network().Unique<VoiceSession>().Session.get() : nullptr;
+        const auto* holder = Network().TryUnique<VoiceSession>();
+        return holder ? holder->Session.get() : nullptr;
     }
 
     auto Channels() const { return Network().GetGroup(AllOf<VoiceChannel>()); }
     NetworkEntity* ChannelNamed(const std::string& p_name) const {
         return Network().Find<Indices::VoiceChannel>(p_name);
     }
-    /// The local player is a member of that channel.
+    /// True when the local player is a member of the channel.
     bool IsWanted(const std::string& p_name) const {
         const GameEntity* info = Game().Find<Indices::VoiceChatChannelInfo>(p_name);
         return info && info->Has<VoiceChatEnabled>();
     }
 
-    /// Empty without a local player, for whom alone the server signs tokens.
+    /// Empty without a local player, because the server signs tokens only for players.
     std::string LocalUserId() const {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const auto* user = player ? player->TryGet<Users::UserRef>() : nullptr;
         return user ? user->UserID.value_or("") : "";
     }

@@ -3,7 +3,6 @@
 
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -15,6 +14,7 @@
 #include "data/ui/AvatarItems.h"
 #include "data/ui/Menus.h"
 #include "data/world/Episodes.h"
+#include "engine/Routine.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
@@ -29,7 +29,7 @@ using Drovix::UI::NewUnlockedItems;
 /// This asks until the catalogue comes, because without it a new player could never leave the menu.
 struct CustoItemAssetLoader : DelayedInitSystem {
     bool IsReady() override { return DB::CanCall(DBIO(), Api::Assets::List); }
-    void Setup() override { m_routines.Start(Read()); }
+    void Setup() override { m_routine.Start(Read()); }
 
 private:
     Engine::Routine Read() {
@@ -41,7 +41,7 @@ private:
         }
     }
 
-    DB::Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 struct UnlockedItemAdder : DrovSystem {
@@ -51,10 +51,11 @@ struct UnlockedItemAdder : DrovSystem {
     void Update(GameEntity& p_holder) {
         const int32_t level = p_holder.Get<Progression::UserProgression>().CurrentStep;
         if (level == p_holder.Get<Progression::PreviousUserProgression>().CurrentStep) return;
-        if (!UI().HasUnique<CustoItemList>()) return;
-        NewUnlockedItems unlocked =
-            UI().HasUnique<NewUnlockedItems>() ? UI().Unique<NewUnlockedItems>() : NewUnlockedItems();
-        for (const auto& record : UI().Unique<CustoItemList>().Items)
+        const auto* all = UI().TryUnique<CustoItemList>();
+        if (!all) return;
+        const auto* known = UI().TryUnique<NewUnlockedItems>();
+        NewUnlockedItems unlocked = known ? *known : NewUnlockedItems();
+        for (const auto& record : all->Items)
             if (const auto item = Item::Named(record.Id); item && item->Asset.Tier.MinLevelToUnlock == level)
                 unlocked.Items.Add(item);
         UI().ReplaceUnique<NewUnlockedItems>(std::move(unlocked));
@@ -73,13 +74,13 @@ struct PreviewCustoItemHandler
 
 struct AvatarCustomizationMenuVisibility : DrovSystem {
     void Execute() {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const bool isWanted = player && player->Is<InAvatarCustomization>();
         UIEntity* menu = UI().UniqueEntity<AvatarCustoMenu>();
         if (menu && !isWanted) menu->Set<Destroyed>(true);
-        if (menu || !isWanted || !Config().HasUnique<Drovix::UI::MenuConfigComponent>()) return;
-        const AssetReference& menuTemplate = Config().Unique<Drovix::UI::MenuConfigComponent>().AvatarCustomization;
-        AddEntityTemplateInstance(UI().CreateEntity(), menuTemplate).Set<AvatarCustoMenu>(true);
+        const auto* config = Config().TryUnique<Drovix::UI::MenuConfigComponent>();
+        if (menu || !isWanted || !config) return;
+        AddEntityTemplateInstance(UI().CreateEntity(), config->AvatarCustomization).Set<AvatarCustoMenu>(true);
         // A new menu starts without zoom.
         if (GameEntity* camera = Game().UniqueEntity<Cameras::CustoCamera>()) camera->Set<CustoCameraZoomed>(false);
     }
@@ -89,7 +90,7 @@ struct AvatarCustomizationMenuVisibility : DrovSystem {
 /// repeats the input until the server has closed the mode, because an input can be lost.
 struct AvatarCustomizationEnder : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
-    void Update(GameEntity&) { Inputs().Create<ExitAvatarCustomization>(); }
+    void Update(GameEntity&) { CreateInput<ExitAvatarCustomization>(Role()); }
 };
 
 struct SelectCustoCategoryHandler : CommandHandler<SelectCustoCategory> {

@@ -17,16 +17,16 @@ namespace Drovix::Avatars::Custo::UI {
 using Drovix::UI::CustoItemList;
 using Drovix::UI::NewUnlockedItems;
 using Engine::CanvasGroup;
-using Engine::Named;
 using Localization::LocalizedTextProvider;
 
 std::optional<Entitlement> LocalEntitlement(Contexts& p_client) {
-    const GameEntity* player = p_client.game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_client.game);
     const std::optional<int32_t> level = player ? LevelOf(p_client.game, *player) : std::nullopt;
-    if (!level || !p_client.uI.HasUnique<CustoItemList>()) return std::nullopt;
+    const auto* all = p_client.uI.TryUnique<CustoItemList>();
+    if (!level || !all) return std::nullopt;
     const DBEntity* user = p_client.dB.UniqueEntity<Users::LocalUser>();
     const auto* owned = user ? user->TryGet<DB::OwnedItems>() : nullptr;
-    return Entitlement{p_client.uI.Unique<CustoItemList>().Items, owned ? owned->Ids : Set<Text>(), *level};
+    return Entitlement{all->Items, owned ? owned->Ids : Set<Text>(), *level};
 }
 
 // --- A tile
@@ -36,19 +36,19 @@ void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<c
     AvatarAsset = std::move(p_record);
     Item = std::move(p_item);
     IsUnlocked = p_isUnlocked;
-    Named<Engine::Image>(Owner(), "Picture").SetSprite(Item->Asset.IconRef);
-    Named<CanvasGroup>(Owner(), "Lock").SetAlpha(IsUnlocked ? 0 : 1);
-    Named<Engine::Label>(Owner(), "MinLevel").SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
-    Named<Engine::Label>(Owner(), "Price").SetText(std::to_string(AvatarAsset.Cost));
+    m_picture->SetSprite(Item->Asset.IconRef);
+    m_lock->SetAlpha(IsUnlocked ? 0 : 1);
+    m_minLevel->SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
+    m_price->SetText(std::to_string(AvatarAsset.Cost));
     Owner().SetActive(false);
 }
 
 void BuyableGridItem::SetOwned(bool p_isOwned) {
     IsOwned = p_isOwned;
-    Named<CanvasGroup>(Owner(), "Buy").Display(AvatarAsset.Cost > 0 && !p_isOwned);
+    m_buy->Display(AvatarAsset.Cost > 0 && !p_isOwned);
 }
 
-void BuyableGridItem::SetNew(bool p_isNew) { Named<CanvasGroup>(Owner(), "New").SetAlpha(p_isNew ? 1 : 0); }
+void BuyableGridItem::SetNew(bool p_isNew) { m_new->SetAlpha(p_isNew ? 1 : 0); }
 
 // --- The grid
 
@@ -57,7 +57,7 @@ Engine::Routine AvatarCustoItemGrid::Build() {
     while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
     const Entitlement user = *LocalEntitlement(Role());
     for (const auto& record : user.Catalogue) AddTile(record, user);
-    Part("LoadingItems").SetActive(false);
+    m_loadingItems->SetActive(false);
     m_isBuilt = true;
     UpdateFilter();
 }
@@ -65,14 +65,13 @@ Engine::Routine AvatarCustoItemGrid::Build() {
 void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, const Entitlement& p_user) {
     const auto item = Item::Named(p_record.Id);
     if (!item) return;
-    auto* tile = CopyOf(Part<BuyableGridItem>("ItemTile").Owner(), item->Name).Find<BuyableGridItem>();
+    auto* tile = CopyOf(m_itemTile->Owner(), item->Name).Find<BuyableGridItem>();
     const int32_t minLevel = item->Asset.Tier.MinLevelToUnlock;
     tile->Init(p_record, item, p_user.HasUnlocked(*item));
-    UIContext& ui = Role().uI;
-    tile->SetNew(minLevel == p_user.Level && ui.HasUnique<NewUnlockedItems>() &&
-                 ui.Unique<NewUnlockedItems>().Items.Contains(item));
+    const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
+    tile->SetNew(minLevel == p_user.Level && unlocked && unlocked->Items.Contains(item));
     OnClickOf(tile->Owner(), [this, tile] { OnSelectItem(*tile); });
-    OnClickOf(Named<CanvasGroup>(tile->Owner(), "Buy").Owner(), [this, tile] {
+    OnClickOf(PartOf<CanvasGroup>(tile->Owner(), "Buy").Owner(), [this, tile] {
         OnSelectItem(*tile);
         if (tile->IsUnlocked) OnItemBuy.Invoke(tile);
     });
@@ -81,8 +80,8 @@ void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, con
 
 void AvatarCustoItemGrid::OnChanged(UIEntity&, const CustoCategory& p_category) {
     if (std::exchange(m_cachedCategory, p_category.Category) != p_category.Category)
-        Part<Engine::ScrollView>("ItemList").SetNormalizedPosition({0, 1});
-    Group("Items").Display(m_cachedCategory != EBodyPart::Deformation && m_cachedCategory != EBodyPart::Skin);
+        m_itemList->SetNormalizedPosition({0, 1});
+    m_items->Display(m_cachedCategory != EBodyPart::Deformation && m_cachedCategory != EBodyPart::Skin);
     UpdateFilter();
 }
 
@@ -110,7 +109,7 @@ void AvatarCustoItemGrid::UpdateFilter() {
 void AvatarCustoItemGrid::OnSelectItem(BuyableGridItem& p_tile) {
     for (BuyableGridItem* tile : m_gridItems)
         if (tile->IsVisible()) tile->ToggleSelect(tile == &p_tile);
-    Label("ItemName").SetText(LocalizedTextProvider::WithTerm(p_tile.Item->Asset.DisplayName).GetText());
+    m_itemName->SetText(LocalizedTextProvider::WithTerm(p_tile.Item->Asset.DisplayName).GetText());
     OnItemSelect.Invoke(&p_tile);
 }
 
@@ -130,33 +129,31 @@ FIELDS(PurchaseTexts, TextPurchaseInfo, TextConfirmPurchase, TextInsufficientFun
 /// Shows the price of an item, and lets the player try it on. Only the shop sells it.
 class CustoPurchaseConfirmationView final : public Engine::ComponentWith<PurchaseTexts, ACustoMenuView> {
     void Initialize() override {
-        Panel().Hide();
-        Beside<AvatarCustoItemGrid>().OnItemBuy += {this, &CustoPurchaseConfirmationView::Show};
+        m_panel->Hide();
+        WhileLinked(Beside<AvatarCustoItemGrid>().OnItemBuy.Subscribe(this, &CustoPurchaseConfirmationView::Show));
         OnClickOf("Purchase/TryOn", [this] {
-            Panel().Hide();
+            m_panel->Hide();
             if (m_itemToBuy) Beside<AvatarCustoItemGrid>().ForceSelect(*m_itemToBuy);
         });
-        OnClickOf("Purchase/Close", [this] { Panel().Hide(); });
+        OnClickOf("Purchase/Close", [this] { m_panel->Hide(); });
     }
 
     void Show(BuyableGridItem* p_tile) {
         m_itemToBuy = p_tile->Item;
         const std::string name = LocalizedTextProvider::WithTerm(m_itemToBuy->Asset.DisplayName).GetText();
-        Part<Engine::Image>("Purchase/Preview").SetSprite(m_itemToBuy->Asset.IconRef);
-        Label("Purchase/Info")
-            .SetText(LocalizedTextProvider::WithTerm(Get().TextPurchaseInfo)
-                         .WithLocalVariable("ITEM_NAME", name)
-                         .WithLocalVariable("ITEM_COST", std::to_string(p_tile->AvatarAsset.Cost))
-                         .GetText());
+        m_purchasePreview->SetSprite(m_itemToBuy->Asset.IconRef);
+        m_purchaseInfo->SetText(LocalizedTextProvider::WithTerm(Get().TextPurchaseInfo)
+                                    .WithLocalVariable("ITEM_NAME", name)
+                                    .WithLocalVariable("ITEM_COST", std::to_string(p_tile->AvatarAsset.Cost))
+                                    .GetText());
         const bool canPay = Money() >= static_cast<uint64_t>(p_tile->AvatarAsset.Cost);
-        Engine::Label& verdict = Label("Purchase/Verdict");
-        verdict.SetText(
+        m_purchaseVerdict->SetText(
             LocalizedTextProvider::WithTerm(canPay ? Get().TextConfirmPurchase : Get().TextInsufficientFunds)
                 .GetText());
-        verdict.SetColor(canPay ? Engine::WHITE : Get().ColorInsufficient);
-        Button("Purchase/TryOn").SetInteractable(canPay);
-        Panel().Show();
-        Engine::TweenScale(Part("Purchase/Window"), ONE, 0.2f).From(ONE * 0.85f).Ease(Engine::EEase::OutBack);
+        m_purchaseVerdict->SetColor(canPay ? Engine::WHITE : Get().ColorInsufficient);
+        m_purchaseTryOn->SetInteractable(canPay);
+        m_panel->Show();
+        Engine::TweenScale(*m_purchaseWindow, ONE, 0.2f).From(ONE * 0.85f).Ease(Engine::EEase::OutBack);
     }
 
     uint64_t Money() const {
@@ -164,8 +161,13 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
         const GameEntity* wallet = user ? Role().game.Find<Indices::UserWallet>(user->Id) : nullptr;
         return wallet ? wallet->Get<Bank::UserWallet>().Money : 0;
     }
-    CanvasGroup& Panel() const { return Group("Purchase"); }
 
+    Part<Engine::Image> m_purchasePreview{*this, "Purchase/Preview"};
+    Part<Engine::Object> m_purchaseWindow{*this, "Purchase/Window"};
+    Part<Engine::Label> m_purchaseInfo{*this, "Purchase/Info"};
+    Part<Engine::Label> m_purchaseVerdict{*this, "Purchase/Verdict"};
+    Part<Drovix::UI::DrovButtonBase> m_purchaseTryOn{*this, "Purchase/TryOn"};
+    Part<CanvasGroup> m_panel{*this, "Purchase"};
     std::shared_ptr<const Item> m_itemToBuy;
 };
 

@@ -1,32 +1,42 @@
 // A tile for each item of the catalogue; those of the chosen category are shown. Main thread only.
 #pragma once
+#include "engine/ui/controls/ScrollView.h"
 #include "gameplay/avatars/CustoUtil.h"
 #include "presentation/avatars/custo/MenuView.h"
 
 namespace Drovix::Avatars::Custo::UI {
 
-/// What the client's own user may wear. None until the catalogue and the level have come. Valid for this tick.
+/// The items that the client's own user may wear. None until the catalogue and the level have arrived. Valid for this
+/// tick.
 std::optional<Entitlement> LocalEntitlement(Contexts& p_client);
 
 class BuyableGridItem final : public AGridItem {
 public:
     void Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<const Avatars::Item> p_item, bool p_isUnlocked);
-    /// The price stays until the user owns the item.
+    /// The price is shown until the user owns the item.
     void SetOwned(bool p_isOwned);
     void SetNew(bool p_isNew);
 
     Backend::AvatarAPI::Asset AvatarAsset;
     std::shared_ptr<const Avatars::Item> Item;
     bool IsUnlocked = false, IsOwned = false;
+
+private:
+    Part<Engine::Image> m_picture{*this, "Picture"};
+    Part<Engine::CanvasGroup> m_lock{*this, "Lock"};
+    Part<Engine::Label> m_minLevel{*this, "MinLevel"};
+    Part<Engine::Label> m_price{*this, "Price"};
+    Part<Engine::CanvasGroup> m_buy{*this, "Buy"};
+    Part<Engine::CanvasGroup> m_new{*this, "New"};
 };
 
 class AvatarCustoItemGrid final : public ACustoCategoryView {
 public:
     JAction<BuyableGridItem*> OnItemSelect;
-    JAction<BuyableGridItem*> OnItemBuy;  ///< the price of an unlocked one was pressed
+    JAction<BuyableGridItem*> OnItemBuy;  ///< the price of an unlocked item was pressed
 
     bool IsBuilt() const { return m_isBuilt; }
-    /// As if its tile had been picked.
+    /// Does the same as a tap on the item's tile.
     void ForceSelect(const Item& p_item);
 
 private:
@@ -37,6 +47,11 @@ private:
     void UpdateFilter();
     void OnSelectItem(BuyableGridItem& p_tile);
 
+    Part<Engine::Object> m_loadingItems{*this, "LoadingItems"};
+    Part<BuyableGridItem> m_itemTile{*this, "ItemTile"};
+    Part<Engine::ScrollView> m_itemList{*this, "ItemList"};
+    Part<Engine::CanvasGroup> m_items{*this, "Items"};
+    Part<Engine::Label> m_itemName{*this, "ItemName"};
     std::vector<BuyableGridItem*> m_gridItems;
     EBodyPart m_cachedCategory = EBodyPart::None;
     bool m_isBuilt = false;

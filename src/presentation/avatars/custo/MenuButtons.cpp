@@ -13,6 +13,7 @@
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "presentation/avatars/AvatarView.h"
 #include "presentation/avatars/custo/ItemGrid.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Avatars::Custo::UI {
 
@@ -42,28 +43,30 @@ class CustoMenuAcceptButtonView final : public ACustoMenuView {
             JDebug::LogWarning(refusal);
             if (!refusal.empty()) return false;
         }
-        avatar.Id = Role().game.UniqueEntity<LocalPlayer>()->Get<AvatarId>().DBId;
+        avatar.Id = LocalPlayerOf(Role().game)->Get<AvatarId>().DBId;
         Send<SaveAvatar>({DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(avatar))});
         return true;
     }
 
     Engine::Routine Close() {
-        Group("Unowned").SetAlpha(0);
-        Group("Accept").Hide();
-        Group("Saving").Show();
+        m_unowned->SetAlpha(0);
+        m_accept->Hide();
+        m_saving->Show();
         co_await Engine::Seconds(SAVE_TIME_OUT_SECONDS);
         // The input is repeated, because it can be lost, and the player can press no other button now.
         for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
     }
 
     Engine::Routine NotifyUnowned() {
-        auto& note = Group("Unowned");
-        note.SetAlpha(1);
-        if (!m_punch.IsActive()) m_punch = Engine::PunchScale(note.Owner(), ONE * 0.05f, 0.3f);
+        m_unowned->SetAlpha(1);
+        if (!m_punch.IsActive()) m_punch = Engine::PunchScale(m_unowned->Owner(), ONE * 0.05f, 0.3f);
         co_await Engine::Seconds(NOTIFICATION_SECONDS);
-        note.SetAlpha(0);
+        m_unowned->SetAlpha(0);
     }
 
+    Part<Engine::CanvasGroup> m_unowned{*this, "Unowned"};
+    Part<Engine::CanvasGroup> m_accept{*this, "Accept"};
+    Part<Engine::CanvasGroup> m_saving{*this, "Saving"};
     Engine::Tween m_punch;
 };
 
@@ -71,21 +74,24 @@ class CustoMenuAcceptButtonView final : public ACustoMenuView {
 class CustoMenuCancelButtonView final : public ACustoMenuView {
     void Initialize() override {
         OnClickOf("Back", [this] { Send<ExitAvatarCustomization>(); });
-        const GameEntity* player = Role().game.UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Role().game);
         const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
         const DBEntity* cached = id ? Role().dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
         const bool hasLook = cached && cached->Has<Record>() && !cached->Get<Record>().Customizations.empty();
-        Button("Back").Owner().SetActive(hasLook);
+        m_back->Owner().SetActive(hasLook);
     }
+
+    Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
 };
 
-class CustoMenuZoomButtonView final : public AMenuView<Views::ReactiveObjectView<UIEntity, CustoMenuZoomed>> {
+class CustoMenuZoomButtonView final : public AMenuView<ViewOf<UIEntity, CustoMenuZoomed>> {
     void Initialize() override {
         OnClickOf("Zoom", [this] { Send<ToggleCustoMenuZoom>({!Entity().Is<CustoMenuZoomed>()}); });
     }
-    void OnChanged(UIEntity&, const CustoMenuZoomed&) override { Toggle().UpdateState(true); }
-    void OnRemoved(UIEntity&, Removed<CustoMenuZoomed>) override { Toggle().UpdateState(false); }
-    Drovix::UI::DrovButtonToggle& Toggle() const { return Part<Drovix::UI::DrovButtonToggle>("Zoom"); }
+    void OnChanged(UIEntity&, const CustoMenuZoomed&) override { m_toggle->UpdateState(true); }
+    void OnRemoved(UIEntity&, Removed<CustoMenuZoomed>) override { m_toggle->UpdateState(false); }
+
+    Part<Drovix::UI::DrovButtonToggle> m_toggle{*this, "Zoom"};
 };
 
 /// Turns the avatar while a finger is on one of its buttons, if the finger has also gone down on one.
@@ -114,8 +120,10 @@ class CustoPlayerLevelView final : public ACustoMenuView {
 
     Engine::Routine ShowLevel() {
         while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
-        Label("Level/Text").SetText(std::to_string(LocalEntitlement(Role())->Level));
+        m_levelText->SetText(std::to_string(LocalEntitlement(Role())->Level));
     }
+
+    Part<Engine::Label> m_levelText{*this, "Level/Text"};
 };
 
 struct DressingMarkerSettings {
@@ -125,9 +133,7 @@ struct DressingMarkerSettings {
 FIELDS(DressingMarkerSettings, PinTemplate, PinAnchor)
 
 /// On the view of a player: shows other players why this one stands still.
-class InAvatarCustomizationView final
-    : public Engine::ComponentWith<DressingMarkerSettings,
-                                   Views::ReactiveObjectView<GameEntity, InAvatarCustomization>> {
+class InAvatarCustomizationView final : public GameView<DressingMarkerSettings, InAvatarCustomization> {
     static constexpr float LINGER_SECONDS = 1;
 
     void OnChanged(GameEntity& p_player, const InAvatarCustomization&) override {
@@ -137,10 +143,9 @@ class InAvatarCustomizationView final
         m_pin.Get()->Add<Pins::PinFollowGameEntity>({p_player.Get<Id>().Value, Get().PinAnchor});
     }
     void OnRemoved(GameEntity&, Removed<InAvatarCustomization>) override {
-        if (m_pin && !m_hiding.IsRunning()) m_hiding = Engine::StartRoutine(Hide());
+        if (m_pin && !m_hiding.IsRunning()) m_hiding.Start(Hide());
     }
     void OnUnlinked() override {
-        m_hiding.Stop();
         if (m_pin) m_pin.Get()->Set<Destroyed>(true);
         m_pin = {};
     }
@@ -150,7 +155,7 @@ class InAvatarCustomizationView final
     }
 
     EntityHandle<UIEntity> m_pin;
-    Engine::RunningRoutine m_hiding;
+    Views::LinkedRoutine m_hiding{*this};
 };
 
 }

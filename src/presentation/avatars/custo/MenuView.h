@@ -1,4 +1,4 @@
-// What the views of the customization menu share. They all sit on its root, and find their parts by name.
+// What the views of the customization menu share. They all sit on its root.
 #pragma once
 #include "data/avatars/AvatarCustomization.h"
 #include "engine/Routine.h"
@@ -10,40 +10,37 @@ namespace Drovix::Avatars::Custo::UI {
 template <class TBase>
 class AMenuView : public Drovix::UI::ScreenView<TBase> {
 protected:
-    using Drovix::UI::ScreenView<TBase>::OnClickOf;
+    /// Until the link ends: the same menu opens again, and its views then listen anew.
     void OnClickOf(Engine::Object& p_button, std::function<void()> p_action) {
-        Engine::Named<Drovix::UI::DrovButtonBase>(p_button, ".").OnClick += [this, p_action] {
-            if (this->IsLinked()) p_action();
-        };
+        this->WhileLinked(PartOf<Drovix::UI::DrovButtonBase>(p_button, ".").OnClick.Subscribe(std::move(p_action)));
+    }
+    void OnClickOf(std::string_view p_button, std::function<void()> p_action) {
+        OnClickOf(PartOf<Drovix::UI::DrovButtonBase>(this->Owner(), p_button).Owner(), std::move(p_action));
     }
     /// Another view of the menu.
     template <class T>
     T& Beside() const {
-        return this->template Part<T>(".");
+        return PartOf<T>(this->Owner(), ".");
     }
-    /// One at a time. It ends with the link.
-    void Run(Engine::Routine p_routine) {
-        m_routine.Stop();
-        m_routine = Engine::StartRoutine(std::move(p_routine));
-    }
+    /// Runs one routine at a time. It ends when the view is unlinked.
+    void Run(Engine::Routine p_routine) { m_routine.Start(std::move(p_routine)); }
 
 private:
-    void OnUnlinked() final { m_routine.Stop(); }
-
-    Engine::RunningRoutine m_routine;
+    Views::LinkedRoutine m_routine{*this};
 };
 
-using ACustoMenuView = AMenuView<Views::ObjectView<UIEntity>>;
-using ACustoCategoryView = AMenuView<Views::ReactiveObjectView<UIEntity, CustoCategory>>;
+using ACustoMenuView = AMenuView<ViewOf<UIEntity>>;
+using ACustoCategoryView = AMenuView<ViewOf<UIEntity, CustoCategory>>;
 
-/// An active copy of an element that stands inactive in the screen as a pattern, after its siblings.
+/// Makes an active copy of a pattern, which is an inactive element of the screen. The copy becomes the last of its
+/// siblings.
 inline Engine::Object& CopyOf(const Engine::Object& p_pattern, std::string p_name) {
     Engine::Object& copy = p_pattern.Clone(p_pattern.Parent(), std::move(p_name));
     copy.SetActive(true);
     return copy;
 }
 
-/// What can be chosen in a grid: pops in when it is shown, and wobbles when it is picked.
+/// An item of a grid that can be chosen. It pops up when it is shown, and wobbles when it is chosen.
 class AGridItem : public Engine::Component {
 public:
     bool IsVisible() const { return Owner().IsActive(); }
@@ -54,12 +51,13 @@ public:
         if (p_isVisible) m_tween = Engine::TweenScale(Owner(), ONE, 0.25f).From(Vector3{}).Ease(Engine::EEase::OutBack);
     }
     void ToggleSelect(bool p_isSelected) {
-        Engine::Named<Engine::CanvasGroup>(Owner(), "Selected").SetAlpha(p_isSelected ? 1 : 0);
+        m_frame->SetAlpha(p_isSelected ? 1 : 0);
         if (std::exchange(m_selected, p_isSelected) || !p_isSelected || m_tween.IsActive()) return;
         m_tween = Engine::PunchScale(Owner(), ONE * 0.12f, 0.3f);
     }
 
 private:
+    Part<Engine::CanvasGroup> m_frame{*this, "Selected"};
     bool m_selected = false;
     Engine::Tween m_tween;
 };

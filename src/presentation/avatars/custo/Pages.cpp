@@ -11,7 +11,6 @@ namespace Drovix::Avatars::Custo::UI {
 using Drovix::UI::DrovButtonToggle;
 using Drovix::UI::NewUnlockedItems;
 using Engine::CanvasGroup;
-using Engine::Named;
 
 /// For a toggle button with a part "New".
 struct CustoCategoryButton final : Engine::ComponentWith<CustoCategory> {};
@@ -24,15 +23,15 @@ class CustoCategoryButtonsView final : public ACustoCategoryView {
 
     void OnChanged(UIEntity&, const CustoCategory& p_category) override {
         for (const CustoCategoryButton* button : Owner().FindAllBelow<CustoCategoryButton>()) {
-            Named<DrovButtonToggle>(button->Owner(), ".").UpdateState(button->Get().Category == p_category.Category);
-            Named<CanvasGroup>(button->Owner(), "New").SetAlpha(HasNewItem(button->Get().Category) ? 1 : 0);
+            PartOf<DrovButtonToggle>(button->Owner(), ".").UpdateState(button->Get().Category == p_category.Category);
+            PartOf<CanvasGroup>(button->Owner(), "New").SetAlpha(HasNewItem(button->Get().Category) ? 1 : 0);
         }
     }
 
     bool HasNewItem(EBodyPart p_category) const {
-        return Role().uI.HasUnique<NewUnlockedItems>() &&
-               std::ranges::any_of(Role().uI.Unique<NewUnlockedItems>().Items,
-                                   [&](const auto& p_item) { return p_item->BodyPart() == p_category; });
+        const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
+        return unlocked && std::ranges::any_of(unlocked->Items,
+                                               [&](const auto& p_item) { return p_item->BodyPart() == p_category; });
     }
 };
 
@@ -44,7 +43,7 @@ FIELDS(CategoryPageSettings, TitleButton)
 /// Its category buttons are below it.
 class CustoCategoryPage final : public Engine::ComponentWith<CategoryPageSettings> {
 public:
-    DrovButtonToggle& TitleButton() const { return Named<DrovButtonToggle>(Owner(), Get().TitleButton); }
+    DrovButtonToggle& TitleButton() const { return *m_titleButton; }
 
     EBodyPart FirstCategory() const {
         const auto* first = Owner().FindBelow<CustoCategoryButton>();
@@ -53,20 +52,21 @@ public:
 
     /// Moves the page to its place: p_distance pages to the right of the chosen one.
     void MoveTo(int32_t p_distance) {
-        auto& group = Named<CanvasGroup>(Owner(), ".");
-        auto& rect = Named<Engine::RectTransform>(Owner(), ".");
         const bool isChosen = p_distance == 0;
-        group.SetInteractable(isChosen);
-        group.SetBlocksTouches(isChosen);
+        m_group->SetInteractable(isChosen);
+        m_group->SetBlocksTouches(isChosen);
         TitleButton().UpdateState(isChosen);
         m_slide.Kill();
         m_fade.Kill();
-        const float x = rect.Size().X * static_cast<float>(p_distance);
-        m_slide = TweenAnchoredPosition(rect, Engine::EAxis::X, x, 0.5f).Ease(Engine::EEase::OutExpo);
-        m_fade = TweenAlpha(group, isChosen ? 1 : 0, 0.15f);
+        const float x = m_rect->Size().X * static_cast<float>(p_distance);
+        m_slide = TweenAnchoredPosition(*m_rect, Engine::EAxis::X, x, 0.5f).Ease(Engine::EEase::OutExpo);
+        m_fade = TweenAlpha(*m_group, isChosen ? 1 : 0, 0.15f);
     }
 
 private:
+    Linked<DrovButtonToggle> m_titleButton{*this, &Settings::TitleButton};
+    Part<CanvasGroup> m_group{*this};
+    Part<Engine::RectTransform> m_rect{*this};
     Engine::Tween m_slide, m_fade;
 };
 

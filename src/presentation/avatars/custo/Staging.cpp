@@ -55,9 +55,8 @@ private:
 
 struct CustoLightingCreator : DrovSystem {
     void Initialize() {
-        if (!Config().HasUnique<CustoMenuConfigComponent>()) return;
-        const AssetReference& light = Config().Unique<CustoMenuConfigComponent>().LightingTemplate;
-        AddEntityTemplateInstance(Game().CreateEntity(), light).Set<CustoLighting>(true);
+        if (const auto* config = Config().TryUnique<CustoMenuConfigComponent>())
+            AddEntityTemplateInstance(Game().CreateEntity(), config->LightingTemplate).Set<CustoLighting>(true);
     }
 };
 
@@ -67,7 +66,7 @@ struct CopyCustoLightingManager : DrovSystem {
 
     bool IsReady() { return Game().Is<CachedSun>() && StageFront(Game()); }
     void Update(GameEntity& p_sun) {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const bool isInMode = player && player->Is<InAvatarCustomization>();
         if (isInMode == p_sun.Has<CopyCustoLighting>()) return;
         if (!isInMode) return p_sun.Remove<CopyCustoLighting>();

@@ -31,7 +31,8 @@ public:
 protected:
     void ShowPalette(const std::string& p_pattern, const ColorPalette& p_palette) {
         for (auto index = static_cast<int32_t>(m_instances.size()); index < std::ssize(p_palette.Colors); ++index) {
-            Engine::Object& tile = CopyOf(Part<ColorGridItem>(p_pattern).Owner(), p_pattern + std::to_string(index));
+            Engine::Object& tile =
+                CopyOf(PartOf<ColorGridItem>(Owner(), p_pattern).Owner(), p_pattern + std::to_string(index));
             m_instances.push_back(tile.Find<ColorGridItem>());
             OnClickOf(tile, [this, index] {
                 Mark(index);
@@ -40,7 +41,7 @@ protected:
         }
         for (size_t i = 0; i < m_instances.size(); ++i) {
             m_instances[i]->ToggleVisible(i < p_palette.Count());
-            Engine::Named<Engine::Image>(m_instances[i]->Owner(), "Swatch").SetColor(p_palette[i]);
+            PartOf<Engine::Image>(m_instances[i]->Owner(), "Swatch").SetColor(p_palette[i]);
         }
     }
 
@@ -51,21 +52,25 @@ private:
 /// Shows the colours of the item that was chosen last.
 class CustoColorPaletteView final : public AColorMenuView {
     void Initialize() override {
-        Beside<AvatarCustoItemGrid>().OnItemSelect +=
-            [this](BuyableGridItem* p_tile) { ShowPalette("Color", p_tile->Item->Palette.value_or(ColorPalette())); };
+        WhileLinked(Beside<AvatarCustoItemGrid>().OnItemSelect.Subscribe(
+            [this](BuyableGridItem* p_tile) { ShowPalette("Color", p_tile->Item->Palette.value_or(ColorPalette())); }));
     }
     void OnChanged(UIEntity&, const CustoCategory&) override {
         ShowPalette("Color", {});
-        Label("ItemName").SetText("");
+        m_itemName->SetText("");
     }
+
+    Part<Engine::Label> m_itemName{*this, "ItemName"};
 };
 
 class AvatarSkinColorMenuView final : public AColorMenuView {
     void OnChanged(UIEntity&, const CustoCategory& p_category) override {
         const bool isShown = p_category.Category == EBodyPart::Skin;
-        Group("Skins").Display(isShown);
+        m_skins->Display(isShown);
         ShowPalette("SkinColor", isShown ? DefaultAvatar(Role()).ColorPalette : ColorPalette());
     }
+
+    Part<Engine::CanvasGroup> m_skins{*this, "Skins"};
 };
 
 struct DeformationSliderSettings {
@@ -76,23 +81,25 @@ FIELDS(DeformationSliderSettings, DeformationID, Inverse)
 
 /// For the object of a slider from 0 to 1.
 struct AvatarDeformationSlider final : Engine::ComponentWith<DeformationSliderSettings> {
-    Engine::Slider& Control() const { return Engine::Named<Engine::Slider>(Owner(), "."); }
+    Engine::Slider& Control() const { return *m_control; }
     /// Converts the slider's value to the deformation's value, and back.
     float Convert(float p_value) const { return Get().Inverse ? 1 - p_value : p_value; }
+
+    Part<Engine::Slider> m_control{*this};
 };
 
 class AvatarDeformationMenuView final : public ACustoCategoryView {
     void Initialize() override {
         for (const AvatarDeformationSlider* slider : Sliders()) {
             if (slider->Get().DeformationID.empty()) continue;
-            slider->Control().OnValueChanged += [this, slider](float p_value) {
-                if (IsLinked()) Send<SetAvatarDeformation>({{slider->Get().DeformationID, slider->Convert(p_value)}});
-            };
+            WhileLinked(slider->Control().OnValueChanged.Subscribe([this, slider](float p_value) {
+                Send<SetAvatarDeformation>({{slider->Get().DeformationID, slider->Convert(p_value)}});
+            }));
         }
     }
 
     void OnChanged(UIEntity&, const CustoCategory& p_category) override {
-        Group("Shapes").Display(p_category.Category == EBodyPart::Deformation);
+        m_shapes->Display(p_category.Category == EBodyPart::Deformation);
         const Avatar* avatar = ShownAvatar(Role());
         if (!avatar) return;
         for (const AvatarDeformationSlider* slider : Sliders())
@@ -103,15 +110,20 @@ class AvatarDeformationMenuView final : public ACustoCategoryView {
     Engine::PooledVector<AvatarDeformationSlider*> Sliders() const {
         return Owner().FindAllBelow<AvatarDeformationSlider>();
     }
+
+    Part<Engine::CanvasGroup> m_shapes{*this, "Shapes"};
 };
 
 /// Remembers for each category the item and the colour that were chosen last. This view must come after the grid and
 /// the palettes, so that they already show a new category when it chooses there.
 class AvatarCustoItemWardrobe final : public ACustoCategoryView {
     void Initialize() override {
-        Beside<AvatarCustoItemGrid>().OnItemSelect += {this, &AvatarCustoItemWardrobe::OnUpdateAvatar};
-        Beside<CustoColorPaletteView>().OnSelectColor += {this, &AvatarCustoItemWardrobe::OnSelectColor};
-        Beside<AvatarSkinColorMenuView>().OnSelectColor += {this, &AvatarCustoItemWardrobe::OnSelectColor};
+        WhileLinked(
+            Beside<AvatarCustoItemGrid>().OnItemSelect.Subscribe(this, &AvatarCustoItemWardrobe::OnUpdateAvatar));
+        WhileLinked(
+            Beside<CustoColorPaletteView>().OnSelectColor.Subscribe(this, &AvatarCustoItemWardrobe::OnSelectColor));
+        WhileLinked(
+            Beside<AvatarSkinColorMenuView>().OnSelectColor.Subscribe(this, &AvatarCustoItemWardrobe::OnSelectColor));
         Run(Remember());
     }
 

@@ -54,7 +54,7 @@ public:
 private:
     void OnAttack() override {
         PlaySound(EnumerableExt::RandomElement(Get().Sounds), Owner().WorldPosition());
-        if (Object* flash = FindPart(Owner(), "Flash")) {
+        if (Object* flash = m_flash.Get()) {
             flash->SetActive(false);
             flash->SetActive(true);
         }
@@ -72,6 +72,8 @@ private:
         const auto* state = holder ? holder->TryGet<CharacterAttackState>() : nullptr;
         if (body && state) body->SetAttackState(p_attacks ? EAttackState::Execute : state->Current);
     }
+
+    OptionalPart<Object> m_flash{*this, "Flash"};
 };
 
 /// On a part of a weapon.
@@ -88,15 +90,14 @@ FIELDS(SwingTrailSettings, Seconds)
 
 /// The trail of its part "Swing" follows a strike.
 class WeaponExecuteTrail final : public Engine::ComponentWith<SwingTrailSettings, AAttackView> {
-    void OnAwake() override { Trail().IsEmitting = false; }
+    void OnAwake() override { m_trail->IsEmitting = false; }
     void OnAttack() override {
-        Trail().IsEmitting = true;
-        m_end.Stop();
-        m_end = Later(Get().Seconds, [this] { Trail().IsEmitting = false; });
+        m_trail->IsEmitting = true;
+        m_end.Start(Engine::CallAfter(Get().Seconds, [this] { m_trail->IsEmitting = false; }));
     }
-    Engine::TrailRenderer& Trail() const { return Named<Engine::TrailRenderer>(Owner(), "Swing"); }
 
-    JCoroutine m_end;
+    Part<Engine::TrailRenderer> m_trail{*this, "Swing"};
+    Engine::RunningRoutine m_end;
 };
 
 struct WeaponSoundSettings {
@@ -169,8 +170,8 @@ FIELDS(ReloadSounds, Reloading, ReloadEnd)
 class ReloadWeaponSoundView final : public GameView<ReloadSounds, WeaponReloading> {
     void OnChanged(GameEntity& p_weapon, const WeaponReloading&) override {
         if (!m_sound.Start(Get().Reloading, Owner().WorldPosition()) || !p_weapon.Has<WeaponReloadDuration>()) return;
-        m_end = Later(p_weapon.Get<WeaponReloadDuration>().Value.Seconds() - 0.1f,
-                      [this] { PlaySound(Get().ReloadEnd, Owner().WorldPosition()); });
+        m_end.Start(Engine::CallAfter(p_weapon.Get<WeaponReloadDuration>().Value.Seconds() - 0.1f,
+                                      [this] { PlaySound(Get().ReloadEnd, Owner().WorldPosition()); }));
     }
     void OnRemoved(GameEntity&, Removed<WeaponReloading>) override { OnUnlinked(); }
     void OnUnlinked() override {
@@ -179,7 +180,7 @@ class ReloadWeaponSoundView final : public GameView<ReloadSounds, WeaponReloadin
     }
 
     StateSound m_sound;
-    JCoroutine m_end;
+    Engine::RunningRoutine m_end;
 };
 
 struct BatBlockSettings {
@@ -195,11 +196,11 @@ class BaseballBatBlockView final : public GameView<BatBlockSettings, Blocking> {
             std::exchange(m_isBlocking, p_block.IsBlocking) == p_block.IsBlocking)
             return;
         m_turn.Kill();
-        m_turn = Engine::TweenLocalRotation(Part(Owner(), "Model"),
-                                            Quaternion::FromEuler(m_isBlocking ? Get().BlockingRotation : Vector3{}),
-                                            Get().Seconds);
+        m_turn = Engine::TweenLocalRotation(
+            *m_model, Quaternion::FromEuler(m_isBlocking ? Get().BlockingRotation : Vector3{}), Get().Seconds);
     }
 
+    Part<Object> m_model{*this, "Model"};
     Engine::Tween m_turn;
     bool m_isBlocking = false;
 };
@@ -212,7 +213,7 @@ FIELDS(SightSettings, Scale, DistanceToCamera)
 
 /// Keeps the part "FirstPerson" on the local player's line of aim. Nobody else sees it.
 class FirstPersonWeaponRangePositionView final : public GameView<SightSettings> {
-    void OnAwake() override { m_model = Part(Owner(), "FirstPerson"); }
+    void OnAwake() override { m_model = *m_firstPerson; }
     void OnUnlinked() override {
         // The model is below the camera, so it isn't destroyed with this object.
         if (m_model) m_model->Destroy();
@@ -231,6 +232,7 @@ class FirstPersonWeaponRangePositionView final : public GameView<SightSettings> 
         m_model->SetLocalScale(ONE * Get().Scale);
     }
 
+    Part<Object> m_firstPerson{*this, "FirstPerson"};
     Ref<Object> m_model;
 };
 

@@ -40,14 +40,14 @@ FIELDS(ExplosionContainerSettings, Container, LifeTime)
 
 /// Moves the container out of the view's object, so that it stays after the entity has gone.
 static Object& Release(Object& p_view, const ExplosionContainerSettings& p_settings, Vector3 p_place) {
-    Object& container = Part(p_view, p_settings.Container);
+    Object& container = PartOf(p_view, p_settings.Container);
     container.SetParent(p_view.Parent());
     container.SetWorldPosition(p_place);
     container.SetActive(true);
     const auto destroy = [container = Ref(container)] {
         if (container) container->Destroy();
     };
-    CoroutineRunner::Instance().Invoke(destroy, p_settings.LifeTime);
+    Engine::LetRun(Engine::CallAfter(p_settings.LifeTime, destroy));
     return container;
 }
 
@@ -70,7 +70,7 @@ class ExplosionSphereAnimationView final : public Engine::ComponentWith<Explosio
         Engine::TweenScale(sphere, ONE * (p_explosion.Range * settings.ScaleOnStop), settings.LifeTime)
             .From(ONE * (p_explosion.Range * settings.ScaleOnStart))
             .Ease(Engine::EEase::OutExpo);
-        const auto set = [&look = Named<Engine::MeshRenderer>(sphere, ".").OwnMaterial(),
+        const auto set = [&look = PartOf<Engine::MeshRenderer>(sphere, ".").OwnMaterial(),
                           name = settings.PropertyName](float p_value) { look.SetFloat(name, p_value); };
         Engine::Tween::Of<float>(nullptr, set, settings.PropertyOnStop, settings.LifeTime)
             .From(settings.PropertyOnStart)

@@ -35,10 +35,9 @@ static const Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
 /// The tick in which a client shows an entity. The client runs ahead of the server, but shows only the entities that it
 /// predicts ahead of time.
 static uint32_t ShownTick(Contexts& p_role, const GameEntity& p_entity) {
-    using Networking::Time::PredictionDuration;
-    const bool isBehind =
-        !p_entity.Is<Networking::Snapshots::Authority>() && p_role.game.HasUnique<PredictionDuration>();
-    return TimeHelpers::Now(p_role) - (isBehind ? p_role.game.Unique<PredictionDuration>().Value : 0);
+    const auto* ahead = p_role.game.TryUnique<Networking::Time::PredictionDuration>();
+    const bool isBehind = ahead && !p_entity.Is<Networking::Snapshots::Authority>();
+    return TimeHelpers::Now(p_role) - (isBehind ? ahead->Value : 0);
 }
 
 struct ShootTrailSettings {
@@ -63,7 +62,7 @@ struct ShootEffect {
         if (OriginParticle) OriginParticle->SetWorldPosition(Start);
         if (ImpactParticle) ImpactParticle->SetWorldPosition(End);
     }
-    LineRenderer& Line() const { return Named<LineRenderer>(*Trail, "."); }
+    LineRenderer& Line() const { return PartOf<LineRenderer>(*Trail, "."); }
 
     static Engine::Routine Live(std::shared_ptr<ShootEffect> p_shot, float p_seconds, Curve p_fade, float p_speed) {
         const double start = Engine::GameTime();
@@ -97,7 +96,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         if (seconds <= 0) return;
         const auto shot = m_shootEffects[p_trail.EndTick] = std::make_shared<ShootEffect>(Create(p_trail));
         shot->Place();
-        JCoroutine::Start(ShootEffect::Live(shot, seconds, Get().FadeCurve, Get().ProjectileSpeed));
+        Engine::LetRun(ShootEffect::Live(shot, seconds, Get().FadeCurve, Get().ProjectileSpeed));
     }
 
     ShootEffect Create(const HitscanShootTrail& p_trail) const {
@@ -143,7 +142,7 @@ FIELDS(BallisticProjectileSettings, FollowThrough, FlightSound)
 class BallisticProjectileView final : public GameView<BallisticProjectileSettings> {
     void Initialize() override {
         Effects::Preload(Get().FollowThrough.RuntimeKey());
-        Part(Owner(), "Model").SetActive(false);
+        m_model->SetActive(false);
     }
 
     void OnUpdate() override {
@@ -166,7 +165,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         m_hasHit = obstacle.has_value();
         m_course = obstacle.value_or(place);
         m_offCourse *= std::exp(-RETURN_RATE * Engine::FrameSeconds());
-        Part(Owner(), "Model").SetActive(!m_hasHit);
+        m_model->SetActive(!m_hasHit);
         Owner().SetWorldPosition(m_course + m_offCourse);
     }
 
@@ -203,6 +202,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     }
 
     static constexpr float RETURN_RATE = 5;
+    Part<Object> m_model{*this, "Model"};
     Vector3 m_course, m_offCourse;
     bool m_hasHit = false;
     Ref<Object> m_followThrough;
@@ -221,9 +221,8 @@ class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
         if (!IsLinked()) return;
         const auto* magazine = Entity().TryGet<WeaponMagazine>();
         const bool isReady = !IsCoolingDown() && !(magazine && magazine->Current == 0);
-        Object& projectile = Part(Owner(), "Projectile");
-        if (projectile.IsActive() == isReady) return;
-        projectile.SetActive(isReady);
+        if (m_projectile->IsActive() == isReady) return;
+        m_projectile->SetActive(isReady);
         if (!Get().SfxOnlyForLocalPlayer || IsHeldByLocalPlayer(Game(), Entity()))
             PlaySound(Get().ActivationSfx, Owner().WorldPosition());
     }
@@ -233,6 +232,8 @@ class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
         const auto* period = Entity().TryGet<WeaponAttackFrequency>();
         return shot && period && Now() < shot->Value + WeaponUtil::TicksOf(period->Value);
     }
+
+    Part<Object> m_projectile{*this, "Projectile"};
 };
 
 struct ThrowPreviewSettings {
@@ -247,10 +248,9 @@ FIELDS(ThrowPreviewSettings, PointsOnTrajectory, PredictionSeconds, XOffset, YOf
 class WeaponPhysicsView final : public GameView<ThrowPreviewSettings> {
     void OnLateUpdate() override {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
-        auto& line = Named<LineRenderer>(Owner(), "Arc");
-        line.SetEnabled(eyes && IsLinked() && Entity().Is<WeaponAiming>() && Entity().Has<WeaponPhysics>() &&
-                        Entity().Has<WeaponRange>() && IsHeldByLocalPlayer(Game(), Entity()));
-        if (line.IsEnabled()) line.Change([&](LineSettings& p_line) { Trace(eyes->Owner(), p_line.Points); });
+        m_arc->SetEnabled(eyes && IsLinked() && Entity().Is<WeaponAiming>() && Entity().Has<WeaponPhysics>() &&
+                          Entity().Has<WeaponRange>() && IsHeldByLocalPlayer(Game(), Entity()));
+        if (m_arc->IsEnabled()) m_arc->Change([&](LineSettings& p_line) { Trace(eyes->Owner(), p_line.Points); });
     }
 
     void Trace(const Object& p_eyes, std::vector<Vector3>& p_points) const {
@@ -271,6 +271,8 @@ class WeaponPhysicsView final : public GameView<ThrowPreviewSettings> {
                                UP * (down * fading(i, lowered) - GRAVITY * time * time / 2));
         }
     }
+
+    Part<LineRenderer> m_arc{*this, "Arc"};
 };
 
 }

@@ -66,11 +66,11 @@ FIELDS(ExplodeSettings, ObjectToDisable, Explosion, ExplosionSfx, DelayBeforeExp
 
 /// The entity falls, grows and disappears in a blast. If it is revived before the blast, it stays.
 class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut, Alive> {
-    void OnAwake() override { m_scale = Model().LocalScale(); }
+    void OnAwake() override { m_scale = m_model->LocalScale(); }
     void Initialize() override {
         Effects::Preload(Get().Explosion.RuntimeKey());
         Restore();
-        Model().SetActive(Entity().Is<Alive>());
+        m_model->SetActive(Entity().Is<Alive>());
     }
     void OnUnlinked() override { m_sequence.Kill(); }
 
@@ -80,8 +80,8 @@ class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut,
         m_sequence = Engine::Tween::Sequence()
                          .AppendInterval(Get().DelayBeforeExplosion)
                          .AppendCall([this] { Explode(); })
-                         .Append(Engine::TweenScale(Model(), m_scale * Get().BlowUpSize, Get().BlowUpDuration))
-                         .OnComplete([this] { Model().SetActive(false); });
+                         .Append(Engine::TweenScale(*m_model, m_scale * Get().BlowUpSize, Get().BlowUpDuration))
+                         .OnComplete([this] { m_model->SetActive(false); });
     }
     void OnRemoved(GameEntity& p_entity, Removed<KnockedOut>) override {
         if (p_entity.Is<Alive>()) Restore();
@@ -92,20 +92,19 @@ class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut,
     void OnRemoved(GameEntity&, Removed<Alive>) override {}
 
     void Explode() const {
-        Effects::Play(Get().Explosion, Model().WorldPosition());
-        PlaySound(Get().ExplosionSfx, Model().WorldPosition());
+        Effects::Play(Get().Explosion, m_model->WorldPosition());
+        PlaySound(Get().ExplosionSfx, m_model->WorldPosition());
     }
 
     void Restore() {
         m_sequence.Kill();
-        Model().SetLocalScale(m_scale);
-        Model().SetActive(true);
+        m_model->SetLocalScale(m_scale);
+        m_model->SetActive(true);
         CharacterAnimator* body = AnimatorOf(Owner());
         if (std::exchange(m_isKnockedOut, false) && body) body->SetDead(false);
     }
 
-    Object& Model() const { return Part(Owner(), Get().ObjectToDisable); }
-
+    Part<Object> m_model{*this, &Settings::ObjectToDisable};
     Engine::Tween m_sequence;
     Vector3 m_scale = ONE;
     bool m_isKnockedOut = false;
@@ -113,11 +112,12 @@ class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut,
 
 /// Plays the particles of its part "Dead".
 class AliveView final : public ViewOf<GameEntity, Alive> {
-    void OnChanged(GameEntity&, const Alive&) override { Particles().Stop(); }
+    void OnChanged(GameEntity&, const Alive&) override { m_particles->Stop(); }
     void OnRemoved(GameEntity& p_entity, Removed<Alive>) override {
-        if (!p_entity.Is<LocalPlayer>() && p_entity.Has<Health>()) Particles().Play();
+        if (!p_entity.Is<LocalPlayer>() && p_entity.Has<Health>()) m_particles->Play();
     }
-    Engine::ParticleSystem& Particles() const { return Named<Engine::ParticleSystem>(Owner(), "Dead"); }
+
+    Part<Engine::ParticleSystem> m_particles{*this, "Dead"};
 };
 
 }

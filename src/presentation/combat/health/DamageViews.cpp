@@ -108,11 +108,12 @@ class LastTargetKnockedOutView final : public GameView<KnockOutSoundSettings, La
 /// Scales its part "Visuals", which has a radius of 1, to the size of the area.
 class HealthRegenerationAreaView final : public ViewOf<GameEntity, HealthRegenerationArea> {
     void OnChanged(GameEntity&, const HealthRegenerationArea& p_area) override {
-        Object& visuals = Part(Owner(), "Visuals");
-        visuals.SetActive(true);
-        visuals.SetLocalScale({p_area.Radius, visuals.LocalScale().Y, p_area.Radius});
+        m_visuals->SetActive(true);
+        m_visuals->SetLocalScale({p_area.Radius, m_visuals->LocalScale().Y, p_area.Radius});
     }
-    void OnRemoved(GameEntity&, Removed<HealthRegenerationArea>) override { Part(Owner(), "Visuals").SetActive(false); }
+    void OnRemoved(GameEntity&, Removed<HealthRegenerationArea>) override { m_visuals->SetActive(false); }
+
+    Part<Object> m_visuals{*this, "Visuals"};
 };
 
 }

@@ -27,10 +27,12 @@ class CurrentHealthBarView final : public GameView<HealthBarSettings, CurrentHea
         if (!Entity().Has<CurrentHealth>() || !Entity().Has<Health>()) return;
         const float current = Entity().Get<CurrentHealth>().Value, maximum = Entity().Get<Health>().Value;
         const float share = maximum > 0 ? Clamp(current / maximum, 0, 1) : 0;
-        auto& bar = Named<Drovix::UI::ProgressBar>(Owner(), "Health");
-        Get().DisplayText ? bar.SetProgress(share, current, maximum) : bar.SetProgress(share);
-        GroupIn(*this, "Health").SetAlpha(Get().HideWhenFull && current >= maximum ? 0 : 1);
+        Get().DisplayText ? m_health->SetProgress(share, current, maximum) : m_health->SetProgress(share);
+        m_healthGroup->SetAlpha(Get().HideWhenFull && current >= maximum ? 0 : 1);
     }
+
+    Part<Drovix::UI::ProgressBar> m_health{*this, "Health"};
+    Part<CanvasGroup> m_healthGroup{*this, "Health"};
 };
 
 struct HitOverlaySettings {
@@ -64,46 +66,46 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
 
     void OnUpdate() override {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
-        CanvasGroup& indicator = GroupIn(*this, "HitIndicator");
-        if (!eyes || !indicator.IsVisible()) return;
+        if (!eyes || !m_hitIndicator->IsVisible()) return;
         const float yaw = eyes->Owner().WorldRotation().EulerAngles().Y;
-        indicator.Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, yaw + m_directionAngle));
+        m_hitIndicator->Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, yaw + m_directionAngle));
     }
 
     Drovix::UI::DisplayBehaviour& Fading(const char* p_part) const {
-        return Named<Drovix::UI::DisplayBehaviour>(Owner(), p_part);
+        return PartOf<Drovix::UI::DisplayBehaviour>(Owner(), p_part);
     }
 
+    Part<CanvasGroup> m_hitIndicator{*this, "HitIndicator"};
     float m_directionAngle = 0;
 };
 
 class ImmortalIndicatorView final : public ViewOf<GameEntity, Immortal> {
     void OnChanged(GameEntity&, const Immortal&) override { Show(1); }
     void OnRemoved(GameEntity&, Removed<Immortal>) override { Show(0); }
-    void Show(float p_alpha) {
-        auto* indicator = FindPart<CanvasGroup>(Owner(), "Immortal");
-        indicator ? indicator->SetAlpha(p_alpha) : JDebug::LogError("No immortal indicator");
-    }
+    void Show(float p_alpha) { m_immortal ? m_immortal->SetAlpha(p_alpha) : JDebug::LogError("No immortal indicator"); }
+
+    OptionalPart<CanvasGroup> m_immortal{*this, "Immortal"};
 };
 
 class DeathOverlayView final : public ViewOf<GameEntity, Alive> {
-    void OnAwake() override { m_initialColor = Background().GetColor(); }
+    void OnAwake() override { m_initialColor = m_background->GetColor(); }
     void OnChanged(GameEntity&, const Alive&) override {
         m_deathAnim.Kill();
-        GroupIn(*this, "Death").SetAlpha(0);
+        m_death->SetAlpha(0);
     }
     void OnRemoved(GameEntity& p_player, Removed<Alive>) override {
         // A player without health has only just arrived.
         if (!p_player.Has<CurrentHealth>()) return;
         m_deathAnim.Kill();
-        Background().SetColor(m_initialColor);
+        m_background->SetColor(m_initialColor);
         m_deathAnim = Tween::Sequence()
                           .AppendInterval(0.125f)
-                          .Append(TweenAlpha(GroupIn(*this, "Death"), 1, 0.125f))
-                          .Append(TweenColor(Background(), {0.1f, 0.1f, 0.1f, 1}, 3));
+                          .Append(TweenAlpha(*m_death, 1, 0.125f))
+                          .Append(TweenColor(*m_background, {0.1f, 0.1f, 0.1f, 1}, 3));
     }
-    Image& Background() const { return Named<Image>(Owner(), "Death"); }
 
+    Part<Image> m_background{*this, "Death"};
+    Part<CanvasGroup> m_death{*this, "Death"};
     Color m_initialColor;
     Tween m_deathAnim;
 };
@@ -115,17 +117,17 @@ FIELDS(KOFeedbackSettings, AppearDuration, IntervalDuration, DisappearDuration)
 
 class KOFeedbackOverlayView final : public UIView<KOFeedbackSettings, UI::PlayKOFeedback> {
     void OnChanged(UIEntity&, const UI::PlayKOFeedback&) override {
-        CanvasGroup& badge = GroupIn(*this, "Badge");
         m_sequence.Kill();
-        badge.SetAlpha(1);
+        m_badge->SetAlpha(1);
         m_sequence =
             Tween::Sequence()
                 .AppendInterval(0.2f)
-                .Append(TweenScale(badge.Owner(), ONE, Get().AppearDuration).From(Vector3{}).Ease(EEase::OutBack))
+                .Append(TweenScale(m_badge->Owner(), ONE, Get().AppearDuration).From(Vector3{}).Ease(EEase::OutBack))
                 .AppendInterval(Get().IntervalDuration)
-                .Append(TweenAlpha(badge, 0, Get().DisappearDuration))
-                .Join(TweenScale(badge.Owner(), ONE / 2, Get().DisappearDuration / 2));
+                .Append(TweenAlpha(*m_badge, 0, Get().DisappearDuration))
+                .Join(TweenScale(m_badge->Owner(), ONE / 2, Get().DisappearDuration / 2));
     }
+    Part<CanvasGroup> m_badge{*this, "Badge"};
     Tween m_sequence;
 };
 
@@ -143,22 +145,24 @@ class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageT
         const DamageTooltipSettings& look = Get();
         const bool isCritical = CombatUtility::Contains(p_hit.HitParts, EHitPart::Critical);
         const bool isSpecial = static_cast<int32_t>(p_hit.HitParts) & static_cast<int32_t>(look.SpecialParts);
-        Named<Label>(Owner(), "Text")
-            .SetColor(isCritical  ? look.CriticalDamageColor
-                      : isSpecial ? look.SpecialDamageColor
-                                  : look.BaseDamageColor);
-        Named<Image>(Owner(), "Critical").SetEnabled(isCritical);
-        auto& number = Named<RectTransform>(Owner(), "Number");
+        m_text->SetColor(isCritical  ? look.CriticalDamageColor
+                         : isSpecial ? look.SpecialDamageColor
+                                     : look.BaseDamageColor);
+        m_critical->SetEnabled(isCritical);
         // Each number moves in its own direction. Otherwise the numbers of a burst would cover each other.
         const Vector2 drift = look.Drift + Random::InsideUnitCircle() * (look.Drift.Length() / 2);
         Tween::Sequence()
-            .Append(TweenScale(number.Owner(), ONE, look.AppearDuration).From(Vector3{}).Ease(EEase::OutBack))
-            .Append(TweenScale(number.Owner(), {}, look.DisappearDuration).Ease(EEase::InBack))
-            .Insert(0, TweenAnchoredPosition(number, drift, look.AppearDuration + look.DisappearDuration))
+            .Append(TweenScale(m_number->Owner(), ONE, look.AppearDuration).From(Vector3{}).Ease(EEase::OutBack))
+            .Append(TweenScale(m_number->Owner(), {}, look.DisappearDuration).Ease(EEase::InBack))
+            .Insert(0, TweenAnchoredPosition(*m_number, drift, look.AppearDuration + look.DisappearDuration))
             .OnComplete([pin = EntityHandle(p_pin)] {
                 if (pin) pin.Get()->Set<Destroyed>(true);
             });
     }
+
+    Part<Label> m_text{*this, "Text"};
+    Part<Image> m_critical{*this, "Critical"};
+    Part<RectTransform> m_number{*this, "Number"};
 };
 
 }

@@ -21,37 +21,35 @@ struct KnockedOutOverlaySettings {
 FIELDS(KnockedOutOverlaySettings, FadeDuration, KnockOutSfx, ReviveSfx, RespawnSfx)
 
 class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, KnockedOut> {
-    void OnAwake() override { Listen(ButtonIn(*this, "Respawn").OnClick, this, &KnockedOutOverlayView::Respawn); }
+    void OnAwake() override { Listen(m_respawn->OnClick, this, &KnockedOutOverlayView::Respawn); }
 
     void OnChanged(GameEntity&, const KnockedOut&) override {
         if (std::exchange(m_isAnimationPlayed, true)) return;
-        Appearance().Play();
+        m_appearance->Play();
         PlaySound(Get().KnockOutSfx);
     }
     void OnRemoved(GameEntity&, Removed<KnockedOut>) override {
         if (std::exchange(m_isAnimationPlayed, false) && !m_isRespawning) PlaySound(Get().ReviveSfx);
         m_isRespawning = false;
-        Appearance().Kill();
+        m_appearance->Kill();
     }
-    Engine::AnimationSequence& Appearance() const { return Named<Engine::AnimationSequence>(Owner(), "."); }
 
     void OnUpdate() override {
         const auto* respawn = IsLinked() ? Entity().TryGet<RespawnTime>() : nullptr;
         const Times::Duration left = respawn ? Times::Duration::Between(Now(), respawn->Tick) : Times::Duration{};
-        Display("Timer", left.Ticks > 0);
-        Display("Respawn", respawn && left.Ticks <= 0);
-        if (left.Ticks > 0)
-            Named<Label>(Owner(), "Seconds").SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
+        Display(*m_timer, left.Ticks > 0);
+        Display(*m_respawnGroup, respawn && left.Ticks <= 0);
+        if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
     }
-    void Display(const char* p_part, bool p_isShown) const {
-        if (CanvasGroup& group = GroupIn(*this, p_part); group.IsVisible() != p_isShown) group.Display(p_isShown);
+    static void Display(CanvasGroup& p_group, bool p_isShown) {
+        if (p_group.IsVisible() != p_isShown) p_group.Display(p_isShown);
     }
 
     void Respawn() {
         m_isRespawning = true;
-        Role().Inputs->Create<Episodes::Spawning::Inputs::Respawn>();
+        CreateInput<Episodes::Spawning::Inputs::Respawn>(Role());
         UIEntity* screen = Role().uI.UniqueEntity<Drovix::UI::ScreenEffectOverlay>();
-        if (screen && !screen->Has<ScreenFade>()) JCoroutine::Start(Fade(EntityHandle(*screen), Get()));
+        if (screen && !screen->Has<ScreenFade>()) Engine::LetRun(Fade(EntityHandle(*screen), Get()));
     }
 
     /// This routine may run longer than the overlay exists.
@@ -60,9 +58,13 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         co_await Engine::Seconds(p_settings.FadeDuration.Seconds() / 2);
         PlaySound(p_settings.RespawnSfx);
         co_await Engine::Seconds(p_settings.FadeDuration.Seconds() / 2);
-        if (p_screen && p_screen.Get()->Has<ScreenFade>()) p_screen.Get()->Remove<ScreenFade>();
+        if (p_screen) p_screen.Get()->TryRemove<ScreenFade>();
     }
 
+    Part<Engine::AnimationSequence> m_appearance{*this};
+    Part<Label> m_seconds{*this, "Seconds"};
+    Part<DrovButtonBase> m_respawn{*this, "Respawn"};
+    Part<CanvasGroup> m_timer{*this, "Timer"}, m_respawnGroup{*this, "Respawn"};
     bool m_isAnimationPlayed = false, m_isRespawning = false;
 };
 
@@ -70,9 +72,9 @@ class BeingRevivedView final : public ViewOf<GameEntity, BeingRevived> {
     void OnChanged(GameEntity&, const BeingRevived&) override { Show(true); }
     void OnRemoved(GameEntity&, Removed<BeingRevived>) override { Show(false); }
     void Show(bool p_isRevived) {
-        if (std::exchange(m_wasRevived, p_isRevived) != p_isRevived)
-            TweenAlpha(GroupIn(*this, "BeingRevived"), p_isRevived, 0.125f);
+        if (std::exchange(m_wasRevived, p_isRevived) != p_isRevived) TweenAlpha(*m_beingRevived, p_isRevived, 0.125f);
     }
+    Part<CanvasGroup> m_beingRevived{*this, "BeingRevived"};
     bool m_wasRevived = false;
 };
 
@@ -93,11 +95,10 @@ public:
         Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, Draw({0, 360})));
         Owner().SetLocalScale(ONE * Draw(Get().Scale));
         const float fade = Get().FadeDuration.Seconds();
-        CanvasGroup& group = GroupIn(*this, ".");
         Tween::Sequence()
-            .Append(TweenAlpha(group, 1, fade).From(0.f))
+            .Append(TweenAlpha(*m_group, 1, fade).From(0.f))
             .AppendInterval(std::max(Draw(Get().LifeTime) - 2 * fade, 0.f))
-            .Append(TweenAlpha(group, 0, fade))
+            .Append(TweenAlpha(*m_group, 0, fade))
             .OnComplete([this] { Owner().Destroy(); });
         OnUpdate();
     }
@@ -107,9 +108,11 @@ private:
     void OnUpdate() override {
         m_angle = std::fmod(m_angle + Draw(Get().MoveSpeed) * Engine::FrameSeconds(), 360.f);
         const Vector2 way{std::cos(m_angle * DEGREES_TO_RADIANS), std::sin(m_angle * DEGREES_TO_RADIANS)};
-        PlaceAt(Named<RectTransform>(Owner(), "."), Vector2{0.5f, 0.5f} + way * (m_radius / 2));
+        PlaceAt(*m_rect, Vector2{0.5f, 0.5f} + way * (m_radius / 2));
     }
 
+    Part<RectTransform> m_rect{*this};
+    Part<CanvasGroup> m_group{*this};
     float m_angle = 0, m_radius = 0;
 };
 
@@ -120,11 +123,12 @@ class KnockedOutStars final : public Engine::Component {
 
     void OnUpdate() override {
         if (Owner().Children().size() > COUNT) return;
-        Object& star = Part(Owner(), "Star").Clone(&Owner(), "Copy");
+        Object& star = m_star->Clone(&Owner(), "Copy");
         star.SetActive(true);
         m_angle = std::fmod(m_angle + GOLDEN_ANGLE, 360.f);
-        Named<KnockedOutStarBehaviour>(star, ".").Init(m_angle);
+        PartOf<KnockedOutStarBehaviour>(star, ".").Init(m_angle);
     }
+    Part<Object> m_star{*this, "Star"};
     float m_angle = 0;
 };
 

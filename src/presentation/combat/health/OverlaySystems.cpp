@@ -38,7 +38,7 @@ struct KOFeedbackOverlayCreator final : DelayedInitSystem {
 
 struct KnockOutOverlayUpdater : DrovSystem {
     void Execute() {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         UIEntity* overlay = UI().UniqueEntity<KnockedOutOverlay>();
         if (!player || !IsWaitingForHelp(*player)) {
             if (overlay) overlay->Set<Destroyed>(true);
@@ -50,9 +50,7 @@ struct KnockOutOverlayUpdater : DrovSystem {
             overlay->Add<Displayable>({true});
             overlay->Set<KnockedOutOverlay>(true);
         }
-        const uint32_t id = player->Get<Id>().Value;
-        if (!overlay->Has<GameEntityRef>() || overlay->Get<GameEntityRef>().EntityId != id)
-            overlay->Replace<GameEntityRef>({id});
+        overlay->ReplaceIfDifferent<GameEntityRef>({player->Get<Id>().Value});
     }
 
 private:
@@ -66,13 +64,13 @@ struct DamageDealtAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Combat::UI::WeaponOverlay>();
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
-        const auto& victims = Game().Find<Indices::DamageTaken>(Game().UniqueEntity<LocalPlayer>()->Get<Id>().Value);
+        const auto& victims = Game().Find<Indices::DamageTaken>(LocalPlayerOf(Game())->Get<Id>().Value);
         int32_t parts = 0;
         for (const GameEntity& victim : victims) parts |= static_cast<int32_t>(victim.Get<DamageTaken>().HitParts);
         if (!victims.empty())
             p_overlay.Replace<DamageDealt>({static_cast<EHitPartMask>(parts)});
-        else if (p_overlay.Has<DamageDealt>())
-            p_overlay.Remove<DamageDealt>();
+        else
+            p_overlay.TryRemove<DamageDealt>();
     }
 };
 
@@ -81,7 +79,7 @@ struct PlayKOFeedbackAdder : DrovSystem {
     static constexpr auto Whom = AllOf<KnockedOut>().NoneOf<LocalPlayer>();
     static constexpr ETrigger When = ETrigger::Added;
     void Update(GameEntity& p_fallen) {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         UIEntity* overlay = UI().UniqueEntity<KOFeedbackOverlay>();
         if (!player || !overlay) return;
         for (const CommandsEntity& hit : Commands().Find<Indices::DamageAttackerId>(player->Get<Id>().Value))

@@ -34,7 +34,7 @@ class RevivingView final : public GameView<RevivingSettings> {
         RefreshHoldTime(*m_revivePin.Get());
         if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
         ShowProgress(id);
-        if (std::exchange(m_sentTick, Now()) != Now()) Role().Inputs->Create<Inputs::Revive>({id});
+        if (std::exchange(m_sentTick, Now()) != Now()) CreateInput<Inputs::Revive>(Role(), {id});
     }
     void OnUnlinked() override {
         m_revivePin.Destroy();
@@ -88,8 +88,8 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
 /// At the edge of the screen, the pin shows the knocked-out player instead of its button.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
-        Listen(ButtonIn(*this, "Button").OnFingerDown, this, &PinReviveView::StartHolding);
-        Listen(ButtonIn(*this, "Button").OnFingerUp, this, &PinReviveView::StopHolding);
+        Listen(m_button->OnFingerDown, this, &PinReviveView::StartHolding);
+        Listen(m_button->OnFingerUp, this, &PinReviveView::StopHolding);
     }
     void StartHolding() { Entity().Set<PinHolding>(Entity().Is<Pins::PinInteractable>()); }
     void StopHolding() { Entity().Set<PinHolding>(false); }
@@ -104,14 +104,18 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         const auto* user = fallen ? fallen->TryGet<Users::UserRef>() : nullptr;
         const auto* record = user && user->UserID ? DB::UserDBUtil::Find(Role().dB, *user->UserID) : nullptr;
         if (!record) return;
-        Named<Drovix::UI::UserIcon>(Owner(), "User").SetUser(nullptr, *record);
+        m_user->SetUser(nullptr, *record);
         ShowUser(true);
     }
     void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { ShowUser(false); }
     void ShowUser(bool p_isShown) {
-        GroupIn(*this, "User").SetAlpha(p_isShown);
-        for (const char* part : {"Button", "CallToAction"}) Part(Owner(), part).SetActive(!p_isShown);
+        m_userGroup->SetAlpha(p_isShown);
+        for (const char* part : {"Button", "CallToAction"}) PartOf(Owner(), part).SetActive(!p_isShown);
     }
+
+    Part<Drovix::UI::UserIcon> m_user{*this, "User"};
+    Part<DrovButtonBase> m_button{*this, "Button"};
+    Part<CanvasGroup> m_userGroup{*this, "User"};
 };
 
 }

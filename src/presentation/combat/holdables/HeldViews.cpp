@@ -66,7 +66,7 @@ private:
         FollowEntity(false);
         attacher->Attach(Owner(), Get().TargetBone);
         if (auto* body = animator->Owner().Find<AvatarRenderer>())
-            body->OnBodyClearing += {this, &HoldableOwnerView::Detach};
+            m_bodyClearing = body->OnBodyClearing.Subscribe(this, &HoldableOwnerView::Detach);
         const GameEntity& holder = *GetHolder(Game(), Entity());
         // First-person arms cast no shadow, so the shadow of the item would float in the air.
         CastShadows(!holder.Is<Avatars::FirstPersonAvatar>());
@@ -76,8 +76,7 @@ private:
     void Detach() {
         CharacterAnimator* animator = std::exchange(m_animator, {}).Get();
         if (!animator) return;
-        if (auto* body = animator->Owner().Find<AvatarRenderer>())
-            body->OnBodyClearing -= {this, &HoldableOwnerView::Detach};
+        m_bodyClearing.Stop();
         animator->SetHoldableType(Animations::EHoldableType::None);
         Detached(*animator);
         if (!IsLinked()) return;
@@ -87,9 +86,8 @@ private:
     }
 
     void FollowEntity(bool p_does) const {
-        using namespace Transforms;
-        for (Component* view : std::initializer_list<Component*>{
-                 Owner().Find<GameParentView>(), Owner().Find<PositionView>(), Owner().Find<RotationView>()})
+        for (Component* view :
+             std::initializer_list<Component*>{m_parentView.Get(), m_positionView.Get(), m_rotationView.Get()})
             if (view) view->SetEnabled(p_does);
     }
     void CastShadows(bool p_does) const {
@@ -97,7 +95,11 @@ private:
             mesh->Change([&](auto& p_mesh) { p_mesh.CastsShadows = p_does; });
     }
 
+    OptionalPart<Transforms::GameParentView> m_parentView{*this};
+    OptionalPart<Transforms::PositionView> m_positionView{*this};
+    OptionalPart<Transforms::RotationView> m_rotationView{*this};
     Ref<CharacterAnimator> m_animator;
+    JSubscription m_bodyClearing;
     bool m_isHidden = false;
 };
 
@@ -139,9 +141,8 @@ class HoldableInFocusView : public GameView<FocusPoses, HoldableInFocus> {
 protected:
     virtual void Show(bool p_isInFocus) {
         const bool isRaised = p_isInFocus && IsHeldByLocalPlayer(Game(), Entity());
-        Object& model = Part(Owner(), "Model");
-        model.SetLocalPosition(isRaised ? Get().PositionInFocus : Get().PositionOutOfFocus);
-        model.SetLocalRotation(Quaternion::FromEuler(isRaised ? Get().RotationInFocus : Get().RotationOutOfFocus));
+        m_model->SetLocalPosition(isRaised ? Get().PositionInFocus : Get().PositionOutOfFocus);
+        m_model->SetLocalRotation(Quaternion::FromEuler(isRaised ? Get().RotationInFocus : Get().RotationOutOfFocus));
     }
 
 private:
@@ -159,15 +160,19 @@ private:
         if (m_user) std::exchange(m_user, {})->SetUsingHoldable(false);
     }
 
+    Part<Object> m_model{*this, "Model"};
     Ref<CharacterAnimator> m_user;
 };
 
 class HoldableMapInFocusView final : public HoldableInFocusView {
     void Show(bool p_isInFocus) override {
         HoldableInFocusView::Show(p_isInFocus);
-        Part(Owner(), "Unfolded").SetActive(p_isInFocus);
-        Part(Owner(), "Folded").SetActive(!p_isInFocus);
+        m_unfolded->SetActive(p_isInFocus);
+        m_folded->SetActive(!p_isInFocus);
     }
+
+    Part<Object> m_unfolded{*this, "Unfolded"};
+    Part<Object> m_folded{*this, "Folded"};
 };
 
 struct PolaroidAnimatorSettings {
@@ -177,10 +182,11 @@ FIELDS(PolaroidAnimatorSettings, CaptureStateName)
 
 class PolaroidAnimator final : public GameView<PolaroidAnimatorSettings, HoldableInFocus> {
     void OnChanged(GameEntity&, const HoldableInFocus&) override {
-        auto& animator = Named<Engine::Animator>(Owner(), "Model");
-        if (animator.CurrentState().Name != Get().CaptureStateName) animator.Play(Get().CaptureStateName);
+        if (m_model->CurrentState().Name != Get().CaptureStateName) m_model->Play(Get().CaptureStateName);
     }
     void OnRemoved(GameEntity&, Removed<HoldableInFocus>) override {}
+
+    Part<Engine::Animator> m_model{*this, "Model"};
 };
 
 struct SelfieSettings {
@@ -193,9 +199,8 @@ class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInRe
     void OnChanged(GameEntity&, const PolaroidInReverse&) override { PutBelow("Reverse"); }
     void OnRemoved(GameEntity&, Removed<PolaroidInReverse>) override { PutBelow("Default"); }
     void PutBelow(const char* p_part) const {
-        Object& model = Part(Owner(), "Model");
-        model.SetParent(&Part(Owner(), p_part), EParentingMode::Reset);
-        model.SetActive(!IsHeldByLocalPlayer(Game(), Entity()));
+        m_model->SetParent(&PartOf(Owner(), p_part), EParentingMode::Reset);
+        m_model->SetActive(!IsHeldByLocalPlayer(Game(), Entity()));
     }
 
     void OnLateUpdate() override {
@@ -211,6 +216,7 @@ class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInRe
         if (m_holder) m_holder->SetPolaroidInReverse(false);
     }
 
+    Part<Object> m_model{*this, "Model"};
     Ref<CharacterAnimator> m_holder;
 };
 
@@ -228,7 +234,7 @@ FIELDS(DragSettings, IdleValues, AimingValues)
 
 /// The part "Sway" follows the local player's turns with a delay.
 class WeaponRotationDragView final : public GameView<DragSettings> {
-    void OnAwake() override { m_baseRot = Part(Owner(), "Sway").LocalRotation(); }
+    void OnAwake() override { m_baseRot = m_sway->LocalRotation(); }
 
     void OnUpdate() override {
         if (!IsLinked() || !IsHeldByLocalPlayer(Game(), Entity())) return;
@@ -237,10 +243,10 @@ class WeaponRotationDragView final : public GameView<DragSettings> {
         const Vector3 turn = angles - std::exchange(m_lastAngles, angles).value_or(angles);
         const auto step = [&](float p_degrees) { return Clamp(std::remainder(p_degrees, 360.f) * drag, -most, most); };
         const Quaternion target = m_baseRot * Quaternion::FromEuler({0, step(turn.Y), step(turn.X)});
-        Object& model = Part(Owner(), "Sway");
-        model.SetLocalRotation(Slerp(model.LocalRotation(), target, Clamp(smooth * Engine::FrameSeconds(), 0, 1)));
+        m_sway->SetLocalRotation(Slerp(m_sway->LocalRotation(), target, Clamp(smooth * Engine::FrameSeconds(), 0, 1)));
     }
 
+    Part<Object> m_sway{*this, "Sway"};
     Quaternion m_baseRot;
     std::optional<Vector3> m_lastAngles;
 };

@@ -31,20 +31,19 @@ FIELDS(HoldableOverlaySettings, ButtonClickCooldown)
 
 class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holdable, HoldableInFocus> {
     void OnAwake() override {
-        DrovButtonBase& focus = ButtonIn(*this, "Focus");
-        Listen(focus.OnClick, this, &HoldableOverlayView::FocusToogleButton);
-        Listen(focus.OnFingerDown, this, &HoldableOverlayView::FocusHoldButton<true>);
-        Listen(focus.OnFingerUp, this, &HoldableOverlayView::FocusHoldButton<false>);
-        Listen(ButtonIn(*this, "Drop").OnClick, this, &HoldableOverlayView::Drop);
+        Listen(m_focus->OnClick, this, &HoldableOverlayView::FocusToogleButton);
+        Listen(m_focus->OnFingerDown, this, &HoldableOverlayView::FocusHoldButton<true>);
+        Listen(m_focus->OnFingerUp, this, &HoldableOverlayView::FocusHoldButton<false>);
+        Listen(m_drop->OnClick, this, &HoldableOverlayView::Drop);
     }
 
     void OnChanged(GameEntity& p_item, const Holdable&) override {
         const bool hasButton =
             Behaviour() == FocusToggleButton || Behaviour() == EHoldableFocusBehaviour::FocusHoldButton;
-        GroupIn(*this, "FocusSlot").Display(hasButton);
+        m_focusSlot->Display(hasButton);
         // There is no "Drop" for a weapon, because the player would get it back at once, or for the camera, because its
         // menu has its own button.
-        GroupIn(*this, "Drop").Display(GetHoldableToolType(p_item) != EHoldableTool::Weapon && !p_item.Has<Polaroid>());
+        m_dropGroup->Display(GetHoldableToolType(p_item) != EHoldableTool::Weapon && !p_item.Has<Polaroid>());
         UpdateFocusIcon();
     }
     void OnChanged(GameEntity&, const HoldableInFocus&) override { UpdateFocusIcon(); }
@@ -52,19 +51,19 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
 
     void UpdateFocusIcon() {
         if (const auto* item = Entity().TryGet<Holdable>())
-            Named<Image>(Owner(), "Focus/Icon").SetSprite(IsInFocus() ? item->StopFocusIcon : item->FocusIcon);
+            m_focusIcon->SetSprite(IsInFocus() ? item->StopFocusIcon : item->FocusIcon);
     }
 
     void FocusToogleButton() {
         if (Behaviour() != FocusToggleButton || m_nextAvailableClickTick >= Now()) return;
         m_nextAvailableClickTick = Now() + Get().ButtonClickCooldown.Ticks;
-        Role().Inputs->Create<Inputs::ToggleHoldableFocus>();
+        CreateInput<Inputs::ToggleHoldableFocus>(Role());
     }
     template <bool IS_DOWN>
     void FocusHoldButton() {
         if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
         m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
-        if (IsInFocus() != IS_DOWN) Role().Inputs->Create<Inputs::ToggleHoldableFocus>();
+        if (IsInFocus() != IS_DOWN) CreateInput<Inputs::ToggleHoldableFocus>(Role());
     }
     /// If an input is lost, the server corrects the client only later, and until then the weapon would fire by itself.
     void OnUpdate() override {
@@ -75,13 +74,18 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         else if (IsInFocus())
             FocusHoldButton<false>();
     }
-    void Drop() { Role().Inputs->Create<Inputs::DropHoldable>(); }
+    void Drop() { CreateInput<Inputs::DropHoldable>(Role()); }
 
     bool IsInFocus() const { return Entity().Is<HoldableInFocus>(); }
     EHoldableFocusBehaviour Behaviour() const {
         return Entity().Has<Holdable>() ? Entity().Get<Holdable>().FocusBehaviour : NoFocus;
     }
 
+    Part<Image> m_focusIcon{*this, "Focus/Icon"};
+    Part<DrovButtonBase> m_focus{*this, "Focus"};
+    Part<DrovButtonBase> m_drop{*this, "Drop"};
+    Part<CanvasGroup> m_focusSlot{*this, "FocusSlot"};
+    Part<CanvasGroup> m_dropGroup{*this, "Drop"};
     uint32_t m_nextAvailableClickTick = 0;
     std::optional<uint32_t> m_letGoTick;
 };
@@ -92,31 +96,36 @@ struct UnusableSettings {
 FIELDS(UnusableSettings, UnusableSfx)
 
 class HoldableUnusableView final : public GameView<UnusableSettings, HoldableUnusable> {
-    void Initialize() override { Engine::Touches::OnFingerDown += {this, &HoldableUnusableView::FingerDown}; }
-    void OnUnlinked() override { Engine::Touches::OnFingerDown -= {this, &HoldableUnusableView::FingerDown}; }
+    void Initialize() override {
+        WhileLinked(Engine::Touches::OnFingerDown.Subscribe(this, &HoldableUnusableView::FingerDown));
+    }
 
     void OnChanged(GameEntity&, const HoldableUnusable&) override { Offer(false); }
     void OnRemoved(GameEntity&, Removed<HoldableUnusable>) override { Offer(true); }
     void Offer(bool p_isUsable) {
-        GroupIn(*this, "Focus").SetAlpha(p_isUsable ? 1 : 0.33f);
-        ButtonIn(*this, "Focus").SetInteractable(p_isUsable, false);
+        m_focusGroup->SetAlpha(p_isUsable ? 1 : 0.33f);
+        m_focusButton->SetInteractable(p_isUsable, false);
     }
 
     void FingerDown(Engine::Finger& p_finger) {
-        if (Entity().Is<HoldableUnusable>() && p_finger.StartElement.Get() == &Part(Owner(), "Focus"))
+        if (Entity().Is<HoldableUnusable>() && p_finger.StartElement.Get() == m_focus.Get())
             PlaySound(Get().UnusableSfx);
     }
+
+    Part<Object> m_focus{*this, "Focus"};
+    Part<CanvasGroup> m_focusGroup{*this, "Focus"};
+    Part<DrovButtonBase> m_focusButton{*this, "Focus"};
 };
 
 static void UseOrDropTool(Contexts& p_role, const AssetReference& p_tool) {
-    const GameEntity* player = p_role.game.UniqueEntity<LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_role.game);
     if (!player) return;
     const GameEntity* held = LocalItem(p_role.game);
     const auto* made = held ? held->TryGet<Templates::EntityTemplateInstance>() : nullptr;
     if (made && made->Id == p_tool.RuntimeKey())
-        p_role.Inputs->Create<Inputs::DropHoldable>();
+        CreateInput<Inputs::DropHoldable>(p_role);
     else
-        p_role.Inputs->Create<Inputs::GrabHoldableTool>({p_tool.RuntimeKey()});
+        CreateInput<Inputs::GrabHoldableTool>(p_role, {p_tool.RuntimeKey()});
 }
 
 struct ToolButtonSettings {
@@ -127,11 +136,7 @@ struct ToolButtonSettings {
 FIELDS(ToolButtonSettings, Button, ToolEntityTemplate, Cooldown)
 
 class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
-    void OnAwake() override {
-        m_button = FindPart<DrovButtonBase>(Owner(), Get().Button);
-        if (!m_button) return JDebug::LogError("Button is null for " + Owner().Name());
-        Listen(m_button->OnClick, this, &GrabHoldableToolButtonView::Click);
-    }
+    void OnAwake() override { Listen(m_button->OnClick, this, &GrabHoldableToolButtonView::Click); }
 
     void Click() {
         UseOrDropTool(Role(), Get().ToolEntityTemplate);
@@ -141,13 +146,13 @@ class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
 
     /// A player who carries an item that is no tool can't take a tool.
     void OnUpdate() override {
-        if (!m_button || !Player()) return;
+        if (!Player()) return;
         const GameEntity* held = LocalItem(Game());
         if (held && held->Has<Templates::EntityTemplateLoading>()) return;
-        Named<Image>(m_button->Owner(), "Icon").SetAlpha(!held || held->Is<HoldableTool>() ? 1 : 0.33f);
+        PartOf<Image>(m_button->Owner(), "Icon").SetAlpha(!held || held->Is<HoldableTool>() ? 1 : 0.33f);
     }
 
-    Ref<DrovButtonBase> m_button;
+    Part<DrovButtonBase> m_button{*this, &Settings::Button};
 };
 
 struct ToolInUseSettings {
@@ -158,17 +163,18 @@ struct ToolInUseSettings {
 FIELDS(ToolInUseSettings, Slot, HoldableTool, InUseColor, DisabledColor)
 
 class HoldableToolButtonInUseView final : public UIView<ToolInUseSettings> {
-    void OnAwake() override { m_baseColor = Rim().GetColor(); }
+    void OnAwake() override { m_baseColor = m_rim->GetColor(); }
     void OnUpdate() override {
         if (!Player()) return;
         const bool isDown = Player()->Has<Combat::Damages::KnockedOut>();
         const GameEntity* held = LocalItem(Game());
         const bool isInUse = held && GetHoldableToolType(*held) == Get().HoldableTool;
-        GroupIn(*this, Get().Slot).SetInteractable(!isDown);
-        Rim().SetColor(isDown ? Get().DisabledColor : isInUse ? Get().InUseColor : m_baseColor);
+        m_slot->SetInteractable(!isDown);
+        m_rim->SetColor(isDown ? Get().DisabledColor : isInUse ? Get().InUseColor : m_baseColor);
     }
-    Image& Rim() const { return Named<Image>(Owner(), Get().Slot); }
 
+    Part<Image> m_rim{*this, &Settings::Slot};
+    Part<CanvasGroup> m_slot{*this, &Settings::Slot};
     Color m_baseColor;
 };
 
@@ -178,12 +184,13 @@ struct PolaroidButtonSettings {
 FIELDS(PolaroidButtonSettings, ToolEntityTemplate)
 
 class PolaroidButtonView final : public UIView<PolaroidButtonSettings> {
-    void OnAwake() override { Listen(Toggle().OnClick, this, &PolaroidButtonView::Click); }
+    void OnAwake() override { Listen(m_toggle->OnClick, this, &PolaroidButtonView::Click); }
     void Click() { UseOrDropTool(Role(), Get().ToolEntityTemplate); }
     void OnUpdate() override {
-        if (IsLinked()) Toggle().UpdateState(Role().uI.Is<UI::PolaroidMenu>());
+        if (IsLinked()) m_toggle->UpdateState(Role().uI.Is<UI::PolaroidMenu>());
     }
-    DrovButtonToggle& Toggle() const { return Named<DrovButtonToggle>(Owner(), "Camera"); }
+
+    Part<DrovButtonToggle> m_toggle{*this, "Camera"};
 };
 
 }

@@ -33,11 +33,10 @@ struct HoldableOverlayDisplayer : DrovSystem {
         bool shows = item && item->Has<Holdable>();
         for (const UIEntity& hider : m_hiders) shows = shows && !Drovix::UI::IsDisplayed(&hider);
         Drovix::UI::SetDisplayed(p_overlay, shows);
-        const auto* shown = p_overlay.TryGet<GameEntityRef>();
-        if (shows && (!shown || shown->EntityId != item->Get<Id>().Value))
-            p_overlay.Replace<GameEntityRef>({item->Get<Id>().Value});
-        else if (!shows && shown)
-            p_overlay.Remove<GameEntityRef>();
+        if (shows)
+            p_overlay.ReplaceIfDifferent<GameEntityRef>({item->Get<Id>().Value});
+        else
+            p_overlay.TryRemove<GameEntityRef>();
     }
 
 private:

@@ -96,13 +96,13 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     static constexpr uint32_t TICKS_UNTIL_LOST = 10;
 
     void OnAwake() override {
-        Listen(ButtonIn(*this, "Close").OnClick, this, &PolaroidMenuView::Close);
-        Listen(ButtonIn(*this, "Reverse").OnClick, this, &PolaroidMenuView::Reverse);
+        Listen(m_close->OnClick, this, &PolaroidMenuView::Close);
+        Listen(m_reverse->OnClick, this, &PolaroidMenuView::Reverse);
     }
-    void Close() { Role().Inputs->Create<Inputs::DropHoldable>(); }
+    void Close() { CreateInput<Inputs::DropHoldable>(Role()); }
     void Reverse() {
         Animate("Turn");
-        Later(Get().ReverseDelay.Seconds(), [this] { Role().Inputs->Create<Inputs::PolaroidReverse>(); });
+        Later(Get().ReverseDelay.Seconds(), [this] { CreateInput<Inputs::PolaroidReverse>(Role()); });
     }
     void Animate(const char* p_name) const {
         if (auto* animation = Engine::AnimationSequence::Of(Owner(), p_name)) animation->Play();
@@ -116,13 +116,13 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
         // The focus ends some ticks after the input. A second input meanwhile would undo the first one.
         if (!Entity().Is<HoldableInFocus>() || (m_toggledTick && Now() - *m_toggledTick < TICKS_UNTIL_LOST)) return;
         m_toggledTick = Now();
-        Role().Inputs->Create<Inputs::ToggleHoldableFocus>();
+        CreateInput<Inputs::ToggleHoldableFocus>(Role());
         if (Engine::GameTime() - m_lastPictureTime >= PAUSE_SECONDS) TakePicture(*eyes);
     }
 
     void Frame(const Rect& p_view) const {
         const auto span = [&](const char* p_part, Vector2 p_from, Vector2 p_to) {
-            auto& part = Named<RectTransform>(Owner(), p_part);
+            auto& part = PartOf<RectTransform>(Owner(), p_part);
             part.SetAnchorMin(p_from);
             part.SetAnchorMax(p_to);
         };
@@ -154,6 +154,8 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
                       local.tm_hour, local.tm_min, local.tm_sec);
     }
 
+    Part<DrovButtonBase> m_close{*this, "Close"};
+    Part<DrovButtonBase> m_reverse{*this, "Reverse"};
     double m_lastPictureTime = 0;
     std::optional<uint32_t> m_toggledTick;
 };

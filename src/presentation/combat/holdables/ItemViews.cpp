@@ -69,15 +69,16 @@ class PickableView final : public GameView<PickableSettings> {
         if (!player || Entity().Has<HoldableOwner>() || !player->Is<Alive>() || player->Has<KnockedOut>())
             return m_pin.Destroy();
         if (!m_pin.Get()) {
-            const auto grab = [inputs = &*Role().Inputs, id = Entity().Get<Id>().Value] {
-                inputs->Create<Inputs::GrabHoldable>({id});
+            const auto grab = [&role = Role(), id = Entity().Get<Id>().Value] {
+                CreateInput<Inputs::GrabHoldable>(role, {id});
             };
             m_pin.Create(Role().uI, Get().PinTemplate).Add<Pins::PinTap>({grab});
         }
-        Pins::MovePin(*m_pin.Get(), Part(Owner(), "PinAnchor").WorldPosition());
+        Pins::MovePin(*m_pin.Get(), m_pinAnchor->WorldPosition());
     }
     void OnUnlinked() override { m_pin.Destroy(); }
 
+    Part<Object> m_pinAnchor{*this, "PinAnchor"};
     OwnPin m_pin;
 };
 

@@ -9,18 +9,18 @@
 namespace Drovix::Audio::Voice::WalkieTalkie {
 
 /// The player speaks over the radio while "Talk" is held, or while the walkie-talkie in the hand is raised.
-class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<Views::ObjectView<GameEntity>> {
+class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<ViewOf<GameEntity>> {
     static constexpr double REPETITION_SECONDS = 1;
 
     void OnStart() override {
-        Button("Talk").OnFingerDown += [this] { m_isHeld = true; };
-        Button("Talk").OnFingerUp += [this] { m_isHeld = false; };
+        m_talk->OnFingerDown.Always([this] { m_isHeld = true; });
+        m_talk->OnFingerUp.Always([this] { m_isHeld = false; });
     }
 
     void OnUpdate() override {
         const bool hasRadio = IsLinked() && Role().network.Is<VoiceEnabled>() &&
                               !Role().game.GetGroup(AllOf<WalkieTalkieVoiceChat, VoiceChatEnabled>()).empty();
-        if (std::exchange(m_isShown, hasRadio) != hasRadio) Group("Talk").Display(hasRadio);
+        if (std::exchange(m_isShown, hasRadio) != hasRadio) m_talkGroup->Display(hasRadio);
         m_isHeld = m_isHeld && hasRadio;
         if (!IsLinked()) return;
         const bool wantsToTalk = m_isHeld || (hasRadio && IsToolRaised());
@@ -46,6 +46,8 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<Views::ObjectVie
         return item && item->Is<Holdables::WalkieTalkie>() && item->Is<Holdables::HoldableInFocus>();
     }
 
+    Part<Drovix::UI::DrovButtonBase> m_talk{*this, "Talk"};
+    Part<Engine::CanvasGroup> m_talkGroup{*this, "Talk"};
     std::optional<bool> m_isShown;
     bool m_isHeld = false, m_wantsToTalk = false;
     double m_sentAt = 0;

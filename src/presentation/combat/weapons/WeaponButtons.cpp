@@ -17,15 +17,17 @@ static bool IsInMode(const GameEntity& p_weapon, ERangeWeaponShootMode p_mode) {
 }
 
 class AttackInputView final : public ViewOf<UIEntity> {
-    void OnAwake() override { Listen(ButtonIn(*this, "Attack").OnClick, this, &AttackInputView::Attack); }
+    void OnAwake() override { Listen(m_attack->OnClick, this, &AttackInputView::Attack); }
     void Attack() {
-        if (Player() && !Player()->Is<Controls::Frozen>()) Role().Inputs->Create<Input::Attack>();
+        if (Player() && !Player()->Is<Controls::Frozen>()) CreateInput<Input::Attack>(Role());
     }
+
+    Part<DrovButtonBase> m_attack{*this, "Attack"};
 };
 
 class ReloadInputView final : public ViewOf<UIEntity> {
-    void OnAwake() override { Listen(ButtonIn(*this, "Reload").OnClick, this, &ReloadInputView::Reload); }
-    void Reload() { Role().Inputs->Create<Input::Reload>(); }
+    void OnAwake() override { Listen(m_reload->OnClick, this, &ReloadInputView::Reload); }
+    void Reload() { CreateInput<Input::Reload>(Role()); }
 
     void OnUpdate() override {
         const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
@@ -33,28 +35,32 @@ class ReloadInputView final : public ViewOf<UIEntity> {
                                 weapon->Has<WeaponMagazine>() && weapon->Has<WeaponMagazineCapacity>() &&
                                 !weapon->Has<WeaponReloading>() &&
                                 weapon->Get<WeaponMagazine>().Current != weapon->Get<WeaponMagazineCapacity>().Value;
-        CanvasGroup& button = GroupIn(*this, "Reload");
-        if (button.IsVisible() != makesSense) button.Display(makesSense);
+        if (m_reloadGroup->IsVisible() != makesSense) m_reloadGroup->Display(makesSense);
     }
+
+    Part<DrovButtonBase> m_reload{*this, "Reload"};
+    Part<CanvasGroup> m_reloadGroup{*this, "Reload"};
 };
 
 class WeaponRangeCancelShotView final : public ViewOf<GameEntity> {
-    void OnAwake() override { Listen(ButtonIn(*this, "Cancel").OnClick, this, &WeaponRangeCancelShotView::CancelShot); }
-    void CancelShot() { Role().Inputs->Create<Input::CancelWeaponRangeCharging>(); }
+    void OnAwake() override { Listen(m_cancel->OnClick, this, &WeaponRangeCancelShotView::CancelShot); }
+    void CancelShot() { CreateInput<Input::CancelWeaponRangeCharging>(Role()); }
 
     void OnUpdate() override {
         const bool isDrawn = IsLinked() && Entity().Is<WeaponRangeWaitingRelease>() && IsInMode(Entity(), Release) &&
                              !Entity().Has<WeaponReloading>();
-        CanvasGroup& button = GroupIn(*this, "Cancel");
-        if (button.IsVisible() != isDrawn) button.Display(isDrawn);
+        if (m_cancelGroup->IsVisible() != isDrawn) m_cancelGroup->Display(isDrawn);
     }
+
+    Part<DrovButtonBase> m_cancel{*this, "Cancel"};
+    Part<CanvasGroup> m_cancelGroup{*this, "Cancel"};
 };
 
 /// A press starts to charge, and its release makes the strike. During the cool-down, a press does neither.
 class ChargeInputView final : public ViewOf<UIEntity> {
     void OnAwake() override {
-        Listen(ButtonIn(*this, "Charge").OnFingerDown, this, &ChargeInputView::StartCharging);
-        Listen(ButtonIn(*this, "Charge").OnFingerUp, this, &ChargeInputView::StopCharging);
+        Listen(m_charge->OnFingerDown, this, &ChargeInputView::StartCharging);
+        Listen(m_charge->OnFingerUp, this, &ChargeInputView::StopCharging);
     }
 
     void StartCharging() {
@@ -62,15 +68,16 @@ class ChargeInputView final : public ViewOf<UIEntity> {
         const auto* period = weapon ? weapon->TryGet<WeaponAttackFrequency>() : nullptr;
         const auto pause = period ? WeaponUtil::TicksOf(period->Value) : 0;
         m_isCharging = weapon && Now() >= m_lastAttackTime + pause;
-        if (m_isCharging) Role().Inputs->Create<Input::Charging>();
+        if (m_isCharging) CreateInput<Input::Charging>(Role());
     }
 
     void StopCharging() {
         if (!std::exchange(m_isCharging, false) || !LocalWeapon(Game())) return;
         m_lastAttackTime = Now();
-        Role().Inputs->Create<Input::Attack>();
+        CreateInput<Input::Attack>(Role());
     }
 
+    Part<DrovButtonBase> m_charge{*this, "Charge"};
     uint32_t m_lastAttackTime = 0;
     bool m_isCharging = false;
 };
@@ -83,21 +90,23 @@ FIELDS(BlockButtonSettings, HalfEmptyValue, AlmostEmptyValue, HalfEmptyColor, Al
 
 class BlockInputView final : public GameView<BlockButtonSettings> {
     void OnAwake() override {
-        Listen(ButtonIn(*this, "Block").OnFingerDown, this, &BlockInputView::StartBlocking);
-        Listen(ButtonIn(*this, "Block").OnFingerUp, this, &BlockInputView::StopBlocking);
+        Listen(m_block->OnFingerDown, this, &BlockInputView::StartBlocking);
+        Listen(m_block->OnFingerUp, this, &BlockInputView::StopBlocking);
     }
-    void StartBlocking() { Role().Inputs->Create<Input::Blocking>({true}); }
-    void StopBlocking() { Role().Inputs->Create<Input::Blocking>({false}); }
+    void StartBlocking() { CreateInput<Input::Blocking>(Role(), {true}); }
+    void StopBlocking() { CreateInput<Input::Blocking>(Role(), {false}); }
 
     void OnUpdate() override {
         if (!IsLinked() || !Entity().Has<Damages::CurrentHealth>()) return;
         const float left = Entity().Get<Damages::CurrentHealth>().Value / 100;
-        auto& ring = Named<Image>(Owner(), "BlockHealth");
-        ring.SetFillAmount(left);
-        ring.SetColor(left <= Get().AlmostEmptyValue ? Get().AlmostEmptyColor
-                      : left <= Get().HalfEmptyValue ? Get().HalfEmptyColor
-                                                     : Engine::WHITE);
+        m_blockHealth->SetFillAmount(left);
+        m_blockHealth->SetColor(left <= Get().AlmostEmptyValue ? Get().AlmostEmptyColor
+                                : left <= Get().HalfEmptyValue ? Get().HalfEmptyColor
+                                                               : Engine::WHITE);
     }
+
+    Part<Image> m_blockHealth{*this, "BlockHealth"};
+    Part<DrovButtonBase> m_block{*this, "Block"};
 };
 
 struct WeaponButtonSettings {
@@ -107,7 +116,7 @@ struct WeaponButtonSettings {
 FIELDS(WeaponButtonSettings, WeaponType, Icons)
 
 class WeaponBtnView final : public UIView<WeaponButtonSettings> {
-    void OnAwake() override { Listen(ButtonIn(*this, "Weapon").OnClick, this, &WeaponBtnView::EquipOrDrop); }
+    void OnAwake() override { Listen(m_weapon->OnClick, this, &WeaponBtnView::EquipOrDrop); }
 
     void EquipOrDrop() {
         if (!Player()) return;
@@ -115,9 +124,9 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
         const GameEntity* weapon = LocalWeapon(Game());
         if (weapon && (type == EWeaponType::Any || (type == EWeaponType::Melee && weapon->Has<WeaponMelee>()) ||
                        (type == EWeaponType::Range && weapon->Has<WeaponRange>())))
-            Role().Inputs->Create<Holdables::Inputs::DropHoldable>();
+            CreateInput<Holdables::Inputs::DropHoldable>(Role());
         else
-            Role().Inputs->Create<Input::EquipWeapon>({type});
+            CreateInput<Input::EquipWeapon>(Role(), {type});
     }
 
     void OnUpdate() override {
@@ -127,9 +136,11 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
         if (owned == weapons.end() || owned->second == m_shown) return;
         m_shown = owned->second;
         if (const auto icon = Get().Icons.find(m_shown.RuntimeKey().value_or("")); icon != Get().Icons.end())
-            Named<Image>(Owner(), "Weapon/Icon").SetSprite(icon->second);
+            m_weaponIcon->SetSprite(icon->second);
     }
 
+    Part<Image> m_weaponIcon{*this, "Weapon/Icon"};
+    Part<DrovButtonBase> m_weapon{*this, "Weapon"};
     ObjectReference m_shown;
 };
 
@@ -153,7 +164,7 @@ private:
     }
     void OnUpdate() final {
         const GameEntity* weapon = Weapon();
-        Part(Owner(), m_row).SetActive(weapon);
+        PartOf(Owner(), m_row).SetActive(weapon);
         if (!weapon) return;
         Choice("Off").UpdateState(!IsOn(*weapon));
         Choice("On").UpdateState(IsOn(*weapon));
@@ -163,7 +174,9 @@ private:
         const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
         return weapon && weapon->Has<WeaponRangeShootMode>() ? weapon : nullptr;
     }
-    DrovButtonToggle& Choice(const char* p_name) const { return Named<DrovButtonToggle>(Part(Owner(), m_row), p_name); }
+    DrovButtonToggle& Choice(const char* p_name) const {
+        return PartOf<DrovButtonToggle>(PartOf(Owner(), m_row), p_name);
+    }
 
     const char* const m_row;
 };
@@ -171,13 +184,13 @@ private:
 struct AimAssistSettingsView final : AWeaponSettingView {
     AimAssistSettingsView() : AWeaponSettingView("AimAssist") {}
     bool IsOn(const GameEntity& p_weapon) const override { return p_weapon.Is<AimAssistEnabled>(); }
-    void Send(bool) override { Role().Inputs->Create<Input::ToggleAimAssist>(); }
+    void Send(bool) override { CreateInput<Input::ToggleAimAssist>(Role()); }
 };
 
 struct AutoshootSettingsView final : AWeaponSettingView {
     AutoshootSettingsView() : AWeaponSettingView("Autoshoot") {}
     bool IsOn(const GameEntity& p_weapon) const override { return IsInMode(p_weapon, Hold); }
-    void Send(bool p_isOn) override { Role().Inputs->Create<Input::SwitchShootMode>({p_isOn ? Hold : Release}); }
+    void Send(bool p_isOn) override { CreateInput<Input::SwitchShootMode>(Role(), {p_isOn ? Hold : Release}); }
 };
 
 }

@@ -12,20 +12,25 @@ using Damages::UI::DamageDealt;
 using Engine::EEase;
 
 class WeaponMagazineView final : public ViewOf<GameEntity, WeaponMagazine> {
-    void Initialize() override { Part(Owner(), "Shots").SetActive(Entity().Has<WeaponMagazine>()); }
+    void Initialize() override { m_shots->Owner().SetActive(Entity().Has<WeaponMagazine>()); }
     void OnChanged(GameEntity&, const WeaponMagazine& p_magazine) override {
-        Named<Label>(Owner(), "Shots").SetText(std::to_string(p_magazine.Current));
+        m_shots->SetText(std::to_string(p_magazine.Current));
     }
+
+    Part<Label> m_shots{*this, "Shots"};
 };
 
 class WeaponMagazineCapacityView final : public ViewOf<GameEntity, WeaponMagazineCapacity> {
     void Initialize() override {
-        for (const char* part : {"Separator", "Capacity"})
-            Part(Owner(), part).SetActive(Entity().Has<WeaponMagazine>());
+        m_separator->SetActive(Entity().Has<WeaponMagazine>());
+        m_capacity->Owner().SetActive(Entity().Has<WeaponMagazine>());
     }
     void OnChanged(GameEntity&, const WeaponMagazineCapacity& p_capacity) override {
-        Named<Label>(Owner(), "Capacity").SetText(std::to_string(p_capacity.Value));
+        m_capacity->SetText(std::to_string(p_capacity.Value));
     }
+
+    Part<Object> m_separator{*this, "Separator"};
+    Part<Label> m_capacity{*this, "Capacity"};
 };
 
 class ReloadWeaponView final : public ViewOf<GameEntity, WeaponReloading> {
@@ -34,15 +39,16 @@ class ReloadWeaponView final : public ViewOf<GameEntity, WeaponReloading> {
         const float seconds = p_weapon.Get<WeaponReloadDuration>().Value.Seconds();
         // Snapshots report the same reload again, so later reports are ignored for a while.
         m_nextStart = Engine::GameTime() + seconds * 1.05f;
-        CanvasGroup& ring = GroupIn(*this, "ReloadRing");
         m_reloadSeq =
             Tween::Sequence()
-                .Append(TweenFill(Named<Image>(ring.Owner(), "Fill"), 1, seconds).From(0.f).Ease(EEase::Linear))
-                .Join(TweenAlpha(ring, 1, 0.2f).From(0.f).Ease(EEase::Linear))
-                .Append(TweenAlpha(ring, 0, 0));
+                .Append(
+                    TweenFill(PartOf<Image>(m_reloadRing->Owner(), "Fill"), 1, seconds).From(0.f).Ease(EEase::Linear))
+                .Join(TweenAlpha(*m_reloadRing, 1, 0.2f).From(0.f).Ease(EEase::Linear))
+                .Append(TweenAlpha(*m_reloadRing, 0, 0));
     }
     void OnRemoved(GameEntity&, Removed<WeaponReloading>) override { m_reloadSeq.Complete(); }
 
+    Part<CanvasGroup> m_reloadRing{*this, "ReloadRing"};
     Tween m_reloadSeq;
     double m_nextStart = 0;
 };
@@ -54,12 +60,12 @@ FIELDS(CrosshairPulse, EndScale, ScaleDuration, UnscaleDuration)
 
 class WeaponAttackedView final : public UIView<CrosshairPulse, WeaponAttacked> {
     void OnChanged(UIEntity&, const WeaponAttacked&) override {
-        Object& crosshair = Part(Owner(), "Crosshair");
         m_pulse.Kill();
         m_pulse = Tween::Sequence()
-                      .Append(TweenScale(crosshair, ONE * Get().EndScale, Get().ScaleDuration))
-                      .Append(TweenScale(crosshair, ONE, Get().UnscaleDuration));
+                      .Append(TweenScale(*m_crosshair, ONE * Get().EndScale, Get().ScaleDuration))
+                      .Append(TweenScale(*m_crosshair, ONE, Get().UnscaleDuration));
     }
+    Part<Object> m_crosshair{*this, "Crosshair"};
     Tween m_pulse;
 };
 
@@ -72,28 +78,35 @@ FIELDS(AimingSettings, FadeDuration)
 class AimingView final : public GameView<AimingSettings, WeaponAiming> {
     void OnChanged(GameEntity& p_weapon, const WeaponAiming&) override {
         if (const auto* help = p_weapon.TryGet<AutoAttack::AutoAttackSettings>()) {
-            const float size = 2 * help->StartShootingDistance * Named<RectTransform>(Owner(), ".").Size().X;
-            Named<RectTransform>(Owner(), "AimCircle").SetSize({size, size});
+            const float size = 2 * help->StartShootingDistance * m_rect->Size().X;
+            m_aimCircle->SetSize({size, size});
         }
         Fade(1);
     }
     void OnRemoved(GameEntity&, Removed<WeaponAiming>) override { Fade(0); }
     void Fade(float p_to) {
         m_fadeTween.Kill();
-        m_fadeTween = TweenAlpha(GroupIn(*this, "AimCircle"), p_to, Get().FadeDuration);
+        m_fadeTween = TweenAlpha(*m_aimCircleGroup, p_to, Get().FadeDuration);
     }
+    Part<RectTransform> m_rect{*this};
+    Part<RectTransform> m_aimCircle{*this, "AimCircle"};
+    Part<CanvasGroup> m_aimCircleGroup{*this, "AimCircle"};
     Tween m_fadeTween;
 };
 
 class IronSightPositionView final : public ViewOf<GameEntity, WeaponRange> {
     void OnChanged(GameEntity&, const WeaponRange& p_range) override {
-        PlaceAt(Named<RectTransform>(Owner(), "Sight"), {0.5f, p_range.IronSightHeight});
+        PlaceAt(*m_sight, {0.5f, p_range.IronSightHeight});
     }
+
+    Part<RectTransform> m_sight{*this, "Sight"};
 };
 
 class AutoAttackTargetView final : public ViewOf<GameEntity, AutoAttackTarget> {
-    void OnChanged(GameEntity&, const AutoAttackTarget&) override { Part(Owner(), "OnTarget").SetActive(true); }
-    void OnRemoved(GameEntity&, Removed<AutoAttackTarget>) override { Part(Owner(), "OnTarget").SetActive(false); }
+    void OnChanged(GameEntity&, const AutoAttackTarget&) override { m_onTarget->SetActive(true); }
+    void OnRemoved(GameEntity&, Removed<AutoAttackTarget>) override { m_onTarget->SetActive(false); }
+
+    Part<Object> m_onTarget{*this, "OnTarget"};
 };
 
 struct HitMarkerSettings {
@@ -106,9 +119,9 @@ FIELDS(HitMarkerSettings, HitDuration, HitFadeDuration, HitScaleEnd, CriticalApp
 class DamageDealtView final : public UIView<HitMarkerSettings, DamageDealt> {
     void OnChanged(UIEntity&, const DamageDealt& p_hits) override {
         if (CombatUtility::Contains(p_hits.HitParts, Damages::EHitPart::Critical))
-            ShowCritical(GroupIn(*this, "CriticalMarker"));
+            ShowCritical(*m_criticalMarker);
         else
-            ShowNormal(GroupIn(*this, "HitMarker"));
+            ShowNormal(*m_hitMarker);
     }
 
     void ShowNormal(CanvasGroup& p_marker) {
@@ -131,6 +144,8 @@ class DamageDealtView final : public UIView<HitMarkerSettings, DamageDealt> {
                 .Append(TweenAlpha(p_marker, 0, Get().CriticalDisappearDuration));
     }
 
+    Part<CanvasGroup> m_criticalMarker{*this, "CriticalMarker"};
+    Part<CanvasGroup> m_hitMarker{*this, "HitMarker"};
     Tween m_normal, m_critical;
 };
 

@@ -17,9 +17,9 @@ FIELDS(WeaponSwapSettings, PinTemplate, SwapSound)
 
 class WeaponSwapView final : public GameView<WeaponSwapSettings> {
     void Initialize() override {
-        SceneObjectExtension::DestroyChildren(Part(Owner(), "ModelAnchor"));
+        SceneObjectExtension::DestroyChildren(*m_modelAnchor);
         m_model.Want(Entity().Get<WeaponSwapper>().WeaponModelRef, [this](Assets::AssetLoad& p_model) {
-            if (p_model.Prefab()) p_model.Prefab()->Clone(&Part(Owner(), "ModelAnchor"), "WeaponModel");
+            if (p_model.Prefab()) p_model.Prefab()->Clone(m_modelAnchor.Get(), "WeaponModel");
         });
     }
     void OnUnlinked() override {
@@ -31,7 +31,7 @@ class WeaponSwapView final : public GameView<WeaponSwapSettings> {
         if (!Player() || IsOwnedBy(*Player())) return m_pin.Destroy();
         if (m_pin.Get()) return;
         UIEntity& pin = m_pin.Create(Role().uI, Get().PinTemplate);
-        Pins::MovePin(pin, Part(Owner(), "PinAnchor").WorldPosition());
+        Pins::MovePin(pin, m_pinAnchor->WorldPosition());
         pin.Add<Pins::PinHoldAction>({[view = Ref<WeaponSwapView>(this)] {
             if (view && view->IsLinked()) view->Swap();
         }});
@@ -46,9 +46,11 @@ class WeaponSwapView final : public GameView<WeaponSwapSettings> {
 
     void Swap() const {
         PlaySound(Get().SwapSound);
-        Role().Inputs->Create<Input::WeaponSwap>({Entity().Get<WeaponSwapper>().WeaponRef});
+        CreateInput<Input::WeaponSwap>(Role(), {Entity().Get<WeaponSwapper>().WeaponRef});
     }
 
+    Part<Object> m_modelAnchor{*this, "ModelAnchor"};
+    Part<Object> m_pinAnchor{*this, "PinAnchor"};
     Assets::AssetSlot m_model;
     OwnPin m_pin;
 };

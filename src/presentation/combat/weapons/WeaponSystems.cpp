@@ -17,14 +17,13 @@ using Cameras::FoVModifier;
 using Combat::UI::WeaponOverlay;
 using Drovix::UI::GameEntityRef;
 using Networking::Snapshots::Authority;
-using Players::LocalPlayer;
 
 struct WeaponOverlayDisplayer : DrovSystem {
     void Initialize() { m_held = Game().GetGroup(AllOf<WeaponCustomOverlay, Holdables::HoldableOwner, Authority>()); }
 
     void Execute() {
         if (m_held.size() > 1) return JDebug::LogError("Local player holds multiple weapons?!");
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const bool isWatching = player && player->Has<Cinematics::CinematicRef>();
         const GameEntity* weapon = m_held.empty() || isWatching ? nullptr : &*m_held.begin();
         UIEntity* overlay = UI().UniqueEntity<WeaponOverlay>();

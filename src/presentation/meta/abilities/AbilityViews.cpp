@@ -11,17 +11,16 @@
 
 namespace Drovix::Abilities::UI {
 
-using CombatViews::GameView;
-using CombatViews::ViewOf;
 using Drovix::UI::ScreenView;
 using Engine::Image;
 
 struct AbilitiesOverlayUpdater : DrovSystem {
     void Execute() {
         using namespace Drovix::UI;
-        if (!Config().HasUnique<OverlayConfigComponent>()) return;
-        UIEntity& overlay = Open<AbilitiesOverlay>(UI(), Config().Unique<OverlayConfigComponent>().Abilities);
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const auto* config = Config().TryUnique<OverlayConfigComponent>();
+        if (!config) return;
+        UIEntity& overlay = Open<AbilitiesOverlay>(UI(), config->Abilities);
+        const GameEntity* player = LocalPlayerOf(Game());
         SetDisplayed(overlay, player && !UI().Is<CurrentMenu>() && player->Has<Combat::Weapon::CurrentWeapon>() &&
                                   !player->Has<Cinematics::CinematicRef>());
     }
@@ -39,7 +38,7 @@ class AbilitiesOverlayView final : public ViewOf<GameEntity> {
         std::ranges::sort(m_present);
         if (m_present == m_abilities) return;
         m_abilities = m_present;
-        for (size_t i = 0; Engine::Object * slot : CombatViews::Part(Owner(), "Slots").Children()) {
+        for (size_t i = 0; Engine::Object * slot : m_slots->Children()) {
             GameEntity* ability = i < m_abilities.size() ? Game().Find<Indices::Id>(m_abilities[i++]) : nullptr;
             slot->SetActive(ability);
             for (auto* view : slot->FindAll<Views::AObjectView>())
@@ -50,13 +49,14 @@ class AbilitiesOverlayView final : public ViewOf<GameEntity> {
         }
     }
 
+    Part<Engine::Object> m_slots{*this, "Slots"};
     std::vector<uint32_t> m_abilities, m_present;
 };
 
 class AbilityView final : public ScreenView<ViewOf<GameEntity, Ability>> {
-    void OnChanged(GameEntity&, const Ability& p_ability) override {
-        Part<Image>("Activate/Icon").SetSprite(p_ability.Icon);
-    }
+    void OnChanged(GameEntity&, const Ability& p_ability) override { m_activateIcon->SetSprite(p_ability.Icon); }
+
+    Part<Image> m_activateIcon{*this, "Activate/Icon"};
 };
 
 class AbilityActivatedView final : public ScreenView<ViewOf<GameEntity, AbilityActivated>> {
@@ -80,19 +80,23 @@ class AbilityActivatedView final : public ScreenView<ViewOf<GameEntity, AbilityA
     void OnRemoved(GameEntity&, Removed<AbilityActivated>) override { ShowRunning(false); }
 
     void ShowRunning(bool p_isRunning) {
-        Part<Drovix::UI::DrovButtonToggle>("Activate").UpdateState(p_isRunning);
+        m_activate->UpdateState(p_isRunning);
         const bool offersCancel = p_isRunning && Entity().Get<Ability>().CanBeCanceled;
-        Group("Activate").Display(!offersCancel);
-        Group("Stop").Display(offersCancel);
+        m_activateGroup->Display(!offersCancel);
+        m_stop->Display(offersCancel);
     }
+
+    Part<Drovix::UI::DrovButtonToggle> m_activate{*this, "Activate"};
+    Part<Engine::CanvasGroup> m_activateGroup{*this, "Activate"};
+    Part<Engine::CanvasGroup> m_stop{*this, "Stop"};
 };
 
 class AbilityInCooldownView final : public ScreenView<ViewOf<GameEntity, AbilityInCooldown>> {
     void OnChanged(GameEntity&, const AbilityInCooldown&) override { ShowCooling(true); }
     void OnRemoved(GameEntity&, Removed<AbilityInCooldown>) override { ShowCooling(false); }
     void ShowCooling(bool p_isCooling) {
-        Part<Image>("Activate/Icon").SetEnabled(!p_isCooling);
-        Part("Cooldown").SetActive(p_isCooling);
+        m_activateIcon->SetEnabled(!p_isCooling);
+        m_cooldown->SetActive(p_isCooling);
     }
 
     void OnUpdate() override {
@@ -100,9 +104,14 @@ class AbilityInCooldownView final : public ScreenView<ViewOf<GameEntity, Ability
         const float left =
             std::max(Times::Duration::Between(Now(), Entity().Get<AbilityInCooldown>().EndTick).Seconds(), 0.0f);
         const auto seconds = static_cast<int>(left);
-        Label("Countdown").SetText(Format("%d:%02d", seconds / 60 % 60, seconds % 60));
-        Part<Image>("Recharge").SetFillAmount(1 - left / std::max(Entity().Get<Ability>().Cooldown.Seconds(), 1.0f));
+        m_countdown->SetText(Format("%d:%02d", seconds / 60 % 60, seconds % 60));
+        m_recharge->SetFillAmount(1 - left / std::max(Entity().Get<Ability>().Cooldown.Seconds(), 1.0f));
     }
+
+    Part<Image> m_activateIcon{*this, "Activate/Icon"};
+    Part<Image> m_recharge{*this, "Recharge"};
+    Part<Engine::Object> m_cooldown{*this, "Cooldown"};
+    Part<Engine::Label> m_countdown{*this, "Countdown"};
 };
 
 struct SupershootSettings {
@@ -119,10 +128,13 @@ class SupershootView final : public ScreenView<GameView<SupershootSettings, Abil
         if (operation != Divide)
             text.WithLocalVariable("MODIFIER", Format("%s%g%s", operation == Multiply ? "x" : "+", value,
                                                       operation == AddPercentage ? "%" : ""));
-        Label("Bonus").SetText(text.GetText());
-        Group("Bonus").SetAlpha(1);
+        m_bonus->SetText(text.GetText());
+        m_bonusGroup->SetAlpha(1);
     }
-    void OnRemoved(GameEntity&, Removed<AbilityActivated>) override { Group("Bonus").SetAlpha(0); }
+    void OnRemoved(GameEntity&, Removed<AbilityActivated>) override { m_bonusGroup->SetAlpha(0); }
+
+    Part<Engine::Label> m_bonus{*this, "Bonus"};
+    Part<Engine::CanvasGroup> m_bonusGroup{*this, "Bonus"};
 };
 
 }

@@ -17,12 +17,10 @@ void BoosterView::Setup(const std::string& p_boosterId) {
         const auto* booster = p_load.Get<Booster>();
         if (!booster) return JDebug::LogError("Cannot load booster with id '" + p_load.Key() + "'");
         if (!Anchor().IsAlive()) return;
-        Engine::Named<Drovix::UI::GradientImage>(Owner(), "Wrapper").SetPalette(booster->Color);
-        auto& name = Engine::Named<Engine::Label>(Owner(), "BoosterName");
-        name.SetText(Translate(booster->Title));
-        name.SetColor(Engine::Between(booster->Color[0], booster->Color[1], 0.5f));
-        if (auto* content = Engine::FindPart<Engine::Label>(Owner(), "BoosterContent"))
-            content->SetText(Translate(booster->Content));
+        m_wrapper->SetPalette(booster->Color);
+        m_name->SetText(Translate(booster->Title));
+        m_name->SetColor(Engine::Between(booster->Color[0], booster->Color[1], 0.5f));
+        if (m_content) m_content->SetText(Translate(booster->Content));
     });
 }
 

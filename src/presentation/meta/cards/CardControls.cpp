@@ -13,13 +13,13 @@ using namespace Engine;
 constexpr int32_t ABOVE_ALL = 1000;
 
 void CardControls::OnEnable() {
-    Touches::OnFingerDown += {this, &CardControls::FingerDown};
-    Touches::OnFingerTap += {this, &CardControls::FingerTap};
+    m_touches = Touches::OnFingerDown.Subscribe(this, &CardControls::FingerDown);
+    m_taps = Touches::OnFingerTap.Subscribe(this, &CardControls::FingerTap);
 }
 
 void CardControls::OnDisable() {
-    Touches::OnFingerDown -= {this, &CardControls::FingerDown};
-    Touches::OnFingerTap -= {this, &CardControls::FingerTap};
+    m_touches.Stop();
+    m_taps.Stop();
     if (IsHeld()) Ensure<RectTransform>(Owner()).SetAnchoredPosition({});
     StopFollowing();
 }
@@ -77,16 +77,16 @@ void CardControls::OnUpdate() {
         {m_pitch.Degrees, m_roll.Degrees, -Lerp(Get().ZRotation.Min, Get().ZRotation.Max, across)}));
 }
 
-bool CardFlipView::IsFlipped() const { return Named<CanvasGroup>(Owner(), "Reverse").IsVisible(); }
+bool CardFlipView::IsFlipped() const { return m_reverse->IsVisible(); }
 
 void CardFlipView::SetFlipped(bool p_is) const {
-    Named<CanvasGroup>(Owner(), "Reverse").Display(p_is);
-    Named<CanvasGroup>(Owner(), "Front").Display(!p_is);
+    m_reverse->Display(p_is);
+    m_front->Display(!p_is);
 }
 
 void CardFlipView::FlipCard(float p_seconds, float p_delay) {
     m_flip.Complete();
-    const auto turn = [&sheet = *FindPart(Owner(), "Sheet"), p_seconds](float p_from, float p_to) {
+    const auto turn = [&sheet = *m_sheet, p_seconds](float p_from, float p_to) {
         const auto set = [&sheet](float p_yaw) { sheet.SetLocalRotation(Quaternion::FromAxisAngle(UP, p_yaw)); };
         return Tween::Of<float>([p_from] { return p_from; }, set, p_to, p_seconds / 2);
     };
@@ -106,11 +106,11 @@ CardInterface& CardInterface::Add() const {
 
 CardControls& CardInterface::Controls() const { return *Owner().FindBelow<CardControls>(ESearch::All); }
 
-void CardInterface::SetNew(bool p_is) const { Named<CanvasGroup>(Owner(), "New").SetAlpha(p_is ? 1 : 0); }
+void CardInterface::SetNew(bool p_is) const { m_new->SetAlpha(p_is ? 1 : 0); }
 
 void CardInterface::SetCount(int32_t p_count) const {
-    Named<CanvasGroup>(Owner(), "Count").SetAlpha(p_count > 1 ? 1 : 0);
-    Named<Label>(Owner(), "Count/Text").SetText("x" + std::to_string(p_count));
+    m_count->SetAlpha(p_count > 1 ? 1 : 0);
+    m_countText->SetText("x" + std::to_string(p_count));
 }
 
 }

@@ -39,13 +39,13 @@ struct CardAcquiredHandler : CommandHandler<CardAcquired> {
 struct CloseCardAcquiredHandler : CommandHandler<CloseCardAcquired> {
     void Handle(const CloseCardAcquired&, const Command&) override {
         UIEntity* shop = UI().UniqueEntity<ShopMenu>();
-        if (shop && shop->Has<CardAdded>()) shop->Remove<CardAdded>();
+        if (shop) shop->TryRemove<CardAdded>();
     }
 };
 
 struct OpenCardSelectionMenuHandler : CommandHandler<OpenCardSelectionMenu> {
     void Handle(const OpenCardSelectionMenu&, const Command&) override {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (!player || UI().Is<CardSelectionMenu>()) return;
         if (!player->Has<Leveling::LevelUp>()) return JDebug::LogError("Local player has no pending level up");
         Drovix::UI::Open<CardSelectionMenu>(UI(), Config().Unique<MenuConfigComponent>().CardSelectionMenu);
@@ -56,7 +56,7 @@ struct OpenCardSelectionMenuHandler : CommandHandler<OpenCardSelectionMenu> {
 struct CardSelectionMenuCloser : DrovSystem {
     static constexpr auto Whom = AllOf<CardSelectionMenu>();
     void Update(UIEntity& p_menu) {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !player->Has<Leveling::LevelUp>()) p_menu.Set<Destroyed>(true);
     }
 };

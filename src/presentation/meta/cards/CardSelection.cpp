@@ -49,10 +49,10 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
         if (!piles || !OfLocalPlayer<Users::UserRef>()) return "Player has not all needed components";
         const std::vector<CardInstance>& offer = OfLocalPlayer<LevelUp>()->CardsDrawn;
         if (offer.empty()) return "Drawn zero card";
-        Label("DrawPile/Number").SetText(std::to_string(piles->DrawPile.size()));
-        Label("DiscardPile/Number").SetText(std::to_string(piles->DiscardPile.size()));
+        m_drawPileNumber->SetText(std::to_string(piles->DrawPile.size()));
+        m_discardPileNumber->SetText(std::to_string(piles->DiscardPile.size()));
         Audio::AudioManager::Play(Get().FlipSoundAsset);
-        const auto slots = Part("Offer").Children();
+        const auto slots = m_offer->Children();
         for (size_t i = 0; i < std::min(offer.size(), slots.size()); ++i)
             if (CardsEntity* card = Role().cards.Find<Indices::CardOwnerInstanceId>(View(offer[i].InstanceId)))
                 DealTo(*slots[i]->Find<CardInterface>(), *card);
@@ -66,7 +66,7 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
                 rarestEquipped = std::max(rarestEquipped, std::optional(other.Get<Card>().Rarity));
         p_slot.Owner().SetActive(true);
         p_slot.SetNew(!rarestEquipped);
-        Engine::Named<Engine::CanvasGroup>(p_slot.Owner(), "Upgrade").SetAlpha(rarestEquipped ? 1 : 0);
+        PartOf<Engine::CanvasGroup>(p_slot.Owner(), "Upgrade").SetAlpha(rarestEquipped ? 1 : 0);
 
         CardControls& widget = p_slot.Controls();
         CardsUtility::Link(widget, Role(), &p_card);
@@ -74,14 +74,14 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
         auto& flip = *widget.Owner().Find<CardFlipView>();
         flip.SetFlipped(true);
         flip.FlipCard(Get().FlipDuration.Seconds(), 0.08f * m_dealt.size());
-        widget.OnTap += [this, &widget, id = p_card.Get<CardOwner>().InstanceId] { Choose(widget, id); };
+        widget.OnTap.Always([this, &widget, id = p_card.Get<CardOwner>().InstanceId] { Choose(widget, id); });
         m_dealt.push_back(&widget);
     }
 
     void Choose(const CardControls& p_chosen, const Text& p_instanceId) {
         if (!IsLinked() || std::exchange(m_hasChosen, true)) return;
         Audio::AudioManager::Play(Get().EquipSoundAsset);
-        Button("Back").SetInteractable(false, false);
+        m_back->SetInteractable(false, false);
         const float seconds = Get().AnimationDuration.Seconds();
         const Tween flight = Tween::Sequence().BoundTo(Owner());
         for (CardControls* widget : m_dealt) {
@@ -89,7 +89,7 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
             const bool isChosen = widget == &p_chosen;
             Engine::Object& card = widget->Owner();
             const auto turn = Quaternion::FromEuler(Get().AnimationRotation * (isChosen ? 1.f : -1.f));
-            const Vector3 target = Part(isChosen ? "EquipTarget" : "DiscardPile").WorldPosition();
+            const Vector3 target = PartOf(Owner(), isChosen ? "EquipTarget" : "DiscardPile").WorldPosition();
             flight.Insert(0, Engine::TweenLocalRotation(card, turn, seconds))
                 .Insert(0, Engine::TweenWorldPosition(card, target, seconds).Ease(Engine::EEase::InSine))
                 .Insert(0, Engine::TweenScale(card, {}, seconds).Ease(Engine::EEase::InSine));
@@ -101,6 +101,10 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
         });
     }
 
+    Part<Engine::Object> m_offer{*this, "Offer"};
+    Part<Engine::Label> m_drawPileNumber{*this, "DrawPile/Number"};
+    Part<Engine::Label> m_discardPileNumber{*this, "DiscardPile/Number"};
+    Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
     std::vector<CardControls*> m_dealt;
     bool m_hasChosen = false;
 };
@@ -112,7 +116,7 @@ static std::span<const EquippedCard> Newest(std::span<const EquippedCard> p_card
 }
 
 /// The children of "Equipped" are small cards. Each can show one equipped card.
-class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<GameEntity, CardsEquipped>> {
+class CardsEquippedView final : public ScreenView<ViewOf<GameEntity, CardsEquipped>> {
     void OnChanged(GameEntity&, const CardsEquipped& p_equipped) override { Show(p_equipped.Cards); }
     void OnRemoved(GameEntity&, Removed<CardsEquipped>) override { Show({}); }
     void OnUpdate() override {
@@ -121,7 +125,7 @@ class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<Game
 
     void Show(std::span<const EquippedCard> p_cards) {
         m_isWaiting = false;
-        const auto slots = Part("Equipped").Children();
+        const auto slots = m_equipped->Children();
         p_cards = Newest(p_cards, slots.size());
         for (size_t i = 0; i < slots.size(); ++i) {
             CardsEntity* card = i < p_cards.size()
@@ -133,6 +137,7 @@ class CardsEquippedView final : public ScreenView<Views::ReactiveObjectView<Game
         }
     }
 
+    Part<Engine::Object> m_equipped{*this, "Equipped"};
     bool m_isWaiting = false;  // for the entity of a card
 };
 

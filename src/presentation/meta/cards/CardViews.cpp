@@ -16,17 +16,16 @@
 #include "engine/ui/Label.h"
 #include "gameplay/meta/cards/EffectHelpers.h"
 #include "presentation/meta/cards/CardWidget.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Cards::UI {
 
-using Engine::FindPart;
 using Engine::Image;
-using Engine::Named;
 using Localization::TermTable::Translate;
 using Templates::EntityTemplateInstanceSetup;
 
 static std::string LocalUserOf(Contexts& p_client) {
-    const GameEntity* player = p_client.game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_client.game);
     return player && player->Has<Users::UserRef>() ? player->Get<Users::UserRef>().UserID.value_or("") : "";
 }
 
@@ -53,24 +52,29 @@ bool CardsUtility::Owns(Contexts& p_client, const Text& p_templateId, std::span<
     return false;
 }
 
-class CardView final : public Views::ReactiveObjectView<CardsEntity, Card> {
+class CardView final : public ViewOf<CardsEntity, Card> {
     void OnChanged(CardsEntity&, const Card& p_card) override {
         const std::string term = TermOf("Cards/NAME/", View(p_card.Name)), name = Translate({term});
-        Named<Engine::Label>(Owner(), "CardName").SetText(name == term ? TermOf("", View(p_card.Name)) : name);
-        Named<Image>(Owner(), "Glow").SetColor(CardsUtility::ConfigOf(Role(), p_card.Rarity).Color);
-        auto* badge = FindPart<Image>(Owner(), "Category");
+        m_cardName->SetText(name == term ? TermOf("", View(p_card.Name)) : name);
+        m_glow->SetColor(CardsUtility::ConfigOf(Role(), p_card.Rarity).Color);
         for (const CardCategoryConfig& category : Role().config.Unique<CardsConfigComponent>().Categories) {
-            if (!badge || category.Category != p_card.Category) continue;
-            badge->SetColor(category.IconBackgroundColor);
-            Named<Image>(badge->Owner(), "Icon").SetSprite(category.IconRef);
+            if (!m_category || category.Category != p_card.Category) continue;
+            m_category->SetColor(category.IconBackgroundColor);
+            PartOf<Image>(m_category->Owner(), "Icon").SetSprite(category.IconRef);
         }
     }
+
+    Part<Engine::Label> m_cardName{*this, "CardName"};
+    Part<Image> m_glow{*this, "Glow"};
+    OptionalPart<Image> m_category{*this, "Category"};
 };
 
-class CardBorderView final : public Views::ReactiveObjectView<CardsEntity, Card> {
+class CardBorderView final : public ViewOf<CardsEntity, Card> {
     void OnChanged(CardsEntity&, const Card& p_card) override {
-        Named<Image>(Owner(), "Border").SetSprite(CardsUtility::ConfigOf(Role(), p_card.Rarity).BorderSprite);
+        m_border->SetSprite(CardsUtility::ConfigOf(Role(), p_card.Rarity).BorderSprite);
     }
+
+    Part<Image> m_border{*this, "Border"};
 };
 
 struct CardArtSettings {
@@ -80,22 +84,21 @@ struct CardArtSettings {
 };
 FIELDS(CardArtSettings, UseDetailedVisuals, AnimationAngle, AnimationDuration)
 
-class CardArtView final
-    : public Engine::ComponentWith<CardArtSettings, Views::ReactiveObjectView<CardsEntity, CardArt>> {
+class CardArtView final : public Engine::ComponentWith<CardArtSettings, ViewOf<CardsEntity, CardArt>> {
     void OnChanged(CardsEntity& p_card, const CardArt& p_art) override {
         Clean();
-        Art().SetSprite(p_art.LightCardSpriteRef);
-        Named<Image>(Owner(), "Glow").SetEnabled(Get().UseDetailedVisuals);
+        m_art->SetSprite(p_art.LightCardSpriteRef);
+        m_glow->SetEnabled(Get().UseDetailedVisuals);
         if (!Get().UseDetailedVisuals || !p_art.DetailedCardMaterialRef) return;
         m_material = Engine::Material::Named(*p_art.DetailedCardMaterialRef.RuntimeKey())->Copy();
         m_material->Keywords = {TermOf("_RARITY_", NameOf(p_card.Get<Card>().Rarity))};
-        Art().SetMaterial(m_material);
+        m_art->SetMaterial(m_material);
         const auto [x, y, z] = Get().AnimationAngle;
-        m_swing = Engine::TweenLocalRotation(*FindPart(Owner(), "Swing"), Quaternion::FromEuler({x, y, z}),
-                                             Get().AnimationDuration.Seconds())
-                      .From(Quaternion::FromEuler({x, -y, -z}))
-                      .Ease(Engine::EEase::InOutSine)
-                      .Loops(Engine::Tween::FOREVER, Engine::ELoop::Yoyo);
+        m_swing =
+            Engine::TweenLocalRotation(*m_pivot, Quaternion::FromEuler({x, y, z}), Get().AnimationDuration.Seconds())
+                .From(Quaternion::FromEuler({x, -y, -z}))
+                .Ease(Engine::EEase::InOutSine)
+                .Loops(Engine::Tween::FOREVER, Engine::ELoop::Yoyo);
     }
     void OnRemoved(CardsEntity&, Removed<CardArt>) override { Clean(); }
     void OnUnlinked() override {
@@ -108,19 +111,23 @@ class CardArtView final
     void Clean() {
         m_swing.Kill();
         m_material.reset();
-        Art().SetMaterial(nullptr);
-        Art().SetSprite({});
+        m_art->SetMaterial(nullptr);
+        m_art->SetSprite({});
     }
-    Image& Art() const { return Named<Image>(Owner(), "Art"); }
 
+    Part<Image> m_glow{*this, "Glow"};
+    Part<Image> m_art{*this, "Art"};
+    Part<Engine::Object> m_pivot{*this, "Swing"};
     std::shared_ptr<Engine::Material> m_material;
     Engine::Tween m_swing;
 };
 
-class CardEquippedHUDElement final : public Views::ReactiveObjectView<CardsEntity, CardArt> {
+class CardEquippedHUDElement final : public ViewOf<CardsEntity, CardArt> {
     void OnChanged(CardsEntity&, const CardArt& p_art) override { Show(p_art.LightCardSpriteRef); }
     void OnRemoved(CardsEntity&, Removed<CardArt>) override { Show({}); }
-    void Show(const SpriteReference& p_art) const { Named<Image>(Owner(), "Art").SetSprite(p_art); }
+    void Show(const SpriteReference& p_art) const { m_art->SetSprite(p_art); }
+
+    Part<Image> m_art{*this, "Art"};
 };
 
 namespace {
@@ -200,7 +207,7 @@ void CardEffectsView::Show() {
     for (const CardsEntity& effect : cards.Find<Indices::CardEffect>(card.Get<Id>().Value))
         loaded += effect.Is<EntityTemplateInstanceSetup>();
     m_isComplete = card.Has<CardEffects>() && loaded == card.Get<CardEffects>().EffectTemplates.size();
-    Named<Engine::Label>(Owner(), "Effects").SetText(m_isComplete ? Describe(current, future) : "");
+    PartOf<Engine::Label>(Owner(), "Effects").SetText(m_isComplete ? Describe(current, future) : "");
 }
 
 }

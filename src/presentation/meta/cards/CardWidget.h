@@ -1,20 +1,21 @@
 // A card on the screen: the piece "CardWidget", whose root has these components. Main thread only.
 //
-//     CardsUtility::Link(Part<CardControls>("Card"), Role(), card);
+//     CardsUtility::Link(*m_card, Role(), card);
 #pragma once
 #include "core/math/Ranges.h"
 #include "core/math/Times.h"
-#include "core/views/ObjectView.h"
 #include "data/meta/CardsConfig.h"
 #include "engine/Routine.h"
 #include "engine/input/Touches.h"
 #include "engine/tweens/Tween.h"
-#include "engine/ui/Authored.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Cards::UI {
 
 struct CardPhysicsAxisInfo {
-    float ForceMultiplier = 0.5f;  ///< degrees for a pixel that the finger moves
+    float ForceMultiplier = 0.5f;  ///< degrees for each pixel that the finger moves
     float MinDegrees = -28, MaxDegrees = 28;
     float RestSeconds = 1.5f;
 };
@@ -22,19 +23,20 @@ FIELDS(CardPhysicsAxisInfo, ForceMultiplier, MinDegrees, MaxDegrees, RestSeconds
 
 struct CardPhysicsInfo {
     CardPhysicsAxisInfo PitchInfo, RollInfo;
-    FloatRange ZRotation{-10, 10};  ///< from the left edge of the screen to the right one
+    FloatRange ZRotation{-10, 10};  ///< at the left and at the right edge of the screen
     bool IsInteractable = true;
 };
 FIELDS(CardPhysicsInfo, PitchInfo, RollInfo, ZRotation, IsInteractable)
 
-/// Follows the finger that went down on it, tilts with that one's speed, and glides back to the middle of its parent.
+/// Moves a card with the finger that has touched it. The card tilts with the finger's speed, and later returns to the
+/// middle of its parent.
 class CardControls final : public Engine::Authored<CardPhysicsInfo> {
 public:
     JAction<> OnHold, OnRelease;
     JAction<> OnTap;  ///< also when it is not interactable
 
     bool IsHeld() const { return m_finger != nullptr; }
-    /// False drops it where it is, without OnRelease.
+    /// With false, the card stays where it is, and OnRelease is not called.
     void SetInteractable(bool p_is);
 
 private:
@@ -49,14 +51,16 @@ private:
     void FingerTap(Engine::Finger& p_finger);
     void StopFollowing();
 
+    JSubscription m_touches, m_taps;
     std::shared_ptr<Engine::Finger> m_finger;
     Vector2 m_grip;  // from the finger to the card
     Tilt m_pitch, m_roll;
     Engine::Tween m_return;
 };
 
-/// What the card does; with cards of its name equipped, what they do now and would do together with it.
-class CardEffectsView final : public Views::ReactiveObjectView<CardsEntity, CardUpgrade> {
+/// Shows the card's effects. If cards with the same name are equipped, it shows their present effects, and their
+/// effects together with this card.
+class CardEffectsView final : public ViewOf<CardsEntity, CardUpgrade> {
 public:
     void ForceShowUpgrade(bool p_isForced);
 
@@ -72,31 +76,39 @@ private:
 
 class CardFlipView final : public Engine::Component {
 public:
-    bool IsFlipped() const;  ///< it shows its back
+    bool IsFlipped() const;  ///< the card shows its back
     void SetFlipped(bool p_is) const;
-    /// One that is under way ends first.
+    /// If the card is still turning, that movement ends first.
     void FlipCard(float p_seconds, float p_delay = 0);
 
 private:
+    Part<Engine::CanvasGroup> m_reverse{*this, "Reverse"};
+    Part<Engine::CanvasGroup> m_front{*this, "Front"};
+    Part<Engine::Object> m_sheet{*this, "Sheet"};
     Engine::Tween m_flip;
 };
 
-/// A place in a menu: the piece "CardSlot", which is a card with its badges.
+/// A place for a card in a menu: the piece "CardSlot", a card with its badges.
 class CardInterface final : public Engine::Component {
 public:
-    /// A copy of this inactive one, last among its siblings.
+    /// Makes a copy of this inactive element. The copy becomes the last of its siblings.
     CardInterface& Add() const;
     CardControls& Controls() const;
     void SetNew(bool p_is) const;
-    void SetCount(int32_t p_count) const;  ///< shown from 2 on
+    void SetCount(int32_t p_count) const;  ///< visible when the number is 2 or more
+
+private:
+    Part<Engine::CanvasGroup> m_new{*this, "New"};
+    Part<Engine::CanvasGroup> m_count{*this, "Count"};
+    Part<Engine::Label> m_countText{*this, "Count/Text"};
 };
 
 namespace CardsUtility {
-/// Null shows none.
+/// With null, no card is shown.
 void Link(const Engine::Component& p_widget, Contexts& p_client, CardsEntity* p_card);
-/// The first entry of that rarity; an empty one without any.
+/// The first entry for that rarity, or an empty one.
 CardRarityConfig ConfigOf(Contexts& p_client, ECardRarity p_rarity);
-/// Whether the user owns a card of that template other than these.
+/// True when the user owns another card of that template, besides these.
 bool Owns(Contexts& p_client, const Text& p_templateId, std::span<const CardInstance> p_besides = {});
 }
 

@@ -4,7 +4,7 @@
 
 namespace Drovix::Cards::UI {
 
-/// What somebody else has equipped. The children of its object are small cards, which show as many as they are.
+/// Shows the equipped cards of another player. The children of its object are small cards, and each can show one.
 class CardsEquippedTeammateView final : public Engine::Component, public ITeammateCards {
 public:
     void SetCards(Contexts& p_client, std::span<const EquippedCard> p_cards) override;

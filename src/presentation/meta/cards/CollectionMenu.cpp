@@ -94,16 +94,16 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void OnStart() override {
         OnClickOf("Back", [this] { TryToClose(); });
         for (const auto& [button, tab] : TABS) OnClickOf(button, [this, tab = tab] { Open(tab); });
-        Part<Engine::Scrollbar>("TabSlider").OnValueChanged += [this](float p_value) {
+        m_tabSlider->OnValueChanged.Always([this](float p_value) {
             Open(p_value >= 0.75f ? ToFind : p_value > 0.25f ? Owned : Deck);
-        };
+        });
         OnClickOf("Focus/Remove", [this] { RemoveFromDeck(); });
         OnClickOf("Focus/Add", [this] { PreCheckAddToDeck(); });
         OnClickOf("Info/Add", [this] { PreCheckAddToDeck(); });
         OnClickOf("ShowInfo", [this] { Show("Info", m_focused); });
         OnClickOf("CloseInfo", [this] { Show("Info", {}); });
         OnClickOf("CancelReplace", [this] { EndReplace(); });
-        Slot("Focus").Controls().OnTap += [this] { Show("Focus", {}); };
+        Slot("Focus").Controls().OnTap.Always([this] { Show("Focus", {}); });
     }
 
     void OnUpdate() override {
@@ -116,7 +116,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         ShowSizes(*user);
         const GameEntity* team = Standing::Team(Role());
         const bool mayEdit = !team || !Standing::WantsToPlay(*team);
-        for (const char* button : {"Focus/Remove", "Focus/Add", "Info/Add"}) Button(button).SetInteractable(mayEdit);
+        for (const char* button : {"Focus/Remove", "Focus/Add", "Info/Add"})
+            PartOf<Drovix::UI::DrovButtonBase>(Owner(), button).SetInteractable(mayEdit);
     }
 
     /// None while the server reads the cards again.
@@ -133,11 +134,10 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void ShowSizes(const Holdings& p_user) const {
         std::set<std::string_view> templates;
         for (const CardInstance& card : p_user.Owned) templates.insert(View(card.TemplateId));
-        Label("DeckSize").SetText(std::to_string(p_user.InDeck.size()) + " " + Translate(Get().DeckSizeTerm));
-        Label("CollectionSize")
-            .SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(templates.size()) + "/" +
-                     std::to_string(Role().dB.Unique<CardTemplatesList>().CardTemplates.size()));
-        Group("Warning").SetAlpha(p_user.InDeck.size() < DeckSize() ? 1 : 0);
+        m_deckSize->SetText(std::to_string(p_user.InDeck.size()) + " " + Translate(Get().DeckSizeTerm));
+        m_collectionSize->SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(templates.size()) + "/" +
+                                  std::to_string(Role().dB.Unique<CardTemplatesList>().CardTemplates.size()));
+        m_warningGroup->SetAlpha(p_user.InDeck.size() < DeckSize() ? 1 : 0);
     }
 
     void RemoveUnknownCards(const Holdings& p_user) {
@@ -150,22 +150,22 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void SetCards(const Shelf& p_shelf) {
         for (CardInterface* slot : std::exchange(m_slots, {})) slot->Owner().DestroyNow();
         for (const Stack& stack : p_shelf.Stacks) {
-            CardInterface& slot = *m_slots.emplace_back(&Part<CardInterface>("Pattern").Add());
+            CardInterface& slot = *m_slots.emplace_back(&m_pattern->Add());
             Fill(slot, stack);
-            slot.Controls().OnTap += [this, &slot, stack] { OnTap(slot, stack); };
+            slot.Controls().OnTap.Always([this, &slot, stack] { OnTap(slot, stack); });
             if (p_shelf.IsReplacing) AnimationSequence::Of(slot.Owner(), "Wiggle")->Play();
         }
         Show("Focus", {});
         Show("Info", {});
-        Group("Tabs").Display(!p_shelf.IsReplacing);
-        Group("ReplaceHint").SetAlpha(p_shelf.IsReplacing ? 1 : 0);
-        Part("AllFound").SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == ToFind);
-        Part("NoneOwned").SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == Owned);
-        Part("Focus/Remove").SetActive(p_shelf.Tab == Deck);
-        for (const char* button : {"Focus/Add", "ShowInfo"}) Part(button).SetActive(p_shelf.Tab == Owned);
+        m_tabs->Display(!p_shelf.IsReplacing);
+        m_replaceHint->SetAlpha(p_shelf.IsReplacing ? 1 : 0);
+        m_allFound->SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == ToFind);
+        m_noneOwned->SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == Owned);
+        m_focusRemove->SetActive(p_shelf.Tab == Deck);
+        for (const char* button : {"Focus/Add", "ShowInfo"}) PartOf(Owner(), button).SetActive(p_shelf.Tab == Owned);
         for (const auto& [button, tab] : TABS)
-            Part<Drovix::UI::DrovButtonToggle>(button).UpdateState(tab == p_shelf.Tab);
-        Part<Engine::Scrollbar>("TabSlider").SetValueWithoutNotify(static_cast<float>(p_shelf.Tab) / 2);
+            PartOf<Drovix::UI::DrovButtonToggle>(Owner(), button).UpdateState(tab == p_shelf.Tab);
+        m_tabSlider->SetValueWithoutNotify(static_cast<float>(p_shelf.Tab) / 2);
         ScrollTo(1);
         m_shown = p_shelf;
     }
@@ -174,9 +174,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         if (!IsLinked() || m_shown->Tab == ToFind) return;
         if (m_shown->IsReplacing) return ReplaceInDeck(p_stack);
         Show("Focus", m_focused = p_stack);
-        Engine::Object& focus = Part("Focus");
-        focus.SetWorldPosition(p_slot.Owner().WorldPosition());
-        focus.SetSiblingIndex(focus.Parent()->Children().size());
+        m_focus->SetWorldPosition(p_slot.Owner().WorldPosition());
+        m_focus->SetSiblingIndex(m_focus->Parent()->Children().size());
         const float top = m_slots.front()->Owner().LocalPosition().Y,
                     bottom = m_slots.back()->Owner().LocalPosition().Y;
         ScrollTo(top == bottom ? 1 : (p_slot.Owner().LocalPosition().Y - bottom) / (top - bottom));
@@ -222,12 +221,12 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         const std::optional<Holdings> user = UserCards();
         if (!user || user->InDeck.size() == DeckSize() || user->Owned.size() < DeckSize())
             return Send<Users::UI::Inputs::BackToPreviousMenu>();
-        if (auto& shake = Part<AnimationSequence>("Warning"); !shake.IsPlaying()) shake.Play();
+        if (!m_warning->IsPlaying()) m_warning->Play();
     }
 
     /// Shows a card on one of the panels. Without a card, hides the panel.
     void Show(const std::string& p_panel, const std::optional<Stack>& p_stack) const {
-        Part(p_panel).SetActive(p_stack.has_value());
+        PartOf(Owner(), p_panel).SetActive(p_stack.has_value());
         if (!p_stack) return;
         Fill(Slot(p_panel), *p_stack);
         AudioManager::Play(Get().SelectCardSfx);
@@ -240,9 +239,24 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         const CardsEntity* card = Role().cards.Find<Indices::Id>(p_stack.CardId);
         return card && card->Has<CardOwner>() ? card->Get<CardOwner>().InstanceId : Text();
     }
-    CardInterface& Slot(const std::string& p_panel) const { return Part<CardInterface>(p_panel + "/CardSlot"); }
-    void ScrollTo(float p_height) const { Part<Engine::ScrollView>("Grid").SetNormalizedPosition({0, p_height}); }
+    CardInterface& Slot(const std::string& p_panel) const {
+        return PartOf<CardInterface>(Owner(), p_panel + "/CardSlot");
+    }
+    void ScrollTo(float p_height) const { m_grid->SetNormalizedPosition({0, p_height}); }
 
+    Part<Engine::Scrollbar> m_tabSlider{*this, "TabSlider"};
+    Part<CardInterface> m_pattern{*this, "Pattern"};
+    Part<AnimationSequence> m_warning{*this, "Warning"};
+    Part<Engine::ScrollView> m_grid{*this, "Grid"};
+    Part<Engine::Object> m_allFound{*this, "AllFound"};
+    Part<Engine::Object> m_noneOwned{*this, "NoneOwned"};
+    Part<Engine::Object> m_focusRemove{*this, "Focus/Remove"};
+    Part<Engine::Object> m_focus{*this, "Focus"};
+    Part<Engine::Label> m_deckSize{*this, "DeckSize"};
+    Part<Engine::Label> m_collectionSize{*this, "CollectionSize"};
+    Part<Engine::CanvasGroup> m_warningGroup{*this, "Warning"};
+    Part<Engine::CanvasGroup> m_tabs{*this, "Tabs"};
+    Part<Engine::CanvasGroup> m_replaceHint{*this, "ReplaceHint"};
     std::optional<Shelf> m_shown;
     std::vector<CardInterface*> m_slots;
     Stack m_focused;

@@ -30,13 +30,11 @@ void Reveal::AddCards(Contexts& p_client, std::vector<CardInstance> p_cards) {
                                 static_cast<int32_t>(std::ranges::count(p_cards, id, &CardInstance::TemplateId)),
                                 !CardsUtility::Owns(p_client, id, p_cards)};
         Add("Card", [this, &p_client, card, drawn] {
-            const auto& slot = Named<CardInterface>(Owner(), "Card/CardSlot");
-            CardsUtility::Link(slot.Controls(), p_client, card);
-            slot.SetCount(drawn.Quantity);
-            slot.SetNew(drawn.IsNew);
-            Named<Image>(Owner(), "Card/Rays")
-                .SetColor(CardsUtility::ConfigOf(p_client, card->Get<Card>().Rarity).Color);
-            auto& flip = *slot.Controls().Owner().Find<CardFlipView>();
+            CardsUtility::Link(m_card->Controls(), p_client, card);
+            m_card->SetCount(drawn.Quantity);
+            m_card->SetNew(drawn.IsNew);
+            m_rays->SetColor(CardsUtility::ConfigOf(p_client, card->Get<Card>().Rarity).Color);
+            auto& flip = *m_card->Controls().Owner().Find<CardFlipView>();
             flip.SetFlipped(true);
             flip.FlipCard(0.3f, 0.15f);
         });
@@ -44,23 +42,18 @@ void Reveal::AddCards(Contexts& p_client, std::vector<CardInstance> p_cards) {
 }
 
 void Reveal::AddBooster(Contexts& p_client, const std::string& p_boosterId, const std::vector<CardInstance>& p_cards) {
-    Add("Booster", [this, p_boosterId] { Named<BoosterView>(Owner(), "Booster/BoosterPack").Setup(p_boosterId); });
+    Add("Booster", [this, p_boosterId] { m_booster->Setup(p_boosterId); });
     AddCards(p_client, p_cards);
 }
 
 void Reveal::Play(std::function<void()> p_onEnd) {
     if (m_things.empty()) return p_onEnd();
-    m_running = StartRoutine(Run(std::move(p_onEnd)));
+    m_running.Start(Run(std::move(p_onEnd)));
 }
 
 void Reveal::Reset() {
     m_running.Stop();
-    for (const Thing& thing : std::exchange(m_things, {})) FindPart(Owner(), thing.Part)->SetActive(false);
-}
-
-void Reveal::OnDestroy() {
-    Touches::OnFingerTap -= {this, &Reveal::Next};
-    m_running.Stop();
+    for (const Thing& thing : std::exchange(m_things, {})) PartOf(Owner(), thing.Name).SetActive(false);
 }
 
 static Routine Played(Object& p_object, const char* p_sequence) {
@@ -70,34 +63,33 @@ static Routine Played(Object& p_object, const char* p_sequence) {
 }
 
 Routine Reveal::Run(std::function<void()> p_onEnd) {
-    auto& hint = Named<CanvasGroup>(Owner(), "Continue");
     co_await Played(Owner(), "Entrance");
     for (const Thing& thing : m_things) {
-        Object& part = *FindPart(Owner(), thing.Part);
+        Object& part = PartOf(Owner(), thing.Name);
         part.SetActive(true);
         thing.Setup();
         co_await Played(part, "Show");
-        hint.SetAlpha(1);
+        m_continue->SetAlpha(1);
         for (m_isTapped = false; !m_isTapped;) co_await NextFrame();
-        hint.SetAlpha(0);
+        m_continue->SetAlpha(0);
         co_await Played(part, "Hide");
         part.SetActive(false);
     }
     p_onEnd();
 }
 
-class CardsBoosterOverlayView final
-    : public Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, CardsBoosterOverlay>> {
+class CardsBoosterOverlayView final : public Drovix::UI::ScreenView<ViewOf<UIEntity, CardsBoosterOverlay>> {
     void OnChanged(UIEntity&, const CardsBoosterOverlay& p_overlay) override {
-        auto& reveal = Part<Reveal>(".");
-        reveal.Reset();
+        m_reveal->Reset();
         if (IsEmpty(p_overlay.BoosterId)) return;
-        reveal.AddBooster(Role(), *p_overlay.BoosterId, p_overlay.CardInstances);
-        reveal.Play([this] { Send<Inputs::CloseCardsBoosterOverlay>(); });
+        m_reveal->AddBooster(Role(), *p_overlay.BoosterId, p_overlay.CardInstances);
+        m_reveal->Play([this] { Send<Inputs::CloseCardsBoosterOverlay>(); });
     }
     void OnUnlinked() override {
-        if (Anchor().IsAlive()) Part<Reveal>(".").Reset();
+        if (Anchor().IsAlive()) m_reveal->Reset();
     }
+
+    Part<Reveal> m_reveal{*this};
 };
 
 }

@@ -4,37 +4,43 @@
 
 #include "core/systems/Contexts.h"
 #include "data/meta/Cards.h"
-#include "engine/Object.h"
 #include "engine/Routine.h"
 #include "engine/input/Touches.h"
+#include "presentation/meta/cards/BoosterView.h"
+#include "presentation/meta/cards/CardWidget.h"
 
 namespace Drovix::Cards::UI {
 
-/// The piece "Reveal": what the player has got, one thing after the other, with a tap anywhere between them. Each thing
-/// is an inactive part of it with the sequences "Show" and "Hide". Add things, then play.
+/// The piece "Reveal" shows the things that the player has got, one after the other. A tap anywhere shows the next one.
+/// Each thing is an inactive part of the piece, with the sequences "Show" and "Hide". First add the things, then call
+/// Play.
 class Reveal final : public Engine::Component {
 public:
     void Add(std::string p_part, std::function<void()> p_setup) { m_things.push_back({p_part, p_setup}); }
-    /// Each template once, with its number. Cards that the client doesn't know are left out.
+    /// Adds each template once, with the number of its cards. Cards that the client doesn't know are left out.
     void AddCards(Contexts& p_client, std::vector<CardInstance> p_cards);
     void AddBooster(Contexts& p_client, const std::string& p_boosterId, const std::vector<CardInstance>& p_cards);
 
-    /// Without any thing it ends at once.
+    /// If no thing was added, it ends at once.
     void Play(std::function<void()> p_onEnd);
-    /// Forgets all, without telling.
+    /// Removes all things, without calling p_onEnd.
     void Reset();
 
 private:
     struct Thing {
-        std::string Part;
+        std::string Name;
         std::function<void()> Setup;
     };
-    void OnAwake() override { Engine::Touches::OnFingerTap += {this, &Reveal::Next}; }
-    void OnDestroy() override;
+    void OnAwake() override { m_taps = Engine::Touches::OnFingerTap.Subscribe(this, &Reveal::Next); }
     void Next(Engine::Finger&) { m_isTapped = true; }
     Engine::Routine Run(std::function<void()> p_onEnd);
 
+    Part<BoosterView> m_booster{*this, "Booster/BoosterPack"};
+    Part<CardInterface> m_card{*this, "Card/CardSlot"};
+    Part<Engine::Image> m_rays{*this, "Card/Rays"};
+    Part<Engine::CanvasGroup> m_continue{*this, "Continue"};
     std::vector<Thing> m_things;
+    JSubscription m_taps;
     Engine::RunningRoutine m_running;
     bool m_isTapped = false;
 };

@@ -12,7 +12,6 @@
 
 namespace Drovix::Leveling {
 
-using CombatViews::GameView;
 using Engine::AnimationSequence;
 using Engine::Image;
 using Engine::Tween;
@@ -28,19 +27,18 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
     void OnAwake() override { SendOnClickOf<Cards::UI::Inputs::OpenCardSelectionMenu>("ChooseCard"); }
 
     void OnChanged(GameEntity&, const LevelUp&) override {
-        Group("LevelUpBanner").SetAlpha(1);
+        m_levelUpBannerGroup->SetAlpha(1);
         CombatViews::PlaySound(Get().LevelUpSound);
-        AnimationSequence& banner = Part<AnimationSequence>("LevelUpBanner");
-        banner.Play();
-        banner.OnEnd += [this] {
+        m_levelUpBanner->Play();
+        m_levelUpBanner->OnEnd.Always([this] {
             if (!IsLinked() || !Entity().Has<LevelUp>()) return;
-            Group("LevelUpOffer").Show();
-            if (auto& pulse = Part<AnimationSequence>("LevelUpOffer"); !pulse.IsPlaying()) pulse.Play();
-        };
+            m_levelUpOfferGroup->Show();
+            if (!m_levelUpOffer->IsPlaying()) m_levelUpOffer->Play();
+        });
     }
     void OnRemoved(GameEntity&, Removed<LevelUp>) override {
-        Part<AnimationSequence>("LevelUpOffer").Kill();
-        Group("LevelUpOffer").Hide();
+        m_levelUpOffer->Kill();
+        m_levelUpOfferGroup->Hide();
     }
     /// Hides the button while the menu is open. It would be visible through the menu's title, and after a choice it
     /// would still offer the same cards, until the server knows the choice.
@@ -48,9 +46,14 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
         constexpr double WAY_TO_THE_SERVER = 0.5;
         if (!IsLinked()) return;
         if (Role().uI.Is<Cards::UI::CardSelectionMenu>()) m_hiddenUntil = Engine::GameTime() + WAY_TO_THE_SERVER;
-        Part("ChooseCard").SetActive(Engine::GameTime() >= m_hiddenUntil);
+        m_chooseCard->SetActive(Engine::GameTime() >= m_hiddenUntil);
     }
 
+    Part<AnimationSequence> m_levelUpBanner{*this, "LevelUpBanner"};
+    Part<AnimationSequence> m_levelUpOffer{*this, "LevelUpOffer"};
+    Part<Engine::Object> m_chooseCard{*this, "ChooseCard"};
+    Part<Engine::CanvasGroup> m_levelUpBannerGroup{*this, "LevelUpBanner"};
+    Part<Engine::CanvasGroup> m_levelUpOfferGroup{*this, "LevelUpOffer"};
     double m_hiddenUntil = 0;
 };
 
@@ -61,35 +64,34 @@ FIELDS(ExperienceSettings, IncreaseDuration, LevelUpTextScaleDuration)
 
 class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings, PlayerExperience>> {
     void OnChanged(GameEntity&, const PlayerExperience& p_experience) override {
-        Group("Experience").Show();
+        m_experience->Show();
         ShowLevel(std::to_string(p_experience.Level));
         ShowProgress(static_cast<float>(p_experience.Points) / std::max(p_experience.NextLevelPoints, 1));
     }
     void OnRemoved(GameEntity&, Removed<PlayerExperience>) override {
-        Group("Experience").Hide();
+        m_experience->Hide();
         m_levelUpTextTween.Kill(true);
         m_progressTween.Kill();
-        Label("LevelNumber").SetText("");
-        for (const char* bar : {"Progression", "ComingProgression"}) Part<Image>(bar).SetFillAmount(0);
+        m_levelNumber->SetText("");
+        for (const char* bar : {"Progression", "ComingProgression"}) PartOf<Image>(Owner(), bar).SetFillAmount(0);
         m_previousProgress = 0;
     }
 
     void ShowLevel(const std::string& p_level) {
-        Engine::Label& number = Label("LevelNumber");
-        if (!number.Get().Text.empty() && number.Get().Text != p_level) {
+        if (!m_levelNumber->Get().Text.empty() && m_levelNumber->Get().Text != p_level) {
             m_levelUpTextTween.Kill();
-            number.Owner().SetLocalScale(ONE);
+            m_levelNumber->Owner().SetLocalScale(ONE);
             m_levelUpTextTween =
-                Engine::PunchScale(number.Owner(), ONE * 0.3f, Get().LevelUpTextScaleDuration.Seconds());
+                Engine::PunchScale(m_levelNumber->Owner(), ONE * 0.3f, Get().LevelUpTextScaleDuration.Seconds());
         }
-        number.SetText(p_level);
+        m_levelNumber->SetText(p_level);
     }
 
     void ShowProgress(float p_progress) {
         if (std::abs(p_progress - m_previousProgress) < 0.001f) return;
         m_previousProgress = p_progress;
         m_progressTween.Kill();
-        Image &bar = Part<Image>("Progression"), &coming = Part<Image>("ComingProgression");
+        Image &bar = *m_progression, &coming = *m_comingProgression;
         const float seconds = Get().IncreaseDuration.Seconds();
         if (bar.FillAmount() < p_progress) {
             coming.SetFillAmount(p_progress);
@@ -107,23 +109,27 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
                               .Append(TweenFill(bar, p_progress, seconds / 2));
     }
 
+    Part<Image> m_progression{*this, "Progression"};
+    Part<Image> m_comingProgression{*this, "ComingProgression"};
+    Part<Engine::CanvasGroup> m_experience{*this, "Experience"};
+    Part<Engine::Label> m_levelNumber{*this, "LevelNumber"};
     Tween m_levelUpTextTween, m_progressTween;
     float m_previousProgress = 0;
 };
 
 /// Shows one gain in each frame.
-class PlayerExperiencePointsAddedView final : public ScreenView<Views::ObjectView<GameEntity>> {
+class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntity>> {
     static constexpr ComponentNumber GAIN = NUMBER<In::Commands, PlayerExperiencePointsAdded>;
 
     void Initialize() override {
-        m_injector = Role().InputCommandInjector.get();
+        m_injector = &Role().State<Networking::InputCommandInjector>();
         m_injector->RegisterHandler(GAIN);
         m_gains = Role().commands.GetGroup(AllOf<PlayerExperiencePointsAdded>().NoneOf<Destroyed>());
     }
     void OnUnlinked() override {
         m_injector->UnregisterHandler(GAIN);
         m_tween.Kill();
-        Group("Gain").SetAlpha(0);
+        m_gain->SetAlpha(0);
     }
 
     void OnUpdate() override {
@@ -138,18 +144,19 @@ class PlayerExperiencePointsAddedView final : public ScreenView<Views::ObjectVie
         const auto& config = Role().config.Unique<LevelingConfigComponent>();
         const auto reason =
             std::ranges::find(config.PointsAddedReasons, p_gain.Reason, &ExperienceReasonConfig::Reason);
-        Label("GainReason")
-            .SetText(reason == config.PointsAddedReasons.end()
-                         ? ""
-                         : Localization::LocalizedText(reason->LocalizedText).Text());
-        Label("GainPoints").SetText("+" + std::to_string(p_gain.Points));
+        m_gainReason->SetText(
+            reason == config.PointsAddedReasons.end() ? "" : Localization::LocalizedText(reason->LocalizedText).Text());
+        m_gainPoints->SetText("+" + std::to_string(p_gain.Points));
         m_tween.Kill();
         m_tween = Tween::Sequence()
-                      .Append(TweenAlpha(Group("Gain"), 1, FADE).From(0.0f))
+                      .Append(TweenAlpha(*m_gain, 1, FADE).From(0.0f))
                       .AppendInterval(config.PointsAddedUIDuration.Seconds())
-                      .Append(TweenAlpha(Group("Gain"), 0, FADE));
+                      .Append(TweenAlpha(*m_gain, 0, FADE));
     }
 
+    Part<Engine::CanvasGroup> m_gain{*this, "Gain"};
+    Part<Engine::Label> m_gainReason{*this, "GainReason"};
+    Part<Engine::Label> m_gainPoints{*this, "GainPoints"};
     Networking::InputCommandInjector* m_injector = nullptr;
     GroupOf<In::Commands> m_gains;
     Tween m_tween;

@@ -37,18 +37,17 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
 
     void OnChanged(GameEntity&, const DroppedLoot& p_drop) override {
         m_closedClip->Stop();
-        Part(Owner(), "ClosedEffects").SetActive(false);
+        m_closedEffects->SetActive(false);
         if (p_drop.Tick > Now() + MAX_TICKS_AHEAD || m_isOpen) return;
         // Use the entity's place, because the object may not have been moved there yet.
-        const Vector3 place =
-            WorldTransformComputer::GetWorldPosition(&Entity()) + Part(Owner(), "EffectsParent").LocalPosition();
+        const Vector3 place = WorldTransformComputer::GetWorldPosition(&Entity()) + m_effectsParent->LocalPosition();
         Effects::Play(Get().Effects, place);
         PlaySound(Get().EffectSound, place);
         SetOpen(true);
     }
     void OnRemoved(GameEntity&, Removed<DroppedLoot>) override {
         if (!m_closedClip->IsPlaying()) m_closedClip->Play();
-        Part(Owner(), "ClosedEffects").SetActive(true);
+        m_closedEffects->SetActive(true);
         SetOpen(false);
     }
 
@@ -58,6 +57,8 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
             animator->SetBool(Get().AnimatorOpenParameter, p_isOpen);
     }
 
+    Part<Engine::Object> m_closedEffects{*this, "ClosedEffects"};
+    Part<Engine::Object> m_effectsParent{*this, "EffectsParent"};
     AudioManager::Clip m_closedClip;
     bool m_isOpen = false;
 };
@@ -72,37 +73,38 @@ class LootEffectView final : public GameView<LootEffectSettings, LootCreationOri
         if (p_origin.SpawnTick > Now() + MAX_TICKS_AHEAD) return;
         const Vector3 landing = p_item.Get<Transforms::Position>().Value;
         Owner().SetWorldPosition(landing);
-        Visuals().SetWorldPosition(p_origin.SpawnPosition);
+        m_visuals->SetWorldPosition(p_origin.SpawnPosition);
         m_currentTween.Kill();
         m_currentTween =
-            Engine::TweenJump(Visuals(), landing, Get().JumpHeight, Get().JumpTime).Ease(Engine::EEase::Flash);
+            Engine::TweenJump(*m_visuals, landing, Get().JumpHeight, Get().JumpTime).Ease(Engine::EEase::Flash);
         ResetTrail(true);
     }
     void OnChanged(GameEntity&, const HoldableOwner&) override {
         m_currentTween.Kill();
-        Visuals().SetLocalPosition({});
+        m_visuals->SetLocalPosition({});
         ResetTrail(false);
     }
     void OnRemoved(GameEntity&, Removed<HoldableOwner>) override {}
 
-    Object& Visuals() const { return Part(Owner(), "Visuals"); }
     void ResetTrail(bool p_isOn) {
-        auto& trail = Named<Engine::TrailRenderer>(Owner(), "Trail");
-        trail.Clear();
-        trail.SetEnabled(p_isOn);
+        m_trail->Clear();
+        m_trail->SetEnabled(p_isOn);
     }
 
+    Part<Engine::TrailRenderer> m_trail{*this, "Trail"};
+    Part<Engine::Object> m_visuals{*this, "Visuals"};
     Engine::Tween m_currentTween;
 };
 
 class LootFlareView final : public ViewOf<GameEntity, HoldableOwner> {
-    void Initialize() override { m_pivot = Part(Owner(), "Flare"); }
+    void Initialize() override { m_pivot = *m_flare; }
     void OnChanged(GameEntity&, const HoldableOwner&) override { m_pivot->SetActive(false); }
     void OnRemoved(GameEntity&, Removed<HoldableOwner>) override { m_pivot->SetActive(true); }
     void OnUpdate() override {
         if (m_pivot) m_pivot->SetWorldRotation(Quaternion::IDENTITY);
     }
 
+    Part<Engine::Object> m_flare{*this, "Flare"};
     Ref<Object> m_pivot;
 };
 
@@ -113,13 +115,14 @@ class LootView final : public GameView<PinOwnerSettings> {
         using namespace Combat::Damages;
         if (!Player() || !Player()->Is<Alive>() || Player()->Has<KnockedOut>()) return m_pin.Destroy();
         if (m_pin.Get()) return;
-        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), Part(Owner(), "PinAnchor").LocalPosition())
+        m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), m_pinAnchor->LocalPosition())
             .Add<Pins::PinTap>({[view = Ref<LootView>(this)] {
                 if (view && view->IsLinked()) view->Pick();
             }});
     }
-    void Pick() const { Role().Inputs->Create<Inputs::PickLoot>({Entity().Get<Id>().Value}); }
+    void Pick() const { CreateInput<Inputs::PickLoot>(Role(), {Entity().Get<Id>().Value}); }
 
+    Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
     OwnPin m_pin;
 };
 

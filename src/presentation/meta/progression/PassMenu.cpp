@@ -23,7 +23,6 @@ namespace Drovix::Progression::UI {
 using Backend::ProgressionAPI::V3::AdventurePassStep;
 using Drovix::UI::DrovButtonBase;
 using Engine::CanvasGroup;
-using Engine::Named;
 
 struct OpenAdventurePassMenuHandler : CommandHandler<Inputs::OpenAdventurePassMenu> {
     void Handle(const Progression::Inputs::OpenAdventurePassMenu&, const Command&) override {
@@ -36,27 +35,26 @@ struct OpenAdventurePassMenuHandler : CommandHandler<Inputs::OpenAdventurePassMe
 /// Fills the piece "Reward" below p_holder. It doesn't say which card a reward has, so that it is a surprise.
 static void DrawReward(Engine::Object& p_holder, const AdventurePassStep& p_step) {
     const auto& [card, money, booster, outfit] = p_step.Reward.value_or(Backend::ProgressionAPI::V3::Reward());
-    Engine::Object& reward = *Engine::FindPart(p_holder, "Reward");
+    Engine::Object& reward = *FindPart(p_holder, "Reward");
     for (const auto& [part, isShown] : {std::pair{"Card", card.has_value()},
                                         {"Money", money.has_value()},
                                         {"Booster", booster.has_value()},
                                         {"Outfit", outfit.has_value()}})
-        Engine::FindPart(reward, part)->SetActive(isShown);
-    if (money) Named<Engine::Label>(reward, "Money/Text").SetText(std::to_string(money->Amount));
-    if (booster) Named<Cards::UI::BoosterView>(reward, "BoosterPack").Setup(booster->BoosterId);
+        FindPart(reward, part)->SetActive(isShown);
+    if (money) PartOf<Engine::Label>(reward, "Money/Text").SetText(std::to_string(money->Amount));
+    if (booster) PartOf<Cards::UI::BoosterView>(reward, "BoosterPack").Setup(booster->BoosterId);
     if (outfit) ShowOutfit(reward, outfit->AvatarAssetId);
-    Named<Engine::Label>(p_holder, "StepLevel").SetText(std::to_string(p_step.Level));
+    PartOf<Engine::Label>(p_holder, "StepLevel").SetText(std::to_string(p_step.Level));
 }
 
-class AdventurePassMenuView final
-    : public Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, AdventurePassMenu>> {
+class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntity, AdventurePassMenu>> {
     static constexpr int QUEUE_OFFSET = 3;  // so many steps before the next one stay visible
     static constexpr double CLAIM_PATIENCE_SECONDS = 5;
 
     void OnStart() override {
         SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back");
-        OnClickOf("LastReward", [this] { Queue().SetNormalizedPosition({1, 0}); });
-        Queue().OnValueChanged += [this](Vector2 p_place) { Group("LastReward").Display(p_place.X < 0.999f); };
+        OnClickOf("LastReward", [this] { m_queue->SetNormalizedPosition({1, 0}); });
+        m_queue->OnValueChanged.Always([this](Vector2 p_place) { m_lastRewardGroup->Display(p_place.X < 0.999f); });
     }
 
     void Initialize() override { Preview({}); }
@@ -80,35 +78,34 @@ class AdventurePassMenuView final
         const auto next = std::ranges::upper_bound(p_steps, p_pass.ClaimedLevel, {}, &AdventurePassStep::Level);
         for (auto step = p_steps.begin(); step != p_steps.end(); ++step)
             AddItem(*step, p_pass, step == next && p_pass.Points >= step->Xp);
-        DrawReward(Part("LastReward"), p_steps.back());
+        DrawReward(*m_lastReward, p_steps.back());
 
         // The bar ends in the middle of the step that the player has reached.
         const auto count = static_cast<float>(p_steps.size());
-        Part<Drovix::UI::ProgressBar>("Way").SetProgress((p_pass.Level + p_pass.Share() - 0.5f) / count);
+        m_way->SetProgress((p_pass.Level + p_pass.Share() - 0.5f) / count);
         const size_t upcoming = std::min<size_t>(next - p_steps.begin(), p_steps.size() - 1);
         FocusStep(*m_items[upcoming], p_steps[upcoming]);
-        Engine::RebuildLayout(Queue().Content());
+        Engine::RebuildLayout(m_queue->Content());
         const float span = std::max(count - 2 * QUEUE_OFFSET, 1.f);
-        Queue().SetNormalizedPosition({Clamp((p_steps[upcoming].Level - QUEUE_OFFSET) / span, 0, 1), 0});
+        m_queue->SetNormalizedPosition({Clamp((p_steps[upcoming].Level - QUEUE_OFFSET) / span, 0, 1), 0});
     }
 
     void AddItem(const AdventurePassStep& p_step, const Standing::PassLevel& p_pass, bool p_isClaimable) {
-        const Engine::Object& pattern = Part("Step");
         Engine::Object& item =
-            *m_items.emplace_back(&pattern.Clone(pattern.Parent(), "Step" + std::to_string(p_step.Level)));
+            *m_items.emplace_back(&m_step->Clone(m_step->Parent(), "Step" + std::to_string(p_step.Level)));
         item.SetActive(true);
         DrawReward(item, p_step);
         const bool isClaimed = p_step.Level <= p_pass.ClaimedLevel;
         for (const auto& [part, isShown] :
              {std::pair{"Claim", p_isClaimable}, {"Claimed", isClaimed}, {"Reached", p_step.Level <= p_pass.Level}})
-            Engine::FindPart(item, part)->SetActive(isShown);
-        auto& button = Named<DrovButtonBase>(item, "Tile");
+            FindPart(item, part)->SetActive(isShown);
+        auto& button = PartOf<DrovButtonBase>(item, "Tile");
         button.SetInteractable(!isClaimed);
-        button.OnClick += [this, &item, p_step, p_isClaimable] {
+        button.OnClick.Always([this, &item, p_step, p_isClaimable] {
             if (!IsLinked()) return;
             FocusStep(item, p_step);
             if (p_isClaimable) Claim();
-        };
+        });
     }
 
     /// Ignores a second tap, which would also claim the next step, and nobody would see that reward.
@@ -119,8 +116,8 @@ class AdventurePassMenuView final
     }
 
     void FocusStep(const Engine::Object& p_item, const AdventurePassStep& p_step) const {
-        for (Engine::Object* item : m_items) Named<CanvasGroup>(*item, "Focused").SetAlpha(item == &p_item ? 1 : 0);
-        DrawReward(Part("RewardFocus"), p_step);
+        for (Engine::Object* item : m_items) PartOf<CanvasGroup>(*item, "Focused").SetAlpha(item == &p_item ? 1 : 0);
+        DrawReward(*m_rewardFocus, p_step);
         if (p_step.Reward && p_step.Reward->AvatarAsset)
             Preview(Avatars::Item::Named(p_step.Reward->AvatarAsset->AvatarAssetId));
     }
@@ -129,11 +126,16 @@ class AdventurePassMenuView final
         const auto* holder = OfLocalPlayer<Avatars::AvatarHolder>();
         Avatars::Avatar avatar = holder ? holder->Avatar : Avatars::Avatar();
         if (p_worn) AddOrReplace(avatar, p_worn);
-        Part<Avatars::AvatarPreview>("Preview").Show(Role(), std::move(avatar));
+        m_preview->Show(Role(), std::move(avatar));
     }
 
-    Engine::ScrollView& Queue() const { return Part<Engine::ScrollView>("Queue"); }
-
+    Part<Drovix::UI::ProgressBar> m_way{*this, "Way"};
+    Part<Avatars::AvatarPreview> m_preview{*this, "Preview"};
+    Part<Engine::ScrollView> m_queue{*this, "Queue"};
+    Part<Engine::Object> m_lastReward{*this, "LastReward"};
+    Part<Engine::Object> m_step{*this, "Step"};
+    Part<Engine::Object> m_rewardFocus{*this, "RewardFocus"};
+    Part<CanvasGroup> m_lastRewardGroup{*this, "LastReward"};
     std::optional<std::pair<int32_t, int32_t>> m_shown;  // points, claimed step
     std::vector<Engine::Object*> m_items;
     double m_nextClaim = 0;

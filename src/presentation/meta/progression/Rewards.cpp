@@ -24,9 +24,8 @@ using Drovix::UI::SetDisplayed;
 void ShowOutfit(Engine::Object& p_reward, const std::string& p_itemId) {
     const auto item = Avatars::Item::Named(p_itemId);
     if (!item) return JDebug::LogError("Cannot load asset with id '" + p_itemId + "'");
-    if (item->Asset.IconRef) Engine::Named<Engine::Image>(p_reward, "Outfit/Icon").SetSprite(item->Asset.IconRef);
-    Engine::Named<Engine::Label>(p_reward, "Outfit/Text")
-        .SetText(Localization::TermTable::Translate(item->Asset.DisplayName));
+    if (item->Asset.IconRef) PartOf<Engine::Image>(p_reward, "Outfit/Icon").SetSprite(item->Asset.IconRef);
+    PartOf<Engine::Label>(p_reward, "Outfit/Text").SetText(Localization::TermTable::Translate(item->Asset.DisplayName));
 }
 
 struct GettingRewardOverlaySpawner : DelayedInitSystem {
@@ -68,24 +67,25 @@ struct CloseGettingRewardOverlayHandler : CommandHandler<CloseGettingRewardOverl
     }
 };
 
-class GettingRewardOverlayView final
-    : public Drovix::UI::ScreenView<Views::ReactiveObjectView<UIEntity, GettingRewardOverlay>> {
+class GettingRewardOverlayView final : public Drovix::UI::ScreenView<ViewOf<UIEntity, GettingRewardOverlay>> {
     void OnChanged(UIEntity&, const GettingRewardOverlay& p_overlay) override {
-        auto& reveal = Part<Reveal>(".");
-        reveal.Reset();
+        m_reveal->Reset();
         const auto& [rewardCase, outfit, booster, card, money] = p_overlay.Reward;
         if (rewardCase == ERewardCase::None) return;
         if (money)
-            reveal.Add("Money",
-                       [this, amount = money->Amount] { Label("Money/Text").SetText(std::to_string(amount)); });
-        if (outfit) reveal.Add("Outfit", [this, id = outfit->AvatarAssetId] { ShowOutfit(Owner(), id.value_or("")); });
-        if (card) reveal.AddCards(Role(), {{card->CardInstanceId, card->CardTemplateId}});
-        if (booster) reveal.AddBooster(Role(), booster->BoosterId.value_or(""), booster->Cards);
-        reveal.Play([this] { Send<CloseGettingRewardOverlay>(); });
+            m_reveal->Add("Money", [this, amount = money->Amount] { m_moneyText->SetText(std::to_string(amount)); });
+        if (outfit)
+            m_reveal->Add("Outfit", [this, id = outfit->AvatarAssetId] { ShowOutfit(Owner(), id.value_or("")); });
+        if (card) m_reveal->AddCards(Role(), {{card->CardInstanceId, card->CardTemplateId}});
+        if (booster) m_reveal->AddBooster(Role(), booster->BoosterId.value_or(""), booster->Cards);
+        m_reveal->Play([this] { Send<CloseGettingRewardOverlay>(); });
     }
     void OnUnlinked() override {
-        if (Anchor().IsAlive()) Part<Reveal>(".").Reset();
+        if (Anchor().IsAlive()) m_reveal->Reset();
     }
+
+    Part<Reveal> m_reveal{*this};
+    Part<Engine::Label> m_moneyText{*this, "Money/Text"};
 };
 
 }

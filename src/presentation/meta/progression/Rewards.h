@@ -5,7 +5,7 @@
 
 namespace Drovix::Progression::UI {
 
-/// On the part "Outfit" of a reward: the icon and the name of that avatar item.
+/// Shows the icon and the name of an avatar item on the part "Outfit" of a reward.
 void ShowOutfit(Engine::Object& p_reward, const std::string& p_itemId);
 
 }

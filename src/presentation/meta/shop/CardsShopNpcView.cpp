@@ -2,13 +2,14 @@
 #include "core/views/Listed.h"
 #include "data/meta/Shop.h"
 #include "net/inputs/InputService.h"
+#include "presentation/ui/widgets/View.h"
 #include "presentation/world/NpcPins.h"
 
 namespace Drovix::Cards {
 
-class CardsShopNpcView final : public Engine::ComponentWith<Pins::NpcPinsSettings, Views::ObjectView<GameEntity>> {
+class CardsShopNpcView final : public GameView<Pins::NpcPinsSettings> {
     void Initialize() override {
-        m_pins.Create(Role().uI, Get(), [&role = Role()] { role.Inputs->Create<Shop::Inputs::OpenShopMenu>(); });
+        m_pins.Create(Role().uI, Get(), [&role = Role()] { CreateInput<Shop::Inputs::OpenShopMenu>(role); });
         OnUpdate();
     }
     void OnUpdate() override { m_pins.Place(Owner()); }

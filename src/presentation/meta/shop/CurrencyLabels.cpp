@@ -42,7 +42,7 @@ class ACurrencyLabelView : public Engine::ComponentWith<CurrencyLabelSettings, U
         const std::optional<int64_t> amount = IsLinked() ? GetAmount() : std::nullopt;
         if (!amount || amount == m_previousAmount) return;
         const int64_t to = *amount, from = std::exchange(m_previousAmount, amount).value_or(to);
-        const auto show = [&label = Label(Get().Label), from, to](float p_share) {
+        const auto show = [&label = *m_label, from, to](float p_share) {
             const auto left = static_cast<int64_t>((1.0 - p_share) * static_cast<double>(to - from));
             label.SetText(LongExtension::KiloFormat(to - left));
         };
@@ -52,6 +52,7 @@ class ACurrencyLabelView : public Engine::ComponentWith<CurrencyLabelSettings, U
         ValueChanged(to - from);
     }
 
+    Part<Engine::Label> m_label{*this, &Settings::Label};
     std::optional<int64_t> m_previousAmount;
     Tween m_count;
 };
@@ -60,17 +61,18 @@ class CurrencyLabelView final : public ACurrencyLabelView {
     std::optional<int64_t> GetAmount() const override { return LocalMoney(Role()); }
 
     void ValueChanged(int64_t p_difference) override {
-        Engine::Label& label = Label(Get().AnimationLabel);
-        label.SetText(std::to_string(p_difference));
+        m_change->SetText(std::to_string(p_difference));
         const float seconds = Get().AnimationDuration.Seconds();
-        auto& place = Part<Engine::RectTransform>(Get().AnimationLabel);
         m_animation.Kill();
-        m_animation = Tween::Sequence()
-                          .Append(TweenAnchoredPosition(place, {0, -Get().AnimationDistance}, seconds).From(Vector2()))
-                          .Join(TweenAlpha(label, 0, seconds).From(1.f))
-                          .BoundTo(Owner());
+        m_animation =
+            Tween::Sequence()
+                .Append(TweenAnchoredPosition(*m_changePlace, {0, -Get().AnimationDistance}, seconds).From(Vector2()))
+                .Join(TweenAlpha(*m_change, 0, seconds).From(1.f))
+                .BoundTo(Owner());
     }
 
+    Part<Engine::RectTransform> m_changePlace{*this, &Settings::AnimationLabel};
+    Part<Engine::Label> m_change{*this, &Settings::AnimationLabel};
     Tween m_animation;
 };
 

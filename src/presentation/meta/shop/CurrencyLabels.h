@@ -5,7 +5,7 @@
 
 namespace Drovix::Bank {
 
-/// Of the user who is signed in here; none until the wallet has come.
+/// The money of the user who is signed in here; none until the wallet has arrived.
 std::optional<int64_t> LocalMoney(Contexts& p_client);
 
 }

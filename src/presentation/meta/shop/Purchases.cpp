@@ -1,13 +1,13 @@
 // A client buys directly from the backend. Then it tells its server to read the user's cards and money again.
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
-#include "backend/calls/Routines.h"
 #include "backend/records/ShopUtility.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "data/meta/CardInputs.h"
 #include "data/meta/Shop.h"
+#include "engine/Routine.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Opening.h"
@@ -41,9 +41,10 @@ struct OpenShopMenuHandler : CommandHandler<OpenShopMenu> {
     bool IsReady() override { return Config().HasUnique<Drovix::UI::MenuConfigComponent>(); }
     void Handle(const OpenShopMenu&, const Command&) override {
         if (UI().Is<ShopMenu>()) return;
-        if (!DB().HasUnique<ShopContent>()) return JDebug::LogError("No shop content found in DB Context");
+        const auto* content = DB().TryUnique<ShopContent>();
+        if (!content) return JDebug::LogError("No shop content found in DB Context");
         ShowShelves(Drovix::UI::Open<ShopMenu>(UI(), Config().Unique<Drovix::UI::MenuConfigComponent>().Shop),
-                    DB().Unique<ShopContent>());
+                    *content);
     }
 };
 
@@ -72,7 +73,7 @@ protected:
 private:
     void Handle(const T& p_order, const Command&) final {
         const auto* user = DB::UserDBUtil::Local(this->DB());
-        if (user && !m_routines.IsBusy()) m_routines.Start(Buy({user->Id, p_order.BucketId}));
+        if (user && !m_routine.IsRunning()) m_routine.Start(Buy({user->Id, p_order.BucketId}));
     }
 
     Engine::Routine Buy(Api::BuyRequest p_request) {
@@ -86,7 +87,7 @@ private:
             if (isUnpaid) co_return ShowSameShelves();
             // Perhaps only the reply was lost, or the wallet or the shelf was out of date. An empty booster shows
             // nothing, but makes the server read everything again.
-            this->Inputs().template Create<Cards::Inputs::BoosterUnpacked>();
+            CreateInput<Cards::Inputs::BoosterUnpacked>(this->Role());
         } else if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front())) {
             JDebug::LogError("The purchase holds no item of its shelf");
         }
@@ -98,13 +99,13 @@ private:
     }
     void ShowSameShelves() {
         UIEntity* menu = this->UI().template UniqueEntity<ShopMenu>();
-        if (menu && this->DB().template HasUnique<ShopContent>())
-            ShowShelves(*menu, this->DB().template Unique<ShopContent>());
+        const auto* content = this->DB().template TryUnique<ShopContent>();
+        if (menu && content) ShowShelves(*menu, *content);
     }
 
     const char* const m_failure;
     const ShopUtility::Shelves m_shelf;
-    DB::Routines m_routines;
+    Engine::RunningRoutine m_routine;
 };
 
 }
@@ -112,7 +113,7 @@ private:
 struct BuyFromDailyOffersHandler : ABuyHandler<BuyFromDailyOffers, Api::Shop::BuyFromDaily> {
     BuyFromDailyOffersHandler() : ABuyHandler("Cannot buy from daily offers", {.BoosterPacks = false}) {}
     bool Announce(const Api::PurchasedItem& p_item) override {
-        if (p_item.Card) Inputs().Create<Cards::Inputs::CardAcquired>({p_item.Card->CardTemplate});
+        if (p_item.Card) CreateInput<Cards::Inputs::CardAcquired>(Role(), {p_item.Card->CardTemplate});
         return p_item.Card.has_value();
     }
 };
@@ -124,7 +125,7 @@ struct BuyFromBoosterPacksHandler : ABuyHandler<BuyFromBoosterPacks, Api::Shop::
         Cards::Inputs::BoosterUnpacked unpacked{p_item.Booster->BoosterId, {}};
         for (const auto& [id, card] : p_item.Booster->Cards)
             unpacked.CardInstances.push_back({card.CardId, card.CardTemplate});
-        Inputs().Create(std::move(unpacked));
+        CreateInput(Role(), std::move(unpacked));
         return true;
     }
 };

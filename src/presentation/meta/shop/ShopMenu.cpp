@@ -18,7 +18,6 @@ using Cards::UI::BoosterView;
 using Cards::UI::CardInterface;
 using Drovix::UI::ScreenView;
 using Drovix::UI::ShopButton;
-using Engine::Named;
 using Engine::Tween;
 namespace CardsUtility = Cards::UI::CardsUtility;
 
@@ -28,25 +27,33 @@ class ShopMenuView final : public ScreenView<> {
         OnClickOf("AddMoney", [this] { Send<Bank::Inputs::AddMoney>({10000}); });
         OnClickOf("DailyTab", [this] { Open(EShopTab::DailyOffers); });
         OnClickOf("BoostersTab", [this] { Open(EShopTab::BoosterPacks); });
-        Button("OutfitsTab").SetInteractable(false);
-        Part<Engine::Scrollbar>("TabSlider").OnValueChanged +=
-            [this](float p_value) { Open(p_value <= 0.5f ? EShopTab::DailyOffers : EShopTab::BoosterPacks); };
+        m_outfitsTab->SetInteractable(false);
+        m_tabSlider->OnValueChanged.Always(
+            [this](float p_value) { Open(p_value <= 0.5f ? EShopTab::DailyOffers : EShopTab::BoosterPacks); });
     }
 
     void Initialize() override {
         const auto* user = DB::UserDBUtil::Local(Role().dB);
-        Part("AddMoney").SetActive(user && user->GetPerms() >= Backend::UserAPI::V1::EUserPerms::Privileged);
+        m_addMoney->SetActive(user && user->GetPerms() >= Backend::UserAPI::V1::EUserPerms::Privileged);
         Open(EShopTab::DailyOffers);
     }
 
     void Open(EShopTab p_tab) const {
         const bool isDaily = p_tab == EShopTab::DailyOffers;
-        Part("Daily").SetActive(isDaily);
-        Part("Boosters").SetActive(!isDaily);
-        Part<Drovix::UI::DrovButtonToggle>("DailyTab").UpdateState(isDaily);
-        Part<Drovix::UI::DrovButtonToggle>("BoostersTab").UpdateState(!isDaily);
-        Part<Engine::Scrollbar>("TabSlider").SetValueWithoutNotify(isDaily ? 0 : 1);
+        m_daily->SetActive(isDaily);
+        m_boosters->SetActive(!isDaily);
+        m_dailyTab->UpdateState(isDaily);
+        m_boostersTab->UpdateState(!isDaily);
+        m_tabSlider->SetValueWithoutNotify(isDaily ? 0 : 1);
     }
+
+    Part<Engine::Scrollbar> m_tabSlider{*this, "TabSlider"};
+    Part<Drovix::UI::DrovButtonToggle> m_dailyTab{*this, "DailyTab"};
+    Part<Drovix::UI::DrovButtonToggle> m_boostersTab{*this, "BoostersTab"};
+    Part<Engine::Object> m_addMoney{*this, "AddMoney"};
+    Part<Engine::Object> m_daily{*this, "Daily"};
+    Part<Engine::Object> m_boosters{*this, "Boosters"};
+    Part<Drovix::UI::DrovButtonBase> m_outfitsTab{*this, "OutfitsTab"};
 };
 
 /// Shows one item in large size. Only the button here buys it.
@@ -55,14 +62,14 @@ public:
     /// Called when the shelves were replaced, which happens at the end of a purchase.
     void EndBuying() {
         m_buying.Kill();
-        Part("Buying").SetActive(false);
+        m_spinner->SetActive(false);
     }
     void FocusCard(const Card& p_offer, CardsEntity* p_card) {
-        CardsUtility::Link(Part<CardInterface>("Focus/CardSlot").Controls(), Role(), p_card);
+        CardsUtility::Link(m_card->Controls(), Role(), p_card);
         Focus(true, p_offer.Price, [this, p_offer] { Send<Inputs::BuyFromDailyOffers>({p_offer.BucketIndex}); });
     }
     void FocusBooster(const BoosterPack& p_offer) {
-        Part<BoosterView>("Focus/BoosterPack").Setup(p_offer.BoosterTemplateId.value_or(""));
+        m_booster->Setup(p_offer.BoosterTemplateId.value_or(""));
         Focus(false, p_offer.Price, [this, p_offer] { Send<Inputs::BuyFromBoosterPacks>({p_offer.BucketIndex}); });
     }
 
@@ -78,48 +85,53 @@ private:
     void Buy() {
         m_buy();
         m_buying.Kill();
-        m_buying = Tween::Sequence().AppendInterval(0.5f).AppendCall([this] { Part("Buying").SetActive(true); });
+        m_buying = Tween::Sequence().AppendInterval(0.5f).AppendCall([this] { m_spinner->SetActive(true); });
         m_buying.BoundTo(Owner());
     }
     void Focus(bool p_isCard, int32_t p_price, std::function<void()> p_buy) {
         m_buy = std::move(p_buy);
-        Part("Focus/CardSlot").SetActive(p_isCard);
-        Part("Focus/BoosterPack").SetActive(!p_isCard);
-        Part("Focus").SetActive(true);
-        Part<ShopButton>("Focus/Buy").Setup(p_price, Bank::LocalMoney(Role()).value_or(0), false);
+        m_card->Owner().SetActive(p_isCard);
+        m_booster->Owner().SetActive(!p_isCard);
+        m_focus->SetActive(true);
+        m_price->Setup(p_price, Bank::LocalMoney(Role()).value_or(0), false);
     }
     void Reset() {
         m_buy = nullptr;
-        Part("Focus").SetActive(false);
+        m_focus->SetActive(false);
     }
 
     std::function<void()> m_buy;
+    Part<CardInterface> m_card{*this, "Focus/CardSlot"};
+    Part<BoosterView> m_booster{*this, "Focus/BoosterPack"};
+    Part<ShopButton> m_price{*this, "Focus/Buy"};
+    Part<Engine::Object> m_spinner{*this, "Buying"};
+    Part<Engine::Object> m_focus{*this, "Focus"};
     Tween m_buying;
 };
 
 /// A row of offers. The look of their prices depends on the wallet.
 template <class TList>
-class AShopTabView : public ScreenView<Views::ReactiveObjectView<UIEntity, TList>> {
+class AShopTabView : public ScreenView<ViewOf<UIEntity, TList>> {
 protected:
+    ShopItemFocus& ItemFocus() const { return *m_itemFocus; }
     void Clear() {
         ItemFocus().EndBuying();
         for (const Offer& offer : std::exchange(m_offers, {})) offer.Tile->DestroyNow();
     }
     /// Adds a copy of a part. Its button "Price" works only while the user has enough money.
     Engine::Object& Add(const char* p_pattern, int32_t p_price, bool p_isBought, std::function<void()> p_focus) {
-        const Engine::Object& pattern = this->Part(p_pattern);
+        const Engine::Object& pattern = PartOf(this->Owner(), p_pattern);
         Engine::Object& tile =
             pattern.Clone(pattern.Parent(), std::string(p_pattern) + std::to_string(m_offers.size()));
         tile.SetActive(true);
-        auto& button = Named<ShopButton>(tile, "Price");
+        auto& button = PartOf<ShopButton>(tile, "Price");
         button.Setup(p_price, m_userMoney, p_isBought);
-        button.OnClick += [this, p_focus] {
+        button.OnClick.Always([this, p_focus] {
             if (this->IsLinked()) p_focus();
-        };
+        });
         m_offers.push_back({&tile, &button, p_isBought});
         return tile;
     }
-    ShopItemFocus& ItemFocus() const { return this->template Part<ShopItemFocus>("."); }
 
 private:
     struct Offer {
@@ -134,6 +146,7 @@ private:
         for (const Offer& offer : m_offers) offer.Price->UpdateAvailability(money, offer.IsBought);
     }
 
+    Part<ShopItemFocus> m_itemFocus{*this};
     std::vector<Offer> m_offers;
     int64_t m_userMoney = 0;
 };
@@ -149,7 +162,7 @@ class DailyOffersTabView final : public AShopTabView<DailyOffers> {
             }
             const auto focus = [this, offer, card] { ItemFocus().FocusCard(offer, card); };
             const auto& slot =
-                Named<CardInterface>(Add("DailyOffer", offer.Price, offer.AlreadyBought, focus), "CardSlot");
+                PartOf<CardInterface>(Add("DailyOffer", offer.Price, offer.AlreadyBought, focus), "CardSlot");
             CardsUtility::Link(slot.Controls(), Role(), card);
             slot.SetNew(!offer.AlreadyBought && !CardsUtility::Owns(Role(), offer.CardTemplateId));
         }
@@ -162,7 +175,7 @@ class BoosterPacksTabView final : public AShopTabView<BoosterPacks> {
         for (const BoosterPack& offer : p_packs.Boosters) {
             Engine::Object& tile =
                 Add("BoosterOffer", offer.Price, false, [this, offer] { ItemFocus().FocusBooster(offer); });
-            Named<BoosterView>(tile, "BoosterPack").Setup(offer.BoosterTemplateId.value_or(""));
+            PartOf<BoosterView>(tile, "BoosterPack").Setup(offer.BoosterTemplateId.value_or(""));
         }
     }
 };
@@ -175,8 +188,7 @@ FIELDS(CardAcquiredSettings, ShowAnimationDuration, ShowRotation)
 
 /// Shows the card that was just bought: it swings out and back, and disappears.
 class CardAcquiredView final
-    : public Engine::ComponentWith<CardAcquiredSettings,
-                                   ScreenView<Views::ReactiveObjectView<UIEntity, Cards::CardAdded>>> {
+    : public Engine::ComponentWith<CardAcquiredSettings, ScreenView<ViewOf<UIEntity, Cards::CardAdded>>> {
     void OnStart() override {
         OnClickOf("Acquired", [this] { Close(); });
     }
@@ -184,11 +196,10 @@ class CardAcquiredView final
     void OnChanged(UIEntity&, const Cards::CardAdded& p_added) override {
         CardsEntity* card = Role().cards.Find<Indices::CardTemplate>(View(p_added.CardTemplateId));
         if (!card) return Close();
-        Part("Acquired").SetActive(true);
-        const auto& slot = Part<CardInterface>("Acquired/CardSlot");
-        CardsUtility::Link(slot.Controls(), Role(), card);
+        m_acquired->SetActive(true);
+        CardsUtility::Link(m_acquiredCardSlot->Controls(), Role(), card);
         m_swing.Kill();
-        m_swing = TweenLocalRotation(slot.Owner(), Quaternion::FromEuler(Get().ShowRotation),
+        m_swing = TweenLocalRotation(m_acquiredCardSlot->Owner(), Quaternion::FromEuler(Get().ShowRotation),
                                      Get().ShowAnimationDuration.Seconds())
                       .From(Quaternion::FromEuler(-Get().ShowRotation))
                       .Ease(Engine::EEase::InOutSine)
@@ -199,10 +210,12 @@ class CardAcquiredView final
 
     void Close() {
         m_swing.Kill();
-        Part("Acquired").SetActive(false);
+        m_acquired->SetActive(false);
         Send<Cards::UI::Inputs::CloseCardAcquired>();
     }
 
+    Part<CardInterface> m_acquiredCardSlot{*this, "Acquired/CardSlot"};
+    Part<Engine::Object> m_acquired{*this, "Acquired"};
     Engine::Tween m_swing;
 };
 

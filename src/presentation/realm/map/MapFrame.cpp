@@ -1,6 +1,7 @@
 #include "presentation/realm/map/MapFrame.h"
 
 #include "core/math/Vectors.h"
+#include "core/views/Listed.h"
 
 namespace Drovix::Tracking::UI {
 
@@ -22,12 +23,8 @@ Vector2 MapBounds::GetWorldPosition(Vector2 p_normalized) const {
     return {Lerp(Get().XRange.Min, Get().XRange.Max, x), Lerp(Get().ZRange.Min, Get().ZRange.Max, z)};
 }
 
-void MapControls::OnAwake() {
-    m_frame = &Engine::Named<RectTransform>(Owner(), "Frame");
-    m_sheet = &Engine::Named<RectTransform>(Owner(), "Sheet");
-}
-
 void MapControls::OnUpdate() {
+    m_isShown = Engine::IsVisible(Owner());
     if (m_frame->Size() == m_frameSize) return;
     m_frameSize = m_frame->Size();
     m_mapSize = std::max({m_frameSize.X, m_frameSize.Y, 0.0f});
@@ -73,27 +70,30 @@ std::optional<Vector2> MapControls::TryGetNormalizedPosition(Vector2 p_screenPoi
     return m_sheet->ToLocal(p_screenPoint) / m_mapSize;
 }
 
-void MapElement::SetWorldPosition(Vector3 p_place) {
-    NormalizedPosition = Owner().FindAbove<MapBounds>()->GetNormalizedPosition(p_place);
+void MapElement::OnAwake() {
+    m_bounds = Owner().FindAbove<MapBounds>();
+    m_controls = Owner().FindAbove<MapControls>();
 }
+
+void MapElement::SetWorldPosition(Vector3 p_place) { NormalizedPosition = m_bounds->GetNormalizedPosition(p_place); }
 
 void MapElement::SetRotation(float p_yaw) { TurnTo(Owner(), -p_yaw); }
 
 void MapElement::OnLateUpdate() {
-    const MapControls& controls = *Owner().FindAbove<MapControls>();
-    const float reach = 0.5f / controls.Zoom(), scale = ScaleFactor / controls.Zoom();
-    const Vector2 way = NormalizedPosition - controls.NormalizedPosition();
+    if (!IsShown()) return;
+    const float reach = 0.5f / m_controls->Zoom(), scale = ScaleFactor / m_controls->Zoom();
+    const Vector2 way = NormalizedPosition - m_controls->NormalizedPosition();
     const bool isOutside = way.Length() >= reach;
     // Only the visible marker moves to the rim. The element keeps its own place for the moment when the map shows that
     // place again.
-    const Vector2 shown = Get().SnapToBorder && isOutside ? controls.NormalizedPosition() + way * (reach / way.Length())
-                                                          : NormalizedPosition;
+    const Vector2 shown = Get().SnapToBorder && isOutside
+                              ? m_controls->NormalizedPosition() + way * (reach / way.Length())
+                              : NormalizedPosition;
 
-    auto& rect = *Owner().Find<RectTransform>();
-    rect.SetAnchorMin(shown);
-    rect.SetAnchorMax(shown);
+    m_rect->SetAnchorMin(shown);
+    m_rect->SetAnchorMax(shown);
     Owner().SetLocalScale({scale, scale, 1});
-    if (Get().ControlRotation) SetRotation(controls.Rotation());
+    if (Get().ControlRotation) SetRotation(m_controls->Rotation());
     if (Get().ControlVisibility && !Get().SnapToBorder)
         Engine::Ensure<Engine::CanvasGroup>(Owner()).SetAlpha(!isOutside);
 }

@@ -1,11 +1,11 @@
-// The one map, which is the minimap or fills the overlay. Its views sit on its root. A normalised position is a place
-// on its picture: from 0 to 1, x along the world's x and y along the world's z. Main thread only.
+// There is one map, which is either the minimap or fills the overlay. Its views are on its root object. A normalised
+// position is a place on its picture: from 0 to 1, x along the world's x and y along the world's z. Main thread only.
 #pragma once
 #include "core/math/Ranges.h"
+#include "core/views/WorldTransformComputer.h"
 #include "data/realm/Tracking.h"
 #include "engine/tweens/Tween.h"
 #include "engine/ui/Canvas.h"
-#include "presentation/combat/CombatViews.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Tracking::UI {
@@ -15,7 +15,7 @@ struct MapBoundsSettings {
 };
 FIELDS(MapBoundsSettings, XRange, ZRange)
 
-/// What the picture shows of the world. Whatever lies outside is on its border.
+/// The part of the world that the map's picture shows. Places outside of it are shown on its border.
 class MapBounds final : public Engine::ComponentWith<MapBoundsSettings> {
 public:
     Vector2 GetNormalizedPosition(Vector3 p_place) const;
@@ -31,7 +31,8 @@ FIELDS(MapControlsSettings, MoveDuration)
 /// Places the part "Sheet", a square with its pivot at the lower left, in the part "Frame".
 class MapControls final : public Engine::ComponentWith<MapControlsSettings> {
 public:
-    /// What is in the middle of the frame. It stays so far from the border that the sheet covers the frame.
+    /// The point in the middle of the frame. It can't come so near to the border that the sheet would no longer fill
+    /// the frame.
     Vector2 NormalizedPosition() const { return m_position; }
     float Zoom() const { return m_zoom; }
     float Rotation() const { return m_rotation; }  ///< degrees, counter-clockwise
@@ -46,26 +47,29 @@ public:
     /// None before the map has a size.
     std::optional<Vector2> TryGetNormalizedPosition(Vector2 p_screenPoint) const;
 
+    /// False while a menu or the like hides the map. Then nothing on it needs a place.
+    bool IsShown() const { return m_isShown; }
+
 private:
-    void OnAwake() override;
     void OnUpdate() override;
 
-    Engine::RectTransform *m_frame = nullptr, *m_sheet = nullptr;
+    Part<Engine::RectTransform> m_frame{*this, "Frame"}, m_sheet{*this, "Sheet"};
     Vector2 m_frameSize;
     float m_mapSize = 0;
     Vector2 m_position{0.5f, 0.5f}, m_wanted = m_position;
     float m_zoom = 1, m_rotation = 0;
+    bool m_isShown = true;
     Engine::Tween m_move;
 };
 
 struct MapElementSettings {
-    bool ControlVisibility = true;  ///< hidden outside of the circle that fits the frame
-    bool ControlRotation = true;    ///< upright, however the map is turned
-    bool SnapToBorder = false;      ///< stays on that circle instead
+    bool ControlVisibility = true;  ///< the element is hidden outside of the circle that fits into the frame
+    bool ControlRotation = true;    ///< the element stays upright when the map is turned
+    bool SnapToBorder = false;      ///< it stays on that circle instead of being hidden
 };
 FIELDS(MapElementSettings, ControlVisibility, ControlRotation, SnapToBorder)
 
-/// Something on the sheet that keeps its size on the screen.
+/// An element on the sheet that keeps its size on the screen.
 class MapElement final : public Engine::Authored<MapElementSettings> {
 public:
     float ScaleFactor = 1;
@@ -73,20 +77,30 @@ public:
 
     void SetWorldPosition(Vector3 p_place);
     void SetRotation(float p_yaw);
+    bool IsShown() const { return m_controls->IsShown(); }
 
 private:
+    void OnAwake() override;
     void OnLateUpdate() override;
+
+    Part<Engine::RectTransform> m_rect{*this};
+    Engine::Ref<MapBounds> m_bounds;  // of the map that it is on, like the controls
+    Engine::Ref<MapControls> m_controls;
 };
 
-/// A view of the map that hears which of the two it is.
+/// A view of the map that knows whether the map is the minimap or the overlay.
 template <class TSettings>
-class AMapUIView : public Drovix::UI::ScreenView<CombatViews::UIView<TSettings, MapUI>> {
+class AMapUIView : public Drovix::UI::ScreenView<UIView<TSettings, MapUI>> {
 protected:
     void OnChanged(UIEntity&, const MapUI&) override {}
-    /// All false and 0 while it is not linked.
+    /// All values are false or 0 while the view is not linked.
     MapUI Mode() const { return this->IsLinked() ? this->Entity().template Get<MapUI>() : MapUI{}; }
-    MapControls& Controls() const { return *this->Owner().template Find<MapControls>(); }
-    const MapBounds& Bounds() const { return *this->Owner().template Find<MapBounds>(); }
+    MapControls& Controls() const { return *m_controls; }
+    const MapBounds& Bounds() const { return *m_bounds; }
+
+private:
+    Part<MapControls> m_controls{*this};
+    Part<MapBounds> m_bounds{*this};
 };
 
 /// Degrees, clockwise from north.

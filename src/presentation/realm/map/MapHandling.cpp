@@ -1,6 +1,7 @@
 // Moves the map. In the overlay it follows the fingers, and on the minimap the local player.
 #include "backend/users/UserDBUtil.h"
 #include "core/collections/Historic.h"
+#include "core/views/Listed.h"
 #include "data/avatars/Animation.h"
 #include "data/body/TransformCommands.h"
 #include "engine/Loop.h"
@@ -83,7 +84,7 @@ class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
         OnClickOf("CenterMap", [this] { Center(Get().FreeZoom); });
     }
     void OnChanged(UIEntity&, const MapUI& p_mode) override {
-        Group("CenterMap").Display(!p_mode.PlayerCentric);
+        m_centerMap->Display(!p_mode.PlayerCentric);
         if (p_mode.PlayerCentric) return;
         Center(Get().FreeZoom);
         Controls().SetRotation(0);
@@ -106,6 +107,8 @@ class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
             Controls().SetNormalizedPositionAndZoom(
                 Bounds().GetNormalizedPosition(WorldTransformComputer::GetWorldPosition(Player())), p_zoom);
     }
+
+    Part<Engine::CanvasGroup> m_centerMap{*this, "CenterMap"};
 };
 
 struct MapClippingSettings {
@@ -127,10 +130,12 @@ class MapClippingView final : public AMapUIView<MapClippingSettings> {
     void Clip(float p_roundness) {
         constexpr float ROUND = 400;
         m_roundness = p_roundness;
-        Part<Engine::Mask>("Window").Put(&Engine::MaskSettings::Radius, Lerp(Get().CornerRadius, ROUND, p_roundness));
-        Part<Engine::RectTransform>("Frame").SetSizeDelta(Vector2{-2, -2} * (Get().RimWidth * p_roundness));
+        m_window->Put(&Engine::MaskSettings::Radius, Lerp(Get().CornerRadius, ROUND, p_roundness));
+        m_frame->SetSizeDelta(Vector2{-2, -2} * (Get().RimWidth * p_roundness));
     }
 
+    Part<Engine::Mask> m_window{*this, "Window"};
+    Part<Engine::RectTransform> m_frame{*this, "Frame"};
     float m_roundness = 0;
     Engine::Tween m_transition;
 };
@@ -143,9 +148,10 @@ FIELDS(MapTextureAlphaSettings, Duration)
 class MapTextureAlphaView final : public AMapUIView<MapTextureAlphaSettings> {
     void OnChanged(UIEntity&, const MapUI& p_mode) override {
         m_fade.Kill();
-        m_fade = TweenAlpha(Part<Engine::RawImage>("Picture"), p_mode.TextureAlpha, Get().Duration.Seconds());
+        m_fade = TweenAlpha(*m_picture, p_mode.TextureAlpha, Get().Duration.Seconds());
     }
 
+    Part<Engine::RawImage> m_picture{*this, "Picture"};
     Engine::Tween m_fade;
 };
 
@@ -163,27 +169,27 @@ class MapCheatTeleportView final : public AMapUIView<MapCheatSettings> {
         });
         OnClickOf("CancelTeleport", [this] { Forget(Get().SecondsToHide); });
     }
-    void Initialize() override { Touches::OnFingerTap += m_onTap; }
-    void OnUnlinked() override { Touches::OnFingerTap -= m_onTap; }
+    void Initialize() override { WhileLinked(Touches::OnFingerTap.Subscribe(this, &MapCheatTeleportView::OnTap)); }
     void OnChanged(UIEntity&, const MapUI&) override { Forget(0); }
 
     void Forget(float p_secondsToHide) {
         m_destination.reset();
-        Later(p_secondsToHide, [this] { Group("Teleport").Hide(); });
+        Later(p_secondsToHide, [this] { m_teleport->Hide(); });
     }
 
     void OnTap(const Engine::Finger& p_finger) {
-        if (!Mode().TouchControls || Group("Teleport").IsVisible()) return;
+        if (!Mode().TouchControls || m_teleport->IsVisible()) return;
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         if (!user || user->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) return;
         const auto point = Controls().TryGetNormalizedPosition(p_finger.Position);
-        if (!point || p_finger.ElementBelow() != &Part("Picture")) return;
+        if (!point || p_finger.ElementBelow() != m_picture.Get()) return;
         m_destination = Bounds().GetWorldPosition(*point);
-        Group("Teleport").Show();
+        m_teleport->Show();
     }
 
+    Part<Engine::Object> m_picture{*this, "Picture"};
+    Part<Engine::CanvasGroup> m_teleport{*this, "Teleport"};
     std::optional<Vector2> m_destination;
-    const JListener<Engine::Finger&> m_onTap{[this](Engine::Finger& p_finger) { OnTap(p_finger); }};
 };
 
 }

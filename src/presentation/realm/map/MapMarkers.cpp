@@ -8,15 +8,14 @@
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "engine/tweens/AnimationSequence.h"
+#include "presentation/combat/CombatViews.h"
 #include "presentation/realm/WorldPointUtil.h"
 #include "presentation/realm/map/MapFrame.h"
+#include "presentation/ui/widgets/ShownNames.h"
 
 namespace Drovix::Tracking::UI {
 
-using CombatViews::GameView;
-using CombatViews::ViewOf;
 using Engine::AnimationSequence;
-using Engine::FindPart;
 using Engine::Object;
 using Factions::FactionRef;
 using Teams::TeamRef;
@@ -34,7 +33,7 @@ FIELDS(MapWorldPointSettings, CanBeSelected)
 /// A marker can have the parts "Symbol", "Backing", "Title" and "Focus".
 class MapWorldPointView final : public GameView<MapWorldPointSettings, IdentifiedByLocalTeam> {
 public:
-    MapElement& Element() const { return *Owner().Find<MapElement>(); }
+    MapElement& Element() const { return *m_element; }
     bool CanBeSelected() const { return IsLinked() && Get().CanBeSelected && WorldPointUtil::IsIdentified(Entity()); }
     void SetSelected(bool p_is) {
         if (auto* before = AnimationSequence::Of(Owner(), p_is ? "Unselected" : "Selected")) before->Kill();
@@ -43,7 +42,7 @@ public:
 
 private:
     void Initialize() override {
-        if (auto* title = FindPart<Engine::Label>(Owner(), "Title")) title->SetText(NameOf(Entity()));
+        if (m_title) m_title->SetText(NameOf(Entity()));
     }
     void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override { UpdateVisuals(); }
     void OnRemoved(GameEntity&, Removed<IdentifiedByLocalTeam>) override { UpdateVisuals(); }
@@ -51,30 +50,37 @@ private:
     void UpdateVisuals() {
         const auto look = WorldPointUtil::TryGetVisuals(Role(), Entity());
         if (!look) return;
-        SetImage("Symbol", look->Icon, look->Color);
-        SetImage("Backing", look->Background, look->BackgroundColor);
+        SetImage(m_symbol, look->Icon, look->Color);
+        SetImage(m_backing, look->Background, look->BackgroundColor);
     }
-    void SetImage(const char* p_part, const SpriteReference& p_sprite, Color p_color) {
-        auto* image = FindPart<Engine::Image>(Owner(), p_part);
-        if (!image) return;
-        image->SetEnabled(static_cast<bool>(p_sprite));
-        image->SetSprite(p_sprite);
-        image->SetColor(p_color);
+    static void SetImage(const OptionalPart<Engine::Image>& p_image, const SpriteReference& p_sprite, Color p_color) {
+        if (!p_image) return;
+        p_image->SetEnabled(static_cast<bool>(p_sprite));
+        p_image->SetSprite(p_sprite);
+        p_image->SetColor(p_color);
     }
+
+    Part<MapElement> m_element{*this};
+    OptionalPart<Engine::Label> m_title{*this, "Title"};
+    OptionalPart<Engine::Image> m_symbol{*this, "Symbol"}, m_backing{*this, "Backing"};
 };
 
 class MapWorldPointPositionView final : public ViewOf<GameEntity> {
     void Initialize() override { OnUpdate(); }
     void OnUpdate() override {
-        if (IsLinked()) Owner().Find<MapElement>()->SetWorldPosition(GetWorldPosition(&Entity()));
+        if (IsLinked() && m_element->IsShown()) m_element->SetWorldPosition(GetWorldPosition(&Entity()));
     }
+
+    Part<MapElement> m_element{*this};
 };
 
 /// Shows the name of a landmark while the landmark has a parent.
 class MapWorldPointNameView final : public ViewOf<GameEntity, Parent> {
     void OnChanged(GameEntity& p_point, const Parent&) override { Write(NameOf(p_point)); }
     void OnRemoved(GameEntity&, Removed<Parent>) override { Write(""); }
-    void Write(const std::string& p_text) { Engine::Named<Engine::Label>(Owner(), "Carried").SetText(p_text); }
+    void Write(const std::string& p_text) { m_carried->SetText(p_text); }
+
+    Part<Engine::Label> m_carried{*this, "Carried"};
 };
 
 struct MapFactionPointSettings {
@@ -86,38 +92,35 @@ FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 /// there is room for more names.
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
     void OnUpdate() override {
-        if (!IsLinked()) return;
+        if (!IsLinked() || !m_element->IsShown()) return;
         const auto* user = Entity().TryGet<Users::UserRef>();
         const auto* record =
             user && user->UserID != m_userId ? DB::UserDBUtil::Find(Role().dB, View(user->UserID)) : nullptr;
         if (record) {
             m_userId = user->UserID;
-            Label("UserName").SetPlainText(record->DisplayName);
+            m_name->SetPlainText(record->DisplayName);
         }
         const auto *team = Entity().TryGet<TeamRef>(), *own = OfLocalPlayer<TeamRef>();
-        m_isMate = team && own && team->TeamId == own->TeamId;
-        Part<Engine::Image>("Dot").SetColor(m_isMate ? Get().SameTeamColor : Get().DefaultColor);
-        Label("UserName").SetEnabled(!IsBehindName());
+        const bool isMate = team && own && team->TeamId == own->TeamId;
+        m_dot->SetColor(isMate ? Get().SameTeamColor : Get().DefaultColor);
+        auto& names = Engine::Ensure<Drovix::UI::ShownNames>(*Owner().Parent());
+        const Drovix::UI::ShownNames::Name name{this, Entity().Get<Id>().Value + (isMate ? 0 : 1e10), NameRect()};
+        m_name->SetEnabled(names.HasRoomFor(name));
+        if (m_name->IsEnabled()) names.Add(name);
     }
 
-    bool IsBehindName() const {
-        return std::ranges::any_of(Owner().Parent()->Children(), [this](const Object* p_other) {
-            const auto* other = p_other->Find<MapFactionPoint>();
-            return other && other->IsLinked() && other->Rank() < Rank() && other->Label("UserName").IsEnabled() &&
-                   other->NameRect().Overlaps(NameRect());
-        });
-    }
-    std::pair<bool, uint32_t> Rank() const { return {!m_isMate, Entity().Get<Id>().Value}; }
     /// The area of the name on the screen, as wide as its letters.
     Rect NameRect() const {
-        const Engine::Label& name = Label("UserName");
-        const Rect whole = Part<Engine::RectTransform>("UserName").WorldRect();
-        const float width = std::min(whole.Width, name.Preferred(0) * name.Owner().WorldScale().X);
+        const Rect whole = m_nameRect->WorldRect();
+        const float width = std::min(whole.Width, m_name->Preferred(0) * m_name->Owner().WorldScale().X);
         return {whole.X + (whole.Width - width) / 2, whole.Y, width, whole.Height};
     }
 
+    Part<Engine::Image> m_dot{*this, "Dot"};
+    Part<Engine::Label> m_name{*this, "UserName"};
+    Part<Engine::RectTransform> m_nameRect{*this, "UserName"};
+    Part<MapElement> m_element{*this};
     Text m_userId;
-    bool m_isMate = false;
 };
 
 struct MapSelectionSettings {
@@ -135,7 +138,7 @@ public:
     }
 
 private:
-    void OnChanged(UIEntity&, const MapUI& p_mode) override { Group("Reticle").SetAlpha(p_mode.PointSelection); }
+    void OnChanged(UIEntity&, const MapUI& p_mode) override { m_reticleGroup->SetAlpha(p_mode.PointSelection); }
 
     void OnUpdate() override {
         MapWorldPointView* closest = Mode().PointSelection ? FindClosest() : nullptr;
@@ -146,8 +149,7 @@ private:
     }
 
     MapWorldPointView* FindClosest() const {
-        const auto reticle =
-            Controls().TryGetNormalizedPosition(Engine::CenterOf(Part<Engine::RectTransform>("Reticle").WorldRect()));
+        const auto reticle = Controls().TryGetNormalizedPosition(Engine::CenterOf(m_reticle->WorldRect()));
         if (!reticle) return nullptr;
         MapWorldPointView* closest = nullptr;
         float least = Get().SelectionDistance;
@@ -160,6 +162,8 @@ private:
         return closest;
     }
 
+    Part<Engine::RectTransform> m_reticle{*this, "Reticle"};
+    Part<Engine::CanvasGroup> m_reticleGroup{*this, "Reticle"};
     Engine::Ref<MapWorldPointView> m_selected;
 };
 
@@ -179,35 +183,37 @@ protected:
 private:
     void Initialize() final { m_points = Game().GetGroup(AllOf<WorldPoint, T>()); }
     void OnChanged(UIEntity&, const MapUI&) final {
-        for (const auto& [id, marker] : m_spawnedPoints) Adapt(*marker);
+        for (const auto& [id, marker] : m_spawnedPoints) Adapt(*marker.Root);
     }
 
     void OnUpdate() final {
-        const GameEntity* viewer = Player();
+        const GameEntity* viewer = this->Controls().IsShown() ? Player() : nullptr;
         if (!viewer || !viewer->Has<TeamRef>() || !viewer->Has<FactionRef>()) return;
         std::erase_if(m_spawnedPoints, [&](const auto& p_spawned) {
-            const auto* point = Views::EntityBehind<GameEntity>(*p_spawned.second);
+            const auto* point = static_cast<const GameEntity*>(p_spawned.second.View->LinkedEntity());
             if (point && m_points.Contains(*point) && IncludePoint(*point, *viewer)) return false;
-            p_spawned.second->Destroy();
+            p_spawned.second.Root->Destroy();
             return true;
         });
         for (GameEntity& point : m_points)
             if (!m_spawnedPoints.contains(point.Get<Id>().Value) && IncludePoint(point, *viewer))
-                m_spawnedPoints.emplace(point.Get<Id>().Value, &Spawn(point));
+                m_spawnedPoints.emplace(point.Get<Id>().Value, Spawn(point));
     }
 
-    Object& Spawn(GameEntity& p_point) {
-        const Object& prefab = Part(Get().PointPrefab);
-        Object& marker = prefab.Clone(prefab.Parent(), "Marker");
-        marker.SetSiblingIndex(prefab.SiblingIndex() + 1);
+    struct Marker {
+        Object* Root;
+        const Views::AObjectView* View;  // any of its views: all show the landmark until it ends
+    };
+
+    Marker Spawn(GameEntity& p_point) {
+        Object& marker = m_pointPrefab->Clone(m_pointPrefab->Parent(), "Marker");
+        marker.SetSiblingIndex(m_pointPrefab->SiblingIndex() + 1);
         marker.SetActive(true);
         for (auto* view : marker.FindAll<Views::AObjectView>()) view->Link(Role(), &p_point);
         if (auto* focus = FindPart<Drovix::UI::DrovButtonBase>(marker, "Focus"))
-            focus->OnClick += [this, &marker] {
-                Owner().template Find<MapPointSelection>()->Select(*marker.Find<MapWorldPointView>());
-            };
+            focus->OnClick.Always([this, &marker] { m_selection->Select(*marker.Find<MapWorldPointView>()); });
         Adapt(marker);
-        return marker;
+        return {&marker, marker.Find<MapWorldPointPositionView>()};
     }
 
     void Adapt(Object& p_marker) const {
@@ -218,8 +224,10 @@ private:
         if (Object* details = FindPart(p_marker, "Details")) details->SetActive(Mode().PointSelection);
     }
 
+    Part<Object> m_pointPrefab{*this, &Settings::PointPrefab};
+    Part<MapPointSelection> m_selection{*this};
     GroupOf<In::Game> m_points;
-    std::map<uint32_t, Object*> m_spawnedPoints;
+    std::map<uint32_t, Marker> m_spawnedPoints;
 };
 
 class MapCoreWorldPoints final : public MapWorldPoints<Arena::Core> {};
@@ -240,7 +248,6 @@ struct MapPlayerSettings {
 FIELDS(MapPlayerSettings, Element)
 
 class MapPlayerPosition final : public AMapUIView<MapPlayerSettings> {
-    void Initialize() override { m_element = &Part<MapElement>(Get().Element); }
     void OnUpdate() override {
         if (!IsLinked()) return;
         m_element->Owner().SetActive(Player());
@@ -250,7 +257,7 @@ class MapPlayerPosition final : public AMapUIView<MapPlayerSettings> {
         m_element->SetRotation(YawOf(*Player()));
     }
 
-    MapElement* m_element = nullptr;
+    Part<MapElement> m_element{*this, &Settings::Element};
 };
 
 struct MapAreaSettings {
@@ -260,10 +267,7 @@ struct MapAreaSettings {
 FIELDS(MapAreaSettings, Element, WorldRadius)
 
 class MapMarkerArea final : public AMapUIView<MapAreaSettings> {
-    void Initialize() override {
-        m_element = &Part<MapElement>(Get().Element);
-        m_markers = Game().GetGroup(AllOf<Markers::Marker, Transforms::Position>());
-    }
+    void Initialize() override { m_markers = Game().GetGroup(AllOf<Markers::Marker, Transforms::Position>()); }
     void OnChanged(UIEntity&, const MapUI& p_mode) override {
         m_element->Put(&MapElementSettings::SnapToBorder, p_mode.PlayerCentric);
     }
@@ -282,7 +286,7 @@ class MapMarkerArea final : public AMapUIView<MapAreaSettings> {
         m_element->Owner().Find<Engine::RectTransform>()->SetSizeDelta({size, size});
     }
 
-    MapElement* m_element = nullptr;
+    Part<MapElement> m_element{*this, &Settings::Element};
     GroupOf<In::Game> m_markers;
     uint32_t m_currentId = 0;
 };

@@ -6,6 +6,7 @@
 #include "data/ui/Hud.h"
 #include "data/ui/Overlays.h"
 #include "engine/Loop.h"
+#include "presentation/combat/CombatViews.h"
 #include "presentation/realm/map/MapFrame.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/elements/ParentViews.h"
@@ -62,9 +63,8 @@ class MapParentView final : public Engine::ComponentWith<MapParentSettings, View
         Owner().SetParent(custom ? &custom->ParentTransform() : &p_parent);
         Owner().SetLocalScale(ONE);
         SceneObjectExtension::SetLayer(Owner(), p_parent.Layer(), true);
-        const auto& rect = *Owner().Find<RectTransform>();
-        m_startPosition = rect.AnchoredPosition();
-        m_startSize = rect.Size();
+        m_startPosition = m_rect->AnchoredPosition();
+        m_startSize = m_rect->Size();
         m_startTime = Engine::GameTime();
     }
 
@@ -73,12 +73,12 @@ class MapParentView final : public Engine::ComponentWith<MapParentSettings, View
         if (!target) return;
         const double elapsed = Engine::GameTime() - *m_startTime, duration = Get().AnimDuration.Seconds();
         const float way = elapsed < duration ? elapsed / duration : 1;
-        auto& rect = *Owner().Find<RectTransform>();
-        rect.SetAnchoredPosition(Lerp(m_startPosition, {}, way));
-        rect.SetSize(Lerp(m_startSize, target->Size(), way));
+        m_rect->SetAnchoredPosition(Lerp(m_startPosition, {}, way));
+        m_rect->SetSize(Lerp(m_startSize, target->Size(), way));
         if (way == 1) m_startTime.reset();
     }
 
+    Part<RectTransform> m_rect{*this};
     Vector2 m_startPosition, m_startSize;
     std::optional<double> m_startTime;  // none at rest
 };
@@ -94,11 +94,11 @@ class MinimapView final : public Drovix::UI::ScreenView<Drovix::UI::DisplayableV
     void OnLateUpdate() override {
         const auto* controls = IsVisibleSelf() ? Owner().FindBelow<MapControls>() : nullptr;
         if (!controls) return;
-        auto& north = Part<RectTransform>("North");
-        if (!m_radius) m_radius = north.AnchoredPosition().Length();
-        north.SetAnchoredPosition(Vector2Util::Rotate({0, *m_radius}, controls->Rotation()));
+        if (!m_radius) m_radius = m_north->AnchoredPosition().Length();
+        m_north->SetAnchoredPosition(Vector2Util::Rotate({0, *m_radius}, controls->Rotation()));
     }
 
+    Part<RectTransform> m_north{*this, "North"};
     std::optional<float> m_radius;
 };
 

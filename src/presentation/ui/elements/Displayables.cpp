@@ -12,6 +12,7 @@
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
@@ -21,10 +22,7 @@ bool IsMenuOpen(UIContext& p_ui) {
     return p_ui.Is<CurrentMenu>() || IsDisplayed(p_ui.UniqueEntity<Tracking::UI::MapOverlay>());
 }
 
-void DisplayBehaviour::Start(bool p_toVisible) {
-    m_visibilityCoroutine.Stop();
-    m_visibilityCoroutine = StartRoutine(Transition(p_toVisible));
-}
+void DisplayBehaviour::Start(bool p_toVisible) { m_visibilityCoroutine.Start(Transition(p_toVisible)); }
 
 void DisplayableView::OnAwake() {
     const auto* canvas = Owner().Find<Canvas>();
@@ -38,25 +36,24 @@ void DisplayableView::OnAwake() {
 
 void DisplayableView::SetVisibility(bool p_isVisible) {
     if (std::exchange(m_isVisible, p_isVisible) == p_isVisible) return;
-    m_visibilityCoroutine.Stop();
-    m_visibilityCoroutine = StartRoutine(Change(p_isVisible));
+    m_visibilityCoroutine.Start(Change(p_isVisible));
 }
 
 void DisplayableView::OnUnlinked() {
-    m_visibilityCoroutine.Stop();
     m_isVisible = m_showByDefault;
     if (Anchor().IsAlive()) Display(m_isVisible);
 }
 
 Routine DisplayableView::Change(bool p_toVisible) {
-    if (auto* behaviour = Owner().Find<DisplayBehaviour>()) co_await behaviour->Transition(p_toVisible);
+    if (m_behaviour) co_await m_behaviour->Transition(p_toVisible);
     Display(p_toVisible);
 }
 
 void DisplayableView::Display(bool p_isVisible) {
+    // Not a part: a layer of the interface gets its canvas later.
     if (auto* canvas = Owner().Find<Canvas>()) return canvas->SetEnabled(p_isVisible);
     Ensure<CanvasGroup>(Owner()).Display(p_isVisible);
-    if (auto* element = Owner().Find<LayoutElement>()) element->SetIgnored(!p_isVisible);
+    if (m_element) m_element->SetIgnored(!p_isVisible);
 }
 
 /// Calls p_set with values from 0 to 1 during p_seconds, as long as the component lives.
@@ -114,12 +111,12 @@ FIELDS(DisplayAnimatorSettings, AnimationIn, AnimationOut)
 
 class DisplayAnimator final : public ComponentWith<DisplayAnimatorSettings, DisplayBehaviour> {
     void OnAwake() override {
-        if (!Owner().Find<Animator>()) JDebug::LogError("Animator not found");
+        if (!m_animator) JDebug::LogError("Animator not found");
     }
 
     Routine Transition(bool p_toVisible) override {
         if (p_toVisible) Uncover(Owner());
-        return Play(Owner().Find<Animator>(), p_toVisible ? Get().AnimationIn : Get().AnimationOut);
+        return Play(m_animator.Get(), p_toVisible ? Get().AnimationIn : Get().AnimationOut);
     }
 
     static Routine Play(Ref<Animator> p_animator, std::string p_state) {
@@ -129,6 +126,8 @@ class DisplayAnimator final : public ComponentWith<DisplayAnimatorSettings, Disp
         p_animator->Advance(0);  // otherwise one frame would show its end
         co_await Seconds(p_animator->CurrentState().Seconds);
     }
+
+    OptionalPart<Animator> m_animator{*this};
 };
 
 struct HighlightSettings {
@@ -140,7 +139,7 @@ struct HighlightSettings {
 FIELDS(HighlightSettings, Target, Duration, Range, IsHorizontal)
 
 /// Moves the target back and forth while the element is highlighted.
-class AHighlightedView : public ComponentWith<HighlightSettings, Views::ReactiveObjectView<UIEntity, Highlighted>> {
+class AHighlightedView : public UIView<HighlightSettings, Highlighted> {
     virtual Tween Swing(Object& p_target) = 0;
 
     void OnChanged(UIEntity&, const Highlighted&) final {
@@ -152,8 +151,9 @@ class AHighlightedView : public ComponentWith<HighlightSettings, Views::Reactive
         m_fadeTween.Kill();
         Target().SetAlpha(0);
     }
-    CanvasGroup& Target() const { return Named<CanvasGroup>(Owner(), Get().Target); }
+    CanvasGroup& Target() const { return *m_target; }
 
+    Part<CanvasGroup> m_target{*this, &Settings::Target};
     Tween m_fadeTween;
 };
 

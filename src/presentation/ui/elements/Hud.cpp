@@ -46,7 +46,7 @@ struct HudMaskOverrider : DrovSystem {
 private:
     /// A new player who is between the first menus and the opening needs no HUD yet.
     bool IsNew() const {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         return player && player->Has<Players::InFTUe>();
     }
 

@@ -11,7 +11,6 @@
 #include "core/localization/LocalizationConfig.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/Equality.h"
 #include "core/views/Listed.h"
 #include "core/views/ViewScenes.h"
 #include "data/backend/Channels.h"
@@ -33,10 +32,10 @@
 #include "net/transport/NetworkManager.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/ProgressBars.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
-using Engine::Named;
 using Networking::LastConnectionError;
 using Views::ShouldLoadView;
 
@@ -62,12 +61,10 @@ struct LoadingScreenDisplayer : DrovSystem {
         const LoadingScreenRequest request = first.Get<LoadingScreenRequest>();
         if (request.Delay > 0 && !first.Has<Times::Timer>()) TimeHelpers::AddTimer(first, Role(), request.Delay);
 
-        const bool isLost =
-            Network().HasUnique<LastConnectionError>() &&
-            Network().Unique<LastConnectionError>().ErrorType == Networking::EConnectionErrorType::Routing;
-        const LoadingScreen wanted{request.BackgroundTexture, request.Text.value_or(""), isLost ? ROUTING_ERROR : "",
-                                   request.Icon};
-        if (!AreEqual(wanted, p_screen.Get<LoadingScreen>())) p_screen.Replace(wanted);
+        const auto* error = Network().TryUnique<LastConnectionError>();
+        const bool isLost = error && error->ErrorType == Networking::EConnectionErrorType::Routing;
+        p_screen.ReplaceIfDifferent<LoadingScreen>(
+            {request.BackgroundTexture, request.Text.value_or(""), isLost ? ROUTING_ERROR : "", request.Icon});
     }
 
 private:
@@ -137,8 +134,8 @@ private:
         }
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
         // get in too.
-        return p_isUp && ++m_ticksHeld <= LONGEST_HOLD.Ticks && Game().HasUnique<FramerateInfo>() &&
-               Game().Unique<FramerateInfo>().TickRate < LEAST_TICK_RATE;
+        const auto* pace = Game().TryUnique<FramerateInfo>();
+        return p_isUp && ++m_ticksHeld <= LONGEST_HOLD.Ticks && pace && pace->TickRate < LEAST_TICK_RATE;
     }
 
     bool IsAnythingMissing() const {
@@ -150,7 +147,7 @@ private:
     /// False before the player has a place. No tiles are requested until then, and the screen would open for a moment
     /// and show nothing.
     bool HasArrived() const {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         return player &&
                (player->Is<Episodes::InHQ>() || player->Is<Realms::InRealm>() || player->Has<Players::InFTUe>() ||
                 player->Has<Cinematics::CinematicRef>() || player->Is<Moderation::Banned>());
@@ -172,7 +169,7 @@ struct CinematicTilesLoadingRequest final : ALoadingRequest {
 
 private:
     bool IsNeeded(bool) override {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (IsOnboarding() || !player || !player->Has<Cinematics::CinematicRef>()) return false;
         if (Game().Is<Realms::LoadTileAroundPlayer>() || Game().HasUnique<Cinematics::InCinematicSequence>())
             return false;
@@ -197,19 +194,19 @@ private:
 };
 
 /// With an icon, the text stands beside it; without one, it stands below the logo.
-class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, LoadingScreen> {
+class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
     void OnChanged(UIEntity&, const LoadingScreen& p_screen) override {
         // The picture is large, so don't load it when there is no display.
         WantBackground(Engine::Display::IsOpen() ? p_screen.BackgroundTexture : AssetReference{});
 
         const bool hasIcon = static_cast<bool>(p_screen.Icon);
-        auto& icon = Named<Engine::Image>(Owner(), "Icon");
-        icon.SetSprite(p_screen.Icon);
-        icon.SetEnabled(hasIcon);
-        Engine::FindNamed(Owner(), "Logo")->SetActive(!hasIcon);
-        Write("IconText", hasIcon ? p_screen.Text : "");
-        Write("Message", hasIcon ? "" : p_screen.Text);
-        Write("AdditionalText", hasIcon ? "" : p_screen.AdditionalText);
+        m_icon->SetSprite(p_screen.Icon);
+        m_icon->SetEnabled(hasIcon);
+        m_logo->SetActive(!hasIcon);
+        const std::string text = p_screen.Text.value_or("");
+        m_iconText->SetText(hasIcon ? text : "");
+        m_message->SetText(hasIcon ? "" : text);
+        m_additionalText->SetText(hasIcon ? "" : p_screen.AdditionalText.value_or(""));
     }
 
     void OnAwake() override { ShowBackground(nullptr); }
@@ -228,15 +225,15 @@ class LoadingScreenView final : public Views::ReactiveObjectView<UIEntity, Loadi
     }
 
     void ShowBackground(std::shared_ptr<Engine::Texture> p_texture) {
-        auto& background = Named<Engine::RawImage>(Owner(), "Background");
-        background.SetEnabled(p_texture != nullptr);
-        background.SetTexture(std::move(p_texture));
+        m_picture->SetEnabled(p_texture != nullptr);
+        m_picture->SetTexture(std::move(p_texture));
     }
 
-    void Write(const char* p_label, const Text& p_text) {
-        Named<Engine::Label>(Owner(), p_label).SetText(p_text.value_or(""));
-    }
-
+    Part<Engine::Object> m_logo{*this, "Logo"};
+    Part<Engine::Image> m_icon{*this, "Icon"};
+    Part<Engine::Label> m_iconText{*this, "IconText"}, m_message{*this, "Message"};
+    Part<Engine::Label> m_additionalText{*this, "AdditionalText"};
+    Part<Engine::RawImage> m_picture{*this, "Background"};
     Text m_backgroundKey;
     Assets::AssetSlot m_background;
 };
@@ -246,17 +243,17 @@ struct LoadingProgressSettings {
 };
 FIELDS(LoadingProgressSettings, MaxProgressPerSecond)
 
-class LoadingScreenProgressView final
-    : public Engine::ComponentWith<LoadingProgressSettings, Views::ObjectView<UIEntity>> {
+class LoadingScreenProgressView final : public UIView<LoadingProgressSettings> {
     void OnLateUpdate() override {
         const bool wasShown = std::exchange(m_isShown, IsLinked() && IsDisplayed(&Entity()));
         if (!m_isShown) return;
         if (!wasShown) m_tracker.Reset();
-        auto& bar = Named<FilledProgressBar>(Owner(), "Progress");
-        const float fill = wasShown ? bar.CurrentFill() : 0, step = Get().MaxProgressPerSecond * Engine::FrameSeconds();
-        bar.SetProgress(fill + Clamp(bar.Interpolate(m_tracker.GetProgress()) - fill, -step, step));
+        const float fill = wasShown ? m_progress->CurrentFill() : 0,
+                    step = Get().MaxProgressPerSecond * Engine::FrameSeconds();
+        m_progress->SetProgress(fill + Clamp(m_progress->Interpolate(m_tracker.GetProgress()) - fill, -step, step));
     }
 
+    Part<FilledProgressBar> m_progress{*this, "Progress"};
     Views::Scenes::ScenesLoadingProgress m_tracker;
     bool m_isShown = false;
 };

@@ -1,4 +1,4 @@
-// Menus and overlays of which there is one at most, known by a flag.
+// Functions for menus and overlays that exist at most once. A flag identifies each of them.
 #pragma once
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -8,7 +8,7 @@
 
 namespace Drovix::UI {
 
-/// The one that is there, else a new one from the template.
+/// Returns the existing element, or makes one from the template.
 template <class TFlag>
 UIEntity& Open(UIContext& p_ui, const AssetReference& p_template) {
     if (UIEntity* element = p_ui.UniqueEntity<TFlag>()) return *element;
@@ -22,11 +22,9 @@ void Close(UIContext& p_ui) {
     if (UIEntity* element = p_ui.UniqueEntity<TFlag>()) element->Set<Destroyed>(true);
 }
 
-/// Its views of game entities then show that one. No event when they do so already.
+/// The element's views of game entities then show this entity. There is no event when they show it already.
 inline void ShowEntity(UIEntity& p_element, const GameEntity& p_shown) {
-    const uint32_t id = p_shown.Get<Id>().Value;
-    if (!p_element.Has<GameEntityRef>() || p_element.Get<GameEntityRef>().EntityId != id)
-        p_element.Replace<GameEntityRef>({id});
+    p_element.ReplaceIfDifferent<GameEntityRef>({p_shown.Get<Id>().Value});
 }
 
 template <class TInput, class TFlag, AssetReference MenuConfigComponent::*TEMPLATE>

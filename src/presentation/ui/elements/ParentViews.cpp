@@ -9,16 +9,13 @@
 
 namespace Drovix::UI {
 
-Engine::Object& CustomParent::ParentTransform() const {
-    Engine::Object* named = SceneObjectExtension::RecursiveFindChild(Owner(), Get().Parent);
-    return named ? *named : Owner();
-}
+Engine::Object& CustomParent::ParentTransform() const { return m_parent ? *m_parent : Owner(); }
 
 static void Attach(Engine::Object& p_child, Engine::Object& p_parent, ConfigContext& p_config) {
     p_child.SetParent(&p_parent, EParentingMode::KeepLocalValues);
     p_child.SetLocalPosition(VectorExtension::SetZ(p_child.LocalPosition(), 0));
-    if (p_config.HasUnique<UIConfigComponent>())
-        SceneObjectExtension::SetLayer(p_child, View(p_config.Unique<UIConfigComponent>().UILayer), true);
+    if (const auto* config = p_config.TryUnique<UIConfigComponent>())
+        SceneObjectExtension::SetLayer(p_child, View(config->UILayer), true);
 }
 
 /// Siblings are sorted by ascending priority. A new one comes after others with the same priority.

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "engine/Object.h"
+#include "engine/Part.h"
 #include "engine/Values.h"
 
 namespace Drovix::UI {
@@ -11,11 +11,14 @@ struct CustomParentSettings {
 };
 FIELDS(CustomParentSettings, Parent)
 
-/// On the object of a UI entity: names where children with a UICustomParentView go.
+/// On the object of a UI entity: names the object below which children with a UICustomParentView are put.
 class CustomParent final : public Engine::ComponentWith<CustomParentSettings> {
 public:
-    /// Its own object when none has that name.
+    /// Returns its own object when no object has that name.
     Engine::Object& ParentTransform() const;
+
+private:
+    OptionalPart<Engine::Object> m_parent{*this, &Settings::Parent};
 };
 
 }

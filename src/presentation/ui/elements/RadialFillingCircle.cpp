@@ -1,5 +1,5 @@
 #include "core/views/Listed.h"
-#include "engine/Object.h"
+#include "engine/Part.h"
 #include "engine/render/QuadRenderers.h"
 
 namespace Drovix::UI {
@@ -13,15 +13,12 @@ FIELDS(FillingSettings, FillRate)
 class RadialFillingCircle final : public Engine::ComponentWith<FillingSettings> {
     static constexpr std::string_view SHADER_PROP_NAME = "_Arc2";
 
-    void OnStart() override {
-        m_sprite = Owner().Find<Engine::SpriteRenderer>();
-        OnSet();
-    }
+    void OnStart() override { OnSet(); }
     void OnSet() override {
         if (m_sprite) m_sprite->OwnMaterial().SetFloat(SHADER_PROP_NAME, (1 - Clamp(Get().FillRate, 0, 1)) * 360);
     }
 
-    Engine::Ref<Engine::SpriteRenderer> m_sprite;
+    OptionalPart<Engine::SpriteRenderer> m_sprite{*this};
 };
 
 }

@@ -4,12 +4,13 @@
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
 #include "data/ui/Elements.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
 /// This looks in each frame, because the other entity may arrive later, or disappear and come back.
 template <class TOther, class TRef, uint32_t TRef::*ID>
-class ACrossContextRefView : public Views::ObjectView<UIEntity> {
+class ACrossContextRefView : public ViewOf<UIEntity> {
     void OnUpdate() final {
         const TRef* reference = IsLinked() ? Entity().template TryGet<TRef>() : nullptr;
         Show(reference ? Role().template Of<typename TOther::Context>().template Find<Indices::Id>(reference->*ID)
@@ -37,11 +38,10 @@ class CardsEntityRefView final : public ACrossContextRefView<CardsEntity, CardsE
 struct LinkToLocalPlayerUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<LinkToLocalPlayer>();
     void Update(UIEntity& p_element) {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
-        const auto* reference = p_element.TryGet<GameEntityRef>();
-        if (!player && reference) p_element.Remove<GameEntityRef>();
-        if (player && (!reference || reference->EntityId != player->Get<Id>().Value))
-            p_element.Replace<GameEntityRef>({player->Get<Id>().Value});
+        if (const GameEntity* player = LocalPlayerOf(Game()))
+            p_element.ReplaceIfDifferent<GameEntityRef>({player->Get<Id>().Value});
+        else
+            p_element.TryRemove<GameEntityRef>();
     }
 };
 

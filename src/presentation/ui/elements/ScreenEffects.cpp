@@ -8,17 +8,17 @@
 #include "engine/Routine.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
 using Engine::CanvasGroup;
-using Engine::Named;
 
 struct ScreenEffectOverlaySpawner : DrovSystem {
     void Execute() {
-        if (UI().Is<ScreenEffectOverlay>() || !Config().HasUnique<OverlayConfigComponent>()) return;
-        UIEntity& overlay =
-            AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().ScreenEffect);
+        const auto* config = Config().TryUnique<OverlayConfigComponent>();
+        if (UI().Is<ScreenEffectOverlay>() || !config) return;
+        UIEntity& overlay = AddEntityTemplateInstance(UI().CreateEntity(), config->ScreenEffect);
         overlay.Set<ScreenEffectOverlay>(true);
         overlay.Add<Displayable>({true});
     }
@@ -29,36 +29,34 @@ struct ScreenFadeSettings {
 };
 FIELDS(ScreenFadeSettings, AlphaCurve)
 
-class ScreenFadeView final
-    : public Engine::ComponentWith<ScreenFadeSettings, Views::ReactiveObjectView<UIEntity, ScreenFade>> {
+class ScreenFadeView final : public UIView<ScreenFadeSettings, ScreenFade> {
     void OnChanged(UIEntity&, const ScreenFade& p_fade) override {
-        Named<Engine::Image>(Owner(), "Fade").SetColor(p_fade.Color);
-        m_fadeCoroutine.Stop();
-        m_fadeCoroutine = Engine::StartRoutine(Fade(p_fade.Duration.Seconds()));
+        m_fade->SetColor(p_fade.Color);
+        m_fadeCoroutine.Start(Fade(p_fade.Duration.Seconds()));
     }
     void OnRemoved(UIEntity&, Removed<ScreenFade>) override {
         m_fadeCoroutine.Stop();
-        Group().SetAlpha(0);
+        m_group->SetAlpha(0);
     }
-    void OnUnlinked() override { m_fadeCoroutine.Stop(); }
 
     Engine::Routine Fade(float p_seconds) {
         for (const double start = Engine::GameTime(); Engine::GameTime() < start + p_seconds;) {
-            Group().SetAlpha(Get().AlphaCurve.Evaluate(static_cast<float>(Engine::GameTime() - start) / p_seconds));
+            m_group->SetAlpha(Get().AlphaCurve.Evaluate(static_cast<float>(Engine::GameTime() - start) / p_seconds));
             co_await Engine::NextFrame();
         }
-        Group().SetAlpha(0);
+        m_group->SetAlpha(0);
     }
-    CanvasGroup& Group() const { return Named<CanvasGroup>(Owner(), "Fade"); }
 
-    Engine::RunningRoutine m_fadeCoroutine;
+    Part<Engine::Image> m_fade{*this, "Fade"};
+    Part<CanvasGroup> m_group{*this, "Fade"};
+    Views::LinkedRoutine m_fadeCoroutine{*this};
 };
 
-class VignetingView final : public Views::ReactiveObjectView<UIEntity, Vigneting> {
-    void OnChanged(UIEntity&, const Vigneting& p_vignette) override {
-        Named<CanvasGroup>(Owner(), "Vignette").SetAlpha(p_vignette.Alpha);
-    }
+class VignetingView final : public ViewOf<UIEntity, Vigneting> {
+    void OnChanged(UIEntity&, const Vigneting& p_vignette) override { m_vignette->SetAlpha(p_vignette.Alpha); }
     void OnRemoved(UIEntity& p_overlay, Removed<Vigneting>) override { OnChanged(p_overlay, {}); }
+
+    Part<CanvasGroup> m_vignette{*this, "Vignette"};
 };
 
 }

@@ -8,6 +8,7 @@
 #include "data/ui/Elements.h"
 #include "engine/input/Input.h"
 #include "engine/ui/Canvas.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
@@ -41,7 +42,7 @@ struct UIGroupParenter : DrovSystem {
     void Update(UIEntity& p_group) { p_group.Add<Parent>({UI().UniqueEntity<UIRoot>()->Get<Id>().Value}); }
 };
 
-class UIGroupView final : public Views::ObjectView<UIEntity> {
+class UIGroupView final : public ViewOf<UIEntity> {
     /// The size of the HUD's canvas. Fingers need large buttons. Players with keys and a mouse get smaller ones, and
     /// see more of the match.
     static constexpr Vector2 FOR_FINGERS{1280, 720}, FOR_KEYS{1600, 900};

@@ -80,9 +80,9 @@ struct LowLifeHintSetter final : AHintSetter {
     }
     void Execute() {
         AHintSetter::Execute();
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (player && player->Has<Combat::Damages::KnockedOut>() && HintsUtil::OverlayWith(UI(), LowLife))
-            Inputs().Create<Hints::Inputs::RemoveHint>({LowLife});
+            CreateInput<Hints::Inputs::RemoveHint>(Role(), {LowLife});
     }
 };
 

@@ -35,23 +35,26 @@ class DisplayHintView final : public ComponentWith<DisplayHintSettings, ScreenVi
 
     void Appear() {
         SetVisibility(true);
-        for (const char* part : {"HintIcon", "HintLine", "Assist"}) Group(part).SetAlpha(0);
+        for (const char* part : {"HintIcon", "HintLine", "Assist"})
+            PartOf<Engine::CanvasGroup>(Owner(), part).SetAlpha(0);
         m_animation = Tween::Sequence()
                           .Append(Slide(Get().MoveRange.Max, Get().AppearDuration).From(Get().MoveRange.Min))
                           .AppendCall([this] { Reveal("HintLine"); })
-                          .Append(TweenAlpha(Group("HintIcon"), 1, Get().AppearDuration.Seconds() / 2))
+                          .Append(TweenAlpha(*m_hintIcon, 1, Get().AppearDuration.Seconds() / 2))
                           .AppendCall([this] { Reveal("Assist"); })
                           .BoundTo(Owner());
     }
 
     Tween Slide(float p_to, Duration p_length) const {
-        return TweenAnchoredPosition(Part<RectTransform>("Bubble"), EAxis::Y, p_to, p_length.Seconds());
+        return TweenAnchoredPosition(*m_bubble, EAxis::Y, p_to, p_length.Seconds());
     }
     void Reveal(const char* p_text) const {
-        Group(p_text).SetAlpha(1);
-        Part<TextRevealer>(p_text).StartRevealingText();
+        PartOf<Engine::CanvasGroup>(Owner(), p_text).SetAlpha(1);
+        PartOf<TextRevealer>(Owner(), p_text).StartRevealingText();
     }
 
+    Part<RectTransform> m_bubble{*this, "Bubble"};
+    Part<Engine::CanvasGroup> m_hintIcon{*this, "HintIcon"};
     Tween m_animation;
 };
 
@@ -70,9 +73,9 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
     }
 
     void OnChanged(UIEntity&, const Hint& p_hint) override {
-        Part<Engine::Image>("Bubble").SetColor(Get().BaseColor);
-        Label("HintTitle")
-            .SetText(Localization::TermTable::Translate(Role().config.Unique<HintsConfigComponent>().HintsTitle));
+        m_bubble->SetColor(Get().BaseColor);
+        m_hintTitle->SetText(
+            Localization::TermTable::Translate(Role().config.Unique<HintsConfigComponent>().HintsTitle));
         ShowText(p_hint);
     }
     void OnRemoved(UIEntity&, Removed<Hint>) override {}
@@ -86,10 +89,14 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
 
     void ShowText(const Hint& p_hint) const {
         // End a running animation of the text first: it would write the last text over this one.
-        Part<TextRevealer>("HintLine").ShowEverythingWithoutAnimation();
-        Label("HintLine").SetText(TextForControlsInUse(p_hint.Text));
+        m_hintLine->ShowEverythingWithoutAnimation();
+        m_hintLineLabel->SetText(TextForControlsInUse(p_hint.Text));
     }
 
+    Part<Engine::Image> m_bubble{*this, "Bubble"};
+    Part<TextRevealer> m_hintLine{*this, "HintLine"};
+    Part<Engine::Label> m_hintTitle{*this, "HintTitle"};
+    Part<Engine::Label> m_hintLineLabel{*this, "HintLine"};
     bool m_isTouched = false;
 };
 
@@ -102,7 +109,7 @@ FIELDS(HintCheckedSettings, CheckedColor, TimeBeforeDisparitionDuration)
 class HintCheckedView final
     : public ComponentWith<HintCheckedSettings, ScreenView<ReactiveObjectView<UIEntity, HintChecked>>> {
     void OnChanged(UIEntity& p_overlay, const HintChecked&) override {
-        Part<Engine::Image>("Bubble").SetColor(Get().CheckedColor);
+        m_bubble->SetColor(Get().CheckedColor);
         if (!p_overlay.Has<Hint>()) return;
         const EHintType type = p_overlay.Get<Hint>().HintType;
         HintsUtil::CheckHint(type);
@@ -114,6 +121,7 @@ class HintCheckedView final
     }
     void OnUnlinked() override { m_waiting.Kill(); }
 
+    Part<Engine::Image> m_bubble{*this, "Bubble"};
     Tween m_waiting;
 };
 
@@ -137,9 +145,9 @@ class HintArrowView final
         OnRemoved(p_target, {});
         const auto entry = std::ranges::find(Get().Targets, p_highlighted.HintType, &HintGroupTarget::HintType);
         if (entry == Get().Targets.end()) return;
-        m_arrow = Group(entry->TargetGroup);
+        m_arrow = PartOf<Engine::CanvasGroup>(Owner(), entry->TargetGroup);
         m_arrow->SetAlpha(1);
-        RectTransform& rect = Part<RectTransform>(entry->TargetGroup);
+        RectTransform& rect = PartOf<RectTransform>(Owner(), entry->TargetGroup);
         m_rest = rect.AnchoredPosition();
         const Vector2 along = Get().IsHorizontal ? Vector2{1, 0} : Vector2{0, 1};
         m_move = TweenAnchoredPosition(rect, m_rest + along * Get().MoveRange.Max, Get().MoveDuration.Seconds())
@@ -170,10 +178,12 @@ FIELDS(RemoveHintSettings, Button, HintType)
 template <class TButton>
 class ARemoveHintView : public ComponentWith<RemoveHintSettings, ScreenView<>> {
     void OnStart() final {
-        Part<TButton>(Get().Button).OnClick += [this] {
+        m_button->OnClick.Always([this] {
             if (IsLinked()) HintsUtil::Acknowledge(Role().uI, Get().HintType);
-        };
+        });
     }
+
+    Part<TButton> m_button{*this, &Settings::Button};
 };
 class RemoveHintBtnView final : public ARemoveHintView<Engine::Button> {};
 class RemoveHintDrovBtnView final : public ARemoveHintView<DrovButtonBase> {};

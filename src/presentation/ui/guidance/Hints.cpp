@@ -57,8 +57,8 @@ void ResetHintsSeen() {
 }
 
 HintSettings GetSettings(Contexts& p_client, EHintType p_type) {
-    if (p_client.config.HasUnique<HintsConfigComponent>())
-        for (const HintSettings& settings : p_client.config.Unique<HintsConfigComponent>().HintsSettings)
+    if (const auto* config = p_client.config.TryUnique<HintsConfigComponent>())
+        for (const HintSettings& settings : config->HintsSettings)
             if (settings.HintType == p_type) return settings;
     return {};
 }
@@ -103,7 +103,7 @@ void AHintSetter::Initialize() {
 
 void AHintSetter::Execute() {
     UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
-    const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(Game());
     const bool isItsMoment = player && ShouldShowHint(*player);
     m_isKnownAsSeen &= isItsMoment;
     if (!isItsMoment && overlay && m_wasShown(*overlay)) DropWaiting(*overlay);
@@ -191,7 +191,7 @@ struct RemoveHintHandler : CommandHandler<RemoveHint> {
 struct AHintInterrupter : DrovSystem {
     void Update(GameEntity&) {
         const UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
-        if (overlay && overlay->Has<Hint>()) Inputs().Create<RemoveHint>({overlay->Get<Hint>().HintType});
+        if (overlay && overlay->Has<Hint>()) CreateInput<RemoveHint>(Role(), {overlay->Get<Hint>().HintType});
     }
 };
 struct HideHintsInCinematic : AHintInterrupter {
@@ -205,7 +205,7 @@ struct HintsOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<HintsOverlay, Displayable>();
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
-        const bool isCovered = IsMenuOpen(UI()) || Game().UniqueEntity<LocalPlayer>()->Has<CinematicRef>();
+        const bool isCovered = IsMenuOpen(UI()) || LocalPlayerOf(Game())->Has<CinematicRef>();
         SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered);
     }
 };

@@ -1,11 +1,12 @@
-// Hints: each is shown once on a device, when its setter finds that its moment has come. Main thread only.
+// Hints. Each is shown once on a device, when its setter decides that the moment is right. Main thread only.
 #pragma once
 #include "core/systems/DrovSystem.h"
 #include "data/ui/Guidance.h"
 
 namespace Drovix::UI {
 
-/// Unless a touch screen is in use: the translation of the term with "Keys" after it, if there is one.
+/// The text for the present controls. Without a touch screen, it is the translation of the term with "Keys" at its end,
+/// if there is one.
 std::string TextForControlsInUse(const LocalizedString& p_term);
 
 }
@@ -15,18 +16,18 @@ namespace Drovix::UI::Hints {
 namespace HintsUtil {
 
 bool IsAlreadySeen(EHintType p_type);
-/// It counts as seen from now on.
+/// The hint counts as seen from now on.
 void CheckHint(EHintType p_type);
 void ResetHintsSeen();
 
-/// Of type None when the configuration has none.
+/// The settings have the type None when the configuration doesn't have the hint.
 HintSettings GetSettings(Contexts& p_client, EHintType p_type);
-/// Shows it now, or after its delay. The overlay has no hint.
+/// Shows the hint now, or after its delay. The overlay must not have a hint already.
 void SetupHint(Contexts& p_client, UIEntity& p_overlay, EHintType p_type);
 
 /// The hints overlay while it holds a hint of that type, else null.
 UIEntity* OverlayWith(UIContext& p_ui, EHintType p_type);
-/// Its player does what it says, and has understood it: also when it still waits for its delay.
+/// Call it when the player does what the hint says. It also works while the hint still waits for its delay.
 void Acknowledge(UIContext& p_ui, EHintType p_type);
 
 }
@@ -38,7 +39,7 @@ public:
     void Execute();
 
 protected:
-    /// The flag on the overlay says that the hint had its turn in this run of the program.
+    /// TShown is the flag on the overlay which says that the hint was shown in this run of the program.
     template <class TShown>
     AHintSetter(EHintType p_type, TShown)
         : m_type(p_type),
@@ -53,7 +54,7 @@ private:
     const EHintType m_type;
     bool (*const m_wasShown)(const UIEntity&);
     void (*const m_setHintFlag)(UIEntity&, bool);
-    bool m_isKnownAsSeen = false;  // while its moment lasts: the answer lies in a file
+    bool m_isKnownAsSeen = false;  // kept while the moment lasts, because the answer is in a file
     GroupOf<In::UI> m_loading, m_waiting;
 };
 
@@ -64,7 +65,7 @@ public:
     void Execute();
 
 private:
-    /// What the hint is about; null while that is not there.
+    /// The element at which the hint points; null while it doesn't exist.
     virtual UIEntity* TargetEntity() const = 0;
 
     const EHintType m_type;

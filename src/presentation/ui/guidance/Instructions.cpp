@@ -21,7 +21,7 @@ using Players::LocalPlayer;
 using Times::Timer;
 
 static bool IsScreenFree(Contexts& p_client) {
-    const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(p_client.game);
     return player && !player->Has<Cinematics::CinematicRef>() && !IsMenuOpen(p_client.uI) &&
            p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
 }
@@ -105,19 +105,22 @@ struct InstructionViewSettings {
 FIELDS(InstructionViewSettings, Sound)
 
 class InstructionView final
-    : public Engine::ComponentWith<InstructionViewSettings,
-                                   ScreenView<Views::ReactiveObjectView<UIEntity, Instruction, Timer>>> {
+    : public Engine::ComponentWith<InstructionViewSettings, ScreenView<ViewOf<UIEntity, Instruction, Timer>>> {
     void OnChanged(UIEntity&, const Instruction& p_instruction) override {
         const InstructionContent content = p_instruction.Content.value_or(InstructionContent());
-        Label("Title").SetText(TextForControlsInUse(content.Title));
-        Label("Content").SetText(TextForControlsInUse(content.Content));
+        m_title->SetText(TextForControlsInUse(content.Title));
+        m_content->SetText(TextForControlsInUse(content.Content));
     }
 
     void OnChanged(UIEntity&, const Timer&) override {
-        Part<Engine::AnimationSequence>("Card").Play();
+        m_card->Play();
         if (Get().Sound) Audio::AudioManager::Play(Get().Sound);
     }
     void OnRemoved(UIEntity&, Removed<Timer>) override {}
+
+    Part<Engine::AnimationSequence> m_card{*this, "Card"};
+    Part<Engine::Label> m_title{*this, "Title"};
+    Part<Engine::Label> m_content{*this, "Content"};
 };
 
 }

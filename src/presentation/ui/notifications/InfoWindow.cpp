@@ -12,6 +12,7 @@
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI::InfoWindow {
 
@@ -38,7 +39,7 @@ struct InfoWindowDisplayer : DrovSystem {
 
     void Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
     bool IsReady() {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         return UI().HasUnique<InfoWindowOverlay>() && player && !player->Has<Cinematics::CinematicRef>() &&
                !UI().Is<CurrentMenu>() && !UI().Is<InfoWindowShown>() && m_loading.empty();
     }
@@ -66,18 +67,19 @@ struct InfoWindowSettings {
 };
 FIELDS(InfoWindowSettings, FadeDuration)
 
-class InfoWindowOverlayView final
-    : public Engine::ComponentWith<InfoWindowSettings, Views::ReactiveObjectView<UIEntity, InfoWindowOverlay>> {
+class InfoWindowOverlayView final : public UIView<InfoWindowSettings, InfoWindowOverlay> {
     void OnChanged(UIEntity&, const InfoWindowOverlay& p_overlay) override {
         const UIEntity* message = Role().uI.Find<Indices::Id>(p_overlay.InfoWindowRef);
         const auto* shown = message ? message->TryGet<InfoWindow>() : nullptr;
         float seconds = Get().FadeDuration.Seconds();
-        if (shown) Engine::Named<Engine::Label>(Owner(), "Message").SetText(shown->Text.value_or(""));
+        if (shown) m_message->SetText(shown->Text.value_or(""));
         if (shown && m_fade.IsActive()) seconds = std::max(0.f, seconds - m_fade.Elapsed());
         m_fade.Kill();
-        m_fade = Engine::TweenAlpha(Engine::Named<Engine::CanvasGroup>(Owner(), "Window"), shown ? 1 : 0, seconds);
+        m_fade = Engine::TweenAlpha(*m_window, shown ? 1 : 0, seconds);
     }
 
+    Part<Engine::Label> m_message{*this, "Message"};
+    Part<Engine::CanvasGroup> m_window{*this, "Window"};
     Engine::Tween m_fade;
 };
 

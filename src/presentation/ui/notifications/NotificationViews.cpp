@@ -12,10 +12,10 @@
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI::Notifications {
 
-using Engine::Named;
 using Views::ReactiveObjectView;
 
 static void Paint(GradientImage& p_image, const AssetReference& p_palette, Assets::AssetSlot& p_slot) {
@@ -28,7 +28,9 @@ static void Paint(GradientImage& p_image, const AssetReference& p_palette, Asset
 class NotificationTextView final : public ReactiveObjectView<UIEntity, NotificationText> {
     void OnChanged(UIEntity&, const NotificationText& p_text) override { Write(p_text.Value.value_or("")); }
     void OnRemoved(UIEntity&, Removed<NotificationText>) override { Write(""); }
-    void Write(const std::string& p_text) { Named<Engine::Label>(Owner(), "Message").SetText(p_text); }
+    void Write(const std::string& p_text) { m_message->SetText(p_text); }
+
+    Part<Engine::Label> m_message{*this, "Message"};
 };
 
 struct NotificationOverlaySettings {
@@ -37,8 +39,7 @@ struct NotificationOverlaySettings {
 FIELDS(NotificationOverlaySettings, RiseInMenus)
 
 /// The notification that stays longest comes first. Over a menu only that one is shown, and those that ask a question.
-class NotificationOverlayView final
-    : public Engine::ComponentWith<NotificationOverlaySettings, Views::ObjectView<UIEntity>> {
+class NotificationOverlayView final : public UIView<NotificationOverlaySettings> {
     void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
     void OnLateUpdate() override {
         const bool isInMenu = IsMenuOpen(Role().uI);
@@ -60,21 +61,22 @@ class NotificationOverlayView final
         });
         for (size_t place = 0; place < m_sorted.size(); ++place) m_sorted[place]->SetSiblingIndex(place);
     }
-    Engine::RectTransform& Place() const { return Named<Engine::RectTransform>(Owner(), "Notifications"); }
+    Engine::RectTransform& Place() const { return *m_place; }
 
+    Part<Engine::RectTransform> m_place{*this, "Notifications"};
     float m_rest = 0;
     std::vector<Engine::Object*> m_sorted;  // only for comparison: some of these objects may be destroyed
 };
 
 class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, NotificationBackground> {
     void OnChanged(UIEntity&, const NotificationBackground& p_background) override {
-        Image().SetEnabled(true);
-        Paint(Image(), p_background.Color, m_palette);
+        m_image->SetEnabled(true);
+        Paint(*m_image, p_background.Color, m_palette);
     }
-    void OnRemoved(UIEntity&, Removed<NotificationBackground>) override { Image().SetEnabled(false); }
+    void OnRemoved(UIEntity&, Removed<NotificationBackground>) override { m_image->SetEnabled(false); }
     void OnUnlinked() override { m_palette.Clear(); }
-    GradientImage& Image() const { return Named<GradientImage>(Owner(), "Background"); }
 
+    Part<GradientImage> m_image{*this, "Background"};
     Assets::AssetSlot m_palette;
 };
 
@@ -87,15 +89,15 @@ class NotificationButtonsView final : public ReactiveObjectView<UIEntity, Notifi
 
     void OnAwake() override {
         for (Answer& answer : m_answers)
-            Named<DrovButtonBase>(Owner(), answer.Name).OnClick += [&answer] {
+            PartOf<DrovButtonBase>(Owner(), answer.Name).OnClick.Always([&answer] {
                 if (const auto call = answer.Call) call();  // a copy: it may replace the buttons
-            };
+            });
     }
     void OnChanged(UIEntity&, const NotificationButtons& p_buttons) override {
         Offer(m_answers[0], p_buttons.Button1, p_buttons.Button1Color, p_buttons.Button1Sprite);
         Offer(m_answers[1], p_buttons.Button2, p_buttons.Button2Color, p_buttons.Button2Sprite);
         const auto isOffered = [](const Answer& p_answer) { return p_answer.Call != nullptr; };
-        Named<Engine::RectTransform>(Owner(), "Answers").Owner().SetActive(std::ranges::any_of(m_answers, isOffered));
+        m_answersRow->SetActive(std::ranges::any_of(m_answers, isOffered));
     }
     void OnRemoved(UIEntity& p_entity, Removed<NotificationButtons>) override { OnChanged(p_entity, {}); }
     void OnUnlinked() override {
@@ -107,13 +109,14 @@ class NotificationButtonsView final : public ReactiveObjectView<UIEntity, Notifi
 
     void Offer(Answer& p_answer, const std::function<void()>& p_call, const AssetReference& p_color,
                const SpriteReference& p_icon) {
-        Engine::Object& button = Named<DrovButtonBase>(Owner(), p_answer.Name).Owner();
+        Engine::Object& button = PartOf<DrovButtonBase>(Owner(), p_answer.Name).Owner();
         p_answer.Call = p_call;
         button.SetActive(p_call && p_icon);
-        Named<Engine::Image>(button, "Icon").SetSprite(p_icon);
-        Paint(Named<GradientImage>(button, "."), p_color, p_answer.Palette);
+        PartOf<Engine::Image>(button, "Icon").SetSprite(p_icon);
+        Paint(PartOf<GradientImage>(button, "."), p_color, p_answer.Palette);
     }
 
+    Part<Engine::Object> m_answersRow{*this, "Answers"};
     Answer m_answers[2]{{"Button1"}, {"Button2"}};
 };
 
@@ -128,12 +131,14 @@ class NotificationSoundView final : public ReactiveObjectView<UIEntity, Displaya
     bool m_soundPlayed = false;
 };
 
-class CloseNotificationButtonView final : public Views::ObjectView<UIEntity> {
+class CloseNotificationButtonView final : public ViewOf<UIEntity> {
     void OnAwake() override {
-        Named<DrovButtonBase>(Owner(), "Close").OnClick += [this] {
-            if (IsLinked()) Role().Inputs->Create<Users::UI::Inputs::CloseNotification>({Entity().Get<Id>().Value});
-        };
+        m_close->OnClick.Always([this] {
+            if (IsLinked()) CreateInput<Users::UI::Inputs::CloseNotification>(Role(), {Entity().Get<Id>().Value});
+        });
     }
+
+    Part<DrovButtonBase> m_close{*this, "Close"};
 };
 
 }

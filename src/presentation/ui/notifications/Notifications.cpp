@@ -115,7 +115,7 @@ struct NotificationViewLoader : ANotificationSystem {
     void Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
 
     void UpdateAll(UIEntities p_waiting) {
-        const GameEntity* player = Game().UniqueEntity<Players::LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         if (IsPaused(player)) return;
         const auto tickOf = [](const UIEntity* p_one) { return p_one->Get<NotificationCreationTick>().Value; };
         m_queue.assign(p_waiting.begin(), p_waiting.end());
@@ -133,11 +133,11 @@ struct NotificationViewLoader : ANotificationSystem {
 
 private:
     bool IsPaused(const GameEntity* p_player) const {
-        using InfoWindow::InfoWindowOverlay;
         if (!Game().HasUnique<Times::Tick>() || !m_loading.empty()) return true;
         if (p_player && (!p_player->Has<Factions::FactionRef>() || p_player->Has<Cinematics::CinematicRef>()))
             return true;
-        return UI().HasUnique<InfoWindowOverlay>() && UI().Unique<InfoWindowOverlay>().InfoWindowRef != 0;
+        const auto* overlay = UI().TryUnique<InfoWindow::InfoWindowOverlay>();
+        return overlay && overlay->InfoWindowRef != 0;
     }
 
     GroupOf<In::UI> m_loading;

@@ -3,7 +3,6 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/localization/LocalizedText.h"
-#include "core/types/Equality.h"
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/ai/Arena.h"
@@ -18,6 +17,7 @@
 #include "data/world/Users.h"
 #include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/ui/pins/Pins.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
@@ -29,11 +29,6 @@ static bool Share(const GameEntity& p_one, const GameEntity& p_other, uint32_t T
            p_one.Get<T>().*p_id == p_other.Get<T>().*p_id;
 }
 
-template <class T>
-static void Keep(UIEntity& p_pin, T p_value) {
-    if (!p_pin.Has<T>() || !AreEqual(p_pin.Get<T>(), p_value)) p_pin.Replace<T>(std::move(p_value));
-}
-
 struct NameLabelSettings {
     AssetReference PinTemplate;
     float Height = 2;  ///< above the entity
@@ -41,15 +36,15 @@ struct NameLabelSettings {
 };
 FIELDS(NameLabelSettings, PinTemplate, Height, HideWhenKO)
 
-class LabelView final : public Engine::ComponentWith<NameLabelSettings, Views::ObjectView<GameEntity>> {
+class LabelView final : public GameView<NameLabelSettings> {
     void OnUpdate() override {
-        const GameEntity* viewer = IsLinked() ? Role().game.UniqueEntity<Players::LocalPlayer>() : nullptr;
+        const GameEntity* viewer = IsLinked() ? LocalPlayerOf(Role().game) : nullptr;
         if (!viewer || viewer == &Entity() || (Get().HideWhenKO && IsDown()) || Recording::AreLabelsHidden())
             return DestroyPin();
         if (!m_pin) CreatePin();
         Pins::MovePin(Pin(), WorldTransformComputer::GetWorldPosition(&Entity()) + UP * Get().Height);
-        if (!Entity().Has<PoIRobot>()) Keep<Pins::PinText>(Pin(), {UserName()});
-        Keep<Pins::PinLevel>(Pin(), {Level()});
+        if (!Entity().Has<PoIRobot>()) Pin().ReplaceIfDifferent<Pins::PinText>({UserName()});
+        Pin().ReplaceIfDifferent<Pins::PinLevel>({Level()});
         if (Role().config.HasUnique<Factions::FactionsConfigComponent>()) ColorFor(*viewer);
     }
     void OnUnlinked() override { DestroyPin(); }

@@ -13,8 +13,6 @@ namespace Drovix::Pins {
 using namespace Engine;
 using Audio::AudioManager;
 
-static UI::DrovButtonBase& ButtonOf(Object& p_pin) { return Named<UI::DrovButtonBase>(p_pin, "Button"); }
-
 /// Calls a copy of the action, because the action may replace itself.
 template <class T>
 static void Call(const UIEntity& p_pin, std::function<void()> T::*p_action) {
@@ -27,19 +25,24 @@ class PinInteractableView final : public PinViewOf<PinInteractable> {
     void OnChanged(UIEntity&, const PinInteractable&) override { SetReach(true); }
     void OnRemoved(UIEntity&, Removed<PinInteractable>) override { SetReach(false); }
     void SetReach(bool p_isInReach) {
-        ButtonOf(Owner()).SetInteractable(p_isInReach, false);
-        FadePart(Owner(), "CallToAction", p_isInReach);
-        FadePart(Owner(), "Distance", !p_isInReach);
+        m_button->SetInteractable(p_isInReach, false);
+        Fade(m_callToAction, p_isInReach);
+        Fade(m_distance, !p_isInReach);
     }
+
+    Part<UI::DrovButtonBase> m_button{*this, "Button"};
+    OptionalPart<CanvasGroup> m_callToAction{*this, "CallToAction"}, m_distance{*this, "Distance"};
 };
 
-class ATappedView : public Views::ObjectView<UIEntity> {
+class ATappedView : public PinViewOf<> {
     virtual void OnTap() = 0;
     void OnAwake() final {
-        ButtonOf(Owner()).OnClick += [this] {
+        m_button->OnClick.Always([this] {
             if (IsLinked() && Entity().Is<PinInteractable>()) OnTap();
-        };
+        });
     }
+
+    Part<UI::DrovButtonBase> m_button{*this, "Button"};
 };
 
 class PinTapView final : public ATappedView {
@@ -55,18 +58,17 @@ class PinTapFeedbackView final : public ATappedView {
 class PinHoldView final : public PinViewOf<PinHold> {
     void Initialize() override {
         m_pin = EntityHandle(Entity());
-        Touches::OnFingerDown += m_onFingerDown;
+        WhileLinked(Touches::OnFingerDown.Subscribe(this, &PinHoldView::StartHolding));
     }
     void OnUnlinked() override {
-        Touches::OnFingerDown -= m_onFingerDown;
         if (m_finger && m_pin) m_pin.Get()->Set<PinHolding>(false);
         m_finger.reset();
         m_progressTween.Kill();
     }
 
     void OnChanged(UIEntity& p_pin, const PinHold& p_hold) override {
-        Named<Localization::LocalizedLabel>(Owner(), "CallToAction").SetLocalizedString(p_hold.CallToActionLabel);
-        Named<Localization::LocalizedLabel>(Owner(), "Holding").SetLocalizedString(p_hold.HoldingActionLabel);
+        m_callToAction->SetLocalizedString(p_hold.CallToActionLabel);
+        m_holding->SetLocalizedString(p_hold.HoldingActionLabel);
         ShowHolding(p_pin.Is<PinHolding>());
     }
 
@@ -77,7 +79,7 @@ class PinHoldView final : public PinViewOf<PinHold> {
     /// A key holds its button even when the button moves.
     bool CanHold(const Finger& p_finger) const {
         const Object* below = p_finger.Kind == EFingerKind::Key ? p_finger.StartElement.Get() : p_finger.ElementBelow();
-        return Entity().Is<PinInteractable>() && Entity().Has<PinHold>() && below == &ButtonOf(Owner()).Owner();
+        return Entity().Is<PinInteractable>() && Entity().Has<PinHold>() && below == &m_button->Owner();
     }
 
     void StartHolding(Finger& p_finger) {
@@ -86,7 +88,7 @@ class PinHoldView final : public PinViewOf<PinHold> {
         Entity().Set<PinHolding>(true);
         ShowHolding(true);
         const PinHold& hold = Entity().Get<PinHold>();
-        auto& bar = Named<UI::ProgressBar>(Owner(), "Progress");
+        UI::ProgressBar& bar = *m_progress;
         Ensure<RectTransform>(bar.Owner()).SetAnchoredY(hold.TouchPositionOffset);
         bar.SetToMin();
         m_progressTween = Tween::Of<float>([] { return 0.f; }, [&bar](float p_share) { bar.SetProgress(p_share); }, 1,
@@ -110,12 +112,18 @@ class PinHoldView final : public PinViewOf<PinHold> {
     }
 
     void ShowHolding(bool p_isHeld) {
-        Named<CanvasGroup>(Owner(), "Progress").Display(p_isHeld);
-        Named<AGraphic>(Owner(), "CallToAction").SetEnabled(!p_isHeld);
-        Named<AGraphic>(Owner(), "Holding").SetEnabled(p_isHeld);
+        m_progressGroup->Display(p_isHeld);
+        m_callToActionGraphic->SetEnabled(!p_isHeld);
+        m_holdingGraphic->SetEnabled(p_isHeld);
     }
 
-    const JListener<Finger&> m_onFingerDown{[this](Finger& p_finger) { StartHolding(p_finger); }};
+    Part<UI::DrovButtonBase> m_button{*this, "Button"};
+    Part<Localization::LocalizedLabel> m_callToAction{*this, "CallToAction"};
+    Part<Localization::LocalizedLabel> m_holding{*this, "Holding"};
+    Part<UI::ProgressBar> m_progress{*this, "Progress"};
+    Part<CanvasGroup> m_progressGroup{*this, "Progress"};
+    Part<AGraphic> m_callToActionGraphic{*this, "CallToAction"};
+    Part<AGraphic> m_holdingGraphic{*this, "Holding"};
     std::shared_ptr<Finger> m_finger;
     EntityHandle<UIEntity> m_pin;  // the hold may last longer than the link
     Tween m_progressTween;

@@ -8,7 +8,6 @@
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/body/Following.h"
-#include "data/body/Players.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/Weapons.h"
 #include "data/realm/Tracking.h"
@@ -20,11 +19,11 @@
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/PinParts.h"
 #include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/ShownNames.h"
 
 namespace Drovix::Pins {
 
 using namespace Engine;
-using Players::LocalPlayer;
 using Transforms::DistanceToLocalPlayer;
 
 static std::string Metres(float p_distance) { return std::to_string(std::lround(p_distance)) + "m"; }
@@ -34,39 +33,36 @@ struct PinLabelSettings {
 };
 FIELDS(PinLabelSettings, Images, GradientImages)
 
-class PinLabelView final : public ComponentWith<PinLabelSettings, PinViewOf<PinLabel>> {
+class PinLabelView final : public UIView<PinLabelSettings, PinLabel> {
     void OnChanged(UIEntity&, const PinLabel& p_label) override {
-        for (const std::string& part : Get().Images) TintPart(Owner(), part, p_label.Color);
+        for (const std::string& part : Get().Images) Tint(PartOf<AGraphic>(Owner(), part), p_label.Color);
         for (const std::string& part : Get().GradientImages)
-            Named<UI::GradientImage>(Owner(), part).SetPalette(p_label.Gradient);
-        FadePart(Owner(), "Robot", p_label.IsMinion);
-        FadePart(Owner(), "Player", !p_label.IsMinion);
+            PartOf<UI::GradientImage>(Owner(), part).SetPalette(p_label.Gradient);
+        Fade(m_robot, p_label.IsMinion);
+        Fade(m_player, !p_label.IsMinion);
     }
-};
 
-/// A hidden part leaves its room in a row to the others. A part that is only transparent would not.
-static void ShowPart(Object& p_pin, std::string_view p_part, bool p_shows) {
-    FadePart(p_pin, p_part, p_shows);
-    if (Object* part = FindPart(p_pin, p_part)) part->SetActive(p_shows);
-}
+    OptionalPart<CanvasGroup> m_robot{*this, "Robot"}, m_player{*this, "Player"};
+};
 
 class PinTextUserView final : public PinViewOf<PinText> {
 public:
-    bool IsShown() const { return m_canBeVisible && !UserName().Text().empty(); }
+    bool IsShown() const { return m_canBeVisible && !m_userName->Text().empty(); }
     /// The width of the name on the screen, in pixels.
-    float Width() const { return UserName().Preferred(0) * UserName().Owner().WorldScale().X; }
+    float Width() const { return m_userName->Preferred(0) * m_userName->Owner().WorldScale().X; }
     void SetCanBeVisible(bool p_can) {
         if (std::exchange(m_canBeVisible, p_can) != p_can) UpdateVisibility();
     }
 
 private:
     void OnChanged(UIEntity&, const PinText& p_text) override {
-        UserName().SetPlainText(p_text.Text.value_or(""));
+        m_userName->SetPlainText(p_text.Text.value_or(""));
         UpdateVisibility();
     }
-    void UpdateVisibility() { ShowPart(Owner(), "UserName", IsShown()); }
-    Label& UserName() const { return Named<Label>(Owner(), "UserName"); }
+    /// An inactive name leaves its room in the row to the others. One that is only transparent would not.
+    void UpdateVisibility() { m_userName->Owner().SetActive(IsShown()); }
 
+    Part<Label> m_userName{*this, "UserName"};
     bool m_canBeVisible = true;
 };
 
@@ -78,39 +74,31 @@ FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, Sc
 
 /// Far players have a triangle, nearer ones a health bar, and the nearest ones their name. A player at whom you aim
 /// counts as one range nearer. If names would cover each other, only the nearest is shown.
-class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::ObjectView<UIEntity>> {
+class PinLabelDistanceView final : public UIView<PinLabelRanges> {
     void OnUpdate() override {
         if (!IsLinked()) return;
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
-        const GameEntity* player = Role().game.UniqueEntity<LocalPlayer>();
+        const GameEntity* player = Player();
         const bool isAimed = player && IsAimedBy(*player), isInHQ = player && player->Is<Episodes::InHQ>();
         const bool isPerson = Entity().Has<PinLabel>() && !Entity().Get<PinLabel>().IsMinion;
         const PinLabelRanges& ends = Get();
-        FadePart(Owner(), "Triangle", isPerson && distance < (isAimed ? ends.LongRange : ends.MediumRange));
-        FadePart(Owner(), "HealthBar", !isInHQ && distance < (isAimed ? ends.MediumRange : ends.CloseRange));
-        if (auto* name = Owner().Find<PinTextUserView>()) {
-            const bool isNear = distance < (isAimed ? ends.CloseRange : ends.ExtremeCloseRange);
-            const bool isBehind = (isNear || isPerson) && IsBehindName(isNear ? name->Width() : 0, distance);
-            name->SetCanBeVisible(isNear && !isBehind);
-            FadePart(Owner(), "Level", !isBehind);
-        }
+        Fade(m_triangle, isPerson && distance < (isAimed ? ends.LongRange : ends.MediumRange));
+        Fade(m_healthBar, !isInHQ && distance < (isAimed ? ends.MediumRange : ends.CloseRange));
+        if (m_name) UpdateName(distance, distance < (isAimed ? ends.CloseRange : ends.ExtremeCloseRange), isPerson);
     }
 
-    /// True when a nearer name would cover a text of this width. It is 0 for players whose name isn't shown, only their
-    /// level.
-    bool IsBehindName(float p_width, float p_distance) const {
-        return Owner().Parent() && std::ranges::any_of(Owner().Parent()->Children(), [&](const Object* p_other) {
-                   const auto* nearer = p_other->Find<PinLabelDistanceView>();
-                   const auto* name =
-                       nearer && nearer != this && nearer->IsLinked() ? p_other->Find<PinTextUserView>() : nullptr;
-                   if (!name || !name->IsShown() || !UI::IsDisplayed(&nearer->Entity())) return false;
-                   const auto* to = nearer->Entity().TryGet<DistanceToLocalPlayer>();
-                   const Vector3 apart = p_other->WorldPosition() - Owner().WorldPosition();
-                   const float scale = Owner().WorldScale().X;
-                   return to && to->Distance < p_distance && std::abs(apart.Y) < 30 * scale &&
-                          std::abs(apart.X) < (p_width + name->Width()) / 2 + 40 * scale;
-               });
+    /// From afar only the player's level is shown, which takes no width.
+    void UpdateName(float p_distance, bool p_isNear, bool p_isPerson) {
+        const float scale = Owner().WorldScale().X;
+        const Vector2 size{(p_isNear ? m_name->Width() : 0) + 40 * scale, 30 * scale};
+        const Vector3 place = Owner().WorldPosition();
+        const UI::ShownNames::Name own{this, p_distance, RectAt(Vector2{place.X, place.Y} - size / 2, size)};
+        auto& names = Ensure<UI::ShownNames>(*Owner().Parent());
+        const bool isBehind = (p_isNear || p_isPerson) && !names.HasRoomFor(own);
+        m_name->SetCanBeVisible(p_isNear && !isBehind);
+        Fade(m_level, !isBehind);
+        if (m_name->IsShown() && UI::IsDisplayed(&Entity())) names.Add(own);
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -121,19 +109,28 @@ class PinLabelDistanceView final : public ComponentWith<PinLabelRanges, Views::O
         return Vector2{place.X - Screen::Width() / 2.f, place.Y - Screen::Height() / 2.f}.Length() <
                Get().ScreenCenterRadius;
     }
+
+    OptionalPart<PinTextUserView> m_name{*this};
+    OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
 };
 
 class PinLevelView final : public PinViewOf<PinLevel> {
     void OnChanged(UIEntity&, const PinLevel& p_level) override {
-        ShowPart(Owner(), "Level", p_level.Level >= 1);
-        Named<Label>(Owner(), "Level/Text").SetText(p_level.Level >= 1 ? std::to_string(p_level.Level) : "");
+        m_level->SetAlpha(p_level.Level >= 1);
+        m_level->Owner().SetActive(p_level.Level >= 1);
+        m_text->SetText(p_level.Level >= 1 ? std::to_string(p_level.Level) : "");
     }
+
+    Part<CanvasGroup> m_level{*this, "Level"};
+    Part<Label> m_text{*this, "Level/Text"};
 };
 
 class PinDistanceLabelView final : public PinViewOf<DistanceToLocalPlayer> {
     void OnChanged(UIEntity&, const DistanceToLocalPlayer& p_to) override { Write(Metres(p_to.Distance)); }
     void OnRemoved(UIEntity&, Removed<DistanceToLocalPlayer>) override { Write(""); }
-    void Write(const std::string& p_text) { Named<Label>(Owner(), "Distance").SetText(p_text); }
+    void Write(const std::string& p_text) { m_distance->SetText(p_text); }
+
+    Part<Label> m_distance{*this, "Distance"};
 };
 
 struct PinAimedAtSettings {
@@ -142,27 +139,26 @@ struct PinAimedAtSettings {
 FIELDS(PinAimedAtSettings, FadeDuration, DelayToHide)
 
 /// Shows the landmark that the pin stands for, not the pin's own entity.
-class PinDistanceAimedAtView final
-    : public ComponentWith<PinAimedAtSettings, Views::ReactiveObjectView<GameEntity, Tracking::AimedAt>> {
+class PinDistanceAimedAtView final : public GameView<PinAimedAtSettings, Tracking::AimedAt> {
     void OnChanged(GameEntity&, const Tracking::AimedAt&) override { Fade(1, 0); }
     void OnRemoved(GameEntity&, Removed<Tracking::AimedAt>) override { Fade(0, Get().DelayToHide.Seconds()); }
     void Fade(float p_to, float p_delay) {
         m_tween.Kill();
         m_tween = Tween::Sequence()
                       .AppendInterval(p_delay)
-                      .Append(TweenAlpha(Group(), p_to, Get().FadeDuration.Seconds()))
+                      .Append(TweenAlpha(*m_group, p_to, Get().FadeDuration.Seconds()))
                       .BoundTo(Owner());
     }
 
     void OnUpdate() override {
         using WorldTransformComputer::GetWorldPosition;
-        const GameEntity* player = IsLinked() ? Role().game.UniqueEntity<LocalPlayer>() : nullptr;
-        if (!player || !Group().IsVisible()) return;
-        Named<Label>(Owner(), "Distance")
-            .SetText(Metres(Distance(GetWorldPosition(player), GetWorldPosition(&Entity()))));
+        const GameEntity* player = Player();
+        if (!player || !m_group->IsVisible()) return;
+        m_distance->SetText(Metres(Distance(GetWorldPosition(player), GetWorldPosition(&Entity()))));
     }
-    CanvasGroup& Group() const { return Named<CanvasGroup>(Owner(), "Distance"); }
 
+    Part<Label> m_distance{*this, "Distance"};
+    Part<CanvasGroup> m_group{*this, "Distance"};
     Tween m_tween;
 };
 
@@ -176,12 +172,14 @@ class PinMiniaturizationView final : public PinViewOf<DistanceToLocalPlayer> {
     void OnRemoved(UIEntity&, Removed<DistanceToLocalPlayer>) override { SetTransition(0); }
 
     void SetTransition(float p_share) {
-        FadePart(Owner(), "Miniature", p_share);
-        CanvasGroup& full = Named<CanvasGroup>(Owner(), "FullSize");
-        full.SetAlpha(1 - p_share);
-        full.SetInteractable(p_share < 0.75f);
-        full.Owner().SetLocalScale(ONE * (1 - 0.99f * p_share));
+        Fade(m_miniature, p_share);
+        m_fullSize->SetAlpha(1 - p_share);
+        m_fullSize->SetInteractable(p_share < 0.75f);
+        m_fullSize->Owner().SetLocalScale(ONE * (1 - 0.99f * p_share));
     }
+
+    OptionalPart<CanvasGroup> m_miniature{*this, "Miniature"};
+    Part<CanvasGroup> m_fullSize{*this, "FullSize"};
 };
 
 struct PinTimerSettings {
@@ -189,18 +187,21 @@ struct PinTimerSettings {
 };
 FIELDS(PinTimerSettings, MaxRight, MinRight)
 
-class PinTimerProgressView final : public ComponentWith<PinTimerSettings, Views::ObjectView<UIEntity>> {
+class PinTimerProgressView final : public UIView<PinTimerSettings> {
     void Initialize() override {
         if (const auto* caption = Entity().TryGet<PinProgression>())
-            Named<Localization::LocalizedLabel>(Owner(), "Action").SetLocalizedString(caption->ProgressionTerm);
+            m_action->SetLocalizedString(caption->ProgressionTerm);
     }
     void OnUpdate() override {
         const auto* reference = IsLinked() ? Entity().TryGet<UI::GameEntityRef>() : nullptr;
         const GameEntity* timed = reference ? Role().game.Find<Indices::Id>(reference->EntityId) : nullptr;
         const auto* timer = timed ? timed->TryGet<Times::Timer>() : nullptr;
         const float done = timer ? Clamp(TimeHelpers::GetNormalizedTime(*timer, Role()), 0, 1) : 0;
-        Named<RectTransform>(Owner(), "Fill").SetRight(std::max(Get().MaxRight * (1 - done), Get().MinRight));
+        m_fill->SetRight(std::max(Get().MaxRight * (1 - done), Get().MinRight));
     }
+
+    Part<Localization::LocalizedLabel> m_action{*this, "Action"};
+    Part<RectTransform> m_fill{*this, "Fill"};
 };
 
 }

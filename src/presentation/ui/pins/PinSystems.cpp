@@ -51,7 +51,7 @@ static void SetShare(UIEntity& p_pin, float p_share) {
 }
 
 static void StopTimer(UIEntity& p_pin) {
-    if (p_pin.Has<Timer>()) p_pin.Remove<Timer>();
+    p_pin.TryRemove<Timer>();
     p_pin.Set<TimerFinished>(false);
 }
 
@@ -70,8 +70,9 @@ struct PinsOverlaySpawner final : DelayedInitSystem {
 struct PinOverlayDisplayModifier : DrovSystem {
     void Initialize() { m_hiders = UI().GetGroup(AllOf<Displayable, UI::HidePinOverlay>()); }
     void Execute() {
-        if (!Game().HasUnique<Cameras::CurrentCamera>()) return;
-        bool shows = Game().Unique<Cameras::CurrentCamera>().Value == Cameras::ECameraType::Fps;
+        const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
+        if (!camera) return;
+        bool shows = camera->Value == Cameras::ECameraType::Fps;
         for (const UIEntity& hider : m_hiders) shows = shows && !IsDisplayed(&hider);
         PinsOverlayUtil::ReplacePinOverlayDisplayable(UI(), shows);
     }
@@ -135,7 +136,7 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
 
 private:
     const Engine::Object* OwnBody() const {
-        const GameEntity* player = Game().UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(Game());
         const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
         return view ? view->Instance.Get() : nullptr;
     }

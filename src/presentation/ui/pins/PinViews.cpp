@@ -43,7 +43,7 @@ struct PinSettings {
 FIELDS(PinSettings, MakesWay)
 
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
-class PinView final : public ComponentWith<PinSettings, Views::ObjectView<UIEntity>> {
+class PinView final : public UIView<PinSettings> {
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity()) : std::nullopt;
         if (!point) return;
@@ -83,11 +83,11 @@ struct PinStickingSettings {
 FIELDS(PinStickingSettings, Padding, AngleDelta)
 
 /// Places the pin instead of the PinView on the same object, while the pin stays at the edge of the screen.
-class PinStickingView final : public ComponentWith<PinStickingSettings, PinViewOf<PinSticking>> {
+class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     void OnChanged(UIEntity&, const PinSticking&) override { Stick(true); }
     void OnRemoved(UIEntity&, Removed<PinSticking>) override { Stick(false); }
     void Stick(bool p_sticks) {
-        Indicator().SetActive(p_sticks);
+        m_indicator->SetActive(p_sticks);
         SetEnabled(p_sticks);
         Ensure<PinView>(Owner()).SetEnabled(!p_sticks);
     }
@@ -101,65 +101,79 @@ class PinStickingView final : public ComponentWith<PinStickingSettings, PinViewO
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
         Place(Owner(), center + way, {});
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
-        if (std::isfinite(angle)) Indicator().SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
+        if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
-    Object& Indicator() const { return Named<RectTransform>(Owner(), "Indicator").Owner(); }
+
+    Part<Object> m_indicator{*this, "Indicator"};
 };
 
 class PinStickingVisibilityView final : public PinViewOf<PinStickingVisibility> {
-    void OnChanged(UIEntity&, const PinStickingVisibility&) override { FadePart(Owner(), "Indicator", 1); }
-    void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { FadePart(Owner(), "Indicator", 0); }
+    void OnChanged(UIEntity&, const PinStickingVisibility&) override { Fade(m_indicator, 1); }
+    void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { Fade(m_indicator, 0); }
+
+    OptionalPart<CanvasGroup> m_indicator{*this, "Indicator"};
 };
 
 class PinMarkerStickingVisibilityView final : public PinViewOf<PinStickingVisibility> {
     void OnChanged(UIEntity&, const PinStickingVisibility&) override { Show(true); }
     void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { Show(false); }
     void Show(bool p_isAtEdge) {
-        FadePart(Owner(), "Indicator", p_isAtEdge);
-        FadePart(Owner(), "Tail", !p_isAtEdge);
-        Label& text = Named<Label>(Owner(), "Distance");
-        text.SetAlign(p_isAtEdge ? EAlign::Center : EAlign::Left);
-        text.Owner().SetWorldPosition(
-            Named<RectTransform>(Owner(), p_isAtEdge ? "TextBottom" : "TextRight").Owner().WorldPosition());
+        Fade(m_indicator, p_isAtEdge);
+        Fade(m_tail, !p_isAtEdge);
+        m_distance->SetAlign(p_isAtEdge ? EAlign::Center : EAlign::Left);
+        m_distance->Owner().SetWorldPosition((p_isAtEdge ? m_textBottom : m_textRight)->WorldPosition());
     }
+
+    OptionalPart<CanvasGroup> m_indicator{*this, "Indicator"}, m_tail{*this, "Tail"};
+    Part<Label> m_distance{*this, "Distance"};
+    Part<Object> m_textBottom{*this, "TextBottom"}, m_textRight{*this, "TextRight"};
 };
 
-static void ShowSprite(Object& p_pin, std::string_view p_part, const SpriteReference& p_sprite) {
-    Image& image = Named<Image>(p_pin, p_part);
-    image.SetSprite(p_sprite);
-    image.SetEnabled(static_cast<bool>(p_sprite));
+static void ShowSprite(Image& p_image, const SpriteReference& p_sprite) {
+    p_image.SetSprite(p_sprite);
+    p_image.SetEnabled(static_cast<bool>(p_sprite));
 }
 
 class PinIconView final : public PinViewOf<PinIcon> {
-    void OnChanged(UIEntity&, const PinIcon& p_icon) override { ShowSprite(Owner(), "Icon", p_icon.IconRef); }
-    void OnRemoved(UIEntity&, Removed<PinIcon>) override { ShowSprite(Owner(), "Icon", {}); }
+    void OnChanged(UIEntity&, const PinIcon& p_icon) override { ShowSprite(*m_icon, p_icon.IconRef); }
+    void OnRemoved(UIEntity&, Removed<PinIcon>) override { ShowSprite(*m_icon, {}); }
+
+    Part<Image> m_icon{*this, "Icon"};
 };
 
 class PinBackgroundView final : public PinViewOf<PinBackground> {
-    void OnChanged(UIEntity&, const PinBackground& p_back) override {
-        ShowSprite(Owner(), "Background", p_back.BackgroundRef);
-    }
-    void OnRemoved(UIEntity&, Removed<PinBackground>) override { ShowSprite(Owner(), "Background", {}); }
+    void OnChanged(UIEntity&, const PinBackground& p_back) override { ShowSprite(*m_image, p_back.BackgroundRef); }
+    void OnRemoved(UIEntity&, Removed<PinBackground>) override { ShowSprite(*m_image, {}); }
+
+    Part<Image> m_image{*this, "Background"};
 };
 
 class PinBackgroundColorView final : public PinViewOf<PinBackgroundColor> {
-    void OnChanged(UIEntity&, const PinBackgroundColor& p_back) override {
-        ColorPart(Owner(), "Background", p_back.Color);
-    }
+    void OnChanged(UIEntity&, const PinBackgroundColor& p_back) override { Paint(m_background, p_back.Color); }
+
+    OptionalPart<AGraphic> m_background{*this, "Background"};
 };
 
 class PinColorView final : public PinViewOf<PinColor> {
     void OnChanged(UIEntity&, const PinColor& p_color) override {
-        for (const char* part : {"Icon", "Distance"}) TintPart(Owner(), part, p_color.Color);
+        Tint(m_icon, p_color.Color);
+        Tint(m_distance, p_color.Color);
     }
+
+    OptionalPart<AGraphic> m_icon{*this, "Icon"}, m_distance{*this, "Distance"};
 };
 
 class PinMarkerColorView final : public PinViewOf<PinColor> {
     void OnChanged(UIEntity&, const PinColor& p_color) override {
-        for (const char* part : {"Icon", "Distance"}) TintPart(Owner(), part, p_color.Color);
-        if (const auto* icon = FindPart<Image>(Owner(), "Icon"))
-            for (const char* part : {"Tail", "Triangle"}) ColorPart(Owner(), part, icon->GetColor());
+        Tint(m_icon, p_color.Color);
+        Tint(m_distance, p_color.Color);
+        if (!m_icon) return;
+        Paint(m_tail, m_icon->GetColor());
+        Paint(m_triangle, m_icon->GetColor());
     }
+
+    OptionalPart<AGraphic> m_icon{*this, "Icon"}, m_distance{*this, "Distance"};
+    OptionalPart<AGraphic> m_tail{*this, "Tail"}, m_triangle{*this, "Triangle"};
 };
 
 struct TextPinColorSettings {
@@ -167,24 +181,28 @@ struct TextPinColorSettings {
 };
 FIELDS(TextPinColorSettings, ColorsOutline)
 
-class TextPinColorView final : public ComponentWith<TextPinColorSettings, PinViewOf<PinColor>> {
+class TextPinColorView final : public UIView<TextPinColorSettings, PinColor> {
     void OnChanged(UIEntity&, const PinColor& p_color) override {
-        Named<Label>(Owner(), "Text")
-            .Put(Get().ColorsOutline ? &LabelSettings::OutlineColor : &LabelSettings::Color, p_color.Color);
+        m_text->Put(Get().ColorsOutline ? &LabelSettings::OutlineColor : &LabelSettings::Color, p_color.Color);
     }
+
+    Part<Label> m_text{*this, "Text"};
 };
 
 class PinOutlineColorView final : public PinViewOf<PinOutlineColor> {
-    void OnChanged(UIEntity&, const PinOutlineColor& p_line) override { ColorPart(Owner(), "Outline", p_line.Color); }
-    void OnRemoved(UIEntity&, Removed<PinOutlineColor>) override { ColorPart(Owner(), "Outline", {0, 0, 0, 0}); }
+    void OnChanged(UIEntity&, const PinOutlineColor& p_line) override { Paint(m_outline, p_line.Color); }
+    void OnRemoved(UIEntity&, Removed<PinOutlineColor>) override { Paint(m_outline, {0, 0, 0, 0}); }
+
+    OptionalPart<AGraphic> m_outline{*this, "Outline"};
 };
 
 /// The icon is a gradient image, which needs no material of its own, and so no extra draw call.
 class PinGradientView final : public PinViewOf<PinGradient> {
     void OnChanged(UIEntity&, const PinGradient& p_gradient) override {
-        if (auto* icon = FindPart<UI::GradientImage>(Owner(), "Icon"))
-            icon->SetPalette({{p_gradient.ColorStart, p_gradient.ColorEnd}});
+        if (m_icon) m_icon->SetPalette({{p_gradient.ColorStart, p_gradient.ColorEnd}});
     }
+
+    OptionalPart<UI::GradientImage> m_icon{*this, "Icon"};
 };
 
 struct PinSizeSettings {
@@ -192,7 +210,7 @@ struct PinSizeSettings {
 };
 FIELDS(PinSizeSettings, UseScaleInsteadOfSizeDelta)
 
-class PinSizeView final : public ComponentWith<PinSizeSettings, PinViewOf<PinSize>> {
+class PinSizeView final : public UIView<PinSizeSettings, PinSize> {
     void OnChanged(UIEntity&, const PinSize& p_size) override {
         if (Get().UseScaleInsteadOfSizeDelta) return Owner().SetLocalScale(ONE * p_size.Value);
         Ensure<RectTransform>(Owner()).SetSizeDelta({p_size.Value, p_size.Value});
@@ -202,14 +220,16 @@ class PinSizeView final : public ComponentWith<PinSizeSettings, PinViewOf<PinSiz
 /// This can't use the group of the root, which shows and hides the whole pin.
 class PinOpacityView final : public PinViewOf<PinOpacity> {
     void OnChanged(UIEntity& p_pin, const PinOpacity& p_opacity) override {
-        if (!p_pin.Has<UI::Displayable>() || UI::IsDisplayed(&p_pin)) FadePart(Owner(), "Body", p_opacity.Value);
+        if (!p_pin.Has<UI::Displayable>() || UI::IsDisplayed(&p_pin)) Fade(m_body, p_opacity.Value);
     }
+
+    OptionalPart<CanvasGroup> m_body{*this, "Body"};
 };
 
 class PinTextView final : public PinViewOf<PinText> {
-    void OnChanged(UIEntity&, const PinText& p_text) override {
-        Named<Label>(Owner(), "Text").SetText(p_text.Text.value_or(""));
-    }
+    void OnChanged(UIEntity&, const PinText& p_text) override { m_text->SetText(p_text.Text.value_or("")); }
+
+    Part<Label> m_text{*this, "Text"};
 };
 
 }

@@ -1,4 +1,5 @@
-// For whoever makes pins: a UI entity, a template of content/templates/pins/, and a place or a PinFollowGameEntity.
+// Helpers for code that creates pins. A pin is a UI entity with a template of content/templates/pins/, and with a place
+// or a PinFollowGameEntity.
 #pragma once
 #include "data/body/Transforms.h"
 #include "data/ui/Pins.h"
@@ -6,7 +7,7 @@
 
 namespace Drovix::Pins {
 
-/// No event for less than a millimetre.
+/// There is no event when the pin moves less than a millimetre.
 inline void MovePin(UIEntity& p_pin, Vector3 p_place) {
     const auto* present = p_pin.TryGet<Transforms::WorldPosition>();
     if (!present || (present->Value - p_place).SqrLength() >= 1e-6f)

@@ -7,6 +7,7 @@
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Authored.h"
 #include "presentation/ui/pins/Pins.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Pins {
 
@@ -21,7 +22,7 @@ FIELDS(PinsSamplesSettings, PinIconTemplate, PinIconDistanceTemplate, PinTapTemp
        PinIconStickingTemplate, PinTapStickingTemplate, Icon)
 
 /// Each of its parts is the place of a pin. Parts of pins that can be used have particles.
-class PinsSamples final : public ComponentWith<PinsSamplesSettings, Views::ObjectView<GameEntity>> {
+class PinsSamples final : public GameView<PinsSamplesSettings> {
     void Initialize() override {
         const PinsSamplesSettings& all = Get();
         Stand(all.PinIconTemplate, "Icon").Add<PinDistance>({0, 10, 0});
@@ -45,7 +46,7 @@ class PinsSamples final : public ComponentWith<PinsSamplesSettings, Views::Objec
     }
 
     void OnStart() override {
-        for (Object* mover : {&Part("Cube"), &Part("Entity")})
+        for (Object* mover : {m_cube.Get(), m_entity.Get()})
             TweenLocalPosition(*mover, EAxis::Y, mover->LocalPosition().Y + 5, 5).Loops(Tween::FOREVER, ELoop::Yoyo);
     }
 
@@ -53,10 +54,12 @@ class PinsSamples final : public ComponentWith<PinsSamplesSettings, Views::Objec
         if (!IsLinked()) return;
         for (const auto& [pin, place] : m_samples)
             if (pin && place) MovePin(*pin.Get(), place->WorldPosition());
-        if (m_followed) m_followed.Get()->Replace<Transforms::Position>({Part("Entity").WorldPosition()});
+        if (m_followed) m_followed.Get()->Replace<Transforms::Position>({m_entity->WorldPosition()});
     }
 
-    UIEntity& Stand(const AssetReference& p_template, const char* p_part) { return Create(p_template, &Part(p_part)); }
+    UIEntity& Stand(const AssetReference& p_template, const char* p_part) {
+        return Create(p_template, &PartOf(Owner(), p_part));
+    }
     UIEntity& Create(const AssetReference& p_template, Object* p_place) {
         UIEntity& pin = AddEntityTemplateInstance(Role().uI.CreateEntity(), p_template);
         pin.Add<PinIcon>({Get().Icon});
@@ -64,16 +67,17 @@ class PinsSamples final : public ComponentWith<PinsSamplesSettings, Views::Objec
         return pin;
     }
     std::function<void()> Burst(const char* p_part) const {
-        return [particles = Ref(Named<ParticleSystem>(Owner(), p_part))] {
+        return [particles = Ref(PartOf<ParticleSystem>(Owner(), p_part))] {
             if (particles) particles->Play();
         };
     }
-    Object& Part(const char* p_name) const { return Named<Renderer>(Owner(), p_name).Owner(); }
 
     struct Sample {
         EntityHandle<UIEntity> Pin;
         Ref<Object> Place;
     };
+    Part<Object> m_cube{*this, "Cube"};
+    Part<Object> m_entity{*this, "Entity"};
     std::vector<Sample> m_samples;
     EntityHandle<GameEntity> m_followed;
 };

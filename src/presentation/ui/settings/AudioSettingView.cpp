@@ -26,37 +26,36 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
 
     void OnStart() override {
         OnClickOf("Audio", [this] { Open(); });
-        OnClickOf("AudioPanel/Close", [this] { Group("AudioPanel").Hide(); });
+        OnClickOf("AudioPanel/Close", [this] { m_audioPanel->Hide(); });
         for (const Row& row : ROWS)
-            SliderOf(row).OnValueChanged += [this, &row](float p_value) {
+            SliderOf(row).OnValueChanged.Always([this, &row](float p_value) {
                 m_settings.*row.Value = p_value;
                 ShowValue(row);
                 Apply();
                 m_isUnsaved = true;
-            };
-        Part<Engine::Toggle>("VoiceChat").OnValueChanged += [this](bool p_isOn) {
-            m_settings.VoiceChatActivated = p_isOn;
-            Apply();
-            Save();
-        };
-        Part<Engine::Toggle>("Radio").OnValueChanged +=
-            [this](bool p_isOn) { Send<Voice::WalkieTalkie::SetWalkieTalkieMuted>({!p_isOn}); };
+            });
+        m_voiceChat->OnValueChanged.Always([this](bool p_isOn) {
+                m_settings.VoiceChatActivated = p_isOn;
+                Apply();
+                Save();
+        });
+        m_radio->OnValueChanged.Always([this](bool p_isOn) {
+                Send<Voice::WalkieTalkie::SetWalkieTalkieMuted>({!p_isOn}); });
     }
 
     void Open() {
         const auto& config = Role().config.Unique<AudioConfigComponent>();
-        GameContext& game = Role().game;
-        m_settings = game.HasUnique<AudioSettingsComponent>() ? game.Unique<AudioSettingsComponent>()
-                                                              : LoadAudioSettings(config);
+        const auto* settings = Role().game.TryUnique<AudioSettingsComponent>();
+        m_settings = settings ? *settings : LoadAudioSettings(config);
         for (const Row& row : ROWS) {
             SliderOf(row).SetBounds(static_cast<float>((config.*row.Range).Min),
                                     static_cast<float>((config.*row.Range).Max));
             SliderOf(row).SetValueWithoutNotify(m_settings.*row.Value);
             ShowValue(row);
         }
-        Part<Engine::Toggle>("VoiceChat").SetOnWithoutNotify(m_settings.VoiceChatActivated);
-        Part<Engine::Toggle>("Radio").SetOnWithoutNotify(!OfLocalPlayer<Voice::WalkieTalkie::WalkieTalkieMuted>());
-        Group("AudioPanel").Show();
+        m_voiceChat->SetOnWithoutNotify(m_settings.VoiceChatActivated);
+        m_radio->SetOnWithoutNotify(!OfLocalPlayer<Voice::WalkieTalkie::WalkieTalkieMuted>());
+        m_audioPanel->Show();
     }
 
     void Apply() {
@@ -76,13 +75,16 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
     }
 
     Engine::Slider& SliderOf(const Row& p_row) const {
-        return Part<Engine::Slider>(std::string(p_row.Name) + "/Slider");
+        return PartOf<Engine::Slider>(Owner(), std::string(p_row.Name) + "/Slider");
     }
     void ShowValue(const Row& p_row) {
-        Label(std::string(p_row.Name) + "/Value")
+        PartOf<Engine::Label>(Owner(), std::string(p_row.Name) + "/Value")
             .SetText(std::to_string(ToInteger<int32_t>(m_settings.*p_row.Value)) + p_row.Unit);
     }
 
+    Part<Engine::Toggle> m_voiceChat{*this, "VoiceChat"};
+    Part<Engine::Toggle> m_radio{*this, "Radio"};
+    Part<Engine::CanvasGroup> m_audioPanel{*this, "AudioPanel"};
     AudioSettingsComponent m_settings;
     bool m_isUnsaved = false;
 };

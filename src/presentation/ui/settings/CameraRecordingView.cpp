@@ -20,14 +20,14 @@ class CameraRecordingView final : public UI::ScreenView<> {
     static RecordingSettings& Chosen() { return RecordingSettings::Instance(); }
 
     void OnStart() override {
-        OnClickOf("Video", [this] { Group("VideoPanel").Show(); });
-        OnClickOf("VideoPanel/Close", [this] { Group("VideoPanel").Hide(); });
+        OnClickOf("Video", [this] { m_videoPanel->Show(); });
+        OnClickOf("VideoPanel/Close", [this] { m_videoPanel->Hide(); });
         OnClickOf("Record", [] {
             Manager().IsRecording() ? Manager().StopRecording()
                                     : Manager().StartRecording(Cameras::PlayerCamera::Instance.Get());
         });
         const size_t size = std::ranges::find(RESOLUTIONS, Chosen().CaptureDimension) - RESOLUTIONS.begin();
-        Part<Engine::Slider>("Resolution/Slider").SetBounds(0, RESOLUTIONS.size() - 1);
+        m_resolutionSlider->SetBounds(0, RESOLUTIONS.size() - 1);
         Connect("Resolution", size < RESOLUTIONS.size() ? static_cast<float>(size) : 2,
                 [](int32_t p_index) { return Chosen().CaptureDimension = RESOLUTIONS.at(p_index); });
         Connect("FrameRate", Chosen().CaptureFrameRate, [](int32_t p_rate) {
@@ -41,41 +41,51 @@ class CameraRecordingView final : public UI::ScreenView<> {
 
     /// p_apply returns the number that is shown.
     void Connect(const std::string& p_row, float p_value, int32_t (*p_apply)(int32_t)) {
-        auto& slider = Part<Engine::Slider>(p_row + "/Slider");
+        auto& slider = PartOf<Engine::Slider>(Owner(), p_row + "/Slider");
         const auto apply = [this, p_row, p_apply](float p_to) {
-            Label(p_row + "/Value").SetText(std::to_string(p_apply(static_cast<int32_t>(p_to))));
+            PartOf<Engine::Label>(Owner(), p_row + "/Value")
+                .SetText(std::to_string(p_apply(static_cast<int32_t>(p_to))));
         };
         slider.SetValueWithoutNotify(p_value);
-        slider.OnValueChanged += apply;
+        slider.OnValueChanged.Always(apply);
         apply(slider.Value());
     }
     void Connect(std::string_view p_switch, bool& p_setting) {
-        Part<Engine::Toggle>(p_switch).SetOnWithoutNotify(p_setting);
-        Part<Engine::Toggle>(p_switch).OnValueChanged += [&p_setting](bool p_isOn) { p_setting = p_isOn; };
+        PartOf<Engine::Toggle>(Owner(), p_switch).SetOnWithoutNotify(p_setting);
+        PartOf<Engine::Toggle>(Owner(), p_switch).OnValueChanged.Always([&p_setting](bool p_isOn) {
+            p_setting = p_isOn;
+        });
     }
 
     void Initialize() override {
-        Manager().OnStateChanged += {this, &CameraRecordingView::UpdateLabel};
+        WhileLinked(Manager().OnStateChanged.Subscribe(this, &CameraRecordingView::UpdateLabel));
         UpdateLabel();
     }
-    void OnUnlinked() override { Manager().OnStateChanged -= {this, &CameraRecordingView::UpdateLabel}; }
 
     void UpdateLabel() {
         const char* term = Manager().IsSaving()      ? "Settings.VideoSaving"
                            : Manager().IsRecording() ? "Settings.VideoStop"
                                                      : "Settings.VideoStart";
-        Part<Localization::LocalizedLabel>("Record/Text").SetLocalizedString({term});
+        m_recordText->SetLocalizedString({term});
     }
+
+    Part<Engine::Slider> m_resolutionSlider{*this, "Resolution/Slider"};
+    Part<Localization::LocalizedLabel> m_recordText{*this, "Record/Text"};
+    Part<Engine::CanvasGroup> m_videoPanel{*this, "VideoPanel"};
 };
 
 /// This is a system, because the disk may become full long after the menu has closed.
 struct RecordingFailureNotifier : DrovSystem {
-    void Initialize() { CameraRecordingManager::Instance().OnTrouble += {this, &RecordingFailureNotifier::Notify}; }
-    void TearDown() { CameraRecordingManager::Instance().OnTrouble -= {this, &RecordingFailureNotifier::Notify}; }
+    void Initialize() {
+        m_troubles = CameraRecordingManager::Instance().OnTrouble.Subscribe(this, &RecordingFailureNotifier::Notify);
+    }
     void Notify(std::string p_term) {
         NotificationsUtil::CreateNotification(
             UI(), Localization::LocalizedTextProvider::WithTerm({std::move(p_term)}).GetText());
     }
+
+private:
+    JSubscription m_troubles;
 };
 
 }

@@ -21,7 +21,7 @@ void ATweenAnim::ClearAnimation(bool p_forceCompletion) {
 std::vector<Object*> ATweenAnim::Elements() const {
     std::vector<Object*> elements;
     for (const std::string& name : Get().Elements)
-        if (Object* element = FindNamed(Owner(), name)) elements.push_back(element);
+        if (Object* element = FindNearest(Owner(), name)) elements.push_back(element);
     return elements;
 }
 
@@ -44,7 +44,7 @@ std::vector<Ref<ATweenAnim>> AnimDirector::Animations() const {
     if (Get().OrderedAnimations.empty())
         std::ranges::copy(Owner().FindAllBelow<ATweenAnim>(ESearch::All), std::back_inserter(animations));
     for (const std::string& name : Get().OrderedAnimations)
-        if (const Object* object = FindNamed(Owner(), name))
+        if (const Object* object = FindNearest(Owner(), name))
             std::ranges::copy(object->FindAll<ATweenAnim>(), std::back_inserter(animations));
     return animations;
 }
@@ -54,7 +54,7 @@ AnimDirector::Handle AnimDirector::PlayAllAnimations() {
         JDebug::LogWarning("Animation skipped on " + Owner().Name() + ": an animation is already in progress.");
     } else {
         m_state = std::make_shared<EState>(EState::Playing);
-        m_timeline = StartRoutine(_Play(m_state));
+        m_timeline.Start(_Play(m_state));
     }
     return m_state;
 }

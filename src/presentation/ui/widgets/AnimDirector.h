@@ -9,18 +9,18 @@
 namespace Drovix::UI {
 
 struct TweenAnimSettings {
-    std::vector<PartName> Elements{"."};  ///< what it moves
-    Times::Duration StartOffset;          ///< it starts that long before the previous group has ended
+    std::vector<PartName> Elements{"."};  ///< the objects that it moves
+    Times::Duration StartOffset;          ///< it starts so long before the end of the previous group
     Times::Duration DelayBeforeAnim, AnimDuration, DelayAfterAnim;
     AssetReference SfxOnAnimStart, SfxOnAnimEnd;
-    Engine::EEase AnimEasing = Engine::EEase::Linear;  ///< of fades, moves and scales
+    Engine::EEase AnimEasing = Engine::EEase::Linear;  ///< for fades, moves and scales
     bool SyncedWithPreviousAnim = false;
-    bool LoopAnim = false;  ///< fades and shakes: back and forth for ever
+    bool LoopAnim = false;  ///< for fades and shakes: repeats back and forth for ever
 };
 FIELDS(TweenAnimSettings, Elements, StartOffset, DelayBeforeAnim, AnimDuration, DelayAfterAnim, SfxOnAnimStart,
        SfxOnAnimEnd, AnimEasing, SyncedWithPreviousAnim, LoopAnim)
 
-/// TweenAnims.cpp has the kinds.
+/// The base of the animations in TweenAnims.cpp.
 class ATweenAnim : public Engine::Authored<TweenAnimSettings> {
 public:
     // Seconds.
@@ -31,19 +31,19 @@ public:
     bool SyncWithPreviousAnim() const { return Get().SyncedWithPreviousAnim; }
 
     virtual void InitAnimation() {}
-    /// Refused, with a warning, until it was cleared.
+    /// A second call only logs a warning, until the animation was cleared.
     void ExecuteAnimation();
     virtual void ClearAnimation(bool p_forceCompletion);
 
 protected:
     virtual void PrepareAnimation(bool /*p_force*/) {}
-    /// Empty when there is nothing to play.
+    /// The tween is empty when there is nothing to play.
     virtual Engine::Tween PlayAnimation() = 0;
 
-    /// Those that exist.
+    /// The elements that exist.
     std::vector<Engine::Object*> Elements() const;
     Engine::Tween WithSounds(const Engine::Tween& p_tween) const;
-    /// One tween for each element, all at once, between the two delays.
+    /// Starts one tween for each element, all at the same time, between the two delays.
     Engine::Tween Together(const std::function<Engine::Tween(Engine::Object&, float p_seconds)>& p_tweenOf) const;
 
 private:
@@ -51,7 +51,8 @@ private:
 };
 
 struct AnimDirectorSettings {
-    /// Objects whose animations make the timeline. Without any: all from its own object down.
+    /// The objects whose animations form the timeline. When it is empty, its own object and all objects below it are
+    /// used.
     std::vector<PartName> OrderedAnimations;
     bool PlayOnEnable = false;
     int32_t NbLoops = 0;  ///< repeats; below 0 for ever
@@ -63,7 +64,8 @@ public:
     enum class EState : uint8_t { Playing, Completed, Cancelled };
     using Handle = std::shared_ptr<const EState>;
 
-    /// Completed when the last group has started. While it plays: a warning, and the handle that it has.
+    /// The handle is completed when the last group has started. If the timeline already plays, this logs a warning and
+    /// returns the existing handle.
     Handle PlayAllAnimations();
     void ClearAllAnimations();
 

@@ -17,9 +17,9 @@ using namespace Engine;
 class ButtonFingers {
 public:
     static void Connect() {
-        Touches::OnFingerDown += &Down;
-        Touches::OnFingerMoved += &Moved;
-        Touches::OnFingerUp += &Up;
+        static const JSubscription connected[] = {Touches::OnFingerDown.Subscribe(&Down),
+                                                  Touches::OnFingerMoved.Subscribe(&Moved),
+                                                  Touches::OnFingerUp.Subscribe(&Up)};
     }
 
 private:
@@ -56,12 +56,9 @@ void DrovButtonBase::OnAwake() {
     if (!IsInteractable() && Group().IsVisible()) SetInteractable(false);
 }
 
-void DrovButtonBase::OnDestroy() { m_waitToPlayEndAnim.Stop(); }
-
 void DrovButtonBase::SetInteractable(bool p_isInteractable, bool p_greyout) {
     Group().SetInteractable(p_isInteractable);
-    auto* overlay = FindPart<CanvasGroup>(Owner(), Get().InactiveStateGroup);
-    if (overlay && (p_isInteractable || p_greyout)) overlay->SetAlpha(p_isInteractable ? 0 : 1);
+    if (m_inactive && (p_isInteractable || p_greyout)) m_inactive->SetAlpha(p_isInteractable ? 0 : 1);
 }
 
 void DrovButtonBase::Press() {
@@ -77,7 +74,7 @@ void DrovButtonBase::Release() {
     if (!m_animSequenceInProgress) return;
     const Ref<DrovButtonBase> self = this;
     OnFingerUp.Invoke();
-    if (self && !m_waitToPlayEndAnim.IsRunning()) m_waitToPlayEndAnim = StartRoutine(_WaitingForStartAnimToFinish());
+    if (self && !m_waitToPlayEndAnim.IsRunning()) m_waitToPlayEndAnim.Start(_WaitingForStartAnimToFinish());
 }
 
 Routine DrovButtonBase::_WaitingForStartAnimToFinish() {
@@ -111,27 +108,25 @@ void DrovButtonToggleBgColor::UpdateState(bool p_newState) {
     DrovButtonToggle::UpdateState(p_newState);
     const ColorPalette* palette = PaletteFor(p_newState, Own(), Owner());
     if (!palette) return;
-    Named<GradientImage>(Owner(), Own().Background).SetPalette(*palette);
-    if (auto* outline = FindPart<CanvasGroup>(Owner(), Own().OutlineGroup))
-        outline->SetAlpha(p_newState == Own().ShowOutlineWhenOn ? 1 : 0);
+    m_background->SetPalette(*palette);
+    if (auto* outline = m_outlineGroup.Get()) outline->SetAlpha(p_newState == Own().ShowOutlineWhenOn ? 1 : 0);
 }
 
 void DrovButtonToggleBgFont::UpdateState(bool p_newState) {
     DrovButtonToggleBgColor::UpdateState(p_newState);
     if (Own().OnFont.empty() || Own().OffFont.empty())
         return JDebug::LogError("Fonts not properly setup on " + Owner().Name() + " gameobject");
-    Named<Label>(Owner(), Own().Text).SetFont(p_newState ? Own().OnFont : Own().OffFont);
+    m_text->SetFont(p_newState ? Own().OnFont : Own().OffFont);
 }
 
 void DrovButtonToggleIcon::UpdateState(bool p_newState) {
     DrovButtonToggle::UpdateState(p_newState);
-    Named<Image>(Owner(), Own().Icon).SetSprite(p_newState ? Own().OnIcon : Own().OffIcon);
+    m_icon->SetSprite(p_newState ? Own().OnIcon : Own().OffIcon);
 }
 
 void DrovButtonToggleTextColor::UpdateState(bool p_newState) {
     DrovButtonToggle::UpdateState(p_newState);
-    if (const ColorPalette* palette = PaletteFor(p_newState, Own(), Owner()))
-        Named<Label>(Owner(), Own().Text).SetColor((*palette)[0]);
+    if (const ColorPalette* palette = PaletteFor(p_newState, Own(), Owner())) m_text->SetColor((*palette)[0]);
 }
 
 // --- Shop and hub
@@ -143,38 +138,34 @@ void ShopButton::Setup(int32_t p_price, int64_t p_userMoney, bool p_alreadyBough
 
 void ShopButton::UpdateAvailability(int64_t p_userMoney, bool p_alreadyBought) {
     m_userMoney = p_userMoney;
-    Named<Label>(Owner(), Own().PriceText)
-        .SetText(m_price != 0 ? std::to_string(m_price) : Localization::TermTable::Translate(Own().FreeTerm));
+    m_priceText->SetText(m_price != 0 ? std::to_string(m_price) : Localization::TermTable::Translate(Own().FreeTerm));
     AlreadyBoughtUpdated(p_alreadyBought);
 }
 
 void ShopButton::AlreadyBoughtUpdated(bool p_alreadyBought) {
     const bool greyout = m_price != 0 && m_userMoney < m_price;
-    Named<GradientImage>(Owner(), Own().PriceBackground)
-        .SetPalette(m_price == 0 ? Own().FreePalette
-                    : greyout    ? Own().UnavailablePalette
-                                 : Own().AvailablePalette);
+    m_priceBackground->SetPalette(m_price == 0 ? Own().FreePalette
+                                  : greyout    ? Own().UnavailablePalette
+                                               : Own().AvailablePalette);
     SetInteractable(!greyout && !p_alreadyBought, greyout && !p_alreadyBought);
-    if (p_alreadyBought) Named<CanvasGroup>(Owner(), Own().AlreadyBoughtGroup).Show();
+    if (p_alreadyBought) m_alreadyBoughtGroup->Show();
 }
 
-void ShopButton::SetVisibility(bool p_isVisible) {
-    Named<CanvasGroup>(Owner(), Own().ButtonGroup).Display(p_isVisible);
-}
+void ShopButton::SetVisibility(bool p_isVisible) { m_buttonGroup->Display(p_isVisible); }
 
 void PlayButton::OnAwake() {
     for (const bool plays : {true, false})
-        Named<DrovButtonBase>(Owner(), plays ? Get().PlayButton : Get().CancelButton).OnClick +=
-            [self = Ref(this), plays] {
+        PartOf<DrovButtonBase>(Owner(), plays ? Get().PlayButton : Get().CancelButton)
+            .OnClick.Always([self = Ref(this), plays] {
                 if (self) self->OnClick.Invoke(plays);
-            };
+            });
 }
 
 void PlayButton::SetPlayState(bool p_wantToPlay) {
-    Named<CanvasGroup>(Owner(), Get().PlayGroup).Display(!p_wantToPlay);
-    Named<CanvasGroup>(Owner(), Get().CancelGroup).Display(p_wantToPlay);
+    m_playGroup->Display(!p_wantToPlay);
+    m_cancelGroup->Display(p_wantToPlay);
     if (p_wantToPlay == static_cast<bool>(m_filling)) return;
-    m_filling = p_wantToPlay ? &Named<Image>(Owner(), Get().TimerFillImage) : nullptr;
+    m_filling = p_wantToPlay ? m_timerFillImage.Get() : nullptr;
     if (m_filling) m_filling->SetFillAmount(0);
 }
 
@@ -184,21 +175,18 @@ void PlayButton::OnUpdate() {
     m_filling->SetFillAmount(fill > 1 ? fill - 1 : fill);
 }
 
-void PlayButton::UpdateWaitingTimer(const std::string& p_waitingTimeText) {
-    Named<Label>(Owner(), Get().TimerText).SetText(p_waitingTimeText);
-}
+void PlayButton::UpdateWaitingTimer(const std::string& p_waitingTimeText) { m_timerText->SetText(p_waitingTimeText); }
 
 void DrovButtonInteractionFeedback::OnStart() {
-    DrovButtonBase& button = Named<DrovButtonBase>(Owner(), Get().Button);
     const auto playOn = [this](JAction<>& p_event, const AssetReference& p_sound) {
         if (!p_sound) return;
-        p_event.SetAsFirstListener([self = Ref(this), p_sound] {  // first, since the click may destroy the button
+        p_event.AlwaysFirst([self = Ref(this), p_sound] {  // first: the click may end the button
             if (self) Audio::AudioManager::Play(p_sound);
         });
     };
-    playOn(button.OnFingerDown, Get().OnFingerDownSfx);
-    playOn(button.OnFingerUp, Get().OnFingerUpSfx);
-    playOn(button.OnClick, Get().OnClickSfx);
+    playOn(m_button->OnFingerDown, Get().OnFingerDownSfx);
+    playOn(m_button->OnFingerUp, Get().OnFingerUpSfx);
+    playOn(m_button->OnClick, Get().OnClickSfx);
 }
 
 }

@@ -1,10 +1,11 @@
-// The game's buttons. A press belongs to the finger that went down on the button's own object, so that object has the
-// touchable image. Settings name parts below it. Main thread only.
+// The game's buttons. A press belongs to the finger that has gone down on the button's own object, so the touchable
+// image must be on that object. Names in the settings are parts below it. Main thread only.
 #pragma once
 #include "core/math/Times.h"
 #include "engine/JAction.h"
 #include "engine/Routine.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
 #include "presentation/ui/widgets/GradientImage.h"
 
 namespace Drovix::UI {
@@ -17,14 +18,14 @@ FIELDS(DrovButtonSettings, InactiveStateGroup, FingerDownAnim, FingerUpAnim)
 
 class DrovButtonBase : public Engine::Authored<DrovButtonSettings> {
 public:
-    /// The finger went down on it and was lifted on it, and it is interactable then.
+    /// Called when the finger has gone down on the button and was lifted on it, while the button is interactable.
     JAction<> OnClick;
     JAction<> OnFingerDown;
-    /// After the click, if it has a press animation. Also when a scroll view takes the finger away.
+    /// Called after the click, if the button has a press animation. Also called when a scroll view takes the finger.
     JAction<> OnFingerUp;
 
     bool IsInteractable() const { return Group().IsInteractable(); }
-    /// Without p_greyout, a button that is switched off keeps its look.
+    /// Without p_greyout, a disabled button keeps its look.
     void SetInteractable(bool p_isInteractable, bool p_greyout = true);
     void SetVisible(bool p_isVisible) { Group().SetAlpha(p_isVisible ? 1 : 0); }
     void HideCanvasGroup() { Group().Hide(); }
@@ -33,7 +34,6 @@ public:
 protected:
     virtual void ExecuteClick() { OnClick.Invoke(); }
     void OnAwake() override;
-    void OnDestroy() override;
 
 private:
     friend class ButtonFingers;
@@ -42,6 +42,7 @@ private:
     void Release();
     Engine::Routine _WaitingForStartAnimToFinish();
 
+    OptionalPart<Engine::CanvasGroup> m_inactive{*this, &Settings::InactiveStateGroup};
     Engine::RunningRoutine m_waitToPlayEndAnim;
     bool m_animSequenceInProgress = false;
 };
@@ -51,7 +52,7 @@ struct DrovButtonToggleSettings : DrovButtonSettings {
 };
 DERIVED_FIELDS(DrovButtonToggleSettings, DrovButtonSettings, ToggleOnClick)
 
-/// Listeners of its click still read the old state.
+/// When listeners of its click are called, the toggle still has the old state.
 class DrovButtonToggle : public Engine::Extending<DrovButtonToggleSettings, DrovButtonBase> {
 public:
     bool CurState() const { return m_curState; }
@@ -76,6 +77,10 @@ DERIVED_FIELDS(DrovButtonToggleBgColorSettings, DrovButtonToggleSettings, Backgr
 class DrovButtonToggleBgColor : public Engine::Extending<DrovButtonToggleBgColorSettings, DrovButtonToggle> {
 public:
     void UpdateState(bool p_newState) override;
+
+private:
+    Part<GradientImage> m_background{*this, &Settings::Background};
+    OptionalPart<Engine::CanvasGroup> m_outlineGroup{*this, &Settings::OutlineGroup};
 };
 
 struct DrovButtonToggleBgFontSettings : DrovButtonToggleBgColorSettings {
@@ -87,6 +92,9 @@ DERIVED_FIELDS(DrovButtonToggleBgFontSettings, DrovButtonToggleBgColorSettings, 
 class DrovButtonToggleBgFont final : public Engine::Extending<DrovButtonToggleBgFontSettings, DrovButtonToggleBgColor> {
 public:
     void UpdateState(bool p_newState) override;
+
+private:
+    Part<Engine::Label> m_text{*this, &Settings::Text};
 };
 
 struct DrovButtonToggleIconSettings : DrovButtonToggleSettings {
@@ -98,6 +106,9 @@ DERIVED_FIELDS(DrovButtonToggleIconSettings, DrovButtonToggleSettings, Icon, Off
 class DrovButtonToggleIcon final : public Engine::Extending<DrovButtonToggleIconSettings, DrovButtonToggle> {
 public:
     void UpdateState(bool p_newState) override;
+
+private:
+    Part<Engine::Image> m_icon{*this, &Settings::Icon};
 };
 
 struct DrovButtonToggleTextColorSettings : DrovButtonToggleSettings {
@@ -109,6 +120,9 @@ DERIVED_FIELDS(DrovButtonToggleTextColorSettings, DrovButtonToggleSettings, Text
 class DrovButtonToggleTextColor final : public Engine::Extending<DrovButtonToggleTextColorSettings, DrovButtonToggle> {
 public:
     void UpdateState(bool p_newState) override;
+
+private:
+    Part<Engine::Label> m_text{*this, &Settings::Text};
 };
 
 struct ShopButtonSettings : DrovButtonSettings {
@@ -119,7 +133,7 @@ struct ShopButtonSettings : DrovButtonSettings {
 DERIVED_FIELDS(ShopButtonSettings, DrovButtonSettings, ButtonGroup, AlreadyBoughtGroup, PriceText, PriceBackground,
                FreeTerm, AvailablePalette, UnavailablePalette, FreePalette)
 
-/// Shows a price. It never hides its badge again.
+/// A button that shows a price. Once its badge is visible, it stays.
 class ShopButton final : public Engine::Extending<ShopButtonSettings, DrovButtonBase> {
 public:
     void Setup(int32_t p_price, int64_t p_userMoney, bool p_alreadyBought);
@@ -128,6 +142,10 @@ public:
     void SetVisibility(bool p_isVisible);
 
 private:
+    Part<Engine::Label> m_priceText{*this, &Settings::PriceText};
+    Part<GradientImage> m_priceBackground{*this, &Settings::PriceBackground};
+    Part<Engine::CanvasGroup> m_alreadyBoughtGroup{*this, &Settings::AlreadyBoughtGroup};
+    Part<Engine::CanvasGroup> m_buttonGroup{*this, &Settings::ButtonGroup};
     int32_t m_price = 0;
     int64_t m_userMoney = 0;
 };
@@ -140,7 +158,7 @@ struct PlayButtonSettings {
 FIELDS(PlayButtonSettings, PlayGroup, PlayButton, CancelGroup, CancelButton, TimerText, TimerFillImage,
        TimerFillDuration)
 
-/// The hub's pair of play and cancel, with the time that the player has waited.
+/// The hub's buttons "Play" and "Cancel", with the time for which the player has waited.
 class PlayButton final : public Engine::Authored<PlayButtonSettings> {
 public:
     JAction<bool> OnClick;  ///< true for play
@@ -152,7 +170,11 @@ private:
     void OnAwake() override;
     void OnUpdate() override;
 
-    Engine::Ref<Engine::Image> m_filling;  // none while the player doesn't wait
+    Part<Engine::CanvasGroup> m_playGroup{*this, &Settings::PlayGroup};
+    Part<Engine::CanvasGroup> m_cancelGroup{*this, &Settings::CancelGroup};
+    Part<Engine::Image> m_timerFillImage{*this, &Settings::TimerFillImage};
+    Part<Engine::Label> m_timerText{*this, &Settings::TimerText};
+    Engine::Ref<Engine::Image> m_filling;  // null while the player doesn't wait
 };
 
 struct ButtonSoundSettings {
@@ -164,6 +186,8 @@ FIELDS(ButtonSoundSettings, OnFingerDownSfx, OnFingerUpSfx, OnClickSfx, Button)
 class DrovButtonInteractionFeedback final : public Engine::Authored<ButtonSoundSettings> {
 private:
     void OnStart() override;
+
+    Part<DrovButtonBase> m_button{*this, &Settings::Button};
 };
 
 }

@@ -5,7 +5,7 @@
 namespace Drovix::UI {
 
 bool FingerDownReceiver::FingerDown(const Controls::WorldTouch& p_touch) {
-    if ((!p_touch.IsFirstHit && Get().FireOnlyFirst) || OnFingerDown.ActionsCount() == 0) return false;
+    if ((!p_touch.IsFirstHit && Get().FireOnlyFirst) || !OnFingerDown.HasListeners()) return false;
     OnFingerDown.Invoke(p_touch.Finger);
     return true;
 }

@@ -1,15 +1,15 @@
-// Beside a collider: things in the world that a finger can touch.
+// For the object of a collider: makes a thing in the world react to fingers.
 #pragma once
 #include "presentation/touch/TouchReceivers.h"
 
 namespace Drovix::UI {
 
 struct FingerReceiverSettings {
-    bool FireOnlyFirst = true;  ///< not through what stands in front of it
+    bool FireOnlyFirst = true;  ///< only when nothing is in front of it
 };
 FIELDS(FingerReceiverSettings, FireOnlyFirst)
 
-/// Takes the finger only while somebody listens.
+/// Takes the finger only while the event has listeners.
 class FingerDownReceiver final : public Engine::ComponentWith<FingerReceiverSettings>, public Controls::ITouchDown {
 public:
     JAction<Engine::Finger&> OnFingerDown;

@@ -23,7 +23,7 @@ private:
     Color Tinted(size_t p_index) const;
 };
 
-/// For materials whose shader draws a gradient itself.
+/// For materials whose shaders draw the gradient themselves.
 namespace GradientUtil {
 
 inline constexpr std::string_view START_COLOR = "_GradientStartColor", END_COLOR = "_GradientEndColor",
@@ -32,7 +32,7 @@ inline constexpr std::string_view START_COLOR = "_GradientStartColor", END_COLOR
 
 void SetGradientColors(Engine::Material& p_material, Color p_start, Color p_end);
 void SetGradientPositions(Engine::Material& p_material, float p_start, float p_end);
-/// A shader of the interface sees every sprite from 0 to 1, wherever its atlas has it.
+/// In shaders of the interface, the coordinates of every sprite go from 0 to 1, wherever it is in its atlas.
 void SetGradientSprite(Engine::Material& p_material);
 
 }

@@ -26,16 +26,16 @@ void HoldButton::SetPressed(bool p_isPressed) {
 
 /// At each start and end of a press, p_tweenFor(isPressed) makes a tween that replaces the running one.
 static void FollowPresses(Object& p_object, Tween& p_running, const std::function<Tween(bool)>& p_tweenFor) {
-    HoldButton& button = Named<HoldButton>(p_object, ".");
+    HoldButton& button = PartOf<HoldButton>(p_object, ".");
     for (const bool isPressed : {true, false})
-        (isPressed ? button.OnPressedStarting : button.OnPressedEnded) += [=, &p_running] {
+        (isPressed ? button.OnPressedStarting : button.OnPressedEnded).Always([=, &p_running] {
             p_running.Kill();
             p_running = p_tweenFor(isPressed);
-        };
+        });
 }
 
 void HoldButtonColor::OnAwake() {
-    const Ref<AGraphic> graphic = Named<AGraphic>(Owner(), Get().Graphic);
+    const Ref<AGraphic> graphic = *m_graphic;
     FollowPresses(Owner(), m_tween, [this, graphic, offColor = graphic->GetColor()](bool p_isPressed) {
         const float seconds = (p_isPressed ? Get().OnDuration : Get().OffDuration).Seconds();
         return graphic ? TweenColor(*graphic, p_isPressed ? Get().OnColor : offColor, seconds) : Tween();
@@ -51,18 +51,17 @@ void HoldButtonScale::OnAwake() {
 
 void UIToggleImage::SetValue(bool p_value) {
     m_value = p_value;
-    Named<Image>(Owner(), Get().Icon).SetSprite(p_value ? Get().IconOn : Get().IconOff);
+    m_icon->SetSprite(p_value ? Get().IconOn : Get().IconOff);
 }
 
 void UIToggleButton::SetValue(bool p_value) {
     UIToggleImage::SetValue(p_value);
-    Named<Label>(Owner(), Own().Label).SetText(p_value ? Own().LabelOn : Own().LabelOff);
+    m_label->SetText(p_value ? Own().LabelOn : Own().LabelOff);
 }
 
 void UIInteractionFeedback::OnStart() {
     if (Get().InteractionSound)
-        Named<Engine::Button>(Owner(), Get().Button).OnClick +=
-            [sound = Get().InteractionSound] { Audio::AudioManager::Play(sound); };
+        m_button->OnClick.Always([sound = Get().InteractionSound] { Audio::AudioManager::Play(sound); });
 }
 
 }

@@ -1,12 +1,15 @@
-// A control that tells, frame by frame, that a finger holds it; and the companions of the engine's plain button.
+// A control that reports in each frame that a finger holds it, and components that are used with the engine's plain
+// button.
 #pragma once
 #include "core/math/Times.h"
 #include "engine/Values.h"
+#include "engine/ui/Label.h"
 #include "engine/ui/controls/Button.h"
 
 namespace Drovix::UI {
 
-/// Pressed while a finger that went down on any element is over its object: it may slide on and off.
+/// The button is pressed while a finger is over its object. The finger may have gone down on any element, so it can
+/// slide on and off.
 class HoldButton final : public Engine::Component {
 public:
     JAction<> OnPressedStarting, OnPressed, OnPressedEnded;
@@ -29,6 +32,7 @@ FIELDS(HoldButtonColorSettings, OnColor, OnDuration, OffDuration, Graphic)
 class HoldButtonColor final : public Engine::Authored<HoldButtonColorSettings> {
 private:
     void OnAwake() override;
+    Part<Engine::AGraphic> m_graphic{*this, &Settings::Graphic};
     Engine::Tween m_tween;
 };
 
@@ -50,13 +54,14 @@ struct UIToggleImageSettings {
 };
 FIELDS(UIToggleImageSettings, Icon, IconOn, IconOff)
 
-/// No click changes it: its screen sets the value.
+/// A click doesn't change it. Its screen sets the value.
 class UIToggleImage : public Engine::Authored<UIToggleImageSettings> {
 public:
     bool Value() const { return m_value; }
     virtual void SetValue(bool p_value);
 
 private:
+    Part<Engine::Image> m_icon{*this, &Settings::Icon};
     bool m_value = false;
 };
 
@@ -68,8 +73,12 @@ DERIVED_FIELDS(UIToggleButtonSettings, UIToggleImageSettings, Button, Label, Lab
 
 class UIToggleButton final : public Engine::Extending<UIToggleButtonSettings, UIToggleImage> {
 public:
-    Engine::Button& Button() const { return Engine::Named<Engine::Button>(Owner(), Own().Button); }
+    Engine::Button& Button() const { return *m_button; }
     void SetValue(bool p_value) override;
+
+private:
+    Part<Engine::Button> m_button{*this, &Settings::Button};
+    Part<Engine::Label> m_label{*this, &Settings::Label};
 };
 
 struct UIInteractionFeedbackSettings {
@@ -78,10 +87,12 @@ struct UIInteractionFeedbackSettings {
 };
 FIELDS(UIInteractionFeedbackSettings, InteractionSound, Button)
 
-/// The click of a plain button, a toggle or a dropdown.
+/// Gives feedback for a click on a plain button, a toggle or a dropdown.
 class UIInteractionFeedback final : public Engine::Authored<UIInteractionFeedbackSettings> {
 private:
     void OnStart() override;
+
+    Part<Engine::Button> m_button{*this, &Settings::Button};
 };
 
 }

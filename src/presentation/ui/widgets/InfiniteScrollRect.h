@@ -1,4 +1,4 @@
-// A long list of rows of one height, of which only those in sight exist. Main thread only.
+// A long list whose rows have the same height. Only visible rows exist. Main thread only.
 #pragma once
 #include <vector>
 
@@ -9,10 +9,10 @@ namespace Drovix::UI::Views {
 
 template <class TRow, class TData>
 concept IInfiniteScrollRectElement = requires(TRow& p_row, const TData& p_data) {
-    p_row.Load(p_data, int32_t{1});  // its place in the list, from 1
+    p_row.Load(p_data, int32_t{1});  // the row's place in the list, from 1
 };
 
-/// The content of the scroll view has no layout; the rows hang from its top.
+/// The content of the scroll view must not have a layout. The rows are placed from its top.
 template <class TRow, class TData>
 requires IInfiniteScrollRectElement<TRow, TData>
 class InfiniteScrollRect {
@@ -31,7 +31,7 @@ public:
     InfiniteScrollRect(const InfiniteScrollRect&) = delete;
     InfiniteScrollRect& operator=(const InfiniteScrollRect&) = delete;
 
-    /// Each frame.
+    /// Call it in each frame.
     void Update() {
         if (m_height <= 0 || !m_content || !m_prefab) return;
         const int32_t first = RowsIn(m_content->AnchoredPosition().Y);

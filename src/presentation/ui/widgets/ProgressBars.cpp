@@ -4,13 +4,14 @@
 #include "core/views/Listed.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
 using namespace Engine;
 
 void ProgressBar::SetProgress(float p_progress, int32_t p_current, int32_t p_maximum) {
-    if (auto* caption = FindPart<Label>(Owner(), Get().ProgressText))
+    if (auto* caption = m_progressText.Get())
         caption->SetText(std::to_string(p_current) + " / " + std::to_string(p_maximum));
     SetProgress(p_progress);
 }
@@ -19,16 +20,13 @@ void ProgressBar::SetProgress(float p_progress, float p_current, float p_maximum
     SetProgress(p_progress, RoundToInteger<int32_t>(p_current), RoundToInteger<int32_t>(p_maximum));
 }
 
-void FilledProgressBar::SetProgress(float p_progress) {
-    Named<Image>(Owner(), Get().ProgressBar).SetFillAmount(p_progress);
-}
+void FilledProgressBar::SetProgress(float p_progress) { m_progressBar->SetFillAmount(p_progress); }
 
-float FilledProgressBar::CurrentFill() const { return Named<Image>(Owner(), Get().ProgressBar).FillAmount(); }
+float FilledProgressBar::CurrentFill() const { return m_progressBar->FillAmount(); }
 
 void LinearProgressBar::SetProgress(float p_progress) {
-    RectTransform& bar = Named<RectTransform>(Owner(), Own().ProgressBar);
-    bar.SetAnchorMax({Clamp(p_progress, 0, 1), bar.Get().AnchorMax.Y});
-    bar.SetRight(0);
+    m_progressBar->SetAnchorMax({Clamp(p_progress, 0, 1), m_progressBar->Get().AnchorMax.Y});
+    m_progressBar->SetRight(0);
 }
 
 }
@@ -40,12 +38,13 @@ struct TimerProgressImageSettings {
 };
 FIELDS(TimerProgressImageSettings, ProgressImage)
 
-struct TimerProgressImageView : Engine::ComponentWith<TimerProgressImageSettings, Drovix::Views::ObjectView<UIEntity>> {
+struct TimerProgressImageView : UIView<TimerProgressImageSettings> {
     void OnUpdate() override {
         if (const Timer* timer = IsLinked() ? Entity().TryGet<Timer>() : nullptr)
-            Engine::Named<Engine::Image>(Owner(), Get().ProgressImage)
-                .SetFillAmount(TimeHelpers::GetNormalizedTime(*timer, Role()));
+            m_image->SetFillAmount(TimeHelpers::GetNormalizedTime(*timer, Role()));
     }
+
+    Part<Engine::Image> m_image{*this, &Settings::ProgressImage};
 };
 
 }

@@ -26,14 +26,14 @@ static void Fade(Object& p_object, Tween& p_running, bool p_isVisible, Times::Du
         p_running = TweenAlpha(group, end, p_duration.Seconds());
 }
 
-void RadialMenuElementView::OnAwake() { m_baseColor = Named<AGraphic>(Owner(), Get().Background).GetColor(); }
+void RadialMenuElementView::OnAwake() { m_baseColor = m_background->GetColor(); }
 
 void RadialMenuElementView::Init(std::function<void()> p_onClick, Times::Duration p_fadeDuration) {
     m_highlight.Kill();
-    Named<AGraphic>(Owner(), Get().Background).SetColor(m_baseColor);
+    m_background->SetColor(m_baseColor);
     if (auto* button = Owner().FindBelow<DrovButtonBase>(); button && p_onClick) {
         button->OnFingerUp = {};
-        button->OnFingerUp += std::move(p_onClick);
+        button->OnFingerUp.Always(std::move(p_onClick));
     }
     m_fadeAnimDuration = p_fadeDuration;
     SetVisibility(true);
@@ -43,16 +43,14 @@ void RadialMenuElementView::SetVisibility(bool p_isVisible) { Fade(Owner(), m_fa
 
 void RadialMenuElementView::SetHighlight(bool p_isActive) {
     m_highlight.Kill();
-    m_highlight =
-        TweenColor(Named<AGraphic>(Owner(), Get().Background), p_isActive ? Get().SelectedColor : m_baseColor, 0.2f);
+    m_highlight = TweenColor(*m_background, p_isActive ? Get().SelectedColor : m_baseColor, 0.2f);
 }
 
 void CommunemoteRadialMenuElementView::Init(const Communication::Communemote& p_phrase, std::function<void()> p_onClick,
                                             Times::Duration p_fadeDuration) {
     m_phrase = p_phrase;
-    Label& label = Named<Label>(Owner(), Get().Face);
-    label.SetText(Localization::LocalizedTextProvider::WithTerm(p_phrase.Text).GetText());
-    label.SetEnabled(true);
+    m_face->SetText(Localization::LocalizedTextProvider::WithTerm(p_phrase.Text).GetText());
+    m_face->SetEnabled(true);
     RadialMenuElementView::Init(std::move(p_onClick), p_fadeDuration);
 }
 
@@ -61,7 +59,7 @@ void EmoteRadialMenuElementView::Init(const SpriteReference& p_icon, float p_cli
     m_animDuration = Times::Duration::FromSeconds(p_clipSeconds);
     m_emoteIdx = p_emoteIdx;
     RadialMenuElementView::Init(std::move(p_onClick), p_fadeDuration);
-    const Ref<Image> image = Named<Image>(Owner(), Get().Face);
+    const Ref<Image> image = *m_face;
     image->SetEnabled(false);
     m_icon.Want(p_icon.RuntimeKey().value_or(""), [this, image, p_icon](Assets::AssetLoad& p_asset) {
         if (!image || !p_asset.GetShared<SpritePicture>()) {
@@ -75,9 +73,8 @@ void EmoteRadialMenuElementView::Init(const SpriteReference& p_icon, float p_cli
 
 void RadialMenu::OnAwake() {
     m_maxDistance = Ensure<RectTransform>(Owner()).SizeDelta().X * Get().FingerMaxTravelDistCoef;
-    RectTransform& knob = Named<RectTransform>(Owner(), Get().FingerPosFeedback);
-    knob.Place();
-    m_knob = knob.Owner();
+    m_fingerPosFeedback->Place();
+    m_knob = m_fingerPosFeedback->Owner();
     m_fingerPosOrigin = m_knob->LocalPosition();
 }
 
@@ -88,20 +85,18 @@ void RadialMenu::Enable(Finger& p_finger, Selection p_onElementSelected) {
     // The element that was highlighted last gets its colour back now, unless its owner has already done that.
     if (m_highlighted) std::exchange(m_highlighted, {})->SetHighlight(false);
     const auto listen = [this](JAction<Finger&>& p_event, void (RadialMenu::*p_handle)(Finger&)) {
-        const JListener<Finger&> listener = [self = Ref(this), p_handle](Finger& p_any) {
-            if (self && self->m_trackedFinger.get() == &p_any) (self.Get()->*p_handle)(p_any);
-        };
-        p_event += listener;
-        return listener;
+        return p_event.Subscribe([this, p_handle](Finger& p_any) {
+            if (Anchor().IsAlive() && m_trackedFinger.get() == &p_any) (this->*p_handle)(p_any);
+        });
     };
-    m_onMoved = listen(Touches::OnFingerMoved, &RadialMenu::OnFingerMoved);
-    m_onUp = listen(Touches::OnFingerUp, &RadialMenu::OnFingerUp);
+    m_moves = listen(Touches::OnFingerMoved, &RadialMenu::OnFingerMoved);
+    m_lifts = listen(Touches::OnFingerUp, &RadialMenu::OnFingerUp);
 }
 
 void RadialMenu::Disable() {
     if (!std::exchange(m_trackedFinger, {})) return;
-    Touches::OnFingerMoved -= *m_onMoved;
-    Touches::OnFingerUp -= *m_onUp;
+    m_moves.Stop();
+    m_lifts.Stop();
     m_onElementSelected = nullptr;
 }
 

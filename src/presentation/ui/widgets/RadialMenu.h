@@ -1,4 +1,4 @@
-// Eight choices around a finger that is on the screen already. Main thread only.
+// A menu of eight choices around a finger that is already on the screen. Main thread only.
 #pragma once
 #include <functional>
 
@@ -14,7 +14,7 @@ namespace Drovix::UI {
 enum class ERadialMenuDir : uint8_t { None, East, NorthEast, North, NorthWest, West, SouthWest, South, SouthEast };
 VALUES(ERadialMenuDir, None, East, NorthEast, North, NorthWest, West, SouthWest, South, SouthEast)
 
-/// Degrees from -180 to 180, 90 is up. None for what is no number.
+/// p_angle is in degrees from -180 to 180; 90 is up. None for not-a-number.
 ERadialMenuDir DirectionOf(float p_angle);
 
 struct RadialMenuElementSettings {
@@ -26,7 +26,8 @@ FIELDS(RadialMenuElementSettings, Background, Face, SelectedColor)
 
 class RadialMenuElementView : public Engine::Authored<RadialMenuElementSettings> {
 public:
-    /// The action, if any, takes the place of the finger-up listeners of its button, if it has one.
+    /// If there is an action and the element has a button, the action replaces the listeners of the button's finger-up
+    /// event.
     void Init(std::function<void()> p_onClick, Times::Duration p_fadeDuration);
     void SetVisibility(bool p_isVisible);
     void SetHighlight(bool p_isActive);
@@ -35,6 +36,7 @@ public:
 private:
     void OnAwake() override;
 
+    Part<Engine::AGraphic> m_background{*this, &Settings::Background};
     Color m_baseColor;
     Times::Duration m_fadeAnimDuration;
     Engine::Tween m_fade, m_highlight;
@@ -47,6 +49,7 @@ public:
     const Communication::Communemote& Communemote() const { return m_phrase; }
 
 private:
+    Part<Engine::Label> m_face{*this, &Settings::Face};
     Communication::Communemote m_phrase;
 };
 
@@ -61,6 +64,7 @@ public:
 private:
     void OnDestroy() override { m_icon.Clear(); }
 
+    Part<Engine::Image> m_face{*this, &Settings::Face};
     int32_t m_emoteIdx = -1;
     Times::Duration m_animDuration;
     Assets::AssetSlot m_icon;
@@ -76,30 +80,30 @@ FIELDS(RadialMenuSettings, FadeAnimDuration, FingerMaxTravelDistCoef, FingerPosF
 
 class RadialMenu final : public Engine::Authored<RadialMenuSettings> {
 public:
-    /// Null when the finger was lifted inside of the dead zone.
+    /// p_element is null when the finger was lifted inside the dead zone.
     using Selection = std::function<void(RadialMenuElementView* p_element)>;
 
-    /// Those below it, in the order of the directions.
+    /// The elements below it, in the order of the directions.
     Engine::PooledVector<RadialMenuElementView*> Elements() const {
         return Owner().FindAllBelow<RadialMenuElementView>(Engine::ESearch::All);
     }
-    /// Ignored while it follows a finger.
+    /// Does nothing while the menu already follows a finger.
     void Enable(Engine::Finger& p_finger, Selection p_onElementSelected);
     void Disable();
     void SetVisibility(bool p_isVisible);
-    /// Moves each element out from the middle along its own up axis.
+    /// Moves each element away from the middle, along the element's own up axis.
     void SetItemsPosition();
 
 private:
     void OnAwake() override;
-    void OnDestroy() override { Disable(); }
     void OnFingerMoved(Engine::Finger& p_finger);
     void OnFingerUp(Engine::Finger& p_finger);
     RadialMenuElementView* ElementInDirection() const;
 
+    Part<Engine::RectTransform> m_fingerPosFeedback{*this, &Settings::FingerPosFeedback};
     Selection m_onElementSelected;
     std::shared_ptr<Engine::Finger> m_trackedFinger;
-    std::optional<JListener<Engine::Finger&>> m_onMoved, m_onUp;
+    JSubscription m_moves, m_lifts;
     Engine::Ref<RadialMenuElementView> m_highlighted;
     Engine::Ref<Engine::Object> m_knob;
     Vector3 m_fingerPosOrigin;

@@ -1,32 +1,22 @@
-// For views whose object is a whole screen: its parts by name. Each throws when the content lacks the part.
+// For views of a screen: what its buttons do, and what they ask the server for.
 #pragma once
 #include <functional>
 
-#include "core/views/ObjectView.h"
-#include "data/body/Players.h"
 #include "engine/ui/Label.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
-template <class TView = Views::ObjectView<UIEntity>>
+template <class TView = ViewOf<UIEntity>>
 class ScreenView : public TView {
 protected:
-    template <class T>
-    T& Part(std::string_view p_name) const {
-        return Engine::Named<T>(this->Owner(), p_name);
-    }
-    Engine::Object& Part(std::string_view p_name) const { return Part<Engine::RectTransform>(p_name).Owner(); }
-    DrovButtonBase& Button(std::string_view p_name) const { return Part<DrovButtonBase>(p_name); }
-    Engine::CanvasGroup& Group(std::string_view p_name) const { return Part<Engine::CanvasGroup>(p_name); }
-    Engine::Label& Label(std::string_view p_name) const { return Part<Engine::Label>(p_name); }
-
-    /// Call it once, at the start. Clicks count while the view is linked.
+    /// Call it once, at the start. Clicks count only while the view is linked. Throws when there is no such button.
     void OnClickOf(std::string_view p_button, std::function<void()> p_action) {
-        Button(p_button).OnClick += [this, p_action] {
+        PartOf<DrovButtonBase>(this->Owner(), p_button).OnClick.Always([this, p_action] {
             if (this->IsLinked()) p_action();
-        };
+        });
     }
     template <class TInput>
     void SendOnClickOf(std::string_view p_button) {
@@ -34,14 +24,14 @@ protected:
     }
     template <class TInput>
     void Send(TInput p_input = {}) const {
-        this->Role().Inputs->template Create<TInput>(std::move(p_input));
+        CreateInput<TInput>(this->Role(), std::move(p_input));
     }
 
-    /// Null without a local player, and when that has no such component.
+    /// A component of the local player. Null when there is no player, or when it doesn't have the component.
     template <class T>
     const T* OfLocalPlayer() const {
-        const GameEntity* player = this->Role().game.template UniqueEntity<Players::LocalPlayer>();
-        return player && player->Has<T>() ? &player->Get<T>() : nullptr;
+        const GameEntity* player = LocalPlayerOf(this->Role().game);
+        return player ? player->TryGet<T>() : nullptr;
     }
 };
 

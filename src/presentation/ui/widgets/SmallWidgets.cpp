@@ -21,8 +21,7 @@ void AnimatedSpriteSheet::OnUpdate() {
     const auto& [sprites, duration] = Get();
     if (sprites.empty()) return;
     const double share = duration > 0 ? std::fmod((GameTime() - m_start) / duration, 1) : 0;
-    Named<Image>(Owner(), ".")
-        .SetSprite(sprites[static_cast<size_t>(share * static_cast<double>(sprites.size())) % sprites.size()]);
+    m_image->SetSprite(sprites[static_cast<size_t>(share * static_cast<double>(sprites.size())) % sprites.size()]);
 }
 
 void SimpleUIRotator::OnUpdate() {
@@ -69,10 +68,9 @@ void UserIcon::SetUser(GameContext* p_game, std::optional<Backend::UserAPI::V1::
 }
 
 void UserIcon::OnUpdate() {
-    auto* marker = FindPart<CanvasGroup>(Owner(), Get().KnockedOut);
-    if (!marker) return;
+    if (!m_knockedOut) return;
     const GameEntity* player = m_user && m_game ? m_game->Find<Indices::PlayerByUser>(m_user->Id) : nullptr;
-    marker->SetAlpha(player && player->Has<Combat::Damages::KnockedOut>() ? 1 : 0);
+    m_knockedOut->SetAlpha(player && player->Has<Combat::Damages::KnockedOut>() ? 1 : 0);
 }
 
 }

@@ -1,4 +1,4 @@
-// Things that move by themselves, and a user's badge. Main thread only.
+// Small widgets that move by themselves, and the badge of a user. Main thread only.
 #pragma once
 #include <optional>
 
@@ -15,11 +15,12 @@ struct AnimatedSpriteSheetSettings {
 };
 FIELDS(AnimatedSpriteSheetSettings, Sprites, AnimationDuration)
 
-/// Loops the image of its object through them, from the first one whenever it is enabled.
+/// Shows these sprites in a loop on the image of its object. It starts with the first one each time it is enabled.
 class AnimatedSpriteSheet final : public Engine::Authored<AnimatedSpriteSheetSettings> {
 private:
     void OnEnable() override;
     void OnUpdate() override;
+    Part<Engine::Image> m_image{*this};
     double m_start = 0;
 };
 
@@ -45,16 +46,18 @@ struct UserIconSettings {
 };
 FIELDS(UserIconSettings, Background, FirstLetterLabel, LabelText, KnockedOut)
 
-/// The first letter of a name on a colour that follows from it. Each of its parts may be missing.
+/// Shows the first letter of a name on a colour that depends on the name. Each of its parts may be missing.
 class UserIcon final : public Engine::Authored<UserIconSettings> {
 public:
-    /// The context, in which it looks whether the user is knocked out, must outlive its use here. Null for none.
+    /// The icon uses p_game to check whether the user is knocked out, so the context must exist as long as the icon
+    /// uses it. Null for none.
     void SetUser(GameContext* p_game, std::optional<Backend::UserAPI::V1::User> p_user);
     const std::optional<Backend::UserAPI::V1::User>& User() const { return m_user; }
 
 private:
     void OnUpdate() override;
 
+    OptionalPart<Engine::CanvasGroup> m_knockedOut{*this, &Settings::KnockedOut};
     GameContext* m_game = nullptr;
     std::optional<Backend::UserAPI::V1::User> m_user;
 };

@@ -23,25 +23,24 @@ static std::string Tagged(char32_t p_letter, const LetterStyle& p_style, std::op
 }
 
 void TextRevealer::Show(float p_front, float p_last, float p_fade) const {
-    Engine::Label& label = Label();
     std::string text;
     for (size_t i = 0; i < m_letters.Letters.size(); ++i) {
         const auto at = static_cast<float>(i);
         std::optional<Color> color = m_letters.Styles[i].Tint;
         if (at > std::ceil(p_front)) {
-            color = color.value_or(Color{label.GetColor().R, label.GetColor().G, label.GetColor().B, 1});
+            color = color.value_or(Color{m_label->GetColor().R, m_label->GetColor().G, m_label->GetColor().B, 1});
             // Hidden letters keep their place, so that no word jumps to the next line.
             const bool isFading = at <= std::min(p_front + p_fade, p_last);
             color->A *= isFading ? (256 - std::nearbyint((at - p_front) * 255 / p_fade)) / 255 : 0;
         }
         text += Tagged(m_letters.Letters[i], m_letters.Styles[i], color);
     }
-    label.SetText(text);
+    m_label->SetText(text);
 }
 
 void TextRevealer::StartRevealingText() {
     if (!m_original.empty()) return;
-    RestartWithText(Label().Text());
+    RestartWithText(m_label->Text());
     RevealNextParagraph();
 }
 
@@ -75,7 +74,7 @@ void TextRevealer::OnUpdate() {
 
 void TextRevealer::ShowEverythingWithoutAnimation() {
     // When the whole text is shown, nothing must be restored, or the label would become empty.
-    if (!m_original.empty()) Label().SetText(std::exchange(m_original, {}));
+    if (!m_original.empty()) m_label->SetText(std::exchange(m_original, {}));
     m_isRevealing = false;
     OnFullyRevealed.Invoke();
 }

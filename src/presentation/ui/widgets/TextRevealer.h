@@ -7,18 +7,18 @@ namespace Drovix::UI {
 struct TextRevealerSettings {
     int32_t NumCharactersFade = 3;
     float CharsPerSecond = 30;
-    float SmoothSeconds = 0.75f;  ///< it speeds up that long at the start, and slows down at the end
+    float SmoothSeconds = 0.75f;  ///< it gets faster for so long at the start, and slower for so long at the end
     PartName Text = ".";
 };
 FIELDS(TextRevealerSettings, NumCharactersFade, CharsPerSecond, SmoothSeconds, Text)
 
-/// Shows the text of a label letter by letter. Tags are no letters, and keep their effect. It rests while its object is
-/// inactive.
+/// Shows the text of a label letter by letter. Tags don't count as letters, and keep their effect. It pauses while its
+/// object is inactive.
 class TextRevealer final : public Engine::Authored<TextRevealerSettings> {
 public:
     JAction<> OnFullyRevealed;
 
-    /// What the label has now, unless a reveal is under way.
+    /// Reveals the present text of the label, unless an animation is already running.
     void StartRevealingText();
     /// Hides the text until RevealNextParagraph.
     void RestartWithText(const std::string& p_text);
@@ -29,9 +29,9 @@ public:
 
 private:
     void OnUpdate() override;
-    Engine::Label& Label() const { return Engine::Named<Engine::Label>(Owner(), Get().Text); }
     void Show(float p_front, float p_last, float p_fade) const;
 
+    Part<Engine::Label> m_label{*this, &Settings::Text};
     std::string m_original;
     Engine::StyledText m_letters;
     bool m_isRevealing = false;

@@ -12,7 +12,6 @@
 namespace Drovix::UI3D {
 
 using Engine::Ensure;
-using Engine::Named;
 using Engine::RectTransform;
 
 /// The collider of an inner element is a little nearer to the camera, so that a ray hits it before the outer one.
@@ -93,10 +92,10 @@ bool Button::FingerTap(const Controls::WorldTouch& p_touch) {
 
 void InputField::OnEnable() {
     Ensure<Engine::TextField>(Owner());
-    Ensure<Button>(Owner()).OnClick += {this, &InputField::OnClick};
+    m_clicks = Ensure<Button>(Owner()).OnClick.Subscribe(this, &InputField::OnClick);
 }
 
-void InputField::OnDisable() { Ensure<Button>(Owner()).OnClick -= {this, &InputField::OnClick}; }
+void InputField::OnDisable() { m_clicks.Stop(); }
 
 void InputField::OnUpdate() {
     if (Engine::Touches::Fingers().empty()) m_wasFocused = Ensure<Engine::TextField>(Owner()).IsFocused();
@@ -131,9 +130,8 @@ void ScrollRect::FollowFinger() {
     const Engine::Object& frame = Owner().Parent() ? *Owner().Parent() : Owner();
     const Vector3 way = frame.WorldMatrix().Inverse().Direction(point - std::exchange(m_lastPoint, point));
     const Vector2 size = Ensure<RectTransform>(Owner()).Size();
-    auto& view = Named<Engine::ScrollView>(Owner(), ".");
     if (size.X > 0 && size.Y > 0)
-        view.SetNormalizedPosition(view.NormalizedPosition() - Vector2{way.X / size.X, way.Y / size.Y});
+        m_view->SetNormalizedPosition(m_view->NormalizedPosition() - Vector2{way.X / size.X, way.Y / size.Y});
 }
 
 }

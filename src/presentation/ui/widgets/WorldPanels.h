@@ -1,5 +1,6 @@
-// Panels that stand in the world, and are touched through the player's camera. They are drawn as any canvas is, in the
-// order of the tree: each of these adds the engine's component, or uses the one that content has given its object.
+// Panels that stand in the world, and are touched through the player's camera. They are drawn like any canvas, in the
+// order of the tree. Each of these components adds the engine's component to its object, unless the content has added
+// it already.
 #pragma once
 #include "engine/ui/Image.h"
 #include "engine/ui/controls/ScrollView.h"
@@ -35,14 +36,14 @@ private:
     void OnAwake() override;
 };
 
-/// Where it stands in its panel, as that is now.
+/// The element's place in its panel at the moment.
 class Element final : public Engine::Component {
 public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.Element";
 
     UI3D::Canvas* Canvas() const { return Owner().FindAbove<UI3D::Canvas>(); }
     Mask* ParentMask() const { return Owner().FindAbove<Mask>(); }
-    /// The objects between it and the canvas.
+    /// The number of objects between the element and the canvas.
     int32_t Depth() const;
 };
 
@@ -67,7 +68,7 @@ struct TextSettings {
 };
 FIELDS(TextSettings, MaterialOverride)
 
-/// Beside a label.
+/// For the object of a label.
 class Text final : public Engine::Authored<TextSettings> {
 public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.Text";
@@ -83,7 +84,7 @@ struct ButtonSettings {
 };
 FIELDS(ButtonSettings, Interactable, InteractableDistance, ClickColor)
 
-/// Its collider covers what its mask leaves of it.
+/// Its collider covers only the part that the mask leaves visible.
 class Button final : public Engine::Authored<ButtonSettings>, public Controls::ITouchTap {
 public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.Button";
@@ -99,7 +100,7 @@ private:
     Color m_ownColor;
 };
 
-/// Beside a button and the engine's text field: a tap gives that the keyboard, or takes it away.
+/// For an object with a button and the engine's text field: a tap gives the field the keyboard, or removes it.
 class InputField final : public Engine::Component {
 public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.InputField";
@@ -110,7 +111,8 @@ private:
     void OnUpdate() override;
     void OnClick();
 
-    bool m_wasFocused = false;  // before the finger went down, which ends any edit
+    JSubscription m_clicks;
+    bool m_wasFocused = false;  // the state before the finger went down, because a touch ends any edit
 };
 
 struct ScrollRectSettings {
@@ -119,7 +121,7 @@ struct ScrollRectSettings {
 };
 FIELDS(ScrollRectSettings, Interactable, InteractableDistance)
 
-/// Beside the engine's scroll view.
+/// For the object of the engine's scroll view.
 class ScrollRect final : public Engine::Authored<ScrollRectSettings>, public Controls::ITouchDown {
 public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.ScrollRect";
@@ -130,6 +132,7 @@ private:
     void OnUpdate() override;
     void FollowFinger();
 
+    Part<Engine::ScrollView> m_view{*this};
     std::shared_ptr<Engine::Finger> m_activeFinger;
     Vector3 m_lastPoint;
 };

@@ -54,8 +54,8 @@ TEST_F(UsingAbilities, AGrenadeTakesTheWeaponsPlaceForOneThrow) {
 
 TEST_F(UsingAbilities, NoInputRightAfterTheUseAvoidsTheCooldown) {
     GameEntity &grenade = AbilityOf<Grenade>(0), &supershoot = AbilityOf<Supershoot>(0);
-    const auto cancel = [&] { Match.Client().Inputs->Create<CancelAbility>({IdOf(grenade)}); };
-    const auto takeMap = [&] { Match.Client().Inputs->Create<Holdables::Inputs::GrabHoldableTool>({"HoldableMap"}); };
+    const auto cancel = [&] { CreateInput<CancelAbility>(Match.Client(), {IdOf(grenade)}); };
+    const auto takeMap = [&] { CreateInput<Holdables::Inputs::GrabHoldableTool>(Match.Client(), {"HoldableMap"}); };
     const std::tuple<const char*, GameEntity*, std::function<void()>, int> cases[] = {
         {"cancel with the throw", &grenade, cancel, 0},
         {"cancel after the throw", &grenade, cancel, 1},
@@ -65,12 +65,12 @@ TEST_F(UsingAbilities, NoInputRightAfterTheUseAvoidsTheCooldown) {
     for (const auto& [name, ability, trick, ticksLater] : cases) {
         Press<ActivateAbility>(*ability);
         Match.RunTicks(50);
-        Match.Client().Inputs->Create<Input::Attack>();
+        CreateInput<Input::Attack>(Match.Client());
         Match.RunTicks(ticksLater);
         trick();
         Settle();
         EXPECT_TRUE(ability->Has<AbilityInCooldown>()) << name;
-        if (ability->Has<AbilityInCooldown>()) ability->Remove<AbilityInCooldown>();
+        ability->TryRemove<AbilityInCooldown>();
         Send<Holdables::Inputs::DropHoldable>(0);
         Settle();
     }
@@ -82,7 +82,7 @@ TEST_F(UsingAbilities, AGrenadeThatWasPutAwayCannotBeTakenByItsId) {
     const GameEntity& weapon = WeaponOf(0);
     Press<CancelAbility>(AbilityOf<Grenade>(0));
     for (int tick = 0; tick < 20; ++tick) {
-        Match.Client().Inputs->Create<Holdables::Inputs::GrabHoldable>({IdOf(weapon)});
+        CreateInput<Holdables::Inputs::GrabHoldable>(Match.Client(), {IdOf(weapon)});
         Send<Input::Attack>(0);
     }
     Settle();
@@ -91,7 +91,7 @@ TEST_F(UsingAbilities, AGrenadeThatWasPutAwayCannotBeTakenByItsId) {
 
 TEST_F(UsingAbilities, AShotInTheTickOfThePressUsesUpNothing) {
     for (GameEntity* ability : {&AbilityOf<Supershoot>(0), &AbilityOf<Grenade>(0)}) {
-        Match.Client().Inputs->Create<Input::Attack>();
+        CreateInput<Input::Attack>(Match.Client());
         Press<ActivateAbility>(*ability);
         EXPECT_TRUE(ability->Is<AbilityActivated>());
         ability->Set<AbilityCanceled>(true);

@@ -53,19 +53,19 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     WAIT(Online, DeckOn(ann).size() == Full);
     const CardInstance spare = DeckOn(ann)[0], other = DeckOn(ann)[1];
     const auto holds = [&](const CardInstance& p_card) { return std::ranges::count(DeckOn(ann), p_card) == 1; };
-    ann.Inputs->Create<Inputs::RemoveCardFromDeck>({spare.InstanceId});
+    CreateInput<Inputs::RemoveCardFromDeck>(ann, {spare.InstanceId});
     WAIT(Online, !holds(spare));
 
     Online.Services.Fail("card.v1.Decks/RemoveCard", TestServices::EStatus::Internal, 1);
     const int additions = Online.Services.CallsTo("card.v1.Decks/AddCard");
     for (int attempt = 0; attempt < 2; ++attempt) {
-        ann.Inputs->Create<Inputs::ReplaceCardInDeck>({spare.InstanceId, other.InstanceId});
+        CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare.InstanceId, other.InstanceId});
         WAIT(Online, Online.Match().Log.Contains("Failed to remove card to deck"));
     }
     WAIT(Online, holds(spare) && !holds(other));
     EXPECT_EQ(Online.Services.CallsTo("card.v1.Decks/AddCard"), additions + 1);
 
-    ann.Inputs->Create<Inputs::AddCardToDeck>({other.InstanceId});
+    CreateInput<Inputs::AddCardToDeck>(ann, {other.InstanceId});
     WAIT(Online, DeckOn(ann).size() == Full);
 }
 

@@ -211,7 +211,8 @@ TEST_F(CardsInAMatch, TheRarestOfANameIsItsBaseAndTheOthersOfferedAreDiscarded) 
 
     Server.game.ReplaceUnique<Episodes::EpisodeUserList>({{"user1", "user2"}});
     Fight.Settle();
-    EXPECT_FALSE(Player().Has<CardsEquipped>() || Player().Has<ExplorationCards>());
+    EXPECT_FALSE(Player().Has<CardsEquipped>());
+    EXPECT_FALSE(Player().Has<ExplorationCards>());
 }
 
 template <class T>

@@ -53,8 +53,8 @@ TEST(Episode, WhatHandsHeldInTheHubStaysBehind) {
     GameContext& game = episode.Server().game;
     const auto held = [&](int p_player) { return HoldableUtil::GetHeldItem(game, episode.OnServer(p_player)); };
     GameEntity& ball = *game.GetGroup(AllOf<Pickables::Pickable, Holdable>()).Single();
-    episode.Match.Client(0).Inputs->Create<Holdables::Inputs::GrabHoldableTool>({"HoldableMap"});
-    episode.Match.Client(1).Inputs->Create<Holdables::Inputs::GrabHoldable>({IdOf(ball)});
+    CreateInput<Holdables::Inputs::GrabHoldableTool>(episode.Match.Client(0), {"HoldableMap"});
+    CreateInput<Holdables::Inputs::GrabHoldable>(episode.Match.Client(1), {IdOf(ball)});
     episode.Await("both items", [&] { return held(0) && held(1) == &ball; });
     const Vector3 place = PlaceOf(ball);
     episode.Start();
@@ -78,16 +78,16 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
         CreateCommand<Inputs::QuitEpisodeResults>(server, {}, IdOf(episode.OnServer(player)));
     }
     episode.Match.RunTicks(1);
-    for (const int player : {0, 0, 1}) episode.Match.Client(player).Inputs->Create<Inputs::OpenEpisodeResults>();
+    for (const int player : {0, 0, 1}) CreateInput<Inputs::OpenEpisodeResults>(episode.Match.Client(player));
     episode.AwaitAll("results", [](const GameEntity& p_player) { return p_player.Has<EpisodeResults>(); });
     EXPECT_EQ(episode.OnClient(0).Get<EpisodeResults>().TotalPoints, 154);
     EXPECT_EQ(episode.OnClient(1).Get<EpisodeResults>().TotalPoints, 53);
     EXPECT_EQ(server.dBIO.GetGroup(AllOf<DB::Bank::WalletOperationRequest>()).size(), 2u);
 
-    episode.Match.Client(0).Inputs->Create<Inputs::QuitEpisodeResults>();
+    CreateInput<Inputs::QuitEpisodeResults>(episode.Match.Client(0));
     episode.Await("the first to be back", [&] { return IsBackInHub(episode.OnClient(0)); });
     EXPECT_EQ(episode.Phase(), EPhase::Result);
-    episode.Match.Client(1).Inputs->Create<Inputs::QuitEpisodeResults>();
+    CreateInput<Inputs::QuitEpisodeResults>(episode.Match.Client(1));
     episode.AwaitAll("the hub", IsBackInHub);
     EXPECT_EQ(episode.Phase(), EPhase::None);
     EXPECT_EQ(episode.Match.Errors(), "");
@@ -105,7 +105,8 @@ TEST(Episode, WhenTimeRunsOutNobodyWinsAndNoNewMatchStartsByItself) {
     episode.Match.RunTicks(60);
     EXPECT_TRUE(episode.Match.Log.Contains("Stop game session (Reason: Last phase reached)"));
     EXPECT_EQ(episode.Phase(), EPhase::None);
-    EXPECT_TRUE(IsBackInHub(episode.OnClient(0)) && IsBackInHub(episode.OnClient(1)));
+    EXPECT_TRUE(IsBackInHub(episode.OnClient(0)));
+    EXPECT_TRUE(IsBackInHub(episode.OnClient(1)));
 }
 
 TEST(Episode, WhoDiesHasLostWhileTheMatchGoesOn) {
@@ -127,8 +128,8 @@ TEST(Episode, ItsOpeningIsNotForWhoComesBackAfterItsEnd) {
     players.Match.RunTicks(5);
     players.OnServer().Set<InExploration>(true);  // as in the backup of a world whose servers have ended
     players.Match.RunTicks(1);
-    EXPECT_FALSE(players.OnServer().Is<InExploration>() ||
-                 players.OnServer().Is<Cinematics::StartSessionCinematicPlayed>());
+    EXPECT_FALSE(players.OnServer().Is<InExploration>());
+    EXPECT_FALSE(players.OnServer().Is<Cinematics::StartSessionCinematicPlayed>());
 }
 
 TEST(Episode, TwoMatchesInARowLeaveNoEntityOfTheFirst) {

@@ -17,19 +17,17 @@ int SecondsLeft(Contexts& p_server) {
 }
 
 struct LocalHours : testing::Test {
-    ~LocalHours() override { Worlds::ClockAPI::GetTimestamp = RealClock; }
     static StartOptions With(const char* p_hours) {
         StartOptions options = LocalWorld();
         options.TimeSessionRange = p_hours;
         return options;
     }
-    static void SetClock(DayTime p_time, int p_second = 0) {
-        Worlds::ClockAPI::GetTimestamp = [=] {
-            return int64_t{20'000} * 86400 + p_time.TotalMinutes() * 60 + p_second;
-        };
+    void SetClock(DayTime p_time, int p_second = 0) {
+        Now = int64_t{20'000} * 86400 + p_time.TotalMinutes() * 60 + p_second;
     }
 
-    const std::function<int64_t()> RealClock = Worlds::ClockAPI::GetTimestamp;
+    int64_t Now = std::time(nullptr);
+    const Replaced Clock{Worlds::ClockAPI::GetTimestamp, [this] { return Now; }};
 };
 
 TEST_F(LocalHours, TellTheStateAndItsNextChange) {
@@ -52,7 +50,7 @@ TEST_F(LocalHours, TellTheStateAndItsNextChange) {
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(expected.Hours + (" at " + expected.Now.ToString()));
-        const OptionsScope options(With(expected.Hours));
+        const Replaced options(CLIOptions::Current, With(expected.Hours));
         SetClock(expected.Now, expected.Second);
         TestMatch match({ETarget::Server});
         match.RunTicks(1);
@@ -65,7 +63,7 @@ TEST_F(LocalHours, TellTheStateAndItsNextChange) {
 }
 
 TEST_F(LocalHours, ThatCannotBeReadAreNamedAndOpenNothing) {
-    const OptionsScope options(With("09:00-12:00;14:00-noon"));
+    const Replaced options(CLIOptions::Current, With("09:00-12:00;14:00-noon"));
     TestMatch match({ETarget::Server});
     match.RunTicks(2);
     EXPECT_TRUE(match.Log.Contains("parse error: noon"));
@@ -73,10 +71,10 @@ TEST_F(LocalHours, ThatCannotBeReadAreNamedAndOpenNothing) {
 }
 
 TEST_F(LocalHours, AClosingWorldEmptiesTheLineAndStartsNoMatch) {
-    const OptionsScope options(With("09:00-12:00"));
+    const Replaced options(CLIOptions::Current, With("09:00-12:00"));
     SetClock({11, 59}, 59);
     TestPlayers players;
-    players.Match.Client().Inputs->Create<Episodes::Spawning::Inputs::ToggleWantToPlay>();
+    CreateInput<Episodes::Spawning::Inputs::ToggleWantToPlay>(players.Match.Client());
     ASSERT_TRUE(players.Match.RunUntil([&] { return players.OnClient().Has<Episodes::InWaitingLine>(); }));
     SetClock({12, 0});
     ASSERT_TRUE(players.Match.RunUntil([&] { return !players.OnClient().Has<Episodes::InWaitingLine>(); }));

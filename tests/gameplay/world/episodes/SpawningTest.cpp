@@ -59,7 +59,8 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     }
     episode.Match.RunTicks(10);
     EXPECT_TRUE(IsInBase(episode));
-    EXPECT_FALSE(episode.OnClient().Has<KnockedOut>() || episode.OnClient().Has<RespawnTime>());
+    EXPECT_FALSE(episode.OnClient().Has<KnockedOut>());
+    EXPECT_FALSE(episode.OnClient().Has<RespawnTime>());
 }
 
 TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
@@ -74,13 +75,20 @@ TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
         std::function<void()> Meanwhile;
         bool Arrives = false;
     } cases[] = {
-        {"a second press", [&] { client.Inputs->Create<Inputs::TeleportToSpawn>(); }},
-        {"a step", [&] { client.Inputs->Create<Controls::JoystickPosition>({{0, 1}}); }},
+        {"a second press", [&] { CreateInput<Inputs::TeleportToSpawn>(client); }},
+        {"a step",
+         [&] {
+             CreateInput<Controls::JoystickPosition>(client, {{0, 1}});
+         }},
         {"a hit", [&] { CreateCommand<Damage>(server, {.TargetId = id, .Value = 1}); }},
-        {"a jump of the clock", [&] { episode.OnServer().Replace<TeleportingToSpawn>({1, true}); }, true},
+        {"a jump of the clock",
+         [&] {
+             episode.OnServer().Replace<TeleportingToSpawn>({1, true});
+         },
+         true},
     };
     for (const auto& [name, meanwhile, arrives] : cases) {
-        client.Inputs->Create<Inputs::TeleportToSpawn>();
+        CreateInput<Inputs::TeleportToSpawn>(client);
         episode.Match.RunTicks(15);
         ASSERT_TRUE(episode.OnClient().Has<TeleportingToSpawn>()) << name;
         meanwhile();

@@ -14,12 +14,13 @@ namespace {
 TEST(Factions, APlayerChangesSidesThroughItsRecord) {
     TestOnline online;
     Contexts& ann = online.AddPlayer("Ann");
-    const auto player = [&] { return ann.game.UniqueEntity<Players::LocalPlayer>(); };
+    const auto player = [&] { return LocalPlayerOf(ann.game); };
     WAIT(online, player() && ann.game.Find<Indices::Faction>("occult") && ann.game.Find<Indices::Faction>("fixers"));
     WAIT(online, player()->Has<FactionRef>());
     for (const char* name : {"occult", "fixers"}) {
         const uint32_t faction = ann.game.Find<Indices::Faction>(name)->Get<Id>().Value;
-        ann.Inputs->Create<Inputs::ChangeFaction>({faction});
+        online.RunTicks(20);  // longer than the pause
+        CreateInput<Inputs::ChangeFaction>(ann, {faction});
         WAIT(online, player()->Has<FactionRef>() && player()->Get<FactionRef>().FactionId == faction);
         EXPECT_FALSE(player()->Is<NoFaction>());
     }
@@ -34,19 +35,19 @@ TEST(Factions, OnlyTheStaffJoinsAHiddenOne) {
         auto record = *DB::UserDBUtil::Find(server.dB, "user0");
         record.Perms = perms;
         DB::Upsert(server.dB, record);
-        players.Match.Client().Inputs->Create<Inputs::ChangeFaction>({IdOf(occult)});
-        players.Match.RunTicks(10);
+        CreateInput<Inputs::ChangeFaction>(players.Match.Client(), {IdOf(occult)});
+        players.Match.RunTicks(20);  // longer than the pause that the input's contract asks for
         EXPECT_EQ(server.dBIO.GetGroup(AllOf<DB::SetFactionRequest>()).size(), requests) << perms;
     }
 }
 
 TEST(Factions, NobodyChangesSidesInAMatch) {
-    const OptionsScope options(LocalWorld());
+    const Replaced options(CLIOptions::Current, LocalWorld());
     TestPlayers players;
     Contexts& server = players.Match.Server();
     SetFaction(server, "user0", "fixers");
     StartEpisode(players.Match);
-    players.Match.Client().Inputs->Create<Inputs::ChangeFaction>({IdOf(*server.game.Find<Indices::Faction>("occult"))});
+    CreateInput<Inputs::ChangeFaction>(players.Match.Client(), {IdOf(*server.game.Find<Indices::Faction>("occult"))});
     players.Match.RunTicks(10);
     EXPECT_TRUE(server.dBIO.GetGroup(AllOf<DB::SetFactionRequest>()).empty());
 }

@@ -19,7 +19,7 @@ struct LocalLine : testing::Test {
         Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config.MaxPlayersPerFaction = 4; });
     }
     void Toggle(int p_player) {
-        Players.Match.Client(p_player).Inputs->Create<ToggleWantToPlay>();
+        CreateInput<ToggleWantToPlay>(Players.Match.Client(p_player));
         Players.Match.RunTicks(10);
     }
     void Join(int p_guest, int p_host) {
@@ -29,7 +29,7 @@ struct LocalLine : testing::Test {
     }
     Names Session() { return UsersIn<EpisodeUserList>(Server.game); }
 
-    const OptionsScope Options{LocalWorld()};
+    const Replaced Options{CLIOptions::Current, LocalWorld()};
     TestPlayers Players{6};
     Contexts& Server = Players.Match.Server();
 };
@@ -39,7 +39,7 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     Toggle(0);
     EXPECT_TRUE(Players.OnClient(1).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user0", "user1"}));
-    Players.Match.Client().Inputs->Create<Inputs::FlushWaitingLineInput>();
+    CreateInput<Inputs::FlushWaitingLineInput>(Players.Match.Client());
     Toggle(1);
     EXPECT_FALSE(Players.OnClient(0).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names());
@@ -139,14 +139,14 @@ TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
     for (GameEntity& faction : Server->game.GetGroup(AllOf<Factions::Faction>()))
         if (IdOf(faction) != own) Server->game.Find<Indices::Core>(IdOf(faction))->Set<Destroyed>(true);
     WAIT(Online, ann.Has<EpisodeGameOver>());
-    client.Inputs->Create<Episodes::Inputs::OpenEpisodeResults>();
+    CreateInput<Episodes::Inputs::OpenEpisodeResults>(client);
     WAIT(Online, money() != moneyBefore);
     const int32_t points = ann.Get<EpisodeResults>().TotalPoints;
     EXPECT_EQ(money(), moneyBefore + points);
     WAIT(Online,
          client.game.Find<Indices::UserProgression>(user)->Get<Progression::UserProgression>().Points == points);
 
-    client.Inputs->Create<Episodes::Inputs::QuitEpisodeResults>();
+    CreateInput<Episodes::Inputs::QuitEpisodeResults>(client);
     WAIT(Online, ann.Is<InHQ>() && Phase() == EPhase::None && StoredSession() == "");
 }
 

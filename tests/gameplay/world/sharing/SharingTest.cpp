@@ -98,7 +98,7 @@ TEST_F(SharedWorld, NothingIsLostWhileTheBackendIsAway) {
     const int fullStates = Online.Services.CallsTo("world.v1.SharedState/GetAll");
     Online.Services.Start();
     WAIT(Online, Online.Services.CallsTo("world.v1.SharedState/GetAll") >= fullStates + 2 &&
-                     !Sharing::Of(Main).NewerThanFullState && !Sharing::Of(Second).NewerThanFullState);
+                     !Main.State<Sharing>().NewerThanFullState && !Second.State<Sharing>().NewerThanFullState);
     EXPECT_EQ(NameOn(Main, changed) + NameOn(Main, deleted) + NameOn(Second, created), "Adele(none)Cid");
     Online.Services.Heal();
     WAIT(Online, NameOn(Second, changed) + NameOn(Second, deleted) + NameOn(Main, created) == "Adele(none)Cid");
@@ -108,9 +108,9 @@ TEST_F(SharedWorld, AFullStateSparesWhatIsOnItsWayUp) {
     Online.Services.Hold("world.v1.SharedState/");
     Contexts& third = Online.AddServer("third");
     const Guid id = Create(third, "Ada");
-    WAIT(Online, Sharing::Of(third).Uploading.contains(id));
+    WAIT(Online, third.State<Sharing>().Uploading.contains(id));
     Online.Services.Slow("world.v1.SharedState/GetAll", {});
-    WAIT(Online, Sharing::Of(third).HasFullState);
+    WAIT(Online, third.State<Sharing>().HasFullState);
     EXPECT_EQ(NameOn(third, id), "Ada");
 }
 
@@ -154,14 +154,14 @@ TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
 }
 
 TEST(WorldClock, IsCorrectedOnlyBeyondItsTolerance) {
-    const auto real = std::exchange(ClockAPI::GetTimestamp, [] { return 100; });
+    const Replaced clock(ClockAPI::GetTimestamp, [] { return 100; });
     const struct {
         const char* Name;
         uint32_t Tick, TickAfter, AnchorAfter;
     } cases[] = {{"main", 1089, 1089, 700},  {"main", 1090, 1090, 1090}, {"main", 910, 910, 910},
                  {"other", 1179, 1179, 700}, {"other", 1180, 1000, 700}, {"other", 5, 1000, 700}};
     for (const auto& [name, tick, tickAfter, anchorAfter] : cases) {
-        const OptionsScope options({.ServerName = name, .WorldLeader = "main"});
+        const Replaced options(CLIOptions::Current, {.ServerName = name, .WorldLeader = "main"});
         TestMatch match({ETarget::Server});
         match.RunTicks(1);
         match.Server().world.ReplaceUnique<WorldClock>({90, 700});
@@ -173,11 +173,10 @@ TEST(WorldClock, IsCorrectedOnlyBeyondItsTolerance) {
         EXPECT_EQ(player.Get<Times::CreationTick>().Tick, tickAfter - 3) << "it grows no older by that";
         EXPECT_EQ(match.Server().world.Unique<WorldClock>().Tick, anchorAfter) << name << tick;
     }
-    ClockAPI::GetTimestamp = real;
 }
 
 TEST(WorldPlayer, GetsAGamePlayerWhereItsUserMayPlayAndTakesItAlongWhenDestroyed) {
-    const OptionsScope options({.MatchmakingDisabled = true});
+    const Replaced options(CLIOptions::Current, {.MatchmakingDisabled = true});
     TestMatch match({ETarget::Server});
     WorldEntity& inWorld = match.Server().world.CreateEntity();
     inWorld.Add<Users::UserRef>({"ada"});

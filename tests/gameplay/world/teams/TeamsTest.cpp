@@ -12,16 +12,22 @@ struct Teaming : testing::Test {
     GameEntity& TeamOn(int p_player) { return *TeamOf(Game(), Players.OnServer(p_player)); }
     /// The size of the team as the player's own client sees it.
     size_t SizeOfTeam(int p_player) {
-        return TeamOf(Players.Match.Client(p_player).game, Players.OnClient(p_player))->Get<TeamPlayers>().PlayersData.size();
+        return TeamOf(Players.Match.Client(p_player).game, Players.OnClient(p_player))
+            ->Get<TeamPlayers>()
+            .PlayersData.size();
     }
     template <class T>
-    static size_t Count(Contexts& p_role) { return p_role.game.GetGroup(AllOf<T>()).size(); }
+    static size_t Count(Contexts& p_role) {
+        return p_role.game.GetGroup(AllOf<T>()).size();
+    }
     template <class T>
-    size_t Count() { return Count<T>(Players.Match.Server()); }
+    size_t Count() {
+        return Count<T>(Players.Match.Server());
+    }
 
     template <class T>
     void Send(int p_player, T p_input = {}) {
-        Players.Match.Client(p_player).Inputs->Create<T>(p_input);
+        CreateInput<T>(Players.Match.Client(p_player), p_input);
         Players.Match.RunTicks(10);
     }
     void Invite(int p_host, int p_guest) { Send<InvitePlayer>(p_host, {TestPlayers::NameOf(p_guest)}); }
@@ -41,7 +47,7 @@ struct Teaming : testing::Test {
         return false;
     }
 
-    const OptionsScope Options{LocalWorld()};
+    const Replaced Options{CLIOptions::Current, LocalWorld()};
     TestPlayers Players{5};
 };
 

@@ -56,12 +56,14 @@ TEST_F(Elements, OneIsSeenOnItsWayInAndTakesFingersOnceItIsThere) {
         const auto& group = *element.Get<Views::ViewPrefabInstance>().Instance->Find<Engine::CanvasGroup>();
         SetDisplayed(element, true);
         Match.RunTicks(15);
-        EXPECT_TRUE(group.IsVisible() && !group.BlocksTouches());
+        EXPECT_TRUE(group.IsVisible());
+        EXPECT_FALSE(group.BlocksTouches());
         Match.RunTicks(20);
         EXPECT_TRUE(group.BlocksTouches());
         SetDisplayed(element, false);
         Match.RunTicks(35);
-        EXPECT_FALSE(group.IsVisible() || group.BlocksTouches());
+        EXPECT_FALSE(group.IsVisible());
+        EXPECT_FALSE(group.BlocksTouches());
     }
     EXPECT_EQ(Match.Errors(), "");
 }
@@ -74,7 +76,7 @@ TEST_F(Elements, AHighlightSwingsForAsLongAsItIsAskedFor) {
     element.Add<Views::ClientViewPrefab>({{"Lit"}});
     element.Set<Views::ShouldLoadView>(true);
     ASSERT_TRUE(Match.RunUntil([&] { return element.Has<Views::ViewPrefabInstance>(); })) << Match.Errors();
-    auto& ring = Engine::Named<Engine::CanvasGroup>(*element.Get<Views::ViewPrefabInstance>().Instance, "Highlight");
+    auto& ring = Engine::PartOf<Engine::CanvasGroup>(*element.Get<Views::ViewPrefabInstance>().Instance, "Highlight");
     EXPECT_EQ(ring.Alpha(), 0);
 
     element.Set<Highlighted>(true);
@@ -116,7 +118,7 @@ TEST_F(Elements, BackSkipsAMenuThatKeptNoPlace) {
     const auto first = open(true), second = open(false), third = open(true);
     EXPECT_FALSE(second);
     EXPECT_FALSE(IsDisplayed(first.Get()));
-    for (int i = 0; i < 2; ++i) Client.Inputs->Create<Users::UI::Inputs::BackToPreviousMenu>();
+    for (int i = 0; i < 2; ++i) CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Client);
     Match.RunTicks(3);
     EXPECT_FALSE(third);
     EXPECT_TRUE(IsDisplayed(first.Get()));
@@ -153,7 +155,7 @@ TEST(LoadingScreen, StaysUntilTheGroundOfTheHubIsThereAndNotForEverOnASlowMachin
             return !isUp();
         },
         1000));
-    const GameEntity* player = match.Client().game.UniqueEntity<Players::LocalPlayer>();
+    const GameEntity* player = LocalPlayerOf(match.Client().game);
     ASSERT_TRUE(player);
     EXPECT_TRUE(DrovPhysics(match.Client()).Raycast(PlaceOf(*player) + UP, -UP, 2));
 }

@@ -68,7 +68,8 @@ TEST_F(GuidanceTest, EveryHintFitsItsBubbleInEveryLanguageAndWording) {
     for (const bool isTouched : {false, true}) {
         if (isTouched) Drag({640, 300}, {});
         for (const char* language : {"French", "English"}) {
-            Localization::TermTable::SetCurrentLanguage(language);
+            const Replaced spoken(Localization::TermTable::SetCurrentLanguage,
+                                  Localization::TermTable::CurrentLanguage(), language);
             for (const HintSettings& settings : Client().config.Unique<HintsConfigComponent>().HintsSettings) {
                 overlay.Replace<Hint>({settings.HintType, settings.HintTerm});
                 RunTicks(2);
@@ -98,7 +99,8 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     EXPECT_TRUE(HintsUtil::IsAlreadySeen(LowLife));
     EXPECT_FALSE(bar.Has<HintHighlighted>());
     EXPECT_FALSE(HasIntroduction()) << "once in a match";
-    EXPECT_TRUE(HintsUtil::IsAlreadySeen(Experience) && !SettingsStore::HasKey("HintPrefExperience"));
+    EXPECT_TRUE(HintsUtil::IsAlreadySeen(Experience));
+    EXPECT_FALSE(SettingsStore::HasKey("HintPrefExperience"));
 }
 
 TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffTheMap) {
@@ -110,8 +112,8 @@ TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffTheMap) {
     Episode.Await("the introduction again", [&] { return HasIntroduction(); });
     CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Episode.Server(), {TestPlayers::NameOf(0)});
     Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
-    EXPECT_FALSE(HasIntroduction() ||
-                 Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()->Has<Instructions::Instruction>());
+    EXPECT_FALSE(HasIntroduction());
+    EXPECT_FALSE(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()->Has<Instructions::Instruction>());
 }
 
 TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {

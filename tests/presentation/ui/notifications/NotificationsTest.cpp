@@ -15,8 +15,7 @@ using NotificationsUtil::CreateNotification;
 using Notices = TestHud;
 
 TEST_F(Notices, TheServersTextShowsNamesAsTheyAreUntilItsTimeIsOver) {
-    NotificationsUtil::CreateServerNotification(*Match.Server().Inputs,
-                                                {{"Combat.PveKo"}, {}, {"PLAYER_NAME", "<b>Ann</b>"}});
+    NotificationsUtil::CreateServerNotification(Match.Server(), {{"Combat.PveKo"}, {}, {"PLAYER_NAME", "<b>Ann</b>"}});
     EXPECT_TRUE(Appears("<b>Ann</b> was knocked out"));
     Match.RunTicks(125);
     EXPECT_FALSE(Shows("<b>Ann</b> was knocked out"));
@@ -69,20 +68,21 @@ TEST_F(Notices, OverAMenuStandOneAndWhatAsksSomething) {
     EXPECT_TRUE(Shows("Join?"));
     Client.uI.UniqueEntity<CurrentMenu>()->Set<Destroyed>(true);
     Match.RunTicks(2);
-    EXPECT_TRUE(Shows("First") && Shows("Second"));
+    EXPECT_TRUE(Shows("First"));
+    EXPECT_TRUE(Shows("Second"));
 }
 
 TEST_F(Notices, TheLongestNamesFitInBothLanguages) {
     namespace TermTable = Localization::TermTable;
-    const std::string usual = TermTable::CurrentLanguage(), name(16, 'M');
+    const std::string name(16, 'M');
     const NotificationsUtil::Notice notices[] = {
         {{"Combat.PvpKo"}, {}, {"ATTACKER", name, "VICTIM", name}},
         {{"Combat.Revived"}, {}, {"PLAYER_NAME", name}},
         {{"Team.JoinRequest"}, {}, {"PLAYER_NAME", name}},
     };
     for (const char* language : {"English", "French"}) {
-        TermTable::SetCurrentLanguage(language);
-        for (const auto& notice : notices) NotificationsUtil::CreateServerNotification(*Match.Server().Inputs, notice);
+        const Replaced spoken(TermTable::SetCurrentLanguage, TermTable::CurrentLanguage(), language);
+        for (const auto& notice : notices) NotificationsUtil::CreateServerNotification(Match.Server(), notice);
         size_t seen = 0;
         const auto isSeen = [&] {
             const auto texts = Engine::VisibleTexts();
@@ -94,7 +94,6 @@ TEST_F(Notices, TheLongestNamesFitInBothLanguages) {
         EXPECT_TRUE(Match.RunUntil(isSeen, 60)) << seen;
         Match.RunTicks(130);
     }
-    TermTable::SetCurrentLanguage(usual);
 }
 
 TEST_F(Notices, AnUnknownTypeIsDroppedAndReportedOnce) {
@@ -120,7 +119,7 @@ TEST_F(Notices, TheyWaitForTheInfoWindowWhichShowsItsNewestMessageFirst) {
 
 TEST_F(Notices, AFadeCoversTheScreenAndEndsTransparent) {
     UIEntity& overlay = *Client.uI.UniqueEntity<ScreenEffectOverlay>();
-    const auto& fade = Engine::Named<Engine::CanvasGroup>(*overlay.Get<Views::ViewPrefabInstance>().Instance, "Fade");
+    const auto& fade = Engine::PartOf<Engine::CanvasGroup>(*overlay.Get<Views::ViewPrefabInstance>().Instance, "Fade");
     overlay.Add<ScreenFade>({{44}, {0, 0, 0, 1}});
     Match.RunTicks(22);
     EXPECT_GT(fade.Alpha(), 0.9f);

@@ -101,8 +101,8 @@ TEST_F(PinsOnScreen, OneTurnsIntoItsMiniatureWithDistance) {
     pin.Add<PinMiniaturization>({{10, 20}});
     for (const auto& [distance, share] : {std::pair{8.f, 0.f}, {15.f, 0.5f}, {25.f, 1.f}}) {
         Move(pin, {0, 0, distance});
-        EXPECT_NEAR(Engine::Named<Engine::CanvasGroup>(ObjectOf(pin), "Miniature").Alpha(), share, 0.01f);
-        EXPECT_EQ(Engine::Named<Engine::CanvasGroup>(ObjectOf(pin), "FullSize").IsInteractable(), share < 0.75f);
+        EXPECT_NEAR(Engine::PartOf<Engine::CanvasGroup>(ObjectOf(pin), "Miniature").Alpha(), share, 0.01f);
+        EXPECT_EQ(Engine::PartOf<Engine::CanvasGroup>(ObjectOf(pin), "FullSize").IsInteractable(), share < 0.75f);
     }
 }
 
@@ -125,7 +125,7 @@ TEST_F(PinsOnScreen, OfNamesThatWouldLieOnEachOtherTheNearestShows) {
 TEST_F(PinsOnScreen, ABarFillsWithTheTimerOfItsGameEntity) {
     UIEntity& pin = Make("TimerPin", {0, 2, 5});
     pin.Add<UI::GameEntityRef>({IdOf(OnClient())});
-    const auto& fill = Engine::Named<Engine::RectTransform>(ObjectOf(pin), "Fill");
+    const auto& fill = Engine::PartOf<Engine::RectTransform>(ObjectOf(pin), "Fill");
     EXPECT_LT(fill.Size().X, 5);
     TimeHelpers::AddTimer(OnServer(), Match.Server(), 2);
     Match.RunTicks(30);
@@ -163,7 +163,7 @@ TEST_F(PinsOnScreen, AMarkerHasItsDistanceBesideItAndAtTheEdgeBelowIt) {
     Move(pin, {30, 2, 5}, 5);
     EXPECT_NEAR(wayToText().X, 0, 0.1f);
     EXPECT_LT(wayToText().Y, -30);
-    EXPECT_EQ(Engine::Named<Engine::Image>(ObjectOf(pin), "Triangle").GetColor(), (Color{1, 0, 0, 1}));
+    EXPECT_EQ(Engine::PartOf<Engine::Image>(ObjectOf(pin), "Triangle").GetColor(), (Color{1, 0, 0, 1}));
 }
 
 TEST_F(PinsOnScreen, ALandmarkTellsItsDistanceWhileItIsAimedAtAndALittleLonger) {
@@ -192,7 +192,7 @@ TEST_F(PinsOnScreen, TheSamplesComeAndGoWithTheirObject) {
     for (const UIEntity& pin : pins)
         if (pin.Has<PinTap>()) pin.Get<PinTap>().Interaction();
     EXPECT_TRUE(
-        Engine::Named<Engine::ParticleSystem>(*samples.Get<Views::ViewPrefabInstance>().Instance, "Tap").IsPlaying());
+        Engine::PartOf<Engine::ParticleSystem>(*samples.Get<Views::ViewPrefabInstance>().Instance, "Tap").IsPlaying());
     samples.Set<Destroyed>(true);
     Match.RunTicks(5);
     EXPECT_EQ(pins.size(), 0u);
@@ -224,8 +224,8 @@ TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
         ASSERT_EQ(pins.size(), 1u);
         for (const UIEntity& pin : pins) {
             Engine::Object& object = *pin.Get<Views::ViewPrefabInstance>().Instance;
-            EXPECT_EQ(Engine::Named<Engine::Label>(object, "UserName").PlainText(), "<i>Bo");
-            EXPECT_EQ(Engine::Named<Engine::Label>(object, "Level/Text").Text(), std::to_string(level));
+            EXPECT_EQ(Engine::PartOf<Engine::Label>(object, "UserName").PlainText(), "<i>Bo");
+            EXPECT_EQ(Engine::PartOf<Engine::Label>(object, "Level/Text").Text(), std::to_string(level));
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "core/device/KeyStore.h"
 #include "engine/ui/controls/Slider.h"
 #include "tests/TestScreen.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Audio {
 
@@ -23,13 +24,13 @@ constexpr const char* PANEL = R"({
 /// Each write makes a new file.
 static ino_t FileOfSettings() {
     struct stat file {};
-    stat((DeviceFolders::Current().Data / "settings.json").c_str(), &file);
+    stat((DeviceFolders::Current->Data / "settings.json").c_str(), &file);
     return file.st_ino;
 }
 
 TEST(AudioSettingView, WritesToTheDiskOnceTheSliderIsLetGo) {
-    const std::filesystem::path folder = testing::TempDir() + "/audio-settings." + std::to_string(getpid());
-    const DeviceFolderScope device(folder);
+    const TestFolder folder;
+    const Replaced device(DeviceFolders::Current, DeviceFolders::Below(folder));
     TestScreen screen(PANEL);
     const Vector2 start = screen.MiddleOf("GameVolume/Slider");
     screen.Touch(start);
@@ -40,7 +41,6 @@ TEST(AudioSettingView, WritesToTheDiskOnceTheSliderIsLetGo) {
     EXPECT_EQ(SettingsStore::GetFloat("AudioSettings.GameVolume"),
               screen.Get<Engine::Slider>("GameVolume/Slider").Value());
     EXPECT_EQ(screen.Errors(), "");
-    std::filesystem::remove_all(folder);
 }
 
 }

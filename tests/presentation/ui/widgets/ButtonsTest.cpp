@@ -13,9 +13,9 @@ constexpr Vector2 ON{640, 360}, OFF{10, 10};
 
 struct Heard {
     explicit Heard(DrovButtonBase& p_button) {
-        p_button.OnFingerDown += [this] { Events += "down "; };
-        p_button.OnClick += [this] { Events += "click "; };
-        p_button.OnFingerUp += [this] { Events += "up "; };
+        p_button.OnFingerDown.Always([this] { Events += "down "; });
+        p_button.OnClick.Always([this] { Events += "click "; });
+        p_button.OnFingerUp.Always([this] { Events += "up "; });
     }
     std::string Take() { return std::exchange(Events, ""); }
     std::string Events;
@@ -70,9 +70,9 @@ TEST(DrovButton, OfPinsWithOneKeyItGoesToThatWhichIsLookedAtAndInReach) {
 TEST(DrovButton, AToggleTellsBeforeItChangesAndMayBeDestroyedByItsClick) {
     TestScreen screen(R"({"Is": "ColorToggle", "Name": "Toggle"})");
     auto& toggle = screen.Get<DrovButtonToggle>("Toggle");
-    toggle.OnClick += [&] {
+    toggle.OnClick.Always([&] {
         if (toggle.CurState()) screen.Root->Destroy();
-    };
+    });
     screen.Tap(ON);
     EXPECT_TRUE(screen.Get<CanvasGroup>("Outline").IsVisible());
     EXPECT_EQ(screen.Get<GradientImage>("Toggle").GradientEnd(), Rgb(0x5cbcff));
@@ -101,7 +101,7 @@ TEST(ShopButton, IsOpenToWhoCanPayAndDoesNotOwnIt) {
 TEST(PlayButton, TurnsIntoCancelWhoseTimerGoesRound) {
     TestScreen screen(R"({"Is": "PlayButton", "Name": "Pair"})");
     PlayButton& pair = screen.Get<PlayButton>("Pair");
-    pair.OnClick += [&](bool p_plays) { pair.SetPlayState(p_plays); };
+    pair.OnClick.Always([&](bool p_plays) { pair.SetPlayState(p_plays); });
     screen.Tap("Play");
     screen.Run(3);
     pair.SetPlayState(true);
@@ -117,9 +117,9 @@ TEST(HoldButton, IsHeldByAFingerThatSlidesOntoIt) {
         {"Name": "Hold", "Size": 50, "Scale": 2, "Image": "area", "HoldButton": {}, "HoldButtonScale": {}, "HoldButtonColor": {}}]})");
     HoldButton& button = screen.Get<HoldButton>("Hold");
     std::string heard;
-    button.OnPressedStarting += [&] { heard += "("; };
-    button.OnPressed += [&] { heard += "."; };
-    button.OnPressedEnded += [&] { heard += ")"; };
+    button.OnPressedStarting.Always([&] { heard += "("; });
+    button.OnPressed.Always([&] { heard += "."; });
+    button.OnPressedEnded.Always([&] { heard += ")"; });
     screen.Touch(OFF);
     screen.Touch(ON);
     screen.Run(0.2f);
@@ -158,7 +158,9 @@ TEST(RadialMenu, SelectsWhereTheFingerIsLiftedBeyondTheDeadZone) {
         screen.Touch(OFF, 1), screen.Lift(1);
         screen.Run(0.3f);
         RadialMenuElementView* element = expected < 0 ? nullptr : menu.Elements()[expected];
-        EXPECT_TRUE(!element || element->Owner().Find<Image>()->GetColor() == element->Get().SelectedColor);
+        if (element) {
+            EXPECT_EQ(element->Owner().Find<Image>()->GetColor(), element->Get().SelectedColor);
+        }
         screen.Lift();
         EXPECT_EQ(selected, std::optional(element));
     }

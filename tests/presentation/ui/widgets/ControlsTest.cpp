@@ -18,7 +18,7 @@ constexpr const char* LIST = R"({"Is": "List", "Name": "List", "Size": [500, 300
 TEST(Controls, AFingerThatScrollsIsTakenFromItsButton) {
     TestScreen screen(LIST);
     int clicks = 0;
-    screen.Get<DrovButtonBase>("Button").OnClick += [&] { ++clicks; };
+    screen.Get<DrovButtonBase>("Button").OnClick.Always([&] { ++clicks; });
     const ScrollView& list = screen.Get<ScrollView>("List");
     screen.Drag(screen.MiddleOf("Button"), {0, -150});
     EXPECT_GT(list.NormalizedPosition().Y, 1) << "it stretches";
@@ -49,7 +49,7 @@ TEST(Controls, ASliderInAListTakesOnlyDragsAlongIt) {
     TestScreen screen(LIST);
     Slider& slider = screen.Get<Slider>("Slider");
     std::vector<float> heard;
-    slider.OnValueChanged += [&](float p_value) { heard.push_back(p_value); };
+    slider.OnValueChanged.Always([&](float p_value) { heard.push_back(p_value); });
     screen.Drag(screen.MiddleOf("Slider"), {2, -100});
     screen.Lift();
     screen.Run(1);
@@ -73,7 +73,7 @@ TEST(Controls, ASwitchTellsOnlyOfWhatThePlayerDoes) {
     TestScreen screen(R"({"Is": "Switch", "Name": "Switch"})");
     Toggle& toggle = screen.Get<Toggle>("Switch");
     std::vector<bool> heard;
-    toggle.OnValueChanged += [&](bool p_isOn) { heard.push_back(p_isOn); };
+    toggle.OnValueChanged.Always([&](bool p_isOn) { heard.push_back(p_isOn); });
     toggle.SetOnWithoutNotify(true);
     screen.Run(0.3f);
     EXPECT_GT(screen.MiddleOf("Knob").X, 650);
@@ -89,8 +89,8 @@ TEST(Controls, ADropdownOpensOverItsMaskAndEscapeClosesOnlyThat) {
         {"Is": "Dropdown", "options": ["Low", "Medium", "High"]}]}]})");
     Dropdown& dropdown = screen.Get<Dropdown>("Dropdown");
     Texts heard;
-    dropdown.OnValueChanged += [&](int32_t p_value) { heard.push_back(std::to_string(p_value)); };
-    screen.Get<DrovButtonBase>("Back").OnClick += [&] { heard.push_back("back"); };
+    dropdown.OnValueChanged.Always([&](int32_t p_value) { heard.push_back(std::to_string(p_value)); });
+    screen.Get<DrovButtonBase>("Back").OnClick.Always([&] { heard.push_back("back"); });
     screen.Tap("Low");
     screen.Run(0.3f);
     screen.Tap("High");
@@ -130,8 +130,8 @@ TEST(Controls, AFieldIsEditedWithCaretSelectionAndClipboard) {
 TEST(Controls, APasswordIsNeitherShownNorCopiedAndTypingPressesNoButton) {
     TestScreen screen(FORM);
     Texts heard;
-    screen.Get<TextField>("Secret").OnEndEdit += [&](const std::string& p_text) { heard.push_back(p_text); };
-    screen.Get<DrovButtonBase>("Button").OnClick += [&] { heard.push_back("click"); };
+    screen.Get<TextField>("Secret").OnEndEdit.Always([&](const std::string& p_text) { heard.push_back(p_text); });
+    screen.Get<DrovButtonBase>("Button").OnClick.Always([&] { heard.push_back("click"); });
     Input::SetClipboardText("before");
     screen.Tap("User");
     screen.Hit(EKey::Tab);

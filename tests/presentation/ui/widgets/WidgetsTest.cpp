@@ -77,7 +77,7 @@ TEST(TextRevealer, CountsLettersNotTags) {
     TextRevealer& revealer = screen.Get<TextRevealer>("Line");
     const std::string plain = "é<" + std::string(58, 'x'), text = "é<<color=red>" + std::string(58, 'x') + "</color>";
     int ends = 0;
-    revealer.OnFullyRevealed += [&] { ++ends; };
+    revealer.OnFullyRevealed.Always([&] { ++ends; });
     label.SetText(text);
     revealer.StartRevealingText();
     screen.Run(1);
@@ -194,7 +194,7 @@ TEST(UIToggleButton, ShowsWhatItsScreenSetsAndNoClickChangesThat) {
         "Children": [{"Is": "Icon"}, {"Is": "Text", "text": ""}]})");
     UIToggleButton& toggle = screen.Get<UIToggleButton>("Mute");
     int clicks = 0;
-    toggle.Button().OnClick += [&] { ++clicks; };
+    toggle.Button().OnClick.Always([&] { ++clicks; });
     toggle.SetValue(true);
     screen.Tap("Mute");
     EXPECT_EQ(clicks, 1);

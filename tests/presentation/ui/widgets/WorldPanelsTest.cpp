@@ -25,7 +25,7 @@ TEST(WorldPanels, AButtonIsTouchedWhereItsMaskShowsIt) {
 
     Button& button = screen.Get<Button>("Half");
     int clicks = 0;
-    button.OnClick += [&] { ++clicks; };
+    button.OnClick.Always([&] { ++clicks; });
     Engine::Finger finger;
     EXPECT_FALSE(button.FingerTap({finger, {.Distance = 12}, true}));
     EXPECT_FALSE(button.FingerTap({finger, {.Distance = 3}, false}));
@@ -40,7 +40,7 @@ TEST(WorldPanels, AButtonIsTouchedWhereItsMaskShowsIt) {
 TEST(WorldPanels, ContentFollowsTheFinger) {
     TestScreen screen(PANEL, false);
     auto& camera = Engine::Object::Create("Camera").Add<Engine::Camera>();
-    Cameras::PlayerCamera::Instance = camera;
+    const Replaced player(Cameras::PlayerCamera::Instance, camera);
     screen.Touch({640, 360});
     screen.Get<ScrollRect>("List").FingerDown(
         {*Engine::Touches::Fingers()[0], {.Point = {0, 0, 3}, .Distance = 3}, false});
@@ -59,9 +59,9 @@ TEST_F(SignInTheWorld, ATapFromAfarGivesItsFieldTheKeyboardAndTheNextTakesItAway
     panel.SetLocalScale(ONE * 0.005f);
     panel.SetWorldPosition({0, 1.4f, 8});
     Match.RunTicks(5);
-    EXPECT_TRUE(Engine::Named<Engine::Image>(panel, "Emblem").IsEnabled());
+    EXPECT_TRUE(Engine::PartOf<Engine::Image>(panel, "Emblem").IsEnabled());
 
-    auto& field = Engine::Named<Engine::TextField>(panel, "Note");
+    auto& field = Engine::PartOf<Engine::TextField>(panel, "Note");
     const Vector3 point = Cameras::PlayerCamera::Instance->WorldToScreen(field.Owner().WorldPosition());
     Drag({point.X, point.Y}, {});
     ASSERT_TRUE(field.IsFocused());
@@ -78,7 +78,7 @@ TEST(FingerReceivers, OnlyATapIsTakenWithoutAListener) {
     UI::FingerDownReceiver down;
     EXPECT_TRUE(UI::FingerTapReceiver().FingerTap({finger, {}, true}));
     EXPECT_FALSE(down.FingerDown({finger, {}, true}));
-    down.OnFingerDown += [](Engine::Finger&) {};
+    down.OnFingerDown.Always([](Engine::Finger&) {});
     EXPECT_TRUE(down.FingerDown({finger, {}, true}));
     EXPECT_FALSE(down.FingerDown({finger, {}, false}));
 }

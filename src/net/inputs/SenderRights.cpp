@@ -1,0 +1,47 @@
+// What a client may send follows its login and the level of its user. The transport's thread asks for it, so it stands
+// beside the client's connection.
+#include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
+#include "data/backend/Records.h"
+#include "data/net/Connections.h"
+#include "data/world/Users.h"
+#include "net/inputs/NetworkPeerResolver.h"
+
+namespace Drovix::Networking {
+
+using Backend::UserAPI::V1::EUserPerms;
+using Backend::UserAPI::V1::User;
+using Users::UniqueUserRef;
+
+/// Without a record, which may come later, a user is a player like any other.
+static ESender RightsOf(const DBEntity* p_record) {
+    const EUserPerms level = p_record && p_record->Has<User>() ? p_record->Get<User>().GetPerms() : EUserPerms::None;
+    if (level >= EUserPerms::Privileged) return UpTo(ESender::Privileged);
+    return UpTo(level >= EUserPerms::Mod ? ESender::Mod : ESender::Player);
+}
+
+struct LoginRightsSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<NetworkClient, UniqueUserRef>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(NetworkEntity& p_client) {
+        const DBEntity* record = DB().Find<Indices::DBId>(View(p_client.Get<UniqueUserRef>().UserID));
+        Role().State<NetworkPeerResolver>().SetRights(p_client.Get<NetworkClient>().Id, RightsOf(record));
+    }
+};
+
+struct LevelRightsSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<User>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(DBEntity& p_record) {
+        const NetworkEntity* client = Network().Find<Indices::UniqueUserRef>(p_record.Get<User>().Id);
+        if (client && client->Has<NetworkClient>())
+            Role().State<NetworkPeerResolver>().SetRights(client->Get<NetworkClient>().Id, RightsOf(&p_record));
+    }
+};
+
+}
+
+SCHEDULED(Networking::LoginRightsSetter)
+SCHEDULED(Networking::LevelRightsSetter)
