@@ -92,7 +92,7 @@ class Part : public APart {
 public:
     Part(Component& p_user, std::string p_name = ".") : APart(p_user, std::move(p_name), KIND) {}
     Part(Component& p_user, Name p_name) : APart(p_user, std::move(p_name), KIND) {}
-    /// Of a PartName, or of a plain text for a part that may be missing.
+    /// The setting is a PartName, or a plain text for a part that may be missing.
     template <class TUser, std::convertible_to<std::string> TName, class TSettings>
     Part(TUser& p_user, TName TSettings::*p_name)
         : APart(

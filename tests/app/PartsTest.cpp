@@ -7,7 +7,7 @@
 namespace Drovix {
 namespace {
 
-/// Whoever misspells the name of a part, in content or in a view, hears of it here and not in a match.
+/// This test finds a misspelt name of a part, in content or in a view, before a match does.
 TEST(Content, HasThePartsThatItsComponentsNeed) {
     const TestMatch match({ETarget::Client});
     const auto isObject = [](const auto& p_entry) { return p_entry.Type == "Object" || p_entry.Type == "Screen"; };

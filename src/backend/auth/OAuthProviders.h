@@ -1,4 +1,4 @@
-// Who vouches for a player besides a password: the platform, where it has such kits. A desktop has none.
+// Ways to sign in without a password: the kits of the platform, where it has any. A desktop has none.
 #pragma once
 #include <memory>
 #include <string>

@@ -1,5 +1,6 @@
-// Who may send an input, and how much of it: a row behind that of its component. Every received input is held to it
-// before anything of the input is read. `build/inspect inputs` prints all of them.
+// The contract of an input says who may send it, and how much of it. It stands behind the row of the component. Every
+// received input is checked against its contract before anything of it is read. `build/inspect inputs` prints all
+// contracts.
 //
 //     COMPONENT(Jump, .Commands = {110}, .Key = 103)
 //     INPUT(Jump, .From = Player, .PerTick = 4, .Bytes = 16)
@@ -11,7 +12,7 @@
 
 namespace Drovix {
 
-/// Who sends an input; several as a sum. A client may also send what is taken from clients with fewer rights.
+/// The sender of an input, or the sum of several senders. A client may also send what clients with fewer rights may.
 enum class ESender : uint8_t {
     Nobody = 0,
     Stranger = 1,    ///< a client that has not logged in

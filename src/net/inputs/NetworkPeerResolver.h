@@ -49,7 +49,7 @@ public:
     /// client again.
     void RemoveClient(uint16_t p_clientId, double p_ignoredUntil);
     void ForgetLeavers(double p_now);
-    /// Of a client, until it leaves: whoever comes is a `Stranger` at first. Nothing happens for an unknown one.
+    /// The client has these rights until it leaves. Each client is a `Stranger` at first. An unknown one is ignored.
     void SetRights(uint16_t p_clientId, ESender p_rights);
 
     /// The client's own connection or that of its relay; null when there is none.
