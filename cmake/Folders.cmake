@@ -12,7 +12,7 @@ function(drovix_sources result folder)
     set(${result} ${found} PARENT_SCOPE)
 endfunction()
 
-# Files of one folder are compiled together, up to five at a time, which halves the build: most of a small file's time
+# Files of one folder are compiled together, up to seven at a time, which halves the build: most of a small file's time
 # goes into headers that its neighbours include as well. So what .cpp files of one folder keep to themselves needs
 # different names. Those in DROVIX_ALONE stay apart.
 function(drovix_join result)
@@ -36,25 +36,31 @@ function(drovix_join result)
     set(${result} ${joined} PARENT_SCOPE)
 endfunction()
 
-# Files that include up to five others each. CMake's own unity build would name them by their whole path, and no clone
+# Files that include up to seven others each. CMake's own unity build would name them by their whole path, and no clone
 # could use what another one has in the compiler's cache.
 function(drovix_batches result name)
-    list(LENGTH ARGN count)
-    math(EXPR last "(${count} + 4) / 5")
     set(batches "")
-    foreach(batch RANGE 1 ${last})
-        math(EXPR first "${count} * (${batch} - 1) / ${last}")
-        math(EXPR size "${count} * ${batch} / ${last} - ${first}")
-        list(SUBLIST ARGN ${first} ${size} files)
+    set(files "")
+    list(GET ARGN -1 last)
+    foreach(file ${ARGN})
+        list(APPEND files ${file})
+        list(LENGTH files size)
+        # A file's own name decides whether a batch ends with it, so a new file changes one batch and not all after it.
+        cmake_path(GET file STEM stem)
+        string(MD5 hash ${stem})
+        if(NOT hash MATCHES "^[01]" AND size LESS 7 AND NOT file STREQUAL last)
+            continue()
+        endif()
         if(size GREATER 1)
             list(TRANSFORM files REPLACE ".+" "#include \"\\0\"\n")
             string(JOIN "" includes ${files})
-            set(files ${CMAKE_BINARY_DIR}/together/${name}/${batch}.cpp)
+            set(file ${CMAKE_BINARY_DIR}/together/${name}/${stem}.cpp)
             # An error about equal names cites the #line. The warning takes .cpp files for headers here.
-            file(CONFIGURE OUTPUT ${files} CONTENT "#pragma GCC diagnostic ignored \"-Wsubobject-linkage\"
+            file(CONFIGURE OUTPUT ${file} CONTENT "#pragma GCC diagnostic ignored \"-Wsubobject-linkage\"
 #line 1 \"files that are compiled together, so their names must differ (docs/architecture.md)\"\n${includes}")
         endif()
-        list(APPEND batches ${files})
+        list(APPEND batches ${file})
+        set(files "")
     endforeach()
     set(${result} ${batches} PARENT_SCOPE)
 endfunction()

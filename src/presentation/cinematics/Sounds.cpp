@@ -1,6 +1,7 @@
 // Sequences play their sounds through the game's AudioManager, so that groups and volumes work as usual.
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
+#include "engine/Part.h"
 #include "engine/timeline/Timeline.h"
 #include "presentation/audio/AudioManager.h"
 

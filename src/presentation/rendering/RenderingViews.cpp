@@ -4,6 +4,7 @@
 #include "data/cinematics/Graphics.h"
 #include "data/cinematics/Lighting.h"
 #include "data/realm/Realms.h"
+#include "engine/Part.h"
 #include "engine/Routine.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/Renderer.h"

@@ -7,6 +7,8 @@
 #include "engine/input/Touches.h"
 #include "engine/tweens/Tween.h"
 #include "engine/ui/Authored.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Label.h"
 
 namespace Drovix::UI {
 
