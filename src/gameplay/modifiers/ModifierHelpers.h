@@ -26,6 +26,13 @@ AnyComponent GetUnmodified(Contexts& p_role, const GameEntity& p_target, Compone
 /// Replaces that value, and applies the modifiers to it.
 void SetUnmodified(Contexts& p_role, GameEntity& p_target, ComponentNumber p_number, AnyComponent p_component);
 
+/// Applies new modifiers of the component and takes back those that were ended, without waiting for the next tick.
+template <class T>
+void Reapply(Contexts& p_role, GameEntity& p_target) {
+    constexpr ComponentNumber NUMBER_OF_T = NUMBER<In::Game, T>;
+    SetUnmodified(p_role, p_target, NUMBER_OF_T, GetUnmodified(p_role, p_target, NUMBER_OF_T));
+}
+
 template <class T>
 Shared<T> GetUnmodified(Contexts& p_role, const GameEntity& p_target) {
     return Shared<T>(GetUnmodified(p_role, p_target, NUMBER<In::Game, T>));

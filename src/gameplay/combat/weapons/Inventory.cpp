@@ -10,6 +10,8 @@
 #include "data/body/Players.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
+#include "data/meta/CardEffects.h"
+#include "data/meta/Modifiers.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "net/commands/CommandHandler.h"
@@ -46,6 +48,11 @@ struct WeaponSwapHandler : CommandHandler<WeaponSwap, {.NeedCommandTarget = true
     void Handle(const WeaponSwap& p_swap, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (!player.Has<WeaponInventory>() || (p_command.Source && !IsOffered(p_swap.WeaponRef))) return;
+        // The player has chosen. So a card gives its own weapon no more, also when other modifiers are applied again.
+        for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierTargetId>(player.Get<Id>().Value))
+            if (modifier.Has<Cards::Effects::WeaponInventoryModifier>() &&
+                modifier.Get<Modifiers::Modifier>().Origin == Modifiers::EModifierOrigin::Cards)
+                modifier.Set<Destroyed>(true);
         player.Change<WeaponInventory>(
             [&](WeaponInventory& p_inventory) { p_inventory.Weapons[EWeaponType::Range] = p_swap.WeaponRef; });
     }

@@ -12,6 +12,7 @@
 #include "data/replication/Snapshots.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/EpisodeUtil.h"
+#include "gameplay/modifiers/ModifierHelpers.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Abilities {
@@ -103,6 +104,18 @@ protected:
     /// Undoes the ability's effects. The owner may be gone.
     virtual void Deactivate(GameEntity& p_ability, GameEntity* p_owner) = 0;
 
+    template <class TEffect>
+    void Modify(const GameEntity& p_ability, const GameEntity& p_target, TEffect p_effect) {
+        ModifiersEntity& modifier = Modifiers().CreateEntity();
+        modifier.Add<Modifier>(
+            {Modifiers::EModifierOrigin::Ability, p_target.Get<Id>().Value, p_ability.Get<Id>().Value});
+        modifier.Add<TEffect>(std::move(p_effect));
+    }
+    void EndModifiersOf(const GameEntity& p_ability) {
+        for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value))
+            modifier.Set<Destroyed>(true);
+    }
+
 private:
     /// True when the weapon has attacked in the last tick.
     bool HasJustShot(const GameEntity& p_weapon) const {
@@ -111,6 +124,7 @@ private:
     }
 };
 
+/// The grenade is a modifier of the weapons, so that it and a card that changes the same weapon can end in any order.
 struct GrenadeActivator : AAbilityActivator<Grenade> {
     bool Activate(GameEntity& p_ability, GameEntity& p_owner) override {
         if (!p_owner.Has<WeaponInventory>()) return false;
@@ -123,25 +137,25 @@ struct GrenadeActivator : AAbilityActivator<Grenade> {
         }
         if (slot->second == grenade.WeaponRef) return true;
         p_ability.Replace<Grenade>({grenade.WeaponType, grenade.WeaponRef, slot->second});
-        Put(p_owner, grenade.WeaponType, grenade.WeaponRef);
+        // A card or a station may have changed the slot since. The grenade must be the last modifier then.
+        EndModifiersOf(p_ability);
+        Modify(p_ability, p_owner, Cards::Effects::WeaponInventoryModifier{grenade.WeaponType, grenade.WeaponRef});
+        Modifiers::ModifierHelpers::Reapply<WeaponInventory>(Role(), p_owner);
         return true;
     }
 
     void Deactivate(GameEntity& p_ability, GameEntity* p_owner) override {
         const Grenade grenade = p_ability.Get<Grenade>();
         if (!grenade.WeaponBackupRef) return;
-        if (p_owner && p_owner->Has<WeaponInventory>()) Put(*p_owner, grenade.WeaponType, grenade.WeaponBackupRef);
+        EndModifiersOf(p_ability);
+        if (p_owner && p_owner->Has<WeaponInventory>())
+            Modifiers::ModifierHelpers::Reapply<WeaponInventory>(Role(), *p_owner);
         p_ability.Replace<Grenade>({grenade.WeaponType, grenade.WeaponRef, {}});
     }
 
     const GameEntity* WeaponOf(const GameEntity& p_ability, const GameEntity& p_owner) const override {
         const std::string key(View(p_ability.Get<Grenade>().WeaponRef.RuntimeKey()));
         return Game().Find<Indices::HoldableToolOfOwner>({p_owner.Get<Id>().Value, key});
-    }
-
-private:
-    static void Put(GameEntity& p_owner, Combat::Weapon::EWeaponType p_slot, const ObjectReference& p_weapon) {
-        p_owner.Change<WeaponInventory>([&](WeaponInventory& p_inventory) { p_inventory.Weapons[p_slot] = p_weapon; });
     }
 };
 
@@ -157,16 +171,11 @@ struct SupershootActivator : AAbilityActivator<Supershoot> {
         // A new modifier can't change the shot of this tick any more, but that shot would use up the ability. So wait.
         if (weapon->Has<Combat::Weapon::WeaponAttack>()) return true;
         const auto [operation, value] = p_ability.Get<Supershoot>();
-        ModifiersEntity& modifier = Modifiers().CreateEntity();
-        modifier.Add<Modifier>({Modifiers::EModifierOrigin::Ability, weaponId, id});
-        modifier.Add<Cards::Effects::WeaponDamageModifier>({operation, value});
+        Modify(p_ability, *weapon, Cards::Effects::WeaponDamageModifier{operation, value});
         return true;
     }
 
-    void Deactivate(GameEntity& p_ability, GameEntity*) override {
-        for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value))
-            modifier.Set<Destroyed>(true);
-    }
+    void Deactivate(GameEntity& p_ability, GameEntity*) override { EndModifiersOf(p_ability); }
 
     const GameEntity* WeaponOf(const GameEntity& p_ability, const GameEntity&) const override {
         const auto* modifier = Modifiers().Find<Indices::ModifierCreatorId>(p_ability.Get<Id>().Value).First();

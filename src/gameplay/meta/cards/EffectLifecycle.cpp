@@ -39,9 +39,11 @@ protected:
         p_effect.Set<CardEffectEnabled>(target != nullptr);
     }
     void Disable(CardsEntity& p_effect) const {
-        for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_effect.Get<Id>().Value))
-            modifier.Set<Destroyed>(true);
+        for (ModifiersEntity& modifier : ModifiersOf(p_effect)) modifier.Set<Destroyed>(true);
         p_effect.Set<CardEffectEnabled>(false);
+    }
+    EntitiesOf<In::Modifiers> ModifiersOf(const CardsEntity& p_effect) const {
+        return Modifiers().Find<Indices::ModifierCreatorId>(p_effect.Get<Id>().Value);
     }
 };
 
@@ -81,7 +83,16 @@ struct EffectConditionChecker : AEffectSystem {
 struct EffectCanBeEnabledUpdater : AEffectSystem {
     static constexpr auto Whom = AllOf<CardEffect>().AnyOf<CardEffectConditionOK, CardEffectCanBeEnabled>();
     void Cleanup(CardsEntity& p_effect) {
-        p_effect.Set<CardEffectCanBeEnabled>(p_effect.Is<CardEffectConditionOK>() && TargetOf(p_effect));
+        p_effect.Set<CardEffectCanBeEnabled>(p_effect.Is<CardEffectConditionOK>() &&
+                                             (TargetOf(p_effect) || IsInForce(p_effect)));
+    }
+
+private:
+    /// True when something that the effect has changed still exists, such as a weapon that the player has put away.
+    bool IsInForce(const CardsEntity& p_effect) const {
+        for (const ModifiersEntity& modifier : ModifiersOf(p_effect))
+            if (Game().Find<Indices::Id>(modifier.Get<Modifiers::Modifier>().TargetId)) return true;
+        return false;
     }
 };
 
@@ -90,18 +101,22 @@ struct EffectEnabler : AEffectSystem {
     void Cleanup(CardsEntity& p_effect) { Enable(p_effect); }
 };
 
-/// A player can change the weapon within one tick. Without this, the card would still change the old one.
+/// An effect on a weapon stays there while another thing is in the player's hands: a magazine that shrank for a moment
+/// would count as full, and come back full. Each further weapon that the player takes gets the effect too.
 struct EffectUpdater : AEffectSystem {
     static constexpr auto Whom = AllOf<CardEffect, CardEffectCanBeEnabled, CardEffectEnabled>();
 
     void Cleanup(CardsEntity& p_effect) {
-        bool hasLostTarget = false;
-        for (const ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierCreatorId>(p_effect.Get<Id>().Value))
-            hasLostTarget |=
-                !modifier.Is<Destroyed>() && !Game().Find<Indices::Id>(modifier.Get<Modifiers::Modifier>().TargetId);
-        if (!hasLostTarget) return;
-        Disable(p_effect);
-        Enable(p_effect);
+        const auto modifiers = ModifiersOf(p_effect);
+        if (modifiers.empty()) return;
+        const GameEntity* target = TargetOf(p_effect);
+        bool hasTarget = !target;
+        for (ModifiersEntity& modifier : modifiers) {
+            const GameEntity* modified = Game().Find<Indices::Id>(modifier.Get<Modifiers::Modifier>().TargetId);
+            if (!modified) modifier.Set<Destroyed>(true);
+            hasTarget |= modified == target;
+        }
+        if (!hasTarget) Enable(p_effect);
     }
 };
 

@@ -2,6 +2,7 @@
 #include "data/backend/RecordCache.h"
 #include "data/body/Cameras.h"
 #include "data/body/SpeedModifiers.h"
+#include "data/meta/Abilities.h"
 #include "data/meta/CardEffects.h"
 #include "data/meta/CardInputs.h"
 #include "data/meta/Leveling.h"
@@ -183,6 +184,54 @@ TEST_F(CardsInAMatch, AnEffectGoesOverToTheNextWeapon) {
     Equip({{"one", "CardWhetstone"}});
     Fight.Arm(0, "Slingshot");
     EXPECT_FLOAT_EQ(Fight.WeaponOf(0).Get<WeaponDamage>().BaseDamage, 38 * 1.1f);
+}
+
+TEST_F(CardsInAMatch, AMagazineStaysAsItIsWhileAnotherThingIsInTheHand) {
+    Equip({{"one", "CardBandolier"}});
+    Fight.WeaponOf(0).Replace<WeaponMagazine>({25});
+    Fight.Take(0, "HoldableMap");
+    Fight.Settle();
+    Fight.Send<Holdables::Inputs::DropHoldable>(0);
+    Fight.AwaitHeld(0, "Rifle");
+    Fight.Settle();
+    EXPECT_EQ(Fight.WeaponOf(0).Get<WeaponMagazineCapacity>().Value, 30);
+    EXPECT_EQ(Fight.WeaponOf(0).Get<WeaponMagazine>().Current, 25);
+}
+
+TEST_F(CardsInAMatch, AGrenadeAndACardThatGivesAWeaponEndInAnyOrder) {
+    GameEntity* grenade = nullptr;
+    for (GameEntity& ability : Server.game.Find<Indices::PlayerAbility>(IdOf(Player())))
+        if (ability.Has<Abilities::Grenade>()) grenade = &ability;
+    ASSERT_TRUE(grenade);
+    const std::vector<EquippedCard> card = {{"one", "CardOldFaithful"}};
+    const auto press = [&](auto p_input) {
+        Fight.Send(0, p_input);
+        Fight.Settle();
+    };
+    const auto take = [&] { press(Abilities::ActivateAbility{IdOf(*grenade)}); };
+    const auto putAway = [&] { press(Abilities::CancelAbility{IdOf(*grenade)}); };
+
+    Equip(card);
+    take();
+    Fight.AwaitHeld(0, "Grenade");
+    Equip({});
+    Fight.AwaitHeld(0, "Grenade");
+    putAway();
+    Fight.AwaitHeld(0, "Rifle");
+
+    take();
+    Equip(card);
+    Fight.AwaitHeld(0, "Grenade");
+    putAway();
+    Fight.AwaitHeld(0, "Slingshot");
+    Equip({});
+    Fight.AwaitHeld(0, "Rifle");
+
+    Equip(card);
+    Fight.Arm(0, "Rifle");
+    take();
+    putAway();
+    Fight.AwaitHeld(0, "Rifle");
 }
 
 TEST_F(CardsInAMatch, TheRarestOfANameIsItsBaseAndTheOthersOfferedAreDiscarded) {
