@@ -33,6 +33,11 @@ public:
     UserTurn(const UserTurn&) = delete;
     UserTurn& operator=(const UserTurn&) = delete;
 
+    /// True while a call about what this user owns is under way or waits.
+    static bool IsUsed(Contexts& p_role, const std::string& p_user) {
+        return p_role.ShareState<Queues>()->contains(p_user);
+    }
+
     /// True when more calls wait than a player can cause by tapping. Then the client's requests are dropped.
     bool IsFlooded() const {
         constexpr size_t MOST = 32;

@@ -1,6 +1,7 @@
 // In a match the deck is a shuffled pile. Each level offers some cards from its top, of which the player equips one.
 #include <algorithm>
 
+#include "backend/calls/UserTurn.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Destruction.h"
 #include "core/math/Random.h"
@@ -8,8 +9,10 @@
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
 #include "data/meta/CardInputs.h"
+#include "data/meta/CardsConfig.h"
 #include "data/meta/Leveling.h"
 #include "data/world/Episodes.h"
+#include "data/world/Users.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Cards {
@@ -39,15 +42,35 @@ struct CardsEquippedRemover : DrovSystem {
     }
 };
 
+/// Clients can send any change of a deck. So a player with fewer cards, who would be offered only the best ones, plays
+/// with others of his as well, and one with more cards plays without the last ones. The deck itself stays as it is.
 struct ExplorationCardsAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Player, InExploration>().NoneOf<ExplorationCards>();
 
     void Update(GameEntity& p_player) {
         const GameEntity* companion = Game().Find<Indices::CardsDeck>(p_player.Get<Id>().Value);
-        if (!companion || companion->Get<CardsDeck>().Cards.empty()) return;
+        if (!companion) return;
+        const size_t size = Config().Unique<CardsConfigComponent>().DeckSize;
         std::vector<CardInstance> pile = companion->Get<CardsDeck>().Cards;
+        if (pile.size() < size) {
+            // The backend may just be sending the rest.
+            const auto* user = p_player.TryGet<Users::UserRef>();
+            if (user && DB::UserTurn::IsUsed(Role(), user->UserID.value_or(""))) return;
+            Complete(pile, companion->Get<CardsCollection>().Cards, size);
+        }
+        if (pile.empty()) return;
+        pile.resize(std::min(pile.size(), size));
         ListUtil::Shuffle(pile);
         p_player.Add<ExplorationCards>({std::move(pile), {}});
+    }
+
+private:
+    void Complete(std::vector<CardInstance>& p_pile, const std::vector<CardInstance>& p_owned, size_t p_size) const {
+        const auto* known = DB().TryUnique<DB::Cards::CardTemplatesList>();
+        for (const CardInstance& card : p_owned)
+            if (p_pile.size() < p_size && known && known->CardTemplates.contains(card.TemplateId.value_or("")) &&
+                std::ranges::find(p_pile, card) == p_pile.end())
+                p_pile.push_back(card);
     }
 };
 

@@ -5,6 +5,7 @@
 #include "data/meta/Abilities.h"
 #include "data/meta/CardEffects.h"
 #include "data/meta/CardInputs.h"
+#include "data/meta/CardsConfig.h"
 #include "data/meta/Leveling.h"
 #include "gameplay/meta/cards/EffectHelpers.h"
 #include "services/Catalogue.h"
@@ -262,6 +263,26 @@ TEST_F(CardsInAMatch, TheRarestOfANameIsItsBaseAndTheOthersOfferedAreDiscarded) 
     Fight.Settle();
     EXPECT_FALSE(Player().Has<CardsEquipped>());
     EXPECT_FALSE(Player().Has<ExplorationCards>());
+}
+
+TEST_F(CardsInAMatch, ADeckOfAnyLengthIsPlayedWithTheRightNumberOfCards) {
+    const size_t size = Server.config.Unique<CardsConfigComponent>().DeckSize;
+    CardsCollection owned{IdOf(Player()), {{"odd", "CardOfTomorrow"}}};
+    for (size_t i = 0; i < size + 4; ++i) owned.Cards.push_back({std::to_string(i), Catalogue[i].Id});
+    GameEntity& companion = Server.game.CreateEntity();
+    companion.Add<CardsCollection>(owned);
+    companion.Add<CardsDeck>({owned.PlayerId, {}});
+    for (const size_t length : {size_t{0}, size_t{3}, size, size + 4}) {
+        const std::vector deck(owned.Cards.end() - length, owned.Cards.end());
+        companion.Replace<CardsDeck>({owned.PlayerId, deck});
+        Player().TryRemove<ExplorationCards>();
+        Fight.Settle();
+        std::vector<CardInstance> pile = Player().Get<ExplorationCards>().DrawPile;
+        EXPECT_EQ(pile.size(), size) << length;
+        EXPECT_EQ(std::ranges::count_if(deck, [&](auto& p_card) { return std::ranges::count(pile, p_card) == 1; }),
+                  std::min(length, size));
+        EXPECT_EQ(std::ranges::count(pile, owned.Cards[0]), 0);
+    }
 }
 
 template <class T>
