@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "data/ai/AIState.h"
 #include "data/combat/Health.h"
 #include "data/telemetry/Reports.h"
 #include "presentation/ui/guidance/Hints.h"
@@ -56,8 +57,13 @@ TEST_F(TelemetryTour, AReportIsSentAndADeveloperLooksInside) {
     EXPECT_THAT(FileNamed("Game.json"), testing::Not(HasSubstr(*Client().dBIO.Unique<DB::AuthToken>().Token)));
     RunTicks(80);
     Stop("debug-hud");
+    Tap("SwitchTrees");
+    WAIT(Online, Online.Server().game.Is<AI::GraphsUpdateDisabled>());
+    Tap("GiveBooster");
     Tap("CloseDebug");
     EXPECT_FALSE(Shows("Charts"));
+    WAIT(Online, Shows("Tap to continue"));
+    Stop("debug-booster");
 
     for (int finger = 0; finger < 5; ++finger) Engine::Feed::Touch(finger, {400.f + 60 * finger, 300});
     WAIT(Online, Shows("Charts"));

@@ -15,11 +15,13 @@
 #include "core/threads/IOThreadPool.h"
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
+#include "data/ai/AIState.h"
 #include "data/body/TransformCommands.h"
 #include "data/body/Transforms.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/Weapons.h"
+#include "data/meta/CardInputs.h"
 #include "data/net/Clocks.h"
 #include "data/net/Statistics.h"
 #include "data/telemetry/AdminCommands.h"
@@ -101,8 +103,9 @@ private:
 
 struct DebugHudSettings {
     float NanJoystickValues = 0.01f;
+    std::string GivenBooster = "BoosterValley";
 };
-FIELDS(DebugHudSettings, NanJoystickValues)
+FIELDS(DebugHudSettings, NanJoystickValues, GivenBooster)
 
 /// Five fingers, or F3, open it. Some buttons are only for admins. The server checks the rights again for each of them.
 class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, ScreenView<>> {
@@ -136,6 +139,9 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
         });
         SendOnClickOf<FlushWaitingLineInput>("FlushWaitingLine");
         SendOnClickOf<LeaveSessionInput>("LeaveGameSession");
+        OnClickOf("GiveBooster", [this] { Send<Cards::Inputs::AdminGiveBooster>({Get().GivenBooster}); });
+        SendOnClickOf<Cards::Inputs::AdminShowBoosterUnpacking>("ShowBooster");
+        SendOnClickOf<AI::Input::Admin::SwitchBehaviourTreeExecution>("SwitchTrees");
         OnClickOf("FreezeServer", [this] { Send<Inputs::FreezeServer>({6}); });
         SendOnClickOf<Inputs::MemoryBomb>("MemoryBomb");
         SendOnClickOf<Inputs::CloseDirectConnection>("CloseDirectConnection");
