@@ -26,9 +26,9 @@ using Networking::NetworkProfile;
 namespace fs = std::filesystem;
 
 constexpr const char* USAGE =
-    "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS] [--flood]\n"
-    "      [--deltas] [--allocations]\n"
-    "  --flood   strangers flood the server from the start; then it measures again without them\n"
+    "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS]\n"
+    "      [--deltas] [--allocations] [--flood KIND,KIND|all]\n"
+    "  --flood   attacks the server in these ways, one after the other, and compares with the time before\n"
     "  --deltas  lists how many bytes of a snapshot each component takes\n"
     "  --allocations  lists who takes memory from the heap on the server's main thread\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
@@ -41,10 +41,23 @@ struct Options {
     bool IsMatch = false;  ///< they run and shoot in a match instead of walking in the hub
     const NetworkProfile* Network = nullptr;
     int SnapshotFrequency = 0;  ///< 0: the game's
-    bool IsFlooded = false;
+    std::vector<const FloodKind*> Floods;
     bool ListsDeltas = false;
     bool ListsAllocations = false;
 };
+
+/// Empty when one of the names is unknown.
+std::vector<const FloodKind*> FloodsNamed(std::string_view p_names) {
+    std::vector<const FloodKind*> floods;
+    for (const auto& part : std::views::split(p_names, ',')) {
+        const size_t before = floods.size();
+        for (const FloodKind& kind : FloodKinds())
+            if (const std::string_view name(part.begin(), part.end()); name == kind.Name || name == "all")
+                floods.push_back(&kind);
+        if (floods.size() == before) return {};
+    }
+    return floods;
+}
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
     constexpr int MAX_PLAYERS = 5000;
@@ -61,7 +74,8 @@ std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
         } else if (name == "--match") {
             options.IsMatch = true;
         } else if (name == "--flood") {
-            options.IsFlooded = true;
+            options.Floods = FloodsNamed(value());
+            if (options.Floods.empty()) return std::nullopt;
         } else if (name == "--deltas") {
             options.ListsDeltas = true;
         } else if (name == "--allocations") {
@@ -82,16 +96,14 @@ public:
     Run(const Options& p_options, const fs::path& p_folder)
         : m_options(p_options),
           m_allocationsFile(p_folder / "allocations"),
-          m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch, p_options.SnapshotFrequency) {
+          m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch, p_options.SnapshotFrequency,
+                  !p_options.Floods.empty()) {
         std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
-        if (p_options.IsFlooded) m_flood.emplace(m_world.PortFor(0));
         for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
             m_clients.emplace_back(m_threads[player % m_threads.size()], m_world.SignIn(player),
                                    m_world.PortFor(player), player, p_options.IsMatch,
                                    p_options.ListsDeltas ? &m_deltas : nullptr);
     }
-
-    void EndFlood() { m_flood.reset(); }
 
     /// Runs until all players are in, or until nobody has come for a long time.
     void Gather() {
@@ -119,7 +131,6 @@ public:
         m_allocations = 0;
         m_ticksWithoutAllocation = 0;
         const uintmax_t allocationsBefore = m_options.ListsAllocations ? fs::file_size(m_allocationsFile) : 0;
-        if (m_flood) m_flood->TakeCount();
         const double start = SecondsSinceStart(), cpuAtStart = m_world.Server().CpuSeconds();
         for (int second = 1; second <= m_options.Seconds; ++second)
             PlayASecond(Format("%d of %d s", second, m_options.Seconds));
@@ -136,9 +147,6 @@ public:
         }
         if (m_options.ListsAllocations)
             std::fputs(ListAllocations(m_allocationsFile, allocationsBefore).c_str(), stdout);
-        if (m_flood)
-            std::printf("Strangers sent %.0f datagrams a second\n",
-                        static_cast<double>(m_flood->TakeCount()) / seconds);
         if (m_options.ListsDeltas) std::fputs(m_deltas.ToText().c_str(), stdout);
         const auto inOneDatagram = std::ranges::count_if(
             deltas, [](float p_size) { return p_size <= Networking::Udp::UdpPeer::MAX_PAYLOAD_SIZE; });
@@ -157,9 +165,60 @@ public:
                       deltas.empty() ? 0 : MathExtension::GetPercentile(deltas, 0.95f));
     }
 
+    /// Attacks in each of the ways. Times don't count for the verdict, because on a busy machine they say little.
+    bool WithstandsAll() {
+        if (m_options.Floods.empty()) return true;
+        std::printf("%-14s %8s %8s %8s %8s %8s %8s %8s\n", "", "p99 ms", "cpu p99", "max ms", "MB more", "MB after",
+                    "new in s", "log KB");
+        PrintTicks("quiet");
+        std::puts("");
+        return std::ranges::count_if(m_options.Floods, [this](const auto* p_kind) { return !Withstands(*p_kind); }) ==
+               0;
+    }
+
     bool AreAllIn() const { return m_last.PlayersIn == m_options.Players; }
 
 private:
+    Api::AuthResponse NewAccount() { return m_world.SignIn(m_options.Players + m_accounts++); }
+
+    void PrintTicks(std::string_view p_when) const {
+        std::printf("%-14s %8.2f %8.2f %8.2f", std::string(p_when).c_str(),
+                    MathExtension::GetPercentile(m_ticks, 0.99f), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
+                    std::ranges::max(m_ticks));
+    }
+
+    /// Prints a line about that attack.
+    bool Withstands(const FloodKind& p_kind) {
+        constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
+        constexpr int SECONDS_TO_RECOVER = 3;
+        const double megabytes = m_world.Server().Megabytes(), logSize = static_cast<double>(m_world.LogSize());
+        m_ticks.clear();
+        m_cpuOfTicks.clear();
+        m_flood = p_kind.Start({m_world.PortFor(0), m_world.PortFor(1), m_world.AdminPort(),  //
+                                [this] { return NewAccount(); }});
+        PlayASecond("");
+        const double start = SecondsSinceStart();
+        const ThinClient& newcomer =
+            m_clients.emplace_back(m_threads[0], NewAccount(), m_world.PortFor(p_kind.AimsAtRelay), 0, false, nullptr);
+        const auto isWaiting = [&] {
+            return !newcomer.LoggedInAt() && SecondsSinceStart() < start + MOST_SECONDS_TO_COME_IN;
+        };
+        double most = 0;
+        for (int second = 1; second < m_options.Seconds || isWaiting(); ++second) {
+            PlayASecond("");
+            most = std::max(most, m_world.Server().Megabytes() - megabytes);
+        }
+        const double patience = newcomer.LoggedInAt().value_or(INFINITY) - start;
+        const bool areAllIn = AreAllIn();
+        PrintTicks(p_kind.Name);
+        m_flood.reset();
+        m_clients.pop_back();
+        for (int second = 0; second < SECONDS_TO_RECOVER; ++second) PlayASecond("");
+        std::printf(" %8.1f %8.1f %8.1f %8.1f%s\n", most, m_world.Server().Megabytes() - megabytes, patience,
+                    (static_cast<double>(m_world.LogSize()) - logSize) / 1e3, areAllIn ? "" : "  players were put out");
+        return most < MOST_MEGABYTES && std::isfinite(patience) && areAllIn;
+    }
+
     static double MeanOf(std::span<const float> p_values) {
         return std::accumulate(p_values.begin(), p_values.end(), 0.0) / std::max<double>(p_values.size(), 1);
     }
@@ -173,7 +232,7 @@ private:
             if (const double rest = m_nextTick - SecondsSinceStart(); rest > 0)
                 Engine::SleepFor(std::chrono::microseconds(std::lround(rest * 1e6)));
             for (ThinClient& client : m_clients) client.Tick();
-            if (m_flood) m_flood->Update();
+            if (m_flood) m_flood->Tick(m_last.Tick);
             for (const TickReport& report : m_world.TakeReports()) {
                 m_last = report;
                 m_ticks.push_back(report.Milliseconds);
@@ -183,6 +242,7 @@ private:
                 m_ticksWithoutAllocation += report.Allocations == 0;
             }
         }
+        if (p_stage.empty()) return;
         std::printf("%s: %d of %d in, %d walking, tick %.2f ms\n", p_stage.c_str(), m_last.PlayersIn, m_options.Players,
                     m_last.PlayersWalking, MeanOf(std::span(m_ticks).subspan(before)));
     }
@@ -193,7 +253,8 @@ private:
     std::array<Networking::Udp::SharedThread, 2> m_threads;
     DeltaContents m_deltas;
     std::list<ThinClient> m_clients;
-    std::optional<Flood> m_flood;
+    std::unique_ptr<Flood> m_flood;
+    int m_accounts = 0;
     double m_nextTick = 0;
     TickReport m_last;
     std::vector<float> m_ticks;       // milliseconds
@@ -231,12 +292,8 @@ int Main(const Options& p_options) {
     if (p_options.ListsAllocations) setenv(GameProcess::ALLOCATIONS_FILE, (folder + "/allocations").c_str(), 1);
     std::optional<Run> run(std::in_place, p_options, folder);
     run->Gather();
-    std::string figures = run->Measure();
-    if (p_options.IsFlooded) {
-        std::puts(figures.c_str());
-        run->EndFlood();
-        figures = run->Measure();
-    }
+    const std::string figures = run->Measure();
+    const bool withstands = run->WithstandsAll();
     // The logs are read before the end, because a relay then complains that it has lost its server.
     const bool hasErrors = HasErrors(folder), areAllIn = run->AreAllIn();
     run.reset();
@@ -245,7 +302,7 @@ int Main(const Options& p_options) {
     else
         fs::remove_all(folder);
     std::puts(figures.c_str());
-    return areAllIn ? EXIT_SUCCESS : EXIT_FAILURE;
+    return areAllIn && withstands ? EXIT_SUCCESS : EXIT_FAILURE;
 }
 
 }

@@ -15,13 +15,12 @@ using namespace Networking;
 /// How many players the server itself and each relay get. They have about a hundred ids: a player who has lost the
 /// connection takes a new id before the old one is free.
 static constexpr int PLAYERS_OF_PORT = 90;
-static constexpr int IDS_OF_RELAY = 100;
+static constexpr int IDS_OF_RELAY = 100, IDS_OF_SMALL_RELAY = 20;
 
-static std::vector<uint16_t> FreePortsFor(int p_players) {
-    const int relays = (p_players - 1) / PLAYERS_OF_PORT;
+static std::vector<uint16_t> FreePorts(int p_count) {
     std::vector<Socket> held;
     std::vector<uint16_t> ports;
-    for (int i = 0; i <= relays; ++i) {
+    for (int i = 0; i < p_count; ++i) {
         Bind(held.emplace_back(OpenSocket(SOCK_DGRAM)), MakeEndpoint(LOOPBACK, 0));
         ports.push_back(PortOf(held.back().LocalEndpoint()));
     }
@@ -37,19 +36,21 @@ static Services::Settings SettingsOfServices(const std::filesystem::path& p_fold
 }
 
 World::World(const std::filesystem::path& p_folder, int p_players, const NetworkProfile* p_network, bool p_isMatch,
-             int p_snapshotFrequency)
+             int p_snapshotFrequency, bool p_hasSmallRelay)
     : m_folder(p_folder),
-      m_ports(FreePortsFor(p_players)),
+      m_ports(FreePorts(p_hasSmallRelay ? 2 : 1 + (p_players - 1) / PLAYERS_OF_PORT)),
+      m_adminPort(FreePorts(1).front()),
       m_store(SettingsOfServices(p_folder, m_ports[0])),
       m_services(m_store, {.Addresses = {"127.0.0.1:0"}}),
       m_channel(std::make_shared<DB::Connection>(DB::BackendEndpoint{{}, "127.0.0.1", m_services.Port()})) {
-    Start("server", {"DROVIX_MODE=server", "DROVIX_SERVERNAME=main", "DROVIX_LEADER=main", "DROVIX_BACKUP=none",
+    Start("server", {Format("DROVIX_ADMIN_PORT=%d", m_adminPort), "DROVIX_MODE=server", "DROVIX_SERVERNAME=main",
+                     "DROVIX_LEADER=main", "DROVIX_BACKUP=none",
                      Format("%s=%d", GameProcess::PLAYERS_OF_MATCH, p_isMatch ? p_players : 0),
                      Format("%s=%d", GameProcess::SNAPSHOT_FREQUENCY, p_snapshotFrequency)});
     for (int relay = 1; relay <= Relays(); ++relay)
         Start(Format("relay%d", relay),
               {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT_RELAY=%d", m_ports[relay]),
-               Format("DROVIX_MAX_CLIENTS=%d", IDS_OF_RELAY)});
+               Format("DROVIX_MAX_CLIENTS=%d", p_hasSmallRelay ? IDS_OF_SMALL_RELAY : IDS_OF_RELAY)});
     // From now on this process does what players do on machines of their own, so it must not hold up the server.
     constexpr int LESS_URGENT = 5;
     nice(LESS_URGENT);
@@ -61,8 +62,7 @@ void World::Start(const std::string& p_name, std::vector<std::string> p_settings
     const auto [email, password] = Services::ServerAccount(m_store);
     p_settings.insert(p_settings.end(),
                       {Format("DROVIX_PORT=%d", m_ports[0]), Format("DROVIX_BACKEND=127.0.0.1:%d", m_services.Port()),
-                       "DROVIX_EMAIL=" + email, "DROVIX_PASSWORD=" + password, "DROVIX_ADMIN_PORT=0",
-                       "XDG_DATA_HOME=" + m_folder.string()});
+                       "DROVIX_EMAIL=" + email, "DROVIX_PASSWORD=" + password, "XDG_DATA_HOME=" + m_folder.string()});
     m_processes.emplace_back(std::move(p_settings), m_folder / (p_name + ".log"));
 }
 
@@ -73,6 +73,13 @@ Api::AuthResponse World::SignIn(int p_player) {
     for (; !call.IsDone(); Engine::RunFrame(0)) Engine::SleepFor(std::chrono::milliseconds(1));
     if (call.HasFailed()) throw std::runtime_error(email + " could not sign in: " + call.ErrorMessage());
     return call.Result();
+}
+
+uintmax_t World::LogSize() const {
+    uintmax_t size = 0;
+    for (const auto& file : std::filesystem::directory_iterator(m_folder))
+        if (file.path().extension() == ".log") size += file.file_size();
+    return size;
 }
 
 std::vector<TickReport> World::TakeReports() {

@@ -14,14 +14,18 @@ namespace Drovix::Crowd {
 class World {
 public:
     /// Database and logs go into the folder. With a profile, the players are connected through a network like that.
+    /// With p_hasSmallRelay, half of the players stand behind a relay that has only the places of a real one.
     World(const std::filesystem::path& p_folder, int p_players, const Networking::NetworkProfile* p_network,
-          bool p_isMatch, int p_snapshotFrequency);
+          bool p_isMatch, int p_snapshotFrequency, bool p_hasSmallRelay);
 
     /// Signs the player in, and makes the account if there is none. Runs frames of the engine meanwhile, and throws
     /// when the services refuse.
     Api::AuthResponse SignIn(int p_player);
     /// The port to which that player connects.
     uint16_t PortFor(int p_player) const { return m_ports[p_player % m_ports.size()]; }
+
+    uintmax_t LogSize() const;                          ///< of all processes together, in bytes
+    uint16_t AdminPort() const { return m_adminPort; }  ///< of the server
 
     GameProcess& Server() { return m_processes.front(); }
     int Relays() const { return static_cast<int>(m_ports.size()) - 1; }
@@ -33,6 +37,7 @@ private:
 
     const std::filesystem::path m_folder;
     std::vector<uint16_t> m_ports;  // the server's, then those of the relays
+    const uint16_t m_adminPort;
     Services::Store m_store;
     Services::Host m_services;
     std::shared_ptr<DB::Connection> m_channel;

@@ -106,11 +106,11 @@ void SharedThread::Run() {
     }
 }
 
-UdpHost::UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver)
+UdpHost::UdpHost(const Endpoint& p_own, size_t p_maxConnections, Receiver p_receiver)
     : m_undeliveredBytes(p_maxConnections), m_receiver(std::move(p_receiver)), m_connections(p_maxConnections) {
     static const int LIBRARY_ERROR = enet_initialize();
-    const ENetAddress address = {ENET_HOST_ANY, p_port.value_or(0)};
-    if (LIBRARY_ERROR == 0) m_host.reset(enet_host_create(p_port ? &address : nullptr, p_maxConnections, 1, 0, 0));
+    const ENetAddress address = {p_own.sin_addr.s_addr, PortOf(p_own)};
+    if (LIBRARY_ERROR == 0) m_host.reset(enet_host_create(&address, p_maxConnections, 1, 0, 0));
     if (!m_host)
         throw std::system_error(errno, std::generic_category(),
                                 "No UDP socket on port " + std::to_string(address.port));
@@ -121,14 +121,15 @@ UdpHost::UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiv
 }
 
 UdpHost::UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver)
-    : UdpHost(std::optional<uint16_t>(p_port), MAX_CONNECTIONS, std::move(p_receiver)) {
+    : UdpHost(MakeEndpoint(INADDR_ANY, p_port), MAX_CONNECTIONS, std::move(p_receiver)) {
     m_admission = std::move(p_admission);
     m_limit.emplace(p_maxPerAddress);
     m_thread = std::thread([this] { Run(); });
 }
 
-UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver, SharedThread* p_sharedThread)
-    : UdpHost(std::nullopt, 1, std::move(p_receiver)) {
+UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver, SharedThread* p_sharedThread,
+                 uint32_t p_ownAddress)
+    : UdpHost(MakeEndpoint(p_ownAddress, 0), 1, std::move(p_receiver)) {
     KeepLibraryClock();
     m_server = {p_server.sin_addr.s_addr, PortOf(p_server)};
     m_clientType = p_clientType;

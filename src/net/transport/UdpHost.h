@@ -60,9 +60,10 @@ public:
 
     /// Listens. Throws std::system_error when the port is taken.
     UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver);
-    /// Connects to a server, as the given type. Without a shared thread the host has its own.
+    /// Connects to a server, as the given type. Without a shared thread the host has its own. A machine with several
+    /// addresses may call from any of them.
     UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver,
-            SharedThread* p_sharedThread = nullptr);
+            SharedThread* p_sharedThread = nullptr, uint32_t p_ownAddress = INADDR_ANY);
     ~UdpHost() { Stop(); }
 
     /// Tells the other sides, and ends the thread. Waiting events are dropped.
@@ -92,7 +93,7 @@ private:
         size_t OutgoingBytes = 0;
     };
 
-    UdpHost(std::optional<uint16_t> p_port, size_t p_maxConnections, Receiver p_receiver);
+    UdpHost(const Endpoint& p_own, size_t p_maxConnections, Receiver p_receiver);
 
     // The functions below run on the transport's thread.
     void Run();

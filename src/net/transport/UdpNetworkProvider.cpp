@@ -87,7 +87,7 @@ void UdpNetworkProvider::ConnectOnceFound() {
     const std::optional<Endpoint> server = m_lookup.get();
     if (!server) throw NetworkStartError(EDisconnectReason::UnknownHost, "No IPv4 address for \"" + m_address + "\"");
     const Endpoint target = m_protocol == EProtocol::Tcp ? StartBridgeTo(*server) : *server;
-    m_host = Open<UdpHost>(target, m_clientType, MakeReceiver(), m_sharedThread);
+    m_host = Open<UdpHost>(target, m_clientType, MakeReceiver(), m_sharedThread, m_ownAddress);
 }
 
 Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {

@@ -24,7 +24,8 @@ public:
     explicit UdpNetworkProvider(Text p_relayHosts = {}, uint16_t p_maxPerAddress = AddressLimit::DEFAULT)
         : m_relayHosts(std::move(p_relayHosts)), m_maxPerAddress(p_maxPerAddress) {}
     /// For a caller that shares its thread with others.
-    explicit UdpNetworkProvider(SharedThread& p_thread) : m_sharedThread(&p_thread) {}
+    explicit UdpNetworkProvider(SharedThread& p_thread, uint32_t p_ownAddress = INADDR_ANY)
+        : m_sharedThread(&p_thread), m_ownAddress(p_ownAddress) {}
 
     bool IsServer() const override { return m_isServer; }
     const std::string& Address() const override { return m_address; }
@@ -60,6 +61,7 @@ private:
     Text m_relayHosts;
     uint16_t m_maxPerAddress = AddressLimit::DEFAULT;
     SharedThread* m_sharedThread = nullptr;  ///< none: each connection has its own
+    uint32_t m_ownAddress = INADDR_ANY;
     INetworkReceiver* m_receiver = nullptr;
     bool m_isServer = false;
     std::string m_address;
