@@ -9,6 +9,7 @@
 #include "core/base/ContentFolder.h"
 #include "gameplay/ai/trees/TreeContent.h"
 #include "tools/inspect/Commands.h"
+#include "tools/inspect/HudKeys.h"
 #include "tools/inspect/ServicesContent.h"
 
 namespace Drovix::Inspect {
@@ -39,6 +40,7 @@ int CheckContent(std::span<const std::string_view> p_arguments) {
     std::set<std::string_view> used;
     std::vector<std::string> problems = Assets::CheckContent(folder, &used);
     std::ranges::move(CheckServicesContent(folder), std::back_inserter(problems));
+    std::ranges::move(CheckHudKeys(folder), std::back_inserter(problems));
     for (const std::string& problem : problems) std::puts(problem.c_str());
     const auto isIn = [](const std::string& p_texts, std::string_view p_name) {
         return p_texts.find("\"" + std::string(p_name) + "\"") != p_texts.npos;

@@ -35,17 +35,28 @@ EKey KeyOf(const SDL_Keysym& p_key) {
                                                       {SDLK_LALT, Alt},
                                                       {SDLK_RALT, Alt},
                                                       {SDLK_F3, F3}};
-    if (p_key.sym >= SDLK_a && p_key.sym <= SDLK_z) return After(A, p_key.sym - SDLK_a);
-    // Digits go by the place of their key: a French keyboard has them there too, but only with Shift.
+    if (p_key.scancode >= SDL_SCANCODE_A && p_key.scancode <= SDL_SCANCODE_Z)
+        return After(A, p_key.scancode - SDL_SCANCODE_A);
     if (p_key.scancode >= SDL_SCANCODE_1 && p_key.scancode <= SDL_SCANCODE_0)
         return After(Digit0, (p_key.scancode - SDL_SCANCODE_1 + 1) % 10);
-    // A Russian or Greek keyboard reports only its own letters, though the Latin ones are printed beside them.
-    const bool isOtherScript = p_key.sym > 127 && (p_key.sym & SDLK_SCANCODE_MASK) == 0;
-    if (isOtherScript && p_key.scancode >= SDL_SCANCODE_A && p_key.scancode <= SDL_SCANCODE_Z)
-        return After(A, p_key.scancode - SDL_SCANCODE_A);
     for (const auto& [code, key] : NAMED)
         if (code == p_key.sym) return key;
     return None;
+}
+
+EKey LetterOf(SDL_Keycode p_written) {
+    return p_written >= SDLK_a && p_written <= SDLK_z ? After(EKey::A, p_written - SDLK_a) : EKey::None;
+}
+
+std::string SignOn(EKey p_letter) {
+    constexpr SDL_Keycode END_OF_LATIN = 0x250;
+    // Russian, Greek or Hebrew keyboards have the Latin letters too, at the same places as an American one.
+    if (SDL_GetKeyFromScancode(SDL_SCANCODE_A) >= END_OF_LATIN) return "";
+    const int place = static_cast<int>(p_letter) - static_cast<int>(EKey::A);
+    SDL_Keycode written = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + place));
+    constexpr SDL_Keycode FIRST_ACCENTED = 0xe0, LAST_ACCENTED = 0xfe, DIVISION = 0xf7, TO_CAPITAL = 0x20;
+    if (written >= FIRST_ACCENTED && written <= LAST_ACCENTED && written != DIVISION) written -= TO_CAPITAL;
+    return SDL_GetKeyName(written);
 }
 
 EKey KeyOfButton(uint8_t p_button) {
@@ -54,8 +65,15 @@ EKey KeyOfButton(uint8_t p_button) {
     return p_button == SDL_BUTTON_MIDDLE ? EKey::MouseMiddle : EKey::None;
 }
 
-void SetKey(EKey p_key, bool p_isDown) {
-    if (p_key != EKey::None) p_isDown ? Engine::Feed::Press(p_key) : Engine::Feed::Release(p_key);
+void FeedKey(const SDL_KeyboardEvent& p_event) {
+    const EKey key = KeyOf(p_event.keysym);
+    p_event.type == SDL_KEYDOWN ? Engine::Feed::Press(key, LetterOf(p_event.keysym.sym)) : Engine::Feed::Release(key);
+}
+
+void FeedButton(const SDL_MouseButtonEvent& p_event) {
+    const EKey button = KeyOfButton(p_event.button);
+    if (button == EKey::None) return;
+    p_event.type == SDL_MOUSEBUTTONDOWN ? Engine::Feed::Press(button) : Engine::Feed::Release(button);
 }
 
 void Measure(SDL_Window& p_window) {
@@ -71,10 +89,11 @@ void MoveMouse(SDL_Window& p_window, Vector2Int p_point, Vector2Int p_motion) {
     int width = 0;
     SDL_GetWindowSize(&p_window, &width, nullptr);
     const float scale = Screen::Width() / static_cast<float>(std::max(width, 1));
-    const auto upwards = [&](Vector2Int p_points) {
-        return Vector2{static_cast<float>(p_points.X), -static_cast<float>(p_points.Y)} * scale;
+    const auto upwards = [](Vector2Int p_points) {
+        return Vector2{static_cast<float>(p_points.X), -static_cast<float>(p_points.Y)};
     };
-    Engine::Feed::MoveMouse(upwards(p_point) + Vector2{0, Screen::Height() - 1}, upwards(p_motion));
+    // The motion stays as it is: a hand turns the player equally far on every display.
+    Engine::Feed::MoveMouse(upwards(p_point) * scale + Vector2{0, Screen::Height() - 1}, upwards(p_motion));
 }
 
 void FeedWindow(SDL_Window& p_window, uint8_t p_event) {
@@ -117,6 +136,7 @@ void Start(SDL_Window& p_window) {
     Measure(p_window);
     // The mouse must not be captured when somebody plays by touch. The first key or click ends this.
     if (HasTouchScreen()) Engine::Feed::ExpectFingers();
+    Engine::Feed::UseKeyboard(SignOn);
     Engine::Feed::UseClipboard(
         {ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});
 }
@@ -125,7 +145,9 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
     switch (p_event.type) {
         case SDL_KEYDOWN:
         case SDL_KEYUP:
-            return SetKey(KeyOf(p_event.key.keysym), p_event.type == SDL_KEYDOWN);
+            return FeedKey(p_event.key);
+        case SDL_KEYMAPCHANGED:
+            return Engine::Feed::UseKeyboard(SignOn);
         case SDL_TEXTINPUT:
             return Engine::Feed::Type(p_event.text.text);
         case SDL_MOUSEMOTION:
@@ -136,7 +158,7 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
             [[fallthrough]];
         case SDL_MOUSEBUTTONUP:
             MoveMouse(p_window, {p_event.button.x, p_event.button.y}, {});
-            return SetKey(KeyOfButton(p_event.button.button), p_event.type == SDL_MOUSEBUTTONDOWN);
+            return FeedButton(p_event.button);
         case SDL_MOUSEWHEEL:
             return Engine::Feed::TurnWheel(p_event.wheel.preciseY);
         case SDL_FINGERDOWN:

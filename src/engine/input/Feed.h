@@ -13,13 +13,17 @@
 
 namespace Drovix::Engine::Feed {
 
-/// Takes mouse buttons too. To press a key that is held already is a repeat, which only text entry sees.
-void Press(EKey p_key);
+/// Takes mouse buttons too. To press a key that is held already is a repeat, which only text entry sees. Shortcuts of
+/// text entry go by the letter that the key writes: p_letter, if it is not the key's own.
+void Press(EKey p_key, EKey p_letter = EKey::None);
 void Release(EKey p_key);
+/// The player's keyboard has these signs on the keys A to Z. Call it again when the layout changes.
+void UseKeyboard(std::function<std::string(EKey)> p_signOn);
 /// Takes the text that the keys wrote, in UTF-8.
 void Type(std::string p_text);
 
-/// Takes the place of the pointer, and how far the mouse went. While the mouse is captured, only the motion counts.
+/// Takes the place of the pointer, and how far the mouse went, in counts of the mouse. While the mouse is captured, only
+/// the motion counts.
 void MoveMouse(Vector2 p_position, Vector2 p_motion = {});
 /// Positive notches turn the wheel away from the user.
 void TurnWheel(float p_notches);

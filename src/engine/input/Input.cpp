@@ -29,6 +29,7 @@ struct DeviceState {
 
 DeviceState g_devices;
 Feed::Clipboard g_clipboard;
+std::function<std::string(EKey)> g_signOn;
 
 size_t BitOf(EKey p_key) { return static_cast<size_t>(p_key); }
 bool IsDown(EKey p_key) { return g_devices.Held[BitOf(p_key)]; }
@@ -38,6 +39,11 @@ bool IsTakenByText(EKey p_key) { return g_devices.IsTyping && !IsMouseButton(p_k
 
 bool Input::IsHeld(EKey p_key) { return IsDown(p_key) && !IsTakenByText(p_key); }
 bool Input::WasPressed(EKey p_key) { return g_devices.Current.Pressed[BitOf(p_key)] && !IsTakenByText(p_key); }
+
+std::string Input::SignOn(EKey p_letter) {
+    const std::string sign = g_signOn ? g_signOn(p_letter) : "";
+    return sign.empty() ? std::string(NameOf(p_letter)) : sign;
+}
 
 Vector2 Input::PointerPosition() { return g_devices.Pointer; }
 float Input::Wheel() { return g_devices.Current.Wheel; }
@@ -66,16 +72,16 @@ void Input::SetClipboardText(const std::string& p_text) {
 bool Input::HasFocus() { return g_devices.HasFocus; }
 void Input::BeginFrame() { g_devices.Current = std::exchange(g_devices.Next, {}); }
 
-void Feed::Press(EKey p_key) {
-    if (p_key == EKey::None) return;
+void Feed::Press(EKey p_key, EKey p_letter) {
     const bool isRepeat = IsDown(p_key);
-    g_devices.Held.set(BitOf(p_key));
+    g_devices.Held.set(BitOf(p_key), p_key != EKey::None);
     if (IsTakenByText(p_key)) {
-        g_devices.Next.Keystrokes.push_back(
-            {.Key = p_key, .Shift = IsDown(EKey::Shift), .Control = IsDown(EKey::Control)});
+        g_devices.Next.Keystrokes.push_back({.Key = p_letter != EKey::None ? p_letter : p_key,
+                                             .Shift = IsDown(EKey::Shift),
+                                             .Control = IsDown(EKey::Control)});
         return;
     }
-    if (isRepeat) return;
+    if (isRepeat || p_key == EKey::None) return;
     g_devices.Next.Pressed.set(BitOf(p_key));
     // This comes before IsTouchInUse changes: the first click after playing by touch must not fire the weapon.
     if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
@@ -89,6 +95,11 @@ void Feed::Release(EKey p_key) {
     g_devices.Held.reset(BitOf(p_key));
     Presses::End(EFingerKind::Key, static_cast<int64_t>(p_key));
     if (p_key == EKey::MouseLeft) Presses::End(EFingerKind::Pointer, 0);
+}
+
+void Feed::UseKeyboard(std::function<std::string(EKey)> p_signOn) {
+    g_signOn = std::move(p_signOn);
+    Input::OnKeyboardChanged.Invoke();
 }
 
 void Feed::Type(std::string p_text) {

@@ -13,6 +13,9 @@ namespace Drovix::Engine::Input {
 /// IsHeld and WasPressed are false for the keyboard while text is typed: writing a name moves nobody.
 bool IsHeld(EKey p_key);
 bool WasPressed(EKey p_key);  ///< since the last frame
+/// What the player's keyboard has on the key of a letter: "Z" on W, if it is a French one.
+std::string SignOn(EKey p_letter);
+inline JAction<> OnKeyboardChanged;
 
 // --- The mouse
 

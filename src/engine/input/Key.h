@@ -6,8 +6,8 @@
 
 namespace Drovix::Engine {
 
-/// Letters stand in a row, and so do digits. A letter means the key with that letter on it, wherever the layout puts
-/// it.
+/// Letters stand in a row, and so do digits. A letter is a place on the keyboard: the one that it has on an American
+/// keyboard. Input::SignOn tells what the player's own keyboard has there.
 // clang-format off
 enum class EKey : uint8_t {
     None,

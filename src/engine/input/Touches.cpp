@@ -17,6 +17,8 @@ namespace {
 
 /// Swipes are measured in lengths of the screen's shorter side, but a mouse must turn the player alike in every window.
 constexpr float MOUSE_COUNTS_PER_SHORTER_SIDE = 1600;
+/// The same on a radial menu, which grows with the window.
+constexpr float MENU_COUNTS_PER_SHORTER_SIDE = 720;
 constexpr float PINCH_PER_NOTCH = 1.15f;
 /// Presses would pile up while the game loads, or in a server's window, where nobody updates the touch layer.
 constexpr size_t MOST_PRESSES = 64;
@@ -226,7 +228,7 @@ void Presses::CancelAll() {
 void Presses::AddMouseMotion(Vector2 p_motion) {
     for (const auto& press : g_touches.Presses) {
         if (!press->FollowsMouse || press->HasEnded) continue;
-        press->Position += p_motion;
+        press->Position += p_motion * (Screen::ShorterSide() / MENU_COUNTS_PER_SHORTER_SIDE);
         return;
     }
     if (Input::IsMouseCaptured()) g_touches.LookMotion += p_motion;

@@ -77,16 +77,10 @@ class JoystickView final : public UIView<JoystickSettings> {
         return nullptr;
     }
 
-    /// Z and Q are included for French keyboards.
     static Vector2 KeysDirection() {
         using enum EKey;
         using Input::IsHeld;
-        return {IsHeld(A) || IsHeld(Q) ? -1.f
-                : IsHeld(D)            ? 1.f
-                                       : 0.f,
-                IsHeld(W) || IsHeld(Z) ? 1.f
-                : IsHeld(S)            ? -1.f
-                                       : 0.f};
+        return {IsHeld(A) ? -1.f : IsHeld(D) ? 1.f : 0.f, IsHeld(W) ? 1.f : IsHeld(S) ? -1.f : 0.f};
     }
 
     void Appear(Vector2 p_place) {

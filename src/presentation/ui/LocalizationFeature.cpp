@@ -1,4 +1,5 @@
-// Variables about the player of this device that any text can use, such as {[LOCAL_PLAYER_NAME]}.
+// Variables about the player of this device that any text can use, such as {[LOCAL_PLAYER_NAME]}, and the signs on the
+// player's keyboard: {[KEY_W]} is "Z" on a French one.
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Records.h"
@@ -6,6 +7,7 @@
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
+#include "engine/input/Input.h"
 #include "engine/ui/text/Markup.h"
 
 namespace Drovix::Localization {
@@ -59,8 +61,35 @@ struct LocalPlayerRepuationLocalizationVariableUpdater : VariableUpdater {
     }
 };
 
+struct KeySignVariables : DrovSystem {
+    void Initialize() {
+        for (char letter = 'A'; letter <= 'Z'; ++letter)
+            m_signs.push_back(std::make_shared<LocalizationVariable>(std::string("KEY_") + letter));
+        std::ranges::copy(m_signs, std::back_inserter(LocalizationManager::GlobalVariables()));
+        m_keyboard = Engine::Input::OnKeyboardChanged.Subscribe(this, &KeySignVariables::ReadSigns);
+        ReadSigns();
+    }
+    void TearDown() {
+        for (const auto& sign : m_signs) std::erase(LocalizationManager::GlobalVariables(), sign);
+        m_signs.clear();
+    }
+
+private:
+    void ReadSigns() {
+        auto key = Engine::EKey::A;
+        for (const auto& sign : m_signs) {
+            sign->SetValue(Engine::EscapeMarkup(Engine::Input::SignOn(key)));
+            key = static_cast<Engine::EKey>(static_cast<int>(key) + 1);
+        }
+    }
+
+    LocalizationVariables m_signs;
+    JSubscription m_keyboard;
+};
+
 }
 
+SCHEDULED(Localization::KeySignVariables)
 SCHEDULED(Localization::LocalPlayerNameLocalizationVariableUpdater)
 SCHEDULED(Localization::LocalPlayerCurrencyLocalizationVariableUpdater)
 SCHEDULED(Localization::LocalPlayerRepuationLocalizationVariableUpdater)

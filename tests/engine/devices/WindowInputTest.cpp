@@ -5,6 +5,8 @@
 
 #include "engine/input/Feed.h"
 #include "engine/input/Input.h"
+#include "engine/input/Screen.h"
+#include "engine/input/Touches.h"
 
 namespace Drovix::Engine {
 namespace {
@@ -26,25 +28,51 @@ protected:
     SDL_Window* window = nullptr;
 };
 
-TEST_F(WindowInputTest, ALetterIsTheOnePrintedOnTheKey) {
+TEST_F(WindowInputTest, ALetterIsAPlaceAndAShortcutIsWhatTheKeyWrites) {
     constexpr struct {
         SDL_Scancode Place;
-        SDL_Keycode Letter;
-        EKey Key;
+        SDL_Keycode Written;
+        EKey Key, Shortcut;
     } CASES[] = {
-        {SDL_SCANCODE_W, SDLK_w, EKey::W},
-        {SDL_SCANCODE_W, SDLK_z, EKey::Z},         // French
-        {SDL_SCANCODE_W, 0x446, EKey::W},          // Russian, with the Latin letters beside its own
-        {SDL_SCANCODE_M, SDLK_COMMA, EKey::None},  // French
-        {SDL_SCANCODE_2, 0xe9, EKey::Digit2},      // French
-        {SDL_SCANCODE_RIGHT, SDLK_RIGHT, EKey::Right},
+        {SDL_SCANCODE_W, SDLK_w, EKey::W, EKey::W},
+        {SDL_SCANCODE_W, SDLK_z, EKey::W, EKey::Z},          // French
+        {SDL_SCANCODE_Q, SDLK_a, EKey::Q, EKey::A},          // French
+        {SDL_SCANCODE_W, SDLK_COMMA, EKey::W, EKey::W},      // Dvorak
+        {SDL_SCANCODE_PERIOD, SDLK_v, EKey::None, EKey::V},  // Dvorak
+        {SDL_SCANCODE_C, 0x441, EKey::C, EKey::C},           // Russian
+        {SDL_SCANCODE_2, 0xe9, EKey::Digit2, EKey::Digit2},  // French
+        {SDL_SCANCODE_RIGHT, SDLK_RIGHT, EKey::Right, EKey::Right},
     };
-    for (const auto& [place, letter, key] : CASES) {
+    for (const auto& [place, written, key, shortcut] : CASES) {
+        SDL_Event event{.key = {.type = SDL_KEYDOWN, .keysym = {.scancode = place, .sym = written}}};
         Feed::Reset();
-        WindowInput::Feed(*window, {.key = {.type = SDL_KEYDOWN, .keysym = {.scancode = place, .sym = letter}}});
+        WindowInput::Feed(*window, event);
         for (int i = 1; i <= static_cast<int>(EKey::MouseMiddle); ++i)
-            EXPECT_EQ(Input::IsHeld(static_cast<EKey>(i)), static_cast<EKey>(i) == key) << letter << ", key " << i;
+            EXPECT_EQ(Input::IsHeld(static_cast<EKey>(i)), static_cast<EKey>(i) == key) << written << ", key " << i;
+        event.type = SDL_KEYUP;
+        WindowInput::Feed(*window, event);
+        EXPECT_FALSE(Input::IsHeld(key)) << written;
+
+        Input::SetTyping(true);
+        event.type = SDL_KEYDOWN;
+        WindowInput::Feed(*window, event);
+        Input::BeginFrame();
+        ASSERT_EQ(Input::Keystrokes().size(), 1u) << written;
+        EXPECT_EQ(Input::Keystrokes()[0].Key, shortcut) << written;
     }
+}
+
+TEST_F(WindowInputTest, AHandTurnsThePlayerEquallyFarOnEveryDisplay) {
+    for (const int pixelsPerPoint : {1, 2}) {
+        Feed::Reset();
+        Screen::SetSize({100 * pixelsPerPoint, 100 * pixelsPerPoint});
+        Input::WantMouseLook(true);
+        WindowInput::Feed(*window, {.motion = {.type = SDL_MOUSEMOTION, .xrel = 160}});
+        Touches::Update();
+        ASSERT_EQ(Touches::Fingers().size(), 1u);
+        EXPECT_FLOAT_EQ(Touches::Fingers()[0]->Delta.X / Screen::ShorterSide(), 0.1f) << pixelsPerPoint;
+    }
+    Screen::SetSize({1280, 720});
 }
 
 TEST_F(WindowInputTest, AFingerThatXAlsoReportsAsAClickIsOne) {

@@ -4,6 +4,7 @@
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
+#include "engine/input/Feed.h"
 #include "tests/TestMatch.h"
 
 namespace Drovix {
@@ -30,6 +31,15 @@ TEST(LocalizationFeature, LetsTextsNameTheLocalPlayer) {
         EXPECT_EQ(text.Text(), "Ann/18000000000000000000/-5");
     }
     EXPECT_TRUE(Localization::LocalizationManager::GlobalVariables().empty()) << "those of the next match come first";
+}
+
+TEST(LocalizationFeature, LetsTextsNameTheKeysOfThePlayersKeyboard) {
+    TestMatch match({ETarget::Client});
+    const Localization::LocalizedText text({.Term = "{[KEY_W]} {[KEY_M]}"});
+    EXPECT_EQ(text.Text(), "W M");
+    Engine::Feed::UseKeyboard([](Engine::EKey p_key) { return p_key == Engine::EKey::W ? "Z" : ""; });
+    EXPECT_EQ(text.Text(), "Z M");
+    Engine::Feed::UseKeyboard(nullptr);
 }
 
 }

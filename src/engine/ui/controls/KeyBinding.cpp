@@ -14,12 +14,14 @@ std::string CaptionOf(EKey p_key) {
                                                       {EKey::MouseMiddle, "M-click"}};
     for (const auto& [key, caption] : SHORT)
         if (key == p_key) return caption;
+    if (p_key >= EKey::A && p_key <= EKey::Z) return Input::SignOn(p_key);
     const std::string_view name = NameOf(p_key);
     return std::string(name.starts_with("Digit") ? name.substr(5) : name);
 }
 
 void KeyBinding::OnAwake() {
     m_hint = FindPart(Owner(), Get().Hint);
+    m_keyboard = Input::OnKeyboardChanged.Subscribe(this, &KeyBinding::OnSet);
     OnSet();
     OnUpdate();
 }

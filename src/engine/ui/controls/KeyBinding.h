@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "engine/JAction.h"
 #include "engine/input/Key.h"
 #include "engine/ui/Authored.h"
 
@@ -23,9 +24,10 @@ private:
     void OnUpdate() override;
 
     Ref<Object> m_hint;
+    JSubscription m_keyboard;
 };
 
-/// A short name of the key, as it is printed on the keyboard: "Esc", "1".
+/// A short name of the key, as it is printed on the player's keyboard: "Esc", "1".
 std::string CaptionOf(EKey p_key);
 
 /// The game sets this function: keys have other names in other languages.
