@@ -1,11 +1,15 @@
-// Whole matches of 19 bots and an idle player, one for each seed: who wins, when, and what a tick costs the server.
+// Whole matches of 19 bots and an idle player, one for each seed: who wins, when, and what a tick costs the server. And
+// many matches side by side, for the figures that say whether they are fair and exciting.
 //
 //     build/gameplay_ai_bench --benchmark_filter=Match/7/
 //     BOTS=18 STORY=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # nine against nine, with its course
 //     NEWCOMER=1 build/gameplay_ai_bench    # the player is not idle: it plays as one would the first time
 #include <benchmark/benchmark.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <numeric>
+#include <thread>
 
 #include "bench/CpuTime.h"
 #include "core/assets/AssetLoad.h"
@@ -25,121 +29,242 @@ int32_t Setting(const char* p_name, int32_t p_default) {
     return value ? std::atoi(value) : p_default;
 }
 
-/// For each side what stands of its core and turrets, who stands, the levels, and how often somebody has fallen.
+/// The health of cores and turrets over a match, once a second.
+class Buildings {
+public:
+    void Watch(GameContext& p_game) {
+        for (const auto& kind : {p_game.GetGroup(AllOf<Arena::Core, CurrentHealth>()),
+                                 p_game.GetGroup(AllOf<Arena::Turret, CurrentHealth>())})
+            for (const GameEntity& one : kind) {
+                Course& course = m_courses[IdOf(one)];
+                course.FactionId = one.Get<Factions::FactionRef>().FactionId;
+                course.IsTurret = one.Has<Arena::Turret>();
+                course.Health.resize(m_seconds, 1);
+                course.Health.push_back(std::max(one.Get<CurrentHealth>().Value / one.Get<Health>().Value, 0.f));
+            }
+        ++m_seconds;
+        for (auto& [id, course] : m_courses) course.Health.resize(m_seconds, 0);
+    }
+
+    /// 0 when none has fallen.
+    float MinutesToFirstTurret() const {
+        size_t first = m_seconds;
+        for (const auto& [id, course] : m_courses)
+            if (course.IsTurret)
+                first = std::min<size_t>(first, std::ranges::find(course.Health, 0) - course.Health.begin());
+        return first < m_seconds ? first / 60.f : 0;
+    }
+
+    /// The longest time after the third minute in which no building has lost a tenth of its health.
+    float LongestLull() const {
+        constexpr size_t BEGIN = 180;
+        size_t longest = 0, from = BEGIN;
+        for (size_t now = BEGIN; now < m_seconds; ++now) {
+            for (const auto& [id, course] : m_courses)
+                while (from < now && course.LossBetween(from, now) >= 0.1f) ++from;
+            longest = std::max(longest, now - from);
+        }
+        return longest / 60.f;
+    }
+
+    /// The faction whose buildings had lost more when half of the match was over.
+    uint32_t BehindAtHalfTime() const {
+        std::map<uint32_t, float> standing;
+        for (const auto& [id, course] : m_courses) standing[course.FactionId] += course.Health[m_seconds / 2];
+        return std::ranges::min_element(standing, {}, [](const auto& p_side) { return p_side.second; })->first;
+    }
+
+private:
+    struct Course {
+        uint32_t FactionId = 0;
+        bool IsTurret = false;
+        std::vector<float> Health;
+
+        float LossBetween(size_t p_from, size_t p_to) const { return Health[p_from] - Health[p_to]; }
+    };
+    std::map<uint32_t, Course> m_courses;
+    size_t m_seconds = 0;
+};
+
+/// Who stands on each side, and how often somebody has fallen.
 class Story {
 public:
     explicit Story(TestArena& p_arena) : m_arena(p_arena) {}
 
+    /// Once a tick.
     void Watch() {
-        for (const GameEntity& core : m_arena.Game().GetGroup(AllOf<Arena::Core, CurrentHealth>())) {
-            int32_t& ticks = m_ticksNearlyDown[IdOf(core)];
-            ticks = core.Get<CurrentHealth>().Value < 0.05f * core.Get<Health>().Value ? ticks + 1 : 0;
-            LongestNearlyDown = std::max(LongestNearlyDown, ticks);
-        }
         for (const GameEntity& player : m_arena.Game().GetGroup(AllOf<Players::Player, CurrentHealth>())) {
             bool& wasDown = m_isDown[IdOf(player)];
-            if (player.Has<KnockedOut>() && !wasDown) ++m_falls[player.Get<Factions::FactionRef>().FactionId];
+            if (player.Has<KnockedOut>() && !wasDown) {
+                ++m_falls[player.Get<Factions::FactionRef>().FactionId];
+                PlayerFalls += &player == &m_arena.OnServer();
+            }
             wasDown = player.Has<KnockedOut>();
         }
-        WatchPlayer();
+        if (m_tick++ % A_SECOND == 0) Siege.Watch(m_arena.Game());
+        if (IsTold && m_tick % (60 * A_SECOND) == 0) Tell();
     }
 
     int Falls(const char* p_faction) { return m_falls[m_arena.FactionId(p_faction)]; }
-    int Turrets(const char* p_faction) {
-        const uint32_t faction = m_arena.FactionId(p_faction);
-        int standing = 0;
-        for (const GameEntity& one : m_arena.Game().GetGroup(AllOf<Arena::Turret, Factions::FactionRef>()))
-            standing += one.Get<Factions::FactionRef>().FactionId == faction;
-        return standing;
-    }
-    int32_t PlayerFalls = 0;
-    int32_t TicksToFall = 0;        ///< of all its falls, from 60 % of its health
-    int32_t LongestNearlyDown = 0;  ///< ticks that a core has stood with hardly any health
+    float Minutes() const { return m_tick / Times::Duration::TICKS_PER_MINUTE; }
 
-    void Tell(size_t p_tick) {
-        std::printf("%4.1f min", p_tick / Times::Duration::TICKS_PER_MINUTE);
+    Buildings Siege;
+    int32_t PlayerFalls = 0;
+    bool IsTold = false;
+
+private:
+    /// A line a minute: "6 min   occult: core 100 %, turrets 80 - 100 %, 8 of 10 stand, 12 falls, level 3.1   fixers:
+    /// ..."
+    void Tell() {
+        const auto share = [](const GameEntity& p_one) {
+            return 100 * std::max(p_one.Get<CurrentHealth>().Value, 0.f) / p_one.Get<Health>().Value;
+        };
+        std::printf("%2.0f min", Minutes());
         for (const char* name : {"occult", "fixers"}) {
             const uint32_t faction = m_arena.FactionId(name);
             const GameEntity* core = m_arena.CoreOf(name);
-            std::printf(" | %s core %4.0f turrets", name, core ? core->Get<CurrentHealth>().Value : 0);
+            std::printf("   %s: core %3.0f %%, turrets", name, core ? share(*core) : 0);
             std::array<float, 3> turrets{};
             for (const GameEntity& one : m_arena.Game().GetGroup(AllOf<Arena::Turret, CurrentHealth>()))
                 if (one.Get<Factions::FactionRef>().FactionId == faction)
-                    turrets[one.Get<Arena::Turret>().LaneIndex] = one.Get<CurrentHealth>().Value;
-            for (const float health : turrets) std::printf(" %3.0f", health);
-            int standing = 0, level = 0;
+                    turrets[one.Get<Arena::Turret>().LaneIndex] = share(one);
+            for (const float health : turrets) health > 0 ? std::printf(" %3.0f", health) : std::printf("   -");
+            int standing = 0, count = 0;
+            float level = 0;
             for (const GameEntity& player : m_arena.Game().Find<Indices::PlayersByFaction>(faction)) {
+                ++count;
                 standing += !player.Has<KnockedOut>();
                 if (player.Has<Leveling::PlayerExperience>()) level += player.Get<Leveling::PlayerExperience>().Level;
             }
-            std::printf(" standing %2d levels %2d falls %3d", standing, level, m_falls[faction]);
+            std::printf(" %%, %2d of %d stand, %3d falls, level %.1f", standing, count, m_falls[faction],
+                        level / count);
         }
-        const GameEntity& player = m_arena.OnServer();
-        const auto* victims = player.TryGet<Victims>();
-        std::printf(" | the player at %3.0f %3.0f victims %d\n", PlaceOf(player).X, PlaceOf(player).Z,
-                    victims ? victims->Count : 0);
+        std::printf("\n");
         std::fflush(stdout);
     }
 
-private:
-    void WatchPlayer() {
-        const GameEntity& player = m_arena.OnServer();
-        if (player.Has<KnockedOut>()) {
-            if (m_ticksHurt > 0) ++PlayerFalls;
-            TicksToFall += std::exchange(m_ticksHurt, 0);
-        } else {
-            m_ticksHurt = player.Get<CurrentHealth>().Value < 0.6f * player.Get<Health>().Value ? m_ticksHurt + 1 : 0;
-        }
-    }
-
+    static constexpr size_t A_SECOND = 30;  // ticks
     TestArena& m_arena;
-    int32_t m_ticksHurt = 0;
+    size_t m_tick = 0;
     std::map<uint32_t, bool> m_isDown;
     std::map<uint32_t, int> m_falls;  // by faction
-    std::map<uint32_t, int32_t> m_ticksNearlyDown;
 };
+
+/// Plays until a core falls, or the time is over. p_eachTick is called after each tick.
+void Play(TestArena& p_arena, Story& p_story, uint64_t p_seed, const std::function<void()>& p_eachTick) {
+    Newcomer newcomer(p_arena.Match.Client(), p_seed);
+    const bool plays = Setting("NEWCOMER", 0);
+    while (p_arena.Phase() == Episodes::EPhase::Exploration &&
+           (p_story.Minutes() < 0.05f || (p_arena.CoreOf("occult") && p_arena.CoreOf("fixers")))) {
+        if (plays) newcomer.Play();
+        p_eachTick();
+        Assets::FinishLoads();  // else the same seed would play differently on a busy machine
+        p_story.Watch();
+    }
+}
 
 void Match(benchmark::State& p_state) {
     TestArena arena(p_state.range(0), Setting("BOTS", 19));
     Story story(arena);
+    story.IsTold = Setting("STORY", 0);
     Deeds deeds(arena.Server());
-    Newcomer newcomer(arena.Match.Client(), p_state.range(0));
     std::vector<double> ticks;
     int32_t stuck = 0;
     for (auto _ : p_state)
-        while (arena.Phase() == Episodes::EPhase::Exploration &&
-               (ticks.size() < 90 || (arena.CoreOf("occult") && arena.CoreOf("fixers")))) {
-            if (Setting("NEWCOMER", 0)) newcomer.Play();
+        Play(arena, story, p_state.range(0), [&] {
             const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3;
             arena.Match.RunTicks();
             ticks.push_back(CpuSeconds(CLOCK_THREAD_CPUTIME_ID) * 1e3 - start);
-            Assets::FinishLoads();  // else the same seed would play differently on a busy machine
             if (ticks.size() % 30 == 0) stuck = arena.WatchForStuck();
-            story.Watch();
             deeds.Watch();
-            if (Setting("STORY", 0) && ticks.size() % 900 == 0) story.Tell(ticks.size());
-        }
+        });
     if (!arena.Match.Errors().empty()) p_state.SkipWithError(arena.Match.Errors().substr(0, 600).c_str());
     p_state.SetLabel(!arena.CoreOf("occult") ? "fixers win" : !arena.CoreOf("fixers") ? "occult win" : "NO CORE FELL");
-    const uint32_t side = arena.OnServer().Get<Factions::FactionRef>().FactionId;
-    p_state.counters["player_wins"] = side == arena.FactionId(arena.CoreOf("occult") ? "occult" : "fixers");
     std::ranges::sort(ticks);
-    p_state.counters["minutes"] = ticks.size() / Times::Duration::TICKS_PER_MINUTE;
+    p_state.counters["minutes"] = story.Minutes();
     p_state.counters["stuck_s"] = stuck;
-    for (const char* name : {"occult", "fixers"}) {
-        p_state.counters[std::string(name) + "_falls"] = story.Falls(name);
-        p_state.counters[std::string(name) + "_turrets"] = story.Turrets(name);
-    }
-    p_state.counters["player_falls"] = story.PlayerFalls;
-    p_state.counters["player_falls_in_s"] =
-        story.TicksToFall / Times::Duration::TICKS_PER_SECOND / std::max(story.PlayerFalls, 1);
-    p_state.counters["core_nearly_down_s"] = story.LongestNearlyDown / Times::Duration::TICKS_PER_SECOND;
+    for (const char* name : {"occult", "fixers"}) p_state.counters[std::string(name) + "_falls"] = story.Falls(name);
     for (const auto& [deed, count] : deeds.Counts) p_state.counters[deed] = count;
     // This includes the tick of the idle player's client, which runs on the same thread.
     p_state.counters["mean_ms"] = std::reduce(ticks.begin(), ticks.end()) / ticks.size();
     p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100];
 }
 BENCHMARK(Match)->DenseRange(1, 20)->Iterations(1)->Unit(benchmark::kSecond);
+
+struct Outcome {
+    int32_t Seed = 0, PlayerFalls = 0;
+    float Minutes = 0, FirstTurret = 0, Lull = 0;
+    bool HasEnded = false, OccultWins = false, PlayerWins = false, WasBehind = false;  ///< the winner, at half-time
+};
+
+Outcome PlayedBy(int32_t p_seed) {
+    TestArena arena(p_seed, Setting("BOTS", 19));
+    Story story(arena);
+    Play(arena, story, p_seed, [&] { arena.Match.RunTicks(); });
+    const bool occultWins = arena.CoreOf("occult"), hasEnded = !occultWins || !arena.CoreOf("fixers");
+    const uint32_t winner = arena.FactionId(occultWins ? "occult" : "fixers");
+    return {p_seed,
+            story.PlayerFalls,
+            story.Minutes(),
+            story.Siege.MinutesToFirstTurret(),
+            story.Siege.LongestLull(),
+            hasEnded,
+            occultWins,
+            arena.OnServer().Get<Factions::FactionRef>().FactionId == winner,
+            story.Siege.BehindAtHalfTime() == winner};
+}
+
+/// One process for each match, as many at a time as JOBS says.
+std::vector<Outcome> PlayAll(int32_t p_matches, int32_t p_jobs) {
+    int pipe[2];
+    if (::pipe(pipe) != 0) throw std::runtime_error("No pipe for the results of the matches");
+    std::vector<Outcome> outcomes;
+    std::fflush(stdout);
+    for (int32_t seed = 1, running = 0; std::ssize(outcomes) < p_matches;) {
+        if (seed <= p_matches && running < p_jobs) {
+            if (fork() == 0) {
+                const Outcome outcome = PlayedBy(seed);
+                _exit(write(pipe[1], &outcome, sizeof(outcome)) != sizeof(outcome));
+            }
+            ++seed, ++running;
+            continue;
+        }
+        int status = 0;
+        wait(&status);
+        --running;
+        Outcome& outcome = outcomes.emplace_back();
+        if (status != 0 || read(pipe[0], &outcome, sizeof(outcome)) != sizeof(outcome))
+            throw std::runtime_error("A match has crashed");
+        std::fprintf(stderr, "%3d: %4.1f min, first turret %4.1f, longest lull %4.1f, %s%s\n", outcome.Seed,
+                     outcome.Minutes, outcome.FirstTurret, outcome.Lull, outcome.OccultWins ? "occult" : "fixers",
+                     outcome.HasEnded ? outcome.WasBehind ? " from behind" : "" : " NOT BEATEN");
+    }
+    return outcomes;
+}
+
+/// The figures that tell whether matches are fair and never dull, in percent of the matches:
+///
+///     SEEDS=200 build/gameplay_ai_bench --benchmark_filter=Balance
+void Balance(benchmark::State& p_state) {
+    std::vector<Outcome> all;
+    for (auto _ : p_state)
+        all = PlayAll(Setting("SEEDS", 20), Setting("JOBS", static_cast<int32_t>(std::thread::hardware_concurrency())));
+    const auto percent = [&](const char* p_name, auto p_isSo) {
+        p_state.counters[p_name] = 100.0 * std::ranges::count_if(all, p_isSo) / all.size();
+    };
+    percent("8_to_16_min", [](const Outcome& p_it) { return p_it.Minutes >= 8 && p_it.Minutes <= 16; });
+    percent("first_turret_2_to_6", [](auto& p_it) { return p_it.FirstTurret >= 2 && p_it.FirstTurret <= 6; });
+    percent("no_lull_of_4", [](const Outcome& p_it) { return p_it.Lull <= 4; });
+    percent("won_from_behind", &Outcome::WasBehind);
+    percent("occult_wins", &Outcome::OccultWins);
+    percent("player_wins", &Outcome::PlayerWins);
+    percent("ended", &Outcome::HasEnded);
+    float falls = 0, minutes = 0;
+    for (const Outcome& one : all) falls += one.PlayerFalls, minutes += one.Minutes;
+    p_state.counters["minutes"] = minutes / all.size();
+    p_state.counters["player_s_per_fall"] = 60 * minutes / std::max(falls, 1.f);
+}
+BENCHMARK(Balance)->Iterations(1)->Unit(benchmark::kSecond);
 
 }
 }

@@ -15,6 +15,8 @@ TEST(TreeContent, SaysWhereATreeIsBroken) {
         {R"({"Variables": {"X": null}, "InRange": {"Target": "$X", "Range": "$X"}})", "with another type"},
         {R"({"InRange": {"Target": 7}})", "Target: can't be written down"},
         {R"({"While": {"Not": "Reload"}, "Repeat": []})", "While[0]: Not[0]: Reload: is an action"},
+        {R"({"Parts": {"A": "Reload"}, "Use": "B"})", "Use: B is not among the Parts"},
+        {R"({"Parts": {"A": {"Not": {"Use": "A"}}}, "Use": "A"})", "Use: A: Not[0]: Use: A uses itself"},
         {R"({"Sequence": [], "Selector": []})", "must have one task or one list of nodes"}};
     for (const auto& [text, error] : cases)
         EXPECT_THAT([&] { ReadTree(text); }, testing::ThrowsMessage<JsonError>(testing::HasSubstr(error))) << text;

@@ -256,13 +256,13 @@ FIELDS(CheckNearLoots, Range)
 
 struct CheckKOAllies : ConditionTaskEntity {
     EntityParameter TargetAlly;
-    Parameter<float> Range;  ///< squared
+    Parameter<float> Range;  ///< 0 is any
     bool OnCheck() override {
         if (!m_allies) m_allies = Game().GetGroup(AllOf<Players::Player, Position, FactionRef, KnockedOut>());
         *TargetAlly = {};
         for (GameEntity& ally : *m_allies) {
             if (!MayRevive(ally) || !AreOfOneFaction(ally, Entity())) continue;
-            if (*Range > 0 && SqrDistance(Place(), PlaceOf(&ally)) >= *Range) continue;
+            if (*Range > 0 && Distance(Place(), PlaceOf(&ally)) >= *Range) continue;
             *TargetAlly = ally;
             return true;
         }

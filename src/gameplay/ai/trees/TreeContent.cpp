@@ -1,5 +1,7 @@
 #include "gameplay/ai/trees/TreeContent.h"
 
+#include <set>
+
 #include "core/assets/AssetContent.h"
 #include "core/assets/ContentJson.h"
 #include "core/math/Ranges.h"
@@ -51,6 +53,7 @@ public:
     Engine::TreeDesign Read(ContentJson p_json) {
         Demand(p_json.is_object(), "must be an object: a node, with its Variables");
         m_declared = Take(p_json, "Variables");
+        m_parts = Take(p_json, "Parts");
         m_tree.Root = ReadNode(std::move(p_json), false);
         return std::move(m_tree);
     }
@@ -69,7 +72,9 @@ private:
         Demand(p_json.size() == 1, "must have one task or one list of nodes");
 
         const std::string name = p_json.begin().key();
-        if (name != "Task" && FindValue(name, node.Kind)) {
+        if (name == "Use") {
+            node.Children = {At(name, [&] { return ReadPart(FromJson<std::string>(p_json.front().dump()), p_isGuard); })};
+        } else if (name != "Task" && FindValue(name, node.Kind)) {
             Demand(!p_isGuard || node.Kind != EKind::Repeat, "Repeat never ends, so it is no condition");
             node.Children = ReadList(name, p_json.front(), p_isGuard);
         } else {
@@ -77,6 +82,14 @@ private:
             node.MakeTask = At(name, [&] { return ReadTask(name, p_json.front(), p_isGuard); });
         }
         return node;
+    }
+
+    NodeDesign ReadPart(const std::string& p_name, bool p_isGuard) {
+        Demand(m_parts.contains(p_name), p_name + " is not among the Parts");
+        Demand(m_partsInUse.insert(p_name).second, p_name + " uses itself");
+        NodeDesign part = At(p_name, [&] { return ReadNode(m_parts[p_name], p_isGuard); });
+        m_partsInUse.erase(p_name);
+        return part;
     }
 
     std::vector<NodeDesign> ReadList(const std::string& p_name, const ContentJson& p_json, bool p_areGuards) {
@@ -126,7 +139,8 @@ private:
     }
 
     Engine::TreeDesign m_tree;
-    ContentJson m_declared;
+    ContentJson m_declared, m_parts;
+    std::set<std::string> m_partsInUse;
     ContentJson m_fields;  // the members of the present task that nobody has read yet
 };
 
