@@ -31,8 +31,10 @@ struct InLocalWorld {
 class TestFight : InLocalWorld, public TestPlayers {
 public:
     /// A client for each faction named. Players 2 and on stand aside, at x = 10 i. The delay is in seconds, each way.
-    explicit TestFight(const std::vector<std::string>& p_factions = {"occult", "fixers"}, double p_delay = 0)
-        : TestPlayers(static_cast<int>(p_factions.size())), m_count(static_cast<int>(p_factions.size())) {
+    explicit TestFight(const std::vector<std::string>& p_factions = {"occult", "fixers"}, double p_delay = 0,
+                       int p_behindRelay = 0)
+        : TestPlayers(static_cast<int>(p_factions.size()), p_behindRelay),
+          m_count(static_cast<int>(p_factions.size())) {
         Match.Wires.Delay = p_delay;
         for (int i = 0; i < m_count; ++i) SetFaction(Match.Server(), NameOf(i), p_factions[i]);
         // The clients must notice the delay and run ahead by it.
@@ -63,7 +65,7 @@ public:
         const Quaternion rotation = Quaternion::FromAxisAngle(UP, p_yaw);
         CreateCommand<Transforms::Teleport>(Match.Server(), {p_feet, rotation}, IdOf(OnServer(p_player)));
         // The server needs these ticks to forget where the player was.
-        Match.RunTicks(15);
+        Match.RunTicks(25);
         Settle();
     }
     void AimAt(int p_player, Vector3 p_point) {

@@ -40,7 +40,7 @@ TEST(ReplicationInAMatch, WhatTheServerDoesReachesClientsDirectlyAndBehindARelay
     crate.Set<Destroyed>(true);
     EXPECT_TRUE(comesTo(0, 0));
 
-    // A relay keeps the acknowledgements of its clients to itself.
+    // Only the relay makes deltas for its clients.
     EXPECT_TRUE(match.RunUntil([&] { return match.Connection(0)->Has<SnapshotReceived>(); }));
     EXPECT_FALSE(match.Connection(1)->Has<SnapshotReceived>());
     EXPECT_EQ(match.Errors(), "");

@@ -19,6 +19,8 @@ public:
     double Jitter = 0;    ///< up to so many seconds more, so that they overtake each other
     double Loss = 0;      ///< from 0 to 1
     double Doubling = 0;  ///< from 0 to 1
+    /// By the id of a connection: so many seconds more each way.
+    std::map<int32_t, double> Farther;
     /// Sees every unreliable datagram, with its tag, and says whether it is lost.
     std::function<bool(std::span<const uint8_t>)> Drops;
 

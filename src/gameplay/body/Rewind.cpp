@@ -1,47 +1,50 @@
-// A client aims at the places where the others were some ticks ago. So while the server tests hits, it moves them back
-// to those places. This happens silently: there are no events, and nothing is sent; only their objects move.
+// A client aims at the places where the others were some ticks ago. So the server remembers the places of everybody who
+// can be hit, and tests each attack against those that its attacker saw.
+#include "gameplay/body/Rewind.h"
+
 #include <algorithm>
 
 #include "core/components/Components.h"
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/WorldTransformComputer.h"
+#include "data/ai/AIState.h"
 #include "data/body/Transforms.h"
 #include "data/combat/Health.h"
-#include "data/net/Clocks.h"
+#include "data/net/Connections.h"
 #include "data/net/NetworkConfig.h"
 #include "ecs/events/EventSystem.h"
+#include "net/time/ShownPast.h"
 
 namespace Drovix::Transforms {
 
-static constexpr int32_t BUFFER_SIZE = 15;
-/// So many ticks a client runs ahead even without any network delay. The rest of its lead is the round trip.
-static constexpr int32_t PREDICTION_WITHOUT_A_WAY = 4;
+/// Enough for a round trip of 300 ms with its jitter: 10 ticks there and back, 7 that the client runs ahead, 3 between
+/// two snapshots, and 3 for the jitter. Whoever has a longer way can't hit people who have long been behind a wall.
+static constexpr int32_t LONGEST_PAST = 23;
 
 namespace {
 
-struct Rewound {
-    EntityHandle<GameEntity> Entity;
-    AnyComponent Present;
-};
-/// The entities that are in the past now, with their present positions.
-using RewoundEntities = std::vector<Rewound>;
-
-class ARewinder : public DrovSystem {
-public:
-    void Initialize() {
-        m_event = MakeEventSystem<Position>(Game());
-        m_event->SetActive(false);
+/// Tells the objects of an entity about a position that was set silently.
+struct PositionTeller {
+    explicit PositionTeller(Contexts& p_role) : Event(MakeEventSystem<Position>(p_role.game)) {
+        Event->SetActive(false);
     }
-
-protected:
-    void MoveSilently(GameEntity& p_entity, AnyComponent p_position) {
-        p_entity.PutSilently(NUMBER<In::Game, Position>, std::move(p_position));
-        m_event->DeliverTo(p_entity);
-    }
-
-private:
-    std::unique_ptr<EventSystem> m_event;
+    const std::unique_ptr<EventSystem> Event;
 };
+
+int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker) {
+    const auto* client = p_attacker.TryGet<Networking::NetworkClientRef>();
+    if (!p_role.IsServer() || !client || p_attacker.Has<AI::BehaviourTree>()) return 0;
+    const auto* config = p_role.config.TryUnique<Networking::NetworkConfigComponent>();
+    return std::min(
+        p_role.State<Networking::Time::ShownPast>().TicksOf(client->Id, config ? config->SnapshotFrequency : 0),
+        LONGEST_PAST);
+}
+
+void MoveSilently(Contexts& p_role, GameEntity& p_entity, AnyComponent p_position) {
+    p_entity.PutSilently(NUMBER<In::Game, Position>, std::move(p_position));
+    p_role.State<PositionTeller>().Event->DeliverTo(p_entity);
+}
 
 }
 
@@ -49,56 +52,48 @@ struct PositionBufferAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Combat::Damages::CurrentHealth, Position>().NoneOf<PositionBuffer, Inactive>();
     void Update(GameEntity& p_entity) {
         auto history = std::allocate_shared<Collections::Historic<Vector3>>(
-            Engine::Pooled<Collections::Historic<Vector3>>(), BUFFER_SIZE);
-        for (int32_t i = 0; i < BUFFER_SIZE; ++i) history->Push(p_entity.Get<Position>().Value);
+            Engine::Pooled<Collections::Historic<Vector3>>(), LONGEST_PAST);
+        for (int32_t i = 0; i < LONGEST_PAST; ++i) history->Push(p_entity.Get<Position>().Value);
         p_entity.Add<PositionBuffer>({std::move(history)});
     }
 };
 
-struct PositionBufferGoToPast : ARewinder {
+struct PositionBufferUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<PositionBuffer, Position>().NoneOf<Inactive>();
-
-    void UpdateAll(GameEntities p_entities) {
-        const int32_t age = Depth() - 1;
-        auto& rewound = Role().State<RewoundEntities>();
-        for (GameEntity* entity : p_entities) {
-            auto& history = *entity->Get<PositionBuffer>().Buffer;
-            history.Push(entity->Get<Position>().Value);
-            if (Vector3Util::Approximately(history.Get(age), history.Get(0))) continue;
-            rewound.push_back({*entity, entity->Share<Position>()});
-            MoveSilently(*entity, MakeComponent<Position>({history.Get(age)}));
-        }
-    }
-
-private:
-    int32_t Depth() const {
-        using namespace Networking;
-        int32_t depth = BUFFER_SIZE;
-        for (const NetworkEntity& client : Network().GetGroup(AllOf<Time::ClientPrediction>()))
-            depth = std::min<int32_t>(depth, client.Get<Time::ClientPrediction>().Value);
-        // An input is as old as its client runs ahead. The snapshot that the player saw was older still, because it
-        // needed time to arrive.
-        depth += std::max(depth - PREDICTION_WITHOUT_A_WAY, 0) / 2;
-        if (const auto* config = Config().TryUnique<NetworkConfigComponent>()) depth += config->SnapshotFrequency;
-        return std::clamp(depth, 1, BUFFER_SIZE);
-    }
+    void Update(GameEntity& p_entity) { p_entity.Get<PositionBuffer>().Buffer->Push(p_entity.Get<Position>().Value); }
 };
 
-/// This also runs at the start of each tick, because after an error in a hit test, all entities are still in the past.
-struct PositionBufferBackToNow : ARewinder {
-    void Execute() {
-        auto& rewound = Role().State<RewoundEntities>();
-        while (!rewound.empty()) {
-            const auto [handle, present] = std::move(rewound.back());
-            rewound.pop_back();
-            GameEntity* entity = handle.Get();
-            if (entity && entity->Has<Position>()) MoveSilently(*entity, present);
+SeenByAttacker::SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, Vector3 p_from, Vector3 p_to)
+    : m_role(p_role) {
+    /// From the feet of the largest NPC to any part of it.
+    constexpr float REACH = 5;
+    const int32_t age = AgeSeenBy(p_role, p_attacker);
+    if (age == 0) return;
+    const Vector3 way = p_to - p_from;
+    const auto isNear = [&](Vector3 p_place) {
+        const float part = Clamp(Dot(p_place - p_from, way) / std::max(way.SqrLength(), 1e-6f), 0, 1);
+        return (p_from + way * part - p_place).SqrLength() < REACH * REACH;
+    };
+    for (GameEntity& entity : p_role.game.GetGroup(PositionBufferUpdater::Whom)) {
+        if (&entity == &p_attacker) continue;
+        const Vector3 present = entity.Get<Position>().Value;
+        // Entry 0 is the place at the end of the last tick, which is 1 tick old for an attack in this one.
+        const Vector3 past = entity.Get<PositionBuffer>().Buffer->Get(age - 1);
+        if (Vector3Util::Approximately(past, present)) continue;
+        if (entity.Has<Parent>() || isNear(past) || isNear(present)) {
+            m_moved.push_back({entity, entity.Share<Position>()});
+            MoveSilently(p_role, entity, MakeComponent<Position>({past}));
         }
     }
-};
+}
+
+SeenByAttacker::~SeenByAttacker() {
+    for (auto& [handle, present] : m_moved)
+        if (GameEntity* entity = handle.Get(); entity && entity->Has<Position>())
+            MoveSilently(m_role, *entity, std::move(present));
+}
 
 }
 
 SCHEDULED(Transforms::PositionBufferAdder)
-SCHEDULED(Transforms::PositionBufferGoToPast)
-SCHEDULED(Transforms::PositionBufferBackToNow)
+SCHEDULED(Transforms::PositionBufferUpdater)

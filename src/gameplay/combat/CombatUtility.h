@@ -52,7 +52,8 @@ struct ShotResult {
 };
 /// Finds out what a shot would hit, and does nothing else.
 ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootInfo p_ray, float p_range);
-/// Does the same, and damages the target. A weapon with an area also makes an explosion where the shot stops.
+/// Finds it out where the shooter saw the others, and damages the target. A weapon with an area also makes an explosion
+/// where the shot stops.
 ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const Weapon::WeaponDamage& p_damage,
                  const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range);
 /// Makes an explosion. Does nothing and returns false when this shooter has one in the same tick already.

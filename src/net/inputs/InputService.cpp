@@ -12,6 +12,7 @@
 #include "data/world/Users.h"
 #include "net/commands/InputCommandInjector.h"
 #include "net/inputs/InputCodec.h"
+#include "net/time/ShownPast.h"
 
 namespace Drovix::Networking {
 
@@ -39,6 +40,7 @@ static InputServiceSettings SettingsOfProcess() {
 InputService::InputService(Contexts& p_role)
     : m_settings(SettingsOfProcess()),
       m_injector(p_role.State<InputCommandInjector>()),
+      m_shownPast(p_role.ShareState<Time::ShownPast>()),
       m_sender(p_role.State<NetworkPeerResolver>()) {
     p_role.OnPostRenderExecution.Always(this, &InputService::Update);
 }
@@ -87,6 +89,8 @@ bool InputService::Admit(InputOrigin p_origin, const PacketInfos& p_header) {
     if (!tick || m_frames.HasReceived(uniqueId)) return false;
     if (p_origin.IsClient()) CheckShare(p_origin, p_header.DataKey, *tick);
     m_frames.MarkReceived(*tick, uniqueId, CountKey(p_origin.ClientId, p_header.DataKey));
+    if (!p_header.HandleAtReception() && !ContractOf(p_header.DataKey).AtReception)
+        m_shownPast->NoteInput(p_origin.ClientId, m_present, static_cast<int32_t>(*tick - m_present));
     return true;
 }
 
@@ -104,6 +108,8 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
         FilePart(m_frames, *tick, data.As<PlayerMovements>().Swipe, p_origin.ClientId);
         FilePart(m_frames, *tick, data.As<PlayerMovements>().JoystickPosition, p_origin.ClientId);
     } else {
+        if (data.Is<Snapshots::SnapshotReceived>())
+            m_shownPast->NoteSnapshot(p_origin.ClientId, m_present - data.As<Snapshots::SnapshotReceived>().Tick);
         m_frames.Add(*tick, {std::move(data), CommandNumberOf(p_header.DataKey), p_origin.ClientId});
     }
 }
@@ -151,6 +157,7 @@ void InputService::Update() {
 void InputService::ForgetInputsOf(uint16_t p_clientId) {
     const std::lock_guard lock(m_lock);
     m_frames.RemoveFrom(p_clientId);
+    m_shownPast->Forget(p_clientId);
 }
 
 void InputService::Clear() {

@@ -23,6 +23,9 @@
 namespace Drovix::Networking {
 
 class InputCommandInjector;
+namespace Time {
+class ShownPast;
+}
 
 struct InputServiceSettings {
     uint16_t PacketDuplication = 0;  ///< in how many updates an input with a tick is sent
@@ -85,6 +88,7 @@ private:
 
     const InputServiceSettings m_settings;
     InputCommandInjector& m_injector;
+    const std::shared_ptr<Time::ShownPast> m_shownPast;  // the transport's thread may outlive the role
     InputSender m_sender;
     std::atomic<uint32_t> m_tick = 0;
     std::vector<InputRecord> m_offered;

@@ -60,10 +60,9 @@ private:
     bool Listen(NetworkManager& p_manager, const NetworkOptions& p_options, uint32_t p_holderId) {
         const auto receiver = std::make_shared<InputReceiver>(Role());
         if (IsRelay()) {
-            // A relay makes its clients' snapshots itself.
-            const auto forwarder = std::make_shared<InputForwarder>(Role());
-            forwarder->ExcludeDataType = receiver->IncludeDataType = {{DATA_KEY<Snapshots::SnapshotReceived>}};
-            p_manager.AddPlugin(forwarder);
+            // A relay makes its clients' snapshots itself. But the server must also know when they arrive.
+            receiver->IncludeDataType = {{DATA_KEY<Snapshots::SnapshotReceived>}};
+            p_manager.AddPlugin(std::make_shared<InputForwarder>(Role()));
         } else {
             // This plugin comes before the receiver, so that a command never exists before its sender's entity.
             p_manager.AddPlugin(std::make_shared<IndirectEntityConnection>(Role(), p_holderId));

@@ -13,7 +13,8 @@ struct SnapshotReceivedHandler final : CommandHandler<SnapshotReceived> {
         // ignored.
         if (!p_command.Source || p_received.Tick > Role().State<SnapshotProgress>().MirrorTick) return;
         NetworkEntity* connection = Network().Find<Indices::NetworkClientId>(*p_command.Source);
-        if (!connection) return;
+        // The clients of a relay get their snapshots from the relay.
+        if (!connection || connection->Is<IndirectConnection>()) return;
         const auto* newest = connection->TryGet<SnapshotReceived>();
         if (!newest || newest->Tick < p_received.Tick) connection->Replace<SnapshotReceived>(p_received);
     }

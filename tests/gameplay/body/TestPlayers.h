@@ -23,8 +23,9 @@ inline Vector3 AnglesOf(const GameEntity& p_entity) { return p_entity.Get<Transf
 
 class TestPlayers {
 public:
-    /// Player i stands at x = 10 i and looks along z.
-    explicit TestPlayers(int p_clients = 1) : Match(RolesFor(p_clients)), m_clients(p_clients) {
+    /// Player i stands at x = 10 i and looks along z. The last clients may be behind a relay.
+    explicit TestPlayers(int p_clients = 1, int p_behindRelay = 0)
+        : Match(RolesFor(p_clients, p_behindRelay)), m_clients(p_clients) {
         Match.Server().game.Set<Realms::RealmSpawned>(true);
         AddBox({0, -0.5f, 0}, {2000, 1, 2000});
         Match.Connect();
@@ -68,9 +69,10 @@ public:
     TestMatch Match;
 
 private:
-    static std::vector<ETarget> RolesFor(int p_clients) {
+    static std::vector<ETarget> RolesFor(int p_clients, int p_behindRelay) {
         std::vector<ETarget> roles(p_clients + 1, ETarget::Client);
         roles[0] = ETarget::Server;
+        if (p_behindRelay > 0) roles.insert(roles.end() - p_behindRelay, ETarget::Relay);
         return roles;
     }
 
