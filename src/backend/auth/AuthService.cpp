@@ -44,6 +44,8 @@ bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p
             return fail(EAuthError::Banned, "Permission denied.");
         case EStatus::Unauthenticated:
             return fail(EAuthError::Refused, "Wrong credentials.");
+        case EStatus::ResourceExhausted:
+            return fail(EAuthError::Unreachable, "Too many attempts. Please wait a minute and try again.");
         default:
             return fail(EAuthError::Unreachable, "Connection failed, please try again.");
     }

@@ -7,6 +7,7 @@
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
 #include "data/world/Users.h"
+#include "engine/Loop.h"
 
 namespace Drovix::DB::Auth {
 
@@ -31,7 +32,8 @@ struct BackendHelper {
     }
 
     static bool IsOutage(EStatus p_status) {
-        return p_status == EStatus::Unavailable || p_status == EStatus::DeadlineExceeded;
+        return p_status == EStatus::Unavailable || p_status == EStatus::DeadlineExceeded ||
+               p_status == EStatus::ResourceExhausted;
     }
 
 private:
@@ -79,6 +81,10 @@ private:
     Engine::RunningRoutine m_routine;
 };
 
+/// Gets a new token before the old one runs out. If it has run out already, because the machine slept or the backend
+/// was away, this signs the role in again at once: without a token, a client that has lost its connection can't even
+/// ask for its server.
+///
 /// Counts local ticks, because the tick of the game may jump, even backwards, when a role joins the clock of its world.
 struct TokenRefresher : DrovSystem {
     static constexpr auto RETRY_DELAY = Times::Duration::FromSeconds(30);
@@ -86,6 +92,8 @@ struct TokenRefresher : DrovSystem {
     void Execute() {
         if (!CanCall(DBIO(), Api::Authentication::RefreshAuthToken)) return;
         if (!m_dueAt) Wait(Period());
+        if (IsRefused()) return SignInAgain();
+        m_backoff.Reset();
         if (Times::Duration::Between(*m_dueAt, Now()).Ticks < 0) return;
         Wait(Period());
         m_routines.Start(Refresh());
@@ -98,6 +106,12 @@ private:
         const auto& config = Config().Unique<BackendConfigComponent>();
         return IsClient() ? config.ClientRefreshTokenDelay : config.ServerRefreshTokenDelay;
     }
+    bool IsRefused() const {
+        const std::string_view token = View(DBIO().Unique<AuthToken>().Token);
+        for (const DBIOEntity& channel : DBIO().GetGroup(AllOf<GrpcChannel>()))
+            if (channel.Get<GrpcChannel>().Channel->HasRefused(token)) return true;
+        return false;
+    }
 
     Engine::Routine Refresh() {
         const auto& method = DB().Is<Users::LocalUser>() ? Api::Authentication::RefreshAuthToken
@@ -109,18 +123,20 @@ private:
             DBIO().ReplaceUnique<AuthToken>({token, signature});
             co_return JDebug::Log("Token refreshed");
         }
-        EStatus status = StatusOf(refresh);
-        if (IsClient()) {
-            if (status == EStatus::Unauthenticated) co_await SignInAgain();
-            co_return;
-        }
-        if (status == EStatus::Unauthenticated && BackendHelper::HasPassword())
-            co_await BackendHelper::Login(DBIO(), status);
         // The old token may expire before two whole periods are over, so a failed attempt is repeated earlier.
-        if (status != EStatus::OK && RETRY_DELAY.Ticks < Period().Ticks) Wait(RETRY_DELAY);
+        if (RETRY_DELAY.Ticks < Period().Ticks) Wait(RETRY_DELAY);
     }
 
-    Engine::Routine SignInAgain() {
+    void SignInAgain() {
+        if (m_signIn.IsRunning() || Engine::GameTime() < m_nextSignIn) return;
+        m_nextSignIn = Engine::GameTime() + m_backoff.Next();
+        if (IsClient())
+            m_signIn.Start(SignInClient());
+        else if (BackendHelper::HasPassword())
+            m_signIn.Start(BackendHelper::Login(DBIO(), m_status));
+    }
+
+    Engine::Routine SignInClient() {
         JDebug::Log("Try QuickSignIn");
         const AuthOperation signIn = Role().State<AuthService>().QuickSignIn();
         co_await signIn;
@@ -131,6 +147,10 @@ private:
 
     std::optional<uint32_t> m_dueAt;
     Engine::Routines m_routines;
+    Engine::RunningRoutine m_signIn;
+    EStatus m_status = EStatus::OK;  ///< of the server's last sign-in
+    Backoff m_backoff;
+    double m_nextSignIn = 0;
 };
 
 }

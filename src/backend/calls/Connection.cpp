@@ -30,6 +30,12 @@ public:
         if (p_deadline.count() > 0) m_wire->Context.set_deadline(std::chrono::system_clock::now() + p_deadline);
     }
 
+    /// True when the call has ended because the backend doesn't accept the token.
+    bool IsUnauthenticated() const {
+        const std::lock_guard lock(m_mutex);
+        return m_end && m_end->Code == EStatus::Unauthenticated;
+    }
+
     void Start(grpc::GenericStub& p_stub, std::string p_path, grpc::CompletionQueue& p_queue) {
         const std::lock_guard lock(m_mutex);
         m_wire->Path = std::move(p_path);
@@ -140,7 +146,7 @@ struct Connection::Transport {
     explicit Transport(const BackendEndpoint& p_endpoint) : Stub(CreateChannel(p_endpoint)) {}
     ~Transport() {
         std::unique_lock lock(Mutex);
-        for (const auto& [tag, call] : Running) call->Cancel();
+        for (const auto& [tag, entry] : Running) entry.Call->Cancel();
         HasEnded.wait(lock, [this] { return Running.empty(); });
         lock.unlock();
         Queue.Shutdown();
@@ -150,22 +156,31 @@ struct Connection::Transport {
     void Run() {
         void* tag = nullptr;
         for (bool hasWorked = false; Queue.Next(&tag, &hasWorked);) {
-            if (Find(tag)->Proceed(hasWorked)) continue;
+            const std::shared_ptr<RunningCall> call = Find(tag);
+            if (call->Proceed(hasWorked)) continue;
             const std::lock_guard lock(Mutex);
-            Running.erase(tag);
+            auto ended = Running.extract(tag);
+            if (call->IsUnauthenticated() && !ended.mapped().Token.empty())
+                RefusedToken = std::move(ended.mapped().Token);
             HasEnded.notify_all();
         }
     }
     std::shared_ptr<RunningCall> Find(void* p_tag) {
         const std::lock_guard lock(Mutex);
-        return Running.at(p_tag);
+        return Running.at(p_tag).Call;
     }
+
+    struct Entry {
+        std::shared_ptr<RunningCall> Call;
+        std::string Token;  ///< that was sent with the call
+    };
 
     grpc::GenericStub Stub;
     grpc::CompletionQueue Queue;
     std::mutex Mutex;
     std::condition_variable HasEnded;
-    std::map<void*, std::shared_ptr<RunningCall>> Running;
+    std::map<void*, Entry> Running;
+    std::string RefusedToken;
     std::thread Thread{[this] { Run(); }};
 };
 
@@ -190,7 +205,7 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
     const auto call = std::make_shared<RunningCall>(p_request, authorization, p_key, p_deadline);
     {
         const std::lock_guard lock(m_transport->Mutex);
-        m_transport->Running.emplace(call.get(), call);
+        m_transport->Running[call.get()] = {call, authorization.empty() ? "" : std::string(p_token)};
     }
     call->Start(m_transport->Stub, "/" + std::string(p_call.Service) + "/" + std::string(p_call.Method),
                 m_transport->Queue);
@@ -198,6 +213,12 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
 }
 
 void Connection::Shutdown() { m_transport.reset(); }
+
+bool Connection::HasRefused(std::string_view p_token) const {
+    if (!m_transport || p_token.empty()) return false;
+    const std::lock_guard lock(m_transport->Mutex);
+    return m_transport->RefusedToken == p_token;
+}
 
 static constexpr double QUIET_SECONDS = 15;
 

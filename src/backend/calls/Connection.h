@@ -79,6 +79,9 @@ public:
     /// Cancels all running calls, and every later call.
     void Shutdown();
 
+    /// True when the backend has refused that token, for example because it has run out while this machine slept.
+    bool HasRefused(std::string_view p_token) const;
+
     /// False when the same complaint was logged a moment ago: while the backend is down, the log must stay readable.
     bool IsNews(const std::string& p_complaint);
 

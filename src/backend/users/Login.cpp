@@ -1,5 +1,7 @@
 // A server finds out which user a connection belongs to. It asks until the client has named a user, and the backend has
 // confirmed the signature that came with the name.
+#include "backend/users/Login.h"
+
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"
@@ -9,6 +11,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/net/Connections.h"
 #include "data/net/Statistics.h"
+#include "data/world/Logins.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
 #include "engine/Routine.h"
@@ -78,6 +81,12 @@ private:
     std::optional<uint32_t> m_answeredAt;
 };
 
+struct PlaysElsewhereHandler : CommandHandler<PlaysElsewhere> {
+    void Handle(const PlaysElsewhere&, const Command&) override {
+        Role().State<LoginNews>().PlaysElsewhereUntil = Engine::GameTime() + LoginNews::SECONDS_TO_NEXT;
+    }
+};
+
 struct LoginRequestSender : DrovSystem {
     static constexpr auto Whom =
         AllOf<NetworkClient, Networking::ClientTypeClient>().NoneOf<UniqueUserRef, Destroyed>();
@@ -99,9 +108,13 @@ struct LoginInputHandler : CommandHandler<Login> {
 
     void Handle(const Login& p_login, const Command& p_command) override {
         if (IsEmpty(p_login.UserID)) return;
-        if (IsBound(*p_login.UserID)) return RequestRecord(*p_login.UserID);
         Applicant* applicant = ApplicantOf(Role(), p_command);
-        if (!applicant || applicant->Signature.empty() || Engine::GameTime() < applicant->NextCheck) return;
+        const bool isDue = applicant && Engine::GameTime() >= applicant->NextCheck;
+        if (IsBound(*p_login.UserID)) {
+            if (isDue) SayThatItPlaysElsewhere(*applicant, *p_command.Source);
+            return RequestRecord(*p_login.UserID);
+        }
+        if (!isDue || applicant->Signature.empty()) return;
         if (!DB::CanCall(DBIO(), CheckAuthTokenSignature)) return;
         applicant->NextCheck = Engine::GameTime() + SECONDS_BETWEEN_CHECKS;
         m_routines.Start(Confirm(p_login, *applicant));
@@ -109,6 +122,10 @@ struct LoginInputHandler : CommandHandler<Login> {
 
 private:
     bool IsBound(const std::string& p_userId) const { return Network().Find<Indices::UniqueUserRef>(p_userId); }
+    void SayThatItPlaysElsewhere(Applicant& p_applicant, uint16_t p_clientId) const {
+        p_applicant.NextCheck = Engine::GameTime() + 1;
+        CreateInput<PlaysElsewhere>(Role(), {}, p_clientId);
+    }
     void RequestRecord(const std::string& p_userId) const {
         if (!DB::UserDBUtil::Find(DB(), p_userId)) DB::UserDBUtil::GetUser(DBIO(), p_userId);
     }
@@ -135,6 +152,7 @@ private:
 
 SCHEDULED(Users::SystemInfoSetter)
 SCHEDULED(Users::LoginRequestHandler)
+SCHEDULED(Users::PlaysElsewhereHandler)
 SCHEDULED(Users::LoginRequestSender)
 SCHEDULED(Users::LoginSignatureHandler)
 SCHEDULED(Users::LoginInputHandler)

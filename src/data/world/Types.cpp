@@ -4,6 +4,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
+#include "data/world/Logins.h"
 #include "data/world/Matchmaking.h"
 #include "data/world/Moderation.h"
 #include "data/world/Spawning.h"
@@ -61,7 +62,8 @@ void AddWorldTypes(TypeTable& p_types) {
     }
     {
         using namespace Users;
-        p_types.Add<UserRef, UniqueUserRef, LocalUser, UserReadRequestSent, LoginRequest, Login, LoginSignature>();
+        p_types.Add<UserRef, UniqueUserRef, LocalUser, UserReadRequestSent, LoginRequest, Login, LoginSignature,
+                    PlaysElsewhere>();
     }
     {
         using namespace Worlds;

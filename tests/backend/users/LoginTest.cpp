@@ -1,4 +1,5 @@
 #include "backend/users/DisplayNames.h"
+#include "backend/users/Login.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "data/avatars/Avatars.h"
@@ -52,6 +53,20 @@ TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
     online.AddPlayer("Ann");
     online.RunTicks(120);
     EXPECT_EQ(UserOf(online, 0) + UserOf(online, 2), "");
+}
+
+TEST(Login, TellsASecondDeviceThatTheAccountPlaysAndLetsItInOnceTheFirstHasGone) {
+    TestOnline online;
+    const std::string ann = online.IdOf("Ann");
+    online.AddPlayer("Ann");
+    WAIT(online, UserOf(online, 0) == ann);
+    Contexts& second = online.AddPlayer("Ann");
+    const auto isTold = [&] { return Engine::GameTime() < second.State<LoginNews>().PlaysElsewhereUntil; };
+    WAIT(online, isTold());
+    EXPECT_EQ(UserOf(online, 1), "");
+    online.Match().Disconnect(0);
+    WAIT(online, UserOf(online, 1) == ann);
+    WAIT(online, !isTold());
 }
 
 TEST(Routing, LeadsToTheServerThatTheBackendNames) {

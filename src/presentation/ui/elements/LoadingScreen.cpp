@@ -2,6 +2,7 @@
 // own.
 #include <algorithm>
 
+#include "backend/users/Login.h"
 #include "core/assets/AssetSlot.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
@@ -10,6 +11,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizationConfig.h"
 #include "core/localization/LocalizedText.h"
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "core/views/ViewScenes.h"
@@ -61,13 +63,19 @@ struct LoadingScreenDisplayer : DrovSystem {
         const LoadingScreenRequest request = first.Get<LoadingScreenRequest>();
         if (request.Delay > 0 && !first.Has<Times::Timer>()) TimeHelpers::AddTimer(first, Role(), request.Delay);
 
-        const auto* error = Network().TryUnique<LastConnectionError>();
-        const bool isLost = error && error->ErrorType == Networking::EConnectionErrorType::Routing;
         p_screen.ReplaceIfDifferent<LoadingScreen>(
-            {request.BackgroundTexture, request.Text.value_or(""), isLost ? ROUTING_ERROR : "", request.Icon});
+            {request.BackgroundTexture, request.Text.value_or(""), Obstacle(), request.Icon});
     }
 
 private:
+    /// Why the game doesn't go on, if the player should know.
+    std::string Obstacle() const {
+        if (Engine::GameTime() < Role().State<Users::LoginNews>().PlaysElsewhereUntil)
+            return Localization::TermTable::Translate({"Start.PlaysElsewhere"});
+        const auto* error = Network().TryUnique<LastConnectionError>();
+        return error && error->ErrorType == Networking::EConnectionErrorType::Routing ? ROUTING_ERROR : "";
+    }
+
     GroupOf<In::UI> m_group;
     std::vector<UIEntity*> m_requests;
 };

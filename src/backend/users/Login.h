@@ -1,0 +1,12 @@
+#pragma once
+
+namespace Drovix::Users {
+
+/// What the server has said about the login of this client. State of the client's role.
+struct LoginNews {
+    static constexpr double SECONDS_TO_NEXT = 3;  ///< the server repeats its news each second, and some get lost
+
+    double PlaysElsewhereUntil = 0;  ///< until then, another connection plays with the same account
+};
+
+}
