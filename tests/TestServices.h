@@ -77,7 +77,11 @@ public:
     void Start() {
         m_store.emplace(m_settings);
         m_host.emplace(*m_store, Services::HostOptions{.Addresses = {Address()},
-                                                       .Gate = std::bind_front(&TestServices::Meet, this)});
+                                                       .Gate = std::bind_front(&TestServices::Meet, this),
+                                                       .PlaceOf = [this](const std::string&) {
+                                                           const std::lock_guard lock(m_mutex);
+                                                           return m_place;
+                                                       }});
     }
 
     /// The next so many calls end with that status and are not carried out.
@@ -94,6 +98,12 @@ public:
         const std::lock_guard lock(m_mutex);
         m_rules.clear();
         for (const Services::Proceed& proceed : std::exchange(m_held, {})) proceed({}, EStatus::Ok);
+    }
+
+    /// From now on, calls seem to come from that address. Empty: from this machine.
+    void ComeFrom(const std::string& p_address) {
+        const std::lock_guard lock(m_mutex);
+        m_place = p_address;
     }
 
     /// How many calls have arrived, also those that failed.
@@ -160,6 +170,7 @@ private:
     mutable std::mutex m_mutex;
     std::vector<Rule> m_rules;
     std::vector<std::string> m_calls;
+    std::string m_place;
     std::vector<Services::Proceed> m_held;
     std::optional<Services::Store> m_store;
     std::optional<Services::Host> m_host;

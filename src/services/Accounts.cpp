@@ -30,13 +30,26 @@ constexpr TokenKind BEARER{"bearer", HOUR};
 constexpr TokenKind SIGNATURE{"signature", HOUR};
 constexpr TokenKind QUICK{"quick", 90 * DAY};
 
+/// An account that hasn't signed in with its password for so long from a place is new there.
+constexpr int64_t FAMILIAR_FOR = 400 * DAY;
+/// Honest players mistype their password a few times. Strangers of one place may be a whole school.
+constexpr Tally::Limits WRONG_OF_FAMILIAR{5, MINUTE}, WRONG_OF_STRANGERS{10, 15 * MINUTE};
+/// No school makes as many accounts, and every ten minutes there is room for one more.
+constexpr Tally::Limits NEW_ACCOUNTS{500, 15 * MINUTE};
+
 constexpr const char* LEVELS[] = {"User", "Mod", "Privileged", "Server", "Drovix", "Admin"};
 constexpr std::string_view EMAIL_IS = "DROVIX_EMAIL=", PASSWORD_IS = "DROVIX_PASSWORD=";
 
 std::string Issue(Call& p_call, TokenKind p_kind, const std::string& p_user) {
+    // Nobody needs more, and with new tokens without end a player could fill the disk.
+    constexpr int64_t MOST_TOKENS = 100;
     std::string token = NewSecret();
     p_call.Db.Run("INSERT INTO tokens VALUES (?, ?, ?, ?)",
                   {HashOfSecret(token), p_kind.Name, p_user, p_call.Now + p_kind.Lifetime});
+    p_call.Db.Run(
+        "DELETE FROM tokens WHERE rowid IN (SELECT rowid FROM tokens WHERE user = ? AND kind = ? "
+        "ORDER BY expires DESC, rowid DESC LIMIT -1 OFFSET ?)",
+        {p_user, p_kind.Name, MOST_TOKENS});
     return token;
 }
 
@@ -65,16 +78,63 @@ V1::AuthResponse Admit(Call& p_call, const std::string& p_user, const std::strin
     return reply;
 }
 
+std::string Trimmed(const std::string& p_text) {
+    constexpr const char* BLANKS = " \t\r\n";
+    const size_t start = p_text.find_first_not_of(BLANKS);
+    return start == p_text.npos ? "" : p_text.substr(start, p_text.find_last_not_of(BLANKS) + 1 - start);
+}
+
+/// Earlier versions made accounts under any text. So the text as it was typed comes first.
 std::optional<Row> FindAccount(Call& p_call, const std::string& p_login) {
-    return p_call.Db.First("SELECT id, password_hash FROM users WHERE login = ?", {p_login});
+    for (const std::string& login : {p_login, Trimmed(p_login)})
+        if (auto row = p_call.Db.First("SELECT id, password_hash FROM users WHERE login = ?", {login})) return row;
+    return std::nullopt;
+}
+
+void RequireAddress(const std::string& p_login) {
+    const size_t at = p_login.find('@');
+    const bool isAddress =
+        at != p_login.npos && at > 0 && at + 1 < p_login.size() && p_login.find('@', at + 1) == p_login.npos &&
+        std::ranges::none_of(p_login, [](unsigned char p_one) { return p_one <= ' ' || p_one == 127; });
+    if (!isAddress) throw Refusal(InvalidArgument, "An account needs an e-mail address, like ann@example.org");
+}
+
+/// A place is only compared, so its hash is enough.
+std::string HashOfPlace(const std::string& p_user, const std::string& p_place) {
+    return HashOfSecret(p_user + " " + p_place);
+}
+
+bool IsFamiliar(Call& p_call, const std::string& p_user, const std::string& p_place) {
+    return p_call.Db
+        .First("SELECT 1 FROM familiar_places WHERE user = ? AND place = ?", {p_user, HashOfPlace(p_user, p_place)})
+        .has_value();
+}
+
+void MakeFamiliar(Call& p_call, const std::string& p_user, const std::string& p_place) {
+    p_call.Db.Run("REPLACE INTO familiar_places VALUES (?, ?, ?)", {p_user, HashOfPlace(p_user, p_place), p_call.Now});
+}
+
+void RequireNoPause(const Tally& p_tally, const std::string& p_key, int64_t p_now, const std::string& p_what) {
+    if (const int64_t pause = p_tally.PauseOf(p_key, p_now))
+        throw Refusal(ResourceExhausted,
+                      p_what + ": try again in " + std::to_string((pause + SECOND - 1) / SECOND) + " seconds");
 }
 
 std::string CheckPassword(Call& p_call, const std::string& p_login, const std::string& p_password) {
     const std::optional<Row> account = FindAccount(p_call, p_login);
+    const bool isFamiliar = account && IsFamiliar(p_call, account->Text(0), p_call.Place);
+    const std::string party = isFamiliar ? account->Text(0) + " " + p_call.Place : p_call.Place;
+    RequireNoPause(p_call.WrongPasswords, party, p_call.Now, "Too many wrong passwords");
     bool isRight = false;
     if (account) p_call.Aside([&] { isRight = IsPassword(p_password, account->Text(1)); });
-    if (!isRight) throw Refusal(Unauthenticated, "Wrong e-mail address or password");
+    if (!isRight) {
+        p_call.WrongPasswords.Add(party, isFamiliar ? WRONG_OF_FAMILIAR : WRONG_OF_STRANGERS, p_call.Now);
+        throw Refusal(Unauthenticated, "Wrong e-mail address or password");
+    }
     RequireUser(p_call, account->Text(0));
+    // Only the account's own guesses are forgiven. Otherwise somebody with an account could go on guessing others.
+    if (isFamiliar) p_call.WrongPasswords.Remove(party);
+    MakeFamiliar(p_call, account->Text(0), p_call.Place);
     return account->Text(0);
 }
 
@@ -83,11 +143,18 @@ std::string SignUp(Call& p_call, const std::string& p_login, const std::string& 
     RequireLength("The e-mail address", p_login, 1, 254);
     RequireLength("The password", p_password, 1, 1024);
     if (FindAccount(p_call, p_login)) return "";
+    const std::string login = Trimmed(p_login);
+    RequireAddress(login);
+    if (!p_call.Place.empty()) {
+        RequireNoPause(p_call.SignUps, p_call.Place, p_call.Now, "Too many new accounts");
+        p_call.SignUps.Add(p_call.Place, NEW_ACCOUNTS, p_call.Now);
+    }
     std::string hash;
     p_call.Aside([&] { hash = HashOfPassword(p_password, p_call.Settings.HashesCheaply); });
-    if (FindAccount(p_call, p_login)) return "";
+    if (FindAccount(p_call, login)) return "";
     const std::string id = NewId();
-    CreateUser(p_call, id, p_login, hash);
+    CreateUser(p_call, id, login, hash);
+    MakeFamiliar(p_call, id, p_call.Place);
     return id;
 }
 
@@ -191,6 +258,8 @@ Credential LocalAccount(Store& p_store, const std::string& p_name,
     // Somebody else may have signed up with that address.
     call.Db.Run("UPDATE users SET password_hash = ? WHERE id = ?", {hash, id});
     call.Db.Run("DELETE FROM tokens WHERE user = ?", {id});
+    call.Db.Run("DELETE FROM familiar_places WHERE user = ?", {id});
+    MakeFamiliar(call, id, call.Place);
     p_setUp(call, id);
     WriteCredential(file, credential);
     call.Commit();
@@ -226,6 +295,32 @@ void RequireUser(Call& p_call, const std::string& p_id) {
     if (!p_call.Db.First("SELECT 1 FROM users WHERE id = ?", {p_id})) throw Refusal(NotFound, "There is no such user");
 }
 
+std::string UserWithEmail(Call& p_call, const std::string& p_email) {
+    const std::optional<Row> account = FindAccount(p_call, p_email);
+    if (!account) throw Refusal(NotFound, "No account has the address " + p_email);
+    return account->Text(0);
+}
+
+int RankOf(Call& p_call, const std::string& p_id) {
+    const auto user = p_call.Db.First("SELECT level FROM users WHERE id = ?", {p_id});
+    const auto* level = user ? std::ranges::find(LEVELS, user->Text()) : std::end(LEVELS);
+    return level == std::end(LEVELS) ? -1 : static_cast<int>(level - LEVELS);
+}
+
+Guest GuestOf(Store& p_store, const std::string& p_request, const std::string& p_place) {
+    // All requests with a password have the same fields.
+    auth::PasswordCredentials credentials;
+    credentials.ParseFromString(p_request);
+    try {
+        Call call(p_store);
+        const std::optional<Row> account = FindAccount(call, credentials.login());
+        if (account && IsFamiliar(call, account->Text(0), p_place)) return {true, account->Text(0)};
+    } catch (const std::exception&) {
+        // The database fails, and the call itself will say so.
+    }
+    return {false, p_place};
+}
+
 void Authenticate(Call& p_call, const std::string& p_authorization) {
     constexpr std::string_view SCHEME = "Bearer ";
     if (!p_authorization.starts_with(SCHEME)) throw Refusal(Unauthenticated, "The call needs a bearer token");
@@ -236,6 +331,7 @@ void Authenticate(Call& p_call, const std::string& p_authorization) {
 
 void ForgetExpiredTokens(Call& p_call) {
     if (p_call.Db.Run("DELETE FROM tokens WHERE expires <= ?", {p_call.Now})) PublishWhitelists(p_call);
+    p_call.Db.Run("DELETE FROM familiar_places WHERE seen <= ?", {p_call.Now - FAMILIAR_FOR});
 }
 
 void Grant(Store& p_store, const std::string& p_email, const std::string& p_level) {
@@ -247,8 +343,8 @@ void Grant(Store& p_store, const std::string& p_email, const std::string& p_leve
         throw Refusal(InvalidArgument, text);
     }
     Call call(p_store);
-    if (!call.Db.Run("UPDATE users SET level = ?, updated = ? WHERE login = ?", {*level, call.Now, p_email}))
-        throw Refusal(NotFound, "No account has the address " + p_email);
+    call.Db.Run("UPDATE users SET level = ?, updated = ? WHERE id = ?",
+                {*level, call.Now, UserWithEmail(call, p_email)});
     call.Commit();
 }
 

@@ -15,6 +15,13 @@ struct Credential {
 /// Creates a user of level User, with an avatar. When p_login is empty, nobody can sign in as this user.
 void CreateUser(Call& p_call, const std::string& p_id, const std::string& p_login, const std::string& p_passwordHash);
 void RequireUser(Call& p_call, const std::string& p_id);
+/// The account that opens with that address, or a Refusal.
+std::string UserWithEmail(Call& p_call, const std::string& p_email);
+/// Grows with the user's level. -1 for nobody.
+int RankOf(Call& p_call, const std::string& p_id);
+
+/// Who sends this request of a method with EAccess::Password.
+Guest GuestOf(Store& p_store, const std::string& p_request, const std::string& p_place);
 
 /// Finds out who calls. p_authorization is "Bearer <token>".
 void Authenticate(Call& p_call, const std::string& p_authorization);

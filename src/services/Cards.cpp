@@ -73,8 +73,8 @@ Methods CardMethods() {
     return {
         {"card.v1.Templates/GetAll", User, GetTemplates},
         {"card.v1.Collections/Get", Owner, GetCards<V1::Collection>},
-        {"card.v1.Collections/CreateCard", Server, CreateCard},
-        {"card.v1.Collections/CreateCardsFromBooster", Server, OpenBooster},
+        Once({"card.v1.Collections/CreateCard", Server, CreateCard}),
+        Once({"card.v1.Collections/CreateCardsFromBooster", Server, OpenBooster}),
         {"card.v1.Decks/Get", Owner, GetCards<V1::Deck>},
         {"card.v1.Decks/AddCard", Server, EditDeck<V1::AddCardRequest>},
         {"card.v1.Decks/RemoveCard", Server, EditDeck<V1::RemoveCardRequest>},

@@ -54,7 +54,17 @@ constexpr const char* VERSIONS[] = {R"(
         caller TEXT NOT NULL, key TEXT NOT NULL, reply BLOB, created INTEGER NOT NULL, PRIMARY KEY (caller, key));
     CREATE INDEX replies_by_age ON replies (created);
 )",
-                                    "CREATE INDEX reports_by_reporter ON reports (reporter, created);"};
+                                    "CREATE INDEX reports_by_reporter ON reports (reporter, created);",
+                                    // Earlier versions also kept the replies with which tokens were renewed.
+                                    R"(
+    DELETE FROM replies WHERE length(reply) = 132 AND substr(reply, 1, 2) = x'0A40' AND substr(reply, 67, 2) = x'1240';
+    ALTER TABLE waiting ADD COLUMN away_since INTEGER;
+    CREATE TABLE familiar_places (
+        user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, place TEXT NOT NULL, seen INTEGER NOT NULL,
+        PRIMARY KEY (user, place));
+    CREATE INDEX familiar_places_by_age ON familiar_places (seen);
+    CREATE TABLE lifted_bans (user TEXT PRIMARY KEY);
+)"};
 
 }
 

@@ -15,6 +15,7 @@
 #include "services/Agenda.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
+#include "services/Moderation.h"
 #include "services/Users.h"
 
 namespace Drovix::Services {
@@ -164,6 +165,7 @@ public:
         try {
             Call call(m_store);
             ForgetExpiredTokens(call);
+            AnnounceLiftedBans(call);
             AdvanceMatchmaking(call);
             call.Commit();
         } catch (const std::exception& error) {
@@ -200,7 +202,7 @@ private:
             const auto found = all.find(p_name);
             return found != all.end() ? std::string(found->second.begin(), found->second.end()) : "";
         };
-        const Metadata metadata{entry("authorization"), entry("idempotency-key")};
+        const Metadata metadata{entry("authorization"), entry("idempotency-key"), m_options.PlaceOf(p_context->peer())};
         return Exchange::Start([=, this](std::shared_ptr<Exchange> p_exchange, std::string p_request) {
             Admit(*method, std::move(p_exchange), metadata, std::move(p_request));
         });
@@ -208,11 +210,15 @@ private:
 
     void Admit(const Method& p_method, std::shared_ptr<Exchange> p_exchange, const Metadata& p_metadata,
                std::string p_request) {
-        Agenda& agenda = p_method.Access == EAccess::Password ? m_passwordCalls : m_calls;
-        Proceed proceed = [=, this, &p_method, &agenda](std::chrono::milliseconds p_delay, EStatus p_status) {
-            agenda.Post(p_delay, [=, this, &p_method] {
+        const auto serve = [=, this, &p_method] {
+            if (!p_exchange->IsOver()) Serve(m_store, p_method, p_metadata, p_request, p_exchange);
+        };
+        const auto refuse = [p_exchange] { p_exchange->End(EStatus::ResourceExhausted, "Too many sign-ins wait"); };
+        Proceed proceed = [=, this, &p_method](std::chrono::milliseconds p_delay, EStatus p_status) {
+            m_calls.Post(p_delay, [=, this, &p_method] {
                 if (p_status != EStatus::Ok) return p_exchange->End(p_status, "Refused at the gate");
-                if (!p_exchange->IsOver()) Serve(m_store, p_method, p_metadata, p_request, p_exchange);
+                if (p_method.Access != EAccess::Password) return serve();
+                m_signIns.Post(GuestOf(m_store, p_request, p_metadata.Place), serve, refuse);
             });
         };
         m_options.Gate ? m_options.Gate(p_method.Name, std::move(proceed)) : proceed(0ms, EStatus::Ok);
@@ -223,7 +229,7 @@ private:
     std::deque<int> m_ports;
     std::unique_ptr<grpc::Server> m_server;
     Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
-    Agenda m_passwordCalls{2};
+    SignInQueue m_signIns;
 };
 
 Host::Host(Store& p_store, HostOptions p_options) : m_parts(std::make_unique<Parts>(p_store, std::move(p_options))) {}

@@ -20,6 +20,8 @@ struct HostOptions {
     std::string Certificate, Key;        ///< as PEM. Without them no TLS, and loopback addresses only
     /// Sees each call first ("user.v1.Users/Get"), on one of gRPC's threads.
     std::function<void(std::string_view p_method, Proceed p_proceed)> Gate;
+    /// From where a call comes, by gRPC's name for the caller.
+    std::function<std::string(const std::string& p_peer)> PlaceOf = Services::PlaceOf;
 };
 
 /// Serves a store over gRPC for as long as it lives, on threads of its own.

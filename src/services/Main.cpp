@@ -8,6 +8,7 @@
 #include "services/Accounts.h"
 #include "services/Host.h"
 #include "services/Matchmaking.h"
+#include "services/Moderation.h"
 #include "services/VoiceRelay.h"
 
 namespace Drovix::Services {
@@ -17,6 +18,9 @@ using std::filesystem::path;
 
 constexpr const char* USAGE = R"(marrowvale-services [OPTIONS]                    serves the game until Ctrl+C
 marrowvale-services [OPTIONS] grant EMAIL LEVEL  gives an account a level: User, Mod, Privileged, Admin ...
+marrowvale-services [OPTIONS] bans               lists who is banned, and why
+marrowvale-services [OPTIONS] unban EMAIL        lifts a ban. Game servers that run hear of it at once
+marrowvale-services [OPTIONS] reports            lists what players have reported
 marrowvale-services [OPTIONS] player NAME        makes a player whose credential is NAME.env in the data folder
 marrowvale-services [OPTIONS] end-matches        before they serve: forgets the sessions and the waiting line
 
@@ -149,6 +153,14 @@ bool Run(const CommandLine& p_line) {
         Store store(SettingsOf(p_line));
         Grant(store, words[1], words[2]);
         std::printf("%s has the level %s from the next connection on\n", words[1].c_str(), words[2].c_str());
+    } else if (words.size() == 1 && (words[0] == "bans" || words[0] == "reports")) {
+        Store store(SettingsOf(p_line));
+        for (const std::string& line : words[0] == "bans" ? ListBans(store) : ListReports(store))
+            std::puts(line.c_str());
+    } else if (words.size() == 2 && words[0] == "unban") {
+        Store store(SettingsOf(p_line));
+        LiftBan(store, words[1]);
+        std::printf("%s may play again\n", words[1].c_str());
     } else if (words.size() == 2 && words[0] == "player") {
         Store store(SettingsOf(p_line));
         std::puts(PlayerAccount(store, words[1]).Email.c_str());

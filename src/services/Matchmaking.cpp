@@ -16,6 +16,8 @@ using enum EStatus;
 namespace V1 = ::world::v1;
 
 constexpr const char* LINE = "waiting line";
+/// The game server keeps the player of a lost connection for as long.
+constexpr int64_t LONGEST_ABSENCE = 2 * MINUTE;
 std::string WhitelistTopic(const std::string& p_server) { return "whitelist " + p_server; }
 std::string SessionTopic(const std::string& p_server) { return "session " + p_server; }
 
@@ -56,7 +58,10 @@ V1::RoutingResponse Route(Call& p_call, const V1::WorldInstanceName& p_request) 
     return reply;
 }
 
-std::vector<Row> Line(Call& p_call) { return p_call.Db.All("SELECT user, since FROM waiting ORDER BY place"); }
+/// Those who have lost their connection are left out.
+std::vector<Row> Line(Call& p_call) {
+    return p_call.Db.All("SELECT user, since FROM waiting WHERE away_since IS NULL ORDER BY place");
+}
 
 std::string LineEvent(Call& p_call) {
     V1::WaitingLineEvent event;
@@ -137,9 +142,10 @@ struct Team {
 /// The waiting teams, first the one that has waited longest. A player whose team no server has named is a team of one.
 std::vector<Team> WaitingTeams(Call& p_call) {
     std::vector<Team> teams;
-    for (const Row& row : p_call.Db.All(
-             "SELECT waiting.user, IFNULL(NULLIF(players.faction, ''), users.faction), players.team, since "
-             "FROM waiting JOIN users ON users.id = waiting.user LEFT JOIN players USING (user) ORDER BY place")) {
+    for (const Row& row :
+         p_call.Db.All("SELECT waiting.user, IFNULL(NULLIF(players.faction, ''), users.faction), players.team, since "
+                       "FROM waiting JOIN users ON users.id = waiting.user LEFT JOIN players USING (user) "
+                       "WHERE away_since IS NULL ORDER BY place")) {
         auto team = std::ranges::find_if(teams, [&](const Team& p_team) {
             return !p_team.Name.empty() && p_team.Faction == row.Text(1) && p_team.Name == row.Text(2);
         });
@@ -190,8 +196,10 @@ V1::WaitingLineStatus AddToLine(Call& p_call, const V1::WaitingLineRequest& p_re
     RequireInstance(p_call, p_request.world_instance());
     for (const std::string& user : p_request.user_ids()) {
         if (SessionServerOf(p_call, user)) continue;
-        p_call.Db.Run("INSERT OR IGNORE INTO waiting (user, since) SELECT id, ? FROM users WHERE id = ?",
-                      {p_call.Now, user});
+        p_call.Db.Run(
+            "INSERT INTO waiting (user, since) SELECT id, ? FROM users WHERE id = ? "
+            "ON CONFLICT (user) DO UPDATE SET away_since = NULL",
+            {p_call.Now, user});
     }
     p_call.Publish(LINE, LineEvent(p_call));
     StartSession(p_call, false);
@@ -200,7 +208,13 @@ V1::WaitingLineStatus AddToLine(Call& p_call, const V1::WaitingLineRequest& p_re
 
 V1::WaitingLineStatus RemoveFromLine(Call& p_call, const V1::WaitingLineRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
-    LeaveLine(p_call, {p_request.user_ids().begin(), p_request.user_ids().end()});
+    if (!p_request.keeps_places()) {
+        LeaveLine(p_call, {p_request.user_ids().begin(), p_request.user_ids().end()});
+        return LineStatus(p_call);
+    }
+    for (const std::string& user : p_request.user_ids())
+        p_call.Db.Run("UPDATE waiting SET away_since = IFNULL(away_since, ?) WHERE user = ?", {p_call.Now, user});
+    p_call.Publish(LINE, LineEvent(p_call));
     return LineStatus(p_call);
 }
 
@@ -318,6 +332,7 @@ void AdvanceMatchmaking(Call& p_call) {
             std::ranges::count(world.Servers, server, &GameServer::Name) == 0)
             EndSession(p_call, server, "the server is lost");
     }
+    p_call.Db.Run("DELETE FROM waiting WHERE away_since <= ?", {p_call.Now - LONGEST_ABSENCE});
     while (StartSession(p_call, false)) {
     }
 }

@@ -7,6 +7,8 @@
 
 namespace Drovix::Services {
 
+static constexpr size_t LONGEST_KEY = 100;
+
 const Method* FindMethod(std::string_view p_name) {
     static const auto methods = [] {
         std::map<std::string_view, Method> all;
@@ -20,11 +22,11 @@ const Method* FindMethod(std::string_view p_name) {
     return found == methods.end() ? nullptr : &found->second;
 }
 
-/// A caller that lost the connection before the reply can't know whether the call was carried out, and repeats it. The
-/// reply is stored in the same transaction as the changes, so after a crash there are both or neither.
+/// The reply is stored in the same transaction as the changes, so after a crash there are both or neither.
 static std::string ServeOnce(Call& p_call, const Method& p_method, const std::string& p_key,
                              const std::string& p_request) {
-    if (p_key.empty() || p_method.IsStream || p_call.UserId.empty()) return p_method.Serve(p_call, p_request);
+    if (p_key.empty() || !p_method.IsCountedOnce) return p_method.Serve(p_call, p_request);
+    RequireLength("The idempotency key", p_key, 1, LONGEST_KEY);
     const auto earlier =
         p_call.Db.First("SELECT reply FROM replies WHERE caller = ? AND key = ?", {p_call.UserId, p_key});
     if (earlier) return earlier->Text();
@@ -39,6 +41,7 @@ void Serve(Store& p_store, const Method& p_method, const Metadata& p_metadata, c
            const std::shared_ptr<ICaller>& p_caller) {
     try {
         Call call(p_store, p_caller);
+        call.Place = p_metadata.Place;
         if (p_method.Access != EAccess::Anyone && p_method.Access != EAccess::Password)
             Authenticate(call, p_metadata.Authorization);
         if (p_method.Access == EAccess::Server && !call.IsServer)

@@ -13,7 +13,7 @@ namespace Drovix::Services {
 
 enum class EAccess {
     Anyone,
-    Password,  ///< anyone; takes long, so it has threads of its own
+    Password,  ///< anyone; takes long, so these calls wait in a queue of their own
     User,      ///< any valid token
     Owner,     ///< the user whom the request names, or a server
     Server,
@@ -28,6 +28,7 @@ struct Method {
     std::string_view Name;  ///< "user.v1.Users/Get"
     EAccess Access;
     bool IsStream = false;
+    bool IsCountedOnce = false;
     std::function<std::string(Call&, const std::string& p_request)> Serve;
 };
 
@@ -35,6 +36,14 @@ struct Method {
 /// Call::Watch.
 inline Method Stream(Method p_method) {
     p_method.IsStream = true;
+    return p_method;
+}
+
+/// A method that changes an amount. When a caller loses the connection before the reply, it can't know whether the call
+/// was carried out, and repeats it under the same key. Then it must get the first reply. No reply of another method is
+/// kept: it could have secrets, and players could fill the disk.
+inline Method Once(Method p_method) {
+    p_method.IsCountedOnce = true;
     return p_method;
 }
 
@@ -56,6 +65,7 @@ const Method* FindMethod(std::string_view p_name);
 struct Metadata {
     std::string Authorization;
     std::string IdempotencyKey;  ///< calls with the same key are carried out once, and get the same answer
+    std::string Place;           ///< of the caller (`PlaceOf`)
 };
 
 /// Checks the caller's rights, carries the call out and answers it.

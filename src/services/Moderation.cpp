@@ -1,4 +1,7 @@
+#include "services/Moderation.h"
+
 #include <algorithm>
+#include <ctime>
 
 #include "moderation.v1.pb.h"
 #include "services/Accounts.h"
@@ -22,10 +25,17 @@ void PublishBan(Call& p_call, const std::string& p_user, V1::BanEvent::EventType
     p_call.Publish(BANS, event.SerializeAsString());
 }
 
+/// A server that acts by itself names no moderator.
+void RequireRank(Call& p_call, const std::string& p_moderator, const std::string& p_user) {
+    if (!p_moderator.empty() && RankOf(p_call, p_user) > RankOf(p_call, p_moderator))
+        throw Refusal(EStatus::PermissionDenied, "Nobody acts on a user of a higher level");
+}
+
 void Ban(Call& p_call, const V1::UserBan& p_request) {
     RequireUser(p_call, p_request.user_id());
+    RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
-    // Only a server can lift a ban.
+    // Then nobody could play.
     if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_request.user_id()}))
         throw Refusal(EStatus::FailedPrecondition, "A server's account cannot be banned");
     p_call.Db.Run("REPLACE INTO bans VALUES (?, ?, ?, ?)",
@@ -49,6 +59,7 @@ void WatchBans(Call& p_call, const V1::Empty&) { p_call.Watch(BANS); }
 /// The name is deleted, because the game asks a player without a name for a new one.
 void RequestNameChange(Call& p_call, const V1::RequestNameChange& p_request) {
     RequireUser(p_call, p_request.user_id());
+    RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     p_call.Db.Run("UPDATE users SET name = '', updated = ? WHERE id = ?", {p_call.Now, p_request.user_id()});
 }
 
@@ -111,6 +122,70 @@ Methods ModerationMethods() {
         {"moderation.v1.Reports/ReportUser", Server, ReportUser},
         {"moderation.v1.Badwords/Match", User, MatchBadWords},
     };
+}
+
+static std::string DateOf(int64_t p_milliseconds) {
+    const std::time_t time = p_milliseconds / SECOND;
+    std::tm date{};
+    gmtime_r(&time, &date);
+    char text[32];
+    return {text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &date)};
+}
+
+/// Players write these texts, and a terminal would obey the control characters in them.
+static std::string Printable(std::string p_text) {
+    std::ranges::replace_if(
+        p_text, [](unsigned char p_one) { return p_one < ' ' || p_one == 127; }, ' ');
+    // The second half of the control characters, in UTF-8.
+    for (size_t i = 0; i + 1 < p_text.size(); ++i)
+        if (p_text[i] == '\xC2' && static_cast<unsigned char>(p_text[i + 1]) < 0xA0) p_text.replace(i, 2, "  ");
+    return p_text;
+}
+
+static std::string Who(const std::string& p_name, const std::string& p_email) {
+    const std::string name = p_name.empty() ? "somebody without a name" : p_name;
+    return p_email.empty() ? name : name + " <" + p_email + ">";
+}
+
+std::vector<std::string> ListBans(Store& p_store) {
+    Call call(p_store);
+    std::vector<std::string> lines;
+    for (const Row& row :
+         call.Db.All("SELECT bans.created, users.name, users.login, IFNULL(moderators.name, ''), "
+                     "IFNULL(moderators.login, ''), reason FROM bans JOIN users ON users.id = bans.user "
+                     "LEFT JOIN users AS moderators ON moderators.id = moderator ORDER BY bans.created DESC"))
+        lines.push_back(Printable(DateOf(row.Number(0)) + "  " + Who(row.Text(1), row.Text(2)) + ", banned by " +
+                                  Who(row.Text(3), row.Text(4)) + ": " + row.Text(5)));
+    return lines;
+}
+
+std::vector<std::string> ListReports(Store& p_store) {
+    Call call(p_store);
+    std::vector<std::string> lines;
+    for (const Row& row :
+         call.Db.All("SELECT reports.created, reports.name, users.login, IFNULL(reporters.name, ''), "
+                     "IFNULL(reporters.login, ''), reason FROM reports JOIN users ON users.id = reports.user "
+                     "LEFT JOIN users AS reporters ON reporters.id = reporter ORDER BY reports.created DESC"))
+        lines.push_back(Printable(DateOf(row.Number(0)) + "  " + Who(row.Text(1), row.Text(2)) + ", reported by " +
+                                  Who(row.Text(3), row.Text(4)) + ": " + row.Text(5)));
+    return lines;
+}
+
+void LiftBan(Store& p_store, const std::string& p_email) {
+    Call call(p_store);
+    const std::string user = UserWithEmail(call, p_email);
+    if (!call.Db.Run("DELETE FROM bans WHERE user = ?", {user}))
+        throw Refusal(EStatus::NotFound, p_email + " is not banned");
+    call.Db.Run("REPLACE INTO lifted_bans VALUES (?)", {user});
+    call.Commit();
+}
+
+void AnnounceLiftedBans(Call& p_call) {
+    const std::vector<std::string> users = p_call.Db.Texts("SELECT user FROM lifted_bans");
+    for (const std::string& user : users)
+        if (!p_call.Db.First("SELECT 1 FROM bans WHERE user = ?", {user}))
+            PublishBan(p_call, user, V1::BanEvent::UNBANNED);
+    if (!users.empty()) p_call.Db.Run("DELETE FROM lifted_bans");
 }
 
 }

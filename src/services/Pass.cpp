@@ -93,8 +93,8 @@ Methods PassMethods() {
     return {
         {"progression.v3.AdventurePass/GetAllSteps", User, GetSteps},
         {"progression.v3.UserProgressions/Get", Owner, Get},
-        {"progression.v3.UserProgressions/AddXP", Server, AddXp},
-        {"progression.v3.UserProgressions/ClaimReward", Server, ClaimReward},
+        Once({"progression.v3.UserProgressions/AddXP", Server, AddXp}),
+        Once({"progression.v3.UserProgressions/ClaimReward", Server, ClaimReward}),
     };
 }
 

@@ -133,13 +133,13 @@ Methods ShopMethods() {
     using enum EAccess;
     return {
         {"shop.v1.Bank/GetMany", User, GetMoney},
-        {"shop.v1.Bank/AddMoney", Server, AddMoney},
-        {"shop.v1.Bank/RemoveMoney", Server, RemoveMoney},
+        Once({"shop.v1.Bank/AddMoney", Server, AddMoney}),
+        Once({"shop.v1.Bank/RemoveMoney", Server, RemoveMoney}),
         {"shop.v1.Shop/GetDailyOffer", Owner, GetDailyOffer},
         {"shop.v1.Shop/GetBoosterPacks", Owner, GetBoosterPacks},
-        {"shop.v1.Shop/BuyFromDaily", Owner, BuyFromDaily},
-        {"shop.v1.Shop/BuyBooster", Owner, BuyBooster},
-        {"shop.v1.Shop/BuyAvatarAsset", Owner, BuyAvatarItem},
+        Once({"shop.v1.Shop/BuyFromDaily", Owner, BuyFromDaily}),
+        Once({"shop.v1.Shop/BuyBooster", Owner, BuyBooster}),
+        Once({"shop.v1.Shop/BuyAvatarAsset", Owner, BuyAvatarItem}),
     };
 }
 

@@ -20,6 +20,8 @@ Call::Call(Store& p_store, std::shared_ptr<ICaller> p_caller)
       Settings(p_store.m_settings),
       Catalogue(Settings.Catalogue),
       Now(std::chrono::duration_cast<std::chrono::milliseconds>(Settings.Clock().time_since_epoch()).count()),
+      WrongPasswords(p_store.m_wrongPasswords),
+      SignUps(p_store.m_signUps),
       m_store(p_store),
       m_lock(p_store.m_mutex),
       m_caller(std::move(p_caller)) {

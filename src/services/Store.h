@@ -10,6 +10,7 @@
 
 #include "services/Catalogue.h"
 #include "services/Database.h"
+#include "services/SignIns.h"
 #include "services/Status.h"
 
 namespace Drovix::Services {
@@ -49,6 +50,7 @@ private:
     Database m_database;
     std::map<std::string, std::vector<Watcher>> m_watchers;  ///< by topic
     std::map<std::string, int64_t> m_times;
+    Tally m_wrongPasswords, m_signUps;
 };
 
 /// Gives one thread the store for itself, as one transaction. Without Commit nothing changes, and nobody hears of
@@ -77,8 +79,11 @@ public:
     const Services::Settings& Settings;
     const Services::Catalogue& Catalogue;
     const int64_t Now;   ///< milliseconds since 1970
+    std::string Place;   ///< from where the call comes; empty for this machine
     std::string UserId;  ///< the user whose token came with the call
     bool IsServer = false;
+    // They are lost when the services restart.
+    Tally &WrongPasswords, &SignUps;
 
 private:
     std::vector<Store::Watcher>& WatchersOf(const std::string& p_topic);

@@ -37,6 +37,73 @@ TEST_F(Accounts, AreMadeByTheFirstSignInAndThenNeedTheirPassword) {
     EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignin"), Unauthenticated) << "bots have no login";
 }
 
+TEST_F(Accounts, ABlankMakesNoSecondOneAndNewOnesNeedAnAddress) {
+    const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
+    EXPECT_EQ(m_anybody.SignedIn({" ann@example.org \n", "right"}).Id, ann.Id);
+    for (const char* text : {"no address", "ann", "@example.org", "ann@", "ann @example.org", "a@b@c", " "})
+        EXPECT_EQ(m_anybody.Try(SIGN_IN, {{"login", text}, {"password", "x"}}), InvalidArgument) << text;
+
+    // An earlier version made this account.
+    {
+        Call call(m_services.Store());
+        call.Db.Run("UPDATE users SET login = 'ann ' WHERE id = ?", {ann.Id});
+        call.Commit();
+    }
+    EXPECT_EQ(m_anybody.SignedIn({"ann ", "right"}).Id, ann.Id);
+}
+
+TEST_F(Accounts, GuessesGetGrowingPausesThatHarmNobodyElsewhere) {
+    const Credential credential{"ann@example.org", "right"};
+    const auto signIn = [&](const char* p_password, const std::string& p_login = "ann@example.org") {
+        return m_anybody.Try(SIGN_IN, {{"login", p_login}, {"password", p_password}});
+    };
+    m_services.ComeFrom("192.0.2.1");
+    const Caller ann = m_anybody.SignedIn(credential);
+    m_anybody.SignedIn({"bob@example.org", "right"});
+
+    m_services.ComeFrom("192.0.2.66");
+    m_anybody.SignedIn({"eve@example.org", "right"});
+    for (int guess = 0; guess < 11; ++guess) EXPECT_EQ(signIn("wrong"), Unauthenticated) << guess;
+    EXPECT_EQ(signIn("right"), ResourceExhausted);
+    EXPECT_EQ(signIn("right", "bob@example.org"), ResourceExhausted) << "the next account is no way out";
+    EXPECT_EQ(signIn("right", "eve@example.org"), Ok) << "she has signed in here before";
+    EXPECT_EQ(signIn("wrong"), ResourceExhausted) << "and that is no way out either";
+    m_services.Skip(2s);
+    EXPECT_EQ(signIn("wrong"), Unauthenticated);
+    m_services.Skip(1s);
+    EXPECT_EQ(signIn("wrong"), ResourceExhausted) << "the second pause is longer";
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Ok);
+
+    m_services.ComeFrom("192.0.2.1");
+    EXPECT_EQ(signIn("right"), Ok);
+    for (int slip = 0; slip < 6; ++slip) EXPECT_EQ(signIn("wrong"), Unauthenticated) << slip;
+    EXPECT_EQ(signIn("right"), ResourceExhausted);
+    EXPECT_EQ(signIn("right", "bob@example.org"), Ok);
+    m_services.Skip(1min);
+    EXPECT_EQ(signIn("right"), Ok);
+}
+
+TEST_F(Accounts, AnAddressMakesAsManyAsASchoolNeedsAndThisMachineAnyNumber) {
+    const auto signUp = [&](int p_number) {
+        return m_anybody.Try(SIGN_IN, {{"login", std::to_string(p_number) + "@example.org"}, {"password", "x"}});
+    };
+    for (int account = 0; account < 510; ++account) ASSERT_EQ(signUp(account), Ok) << account;
+    m_services.ComeFrom("192.0.2.1");
+    for (int account = 1000; account < 1501; ++account) ASSERT_EQ(signUp(account), Ok) << account;
+    EXPECT_EQ(signUp(1501), ResourceExhausted);
+    EXPECT_EQ(signUp(1), Ok) << "it exists";
+    m_services.ComeFrom("192.0.2.2");
+    EXPECT_EQ(signUp(1501), Ok);
+}
+
+TEST_F(Accounts, NobodyCollectsTokensWithoutEnd) {
+    const Caller ann = Player("Ann");
+    Caller newest = ann;
+    for (int token = 0; token < 120; ++token) newest.Token = newest.Ask(REFRESH)["authorization_token"];
+    EXPECT_LE(Call(m_services.Store()).Db.First("SELECT COUNT(*) FROM tokens WHERE kind = 'bearer'")->Number(), 102);
+    EXPECT_EQ(newest.Try(REFRESH), Ok);
+}
+
 TEST_F(Accounts, SigningUpAsServersDoMakesNoServer) {
     const Json credential = {{"login", "rogue@example.org"}, {"password", "x"}};
     EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignin", credential), Unauthenticated);
@@ -127,6 +194,21 @@ TEST_F(Accounts, ABanIsToldToServersAndClosesEveryDoorUntilItIsLifted) {
     EXPECT_EQ(bans->Next(), Json({{"user_id", ann.Id}, {"event_type", "UNBANNED"}}));
     EXPECT_EQ(ann.Try(REFRESH), Ok);
     EXPECT_EQ(m_server.Try("moderation.v1.Bans/Ban", Of(m_server)), FailedPrecondition);
+}
+
+TEST_F(Accounts, NobodyActsOnAHigherLevel) {
+    const Caller ann = Player("Ann"), bob = Player("Bob"), cyd = Player("Cyd");
+    m_services.Grant(m_services.Player("Ann").Email, "Mod");
+    m_services.Grant(m_services.Player("Bob").Email, "Admin");
+    m_services.Grant(m_services.Player("Cyd").Email, "Mod");
+    for (const char* method : {"moderation.v1.Bans/Ban", "moderation.v1.Names/RequestChange"}) {
+        const auto act = [&](const Caller& p_by, const Caller& p_on) {
+            return m_server.Try(method, {{"moderator_id", p_by.Id}, {"user_id", p_on.Id}});
+        };
+        EXPECT_EQ(act(ann, bob), PermissionDenied) << method;
+        EXPECT_EQ(act(bob, ann), Ok) << method;
+        EXPECT_EQ(act(ann, cyd), Ok) << method;
+    }
 }
 
 TEST_F(Accounts, ADeletedOneLeavesNothingBehindAndHarmsNoBatch) {

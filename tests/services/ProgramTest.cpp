@@ -134,6 +134,30 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_TRUE(Start({"--listen=" + address}).Says("Cannot listen"));
 }
 
+TEST_F(Program, ListsAndLiftsBansAndListsReportsWhileItServes) {
+    Process services = Start({"--listen=127.0.0.1:0"});
+    const std::string address = services.Address();
+    const Caller server = Caller(address).SignedIn(Read("server"));
+    const Caller ann = server.SignedIn({"ann@example.org", "x"}), bob = server.SignedIn({"bob@example.org", "x"});
+    server.Ask("user.v1.Users/SetDisplayName", {{"user_id", bob.Id}, {"display_name", "Bob"}});
+    server.Ask("moderation.v1.Reports/ReportUser",
+               {{"reporter_id", ann.Id}, {"user_id", bob.Id}, {"reason", "He shouts\x1b[2J"}});
+    const auto bans = server.Watch("moderation.v1.Bans/Watch");
+    server.Ask("moderation.v1.Bans/Ban", {{"user_id", bob.Id}, {"reason", "Shouting"}});
+    EXPECT_EQ(bans->Next().value()["event_type"], "BANNED");
+
+    EXPECT_TRUE(Start({"reports"})
+                    .Says("Bob <bob@example.org>, reported by somebody without a name "
+                          "<ann@example.org>: He shouts [2J"));
+    EXPECT_TRUE(Start({"bans"}).Says("Bob <bob@example.org>, banned by"));
+    EXPECT_EQ(Start({"unban", "bob@example.org"}).End(), 0);
+    EXPECT_EQ(bans->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "UNBANNED"}}));
+    EXPECT_EQ(server.SignedIn({"bob@example.org", "x"}).Id, bob.Id);
+    EXPECT_FALSE(Start({"bans"}).Says("Bob"));
+    EXPECT_EQ(Start({"unban", "bob@example.org"}).End(), 1);
+    EXPECT_EQ(Start({"unban", "nobody@example.org"}).End(), 1);
+}
+
 TEST_F(Program, OutlivesWhoeverReadsItsLog) {
     Process services = Start({"--listen=127.0.0.1:0"});
     const std::string address = services.Address();

@@ -68,6 +68,19 @@ TEST_F(Shop, ACallThatComesAgainUnderItsKeyIsCarriedOutOnceAlsoAfterAWeekend) {
     EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", Bucket(0))["user_money"], "0");
 }
 
+TEST_F(Shop, OnlyRepliesThatTellAnAmountAreKept) {
+    m_ann.Key = m_server.Key = "key";
+    m_ann.Ask("auth.v1.Authentication/RefreshAuthToken");
+    m_ann.Ask("card.v1.Templates/GetAll");
+    const auto kept = [&] { return Call(m_services.Store()).Db.First("SELECT COUNT(*) FROM replies")->Number(); };
+    EXPECT_EQ(kept(), 0);
+    for (int repetition = 0; repetition < 2; ++repetition) Pay(m_ann, 7);
+    EXPECT_EQ(MoneyOf(m_ann), 7);
+    EXPECT_EQ(kept(), 1);
+    m_ann.Key = std::string(5000, 'k');
+    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyFromDaily", Bucket(0)), InvalidArgument);
+}
+
 TEST_F(Shop, ManyPurchasesAtOnceSpendTheMoneyOnce) {
     EXPECT_EQ(m_ann.Ask("shop.v1.Shop/GetBoosterPacks", m_me)["buckets"][0]["price"], "100");
     Pay(m_ann, 350);

@@ -142,6 +142,34 @@ TEST_F(Worlds, WhoLeavesTheWorldOrGivesUpLeavesTheLine) {
     EXPECT_EQ(Line(), Ids({m_dan.Id}));
 }
 
+TEST_F(Worlds, WhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinutes) {
+    const auto north = Run("north");
+    const auto line = [&] {
+        return m_server.Ask("world.v1.WaitingLine/Get", InWorld())["user_ids"].get<std::vector<std::string>>();
+    };
+    const auto leave = [&](const Caller& p_user) {
+        m_server.Ask("world.v1.WaitingLine/RemovePlayers",
+                     InWorld({{"user_ids", {p_user.Id}}, {"keeps_places", true}}));
+    };
+    const auto comeBack = [&](const Caller& p_user) {
+        m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {p_user.Id}}}));
+    };
+    Queue("fixers", "a", {m_ann});
+    Queue("fixers", "b", {m_bob});
+    leave(m_ann);
+    EXPECT_EQ(line(), std::vector{m_bob.Id});
+    m_services.Skip(100s);
+    comeBack(m_ann);
+    EXPECT_EQ(line(), (std::vector{m_ann.Id, m_bob.Id}));
+    leave(m_ann);
+    m_services.Skip(121s);
+    comeBack(m_ann);
+    EXPECT_EQ(line(), (std::vector{m_bob.Id, m_ann.Id}));
+    leave(m_bob);
+    Flush();
+    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
+}
+
 TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
     auto north = Run("north");
     Queue("fixers", "a", {m_ann});

@@ -24,8 +24,9 @@ inline constexpr Method<OpenHoursClient, IsOpenRequest, IsOpenResponse> IsOpen{C
 struct WaitingLineRequest {
     std::string WorldInstance;
     std::vector<std::string> UserIds;
+    bool KeepsPlaces = false;  ///< these users have lost their connection, and may come back
 };
-FIELDS(WaitingLineRequest, WorldInstance, UserIds)
+FIELDS(WaitingLineRequest, WorldInstance, UserIds, KeepsPlaces)
 
 struct WaitingLineStatus {
     std::vector<std::string> UserIds;

@@ -172,9 +172,17 @@ private:
 
 template <class T, bool IS_MUTED>
 struct AMuteHandler : AModerationHandler<T> {
-    void CarryOut(const T& p_command, const std::string&) override {
+    void CarryOut(const T& p_command, const std::string& p_senderId) override {
+        // The backend checks the same for the other requests.
+        if (LevelOf(View(p_command.TargetID)) > LevelOf(p_senderId)) return;
         if (GameEntity* player = this->Game().template Find<Indices::PlayerByUser>(View(p_command.TargetID)))
             player->Set<ForceMuted>(IS_MUTED);
+    }
+
+private:
+    auto LevelOf(std::string_view p_userId) const {
+        const User* record = DB::UserDBUtil::Find(this->DB(), p_userId);
+        return record ? record->GetPerms() : Backend::UserAPI::V1::EUserPerms::None;
     }
 };
 struct ForceMuteHandler final : AMuteHandler<ForceMute, true> {};

@@ -65,6 +65,19 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     WAIT(Online, !KnowsBanOf("Bo", 1) && !bo.uI.Is<UI::BannedScreen>());
 }
 
+TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+    Online.Services.Grant(Online.Services.Player("Bo").Email, "Admin");
+    Contexts& ann = Join("Ann");
+    Join("Bo");
+    Join("Cyd");
+    CreateInput<ForceMute>(ann, {Online.IdOf("Bo")});
+    Online.RunTicks(3);
+    CreateInput<ForceMute>(ann, {Online.IdOf("Cyd")});
+    WAIT(Online, Player("Cyd").Is<ForceMuted>());
+    EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
+}
+
 TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {
     const std::string bo = Online.IdOf("Bo");
     {

@@ -34,6 +34,14 @@ auto PlayersOf(Contexts& p_server, const GameEntity& p_team) {
     return p_server.game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
 }
 
+/// The members of a team who haven't lost their connection.
+std::vector<Text> PresentUsersOf(GameContext& p_game, const GameEntity& p_team) {
+    std::vector<Text> users;
+    for (const auto& [user, name] : p_team.Get<TeamPlayers>().PlayersData)
+        if (!IsGone(p_game, View(user))) users.push_back(user);
+    return users;
+}
+
 /// True when the match is over. A player who came now would get the result and the reward of a match that others have
 /// played. A winner could even get them twice.
 bool IsDecided(Contexts& p_server) { return EpisodeUtil::PhaseOf(p_server.game) > EPhase::Exploration; }
@@ -74,8 +82,9 @@ struct AutoFlushWaitingLine : DrovSystem {
     static constexpr auto Whom = AllOf<TeamPlayers, InWaitingLine>();
 
     void UpdateAll(GameEntities p_teams) {
-        const auto hasWaitedEnough = [now = TimeHelpers::Now(Role())](const GameEntity* p_team) {
-            return Times::Duration::Between(p_team->Get<InWaitingLine>().StartTick, now) >= MAX_WAITING_DURATION;
+        const auto hasWaitedEnough = [this, now = TimeHelpers::Now(Role())](const GameEntity* p_team) {
+            return Times::Duration::Between(p_team->Get<InWaitingLine>().StartTick, now) >= MAX_WAITING_DURATION &&
+                   !PresentUsersOf(Game(), *p_team).empty();
         };
         if (std::ranges::any_of(p_teams, hasWaitedEnough)) CreateCommand<FlushWaitingLine>(Role());
     }
@@ -101,9 +110,8 @@ private:
         for (const Text& user : users)
             if (const Text* faction = FactionOf(Role(), user)) ++taken[*faction];
         for (const GameEntity* team : teams) {
-            std::vector<Text> members;
-            for (const auto& [user, name] : team->Get<TeamPlayers>().PlayersData)
-                if (!IsAmong(user, users)) members.push_back(user);
+            std::vector<Text> members = PresentUsersOf(Game(), *team);
+            std::erase_if(members, [&](const Text& p_user) { return IsAmong(p_user, users); });
             size_t& seats = taken[team->Get<FactionNameRef>().FactionName];
             if (seats + members.size() >= SettingsOf(Role()).MaxPlayersPerFaction) continue;
             seats += members.size();
@@ -176,7 +184,7 @@ private:
     std::vector<std::string> WaitingUsersOf(const GameEntity& p_team) const {
         std::vector<std::string> users;
         for (const GameEntity& player : PlayersOf(Role(), p_team))
-            if (player.Has<UserRef>() && player.Has<InWaitingLine>())
+            if (player.Has<UserRef>() && player.Has<InWaitingLine>() && !player.Has<Players::PlayerDisconnected>())
                 users.emplace_back(View(player.Get<UserRef>().UserID));
         return users;
     }
@@ -198,10 +206,11 @@ struct SingleRunningSessionFiller : DrovSystem {
         m_nextCheckTick = TimeHelpers::Now(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
         for (GameEntity* team : p_teams) {
-            if (!CanTake(Role(), users, *team)) continue;
+            if (!CanTake(Role(), users, *team) || PresentUsersOf(Game(), *team).empty()) continue;
             for (GameEntity& player : PlayersOf(Role(), *team)) {
                 const auto* user = player.TryGet<UserRef>();
-                if (user && !IsAmong(user->UserID, users)) users.push_back(user->UserID);
+                const bool isHere = user && !IsGone(Game(), View(user->UserID));
+                if (isHere && !IsAmong(user->UserID, users)) users.push_back(user->UserID);
                 player.TryRemove<InWaitingLine>();
             }
             team->Remove<InWaitingLine>();

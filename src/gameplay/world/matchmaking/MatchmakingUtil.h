@@ -3,6 +3,7 @@
 
 #include "backend/api/Matchmaking.h"
 #include "core/systems/Contexts.h"
+#include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Worlds.h"
 
@@ -26,6 +27,13 @@ const std::vector<Text>& UsersIn(GameContext& p_game) {
 
 inline bool IsAmong(const Text& p_user, const std::vector<Text>& p_users) {
     return std::ranges::find(p_users, p_user) != p_users.end();
+}
+
+/// True for a player of this server who has lost the connection. Such a player isn't put into a match, but keeps the
+/// place in the line until the player is removed from the world.
+inline bool IsGone(GameContext& p_game, std::string_view p_user) {
+    const GameEntity* player = p_game.Find<Indices::PlayerByUser>(p_user);
+    return player && player->Has<Players::PlayerDisconnected>();
 }
 
 /// Replaces the users of the session. Its bots stay.

@@ -50,37 +50,46 @@ struct WaitingLineUpdater : DrovSystem {
     void Execute() {
         const std::vector<Text>& line = UsersIn<WaitingLine>(Game());
         if ((line.empty() && m_waitingTeams.empty()) || m_routine.IsRunning()) return;
-        auto [toAdd, toRemove] = DifferenceTo(line);
-        if (toAdd.empty() && toRemove.empty()) return;
+        Difference difference = DifferenceTo(line);
+        const auto& [toAdd, toRemove, gone] = difference;
+        if (toAdd.empty() && toRemove.empty() && gone.empty()) return;
 
         if (CLIOptions::MatchmakingDisabled()) {
             WaitingLine changed{line};
-            for (const std::string& user : toRemove) std::erase(changed.UserIds, user);
+            for (const Ids* users : {&toRemove, &gone})
+                for (const std::string& user : *users) std::erase(changed.UserIds, user);
             changed.UserIds.insert(changed.UserIds.end(), toAdd.begin(), toAdd.end());
             Game().ReplaceUnique(std::move(changed));
         } else if (DB::CanCall(DBIO(), Api::WaitingLine::AddPlayers)) {
-            m_routine.Start(Send(std::move(toAdd), std::move(toRemove)));
+            m_routine.Start(Send(std::move(difference)));
         }
     }
 
 private:
     using Ids = std::vector<std::string>;
+    struct Difference {
+        Ids ToAdd, ToRemove;
+        Ids Gone;  ///< to remove as well, but they may come back
+    };
 
-    std::pair<Ids, Ids> DifferenceTo(const std::vector<Text>& p_line) const {
+    Difference DifferenceTo(const std::vector<Text>& p_line) const {
         const std::vector<Text>& playing = UsersIn<EpisodeUserList>(Game());
         std::set<std::string_view> listed, waiting;
         for (const Text& user : p_line) listed.insert(View(user));
-        Ids toAdd, toRemove;
+        Difference difference;
         for (const GameEntity& team : m_waitingTeams) {
             for (const auto& [user, name] : team.Get<TeamPlayers>().PlayersData) {
                 const bool isNew = waiting.insert(View(user)).second && !listed.contains(View(user));
-                if (isNew && MayAdd(View(user)) && !IsAmong(user, playing)) toAdd.emplace_back(View(user));
+                const bool isGone = IsGone(Game(), View(user));
+                if (IsAmong(user, playing) || !MayAdd(View(user))) continue;
+                if (isNew && !isGone) difference.ToAdd.emplace_back(View(user));
+                if (isGone && listed.contains(View(user))) difference.Gone.emplace_back(View(user));
             }
         }
         for (const Text& user : p_line)
             if (!waiting.contains(View(user)) && !IsOfAnotherServer(View(user)) && !IsAmong(user, playing))
-                toRemove.emplace_back(View(user));
-        return {std::move(toAdd), std::move(toRemove)};
+                difference.ToRemove.emplace_back(View(user));
+        return difference;
     }
     bool MayAdd(std::string_view p_user) const {
         return CLIOptions::MatchmakingDisabled() || DB::HasAuthority(Role(), p_user);
@@ -92,11 +101,13 @@ private:
                (World().Find<Indices::WorldPlayerByUser>(p_user) || Worlds::Sharing::IsAwaited(Role()));
     }
 
-    Engine::Routine Send(Ids p_toAdd, Ids p_toRemove) {
-        const Api::WaitingLineRequest removal{InstanceOf(Role()), std::move(p_toRemove)};
-        const Api::WaitingLineRequest addition{InstanceOf(Role()), std::move(p_toAdd)};
-        if (!removal.UserIds.empty()) {
-            const auto call = DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, removal,
+    Engine::Routine Send(Difference p_difference) {
+        const Api::WaitingLineRequest removal{InstanceOf(Role()), std::move(p_difference.ToRemove)};
+        const Api::WaitingLineRequest absence{InstanceOf(Role()), std::move(p_difference.Gone), true};
+        const Api::WaitingLineRequest addition{InstanceOf(Role()), std::move(p_difference.ToAdd)};
+        for (const Api::WaitingLineRequest* request : {&removal, &absence}) {
+            if (request->UserIds.empty()) continue;
+            const auto call = DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, *request,
                                        "Failed to remove players from waiting line");
             co_await call;
         }

@@ -121,6 +121,24 @@ TEST_F(OnlineLine, AServerThatHasJustStartedTakesNobodyOutOfTheLine) {
     EXPECT_EQ(Online.Services.CallsTo("world.v1.WaitingLine/RemovePlayers"), 0);
 }
 
+TEST_F(OnlineLine, WhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceAgain) {
+    GameEntity& ann = Arrive("Ann");
+    Contexts& client = Online.Match().Client();
+    Toggle(ann);
+    WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"));
+    // Without a token, the client doesn't call again.
+    client.State<Networking::NetworkSetup>().WaitsUntilReady = true;
+    const DB::AuthToken token = client.dBIO.Unique<DB::AuthToken>();
+    client.dBIO.DestroyUnique<DB::AuthToken>();
+    Online.Match().Disconnect();
+    WAIT(Online, Online.Stored("SELECT user FROM waiting WHERE away_since > 0") != "");
+    Online.Services.Skip(std::chrono::seconds(60));
+    Online.RunTicks(30);
+    EXPECT_EQ(StoredSession(), "");
+    client.dBIO.SetUnique(token);
+    WAIT(Online, HasArrived(ann)) << "she has waited long enough";
+}
+
 TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
     GameEntity& ann = Arrive("Ann");
     Contexts& client = Online.Match().Client();

@@ -1,0 +1,52 @@
+#include "services/SignIns.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+#include <optional>
+
+namespace Drovix::Services {
+namespace {
+
+TEST(SignInQueue, FamiliarGuestsNeverWaitForStrangersAndPartiesTakeTurns) {
+    std::promise<void> isAnnIn, mayGoOn, isOver;
+    std::string order;
+    int refused = 0;
+    const auto write = [&order](char p_who) { return [&order, p_who] { order += p_who; }; };
+    const auto refuse = [&refused] { ++refused; };
+    std::optional<SignInQueue> queue(std::in_place);
+    queue->Post(
+        {false, "eve"}, [&] { mayGoOn.get_future().wait(); }, refuse);
+    for (int guess = 0; guess < 300; ++guess) queue->Post({false, "eve"}, write('e'), refuse);
+    EXPECT_GE(refused, 44);
+    queue->Post(
+        {true, "ann"}, [&] { isAnnIn.set_value(); }, refuse);
+    isAnnIn.get_future().wait();  // while Eve's first guess still runs
+
+    refused = 0;
+    queue->Post({false, "bob"}, write('b'), refuse);
+    queue->Post(
+        {false, "cyd"}, [&] { isOver.set_value(); }, refuse);
+    mayGoOn.set_value();
+    isOver.get_future().wait();
+    queue.reset();
+    EXPECT_LE(refused, 2) << "only Eve's last guesses make room";
+    EXPECT_LE(order.find('b'), 2);
+}
+
+TEST(PlaceOf, IsAnAddressOrTheNetworkOfOneCustomer) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"ipv4:127.0.0.1:5000", ""},
+        {"ipv6:[::1]:5000", ""},
+        {"ipv6:%5B::1%5D:5000", ""},
+        {"ipv6:[::ffff:127.0.0.1]:5000", ""},
+        {"ipv4:192.0.2.7:5000", "192.0.2.7"},
+        {"ipv6:[::ffff:192.0.2.7]:5000", "192.0.2.7"},
+        {"ipv6:%5B2001:db8:1:2::3%5D:5000", "2001:db8:1::"},
+        {"ipv6:[fe80::1%25eth0]:5000", "fe80::"},
+    };
+    for (const auto& [peer, place] : cases) EXPECT_EQ(PlaceOf(peer), place) << peer;
+}
+
+}
+}

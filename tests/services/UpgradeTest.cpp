@@ -1,0 +1,96 @@
+// Databases of other versions of the services.
+#include <sqlite3.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "services/Moderation.h"
+#include "tests/services/Caller.h"
+
+namespace Drovix::Services {
+namespace {
+
+using enum EStatus;
+using namespace std::chrono_literals;
+
+void RunSql(const std::filesystem::path& p_file, const std::string& p_script) {
+    sqlite3* database = nullptr;
+    ASSERT_EQ(sqlite3_open(p_file.c_str(), &database), SQLITE_OK);
+    EXPECT_EQ(sqlite3_exec(database, p_script.c_str(), nullptr, nullptr, nullptr), SQLITE_OK)
+        << sqlite3_errmsg(database);
+    sqlite3_close(database);
+}
+
+class Upgrade : public ServicesTest {
+protected:
+    /// Starts the services with the database that this script makes.
+    void StartWith(const std::string& p_script) {
+        m_services.Stop();
+        for (const char* file : {"services.db", "services.db-wal", "services.db-shm"})
+            std::filesystem::remove(m_services.Folder() / file);
+        RunSql(m_services.Folder() / "services.db", p_script);
+        m_services.Start();
+        m_anybody = Caller(m_services.Address());
+        m_server = m_anybody.SignedIn(ServerAccount(m_services.Store()));
+    }
+};
+
+TEST_F(Upgrade, LosesNothingOfVersion3) {
+    // A minute after the script was written.
+    m_services.Skip(1'798'398'242s - std::chrono::duration_cast<std::chrono::seconds>(
+                                         std::chrono::system_clock::now().time_since_epoch()));
+    StartWith((std::ostringstream() << std::ifstream("tests/services/version-3.sql").rdbuf()).str());
+
+    const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
+    const Json me = {{"user_id", ann.Id}}, id = {{"id", ann.Id}};
+    EXPECT_EQ(ann.SignIn["user_created"], false);
+    EXPECT_EQ(m_anybody.Ask("auth.v1.QuickSigninConnection/Signin",
+                            {{"quick_signin_token",
+                              "7367e7291285d1c6cdf5cb119d8e48b71580d269cd0065ef809949abb14772a1"}})["user_id"],
+              ann.Id);
+    const Json record = ann.Ask("user.v1.Users/Get", me);
+    EXPECT_EQ(record["display_name"], "Annie");
+    EXPECT_EQ(record["faction"], "occult");
+    EXPECT_EQ(MoneyOf(ann), 570);
+    EXPECT_EQ(ann.Ask("progression.v3.UserProgressions/Get", me)["claimed_step"], 1);
+    EXPECT_EQ(ann.Ask("card.v1.Collections/Get", id)["cards"].size(), 3);
+    EXPECT_EQ(ann.Ask("card.v1.Decks/Get", id)["cards"].size(), 1);
+    EXPECT_EQ(ann.Ask("avatar.Assets/GetOwned", id)["ids"], Json::array({"Cap", "Crown"}));
+    EXPECT_EQ(ann.Ask("avatar.v1.Avatars/Get", ann.Ask("avatar.v1.Avatars/GetIDForUser", me))["customizations"].size(),
+              1);
+
+    Caller again = ann;
+    again.Key = "a purchase";
+    EXPECT_EQ(again.Ask("shop.v1.Shop/BuyBooster", {{"user_id", ann.Id}, {"bucket_index", 0}})["user_money"], "570");
+    EXPECT_EQ(MoneyOf(ann), 570) << "this purchase was made before the upgrade";
+    EXPECT_EQ(Call(m_services.Store()).Db.First("SELECT COUNT(*) FROM replies")->Number(), 1)
+        << "the other reply has a token";
+
+    const auto server = [&](const Caller& p_user) {
+        return p_user.Ask("world.v1.Routing/GetServer", {{"world_instance", "1"}})["port"];
+    };
+    EXPECT_EQ(server(ann), 2001) << "her match goes on";
+    EXPECT_EQ(m_server.Ask("world.v1.WaitingLine/Get", {{"world_instance", "1"}})["user_ids"].size(), 1);
+    EXPECT_EQ(m_server.Ask("world.v1.SharedState/GetAll", {{"world_instance", "1"}})["state"], Json({{"ann", "AP8A"}}));
+
+    EXPECT_EQ(
+        m_anybody.Try("auth.v1.LoginPasswordConnection/Signin", {{"login", "cyd@example.org"}, {"password", "right"}}),
+        PermissionDenied);
+    EXPECT_EQ(ListBans(m_services.Store()).size(), 1);
+    EXPECT_EQ(ListReports(m_services.Store()).size(), 1);
+    EXPECT_EQ(m_anybody.SignedIn({"bo@example.org ", "right"}).SignIn["user_created"], false);
+}
+
+TEST_F(Upgrade, RefusesANewerDatabaseAndLeavesItAlone) {
+    try {
+        StartWith("CREATE TABLE future (x); PRAGMA user_version = 1000");
+        FAIL();
+    } catch (const std::runtime_error& error) {
+        EXPECT_NE(std::string(error.what()).find("services.db is from a newer version"), std::string::npos)
+            << error.what();
+    }
+    RunSql(m_services.Folder() / "services.db", "INSERT INTO future VALUES (1)");
+}
+
+}
+}
