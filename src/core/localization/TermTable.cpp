@@ -59,11 +59,17 @@ static void AddTable(Terms& p_terms, const std::filesystem::path& p_table) {
     }
 }
 
-static bool UseLanguage(std::string_view p_language) {
+static std::optional<size_t> IndexOf(std::string_view p_language) {
     const auto found = std::ranges::find(g_terms.Languages, p_language);
-    if (found == g_terms.Languages.end()) return false;
-    g_language = *found;
-    g_languageIndex = static_cast<size_t>(found - g_terms.Languages.begin());
+    if (found == g_terms.Languages.end()) return std::nullopt;
+    return static_cast<size_t>(found - g_terms.Languages.begin());
+}
+
+static bool UseLanguage(std::string_view p_language) {
+    const std::optional<size_t> index = IndexOf(p_language);
+    if (!index) return false;
+    g_language = g_terms.Languages[*index];
+    g_languageIndex = *index;
     return true;
 }
 
@@ -87,11 +93,13 @@ bool TermTable::SetCurrentLanguage(std::string_view p_language) {
     return true;
 }
 
-std::string TermTable::Translate(const LocalizedString& p_term) {
+std::string TermTable::Translate(const LocalizedString& p_term) { return Translate(p_term, g_language); }
+
+std::string TermTable::Translate(const LocalizedString& p_term, std::string_view p_language) {
     if (IsEmpty(p_term.Term)) return "";
     const auto found = g_terms.Translations.find(*p_term.Term);
     if (found == g_terms.Translations.end()) return *p_term.Term;
-    const std::string& translation = found->second[g_languageIndex];
+    const std::string& translation = found->second[IndexOf(p_language).value_or(g_languageIndex)];
     return translation.empty() ? found->second[0] : translation;
 }
 

@@ -1,11 +1,16 @@
 // On the server, a phrase becomes a bubble over its speaker for a while, and a notification for the speaker's faction.
 #include <algorithm>
+#include <map>
 
 #include "backend/users/UserDBUtil.h"
 #include "core/life/TimeHelpers.h"
-#include "core/localization/LocalizedText.h"
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
+#include "data/net/ClientIds.h"
+#include "data/net/Statistics.h"
 #include "data/ui/Communication.h"
+#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -43,18 +48,32 @@ private:
                });
     }
 
+    /// Tells those who are where the speaker is, in the match or in the village, each in his own language.
     void TellFactionOf(const GameEntity& p_speaker, const Communemote& p_phrase) const {
         const auto* user = p_speaker.TryGet<Users::UserRef>();
         const auto* faction = p_speaker.TryGet<Factions::FactionRef>();
         const auto* record = user && faction ? DB::UserDBUtil::Find(DB(), View(user->UserID)) : nullptr;
         if (!record) return;
-        const std::string phrase = Localization::LocalizedTextProvider::WithTerm(p_phrase.Text).GetText();
-        const NotificationsUtil::Notice notice{
-            Settings().NotificationTerm,
-            Settings().NotificationBackground,
-            {"PLAYER_NAME", NotificationsUtil::PlainName(record->DisplayName), "COMMUNEMOTE", phrase}};
-        NotificationsUtil::CreateServerNotification(
-            Role(), notice, Role().State<Networking::ClientFilters>().GetClientsInFaction(faction->FactionId));
+        std::map<std::string, Networking::ClientIds> listeners;
+        for (const GameEntity& player : Game().Find<Indices::PlayersByFaction>(faction->FactionId))
+            if (player.Has<Networking::NetworkClientRef>() &&
+                player.Is<Episodes::InExploration>() == p_speaker.Is<Episodes::InExploration>())
+                listeners[LanguageOf(player)].push_back(player.Get<Networking::NetworkClientRef>().Id);
+        for (const auto& [language, clients] : listeners) {
+            const std::string phrase = Localization::TermTable::Translate(p_phrase.Text, language);
+            const NotificationsUtil::Notice notice{
+                Settings().NotificationTerm,
+                Settings().NotificationBackground,
+                {"PLAYER_NAME", NotificationsUtil::PlainName(record->DisplayName), "COMMUNEMOTE", phrase}};
+            NotificationsUtil::CreateServerNotification(Role(), notice, clients);
+        }
+    }
+
+    std::string LanguageOf(const GameEntity& p_player) const {
+        const auto* user = p_player.TryGet<Users::UserRef>();
+        const auto* connection = user ? Network().Find<Indices::UniqueUserRef>(View(user->UserID)) : nullptr;
+        const auto* device = connection ? connection->TryGet<Networking::ClientSystemInfo>() : nullptr;
+        return device ? device->Language.value_or("") : "";
     }
 };
 

@@ -15,6 +15,7 @@
 #include "data/world/Users.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
 #include "presentation/world/TeamNotices.h"
@@ -233,8 +234,9 @@ enum class EPlayerInfosMode : uint8_t { Default, Moderation };
 
 struct PlayerInfosSettings {
     ColorPalette EvenBgColor, OddBgColor;
+    LocalizedString NobodyTerm, OtherSideTerm;
 };
-FIELDS(PlayerInfosSettings, EvenBgColor, OddBgColor)
+FIELDS(PlayerInfosSettings, EvenBgColor, OddBgColor, NobodyTerm, OtherSideTerm)
 
 /// The list in the team menu.
 class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, ScreenView<>> {
@@ -251,25 +253,35 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
 
     /// Only visible players have a row, because a world has hundreds of players.
     void OnUpdate() override {
-        const auto* user = IsLinked() ? DB::UserDBUtil::Local(Role().dB) : nullptr;
-        if (!user) return;
+        const auto* user = IsLinked() ? OfLocalPlayer<Users::UserRef>() : nullptr;
+        const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
+        if (!own) return;
         std::map<uint32_t, Row> gone = std::exchange(m_rows, {});
+        std::string others;
         for (GameEntity& info : m_infos) {
-            if (!ShouldBeVisible(info.Get<PlayerInfo>(), *user)) continue;
+            if (&info == own) continue;
+            if (!ShouldBeVisible(info.Get<PlayerInfo>(), own->Get<PlayerInfo>())) {
+                if (IsHere(info.Get<PlayerInfo>()))
+                    others += (others.empty() ? "" : ", ") + info.Get<PlayerInfo>().DisplayName.value_or("");
+                continue;
+            }
             const uint32_t id = info.Get<Id>().Value;
             if (!m_rows.insert(gone.extract(id)).inserted) m_rows[id] = AddRow();
             m_rows[id].View->Link(Role(), &info);
         }
         for (const auto& [id, row] : gone) row.View->Owner().Destroy();
+        // A friend may have come to the other side.
+        m_nobodyText->SetText(others.empty()
+                                  ? Translate(Get().NobodyTerm)
+                                  : TextAbout(TermForControlsInUse(Get().OtherSideTerm), "PLAYER_NAME", others));
         if (gone.empty() && m_laidOut == std::pair(m_mode, m_added)) return;
         m_laidOut = {m_mode, m_added};
         UpdateViews();
     }
 
-    bool ShouldBeVisible(const PlayerInfo& p_info, const Backend::UserAPI::V1::User& p_user) const {
-        if (p_info.UserId == p_user.Id) return false;
-        return m_mode == EPlayerInfosMode::Moderation ||
-               (p_info.FactionName == p_user.Faction && p_info.IsOnSamePlayground && !p_info.IsBanned);
+    static bool IsHere(const PlayerInfo& p_info) { return p_info.IsOnSamePlayground && !p_info.IsBanned; }
+    bool ShouldBeVisible(const PlayerInfo& p_info, const PlayerInfo& p_own) const {
+        return m_mode == EPlayerInfosMode::Moderation || (p_info.FactionName == p_own.FactionName && IsHere(p_info));
     }
 
     struct Row {
@@ -300,6 +312,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
     Part<Engine::Object> m_defaultColumns{*this, "DefaultColumns"};
     Part<Engine::Object> m_moderationColumns{*this, "ModerationColumns"};
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
+    Part<Engine::Label> m_nobodyText{*this, "Nobody/Text"};
     GroupOf<In::Game> m_infos;
     std::map<uint32_t, Row> m_rows;  // by the id of the entity
     EPlayerInfosMode m_mode = EPlayerInfosMode::Default;

@@ -70,6 +70,7 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
         UIEntity& notice = CreateNotification(UI(), TextAbout(Settings().PlayerInvitationNotificationTerm, "TEAM_NAME",
                                                               NamesOf(team->Get<TeamPlayers>())));
         AddAnswers(Role(), notice, Sending<RefusePlayerInvitation>(), Sending<AcceptPlayerInvitation>());
+        notice.Add<Drovix::UI::Notifications::NotificationDuration>({Settings().PlayerInvitationDuration});
         notice.Set<PlayerInvitationNotification>(true);
     }
 };

@@ -1,3 +1,4 @@
+#include "data/net/Statistics.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Notifications.h"
 #include "tests/TestEpisode.h"
@@ -6,10 +7,10 @@ namespace Drovix::Communication {
 
 using Inputs::UseCommunemote;
 
-static int NoticesOf(Contexts& p_client) {
+static int NoticesOf(Contexts& p_client, std::string_view p_end = ": Thanks!") {
     int notices = 0;
     for (const UIEntity& note : p_client.uI.GetGroup(AllOf<Drovix::UI::Notifications::NotificationText>()))
-        notices += View(note.Get<Drovix::UI::Notifications::NotificationText>().Value).ends_with(": Thanks!");
+        notices += View(note.Get<Drovix::UI::Notifications::NotificationText>().Value).ends_with(p_end);
     return notices;
 }
 
@@ -35,6 +36,18 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
     CreateCommand<UseCommunemote>(match.Server(), {{{"Common.Yes"}}}, IdOf(speaker));
     match.RunTicks(1);
     EXPECT_TRUE(speaker.Has<ActiveCommunemote>()) << "the server's own bots may say anything";
+}
+
+TEST(Communemotes, EachReadsAPhraseInTheOwnLanguage) {
+    TestEpisode players({"occult", "occult"});
+    TestMatch& match = players.Match;
+    match.Server()
+        .network.Find<Indices::UniqueUserRef>(TestPlayers::NameOf(1))
+        ->Replace<Networking::ClientSystemInfo>({.Language = "French"});
+    CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
+    match.RunTicks(10);
+    EXPECT_EQ(NoticesOf(match.Client(0)), 1);
+    EXPECT_EQ(NoticesOf(match.Client(1), ": Merci !"), 1);
 }
 
 TEST(Communemotes, WhoRepeatsHimselfDoesNotBuryTheOtherNotices) {

@@ -107,6 +107,20 @@ TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     }
 }
 
+TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
+    const auto changeSides = [&](int p_client, const char* p_faction) {
+        SetFaction(Game.Server(), TestPlayers::NameOf(p_client), p_faction);
+        RunTicks(20);
+    };
+    Hold({EKey::Tab});
+    EXPECT_TRUE(Shows("user0"));
+    changeSides(ME, "occult");
+    EXPECT_FALSE(Shows("user0"));
+    EXPECT_TRUE(Shows("On the other side: user0, user1.\nPress O to go over to it."));
+    changeSides(0, "occult");
+    EXPECT_TRUE(Shows("user0"));
+}
+
 TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
     CreateInput<Teams::Inputs::InvitePlayer>(Game.Match.Client(0), {"user1"});
     Search();

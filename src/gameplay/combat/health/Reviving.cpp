@@ -160,12 +160,16 @@ private:
         const auto* reference = p_player.TryGet<Users::UserRef>();
         const auto* user = reference ? DB::UserDBUtil::Find(DB(), View(reference->UserID)) : nullptr;
         if (!faction || !user) return;
+        const Networking::ClientFilters& filters = Role().State<Networking::ClientFilters>();
+        const Networking::ClientIds inMatch = filters.GetClientsInExploration();
+        Networking::ClientIds friends = filters.GetClientsInFaction(faction->FactionId);
+        std::erase_if(friends, [&](uint16_t p_client) { return std::ranges::count(inMatch, p_client) == 0; });
         NotificationsUtil::CreateServerNotification(
             Role(),
             {Config().Unique<CombatConfigComponent>().RevivedNotification,
              Config().Unique<Drovix::UI::Notifications::NotificationConfigComponent>().ServerDefaultColor,
              {"PLAYER_NAME", NotificationsUtil::PlainName(user->DisplayName)}},
-            Role().State<Networking::ClientFilters>().GetClientsInFaction(faction->FactionId));
+            friends);
     }
 };
 

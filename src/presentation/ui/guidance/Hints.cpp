@@ -19,11 +19,15 @@
 
 namespace Drovix::UI {
 
-std::string TextForControlsInUse(const LocalizedString& p_term) {
+LocalizedString TermForControlsInUse(const LocalizedString& p_term) {
     const LocalizedString forKeys{p_term.Term.value_or("") + "Keys"};
     const bool isForKeys =
         !Engine::Input::IsTouchScreenInUse() && Localization::TermTable::Translate(forKeys) != *forKeys.Term;
-    return Localization::LocalizedTextProvider::WithTerm(isForKeys ? forKeys : p_term).GetText();
+    return isForKeys ? forKeys : p_term;
+}
+
+std::string TextForControlsInUse(const LocalizedString& p_term) {
+    return Localization::LocalizedTextProvider::WithTerm(TermForControlsInUse(p_term)).GetText();
 }
 
 }

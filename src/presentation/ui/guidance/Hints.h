@@ -5,8 +5,8 @@
 
 namespace Drovix::UI {
 
-/// The text for the present controls. Without a touch screen, it is the translation of the term with "Keys" at its end,
-/// if there is one.
+/// Without a touch screen, this is the term with "Keys" at its end, if that has a translation.
+LocalizedString TermForControlsInUse(const LocalizedString& p_term);
 std::string TextForControlsInUse(const LocalizedString& p_term);
 
 }

@@ -118,12 +118,18 @@ struct NotificationViewLoader : ANotificationSystem {
         const GameEntity* player = LocalPlayerOf(Game());
         if (IsPaused(player)) return;
         const auto tickOf = [](const UIEntity* p_one) { return p_one->Get<NotificationCreationTick>().Value; };
+        const auto asks = [](const UIEntity* p_one) { return p_one->Has<NotificationButtons>(); };
         m_queue.assign(p_waiting.begin(), p_waiting.end());
-        std::ranges::stable_sort(m_queue, {}, tickOf);
+        std::ranges::stable_sort(m_queue, {},
+                                 [&](const UIEntity* p_one) { return std::pair(!asks(p_one), tickOf(p_one)); });
 
         const size_t reserved = player && player->Has<Leveling::LevelUp>() ? 1 : 0;
         for (UIEntity* next : m_queue) {
-            if (tickOf(next) > TimeHelpers::Now(Role())) break;
+            if (tickOf(next) > TimeHelpers::Now(Role())) continue;
+            if (!asks(next) && TimeHelpers::Now(Role()) - tickOf(next) > LONGEST_WAIT) {
+                next->Set<Destroyed>(true);  // by now, it is no news any more
+                continue;
+            }
             const auto* type = ConfigOf(*next);
             if (type && UI().Find<Indices::VisibleNotifications>(type->Type).size() + reserved <
                             type->MaxConcurrentNotifications)
@@ -132,6 +138,8 @@ struct NotificationViewLoader : ANotificationSystem {
     }
 
 private:
+    static constexpr uint32_t LONGEST_WAIT = 300;  // ticks
+
     bool IsPaused(const GameEntity* p_player) const {
         if (!Game().HasUnique<Times::Tick>() || !m_loading.empty()) return true;
         if (p_player && (!p_player->Has<Factions::FactionRef>() || p_player->Has<Cinematics::CinematicRef>()))

@@ -40,6 +40,20 @@ TEST_F(Notices, TheOldestTakesThePlaceOfOneThatIsClosed) {
     }
 }
 
+TEST_F(Notices, AQuestionIsAskedAtOnceWhateverElseIsSaid) {
+    for (int second = 0; second < 15; ++second) {
+        CreateNotification(Client.uI, "Phrase " + std::to_string(second), ENotificationType::Big);
+        Match.RunTicks(30);
+    }
+    CreateNotification(Client.uI, "Join?", ENotificationType::Big)
+        .Add<NotificationButtons>({{}, {}, {}, [] {}, {"PaletteGood"}, {"IconCheck"}});
+    Match.RunTicks(100);
+    EXPECT_TRUE(Shows("Join?"));
+    Match.RunTicks(150);
+    EXPECT_FALSE(Shows("Join?"));
+    EXPECT_FALSE(Shows("Phrase 4")) << "it is ten seconds old";
+}
+
 TEST_F(Notices, AButtonAnswersAndIsGoneWhenItsObjectIsUsedAgain) {
     int accepted = 0;
     UIEntity& question = CreateNotification(Client.uI, "Join?");
