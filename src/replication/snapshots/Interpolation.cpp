@@ -7,7 +7,9 @@
 #include "core/math/Vectors.h"
 #include "core/systems/Contexts.h"
 #include "data/net/NetworkConfig.h"
+#include "data/replication/Snapshots.h"
 #include "engine/Equality.h"
+#include "net/time/RecentTicks.h"
 
 namespace Drovix::Networking::Snapshots {
 
@@ -22,6 +24,38 @@ bool AreClose(Quaternion p_left, Quaternion p_right) { return AreEqual(p_left, p
 bool IsJump(Vector3 p_from, Vector3 p_to) { return Distance(p_from, p_to) > 15; }
 bool IsJump(Quaternion, Quaternion) { return false; }
 
+/// From the tick in which a snapshot is applied until others stand where it says.
+struct Window {
+    uint32_t Start = 0, End = 0;
+};
+
+/// Snapshots come sooner and later. If each of them set out at once, others would stop whenever the next one is late.
+/// So all of them take as long as the latest ones of the last seconds, whose delays are also the server's guess at what
+/// a shooter saw (net/time/ShownPast.cpp).
+class WindowMaker {
+public:
+    Window Next(Contexts& p_client) {
+        GameContext& game = p_client.game;
+        const uint32_t now = game.Unique<Times::Tick>().Current;
+        const uint32_t snapshot = game.Unique<LastSnapshotAppliedTick>().Value;
+        // Measured by the clock that nobody corrects. Otherwise each correction would look like a delay.
+        const auto* ticksRun = game.TryUnique<Times::LocalTick>();
+        const auto delay = static_cast<int32_t>((ticksRun ? ticksRun->Current : now) - snapshot);
+        if (!m_delays.IsEmpty() && std::abs(delay - m_delays.Newest()) > CLOCK_WAS_SET) m_delays = {};
+        m_delays.Note(delay);
+        // A single one may be later.
+        const int32_t longest =
+            std::min(m_delays.ExceptLargest(m_delays.Count() / DELAYS), m_delays.Median() + MOST_JITTER);
+        const int32_t interval = p_client.config.Unique<NetworkConfigComponent>().SnapshotFrequency;
+        return {now, now + std::max(longest - delay + interval, 1)};
+    }
+
+private:
+    static constexpr size_t DELAYS = 32;
+    static constexpr int32_t CLOCK_WAS_SET = 60, MOST_JITTER = 6;
+    Time::RecentTicks<DELAYS> m_delays;
+};
+
 template <class T, class TInterpolation>
 class InterpolationUpdater final : public ISnapshotComponentReplaceListener {
 public:
@@ -29,10 +63,7 @@ public:
 
     ComponentNumber ComponentIndex() const override { return NUMBER<In::Game, T>; }
 
-    void SnapshotWillBeApplied() override {
-        m_startTick = m_contexts.game.Unique<Times::Tick>().Current;
-        m_endTick = m_startTick + m_contexts.config.Unique<NetworkConfigComponent>().SnapshotFrequency;
-    }
+    void SnapshotWillBeApplied() override { m_window = m_windows.Next(m_contexts); }
 
     bool IsOnlyPassing(const GameEntity& p_entity, const AnyComponent& p_value) const override {
         // An entity that is simulated here is some ticks ahead, so it must get the exact value: a replay from a
@@ -45,20 +76,22 @@ public:
     void ComponentWillBeReplaced(GameEntity& p_entity, const AnyComponent& p_value) override {
         const auto* running = p_entity.TryGet<TInterpolation>();
         if (p_entity.Has<T>() && !p_entity.Is<Authority>()) {
-            // The movement starts at the end of the last one, even if the entity is not there yet, so that a late
-            // snapshot adds no lag.
-            const auto start = running ? running->End : p_entity.Get<T>().Value;
+            const auto shown = p_entity.Get<T>().Value, former = running ? running->End : shown;
             const auto end = p_value.As<T>().Value;
-            if (!AreClose(start, end) && !IsJump(start, end))
-                return p_entity.Replace<TInterpolation>({start, end, m_startTick, m_endTick});
+            if (!AreClose(former, end) && !IsJump(former, end)) {
+                // A movement that is not over goes on from the place that was shown in the last tick.
+                if (running && running->EndTick > m_window.Start)
+                    return p_entity.Replace<TInterpolation>({shown, end, m_window.Start - 1, m_window.End});
+                return p_entity.Replace<TInterpolation>({former, end, m_window.Start, m_window.End});
+            }
         }
         if (running) p_entity.Remove<TInterpolation>();
     }
 
 private:
     Contexts& m_contexts;
-    uint32_t m_startTick = 0;
-    uint32_t m_endTick = 0;
+    WindowMaker m_windows;
+    Window m_window;
 };
 
 using PositionInterpolationUpdater = InterpolationUpdater<Transforms::Position, InterpolatePosition>;

@@ -182,5 +182,38 @@ TEST(Prediction, OnAMobileNetworkTheOwnPlayerIsRightAndOthersGlide) {
     EXPECT_EQ(match.Errors(), "");
 }
 
+struct WalkSeenOn {
+    const char* Network;
+    double Jitter, Loss;
+    double MostStops;  ///< share of the ticks in which the walker seems to stand
+};
+
+TEST(Prediction, OthersWalkEvenly) {
+    for (const auto& [network, jitter, loss, mostStops] : {WalkSeenOn{"quiet", 0, 0, 0},
+                                                           {"30 ms of jitter", 0.03, 0, 0.01},
+                                                           {"30 ms more or less", 0.06, 0, 0.01},
+                                                           {"4g", 0.03, 0.05, 0.05}}) {
+        TestPlayers players(2);
+        TestMatch& match = players.Match;
+        match.Wires.Delay = 0.1 - jitter / 2;
+        match.Wires.Jitter = jitter;
+        match.Wires.Loss = loss;
+        match.RunTicks(300);
+        constexpr int TICKS = 1800;
+        int stops = 0;
+        float lag = 0;
+        Vector3 seen;
+        for (int tick = -60; tick < TICKS; ++tick) {
+            players.Steer({0, 1}, 1);
+            const Vector3 now = PlaceOf(*players.Find(match.Client(1), 0));
+            stops += tick >= 0 && Distance(seen, now) < 0.01f;
+            seen = now;
+            if (tick >= 0) lag += Distance(now, PlaceOf(players.OnServer())) / TICKS;
+        }
+        EXPECT_LE(stops, TICKS * mostStops) << network;
+        EXPECT_LT(lag, 1.2f) << "metres; on a quiet line it is 1";
+    }
+}
+
 }
 }

@@ -1,8 +1,11 @@
 #include "core/components/NetworkComponents.h"
+#include "data/ai/AIState.h"
 #include "data/body/Physics.h"
 #include "data/combat/Health.h"
-#include "data/net/Clocks.h"
+#include "data/net/Connections.h"
 #include "ecs/events/Listener.h"
+#include "gameplay/body/Rewind.h"
+#include "net/time/ShownPast.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
@@ -79,17 +82,17 @@ TEST_F(PhysicsTest, AMemberSwaysAgainstTheLimitedAcceleration) {
 /// Hears of changes as a scene object would, and may throw as a hit test may.
 struct Witness : ChangedListener<GameEntity, Position> {
     const Engine::RefAnchor& Anchor() const override { return Life; }
-    void OnChanged(GameEntity&, const Position& p_position) override {
-        Seen.push_back(p_position.Value.X);
-        if (std::exchange(Fails, false)) throw std::runtime_error("failed");
-    }
+    void OnChanged(GameEntity&, const Position& p_position) override { Seen.push_back(p_position.Value.X); }
     Engine::RefAnchor Life;
     std::vector<float> Seen;
-    bool Fails = false;
 };
 
-TEST_F(PhysicsTest, HitsAreTestedInThePastAndNobodyStaysThere) {
-    Server.network.CreateEntity().Add<Networking::Time::ClientPrediction>({4});
+TEST_F(PhysicsTest, AnAttackerFindsOthersWhereItSawThemAndNobodyStaysThere) {
+    auto& shown = Server.State<Networking::Time::ShownPast>();
+    shown.NoteInput(7, 1, 2);
+    shown.NoteSnapshot(7, 2);
+    GameEntity& attacker = Server.game.CreateEntity();
+    attacker.Add<Networking::NetworkClientRef>({7});
     GameEntity& runner = Server.game.CreateEntity();
     runner.Add<Combat::Damages::CurrentHealth>({1});
     for (int x = 0; x <= 20; ++x) {
@@ -98,13 +101,16 @@ TEST_F(PhysicsTest, HitsAreTestedInThePastAndNobodyStaysThere) {
     }
     Witness witness;
     AddListener<Position>(runner, witness);
-    Match.RunTicks();
-    EXPECT_EQ(witness.Seen, (std::vector<float>{18, 20}));
-
-    witness.Fails = true;
-    EXPECT_THROW(Match.RunTicks(), std::runtime_error);
-    Match.RunTicks(20);
+    const auto placeFor = [&](Vector3 p_aim) {
+        const Transforms::SeenByAttacker past(Server, attacker, {}, p_aim);
+        return PlaceOf(runner).X;
+    };
+    EXPECT_EQ(placeFor({15, 0, 0}), 17);
+    EXPECT_EQ(placeFor({0, 0, 30}), 20) << "who is far from the attack need not move";
+    EXPECT_EQ(witness.Seen, (std::vector<float>{17, 20}));
     EXPECT_EQ(PlaceOf(runner).X, 20);
+    attacker.Add<AI::BehaviourTree>({});
+    EXPECT_EQ(placeFor({15, 0, 0}), 20);
 }
 
 }
