@@ -78,7 +78,7 @@ private:
         const GameEntity& self = m_fight.OnClient(p_shooter);
         const Vector3 shown = PlaceOf(*TestFight::Find(client, SHOOTERS));
         const Vector3 before = std::exchange(Shooters[p_shooter].LastShown, shown);
-        const Vector3 way = shown + (shown - before) + RIGHT * (p_past ? 0.9f : 0) - PlaceOf(self);
+        const Vector3 way = shown + (shown - before) + RIGHT * (p_past ? 1.2f : 0) - PlaceOf(self);
         const float turn = std::remainder(std::atan2(way.X, way.Z) * RADIANS_TO_DEGREES - AnglesOf(self).Y, 360.f);
         CreateInput<Controls::Swipe>(client, {{turn / self.Get<Controls::MovedBySwipe>().RotationSpeeds.X, 0}, true});
         if (p_fires) CreateInput<Input::Attack>(client);
