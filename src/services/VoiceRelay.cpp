@@ -15,10 +15,19 @@ using namespace Voip;
 static constexpr size_t MOST_SEATS = 4;
 static constexpr size_t MOST_LISTED = 28;  // user ids in one datagram
 static constexpr int64_t SILENCE_SECONDS = 10;
+static constexpr size_t MOST_PAST_LOGINS = 8;
 
-static bool Hears(const Seat& p_listener, const Seat& p_speaker) {
-    return !p_listener.IsPositional ||
-           (p_speaker.Range > 0 && Distance(p_listener.Position, p_speaker.Position) < p_listener.Range);
+void VoiceRelay::ServerClock::Hear(int64_t p_expires, int64_t p_now) {
+    if (const int64_t minute = p_now / 60; minute != m_minute) {
+        m_lead[1] = minute == m_minute + 1 ? m_lead[0] : UNKNOWN;
+        m_lead[0] = UNKNOWN;
+        m_minute = minute;
+    }
+    m_lead[0] = std::max(m_lead[0], p_expires - p_now);
+}
+
+bool VoiceRelay::ServerClock::IsOver(int64_t p_expires, int64_t p_now) const {
+    return p_expires - p_now <= std::max(m_lead[0], m_lead[1]) - Rights::SECONDS;
 }
 
 void VoiceRelay::Receive(const Address& p_from, std::string_view p_datagram, int64_t p_now) {
@@ -31,24 +40,32 @@ void VoiceRelay::Receive(const Address& p_from, std::string_view p_datagram, int
     } else if (const auto user = m_userAt.find(p_from); user != m_userAt.end()) {
         const Member& speaker = m_members.at(user->second);
         const std::optional<Packet> packet = Open(p_datagram, speaker.Login.Signature);
-        if (const auto* spoken = packet ? std::get_if<Spoken>(&*packet) : nullptr) Forward(speaker, *spoken);
+        if (const auto* spoken = packet ? std::get_if<Spoken>(&*packet) : nullptr) Forward(speaker, *spoken, p_now);
     }
+}
+
+/// A user can enter with a login as long as it is valid, and may stay after that. Of several logins, the one that came
+/// last counts. The times in them don't tell which that is: they may come from servers with different clocks.
+bool VoiceRelay::IsNewer(const Member* p_known, const Token& p_login, uint32_t p_counter, int64_t p_now) {
+    if (p_known && p_known->Login.Signature == p_login.Signature) return p_counter > p_known->Counter;
+    return p_login.Claims.Expires > p_now &&
+           (!p_known || std::ranges::find(p_known->PastLogins, p_login.Signature) == p_known->PastLogins.end());
 }
 
 void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presence& p_presence, int64_t p_now) {
     const std::string& user = p_login.Claims.User;
     const auto known = m_members.find(user);
-    const int64_t expires = p_login.Claims.Expires,
-                  before = known == m_members.end() ? 0 : known->second.Login.Claims.Expires;
-    // A user can enter with a token as long as it is valid, and may stay after that. If there are two logins, the newer
-    // one counts.
-    const bool isFresh = known != m_members.end() && expires == before ? p_presence.Counter > known->second.Counter
-                                                                       : expires > std::max(before, p_now);
-    if (!isFresh || p_presence.Seats.size() > MOST_SEATS) return;
+    const bool isNewer =
+        IsNewer(known == m_members.end() ? nullptr : &known->second, p_login, p_presence.Counter, p_now);
+    if (!isNewer || p_presence.Seats.size() > MOST_SEATS) return;
 
     Member& member = m_members[user];
     if (const auto old = m_userAt.find(member.Address); old != m_userAt.end() && old->second == user)
         m_userAt.erase(old);
+    if (known != m_members.end() && member.Login.Signature != p_login.Signature) {
+        member.PastLogins.push_back(member.Login.Signature);
+        if (member.PastLogins.size() > MOST_PAST_LOGINS) member.PastLogins.pop_front();
+    }
     member.Login = p_login;
     member.Address = p_from;
     member.Counter = p_presence.Counter;
@@ -57,50 +74,74 @@ void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presen
     if (p_presence.IsLeaving) return Reseat(member, {}, p_now);
     Tell(member, Roster{.IsAdmitted = true});
     Reseat(member, p_presence.Seats, p_now);
-    for (const auto& [channel, seat] : member.Seats) Tell(member, RosterOf(member, channel));
+    for (const auto& [channel, place] : member.Places) Tell(member, RosterOf(member, channel));
 }
 
-void VoiceRelay::Reseat(Member& p_member, const std::vector<Seat>& p_seats, int64_t p_now) {
-    const std::map<std::string, Seat> before = std::exchange(p_member.Seats, {});
-    for (const Seat& seat : p_seats) {
-        const std::optional<Token> token = Token::Parse(seat.Token);
-        const bool isGenuine = token && token->IsSignedWith(m_key) && !token->Claims.Channel.empty() &&
-                               token->Claims.User == p_member.Login.Claims.User;
-        if (isGenuine && (token->Claims.Expires > p_now || before.contains(token->Claims.Channel))) {
-            p_member.Seats[token->Claims.Channel] = seat;
-            m_channels[token->Claims.Channel].insert(&p_member);
+void VoiceRelay::Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats, int64_t p_now) {
+    const std::map<std::string, Place> before = std::exchange(p_member.Places, {});
+    for (const Voip::Seat& seat : p_seats) {
+        if (std::optional<Place> place = Seat(p_member, seat, p_now)) {
+            Channel& channel = m_channels[place->Claims.Channel];
+            channel.Members.insert(&p_member);
+            channel.Clock.Hear(place->Claims.Expires, p_now);
+            p_member.Places[place->Claims.Channel] = *place;
         } else {
             Tell(p_member, Roster{.SeatId = seat.Id});
         }
     }
-    for (const auto& [channel, seat] : before) {
-        if (p_member.Seats.contains(channel)) continue;
-        m_channels[channel].erase(&p_member);
-        if (m_channels[channel].empty()) m_channels.erase(channel);
+    for (const auto& [name, place] : before) {
+        if (p_member.Places.contains(name)) continue;
+        const auto channel = m_channels.find(name);
+        channel->second.Members.erase(&p_member);
+        if (channel->second.Members.empty()) m_channels.erase(channel);
     }
 }
 
+/// None when the token doesn't give the member a right.
+std::optional<VoiceRelay::Place> VoiceRelay::Seat(const Member& p_member, const Voip::Seat& p_seat,
+                                                  int64_t p_now) const {
+    const std::optional<Token> token = Token::Parse(p_seat.Token);
+    const bool isGenuine = token && token->IsSignedWith(m_key) && !token->Claims.Channel.empty() &&
+                           token->Claims.User == p_member.Login.Claims.User;
+    if (!isGenuine) return std::nullopt;
+    const Claims& claims = token->Claims;
+    // The rights of the first member can't be compared with others, but nobody hears that member either.
+    const auto channel = m_channels.find(claims.Channel);
+    if (channel != m_channels.end() && channel->second.Clock.IsOver(claims.Expires, p_now)) return std::nullopt;
+    const bool isNear = Distance(p_seat.Position, claims.Rights.Place) <= Rights::TOLERANCE;
+    return Place{p_seat.Id, claims, isNear ? p_seat.Position : claims.Rights.Place};
+}
+
 Roster VoiceRelay::RosterOf(const Member& p_member, const std::string& p_channel) const {
-    const Seat& own = p_member.Seats.at(p_channel);
+    const Place& own = p_member.Places.at(p_channel);
     std::vector<std::pair<float, std::string_view>> others;
-    for (const Member* other : m_channels.at(p_channel))
+    for (const Member* other : m_channels.at(p_channel).Members)
         if (other != &p_member)
-            others.emplace_back(Distance(own.Position, other->Seats.at(p_channel).Position), other->Login.Claims.User);
+            others.emplace_back(Distance(own.Position, other->Places.at(p_channel).Position), other->Login.Claims.User);
     std::ranges::sort(others);
     others.resize(std::min(others.size(), MOST_LISTED));
-    Roster roster{own.Id, true};
+    Roster roster{own.SeatId, true};
     for (const auto& [distance, user] : others) roster.Users.emplace_back(user);
     return roster;
 }
 
-void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken) const {
-    for (const auto& [channel, seat] : p_speaker.Seats) {
-        if (std::ranges::count(p_spoken.SeatIds, seat.Id) == 0) continue;
-        for (const Member* listener : m_channels.at(channel)) {
-            const Seat& theirs = listener->Seats.at(channel);
-            if (listener != &p_speaker && Hears(theirs, seat))
-                Tell(*listener,
-                     Heard{theirs.Id, p_speaker.Login.Claims.User, seat.Position, p_spoken.Sequence, p_spoken.Opus});
+void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken, int64_t p_now) const {
+    for (const auto& [name, place] : p_speaker.Places) {
+        const Channel& channel = m_channels.at(name);
+        // Somebody who doesn't renew the rights must lose them too.
+        const auto isEntitled = [&](const Place& p_place) {
+            return !channel.Clock.IsOver(p_place.Claims.Expires, p_now);
+        };
+        if (!place.Claims.Rights.MaySpeak || !isEntitled(place) ||
+            std::ranges::count(p_spoken.SeatIds, place.SeatId) == 0)
+            continue;
+        for (const Member* listener : channel.Members) {
+            const Place& theirs = listener->Places.at(name);
+            const float range = theirs.Claims.Rights.Range;
+            if (listener != &p_speaker && isEntitled(theirs) &&
+                (range == 0 || Distance(theirs.Position, place.Position) < range))
+                Tell(*listener, Heard{theirs.SeatId, p_speaker.Login.Claims.User, place.Position, p_spoken.Sequence,
+                                      p_spoken.Opus});
         }
     }
 }

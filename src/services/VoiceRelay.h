@@ -1,9 +1,11 @@
-// The voice service: forwards speech between the members of a channel, and admits only holders of a token that a game
-// server has signed. It never decodes the speech.
+// The voice service: forwards speech between the members of a channel. Game servers sign who may hear and speak there,
+// from where, and for the next minute only. It never decodes the speech.
 #pragma once
+#include <deque>
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -22,19 +24,44 @@ public:
     void Receive(const Voip::Address& p_from, std::string_view p_datagram, int64_t p_now);
 
 private:
+    struct Place {
+        uint32_t SeatId = 0;
+        Voip::Claims Claims;
+        Vector3 Position;
+    };
     struct Member {
         Voip::Token Login;
+        std::deque<Voip::Signature> PastLogins;
         Voip::Address Address;
         uint32_t Counter = 0;
         int64_t LastHeard = 0;
-        std::map<std::string, Voip::Seat> Seats;  // by channel
+        std::map<std::string, Place> Places;  // by channel
+    };
+
+    /// Tells the time of the server that signs for a channel. Its clock may differ from ours, so the newest rights of
+    /// the last minutes say what time it is there.
+    class ServerClock {
+    public:
+        void Hear(int64_t p_expires, int64_t p_now);
+        bool IsOver(int64_t p_expires, int64_t p_now) const;
+
+    private:
+        static constexpr int64_t UNKNOWN = INT64_MIN / 2;
+        int64_t m_minute = 0;
+        int64_t m_lead[2] = {UNKNOWN, UNKNOWN};  ///< of the newest rights, in this minute and in the one before
+    };
+    struct Channel {
+        std::set<const Member*> Members;
+        ServerClock Clock;
     };
 
     void Greet(const Voip::Address& p_from, const Voip::Token& p_login, const Voip::Presence& p_presence,
                int64_t p_now);
+    static bool IsNewer(const Member* p_known, const Voip::Token& p_login, uint32_t p_counter, int64_t p_now);
     void Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats, int64_t p_now);
+    std::optional<Place> Seat(const Member& p_member, const Voip::Seat& p_seat, int64_t p_now) const;
     Voip::Roster RosterOf(const Member& p_member, const std::string& p_channel) const;
-    void Forward(const Member& p_speaker, const Voip::Spoken& p_spoken) const;
+    void Forward(const Member& p_speaker, const Voip::Spoken& p_spoken, int64_t p_now) const;
     void ForgetSilent(int64_t p_now);
     void Tell(const Member& p_member, const Voip::Packet& p_packet) const;
 
@@ -42,7 +69,7 @@ private:
     const Sender m_send;
     std::map<std::string, Member> m_members;  // by user
     std::map<Voip::Address, std::string> m_userAt;
-    std::map<std::string, std::set<const Member*>> m_channels;
+    std::map<std::string, Channel> m_channels;
     int64_t m_lastSweep = 0;
 };
 

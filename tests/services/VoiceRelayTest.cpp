@@ -9,52 +9,102 @@ namespace {
 
 using namespace Voip;
 
-constexpr int64_t NOW = 1000, LATER = 2000;
+constexpr int64_t NOW = 100'000, LATER = 200'000;
 
 struct VoiceRelayTest : testing::Test {
-    static Token TokenOf(const std::string& p_user, const std::string& p_channel = "") {
-        return Token::Sign({p_user, p_channel, LATER}, "key");
+    static Token Login(const std::string& p_user, int64_t p_expires = LATER) {
+        return Token::Sign({p_user, "", p_expires}, "key");
     }
-    static std::string Joining(const Token& p_login, const Token& p_channel) {
-        return Seal(Presence{1, false, {{7, p_channel.ToText()}}}, p_login);
+    static Token Right(const std::string& p_user, Voip::Rights p_rights = {.MaySpeak = true},
+                       int64_t p_expires = NOW + Voip::Rights::SECONDS, const std::string& p_channel = "radio") {
+        return Token::Sign({p_user, p_channel, p_expires, p_rights}, "key");
     }
-    /// Whether that address is sent anything when Ann speaks.
-    bool Hears(const Address& p_address) {
-        Relay.Receive("ann", Joining(TokenOf("Ann"), TokenOf("Ann", "radio")), NOW);
+    void Join(const Token& p_login, const Token& p_right, int64_t p_now = NOW, Vector3 p_position = {}) {
+        const std::string datagram = Seal(Presence{++Counter, false, {{7, p_right.ToText(), p_position}}}, p_login);
+        Relay.Receive(p_login.Claims.User, datagram, p_now);
+    }
+    /// The users who get what this one says.
+    std::set<Address> HearersOf(const std::string& p_user, int64_t p_now = NOW) {
         Sent.clear();
-        Relay.Receive("ann", Seal(Spoken{0, {7}, "speech"}, TokenOf("Ann")), NOW);
-        return Sent.contains(p_address);
+        Relay.Receive(p_user, Seal(Spoken{0, {7}, "speech"}, Login(p_user)), p_now);
+        return Sent;
     }
 
+    uint32_t Counter = 0;
     std::set<Address> Sent;
     VoiceRelay Relay{"key", [this](const Address& p_to, std::string_view) { Sent.insert(p_to); }};
 };
 
 TEST_F(VoiceRelayTest, AdmitsOnlyWithValidTokensOfOneUser) {
+    Join(Login("Ann"), Right("Ann"));
     const std::pair<Token, Token> refused[] = {
-        {Token::Sign({"A", "", LATER}, "another key"), TokenOf("A", "radio")},
-        {Token::Sign({"B", "", NOW}, "key"), TokenOf("B", "radio")},
-        {TokenOf("C"), Token::Sign({"C", "radio", LATER}, "another key")},
-        {TokenOf("D"), Token::Sign({"D", "radio", NOW}, "key")},
-        {TokenOf("E"), TokenOf("Ann", "radio")},
-        {TokenOf("F"), TokenOf("F", "hub")},
-        {TokenOf("G", "radio"), TokenOf("G", "radio")},
+        {Token::Sign({"A", "", LATER}, "another key"), Right("A")},
+        {Login("B", NOW), Right("B")},
+        {Login("C"), Token::Sign({"C", "radio", LATER}, "another key")},
+        {Login("D"), Right("D", {}, NOW)},
+        {Login("E"), Right("Ann")},
+        {Login("F"), Right("F", {}, NOW + 60, "hub")},
+        {Right("G"), Right("G")},
     };
-    for (const auto& [login, channel] : refused) {
-        Relay.Receive(login.Claims.User, Joining(login, channel), NOW);
-        EXPECT_FALSE(Hears(login.Claims.User)) << login.Claims.User;
+    for (const auto& [login, right] : refused) {
+        Join(login, right);
+        EXPECT_FALSE(HearersOf("Ann").contains(login.Claims.User)) << login.Claims.User;
     }
-    const std::string genuine = Joining(TokenOf("Bo"), TokenOf("Bo", "radio"));
-    Relay.Receive("bo", genuine, NOW);
+    const std::string genuine = Seal(Presence{1, false, {{7, Right("Bo").ToText()}}}, Login("Bo"));
+    Relay.Receive("Bo", genuine, NOW);
     Relay.Receive("who recorded it", genuine, NOW);
-    EXPECT_TRUE(Hears("bo"));
-    EXPECT_FALSE(Hears("who recorded it"));
+    EXPECT_EQ(HearersOf("Ann"), std::set<Address>{"Bo"});
+}
+
+TEST_F(VoiceRelayTest, ARightEndsAfterAMinuteAlsoForThoseWhoAreInAndKeepQuietAboutIt) {
+    Join(Login("Ann"), Right("Ann"));
+    Join(Login("Bo"), Right("Bo"));
+    Join(Login("Mute"), Right("Mute", {.MaySpeak = false}));
+    EXPECT_TRUE(HearersOf("Mute").empty());
+    EXPECT_EQ(HearersOf("Ann"), (std::set<Address>{"Bo", "Mute"}));
+
+    // Only Bo's rights are renewed. The others go on with what they have.
+    for (int64_t now = NOW; now <= NOW + 55; now += 5) {
+        Join(Login("Bo"), Right("Bo", {.MaySpeak = true}, now + 60), now);
+        Join(Login("Ann"), Right("Ann"), now);
+    }
+    EXPECT_EQ(HearersOf("Ann", NOW + 55), std::set<Address>{"Bo"});
+    Join(Login("Bo"), Right("Bo", {.MaySpeak = true}, NOW + 121), NOW + 61);
+    EXPECT_TRUE(HearersOf("Ann", NOW + 61).empty());
+    EXPECT_TRUE(HearersOf("Bo", NOW + 61).empty());
+    Join(Login("Ann"), Right("Ann"), NOW + 62);
+    EXPECT_TRUE(HearersOf("Ann", NOW + 62).empty());
+}
+
+TEST_F(VoiceRelayTest, AClientMayTellAPlaceOnlyNearTheOneThatTheServerSaw) {
+    const auto near = [](float p_x) { return Voip::Rights{.MaySpeak = true, .Range = 40, .Place = {p_x, 0, 0}}; };
+    Join(Login("Ann"), Right("Ann", near(0)), NOW, {10, 0, 0});
+    Join(Login("Bo"), Right("Bo", near(100)), NOW, {10, 0, 0});
+    EXPECT_TRUE(HearersOf("Bo").empty()) << "he says that he stands beside her";
+    EXPECT_TRUE(HearersOf("Ann").empty());
+    Join(Login("Cyd"), Right("Cyd", near(55)), NOW, {45, 0, 0});
+    EXPECT_EQ(HearersOf("Ann"), std::set<Address>{"Cyd"});
+}
+
+TEST_F(VoiceRelayTest, TheLastLoginCountsWhateverTheClocksOfTheServersSay) {
+    for (const int64_t lead : {0, -3000, 5000}) {
+        const std::string ann = "Ann" + std::to_string(lead), channel = "of server " + std::to_string(lead);
+        const int64_t expires = NOW + lead + 60;
+        const Token first = Login(ann, LATER), second = Login(ann, LATER + lead - 1);
+        Join(first, Right(ann, {.MaySpeak = true}, expires, channel));
+        Join(Login("Bo"), Right("Bo", {.MaySpeak = true}, expires, channel));
+        Join(second, Right(ann, {.MaySpeak = true}, expires, channel));
+        EXPECT_TRUE(HearersOf("Bo").contains(ann)) << lead;
+        Sent.clear();
+        Join(first, Right(ann, {.MaySpeak = true}, expires, channel));
+        EXPECT_TRUE(Sent.empty()) << "an old login never comes back";
+    }
 }
 
 TEST_F(VoiceRelayTest, AnswersNothingThatWasTamperedWith) {
     std::minstd_rand chance;
     for (int i = 0; i < 2000; ++i) {
-        std::string datagram = Joining(TokenOf("Bo"), TokenOf("Bo", "radio"));
+        std::string datagram = Seal(Presence{1, false, {{7, Right("Bo").ToText()}}}, Login("Bo"));
         datagram[chance() % datagram.size()] ^= static_cast<char>(1 + chance() % 255);
         if (i % 2) datagram.resize(chance() % datagram.size());
         Relay.Receive("bo", datagram, NOW);

@@ -16,8 +16,6 @@ namespace Drovix::Voip {
 struct Seat {
     uint32_t Id = 0;  ///< the client's own number for the channel
     std::string Token;
-    bool IsPositional = false;
-    float Range = 0;  ///< the client hears nobody beyond this distance; 0 until it has a place
     Vector3 Position;
 };
 

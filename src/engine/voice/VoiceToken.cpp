@@ -3,20 +3,47 @@
 #include <sodium.h>
 
 #include <charconv>
+#include <cmath>
 
 namespace Drovix::Voip {
 
 static constexpr size_t HEX_LENGTH = 2 * sizeof(Signature);
 
-std::string Claims::ToText() const { return std::to_string(Expires) + "\n" + User + "\n" + Channel; }
+/// Each field is a line. A number is written so that reading it gives the same number.
+template <class T>
+static std::string Line(T p_number) {
+    char text[64];
+    return "\n" + std::string(text, std::to_chars(text, std::end(text), p_number).ptr);
+}
+
+std::string Claims::ToText() const {
+    const auto& [maySpeak, range, place] = Rights;
+    return std::to_string(Expires) + "\n" + User + "\n" + Channel + Line(int{maySpeak}) + Line(range) + Line(place.X) +
+           Line(place.Y) + Line(place.Z);
+}
+
+template <class T>
+static bool Read(std::string_view p_line, T& p_number) {
+    const char* end = p_line.data() + p_line.size();
+    const auto [stop, error] = std::from_chars(p_line.data(), end, p_number);
+    return error == std::errc() && stop == end && std::abs(static_cast<double>(p_number)) < 1e15;
+}
 
 std::optional<Claims> Claims::Parse(std::string_view p_text) {
-    const size_t first = p_text.find('\n'), second = p_text.find('\n', first + 1);
-    if (second == p_text.npos) return std::nullopt;
-    Claims claims{std::string(p_text.substr(first + 1, second - first - 1)), std::string(p_text.substr(second + 1))};
-    const char* end = p_text.data() + first;
-    if (claims.User.empty() || std::from_chars(p_text.data(), end, claims.Expires).ptr != end) return std::nullopt;
-    return claims;
+    std::array<std::string_view, 8> lines;
+    for (std::string_view& line : lines) {
+        if (p_text.data() == nullptr) return std::nullopt;
+        line = p_text.substr(0, p_text.find('\n'));
+        p_text = line.size() < p_text.size() ? p_text.substr(line.size() + 1) : std::string_view();
+    }
+    Claims claims{std::string(lines[1]), std::string(lines[2])};
+    auto& [maySpeak, range, place] = claims.Rights;
+    int isAllowed = 0;
+    const bool isValid = p_text.data() == nullptr && !claims.User.empty() && Read(lines[0], claims.Expires) &&
+                         Read(lines[3], isAllowed) && Read(lines[4], range) && Read(lines[5], place.X) &&
+                         Read(lines[6], place.Y) && Read(lines[7], place.Z);
+    maySpeak = isAllowed != 0;
+    return isValid ? std::optional(claims) : std::nullopt;
 }
 
 Token Token::Sign(const Voip::Claims& p_claims, std::string_view p_key) {

@@ -7,15 +7,29 @@
 #include <string>
 #include <string_view>
 
+#include "engine/Math.h"
+
 namespace Drovix::Voip {
 
 /// The environment variable in which a game server finds the signing key.
 inline constexpr const char* KEY_VARIABLE = "DROVIX_VOICE_KEY";
 
+/// What a user may do in a channel. The game server renews these rights, so they last only as long as it agrees.
+struct Rights {
+    static constexpr int64_t SECONDS = 60;
+    /// The client tells its place more often than the server. It is believed up to this distance from `Place`.
+    static constexpr float TOLERANCE = 15;
+
+    bool MaySpeak = false;
+    float Range = 0;  ///< the user hears nobody beyond this distance; 0: everybody, wherever they are
+    Vector3 Place;    ///< where the server saw the user
+};
+
 struct Claims {
     std::string User;
-    std::string Channel;  ///< empty: to log in
-    int64_t Expires = 0;  ///< Unix time
+    std::string Channel;    ///< empty: to log in
+    int64_t Expires = 0;    ///< Unix time, by the clock of the server that signs
+    Voip::Rights Rights{};  ///< in the channel
 
     std::string ToText() const;
     static std::optional<Claims> Parse(std::string_view p_text);

@@ -155,7 +155,8 @@ struct WalkieTalkieChannelDispatcher : DrovSystem {
         for (const GameEntity& channel : Game().GetGroup(AllOf<WalkieTalkieVoiceChat, FactionRef>()))
             for (const GameEntity* player : p_players)
                 SetMember(Game(), *player, channel,
-                          !player->Is<WalkieTalkieMuted>() && IsOfFactionOf(channel, *player));
+                          !player->Is<WalkieTalkieMuted>() && !player->Is<Moderation::Banned>() &&
+                              IsOfFactionOf(channel, *player));
     }
 };
 

@@ -1,6 +1,10 @@
+#include <ctime>
+
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/WorldTransformComputer.h"
 #include "data/audio/Voice.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "engine/voice/VoiceToken.h"
 #include "gameplay/social/VoiceService.h"
@@ -9,31 +13,46 @@
 
 namespace Drovix::Audio::Voice {
 
-/// Signs tokens only for the sender's own user, and only for channels of which the player is a member.
+/// Signs tokens only for the sender's own user, and only for channels of which the player is a member. A client asks
+/// again when its rights in a channel run out or no longer fit.
 struct VoiceTokenProvider : CommandHandler<Inputs::VoiceTokenRequest> {
-    static constexpr std::chrono::hours VALIDITY{24};
+    static constexpr int64_t SECONDS_TO_LOG_IN = 24 * 60 * 60;
 
     void Handle(const Voice::Inputs::VoiceTokenRequest& p_request, const Command& p_command) override {
         if (!p_command.Source) return;
         Voice::Inputs::VoiceTokenAnswer answer{p_request.RequestId};
         const auto& service = *VoiceServiceOfProcess;
-        if (service && p_command.TargetOrNull && IsEntitled(p_command.Target(), p_request)) {
-            const auto end = std::chrono::system_clock::now() + VALIDITY;
-            const Voip::Claims claims{*p_request.UserId, p_request.ChannelName.value_or(""),
-                                      std::chrono::system_clock::to_time_t(end)};
-            answer.Token = Voip::Token::Sign(claims, service->Key).ToText();
-            answer.EndPoint = service->EndPoint;
+        if (service && p_command.TargetOrNull && IsOwn(p_command.Target(), p_request)) {
+            if (const auto claims = ClaimsOf(p_command.Target(), p_request.ChannelName)) {
+                answer.Token = Voip::Token::Sign(*claims, service->Key).ToText();
+                answer.EndPoint = service->EndPoint;
+            }
         }
         CreateInput(Role(), std::move(answer), *p_command.Source);
     }
 
 private:
-    bool IsEntitled(const GameEntity& p_player, const Voice::Inputs::VoiceTokenRequest& p_request) const {
+    static bool IsOwn(const GameEntity& p_player, const Voice::Inputs::VoiceTokenRequest& p_request) {
         const auto* user = p_player.TryGet<Users::UserRef>();
-        if (!user || IsEmpty(user->UserID) || user->UserID != p_request.UserId) return false;
-        if (IsEmpty(p_request.ChannelName)) return true;
-        const GameEntity* channel = Game().Find<Indices::VoiceChatChannelInfo>(*p_request.ChannelName);
-        return channel && Game().Find<Indices::VoiceChatMember>({p_player.Get<Id>().Value, channel->Get<Id>().Value});
+        return user && !IsEmpty(user->UserID) && user->UserID == p_request.UserId;
+    }
+
+    std::optional<Voip::Claims> ClaimsOf(const GameEntity& p_player, const Text& p_channel) const {
+        const int64_t now = std::time(nullptr);
+        const std::string& user = *p_player.Get<Users::UserRef>().UserID;
+        if (IsEmpty(p_channel)) return Voip::Claims{user, "", now + SECONDS_TO_LOG_IN};
+        const GameEntity* channel = Game().Find<Indices::VoiceChatChannelInfo>(*p_channel);
+        if (!channel || p_player.Is<Moderation::Banned>() ||
+            !Game().Find<Indices::VoiceChatMember>({p_player.Get<Id>().Value, channel->Get<Id>().Value}))
+            return std::nullopt;
+        const auto& info = channel->Get<VoiceChatChannelInfo>();
+        const bool isPositional = info.ChannelType == EChannelType::Positionnal;
+        return Voip::Claims{user,
+                            *p_channel,
+                            now + Voip::Rights::SECONDS,
+                            {.MaySpeak = !p_player.Is<Moderation::ForceMuted>(),
+                             .Range = isPositional ? static_cast<float>(info.AudibleDistance) : 0,
+                             .Place = WorldTransformComputer::GetWorldTransform(&p_player).Position}};
     }
 };
 

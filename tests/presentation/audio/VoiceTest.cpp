@@ -162,6 +162,37 @@ TEST_F(VoiceChat, TheServerSignsOnlyForTheSendersUserAndChannels) {
     EXPECT_FALSE(isSigned(1, {}));
 }
 
+TEST_F(VoiceChat, TheServerSignsWhatThePlayerMayDoNowAndWhereItIs) {
+    const Text channel =
+        (*Match.Client(0).network.GetGroup(AllOf<VoiceChannel>()).begin()).Get<VoiceChannel>().ChannelName;
+    const auto rights = [&]() -> std::optional<Voip::Rights> {
+        TokenRequest request(Match.Client(0), TestPlayers::NameOf(0), channel);
+        if (!Match.RunUntil([&] { return request.Poll() != nullptr; }) || !request.Poll()->Token) return std::nullopt;
+        const auto claims = Voip::Token::Parse(*request.Poll()->Token).value().Claims;
+        EXPECT_LE(claims.Expires, std::time(nullptr) + 60);
+        return claims.Rights;
+    };
+    Place(0, {7, 0.1f, 5});
+    ASSERT_TRUE(rights());
+    EXPECT_TRUE(rights()->MaySpeak);
+    EXPECT_GT(rights()->Range, 0);
+    EXPECT_LT(Distance(rights()->Place, {7, 0.1f, 5}), 1);
+    Players.OnServer(0).Set<Moderation::ForceMuted>(true);
+    EXPECT_FALSE(rights()->MaySpeak);
+    Players.OnServer(0).Set<Moderation::Banned>(true);
+    EXPECT_FALSE(rights());
+}
+
+TEST_F(VoiceChat, ATeleportAndTheEndOfAMuteRenewTheRightsAtOnce) {
+    Players.OnServer(0).Set<Moderation::ForceMuted>(true);
+    Run(15);
+    EXPECT_EQ(Level(HeardBy(1)), 0);
+    Players.OnServer(0).Set<Moderation::ForceMuted>(false);
+    for (const int player : {0, 1}) Place(player, {300, 0.1f, 2.0f * static_cast<float>(player)});
+    EXPECT_GT(Level(HeardBy(1)), 0.1f);
+    EXPECT_EQ(Match.Errors(), "");
+}
+
 TEST_F(VoiceChat, ComesBackAfterAnOutageWithGrowingPausesAndEndsWithItsSwitch) {
     Service.IsAbsent = true;
     ASSERT_TRUE(AwaitChannels(0));

@@ -179,6 +179,36 @@ private:
     Backoff m_backoff;
 };
 
+/// The server's rights last a minute, and are bound to a place.
+struct VoiceRightsRenewer : AVoiceSystem {
+    static constexpr double SECONDS_TO_NEXT = 0.2, SECONDS_AFTER_REFUSAL = 2;
+    static constexpr auto Whom = AllOf<VoiceChannel>();
+
+    void UpdateAll(NetworkEntities p_channels) {
+        std::erase_if(m_renewals, [this](const auto& p_one) { return !ChannelNamed(p_one.first); });
+        for (const NetworkEntity* channel : p_channels) Renew(SessionOf(*channel));
+    }
+
+private:
+    struct Renewal {
+        std::unique_ptr<TokenRequest> Request;
+        double NextAt = 0;
+    };
+
+    void Renew(ChannelSession& p_session) {
+        auto& [request, nextAt] = m_renewals[p_session.Name()];
+        if (!request && (Engine::GameTime() < nextAt || !p_session.NeedsNewToken())) return;
+        if (!request) request = std::make_unique<TokenRequest>(Role(), LocalUserId(), p_session.Name());
+        const Inputs::VoiceTokenAnswer* answer = request->Poll();
+        if (!answer) return;
+        if (answer->Token) p_session.Renew(*answer->Token);
+        nextAt = Engine::GameTime() + (answer->Token ? SECONDS_TO_NEXT : SECONDS_AFTER_REFUSAL);
+        request.reset();
+    }
+
+    std::map<std::string, Renewal> m_renewals;  // by channel
+};
+
 struct VoiceChatEnabledUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<VoiceChatChannelInfo>();
     bool IsReady() const { return Game().Is<Players::LocalPlayer>(); }
@@ -228,6 +258,7 @@ SCHEDULED(Audio::Voice::VoiceClientInitializer)
 SCHEDULED(Audio::Voice::VoiceLoginSystem)
 SCHEDULED(Audio::Voice::VoiceChannelDisconnector)
 SCHEDULED(Audio::Voice::VoiceChannelConnector)
+SCHEDULED(Audio::Voice::VoiceRightsRenewer)
 SCHEDULED(Audio::Voice::VoiceChatEnabledUpdater)
 SCHEDULED(Audio::Voice::VoiceRunner)
 SCHEDULED(Audio::Voice::VoiceChannelsTransmissionUpdater)

@@ -13,10 +13,23 @@ static float GainOf(int32_t p_adjustment, bool p_isMuted) {
     return p_isMuted || p_adjustment <= -50 ? 0 : std::exp2(static_cast<float>(std::min(p_adjustment, 50)) / 10);
 }
 
-void ChannelSession::BeginConnect(std::string p_token) {
-    m_seat.Token = std::move(p_token);
-    m_seat.IsPositional = IsPositional();
+void ChannelSession::BeginConnect(const std::string& p_token) {
+    Renew(p_token);
     m_state = Connecting;
+}
+
+bool ChannelSession::NeedsNewToken() const {
+    // The server must be able to miss an answer or two.
+    constexpr double MOST_SECONDS = Voip::Rights::SECONDS / 3;
+    constexpr float MOST_METRES = Voip::Rights::TOLERANCE / 3;
+    return m_sinceToken > MOST_SECONDS || (m_stream.IsTransmitting && !m_rights.MaySpeak) ||
+           (IsPositional() && Distance(m_seat.Position, m_rights.Place) > MOST_METRES);
+}
+
+void ChannelSession::Renew(const std::string& p_token) {
+    if (const std::optional<Voip::Token> token = Voip::Token::Parse(p_token)) m_rights = token->Claims.Rights;
+    m_seat.Token = p_token;
+    m_sinceToken = 0;
     m_hasChanged = true;
 }
 
@@ -26,9 +39,8 @@ void ChannelSession::Disconnect() {
 }
 
 void ChannelSession::Set3DPosition(Vector3 p_speaker, Vector3 p_listener, Vector3 p_forward, Vector3 p_up) {
-    m_hasChanged = m_hasChanged || m_seat.Range == 0 || m_seat.Position != p_speaker;
+    m_hasChanged = m_hasChanged || m_seat.Position != p_speaker;
     m_seat.Position = p_speaker;
-    m_seat.Range = static_cast<float>(m_stream.Info.AudibleDistance);
     m_stream.ListenerPosition = p_listener;
     m_stream.ListenerRight = Cross(p_up, p_forward).Normalized();
 }
@@ -89,6 +101,7 @@ void LoginSession::Update(VoiceStreams::Settings p_settings, double p_elapsedSec
     bool hasChanged = false;
     for (const auto& [name, channel] : m_channels) {
         hasChanged |= std::exchange(channel->m_hasChanged, false);
+        channel->m_sinceToken += p_elapsedSeconds;
         channel->m_stream.IsTransmitting =
             m_mode == ETransmissionMode::All || (m_mode == ETransmissionMode::Single && name == m_singleChannel);
         if (channel->m_state != Connected) continue;

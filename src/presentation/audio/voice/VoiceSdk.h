@@ -25,9 +25,11 @@ public:
     /// The state returns to Disconnected when the service refuses the token, or when the login ends.
     EConnectionState AudioState() const { return m_state; }
 
-    void BeginConnect(std::string p_token);
+    void BeginConnect(const std::string& p_token);
     void Disconnect();
-    /// In a positional channel, the player hears nobody and isn't heard before this is called.
+    /// The rights of the last token run out soon, or don't fit any more: the player is elsewhere, or may speak now.
+    bool NeedsNewToken() const;
+    void Renew(const std::string& p_token);
     void Set3DPosition(Vector3 p_speaker, Vector3 p_listener, Vector3 p_forward, Vector3 p_up);
     /// Filters all voices in this channel.
     void SetFilter(EFilterType p_type, float p_hertz);
@@ -41,6 +43,8 @@ private:
     Participant& Ensure(const std::string& p_user);
 
     Voip::Seat m_seat;
+    Voip::Rights m_rights;
+    double m_sinceToken = 0;
     StreamSettings m_stream;
     EConnectionState m_state = EConnectionState::Disconnected;
     bool m_hasChanged = false;
