@@ -91,6 +91,7 @@ protected:
     }
     void JoinLine() {
         ASSERT_NO_FATAL_FAILURE(AwaitDeck());
+        RunTicks(60);  // the key waits until the player has seen the town
         Hold({Engine::EKey::Enter});
         WAIT(Online, Player().Has<Episodes::InWaitingLine>());
     }

@@ -21,7 +21,9 @@
 #include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
+#include "engine/Loop.h"
 #include "engine/devices/Desktop.h"
+#include "engine/ui/controls/KeyBinding.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
@@ -130,8 +132,16 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         Send<Episodes::Spawning::Inputs::ToggleWantToPlay>();
     }
 
+    void Initialize() override {
+        m_loading = Role().uI.GetGroup(AllOf<LoadingScreenRequest>());
+        m_inTownSince = Engine::GameTime();
+    }
+
     void OnUpdate() override {
         if (!IsLinked()) return;
+        if (!m_loading.empty()) m_inTownSince = Engine::GameTime();
+        // The key that led back from the last match must not lead into the next one.
+        m_playKey->SetEnabled(Engine::GameTime() > m_inTownSince + SECONDS_WITHOUT_KEY);
         ShowUser();
         m_playButtonGroup->Display(Standing::IsWorldOpen(Role()));
         if (!Standing::IsWorldOpen(Role())) return;
@@ -185,10 +195,14 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         return FindPart<T>(Owner(), p_name);
     }
 
+    static constexpr double SECONDS_WITHOUT_KEY = 2;
     Part<PlayButton> m_playButton{*this, "PlayButton"};
+    Part<Engine::KeyBinding> m_playKey{*this, "PlayButton/Play"};
     Part<Engine::CanvasGroup> m_playButtonGroup{*this, "PlayButton"};
     Part<Engine::Label> m_userName{*this, "UserName"};
     Part<Engine::CanvasGroup> m_waiting{*this, "Waiting"};
+    GroupOf<In::UI> m_loading;
+    double m_inTownSince = 0;
 };
 
 /// Moves the player to the other faction.

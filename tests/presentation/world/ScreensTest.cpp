@@ -55,6 +55,8 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
         Hold({EKey::Enter});
         return Standing::WantsToPlay(*Standing::Team(Client));
     };
+    EXPECT_FALSE(press(full)) << "the key may still be the one that has led to the town";
+    RunTicks(60);
     // Nothing looks after the waiting line now, so nobody is sent into a match meanwhile.
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     EXPECT_FALSE(press(0));
