@@ -111,6 +111,15 @@ void AHintSetter::Execute() {
     const bool isItsMoment = player && ShouldShowHint(*player);
     m_isKnownAsSeen &= isItsMoment;
     if (!isItsMoment && overlay && m_wasShown(*overlay)) DropWaiting(*overlay);
+    // A menu only covers the hint. But when a friend has pressed "Play" for the team, the hint would now lead out of the
+    // line.
+    const bool isShown = HintsUtil::OverlayWith(UI(), m_type) && m_wasShown(*overlay);
+    const bool isCovered = !player || IsMenuOpen(UI()) || player->Has<CinematicRef>();
+    if (isShown && !isItsMoment && !isCovered) CreateInput<RemoveHint>(Role(), {m_type});
+    // The bubble says that it is shown only once, so it counts as seen as soon as somebody could read it.
+    constexpr int TICKS_TO_READ = 150;
+    if (!isShown) m_ticksInSight = 0;
+    if (isShown && !isCovered && ++m_ticksInSight == TICKS_TO_READ) HintsUtil::CheckHint(m_type);
     if (!isItsMoment || m_isKnownAsSeen || !overlay || !m_loading.empty()) return;
     if (m_wasShown(*overlay) || overlay->Has<Hint>()) return;
     const UIEntity* instructions = UI().UniqueEntity<Instructions::InstructionsOverlay>();

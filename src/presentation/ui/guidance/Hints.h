@@ -54,6 +54,7 @@ private:
     const EHintType m_type;
     bool (*const m_wasShown)(const UIEntity&);
     void (*const m_setHintFlag)(UIEntity&, bool);
+    int m_ticksInSight = 0;
     bool m_isKnownAsSeen = false;  // kept while the moment lasts, because the answer is in a file
     GroupOf<In::UI> m_loading, m_waiting;
 };

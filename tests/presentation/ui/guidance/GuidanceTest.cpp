@@ -38,9 +38,11 @@ protected:
 
 TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     Await(TapOnPlay);
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
     RunTicks(300);
     EXPECT_TRUE(Shows("Walk with W A S D.\nPress Enter to join the next match."));
-    EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
+    EXPECT_TRUE(HintsUtil::IsAlreadySeen(TapOnPlay)) << "it says that it is shown only once";
+    HintsUtil::ResetHintsSeen();
     const auto isDisplayed = [&] { return IsDisplayed(Client().uI.UniqueEntity<HintsOverlay>()); };
     Hold({Engine::EKey::O});
     Episode.Await("a menu without hints on it", [&] { return !isDisplayed(); });
@@ -95,7 +97,10 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     RunTicks(2);
     const UIEntity& bar = *Client().uI.Find<Indices::HudElement>(EHudElement::Exploration);
     EXPECT_TRUE(bar.Has<HintHighlighted>());
-    Episode.Await("its time", [&] { return !Has(LowLife); });
+    Episode.Await("its time", [&] {
+        Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({1});
+        return !Has(LowLife);
+    });
     EXPECT_TRUE(HintsUtil::IsAlreadySeen(LowLife));
     EXPECT_FALSE(bar.Has<HintHighlighted>());
     EXPECT_FALSE(HasIntroduction()) << "once in a match";
@@ -127,6 +132,8 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
         << "who presses Enter again leaves the line";
     pressPlay();
     Await(TapOnPlay);
+    pressPlay();
+    Episode.Await("its end", [&] { return !Has(TapOnPlay); });
 }
 
 TEST_F(GuidanceTest, WhoIsKnockedOutIsNotToldOfLowHealth) {
