@@ -89,6 +89,7 @@ constexpr auto SPEED = OF_PLAYER(MovedByJoystick, ForwardSpeed);
 
 const Change CHANGES[] = {
     {"Oakheart", OF_PLAYER(Health, Value), RISES},
+    {"Chamomile", OF_PLAYER(Health, Value), RISES},
     {"Chamomile", OF_PLAYER(HealthRegeneration, HealthPerSecond), RISES},
     {"Chamomile", OF_PLAYER(HealthRegeneration, Delay.Ticks), FALLS},
     {"Tortoise", DAMAGE_TAKEN, FALLS, &CardsInAMatch::BeHurt},
