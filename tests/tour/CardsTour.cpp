@@ -31,11 +31,11 @@ struct CardsTour : Tour {
     }
     /// Taps through what an overlay reveals, and stops at the first things.
     void TapThrough(std::vector<std::string> p_stops) {
-        WAIT(Online, Shows("Tap to continue"));
-        for (size_t i = 0; Shows("Tap to continue"); ++i) {
+        WAIT(Online, Shows("Continue"));
+        for (size_t i = 0; Shows("Continue"); ++i) {
             if (i < p_stops.size()) RunTicks(8), Stop(p_stops[i]);
             Hold({EKey::Space});
-            WAIT(Online, Shows("Tap to continue") || FindTouchable("Back"));
+            WAIT(Online, Shows("Continue") || FindTouchable("Back"));
         }
     }
     bool DeckHas(const std::string& p_template) {

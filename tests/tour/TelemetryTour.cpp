@@ -62,7 +62,7 @@ TEST_F(TelemetryTour, AReportIsSentAndADeveloperLooksInside) {
     Tap("GiveBooster");
     Tap("CloseDebug");
     EXPECT_FALSE(Shows("Charts"));
-    WAIT(Online, Shows("Tap to continue"));
+    WAIT(Online, Shows("Continue"));
     Stop("debug-booster");
 
     for (int finger = 0; finger < 5; ++finger) Engine::Feed::Touch(finger, {400.f + 60 * finger, 300});
