@@ -95,7 +95,7 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     Hurt(ownTurret, 0.5f);
     WAIT(Online, Client().game.Find<Indices::Id>(IdOf(ownTurret))->Has<Arena::BuildingInDanger>());
     Hurt(ownTurret, 1);
-    WAIT(Online, Shows("Mid turret was destroyed"));
+    WAIT(Online, Shows("Middle turret was destroyed"));
 
     const Vector3 core = PlaceOf(Building(false, true));
     Watch(core - ahead * 15, core);
