@@ -211,6 +211,10 @@ TEST_F(CombatTour, SeesToolsInHandsAndTheSettingsOfItsWeapon) {
     EXPECT_TRUE(Shows("Aim assist"));
     EXPECT_TRUE(Shows("Fire while aiming"));
     Stop("aim-assist");
+    Hurt(Player(), 45);
+    ASSERT_TRUE(Until([&] { return Shows("55 / 100"); })) << "a menu doesn't hide that somebody attacks";
+    RunTicks(4);
+    Stop("hurt-in-menu");
     ExpectHeard({"PaperRustle", "RadioOn", "ItemTake", "ItemStow"});
 }
 

@@ -2,6 +2,7 @@
 #include "core/math/Random.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
+#include "data/world/Episodes.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -77,6 +78,16 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
 
     Part<CanvasGroup> m_hitIndicator{*this, "HitIndicator"};
     float m_directionAngle = 0;
+};
+
+/// Shows its object only over a menu, where a player who is in a match couldn't see otherwise that somebody attacks.
+class InMenuOfMatchView final : public ViewOf<GameEntity> {
+    void OnUpdate() override {
+        const bool isFighting = IsLinked() && Entity().Is<Episodes::InExploration>() && !Entity().Has<KnockedOut>();
+        m_group->SetAlpha(isFighting && Drovix::UI::IsMenuOpen(Role().uI) ? 1 : 0);
+    }
+
+    Part<CanvasGroup> m_group{*this};
 };
 
 class ImmortalIndicatorView final : public ViewOf<GameEntity, Immortal> {
@@ -169,6 +180,7 @@ class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageT
 
 LISTED(Combat::Damages::CurrentHealthBarView)
 LISTED(Combat::Damages::HitOverlayView)
+LISTED(Combat::Damages::InMenuOfMatchView)
 LISTED(Combat::Damages::ImmortalIndicatorView)
 LISTED(Combat::Damages::DeathOverlayView)
 LISTED(Combat::Damages::KOFeedbackOverlayView)
