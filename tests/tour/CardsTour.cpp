@@ -128,6 +128,9 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
     });
     for (const int level : {2, 3}) {
         Player().Replace<Leveling::PlayerExperience>({level, 0, 1000});
+        AwaitText("Level up!");
+        RunTicks(10);
+        if (level == 2) Stop("cards-level-up");
         WAIT(Online, FindTouchable("ChooseCard").has_value());
         Hold({Engine::EKey::L});
         AwaitText("Draw pile");
