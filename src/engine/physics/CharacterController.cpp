@@ -12,6 +12,9 @@ namespace Drovix::Engine {
 
 static const btVector3 BULLET_UP(0, 1, 0);
 
+/// The least distance to other things. Without any, rounding would decide.
+static constexpr float CLEARANCE = 0.001f;
+
 static btVector3 Flat(const btVector3& p_vector) { return {p_vector.x(), 0, p_vector.z()}; }
 
 namespace {
@@ -32,12 +35,12 @@ struct Box {
 /// One Move: where the capsule is, and all that may be in its way.
 class Walk {
 public:
-    Walk(const CharacterController& p_controller, btBroadphaseInterface& p_world, const btVector3& p_center,
-         const btVector3& p_scale, const btVector3& p_way)
+    Walk(const Object& p_walker, const CharacterControllerSettings& p_settings, const btVector3& p_center,
+         const btVector3& p_scale, const btVector3& p_way, btBroadphaseInterface& p_world)
         : Center(p_center),
-          m_controller(p_controller),
+          m_walker(p_walker),
           m_world(p_world),
-          m_settings(p_controller.Get()),
+          m_settings(p_settings),
           m_start(p_center),
           m_radius(m_settings.Radius * std::max(p_scale.x(), p_scale.z())),
           m_capsule(m_radius, std::max(m_settings.Height * p_scale.y() - 2 * m_radius, 0.f)),
@@ -52,6 +55,7 @@ public:
     void GoSideways(const btVector3& p_way, bool p_canStep);
     /// True when the capsule stands on something afterwards.
     bool Fall(float p_height);
+    bool IsFree(const btVector3& p_direction, float p_length) { return !Find(p_direction, p_length, CLEARANCE); }
 
     btVector3 Center;
 
@@ -76,12 +80,15 @@ private:
     std::optional<Obstacle> Find(const btVector3& p_direction, float p_length, float p_gap);
     /// Moves the capsule as far as the first obstacle.
     std::optional<Obstacle> Advance(const btVector3& p_direction, float p_length);
+    /// Goes along the way, and then along what is in it. It keeps the gap to everything: nobody could walk out of a
+    /// place that is too narrow for it.
+    void Push(btVector3 p_way);
     void Slide(btVector3 p_way);
     bool IsWalkable(const Obstacle& p_obstacle) const;
     /// True when the obstacle would still be in the way a step higher.
     bool IsTooHigh(const Obstacle& p_obstacle) const;
 
-    const CharacterController& m_controller;
+    const Object& m_walker;
     btBroadphaseInterface& m_world;
     const CharacterControllerSettings& m_settings;
     const btVector3 m_start;
@@ -110,9 +117,9 @@ void Walk::LookAround(const Box& p_box) {
     m_known = p_box.Grown({further, further, further});
     const btVector3 center = m_start + (m_known.Low + m_known.High) / 2, halfSize = (m_known.High - m_known.Low) / 2;
     s_pieces.clear();
-    const Object& walker = m_controller.Owner();
     const auto note = [&](const Collider& p_collider) {
-        if (p_collider.IsTrigger() || p_collider.Owner().IsBelow(walker)) return;
+        if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
+        if (p_collider.Owner().IsBelow(m_walker)) return;
         const ColliderPlace& place = PhysicsWorld::State::PlaceOf(p_collider);
         if (!place.Triangles) {
             const float gap = m_skin + 0.001f;
@@ -155,8 +162,10 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
     for (const Piece& piece : s_pieces) {
         if (!piece.Around.Meets(way)) continue;
         const auto impact = CastAt(piece, mover, nearest ? std::max(nearest->Distance, 0.f) : p_length, p_gap);
-        // A collider doesn't hold the capsule back when their cores overlap, nor when the capsule moves away from it.
-        if (!impact || impact->Normal.isZero() || impact->Normal.dot(p_direction) > 0) continue;
+        // A collider doesn't hold the capsule back when their cores overlap, nor when the capsule leaves it or moves
+        // along it.
+        if (!impact || impact->Normal.isZero()) continue;
+        if (p_length > 0 && impact->IsOverlap && impact->Normal.dot(p_direction) > -0.01f) continue;
         if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, &piece};
     }
     return nearest;
@@ -172,7 +181,20 @@ void Walk::LeaveOverlaps() {
     for (int i = 0; i < 4; ++i) {
         const auto overlap = Find({0, 0, 0}, 0, 0);
         if (!overlap) return;
-        Center += overlap->Normal * (0.001f - overlap->Distance);
+        // What pushes may be on the other side of a character than a wall or the ground: those hold.
+        Push(overlap->Normal * (CLEARANCE - overlap->Distance));
+    }
+}
+
+void Walk::Push(btVector3 p_way) {
+    for (int i = 0; i < 3; ++i) {
+        const float length = p_way.length();
+        if (length < 1e-5f) return;
+        const btVector3 from = Center;
+        const auto obstacle = Advance(p_way / length, length);
+        if (!obstacle) return;
+        p_way -= Center - from;
+        p_way -= obstacle->Normal * p_way.dot(obstacle->Normal);
     }
 }
 
@@ -263,14 +285,27 @@ void CharacterController::Move(Vector3 p_way) {
     AssertMainThread();
     if (!(p_way.Length() >= Get().MinMoveDistance)) return;
     const btVector3 start = ToBullet(Owner().WorldMatrix().Point(Get().Center));
-    Walk walk(*this, Owner().Scene().Physics().UpToDate().Broadphase, start, ToBullet(Owner().WorldScale()).absolute(),
-              ToBullet(p_way));
+    Walk walk(Owner(), Get(), start, ToBullet(Owner().WorldScale()).absolute(), ToBullet(p_way),
+              Owner().Scene().Physics().UpToDate().Broadphase);
 
     walk.LeaveOverlaps();
     if (p_way.Y > 0) walk.Rise(p_way.Y);
     if (p_way.X != 0 || p_way.Z != 0) walk.GoSideways({p_way.X, 0, p_way.Z}, m_isGrounded && p_way.Y <= 0);
     m_isGrounded = p_way.Y <= 0 && walk.Fall(-p_way.Y);
     Owner().SetWorldPosition(Owner().WorldPosition() + FromBullet(walk.Center - start));
+}
+
+bool CharacterController::HasRoom(Vector3 p_place, float p_height) const {
+    AssertMainThread();
+    CharacterControllerSettings low = Get();
+    const float feet = low.Center.Y - low.Height / 2;
+    low.Height = 2 * low.Radius;
+    low.Center.Y = feet + low.Radius;
+    const btVector3 scale = ToBullet(Owner().WorldScale()).absolute();
+    const btVector3 center = ToBullet(Owner().WorldMatrix().Point(low.Center) + p_place - Owner().WorldPosition());
+    const float growth = std::max(p_height - low.Height, 0.f) * scale.y();
+    Walk walk(Owner(), low, center, scale, BULLET_UP * growth, Owner().Scene().Physics().UpToDate().Broadphase);
+    return walk.IsFree(BULLET_UP, growth);
 }
 
 }

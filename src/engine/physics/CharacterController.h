@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/Component.h"
 #include "engine/Math.h"
+#include "engine/Values.h"
 
 namespace Drovix::Engine {
 
@@ -12,13 +13,15 @@ struct CharacterControllerSettings {
     float MinMoveDistance = 0.001f;  ///< shorter moves are ignored
     Vector3 Center;
     float Radius = 0.5f;
-    float Height = 2;  ///< of the upright capsule, with both ends
+    float Height = 2;         ///< of the upright capsule, with both ends
+    LayerMask Obstacles{-1};  ///< no other layer is in its way, or can push it
 };
-FIELDS(CharacterControllerSettings, SlopeLimit, StepOffset, SkinWidth, MinMoveDistance, Center, Radius, Height)
+FIELDS(CharacterControllerSettings, SlopeLimit, StepOffset, SkinWidth, MinMoveDistance, Center, Radius, Height,
+       Obstacles)
 
 /// Moves its object as an upright capsule among the solid colliders of its world, without any force. Queries and other
 /// characters don't see the controller itself: put a collider beside it. Colliders on its object and below don't stop
-/// it.
+/// it. A collider that moves into the character pushes it, but never through another one.
 class CharacterController final : public ComponentWith<CharacterControllerSettings> {
 public:
     using ComponentWith::ComponentWith;
@@ -26,6 +29,9 @@ public:
     /// Moves the object along a way in the world as far as possible: it climbs steps and slopes, and slides along
     /// walls.
     void Move(Vector3 p_way);
+    /// True when nothing is above the character at a place in the world, up to that height above its capsule's lowest
+    /// point. Try this before the capsule becomes higher.
+    bool HasRoom(Vector3 p_place, float p_height) const;
     /// True when the last Move ended on ground that a character can stand on.
     bool IsGrounded() const { return m_isGrounded; }
     /// For a move that is made again from an earlier state: only a character that stands on the ground climbs steps.

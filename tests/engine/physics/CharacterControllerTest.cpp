@@ -129,6 +129,40 @@ TEST_F(Walking, GetsOutOfWhatMovedIntoIt) {
     EXPECT_TRUE(Controller.IsGrounded());
 }
 
+TEST_F(Walking, IsNeverPushedThroughAWallOrTheGround) {
+    std::vector<BoxCollider*> solid = {&Floor, &Box("wall", {0.6f, 1, 0}, {0.2f, 3, 20}),
+                                       &Box("other wall", {0, 1, 0.6f}, {20, 3, 0.2f})};
+    Object& robot = Place("robot", {});
+    robot.Add<CapsuleCollider>(CapsuleColliderSettings{.Center = {0, 0.9f, 0}, .Radius = 0.35f, .Height = 1.8f});
+    const auto bePushed = [&](const char* p_by) {
+        for (const Vector3 from :
+             {Vector3{-1, 0, -0.8f}, {-0.3f, 0, -1}, {-1, 0, 0.1f}, {0.05f, 2, 0}, {0, 1, -0.9f}}) {
+            Player.SetWorldPosition({0, SKIN, 0});
+            for (float share = 0; share <= 1; share += 0.02f) {
+                robot.SetWorldPosition(Lerp(from, {0.05f, 0, 0.05f}, share));
+                Walk({}, 1);
+                ASSERT_TRUE(At().X < 0.25f && At().Z < 0.25f && At().Y > -0.01f)
+                    << p_by << " from " << from.X << ", " << from.Y << ", " << from.Z << " to " << At().X << ", "
+                    << At().Y << ", " << At().Z;
+            }
+        }
+    };
+    bePushed("boxes");
+    for (BoxCollider* box : solid) TurnIntoTriangles(*box);
+    bePushed("triangles");
+    robot.SetWorldPosition({-5, 0, 0});
+    Walk({-0.1f, 0, 0}, 10);
+    EXPECT_LT(At().X, -0.5f) << "and then it is free to go";
+}
+
+TEST_F(Walking, KnowsWhereThereIsRoomForALargerCapsule) {
+    Box("roof", {5, 1.9f, 0}, {2, 0.4f, 2});
+    Box("wall", {4.6f, 0, 0}, {0.2f, 1, 2});
+    for (const auto& [place, height, hasRoom] :
+         {std::tuple(Vector3{0, SKIN, 0}, 1.8f, true), {{5, SKIN, 0}, 1.8f, false}, {{5, SKIN, 0}, 1.5f, true}})
+        EXPECT_EQ(Controller.HasRoom(place, height), hasRoom) << place.X << ", " << height;
+}
+
 TEST_F(Walking, IsHeardByTriggers) {
     struct Counter : Component {
         void OnContact(const Contact& p_contact) override { Enters += p_contact.Status == EContactStatus::Enter; }
