@@ -1,4 +1,5 @@
 #include "core/components/TransformComponents.h"
+#include "data/avatars/Animation.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "data/world/Episodes.h"
@@ -35,7 +36,8 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
     } views[] = {{"valley-base", {86, 16, 86}, 225},
                  {"valley-lane", {104, 17, 104}, 45},
                  {"valley-bridge", {146, 15.5f, 149}, 55},
-                 {"valley-tower", {208, 19, 186}, 140}};
+                 {"valley-tower", {208, 19, 186}, 140},
+                 {"valley-below-bridge", {160, 13, 160.5f}, 320}};
     for (const auto& [name, at, heading] : views) {
         CreateCommand<Transforms::Teleport>(Online.Server(), {at, Quaternion::FromEuler({0, heading, 0})},
                                             Player().Get<Id>().Value);
@@ -45,6 +47,8 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
         EXPECT_LT(Distance(place(), at), 4) << "he stands on the ground";
         Stop(name);
     }
+    EXPECT_EQ(Player().Get<Avatars::Animation::AvatarPose>().Current, Avatars::Animation::EPose::Crouch)
+        << "there is no room to stand below the bridge";
 
     Hold({EKey::Escape});
     Tap("Low");

@@ -81,6 +81,12 @@ struct AvatarPose {
 FIELDS(AvatarPose, Current)
 COMPONENT(AvatarPose, .Game = {.Number = 173, .Changed = 43}, .Key = 207, .InBackup = true)
 
+/// The character stands up as soon as there is room above it. To make one stand, set this, not the pose.
+struct WantsToStand {};
+FIELDS(WantsToStand)
+COMPONENT(WantsToStand, .Game = {.Number = 701, .Changed = 702, .Removed = 703}, .Key = 389, .ForPredictor = true,
+          .InBackup = true)
+
 struct AvatarHoldingMap {};
 FIELDS(AvatarHoldingMap)
 COMPONENT(AvatarHoldingMap, .Game = {.Number = 172, .Changed = 41, .Removed = 42}, .Key = 206, .InBackup = true)

@@ -22,8 +22,8 @@ void AddAvatarTypes(TypeTable& p_types) {
     }
     {
         using namespace Avatars::Animation;
-        p_types.Add<AvatarPose, AvatarHoldingMap, AvatarCustomIdle, Emote, ChangeAvatarPose, ChangeAvatarHoldingMap,
-                    PlayEmote, EmoteAsset>();
+        p_types.Add<AvatarPose, WantsToStand, AvatarHoldingMap, AvatarCustomIdle, Emote, ChangeAvatarPose,
+                    ChangeAvatarHoldingMap, PlayEmote, EmoteAsset>();
     }
     {
         using namespace Avatars::Custo;

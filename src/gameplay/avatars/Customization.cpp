@@ -58,7 +58,7 @@ struct OpenAvatarCustomizationHandler : CommandHandler<OpenAvatarCustomization, 
         // The mirror shows the place where the face of a standing player is. So the player must stand upright and
         // still.
         if (player.Has<Animation::AvatarPose>() && !player.Has<Combat::Damages::KnockedOut>())
-            player.Replace<Animation::AvatarPose>({});
+            player.Set<Animation::WantsToStand>(true);
         player.TryRemove<Animation::Emote>();
     }
 };

@@ -1,9 +1,11 @@
 // The part of a character's poses, gestures and attacks that the simulation decides.
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/ViewComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
+#include "core/views/WorldTransformComputer.h"
 #include "data/avatars/Animation.h"
 #include "data/avatars/Avatars.h"
 #include "data/cinematics/Cinematics.h"
@@ -14,6 +16,7 @@
 #include "data/combat/Health.h"
 #include "data/realm/Realms.h"
 #include "data/ui/Communication.h"
+#include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "net/commands/CommandHandler.h"
 
@@ -34,13 +37,71 @@ struct AvatarRotationUpdater : DrovSystem {
 
 namespace Drovix::Avatars::Animation {
 
+struct PoseColliderSettings {
+    float StandHeight = 1.9f, CrouchHeight = 1.3f, SitHeight = 1.5f, LyingDownHeight = 0.2f;
+    Vector3 StandPosOffset, CrouchPosOffset, SitPosOffset, LyingDownPosOffset{0, 0, -1};  ///< y is not used
+};
+FIELDS(PoseColliderSettings, StandHeight, CrouchHeight, SitHeight, LyingDownHeight, StandPosOffset, CrouchPosOffset,
+       SitPosOffset, LyingDownPosOffset)
+
+class AvatarPoseColliderChanger final
+    : public Engine::ComponentWith<PoseColliderSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
+public:
+    bool HasRoomToStand(Vector3 p_place) const {
+        const auto* controller = Owner().Find<Engine::CharacterController>();
+        return !controller || controller->HasRoom(p_place, Get().StandHeight - controller->Get().SkinWidth);
+    }
+
+private:
+    void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
+        switch (p_pose.Current) {
+            case EPose::Sit:
+                return Resize(Get().SitHeight, Get().SitPosOffset);
+            case EPose::LyingDown:
+                return Resize(Get().LyingDownHeight, Get().LyingDownPosOffset);
+            case EPose::Crouch:
+                return Resize(Get().CrouchHeight, Get().CrouchPosOffset);
+            default:
+                return Resize(Get().StandHeight, Get().StandPosOffset);
+        }
+    }
+
+    void Resize(float p_height, Vector3 p_offset) const {
+        const Vector3 center{p_offset.X, p_height / 2, p_offset.Z};
+        if (auto* capsule = Owner().Find<Engine::CapsuleCollider>())
+            capsule->Set({center, capsule->Get().Radius, p_height, capsule->IsTrigger()});
+        if (auto* box = Owner().Find<Engine::BoxCollider>())
+            box->Set({center, {box->Get().Size.X, p_height, box->Get().Size.Z}, box->IsTrigger()});
+    }
+};
+
+/// Somebody who stood up below a low roof, or below somebody else, would be pushed through the ground. So the character
+/// stays low until it has left that place.
+struct StandingUp : DrovSystem {
+    static constexpr auto Whom = AllOf<AvatarPose, WantsToStand>().NoneOf<KnockedOut>();
+
+    void Update(GameEntity& p_character) {
+        const bool hasRoom = HasRoom(p_character);
+        p_character.ReplaceIfDifferent<AvatarPose>({hasRoom ? EPose::Stand : EPose::Crouch});
+        if (hasRoom) p_character.Remove<WantsToStand>();
+    }
+
+private:
+    static bool HasRoom(const GameEntity& p_character) {
+        const auto* view = p_character.TryGet<Views::ViewPrefabInstance>();
+        const auto* body = view && view->Instance ? view->Instance->Find<AvatarPoseColliderChanger>() : nullptr;
+        return !body || body->HasRoomToStand(WorldTransformComputer::GetWorldPosition(&p_character));
+    }
+};
+
 struct AvatarPoseChanger : CommandHandler<ChangeAvatarPose, {.NeedCommandTarget = true}> {
     void Handle(const ChangeAvatarPose& p_change, const Command& p_command) override {
         // Clients may choose only some poses: a cheater who could lie down would run about as a target of 20 cm height.
         if (p_command.Source && p_change.Pose != EPose::Stand && p_change.Pose != EPose::Crouch) return;
         GameEntity& target = p_command.Target();
-        if (target.Has<AvatarPose>() && !target.Has<KnockedOut>())
-            target.ReplaceIfDifferent<AvatarPose>({p_change.Pose});
+        if (!target.Has<AvatarPose>() || target.Has<KnockedOut>()) return;
+        target.Set<WantsToStand>(p_change.Pose == EPose::Stand);
+        if (p_change.Pose != EPose::Stand) target.ReplaceIfDifferent<AvatarPose>({p_change.Pose});
     }
 };
 
@@ -83,37 +144,6 @@ struct EmoteRemover : DrovSystem {
     }
 };
 
-struct PoseColliderSettings {
-    float StandHeight = 1.9f, CrouchHeight = 1.3f, SitHeight = 1.5f, LyingDownHeight = 0.2f;
-    Vector3 StandPosOffset, CrouchPosOffset, SitPosOffset, LyingDownPosOffset{0, 0, -1};  ///< y is not used
-};
-FIELDS(PoseColliderSettings, StandHeight, CrouchHeight, SitHeight, LyingDownHeight, StandPosOffset, CrouchPosOffset,
-       SitPosOffset, LyingDownPosOffset)
-
-class AvatarPoseColliderChanger final
-    : public Engine::ComponentWith<PoseColliderSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
-    void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
-        switch (p_pose.Current) {
-            case EPose::Sit:
-                return Resize(Get().SitHeight, Get().SitPosOffset);
-            case EPose::LyingDown:
-                return Resize(Get().LyingDownHeight, Get().LyingDownPosOffset);
-            case EPose::Crouch:
-                return Resize(Get().CrouchHeight, Get().CrouchPosOffset);
-            default:
-                return Resize(Get().StandHeight, Get().StandPosOffset);
-        }
-    }
-
-    void Resize(float p_height, Vector3 p_offset) const {
-        const Vector3 center{p_offset.X, p_height / 2, p_offset.Z};
-        if (auto* capsule = Owner().Find<Engine::CapsuleCollider>())
-            capsule->Set({center, capsule->Get().Radius, p_height, capsule->IsTrigger()});
-        if (auto* box = Owner().Find<Engine::BoxCollider>())
-            box->Set({center, {box->Get().Size.X, p_height, box->Get().Size.Z}, box->IsTrigger()});
-    }
-};
-
 }
 
 namespace Drovix::Animations {
@@ -152,6 +182,7 @@ private:
 
 SCHEDULED(Avatars::AvatarRotationUpdater)
 SCHEDULED(Avatars::Animation::AvatarPoseChanger)
+SCHEDULED(Avatars::Animation::StandingUp)
 SCHEDULED(Avatars::Animation::AvatarHoldingMapChanger)
 SCHEDULED(Avatars::Animation::PlayEmoteHandler)
 SCHEDULED(Avatars::Animation::EmoteRemover)

@@ -7,6 +7,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/ObjectView.h"
+#include "data/avatars/Animation.h"
 #include "data/body/Physics.h"
 #include "data/realm/Realms.h"
 #include "ecs/events/EventSystem.h"
@@ -38,6 +39,10 @@ struct PositionEventSystem : EarlyEvents<Transforms::Position> {
 };
 struct RotationEventSystem : EarlyEvents<Transforms::Rotation> {
     explicit RotationEventSystem(Contexts& p_role) : EarlyEvents(p_role, "RotationEventSystem") {}
+};
+/// The pose decides how high a player is, and so where it can go.
+struct PoseEventSystem : EarlyEvents<Avatars::Animation::AvatarPose> {
+    explicit PoseEventSystem(Contexts& p_role) : EarlyEvents(p_role, "PoseEventSystem") {}
 };
 struct RigidbodyEventSystem : EarlyEvents<Rigidbody> {
     explicit RigidbodyEventSystem(Contexts& p_role) : EarlyEvents(p_role, "RigidbodyEventSystem") {}
@@ -94,6 +99,7 @@ private:
 SCHEDULED(Physics::GameParentEventSystem)
 SCHEDULED(Physics::PositionEventSystem)
 SCHEDULED(Physics::RotationEventSystem)
+SCHEDULED(Physics::PoseEventSystem)
 SCHEDULED(Physics::RigidbodyEventSystem)
 SCHEDULED(Physics::PhysicsListenersUpdater)
 SCHEDULED(Physics::PostPhysicsListenersUpdater)

@@ -3,6 +3,8 @@
 #include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/views/Listed.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Physics.h"
 #include "data/body/PlayerController.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
@@ -34,7 +36,7 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         const float radius = m_capsule->Get().Radius;
         const float height = std::max(m_capsule->Get().Height - 2 * settings.SkinWidth, 2 * radius);
         m_controller->Set({settings.SlopeLimit, settings.StepOffset, settings.SkinWidth, settings.MinMoveDistance,
-                           UP * (settings.SkinWidth + height / 2), radius, height});
+                           UP * (settings.SkinWidth + height / 2), radius, height, ObstaclesOf(player)});
         m_controller->SetGrounded(player.Is<PlayerControllerGrounded>());
 
         const float seconds = Role().game.Unique<Times::Time>().Dt;
@@ -46,6 +48,14 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         Owner().SetLocalPosition(from);
         CreateCommand<PlayerControllerMoved>(Role(), {to, m_controller->IsGrounded(), (to - from) / seconds},
                                              player.Get<Id>().Value);
+    }
+
+    /// Others step over a player who lies on the ground. They don't push it away.
+    LayerMask ObstaclesOf(const GameEntity& p_player) const {
+        using namespace Avatars::Animation;
+        const auto* pose = p_player.TryGet<AvatarPose>();
+        const auto* layers = Role().config.TryUnique<Physics::LayersConfigComponent>();
+        return layers && pose && pose->Current == EPose::LyingDown ? layers->ObstacleLayers : LayerMask{-1};
     }
 
     Vector3 WayOf(const GameEntity& p_player, float p_seconds) const {

@@ -6,6 +6,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
+#include "data/avatars/Animation.h"
 #include "data/body/Physics.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
@@ -18,6 +19,7 @@
 
 namespace Drovix::Transforms {
 
+using namespace Avatars::Animation;
 using Networking::Snapshots::Authority;
 
 struct TranslateSystem : CommandHandler<Translate, {.NeedCommandTarget = true}> {
@@ -79,6 +81,9 @@ struct TeleportHandler : CommandHandler<Teleport, {.NeedCommandTarget = true, .A
         GameEntity& target = p_command.Target();
         TransformsUtil::SetTransform(target, p_teleport.Destination, p_teleport.Rotation);
         if (target.Is<Players::Player>()) LookAhead(target);
+        // There may be less room above the new place.
+        if (target.Has<AvatarPose>() && target.Get<AvatarPose>().Current == EPose::Stand)
+            target.Set<WantsToStand>(true);
         // Gravity begins to act now. Before, the player waited far below the world. A bot is left out, because its
         // agent moves it.
         if (target.Is<Players::Player>() && !target.Is<AI::PlayerBot>() &&

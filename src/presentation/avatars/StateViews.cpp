@@ -50,20 +50,26 @@ class AvatarCustomIdleView final : public AnimatorView<AvatarCustomIdle> {
 };
 
 struct CrouchButtonSettings {
-    ColorPalette CrouchColor, StandColor;
-    SpriteReference CrouchSprite, StandSprite;
+    ColorPalette CrouchColor, StandColor, WaitColor;
+    SpriteReference CrouchSprite, StandSprite, WaitSprite;
 };
-FIELDS(CrouchButtonSettings, CrouchColor, StandColor, CrouchSprite, StandSprite)
+FIELDS(CrouchButtonSettings, CrouchColor, StandColor, WaitColor, CrouchSprite, StandSprite, WaitSprite)
 
-/// The button shows what a press would do.
-class CrouchBtnView final : public GameView<CrouchButtonSettings, AvatarPose> {
+/// The button shows what a press would do, or that the player waits for room to stand up.
+class CrouchBtnView final : public GameView<CrouchButtonSettings, AvatarPose, WantsToStand> {
     void OnStart() override { m_crouch->OnClick.Always(this, &CrouchBtnView::ChangePose); }
 
-    void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
-        const bool stands = p_pose.Current == EPose::Stand;
-        if (!stands && p_pose.Current != EPose::Crouch) return;
-        m_crouchImage->SetPalette(stands ? Get().CrouchColor : Get().StandColor);
-        m_crouchIcon->SetSprite(stands ? Get().CrouchSprite : Get().StandSprite);
+    void OnChanged(GameEntity& p_player, const AvatarPose&) override { Show(p_player); }
+    void OnChanged(GameEntity& p_player, const WantsToStand&) override { Show(p_player); }
+    void OnRemoved(GameEntity& p_player, Removed<WantsToStand>) override { Show(p_player); }
+
+    void Show(const GameEntity& p_player) {
+        const auto* pose = p_player.TryGet<AvatarPose>();
+        if (!pose || (pose->Current != EPose::Stand && pose->Current != EPose::Crouch)) return;
+        const auto& [crouchColor, standColor, waitColor, crouchSprite, standSprite, waitSprite] = Get();
+        const bool stands = pose->Current == EPose::Stand, waits = p_player.Has<WantsToStand>();
+        m_crouchImage->SetPalette(stands ? crouchColor : waits ? waitColor : standColor);
+        m_crouchIcon->SetSprite(stands ? crouchSprite : waits ? waitSprite : standSprite);
     }
 
     void ChangePose() {

@@ -75,8 +75,8 @@ TEST_F(SavingTest, ClientsHearOfItOnlyAfterTheWriteAndGetItTidied) {
 TEST_F(SavingTest, DressingIsDoneUprightUntilAMatchEndsIt) {
     Player()->Replace<Animation::AvatarPose>({Animation::EPose::Crouch});
     CreateInput<Inputs::OpenAvatarCustomization>(Online.Match().Client());
-    WAIT(Online, Player()->Is<InAvatarCustomization>());
-    EXPECT_EQ(Player()->Get<Animation::AvatarPose>().Current, Animation::EPose::Stand);
+    WAIT(Online, Player()->Is<InAvatarCustomization>() &&
+                     Player()->Get<Animation::AvatarPose>().Current == Animation::EPose::Stand);
     Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{Online.IdOf("Ann")}});
     WAIT(Online, Player()->Is<Episodes::InExploration>() && !Player()->Is<InAvatarCustomization>());
 }

@@ -29,6 +29,41 @@ TEST_F(PosesTest, APlayerMayOnlyStandOrCrouch) {
     EXPECT_LT(PlaceOf(OnServer()).Length(), 0.01f) << "the flat capsule doesn't lift or shift the body";
 }
 
+TEST_F(PosesTest, APlayerStandsUpOnlyWhereThereIsRoom) {
+    AddBox({0, 1.7f, 3}, {4, 0.4f, 2});
+    const auto expect = [&](EPose p_pose, bool p_waits, const char* p_when) {
+        for (const GameEntity* player : {&OnServer(), &OnClient()}) {
+            EXPECT_EQ(player->Get<AvatarPose>().Current, p_pose) << p_when;
+            EXPECT_EQ(player->Has<WantsToStand>(), p_waits) << p_when;
+        }
+        EXPECT_NEAR(PlaceOf(OnServer()).Y, 0, 0.01f) << p_when;
+    };
+    const auto teleport = [&](float p_z) {
+        CreateCommand<Transforms::Teleport>(Match.Server(), {{0, 0.05f, p_z}}, IdOf(OnServer()));
+        Match.RunTicks(15);
+    };
+    Send<ChangeAvatarPose>({EPose::Crouch});
+    Steer({0, 1}, 36);
+    Send<ChangeAvatarPose>({EPose::Stand});
+    expect(EPose::Crouch, true, "below the roof");
+    Send<ChangeAvatarPose>({EPose::Crouch});
+    expect(EPose::Crouch, false, "after a change of mind");
+    Send<ChangeAvatarPose>({EPose::Stand});
+    Steer({0, 1}, 40);
+    Match.RunTicks(15);
+    expect(EPose::Stand, false, "behind the roof");
+
+    teleport(3);
+    expect(EPose::Crouch, true, "after an arrival");
+    for (const float health : {0, 100}) {
+        OnServer().Replace<Combat::Damages::CurrentHealth>({health});
+        Match.RunTicks(15);
+    }
+    expect(EPose::Crouch, true, "after a revival");
+    teleport(0);
+    expect(EPose::Stand, false, "in the open");
+}
+
 TEST_F(PosesTest, AnEmoteOfTheMenuLastsItsTimeOrUntilThePlayerWalks) {
     for (const PlayEmote& forged : {PlayEmote{"Death", {60}}, {"Emote8", {60}}, {{}, {60}}, {"Emote0", {100'000}}}) {
         Send(forged);

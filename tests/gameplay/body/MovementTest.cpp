@@ -152,6 +152,37 @@ TEST(Prediction, WhoCrouchesOrStandsUpOnTheWayIsWhereTheServerHasIt) {
     EXPECT_NEAR(PlaceOf(players.OnServer()).Z, 50, 3) << "half of the time at half the speed";
 }
 
+TEST(Prediction, BelowLowRoofsTheClientGoesWhereTheServerDoes) {
+    using namespace Avatars::Animation;
+    TestPlayers players;
+    TestMatch& match = players.Match;
+    match.Wires.Delay = 0.16;
+    match.RunTicks(300);
+    for (int i = 0; i < 10; ++i) players.AddBox({0, 1.7f, 3.f + 5 * i}, {4, 0.4f, 2});
+
+    const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
+    std::map<uint32_t, std::pair<Vector3, EPose>> predicted;
+    int ticksBelow = 0;
+    for (int tick = 0; tick < 900; ++tick) {
+        // Some changes come below a roof, some before it, and each at another distance to the next snapshot.
+        if (tick % 23 == 0) CreateInput<ChangeAvatarPose>(match.Client(), {tick % 2 ? EPose::Stand : EPose::Crouch});
+        if (tick % 37 == 0) CreateInput<Controls::Jump>(match.Client());
+        players.Steer({0, 1}, 1);
+        const auto stateOf = [](const GameEntity& p_player) {
+            return std::pair(PlaceOf(p_player), p_player.Get<AvatarPose>().Current);
+        };
+        predicted[tickOf(match.Client())] = stateOf(players.OnClient());
+        const auto guess = predicted.find(tickOf(match.Server()));
+        if (guess == predicted.end()) continue;
+        const auto [place, pose] = stateOf(players.OnServer());
+        ASSERT_LT(Distance(guess->second.first, place), 0.001f) << "in tick " << tick;
+        ASSERT_EQ(guess->second.second, pose) << "in tick " << tick;
+        ticksBelow += players.OnServer().Has<WantsToStand>();
+    }
+    EXPECT_GT(ticksBelow, 20);
+    EXPECT_GT(PlaceOf(players.OnServer()).Z, 45);
+}
+
 TEST(Prediction, OnAMobileNetworkTheOwnPlayerIsRightAndOthersGlide) {
     TestPlayers players(2);
     TestMatch& match = players.Match;

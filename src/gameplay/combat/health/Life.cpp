@@ -131,8 +131,9 @@ struct DeadPoseManager : DrovSystem {
     void Update(GameEntity& p_entity) {
         using namespace Avatars::Animation;
         if (!p_entity.IsEnabled() || !p_entity.Has<AvatarPose>()) return;
-        const EPose pose = p_entity.Has<KnockedOut>() ? EPose::LyingDown : EPose::Stand;
-        p_entity.ReplaceIfDifferent<AvatarPose>({pose});
+        const bool isDown = p_entity.Has<KnockedOut>();
+        if (isDown) p_entity.ReplaceIfDifferent<AvatarPose>({EPose::LyingDown});
+        p_entity.Set<WantsToStand>(!isDown);
     }
 };
 
