@@ -39,6 +39,21 @@ TEST_F(PlayersTest, EachClientSimulatesItsOwnPlayerAndSeesTheOther) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(PlayersTest, WhoFallsThroughTheGroundIsBackWhereItStood) {
+    Steer({0, 1}, 30);
+    Match.RunTicks(15);
+    const Vector3 footing = PlaceOf(OnServer());
+    for (int i = 0; i < 2; ++i) {
+        OnServer().Replace<Transforms::Position>({footing - UP * 2});
+        Match.RunTicks(60);
+        EXPECT_LT(Distance(PlaceOf(OnServer()), footing), 0.01f);
+        EXPECT_LT(Distance(PlaceOf(OnClient()), footing), 0.01f);
+    }
+    const std::string errors = Match.Errors();
+    EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;
+    EXPECT_NE(errors.find("0.00, 5.00): a player fell"), std::string::npos) << errors;
+}
+
 TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
     const uint32_t id = IdOf(OnServer());
     Steer({0, 1}, 30);
