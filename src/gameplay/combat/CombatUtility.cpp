@@ -98,6 +98,24 @@ bool IgnoreCollision(const GameEntity& p_shooter, const GameEntity& p_target) {
            AreOfOneFaction(p_shooter, p_target);
 }
 
+bool Reaches(Contexts& p_role, Vector3 p_from, const GameEntity& p_target, const Engine::Collider& p_body) {
+    /// A blast begins on the surface of what it has hit.
+    constexpr float SURFACE = 0.1f;
+    const LayerMask obstacles = p_role.config.Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+    const auto [middle, half] = p_body.WorldBounds();
+    const Vector3 up = UP * (half.Y * 0.8f);
+    const Vector3 side = Cross(UP, middle - p_from).Normalized() * (std::min(half.X, half.Z) * 0.8f);
+    // The rays start at the body, because a ray doesn't see a wall that it starts in.
+    return std::ranges::any_of(
+        std::array{middle, middle + up, middle - up, middle + side, middle - side}, [&](Vector3 p_part) {
+            const Vector3 way = p_from - p_part;
+            const auto hits = DrovPhysics(p_role).RaycastAll(p_part, way, way.Length() - SURFACE,
+                                                             {obstacles, Engine::EQueryTriggers::Ignore});
+            return std::ranges::all_of(
+                hits, [&](const Engine::Hit& p_hit) { return TryGetTargetEntity(*p_hit.Collider) == &p_target; });
+        });
+}
+
 ShootInfo GetShootInfo(Contexts& p_role, const GameEntity& p_shooter, const GameEntity& p_weapon,
                        const Weapon::WeaponRange& p_range) {
     const auto [eyes, rotation] = GetEyesWorldTransform(p_role, p_shooter);

@@ -36,6 +36,9 @@ bool AreOfOneFaction(const GameEntity& p_left, const GameEntity& p_right);
 /// Shots pass through the shooter, its team and its faction.
 bool IgnoreCollision(const GameEntity& p_shooter, const GameEntity& p_target);
 
+/// Whether a blow or a blast from there gets past walls to any part of the target, of which that is the collider.
+bool Reaches(Contexts& p_role, Vector3 p_from, const GameEntity& p_target, const Engine::Collider& p_body);
+
 // Shots.
 
 struct ShootInfo {

@@ -28,9 +28,10 @@ bool TryFill(std::optional<T>& p_slot, const AnyComponent& p_movement) {
 
 }
 
-void InputSender::SendOnce(uint16_t p_key, AnyComponent p_data, uint16_t p_to) {
+void InputSender::SendWithoutTick(uint16_t p_key, AnyComponent p_data, uint16_t p_to, int p_times) {
     const std::lock_guard lock(m_lock);
-    m_queued.push_back({NewHeader(p_key, p_to, PacketInfos::HANDLE_AT_RECEPTION_TICK_VALUE), std::move(p_data)});
+    m_queued.push_back(
+        {NewHeader(p_key, p_to, PacketInfos::HANDLE_AT_RECEPTION_TICK_VALUE), std::move(p_data), {}, p_times});
 }
 
 void InputSender::SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times) {
@@ -83,6 +84,7 @@ void InputSender::Send(Outgoing& p_input) {
     // has left.
     const PacketMode mode =
         header.DataKey == DATA_KEY<ClientDisconnected> ? PacketMode::Reliable : PacketMode::Unreliable;
+    if (mode == PacketMode::Reliable) p_input.TimesLeft = 0;
     if (header.IsMulticast()) {
         m_peers.GetPeersForMulticast(header.SourceId, m_receivers);
         for (const std::shared_ptr<Peer>& peer : m_receivers) peer->Send(mode, *p_input.Bytes);

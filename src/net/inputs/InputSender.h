@@ -16,8 +16,8 @@ class InputSender {
 public:
     explicit InputSender(NetworkPeerResolver& p_peers) : m_peers(p_peers) {}
 
-    /// Sends an input without a tick in the next update.
-    void SendOnce(uint16_t p_key, AnyComponent p_data, uint16_t p_to);
+    /// Sends an input that runs when it arrives, in so many updates.
+    void SendWithoutTick(uint16_t p_key, AnyComponent p_data, uint16_t p_to, int p_times);
     /// Sends the same bytes in so many updates. A swipe and a stick position of one tick share a datagram.
     void SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times);
     void Forward(uint16_t p_from, uint16_t p_to, Packet p_packet);

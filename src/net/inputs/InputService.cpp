@@ -52,8 +52,10 @@ void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyC
     for (const uint16_t to : p_to) {
         if (p_key == NO_DATA_KEY) {
             m_frames.Add(tick, {p_data, p_number, std::nullopt});
-        } else if (ContractOf(p_key).AtReception || SendInputWithReceptionTickByDefault || tick == 0) {
-            m_sender.SendOnce(p_key, p_data, to);
+        } else if (ContractOf(p_key).AtReception || tick == 0) {
+            m_sender.SendWithoutTick(p_key, p_data, to, 1);
+        } else if (SendInputWithReceptionTickByDefault) {
+            m_sender.SendWithoutTick(p_key, p_data, to, m_settings.PacketDuplication);
         } else {
             m_frames.Add(tick, {p_data, p_number, FAKE_LOCAL_ID});
             // An input that a replay makes for a tick long ago has already been sent often enough.

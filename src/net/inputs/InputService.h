@@ -6,8 +6,9 @@
 //     CreateInput<ServerNotification>(Role(), {...}, Role().State<ClientFilters>().GetClientsInTeam(team));
 //
 // An input made in tick k is a command in tick k + 1. A client's input carries that tick. It runs in it on the client,
-// as a prediction, and on the server. It is sent several times. Inputs of servers and relays are sent once, and run
-// when they arrive, but never on the role that made them. A type without a data key stays in the role that made it.
+// as a prediction, and on the server. Inputs of servers and relays run when they arrive, but never on the role that
+// made them. Both are sent several times, because players must see every hit and blast. Only types with `.AtReception`,
+// which are asked again anyway, are sent once. A type without a data key stays in the role that made it.
 #pragma once
 #include <atomic>
 #include <mutex>

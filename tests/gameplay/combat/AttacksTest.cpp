@@ -205,6 +205,33 @@ TEST(Explosions, FallOffWithDistanceAndSpareTheOwnSide) {
     EXPECT_EQ(fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)), 0u);
 }
 
+struct Cover {
+    const char* Name;
+    Vector3 Center, Size;
+    bool Protects;
+};
+
+TEST(Attacks, WallsStopBlowsAndBlastsAndPebblesDoNot) {
+    const WeaponAoe area{6, {}, Curve{{{0, 1}, {1, 1}}}};
+    for (const Cover& cover : {Cover{"wall", {0, 2, 0.9f}, {8, 4, 0.2f}, true},
+                               {"pebble", {0, 0.2f, 0.9f}, {0.4f, 0.4f, 0.2f}, false},
+                               {"post", {0, 2, 0.9f}, {0.2f, 4, 0.2f}, false}}) {
+        CleanFight fight;
+        fight.Arm(0, "Bat");
+        fight.Place(1, {0, 0, 1.8f}, 180);
+        fight.AddBox(cover.Center, cover.Size);
+        for (int tick = 0; tick < 10; ++tick) fight.Send<Input::Charging>(0);
+        fight.Send<Input::Attack>(0);
+        fight.Settle();
+        EXPECT_EQ(fight.HealthOf(1) == 100, cover.Protects) << "a blow past a " << cover.Name;
+        const float before = fight.HealthOf(1);
+        // It begins on the wall, as when a shot hits that.
+        CombatUtility::AoeExplosion(fight.Match.Server(), IdOf(fight.OnServer(0)), 20, area, {0.5f, 0.5f, 0.8f});
+        fight.Settle();
+        EXPECT_EQ(fight.HealthOf(1) == before, cover.Protects) << "a blast past a " << cover.Name;
+    }
+}
+
 TEST(Explosions, HurtATurretAlsoAtItsTop) {
     CleanFight fight;
     GameEntity& turret = AddEntityTemplateInstance(fight.Match.Server().game.CreateEntity(), AssetReference{"Turret"});

@@ -36,6 +36,7 @@ TEST(Holdables, AToolReplacesTheWeaponWhichComesBackAsItWas) {
 TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     CleanFight fight;
     GameEntity& ball = AddBall(fight);
+    ball.Replace<Transforms::Position>({{0, 0, 5}});
     fight.Send<GrabHoldable>(1, {IdOf(ball)});
     fight.Settle();
     fight.Send<GrabHoldable>(0, {IdOf(ball)});
@@ -62,6 +63,21 @@ TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     ball.Add<HoldableOwner>({123456});
     fight.Match.RunTicks(2);
     EXPECT_FALSE(ball.Has<HoldableOwner>());
+}
+
+TEST(Holdables, OnlyWhoIsNearUsesAThing) {
+    CleanFight fight({"occult"}, 0.05);
+    GameEntity& ball = AddBall(fight);
+    fight.Match.Server().game.CreateEntity().Add<Input::WeaponSwapper>({{"Bat"}, {}});
+    for (const float distance : {20.f, 4.f}) {
+        fight.Place(0, {distance, 0, 0});
+        fight.Send<Input::WeaponSwap>(0, {{"Bat"}});
+        fight.Settle();
+        EXPECT_EQ(fight.WeaponOf(0).Has<WeaponMelee>(), distance < 8);
+        fight.Send<GrabHoldable>(0, {IdOf(ball)});
+        fight.Settle();
+        EXPECT_EQ(fight.HeldBy(0) == &ball, distance < 8);
+    }
 }
 
 TEST(Holdables, NobodyHoldsAnythingOnceHisMatchIsOver) {

@@ -191,6 +191,25 @@ TEST_F(Revival, NeitherAnEnemyNorItselfNorWhoIsFarCanAndAPauseOrAHitStartsOver) 
     EXPECT_EQ(CountOf<ReviveTimer>(Match.Server()), 0u);
 }
 
+TEST_F(Revival, TappingTheKeyDoesNotRollAgainForAnInstantRevival) {
+    OnServer(2).Replace<Revive::ReviverInfo>({.InstantReviveChance = 50});
+    int instant = 0;
+    for (int fall = 0; fall < 12; ++fall) {
+        Random::Seed(fall);
+        for (int tap = 0; tap < 4; ++tap) {
+            Send<Revive::Inputs::Revive>(2, {IdOf(OnServer(1))});
+            Match.RunTicks(10);
+        }
+        instant += HealthOf(1) > 0;
+        OnServer(1).Replace<CurrentHealth>({100});
+        Match.RunTicks(3);
+        Hurt(1, 100);
+        Match.RunTicks(3);
+    }
+    EXPECT_GT(instant, 1);
+    EXPECT_LT(instant, 11) << "four rolls each would make it nearly every time";
+}
+
 TEST_F(Revival, ATouchIsNotEnoughWhileTheHelperHoldsSomebodyElse) {
     Place(3, {3, 0, 10});
     Hurt(3, 100);

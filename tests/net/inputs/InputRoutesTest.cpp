@@ -72,6 +72,22 @@ TEST(InputRoutes, BringAServersInputsToEverybodyOrToOne) {
     EXPECT_TRUE(relay.Lines.empty());
 }
 
+TEST(InputRoutes, BringWhatHappenedOnceAlsoWhenATenthIsLost) {
+    TestMatch match({Server, Client});
+    Heard<ShowHint> hints(match.Client());
+    match.Connect();
+    match.Wires.Loss = 0.1;
+    match.Wires.Jitter = 0.05;
+    constexpr size_t HINTS = 3000;
+    for (size_t i = 0; i < HINTS; ++i) {
+        CreateInput<ShowHint>(match.Server());
+        match.RunTicks(1);
+    }
+    match.RunTicks(10);
+    EXPECT_GE(hints.Lines.size(), HINTS * 0.998);
+    EXPECT_LE(hints.Lines.size(), HINTS);
+}
+
 TEST(InputRoutes, LetNobodySpeakInAnothersName) {
     TestMatch match({Server, Client, Relay, Client, Client, Relay});
     Heard<Jump> jumps(match.Server());

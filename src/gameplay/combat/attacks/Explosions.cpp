@@ -45,7 +45,8 @@ struct ServerWeaponExplosionApplier : DrovSystem {
         for (const Engine::Collider* collider :
              DrovPhysics(Role()).OverlapBox(center, ONE * (2 * blast.Range), Quaternion::IDENTITY, {layers})) {
             const GameEntity* target = CombatUtility::TryGetTargetEntity(*collider);
-            if (CombatUtility::CanBeDamaged(target) && !CombatUtility::IgnoreCollision(*shooter, *target))
+            if (CombatUtility::CanBeDamaged(target) && !CombatUtility::IgnoreCollision(*shooter, *target) &&
+                CombatUtility::Reaches(Role(), center, *target, *collider))
                 Hurt(blast, *target, PlaceOf(*collider, *target, center) - center);
         }
     }

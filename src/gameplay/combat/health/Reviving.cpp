@@ -1,4 +1,6 @@
 // A revival is a timer on the server. It runs as long as the reviver's commands keep coming.
+#include <map>
+
 #include "backend/users/UserDBUtil.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
@@ -17,6 +19,7 @@
 #include "data/world/Users.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 #include "net/sessions/ClientFilters.h"
 
@@ -46,6 +49,9 @@ static GameEntity* FindTimer(GameContext& p_game, uint32_t p_id) {
 
 namespace Inputs {
 
+/// State of a server: what was rolled for a knocked-out player, by its id and the tick in which it fell.
+using RevivalRolls = std::map<std::pair<uint32_t, uint32_t>, int32_t>;
+
 struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
     void Handle(const Revive& p_revive, const Command& p_command) override {
         GameEntity& reviver = p_command.Target();
@@ -57,7 +63,7 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
         if (!target->Is<Player>() || !target->Has<KnockedOut>()) return;
         if (!CombatUtility::AreOfOneFaction(reviver, *target)) return;
 
-        if (p_command.Source && !StandsBy(reviver, *target)) return;
+        if (!IsInReach(p_command, *target)) return;
         const GameEntity* timer = target->Has<BeingRevived>() ? Running(reviver, *target) : Start(reviver, *target);
         if (!timer || timer->Get<ReviveTimer>().ReviverId != reviver.Get<Id>().Value) return;
         target->Replace<BeingRevived>({timer->Get<Id>().Value, TimeHelpers::Now(Role())});
@@ -65,14 +71,6 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
     }
 
 private:
-    /// Without this check, a manipulated client could revive others from its base. The distance is much larger than the
-    /// pin allows, because of slow networks.
-    static bool StandsBy(const GameEntity& p_reviver, const GameEntity& p_target) {
-        using WorldTransformComputer::GetWorldPosition;
-        constexpr float REACH = 8;
-        return Distance(GetWorldPosition(&p_reviver), GetWorldPosition(&p_target)) <= REACH;
-    }
-
     const GameEntity* Running(GameEntity& p_reviver, GameEntity& p_target) const {
         if (const GameEntity* timer = FindTimer(Game(), p_target.Get<BeingRevived>().TimerId)) return timer;
         JDebug::LogError("Wrong or missing revive timer entity");
@@ -88,8 +86,22 @@ private:
         return &timer;
     }
 
-    static Times::Duration DurationFor(const ReviverInfo& p_reviver, const GameEntity& p_target) {
-        const bool isInstant = Random::Integer(1, 101) >= 100 - p_reviver.InstantReviveChance;
+    /// One for each knock-out. If each beginning rolled again, it would be best to tap the key and never to hold it.
+    int32_t RollFor(const GameEntity& p_target) const {
+        auto& rolls = Role().State<RevivalRolls>();
+        const auto isOver = [&](const auto& p_roll) {
+            const GameEntity* fallen = Game().Find<Indices::Id>(p_roll.first.first);
+            const auto* knockOut = fallen ? fallen->TryGet<KnockedOut>() : nullptr;
+            return !knockOut || knockOut->StartTick != p_roll.first.second;
+        };
+        std::erase_if(rolls, isOver);
+        const std::pair knockOut(p_target.Get<Id>().Value, p_target.Get<KnockedOut>().StartTick);
+        const auto known = rolls.find(knockOut);
+        return known != rolls.end() ? known->second : rolls[knockOut] = Random::Integer(1, 101);
+    }
+
+    Times::Duration DurationFor(const ReviverInfo& p_reviver, const GameEntity& p_target) const {
+        const bool isInstant = RollFor(p_target) >= 100 - p_reviver.InstantReviveChance;
         if (isInstant || !p_target.Has<ReviveDuration>()) return {};
         const Times::Duration usual = p_target.Get<ReviveDuration>().Value;
         return MathExtension::Approximately(p_reviver.ReviveSpeed, 0) ? usual : usual * (1 / p_reviver.ReviveSpeed);

@@ -15,6 +15,7 @@
 #include "data/net/Connections.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Holdables {
@@ -42,15 +43,16 @@ static bool MayAskFor(Contexts& p_role, const GameEntity& p_player, const Text& 
     return std::ranges::count(tools, p_key, &ObjectReference::RuntimeKey) > 0;
 }
 
-/// The id may come from a client. So this is null unless the item is a tool of that player, or one that anybody may
-/// take.
+/// The id may come from a client. So this is null unless the item is a tool of that player, or one near it that anybody
+/// may take.
 static GameEntity* FindGrabbable(Contexts& p_role, uint32_t p_id, const Command& p_command) {
     const GameEntity& player = p_command.Target();
     GameEntity* item = p_role.game.Find<Indices::Id>(p_id);
     if (!item || !player.Is<Authority>()) return nullptr;
     // A new tool gets the component `Holdable` only when its template is loaded.
     const auto* tool = item->TryGet<HoldableToolOwner>();
-    if (!tool) return item->Has<Holdable>() && !item->Has<HoldableOwner>() ? item : nullptr;
+    if (!tool)
+        return item->Has<Holdable>() && !item->Has<HoldableOwner>() && IsInReach(p_command, *item) ? item : nullptr;
     const auto* kind = item->TryGet<Templates::EntityTemplateInstance>();
     if (p_command.Source && kind && !MayAskFor(p_role, player, kind->Id)) return nullptr;
     return tool->OwnerId == player.Get<Id>().Value ? item : nullptr;

@@ -14,6 +14,7 @@
 #include "data/meta/Modifiers.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Combat::Weapon {
@@ -47,7 +48,7 @@ struct EquipWeaponHandler : CommandHandler<EquipWeapon, {.NeedCommandTarget = tr
 struct WeaponSwapHandler : CommandHandler<WeaponSwap, {.NeedCommandTarget = true}> {
     void Handle(const WeaponSwap& p_swap, const Command& p_command) override {
         GameEntity& player = p_command.Target();
-        if (!player.Has<WeaponInventory>() || (p_command.Source && !IsOffered(p_swap.WeaponRef))) return;
+        if (!player.Has<WeaponInventory>() || (p_command.Source && !IsOffered(p_swap.WeaponRef, p_command))) return;
         // The player has chosen. So a card gives its own weapon no more, also when other modifiers are applied again.
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierTargetId>(player.Get<Id>().Value))
             if (modifier.Has<Cards::Effects::WeaponInventoryModifier>() &&
@@ -58,10 +59,10 @@ struct WeaponSwapHandler : CommandHandler<WeaponSwap, {.NeedCommandTarget = true
     }
 
 private:
-    /// A client may take only weapons that are offered, not any template whose name it knows.
-    bool IsOffered(const ObjectReference& p_weapon) const {
+    /// A client may take only weapons that a station near its player offers, not any template whose name it knows.
+    bool IsOffered(const ObjectReference& p_weapon, const Command& p_command) const {
         for (const GameEntity& station : Game().GetGroup(AllOf<WeaponSwapper>()))
-            if (station.Get<WeaponSwapper>().WeaponRef == p_weapon) return true;
+            if (station.Get<WeaponSwapper>().WeaponRef == p_weapon && IsInReach(p_command, station)) return true;
         return false;
     }
 };

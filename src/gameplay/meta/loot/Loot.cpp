@@ -9,7 +9,6 @@
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
-#include "core/views/WorldTransformComputer.h"
 #include "data/body/Physics.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
@@ -18,6 +17,7 @@
 #include "data/net/Connections.h"
 #include "gameplay/common/LootDraw.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Loots {
@@ -46,15 +46,11 @@ struct LootDestroyer : DrovSystem {
     void Update(GameEntity& p_item) { p_item.Set<Destroyed>(true); }
 };
 
-/// A client can send any id. So the player must not be knocked out, and must be as near as the pins require, with a
-/// margin for late taps.
+/// A client can send any id. So the player must be near, and not knocked out.
 static bool MayTouch(const Command& p_command, const GameEntity& p_thing) {
-    using WorldTransformComputer::GetWorldPosition;
-    constexpr float REACH = 8;
     if (!p_command.Source) return true;
     const GameEntity* player = p_command.TargetOrNull;
-    return player && player->Is<Alive>() && !player->Has<KnockedOut>() &&
-           Distance(GetWorldPosition(player), GetWorldPosition(&p_thing)) <= REACH;
+    return player && player->Is<Alive>() && !player->Has<KnockedOut>() && IsInReach(p_command, p_thing);
 }
 
 struct PickLootHandler : CommandHandler<PickLoot, {.NeedCommandTarget = true}> {
