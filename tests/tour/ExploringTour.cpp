@@ -127,7 +127,7 @@ protected:
         Stop("ping");
         EXPECT_NEAR(Map().Rotation(), 48, 2);
         Hold({EKey::M});
-        ASSERT_TRUE(Until([&] { return Shows("Ruined Tower"); }));
+        ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
         RunTicks(10);
         Stop("map");
         const Rect baked =
@@ -177,7 +177,7 @@ protected:
         EXPECT_GT(PlaceOf(Player()).X, 200);
 
         Hold({EKey::M});
-        ASSERT_TRUE(Until([&] { return !Shows("Ruined Tower") && Shows("N"); }));
+        ASSERT_TRUE(Until([&] { return !Shows("Mill Road") && Shows("N"); }));
     }
 };
 

@@ -42,8 +42,25 @@ public:
 
 private:
     void Initialize() override {
-        if (m_title) m_title->SetText(NameOf(Entity()));
+        m_landmarks = Role().game.GetGroup(AllOf<WorldPoint, IdentificationPoint>());
+        m_identified = Role().game.GetGroup(AllOf<WorldPoint, IdentificationPoint, IdentifiedByLocalTeam>());
+        m_knownLandmarks = {};
     }
+    void OnUpdate() override {
+        if (!m_title || !IsLinked() || m_knownLandmarks == m_identified.size()) return;
+        m_knownLandmarks = m_identified.size();
+        m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
+    }
+    /// The place around a landmark has an entity of its own, and its name would tell what the landmark is.
+    bool IsNameKnown() const {
+        constexpr float SIZE_OF_PLACE = 25;
+        for (const GameEntity& landmark : m_landmarks)
+            if (!WorldPointUtil::IsIdentified(landmark) &&
+                Distance(GetWorldPosition(&landmark), GetWorldPosition(&Entity())) < SIZE_OF_PLACE)
+                return false;
+        return true;
+    }
+
     void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override { UpdateVisuals(); }
     void OnRemoved(GameEntity&, Removed<IdentifiedByLocalTeam>) override { UpdateVisuals(); }
 
@@ -62,6 +79,8 @@ private:
 
     Part<MapElement> m_element{*this};
     OptionalPart<Engine::Label> m_title{*this, "Title"};
+    GroupOf<In::Game> m_landmarks, m_identified;
+    std::optional<size_t> m_knownLandmarks;  // when the title was written
     OptionalPart<Engine::Image> m_symbol{*this, "Symbol"}, m_backing{*this, "Backing"};
 };
 
@@ -75,10 +94,15 @@ class MapWorldPointPositionView final : public ViewOf<GameEntity> {
 };
 
 /// Shows the name of a landmark while the landmark has a parent.
-class MapWorldPointNameView final : public ViewOf<GameEntity, Parent> {
-    void OnChanged(GameEntity& p_point, const Parent&) override { Write(NameOf(p_point)); }
-    void OnRemoved(GameEntity&, Removed<Parent>) override { Write(""); }
-    void Write(const std::string& p_text) { m_carried->SetText(p_text); }
+class MapWorldPointNameView final : public ViewOf<GameEntity, Parent, IdentifiedByLocalTeam> {
+    void OnChanged(GameEntity&, const Parent&) override { Write(); }
+    void OnRemoved(GameEntity&, Removed<Parent>) override { Write(); }
+    void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override { Write(); }
+    void OnRemoved(GameEntity&, Removed<IdentifiedByLocalTeam>) override { Write(); }
+    void Write() {
+        const bool isTold = Entity().Has<Parent>() && WorldPointUtil::IsIdentified(Entity());
+        m_carried->SetText(isTold ? NameOf(Entity()) : "");
+    }
 
     Part<Engine::Label> m_carried{*this, "Carried"};
 };
