@@ -8,6 +8,7 @@
 #include "core/views/WorldTransformComputer.h"
 #include "data/avatars/Animation.h"
 #include "data/avatars/Avatars.h"
+#include "data/body/PlayerController.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
@@ -88,6 +89,8 @@ struct StandingUp : DrovSystem {
 
 private:
     static bool HasRoom(const GameEntity& p_character) {
+        // Nothing pushes a bot: it goes where its agent does.
+        if (!p_character.Has<Controls::PlayerControllerMovement>()) return true;
         const auto* view = p_character.TryGet<Views::ViewPrefabInstance>();
         const auto* body = view && view->Instance ? view->Instance->Find<AvatarPoseColliderChanger>() : nullptr;
         return !body || body->HasRoomToStand(WorldTransformComputer::GetWorldPosition(&p_character));

@@ -1,4 +1,5 @@
 // Tests what a bot does besides fighting, with the game's own behaviour tree.
+#include "data/avatars/Animation.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Revive.h"
 #include "data/combat/Weapons.h"
@@ -11,6 +12,7 @@
 namespace Drovix::AI {
 namespace {
 
+using namespace Avatars::Animation;
 using namespace Combat::Damages;
 using Transforms::Position;
 
@@ -60,6 +62,7 @@ TEST_F(ABot, GoesHomeToHealAndRespawnsThere) {
     Bot->Replace<CurrentHealth>({0});
     ASSERT_TRUE(Within(1, [&] { return Bot->Has<KnockedOut>(); }));
     EXPECT_TRUE(Within(30, [&] { return !Bot->Has<KnockedOut>() && Distance(PlaceOf(*Bot), Home) < 20; }));
+    EXPECT_TRUE(Within(1, [&] { return Bot->Get<AvatarPose>().Current == EPose::Stand; }));
 }
 
 TEST_F(ABot, WaitsForItsFriendInsteadOfRespawning) {
