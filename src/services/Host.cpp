@@ -126,6 +126,13 @@ private:
     bool m_isFinished = false;
 };
 
+/// Ends a call without reading it.
+class Refused : public grpc::ServerGenericBidiReactor {
+public:
+    Refused() { Finish({grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls from your address"}); }
+    void OnDone() override { delete this; }
+};
+
 bool IsLoopback(const std::string& p_address) {
     const std::string host = p_address.substr(0, p_address.rfind(':'));
     in_addr number;
@@ -198,11 +205,13 @@ private:
     grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext* p_context) override {
         const Method* method = FindMethod(std::string_view(p_context->method()).substr(!p_context->method().empty()));
         if (!method) return CallbackGenericService::CreateReactor(p_context);  // answers "unimplemented"
+        const std::string place = m_options.PlaceOf(p_context->peer());
+        if (!m_budget.Spend(place, std::chrono::steady_clock::now())) return new Refused;
         const auto entry = [&all = p_context->client_metadata()](const char* p_name) {
             const auto found = all.find(p_name);
             return found != all.end() ? std::string(found->second.begin(), found->second.end()) : "";
         };
-        const Metadata metadata{entry("authorization"), entry("idempotency-key"), m_options.PlaceOf(p_context->peer())};
+        const Metadata metadata{entry("authorization"), entry("idempotency-key"), place};
         return Exchange::Start([=, this](std::shared_ptr<Exchange> p_exchange, std::string p_request) {
             Admit(*method, std::move(p_exchange), metadata, std::move(p_request));
         });
@@ -228,6 +237,7 @@ private:
     const HostOptions m_options;
     std::deque<int> m_ports;
     std::unique_ptr<grpc::Server> m_server;
+    CallBudget m_budget;
     Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
     SignInQueue m_signIns;
 };

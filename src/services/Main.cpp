@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include <charconv>
 #include <csignal>
 #include <cstdio>
@@ -123,7 +125,16 @@ std::unique_ptr<VoiceHost> StartVoice(const CommandLine& p_line, int p_port) {
     }
 }
 
+/// Each player has two connections. The usual limit of 1,024 files would keep the second half of a thousand out.
+void AllowManyConnections() {
+    rlimit files{};
+    if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+}
+
 void ServeUntilSignal(const CommandLine& p_line) {
+    AllowManyConnections();
     // This happens before the first thread starts, so that no other thread gets the signal.
     sigset_t signals;
     sigemptyset(&signals);

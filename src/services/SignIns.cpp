@@ -1,13 +1,26 @@
 #include "services/SignIns.h"
 
 #include <arpa/inet.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 
 #include "services/Store.h"
 
 namespace Drovix::Services {
+
+/// A program can take only addresses of its own machine. A server calls from one when it knows the services by a name.
+template <class TAddress>
+static bool IsOfThisMachine(const TAddress& p_address, int p_family) {
+    const int socket = ::socket(p_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    if (socket < 0) return false;
+    const bool isOwn = bind(socket, reinterpret_cast<const sockaddr*>(&p_address), sizeof p_address) == 0;
+    close(socket);
+    return isOwn;
+}
 
 std::string PlaceOf(const std::string& p_peer) {
     // "ipv4:192.0.2.7:5000", and "ipv6:[2001:db8::1]:5000" with or without escaped brackets
@@ -16,21 +29,16 @@ std::string PlaceOf(const std::string& p_peer) {
     for (const char* bracket : {"[", "]", "%5B", "%5D"})
         if (const size_t found = host.find(bracket); found != host.npos) host.erase(found, std::strlen(bracket));
     host = host.substr(0, host.find('%'));  // the name of an interface
+    if (host.starts_with("::ffff:")) host = host.substr(7);
 
     char text[INET6_ADDRSTRLEN] = {};
-    in_addr v4;
-    in6_addr v6;
-    if (inet_pton(AF_INET6, host.c_str(), &v6) == 1) {
-        if (IN6_IS_ADDR_LOOPBACK(&v6)) return "";
-        if (!IN6_IS_ADDR_V4MAPPED(&v6)) {
-            std::fill(v6.s6_addr + 6, std::end(v6.s6_addr), 0);
-            return inet_ntop(AF_INET6, &v6, text, sizeof text);
-        }
-        std::copy_n(v6.s6_addr + 12, sizeof v4, reinterpret_cast<uint8_t*>(&v4));
-    } else if (inet_pton(AF_INET, host.c_str(), &v4) != 1) {
-        return host;
-    }
-    return ntohl(v4.s_addr) >> 24 == 127 ? "" : inet_ntop(AF_INET, &v4, text, sizeof text);
+    sockaddr_in v4{.sin_family = AF_INET};
+    if (inet_pton(AF_INET, host.c_str(), &v4.sin_addr) == 1) return IsOfThisMachine(v4, AF_INET) ? "" : host;
+    sockaddr_in6 v6{.sin6_family = AF_INET6};
+    if (inet_pton(AF_INET6, host.c_str(), &v6.sin6_addr) != 1) return host;
+    if (IN6_IS_ADDR_LOOPBACK(&v6.sin6_addr) || IsOfThisMachine(v6, AF_INET6)) return "";
+    std::fill(v6.sin6_addr.s6_addr + 6, std::end(v6.sin6_addr.s6_addr), 0);
+    return inet_ntop(AF_INET6, &v6.sin6_addr, text, sizeof text);
 }
 
 static constexpr int64_t FORGETS_ONE_AFTER = 10 * MINUTE;
@@ -56,8 +64,24 @@ int64_t Tally::PauseOf(const std::string& p_key, int64_t p_now) const {
     return entry == m_entries.end() ? 0 : std::max<int64_t>(0, entry->second.PauseEnds - p_now);
 }
 
+bool CallBudget::Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now) {
+    using Seconds = std::chrono::duration<double>;
+    if (p_place.empty()) return true;
+    const std::lock_guard lock(m_mutex);
+    if (m_isWholeAt.size() > m_sweepAt) {
+        std::erase_if(m_isWholeAt, [&](const auto& p_one) { return p_one.second <= p_now; });
+        m_sweepAt = std::max<size_t>(1000, 2 * m_isWholeAt.size());
+    }
+    auto& isWholeAt = m_isWholeAt[p_place];
+    isWholeAt = std::max(isWholeAt, p_now);
+    if (Seconds(isWholeAt - p_now).count() >= MOST / PER_SECOND) return false;
+    isWholeAt += std::chrono::duration_cast<std::chrono::steady_clock::duration>(Seconds(1 / PER_SECOND));
+    return true;
+}
+
 SignInQueue::SignInQueue() {
-    for (const bool servesStrangers : {false, true})
+    // Each thread needs 64 MB while it hashes.
+    for (const bool servesStrangers : {false, false, false, true})
         m_threads.emplace_back([this, servesStrangers] { Work(servesStrangers); });
 }
 

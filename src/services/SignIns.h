@@ -1,5 +1,6 @@
 // Protects passwords from guessing, and those who know theirs from the crowd of those who guess.
 #pragma once
+#include <chrono>
 #include <condition_variable>
 #include <cstdint>
 #include <functional>
@@ -41,15 +42,32 @@ private:
     int64_t m_lastSweep = 0;
 };
 
+/// How many calls each place may make. The calls are carried out one after the other, so somebody who calls without end
+/// would hold up everybody. Any thread.
+class CallBudget {
+public:
+    /// False when the place has used up its budget. This machine has no limit.
+    bool Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now);
+
+private:
+    /// A school whose players all come back at once needs a few calls for each. Nobody needs as many for long.
+    static constexpr double MOST = 10'000, PER_SECOND = 500;
+
+    std::mutex m_mutex;
+    /// When the place will have its whole budget again.
+    std::map<std::string, std::chrono::steady_clock::time_point> m_isWholeAt;
+    size_t m_sweepAt = 1000;
+};
+
 /// Who wants to sign in, as far as the order of service depends on it.
 struct Guest {
     bool IsFamiliar = false;  ///< the account has signed in from this place before
     std::string Party;        ///< guests of one party wait for each other: an account, or all strangers of a place
 };
 
-/// Sign-ins that wait for a thread, because each hash takes a tenth of a second. Familiar guests come first, and have a
-/// thread for themselves, so they never wait for a stranger. Parties take turns. When the queue is full, the party that
-/// waits with most guests loses its last one.
+/// Sign-ins that wait for a thread, because each hash takes a tenth of a second. Familiar guests come first, and have
+/// threads for themselves, so they never wait for a stranger. Parties take turns. When the queue is full, the party
+/// that waits with most guests loses its last one.
 class SignInQueue {
 public:
     SignInQueue();

@@ -34,6 +34,22 @@ TEST(SignInQueue, FamiliarGuestsNeverWaitForStrangersAndPartiesTakeTurns) {
     EXPECT_LE(order.find('b'), 2);
 }
 
+TEST(CallBudget, IsEnoughForASchoolThatComesBackButEndsAFlood) {
+    CallBudget budget;
+    const std::chrono::steady_clock::time_point start{};
+    const auto spend = [&](const char* p_place, std::chrono::seconds p_at) {
+        int calls = 0;
+        while (calls < 20'000 && budget.Spend(p_place, start + p_at)) ++calls;
+        return calls;
+    };
+    using namespace std::chrono_literals;
+    EXPECT_NEAR(spend("192.0.2.1", 0s), 10'000, 1);
+    EXPECT_NEAR(spend("192.0.2.1", 2s), 1'000, 1);
+    EXPECT_NEAR(spend("192.0.2.2", 2s), 10'000, 1);
+    EXPECT_NEAR(spend("192.0.2.1", 600s), 10'000, 1);
+    EXPECT_EQ(spend("", 0s), 20'000);
+}
+
 TEST(PlaceOf, IsAnAddressOrTheNetworkOfOneCustomer) {
     const std::pair<const char*, const char*> cases[] = {
         {"ipv4:127.0.0.1:5000", ""},

@@ -17,6 +17,14 @@ TEST_F(Tour, ShowsTheLoadingScreenUntilThereIsAPlayer) {
     Stop("loading");
 }
 
+TEST_F(Tour, TellsThatTheAccountPlaysOnAnotherDevice) {
+    AddCompanion("Ann");
+    Online.AddPlayer("Ann");
+    WAIT(Online, Shows("This account already plays on another device. You get in as soon as it has left."));
+    RunTicks(30);
+    Stop("plays-elsewhere");
+}
+
 TEST_F(Tour, ThroughTheSettings) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::Escape});
