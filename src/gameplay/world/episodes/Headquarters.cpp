@@ -1,7 +1,10 @@
 // Players who are not in a match are in the headquarters.
+#include <algorithm>
+
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
 #include "core/math/Random.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/WorldTransformComputer.h"
@@ -40,15 +43,33 @@ struct PlayerTeleportToHQ : DrovSystem {
         Game().GetGroup(AllOf<HQSpawnPoint>()).CopyTo(m_points);
         if (m_points.empty()) return JDebug::LogError("No HQ spawn point found");
 
+        m_taken.clear();
+        for (const GameEntity& player : Game().GetGroup(AllOf<Player, InHQ, Transforms::Position>()))
+            m_taken.push_back(player.Get<Transforms::Position>().Value);
         for (const GameEntity* player : p_players) {
             if (IsEmpty(player->Get<PlayerName>().Value)) continue;
-            const auto [place, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
-            const Vector3 offset{Random::Float(-SCATTER, SCATTER), 0, Random::Float(-SCATTER, SCATTER)};
-            CreateCommand<Transforms::Teleport>(Role(), {place + offset, facing}, player->Get<Id>().Value);
+            const Transforms::Teleport arrival = FindRoom();
+            m_taken.push_back(arrival.Destination);
+            CreateCommand<Transforms::Teleport>(Role(), arrival, player->Get<Id>().Value);
         }
     }
 
 private:
+    /// Friends come together, and must not stand inside each other.
+    Transforms::Teleport FindRoom() const {
+        constexpr int TRIES = 8;
+        constexpr float ELBOW_ROOM = 1.2f;
+        Transforms::Teleport arrival;
+        for (int i = 0; i < TRIES; ++i) {
+            const auto [place, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
+            const Vector3 offset{Random::Float(-SCATTER, SCATTER), 0, Random::Float(-SCATTER, SCATTER)};
+            arrival = {place + offset, facing};
+            const auto isClose = [&](Vector3 p_other) { return Distance(p_other, arrival.Destination) < ELBOW_ROOM; };
+            if (std::ranges::none_of(m_taken, isClose)) break;
+        }
+        return arrival;
+    }
+
     /// The first players connect while the server still loads.
     bool IsFloorThere() const {
         using namespace Realms;
@@ -61,6 +82,7 @@ private:
     }
 
     std::vector<GameEntity*> m_points;
+    std::vector<Vector3> m_taken;
 };
 
 }

@@ -22,6 +22,14 @@ void Walk(TestEpisode& p_episode, Vector3 p_place) {
 }
 bool IsInBase(TestEpisode& p_episode) { return Distance(PlaceOf(p_episode.OnServer()), BASE) < 12; }
 
+TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
+    const std::vector<std::string> players(8, "fixers");
+    TestEpisode episode(players);
+    for (size_t a = 0; a < players.size(); ++a)
+        for (size_t b = 0; b < a; ++b)
+            EXPECT_GT(Distance(PlaceOf(episode.OnServer(a)), PlaceOf(episode.OnServer(b))), 1) << a << " and " << b;
+}
+
 TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {
     TestEpisode episode({"fixers", "fixers", "fixers"});
     episode.Start();
