@@ -1,10 +1,38 @@
 #include "net/inputs/Frames.h"
 
+#include <algorithm>
+
 namespace Drovix::Networking {
+
+Tally::Entry& Tally::Find(uint32_t p_number) {
+    constexpr uint32_t SPREAD = 2654435769;  // neighbours land far from each other
+    const size_t mask = m_entries.size() - 1;
+    size_t place = (p_number * SPREAD >> 12) & mask;
+    while (m_entries[place].Times > 0 && m_entries[place].Number != p_number) place = (place + 1) & mask;
+    return m_entries[place];
+}
+
+uint32_t Tally::Add(uint32_t p_number) {
+    if (2 * (m_used + 1) > m_entries.size()) {
+        const std::vector<Entry> before =
+            std::exchange(m_entries, std::vector<Entry>(std::max<size_t>(16, 2 * m_entries.size())));
+        for (const Entry& entry : before)
+            if (entry.Times > 0) Find(entry.Number) = entry;
+    }
+    Entry& entry = Find(p_number);
+    m_used += entry.Times == 0;
+    entry.Number = p_number;
+    return ++entry.Times;
+}
+
+void Tally::Clear() {
+    std::ranges::fill(m_entries, Entry());
+    m_used = 0;
+}
 
 Frames::Frame& Frames::FrameOf(uint32_t p_tick) {
     if (const auto found = m_frames.find(p_tick); found != m_frames.end()) return found->second;
-    if (m_spare.empty()) return m_frames.try_emplace(p_tick, m_memory).first->second;
+    if (m_spare.empty()) return m_frames[p_tick];
     ByTick::node_type spare = std::move(m_spare.back());
     m_spare.pop_back();
     spare.key() = p_tick;
@@ -16,18 +44,11 @@ std::span<InputRecord> Frames::Of(uint32_t p_tick) {
     return found == m_frames.end() ? std::span<InputRecord>() : found->second.Inputs;
 }
 
-uint32_t Frames::Count(uint32_t p_tick, uint32_t p_clientAndType) const {
-    const auto frame = m_frames.find(p_tick);
-    if (frame == m_frames.end()) return 0;
-    const auto count = frame->second.Counts.find(p_clientAndType);
-    return count == frame->second.Counts.end() ? 0 : count->second;
-}
-
-void Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType) {
+uint32_t Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType) {
     Frame& frame = FrameOf(p_tick);
-    ++frame.Counts[p_clientAndType];
     frame.ReceivedIds.push_back(p_uniqueId);
     m_received.insert(p_uniqueId);
+    return frame.ByClientAndType.Add(p_clientAndType);
 }
 
 void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p_phase, uint32_t p_to) {
@@ -50,7 +71,7 @@ void Frames::Release(ByTick::iterator p_frame) {
     Frame& frame = p_frame->second;
     for (const uint64_t id : frame.ReceivedIds) m_received.erase(id);
     frame.ReceivedIds.clear();
-    frame.Counts.clear();
+    frame.ByClientAndType.Clear();
     frame.Inputs.clear();
     m_spare.push_back(m_frames.extract(p_frame));
 }

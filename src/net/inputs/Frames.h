@@ -5,7 +5,6 @@
 #include <memory_resource>
 #include <optional>
 #include <span>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -31,6 +30,27 @@ struct InputRecord {
     }
 };
 
+/// Stands for the inputs of one type from one client.
+constexpr uint32_t ClientAndType(uint16_t p_clientId, uint16_t p_key) { return uint32_t{p_clientId} << 16 | p_key; }
+
+/// Counts how often it gets each number. Faster than a map, and once it is large enough it allocates nothing.
+class Tally {
+public:
+    /// Returns how often it has got the number, with this time.
+    uint32_t Add(uint32_t p_number);
+    void Clear();
+
+private:
+    struct Entry {
+        uint32_t Number = 0, Times = 0;
+    };
+    /// The place of the number, or the free one that it will have.
+    Entry& Find(uint32_t p_number);
+
+    std::vector<Entry> m_entries;  // a power of two of them, half of them free
+    size_t m_used = 0;
+};
+
 /// After a while it allocates nothing any more. The owner must lock it.
 class Frames {
 public:
@@ -38,10 +58,9 @@ public:
     /// The inputs of a tick, in the order in which they came. Valid until the next change.
     std::span<InputRecord> Of(uint32_t p_tick);
 
-    /// How many inputs of that type that client has for that tick. Each client and type has a key of its own.
-    uint32_t Count(uint32_t p_tick, uint32_t p_clientAndType) const;
-    /// Counts one more. The id is remembered as long as the frame of that tick exists.
-    void MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType);
+    /// Returns how many inputs of that type that client now has for that tick. The id is remembered as long as the
+    /// frame of the tick exists.
+    uint32_t MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType);
     bool HasReceived(uint64_t p_uniqueId) const { return m_received.contains(p_uniqueId); }
 
     /// Inputs of the ticks from first to last that this phase has not seen yet move to another tick.
@@ -52,20 +71,18 @@ public:
 
 private:
     struct Frame {
-        explicit Frame(std::pmr::memory_resource& p_memory) : Counts(&p_memory) {}
-
         std::vector<InputRecord> Inputs;
         std::vector<uint64_t> ReceivedIds;
-        std::pmr::unordered_map<uint32_t, uint32_t> Counts;  ///< by client and type
+        Tally ByClientAndType;
     };
     using ByTick = std::map<uint32_t, Frame>;
 
     Frame& FrameOf(uint32_t p_tick);
     void Release(ByTick::iterator p_frame);
 
-    std::pmr::unsynchronized_pool_resource m_memory;
     ByTick m_frames;
     std::vector<ByTick::node_type> m_spare;
+    std::pmr::unsynchronized_pool_resource m_memory;
     // All frames share one set, because a repeated input without a tick may arrive one tick after the first one.
     std::pmr::unordered_set<uint64_t> m_received{&m_memory};
 };

@@ -19,7 +19,7 @@ class InputRefused : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-/// From the row of that type. One that nobody may send for a key that is no input.
+/// The contract in the row of that type. For a key that is no input, it is a contract by which nobody may send it.
 const InputContract& ContractOf(uint16_t p_key);
 /// False for a client without the rights, whose input is ignored: an honest one plays on while its login is confirmed.
 /// Throws InputRefused for what no client or no such role may send, and for a body that is too large.

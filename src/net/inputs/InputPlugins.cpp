@@ -36,7 +36,7 @@ void InputFlows::Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions) 
     constexpr double TICKS_A_SECOND = 30, SECONDS_OF_A_STALL = MAX_IN_A_ROW / MAX_A_SECOND;
     const InputContract& contract = ContractOf(p_key);
     const double aSecond = TICKS_A_SECOND * contract.PerTick * p_repetitions / std::max<int>(contract.PauseTicks, 1);
-    Flow& flow = m_types[uint32_t{p_origin.ClientId} << 16 | p_key];
+    Flow& flow = m_types[ClientAndType(p_origin.ClientId, p_key)];
     if (!TryCount(flow, aSecond * SECONDS_OF_A_STALL, aSecond)) Refuse(p_origin, p_key, "comes too often");
 }
 

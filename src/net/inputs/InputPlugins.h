@@ -29,17 +29,17 @@ private:
     void InputReceived(Peer& p_peer, const Packet& p_packet) final;
 };
 
-/// What clients send, by the time at which it comes: repetitions included, and more at once only after a stall.
+/// Limits how many inputs each client sends in a second, repetitions included. After a stall many may come at once.
 class InputFlows {
 public:
-    /// Of one client: a player makes some ten datagrams in a tick.
+    /// The limits for one client. A player makes some ten datagrams in a tick.
     static constexpr double MAX_IN_A_ROW = 3000, MAX_A_SECOND = 900;
 
     explicit InputFlows(Contexts& p_role);
 
-    /// Throws when it is too much.
+    /// Counts one input. Throws when the client has sent too many.
     void Count(InputOrigin p_origin);
-    /// Of one type. Throws when it comes more often than its contract allows.
+    /// Counts one input of a type. Throws when that type comes more often than its contract allows.
     void Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions);
 
 private:

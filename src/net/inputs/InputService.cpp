@@ -18,9 +18,6 @@ namespace Drovix::Networking {
 
 namespace {
 
-/// The key under which Frames counts the inputs of one type from one client.
-uint32_t CountKey(uint16_t p_clientId, uint16_t p_key) { return uint32_t{p_clientId} << 16 | p_key; }
-
 template <class T>
 void FilePart(Frames& p_frames, uint32_t p_tick, const std::optional<T>& p_part, uint16_t p_source) {
     if (p_part) p_frames.Add(p_tick, {MakeComponent<T>(*p_part), NUMBER<In::Commands, T>, p_source});
@@ -73,46 +70,50 @@ std::optional<uint32_t> InputService::TickToFile(const PacketInfos& p_header) co
     return static_cast<uint32_t>(m_present + ahead);
 }
 
-void InputService::CheckShare(InputOrigin p_origin, uint16_t p_key, uint32_t p_tick) const {
-    const InputContract& contract = ContractOf(p_key);
-    const uint32_t key = CountKey(p_origin.ClientId, p_key);
-    if (m_frames.Count(p_tick, key) >= contract.PerTick)
-        Refuse(p_origin, p_key, Format("comes more than %d times for one tick", contract.PerTick));
-    // In both directions: what is stamped for later may have come first.
-    for (uint32_t distance = 1; distance < contract.PauseTicks; ++distance)
-        if (m_frames.Count(p_tick - distance, key) + m_frames.Count(p_tick + distance, key) > 0)
-            Refuse(p_origin, p_key, Format("comes again within %d ticks", contract.PauseTicks));
+uint32_t InputService::TakeTurn(uint32_t p_clientAndType, uint32_t p_tick, uint32_t p_pause) {
+    std::erase_if(m_pauseEnds, [this](const auto& p_entry) { return p_entry.second <= m_present; });
+    const auto pause = m_pauseEnds.find(p_clientAndType);
+    const uint32_t tick = pause == m_pauseEnds.end() ? p_tick : std::max(p_tick, pause->second);
+    if (tick <= m_present + MAX_TICKS_AHEAD) m_pauseEnds[p_clientAndType] = tick + p_pause;
+    return tick;
 }
 
-bool InputService::Admit(InputOrigin p_origin, const PacketInfos& p_header) {
+std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketInfos& p_header) {
+    const InputContract& contract = ContractOf(p_header.DataKey);
     const uint64_t uniqueId = uint64_t{p_header.Id} << 32 | p_origin.ClientId;
+    const uint32_t clientAndType = ClientAndType(p_origin.ClientId, p_header.DataKey);
     const std::lock_guard lock(m_lock);
-    const std::optional<uint32_t> tick = TickToFile(p_header);
-    if (!tick || m_frames.HasReceived(uniqueId)) return false;
-    if (p_origin.IsClient()) CheckShare(p_origin, p_header.DataKey, *tick);
-    m_frames.MarkReceived(*tick, uniqueId, CountKey(p_origin.ClientId, p_header.DataKey));
-    if (!p_header.HandleAtReception() && !ContractOf(p_header.DataKey).AtReception)
-        m_shownPast->NoteInput(p_origin.ClientId, m_present, static_cast<int32_t>(*tick - m_present));
-    return true;
+    const std::optional<uint32_t> sentFor = TickToFile(p_header);
+    if (!sentFor || m_frames.HasReceived(uniqueId)) return std::nullopt;
+    const bool hasPause = p_origin.IsClient() && contract.PauseTicks > 0;
+    const uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
+    if (tick > m_present + MAX_TICKS_AHEAD) Refuse(p_origin, p_header.DataKey, "comes too often");
+    if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
+        Refuse(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
+    if (!p_header.HandleAtReception() && !contract.AtReception)
+        m_shownPast->NoteInput(p_origin.ClientId, m_present, static_cast<int32_t>(*sentFor - m_present));
+    return tick - *sentFor;
 }
 
 void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_header, std::span<const uint8_t> p_body) {
     if (!CheckSender(p_origin, p_header.DataKey, p_body.size())) return;
-    if (!Admit(p_origin, p_header)) return;
+    const std::optional<uint32_t> wait = Admit(p_origin, p_header);
+    if (!wait) return;
     // Without the lock: the tick must not wait for a large body.
     AnyComponent data = DecodeInput(p_header.DataKey, p_body);
     if (!data) return;
     const std::lock_guard lock(m_lock);
-    const std::optional<uint32_t> tick = TickToFile(p_header);
-    if (!tick) return;
+    const std::optional<uint32_t> sentFor = TickToFile(p_header);
+    if (!sentFor) return;
+    const uint32_t tick = *sentFor + *wait;
 
     if (data.Is<PlayerMovements>()) {
-        FilePart(m_frames, *tick, data.As<PlayerMovements>().Swipe, p_origin.ClientId);
-        FilePart(m_frames, *tick, data.As<PlayerMovements>().JoystickPosition, p_origin.ClientId);
+        FilePart(m_frames, tick, data.As<PlayerMovements>().Swipe, p_origin.ClientId);
+        FilePart(m_frames, tick, data.As<PlayerMovements>().JoystickPosition, p_origin.ClientId);
     } else {
         if (data.Is<Snapshots::SnapshotReceived>())
             m_shownPast->NoteSnapshot(p_origin.ClientId, m_present - data.As<Snapshots::SnapshotReceived>().Tick);
-        m_frames.Add(*tick, {std::move(data), CommandNumberOf(p_header.DataKey), p_origin.ClientId});
+        m_frames.Add(tick, {std::move(data), CommandNumberOf(p_header.DataKey), p_origin.ClientId});
     }
 }
 
@@ -160,11 +161,13 @@ void InputService::ForgetInputsOf(uint16_t p_clientId) {
     const std::lock_guard lock(m_lock);
     m_frames.RemoveFrom(p_clientId);
     m_shownPast->Forget(p_clientId);
+    std::erase_if(m_pauseEnds, [&](const auto& p_entry) { return p_entry.first >> 16 == p_clientId; });
 }
 
 void InputService::Clear() {
     const std::lock_guard lock(m_lock);
     m_frames.Clear();
+    m_pauseEnds.clear();
     m_sender.Clear();
 }
 

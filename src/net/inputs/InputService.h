@@ -14,6 +14,7 @@
 #include <mutex>
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "core/systems/Contexts.h"
@@ -52,9 +53,9 @@ public:
         Register(NUMBER<In::Commands, T>, DATA_KEY<T>, MakeComponent<T>(std::move(p_input)), p_to);
     }
 
-    /// Files what a peer sent, unless it is a repetition, too old, too far ahead or beyond its sender's rights. Throws
-    /// for what breaks the contract of its type otherwise, before it is decoded, and for a body that makes no sense.
-    /// Any thread.
+    /// Files what a peer sent, unless it is a repetition, too old, too far ahead or beyond its sender's rights. One
+    /// that comes within the pause of its type waits until the pause is over. Throws for what breaks the contract of
+    /// its type otherwise, before it is decoded, and for a body that makes no sense. Any thread.
     void ReceiveInput(InputOrigin p_origin, const PacketInfos& p_header, std::span<const uint8_t> p_body);
     /// A relay passes an input on without reading it. Any thread.
     void Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_header, std::span<const uint8_t> p_body);
@@ -80,9 +81,10 @@ public:
 
 private:
     void Register(ComponentNumber p_number, uint16_t p_key, const AnyComponent& p_data, std::span<const uint16_t> p_to);
-    /// False when it is to be dropped. Throws when its sender has had its share.
-    bool Admit(InputOrigin p_origin, const PacketInfos& p_header);
-    void CheckShare(InputOrigin p_origin, uint16_t p_key, uint32_t p_tick) const;
+    /// How many ticks the input must wait; none when it is to be dropped. Throws when its sender has had its share.
+    std::optional<uint32_t> Admit(InputOrigin p_origin, const PacketInfos& p_header);
+    /// The first tick from p_tick on that is in no pause. The next pause begins there.
+    uint32_t TakeTurn(uint32_t p_clientAndType, uint32_t p_tick, uint32_t p_pause);
     /// The tick of its frame; none when that is too old or too far ahead.
     std::optional<uint32_t> TickToFile(const PacketInfos& p_header) const;
     void SetPresent(uint32_t p_tick);
@@ -94,21 +96,23 @@ private:
     std::atomic<uint32_t> m_tick = 0;
     std::vector<InputRecord> m_offered;
 
-    std::mutex m_lock;       // over the two below
+    std::mutex m_lock;       // over the three below
     uint32_t m_present = 0;  // not changed by replays: new inputs must not land in the past
     Frames m_frames;
+    std::unordered_map<uint32_t, uint32_t> m_pauseEnds;  // by client and type; only of types with a pause
 };
 
 }
 
 namespace Drovix {
 
-/// To one client id; without one to the server, or from a server to everybody. Other threads hold the service.
+/// Sends an input to one client id; without an id to the server, or from a server to everybody. Main thread only: other
+/// threads call `Create` of a service that they got by `ShareState`.
 template <ComponentIn<In::Commands> T>
 void CreateInput(Contexts& p_role, T p_input = {}, uint16_t p_to = Networking::PacketInfos::TARGET_MULTICAST) {
     p_role.State<Networking::InputService>().Create<T>(std::move(p_input), p_to);
 }
-/// One for each client id.
+/// Sends one input to each of these client ids.
 template <ComponentIn<In::Commands> T>
 void CreateInput(Contexts& p_role, T p_input, std::span<const uint16_t> p_to) {
     p_role.State<Networking::InputService>().Create<T>(std::move(p_input), p_to);

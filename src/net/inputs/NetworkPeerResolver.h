@@ -81,7 +81,7 @@ private:
 
     mutable std::mutex m_lock;
     std::unordered_map<const Peer*, Link> m_links;
-    std::map<uint16_t, Route> m_byClient;
+    std::unordered_map<uint16_t, Route> m_byClient;
     std::map<uint16_t, double> m_leavers;
     std::set<uint16_t> m_known;  ///< also those that have left
 };

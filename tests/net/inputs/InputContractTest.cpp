@@ -26,7 +26,8 @@ TEST(InputContract, IsAskedForWhoSendsHowMuchAndHowOften) {
     using enum ESender;
     constexpr uint32_t TICK = 100;
     constexpr uint8_t BROKEN = 0x92;  // whoever reads it complains
-    const int mostJumps = ContractOf(JUMP).PerTick, pause = ContractOf(RENAME).PauseTicks;
+    const int mostJumps = ContractOf(JUMP).PerTick;
+    const int mostNames = 1 + static_cast<int>(InputService::MAX_TICKS_AHEAD) / ContractOf(RENAME).PauseTicks;
     struct Case {
         const char* Name;
         ESender Sender;
@@ -47,9 +48,8 @@ TEST(InputContract, IsAskedForWhoSendsHowMuchAndHowOften) {
         {"a jump with an essay", Player, JUMP, 1000, {0}, "Jump has 1000 bytes (ClientID=2)"},
         {"as many as allowed", Player, JUMP, 1, std::vector<int>(mostJumps, 5), ""},
         {"one more", Player, JUMP, 1, std::vector<int>(mostJumps + 1, 5), "Jump comes more than"},
-        {"renamed again too soon", Player, RENAME, 1, {0, pause - 1}, "SetUserDisplayName comes again within"},
-        {"in the wrong order", Player, RENAME, 1, {pause - 1, 0}, "SetUserDisplayName comes again within"},
-        {"after the pause", Player, RENAME, 1, {0, pause, 2 * pause}, ""},
+        {"as many names as can wait", Player, RENAME, 1, std::vector<int>(mostNames, 0), ""},
+        {"one name more", Player, RENAME, 1, std::vector<int>(mostNames + 1, 0), "SetUserDisplayName comes too often"},
     };
     for (const Case& test : cases) {
         const BareRole server(ETarget::Server);

@@ -99,6 +99,25 @@ TEST_F(InputServiceTest, RunsAReceivedOneOnceInItsTickUnlessItIsLateOrAbsurdlyEa
     EXPECT_EQ(story, "2@100 2@101 2@105 3@105 2@356 ");
 }
 
+TEST_F(InputServiceTest, LetsAnInputWaitUntilThePauseOfItsTypeIsOver) {
+    using Users::UI::Inputs::SetUserDisplayName;
+    Heard<SetUserDisplayName> names(Role);
+    RunTicks(1, 99);
+    for (int repetition = 0; repetition < 3; ++repetition) {
+        Receive<SetUserDisplayName>(PLAYER, 1, 100, {"Ada"});
+        Receive<SetUserDisplayName>(PLAYER, 2, 101, {"Bea"});
+        Receive<SetUserDisplayName>(PlayerWith(3), 3, 102, {"Cleo"});
+        Receive<SetUserDisplayName>(PLAYER, 4, 105, {"Dora"});
+    }
+    RunTicks(100, 200);
+    Receive<SetUserDisplayName>(PLAYER, 5, 201, {"Eve"});
+    RunTicks(201, 300);
+    std::string story;
+    for (const auto& line : names.Lines)
+        story += std::string(View(line.Value.DisplayName)) + "@" + std::to_string(line.Tick) + " ";
+    EXPECT_EQ(story, "Ada@101 Cleo@103 Bea@116 Dora@131 Eve@202 ");
+}
+
 TEST_F(InputServiceTest, NeitherLosesNorRepeatsATapWhenTheClockIsCorrected) {
     Heard<Tap> taps(Role, After);
     Heard<Time::PingResponse> answers(Role, Before);
