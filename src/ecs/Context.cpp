@@ -116,10 +116,8 @@ size_t Context::NewMatcherNumber() {
 }
 
 Group& Context::Carriers(ComponentNumber p_number) {
-    ConcernedBy(p_number);
-    Group*& group = m_concerned[p_number].Carriers;
-    if (!group) group = &GetGroup(Matcher({p_number}, {}, {}));
-    return *group;
+    if (Group* known = ConcernedBy(p_number).Carriers) return *known;
+    return *(m_concerned[p_number].Carriers = &GetGroup(Matcher({p_number}, {}, {})));
 }
 
 AEntityIndex& Context::AddIndex(std::unique_ptr<AEntityIndex> p_index) {

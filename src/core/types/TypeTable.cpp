@@ -74,9 +74,6 @@ void ContextTypes::Take(ComponentNumber p_number, std::string_view p_name, std::
     if (m_isInUse) throw std::logic_error(std::string(p_class) + " comes too late: its context exists already");
     if (p_number >= Count()) {
         m_records.resize(p_number + 1);
-        m_sync.resize(p_number + 1);
-        m_isBackup.resize(p_number + 1);
-        m_isInSharedState.resize(p_number + 1);
         m_names.resize(p_number + 1);
         m_classes.resize(p_number + 1);
     }
@@ -104,18 +101,11 @@ void ContextTypes::Add(const TypeRecord& p_type, const ComponentNumbers& p_numbe
         p_marked.insert(std::ranges::upper_bound(p_marked, number), number);
     };
     if (p_type.Key != NO_DATA_KEY && IsReplicated()) {
-        m_sync[number] = p_type.Row.ForRelays ? ESync::Private : ESync::Public;
         mark(SyncComps);
         mark(p_type.Row.ForRelays ? PrivateComps : PublicComps);
     }
-    if (p_type.Row.InBackup && m_context == "Game") {
-        m_isBackup[number] = true;
-        mark(BackupComps);
-    }
-    if (p_type.Row.IsShared && m_context == "World") {
-        m_isInSharedState[number] = true;
-        mark(SharedStateComps);
-    }
+    if (p_type.Row.InBackup && m_context == "Game") mark(BackupComps);
+    if (p_type.Row.IsShared && m_context == "World") mark(SharedStateComps);
     if (p_numbers.Changed != NO_NUMBER) AddListeners(p_type, p_numbers.Changed, false, p_isInSeveral);
     if (p_numbers.Removed != NO_NUMBER) AddListeners(p_type, p_numbers.Removed, true, p_isInSeveral);
 }

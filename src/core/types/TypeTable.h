@@ -6,8 +6,8 @@
 //
 // Wire.h has the wire for code that knows its type, Json.h the JSON, Equality.h the comparison.
 #pragma once
+#include <algorithm>
 #include <deque>
-#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -16,9 +16,6 @@
 #include "ecs/Context.h"
 
 namespace Drovix {
-
-/// Says who gets a synchronized component: everybody, or only relays.
-enum class ESync : uint8_t { Public, Private };
 
 /// The component types of one context, by number, and which of them are sent, saved or shared.
 class ContextTypes {
@@ -38,13 +35,15 @@ public:
     ComponentNumber NumberOf(std::string_view p_name) const;
 
     /// Synchronized: sent to relays, and if public to clients too. Only in Game, Network and Commands.
-    bool IsSync(ComponentNumber p_number) const { return m_sync[p_number].has_value(); }
-    bool IsPublicSync(ComponentNumber p_number) const { return m_sync[p_number] == ESync::Public; }
-    bool IsPrivateSync(ComponentNumber p_number) const { return m_sync[p_number] == ESync::Private; }
+    bool IsSync(ComponentNumber p_number) const { return std::ranges::binary_search(SyncComps, p_number); }
+    bool IsPublicSync(ComponentNumber p_number) const { return std::ranges::binary_search(PublicComps, p_number); }
+    bool IsPrivateSync(ComponentNumber p_number) const { return std::ranges::binary_search(PrivateComps, p_number); }
     /// The component is part of a world's backup. Only in Game.
-    bool IsBackup(ComponentNumber p_number) const { return m_isBackup[p_number]; }
+    bool IsBackup(ComponentNumber p_number) const { return std::ranges::binary_search(BackupComps, p_number); }
     /// The servers of a world share the component. Only in World.
-    bool IsInSharedState(ComponentNumber p_number) const { return m_isInSharedState[p_number]; }
+    bool IsInSharedState(ComponentNumber p_number) const {
+        return std::ranges::binary_search(SharedStateComps, p_number);
+    }
 
     // The numbers of these components, ascending.
     std::vector<ComponentNumber> SyncComps, PublicComps, PrivateComps, BackupComps, SharedStateComps;
@@ -59,9 +58,6 @@ private:
 
     std::string_view m_context;
     std::vector<const TypeRecord*> m_records;
-    std::vector<std::optional<ESync>> m_sync;
-    std::vector<bool> m_isBackup;
-    std::vector<bool> m_isInSharedState;
     std::unordered_map<std::string_view, ComponentNumber> m_numbers;
     std::vector<std::string_view> m_names, m_classes;  ///< empty for a number that no component has
     std::vector<EventRow> m_events;

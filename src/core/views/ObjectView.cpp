@@ -46,6 +46,7 @@ void AObjectView::Unlink() {
     m_role = nullptr;
     m_entity = nullptr;
     m_whileLinked.clear();
+    m_routinesWhileLinked = {};
     for (LinkedRoutine* routine = m_routines; routine; routine = routine->m_next) routine->Stop();
     OnUnlinked();
 }

@@ -50,6 +50,8 @@ protected:
 
     /// Keeps what the view listens to until the link ends.
     void WhileLinked(JSubscription p_subscription) { m_whileLinked.push_back(std::move(p_subscription)); }
+    /// Runs the routine, but stops it when the link ends.
+    void WhileLinked(Engine::Routine p_routine) { m_routinesWhileLinked.Start(std::move(p_routine)); }
 
     virtual void Initialize() {}            ///< just linked; no event has come yet
     virtual void RegisterToEvents() {}      ///< after Initialize
@@ -63,6 +65,7 @@ private:
     Contexts* m_role = nullptr;
     Entity* m_entity = nullptr;
     std::vector<JSubscription> m_whileLinked;
+    Engine::Routines m_routinesWhileLinked;
     friend LinkedRoutine;
     LinkedRoutine* m_routines = nullptr;
 };

@@ -1,8 +1,10 @@
 #include "core/views/WorldTransformComputer.h"
 
-#include "core/base/JDebug.h"
+#include <stdexcept>
+
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
+#include "engine/Failure.h"
 
 namespace Drovix::WorldTransformComputer {
 
@@ -24,10 +26,9 @@ static WorldTransform ValuesOf(const GameEntity& p_entity) {
 }
 
 static void LogCircle(const GameEntity& p_entity) {
-    static bool s_isLogged = false;
-    if (std::exchange(s_isLogged, true)) return;
-    JDebug::LogError("More than " + std::to_string(MAX_LEVELS) + " parents above " + p_entity.ToText() +
-                     ": the rest is ignored");
+    const std::runtime_error circle("More than " + std::to_string(MAX_LEVELS) + " parents above " + p_entity.ToText() +
+                                    ": the rest is ignored");
+    Engine::LogFailure("WorldTransformComputer", std::make_exception_ptr(circle));
 }
 
 /// Turns a pose in the frame of the entity's parent into a pose in the world.

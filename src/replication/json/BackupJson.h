@@ -1,5 +1,5 @@
 // The form in which a world is saved: {"Entities":[{"Id":12,"Player":{},"Position":{"x":1.5,"y":0,"z":-3}}]} It has
-// only the components that are IN_BACKUP, by ascending number, without white space. ContextUtils.h restores it.
+// only the components whose row says InBackup, by ascending number, without white space. ContextUtils.h restores it.
 #pragma once
 #include <string>
 #include <string_view>

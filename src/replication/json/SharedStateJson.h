@@ -9,7 +9,7 @@ namespace Drovix::Serialization::Json {
 
 /// Main thread only. Both throw a JsonError (core/types/Json.h).
 struct WorldEntityFormatter {
-    /// Writes the entity's components that are IN_SHARED_STATE, by ascending number.
+    /// Writes the entity's components whose row says IsShared, by ascending number.
     static std::string Serialize(const WorldEntity& p_entity);
     /// Puts every listed component on the target and removes the shared ones that aren't listed. An unknown name is
     /// logged and skipped. When the text can't be read, nothing is changed.

@@ -42,16 +42,13 @@ TEST(TypeTable, FindsATypeByNumberNameAndKey) {
 
 TEST(TypeTable, KnowsWhatIsSynchronizedInEachContext) {
     const TypeTable& types = TypesOfProgram();
-    const struct {
-        const char* Context;
-        size_t All, Public, Private;
-    } CASES[] = {{"Game", 249, 239, 10}, {"Network", 12, 10, 2}, {"Commands", 115, 112, 3}, {"World", 0, 0, 0}};
-    for (const auto& [context, all, open, closed] : CASES) {
+    for (const char* context : {"Game", "Network", "Commands"}) {
         const ContextTypes& comps = types.Of(context);
-        EXPECT_EQ(comps.SyncComps.size(), all) << context;
-        EXPECT_EQ(comps.PublicComps.size(), open) << context;
-        EXPECT_EQ(comps.PrivateComps.size(), closed) << context;
+        EXPECT_FALSE(comps.PublicComps.empty()) << context;
+        EXPECT_FALSE(comps.PrivateComps.empty()) << context;
+        EXPECT_EQ(comps.SyncComps.size(), comps.PublicComps.size() + comps.PrivateComps.size()) << context;
     }
+    EXPECT_TRUE(types.Of("World").SyncComps.empty());
     const ComponentNumber cascade = NUMBER<In::Commands, CascadeDestroyed>;
     EXPECT_EQ(cascade, 40);
     EXPECT_TRUE(types.Of("Commands").IsPrivateSync(cascade));

@@ -1,11 +1,13 @@
 // What a view of the presentation derives from. It hears of the components that it lists, and finds its parts once:
 //
 //     class HealthBar final : public GameView<HealthBarSettings, CurrentHealth> {
-//         void OnChanged(GameEntity&, const CurrentHealth& p_health) override { m_fill->SetFillAmount(p_health.Value);
-//         } Part<Image> m_fill{*this, "Fill"};
+//         void OnChanged(GameEntity&, const CurrentHealth& p_health) override {
+//             m_fill->SetFillAmount(p_health.Value);
+//         }
+//         Part<Image> m_fill{*this, "Fill"};
 //     };
 //
-// One without settings derives from ViewOf<GameEntity, CurrentHealth>. engine/Part.h tells all about parts.
+// A view without settings derives from ViewOf<GameEntity, CurrentHealth>. engine/Part.h tells all about parts.
 #pragma once
 #include "core/life/TimeHelpers.h"
 #include "core/views/ObjectView.h"
@@ -24,16 +26,11 @@ protected:
     /// Null when there is none, and while the view is not linked.
     GameEntity* Player() const { return this->IsLinked() ? LocalPlayerOf(Game()) : nullptr; }
 
-    /// Unless the view is no longer linked by then. Without a delay, now.
+    /// Calls the action after that time, unless the link has ended by then. Without a delay it calls it at once.
     void Later(float p_seconds, std::function<void()> p_action) {
         if (p_seconds == 0) return p_action();
-        m_later.Start(Engine::CallAfter(p_seconds, [this, p_action] {
-            if (this->Anchor().IsAlive() && this->IsLinked()) p_action();
-        }));
+        this->WhileLinked(Engine::CallAfter(p_seconds, std::move(p_action)));
     }
-
-private:
-    Engine::Routines m_later;
 };
 
 template <class TSettings, class... T>
