@@ -13,10 +13,14 @@ namespace Drovix::Modifiers {
 
 float ModifierHelpers::Apply(float p_value, EModifierOperation p_operation, float p_operand) {
     switch (p_operation) {
-        case EModifierOperation::Add: return p_value + p_operand;
-        case EModifierOperation::AddPercentage: return p_value * (p_operand * 0.01f + 1);
-        case EModifierOperation::Multiply: return p_value * p_operand;
-        case EModifierOperation::Divide: return p_value / p_operand;
+        case EModifierOperation::Add:
+            return p_value + p_operand;
+        case EModifierOperation::AddPercentage:
+            return p_value * (p_operand * 0.01f + 1);
+        case EModifierOperation::Multiply:
+            return p_value * p_operand;
+        case EModifierOperation::Divide:
+            return p_value / p_operand;
     }
     JDebug::LogError("Unknown operation: " + std::to_string(static_cast<int32_t>(p_operation)));
     return p_value;

@@ -38,11 +38,10 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
         const std::u32string name = Engine::DecodeUtf8(DB::UserDBUtil::Local(Role().dB)->DisplayName);
         m_userName->SetPlainText(name.empty() ? Localization::TermTable::Translate(Get().NoNameTerm)
                                               : Engine::EncodeUtf8(name.substr(0, LONGEST_NAME)));
-        Standing::ShowPass(Owner(), *Standing::Pass(Role()));
+        m_pass.Show(*Standing::Pass(Role()));
         Standing::ShowFaction(Role(), Owner(), m_logo);
-        if (auto* marker = m_newItems.Get())
-            marker->Display(Role().uI.HasUnique<NewUnlockedItems>() &&
-                            !Role().uI.Unique<NewUnlockedItems>().Items.empty());
+        const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
+        if (m_newItems) m_newItems->Display(unlocked && !unlocked->Items.empty());
         co_await FollowAvatar();
     }
 
@@ -50,11 +49,12 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
         for (AnyComponent shown;; co_await Engine::NextFrame()) {
             const AvatarHolder* holder = OfLocalPlayer<AvatarHolder>();
             if (!holder || (shown.Is<AvatarHolder>() && &shown.As<AvatarHolder>() == holder)) continue;
-            shown = Role().game.UniqueEntity<Players::LocalPlayer>()->Share<AvatarHolder>();
+            shown = LocalPlayerOf(Role().game)->Share<AvatarHolder>();
             m_preview->Show(Role(), holder->Avatar);
         }
     }
 
+    Standing::PassDisplay m_pass{*this};
     OptionalPart<Engine::CanvasGroup> m_newItems{*this, "NewItems"};
     OptionalPart<Engine::Object> m_customize{*this, "Customize"};
     Part<Avatars::AvatarPreview> m_preview{*this, "Preview"};

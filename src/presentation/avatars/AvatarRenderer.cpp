@@ -264,13 +264,14 @@ FIELDS(OptionalAvatarSettings, MinQuality)
 class OptionalAvatar final : public Engine::ComponentWith<OptionalAvatarSettings> {
     void OnStart() override { OnUpdate(); }
     void OnUpdate() override {
-        Contexts* client = Views::RoleBehind(Owner());
-        const auto* settings = client ? client->game.TryUnique<Rendering::GraphicSettings>() : nullptr;
+        if (!m_client) m_client = Views::RoleBehind(Owner());
+        const auto* settings = m_client ? m_client->game.TryUnique<Rendering::GraphicSettings>() : nullptr;
         const bool isShown = settings && settings->Quality >= Get().MinQuality;
         if (m_renderer) m_renderer->SetAutoLoad(isShown);
     }
 
     OptionalPart<AvatarRenderer> m_renderer{*this};
+    Contexts* m_client = nullptr;  // lives longer than the objects that it shows
 };
 
 }

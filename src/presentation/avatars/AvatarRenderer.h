@@ -56,7 +56,7 @@ public:
     /// Called just before the body is destroyed. It is the last moment to remove props from it.
     JAction<> OnBodyClearing;
     /// Called when a new body exists, with its bones and dummies, but without items. The parameter is true when it will
-    /// stay without them.
+    /// never get any.
     JAction<bool> OnBodyCreated;
     /// Called when any renderer has finished a full apply.
     static inline JAction<AvatarRenderer*> OnAvatarApplied;

@@ -9,9 +9,8 @@ namespace Drovix::Avatars::Animation {
 using namespace Animations;
 
 void CharacterAnimatorHelper::OnUpdate() {
-    auto* target = Owner().Find<CharacterAnimator>();
-    if (!target || !target->BodyAnimator()) return;
-    Push(*target);
+    if (!m_body || !m_body->BodyAnimator()) return;
+    Push(*m_body);
     if (Get().AutoMotion) FollowOwnMotion();
     PlayAnimationSequence();
     UpdateItemInHand();
@@ -45,25 +44,23 @@ void CharacterAnimatorHelper::FollowOwnMotion() {
 
 void CharacterAnimatorHelper::PlayAnimationSequence() const {
     const std::string& state = Get().AnimationSequence;
-    auto* animator = state.empty() ? nullptr : Owner().Find<Engine::Animator>();
-    if (!animator) return;
-    const bool hasState = animator->HasState(0, state), plays = hasState && state != "Default";
-    if (plays == animator->IsEnabled() && animator->CurrentState().Name == state) return;
-    animator->SetEnabled(plays);
-    if (hasState) animator->Play(state);
+    if (state.empty() || !m_animator) return;
+    const bool hasState = m_animator->HasState(0, state), plays = hasState && state != "Default";
+    if (plays == m_animator->IsEnabled() && m_animator->CurrentState().Name == state) return;
+    m_animator->SetEnabled(plays);
+    if (hasState) m_animator->Play(state);
 }
 
 void CharacterAnimatorHelper::UpdateItemInHand() {
-    auto* attacher = Owner().Find<BoneMagnetAttacher>();
-    if (!attacher) return;
+    if (!m_attacher) return;
     if (std::exchange(m_wantedItem, Get().ItemInHand) != Get().ItemInHand) {
-        for (const EDummyType hand : {EDummyType::HAND_RIGHT, EDummyType::HAND_LEFT}) attacher->Detach(hand, true);
+        for (const EDummyType hand : {EDummyType::HAND_RIGHT, EDummyType::HAND_LEFT}) m_attacher->Detach(hand, true);
         m_itemTemplate = {};
         m_item.Want(m_wantedItem, [this](Assets::AssetLoad& p_item) { m_itemTemplate = p_item.Prefab(); });
     }
     const EDummyType hand = Get().LeftHanded ? EDummyType::HAND_LEFT : EDummyType::HAND_RIGHT;
-    if (m_itemTemplate && !m_itemInstance && attacher->HasBone(hand))
-        m_itemInstance = attacher->Attach(*m_itemTemplate, hand, true);
+    if (m_itemTemplate && !m_itemInstance && m_attacher->HasBone(hand))
+        m_itemInstance = m_attacher->Attach(*m_itemTemplate, hand, true);
 }
 
 }

@@ -52,6 +52,9 @@ class CharacterAnimatorHelper final : public Engine::ComponentWith<AnimatorHelpe
     void PlayAnimationSequence() const;
     void UpdateItemInHand();
 
+    OptionalPart<Animations::CharacterAnimator> m_body{*this};
+    OptionalPart<Engine::Animator> m_animator{*this};
+    OptionalPart<Animations::BoneMagnetAttacher> m_attacher{*this};
     Vector3 m_motion;
     std::optional<Matrix> m_lastMatrix;  ///< from the world into its object
     Animations::EEmotes m_lastEmote = Animations::EEmotes::Default;

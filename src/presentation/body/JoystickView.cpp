@@ -121,7 +121,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         const float size = Lerp(look.BackgroundDefaultSize, look.BackgroundMinSize, tilt);
         Ensure<RectTransform>(m_background->Owner()).SetSizeDelta({size, size});
         m_background->SetColor(Mix(look.BackgroundDefaultColor, look.BackgroundMaxColor, tilt));
-        if (Entity().Has<Joystick>() && Entity().Get<Joystick>().Values != value) Entity().Replace<Joystick>({value});
+        if (Entity().Has<Joystick>()) Entity().ReplaceIfDifferent<Joystick>({value});
         if (tilt > 0.999f) LeaveEdges(value);
     }
 

@@ -25,10 +25,11 @@ struct LightingControlBehaviourData {
         const Engine::SceneLighting& scene = Lighting();
         const DirectionalLight* sun = DirectionalLight::Sun();
         const auto [low, high, z, w] = ShaderGlobals().GetVector("_HeightFogParams");
-        return {sun ? sun->Owner().WorldRotation() * FORWARD : Vector3(),
-                sun ? Rendering::Light{sun->Get().Color, sun->Get().Intensity} : Rendering::Light(),
-                {scene.FogColor, ShaderGlobals().GetColor("_HeightFogColor"), {scene.FogStart, scene.FogEnd}, {low, high}},
-                {scene.AmbientSky, scene.AmbientEquator, scene.AmbientGround}};
+        return {
+            sun ? sun->Owner().WorldRotation() * FORWARD : Vector3(),
+            sun ? Rendering::Light{sun->Get().Color, sun->Get().Intensity} : Rendering::Light(),
+            {scene.FogColor, ShaderGlobals().GetColor("_HeightFogColor"), {scene.FogStart, scene.FogEnd}, {low, high}},
+            {scene.AmbientSky, scene.AmbientEquator, scene.AmbientGround}};
     }
 
     void Blend(const LightingControlBehaviourData& p_source, float p_weight) {

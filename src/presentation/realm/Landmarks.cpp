@@ -96,21 +96,15 @@ class WorldPointView final : public GameView<PinOwnerSettings> {
         if (!m_pin.Get()) Drovix::UI::ShowEntity(m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), UP), Entity());
 
         const FloatRange range = Entity().Get<WorldPoint>().PinVisibilityDistances;
-        if (const auto* known = m_pin.Get()->TryGet<PinDistance>();
-            !known || FloatRange{known->Min, known->Max} != range)
-            m_pin.Get()->Replace<PinDistance>({range.Min, range.Max});
+        UIEntity& pin = *m_pin.Get();
+        if (const auto* known = pin.TryGet<PinDistance>(); !known || FloatRange{known->Min, known->Max} != range)
+            pin.Replace<PinDistance>({range.Min, range.Max});
         const auto look = WorldPointUtil::TryGetVisuals(Role(), Entity());
         if (!look) return;
-        Keep(&PinIcon::IconRef, look->Icon);
-        Keep(&PinBackground::BackgroundRef, look->Background);
-        Keep(&PinColor::Color, look->Color);
-        Keep(&PinBackgroundColor::Color, look->BackgroundColor);
-    }
-
-    template <class T, class TValue>
-    void Keep(TValue T::*p_field, const TValue& p_value) {
-        UIEntity& pin = *m_pin.Get();
-        if (!pin.Has<T>() || pin.Get<T>().*p_field != p_value) pin.Replace<T>({p_value});
+        pin.ReplaceIfDifferent<PinIcon>({look->Icon});
+        pin.ReplaceIfDifferent<PinBackground>({look->Background});
+        pin.ReplaceIfDifferent<PinColor>({look->Color});
+        pin.ReplaceIfDifferent<PinBackgroundColor>({look->BackgroundColor});
     }
 
     OwnPin m_pin;

@@ -108,7 +108,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     template <class TMenu, class TInput>
     void Connect(const char* p_button) {
-        if (!Optional<DrovButtonBase>(p_button)) return;
+        if (!FindPart<DrovButtonBase>(Owner(), p_button)) return;
         OnClickOf(p_button, [this] {
             const UIEntity* current = Role().uI.UniqueEntity<CurrentMenu>();
             if (!current || !current->Has<TMenu>()) Send<TInput>();
@@ -145,8 +145,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         ShowUser();
         m_playButtonGroup->Display(Standing::IsWorldOpen(Role()));
         if (!Standing::IsWorldOpen(Role())) return;
-        if (auto* badge = Optional<Engine::CanvasGroup>("NewCards"))
-            badge->SetAlpha(OfLocalPlayer<NewCardsInShop>() ? 1 : 0);
+        if (m_newCards) m_newCards->SetAlpha(OfLocalPlayer<NewCardsInShop>() ? 1 : 0);
         ShowWaiting();
         Highlight();
     }
@@ -156,10 +155,10 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         if (const auto* name = OfLocalPlayer<Players::PlayerName>()) m_userName->SetPlainText(View(name->Value));
         const auto pass = Standing::Pass(Role());
         if (!pass) return;
-        Standing::ShowPass(Owner(), *pass);
-        if (auto* marker = Optional<GradientImage>("ClaimWaiting"))
-            marker->SetPalette(pass->ClaimedLevel < pass->Level ? Get().NewClaimWaitingPalette
-                                                                : Get().NoClaimWaitingPalette);
+        m_pass.Show(*pass);
+        if (m_claimWaiting)
+            m_claimWaiting->SetPalette(pass->ClaimedLevel < pass->Level ? Get().NewClaimWaitingPalette
+                                                                        : Get().NoClaimWaitingPalette);
     }
 
     void ShowWaiting() const {
@@ -179,23 +178,23 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     void Highlight() const {
         UIContext& ui = Role().uI;
-        const std::pair<const char*, bool> menus[] = {{"Profile", ui.Is<ProfileMenu>()},
-                                                      {"Shop", ui.Is<ShopMenu>()},
-                                                      {"Deck", ui.HasUnique<CardsCollectionMenu>()},
-                                                      {"Social", ui.Is<SocialMenu>()}};
+        const std::pair<DrovButtonToggle*, bool> menus[] = {{m_profile.Get(), ui.Is<ProfileMenu>()},
+                                                            {m_shop.Get(), ui.Is<ShopMenu>()},
+                                                            {m_deck.Get(), ui.HasUnique<CardsCollectionMenu>()},
+                                                            {m_social.Get(), ui.Is<SocialMenu>()}};
         bool isTaken = false;
-        for (const auto& [name, isOpen] : menus) {
-            if (auto* toggle = Optional<DrovButtonToggle>(name)) toggle->UpdateState(isOpen && !isTaken);
+        for (const auto& [toggle, isOpen] : menus) {
+            if (toggle) toggle->UpdateState(isOpen && !isTaken);
             isTaken |= isOpen;
         }
     }
 
-    template <class T>
-    T* Optional(const char* p_name) const {
-        return FindPart<T>(Owner(), p_name);
-    }
-
     static constexpr double SECONDS_WITHOUT_KEY = 2;
+    Standing::PassDisplay m_pass{*this};
+    OptionalPart<DrovButtonToggle> m_profile{*this, "Profile"}, m_shop{*this, "Shop"};
+    OptionalPart<DrovButtonToggle> m_deck{*this, "Deck"}, m_social{*this, "Social"};
+    OptionalPart<Engine::CanvasGroup> m_newCards{*this, "NewCards"};
+    OptionalPart<GradientImage> m_claimWaiting{*this, "ClaimWaiting"};
     Part<PlayButton> m_playButton{*this, "PlayButton"};
     Part<Engine::KeyBinding> m_playKey{*this, "PlayButton/Play"};
     Part<Engine::CanvasGroup> m_playButtonGroup{*this, "PlayButton"};

@@ -17,8 +17,15 @@ struct NpcPinsSettings {
 };
 FIELDS(NpcPinsSettings, PinTemplate, HoveringInfoPinTemplate, HoveringInfoIconSprite, HoveringInfoTerm)
 
-/// The two pins of a character in the hub: a button at its object "PinAnchor", and its name at "InfoAnchor".
-struct NpcPins {
+/// The two pins of a character in the hub: a button at its object "PinAnchor", and its name at "InfoAnchor". A view has
+/// it as a member:
+///
+///     NpcPins m_pins{*this};
+class NpcPins {
+public:
+    explicit NpcPins(Engine::Component& p_character)
+        : m_character(p_character), m_buttonAnchor(p_character, "PinAnchor"), m_infoAnchor(p_character, "InfoAnchor") {}
+
     EntityHandle<UIEntity> Button, Info;
 
     void Create(UIContext& p_ui, const NpcPinsSettings& p_settings, std::function<void()> p_onTap) {
@@ -28,17 +35,20 @@ struct NpcPins {
         Info.Get()->Add<PinText>({Localization::TermTable::Translate(p_settings.HoveringInfoTerm)});
         Info.Get()->Add<PinIcon>({p_settings.HoveringInfoIconSprite});
     }
-    void Place(Engine::Object& p_character) const {
-        for (const auto& [pin, name] : {std::pair{Button.Get(), "PinAnchor"}, {Info.Get(), "InfoAnchor"}}) {
-            const Engine::Object* anchor = FindPart(p_character, name);
-            if (pin) MovePin(*pin, (anchor ? *anchor : p_character).WorldPosition());
-        }
+    void Place() const {
+        for (const auto& [pin, anchor] :
+             {std::pair{Button.Get(), m_buttonAnchor.Get()}, {Info.Get(), m_infoAnchor.Get()}})
+            if (pin) MovePin(*pin, (anchor ? *anchor : m_character.Owner()).WorldPosition());
     }
     void Destroy() {
         for (UIEntity* pin : {Button.Get(), Info.Get()})
             if (pin) pin->Set<Destroyed>(true);
-        *this = {};
+        Button = Info = {};
     }
+
+private:
+    Engine::Component& m_character;
+    OptionalPart<Engine::Object> m_buttonAnchor, m_infoAnchor;
 };
 
 }

@@ -27,7 +27,7 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
 
     void OnUpdate() override {
         if (!IsLinked() || !m_pins.Button) return;
-        m_pins.Place(Owner());
+        m_pins.Place();
         m_pins.Button.Get()->Set<PinHide>(!Standing::IsWorldOpen(Role()));
         const GameEntity* team = Standing::Team(Role());
         if (team && Standing::WantsToPlay(*team) != m_isReady) Show(!m_isReady);
@@ -39,7 +39,7 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
         m_pins.Button.Get()->Replace<PinGradient>(p_isReady ? Get().ReadyBtnColor : Get().NotReadyBtnColor);
     }
 
-    NpcPins m_pins;
+    NpcPins m_pins{*this};
     bool m_isReady = false;
 };
 

@@ -127,7 +127,7 @@ class EpisodeResultsOverlayView final
 
     /// Runs in each frame, because the points of this match arrive while the screen is open.
     void OnUpdate() override {
-        if (const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt) Standing::ShowPass(Owner(), *pass);
+        if (const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt) m_pass.Show(*pass);
     }
 
     void OnChanged(GameEntity&, const EpisodeResults& p_results) override {
@@ -179,6 +179,7 @@ class EpisodeResultsOverlayView final
             .From(0.0f);
     }
 
+    Standing::PassDisplay m_pass{*this};
     Part<Engine::CanvasGroup> m_quit{*this, "Quit"};
     Part<Engine::CanvasGroup> m_won{*this, "Won"};
     Part<Engine::CanvasGroup> m_results{*this, "Results"};

@@ -59,11 +59,10 @@ std::optional<PassLevel> Pass(Contexts& p_client) {
     return PassLevel{level, claimed, points, xpOf(level).value_or(0), xpOf(level + 1)};
 }
 
-void ShowPass(Engine::Object& p_screen, const PassLevel& p_pass) {
-    if (auto* level = FindPart<Engine::Label>(p_screen, "Level")) level->SetText(std::to_string(p_pass.Level));
-    if (auto* next = FindPart<Engine::Label>(p_screen, "NextLevel")) next->SetText(std::to_string(p_pass.NextLevel()));
-    if (auto* bar = FindPart<UI::ProgressBar>(p_screen, "LevelBar"))
-        bar->SetProgress(p_pass.Share(), p_pass.Points, p_pass.NextXp.value_or(p_pass.Points));
+void PassDisplay::Show(const PassLevel& p_pass) const {
+    if (m_level) m_level->SetText(std::to_string(p_pass.Level));
+    if (m_nextLevel) m_nextLevel->SetText(std::to_string(p_pass.NextLevel()));
+    if (m_bar) m_bar->SetProgress(p_pass.Share(), p_pass.Points, p_pass.NextXp.value_or(p_pass.Points));
 }
 
 void ShowFaction(Contexts& p_client, Engine::Object& p_screen, Assets::AssetSlot& p_logo) {

@@ -4,7 +4,9 @@
 
 #include "core/assets/AssetSlot.h"
 #include "core/systems/Contexts.h"
-#include "engine/Object.h"
+#include "engine/Part.h"
+#include "engine/ui/Label.h"
+#include "presentation/ui/widgets/ProgressBars.h"
 
 namespace Drovix::Standing {
 
@@ -27,8 +29,19 @@ struct PassLevel {
 };
 /// None until both the steps and the user's progress are known.
 std::optional<PassLevel> Pass(Contexts& p_client);
-/// Fills the parts "Level", "NextLevel" and "LevelBar" of a screen. Each may be missing.
-void ShowPass(Engine::Object& p_screen, const PassLevel& p_pass);
+/// The parts of a screen that show this progress. Each may be missing. A view has it as a member:
+///
+///     Standing::PassDisplay m_pass{*this};
+class PassDisplay {
+public:
+    explicit PassDisplay(Engine::Component& p_view)
+        : m_level(p_view, "Level"), m_nextLevel(p_view, "NextLevel"), m_bar(p_view, "LevelBar") {}
+    void Show(const PassLevel& p_pass) const;
+
+private:
+    OptionalPart<Engine::Label> m_level, m_nextLevel;
+    OptionalPart<UI::ProgressBar> m_bar;
+};
 
 /// Fills the group "Faction" of a screen. It becomes visible when the logo is loaded.
 void ShowFaction(Contexts& p_client, Engine::Object& p_screen, Assets::AssetSlot& p_logo);

@@ -247,8 +247,9 @@ static void ReportFrom(const Engine::Object& p_object, TEvent p_event = {}) {
 
 template <class TEvent>
 static void ReportClicks(Engine::Object& p_screen, const char* p_button, TEvent p_event = {}) {
-    Engine::PartOf<Drovix::UI::DrovButtonBase>(p_screen, p_button).OnClick.Always(
-        [&p_screen, p_event] { ReportFrom(p_screen, p_event); });
+    Engine::PartOf<Drovix::UI::DrovButtonBase>(p_screen, p_button).OnClick.Always([&p_screen, p_event] {
+        ReportFrom(p_screen, p_event);
+    });
 }
 
 struct AStepListener : Engine::Component, Users::UI::IOnboardingStepEnded {};
@@ -311,7 +312,7 @@ private:
 
 struct FTUECinematic1EventCreator final : ACinematicEventCreator<FTUECinematic1Event> {
     bool IsEndOfFirstStart(Contexts& p_client) const override {
-        const GameEntity* player = p_client.game.UniqueEntity<LocalPlayer>();
+        const GameEntity* player = LocalPlayerOf(p_client.game);
         return !player || !player->Has<Cinematics::CinematicRef>();
     }
 };

@@ -184,11 +184,13 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     }
 
     template <class T>
-    void Push(const char* p_chart, T p_value) const {
-        PartOf<Chart>(Owner(), p_chart).PushValue(static_cast<float>(p_value));
+    void Push(const char* p_chart, T p_value) {
+        Engine::Ref<Chart>& chart = m_charts[p_chart];
+        if (!chart) chart = PartOf<Chart>(Owner(), p_chart);
+        chart->PushValue(static_cast<float>(p_value));
     }
 
-    void ChartGame() const {
+    void ChartGame() {
         using Networking::Time::PredictionDuration;
         GameContext& game = Role().game;
         Push("Tickrate", game.Unique<FramerateInfo>().TickRate);
@@ -196,7 +198,7 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
         if (const auto* ahead = game.TryUnique<PredictionDuration>()) Push("Prediction", ahead->Value);
     }
 
-    void ChartNetwork() const {
+    void ChartNetwork() {
         using namespace Networking;
         NetworkContext& network = Role().network;
         if (const auto* stats = network.TryUnique<NetworkProviderStats>()) {
@@ -243,6 +245,7 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     Part<Engine::Object> m_predictionError{*this, "PredictionError"};
     Part<Engine::Label> m_status{*this, "Status"};
     Part<Engine::Label> m_memory{*this, "Memory"};
+    std::map<std::string_view, Engine::Ref<Chart>> m_charts;
     double m_criticalFrom = -2 * CRITICAL_SECONDS;
 };
 

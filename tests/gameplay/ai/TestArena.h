@@ -11,8 +11,7 @@ namespace Drovix {
 class TestArena : public TestEpisode {
 public:
     /// The player is a fixer when the seed is odd. Its side has one fighter less.
-    explicit TestArena(uint64_t p_seed, int32_t p_bots = 19)
-        : TestEpisode({SideOfIdle(p_seed)}, p_bots) {
+    explicit TestArena(uint64_t p_seed, int32_t p_bots = 19) : TestEpisode({SideOfIdle(p_seed)}, p_bots) {
         Start();
         // The backend would send these records.
         for (const GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Users::UserRef>())) {

@@ -47,18 +47,18 @@ void Toggle::Show(float p_seconds) {
     const float end = IsOn() ? 1 : 0;
     m_change.Kill();
     m_change = Tween::Sequence().BoundTo(Owner());
-    if (auto* group = FindPart<CanvasGroup>(Owner(), Get().On)) m_change.Join(TweenAlpha(*group, end, p_seconds));
-    if (auto* knob = FindPart<RectTransform>(Owner(), Get().Knob)) {
+    if (m_on) m_change.Join(TweenAlpha(*m_on, end, p_seconds));
+    if (m_knob) {
         const auto place = [](RectTransform& p_knob, float p_x) {
             RectSettings settings = p_knob.Get();
             settings.AnchorMin.X = settings.AnchorMax.X = settings.Pivot.X = p_x;
             p_knob.Set(settings);
         };
         m_change.Join(TweenOf(
-            *knob, [](const RectTransform& p_knob) { return p_knob.Get().Pivot.X; }, place, end, p_seconds));
+            *m_knob, [](const RectTransform& p_knob) { return p_knob.Get().Pivot.X; }, place, end, p_seconds));
     }
     if (p_seconds == 0) m_change.Complete();
-    if (Object* page = FindNearest(Owner(), Get().Page)) page->SetActive(IsOn());
+    if (m_page) m_page->SetActive(IsOn());
 }
 
 }

@@ -45,6 +45,9 @@ private:
     void Change(bool p_isOn, bool p_notifies);
     void Show(float p_seconds);
 
+    OptionalPart<CanvasGroup> m_on{*this, &Settings::On};
+    OptionalPart<RectTransform> m_knob{*this, &Settings::Knob};
+    Linked<Object> m_page{*this, &Settings::Page};
     Tween m_change;
 };
 

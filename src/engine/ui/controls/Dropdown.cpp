@@ -4,7 +4,6 @@
 
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Image.h"
-#include "engine/ui/Label.h"
 #include "engine/ui/controls/KeyBinding.h"
 
 namespace Drovix::Engine {
@@ -27,8 +26,7 @@ void Dropdown::SetValue(int32_t p_value) {
 }
 
 void Dropdown::OnSet() {
-    if (auto* caption = FindPart<Label>(Owner(), Get().Caption))
-        caption->SetText(Get().Options.empty() ? "" : Get().Options[Value()]);
+    if (m_caption) m_caption->SetText(Get().Options.empty() ? "" : Get().Options[Value()]);
 }
 
 void Dropdown::Close() {
@@ -74,7 +72,7 @@ void Dropdown::Click() {
                           Matrix::From(Owner().LocalPosition(), Quaternion::IDENTITY);
     const Rect own = BoundsOf(Ensure<RectTransform>(Owner()).GetRect(), toRoot);
     const Rect screen = Ensure<RectTransform>(root->Owner()).GetRect();
-    Object& list = PartOf(Owner(), Get().List).Clone(m_popup.Get());
+    Object& list = m_list->Clone(m_popup.Get());
     RectTransform& rect = Ensure<RectTransform>(list);
     rect.Set({.AnchorMax = {}, .SizeDelta = {own.Width, Get().MaxHeight}});
     list.SetActive(true);

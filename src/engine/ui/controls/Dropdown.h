@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/ui/Label.h"
 #include "engine/ui/controls/Button.h"
 
 namespace Drovix::Engine {
@@ -32,6 +33,8 @@ private:
     void Click() override;
     void Fill(Object& p_list);
 
+    OptionalPart<Label> m_caption{*this, &Settings::Caption};
+    Part<Object> m_list{*this, &Settings::List};
     Ref<Object> m_popup;
 };
 

@@ -20,7 +20,6 @@ std::string CaptionOf(EKey p_key) {
 }
 
 void KeyBinding::OnAwake() {
-    m_hint = FindPart(Owner(), Get().Hint);
     m_keyboard = Input::OnKeyboardChanged.Subscribe(this, &KeyBinding::OnSet);
     OnSet();
     OnUpdate();

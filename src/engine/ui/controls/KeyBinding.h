@@ -23,7 +23,7 @@ private:
     void OnSet() override;
     void OnUpdate() override;
 
-    Ref<Object> m_hint;
+    OptionalPart<Object> m_hint{*this, &Settings::Hint};
     JSubscription m_keyboard;
 };
 

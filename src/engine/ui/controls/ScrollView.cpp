@@ -5,14 +5,7 @@
 
 namespace Drovix::Engine {
 
-RectTransform& ScrollView::Content() const {
-    if (!m_content) m_content = PartOf<RectTransform>(Owner(), Get().Content);
-    return *m_content;
-}
-
 void ScrollView::OnAwake() {
-    const Object* bar = FindNearest(Owner(), Get().Scrollbar);
-    m_bar = bar ? bar->Find<Scrollbar>() : nullptr;
     if (!m_bar) return;
     m_bar->OnValueChanged.Always([self = Ref(this)](float p_value) {
         if (!self) return;

@@ -21,7 +21,7 @@ class ScrollView final : public Authored<ScrollViewSettings, AControl> {
 public:
     JAction<Vector2> OnValueChanged;  ///< the normalised position, after each frame in which the content moved
 
-    RectTransform& Content() const;
+    RectTransform& Content() const { return *m_content; }
     /// 0 shows the left or bottom end, 1 the right or top end.
     Vector2 NormalizedPosition() const;
     void SetNormalizedPosition(Vector2 p_position);
@@ -48,8 +48,8 @@ private:
     void Swing(float p_seconds);
     void ShowBar();
 
-    mutable Ref<RectTransform> m_content;
-    Ref<Scrollbar> m_bar;
+    Part<RectTransform> m_content{*this, &Settings::Content};
+    Linked<Scrollbar> m_bar{*this, &Settings::Scrollbar};
     std::shared_ptr<Finger> m_finger;
     Vector2 m_grip;  // way from the finger to the content
     Vector2 m_speed, m_lastPosition;

@@ -2,14 +2,16 @@
 
 namespace Drovix::Engine {
 
-static float ShareOfTrack(Object& p_control, const std::string& p_handle, int p_axis, Vector2 p_screenPosition) {
-    const Object* handle = FindPart(p_control, p_handle);
-    const RectTransform& track = Ensure<RectTransform>(handle && handle->Parent() ? *handle->Parent() : p_control);
+using Handle = OptionalPart<RectTransform>;
+
+static float ShareOfTrack(Object& p_control, const Handle& p_handle, int p_axis, Vector2 p_screenPosition) {
+    Object* parent = p_handle ? p_handle->Owner().Parent() : nullptr;
+    const RectTransform& track = Ensure<RectTransform>(parent ? *parent : p_control);
     const float length = Along(track.Size(), p_axis);
     return length > 0 ? Along(track.ToLocal(p_screenPosition) - MinOf(track.GetRect()), p_axis) / length : 0;
 }
 
-static void Span(RectTransform* p_rect, int p_axis, float p_from, float p_to) {
+static void Span(const Handle& p_rect, int p_axis, float p_from, float p_to) {
     if (!p_rect) return;
     RectSettings settings = p_rect->Get();
     Along(settings.AnchorMin, p_axis) = p_from;
@@ -35,12 +37,12 @@ void Slider::SetBounds(float p_min, float p_max) {
 
 void Slider::OnSet() {
     const float range = Get().Max - Get().Min, share = range > 0 ? (Value() - Get().Min) / range : 0;
-    Span(FindPart<RectTransform>(Owner(), Get().Fill), 0, 0, share);
-    Span(FindPart<RectTransform>(Owner(), Get().Handle), 0, share, share);
+    Span(m_fill, 0, 0, share);
+    Span(m_handle, 0, share, share);
 }
 
 void Slider::Follow(const Finger& p_finger) {
-    SetValue(Lerp(Get().Min, Get().Max, ShareOfTrack(Owner(), Get().Handle, 0, p_finger.Position)));
+    SetValue(Lerp(Get().Min, Get().Max, ShareOfTrack(Owner(), m_handle, 0, p_finger.Position)));
 }
 
 void Slider::OnMove(Finger& p_finger) {
@@ -61,21 +63,19 @@ void Scrollbar::SetValue(float p_value) {
 }
 
 void Scrollbar::OnSet() {
-    auto* handle = FindPart<RectTransform>(Owner(), Get().Handle);
     const float start = Value() * (1 - Get().Size);
-    Span(handle, Get().IsVertical, start, start + Get().Size);
+    Span(m_handle, Get().IsVertical, start, start + Get().Size);
 }
 
 void Scrollbar::OnPress(Finger& p_finger) {
-    m_grip = ShareOfTrack(Owner(), Get().Handle, Get().IsVertical, p_finger.Position) - Value() * (1 - Get().Size);
+    m_grip = ShareOfTrack(Owner(), m_handle, Get().IsVertical, p_finger.Position) - Value() * (1 - Get().Size);
     if (m_grip < 0 || m_grip > Get().Size) m_grip = Get().Size / 2;
     OnMove(p_finger);
 }
 
 void Scrollbar::OnMove(Finger& p_finger) {
     if (Get().Size < 1)
-        SetValue((ShareOfTrack(Owner(), Get().Handle, Get().IsVertical, p_finger.Position) - m_grip) /
-                 (1 - Get().Size));
+        SetValue((ShareOfTrack(Owner(), m_handle, Get().IsVertical, p_finger.Position) - m_grip) / (1 - Get().Size));
 }
 
 }

@@ -30,6 +30,8 @@ private:
     bool TakesDrag(Vector2 p_way) const override { return std::abs(p_way.X) >= std::abs(p_way.Y); }
     float Allowed(float p_value) const;
     void Follow(const Finger& p_finger);
+
+    OptionalPart<RectTransform> m_fill{*this, &Settings::Fill}, m_handle{*this, &Settings::Handle};
 };
 
 struct ScrollbarSettings {
@@ -56,6 +58,7 @@ private:
     void OnMove(Finger& p_finger) override;
     bool TakesDrag(Vector2) const override { return true; }
 
+    OptionalPart<RectTransform> m_handle{*this, &Settings::Handle};
     float m_grip = 0;  // distance from the start of the handle, as a share of the track
 };
 

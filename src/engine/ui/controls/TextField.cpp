@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/Loop.h"
-#include "engine/ui/Label.h"
 
 namespace Drovix::Engine {
 
@@ -44,9 +43,7 @@ void TextField::OnPress(Finger& p_finger) {
 }
 
 void TextField::OnMove(Finger& p_finger) {
-    const Object* part = FindPart(Owner(), Get().Label);
-    if (const Label* label = part && IsFocused() ? part->Find<Label>() : nullptr)
-        MoveCaret(label->CharacterAt(part->Find<RectTransform>()->ToLocal(p_finger.Position)), true);
+    if (m_label && IsFocused()) MoveCaret(m_label->CharacterAt(m_text->ToLocal(p_finger.Position)), true);
 }
 
 void TextField::MoveCaret(size_t p_to, bool p_selects) {
@@ -130,31 +127,25 @@ void TextField::OnUpdate() {
 }
 
 void TextField::Show() {
-    const auto show = [&](const std::string& p_name, bool p_isShown) {
-        Object* part = FindPart(Owner(), p_name);
-        if (part) part->SetActive(p_isShown);
-        return part ? part->Find<RectTransform>() : nullptr;
-    };
-    show(Get().Placeholder, m_letters.empty());
-    show(Get().Focus, IsFocused());
-    RectTransform* caret = show(Get().Caret, IsFocused() && std::fmod(GameTime() - m_lastMove, 1) < 0.6);
-    RectTransform* selection = show(Get().Selection, IsFocused() && m_caret != m_anchor);
-    RectTransform* text = show(Get().Label, true);
-    Label* label = text ? text->Owner().Find<Label>() : nullptr;
-    if (!label) return;
-    label->Put(&LabelSettings::ReadsMarkup, false);
-    label->SetText(Get().IsPassword ? EncodeUtf8(std::u32string(m_letters.size(), U'•')) : Text());
-    if (!IsFocused()) return text->SetAnchoredX(0);
+    if (m_placeholder) m_placeholder->SetActive(m_letters.empty());
+    if (m_focus) m_focus->SetActive(IsFocused());
+    if (m_caretLine) m_caretLine->Owner().SetActive(IsFocused() && std::fmod(GameTime() - m_lastMove, 1) < 0.6);
+    if (m_selection) m_selection->Owner().SetActive(IsFocused() && m_caret != m_anchor);
+    if (!m_label) return;
+    m_label->Owner().SetActive(true);
+    m_label->Put(&LabelSettings::ReadsMarkup, false);
+    m_label->SetText(Get().IsPassword ? EncodeUtf8(std::u32string(m_letters.size(), U'•')) : Text());
+    if (!IsFocused()) return m_text->SetAnchoredX(0);
 
-    const Rect area = text->GetRect();
-    const auto xOf = [&](size_t p_at) { return label->CaretAt(p_at).X - area.X; };
-    const float room = area.Width - 4, scrolled = std::min(-text->AnchoredPosition().X, xOf(m_letters.size()) - room);
+    const Rect area = m_text->GetRect();
+    const auto xOf = [&](size_t p_at) { return m_label->CaretAt(p_at).X - area.X; };
+    const float room = area.Width - 4, scrolled = std::min(-m_text->AnchoredPosition().X, xOf(m_letters.size()) - room);
     const float shift = -std::max(Clamp(scrolled, xOf(m_caret) - room, xOf(m_caret)), 0.0f);
-    text->SetAnchoredX(shift);
-    if (caret) caret->SetAnchoredX(shift + xOf(m_caret));
-    if (!selection) return;
-    selection->SetAnchoredX(shift + xOf(std::min(m_caret, m_anchor)));
-    selection->SetXSize(std::abs(xOf(m_caret) - xOf(m_anchor)));
+    m_text->SetAnchoredX(shift);
+    if (m_caretLine) m_caretLine->SetAnchoredX(shift + xOf(m_caret));
+    if (!m_selection) return;
+    m_selection->SetAnchoredX(shift + xOf(std::min(m_caret, m_anchor)));
+    m_selection->SetXSize(std::abs(xOf(m_caret) - xOf(m_anchor)));
 }
 
 }

@@ -1,10 +1,9 @@
 #pragma once
 #include "engine/input/Input.h"
+#include "engine/ui/Label.h"
 #include "engine/ui/controls/Control.h"
 
 namespace Drovix::Engine {
-
-class Label;
 
 struct TextFieldSettings {
     std::string Text;
@@ -48,6 +47,10 @@ private:
     void FocusNext();
     void Show();
 
+    OptionalPart<Engine::Label> m_label{*this, &Settings::Label};
+    OptionalPart<RectTransform> m_text{*this, &Settings::Label};
+    OptionalPart<Object> m_placeholder{*this, &Settings::Placeholder}, m_focus{*this, &Settings::Focus};
+    OptionalPart<RectTransform> m_caretLine{*this, &Settings::Caret}, m_selection{*this, &Settings::Selection};
     JSubscription m_touches;
     static inline TextField* s_focused = nullptr;
     std::u32string m_letters;

@@ -10,7 +10,7 @@ namespace Drovix::Avatars::Custo::UI {
 template <class TBase>
 class AMenuView : public Drovix::UI::ScreenView<TBase> {
 protected:
-    /// Until the link ends: the same menu opens again, and its views then listen anew.
+    /// The action is called until the view is unlinked. When the menu opens again, the view subscribes again.
     void OnClickOf(Engine::Object& p_button, std::function<void()> p_action) {
         this->WhileLinked(PartOf<Drovix::UI::DrovButtonBase>(p_button, ".").OnClick.Subscribe(std::move(p_action)));
     }

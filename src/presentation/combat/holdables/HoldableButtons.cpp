@@ -149,10 +149,11 @@ class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
         if (!Player()) return;
         const GameEntity* held = LocalItem(Game());
         if (held && held->Has<Templates::EntityTemplateLoading>()) return;
-        PartOf<Image>(m_button->Owner(), "Icon").SetAlpha(!held || held->Is<HoldableTool>() ? 1 : 0.33f);
+        m_icon->SetAlpha(!held || held->Is<HoldableTool>() ? 1 : 0.33f);
     }
 
     Part<DrovButtonBase> m_button{*this, &Settings::Button};
+    Part<Image> m_icon{*this, [this] { return Get().Button + "/Icon"; }};
 };
 
 struct ToolInUseSettings {

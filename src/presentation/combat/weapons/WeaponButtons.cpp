@@ -148,15 +148,16 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
 /// that have the setting.
 class AWeaponSettingView : public ViewOf<UIEntity> {
 protected:
-    explicit AWeaponSettingView(const char* p_row) : m_row(p_row) {}
+    explicit AWeaponSettingView(const std::string& p_row)
+        : m_row(*this, p_row), m_off(*this, p_row + "/Off"), m_on(*this, p_row + "/On") {}
 
 private:
     virtual bool IsOn(const GameEntity& p_weapon) const = 0;
     virtual void Send(bool p_isOn) = 0;
 
     void OnAwake() final {
-        Listen(Choice("Off").OnClick, this, &AWeaponSettingView::Choose<false>);
-        Listen(Choice("On").OnClick, this, &AWeaponSettingView::Choose<true>);
+        Listen(m_off->OnClick, this, &AWeaponSettingView::Choose<false>);
+        Listen(m_on->OnClick, this, &AWeaponSettingView::Choose<true>);
     }
     template <bool IS_ON>
     void Choose() {
@@ -164,21 +165,19 @@ private:
     }
     void OnUpdate() final {
         const GameEntity* weapon = Weapon();
-        PartOf(Owner(), m_row).SetActive(weapon);
+        m_row->SetActive(weapon);
         if (!weapon) return;
-        Choice("Off").UpdateState(!IsOn(*weapon));
-        Choice("On").UpdateState(IsOn(*weapon));
+        m_off->UpdateState(!IsOn(*weapon));
+        m_on->UpdateState(IsOn(*weapon));
     }
 
     const GameEntity* Weapon() const {
         const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
         return weapon && weapon->Has<WeaponRangeShootMode>() ? weapon : nullptr;
     }
-    DrovButtonToggle& Choice(const char* p_name) const {
-        return PartOf<DrovButtonToggle>(PartOf(Owner(), m_row), p_name);
-    }
 
-    const char* const m_row;
+    Part<Object> m_row;
+    Part<DrovButtonToggle> m_off, m_on;
 };
 
 struct AimAssistSettingsView final : AWeaponSettingView {

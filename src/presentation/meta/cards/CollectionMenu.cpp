@@ -116,8 +116,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         ShowSizes(*user);
         const GameEntity* team = Standing::Team(Role());
         const bool mayEdit = !team || !Standing::WantsToPlay(*team);
-        for (const char* button : {"Focus/Remove", "Focus/Add", "Info/Add"})
-            PartOf<Drovix::UI::DrovButtonBase>(Owner(), button).SetInteractable(mayEdit);
+        for (const auto* button : {&m_remove, &m_add, &m_addFromInfo}) (*button)->SetInteractable(mayEdit);
     }
 
     /// None while the server reads the cards again.
@@ -244,6 +243,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
     void ScrollTo(float p_height) const { m_grid->SetNormalizedPosition({0, p_height}); }
 
+    Part<Drovix::UI::DrovButtonBase> m_remove{*this, "Focus/Remove"}, m_add{*this, "Focus/Add"};
+    Part<Drovix::UI::DrovButtonBase> m_addFromInfo{*this, "Info/Add"};
     Part<Engine::Scrollbar> m_tabSlider{*this, "TabSlider"};
     Part<CardInterface> m_pattern{*this, "Pattern"};
     Part<AnimationSequence> m_warning{*this, "Warning"};

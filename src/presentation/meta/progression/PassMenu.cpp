@@ -68,7 +68,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
         const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
         if (!pass || m_shown == std::pair(pass->Points, pass->ClaimedLevel)) return;
         m_shown = {pass->Points, pass->ClaimedLevel};
-        Standing::ShowPass(Owner(), *pass);
+        m_pass.Show(*pass);
         SetRewards(Role().dB.Unique<DB::Progression::AdventurePassStepsList>().Steps, *pass);
     }
 
@@ -129,6 +129,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
         m_preview->Show(Role(), std::move(avatar));
     }
 
+    Standing::PassDisplay m_pass{*this};
     Part<Drovix::UI::ProgressBar> m_way{*this, "Way"};
     Part<Avatars::AvatarPreview> m_preview{*this, "Preview"};
     Part<Engine::ScrollView> m_queue{*this, "Queue"};

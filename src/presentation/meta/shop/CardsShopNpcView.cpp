@@ -12,10 +12,10 @@ class CardsShopNpcView final : public GameView<Pins::NpcPinsSettings> {
         m_pins.Create(Role().uI, Get(), [&role = Role()] { CreateInput<Shop::Inputs::OpenShopMenu>(role); });
         OnUpdate();
     }
-    void OnUpdate() override { m_pins.Place(Owner()); }
+    void OnUpdate() override { m_pins.Place(); }
     void OnUnlinked() override { m_pins.Destroy(); }
 
-    Pins::NpcPins m_pins;
+    Pins::NpcPins m_pins{*this};
 };
 
 }

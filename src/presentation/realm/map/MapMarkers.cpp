@@ -156,6 +156,7 @@ FIELDS(MapSelectionSettings, SelectionDistance, SelectionZoom)
 /// Selects the marker that is nearest to the middle of the map.
 class MapPointSelection final : public AMapUIView<MapSelectionSettings> {
 public:
+    void Add(MapWorldPointView& p_marker) { m_markers.emplace_back(p_marker); }
     void Select(const MapWorldPointView& p_marker) {
         if (Mode().PointSelection)
             Controls().MoveToNormalizedPosition(p_marker.Element().NormalizedPosition, Get().SelectionZoom);
@@ -172,15 +173,16 @@ private:
         m_selected = closest;
     }
 
-    MapWorldPointView* FindClosest() const {
+    MapWorldPointView* FindClosest() {
+        std::erase_if(m_markers, [](const auto& p_marker) { return !p_marker; });
         const auto reticle = Controls().TryGetNormalizedPosition(Engine::CenterOf(m_reticle->WorldRect()));
         if (!reticle) return nullptr;
         MapWorldPointView* closest = nullptr;
         float least = Get().SelectionDistance;
-        for (auto* marker : Owner().FindAllBelow<MapWorldPointView>()) {
+        for (const Engine::Ref<MapWorldPointView>& marker : m_markers) {
             const float distance = Distance(marker->Element().NormalizedPosition, *reticle);
             if (!marker->CanBeSelected() || distance > least || (closest && distance == least)) continue;
-            closest = marker;
+            closest = marker.Get();
             least = distance;
         }
         return closest;
@@ -188,6 +190,7 @@ private:
 
     Part<Engine::RectTransform> m_reticle{*this, "Reticle"};
     Part<Engine::CanvasGroup> m_reticleGroup{*this, "Reticle"};
+    std::vector<Engine::Ref<MapWorldPointView>> m_markers;
     Engine::Ref<MapWorldPointView> m_selected;
 };
 
@@ -236,6 +239,7 @@ private:
         for (auto* view : marker.FindAll<Views::AObjectView>()) view->Link(Role(), &p_point);
         if (auto* focus = FindPart<Drovix::UI::DrovButtonBase>(marker, "Focus"))
             focus->OnClick.Always([this, &marker] { m_selection->Select(*marker.Find<MapWorldPointView>()); });
+        if (auto* point = marker.Find<MapWorldPointView>()) m_selection->Add(*point);
         Adapt(marker);
         return {&marker, marker.Find<MapWorldPointPositionView>()};
     }

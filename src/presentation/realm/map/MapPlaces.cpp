@@ -92,12 +92,14 @@ class MapOverlayView final : public Drovix::UI::ScreenView<> {
 /// The sign for north moves around the rim when the map turns.
 class MinimapView final : public Drovix::UI::ScreenView<Drovix::UI::DisplayableView> {
     void OnLateUpdate() override {
-        const auto* controls = IsVisibleSelf() ? Owner().FindBelow<MapControls>() : nullptr;
-        if (!controls) return;
+        if (!IsVisibleSelf()) return;
+        if (!m_map) m_map = Owner().FindBelow<MapControls>();  // the map comes later, and may be elsewhere for a while
+        if (!m_map || !m_map->Owner().IsBelow(Owner())) return;
         if (!m_radius) m_radius = m_north->AnchoredPosition().Length();
-        m_north->SetAnchoredPosition(Vector2Util::Rotate({0, *m_radius}, controls->Rotation()));
+        m_north->SetAnchoredPosition(Vector2Util::Rotate({0, *m_radius}, m_map->Rotation()));
     }
 
+    Engine::Ref<MapControls> m_map;
     Part<RectTransform> m_north{*this, "North"};
     std::optional<float> m_radius;
 };

@@ -60,19 +60,21 @@ class PinView final : public UIView<PinSettings> {
         Rect free = RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(rect.Get().Pivot, size), size);
         const float wanted = free.Y, inSight = std::min(wanted, Screen::Height() - size.Y);
         free.Y = inSight;
-        const auto goBelow = [&free](const UIEntity* p_cover, std::string_view p_part) {
+        const auto goBelow = [&free](const UIEntity* p_cover, std::string_view p_part, Ref<RectTransform>& p_known) {
             const auto* view = UI::IsDisplayed(p_cover) ? p_cover->TryGet<Views::ViewPrefabInstance>() : nullptr;
-            const auto* part = view && view->Instance ? FindPart<RectTransform>(*view->Instance, p_part) : nullptr;
-            if (part && part->WorldRect().Overlaps(free)) free.Y = part->WorldRect().Y - free.Height * 1.2f;
+            if (!view || !view->Instance) return;
+            if (!p_known) p_known = FindPart<RectTransform>(*view->Instance, p_part);
+            if (p_known && p_known->WorldRect().Overlaps(free)) free.Y = p_known->WorldRect().Y - free.Height * 1.2f;
         };
         UIContext& ui = Role().uI;
-        goBelow(ui.UniqueEntity<UI::Hints::HintsOverlay>(), "Bubble");
-        goBelow(ui.UniqueEntity<UI::Instructions::InstructionsOverlay>(), "Card");
-        goBelow(ui.Find<Indices::HudElement>(UI::EHudElement::Minimap), "MapPlace");
+        goBelow(ui.UniqueEntity<UI::Hints::HintsOverlay>(), "Bubble", m_hint);
+        goBelow(ui.UniqueEntity<UI::Instructions::InstructionsOverlay>(), "Card", m_instruction);
+        goBelow(ui.Find<Indices::HudElement>(UI::EHudElement::Minimap), "MapPlace", m_minimap);
         m_wayDown += (inSight - free.Y - m_wayDown) * std::min(1.f, FrameSeconds() * 12);
         return (wanted - inSight + m_wayDown) / Screen::Height();
     }
 
+    Ref<RectTransform> m_hint, m_instruction, m_minimap;
     float m_wayDown = 0;  // pixels
 };
 

@@ -35,12 +35,12 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
                 m_isUnsaved = true;
             });
         m_voiceChat->OnValueChanged.Always([this](bool p_isOn) {
-                m_settings.VoiceChatActivated = p_isOn;
-                Apply();
-                Save();
+            m_settings.VoiceChatActivated = p_isOn;
+            Apply();
+            Save();
         });
-        m_radio->OnValueChanged.Always([this](bool p_isOn) {
-                Send<Voice::WalkieTalkie::SetWalkieTalkieMuted>({!p_isOn}); });
+        m_radio->OnValueChanged.Always(
+            [this](bool p_isOn) { Send<Voice::WalkieTalkie::SetWalkieTalkieMuted>({!p_isOn}); });
     }
 
     void Open() {

@@ -1,4 +1,4 @@
-// Names that must not lie on each other, such as those above the heads of a crowd.
+// Keeps names from covering each other, such as those above the heads of a crowd.
 #pragma once
 #include <algorithm>
 #include <utility>
@@ -10,24 +10,24 @@
 
 namespace Drovix::UI {
 
-/// On the object whose children carry the names: `Ensure<ShownNames>(*Owner().Parent())`. Each name asks in each frame
-/// whether there is room, and only of those that show: a screen holds a few dozen, however large the crowd is.
+/// Stands on the object whose children have the names: `Ensure<ShownNames>(*Owner().Parent())`. In each frame, each
+/// name asks whether it has room. It is compared only with the names that are visible, so a large crowd costs little.
 class ShownNames final : public Engine::Component {
 public:
     struct Name {
         const Engine::Component* Of;
-        double Rank;  ///< the lowest shows
+        double Rank;  ///< of two names at the same place, the one with the lower rank is visible
         Rect Place;   ///< on the screen
     };
 
-    /// Whether none of a lower rank lay there in the last frame.
+    /// Whether no name with a lower rank was visible at that place in the last frame.
     bool HasRoomFor(const Name& p_name) {
         Turn();
         return std::ranges::none_of(m_shown, [&](const Name& p_other) {
             return p_other.Rank < p_name.Rank && p_other.Of != p_name.Of && p_other.Place.Overlaps(p_name.Place);
         });
     }
-    /// It shows: others make room for it in the next frame.
+    /// For a name that is visible: the others make room for it in the next frame.
     void Add(const Name& p_name) {
         Turn();
         m_next.push_back(p_name);
