@@ -162,6 +162,7 @@ ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const WeaponDama
 }
 
 bool AoeExplosion(Contexts& p_role, uint32_t p_shooterId, float p_damage, const WeaponAoe& p_area, Vector3 p_position) {
+    if (p_role.IsReplaying) return false;
     const uint32_t tick = TimeHelpers::Now(p_role) + p_area.ExplosionDelay.Ticks;
     const Explosion::SpawnExplosion explosion{p_shooterId,  p_position, tick,
                                               p_area.Range, p_damage,   p_area.ExplosionDamageAttenuation};
@@ -251,6 +252,8 @@ float GetReceivedDamage(const GameEntity& p_target, HitDamage p_hit) {
 
 void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, HitDamage p_hit, Vector3 p_position,
                  Vector3 p_direction) {
+    // In a replay the others stand elsewhere, so a shot past a runner would hit. The player has already seen the truth.
+    if (p_role.IsReplaying) return;
     const Damage damage{p_attackerId, p_targetId, TimeHelpers::Now(p_role), p_hit.Value, p_hit.HitParts,
                         p_position,   p_direction};
     if (!DamageNotAlreadyExist(p_role, damage)) return;

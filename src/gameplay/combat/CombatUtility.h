@@ -59,7 +59,8 @@ ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootIn
 /// where the shot stops.
 ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const Weapon::WeaponDamage& p_damage,
                  const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range);
-/// Makes an explosion. Does nothing and returns false when this shooter has one in the same tick already.
+/// Makes an explosion. Does nothing and returns false when this shooter has one in the same tick already, and in a
+/// replay.
 bool AoeExplosion(Contexts& p_role, uint32_t p_shooterId, float p_damage, const Weapon::WeaponAoe& p_area,
                   Vector3 p_position);
 /// For ticks before the start, this is the start position.
@@ -95,7 +96,7 @@ HitDamage CalculateDamage(const Weapon::WeaponDamage& p_damage, const GameEntity
 float GetReceivedDamage(const GameEntity& p_target, HitDamage p_hit);
 
 /// Makes the `Damage` command of this tick, unless this attacker has already made one for this target. A server also
-/// tells the clients around the target, which needs a `NetworkAreaOfInterest` for that.
+/// tells the clients around the target, which needs a `NetworkAreaOfInterest` for that. Does nothing in a replay.
 void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, HitDamage p_hit, Vector3 p_position,
                  Vector3 p_direction);
 

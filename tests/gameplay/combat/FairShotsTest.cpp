@@ -13,8 +13,8 @@ namespace Drovix::Combat {
 namespace {
 
 struct Shooter {
-    double Delay;                                  ///< seconds, each way
-    std::set<uint32_t> Shots, Seen, Counted = {};  ///< ticks
+    double Delay;                           ///< seconds, each way
+    std::set<uint32_t> Seen, Counted = {};  ///< ticks
     Vector3 LastShown = {};
 };
 
@@ -87,14 +87,12 @@ private:
     void Note(int p_shooter) {
         Contexts& client = m_fight.Match.Client(p_shooter);
         const uint32_t self = IdOf(m_fight.OnServer(p_shooter));
-        const uint32_t now = client.game.Unique<Times::Tick>().Current;
-        for (const CommandsEntity& hit : client.commands.GetGroup(AllOf<Damage>()))
-            if (hit.Get<Damage>().AttackerId == self && hit.Get<Damage>().Tick == now)
-                Shooters[p_shooter].Seen.insert(now);
+        // Also those that a replay finds later. The server's reports are not what the shooter has predicted.
+        for (const CommandsEntity& hit :
+             client.commands.GetGroup(AllOf<Damage>().NoneOf<Commands::NetworkCommandSource>()))
+            if (hit.Get<Damage>().AttackerId == self) Shooters[p_shooter].Seen.insert(hit.Get<Damage>().Tick);
         for (const Damage& hit : m_onServer.Hits)
             if (hit.AttackerId == self) Shooters[p_shooter].Counted.insert(hit.Tick);
-        if (const GameEntity* weapon = TestFight::HeldIn(client, p_shooter); weapon && weapon->Has<WeaponLastShoot>())
-            Shooters[p_shooter].Shots.insert(weapon->Get<WeaponLastShoot>().Value);
     }
 
     CleanFight m_fight;

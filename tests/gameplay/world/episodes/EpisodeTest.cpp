@@ -53,6 +53,7 @@ TEST(Episode, WhatHandsHeldInTheHubStaysBehind) {
     GameContext& game = episode.Server().game;
     const auto held = [&](int p_player) { return HoldableUtil::GetHeldItem(game, episode.OnServer(p_player)); };
     GameEntity& ball = *game.GetGroup(AllOf<Pickables::Pickable, Holdable>()).Single();
+    ball.Replace<Transforms::Position>({PlaceOf(episode.OnServer(1)) + UP});
     CreateInput<Holdables::Inputs::GrabHoldableTool>(episode.Match.Client(0), {"HoldableMap"});
     CreateInput<Holdables::Inputs::GrabHoldable>(episode.Match.Client(1), {IdOf(ball)});
     episode.Await("both items", [&] { return held(0) && held(1) == &ball; });
