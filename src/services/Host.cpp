@@ -2,11 +2,15 @@
 #include "services/Host.h"
 
 #include <arpa/inet.h>
+#include <google/protobuf/stubs/logging.h>
+#include <grpc/support/log.h>
 #include <grpcpp/generic/async_generic_service.h>
 #include <grpcpp/security/server_credentials.h>
 #include <grpcpp/server.h>
 #include <grpcpp/server_builder.h>
 
+#include <atomic>
+#include <ctime>
 #include <deque>
 #include <optional>
 
@@ -181,6 +185,8 @@ public:
     }
 
 private:
+    static constexpr size_t LONGEST_SIGN_IN = 4096;
+
     void Listen() {
         grpc::ServerBuilder builder;
         // Without this, a second program could use the same port, and would get half of the calls.
@@ -227,6 +233,9 @@ private:
             m_calls.Post(p_delay, [=, this, &p_method] {
                 if (p_status != EStatus::Ok) return p_exchange->End(p_status, "Refused at the gate");
                 if (p_method.Access != EAccess::Password) return serve();
+                // Hundreds of these calls may wait, so they must be small.
+                if (p_request.size() > LONGEST_SIGN_IN)
+                    return p_exchange->End(EStatus::InvalidArgument, "The request is too long");
                 m_signIns.Post(GuestOf(m_store, p_request, p_metadata.Place), serve, refuse);
             });
         };
@@ -238,9 +247,29 @@ private:
     std::deque<int> m_ports;
     std::unique_ptr<grpc::Server> m_server;
     CallBudget m_budget;
-    Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
     SignInQueue m_signIns;
+    Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
 };
+
+static void WriteOneAMinute(const std::string& p_text) {
+    static std::atomic<int64_t> s_minute = -1;
+    static std::atomic<int> s_left = 0;
+    const int64_t minute = std::time(nullptr) / 60;
+    if (s_minute.exchange(minute) == minute) {
+        ++s_left;
+    } else {
+        const int left = s_left.exchange(0);
+        Engine::WriteLog(
+            Engine::ELogLevel::Warning,
+            "A caller's fault: " + p_text + (left ? " (and " + std::to_string(left) + " others before)" : ""));
+    }
+}
+
+void LimitLogOfLibraries() {
+    gpr_set_log_function([](gpr_log_func_args* p_entry) { WriteOneAMinute(p_entry->message); });
+    google::protobuf::SetLogHandler(
+        [](google::protobuf::LogLevel, const char*, int, const std::string& p_text) { WriteOneAMinute(p_text); });
+}
 
 Host::Host(Store& p_store, HostOptions p_options) : m_parts(std::make_unique<Parts>(p_store, std::move(p_options))) {}
 Host::~Host() = default;

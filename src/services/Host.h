@@ -24,6 +24,10 @@ struct HostOptions {
     std::function<std::string(const std::string& p_peer)> PlaceOf = Services::PlaceOf;
 };
 
+/// Anybody can make gRPC and protobuf write errors, with a bad handshake or a bad message, and so could fill the disk.
+/// From now on, only one a minute gets into the log. Call it before the first thread starts.
+void LimitLogOfLibraries();
+
 /// Serves a store over gRPC for as long as it lives, on threads of its own.
 class Host {
 public:

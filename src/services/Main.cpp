@@ -135,6 +135,7 @@ void AllowManyConnections() {
 
 void ServeUntilSignal(const CommandLine& p_line) {
     AllowManyConnections();
+    LimitLogOfLibraries();
     // This happens before the first thread starts, so that no other thread gets the signal.
     sigset_t signals;
     sigemptyset(&signals);

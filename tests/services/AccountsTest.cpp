@@ -34,6 +34,8 @@ TEST_F(Accounts, AreMadeByTheFirstSignInAndThenNeedTheirPassword) {
     EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignin", wrong), Unauthenticated);
     EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignup", wrong), AlreadyExists);
     EXPECT_EQ(m_anybody.Try(SIGN_IN, {{"login", "bob@example.org"}}), InvalidArgument);
+    EXPECT_EQ(m_anybody.Try(SIGN_IN, {{"login", "ann@example.org"}, {"password", std::string(9000, 'x')}}),
+              InvalidArgument);
     EXPECT_EQ(m_anybody.Try("auth.Authentication/PasswordSignin"), Unauthenticated) << "bots have no login";
 }
 
