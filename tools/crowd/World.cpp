@@ -82,6 +82,12 @@ uintmax_t World::LogSize() const {
     return size;
 }
 
+std::vector<std::string> World::SettingsOfPlayer(int p_player) {
+    const auto [email, password] = Services::PlayerAccount(m_store, Format("Walker%d", p_player + 1));
+    return {"DROVIX_MODE=client", "DROVIX_EMAIL=" + email, "DROVIX_PASSWORD=" + password,
+            Format("DROVIX_BACKEND=127.0.0.1:%d", m_services.Port())};
+}
+
 std::vector<TickReport> World::TakeReports() {
     for (GameProcess& relay : m_processes)
         if (&relay != &Server()) relay.TakeReports();

@@ -21,6 +21,8 @@ public:
     /// Signs the player in, and makes the account if there is none. Runs frames of the engine meanwhile, and throws
     /// when the services refuse.
     Api::AuthResponse SignIn(int p_player);
+    /// For a client of the real game that plays as that player: environment variables.
+    std::vector<std::string> SettingsOfPlayer(int p_player);
     /// The port to which that player connects.
     uint16_t PortFor(int p_player) const { return m_ports[p_player % m_ports.size()]; }
 
