@@ -210,7 +210,12 @@ private:
         std::vector<double> seen, heard;
         m_isAnswer = std::move(p_answer);
         for (int missed = 0; std::ssize(seen) < p_times && missed < 5;) {
-            while (!IsReady()) co_await Engine::NextFrame();
+            while (!IsReady()) {
+                // The rifle is loaded again before it is empty, so that each click is answered.
+                Hand::Key(SDLK_r, SDL_SCANCODE_R, true);
+                Hand::Key(SDLK_r, SDL_SCANCODE_R, false);
+                co_await Engine::Seconds(1);
+            }
             Flash()->SetActive(false);
             co_await Engine::NextFrame();
             m_before = m_sight;
@@ -341,7 +346,7 @@ int RunPlayer(char** p_arguments) {
 
 int Run(int p_pictures, int p_times, const std::string& p_steps) {
     return InFolder("latency", [&](const std::filesystem::path& p_folder) {
-        World world(p_folder, 1, nullptr, true, 0);
+        World world(p_folder, 1, nullptr, true, 0, false);
         std::vector<std::string> settings = world.SettingsOfPlayer(0);
         settings.insert(settings.end(), {Format("LATENCY_PICTURES=%d", p_pictures), Format("LATENCY_TIMES=%d", p_times),
                                          "LATENCY_STEPS=" + p_steps, "SDL_AUDIODRIVER=dummy",

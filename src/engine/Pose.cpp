@@ -1,5 +1,7 @@
 // The poses of objects. World values are computed when they are needed, and kept until the object or one above it
 // moves.
+#include <cmath>
+
 #include "engine/MainThread.h"
 #include "engine/Object.h"
 #include "engine/physics/APhysical.h"
@@ -13,10 +15,16 @@ void Object::SetLocalPosition(Vector3 p_position) {
     MarkMoved();
 }
 
+/// What is normalized already stays as it is, to the last bit. A client shows objects elsewhere between its ticks, and
+/// must be able to put them back exactly, because its server doesn't do that.
+static Quaternion AsRotation(Quaternion p_value) {
+    return std::abs(Dot(p_value, p_value) - 1) < 1e-6f ? p_value : p_value.Normalized();
+}
+
 void Object::SetLocalRotation(Quaternion p_rotation) {
     AssertMainThread();
     if (p_rotation == m_localRotation) return;
-    m_localRotation = p_rotation.Normalized();
+    m_localRotation = AsRotation(p_rotation);
     MarkMoved();
 }
 

@@ -6,6 +6,7 @@
 #include "core/base/JDebug.h"
 #include "engine/Failure.h"
 #include "engine/Log.h"
+#include "engine/ShownPoses.h"
 
 namespace Drovix {
 
@@ -37,7 +38,9 @@ void GameRoles::AddMainFeatures() {
 }
 
 void GameRoles::Execute() {
+    Engine::ShownPoses::BeginTick();
     for (Role& role : m_roles) role.Systems->Execute();
+    Engine::ShownPoses::EndTick();
 }
 
 void GameRoles::PostExecute() {

@@ -3,6 +3,8 @@
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "engine/Clock.h"
+#include "engine/ShownPoses.h"
+#include "engine/devices/Display.h"
 
 namespace Drovix {
 
@@ -32,9 +34,21 @@ void GameRunner::StartUpdate() {
     m_updates = object.Add<UpdateTrigger>().UpdateAction.Subscribe(this, &GameRunner::Update);
 }
 
+void GameRunner::AwaitFrame() {
+    try {
+        m_framerate.PicturesASecond = Engine::Display::PicturesASecond();
+        m_framerate.AwaitFrame([this] { m_roles->PostExecute(); });
+    } catch (...) {
+        m_failure = std::current_exception();  // the engine reports it in the next frame, as it does for ticks
+    }
+}
+
 void GameRunner::Update() {
     try {
+        if (m_failure) std::rethrow_exception(std::exchange(m_failure, nullptr));
+        Engine::ShownPoses::AreBetweenTicks = m_framerate.DrawsBetweenTicks();
         m_framerate.FrameUpdate([this] { m_roles->Execute(); }, [this] { m_roles->PostExecute(); });
+        Engine::ShownPoses::Show(m_framerate.ShownShare());
         LogTickRate();
     } catch (...) {
         OnUpdateException.Invoke(std::current_exception());

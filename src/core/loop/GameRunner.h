@@ -29,6 +29,9 @@ public:
 
     void Dispose();
 
+    /// Sleeps until the next frame is due. Call it right before the devices are read.
+    void AwaitFrame();
+
     /// Called with every exception that leaves a frame of the loop.
     static inline JAction<std::exception_ptr> OnUpdateException;
 
@@ -42,6 +45,7 @@ private:
     GameUpdate m_framerate;
     std::optional<GameRoles> m_roles;  // none after Dispose
     JSubscription m_updates;
+    std::exception_ptr m_failure;
     double m_nextTickRateLog = 0;  // seconds
 };
 

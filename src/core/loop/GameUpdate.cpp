@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numeric>
 #include <stdexcept>
+#include <utility>
 
 #include "core/base/CLIOptions.h"
 #include "engine/Clock.h"
@@ -69,17 +70,27 @@ void GameUpdate::SetTargetTickRate(float p_ticksPerSecond) {
     m_targetTickDurationMilliseconds = 1000.0 / p_ticksPerSecond;
 }
 
-void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::function<void()>& p_postRender) {
+void GameUpdate::AwaitFrame(const std::function<void()>& p_postRender) {
     const double renderDuration = m_watch.Milliseconds();
     Stats.RenderDurations.Push(renderDuration);
     Stats.IncRenderFrame(m_clock.Now());
-    IsLogicUpdate = !TryRenderExtraFrame(renderDuration);
+    if (IsLogicUpdate) {
+        m_watch.Restart();
+        p_postRender();
+        Stats.PostRenderDurations.Push(m_watch.Milliseconds());
+    }
+    const std::optional<double> picture = ExtraPicture(renderDuration);
+    IsLogicUpdate = !picture;
+    if (picture)
+        SleepUntilPicture(*picture);
+    else
+        m_lastTick = WaitForNextTick();
     m_watch.Restart();
-    if (!IsLogicUpdate) return;
-    p_postRender();
-    Stats.PostRenderDurations.Push(m_watch.Milliseconds());
+}
 
-    const auto [length, missed] = WaitForNextTick();
+void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::function<void()>& p_postRender) {
+    if (!IsLogicUpdate) return;
+    const auto [length, missed] = std::exchange(m_lastTick, {});
     Stats.TickDurations.Push(length);
     CatchUp(missed, p_tick, p_postRender);
 
@@ -95,16 +106,25 @@ void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::fun
     m_watch.Restart();
 }
 
+void GameUpdate::SleepUntilPicture(double p_milliseconds) {
+    m_picture = m_clock.Now() + p_milliseconds / 1000;
+    if (p_milliseconds > 0) m_clock.SleepSeconds(p_milliseconds / 1000);
+}
+
 GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
     const double elapsed = m_tickRateWatch.Milliseconds();
     const double rest = std::clamp(m_targetTickDurationMilliseconds - elapsed, -1e9, 1e9);
     const auto wait = static_cast<int32_t>(rest) - LateMilliseconds;
     // Lateness is counted in whole milliseconds. Without this rest, the game would run up to 3 % too fast.
     const double part = rest - std::trunc(rest);
+    const double sleep = wait >= 1 ? wait + part : 0;
+    // The tick runs with the picture that is nearest to its time, so that the pictures stay evenly spaced.
+    const double half = PictureInterval() / 2;
+    SleepUntilPicture(DrawsBetweenTicks() ? std::clamp(UntilNextPicture(), std::max(sleep - half, 0.0), sleep + half)
+                                          : sleep);
     if (wait >= 1) {
         LateMilliseconds = 0;
-        m_clock.SleepSeconds((wait + part) / 1000);
-        return {elapsed + wait + part, 0};
+        return {elapsed + sleep, 0};
     }
     const int32_t late = -wait;
     LateMilliseconds = late % TickDurationMilliseconds;
@@ -122,10 +142,27 @@ void GameUpdate::CatchUp(int32_t p_ticks, const std::function<void()>& p_tick,
     LateMilliseconds += static_cast<int32_t>(m_watch.Milliseconds());
 }
 
-bool GameUpdate::TryRenderExtraFrame(double p_renderDuration) const {
-    if (!VariableFramerateEnabled || !CLIOptions::IsClient() || !IsLogicUpdate) return false;
-    const double left = m_targetTickDurationMilliseconds - m_tickRateWatch.Milliseconds();
-    return p_renderDuration <= left - (Stats.AvgPreRenderDuration() + Stats.AvgPostRenderDuration());
+bool GameUpdate::DrawsBetweenTicks() const { return VariableFramerateEnabled && CLIOptions::IsClient(); }
+
+double GameUpdate::UntilNextPicture() const {
+    return std::max((m_picture - m_clock.Now()) * 1000 + PictureInterval(), 0.0);
+}
+
+std::optional<double> GameUpdate::ExtraPicture(double p_renderDuration) const {
+    if (!DrawsBetweenTicks()) return std::nullopt;
+    const double next = UntilNextPicture(), interval = PictureInterval();
+    const double left = m_targetTickDurationMilliseconds - m_tickRateWatch.Milliseconds() - LateMilliseconds - next;
+    if (left <= interval / 2) return std::nullopt;
+    // A slow machine draws fewer pictures, so that its ticks are in time.
+    const double free = left - (Stats.AvgPreRenderDuration() + Stats.AvgPostRenderDuration());
+    return p_renderDuration <= std::max(interval, free) ? std::optional(next) : std::nullopt;
+}
+
+float GameUpdate::ShownShare() const {
+    if (!DrawsBetweenTicks()) return 1;
+    // A tick may run half an interval before its time.
+    const double since = m_tickRateWatch.MillisecondsAt(m_picture) + PictureInterval() / 2;
+    return static_cast<float>(std::clamp(since / m_targetTickDurationMilliseconds, 0.0, 1.0));
 }
 
 }

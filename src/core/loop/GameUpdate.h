@@ -1,6 +1,7 @@
 // Turns frames into ticks of fixed length.
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "core/collections/Historic.h"
 
@@ -49,8 +50,10 @@ public:
     /// Null before the runner exists.
     static GameUpdate* Instance() { return s_instance; }
 
-    /// One frame: sends what the last tick produced, sleeps away the rest of the tick, makes up for ticks that were
-    /// missed, and runs one tick. Some frames of a client only render.
+    /// Call it before a frame. It sends what the last tick produced, and sleeps until the next picture or tick is due.
+    /// Only then should the program read what its user did, so that nothing is older than it must be.
+    void AwaitFrame(const std::function<void()>& p_postRender);
+    /// One frame. Makes up for ticks that were missed, and runs one tick. Some frames of a client only render.
     void FrameUpdate(const std::function<void()>& p_tick, const std::function<void()>& p_postRender);
 
     const int32_t BaseTickRate;  ///< 30, or 60 in a process that is only a relay
@@ -59,7 +62,14 @@ public:
     GameUpdateStats Stats;
     int32_t LateMilliseconds = 0;
     bool VariableFramerateEnabled = false;
-    bool IsLogicUpdate = true;  ///< false in a frame that only renders
+    int32_t PicturesASecond = 60;  ///< of a client with a variable frame rate: as many as its monitor shows
+    bool IsLogicUpdate = true;     ///< false in a frame that only renders
+
+    /// Whether this process shows more pictures than it makes ticks.
+    bool DrawsBetweenTicks() const;
+    /// How far the picture of this frame is on the way from the tick before the last one to the last one: 0 to 1.
+    /// Always 1 when there is a picture for each tick.
+    float ShownShare() const;
 
     /// A client drifts towards its server by aiming a little higher or lower.
     void SetTargetTickRate(float p_ticksPerSecond);
@@ -73,19 +83,24 @@ private:
         explicit Stopwatch(const PacerClock& p_clock) : m_clock(p_clock) { Restart(); }
         void Restart() { m_start = m_clock.Now(); }
         void Advance(double p_milliseconds) { m_start += p_milliseconds / 1000; }
-        double Milliseconds() const { return (m_clock.Now() - m_start) * 1000; }
+        double Milliseconds() const { return MillisecondsAt(m_clock.Now()); }
+        double MillisecondsAt(double p_seconds) const { return (p_seconds - m_start) * 1000; }
 
     private:
         const PacerClock& m_clock;
         double m_start = 0;
     };
 
-    bool TryRenderExtraFrame(double p_renderDuration) const;
+    double PictureInterval() const { return 1000.0 / PicturesASecond; }
+    /// The milliseconds until the next picture, if it comes before the next tick and there is time for it.
+    std::optional<double> ExtraPicture(double p_renderDuration) const;
+    double UntilNextPicture() const;
     struct EndOfTick {
-        double Length;        // in milliseconds
-        int32_t MissedTicks;  // to make up for
+        double Length = 0;        // in milliseconds
+        int32_t MissedTicks = 0;  // to make up for
     };
     EndOfTick WaitForNextTick();
+    void SleepUntilPicture(double p_milliseconds);
     void CatchUp(int32_t p_ticks, const std::function<void()>& p_tick, const std::function<void()>& p_postRender);
 
     static GameUpdate* s_instance;
@@ -94,6 +109,8 @@ private:
     double m_targetTickDurationMilliseconds;
     Stopwatch m_watch;          // the steps of a frame
     Stopwatch m_tickRateWatch;  // since the current tick began
+    EndOfTick m_lastTick;
+    double m_picture = 0;  // when this frame was due, in seconds
 };
 
 }

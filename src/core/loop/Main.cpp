@@ -53,7 +53,11 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     if (!OpenDisplay()) return EXIT_FAILURE;
     Start(parts);
     double last = Engine::SecondsSinceStart();
-    while (!s_isAskedToEnd && !m_hasFailed && Engine::Display::ReadEvents()) {
+    const auto awaitFrame = [] {
+        if (m_gameRunner) m_gameRunner->AwaitFrame();
+        return Engine::Display::ReadEvents();
+    };
+    while (!s_isAskedToEnd && !m_hasFailed && awaitFrame()) {
         const double now = Engine::SecondsSinceStart();
         Engine::RunFrame(now - last);
         Engine::Display::Present();

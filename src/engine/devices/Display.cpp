@@ -4,6 +4,7 @@
 #include <dlfcn.h>
 #include <epoxy/gl.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
 #include <string_view>
@@ -18,6 +19,7 @@ namespace {
 
 SDL_Window* g_window = nullptr;  // exists off screen too
 bool g_isOffScreen = false;
+int g_monitorRate = 0;  // pictures a second; 0 when it is unknown
 
 [[noreturn]] void Fail(const std::string& p_problem) {
     SDL_Quit();
@@ -74,6 +76,12 @@ void CreateWindow(const std::string& p_title) {
     g_window = window;
 }
 
+void MeasureMonitor() {
+    SDL_DisplayMode mode{};
+    const bool isKnown = SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(g_window), 0), &mode) == 0;
+    g_monitorRate = isKnown ? mode.refresh_rate : 0;
+}
+
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 
 }
@@ -87,6 +95,7 @@ void Open(const std::string& p_title) {
     // The ticks pace the frames. Waiting for the monitor as well would make ticks late.
     SDL_GL_SetSwapInterval(0);
     WindowInput::Start(*g_window);
+    MeasureMonitor();
     WriteLog(ELogLevel::Information,
              "Window on " + std::string(SDL_GetCurrentVideoDriver()) + ", drawn by " + std::string(DeviceName()));
 }
@@ -117,6 +126,11 @@ void SetFullScreen(bool p_isFullScreen) {
 
 bool IsFullScreen() { return HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_WINDOW_FULLSCREEN) != 0; }
 
+int PicturesASecond() {
+    constexpr int USUAL = 60, FEWEST = 30, MOST = 240;
+    return g_monitorRate > 0 ? std::clamp(g_monitorRate, FEWEST, MOST) : USUAL;
+}
+
 bool ReadEvents() {
     if (!HasWindow()) return true;
     WindowInput::FollowWishes(*g_window);
@@ -125,6 +139,7 @@ bool ReadEvents() {
         if (event.type == SDL_QUIT) isOpen = false;
         if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_F11 && !event.key.repeat)
             SetFullScreen(!IsFullScreen());
+        if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) MeasureMonitor();
         WindowInput::Feed(*g_window, event);
     }
     return isOpen;

@@ -26,6 +26,10 @@ void SetIcon(const Pixels& p_icon);
 void SetFullScreen(bool p_isFullScreen);
 bool IsFullScreen();
 
+/// How many pictures the game should draw in a second: as many as the monitor shows, from 30 to 240. 60 when nobody
+/// knows.
+int PicturesASecond();
+
 /// Called before a frame: feeds what the user did (input/Feed.h). False when the user has closed the window.
 bool ReadEvents();
 /// Called after a frame: draws and shows it, unless the window is minimised.

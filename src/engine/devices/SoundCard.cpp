@@ -19,12 +19,16 @@ static void SilenceAlsa() {
         reinterpret_cast<int (*)(Handler)>(setHandler)(IgnoreAlsaError);
 }
 
+/// In samples. Sound servers keep several such blocks in advance, and a shot is heard only after them. What is recorded
+/// isn't read so often.
+static constexpr uint16_t PLAYED_AT_ONCE = 256, RECORDED_AT_ONCE = 1024;
+
 /// Opens a device, which starts paused; 0 when there is none. Without a callback it records.
 static SDL_AudioDeviceID OpenDevice(const char* p_name, uint8_t p_channels, SDL_AudioCallback p_play, void* p_data) {
     const SDL_AudioSpec wanted{.freq = SAMPLE_RATE,
                                .format = AUDIO_F32SYS,
                                .channels = p_channels,
-                               .samples = 1024,
+                               .samples = p_play ? PLAYED_AT_ONCE : RECORDED_AT_ONCE,
                                .callback = p_play,
                                .userdata = p_data};
     SilenceAlsa();

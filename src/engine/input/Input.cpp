@@ -83,6 +83,7 @@ void Feed::Press(EKey p_key, EKey p_letter) {
     }
     if (isRepeat || p_key == EKey::None) return;
     g_devices.Next.Pressed.set(BitOf(p_key));
+    if (IsMouseButton(p_key)) Presses::CutMouseMotion();
     // This comes before IsTouchInUse changes: the first click after playing by touch must not fire the weapon.
     if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
         Presses::BeginOnTargetOf(p_key);
@@ -92,6 +93,7 @@ void Feed::Press(EKey p_key, EKey p_letter) {
 }
 
 void Feed::Release(EKey p_key) {
+    if (IsMouseButton(p_key)) Presses::CutMouseMotion();
     g_devices.Held.reset(BitOf(p_key));
     Presses::End(EFingerKind::Key, static_cast<int64_t>(p_key));
     if (p_key == EKey::MouseLeft) Presses::End(EFingerKind::Pointer, 0);

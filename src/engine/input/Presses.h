@@ -15,6 +15,8 @@ void CancelAll();
 
 /// The motion moves the finger of a radial menu, or else looks around.
 void AddMouseMotion(Vector2 p_motion);
+/// A mouse button went down or up: what the mouse did before belongs to another update than what it does now.
+void CutMouseMotion();
 void AddPinch(float p_notches);
 void Reset();
 

@@ -40,7 +40,7 @@ struct TouchState {
     std::vector<std::shared_ptr<Press>> Presses;
     std::vector<std::shared_ptr<Finger>> Fingers;
     std::shared_ptr<Finger> Look;
-    Vector2 LookMotion;
+    std::vector<Vector2> LookMotions{{}};  // one for each update to come
     float Notches = 0;
     std::optional<Touches::Gesture> Gesture;
     uint64_t GestureFrame = 0;
@@ -76,14 +76,19 @@ void RemoveFinger(const std::shared_ptr<Finger>& p_finger) {
     std::erase(g_touches.Fingers, p_finger);
 }
 
+Vector2 InPixels(Vector2 p_counts) { return p_counts * (Screen::ShorterSide() / MOUSE_COUNTS_PER_SHORTER_SIDE); }
+
 void UpdateLook() {
-    const Vector2 motion = std::exchange(g_touches.LookMotion, {});
+    auto& motions = g_touches.LookMotions;
     if (!Input::IsMouseCaptured()) {
+        motions = {{}};
         if (g_touches.Look) RemoveFinger(std::exchange(g_touches.Look, nullptr));
         return;
     }
     if (!g_touches.Look) g_touches.Look = AddFinger(EFingerKind::Look, Screen::Size() / 2);
-    g_touches.Look->Delta = motion * (Screen::ShorterSide() / MOUSE_COUNTS_PER_SHORTER_SIDE);
+    g_touches.Look->Delta = InPixels(motions.front());
+    motions.erase(motions.begin());
+    if (motions.empty()) motions.emplace_back();
 }
 
 void Land(Press& p_press) {
@@ -195,6 +200,19 @@ void Touches::Update() {
         Leave(*press);
     }
     AddGesture(GestureOf(std::exchange(g_touches.Notches, 0)));
+    OnUpdated.Invoke();
+}
+
+Vector2 Touches::MotionSinceUpdate(const Finger& p_finger) {
+    if (&p_finger == g_touches.Look.get()) {
+        if (!Input::IsMouseCaptured()) return {};
+        Vector2 sum;
+        for (const Vector2 motion : g_touches.LookMotions) sum += motion;
+        return InPixels(sum);
+    }
+    for (const auto& press : g_touches.Presses)
+        if (press->Shown.get() == &p_finger) return press->Position - p_finger.Position;
+    return {};
 }
 
 void Presses::Begin(EFingerKind p_kind, int64_t p_id, Vector2 p_position) {
@@ -231,7 +249,13 @@ void Presses::AddMouseMotion(Vector2 p_motion) {
         press->Position += p_motion * (Screen::ShorterSide() / MENU_COUNTS_PER_SHORTER_SIDE);
         return;
     }
-    if (Input::IsMouseCaptured()) g_touches.LookMotion += p_motion;
+    if (Input::IsMouseCaptured()) g_touches.LookMotions.back() += p_motion;
+}
+
+void Presses::CutMouseMotion() {
+    // Nobody clicks so fast for long. If it happens, the last clicks count for one direction.
+    constexpr size_t MOST_CUTS = 4;
+    if (g_touches.LookMotions.size() < MOST_CUTS) g_touches.LookMotions.emplace_back();
 }
 
 void Presses::AddPinch(float p_notches) { g_touches.Notches += p_notches; }

@@ -80,13 +80,20 @@ inline Thresholds Settings;
 void SetGui(IGui* p_gui);
 
 /// Takes in what was fed, and raises these events for each finger in turn: down or moved, set, held down, held set; or,
-/// when it was lifted: up, tap, held up. A finger is down for one update at least. The game calls this once a tick.
+/// when it was lifted: up, tap, held up. A finger is down for one update at least. The game calls this right before
+/// each tick. What the captured mouse did after a click waits for the next update: the click counts where the player
+/// aimed.
 void Update();
+/// Raised at the end of each update.
+inline JAction<> OnUpdated;
 /// How often Update has run. Code that looks every frame sees by this whether deltas are new.
 uint64_t UpdateCount();
 
 /// The active fingers, in the order in which they went down. Valid until the next update.
 std::span<const std::shared_ptr<Finger>> Fingers();
+
+/// How far the finger has moved since the last update, so that a picture between two ticks can show it already.
+Vector2 MotionSinceUpdate(const Finger& p_finger);
 
 /// What the fingers on the screen have done together in this frame. The wheel is a pinch at the pointer.
 struct Gesture {

@@ -14,7 +14,7 @@ struct SoundSlot {
     std::shared_ptr<const SoundData> Data;
 };
 
-/// Plays a sound where its object is. New values are heard from the end of the frame on.
+/// Plays a sound where its object is. It begins at once; new values are heard from the end of the frame on.
 class AudioSource final : public Component {
 public:
     std::shared_ptr<const SoundSlot> Clip;

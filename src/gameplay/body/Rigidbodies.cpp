@@ -7,6 +7,7 @@
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/body/Physics.h"
+#include "engine/ShownPoses.h"
 #include "engine/physics/RigidBody.h"
 #include "gameplay/body/TransformViews.h"
 
@@ -28,6 +29,7 @@ class RigidbodyView final : public Views::ReactiveObjectView<GameEntity, Rigidbo
     }
 
     void PhysicsUpdate() override {
+        Engine::ShownPoses::WillMove(Owner());
         const auto* body = Entity().TryGet<Rigidbody>();
         const bool isKinematic = !body || body->IsKinematic || !Entity().Is<Authority>();
         if (!m_rigidbody || m_rigidbody->IsKinematic() == isKinematic) return;

@@ -1,11 +1,14 @@
 #include "gameplay/body/TransformViews.h"
 
 #include "core/views/Listed.h"
+#include "engine/ShownPoses.h"
 
 namespace Drovix::Transforms {
 
 void PositionView::OnChanged(GameEntity&, const Position& p_position) {
-    if (IsEnabled()) Owner().SetLocalPosition(p_position.Value);
+    if (!IsEnabled()) return;
+    Engine::ShownPoses::WillMove(Owner());
+    Owner().SetLocalPosition(p_position.Value);
 }
 
 void PositionView::OnEnable() {
@@ -13,7 +16,9 @@ void PositionView::OnEnable() {
 }
 
 void RotationView::OnChanged(GameEntity&, const Rotation& p_rotation) {
-    if (IsEnabled()) Owner().SetLocalRotation(p_rotation.Value);
+    if (!IsEnabled()) return;
+    Engine::ShownPoses::WillMove(Owner());
+    Owner().SetLocalRotation(p_rotation.Value);
 }
 
 void RotationView::OnEnable() {
@@ -32,6 +37,7 @@ struct LimitedRotationView final : Engine::ComponentWith<LockedAxes, Views::Reac
     void OnChanged(GameEntity&, const Rotation& p_rotation) override {
         const LockedAxes& axes = Get();
         const Vector3 angles = p_rotation.Value.EulerAngles();
+        Engine::ShownPoses::WillMove(Owner());
         Owner().SetLocalRotation(
             Quaternion::FromEuler({axes.LockX ? 0 : angles.X, axes.LockY ? 0 : angles.Y, axes.LockZ ? 0 : angles.Z}));
     }
@@ -40,6 +46,7 @@ struct LimitedRotationView final : Engine::ComponentWith<LockedAxes, Views::Reac
 /// Turns the object's forward axis.
 struct DirectionView final : Views::ReactiveObjectView<GameEntity, Direction> {
     void OnChanged(GameEntity&, const Direction& p_direction) override {
+        Engine::ShownPoses::WillMove(Owner());
         Owner().SetWorldRotation(Quaternion::LookRotation(p_direction.Value));
     }
 };

@@ -66,7 +66,25 @@ void InputSender::Update() {
         m_sending.insert(m_sending.begin(), std::move_iterator(m_queued.begin()), std::move_iterator(m_queued.end()));
         m_queued.clear();
     }
-    for (Outgoing& input : m_sending) {
+    SendAll(m_sending);
+    std::erase_if(m_sending, [](const Outgoing& p_input) { return p_input.TimesLeft <= 0; });
+}
+
+void InputSender::SendUnticked() {
+    {
+        const std::lock_guard lock(m_lock);
+        for (Outgoing& input : m_queued)
+            if (input.Header.HandleAtReception()) m_unticked.push_back(std::move(input));
+        std::erase_if(m_queued, [](const Outgoing& p_input) { return p_input.Header.HandleAtReception(); });
+    }
+    SendAll(m_unticked);
+    for (Outgoing& input : m_unticked)
+        if (input.TimesLeft > 0) m_sending.push_back(std::move(input));
+    m_unticked.clear();
+}
+
+void InputSender::SendAll(std::vector<Outgoing>& p_inputs) {
+    for (Outgoing& input : p_inputs) {
         --input.TimesLeft;
         try {
             Send(input);
@@ -74,7 +92,6 @@ void InputSender::Update() {
             SafeExceptionHandler::Add(std::current_exception());
         }
     }
-    std::erase_if(m_sending, [](const Outgoing& p_input) { return p_input.TimesLeft <= 0; });
 }
 
 void InputSender::Send(Outgoing& p_input) {

@@ -23,6 +23,9 @@ public:
     void Forward(uint16_t p_from, uint16_t p_to, Packet p_packet);
 
     void Update();
+    /// Sends only what belongs to no tick. A client does that after each tick: its pings and the receipts for snapshots
+    /// must not wait for the next one.
+    void SendUnticked();
     /// Main thread.
     void Clear();
 
@@ -36,11 +39,13 @@ private:
 
     static bool TryBatch(Outgoing& p_batch, const AnyComponent& p_movement);
     void Send(Outgoing& p_input);
+    void SendAll(std::vector<Outgoing>& p_inputs);
 
     NetworkPeerResolver& m_peers;
     std::mutex m_lock;
     std::vector<Outgoing> m_queued;   // under the lock
     std::vector<Outgoing> m_sending;  // the newest first
+    std::vector<Outgoing> m_unticked;
     std::vector<std::shared_ptr<Peer>> m_receivers;
 };
 

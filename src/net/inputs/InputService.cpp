@@ -4,6 +4,7 @@
 
 #include "core/assets/Config.h"
 #include "core/base/Format.h"
+#include "core/systems/Scheduled.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/net/Commands.h"
@@ -39,7 +40,10 @@ InputService::InputService(Contexts& p_role)
       m_injector(p_role.State<InputCommandInjector>()),
       m_shownPast(p_role.ShareState<Time::ShownPast>()),
       m_sender(p_role.State<NetworkPeerResolver>()) {
-    p_role.OnPostRenderExecution.Always(this, &InputService::Update);
+    if (p_role.IsClient())
+        p_role.OnPostRenderExecution.Always([this] { m_sender.SendUnticked(); });
+    else
+        p_role.OnPostRenderExecution.Always(this, &InputService::Update);
 }
 
 void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyComponent& p_data,
@@ -90,8 +94,9 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     if (tick > m_present + MAX_TICKS_AHEAD) Refuse(p_origin, p_header.DataKey, "comes too often");
     if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
         Refuse(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
+    // A client sends an input in the tick in which it acts, which is the one after the tick that it carries.
     if (!p_header.HandleAtReception() && !contract.AtReception)
-        m_shownPast->NoteInput(p_origin.ClientId, m_present, static_cast<int32_t>(*sentFor - m_present));
+        m_shownPast->NoteInput(p_origin.ClientId, m_present, static_cast<int32_t>(*sentFor + 1 - m_present));
     return tick - *sentFor;
 }
 
@@ -157,6 +162,11 @@ void InputService::Update() {
     m_sender.Update();
 }
 
+/// What a player does acts in the tick that begins now, on the client and, by the tick that it carries, on the server.
+struct PlayerInputSender : DrovSystem {
+    void Execute() { Role().State<InputService>().Update(); }
+};
+
 void InputService::ForgetInputsOf(uint16_t p_clientId) {
     const std::lock_guard lock(m_lock);
     m_frames.RemoveFrom(p_clientId);
@@ -172,3 +182,5 @@ void InputService::Clear() {
 }
 
 }
+
+SCHEDULED(Networking::PlayerInputSender)

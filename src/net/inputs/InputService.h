@@ -63,7 +63,8 @@ public:
     /// Call it at the start of a phase. It moves to that tick of the game, and turns the inputs of the tick before into
     /// commands.
     void HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick);
-    /// Call it after each tick. It sends the inputs, and goes on to the next tick.
+    /// Sends the inputs, and goes on to the next tick. A server or relay calls it after each tick. A client calls it
+    /// when the next tick begins, so that what its player did meanwhile belongs to the tick before.
     void Update();
     /// Forgets every input, waiting or past.
     void Clear();

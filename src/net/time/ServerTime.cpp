@@ -79,7 +79,9 @@ struct ServerTimeFollower : DrovSystem {
         GameUpdate& loop = *GameUpdate::Instance();
         const auto rate = static_cast<float>(loop.BaseTickRate);
         const LastPingResponse& answer = p_server.Get<LastPingResponse>();
-        const auto wayBack = static_cast<uint8_t>(RoundToInteger<int64_t>(RoundTripOf(answer) * rate * 0.5f));
+        // A client handles in its next tick what has arrived, and a server in the one after it.
+        const float bothWays = std::max(RoundTripOf(answer) * rate - 1, 0.f);
+        const auto wayBack = static_cast<uint8_t>(RoundToInteger<int64_t>(bothWays * 0.5f));
         const uint32_t estimate = answer.ResponseSenderTick + wayBack;
         uint32_t serverTick = Game().Unique<ServerTick>().Current;
         m_serverDiffs.Push(static_cast<float>(int64_t{estimate} - serverTick));

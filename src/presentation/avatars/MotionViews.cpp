@@ -3,6 +3,7 @@
 
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
+#include "core/views/BetweenTicks.h"
 #include "core/views/Listed.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/PlayerController.h"
@@ -25,15 +26,16 @@ class AvatarRotationView final : public ViewOf<GameEntity, Rotation, AvatarRotat
 
     static float Wrapped(float p_degrees) { return std::remainder(p_degrees, 360.f); }
 
-    void Show() const {
+    void Show() {
         auto* animator = IsLinked() ? m_avatarAnimator.Get() : nullptr;
         if (!animator || !Entity().Has<Rotation>()) return;
         const auto* mode = Entity().TryGet<AvatarRotation>();
         const EAvatarRotation type = animator->RotationType = mode ? mode->RotationType : EAvatarRotation::Body;
         if (type == EAvatarRotation::None) return;
-        const Quaternion rotation = Entity().Get<Rotation>().Value;
+        const Quaternion rotation = m_body.Show(Now(), Entity().Get<Rotation>().Value);
         const Vector3 angles = rotation.EulerAngles();
-        animator->XRotation = type == EAvatarRotation::Body ? 0 : Wrapped(angles.X + PitchOfHead());
+        animator->XRotation =
+            type == EAvatarRotation::Body ? 0 : m_pitch.Show(Now(), Wrapped(angles.X + PitchOfHead()));
         animator->YRotation = type == EAvatarRotation::Neck ? Wrapped(angles.Y) : 0;
         Owner().SetLocalRotation(type == EAvatarRotation::Body   ? rotation
                                  : type == EAvatarRotation::Neck ? Quaternion::IDENTITY
@@ -47,6 +49,8 @@ class AvatarRotationView final : public ViewOf<GameEntity, Rotation, AvatarRotat
     }
 
     OptionalPart<Animation::AvatarAnimator> m_avatarAnimator{*this};
+    Views::BetweenTicks<Quaternion> m_body;
+    Views::BetweenTicks<float> m_pitch;
 };
 
 }

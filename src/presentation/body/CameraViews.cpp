@@ -3,6 +3,7 @@
 
 #include "core/components/TransformComponents.h"
 #include "core/life/TimeHelpers.h"
+#include "core/views/BetweenTicks.h"
 #include "core/views/Listed.h"
 #include "data/body/Cameras.h"
 #include "data/cinematics/Graphics.h"
@@ -47,10 +48,14 @@ class CameraView final : public ViewOf<GameEntity, Camera, ActiveCamera> {
         const UIEntity* screen = Role().uI.UniqueEntity<UI::LoadingScreen>();
         const bool isLoading = screen && screen->Has<UI::Displayable>() && screen->Get<UI::Displayable>().IsVisible;
         if (std::exchange(m_wasLoading, isLoading) != isLoading) OnChanged(Entity(), Entity().Get<Camera>());
+        const float degrees = m_fieldOfView.Show(TimeHelpers::Now(Role()), Entity().Get<Camera>().FoV);
+        if (CameraOn(Owner()).Get().FieldOfView != degrees)
+            CameraOn(Owner()).Change([&](Engine::CameraSettings& p_settings) { p_settings.FieldOfView = degrees; });
     }
 
     OptionalPart<Engine::AudioListener> m_ears{*this};
     bool m_wasLoading = false;
+    Views::BetweenTicks<float> m_fieldOfView;
 };
 
 class FPSCameraView final : public ViewOf<GameEntity> {
@@ -100,17 +105,16 @@ class LayerCullingView final : public ViewOf<GameEntity, LayerCulling> {
     }
 };
 
-/// Tilts only the object. The entity still follows the head.
+/// Tilts only the object. The entity still follows the head, and the eyes of the local player turn the object to where
+/// they look in each picture.
 class CameraShakeView final : public ViewOf<GameEntity> {
     void OnLateUpdate() override {
         if (!IsLinked() || !Entity().Has<CameraShake>() || !Entity().Has<Transforms::Rotation>()) return;
-        const Quaternion calm = Entity().Get<Transforms::Rotation>().Value;
         const CameraShake& shake = Entity().Get<CameraShake>();
-        const float progress = static_cast<float>(TimeHelpers::Now(Role()) - shake.StartTick) / shake.Duration.Ticks;
-        if (!(progress >= 0 && progress <= 1)) {
-            Entity().Remove<CameraShake>();
-            return Owner().SetLocalRotation(calm);
-        }
+        const auto ticks = static_cast<float>(static_cast<int32_t>(TimeHelpers::Now(Role()) - shake.StartTick));
+        const float progress = (ticks - 1 + GameUpdate::Instance()->ShownShare()) / shake.Duration.Ticks;
+        if (!(ticks >= 0 && progress <= 1)) return Entity().Remove<CameraShake>();
+        const Quaternion calm = Owner().LocalRotation();
         const auto at = [&](size_t p_axis) {
             return shake.AnimationCurve[p_axis] ? shake.AnimationCurve[p_axis]->Evaluate(progress) : 0;
         };

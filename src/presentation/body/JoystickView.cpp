@@ -40,10 +40,11 @@ class JoystickView final : public UIView<JoystickSettings> {
         WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger&) {
             if (IsDisplayed()) TakeFinger();
         }));
+        // The tick that follows takes the value.
+        WhileLinked(Touches::OnUpdated.Subscribe(this, &JoystickView::Follow));
     }
 
-    void OnUpdate() override {
-        if (!IsLinked()) return;
+    void Follow() {
         Ensure<CanvasGroup>(m_stick->Owner()).SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
         const bool isDisplayed = IsDisplayed();
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
@@ -51,7 +52,8 @@ class JoystickView final : public UIView<JoystickSettings> {
             const Vector2 way = ShareOfScreen(finger->Position) - m_anchor;
             Tilt(Engine::Times(way, Ensure<RectTransform>(Owner()).Size()) / Radius());
         } else if (const Vector2 keys = isDisplayed ? KeysDirection() : Vector2{}; keys != Vector2{}) {
-            m_isHeld ? Tilt(keys) : Appear(Get().DefaultParentNormalizedPosition);
+            if (!m_isHeld) Appear(Get().DefaultParentNormalizedPosition);
+            Tilt(keys);
         } else if (m_isHeld) {
             Rest();
         }

@@ -1,5 +1,6 @@
 // Views of a player's body on clients.
-#include "core/components/NetworkComponents.h"
+#include <cmath>
+
 #include "core/components/TransformComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/loop/GameUpdate.h"
@@ -7,12 +8,14 @@
 #include "data/avatars/Animation.h"
 #include "data/body/Cameras.h"
 #include "data/body/Controls.h"
+#include "data/body/Following.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
-#include "engine/physics/CharacterController.h"
-#include "gameplay/body/ControlsUtility.h"
+#include "engine/ShownPoses.h"
+#include "gameplay/body/TransformsUtil.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/avatars/AnimatorView.h"
+#include "presentation/body/Looking.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -70,43 +73,45 @@ class PlayerControllerJumpView final : public GameView<JumpShakes> {
     EJumpState m_currentJumpState = EJumpState::Grounded;
 };
 
-/// In a frame between two ticks, the player's own body moves on by half a tick. Only the objects move, and the next
-/// tick puts them back.
+/// Turns the local player's body and eyes by what the hand has done since the last tick. Only the objects turn, and the
+/// next tick puts them back.
 class PlayerControllerExtrapolation final : public ViewOf<GameEntity> {
-    void OnLateUpdate() override {
-        const GameUpdate* loop = GameUpdate::Instance();
-        if (!loop || loop->IsLogicUpdate || !IsLinked() || !Role().IsClient()) return;
-        if (!Entity().Is<Networking::Snapshots::Authority>()) return;
-        Move(loop->TickDurationSeconds / 2);
-        Turn();
-    }
-
-    void Move(float p_seconds) {
-        // Without a movement the controller doesn't run, and nothing would put the object back.
-        if (m_controller && Entity().Has<PlayerControllerMovement>() && Entity().Has<PlayerControllerVelocity>())
-            m_controller->Move(Entity().Get<PlayerControllerVelocity>().Velocity * p_seconds);
-    }
-
-    void Turn() {
+    void OnUpdate() override {
+        if (!IsLinked() || !Role().IsClient() || !Entity().Is<Players::LocalPlayer>()) return;
         const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
-        if (!camera || !Entity().Is<Swipping>() || !Entity().Has<SwipeBuffer>()) return;
-        const auto& swipes = *Entity().Get<SwipeBuffer>().Buffer;
-        // Assume that the finger stops now, because players would see it if the view turned too far and back.
-        Vector2 expected;
-        for (const Vector2 swipe : swipes) expected += swipe / static_cast<float>(swipes.Count() + 1);
-        const auto turn = ControlsUtility::TryGetSwipeRotations(Entity(), expected);
-        if (!turn) return;
-        Owner().SetWorldRotation(Quaternion::FromAxisAngle(UP, turn->Yaw / 2) * Owner().WorldRotation());
-        Engine::Object& eyes = camera->Owner();
-        eyes.SetLocalRotation(eyes.LocalRotation() * Quaternion::FromAxisAngle(RIGHT, turn->Pitch / 2));
-        // The components are replaced by themselves, so that their views put the objects back in the next tick, even if
-        // that tick turns nothing. That happens when the finger has stopped, or when the head is at its limit. It
-        // matters because the controller walks in the direction of the body's object.
-        for (GameEntity* entity : {&Entity(), Role().game.UniqueEntity<Cameras::FPSCamera>()})
-            if (entity && entity->Has<Transforms::Rotation>()) entity->Put(entity->Share<Transforms::Rotation>());
+        const GameEntity* lens = Role().game.UniqueEntity<Cameras::FPSCamera>();
+        if (!camera || !lens || !lens->Has<Transforms::Rotation>() || !Entity().Has<Transforms::Rotation>()) return;
+        const Quaternion body = Entity().Get<Transforms::Rotation>().Value;
+        const Quaternion eyes = lens->Get<Transforms::Rotation>().Value;
+        NoteTick({Transforms::TransformsUtil::ClampAngle180(eyes.EulerAngles().X), body.EulerAngles().Y});
+
+        const ControlsUtility::SwipeRotations coming = ComingTurn(Role(), Entity());
+        const float toCome = 1 - GameUpdate::Instance()->ShownShare();
+        const auto yaw = Quaternion::FromAxisAngle(UP, coming.Yaw - toCome * m_others.Yaw);
+        const auto pitch = Quaternion::FromAxisAngle(RIGHT, coming.Pitch - toCome * m_others.Pitch);
+        Engine::ShownPoses::Turn(Owner(), yaw * body);
+        // A camera that looks back at the player does not nod with the head.
+        const auto* head = lens->TryGet<Transforms::FollowRotation>();
+        const bool isInHead = !head || head->Offset == Quaternion::IDENTITY;
+        Engine::ShownPoses::Turn(camera->Owner(), isInHead ? eyes * pitch : eyes);
     }
 
-    OptionalPart<Engine::CharacterController> m_controller{*this};
+    /// Recoil, aim assist and corrections of the server turn the player too. These turns are drawn between the ticks.
+    void NoteTick(ControlsUtility::SwipeRotations p_now) {
+        constexpr float LARGEST = 20;  // in one tick. More is a jump to another place
+        const uint32_t tick = TimeHelpers::Now(Role());
+        if (std::exchange(m_tick, tick) == tick) return;
+        const auto byHand = std::exchange(Role().State<Looking>().ByTicks, {});
+        const auto byOthers = [](float p_from, float p_to, float p_byHand) {
+            const float turn = std::remainder(p_to - p_from - p_byHand, 360.f);
+            return std::abs(turn) < LARGEST ? turn : 0;
+        };
+        m_others = {byOthers(m_last.Pitch, p_now.Pitch, byHand.Pitch), byOthers(m_last.Yaw, p_now.Yaw, byHand.Yaw)};
+        m_last = p_now;
+    }
+
+    uint32_t m_tick = 0;
+    ControlsUtility::SwipeRotations m_last, m_others;  ///< after the last tick; of the last tick
 };
 
 }

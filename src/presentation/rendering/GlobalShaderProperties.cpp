@@ -1,6 +1,10 @@
 #include "presentation/rendering/GlobalShaderProperties.h"
 
+#include <cmath>
+
 #include "core/loop/GameRunner.h"
+#include "core/math/Times.h"
+#include "engine/Loop.h"
 #include "engine/render/Material.h"
 
 namespace Drovix::Rendering::GlobalShaderProperties {
@@ -9,9 +13,11 @@ using Engine::ShaderGlobals;
 
 static float s_windFrequency = 0;
 
+/// The frequency counts for each tick, and there may be several pictures between two ticks.
 static void AdvanceWind() {
-    const float time = ShaderGlobals().GetFloat("_WindTime") + s_windFrequency;
-    ShaderGlobals().SetFloat("_WindTime", time >= 1 ? time - 1 : time);
+    const float ticks = Engine::FrameSeconds() * Times::Duration::TICKS_PER_SECOND;
+    const float time = ShaderGlobals().GetFloat("_WindTime") + s_windFrequency * ticks;
+    ShaderGlobals().SetFloat("_WindTime", time - std::floor(time));
 }
 
 void Init() {

@@ -1,4 +1,4 @@
-// Updates the fingers at the end of each tick, and tells the things in the world that they touch.
+// Updates the fingers right before each tick, and tells the things in the world that they touch.
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
@@ -22,13 +22,23 @@ namespace Drovix::Controls {
 using Engine::Finger;
 namespace Touches = Engine::Touches;
 
-Vector2 FreeFingerSwipe() {
+static const Finger* FreeFinger() {
     for (const auto& finger : Touches::Fingers()) {
         const bool mayPass = finger->StartElement && finger->StartElement->Find<AllowGestureAfterThis>();
         if (finger->Kind == Engine::EFingerKind::Key || finger->IsOverInteractable) continue;
-        if (!finger->StartedOverGui() || mayPass) return finger->Delta / Engine::Screen::ShorterSide();
+        if (!finger->StartedOverGui() || mayPass) return finger.get();
     }
-    return {};
+    return nullptr;
+}
+
+Vector2 FreeFingerSwipe() {
+    const Finger* finger = FreeFinger();
+    return finger ? finger->Delta / Engine::Screen::ShorterSide() : Vector2{};
+}
+
+Vector2 ComingSwipe() {
+    const Finger* finger = FreeFinger();
+    return finger ? Touches::MotionSinceUpdate(*finger) / Engine::Screen::ShorterSide() : Vector2{};
 }
 
 struct TouchInputSpawner final : DelayedInitSystem {
@@ -40,7 +50,7 @@ struct TouchInputSpawner final : DelayedInitSystem {
 
 struct TouchUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<TouchInput>();
-    void Cleanup(GameEntity& p_entity) {
+    void Update(GameEntity& p_entity) {
         Touches::Settings.TapSeconds = p_entity.Get<TouchInput>().TapThreshold;
         Touches::Settings.SwipeDistance = p_entity.Get<TouchInput>().SwipeThreshold;
         Touches::Update();

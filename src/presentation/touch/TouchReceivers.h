@@ -29,5 +29,7 @@ class AllowGestureAfterThis final : public Engine::Component {};
 
 /// The movement of the first free finger in the last tick, as a share of the screen's shorter side.
 Vector2 FreeFingerSwipe();
+/// How far that finger has moved since then.
+Vector2 ComingSwipe();
 
 }

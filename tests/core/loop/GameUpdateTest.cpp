@@ -23,6 +23,7 @@ struct Pacer {
         : Options(CLIOptions::Current, {.Target = p_target}), Update(p_rate, 5 * p_rate, Clock.Get()) {}
 
     void Frame() {
+        Update.AwaitFrame([this] { ++PostRenders; });
         Update.FrameUpdate([this] { ++Ticks, Clock.Seconds += Work; }, [this] { ++PostRenders; });
     }
 
@@ -67,18 +68,44 @@ TEST(GameUpdate, MakesUpForMissedTicksOnAServerOrAClientAlone) {
     }
 }
 
-TEST(GameUpdate, RendersAnExtraFrameOnAClientThatHasTimeLeft) {
-    Pacer pacer(ETarget::Client);
-    pacer.Update.VariableFramerateEnabled = true;
-    const std::vector<bool> expected = {false, true, false, true};
-    std::vector<bool> isLogic;
-    for (int frame = 0; frame < 4; ++frame) {
-        pacer.Clock.Seconds += 0.005;  // the time of a rendered frame
-        pacer.Frame();
-        isLogic.push_back(pacer.Update.IsLogicUpdate);
+TEST(GameUpdate, RendersExtraFramesOnlyOnAClientThatHasTimeForThem) {
+    const struct {
+        ETarget Target;
+        double Picture;  // how long one takes, in seconds
+        int Frames;      // in 30 ticks
+    } CASES[] = {{ETarget::Client, 0.005, 60}, {ETarget::Client, 0.03, 30}, {ETarget::ClientServer, 0.005, 30}};
+    for (const auto& row : CASES) {
+        Pacer pacer(row.Target);
+        pacer.Update.VariableFramerateEnabled = true;
+        int frames = 0;
+        for (; pacer.Ticks < 30; ++frames) {
+            pacer.Clock.Seconds += row.Picture;
+            pacer.Frame();
+        }
+        EXPECT_NEAR(frames, row.Frames, 2) << row.Picture;
+        EXPECT_NEAR(pacer.Update.Stats.RenderDurations.Get(0), 1000 * row.Picture, 0.001) << row.Picture;
     }
-    EXPECT_EQ(isLogic, expected);
-    for (int age = 0; age < 4; ++age) EXPECT_NEAR(pacer.Update.Stats.RenderDurations.Get(age), 5, 0.001) << age;
+}
+
+TEST(GameUpdate, DrawsEvenlyAsManyPicturesAsTheMonitorShows) {
+    for (const int rate : {60, 75, 144, 240}) {
+        Pacer pacer(ETarget::Client);
+        pacer.Update.VariableFramerateEnabled = true;
+        pacer.Update.PicturesASecond = rate;
+        pacer.Work = 0.0015;
+        for (int frame = 0; frame < rate; ++frame) pacer.Frame();
+        const int ticksBefore = pacer.Ticks;
+        double shown = pacer.Ticks + pacer.Update.ShownShare();
+        for (int frame = 0; frame < 10 * rate; ++frame) {
+            pacer.Clock.Seconds += 0.002;  // to draw
+            pacer.Frame();
+            // What moves evenly from tick to tick moves evenly from picture to picture.
+            const double now = pacer.Ticks + pacer.Update.ShownShare();
+            ASSERT_NEAR(now - shown, 30. / rate, 0.01) << rate << " pictures a second, picture " << frame;
+            shown = now;
+        }
+        EXPECT_NEAR(pacer.Ticks - ticksBefore, 300, 2) << rate;
+    }
 }
 
 TEST(GameUpdate, ExistsOnce) {

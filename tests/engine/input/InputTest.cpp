@@ -93,6 +93,21 @@ TEST_F(Inputs, TheCapturedMouseLooksAndItsButtonsAreKeys) {
     EXPECT_EQ(Touches::Fingers()[0]->Position, (Vector2{500, 500}));
 }
 
+TEST_F(Inputs, AClickCountsWhereThePlayerAimedAndNoMotionIsLost) {
+    Input::WantMouseLook(true);
+    Step();
+    Feed::MoveMouse({}, {160, 0});
+    Feed::Press(EKey::MouseLeft);
+    Feed::MoveMouse({}, {32, 0});
+    const Finger& look = *Touches::Fingers()[0];
+    EXPECT_FLOAT_EQ(Touches::MotionSinceUpdate(look).X, Screen::ShorterSide() * 0.12f) << "a picture shows all of it";
+    EXPECT_EQ(Step(), Texts{"down on"});
+    EXPECT_FLOAT_EQ(look.Delta.X, Screen::ShorterSide() * 0.1f);
+    EXPECT_FLOAT_EQ(Touches::MotionSinceUpdate(look).X, Screen::ShorterSide() * 0.02f);
+    Step();
+    EXPECT_FLOAT_EQ(look.Delta.X, Screen::ShorterSide() * 0.02f);
+}
+
 TEST_F(Inputs, ARadialMenuTakesTheMouseFromTheLook) {
     Input::WantMouseLook(true);
     Feed::Press(EKey::Tab);

@@ -1,8 +1,9 @@
 #include "data/body/Cameras.h"
 
-#include "core/loop/GameUpdate.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Following.h"
+#include "engine/ShownPoses.h"
+#include "engine/input/Feed.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "tests/presentation/body/TestDesk.h"
@@ -27,21 +28,55 @@ TEST_F(CamerasTest, TheCameraIsInTheHeadAndLevelAgainAfterAShake) {
     const uint32_t now = Client.game.Unique<Times::Tick>().Current;
     Client.game.UniqueEntity<FPSCamera>()->Replace<CameraShake>({{Curve{{{0, 1}}}}, {10, 0, 0}, now, {5}});
     Match.RunTicks(3);
+    Engine::RunFrame(0);  // pictures shake, ticks don't
     EXPECT_NEAR(Angle(Eyes().WorldRotation(), calm), 10, 0.1f);
     Match.RunTicks(5);
     EXPECT_NEAR(Angle(Eyes().WorldRotation(), calm), 0, 0.1f);
 }
 
 TEST_F(CamerasTest, BetweenTwoTicksThePictureMovesOnAndTheStateDoesNot) {
+    const Replaced manyPictures(Engine::ShownPoses::AreBetweenTicks, true);
     Steer({0, 1}, 10);
-    const float before = Eyes().WorldPosition().Z;
-    {
-        const Replaced rendersOnly(GameUpdate::Instance()->IsLogicUpdate, false);
-        Engine::RunFrame(0);
+    const float after = Eyes().WorldPosition().Z;
+    for (const float share : {0.f, 0.25f, 0.75f, 1.f}) {
+        Engine::ShownPoses::Show(share);
+        EXPECT_NEAR(Eyes().WorldPosition().Z - after, (share - 1) * 5 / 30, 0.001f);
     }
-    EXPECT_NEAR(Eyes().WorldPosition().Z - before, 5 / 60.f, 0.001f);
+    Engine::ShownPoses::Show(0.5f);
     Steer({0, 1}, 1);
-    EXPECT_NEAR(Eyes().WorldPosition().Z - before, 5 / 30.f, 0.001f);
+    EXPECT_NEAR(Eyes().WorldPosition().Z - after, 5 / 30.f, 0.001f);
+}
+
+/// As in the game: the devices are read, the picture shows what they said, and the next tick takes it.
+TEST_F(CamerasTest, TheEyesTurnAtOnceAndTheTickTurnsThePlayerAsFar) {
+    const auto look = [] { return Eyes().WorldRotation().EulerAngles(); };
+    float yaw = look().Y;
+    for (int tick = 0; tick < 5; ++tick) {
+        for (int picture = 0; picture < 4; ++picture) {
+            Engine::Feed::MoveMouse({}, {8, -2});
+            Engine::RunFrame(0);
+            EXPECT_NEAR(std::remainder(look().Y - yaw, 360.f), 0.9f, 0.002f) << "picture " << picture;
+            yaw = look().Y;
+        }
+        EXPECT_NEAR(AnglesOf(OnClient()).Y, tick * 3.6f, 0.01f) << "the player turns only in ticks";
+        Match.RunTicks();
+        EXPECT_NEAR(AnglesOf(OnClient()).Y, (tick + 1) * 3.6f, 0.01f);
+    }
+    Match.RunTicks(15);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(CamerasTest, AQuickTurnLosesNothingAndStopsOnlyAtTheLimitOfTheHead) {
+    // Half a turn, and far more than up.
+    Engine::Feed::MoveMouse({}, {1600, 3000});
+    Match.RunTicks(15);
+    EXPECT_NEAR(std::abs(AnglesOf(OnServer()).Y), 180, 0.1f);
+    EXPECT_NEAR(Eyes().WorldRotation().EulerAngles().X, 280, 0.1f);
+    Engine::Feed::MoveMouse({}, {0, -160});
+    Match.RunTicks(15);
+    EXPECT_NEAR(Eyes().WorldRotation().EulerAngles().X, 298, 0.1f) << "the way back begins at once";
+    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(CamerasTest, TheFieldOfViewFollowsTheMostUrgentWish) {

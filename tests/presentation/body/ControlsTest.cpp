@@ -17,8 +17,8 @@ using ControlsTest = TestDesk;
 TEST_F(ControlsTest, KeysWalkAndTheMouseLooks) {
     EXPECT_TRUE(Input::IsMouseCaptured());
     Hold({EKey::W, EKey::D}, 30);
-    EXPECT_NEAR(PlaceOf(OnServer()).X, 3.15f, 0.05f);
-    EXPECT_NEAR(PlaceOf(OnServer()).Z, 3.15f, 0.05f);
+    EXPECT_NEAR(PlaceOf(OnServer()).X, 3.22f, 0.05f);
+    EXPECT_NEAR(PlaceOf(OnServer()).Z, 3.22f, 0.05f);
     Feed::MoveMouse({}, {160, 0});
     Match.RunTicks(15);
     EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);

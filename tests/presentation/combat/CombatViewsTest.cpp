@@ -67,8 +67,8 @@ TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
     EXPECT_FALSE(Engine::FindTouchable("Reload")) << "the magazine is full";
     Hold({EKey::MouseLeft}, 20);
     Settle();
-    EXPECT_EQ(Shots(), 19);
-    EXPECT_TRUE(Shows("19"));
+    EXPECT_EQ(Shots(), 18);
+    EXPECT_TRUE(Shows("18"));
 
     Hold({EKey::R});
     EXPECT_EQ(Element("ReloadRing").Find<Engine::CanvasGroup>()->Alpha(), 1);

@@ -40,10 +40,10 @@ TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
     EXPECT_EQ(players.Match.Errors(), "");
 }
 
-TEST(GlobalShaderProperties, TurnTheWindOnceAFrame) {
+TEST(GlobalShaderProperties, TurnTheWindAsFastAtAnyFrameRate) {
     GlobalShaderProperties::Init();
     GlobalShaderProperties::SetWindProperties(0.3f, 1);
-    for (int frame = 0; frame < 4; ++frame) Engine::RunFrame(0);
+    for (int frame = 0; frame < 32; ++frame) Engine::RunFrame(1 / 240.);
     EXPECT_NEAR(Engine::ShaderGlobals().GetFloat("_WindTime"), 0.2f, 1e-5f);
     Engine::ClearScenes();
 }

@@ -5,6 +5,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/components/ViewComponents.h"
+#include "core/loop/GameUpdate.h"
 #include "core/views/SimplePool.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
@@ -160,7 +161,10 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     /// player will see it hit.
     void Fly(const BallisticProjectileTrajectory& p_flight) {
         if (m_hasHit) return;
-        const Vector3 place = CombatUtility::GetBallisticProjectilePosition(p_flight, ShownTick(Role(), Entity()));
+        const uint32_t tick = ShownTick(Role(), Entity());
+        const Vector3 place =
+            Lerp(CombatUtility::GetBallisticProjectilePosition(p_flight, tick - 1),
+                 CombatUtility::GetBallisticProjectilePosition(p_flight, tick), GameUpdate::Instance()->ShownShare());
         const auto obstacle = ObstacleBefore(place);
         m_hasHit = obstacle.has_value();
         m_course = obstacle.value_or(place);

@@ -1,6 +1,5 @@
 // Views of an item in a hand, and of its effect on the holder's body.
 #include "core/components/ViewComponents.h"
-#include "core/views/WorldTransformComputer.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/body/TransformViews.h"
@@ -239,16 +238,19 @@ class WeaponRotationDragView final : public GameView<DragSettings> {
     void OnUpdate() override {
         if (!IsLinked() || !IsHeldByLocalPlayer(Game(), Entity())) return;
         const auto [drag, most, smooth] = Entity().Is<HoldableInFocus>() ? Get().AimingValues : Get().IdleValues;
-        const Vector3 angles = WorldTransformComputer::GetWorldRotation(Player()).EulerAngles();
-        const Vector3 turn = angles - std::exchange(m_lastAngles, angles).value_or(angles);
-        const auto step = [&](float p_degrees) { return Clamp(std::remainder(p_degrees, 360.f) * drag, -most, most); };
-        const Quaternion target = m_baseRot * Quaternion::FromEuler({0, step(turn.Y), step(turn.X)});
+        const auto* body = Player()->TryGet<Views::ViewPrefabInstance>();
+        if (!body || !body->Instance || Engine::FrameSeconds() <= 0) return;
+        // The object turns in each picture, the entity only in each tick. The values count for a turn in one tick.
+        const float ticks = Engine::FrameSeconds() * Times::Duration::TICKS_PER_SECOND;
+        const float yaw = body->Instance->WorldRotation().EulerAngles().Y;
+        const float turn = std::remainder(yaw - std::exchange(m_lastYaw, yaw).value_or(yaw), 360.f) / ticks;
+        const Quaternion target = m_baseRot * Quaternion::FromEuler({0, Clamp(turn * drag, -most, most), 0});
         m_sway->SetLocalRotation(Slerp(m_sway->LocalRotation(), target, Clamp(smooth * Engine::FrameSeconds(), 0, 1)));
     }
 
     Part<Object> m_sway{*this, "Sway"};
     Quaternion m_baseRot;
-    std::optional<Vector3> m_lastAngles;
+    std::optional<float> m_lastYaw;
 };
 
 }

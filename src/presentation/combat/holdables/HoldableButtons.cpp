@@ -1,6 +1,7 @@
 // Buttons to take an item, to use it and to put it away. They only send inputs.
 #include "core/components/AssetComponents.h"
 #include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Attacks.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
@@ -63,12 +64,23 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     void FocusHoldButton() {
         if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
         m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
-        if (IsInFocus() != IS_DOWN) CreateInput<Inputs::ToggleHoldableFocus>(Role());
+        if (IsInFocus() == IS_DOWN) return;
+        CreateInput<Inputs::ToggleHoldableFocus>(Role());
+        if (IS_DOWN && FiresAtOnce()) CreateInput<Combat::Weapon::Input::Attack>(Role());
+    }
+    /// Such a weapon would ask for its first shot only after the tick that raises it.
+    bool FiresAtOnce() const {
+        using namespace Combat::Weapon;
+        const auto* mode = Entity().TryGet<WeaponRangeShootMode>();
+        const auto* hold = Entity().TryGet<HoldAttackSettings>();
+        return mode && mode->ShootMode == ERangeWeaponShootMode::Hold && hold && hold->Delay.Ticks < 0 &&
+               !Entity().Has<WeaponReloading>();
     }
     /// If an input is lost, the server corrects the client only later, and until then the weapon would fire by itself.
     void OnUpdate() override {
         constexpr uint32_t ROUND_TRIP = 15, LATEST_CORRECTION = 60;
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
+        if (std::exchange(m_checkedTick, Now()) == Now()) return;  // there are several pictures for each tick
         if (Now() > *m_letGoTick + LATEST_CORRECTION)
             m_letGoTick.reset();
         else if (IsInFocus())
@@ -88,6 +100,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     Part<CanvasGroup> m_dropGroup{*this, "Drop"};
     uint32_t m_nextAvailableClickTick = 0;
     std::optional<uint32_t> m_letGoTick;
+    uint32_t m_checkedTick = 0;
 };
 
 struct UnusableSettings {

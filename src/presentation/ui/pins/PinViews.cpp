@@ -3,6 +3,7 @@
 
 #include "core/components/ViewComponents.h"
 #include "core/math/Geometry.h"
+#include "core/views/BetweenTicks.h"
 #include "core/views/Listed.h"
 #include "data/body/Transforms.h"
 #include "data/ui/Guidance.h"
@@ -20,10 +21,10 @@ namespace Drovix::Pins {
 using namespace Engine;
 
 /// The pin's place in the viewport of the player's camera. None when the pin needs no place.
-static std::optional<Vector3> Project(const UIEntity& p_pin) {
+static std::optional<Vector3> Project(const UIEntity& p_pin, uint32_t p_now, Views::BetweenTicks<Vector3>& p_way) {
     const auto* place = p_pin.TryGet<Transforms::WorldPosition>();
     if (!place || !Cameras::PlayerCamera::Instance || !UI::IsDisplayed(&p_pin)) return std::nullopt;
-    return Cameras::PlayerCamera::Instance->WorldToViewport(place->Value);
+    return Cameras::PlayerCamera::Instance->WorldToViewport(p_way.Show(p_now, place->Value));
 }
 
 static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
@@ -45,7 +46,7 @@ FIELDS(PinSettings, MakesWay)
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
 class PinView final : public UIView<PinSettings> {
     void OnLateUpdate() override {
-        const auto point = IsLinked() ? Project(Entity()) : std::nullopt;
+        const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return;
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
@@ -75,6 +76,7 @@ class PinView final : public UIView<PinSettings> {
     }
 
     Ref<RectTransform> m_hint, m_instruction, m_minimap;
+    Views::BetweenTicks<Vector3> m_way;
     float m_wayDown = 0;  // pixels
 };
 
@@ -95,7 +97,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     }
 
     void OnLateUpdate() override {
-        const auto point = IsLinked() ? Project(Entity()) : std::nullopt;
+        const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return;
         const Vector2 center{0.5f, 0.5f}, end = Vector2{point->X, point->Y} * (point->Z < 0 ? -1.f : 1.f);
         const Rect inside = RectAt(Get().Padding, (center - Get().Padding) * 2);
@@ -107,6 +109,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     }
 
     Part<Object> m_indicator{*this, "Indicator"};
+    Views::BetweenTicks<Vector3> m_way;
 };
 
 class PinStickingVisibilityView final : public PinViewOf<PinStickingVisibility> {

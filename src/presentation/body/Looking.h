@@ -1,0 +1,20 @@
+// How the local player turns. The picture shows each motion of the hand at once, and the next tick takes the same
+// motion.
+#pragma once
+#include "core/systems/Contexts.h"
+#include "gameplay/body/ControlsUtility.h"
+
+namespace Drovix::Controls {
+
+/// State of a client.
+struct Looking {
+    Vector2 Rest;                               ///< of a quick turn: more than one tick can take
+    ControlsUtility::SwipeRotations ByTicks{};  ///< how far the swipes of the ticks since the last picture turn
+};
+
+/// Only the first-person camera turns with the player's hand.
+bool IsLookingAround(GameContext& p_game);
+/// How far the swipes would turn the player if the next tick began now.
+ControlsUtility::SwipeRotations ComingTurn(Contexts& p_role, const GameEntity& p_player);
+
+}
