@@ -28,6 +28,8 @@ inline StartOptions LocalWorld(int32_t p_bots = 0) {
             .MatchmakingDisabled = true,
             .ServerName = "main",
             .WorldLeader = "main",
+            .BackupPath = CLIOptions::BackupPath(),
+            .OnlineBackup = CLIOptions::OnlineBackup(),
             .TimeSessionOnlineServiceDisabled = true,
             .MaxPlayerBots = p_bots};
 }
@@ -96,7 +98,9 @@ public:
             Match.LogIn(i, TestPlayers::NameOf(i));
             SetFaction(Server(), TestPlayers::NameOf(i), p_factions[i]);
         }
-        AwaitAll("the hub", [](const GameEntity& p_player) { return p_player.Is<Episodes::InHQ>(); });
+        AwaitAll("their places", [](const GameEntity& p_player) {
+            return p_player.Is<Episodes::InHQ>() || HasArrived(p_player);
+        });
     }
 
     /// Every team waits, the line is flushed, and the players arrive in their bases.

@@ -33,7 +33,8 @@ class TestMatch {
 
 public:
     /// With the configurations of the game, or with others: {} for none, and then nobody connects. The server listens
-    /// and the clients call at once, unless the test changes their `NetworkSetup` before the first tick.
+    /// and the clients call at once, unless the test changes their `NetworkSetup` before the first tick. With the option
+    /// `BackupPath`, a server has the world of that file, and saves it at its end.
     explicit TestMatch(std::vector<ETarget> p_roles = {ETarget::Server, ETarget::Client},
                        const std::vector<AnyComponent>& p_configs = ConfigsOfGame());
     ~TestMatch();

@@ -11,6 +11,7 @@
 #include "data/net/Connections.h"
 #include "data/realm/Realms.h"
 #include "data/ui/Overlays.h"
+#include "gameplay/world/WorldBackup.h"
 #include "net/sessions/NetworkSetup.h"
 #include "tests/backend/TestUser.h"
 #include "tests/support/TestFolder.h"
@@ -129,6 +130,7 @@ Contexts& TestMatch::AddState(ETarget p_role) {
     setup.LoginSeconds = std::numeric_limits<double>::infinity();
     setup.MakeProvider = [this] { return Wires.MakeProvider(); };
     setup.Now = [this] { return Wires.Now(); };
+    if (role.IsServer() && CLIOptions::BackupPath()) Backup::LoadBackup(role);
     return role;
 }
 

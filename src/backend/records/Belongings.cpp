@@ -136,6 +136,10 @@ struct AddMoneyHandler : CommandHandler<AddMoney, {.NeedCommandTarget = true}> {
 struct WalletAutoGetter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
     static constexpr ETrigger When = ETrigger::Added;
+    /// Players from a backup are there before the system.
+    void Initialize() {
+        for (GameEntity& player : Game().GetGroup(Whom)) Update(player);
+    }
     void Update(GameEntity& p_player) {
         DBIO().CreateEntity().Add<ReadWalletRequest>({p_player.Get<UserRef>().UserID});
     }

@@ -67,6 +67,10 @@ private:
 struct UserProgressionAutoGetter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, Users::UserRef, Networking::Snapshots::Authority>();
     static constexpr ETrigger When = ETrigger::Added;
+    /// Players from a backup are there before the system.
+    void Initialize() {
+        for (GameEntity& player : Game().GetGroup(Whom)) Update(player);
+    }
     void Update(GameEntity& p_player) {
         DBIOEntity& request = DBIO().CreateEntity();
         request.Add<UserProgressionRequest>({p_player.Get<Users::UserRef>().UserID});

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/components/AssetComponents.h"
+#include "core/components/Components.h"
 #include "ecs/ContextOf.h"
 #include "engine/Values.h"
 
@@ -12,10 +13,15 @@ TEntity& AddEntityTemplateInstance(TEntity& p_entity, const AssetReferenceTo<TKi
     return p_entity;
 }
 
-template <class TEntity, class TKind>
-TEntity& AddPrefabAssetId(TEntity& p_entity, const AssetReferenceTo<TKind>& p_prefab) {
-    p_entity.template Add<Assets::PrefabAssetId>({p_prefab.RuntimeKey()});
-    return p_entity;
+/// Creates an entity that loads a prefab for another one, and ends with it. Returns its id.
+template <class TEntity>
+uint32_t CreatePrefabLoader(TEntity& p_entity, const Text& p_key) {
+    auto& loader = static_cast<TEntity&>(p_entity.Owner().CreateEntity());
+    loader.template Add<Assets::PrefabAssetId>({p_key});
+    loader.template Add<CascadeDestroyed>({p_entity.template Get<Id>().Value});
+    if constexpr (ComponentIn<ExcludeFromBackup, typename TEntity::Context>)
+        loader.template Set<ExcludeFromBackup>(true);
+    return loader.template Get<Id>().Value;
 }
 
 }

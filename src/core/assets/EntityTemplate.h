@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ecs/Component.h"
+#include "ecs/Fwd.h"
 #include "engine/Object.h"
 
 namespace Drovix::Templates {
@@ -19,5 +20,8 @@ public:
 private:
     const std::vector<AnyComponent> m_components;
 };
+
+/// Call it before a world is saved: writes LostTemplateComponents.
+void NoteRemovedComponents(GameContext& p_game);
 
 }

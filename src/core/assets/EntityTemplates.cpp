@@ -1,17 +1,19 @@
 // An entity that names a template gets the template's components. A second entity loads the template, and is destroyed
 // with the first one.
+#include "core/assets/AssetsExtensions.h"
 #include "core/assets/ComponentNumbers.h"
 #include "core/assets/EntityTemplate.h"
 #include "core/base/JDebug.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
+#include "core/types/TypeTable.h"
 #include "engine/Log.h"
 
 namespace Drovix::Templates {
 
 using Assets::PrefabAsset;
-using Assets::PrefabAssetId;
 
 template <class TEntity>
 struct EntityTemplateLoader : DrovSystem {
@@ -25,10 +27,7 @@ struct EntityTemplateLoader : DrovSystem {
             p_entity.template Remove<EntityTemplateInstance>();
             return;
         }
-        TEntity& loader = Role().Of<typename TEntity::Context>().CreateEntity();
-        loader.template Add<PrefabAssetId>({key});
-        loader.template Add<CascadeDestroyed>({p_entity.template Get<Id>().Value});
-        p_entity.template Add<EntityTemplateLoading>({loader.template Get<Id>().Value});
+        p_entity.template Add<EntityTemplateLoading>({CreatePrefabLoader(p_entity, key)});
     }
 };
 
@@ -56,6 +55,32 @@ struct EntityTemplateLoadingCompletion : DrovSystem {
     }
 };
 
+/// True for a component that the entity has lost, although its template has it.
+static bool IsLost(const GameEntity& p_entity, ComponentNumber p_number, bool p_isClient) {
+    const ContextTypes& types = AllTypes().Of("Game");
+    const TypeRecord& type = *types[p_number];
+    // The server sends this one, so it would be here if the entity still had it.
+    if (p_isClient && !p_entity.Is<Networking::Snapshots::Authority>() && types.IsPublicSync(p_number) &&
+        type.Travels() && !type.Row.ForPredictor)
+        return true;
+    const auto* lost = p_entity.TryGet<LostTemplateComponents>();
+    return lost && std::ranges::find(lost->Names, type.Name, View) != lost->Names.end();
+}
+static bool IsLost(const Entity&, ComponentNumber, bool) { return false; }
+
+void NoteRemovedComponents(GameContext& p_game) {
+    const ContextTypes& types = AllTypes().Of("Game");
+    for (GameEntity& entity : p_game.GetGroup(AllOf<EntityTemplatePrefab, EntityTemplateInstanceSetup>())) {
+        LostTemplateComponents lost;
+        if (const auto prefab = entity.Get<EntityTemplatePrefab>().Prefab)
+            for (const AnyComponent& component : prefab->Components())
+                if (const ComponentNumber number = Assets::NumberIn("Game", component);
+                    number != NO_NUMBER && types.IsBackup(number) && !entity.Entity::Has(number))
+                    lost.Names.emplace_back(types[number]->Name);
+        if (!lost.Names.empty() || entity.Has<LostTemplateComponents>()) entity.ReplaceIfDifferent(std::move(lost));
+    }
+}
+
 /// Components that the entity has already stay: they may come from a snapshot or a backup.
 template <class TEntity>
 struct EntityTemplateComponentsSetup : DrovSystem {
@@ -71,7 +96,7 @@ struct EntityTemplateComponentsSetup : DrovSystem {
 private:
     void Add(TEntity& p_entity, const AnyComponent& p_component) {
         const ComponentNumber number = Assets::NumberIn(p_entity.Owner().Info().Name, p_component);
-        if (number == NO_NUMBER || p_entity.Entity::Has(number)) return;
+        if (number == NO_NUMBER || p_entity.Entity::Has(number) || IsLost(p_entity, number, IsClient())) return;
         try {
             p_entity.Entity::Put(number, p_component);
         } catch (...) {

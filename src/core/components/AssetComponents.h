@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
@@ -71,6 +72,14 @@ struct EntityTemplatePrefab {
 };
 FIELDS(EntityTemplatePrefab, Prefab)
 COMPONENT(EntityTemplatePrefab, .Cards = {63}, .Game = {498}, .Network = {53}, .UI = {139})
+
+/// The components of the template that the entity has lost since. They must not come back when a restart applies the
+/// template again.
+struct LostTemplateComponents {
+    std::vector<Text> Names;
+};
+FIELDS(LostTemplateComponents, Names)
+COMPONENT(LostTemplateComponents, .Game = {702}, .InBackup = true)
 
 /// The template has been applied, which happens once.
 struct EntityTemplateInstanceSetup {};

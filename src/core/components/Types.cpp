@@ -32,7 +32,8 @@ void AddCoreTypes(TypeTable& p_types) {
     }
     {
         using namespace Templates;
-        p_types.Add<EntityTemplateInstance, EntityTemplateLoading, EntityTemplatePrefab, EntityTemplateInstanceSetup>();
+        p_types.Add<EntityTemplateInstance, EntityTemplateLoading, EntityTemplatePrefab, EntityTemplateInstanceSetup,
+                    LostTemplateComponents>();
     }
     {
         using namespace Views;

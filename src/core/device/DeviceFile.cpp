@@ -86,21 +86,91 @@ std::optional<std::string> ReadDeviceFile(const path& p_file) {
     return content;
 }
 
+path BehindLinks(path p_file) {
+    constexpr int MAX_LINKS = 40;  // as the kernel allows
+    for (int links = 0; std::filesystem::is_symlink(std::filesystem::symlink_status(p_file)); ++links) {
+        errno = ELOOP;
+        if (links == MAX_LINKS) Fail(p_file);
+        p_file = p_file.parent_path() / std::filesystem::read_symlink(p_file);  // an absolute one replaces the folder
+    }
+    return p_file;
+}
+
+path PartOf(const path& p_file) { return BehindLinks(p_file).string() + ".part"; }
+
+/// Closes the file at the end of its scope.
+struct OpenFile {
+    explicit OpenFile(int p_number) : Number(p_number) {}
+    ~OpenFile() {
+        const int error = errno;
+        if (Number >= 0) close(Number);
+        errno = error;
+    }
+    OpenFile(const OpenFile&) = delete;
+    OpenFile& operator=(const OpenFile&) = delete;
+
+    const int Number;
+};
+
+static bool WriteAt(int p_file, std::string_view p_content, off_t p_place) {
+    while (!p_content.empty()) {
+        const ssize_t size = pwrite(p_file, p_content.data(), p_content.size(), p_place);
+        if (size < 0 && errno == EINTR) continue;
+        if (size < 0) return false;
+        p_content.remove_prefix(static_cast<size_t>(size));
+        p_place += size;
+    }
+    return true;
+}
+
+/// Opens the file in which new content is made ready. Other processes that write the same file wait. The name is always
+/// the same: a process that is killed leaves only one such file, and the next one uses it again.
+static int OpenPart(const path& p_part) {
+    while (true) {
+        const int part = open(p_part.c_str(), O_WRONLY | O_CREAT | O_NOFOLLOW | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        if (part < 0) return part;
+        while (flock(part, LOCK_EX) != 0 && errno == EINTR) {
+        }
+        struct stat locked {
+        }, named{};
+        if (fstat(part, &locked) != 0 || (stat(p_part.c_str(), &named) == 0 && named.st_ino == locked.st_ino))
+            return part;
+        close(part);  // while we waited, another process has given it its real name
+    }
+}
+
+static bool IsMounted(const path& p_file) {
+    struct statx info {};
+    return statx(AT_FDCWD, p_file.c_str(), 0, STATX_BASIC_STATS, &info) == 0 &&
+           (info.stx_attributes & STATX_ATTR_MOUNT_ROOT);
+}
+
+/// Until the whole content is there, the file begins with a zero byte, so that nobody takes a mixture of old and new
+/// for a good file.
+static bool WriteInPlace(const path& p_file, std::string_view p_content) {
+    const OpenFile file(open(p_file.c_str(), O_WRONLY | O_CLOEXEC));
+    if (file.Number < 0) return false;
+    const auto size = static_cast<off_t>(p_content.size());
+    if (size == 0) return ftruncate(file.Number, 0) == 0 && fsync(file.Number) == 0;
+    // A full disk is noticed before anything has changed.
+    if (fallocate(file.Number, FALLOC_FL_KEEP_SIZE, 0, size) != 0 && errno != EOPNOTSUPP) return false;
+    return WriteAt(file.Number, {"", 1}, 0) && fsync(file.Number) == 0 &&
+           WriteAt(file.Number, p_content.substr(1), 1) && ftruncate(file.Number, size) == 0 &&
+           fsync(file.Number) == 0 && WriteAt(file.Number, p_content.substr(0, 1), 0) && fsync(file.Number) == 0;
+}
+
 void WriteDeviceFile(const path& p_file, std::string_view p_content) {
-    CreateFolder(p_file.parent_path());
-    std::string part = p_file.string() + ".XXXXXX";
-    const int file = mkostemp(part.data(), O_CLOEXEC);  // readable by its user only
-    if (file < 0) Fail(p_file);
-    const bool isWritten =
-        write(file, p_content.data(), p_content.size()) == static_cast<ssize_t>(p_content.size()) && fsync(file) == 0;
-    const int error = errno;
-    close(file);
-    errno = error;
-    if (isWritten && std::rename(part.c_str(), p_file.c_str()) == 0) return;
-    const int reason = errno;
-    unlink(part.c_str());
+    const path file = BehindLinks(p_file), name = PartOf(file);
+    CreateFolder(file.parent_path());
+    const OpenFile part(OpenPart(name));
+    if (part.Number >= 0 && ftruncate(part.Number, 0) == 0 && WriteAt(part.Number, p_content, 0) &&
+        fsync(part.Number) == 0 && std::rename(name.c_str(), file.c_str()) == 0)
+        return;
+    int reason = errno;
+    if (IsMounted(file)) reason = WriteInPlace(file, p_content) ? 0 : errno;
+    if (part.Number >= 0) unlink(name.c_str());
     errno = reason;
-    Fail(p_file);
+    if (reason != 0) Fail(p_file);
 }
 
 }

@@ -36,8 +36,15 @@ private:
 
 /// None when there is no such file. Throws std::system_error when it cannot be read.
 std::optional<std::string> ReadDeviceFile(const std::filesystem::path& p_file);
-/// Only this user can read the file. After a crash it has either the old content or the new one. Throws
-/// std::system_error.
+/// Only this user can read the file. After a crash it has either the old content or the new one. If the path is a
+/// symbolic link, the file behind it is written. Throws std::system_error, and then the old content stays.
+///
+/// A file that is mounted by itself, as into a container, can't be replaced, and is written in place. After a crash in
+/// that moment it begins with a zero byte, and PartOf(p_file) has the new content if its folder could take it.
 void WriteDeviceFile(const std::filesystem::path& p_file, std::string_view p_content);
+/// Where the new content is made ready.
+std::filesystem::path PartOf(const std::filesystem::path& p_file);
+/// The file that a path leads to. It may not exist yet.
+std::filesystem::path BehindLinks(std::filesystem::path p_file);
 
 }

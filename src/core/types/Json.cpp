@@ -255,7 +255,8 @@ struct Place {
 
 class Reader {
 public:
-    explicit Reader(EUnknownMember p_unknown) : m_unknown(p_unknown) {}
+    Reader(EUnknownMember p_unknown, std::vector<std::string>* p_misfits)
+        : m_unknown(p_unknown), m_misfits(p_misfits) {}
 
     void Read(const TypeInfo& p_type, void* p_value, const Json& p_json, const Place& p_place) const {
         if (p_place.Depth > MAX_NESTING) p_place.Raise("is nested too deeply");
@@ -298,14 +299,14 @@ public:
                 if (p_json.is_null()) break;
                 if (!p_json.is_array()) p_place.RaiseKind(p_json, "a list");
                 for (size_t i = 0; i < p_json.size(); ++i)
-                    Insert(p_type, p_value, p_json[i], {.Parent = &p_place, .Index = i});
+                    Try([&] { Insert(p_type, p_value, p_json[i], {.Parent = &p_place, .Index = i}); });
                 break;
             case EKind::Map:
                 p_type.Clear(p_value);
                 if (p_json.is_null()) break;
                 if (!p_json.is_object()) p_place.RaiseKind(p_json, "an object");
                 for (const auto& [name, element] : p_json.items())
-                    Insert(p_type, p_value, element, {.Parent = &p_place, .Name = name});
+                    Try([&] { Insert(p_type, p_value, element, {.Parent = &p_place, .Name = name}); });
                 break;
             case EKind::Maybe:
                 p_type.Clear(p_value);
@@ -317,6 +318,15 @@ public:
     }
 
 private:
+    void Try(auto&& p_read) const {
+        if (!m_misfits) return p_read();
+        try {
+            p_read();
+        } catch (const JsonError& error) {
+            m_misfits->emplace_back(error.what());
+        }
+    }
+
     static float Single(const Json& p_json, const Place& p_place) {
         const double value = p_json.get<double>();
         // The shortest text of the largest float is a little larger than that float. So every number that rounds to it
@@ -351,7 +361,9 @@ private:
             while (index < fields.size() && !IsMember(p_type, index, name)) ++index;
             const Place place{.Parent = &p_place, .Name = name};
             if (index < fields.size())
-                Read(*fields[index].Type, static_cast<char*>(p_value) + fields[index].Offset, member, place);
+                Try([&] {
+                    Read(*fields[index].Type, static_cast<char*>(p_value) + fields[index].Offset, member, place);
+                });
             else if (m_unknown == EUnknownMember::Refuse)
                 place.Raise("is unknown to " + std::string(p_type.Members().Name));
         }
@@ -429,6 +441,7 @@ private:
     }
 
     const EUnknownMember m_unknown;
+    std::vector<std::string>* const m_misfits;
 };
 
 }
@@ -437,7 +450,8 @@ void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to, J
     Writer(p_to, p_style).Write(p_type, p_value);
 }
 
-void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text, EUnknownMember p_unknown) {
+void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text, EUnknownMember p_unknown,
+              std::vector<std::string>* p_misfits) {
     const Place root{.Name = p_type.Members().Name};
     // The limit must hold during parsing: even copying or printing a value that is nested too deeply exhausts the
     // stack.
@@ -446,7 +460,7 @@ void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text, EU
         return true;
     };
     try {
-        Reader(p_unknown).Read(p_type, p_value, Json::parse(p_text, limitDepth), root);
+        Reader(p_unknown, p_misfits).Read(p_type, p_value, Json::parse(p_text, limitDepth), root);
     } catch (const Json::exception& error) {
         root.Raise(error.what());
     }

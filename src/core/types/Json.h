@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/types/TypeInfo.h"
 
@@ -29,9 +30,10 @@ struct JsonStyle {
 
 /// Appends the value, without any white space.
 void WriteJson(const TypeInfo& p_type, const void* p_value, std::string& p_to, JsonStyle p_style = {});
-/// Members that the text lacks stay as they are.
+/// Members that the text lacks stay as they are. With a list p_misfits, a part that doesn't fit is no error: the list
+/// gets the message, a field keeps its value, and an element is left out.
 void ReadJson(const TypeInfo& p_type, void* p_value, std::string_view p_text,
-              EUnknownMember p_unknown = EUnknownMember::Refuse);
+              EUnknownMember p_unknown = EUnknownMember::Refuse, std::vector<std::string>* p_misfits = nullptr);
 
 template <class T>
 std::string ToJson(const T& p_value) {

@@ -183,7 +183,9 @@ const TypeRecord* TypeTable::TypeOf(const AnyComponent& p_component) const {
 const TypeRecord* TypeTable::FindNamed(std::string_view p_name, std::string_view p_context) const {
     if (const TypeRecord* own = Of(p_context).Find(p_name)) return own;
     const auto found = std::ranges::find(m_records, p_name, &TypeRecord::Name);
-    return found == m_records.end() ? nullptr : &*found;
+    if (found != m_records.end()) return &*found;
+    const auto former = m_formerNames.find(p_name);
+    return former == m_formerNames.end() ? nullptr : former->second;
 }
 
 const TypeRecord& TypeTable::Known(const ComponentType& p_type) const {

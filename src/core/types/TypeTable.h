@@ -79,6 +79,12 @@ public:
         for (const TypeActions* actions : ALL) AddOne(*actions);
     }
 
+    /// Stored worlds and content may still call a renamed component by its former name.
+    template <class T>
+    void AddFormerName(std::string_view p_name) {
+        m_formerNames.emplace(p_name, &Known(Detail::TYPE<T>));
+    }
+
     /// p_release releases what a value of this type owns, after the value has left an entity.
     template <class T>
     void OnLeaving(void (*p_release)(const T& p_value, Contexts& p_role, Entity& p_entity)) {
@@ -101,7 +107,8 @@ public:
     }
     size_t KeyCount() const { return m_byKey.size(); }  ///< one more than the highest
     const TypeRecord* TypeOf(const AnyComponent& p_component) const;
-    /// Finds a type by its simple name: first among the context's components, then among all types.
+    /// Finds a type by its simple name: first among the context's components, then among all types, then by a former
+    /// name.
     const TypeRecord* FindNamed(std::string_view p_name, std::string_view p_context) const;
     template <class T>
     const TypeRecord& Of() const {
@@ -121,6 +128,7 @@ private:
     std::deque<TypeRecord> m_records;  ///< a deque: they refer to each other
     std::unordered_map<std::string_view, TypeRecord*> m_byClass;
     std::unordered_map<const ComponentType*, TypeRecord*> m_byType;
+    std::unordered_map<std::string_view, const TypeRecord*> m_formerNames;
     std::vector<const TypeRecord*> m_byKey;
 };
 

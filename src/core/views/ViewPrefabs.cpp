@@ -44,10 +44,7 @@ struct ViewPrefabLoader : DrovSystem {
             JDebug::LogError("Invalid key for prefab view (entity: " + p_entity.ToText() + ")");
             return p_entity.template Remove<TView>();
         }
-        TEntity& loader = Role().Of<typename TEntity::Context>().CreateEntity();
-        AddPrefabAssetId(loader, view.ViewRef);
-        loader.template Add<CascadeDestroyed>({p_entity.template Get<Id>().Value});
-        p_entity.template Add<ViewPrefabLoading>({loader.template Get<Id>().Value, IsPooled(view)});
+        p_entity.template Add<ViewPrefabLoading>({CreatePrefabLoader(p_entity, key), IsPooled(view)});
     }
 
 private:

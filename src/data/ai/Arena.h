@@ -54,6 +54,13 @@ COMPONENT(Minion, .Game = {143}, .Key = 79, .InBackup = true)
 /// Only the server needs the minion's way.
 inline Minion ForWatchers(const Minion&) { return {}; }
 
+/// On the episode: when the next minions come.
+struct NextMinionWave {
+    uint32_t Tick = 0;
+};
+FIELDS(NextMinionWave, Tick)
+COMPONENT(NextMinionWave, .Game = {701}, .InBackup = true)
+
 /// The lane on which a player stands.
 struct CurrentLane {
     uint8_t LaneIndex = 0;

@@ -48,7 +48,7 @@ static void AddTypes(TypeTable& p_types) {
              PhysicsProjectileCollision, WeaponAoe, Explosion, Blocking, BlockUsable, BlockActivation, BlockConsumption,
              BlockRegeneration, BlockRegenerationCooldown, BlockCoolingDown, BlockRegenerationTimer, BlockRegenerating,
              BlockedDamage, WeaponAttacked, WeaponAttackFrequencyBackup, WeaponDamageBackup, WeaponInventoryBackup,
-             WeaponMagazineCapacityBackup, WeaponReloadDurationBackup, CurrentWeapon, WeaponInventory, WeaponDamage,
+             WeaponMagazineCapacityBackup, WeaponReloadDurationBackup, CurrentWeapon, WeaponInventory, ArmedForMatch, WeaponDamage,
              WeaponFeedback, WeaponCustomOverlay, UIEntitySpawned, WeaponConfigComponent>();
     p_types.Add<AutoAttack::AutoAttackSettings, AutoAttack::AutoAttackTarget>();
     p_types.Add<Input::SwitchShootMode, Input::WeaponRangeCharging, Input::CancelWeaponRangeCharging,

@@ -45,7 +45,9 @@ protected:
     }
     void End() {
         const auto* known = Game().TryUnique<TilesToLoad>();
-        if (!known || known->Value != m_grid.Value) Game().ReplaceUnique(m_grid);
+        if (known && known->Value == m_grid.Value) return;
+        Game().ReplaceUnique(m_grid);
+        Game().UniqueEntity<TilesToLoad>()->Set<ExcludeFromBackup>(true);
     }
 
 private:

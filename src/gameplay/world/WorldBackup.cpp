@@ -1,10 +1,11 @@
 #include "gameplay/world/WorldBackup.h"
 
-#include <ctime>
-
+#include "core/assets/EntityTemplate.h"
 #include "core/base/JDebug.h"
+#include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
-#include "core/device/DeviceFile.h"
+#include "core/components/NetworkComponents.h"
+#include "core/components/ViewComponents.h"
 #include "core/loop/GameRoles.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/IOThreadPool.h"
@@ -13,6 +14,7 @@
 #include "engine/Clock.h"
 #include "engine/Log.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
+#include "gameplay/world/BackupFile.h"
 #include "replication/SyncComponents.h"
 #include "replication/json/BackupJson.h"
 #include "replication/json/ContextUtils.h"
@@ -75,11 +77,10 @@ struct WorldBackup : DrovSystem {
     }
 
 private:
-    /// Writes the backup. Returns an error, or none. The file is replaced in one step, so that a crash leaves the old
-    /// one.
+    /// Returns an error, or none.
     static Text LocalBackup(const std::string& p_path, const BackupData* p_data) {
         try {
-            WriteDeviceFile(p_path, p_data->Serialize());
+            WriteBackup(p_path, p_data->Serialize());
             return std::nullopt;
         } catch (...) {
             return Engine::TextOf(std::current_exception());
@@ -93,6 +94,7 @@ private:
     }
 
     void StartWriting() {
+        Templates::NoteRemovedComponents(Game());
         // Changes are marked on their entities, so the mirror costs nothing between two backups.
         if (!m_backupData) m_backupData.emplace(Role());
         m_backupData->UpdateSerializableData();
@@ -118,13 +120,25 @@ private:
     bool m_isWriting = false;
 };
 
-/// Renames the file: the next backup would overwrite it, and somebody may still want to repair it.
-static void SetAside(const std::string& p_path, const std::string& p_reason) {
-    const std::string aside = p_path + ".bad." + std::to_string(std::time(nullptr));
-    JDebug::LogError("The backup " + p_path + " can't be restored and is kept as " + aside + ": " + p_reason);
-    std::filesystem::rename(p_path, aside);
-    // Creates an empty file, because the next start uses only a file that exists.
-    WriteDeviceFile(p_path, "");
+static void Report(const ContextUtils::Misfits& p_misfits) {
+    for (const auto& [misfit, entities] : p_misfits) {
+        const std::string others =
+            entities.size() > 1 ? " and " + std::to_string(entities.size() - 1) + " others" : std::string();
+        JDebug::LogWarning("Not restored from the backup: " + misfit + " (entity " + entities[0] + others + ")");
+    }
+}
+
+/// Removes what only meant something to the process that has ended: its loaders, and entities of which nothing was
+/// saved.
+static void RemoveRemains(GameContext& p_game) {
+    for (GameEntity& waiting : p_game.GetGroup(AllOf<Views::ViewPrefabLoading>()))
+        waiting.Remove<Views::ViewPrefabLoading>();
+    for (GameEntity& loader : p_game.GetGroup(AllOf<Assets::PrefabAssetId>())) p_game.Destroy(loader);
+    const auto saysNothing = [](ComponentNumber p_number) {
+        return IsAnyOf<In::Game, Id, Networking::Snapshots::Authority>(p_number);
+    };
+    for (GameEntity& entity : p_game.GetGroup(AllOf<Id>()))
+        if (std::ranges::all_of(entity.Numbers(), saysNothing)) p_game.Destroy(entity);
 }
 
 void LoadBackup(Contexts& p_server) {
@@ -135,12 +149,9 @@ void LoadBackup(Contexts& p_server) {
         return JDebug::LogWarning("Backend service is disabled, can't load backup.");
     }
     if (!CLIOptions::BackupPath()) return;
-    try {
-        const std::string text = ReadDeviceFile(*CLIOptions::BackupPath()).value_or("");
-        if (!text.empty()) ContextUtils::Deserialize(p_server.game, text);
-    } catch (const std::exception& error) {
-        SetAside(*CLIOptions::BackupPath(), error.what());
-    }
+    ReadBackup(*CLIOptions::BackupPath(),
+               [&](const std::string& p_text) { Report(ContextUtils::DeserializeWhatFits(p_server.game, p_text)); });
+    RemoveRemains(p_server.game);
 }
 
 void LoadBackup(const GameRoles& p_roles) {

@@ -8,8 +8,7 @@ class GameRoles;
 
 namespace Drovix::Backup {
 
-/// Call it before the server's systems exist. A file that can't be read is set aside as "<name>.bad.<time>", and the
-/// world starts empty.
+/// Call it before the server's systems exist. What doesn't fit this version of the program is left out and logged.
 void LoadBackup(Contexts& p_server);
 /// The start-up hook. Does the same if the process is a server.
 void LoadBackup(const GameRoles& p_roles);

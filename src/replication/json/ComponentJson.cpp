@@ -58,7 +58,7 @@ static T ReadShortForm(const TypeRecord& p_type, const std::string& p_text) {
     }
 }
 
-AnyComponent ReadComponent(const TypeRecord& p_type, const Document& p_value) {
+AnyComponent ReadComponent(const TypeRecord& p_type, const Document& p_value, std::vector<std::string>* p_misfits) {
     const std::string text = p_value.dump();
     if (Is<Id>(p_type)) return MakeComponent<Id>({ReadShortForm<uint32_t>(p_type, text)});
     if (Is<Position>(p_type)) return MakeComponent<Position>({ReadShortForm<Vector3>(p_type, text)});
@@ -68,7 +68,7 @@ AnyComponent ReadComponent(const TypeRecord& p_type, const Document& p_value) {
         return MakeComponent<EntityTemplateInstance>({ReadShortForm<Text>(p_type, text)});
     AnyComponent made = p_type.New();
     // The value is still ours alone. It becomes constant when others can see it.
-    ReadJson(p_type.Info, const_cast<void*>(p_type.ValueOf(made)), text, EUnknownMember::Skip);
+    ReadJson(p_type.Info, const_cast<void*>(p_type.ValueOf(made)), text, EUnknownMember::Skip, p_misfits);
     return made;
 }
 

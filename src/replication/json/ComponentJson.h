@@ -23,7 +23,9 @@ void WriteComponent(const TypeRecord& p_type, const AnyComponent& p_component, s
 
 /// True when the type is one of these four.
 bool HasShortForm(const TypeRecord& p_type);
-/// Members that the type doesn't have are skipped. Throws a JsonError.
-AnyComponent ReadComponent(const TypeRecord& p_type, const Document& p_value);
+/// Members that the type doesn't have are skipped. Throws a JsonError, or adds to the list p_misfits what ReadJson
+/// (core/types/Json.h) adds there.
+AnyComponent ReadComponent(const TypeRecord& p_type, const Document& p_value,
+                           std::vector<std::string>* p_misfits = nullptr);
 
 }

@@ -69,12 +69,22 @@ std::string Serialize(const Context& p_context, bool p_fullDump) {
 
 using Components = std::vector<std::pair<const TypeRecord*, AnyComponent>>;
 
-static Components ReadEntity(const Json::Document& p_entity, std::string_view p_context) {
+/// With a list p_misfits, what doesn't fit is no error but goes there.
+static Components ReadEntity(const Json::Document& p_entity, std::string_view p_context,
+                             std::vector<std::string>* p_misfits = nullptr) {
     Components components;
     for (const auto& [name, value] : p_entity.items()) {
         const TypeRecord* type = AllTypes().FindNamed(name, p_context);
-        if (type && (value.is_object() || Json::HasShortForm(*type)))
-            components.emplace_back(type, Json::ReadComponent(*type, value));
+        if (!type || !(value.is_object() || Json::HasShortForm(*type))) {
+            if (p_misfits) p_misfits->push_back(name + (type ? ": is no object" : ": is no component any more"));
+            continue;
+        }
+        try {
+            components.emplace_back(type, Json::ReadComponent(*type, value, p_misfits));
+        } catch (const JsonError& error) {
+            if (!p_misfits) throw;
+            p_misfits->emplace_back(error.what());
+        }
     }
     return components;
 }
@@ -101,6 +111,18 @@ void Deserialize(Context& p_context, std::string_view p_json) {
     for (const Json::Document& entity : Json::ParseEntities(p_json))
         if (entity.is_object()) entities.push_back(ReadEntity(entity, p_context.Info().Name));
     for (const Components& components : entities) Create(p_context, components);
+}
+
+Misfits DeserializeWhatFits(Context& p_context, std::string_view p_json) {
+    Misfits misfits;
+    for (const Json::Document& entity : Json::ParseEntities(p_json)) {
+        if (!entity.is_object()) continue;
+        std::vector<std::string> ofEntity;
+        Create(p_context, ReadEntity(entity, p_context.Info().Name, &ofEntity));
+        for (const std::string& misfit : ofEntity)
+            misfits[misfit].push_back(entity.contains("Id") ? entity["Id"].dump() : "?");
+    }
+    return misfits;
 }
 
 void ApplySerializableContext(GameContext& p_game, const SerializableContext& p_copy) {

@@ -4,8 +4,10 @@
 //
 // Main thread only.
 #pragma once
+#include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "data/replication/SnapshotMessage.h"
 #include "ecs/Fwd.h"
@@ -19,6 +21,12 @@ std::string Serialize(const Entity& p_entity, bool p_fullDump);
 /// Creates the entities of the text, which may also be a backup. Members that name no component are skipped. When the
 /// text can't be read, it throws a JsonError (core/types/Json.h) and creates nothing.
 void Deserialize(Context& p_context, std::string_view p_json);
+
+/// What the program can't take over from a text: a message, and the ids of the entities that it is about.
+using Misfits = std::map<std::string, std::vector<std::string>>;
+/// The same for a text of another version of the program. It throws only when the text is no list of entities. Else it
+/// leaves out what doesn't fit, and returns it.
+[[nodiscard]] Misfits DeserializeWhatFits(Context& p_context, std::string_view p_json);
 
 /// Creates the entities of the copy, with their ids.
 void ApplySerializableContext(GameContext& p_game, const SerializableContext& p_copy);

@@ -1,11 +1,16 @@
 #include "gameplay/world/WorldBackup.h"
 
+#include <sched.h>
+#include <sys/mount.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/device/DeviceFile.h"
+#include "core/types/TypeTable.h"
 #include "core/views/ObjectView.h"
 #include "core/views/ViewsManager.h"
 #include "data/backend/Channels.h"
@@ -14,8 +19,10 @@
 #include "data/meta/CardEffects.h"
 #include "data/meta/Modifiers.h"
 #include "data/realm/Realms.h"
+#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Worlds.h"
+#include "gameplay/world/BackupFile.h"
 #include "tests/TestMatch.h"
 #include "tests/support/TestFolder.h"
 
@@ -91,7 +98,9 @@ TEST_F(WorldBackupTest, AServerThatEndsSavesWhatHappenedSinceItsLastBackup) {
         TestMatch ending({ETarget::Server});
         ending.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
         ending.RunTicks();
-        id = IdOf(ending.Server().game.CreateEntity());
+        GameEntity& entity = ending.Server().game.CreateEntity();
+        entity.Add<Health>({1});
+        id = IdOf(entity);
     }
     EXPECT_TRUE(Restart().Find<Indices::Id>(id));
 }
@@ -136,14 +145,105 @@ TEST_F(WorldBackupTest, RestoredPlayersAreNotMovedBeforeTheirGroundIsLoaded) {
     Match.Server().State<Views::ViewsManager>().PostPhysicsListeners.Remove(mover);
 }
 
-TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAside) {
+TEST_F(WorldBackupTest, WhatDoesNotFitThisVersionIsLeftOutAndNamedOnce) {
+    WriteDeviceFile(File, R"({"Entities":[
+        {"Id":1,"Health":{"Value":7,"Colour":3},"Weather":{"Rain":true},"EntitiesCreated":true},
+        {"Id":2,"Episode":{"CurrentPhase":"Overtime"},"Weather":{}},
+        {"Id":3,"Position":"here","Hitpoints":{"Value":8}}]})");
+    AllTypes().AddFormerName<Health>("Hitpoints");
+    GameContext& game = Restart();
+    EXPECT_EQ(game.Find<Indices::Id>(1)->Get<Health>().Value, 7);
+    EXPECT_EQ(game.Find<Indices::Id>(2)->Get<Episodes::Episode>().CurrentPhase, Episodes::EPhase::None);
+    EXPECT_EQ(game.Find<Indices::Id>(3)->Get<Health>().Value, 8);
+    for (const char* line : {"Weather: is no component any more (entity 1 and 1 others)",
+                             "\"Overtime\" is no value of EPhase (entity 2)", "EntitiesCreated: ", "Position: "})
+        EXPECT_TRUE(Match.Log.Contains(line)) << line;
+    EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(WorldBackupTest, LoadersEndWithTheirServerAndWhatWaitsForThemStays) {
+    GameEntity& waiting = Create(1);
+    waiting.Add<Views::ServerViewPrefab>({ObjectReference{"Turret"}});
+    waiting.Set<Views::ShouldLoadView>(true);
+    Match.RunTicks(1);
+    ASSERT_TRUE(waiting.Has<Views::ViewPrefabLoading>());
+    SaveNow();
+    GameContext& game = Restart();
+    EXPECT_TRUE(game.Find<Indices::Id>(IdOf(waiting))->Is<Views::ShouldLoadView>());
+    EXPECT_TRUE(game.GetGroup(AnyOf<Views::ViewPrefabLoading, Assets::PrefabAssetId>()).empty());
+}
+
+TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAsideAndItsNewestCopyRestored) {
+    const uint32_t id = IdOf(Create(1));
+    SaveNow();
     constexpr std::string_view HALF = R"({"Entities":[{"Id":1},{"Id")";
     WriteDeviceFile(File, HALF);
-    EXPECT_EQ(Restart().Count(), 0u);
+    EXPECT_TRUE(Restart().Find<Indices::Id>(id));
     EXPECT_NE(Match.Errors().find("can't be restored"), std::string::npos);
-    std::map<std::string, std::string> files;
-    for (const auto& file : fs::directory_iterator(Folder)) files[file.path().stem().string()] = *ReadDeviceFile(file);
-    EXPECT_EQ(files, (decltype(files){{"world", ""}, {"world.json.bad", std::string(HALF)}}));
+    Restart();
+    int kept = 0;
+    for (const auto& file : fs::directory_iterator(Folder))
+        kept += file.path().stem() == "world.json.bad" && ReadDeviceFile(file) == HALF;
+    EXPECT_EQ(kept, 1);
+
+    for (const auto& file : fs::directory_iterator(Folder)) WriteDeviceFile(file, HALF);
+    EXPECT_EQ(Restart().Count(), 0u);
+}
+
+TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
+    const Replaced inMemory(EnvironmentVariable{"TMPDIR"}, "/dev/shm");  // a real disk takes seconds for so many
+    const TestFolder folder;
+    constexpr std::time_t MINUTE = 60, START = 1'700'000'000, END = START + 3 * 24 * 60 * MINUTE;
+    for (std::time_t now = START; now <= END; now += 5 * MINUTE)
+        WriteBackup(folder / "world.json", std::to_string(now), now);
+    std::set<std::time_t> ages;
+    for (const auto& file : fs::directory_iterator(folder))
+        ages.insert((END - std::stoll(*ReadDeviceFile(file))) / MINUTE);
+    for (const int minutes : {5, 10, 20, 40, 80, 160, 320, 640, 1280}) {
+        const auto older = ages.lower_bound(minutes);
+        EXPECT_TRUE(older != ages.end() && *older < 3 * minutes) << minutes;
+    }
+}
+
+TEST_F(WorldBackupTest, ASymbolicLinkStaysAndTheFileBehindItIsWritten) {
+    fs::create_directory(Folder / "volume");
+    fs::rename(File, Folder / "volume/world.json");
+    fs::create_symlink("volume/world.json", File);
+    const uint32_t id = IdOf(Create(1));
+    SaveNow();
+    EXPECT_TRUE(fs::is_symlink(File));
+    fs::remove(File);
+    fs::rename(Folder / "volume/world.json", File);
+    EXPECT_TRUE(Restart().Find<Indices::Id>(id));
+}
+
+/// As into a container. Runs its body in a process that may mount, if the machine allows that.
+TEST_F(WorldBackupTest, AFileThatIsMountedByItselfIsWrittenInPlace) {
+    const fs::path source = Folder / "volume.json";
+    const auto inContainer = [&](const char* p_old, const std::string& p_new) {
+        WriteDeviceFile(source, p_old);
+        const pid_t child = fork();
+        if (child != 0) {
+            int status = 0;
+            waitpid(child, &status, 0);
+            return WEXITSTATUS(status);
+        }
+        if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0 || mount(source.c_str(), File.c_str(), nullptr, MS_BIND, nullptr))
+            _exit(2);
+        try {
+            WriteDeviceFile(File, p_new);
+        } catch (const std::exception&) {
+            _exit(1);
+        }
+        _exit(0);
+    };
+    for (const char* old : {"", "short", "a text that is longer than the new one"}) {
+        const int result = inContainer(old, "the new world");
+        if (result == 2) GTEST_SKIP() << "this machine lets no test mount a file";
+        EXPECT_EQ(result, 0);
+        EXPECT_EQ(ReadDeviceFile(source), "the new world");
+        EXPECT_FALSE(fs::exists(PartOf(File)));
+    }
 }
 
 TEST_F(WorldBackupTest, AWriteThatFailsIsReportedAndTheNextIsTried) {

@@ -78,10 +78,12 @@ struct ArenaMinionsWaveCreator : DrovSystem {
         if (!exploring || !HasRealm(Game())) return;
         const auto& config = Config().Unique<ArenaConfigComponent>();
         const uint32_t now = TimeHelpers::Now(Role());
-        if (*exploring < config.FirstWaveDelay || now < m_nextWaveTick) return;
+        GameEntity& episode = *Game().UniqueEntity<Episodes::Episode>();
+        const auto* next = episode.TryGet<NextMinionWave>();
+        if (*exploring < config.FirstWaveDelay || (next && now < next->Tick)) return;
         const auto factions = FindFactions(Game());
         if (!factions) return;
-        m_nextWaveTick = now + config.MinionWaveInterval.Ticks;
+        episode.Replace<NextMinionWave>({now + config.MinionWaveInterval.Ticks});
         for (const uint32_t faction : *factions)
             for (uint8_t lane = 0; lane < LANES_COUNT; ++lane)
                 CreateWave(config, faction, lane, faction == factions->back());
@@ -107,8 +109,6 @@ private:
             minion.Add(way);
         }
     }
-
-    uint32_t m_nextWaveTick = 0;
 };
 
 struct BuildingInDangerRemover : DrovSystem {

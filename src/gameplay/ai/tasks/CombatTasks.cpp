@@ -168,9 +168,11 @@ struct GetTargetAndSaveIt : InstantTask {
 };
 FIELDS(GetTargetAndSaveIt, Target)
 
+/// A tree begins again when its server has restarted. Then the agent keeps its home, however far away it is.
 struct SaveSpawnPosition : InstantTask {
     Parameter<Vector3> SpawnPosition;
     bool Act() override {
+        if (const auto* home = Entity().TryGet<AI::SpawnPosition>()) *SpawnPosition = home->Value;
         Entity().Replace<AI::SpawnPosition>({*SpawnPosition});
         return true;
     }

@@ -4,6 +4,7 @@
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/life/Destruction.h"
 #include "core/math/Random.h"
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Animation.h"
@@ -78,17 +79,21 @@ static void DestroyRangeWeapons(GameContext& p_game, const GameEntity& p_player)
 /// Changes of weapons and ammunition in the last match are undone: all players begin with the weapons of their
 /// template.
 struct WeaponInventoryReset : DrovSystem {
-    // WeaponInventory is not in this list, because each swap would then count as a new beginning.
-    static constexpr auto Whom = AllOf<Player, Episodes::InExploration, Templates::EntityTemplatePrefab>();
-    static constexpr ETrigger When = ETrigger::Added;
+    static constexpr auto Whom =
+        AllOf<Player, Episodes::InExploration, Templates::EntityTemplatePrefab>().NoneOf<ArmedForMatch>();
 
     void Update(GameEntity& p_player) {
+        p_player.Set<ArmedForMatch>(true);
         DestroyRangeWeapons(Game(), p_player);
         const auto prefab = p_player.Get<Templates::EntityTemplatePrefab>().Prefab;
         if (!prefab) return;
         for (const AnyComponent& component : prefab->Components())
             if (component.Is<WeaponInventory>()) p_player.Replace<WeaponInventory>(component.As<WeaponInventory>());
     }
+};
+
+struct ArmedForMatchRemover : AComponentRemover<GameEntity, ArmedForMatch> {
+    static constexpr auto Whom = AllOf<Player, ArmedForMatch>().NoneOf<Episodes::InExploration>();
 };
 
 struct CurrentWeaponSetter : DrovSystem {
@@ -160,6 +165,7 @@ struct WeaponResetOnKnockedOut : DrovSystem {
 SCHEDULED(Combat::Weapon::Input::EquipWeaponHandler)
 SCHEDULED(Combat::Weapon::Input::WeaponSwapHandler)
 SCHEDULED(Combat::Weapon::WeaponInventoryReset)
+SCHEDULED(Combat::Weapon::ArmedForMatchRemover)
 SCHEDULED(Combat::Weapon::CurrentWeaponSetter)
 SCHEDULED(Combat::Weapon::CurrentWeaponRemover)
 SCHEDULED(Combat::Weapon::PlayerWeaponAutoEquipper)

@@ -1,0 +1,87 @@
+#include "gameplay/world/BackupFile.h"
+
+#include <sys/stat.h>
+
+#include <bit>
+
+#include "core/base/JDebug.h"
+#include "core/device/DeviceFile.h"
+#include "core/types/Json.h"
+
+namespace Drovix::Backup {
+
+using std::filesystem::path;
+
+static constexpr int COPIES = 10;
+
+static path CopyOf(const path& p_file, int p_number) {
+    return BehindLinks(p_file).string() + "." + std::to_string(p_number);
+}
+
+/// Every second number is odd, every fourth can be halved once, every eighth twice, and so on. So the copies are about
+/// 5, 10, 20, 40 ... minutes old, and the oldest more than a day. A server that starts again and again replaces only
+/// one of them.
+static int NumberOfCopy(std::time_t p_now) {
+    constexpr std::time_t MINUTES = 5 * 60;
+    return std::min(std::countr_zero(static_cast<uint64_t>(p_now / MINUTES)), COPIES - 1);
+}
+
+void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_now) {
+    WriteDeviceFile(p_file, p_text);
+    const path copy = CopyOf(p_file, NumberOfCopy(p_now));
+    try {
+        WriteDeviceFile(copy, p_text);
+    } catch (const std::system_error& error) {
+        JDebug::LogWarning("The world is saved, but its backup has no copy: " + std::string(error.what()));
+    }
+}
+
+static std::time_t TimeOf(const path& p_file) {
+    struct stat info {};
+    return stat(p_file.c_str(), &info) == 0 ? info.st_mtime : 0;
+}
+
+/// The next backup overwrites the file, and somebody may still want to repair it.
+static void SetAside(const path& p_file, const std::string& p_text, const std::string& p_reason) {
+    // With the time of the file, a server that starts several times keeps it only once.
+    const path aside = BehindLinks(p_file).string() + ".bad." + std::to_string(TimeOf(p_file));
+    const std::string problem = "The backup " + p_file.string() + " can't be restored";
+    try {
+        WriteDeviceFile(aside, p_text);
+        JDebug::LogError(problem + " and is kept as " + aside.string() + ": " + p_reason);
+    } catch (const std::system_error& error) {
+        JDebug::LogError(problem + ": " + p_reason + ". It can't be kept either: " + error.what());
+    }
+}
+
+static bool TryCopy(const path& p_copy, const std::function<void(const std::string&)>& p_restore) {
+    try {
+        const std::string text = ReadDeviceFile(p_copy).value_or("");
+        if (text.empty()) return false;
+        p_restore(text);
+        JDebug::LogWarning("The world is restored from " + p_copy.string());
+        return true;
+    } catch (const std::runtime_error& error) {
+        JDebug::LogWarning(p_copy.string() + " can't be restored either: " + error.what());
+        return false;
+    }
+}
+
+void ReadBackup(const path& p_file, const std::function<void(const std::string&)>& p_restore) {
+    const std::string text = ReadDeviceFile(p_file).value_or("");
+    if (text.empty()) return;
+    try {
+        return p_restore(text);
+    } catch (const JsonError& error) {
+        SetAside(p_file, text, error.what());
+    }
+    // A file that is mounted by itself breaks when the server is killed while it writes. Then its new content is here.
+    std::vector<path> copies = {PartOf(p_file)};
+    for (int number = 0; number < COPIES; ++number) copies.push_back(CopyOf(p_file, number));
+    std::ranges::stable_sort(copies, std::greater(), TimeOf);
+    for (const path& copy : copies)
+        if (TryCopy(copy, p_restore)) return;
+    JDebug::LogError("No copy of the backup can be restored: the world starts empty");
+}
+
+}

@@ -1,0 +1,139 @@
+// A server that is restarted in the middle of a match goes on with it.
+#include "app/Types.h"
+#include "core/device/DeviceFile.h"
+#include "core/life/TimeHelpers.h"
+#include "core/types/TypeTable.h"
+#include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
+#include "data/combat/Weapons.h"
+#include "data/meta/Cards.h"
+#include "tests/gameplay/ai/TestArena.h"
+#include "tests/support/TestFolder.h"
+
+namespace Drovix::Backup {
+namespace {
+
+using Episodes::EPhase;
+
+/// All that a player would miss: the components with these names, by entity.
+using World = std::map<std::string, std::string>;
+
+World WorldOf(GameContext& p_game) {
+    static const std::set<std::string_view> NAMES = {"Episode",
+                                                     "EpisodeUserList",
+                                                     "EpisodeGameOver",
+                                                     "EpisodeResults",
+                                                     "NextMinionWave",
+                                                     "Core",
+                                                     "Turret",
+                                                     "Minion",
+                                                     "PlayerBot",
+                                                     "UserRef",
+                                                     "FactionNameRef",
+                                                     "TeamNameRef",
+                                                     "TargetLane",
+                                                     "SpawnPosition",
+                                                     "CurrentHealth",
+                                                     "KnockedOut",
+                                                     "PlayerExperience",
+                                                     "LevelUp",
+                                                     "CardsEquipped",
+                                                     "ExplorationCards",
+                                                     "WeaponInventory",
+                                                     "CurrentWeapon",
+                                                     "WeaponMagazine",
+                                                     "HoldableOwner",
+                                                     "HoldableToolOwner",
+                                                     "LootContainer",
+                                                     "LootContainerRarity",
+                                                     "DroppedLoot",
+                                                     "Loot",
+                                                     "PointOfInterest",
+                                                     "Team",
+                                                     "TeamPlayers",
+                                                     "AimAssistEnabled"};
+    const ContextTypes& types = TypesOfProgram().Of("Game");
+    World world;
+    for (const Entity* any : p_game.Entities()) {
+        const auto& entity = static_cast<const GameEntity&>(*any);
+        for (const ComponentNumber number : entity.Numbers())
+            if (types[number] && NAMES.contains(types[number]->Name))
+                world[std::to_string(IdOf(entity)) + " " + std::string(types[number]->Name)] =
+                    types[number]->ToJson(entity.Get(number));
+    }
+    return world;
+}
+
+std::string Differences(const World& p_before, const World& p_after) {
+    std::string text;
+    for (const auto& [name, value] : p_before)
+        if (const auto found = p_after.find(name); found == p_after.end() || found->second != value)
+            text += name + ": " + value + " became " + (found == p_after.end() ? "nothing" : found->second) + "\n";
+    for (const auto& [name, value] : p_after)
+        if (!p_before.contains(name)) text += name + ": " + value + " is new\n";
+    return text;
+}
+
+class RestartTest : public testing::TestWithParam<EPhase> {
+protected:
+    RestartTest() { WriteDeviceFile(*CLIOptions::BackupPath(), ""); }
+
+    const TestFolder Folder;
+    const Replaced Options{CLIOptions::Current,
+                           {.BackupPath = (Folder / "world.json").string(), .OnlineBackup = false}};
+};
+
+TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
+    const EPhase phase = GetParam();
+    World before;
+    uint32_t nextWave = 0;
+    {
+        TestArena arena(1, 7);
+        GameContext& game = arena.Game();
+        arena.Match.RunTicks(30 * 40);
+        arena.OnServer().Replace<Cards::CardsEquipped>({{{"card1", "QuickHands"}}});
+        // Nobody fights while the server is saved and restarted, so that nothing may change.
+        game.Set<AI::GraphsUpdateDisabled>(true);
+        if (phase != EPhase::Exploration) arena.CoreOf("occult")->Replace<Combat::Damages::CurrentHealth>({0});
+        arena.Match.RunTicks(60);
+        arena.Await("the phase", [&] {
+            if (phase == EPhase::Ended) game.UniqueEntity<Episodes::Episode>()->Set<Episodes::PhaseCompleted>(true);
+            return arena.Phase() == phase;
+        });
+        if (phase == EPhase::Result) arena.Match.RunTicks(60);  // all put their weapons down
+        before = WorldOf(game);
+        nextWave = game.Unique<Arena::NextMinionWave>().Tick;
+    }
+    TestEpisode after({"fixers"}, 7);
+    GameContext& game = after.Server().game;
+    if (phase != EPhase::Ended) {
+        EXPECT_EQ(Differences(before, WorldOf(game)), "");
+    }
+
+    game.Set<AI::GraphsUpdateDisabled>(false);
+    if (phase == EPhase::Exploration) {
+        const auto minions = game.GetGroup(AllOf<Arena::Minion>());
+        const size_t standing = minions.size();
+        while (TimeHelpers::Now(after.Server()) < nextWave - 1) {
+            after.Match.RunTicks(1);
+            ASSERT_LE(minions.size(), standing) << "a wave came too early";
+        }
+        after.Match.RunTicks(5);
+        EXPECT_GT(minions.size(), standing);
+        game.Find<Indices::Core>(IdOf(*game.Find<Indices::Faction>("occult")))
+            ->Replace<Combat::Damages::CurrentHealth>({0});
+        after.Await("the result", [&] { return after.Phase() == EPhase::Result; });
+    }
+    after.Await("the end", [&] {
+        game.UniqueEntity<Episodes::Episode>()->Set<Episodes::PhaseCompleted>(after.Phase() != EPhase::None);
+        return game.GetGroup(AnyOf<AI::PlayerBot, Arena::Minion, Arena::Turret, Arena::Core>()).empty();
+    });
+    after.AwaitAll("the hub", [](const GameEntity& p_player) { return p_player.Is<Episodes::InHQ>(); });
+    EXPECT_EQ(after.Match.Errors(), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(InPhase, RestartTest, testing::Values(EPhase::Exploration, EPhase::Result, EPhase::Ended),
+                         [](const auto& p_info) { return std::string(NameOf(p_info.param)); });
+
+}
+}
