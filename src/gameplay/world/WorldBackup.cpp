@@ -1,5 +1,6 @@
 #include "gameplay/world/WorldBackup.h"
 
+#include "core/assets/Catalogues.h"
 #include "core/assets/EntityTemplate.h"
 #include "core/base/JDebug.h"
 #include "core/components/AssetComponents.h"
@@ -10,6 +11,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/threads/IOThreadPool.h"
 #include "data/backend/Channels.h"
+#include "data/combat/Weapons.h"
 #include "data/world/Worlds.h"
 #include "engine/Clock.h"
 #include "engine/Log.h"
@@ -128,6 +130,23 @@ static void Report(const ContextUtils::Misfits& p_misfits) {
     }
 }
 
+/// Removes things whose template was removed from the content. Players who had such a weapon get their first one again.
+static void RemoveWhatContentLacks(GameContext& p_game) {
+    const auto isGone = [](const Text& p_key) { return !IsEmpty(p_key) && !Assets::AllCatalogues().Find(*p_key); };
+    std::map<std::string, int> gone;
+    for (GameEntity& thing : p_game.GetGroup(AllOf<Templates::EntityTemplateInstance>())) {
+        const Text& key = thing.Get<Templates::EntityTemplateInstance>().Id;
+        if (!isGone(key)) continue;
+        ++gone[*key];
+        thing.Set<Destroyed>(true);
+    }
+    for (GameEntity& player : p_game.GetGroup(AllOf<Combat::Weapon::WeaponInventory>()))
+        for (const auto& [type, weapon] : player.Get<Combat::Weapon::WeaponInventory>().Weapons)
+            if (isGone(weapon.RuntimeKey())) player.Set<Combat::Weapon::ArmedForMatch>(false);
+    for (const auto& [key, count] : gone)
+        JDebug::LogWarning("The content has no " + key + " any more: " + std::to_string(count) + " in the world go");
+}
+
 /// Removes what only meant something to the process that has ended: its loaders, and entities of which nothing was
 /// saved.
 static void RemoveRemains(GameContext& p_game) {
@@ -152,6 +171,7 @@ void LoadBackup(Contexts& p_server) {
     ReadBackup(*CLIOptions::BackupPath(),
                [&](const std::string& p_text) { Report(ContextUtils::DeserializeWhatFits(p_server.game, p_text)); });
     RemoveRemains(p_server.game);
+    RemoveWhatContentLacks(p_server.game);
 }
 
 void LoadBackup(const GameRoles& p_roles) {

@@ -74,14 +74,16 @@ std::string Differences(const World& p_before, const World& p_after) {
     return text;
 }
 
-class RestartTest : public testing::TestWithParam<EPhase> {
+class Restart : public testing::Test {
 protected:
-    RestartTest() { WriteDeviceFile(*CLIOptions::BackupPath(), ""); }
+    Restart() { WriteDeviceFile(*CLIOptions::BackupPath(), ""); }
 
     const TestFolder Folder;
     const Replaced Options{CLIOptions::Current,
                            {.BackupPath = (Folder / "world.json").string(), .OnlineBackup = false}};
 };
+
+class RestartTest : public Restart, public testing::WithParamInterface<EPhase> {};
 
 TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
     const EPhase phase = GetParam();
@@ -134,6 +136,26 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
 
 INSTANTIATE_TEST_SUITE_P(InPhase, RestartTest, testing::Values(EPhase::Exploration, EPhase::Result, EPhase::Ended),
                          [](const auto& p_info) { return std::string(NameOf(p_info.param)); });
+
+TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
+    {
+        TestArena arena(1, 1);
+        arena.AwaitAll("weapons",
+                       [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
+    }
+    std::string text = *ReadDeviceFile(*CLIOptions::BackupPath());
+    for (const std::string before : {R"("EntityTemplateInstance":")", R"("Weapons":{"Range":")"})
+        for (size_t at = 0; (at = text.find(before + "Rifle\"", at)) != text.npos;)
+            text.replace(at + before.size(), 5, "Musket");
+    WriteDeviceFile(*CLIOptions::BackupPath(), text);
+
+    TestEpisode after({"fixers"}, 1);
+    after.AwaitAll("weapons", [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
+    int lines = 0;
+    for (const Engine::LogLine& line : after.Match.Log.Lines()) lines += line.Text.find("Musket") != line.Text.npos;
+    EXPECT_EQ(lines, 1);
+    EXPECT_EQ(after.Match.Errors(), "");
+}
 
 }
 }
