@@ -28,7 +28,7 @@ V1::TemplateMap GetTemplates(Call& p_call, const V1::Empty&) {
     return reply;
 }
 
-/// The cards of a user, as a Collection or a Deck.
+/// The cards of a user, as a Collection or a Deck. Cards that were removed from the content are left out.
 template <class TCards>
 TCards CardsOf(Call& p_call, const std::string& p_user) {
     RequireUser(p_call, p_user);
@@ -36,7 +36,8 @@ TCards CardsOf(Call& p_call, const std::string& p_user) {
     reply.set_user_id(p_user);
     for (const Row& row : p_call.Db.All("SELECT id, template FROM cards WHERE user = ? AND in_deck >= ?",
                                         {p_user, int64_t{std::is_same_v<TCards, V1::Deck>}}))
-        (*reply.mutable_cards())[row.Text(0)] = MessageOf({row.Text(0), row.Text(1)});
+        if (FindById(p_call.Catalogue.Cards, row.Text(1)))
+            (*reply.mutable_cards())[row.Text(0)] = MessageOf({row.Text(0), row.Text(1)});
     return reply;
 }
 

@@ -11,6 +11,7 @@
 #include "services/Host.h"
 #include "services/Matchmaking.h"
 #include "services/Moderation.h"
+#include "services/Removed.h"
 #include "services/VoiceRelay.h"
 
 namespace Drovix::Services {
@@ -146,6 +147,7 @@ void ServeUntilSignal(const CommandLine& p_line) {
 
     Store store(SettingsOf(p_line));
     ServerAccount(store);
+    for (const std::string& line : ListRemoved(store)) Engine::WriteLog(Engine::ELogLevel::Warning, line);
     const Host host(store, p_line.Host);
     const std::unique_ptr<VoiceHost> voice = StartVoice(p_line, host.Port());
     // ./play waits for this line.

@@ -44,6 +44,9 @@ void DrawDailyOffers(Call& p_call, const std::string& p_user) {
     RequireUser(p_call, p_user);
     const int64_t today = p_call.Now / DAY;
     p_call.Db.Run("DELETE FROM offers WHERE user = ? AND day < ?", {p_user, today});
+    for (const std::string& card : p_call.Db.Texts("SELECT template FROM offers WHERE user = ?", {p_user}))
+        if (!FindById(p_call.Catalogue.Cards, card))  // the content has changed since the morning
+            p_call.Db.Run("DELETE FROM offers WHERE user = ? AND template = ?", {p_user, card});
     int64_t bucket = 0;
     for (const DailyOffer& offer : p_call.Catalogue.Shop.Daily) {
         const CardTemplate& card = DrawCard(p_call.Catalogue, offer.Chances);

@@ -1,4 +1,5 @@
 #include "services/Belongings.h"
+#include "services/Removed.h"
 #include "tests/services/Caller.h"
 
 namespace Drovix::Services {
@@ -168,6 +169,36 @@ TEST_F(Shop, ADeckHoldsCardsOfItsOwnCollectionOnly) {
     EXPECT_TRUE(m_server.Ask("card.v1.Decks/RemoveCard", edit)["cards"].empty());
     EXPECT_EQ(Cards().size(), 3);
     EXPECT_EQ(m_server.Try("card.v1.Collections/CreateCard", {{"user_id", m_ann.Id}, {"template_id", "?"}}), NotFound);
+}
+
+TEST_F(Shop, WhatTheContentNoLongerHasIsLeftOutUntilItComesBack) {
+    const auto restart = [&] {
+        m_services.Stop();
+        m_services.Start();
+        m_ann = Player("Ann");
+        m_server = Caller(m_services.Address()).SignedIn(m_services.Server());
+    };
+    std::vector<CardTemplate>& cards = m_services.Catalogue().Cards;
+    CardTemplate sundial = cards.front();
+    sundial.Id = "Sundial";
+    cards.push_back(sundial);
+    restart();
+    for (const char* card : {"Boots", "Sundial"})
+        m_server.Ask("card.v1.Collections/CreateCard", {{"user_id", m_ann.Id}, {"template_id", card}});
+    Json look = m_ann.Ask("avatar.v1.Avatars/Get", m_ann.Ask("avatar.v1.Avatars/GetIDForUser", m_me));
+    look["customizations"] = Json::array({{{"avatar_asset_id", "top_hat"}, {"color", 0}}});
+    m_server.Ask("avatar.v1.Avatars/Set", look);
+
+    cards.pop_back();
+    restart();
+    EXPECT_EQ(Cards().size(), 1);
+    EXPECT_EQ(
+        ListRemoved(m_services.Store()),
+        (std::vector<std::string>{"The content no longer has the card Sundial (users who have it: 1)",
+                                  "The content no longer has the item of clothing top_hat (users who have it: 1)"}));
+    cards.push_back(sundial);
+    restart();
+    EXPECT_EQ(Cards().size(), 2);
 }
 
 TEST(DrawCard, FollowsTheWeights) {

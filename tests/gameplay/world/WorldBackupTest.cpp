@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "core/assets/AssetsExtensions.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -15,7 +16,9 @@
 #include "core/views/ViewsManager.h"
 #include "data/backend/Channels.h"
 #include "data/body/Players.h"
+#include "data/combat/Aiming.h"
 #include "data/combat/Health.h"
+#include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
 #include "data/meta/Modifiers.h"
 #include "data/realm/Realms.h"
@@ -171,6 +174,25 @@ TEST_F(WorldBackupTest, LoadersEndWithTheirServerAndWhatWaitsForThemStays) {
     GameContext& game = Restart();
     EXPECT_TRUE(game.Find<Indices::Id>(IdOf(waiting))->Is<Views::ShouldLoadView>());
     EXPECT_TRUE(game.GetGroup(AnyOf<Views::ViewPrefabLoading, Assets::PrefabAssetId>()).empty());
+}
+
+TEST_F(WorldBackupTest, WhatAnEntityHasLostOfItsTemplateStaysLostForRestartsAndNewcomers) {
+    using Combat::Weapon::AimAssistEnabled;
+    GameEntity& weapon = AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"Slingshot"});
+    ASSERT_TRUE(Match.RunUntil([&] { return weapon.Is<AimAssistEnabled>(); }));
+    weapon.Set<AimAssistEnabled>(false);
+    SaveNow();
+
+    TestMatch next;
+    next.Connect();
+    const auto isThere = [&](Contexts& p_role) {
+        const GameEntity* own = p_role.game.Find<Indices::Id>(IdOf(weapon));
+        return own && own->Is<Templates::EntityTemplateInstanceSetup>() && own->Has<Holdables::Holdable>();
+    };
+    EXPECT_TRUE(next.RunUntil([&] { return isThere(next.Server()) && isThere(next.Client()); }));
+    next.RunTicks(10);
+    for (Contexts* role : {&next.Server(), &next.Client()})
+        EXPECT_FALSE(role->game.Find<Indices::Id>(IdOf(weapon))->Is<AimAssistEnabled>()) << NameOf(role->Role());
 }
 
 TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAsideAndItsNewestCopyRestored) {
