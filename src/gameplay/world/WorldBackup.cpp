@@ -135,14 +135,19 @@ static void RemoveWhatContentLacks(GameContext& p_game) {
     const auto isGone = [](const Text& p_key) { return !IsEmpty(p_key) && !Assets::AllCatalogues().Find(*p_key); };
     std::map<std::string, int> gone;
     for (GameEntity& thing : p_game.GetGroup(AllOf<Templates::EntityTemplateInstance>())) {
-        const Text& key = thing.Get<Templates::EntityTemplateInstance>().Id;
+        const Text key = thing.Get<Templates::EntityTemplateInstance>().Id;
         if (!isGone(key)) continue;
         ++gone[*key];
+        thing.Remove<Templates::EntityTemplateInstance>();  // or the first tick would still load it
         thing.Set<Destroyed>(true);
     }
-    for (GameEntity& player : p_game.GetGroup(AllOf<Combat::Weapon::WeaponInventory>()))
-        for (const auto& [type, weapon] : player.Get<Combat::Weapon::WeaponInventory>().Weapons)
-            if (isGone(weapon.RuntimeKey())) player.Set<Combat::Weapon::ArmedForMatch>(false);
+    for (GameEntity& player : p_game.GetGroup(AllOf<Combat::Weapon::WeaponInventory>())) {
+        auto inventory = player.Get<Combat::Weapon::WeaponInventory>();
+        if (std::erase_if(inventory.Weapons, [&](const auto& p_one) { return isGone(p_one.second.RuntimeKey()); }) == 0)
+            continue;
+        player.Replace(std::move(inventory));
+        player.Set<Combat::Weapon::ArmedForMatch>(false);
+    }
     for (const auto& [key, count] : gone)
         JDebug::LogWarning("The content has no " + key + " any more: " + std::to_string(count) + " in the world go");
 }

@@ -26,7 +26,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Worlds.h"
 #include "gameplay/world/BackupFile.h"
-#include "tests/TestMatch.h"
+#include "tests/gameplay/body/TestPlayers.h"
 #include "tests/support/TestFolder.h"
 
 namespace Drovix::Backup {
@@ -47,7 +47,6 @@ protected:
         entity.Add<Health>({p_health});
         return entity;
     }
-    static uint32_t IdOf(const GameEntity& p_entity) { return p_entity.Get<Id>().Value; }
 
     void SaveNow() {
         Match.Server().dB.ReplaceUnique<LastBackup>({-1e6f});
@@ -183,13 +182,13 @@ TEST_F(WorldBackupTest, WhatAnEntityHasLostOfItsTemplateStaysLostForRestartsAndN
     weapon.Set<AimAssistEnabled>(false);
     SaveNow();
 
-    TestMatch next;
-    next.Connect();
+    TestPlayers newcomer;
+    TestMatch& next = newcomer.Match;
     const auto isThere = [&](Contexts& p_role) {
         const GameEntity* own = p_role.game.Find<Indices::Id>(IdOf(weapon));
         return own && own->Is<Templates::EntityTemplateInstanceSetup>() && own->Has<Holdables::Holdable>();
     };
-    EXPECT_TRUE(next.RunUntil([&] { return isThere(next.Server()) && isThere(next.Client()); }));
+    ASSERT_TRUE(next.RunUntil([&] { return isThere(next.Server()) && isThere(next.Client()); }));
     next.RunTicks(10);
     for (Contexts* role : {&next.Server(), &next.Client()})
         EXPECT_FALSE(role->game.Find<Indices::Id>(IdOf(weapon))->Is<AimAssistEnabled>()) << NameOf(role->Role());
