@@ -79,7 +79,7 @@ struct LostTemplateComponents {
     std::vector<Text> Names;
 };
 FIELDS(LostTemplateComponents, Names)
-COMPONENT(LostTemplateComponents, .Game = {702}, .InBackup = true)
+COMPONENT(LostTemplateComponents, .Game = {705}, .InBackup = true)
 
 /// The template has been applied, which happens once.
 struct EntityTemplateInstanceSetup {};

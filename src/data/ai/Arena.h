@@ -59,7 +59,7 @@ struct NextMinionWave {
     uint32_t Tick = 0;
 };
 FIELDS(NextMinionWave, Tick)
-COMPONENT(NextMinionWave, .Game = {701}, .InBackup = true)
+COMPONENT(NextMinionWave, .Game = {704}, .InBackup = true)
 
 /// The lane on which a player stands.
 struct CurrentLane {
