@@ -158,8 +158,13 @@ TEST_F(Walking, IsNeverPushedThroughAWallOrTheGround) {
 TEST_F(Walking, KnowsWhereThereIsRoomForALargerCapsule) {
     Box("roof", {5, 1.9f, 0}, {2, 0.4f, 2});
     Box("wall", {4.6f, 0, 0}, {0.2f, 1, 2});
-    for (const auto& [place, height, hasRoom] :
-         {std::tuple(Vector3{0, SKIN, 0}, 1.8f, true), {{5, SKIN, 0}, 1.8f, false}, {{5, SKIN, 0}, 1.5f, true}})
+    Place("somebody on its head", {-5, 1.4f, 0.1f})
+        .Add<CapsuleCollider>(CapsuleColliderSettings{.Center = {0, 0.9f, 0}, .Radius = 0.3f, .Height = 1.8f});
+    for (const auto& [place, height, hasRoom] : {std::tuple(Vector3{0, SKIN, 0}, 1.8f, true),
+                                                 {{5, SKIN, 0}, 1.8f, false},
+                                                 {{5, SKIN, 0}, 1.5f, true},
+                                                 {{-5, SKIN, 0}, 1.8f, false},
+                                                 {{-5, SKIN, 0}, 1.3f, true}})
         EXPECT_EQ(Controller.HasRoom(place, height), hasRoom) << place.X << ", " << height;
 }
 

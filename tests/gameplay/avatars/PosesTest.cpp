@@ -64,6 +64,20 @@ TEST_F(PosesTest, APlayerStandsUpOnlyWhereThereIsRoom) {
     expect(EPose::Stand, false, "in the open");
 }
 
+TEST(Poses, NobodyShovesAPlayerWhoIsDown) {
+    TestPlayers players(2);
+    players.OnServer(1).Replace<Combat::Damages::CurrentHealth>({0});
+    CreateCommand<Transforms::Teleport>(players.Match.Server(), {{10.1f, 0.1f, -3}}, IdOf(players.OnServer()));
+    players.Match.RunTicks(15);
+    const Vector3 place = PlaceOf(players.OnServer(1));
+    for (int tick = 0; tick < 60; ++tick) {
+        if (tick % 10 == 0) CreateInput<Controls::Jump>(players.Match.Client());
+        players.Steer({0, 1}, 1);
+        ASSERT_LT(Distance(PlaceOf(players.OnServer(1)), place), 0.01f) << tick;
+    }
+    EXPECT_GT(PlaceOf(players.OnServer()).Z, 3);
+}
+
 TEST_F(PosesTest, AnEmoteOfTheMenuLastsItsTimeOrUntilThePlayerWalks) {
     for (const PlayEmote& forged : {PlayEmote{"Death", {60}}, {"Emote8", {60}}, {{}, {60}}, {"Emote0", {100'000}}}) {
         Send(forged);
