@@ -82,17 +82,20 @@ struct StandingUp : DrovSystem {
     static constexpr auto Whom = AllOf<AvatarPose, WantsToStand>().NoneOf<KnockedOut>();
 
     void Update(GameEntity& p_character) {
-        const bool hasRoom = HasRoom(p_character);
-        p_character.ReplaceIfDifferent<AvatarPose>({hasRoom ? EPose::Stand : EPose::Crouch});
-        if (hasRoom) p_character.Remove<WantsToStand>();
+        const std::optional<bool> hasRoom = HasRoom(p_character);
+        if (!hasRoom) return;
+        p_character.ReplaceIfDifferent<AvatarPose>({*hasRoom ? EPose::Stand : EPose::Crouch});
+        if (*hasRoom) p_character.Remove<WantsToStand>();
     }
 
 private:
-    static bool HasRoom(const GameEntity& p_character) {
+    /// None as long as the player's object is loading.
+    static std::optional<bool> HasRoom(const GameEntity& p_character) {
         // Nothing pushes a bot: it goes where its agent does.
         if (!p_character.Has<Controls::PlayerControllerMovement>()) return true;
         const auto* view = p_character.TryGet<Views::ViewPrefabInstance>();
-        const auto* body = view && view->Instance ? view->Instance->Find<AvatarPoseColliderChanger>() : nullptr;
+        if (!view || !view->Instance) return std::nullopt;
+        const auto* body = view->Instance->Find<AvatarPoseColliderChanger>();
         return !body || body->HasRoomToStand(WorldTransformComputer::GetWorldPosition(&p_character));
     }
 };
