@@ -3,11 +3,19 @@
 #include <SDL2/SDL.h>
 #include <dlfcn.h>
 
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
 #include <string>
+#include <thread>
 
 #include "engine/Log.h"
 
 namespace Drovix::Engine {
+
+using namespace std::chrono_literals;
 
 static void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
 
@@ -19,66 +27,179 @@ static void SilenceAlsa() {
         reinterpret_cast<int (*)(Handler)>(setHandler)(IgnoreAlsaError);
 }
 
+namespace {
+
+/// Opens devices, and opens them again when they were lost. It has a thread, since that may take a while.
+class SoundDevices {
+public:
+    /// The one of the process. It exists as long as somebody holds it.
+    static std::shared_ptr<SoundDevices> Open() {
+        static std::weak_ptr<SoundDevices> current;
+        auto devices = current.lock();
+        if (!devices) current = devices = std::make_shared<SoundDevices>();
+        return devices;
+    }
+
+    SoundDevices() {
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+        SilenceAlsa();
+    }
+    ~SoundDevices() {
+        m_watch.request_stop();
+        if (m_watch.joinable()) m_watch.join();
+        SDL_AudioQuit();
+    }
+
+    void Add(SoundLine& p_line);
+    void Remove(SoundLine& p_line);
+
+private:
+    static constexpr auto PAUSE = 1s;  ///< between two looks at the devices
+
+    void Watch(const std::stop_token& p_end);
+    void OpenMissing();
+    bool AreSomeOpen() const;
+
+    std::mutex m_mutex;
+    std::condition_variable_any m_ending;
+    std::vector<SoundLine*> m_lines;  // guarded
+    std::jthread m_watch;
+};
+
+}
+
 /// In samples. Sound servers keep several such blocks in advance, and a shot is heard only after them. What is recorded
 /// isn't read so often.
 static constexpr uint16_t PLAYED_AT_ONCE = 256, RECORDED_AT_ONCE = 1024;
 
-/// Opens a device, which starts paused; 0 when there is none. Without a callback it records.
-static SDL_AudioDeviceID OpenDevice(const char* p_name, uint8_t p_channels, SDL_AudioCallback p_play, void* p_data) {
-    const SDL_AudioSpec wanted{.freq = SAMPLE_RATE,
-                               .format = AUDIO_F32SYS,
-                               .channels = p_channels,
-                               .samples = p_play ? PLAYED_AT_ONCE : RECORDED_AT_ONCE,
-                               .callback = p_play,
-                               .userdata = p_data};
-    SilenceAlsa();
-    const bool isReady = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
-    const SDL_AudioDeviceID device = isReady ? SDL_OpenAudioDevice(nullptr, !p_play, &wanted, nullptr, 0) : 0;
-    if (device != 0) return device;
-    WriteLog(ELogLevel::Warning, std::string("The game goes on without ") + p_name + ": " + SDL_GetError());
-    if (isReady) SDL_QuitSubSystem(SDL_INIT_AUDIO);
-    return 0;
+/// What the game plays or records, on the device that there is at present.
+class SoundLine {
+public:
+    /// Without a function that gives samples it records.
+    SoundLine(std::string p_name, int32_t p_channels, std::function<void(std::span<float>)> p_render)
+        : m_name(std::move(p_name)), m_channels(static_cast<uint8_t>(p_channels)), m_render(std::move(p_render)) {
+        m_devices->Add(*this);
+    }
+    ~SoundLine() { m_devices->Remove(*this); }
+    SoundLine(const SoundLine&) = delete;
+    SoundLine& operator=(const SoundLine&) = delete;
+
+    SDL_AudioDeviceID Device() const { return m_device; }
+
+    void Open() {
+        const SDL_AudioSpec wanted{.freq = SAMPLE_RATE,
+                                   .format = AUDIO_F32SYS,
+                                   .channels = m_channels,
+                                   .samples = m_render ? PLAYED_AT_ONCE : RECORDED_AT_ONCE,
+                                   .callback = m_render ? Play : nullptr,
+                                   .userdata = this};
+        m_device = SDL_OpenAudioDevice(nullptr, !m_render, &wanted, nullptr, 0);
+        if (m_device == 0) {
+            if (!std::exchange(m_isMissed, true))
+                WriteLog(ELogLevel::Warning, "The game goes on without " + m_name + ": " + SDL_GetError());
+            return;
+        }
+        if (std::exchange(m_isMissed, false)) WriteLog(ELogLevel::Information, "The game has " + m_name + " again");
+        SDL_PauseAudioDevice(m_device, 0);
+    }
+
+    void Close() {
+        if (m_device != 0) SDL_CloseAudioDevice(m_device.exchange(0));
+    }
+
+    void CloseIfLost() {
+        if (m_device == 0 || SDL_GetAudioDeviceStatus(m_device) != SDL_AUDIO_STOPPED) return;
+        Close();
+        m_isMissed = true;
+        WriteLog(ELogLevel::Warning, "The device for " + m_name + " has gone. The game looks for another one");
+    }
+
+    /// In a mix whose samples nobody takes, no sound would ever end.
+    void PlayUnheard(std::chrono::milliseconds p_time) {
+        if (m_device != 0 || !m_render) return;
+        m_unheard.resize(static_cast<size_t>(SAMPLE_RATE * p_time.count() / 1000 * m_channels));
+        m_render(m_unheard);
+    }
+
+private:
+    static void Play(void* p_self, uint8_t* p_bytes, int p_size) {
+        static_cast<SoundLine*>(p_self)->m_render({reinterpret_cast<float*>(p_bytes), p_size / sizeof(float)});
+    }
+
+    const std::string m_name;
+    const uint8_t m_channels;
+    const std::function<void(std::span<float>)> m_render;
+    std::vector<float> m_unheard;
+    std::atomic<SDL_AudioDeviceID> m_device = 0;
+    bool m_isMissed = false;
+    const std::shared_ptr<SoundDevices> m_devices = SoundDevices::Open();
+};
+
+void SoundDevices::Add(SoundLine& p_line) {
+    const std::lock_guard lock(m_mutex);
+    m_lines.push_back(&p_line);
+    OpenMissing();
+    if (!m_watch.joinable()) m_watch = std::jthread([this](const std::stop_token& p_end) { Watch(p_end); });
 }
 
-static void CloseDevice(SDL_AudioDeviceID p_device) {
-    if (p_device == 0) return;
-    SDL_CloseAudioDevice(p_device);
-    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+void SoundDevices::Remove(SoundLine& p_line) {
+    const std::lock_guard lock(m_mutex);
+    std::erase(m_lines, &p_line);
+    p_line.Close();
+}
+
+bool SoundDevices::AreSomeOpen() const {
+    return std::ranges::any_of(m_lines, [](const SoundLine* p_line) { return p_line->Device() != 0; });
+}
+
+void SoundDevices::OpenMissing() {
+    for (SoundLine* line : m_lines) line->CloseIfLost();
+    // Only a new start finds a sound server that has come, or come back.
+    if (!AreSomeOpen()) SDL_AudioInit(nullptr);
+    for (SoundLine* line : m_lines)
+        if (line->Device() == 0) line->Open();
+}
+
+void SoundDevices::Watch(const std::stop_token& p_end) {
+    constexpr auto BLOCK = 20ms;
+    auto next = std::chrono::steady_clock::now() + PAUSE;
+    std::unique_lock lock(m_mutex);
+    while (!p_end.stop_requested()) {
+        const bool isUnheard =
+            std::ranges::any_of(m_lines, [](const SoundLine* p_line) { return p_line->Device() == 0; });
+        m_ending.wait_for(lock, p_end, isUnheard ? BLOCK : PAUSE, [] { return false; });
+        for (SoundLine* line : m_lines) line->PlayUnheard(BLOCK);
+        if (std::chrono::steady_clock::now() < next) continue;
+        OpenMissing();
+        next = std::chrono::steady_clock::now() + PAUSE;
+    }
 }
 
 Speakers::Speakers() {
-    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-    const auto play = [](void* p_self, uint8_t* p_bytes, int p_size) {
-        static_cast<Speakers*>(p_self)->m_mix->Render({reinterpret_cast<float*>(p_bytes), p_size / sizeof(float)});
-    };
     try {
         m_mix = SoundMix::Open();
     } catch (const SoundError& error) {
         WriteLog(ELogLevel::Warning, std::string("The game goes on without sound: ") + error.what());
         return;
     }
-    m_device = OpenDevice("sound", SoundMix::CHANNELS, play, this);
-    // In a mix whose samples nobody takes, no sound would ever end.
-    if (IsOpen())
-        SDL_PauseAudioDevice(m_device, 0);
-    else
-        m_mix.reset();
+    m_line = std::make_unique<SoundLine>("sound", SoundMix::CHANNELS,
+                                         [mix = m_mix.get()](std::span<float> p_samples) { mix->Render(p_samples); });
 }
 
-Speakers::~Speakers() { CloseDevice(m_device); }
+Speakers::~Speakers() = default;
+bool Speakers::IsOpen() const { return m_line && m_line->Device() != 0; }
 
-Microphone::Microphone() : m_device(OpenDevice("a microphone", 1, nullptr, nullptr)) {
-    if (IsOpen()) SDL_PauseAudioDevice(m_device, 0);
-}
-
-Microphone::~Microphone() { CloseDevice(m_device); }
+Microphone::Microphone() : m_line(std::make_unique<SoundLine>("a microphone", 1, nullptr)) {}
+Microphone::~Microphone() = default;
+bool Microphone::IsOpen() const { return m_line->Device() != 0; }
 
 void Microphone::Read(std::vector<float>& p_samples) {
-    if (!IsOpen()) return;
+    const SDL_AudioDeviceID device = m_line->Device();
+    if (device == 0) return;
     const size_t before = p_samples.size();
-    const uint32_t waiting = SDL_GetQueuedAudioSize(m_device) / sizeof(float);
+    const uint32_t waiting = SDL_GetQueuedAudioSize(device) / sizeof(float);
     p_samples.resize(before + waiting);
-    const uint32_t read = SDL_DequeueAudio(m_device, p_samples.data() + before, waiting * sizeof(float));
+    const uint32_t read = SDL_DequeueAudio(device, p_samples.data() + before, waiting * sizeof(float));
     p_samples.resize(before + read / sizeof(float));
 }
 

@@ -1,4 +1,6 @@
-// The speakers and the microphone. A machine without them gets a warning, and nothing stops. Main thread only.
+// The speakers and the microphone. A machine without them gets a warning, and nothing stops. A device that is lost, or
+// missing at the start, is there again soon after the machine has one: a sound server was restarted, or a headset
+// plugged in. Main thread only.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -8,6 +10,8 @@
 
 namespace Drovix::Engine {
 
+class SoundLine;
+
 /// Plays the mix for as long as this object lives.
 class Speakers {
 public:
@@ -16,11 +20,11 @@ public:
     Speakers(const Speakers&) = delete;
     Speakers& operator=(const Speakers&) = delete;
 
-    bool IsOpen() const { return m_device != 0; }
+    bool IsOpen() const;  ///< at present
 
 private:
     std::shared_ptr<SoundMix> m_mix;
-    uint32_t m_device = 0;
+    std::unique_ptr<SoundLine> m_line;
 };
 
 /// Records for as long as this object lives: one channel, at SAMPLE_RATE.
@@ -31,12 +35,12 @@ public:
     Microphone(const Microphone&) = delete;
     Microphone& operator=(const Microphone&) = delete;
 
-    bool IsOpen() const { return m_device != 0; }
+    bool IsOpen() const;  ///< at present
     /// Appends what was recorded since the last call. Never waits. One thread at a time, any.
     void Read(std::vector<float>& p_samples);
 
 private:
-    uint32_t m_device = 0;
+    std::unique_ptr<SoundLine> m_line;
 };
 
 }

@@ -14,6 +14,7 @@
 #include "presentation/audio/SoundLibrary.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/engine/TestScene.h"
+#include "tests/support/Patience.h"
 #include "tests/support/TestFolder.h"
 
 namespace Drovix::Audio {
@@ -218,14 +219,25 @@ TEST_F(Sounds, HaveThePitchOfTheirNotes) {
     EXPECT_THROW(Engine::Synthesize({.Length = 2, .Tracks = {{{{}}, "A4]*2", 0}}}), Engine::SoundError);
 }
 
-TEST_F(Sounds, ReachTheSoundCardAndDoWithoutOne) {
-    {
-        const Replaced driver(EnvironmentVariable{"SDL_AUDIODRIVER"}, "none of these");
-        EXPECT_FALSE(Engine::Speakers().IsOpen());
-        EXPECT_FALSE(Engine::SoundMix::Current());
-    }
+TEST_F(Sounds, AreHeardAsSoonAsThereIsASoundCard) {
+    const Replaced played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, "/dev/null"),
+        none(EnvironmentVariable{"SDL_AUDIODRIVER"}, "none of these");
+    const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+    const Engine::Speakers speakers;
+    EXPECT_FALSE(speakers.IsOpen());
     EXPECT_TRUE(Log.Contains("goes on without sound"));
+    std::atomic<int> taken = 0;
+    Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float>, int32_t) { ++taken; });
+    EXPECT_TRUE(StepUntil([&] { return taken > 1; }, wait)) << "or no sound would ever end";
 
+    const Replaced plugged(EnvironmentVariable{"SDL_AUDIODRIVER"}, "disk");
+    EXPECT_TRUE(StepUntil([&] { return speakers.IsOpen(); }, wait));
+    taken = 0;
+    EXPECT_TRUE(StepUntil([&] { return taken > 1; }, wait));
+    Engine::SoundMix::Current()->SetFilter(this, nullptr);
+}
+
+TEST_F(Sounds, ReachTheSoundCard) {
     // A driver that plays into one file and hears another.
     const std::vector<float> spoken{0.25f, -0.5f, 0.75f};
     const TestFolder folder;
