@@ -13,9 +13,11 @@
 #include "data/world/Teams.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
+#include "engine/devices/Shaders.h"
 #include "engine/input/Screen.h"
 #include "engine/render/Pixels.h"
 #include "gameplay/realm/RealmUtil.h"
+#include "presentation/rendering/ShaderPreparation.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
@@ -33,6 +35,12 @@ protected:
         const char* screen = std::getenv("TOUR_SCREEN");
         if (screen && std::sscanf(screen, "%dx%d", &size.X, &size.Y) == 2) Engine::Screen::SetSize(size);
         Engine::Display::OpenOffScreen();
+    }
+    /// The game builds its shaders behind the first loading screen, so it must know them.
+    static void TearDownTestSuite() {
+        const std::vector<std::string> known = Rendering::KnownShaders();
+        for (const std::string& shader : Engine::Shaders::Built())
+            EXPECT_TRUE(std::ranges::count(known, shader)) << "content/shaders/Programs.txt lacks " << shader;
     }
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
 

@@ -36,18 +36,18 @@ void Allocate(Vector2Int p_size, const Sampling& p_sampling) {
 }
 
 /// Filtering mixes neighbouring pixels: without the multiplication by alpha, invisible ones would colour the edges.
-void UploadRows(const Pixels& p_pixels, Texture::Rows p_rows) {
+void Upload(const Pixels& p_pixels, const Texture::Part& p_part) {
     std::vector<Color32> values;
-    values.reserve(static_cast<size_t>(p_rows.End - p_rows.First) * p_pixels.Width);
-    for (int32_t row = p_rows.End - 1; row >= p_rows.First; --row) {
-        for (int32_t x = 0; x < p_pixels.Width; ++x) {
+    values.reserve(static_cast<size_t>(p_part.Width) * p_part.Height);
+    for (int32_t row = p_part.Row + p_part.Height - 1; row >= p_part.Row; --row) {
+        for (int32_t x = p_part.X; x < p_part.X + p_part.Width; ++x) {
             const Color32 color = p_pixels.At(x, row);
-            const auto weighed = [&](uint8_t p_part) { return static_cast<uint8_t>((p_part * color.A + 127) / 255); };
+            const auto weighed = [&](uint8_t p_value) { return static_cast<uint8_t>((p_value * color.A + 127) / 255); };
             values.push_back({weighed(color.R), weighed(color.G), weighed(color.B), color.A});
         }
     }
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, p_pixels.Height - p_rows.End, p_pixels.Width, p_rows.End - p_rows.First,
-                    GL_RGBA, GL_UNSIGNED_BYTE, values.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, p_part.X, p_pixels.Height - p_part.Row - p_part.Height, p_part.Width,
+                    p_part.Height, GL_RGBA, GL_UNSIGNED_BYTE, values.data());
 }
 
 template <class T>
@@ -101,15 +101,13 @@ GLuint TextureOf(Texture* p_texture) {
     }
     Uploaded& uploaded = CopyOnDevice<Uploaded>(texture);
     glBindTexture(GL_TEXTURE_2D, uploaded.Texture);
-    Texture::Rows rows = texture.TakeChangedRows();
+    std::vector<Texture::Part> changed = texture.TakeChangedParts();
     if (uploaded.Size != texture.Size()) {
         Allocate(uploaded.Size = texture.Size(), texture.GetSampling());
-        rows = {0, uploaded.Size.Y};
+        changed = {{0, 0, uploaded.Size.X, uploaded.Size.Y}};
     }
-    if (rows.First < rows.End) {
-        UploadRows(*texture.GetPixels(), rows);
-        if (texture.GetSampling().HasMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
-    }
+    for (const Texture::Part& part : changed) Upload(*texture.GetPixels(), part);
+    if (!changed.empty() && texture.GetSampling().HasMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
     return uploaded.Texture;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 #include <epoxy/gl.h>
 
+#include <deque>
 #include <span>
 #include <string>
 #include <string_view>
@@ -55,6 +56,10 @@ public:
     /// that is put before the file: "#define SKIN\n".
     static const Program* Find(std::string_view p_shader, std::span<const std::string> p_keywords = {},
                                std::string_view p_defines = {});
+
+    /// Its line: see Shaders.h.
+    std::string ToText() const;
+    static const std::deque<Program>& All();
 
     void Use() const { glUseProgram(m_name); }
     GLint Location(const char* p_uniform) const { return glGetUniformLocation(m_name, p_uniform); }

@@ -5,6 +5,8 @@
 
 #include "engine/Log.h"
 #include "engine/devices/Gl.h"
+#include "engine/devices/Shaders.h"
+#include "engine/render/Lighting.h"
 
 namespace Drovix::Engine::Gl {
 
@@ -70,9 +72,16 @@ void Program::Build(const std::string& p_source) {
     glUniform1i(Location("shadowMap"), SHADOW_UNIT);
 }
 
+static std::deque<Program>& Programs() {
+    static std::deque<Program> all;
+    return all;
+}
+
+const std::deque<Program>& Program::All() { return Programs(); }
+
 const Program* Program::Find(std::string_view p_shader, std::span<const std::string> p_keywords,
                              std::string_view p_defines) {
-    static std::deque<Program> all;
+    std::deque<Program>& all = Programs();
     for (const Program& known : all)
         if (known.m_shader == p_shader && known.m_defines == p_defines &&
             std::ranges::equal(known.m_keywords, p_keywords))
@@ -91,6 +100,24 @@ const Program* Program::Find(std::string_view p_shader, std::span<const std::str
         glDeleteProgram(std::exchange(program.m_name, 0));
         return nullptr;
     }
+}
+
+constexpr std::string_view DEFINE = "#define ", TAPS = "SHADOW_TAPS";
+
+std::string Program::ToText() const {
+    std::string line = m_shader + "|";
+    const auto add = [&](std::string_view p_word) {
+        if (line.back() != '|') line += ',';
+        line += p_word;
+    };
+    for (const std::string& keyword : m_keywords) add(keyword);
+    line += '|';
+    std::istringstream defines(m_defines);
+    for (std::string define; std::getline(defines, define);) {
+        define.erase(0, DEFINE.size());
+        add(define.starts_with(TAPS) ? TAPS : define);  // how many depends on the player's settings
+    }
+    return line;
 }
 
 void Program::SetNumbers(const Uniform& p_uniform, const ShaderValues::Value* p_value) {
@@ -128,6 +155,36 @@ void Program::Apply(const ShaderValues& p_values, Texture* p_map, GLint p_firstU
         glUniform1i(uniform.Location, unit++);
     }
     glActiveTexture(GL_TEXTURE0);
+}
+
+}
+
+namespace Drovix::Engine {
+
+static std::vector<std::string> Split(const std::string& p_text, char p_sign) {
+    std::vector<std::string> parts;
+    std::istringstream text(p_text);
+    for (std::string part; std::getline(text, part, p_sign);) parts.push_back(std::move(part));
+    return parts;
+}
+
+void Shaders::Build(const std::string& p_line) {
+    std::vector<std::string> parts = Split(p_line, '|');
+    parts.resize(3);
+    const int32_t taps = Quality().ShadowDistance > 0 ? Quality().ShadowTaps : 0;
+    std::string defines;
+    for (const std::string& define : Split(parts[2], ',')) {
+        if (define == Gl::TAPS && taps == 0) continue;
+        defines.append(Gl::DEFINE).append(define);
+        defines += define == Gl::TAPS ? " " + std::to_string(taps) + "\n" : "\n";
+    }
+    Gl::Program::Find(parts[0], Split(parts[1], ','), defines);
+}
+
+std::vector<std::string> Shaders::Built() {
+    std::vector<std::string> lines;
+    for (const Gl::Program& program : Gl::Program::All()) lines.push_back(program.ToText());
+    return lines;
 }
 
 }

@@ -54,6 +54,36 @@ void DrawFrameTo(const Output& p_screen) {
     glDisable(GL_SCISSOR_TEST);
 }
 
+/// Drivers may give a window more than was asked for.
+struct WindowSurface {
+    bool IsSampled = false;  ///< several samples a pixel: the device copies nothing into it
+    bool IsLinear = false;   ///< takes light, and turns it into the values of the display
+
+    static const WindowSurface& Get() {
+        static const WindowSurface surface = Ask();
+        return surface;
+    }
+
+private:
+    static WindowSurface Ask() {
+        GLint samples = 0, encoding = GL_LINEAR;
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glGetIntegerv(GL_SAMPLES, &samples);
+        glGetFramebufferAttachmentParameteriv(GL_FRAMEBUFFER, GL_BACK, GL_FRAMEBUFFER_ATTACHMENT_COLOR_ENCODING,
+                                              &encoding);
+        return {samples > 1, encoding == GL_SRGB};
+    }
+};
+
+void DrawCopy(Texture& p_from, const Output& p_to, std::string_view p_defines = {}) {
+    const Gl::Program* program = Gl::Program::Find("Copy", {}, p_defines);
+    if (!program) return;
+    BeginFlat(p_to);
+    program->Use();
+    program->Apply({}, &p_from);
+    Gl::DrawCover();
+}
+
 Color32 Unmultiplied(Color32 p_color) {
     if (p_color.A == 255 || p_color.A == 0) return p_color;
     const auto part = [&](uint8_t p_part) { return static_cast<uint8_t>(std::min(p_part * 255 / p_color.A, 255)); };
@@ -64,7 +94,11 @@ Color32 Unmultiplied(Color32 p_color) {
 
 void DrawFrame() {
     if (!Display::IsOpen()) return;
-    DrawFrameTo(Display::HasWindow() ? Output{0, ScreenPixels()} : OutputOf(ScreenTarget()));
+    const Output window{0, ScreenPixels()};
+    const bool isPlain = Display::HasWindow() && !WindowSurface::Get().IsSampled && !WindowSurface::Get().IsLinear;
+    DrawFrameTo(isPlain ? window : OutputOf(ScreenTarget()));
+    if (Display::HasWindow() && !isPlain)
+        DrawCopy(ScreenTarget(), window, WindowSurface::Get().IsLinear ? "#define TO_LINEAR\n" : "");
 }
 
 void DrawFrameInto(Texture& p_target) {
@@ -100,12 +134,7 @@ Pixels Photograph(Camera& p_camera, Vector2Int p_size) {
 }
 
 void Copy(Texture& p_from, Texture& p_target) {
-    const Gl::Program* program = Display::IsOpen() ? Gl::Program::Find("Copy") : nullptr;
-    if (!program) return;
-    BeginFlat(OutputOf(p_target));
-    program->Use();
-    program->Apply({}, &p_from);
-    Gl::DrawCover();
+    if (Display::IsOpen()) DrawCopy(p_from, OutputOf(p_target));
 }
 
 struct PixelRequest::Transfer {

@@ -46,20 +46,20 @@ void Texture::SetPixels(std::shared_ptr<const Pixels> p_pixels) {
     m_pixels = std::move(p_pixels);
     m_written.reset();
     m_awaitedKey.reset();
-    m_changed = {0, m_pixels ? m_pixels->Height : 0};
+    m_changed.clear();
+    if (m_pixels) m_changed.push_back({0, 0, m_pixels->Width, m_pixels->Height});
 }
 
 void Texture::Write(const Pixels& p_part, int32_t p_x, int32_t p_row) {
     if (!m_pixels) return;
     if (!m_written) m_pixels = m_written = std::make_shared<Pixels>(*m_pixels);
     m_written->Paste(p_part, p_x, p_row);
-    const Rows rows{std::max(p_row, 0), std::min(p_row + p_part.Height, m_pixels->Height)};
-    if (m_changed.First >= m_changed.End)
-        m_changed = rows;
-    else
-        m_changed = {std::min(m_changed.First, rows.First), std::max(m_changed.End, rows.End)};
+    const int32_t x = std::max(p_x, 0), row = std::max(p_row, 0);
+    const Part part{x, row, std::min(p_x + p_part.Width, m_pixels->Width) - x,
+                    std::min(p_row + p_part.Height, m_pixels->Height) - row};
+    if (part.Width > 0 && part.Height > 0) m_changed.push_back(part);
 }
 
-Texture::Rows Texture::TakeChangedRows() { return std::exchange(m_changed, {}); }
+std::vector<Texture::Part> Texture::TakeChangedParts() { return std::exchange(m_changed, {}); }
 
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/render/Art.h"
 #include "engine/render/DeviceCopy.h"
@@ -34,14 +35,14 @@ public:
 
     /// Sets other pixels, which may have another size: the next frame of a video.
     void SetPixels(std::shared_ptr<const Pixels> p_pixels);
-    /// Changes a part of the texture, like a new letter in an atlas. Only rows that changed are uploaded again.
+    /// Changes a part of the texture, like a new letter in an atlas. Only this part is uploaded again.
     void Write(const Pixels& p_part, int32_t p_x, int32_t p_row);
 
-    // The rows that the device must upload.
-    struct Rows {
-        int32_t First = 0, End = 0;
+    /// A part that the device must upload. The first row is the top one.
+    struct Part {
+        int32_t X = 0, Row = 0, Width = 0, Height = 0;
     };
-    Rows TakeChangedRows();
+    std::vector<Part> TakeChangedParts();
     DeviceCopy OnDevice;
 
 private:
@@ -49,7 +50,7 @@ private:
     std::shared_ptr<Pixels> m_written;  // the same pixels, once Write has made a copy that may change
     Sampling m_sampling;
     Vector2Int m_targetSize;
-    Rows m_changed;
+    std::vector<Part> m_changed;
     Text m_awaitedKey;
     std::unique_ptr<IArtLoad> m_load;
 };

@@ -1,0 +1,17 @@
+// A shader program is built when something first needs it, which takes a moment. So the game builds the programs that
+// it will need while players wait anyway. Main thread only, and only while a display is open.
+//
+// A program is named by a line: "Unlit|PUFF,HOT|MAP,TRANSPARENT" is the file Unlit.glsl with the keywords of a material
+// and what the drawing adds.
+#pragma once
+#include <string>
+#include <vector>
+
+namespace Drovix::Engine::Shaders {
+
+/// Does nothing when there is that program already.
+void Build(const std::string& p_line);
+/// The programs that this process has, also those whose file is broken.
+std::vector<std::string> Built();
+
+}

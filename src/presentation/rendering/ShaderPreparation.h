@@ -1,0 +1,12 @@
+#pragma once
+#include <string>
+#include <vector>
+
+namespace Drovix::Rendering {
+
+/// A hook for the start of the game: builds the shader programs behind the first loading screen, one in each picture.
+void PrepareShaders();
+/// The lines of content/shaders/Programs.txt.
+std::vector<std::string> KnownShaders();
+
+}
