@@ -10,6 +10,8 @@
 #include "net/sessions/NetworkSetup.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/rendering/GlobalShaderProperties.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
+#include "presentation/rendering/ShaderPreparation.h"
 #include "presentation/rendering/WindowIcon.h"
 #include "replication/ReconciliationController.h"
 #include "replication/snapshots/SnapshotReceiver.h"
@@ -32,6 +34,8 @@ static void OfProcess(const GameRoles&) {
 static constexpr StartupHook GAME_STARTING[] = {
     {"EngineAudioGroup", OfProcess<Audio::EngineAudioGroup::Init>},
     {"GlobalShaderProperties", OfProcess<Rendering::GlobalShaderProperties::Init>},
+    {"GraphicSettings", OfProcess<Rendering::GraphicSettingsUtil::UseSavedQuality>},
+    {"Shaders", OfProcess<Rendering::PrepareShaders>},
     {"WindowIcon", OfProcess<Rendering::ShowWindowIcon>},
     {"Providers", Analytics::Providers::Start},
     {"WorldBackup", Backup::LoadBackup},

@@ -7,6 +7,7 @@
 #include "core/base/ContentFolder.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
+#include "core/device/WindowMemory.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "engine/Clock.h"
 #include "engine/LargePages.h"
@@ -15,7 +16,6 @@
 #include "engine/Routine.h"
 #include "engine/art/ImageFiles.h"
 #include "engine/devices/Display.h"
-#include "engine/render/Lighting.h"
 
 namespace Drovix {
 
@@ -33,10 +33,10 @@ static void SetWindowIcon() try {
 
 /// Only a client needs a display.
 static bool OpenDisplay() try {
-    if (Overlaps(CLIOptions::Target(), ETarget::Client) && !CLIOptions::IsBot()) Engine::Display::Open("Marrowvale");
+    if (Overlaps(CLIOptions::Target(), ETarget::Client) && !CLIOptions::IsBot())
+        Engine::Display::Open("Marrowvale", WindowMemory::Read());
     if (!Engine::Display::HasWindow()) return true;
     SetWindowIcon();
-    if (Engine::Display::IsEmulated()) Engine::Quality() = Engine::RenderSettings::Of(Engine::ERenderPreset::Low);
     return true;
 } catch (const std::exception& error) {
     JDebug::LogError(std::string("The game could not start: ") + error.what());

@@ -84,9 +84,8 @@ COMPONENT(InFTUe, .Game = {422}, .World = {12}, .Key = 160, .InBackup = true, .I
 struct PlayersConfigComponent {
     AssetReference PlayerTemplate;
     float DefaultSwipeThreshold = 0;
-    float MaxMoveSpeed = 6;  ///< metres a second: the most that a client may choose for itself, before modifiers
 };
-FIELDS(PlayersConfigComponent, PlayerTemplate, DefaultSwipeThreshold, MaxMoveSpeed)
+FIELDS(PlayersConfigComponent, PlayerTemplate, DefaultSwipeThreshold)
 COMPONENT(PlayersConfigComponent, .Config = {37}, .IsUnique = true)
 
 }

@@ -20,6 +20,7 @@ namespace {
 SDL_Window* g_window = nullptr;  // exists off screen too
 bool g_isOffScreen = false;
 int g_monitorRate = 0;  // pictures a second; 0 when it is unknown
+Vector2Int g_ownSize;  // of the window when it doesn't fill the screen, in points
 
 [[noreturn]] void Fail(const std::string& p_problem) {
     SDL_Quit();
@@ -66,10 +67,10 @@ void CreateWindow(const std::string& p_title) {
                                                      {SDL_GL_STENCIL_SIZE, 8}};
     StartVideo();
     for (const auto& [attribute, value] : WISHES) SDL_GL_SetAttribute(attribute, value);
-    const Vector2 size = g_isOffScreen ? Vector2{16, 16} : Screen::Size();
+    // A window is shown when it has its size, which depends on what draws.
+    const uint32_t look = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_HIDDEN;
     SDL_Window* window =
-        SDL_CreateWindow(p_title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(size.X),
-                         static_cast<int>(size.Y), SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+        SDL_CreateWindow(p_title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 16, 16, look);
     if (!window || !SDL_GL_CreateContext(window))
         Fail(std::string("OpenGL ES 3.0 is not available (packages libegl1, libgles2, libgl1-mesa-dri): ") +
              SDL_GetError());
@@ -87,14 +88,36 @@ void MeasureMonitor() {
 
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 
+Vector2Int FittingSize(Vector2Int p_wanted) {
+    SDL_Rect room{0, 0, 1280, 720};
+    SDL_GetDisplayUsableBounds(std::max(SDL_GetWindowDisplayIndex(g_window), 0), &room);
+    if (p_wanted.X > 0 && p_wanted.Y > 0) return {std::min(p_wanted.X, room.w), std::min(p_wanted.Y, room.h)};
+    // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
+    constexpr float SHARE = 0.8f;
+    const float width = SHARE * std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
+    // A processor that draws has enough to do with a small window.
+    const auto fitting = static_cast<int32_t>(IsEmulated() ? std::min(width, 1280.f) : width);
+    return {fitting, fitting * 9 / 16};
 }
 
-void Open(const std::string& p_title) {
+void ShowWindow(const WindowShape& p_shape) {
+    g_ownSize = FittingSize(p_shape.Size);
+    SDL_SetWindowSize(g_window, g_ownSize.X, g_ownSize.Y);
+    SDL_SetWindowMinimumSize(g_window, 640, 360);
+    SDL_SetWindowPosition(g_window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    SDL_ShowWindow(g_window);
+    if (p_shape.IsMaximised) SDL_MaximizeWindow(g_window);
+    if (p_shape.IsFullScreen) SetFullScreen(true);
+}
+
+}
+
+void Open(const std::string& p_title, WindowShape p_shape) {
     const char* driver = std::getenv("SDL_VIDEODRIVER");
     if (IsOpen() || (driver && std::string_view(driver) == "offscreen")) return OpenOffScreen();
     g_isOffScreen = false;
     CreateWindow(p_title);
-    SDL_SetWindowMinimumSize(g_window, 640, 360);
+    ShowWindow(p_shape);
     // The ticks pace the frames. Waiting for the monitor as well would make ticks late.
     SDL_GL_SetSwapInterval(0);
     WindowInput::Start(*g_window);
@@ -132,6 +155,13 @@ bool IsFullScreen() { return HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_
 int PicturesASecond() {
     constexpr int USUAL = 60, FEWEST = 30, MOST = 240;
     return g_monitorRate > 0 ? std::clamp(g_monitorRate, FEWEST, MOST) : USUAL;
+}
+
+WindowShape Shape() {
+    const uint32_t flags = HasWindow() ? SDL_GetWindowFlags(g_window) : 0;
+    const bool isFull = (flags & SDL_WINDOW_FULLSCREEN) != 0, isMaximised = (flags & SDL_WINDOW_MAXIMIZED) != 0;
+    if (HasWindow() && !isFull && !isMaximised) SDL_GetWindowSize(g_window, &g_ownSize.X, &g_ownSize.Y);
+    return {g_ownSize, isMaximised, isFull};
 }
 
 bool ReadEvents() {

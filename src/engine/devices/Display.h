@@ -7,9 +7,16 @@
 
 namespace Drovix::Engine::Display {
 
+/// How the player last left the window.
+struct WindowShape {
+    Vector2Int Size;  ///< in points of the desktop, when it doesn't fill the screen; zero for one that suits the screen
+    bool IsMaximised = false, IsFullScreen = false;
+    bool operator==(const WindowShape&) const = default;
+};
+
 /// Opens a window, or draws off screen if the environment has SDL_VIDEODRIVER=offscreen. Throws an error that says what
 /// would help.
-void Open(const std::string& p_title);
+void Open(const std::string& p_title, WindowShape p_shape = {});
 /// Gives the same pixels without X server or graphics card, drawn only when somebody asks for them (Graphics.h). Does
 /// nothing when a display is open. Throws.
 void OpenOffScreen();
@@ -18,6 +25,8 @@ bool IsOpen();
 bool HasWindow();
 /// True when the processor draws, for lack of a graphics card.
 bool IsEmulated();
+/// True when a graphics card draws into a window.
+inline bool HasGraphicsCard() { return HasWindow() && !IsEmulated(); }
 
 // The following functions do nothing without a window.
 
@@ -25,6 +34,7 @@ void SetIcon(const Pixels& p_icon);
 /// The F11 key does the same.
 void SetFullScreen(bool p_isFullScreen);
 bool IsFullScreen();
+WindowShape Shape();
 
 /// How many pictures the game should draw in a second: as many as the monitor shows, from 30 to 240. 60 when nobody
 /// knows.

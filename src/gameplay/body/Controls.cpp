@@ -25,47 +25,26 @@ namespace Drovix::Controls {
 using namespace Networking::Quantizers;
 using Modifiers::ModifierHelpers::SetUnmodified;
 using Networking::Snapshots::Authority;
-using Players::PlayersConfigComponent;
-
-static bool AreSound(std::initializer_list<float> p_values) {
-    return std::ranges::all_of(p_values, [](float p_value) { return std::isfinite(p_value) && p_value >= 0; });
-}
-
-static Times::Duration LimitedSmoothing(Times::Duration p_wanted) { return {std::clamp(p_wanted.Ticks, 1, 60)}; }
 
 static PlayerControllerMovement MovementOf(const GameEntity& p_player) {
     const auto* movement = p_player.TryGet<PlayerControllerMovement>();
     return movement ? *movement : PlayerControllerMovement{};
 }
 
-/// A client chooses its settings only within the server's limits, and never its curve.
+/// A client chooses its settings only within the limits of its player's template, and never its curve.
 struct MovedByJoystickHandler : CommandHandler<MovedByJoystick, {.NeedCommandTarget = true}> {
-    bool IsReady() override { return Config().HasUnique<PlayersConfigComponent>(); }
-
     void Handle(const MovedByJoystick& p_wanted, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (!player.Has<MovedByJoystick>()) return;
-        if (!AreSound({p_wanted.ForwardSpeed, p_wanted.BackwardSpeed, p_wanted.SideSpeed})) return;
-        MovedByJoystick settings = p_wanted;
-        for (float* speed : {&settings.ForwardSpeed, &settings.BackwardSpeed, &settings.SideSpeed})
-            *speed = std::min(*speed, Config().Unique<PlayersConfigComponent>().MaxMoveSpeed);
-        settings.Curve = player.Get<MovedByJoystick>().Curve;
-        settings.SmoothDuration = LimitedSmoothing(settings.SmoothDuration);
-        SetUnmodified(Role(), player, std::move(settings));
+        if (auto settings = ControlsUtility::Allowed(player, p_wanted))
+            SetUnmodified(Role(), player, std::move(*settings));
     }
 };
 
 struct MovedBySwipeHandler : CommandHandler<MovedBySwipe, {.NeedCommandTarget = true}> {
-    /// No hand needs such a speed, and no modifier can make it infinite.
-    static constexpr float MAX_ROTATION_SPEED = 10000;
-
     void Handle(const MovedBySwipe& p_wanted, const Command& p_command) override {
-        if (!AreSound({p_wanted.RotationSpeeds.X, p_wanted.RotationSpeeds.Y, p_wanted.SwipeThreshold})) return;
-        MovedBySwipe settings = p_wanted;
-        for (float* speed : {&settings.RotationSpeeds.X, &settings.RotationSpeeds.Y})
-            *speed = std::min(*speed, MAX_ROTATION_SPEED);
-        settings.SmoothDuration = LimitedSmoothing(settings.SmoothDuration);
-        SetUnmodified(Role(), p_command.Target(), settings);
+        if (const auto settings = ControlsUtility::Allowed(p_wanted))
+            SetUnmodified(Role(), p_command.Target(), *settings);
     }
 };
 

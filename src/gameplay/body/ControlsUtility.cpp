@@ -1,7 +1,10 @@
 #include "gameplay/body/ControlsUtility.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "core/assets/EntityTemplate.h"
+#include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "data/body/Controls.h"
 #include "data/meta/CardEffects.h"
@@ -43,6 +46,41 @@ std::optional<SwipeRotations> TryGetSwipeRotations(const GameEntity& p_player, V
     return SwipeRotations{
         .Pitch = -(shaped(p_swipe.Y, locks.LockVertical, settings->InvertVertical) * settings->RotationSpeeds.Y),
         .Yaw = shaped(p_swipe.X, locks.LockHorizontal, settings->InvertHorizontal) * settings->RotationSpeeds.X};
+}
+
+static bool AreSound(std::initializer_list<float> p_values) {
+    return std::ranges::all_of(p_values, [](float p_value) { return std::isfinite(p_value) && p_value >= 0; });
+}
+
+static Times::Duration LimitedSmoothing(Times::Duration p_wanted) { return {std::clamp(p_wanted.Ticks, 1, 60)}; }
+
+const MovedByJoystick* SettingsOfTemplate(const GameEntity& p_player) {
+    const auto* found = p_player.TryGet<Templates::EntityTemplatePrefab>();
+    if (!found || !found->Prefab) return nullptr;
+    for (const AnyComponent& component : found->Prefab->Components())
+        if (component.Is<MovedByJoystick>()) return &component.As<MovedByJoystick>();
+    return nullptr;
+}
+
+std::optional<MovedByJoystick> Allowed(const GameEntity& p_player, MovedByJoystick p_wanted) {
+    const MovedByJoystick* own = SettingsOfTemplate(p_player);
+    if (!own || !AreSound({p_wanted.ForwardSpeed, p_wanted.BackwardSpeed, p_wanted.SideSpeed})) return std::nullopt;
+    p_wanted.ForwardSpeed = std::min(p_wanted.ForwardSpeed, own->ForwardSpeed);
+    p_wanted.BackwardSpeed = std::min(p_wanted.BackwardSpeed, own->BackwardSpeed);
+    p_wanted.SideSpeed = std::min(p_wanted.SideSpeed, own->SideSpeed);
+    p_wanted.Curve = own->Curve;
+    p_wanted.SmoothDuration = LimitedSmoothing(p_wanted.SmoothDuration);
+    return p_wanted;
+}
+
+std::optional<MovedBySwipe> Allowed(MovedBySwipe p_wanted) {
+    // No hand needs such a speed, and no modifier can make it infinite.
+    constexpr float MAX_ROTATION_SPEED = 10000;
+    if (!AreSound({p_wanted.RotationSpeeds.X, p_wanted.RotationSpeeds.Y, p_wanted.SwipeThreshold})) return std::nullopt;
+    for (float* speed : {&p_wanted.RotationSpeeds.X, &p_wanted.RotationSpeeds.Y})
+        *speed = std::min(*speed, MAX_ROTATION_SPEED);
+    p_wanted.SmoothDuration = LimitedSmoothing(p_wanted.SmoothDuration);
+    return p_wanted;
 }
 
 }

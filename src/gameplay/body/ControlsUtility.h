@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "core/systems/Contexts.h"
+#include "data/body/Controls.h"
 #include "data/body/SpeedModifiers.h"
 #include "data/meta/Modifiers.h"
 #include "engine/Math.h"
@@ -21,5 +22,13 @@ struct SwipeRotations {
 };
 /// None when there is no swipe, and when swipes don't turn the player.
 std::optional<SwipeRotations> TryGetSwipeRotations(const GameEntity& p_player, Vector2 p_swipe);
+
+/// What a player gets who asks for these settings. Nobody becomes faster than the template of players allows. None when
+/// a number makes no sense, and while that template is loading.
+std::optional<MovedByJoystick> Allowed(const GameEntity& p_player, MovedByJoystick p_wanted);
+std::optional<MovedBySwipe> Allowed(MovedBySwipe p_wanted);
+
+/// The settings of the player's template, or null while it is loading.
+const MovedByJoystick* SettingsOfTemplate(const GameEntity& p_player);
 
 }

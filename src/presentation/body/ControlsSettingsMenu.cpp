@@ -1,9 +1,9 @@
-// Speeds and smoothing are sent to the server as inputs, so that server and prediction use the same values. Fields of
-// view stay on the client.
 #include <array>
+#include <bitset>
 #include <cmath>
 
 #include "core/assets/AssetsExtensions.h"
+#include "core/base/Format.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -18,9 +18,11 @@
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/Slider.h"
+#include "gameplay/body/ControlsUtility.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "presentation/body/ControlSettings.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -43,38 +45,22 @@ struct ControlsSettingsMenuOpener : CommandHandler<Controls::UI::Inputs::OpenCon
     }
 };
 
-/// The names of the menu's rows, each with a "Slider" and a "Value".
-enum class ESetting : uint8_t {
-    ForwardSpeed,
-    BackwardSpeed,
-    SideSpeed,
-    JoystickSmoothing,
-    XRotationSpeed,
-    YRotationSpeed,
-    RotationSmoothing,
-    SwipeThreshold,
-    DefaultFov,
-    SlingshotFov
-};
-VALUES(ESetting, ForwardSpeed, BackwardSpeed, SideSpeed, JoystickSmoothing, XRotationSpeed, YRotationSpeed,
-       RotationSmoothing, SwipeThreshold, DefaultFov, SlingshotFov)
-
 /// Shows the local player's values without modifiers: a player who opens the menu while crouching must not save half
 /// the speed.
 class ControlsSettingsView final : public ViewOf<GameEntity> {
     using enum ESetting;
-    static constexpr size_t COUNT = static_cast<size_t>(SlingshotFov) + 1;
 
     void OnStart() override {
         m_back->OnClick.Always([this] {
             if (IsLinked()) CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Role());
         });
-        for (size_t i = 0; i < COUNT; ++i)
-            InRow<Engine::Slider>(ESetting(i), "Slider").OnValueChanged.Always([this](float) { m_isDirty = true; });
+        for (size_t i = 0; i < SETTING_COUNT; ++i)
+            InRow<Engine::Slider>(ESetting(i), "Slider").OnValueChanged.Always([this, i](float) { m_changed.set(i); });
     }
 
     void Initialize() override {
-        m_isFilled = m_isDirty = false;
+        m_isFilled = false;
+        m_changed.reset();
         m_slingshot = {};
     }
 
@@ -82,14 +68,19 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
         if (!IsLinked() || !Entity().Has<MovedByJoystick>() || !Entity().Has<MovedBySwipe>()) return;
         if (!std::exchange(m_isFilled, true)) Fill();
         if (!m_slingshot) FindSlingshot();
-        if (!std::exchange(m_isDirty, false)) return;
-        for (size_t i = 0; i < COUNT; ++i) RefreshText(ESetting(i));
+        if (m_changed.none()) return;
+        for (size_t i = 0; i < SETTING_COUNT; ++i) RefreshText(ESetting(i));
         Save();
     }
 
     void Fill() {
         const auto stick = GetUnmodified<MovedByJoystick>(Role(), Entity());
         const auto swipe = GetUnmodified<MovedBySwipe>(Role(), Entity());
+        if (const MovedByJoystick* fastest = ControlsUtility::SettingsOfTemplate(Entity())) {
+            Limit(ForwardSpeed, fastest->ForwardSpeed);
+            Limit(BackwardSpeed, fastest->BackwardSpeed);
+            Limit(SideSpeed, fastest->SideSpeed);
+        }
         Show(ForwardSpeed, stick->ForwardSpeed);
         Show(BackwardSpeed, stick->BackwardSpeed);
         Show(SideSpeed, stick->SideSpeed);
@@ -110,28 +101,12 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
         }
     }
 
+    /// The settings are applied by the systems that also apply them to the next player and weapon.
     void Save() {
-        MovedByJoystick stick = Entity().Get<MovedByJoystick>();
-        stick.ForwardSpeed = ValueOf(ForwardSpeed);
-        stick.BackwardSpeed = ValueOf(BackwardSpeed);
-        stick.SideSpeed = ValueOf(SideSpeed);
-        stick.SmoothDuration = {ToInteger<int32_t>(ValueOf(JoystickSmoothing))};
-        CreateInput(Role(), std::move(stick));
-
-        MovedBySwipe swipe = Entity().Get<MovedBySwipe>();
-        swipe.RotationSpeeds = {ValueOf(XRotationSpeed), ValueOf(YRotationSpeed)};
-        swipe.SmoothDuration = {ToInteger<int32_t>(ValueOf(RotationSmoothing))};
-        swipe.SwipeThreshold = std::pow(10.f, ValueOf(SwipeThreshold));
-        CreateInput(Role(), swipe);
-
-        FPSCameraConfigComponent camera = Role().config.Unique<FPSCameraConfigComponent>();
-        camera.Fov = ValueOf(DefaultFov);
-        Role().config.ReplaceUnique(std::move(camera));
-        if (GameEntity* tool = m_slingshot.Get()) {
-            CustomFoV aiming = *GetUnmodified<CustomFoV>(Role(), *tool);
-            aiming.Value = ValueOf(SlingshotFov);
-            Modifiers::ModifierHelpers::SetUnmodified(Role(), *tool, aiming);
-        }
+        auto& settings = Role().State<ControlSettings>();
+        for (size_t i = 0; i < SETTING_COUNT; ++i)
+            if (m_changed[i]) settings.Set(ESetting(i), ValueOf(ESetting(i)));
+        m_changed.reset();
     }
 
     template <class T>
@@ -140,15 +115,20 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
     }
     float ValueOf(ESetting p_row) const { return InRow<Engine::Slider>(p_row, "Slider").Value(); }
 
+    void Limit(ESetting p_row, float p_most) const {
+        auto& slider = InRow<Engine::Slider>(p_row, "Slider");
+        slider.SetBounds(slider.Get().Min, p_most);
+    }
+
     void Show(ESetting p_row, float p_value) {
         InRow<Engine::Slider>(p_row, "Slider").SetValueWithoutNotify(p_value);
         RefreshText(p_row);
     }
 
     void RefreshText(ESetting p_row) {
-        const int32_t whole = ToInteger<int32_t>(ValueOf(p_row));
+        const float value = ValueOf(p_row);
         InRow<Engine::Label>(p_row, "Value")
-            .SetText(p_row == SwipeThreshold ? "10" + Raised(whole) : std::to_string(whole));
+            .SetText(p_row == SwipeThreshold ? "10" + Raised(ToInteger<int32_t>(value)) : Format("%.3g", value));
     }
 
     static std::string Raised(int32_t p_number) {
@@ -160,7 +140,8 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
 
     Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
     EntityHandle<GameEntity> m_slingshot;
-    bool m_isFilled = false, m_isDirty = false;
+    bool m_isFilled = false;
+    std::bitset<SETTING_COUNT> m_changed;
 };
 
 }

@@ -8,6 +8,8 @@
 #include "data/body/Cameras.h"
 #include "data/body/Players.h"
 #include "data/realm/Realms.h"
+#include "data/ui/Overlays.h"
+#include "engine/devices/Display.h"
 #include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "net/commands/CommandHandler.h"
@@ -38,6 +40,13 @@ std::optional<EGraphicQuality> TryGetSavedQuality() {
     const int32_t saved = SettingsStore::GetInt(GRAPHIC_QUALITY_PLAYERPREFS_KEY, -1);
     return saved >= 0 && saved <= int32_t(High) ? std::optional(EGraphicQuality(saved)) : std::nullopt;
 }
+static EGraphicQuality FirstQuality() {
+    return TryGetSavedQuality().value_or(Engine::Display::HasGraphicsCard() ? High : Low);
+}
+void UseSavedQuality() {
+    if (!Engine::Display::HasWindow()) return;
+    Engine::Quality() = Engine::RenderSettings::Of(Engine::ERenderPreset(FirstQuality()));
+}
 std::optional<bool> TryGetSavedVariableFramerate() { return SavedSwitch(VARIABLE_FRAMERATE_ENABLED_KEY); }
 std::optional<bool> TryGetSavedAdaptativeGraphics() { return SavedSwitch(ADAPTATIVE_GRAPHICS_ENABLED_KEY); }
 
@@ -57,8 +66,7 @@ struct GraphicSettingsEntityCreator : DelayedInitSystem {
                Config().HasUnique<Cameras::FPSCameraConfigComponent>() && Game().Is<Players::LocalPlayer>();
     }
     void Setup() override {
-        Game().ReplaceUnique(GetGraphicSettings(Role(), TryGetSavedQuality().value_or(Low)));
-        Game().Set<VariableFramerateEnabled>(TryGetSavedVariableFramerate().value_or(false));
+        Game().ReplaceUnique(GetGraphicSettings(Role(), FirstQuality()));
         Game().Set<AdaptativeGraphicsEnabled>(TryGetSavedAdaptativeGraphics().value_or(true));
     }
 };
@@ -68,11 +76,22 @@ struct AdaptativeGraphicSettings : DrovSystem {
     static constexpr double TRIAL_SECONDS = 30, FIRST_BAN_SECONDS = 120;
     static constexpr float MIN_FRAMERATE = 20, IDEAL_FRAMERATE = 29;
 
+    void Initialize() {
+        m_loading = UI().GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>());
+        // The last session found this preset. A trial of the next one at once would only make each start stutter.
+        const auto found = TryGetSavedQuality();
+        if (found && *found != High)
+            TrialOf(EGraphicQuality(int32_t(*found) + 1)).BannedUntil =
+                GameUpdate::Instance()->Now() + FIRST_BAN_SECONDS;
+    }
+
     void Execute() {
         const auto* pace = Game().TryUnique<FramerateInfo>();
         const auto* settings = Game().TryUnique<GraphicSettings>();
         if (!Game().Is<AdaptativeGraphicsEnabled>() || !pace || !settings) return;
         const double now = GameUpdate::Instance()->Now();
+        // A load is slow on every machine.
+        if (!m_loading.empty()) m_nextCheckTime = now + BUFFER_SIZE_SECONDS;
         const float rate = pace->TickRate;
         if (now < m_nextCheckTime || (rate >= MIN_FRAMERATE && rate <= IDEAL_FRAMERATE)) return;
         m_nextCheckTime = now + COOLDOWN_SECONDS;
@@ -87,6 +106,7 @@ struct AdaptativeGraphicSettings : DrovSystem {
             return;
         JDebug::Log((isSlow ? "Decrease" : "Increase") + (" graphic settings to " + std::string(NameOf(next))));
         Game().ReplaceUnique(GetGraphicSettings(Role(), next));
+        SaveQuality(next);
     }
 
 private:
@@ -108,6 +128,7 @@ private:
     };
     Trial& TrialOf(EGraphicQuality p_quality) { return m_trials[size_t(p_quality)]; }
 
+    GroupOf<In::UI> m_loading;
     Trial m_trials[size_t(High) + 1];
     double m_nextCheckTime = BUFFER_SIZE_SECONDS;
 };
@@ -148,6 +169,10 @@ struct RenderScaleUpdater : DrovSystem {
 };
 
 struct VariableFramerateEnabler : DrovSystem {
+    void Initialize() {
+        const bool isFast = Engine::Display::HasGraphicsCard();
+        Game().Set<VariableFramerateEnabled>(TryGetSavedVariableFramerate().value_or(isFast));
+    }
     void Execute() { GameUpdate::Instance()->VariableFramerateEnabled = Game().Is<VariableFramerateEnabled>(); }
 };
 

@@ -13,6 +13,8 @@ const GraphicSettings& GetGraphicSettings(Contexts& p_role, EGraphicQuality p_qu
 std::optional<EGraphicQuality> TryGetSavedQuality();
 std::optional<bool> TryGetSavedVariableFramerate();
 std::optional<bool> TryGetSavedAdaptativeGraphics();
+/// The pictures before the match are drawn with this preset too.
+void UseSavedQuality();
 void SaveQuality(EGraphicQuality p_quality);
 void SaveVariableFramerate(bool p_isEnabled);
 void SaveAdaptativeGraphics(bool p_isEnabled);

@@ -95,7 +95,10 @@ TEST_F(MovementTest, TheServerLimitsWhatAClientSetsForItself) {
 
     Send(MovedByJoystick{1000, 2, 2, Curve{{{0, 100}}}, {1 << 30}});
     EXPECT_EQ(OnServer().Get<MovedByJoystick>().SmoothDuration.Ticks, 60);
-    EXPECT_NEAR(WayOf({0, 1}).Z, 6, 0.01f);
+    EXPECT_NEAR(WayOf({0, 1}).Z, 5, 0.01f);
+    Send(MovedByJoystick{1000, 1000, 1000, {}, {}});
+    EXPECT_EQ(OnServer().Get<MovedByJoystick>().BackwardSpeed, before.BackwardSpeed);
+    EXPECT_EQ(OnServer().Get<MovedByJoystick>().SideSpeed, before.SideSpeed);
 }
 
 TEST_F(MovementTest, CrouchingLowersTheEyesAndSlowsDownWhileItLasts) {

@@ -113,7 +113,7 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
     }
     match.RunTicks(60);
     EXPECT_EQ(victims(), before);
-    EXPECT_LE(fight.OnServer(0).Get<Controls::MovedByJoystick>().ForwardSpeed, 6);
+    EXPECT_LE(fight.OnServer(0).Get<Controls::MovedByJoystick>().ForwardSpeed, 5);
 
     // The effects of all those inputs are over now, and the server works as before.
     const std::string errors = match.Errors();

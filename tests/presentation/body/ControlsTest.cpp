@@ -3,6 +3,7 @@
 #include <map>
 
 #include "data/avatars/Animation.h"
+#include "data/body/CameraConfigs.h"
 #include "data/ui/Menus.h"
 #include "engine/ui/controls/Slider.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -134,6 +135,29 @@ TEST_F(ControlsTest, ASliderMovedWhileCrouchingKeepsTheOtherSettings) {
         EXPECT_EQ(player->Get<MovedByJoystick>().ForwardSpeed, 5);
         EXPECT_EQ(player->Get<MovedByJoystick>().SideSpeed, 4.2f);
     }
+}
+
+TEST_F(ControlsTest, WhatAPlayerSetsIsThereAtTheNextStartAndMakesNobodyFaster) {
+    Hold({EKey::Escape});
+    Tap("Controls");
+    const Object& menu = *Client.uI.UniqueEntity<UI::ControlsSettingsMenu>()->Get<Views::ViewPrefabInstance>().Instance;
+    const auto set = [&](const std::string& p_row, float p_value) {
+        PartOf<Slider>(const_cast<Object&>(menu), p_row + "/Slider").SetValue(p_value);
+    };
+    set("YRotationSpeed", 250);
+    set("RotationSmoothing", 3);
+    set("DefaultFov", 80);
+    set("SideSpeed", 100);
+    Match.RunTicks(45);
+    EXPECT_EQ(OnServer().Get<MovedByJoystick>().SideSpeed, 4.2f);
+
+    TestPlayers next;
+    next.Match.RunTicks(15);
+    for (const GameEntity* player : {&next.OnServer(), &next.OnClient()}) {
+        EXPECT_EQ(player->Get<MovedBySwipe>().RotationSpeeds, Vector2(180, 250));
+        EXPECT_EQ(player->Get<MovedBySwipe>().SmoothDuration.Ticks, 3);
+    }
+    EXPECT_EQ(next.Match.Client().config.Unique<Cameras::FPSCameraConfigComponent>().Fov, 80);
 }
 
 }

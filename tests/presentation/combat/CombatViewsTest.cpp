@@ -10,6 +10,7 @@
 #include "engine/ui/Canvas.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "presentation/avatars/AnimatorView.h"
+#include "presentation/combat/weapons/WeaponChoices.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "tests/TestFight.h"
 #include "tests/TestHands.h"
@@ -62,6 +63,28 @@ protected:
 
     Contexts& Client = Match.Client();
 };
+
+TEST_F(ArmedPlayer, KeepsTheSettingsOfAWeaponThatWasLost) {
+    const auto settings = [&](Contexts& p_role) {
+        const GameEntity& weapon = *HeldIn(p_role, 0);
+        return std::pair(IsOn(weapon, EChoice::AimAssist), IsOn(weapon, EChoice::Autoshoot));
+    };
+    Equip("Slingshot");
+    ASSERT_EQ(settings(Match.Server()), std::pair(true, false));
+    Client.State<WeaponChoices>().Set(*HeldIn(Client, 0), EChoice::AimAssist, false);
+    Client.State<WeaponChoices>().Set(*HeldIn(Client, 0), EChoice::Autoshoot, true);
+    Settle();
+    EXPECT_EQ(settings(Match.Server()), std::pair(false, true));
+
+    WeaponOf(0).Set<Destroyed>(true);
+    RunTicks(2);
+    Equip("Rifle");
+    EXPECT_EQ(settings(Match.Server()), std::pair(false, true)) << "each kind of weapon has its own";
+    Equip("Slingshot");
+    Settle();
+    EXPECT_EQ(settings(Match.Server()), std::pair(false, true));
+    EXPECT_EQ(settings(Client), std::pair(false, true));
+}
 
 TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
     EXPECT_FALSE(Engine::FindTouchable("Reload")) << "the magazine is full";

@@ -1,5 +1,6 @@
 #include "core/device/KeyStore.h"
 #include "core/loop/GameUpdate.h"
+#include "data/ui/Overlays.h"
 #include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
@@ -34,7 +35,22 @@ TEST_F(GraphicSettingsTest, AdaptsOneStepInFiveSecondsAndRestsBetweenTheLimits) 
         ASSERT_EQ(Current(), then) << rate << " for " << seconds;
     }
     EXPECT_EQ(Engine::Quality().ShadowDistance, 0);
-    EXPECT_FALSE(GraphicSettingsUtil::TryGetSavedQuality());
+}
+
+TEST_F(GraphicSettingsTest, WhatAutoFoundIsThereAtTheNextStart) {
+    RunAt(30, 12);
+    ASSERT_EQ(Current(), High);
+    RunAt(15, 5);
+    ASSERT_EQ(Current(), Mid);
+    TestPlayers next;
+    EXPECT_EQ(next.Match.Client().game.Unique<GraphicSettings>().Quality, Mid);
+}
+
+TEST_F(GraphicSettingsTest, ALoadSaysNothingAboutTheMachine) {
+    RunAt(30, 12);
+    Client.uI.CreateEntity().Add<Drovix::UI::LoadingScreenRequest>({});
+    RunAt(5, 20);
+    EXPECT_EQ(Current(), High);
 }
 
 TEST_F(GraphicSettingsTest, APresetThatFailedAtOnceIsTriedEverMoreRarely) {

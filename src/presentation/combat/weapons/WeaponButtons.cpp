@@ -6,6 +6,7 @@
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "presentation/combat/Controls.h"
+#include "presentation/combat/weapons/WeaponChoices.h"
 
 namespace Drovix::Combat::Weapon {
 
@@ -146,29 +147,22 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
 
 /// A row with the choices "Off" and "On". The setting belongs to the weapon, so the row is visible only for weapons
 /// that have the setting.
-class AWeaponSettingView : public ViewOf<UIEntity> {
-protected:
-    explicit AWeaponSettingView(const std::string& p_row)
-        : m_row(*this, p_row), m_off(*this, p_row + "/Off"), m_on(*this, p_row + "/On") {}
-
-private:
-    virtual bool IsOn(const GameEntity& p_weapon) const = 0;
-    virtual void Send(bool p_isOn) = 0;
-
+template <EChoice CHOICE>
+class WeaponSettingView : public ViewOf<UIEntity> {
     void OnAwake() final {
-        Listen(m_off->OnClick, this, &AWeaponSettingView::Choose<false>);
-        Listen(m_on->OnClick, this, &AWeaponSettingView::Choose<true>);
+        Listen(m_off->OnClick, this, &WeaponSettingView::Choose<false>);
+        Listen(m_on->OnClick, this, &WeaponSettingView::Choose<true>);
     }
     template <bool IS_ON>
     void Choose() {
-        if (Weapon() && IsOn(*Weapon()) != IS_ON) Send(IS_ON);
+        if (Weapon()) Role().template State<WeaponChoices>().Set(*Weapon(), CHOICE, IS_ON);
     }
     void OnUpdate() final {
         const GameEntity* weapon = Weapon();
         m_row->SetActive(weapon);
         if (!weapon) return;
-        m_off->UpdateState(!IsOn(*weapon));
-        m_on->UpdateState(IsOn(*weapon));
+        m_off->UpdateState(!IsOn(*weapon, CHOICE));
+        m_on->UpdateState(IsOn(*weapon, CHOICE));
     }
 
     const GameEntity* Weapon() const {
@@ -176,21 +170,13 @@ private:
         return weapon && weapon->Has<WeaponRangeShootMode>() ? weapon : nullptr;
     }
 
-    Part<Object> m_row;
-    Part<DrovButtonToggle> m_off, m_on;
+    static inline const std::string ROW{NameOf(CHOICE)};
+    Part<Object> m_row{*this, ROW};
+    Part<DrovButtonToggle> m_off{*this, ROW + "/Off"}, m_on{*this, ROW + "/On"};
 };
 
-struct AimAssistSettingsView final : AWeaponSettingView {
-    AimAssistSettingsView() : AWeaponSettingView("AimAssist") {}
-    bool IsOn(const GameEntity& p_weapon) const override { return p_weapon.Is<AimAssistEnabled>(); }
-    void Send(bool) override { CreateInput<Input::ToggleAimAssist>(Role()); }
-};
-
-struct AutoshootSettingsView final : AWeaponSettingView {
-    AutoshootSettingsView() : AWeaponSettingView("Autoshoot") {}
-    bool IsOn(const GameEntity& p_weapon) const override { return IsInMode(p_weapon, Hold); }
-    void Send(bool p_isOn) override { CreateInput<Input::SwitchShootMode>(Role(), {p_isOn ? Hold : Release}); }
-};
+struct AimAssistSettingsView final : WeaponSettingView<EChoice::AimAssist> {};
+struct AutoshootSettingsView final : WeaponSettingView<EChoice::Autoshoot> {};
 
 }
 
