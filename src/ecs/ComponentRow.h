@@ -104,8 +104,7 @@ inline constexpr ComponentNumber NUMBER<TContext, RemovalListeners<TContext, T>>
     (ROW<T>.*Detail::NUMBERS_IN<TContext>).Removed;
 
 template <class TComponent, class TContext>
-concept ComponentIn = NUMBER<TContext, TComponent>
-!= NO_NUMBER;
+concept ComponentIn = (NUMBER<TContext, TComponent> != NO_NUMBER);
 
 template <class TContext, class... TComponents>
 constexpr bool IsAnyOf(ComponentNumber p_number) {

@@ -1,5 +1,5 @@
-// Whether a value is worth sending or reporting again: field by field, with a little tolerance for places and
-// rotations.
+// Says whether two values are equal, and so whether a change is worth sending or reporting. They are compared field by
+// field. Positions and rotations may differ a little.
 #pragma once
 #include <string>
 #include <type_traits>
@@ -13,7 +13,7 @@ namespace Drovix {
 
 inline bool AreEqual(Vector2 p_left, Vector2 p_right) { return (p_left - p_right).SqrLength() < 1e-10f; }
 inline bool AreEqual(Vector3 p_left, Vector3 p_right) { return (p_left - p_right).SqrLength() < 1e-10f; }
-/// A rotation and its negative turn alike, but count as different.
+/// The negative of a rotation turns things in the same way, but it counts as different.
 inline bool AreEqual(Quaternion p_left, Quaternion p_right) { return Dot(p_left, p_right) > 0.999999f; }
 
 template <class T>
@@ -43,7 +43,7 @@ inline constexpr bool IS_VARIANT<std::variant<T...>> = true;
 
 }
 
-/// A type with another idea of it has a member FieldsEquals. What can't be compared, as a callback, is never equal.
+/// A type that compares itself in another way has a member FieldsEquals. Callbacks and the like are never equal.
 template <class T>
 bool AreEqual(const T& p_left, const T& p_right) {
     if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T> || std::is_same_v<T, std::string>) {

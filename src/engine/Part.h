@@ -22,8 +22,8 @@
 namespace Drovix::Engine {
 
 /// The object of that name, active or not: p_from or one below it. "Row/Price" is the Price of the first Row that has
-/// one, and "." is p_from. Null when there is none, and for an empty name. It takes a search through all of them: for
-/// objects that come later than a component's parts, such as a copy or a model.
+/// one, and "." is p_from. Null when there is none, and for an empty name. It searches all objects below p_from, so
+/// call it once and not in each frame. A member `Part` does that for you.
 Object* FindPart(Object& p_from, std::string_view p_name);
 
 /// Its component of that type, or null. T may also be Object.
@@ -36,7 +36,7 @@ T* FindPart(Object& p_from, std::string_view p_name) {
         return object ? object->Find<T>() : nullptr;
 }
 
-/// The same, or else below p_from's parent, and so on upwards: for what content links to.
+/// The same, but if there is none, it searches below p_from's parent, and so on upwards. For links in content.
 Object* FindNearest(Object& p_from, std::string_view p_name);
 
 /// Throws when there is none, and names it.

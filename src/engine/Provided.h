@@ -1,10 +1,10 @@
 // What a process gets from outside: its options, the clock, the folders of the device, services of the platform. Each
-// stands in one place, and has there what this build brings:
+// of them is declared in one place, with the value that this build uses:
 //
 //     inline Provided<std::shared_ptr<IPhone>> Phone{std::make_shared<NoPhone>()};
 //     Phone->Ring();
 //
-// A test has its own for a time. However the test ends, the former one comes back:
+// A test can replace such a value. When the test ends, even by an exception, the former value comes back:
 //
 //     const Replaced phone(Phone, std::make_shared<LoudPhone>());
 #pragma once
@@ -21,7 +21,7 @@
 
 namespace Drovix {
 
-/// Reading is for any thread, changing for the main thread while no other one reads.
+/// Any thread may read it. Only the main thread may change it, and only while no other thread reads it.
 template <class T>
 class Provided {
 public:
@@ -30,11 +30,11 @@ public:
     Provided(const Provided&) = delete;
     Provided& operator=(const Provided&) = delete;
 
-    /// For good: what main() or the platform has, before the game starts.
+    /// Sets the value for good. For main() and the platform, before the game starts.
     void Provide(T p_value) { m_value = std::move(p_value); }
 
     const T& operator*() const { return m_value; }
-    /// What a pointer points to, and what an optional holds, is reached with one arrow.
+    /// If the value is a pointer or an optional, one arrow leads to what it points to or holds.
     decltype(auto) operator->() const {
         if constexpr (requires { m_value.operator->(); })
             return (m_value);
@@ -64,26 +64,26 @@ struct EnvironmentVariable {
     }
 };
 
-/// While it lives, something of the process has another value. Those of the same thing end in reverse order.
+/// Gives something another value until the end of the scope. Several for the same thing must end in reverse order.
 class [[nodiscard]] Replaced {
 public:
     template <class T>
     Replaced(Provided<T>& p_what, std::type_identity_t<T> p_now) : Replaced(p_what.m_value, std::move(p_now)) {}
 
-    /// Of what the game changes too, such as the quality of its pictures.
+    /// For a variable that the game changes too, such as the quality of its pictures.
     template <class T>
     Replaced(T& p_what, std::type_identity_t<T> p_now)
         : m_putBack([&p_what, former = std::exchange(p_what, std::move(p_now))] { p_what = former; }) {}
     template <class T>
     Replaced(std::atomic<T>& p_what, std::type_identity_t<T> p_now)
         : m_putBack([&p_what, former = p_what.exchange(p_now)] { p_what = former; }) {}
-    /// Of what is set by a function, such as the language.
+    /// For a value that is set by a function, such as the language.
     template <class T>
     Replaced(std::invocable<T> auto p_set, T p_former, const std::type_identity_t<T>& p_now)
         : m_putBack([p_set, former = std::move(p_former)] { p_set(former); }) {
         p_set(p_now);
     }
-    /// Only before other threads read the environment.
+    /// For the environment. No other thread may read it meanwhile.
     Replaced(const EnvironmentVariable& p_variable, const std::string& p_now)
         : Replaced(std::bind_front(&EnvironmentVariable::Set, p_variable), p_variable.Get(), p_now) {}
 

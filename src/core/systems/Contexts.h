@@ -26,17 +26,17 @@ public:
     bool IsServer() const { return m_role == ETarget::Server; }
     bool IsRelay() const { return m_role == ETarget::Relay; }
     bool IsClient() const { return m_role == ETarget::Client; }
-    /// The process has several roles, be it in one game or in matches side by side.
+    /// Whether the process has several roles: those of one game, or those of several matches.
     static bool AreSeveral() { return s_living > 1; }
 
-    /// What else belongs to the role: its one object of that type. It is made when it is first asked for, from the role
-    /// if T can be, and ends with it: before the contexts, and the newest first. Another thread may ask for what is
-    /// there already, as long as the role lives.
+    /// The role's only object of type T. It is created when it is first asked for, with the role as the argument if T's
+    /// constructor takes one. It is destroyed with the role, before the contexts; the newest object goes first. While
+    /// the role lives, other threads may ask for objects that exist already.
     template <class T>
     T& State() {
         return m_states.Get<T>(*this);
     }
-    /// The same for who must not lose it when the role ends, such as a thread of the transport.
+    /// The same for those who may use it after the role's end, such as a thread of the transport.
     template <class T>
     std::shared_ptr<T> ShareState() {
         return m_states.Share<T>(*this);

@@ -11,7 +11,7 @@ namespace Drovix {
 
 class Contexts;
 
-/// What `Contexts::State` keeps: one object of each type. They end in reverse order of creation.
+/// Keeps the objects of `Contexts::State`, one of each type. They are destroyed in reverse order of creation.
 class RoleStates {
 public:
     RoleStates() : m_byNumber(s_types) {}
@@ -19,7 +19,7 @@ public:
         while (!m_owned.empty()) {
             Owned last = std::move(m_owned.back());
             m_owned.pop_back();
-            last.State.reset();  // what ends with it may still ask for it
+            last.State.reset();  // its destructor may still ask for it
             m_byNumber[last.Number] = nullptr;
         }
     }

@@ -38,10 +38,10 @@ constexpr ESender UpTo(ESender p_client) { return static_cast<ESender>(2 * stati
 /// Stands in the row of the input. The limits are for each client: relays and servers are our own.
 struct InputContract {
     ESender From = ESender::Nobody;  ///< Nobody: the type is no input
-    uint16_t PerTick = 0;            ///< how many for one tick. Repetitions of the same input don't count
+    uint16_t PerTick = 0;            ///< how many may come for one tick. Repetitions of the same input don't count
     uint16_t Bytes = 0;              ///< of the body
-    uint16_t PauseTicks = 0;         ///< from one to the next: for what makes the server call the backend
-    bool AtReception = false;        ///< belongs to no tick: needed before the clocks agree, or meant for a relay
+    uint16_t PauseTicks = 0;   ///< a sooner one waits until then. For inputs that make the server call the backend
+    bool AtReception = false;  ///< belongs to no tick, because it comes before the clocks agree, or is for a relay
 
     constexpr bool IsInput() const { return From != ESender::Nobody; }
 };

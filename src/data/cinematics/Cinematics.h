@@ -13,7 +13,7 @@
 
 namespace Drovix::Cinematics {
 
-/// Bit 1: in, bit 2: out.
+/// A sum: 1 fades in, 2 fades out.
 enum class EAutoFade : uint8_t { NoFade = 0, FadeIn = 1, FadeOut = 2, FadeInOut = 3 };
 VALUES(EAutoFade, NoFade, FadeIn, FadeOut, FadeInOut)
 
