@@ -168,10 +168,9 @@ public:
     /// Attacks in each of the ways. Times don't count for the verdict, because on a busy machine they say little.
     bool WithstandsAll() {
         if (m_options.Floods.empty()) return true;
-        std::printf("%-14s %8s %8s %8s %8s %8s %8s %8s\n", "", "p99 ms", "cpu p99", "max ms", "MB more", "MB after",
-                    "new in s", "log KB");
-        PrintTicks("quiet");
-        std::puts("");
+        std::puts("A tick before and during each attack, in ms. CPU is that of the main thread alone.");
+        std::printf("%-14s%8s%8s%8s  |%8s%8s%8s%9s%9s%9s%8s\n", "", "p99", "CPU p99", "longest", "p99", "CPU p99",
+                    "longest", "MB more", "MB after", "new in s", "log KB");
         return std::ranges::count_if(m_options.Floods, [this](const auto* p_kind) { return !Withstands(*p_kind); }) ==
                0;
     }
@@ -181,19 +180,20 @@ public:
 private:
     Api::AuthResponse NewAccount() { return m_world.SignIn(m_options.Players + m_accounts++); }
 
-    void PrintTicks(std::string_view p_when) const {
-        std::printf("%-14s %8.2f %8.2f %8.2f", std::string(p_when).c_str(),
-                    MathExtension::GetPercentile(m_ticks, 0.99f), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
-                    std::ranges::max(m_ticks));
+    std::string TakeTicks() {
+        const std::vector<float> ticks = std::exchange(m_ticks, {}), cpu = std::exchange(m_cpuOfTicks, {});
+        return Format("%8.2f%8.2f%8.2f", MathExtension::GetPercentile(ticks, 0.99f),
+                      MathExtension::GetPercentile(cpu, 0.99f), ticks.empty() ? 0 : std::ranges::max(ticks));
     }
 
     /// Prints a line about that attack.
     bool Withstands(const FloodKind& p_kind) {
         constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
-        constexpr int SECONDS_TO_RECOVER = 3;
+        const int secondsToRecover = std::min(m_options.Seconds, 3);
+        TakeTicks();
+        for (int second = 0; second < m_options.Seconds; ++second) PlayASecond("");
+        const std::string before = TakeTicks();
         const double megabytes = m_world.Server().Megabytes(), logSize = static_cast<double>(m_world.LogSize());
-        m_ticks.clear();
-        m_cpuOfTicks.clear();
         m_flood = p_kind.Start({m_world.PortFor(0), m_world.PortFor(1), m_world.AdminPort(),  //
                                 [this] { return NewAccount(); }});
         PlayASecond("");
@@ -210,11 +210,11 @@ private:
         }
         const double patience = newcomer.LoggedInAt().value_or(INFINITY) - start;
         const bool areAllIn = AreAllIn();
-        PrintTicks(p_kind.Name);
+        std::printf("%-14s%s  |%s", std::string(p_kind.Name).c_str(), before.c_str(), TakeTicks().c_str());
         m_flood.reset();
         m_clients.pop_back();
-        for (int second = 0; second < SECONDS_TO_RECOVER; ++second) PlayASecond("");
-        std::printf(" %8.1f %8.1f %8.1f %8.1f%s\n", most, m_world.Server().Megabytes() - megabytes, patience,
+        for (int second = 0; second < secondsToRecover; ++second) PlayASecond("");
+        std::printf("%9.1f%9.1f%9.1f%8.1f%s\n", most, m_world.Server().Megabytes() - megabytes, patience,
                     (static_cast<double>(m_world.LogSize()) - logSize) / 1e3, areAllIn ? "" : "  players were put out");
         return most < MOST_MEGABYTES && std::isfinite(patience) && areAllIn;
     }

@@ -1,6 +1,7 @@
 #include "app/Program.h"
 
 #include "app/Types.h"
+#include "backend/calls/LibraryLog.h"
 #include "backend/users/Routing.h"
 #include "core/assets/Catalogues.h"
 #include "core/assets/Config.h"
@@ -32,6 +33,7 @@ static void OfProcess(const GameRoles&) {
 }
 
 static constexpr StartupHook GAME_STARTING[] = {
+    {"LibraryLog", OfProcess<DB::TakeLibraryLog>},
     {"EngineAudioGroup", OfProcess<Audio::EngineAudioGroup::Init>},
     {"GlobalShaderProperties", OfProcess<Rendering::GlobalShaderProperties::Init>},
     {"GraphicSettings", OfProcess<Rendering::GraphicSettingsUtil::UseSavedQuality>},
@@ -43,6 +45,8 @@ static constexpr StartupHook GAME_STARTING[] = {
 };
 
 static constexpr StartupHook GAME_STOPPING[] = {
+    // This comes first: others may wait for the network, and whoever ends a server may lose patience and kill it.
+    {"WorldBackup", Backup::SaveLastBackup},
     {"EngineAudioGroup", OfProcess<Audio::EngineAudioGroup::Close>},
     {"Providers", OfProcess<Analytics::Providers::Stop>},
     {"HttpServer", OfProcess<Networking::HttpServer::Stop>},

@@ -78,14 +78,15 @@ inline void Grant(TestMatch& p_match, int p_client, ESender p_rights = ESender::
     p_match.Server().State<NetworkPeerResolver>().SetRights(p_match.ClientId(p_client), UpTo(p_rights));
 }
 
-/// Sends what a manipulated program could send: any header and any type, straight to the peer with that id.
+/// Sends what a manipulated program could send: any header and any type, straight to the peer with that id. Does
+/// nothing when there is none.
 template <class T>
 void Forge(Contexts& p_role, uint16_t p_peer, PacketInfos p_header, T p_value = {}) {
     static uint32_t s_id = 1u << 31;
     p_header.Id = ++s_id;
     p_header.DataKey = DATA_KEY<T>;
-    p_role.State<NetworkPeerResolver>().TryResolveClient(p_peer)->Send(
-        PacketMode::Unreliable, InputPacket(p_header, MakeComponent<T>(p_value)));
+    if (const auto peer = p_role.State<NetworkPeerResolver>().TryResolveClient(p_peer))
+        peer->Send(PacketMode::Unreliable, InputPacket(p_header, MakeComponent<T>(p_value)));
 }
 
 }

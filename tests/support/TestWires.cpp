@@ -15,6 +15,7 @@ public:
     int32_t Id() const override { return m_id; }
     float Lifetime() const override { return static_cast<float>(m_wires.Now() - m_start); }
     EClientType ClientType() const override { return m_remote; }
+    uint32_t Address() const override { return RemoteAddress; }
     int32_t GetMaxPayloadSize(PacketMode) const override { return 1200; }
     void Send(PacketMode p_mode, const Packet& p_packet) override {
         if (const auto other = Other.lock()) m_wires.Post(other, p_mode, p_packet.AsArray());
@@ -27,6 +28,7 @@ public:
 
     INetworkReceiver& Receiver;  // while it is not closed
     std::weak_ptr<End> Other;
+    uint32_t RemoteAddress = 0;
     bool IsAnnounced = false;
     std::optional<EDisconnectReason> ClosedBy;
 
@@ -87,6 +89,7 @@ private:
             p_listener.m_ends.emplace_back(std::make_shared<End>(m_wires, id, m_type, *p_listener.m_receiver));
         here->Other = there;
         there->Other = here;
+        there->RemoteAddress = m_wires.AddressOfCallers;
     }
     void Stop() {
         m_isCalling = false;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/base/Complaints.h"
+#include "core/base/RepeatedLines.h"
 #include "engine/Log.h"
 
 namespace Drovix::JDebug {
@@ -84,9 +85,10 @@ void Write(Engine::ELogLevel p_level, std::string_view p_text, const Engine::Obj
     std::optional<std::string> count = "";
     if (p_level != Engine::ELogLevel::Information)
         count = Complaints::Count(p_caller.file_name() + std::to_string(p_caller.line()));
-    if (!count) return;
+    const std::optional<std::string> repetitions = count ? CountLine(p_caller) : std::nullopt;
+    if (!repetitions) return;
     std::string line = CallingType(p_caller.function_name(), p_caller.file_name());
-    line.append(": ").append(p_text).append(*count);
+    line.append(": ").append(p_text).append(*count).append(*repetitions);
     Engine::WriteLog(p_level, line, p_context);
 }
 

@@ -7,6 +7,7 @@
 #include "core/base/ContentFolder.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
+#include "core/base/RepeatedLines.h"
 #include "core/device/WindowMemory.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "engine/Clock.h"
@@ -49,6 +50,7 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     // peers close sockets at any time.
     std::signal(SIGPIPE, SIG_IGN);
     if (CLIOptions::IsServer() || CLIOptions::IsRelay()) Engine::UseLargePagesForCode();
+    if (Overlaps(CLIOptions::Target(), ETarget::ServerRelay)) JDebug::LimitRepeatedLines();
     const ProgramParts parts = p_makeParts();
     if (!OpenDisplay()) return EXIT_FAILURE;
     Start(parts);

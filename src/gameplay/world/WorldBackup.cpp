@@ -54,28 +54,32 @@ private:
     }
 };
 
-struct WorldBackup : DrovSystem {
-    void Initialize() {
+/// State of a server's role.
+class BackupWriter {
+public:
+    explicit BackupWriter(Contexts& p_role) : m_role(p_role) {
         if (CLIOptions::BackupPath())
             m_writer.emplace(std::bind_front(LocalBackup, *CLIOptions::BackupPath()), "backup", 1);
     }
 
-    void Execute() {
-        if (!(m_writer || CLIOptions::OnlineBackup()) || !DB().HasUnique<Worlds::WorldInfos>()) return;
+    void Update() {
+        if (!(m_writer || CLIOptions::OnlineBackup()) || !m_role.dB.HasUnique<Worlds::WorldInfos>()) return;
         if (m_isWriting) TakeResult();
         if (m_isWriting || !IsDue()) return;
-        DB().ReplaceUnique<LastBackup>({static_cast<float>(Engine::SecondsSinceStart())});
+        m_role.dB.ReplaceUnique<LastBackup>({static_cast<float>(Engine::SecondsSinceStart())});
         if (!m_writer) return JDebug::LogWarning("Backend service is disabled, can't save backup.");
         StartWriting();
     }
 
-    /// Writes a last backup, with all changes since the one before.
-    void TearDown() {
+    /// Writes a last backup, with all changes since the one before, and returns when the file is there.
+    void Finish() {
         if (!m_writer) return;
         FinishWriting();
-        if (!DB().HasUnique<Worlds::WorldInfos>()) return;
-        StartWriting();
-        FinishWriting();
+        if (m_role.dB.HasUnique<Worlds::WorldInfos>()) {
+            StartWriting();
+            FinishWriting();
+        }
+        m_writer.reset();
     }
 
 private:
@@ -90,15 +94,15 @@ private:
     }
 
     bool IsDue() const {
-        const auto* last = DB().TryUnique<LastBackup>();
+        const auto* last = m_role.dB.TryUnique<LastBackup>();
         return Engine::SecondsSinceStart() >
-               (last ? last->Timestamp : 0) + Config().Unique<DB::BackendConfigComponent>().BackupDelay.Seconds();
+               (last ? last->Timestamp : 0) + m_role.config.Unique<DB::BackendConfigComponent>().BackupDelay.Seconds();
     }
 
     void StartWriting() {
-        Templates::NoteRemovedComponents(Game());
+        Templates::NoteRemovedComponents(m_role.game);
         // Changes are marked on their entities, so the mirror costs nothing between two backups.
-        if (!m_backupData) m_backupData.emplace(Role());
+        if (!m_backupData) m_backupData.emplace(m_role);
         m_backupData->UpdateSerializableData();
         m_backupData->ReusePlacesDroppedBefore(UINT32_MAX);
         m_isWriting = true;
@@ -117,10 +121,20 @@ private:
         }
     }
 
+    Contexts& m_role;
     std::optional<BackupData> m_backupData;
     std::optional<IOThreadPool<const BackupData*, Text>> m_writer;  ///< must end before the data that it reads
     bool m_isWriting = false;
 };
+
+struct WorldBackup : DrovSystem {
+    void Execute() { Role().State<BackupWriter>().Update(); }
+    void TearDown() { Role().State<BackupWriter>().Finish(); }
+};
+
+void SaveLastBackup(const GameRoles& p_roles) {
+    if (Contexts* server = p_roles.Find(ETarget::Server)) server->State<BackupWriter>().Finish();
+}
 
 static void Report(const ContextUtils::Misfits& p_misfits) {
     for (const auto& [misfit, entities] : p_misfits) {

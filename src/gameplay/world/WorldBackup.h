@@ -12,4 +12,7 @@ namespace Drovix::Backup {
 void LoadBackup(Contexts& p_server);
 /// The start-up hook. Does the same if the process is a server.
 void LoadBackup(const GameRoles& p_roles);
+
+/// Writes the backup of a server that ends, and returns when the file is there. After that nothing is saved any more.
+void SaveLastBackup(const GameRoles& p_roles);
 }

@@ -39,6 +39,20 @@ Frames::Frame& Frames::FrameOf(uint32_t p_tick) {
     return m_frames.insert(std::move(spare)).position->second;
 }
 
+void Frames::Add(uint32_t p_tick, InputRecord p_input) {
+    if (p_input.Bytes > 0) m_bytesFrom[*p_input.Source] += p_input.Bytes;
+    FrameOf(p_tick).Inputs.push_back(std::move(p_input));
+}
+
+uint32_t Frames::BytesFrom(uint16_t p_source) const {
+    const auto found = m_bytesFrom.find(p_source);
+    return found == m_bytesFrom.end() ? 0 : found->second;
+}
+
+void Frames::Forget(const InputRecord& p_input) {
+    if (p_input.Bytes > 0) m_bytesFrom[*p_input.Source] -= p_input.Bytes;
+}
+
 std::span<InputRecord> Frames::Of(uint32_t p_tick) {
     const auto found = m_frames.find(p_tick);
     return found == m_frames.end() ? std::span<InputRecord>() : found->second.Inputs;
@@ -56,7 +70,10 @@ void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p
     for (auto frame = m_frames.lower_bound(p_first); frame != m_frames.end() && frame->first <= p_last; ++frame) {
         std::vector<InputRecord>& inputs = frame->second.Inputs;
         for (InputRecord& input : inputs)
-            if (!input.WasOffered(p_phase)) moved.push_back(std::move(input));
+            if (!input.WasOffered(p_phase)) {
+                Forget(input);
+                moved.push_back(std::move(input));
+            }
         std::erase_if(inputs, [](const InputRecord& p_input) { return !p_input.Data; });
     }
     for (InputRecord& input : moved) Add(p_to, std::move(input));
@@ -65,6 +82,7 @@ void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p
 void Frames::RemoveFrom(uint16_t p_source) {
     for (auto& [tick, frame] : m_frames)
         std::erase_if(frame.Inputs, [&](const InputRecord& p_input) { return p_input.Source == p_source; });
+    m_bytesFrom.erase(p_source);
 }
 
 void Frames::Release(ByTick::iterator p_frame) {
@@ -72,6 +90,7 @@ void Frames::Release(ByTick::iterator p_frame) {
     for (const uint64_t id : frame.ReceivedIds) m_received.erase(id);
     frame.ReceivedIds.clear();
     frame.ByClientAndType.Clear();
+    for (const InputRecord& input : frame.Inputs) Forget(input);
     frame.Inputs.clear();
     m_spare.push_back(m_frames.extract(p_frame));
 }

@@ -5,6 +5,7 @@
 #include <memory_resource>
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -18,6 +19,7 @@ struct InputRecord {
     AnyComponent Data;
     ComponentNumber Number;          ///< in the Commands context
     std::optional<uint16_t> Source;  ///< a client id; none for a type that never leaves its role
+    uint32_t Bytes = 0;              ///< of memory, when the source has a budget for it
     uint8_t OfferedIn = 0;           ///< a bit for each phase
 
     bool WasOffered(ESimulationOrder p_phase) const { return OfferedIn >> static_cast<int>(p_phase) & 1; }
@@ -54,13 +56,19 @@ private:
 /// After a while it allocates nothing any more. The owner must lock it.
 class Frames {
 public:
-    void Add(uint32_t p_tick, InputRecord p_input) { FrameOf(p_tick).Inputs.push_back(std::move(p_input)); }
+    void Add(uint32_t p_tick, InputRecord p_input);
+    /// How many bytes the inputs of that client take, of all ticks together.
+    uint32_t BytesFrom(uint16_t p_source) const;
     /// The inputs of a tick, in the order in which they came. Valid until the next change.
     std::span<InputRecord> Of(uint32_t p_tick);
 
     /// Returns how many inputs of that type that client now has for that tick. The id is remembered as long as the
     /// frame of the tick exists.
     uint32_t MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType);
+    /// Counts one more, and returns how many there are now.
+    uint32_t Count(uint32_t p_tick, uint32_t p_clientAndType) {
+        return FrameOf(p_tick).ByClientAndType.Add(p_clientAndType);
+    }
     bool HasReceived(uint64_t p_uniqueId) const { return m_received.contains(p_uniqueId); }
 
     /// Inputs of the ticks from first to last that this phase has not seen yet move to another tick.
@@ -78,11 +86,13 @@ private:
     using ByTick = std::map<uint32_t, Frame>;
 
     Frame& FrameOf(uint32_t p_tick);
+    void Forget(const InputRecord& p_input);
     void Release(ByTick::iterator p_frame);
 
     ByTick m_frames;
     std::vector<ByTick::node_type> m_spare;
     std::pmr::unsynchronized_pool_resource m_memory;
+    std::pmr::unordered_map<uint16_t, uint32_t> m_bytesFrom{&m_memory};
     // All frames share one set, because a repeated input without a tick may arrive one tick after the first one.
     std::pmr::unordered_set<uint64_t> m_received{&m_memory};
 };

@@ -35,6 +35,26 @@ bool IsFinite(const TypeInfo& p_type, const void* p_value) {
     return search.AllFinite;
 }
 
+/// Without the value's own size. A list is counted as if every element had its own piece of memory.
+size_t MemoryBehind(const TypeInfo& p_type, const void* p_value) {
+    using enum TypeInfo::EKind;
+    struct Sum {
+        const TypeInfo& Type;
+        size_t Bytes = 0;
+    } sum{p_type};
+    if (p_type.Kind == String) return static_cast<const std::string*>(p_value)->capacity();
+    if (p_type.Kind == Struct)
+        for (const TypeMembers::Field& field : p_type.Members().Fields)
+            sum.Bytes += MemoryBehind(*field.Type, static_cast<const char*>(p_value) + field.Offset);
+    else if (p_type.Visit)
+        p_type.Visit(p_value, {&sum, [](void* p_sum, const void* p_key, const void* p_element) {
+                                   auto& [type, bytes] = *static_cast<Sum*>(p_sum);
+                                   bytes += type.Element->Size + MemoryBehind(*type.Element, p_element);
+                                   if (p_key) bytes += type.Key->Size + MemoryBehind(*type.Key, p_key);
+                               }});
+    return sum.Bytes;
+}
+
 }
 
 void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why) {
@@ -65,6 +85,11 @@ AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body) {
     const TypeRecord* type = AllTypes().FindKey(p_key);
     if (data && !IsFinite(type->Info, type->ValueOf(data))) Refuse(p_key, "holds a number that is not finite");
     return data;
+}
+
+size_t MemoryOf(uint16_t p_key, const AnyComponent& p_data) {
+    const TypeInfo& type = AllTypes().FindKey(p_key)->Info;
+    return type.Size + MemoryBehind(type, AllTypes().FindKey(p_key)->ValueOf(p_data));
 }
 
 ComponentNumber CommandNumberOf(uint16_t p_key) { return AllTypes().FindKey(p_key)->Row.Commands.Number; }

@@ -26,8 +26,15 @@ const InputContract& ContractOf(uint16_t p_key);
 [[nodiscard]] bool CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize);
 [[noreturn]] void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why);
 
+/// A client has sent more than it may, and loses its connection.
+class BudgetExceeded : public InputRefused {
+    using InputRefused::InputRefused;
+};
+
 /// Decodes the body for a key that has passed CheckSender. Empty for nil. Throws InputRefused.
 AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body);
+/// The memory that the value takes, with all that it points to.
+size_t MemoryOf(uint16_t p_key, const AnyComponent& p_data);
 /// The component number for a key that has passed CheckSender.
 ComponentNumber CommandNumberOf(uint16_t p_key);
 

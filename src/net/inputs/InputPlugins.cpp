@@ -5,6 +5,8 @@
 
 #include "core/base/Format.h"
 #include "data/net/ClientIds.h"
+#include "data/net/Connections.h"
+#include "engine/Clock.h"
 #include "net/inputs/InputCodec.h"
 #include "net/sessions/NetworkSetup.h"
 
@@ -12,41 +14,60 @@ namespace Drovix::Networking {
 
 void AInputPlugin::InputReceived(Peer& p_peer, const Packet& p_packet) {
     const PacketInfos header = PacketInfos::Load(p_packet);
-    if (const std::optional<InputOrigin> origin = m_peers->OriginOf(p_peer, header))
+    const std::optional<InputOrigin> origin = m_peers->OriginOf(p_peer, header);
+    if (!origin) return;
+    try {
         Receive(p_peer, *origin, header, p_packet.Payload().subspan(PacketInfos::HEADER_SIZE));
+    } catch (const BudgetExceeded&) {
+        PutOut(p_peer, *origin);
+        throw;
+    }
+}
+
+/// Behind a relay, the client loses its connection, and not the relay.
+void AInputPlugin::PutOut(Peer& p_peer, InputOrigin p_origin) {
+    if (p_origin.Relay == 0) return p_peer.Disconnect();
+    // Its inputs are still on their way for a while, and the order may be lost.
+    constexpr Pace ORDERS = {1, 2};
+    if (m_orders.TryAdd(p_origin.ClientId, 1, ORDERS, Engine::SecondsSinceStart()))
+        m_inputs->Create<ForceClientDisconnection>({p_origin.ClientId}, p_origin.Relay);
 }
 
 InputFlows::InputFlows(Contexts& p_role) : m_setup(p_role.ShareState<NetworkSetup>()) {}
 
-bool InputFlows::TryCount(Flow& p_flow, double p_inARow, double p_aSecond) const {
-    const double now = m_setup->Now();
-    p_flow.InARow = std::max(p_flow.InARow - (now - std::exchange(p_flow.Time, now)) * p_aSecond, 0.0);
-    if (p_flow.InARow >= p_inARow) return false;
-    ++p_flow.InARow;
-    return true;
-}
-
 /// Limits the inputs of each client, because an input costs a server's tick more than it costs its sender.
-void InputFlows::Count(InputOrigin p_origin) {
-    if (p_origin.IsClient() && !TryCount(m_clients[p_origin.ClientId], MAX_IN_A_ROW, MAX_A_SECOND))
-        throw InputRefused(Format("More inputs than a player can make (ClientID=%d)", p_origin.ClientId));
+void InputFlows::Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes) {
+    if (!p_origin.IsClient()) return;
+    constexpr double BYTES_OF_USUAL_INPUT = 64;
+    const double now = m_setup->Now(), amount = 1 + static_cast<double>(p_bytes) / BYTES_OF_USUAL_INPUT;
+    const bool isStranger = p_origin.Rights == ESender::Stranger;
+    const Pace pace = isStranger ? OF_STRANGER : OF_PLAYER;
+    if (p_origin.Relay == 0 ? !p_peer.Inputs.TryAdd(amount, pace, now)
+                            : !m_behindRelays.TryAdd(p_origin.ClientId, amount, pace, now))
+        throw BudgetExceeded(Format("More inputs than a player can make (ClientID=%d)", p_origin.ClientId));
+    // A relay has counted its strangers by their addresses.
+    if (isStranger && p_origin.Relay == 0 && p_peer.Address() != 0 &&
+        !m_addresses.TryAdd(p_peer.Address(), amount, OF_STRANGERS, now))
+        throw InputRefused(Format("Too many inputs of strangers from one address (ClientID=%d)", p_origin.ClientId));
 }
 
 void InputFlows::Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions) {
-    constexpr double TICKS_A_SECOND = 30, SECONDS_OF_A_STALL = MAX_IN_A_ROW / MAX_A_SECOND;
+    constexpr double TICKS_A_SECOND = 30, SECONDS_OF_A_STALL = OF_PLAYER.AtOnce / OF_PLAYER.ASecond;
     const InputContract& contract = ContractOf(p_key);
     const double aSecond = TICKS_A_SECOND * contract.PerTick * p_repetitions / std::max<int>(contract.PauseTicks, 1);
-    Flow& flow = m_types[ClientAndType(p_origin.ClientId, p_key)];
-    if (!TryCount(flow, aSecond * SECONDS_OF_A_STALL, aSecond)) Refuse(p_origin, p_key, "comes too often");
+    if (!m_types.TryAdd(ClientAndType(p_origin.ClientId, p_key), 1, {aSecond * SECONDS_OF_A_STALL, aSecond},
+                        m_setup->Now()))
+        Refuse(p_origin, p_key, "comes too often");
 }
 
-void InputReceiver::Receive(Peer&, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) {
-    m_flows.Count(p_origin);
+void InputReceiver::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) {
+    m_flows.Count(p_peer, p_origin, p_body.size());
     m_inputs->ReceiveInput(p_origin, p_header, p_body);
 }
 
-void InputForwarder::Receive(Peer&, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) {
-    m_flows.Count(p_origin);
+void InputForwarder::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header,
+                             std::span<const uint8_t> p_body) {
+    m_flows.Count(p_peer, p_origin, p_body.size());
     p_origin.Rights = ESender::AnyClient;
     if (!CheckSender(p_origin, p_header.DataKey, p_body.size())) return;
     m_flows.Count(p_origin, p_header.DataKey, m_inputs->Repetitions());

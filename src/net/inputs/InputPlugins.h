@@ -3,9 +3,10 @@
 #pragma once
 #include <memory>
 #include <span>
-#include <unordered_map>
 
+#include "core/base/Flow.h"
 #include "core/systems/Contexts.h"
+#include "net/inputs/InputCodec.h"
 #include "net/inputs/InputService.h"
 #include "net/transport/Plugin.h"
 
@@ -27,32 +28,34 @@ protected:
 
 private:
     void InputReceived(Peer& p_peer, const Packet& p_packet) final;
+    void PutOut(Peer& p_peer, InputOrigin p_origin);
+
+    Flows m_orders;  ///< to relays, by client id
 };
 
 /// Limits how many inputs each client sends in a second, repetitions included. After a stall many may come at once.
 class InputFlows {
 public:
-    /// The limits for one client. A player makes some ten datagrams in a tick.
-    static constexpr double MAX_IN_A_ROW = 3000, MAX_A_SECOND = 900;
+    /// A player makes some ten inputs in a tick. A large input counts as several.
+    static constexpr Pace OF_PLAYER = {3000, 900};
+    /// A client that logs in sends two or three inputs in a tick, and they count as seven.
+    static constexpr Pace OF_STRANGER = {900, 450};
+    /// Of all strangers of one address together. What is too much gets lost: when a whole school logs in, that takes a
+    /// little longer.
+    static constexpr Pace OF_STRANGERS = {300, 900};
 
     explicit InputFlows(Contexts& p_role);
 
-    /// Counts one input. Throws when the client has sent too many.
-    void Count(InputOrigin p_origin);
-    /// Counts one input of a type. Throws when that type comes more often than its contract allows.
+    /// Throws BudgetExceeded.
+    void Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes);
+    /// Of one type. Throws when it comes more often than its contract allows.
     void Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions);
 
 private:
-    struct Flow {
-        double InARow = 0;
-        double Time = 0;  ///< of the last one
-    };
-    using ByKey = std::unordered_map<uint32_t, Flow>;
-    bool TryCount(Flow& p_flow, double p_inARow, double p_aSecond) const;
-
     const std::shared_ptr<NetworkSetup> m_setup;
-    ByKey m_clients;
-    ByKey m_types;  ///< of each client
+    Flows m_behindRelays;  ///< by client id
+    Flows m_addresses;     ///< of strangers
+    Flows m_types;         ///< of each client
 };
 
 /// Keeps received inputs for this role.

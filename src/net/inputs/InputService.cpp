@@ -94,6 +94,10 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     if (tick > m_present + MAX_TICKS_AHEAD) Refuse(p_origin, p_header.DataKey, "comes too often");
     if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
         Refuse(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
+    // A player makes some five inputs in a tick. After a stall, several dozen confirmations of snapshots come at once.
+    constexpr uint32_t MAX_OF_ALL_TYPES = 64;
+    if (p_origin.IsClient() && m_frames.Count(tick, ClientAndType(p_origin.ClientId, NO_DATA_KEY)) > MAX_OF_ALL_TYPES)
+        Refuse(p_origin, p_header.DataKey, "is one too many for its tick");
     // A client sends an input in the tick in which it acts, which is the one after the tick that it carries.
     if (!p_header.HandleAtReception() && !contract.AtReception)
         m_shownPast->NoteInput(p_origin.ClientId, m_present, static_cast<int32_t>(*sentFor + 1 - m_present));
@@ -107,10 +111,14 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
     // Without the lock: the tick must not wait for a large body.
     AnyComponent data = DecodeInput(p_header.DataKey, p_body);
     if (!data) return;
+    const auto bytes =
+        p_origin.IsClient() ? static_cast<uint32_t>(sizeof(InputRecord) + MemoryOf(p_header.DataKey, data)) : 0;
     const std::lock_guard lock(m_lock);
     const std::optional<uint32_t> sentFor = TickToFile(p_header);
     if (!sentFor) return;
     const uint32_t tick = *sentFor + *wait;
+    if (bytes > 0 && m_frames.BytesFrom(p_origin.ClientId) + bytes > MAX_BYTES_OF_CLIENT)
+        throw BudgetExceeded(Format("Too many inputs wait for their tick (ClientID=%d)", p_origin.ClientId));
 
     if (data.Is<PlayerMovements>()) {
         FilePart(m_frames, tick, data.As<PlayerMovements>().Swipe, p_origin.ClientId);
@@ -118,7 +126,7 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
     } else {
         if (data.Is<Snapshots::SnapshotReceived>())
             m_shownPast->NoteSnapshot(p_origin.ClientId, m_present - data.As<Snapshots::SnapshotReceived>().Tick);
-        m_frames.Add(tick, {std::move(data), CommandNumberOf(p_header.DataKey), p_origin.ClientId});
+        m_frames.Add(tick, {std::move(data), CommandNumberOf(p_header.DataKey), p_origin.ClientId, bytes});
     }
 }
 

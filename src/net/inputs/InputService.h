@@ -39,6 +39,8 @@ class InputService {
 public:
     /// No client runs further ahead, since its lead is stored in one byte.
     static constexpr uint32_t MAX_TICKS_AHEAD = 255;
+    /// Inputs stay until replays have passed their tick: a few dozen kilobytes of an honest client.
+    static constexpr uint32_t MAX_BYTES_OF_CLIENT = 512 * 1024;
 
     explicit InputService(Contexts& p_role);
 

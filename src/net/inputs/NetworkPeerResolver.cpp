@@ -73,11 +73,11 @@ void NetworkPeerResolver::SetRights(uint16_t p_clientId, ESender p_rights) {
     if (const auto client = m_byClient.find(p_clientId); client != m_byClient.end()) client->second.Rights = p_rights;
 }
 
-InputOrigin NetworkPeerResolver::Describe(uint16_t p_clientId, EClientType p_type) const {
+InputOrigin NetworkPeerResolver::Describe(uint16_t p_clientId, EClientType p_type, uint16_t p_relay) const {
     if (p_type == EClientType::Server) return {p_clientId, p_type, ESender::Server};
     if (p_type == EClientType::Relay) return {p_clientId, p_type, ESender::Relay};
     const auto client = m_byClient.find(p_clientId);
-    return {p_clientId, p_type, client == m_byClient.end() ? ESender::Stranger : client->second.Rights};
+    return {p_clientId, p_type, client == m_byClient.end() ? ESender::Stranger : client->second.Rights, p_relay};
 }
 
 std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, const PacketInfos& p_header) const {
@@ -86,13 +86,12 @@ std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, con
     if (found == m_links.end()) return std::nullopt;
     const Link& link = found->second;
     const EClientType type = p_peer.ClientType();
-    const bool isPlayer = type == EClientType::Client || type == EClientType::Bot;
     const uint16_t claimed = p_header.SourceId;
-    if (isPlayer || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId)
+    if (IsPlayer(type) || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId)
         return Describe(link.ClientId, type);
     if (!link.Lent.Contains(claimed) || m_leavers.contains(claimed)) return std::nullopt;
     const bool isBot = p_header.UserData == static_cast<uint8_t>(EClientType::Bot);
-    return Describe(claimed, isBot ? EClientType::Bot : EClientType::Client);
+    return Describe(claimed, isBot ? EClientType::Bot : EClientType::Client, link.ClientId);
 }
 
 }

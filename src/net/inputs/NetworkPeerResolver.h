@@ -28,7 +28,8 @@ struct ClientIdRange {
 struct InputOrigin {
     uint16_t ClientId;
     EClientType Type;
-    ESender Rights;  ///< may send what is taken from any of these
+    ESender Rights;      ///< may send what is taken from any of these
+    uint16_t Relay = 0;  ///< the client id of the relay that has passed the input on; 0: none
 
     bool IsClient() const { return Overlap(Rights, ESender::AnyClient); }
 };
@@ -77,7 +78,7 @@ private:
         Link* Way = nullptr;
         ESender Rights = ESender::Stranger;
     };
-    InputOrigin Describe(uint16_t p_clientId, EClientType p_type) const;
+    InputOrigin Describe(uint16_t p_clientId, EClientType p_type, uint16_t p_relay = 0) const;
 
     mutable std::mutex m_lock;
     std::unordered_map<const Peer*, Link> m_links;

@@ -3,6 +3,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Records.h"
+#include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/world/Users.h"
 #include "net/inputs/NetworkPeerResolver.h"
@@ -41,7 +42,17 @@ struct LevelRightsSetter : DrovSystem {
     }
 };
 
+/// A relay doesn't see logins, but it sees the client's player.
+struct RelayRightsSetter : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, NetworkClientRef>();
+
+    void Update(GameEntity& p_player) {
+        Role().State<NetworkPeerResolver>().SetRights(p_player.Get<NetworkClientRef>().Id, UpTo(ESender::Player));
+    }
+};
+
 }
 
+SCHEDULED(Networking::RelayRightsSetter)
 SCHEDULED(Networking::LoginRightsSetter)
 SCHEDULED(Networking::LevelRightsSetter)

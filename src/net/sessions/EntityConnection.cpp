@@ -1,5 +1,7 @@
 #include "net/sessions/EntityConnection.h"
 
+#include <algorithm>
+
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -20,7 +22,7 @@ static uint64_t GetUniquePeerId(uint32_t p_holderId, const Peer& p_peer) {
 
 static void SetClientType(NetworkEntity& p_entity, EClientType p_type) {
     p_entity.Set<ClientTypeBot>(p_type == EClientType::Bot);
-    p_entity.Set<ClientTypeClient>(p_type == EClientType::Client || p_type == EClientType::Bot);
+    p_entity.Set<ClientTypeClient>(IsPlayer(p_type));
     p_entity.Set<ClientTypeRelay>(p_type == EClientType::Relay);
     p_entity.Set<ClientTypeServer>(p_type == EClientType::Server);
 }
@@ -41,6 +43,10 @@ void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
     if (p_peer->ClientType() == EClientType::Server) return Accept(p_peer, SERVER_ID);
     if (p_peer->ClientType() == EClientType::Relay && m_role.IsRelay()) {
         JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
+        return p_peer->Disconnect();
+    }
+    if (HasFullShare(p_peer->Address())) {
+        JDebug::LogWarning("Refused a client: others of its address who have not logged in have half of the places");
         return p_peer->Disconnect();
     }
     if (m_waiting.size() >= m_ids.UnusedIds() && !MakeRoom()) {
@@ -71,16 +77,50 @@ void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_cl
     m_role.State<NetworkPeerResolver>().AddPeer(p_peer, p_clientId);
 }
 
-/// Closes the oldest connection without a user, so that connections that never log in cannot keep players out.
-bool EntityConnection::MakeRoom() {
-    const NetworkEntity* oldest = nullptr;
+std::vector<const NetworkEntity*> EntityConnection::Strangers() const {
+    std::vector<const NetworkEntity*> strangers;
     for (const NetworkEntity& entity :
-         m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeClient>().NoneOf<Destroyed>())) {
-        if (HasUser(m_role, entity.Get<NetworkPeer>().DefaultNetworkClientId)) continue;
-        if (!oldest || entity.CreationIndex() < oldest->CreationIndex()) oldest = &entity;
+         m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeClient>().NoneOf<Destroyed>()))
+        if (!HasUser(m_role, entity.Get<NetworkPeer>().DefaultNetworkClientId)) strangers.push_back(&entity);
+    std::ranges::sort(strangers, {}, &NetworkEntity::CreationIndex);
+    return strangers;
+}
+
+static uint32_t AddressOf(const NetworkEntity& p_peerEntity) { return p_peerEntity.Get<NetworkPeer>().Peer->Address(); }
+
+/// The strangers of one address may have half of the places. Ids that still rest after them count too: otherwise they
+/// could use up all ids by calling again and again.
+bool EntityConnection::HasFullShare(uint32_t p_address) {
+    if (p_address == 0) return false;
+    const double now = m_role.State<NetworkSetup>().Now();
+    while (!m_leftLately.empty() && m_leftLately.front().IdRestsUntil <= now) m_leftLately.pop_front();
+    const auto count =
+        std::ranges::count(Strangers(), p_address, [](const auto* p_peer) { return AddressOf(*p_peer); }) +
+        std::ranges::count(m_waiting, p_address, [](const auto& p_peer) { return p_peer->Address(); }) +
+        std::ranges::count(m_leftLately, p_address, &LateStranger::Address);
+    return static_cast<size_t>(count) >= std::max<size_t>(m_ids.Places() / 2, 1);
+}
+
+/// Closes a connection without a user, so that connections that never log in cannot keep players out. It belongs to the
+/// address that has most of them. Connections that still wait for an id go first, and then the oldest.
+bool EntityConnection::MakeRoom() {
+    const std::vector<const NetworkEntity*> strangers = Strangers();
+    std::map<uint32_t, int> countOf;
+    for (const NetworkEntity* stranger : strangers) ++countOf[AddressOf(*stranger)];
+    for (const std::shared_ptr<Peer>& peer : m_waiting) ++countOf[peer->Address()];
+    if (countOf.empty()) return false;
+    const uint32_t address =
+        std::ranges::max_element(countOf, {}, [](const auto& p_entry) { return p_entry.second; })->first;
+    const auto waiting = std::find_if(m_waiting.rbegin(), m_waiting.rend(),
+                                      [&](const auto& p_peer) { return p_peer->Address() == address; });
+    if (waiting != m_waiting.rend()) {
+        (*waiting)->Disconnect();
+        m_waiting.erase(std::prev(waiting.base()));
+        return true;
     }
-    if (!oldest) return false;
-    const NetworkPeer& peer = oldest->Get<NetworkPeer>();
+    const NetworkPeer& peer = (*std::ranges::find(strangers, address, [](const auto* p_stranger) {
+                                  return AddressOf(*p_stranger);
+                              }))->Get<NetworkPeer>();
     JDebug::LogWarning(
         Format("No id is free: a client without a user makes room (ClientID=%d)", peer.DefaultNetworkClientId));
     peer.Peer->Disconnect();
@@ -92,10 +132,13 @@ void EntityConnection::ConnectionClosed(Peer& p_peer) {
     std::erase_if(m_waiting, [&](const auto& p_waiting) { return p_waiting.get() == &p_peer; });
     NetworkEntity* peerEntity = m_role.network.Find<Indices::NetworkPeer>(GetUniquePeerId(m_holderId, p_peer));
     if (!peerEntity || peerEntity->Is<Destroyed>()) return;
-    Forget(*peerEntity);
     const uint16_t clientId = peerEntity->Get<NetworkPeer>().DefaultNetworkClientId;
-    const double rest = m_role.IsRelay() ? m_ids.REST_ON_RELAY : m_ids.REST_ON_SERVER;
-    m_ids.AddUniqueClientID(clientId, m_role.State<NetworkSetup>().Now() + rest);
+    const double freeFrom =
+        m_role.State<NetworkSetup>().Now() + (m_role.IsRelay() ? m_ids.REST_ON_RELAY : m_ids.REST_ON_SERVER);
+    if (p_peer.Address() != 0 && IsPlayer(p_peer.ClientType()) && !HasUser(m_role, clientId))
+        m_leftLately.push_back({p_peer.Address(), freeFrom});
+    Forget(*peerEntity);
+    m_ids.AddUniqueClientID(clientId, freeFrom);
     m_ids.RemoveRelayAllocatedRange(clientId);
     if (!m_role.IsRelay()) return;
     if (clientId == SERVER_ID) return StartOver();
@@ -112,6 +155,7 @@ void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
 
 /// A relay that has lost its server has no ids to give. Both its endpoints end with the tick, and it starts again.
 void EntityConnection::StartOver() {
+    m_leftLately.clear();
     m_ids.Reset();
     m_role.State<NetworkPeerResolver>().OwnClientId = 0;
     m_role.State<InputService>().Clear();

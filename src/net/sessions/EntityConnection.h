@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <vector>
 
 #include "net/inputs/InputPlugins.h"
 
@@ -25,6 +26,9 @@ private:
     void Update() override;
     void Stop() override;
 
+    /// The connections without a user, the oldest first.
+    std::vector<const NetworkEntity*> Strangers() const;
+    bool HasFullShare(uint32_t p_address);
     void Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId);
     bool MakeRoom();
     void Forget(NetworkEntity& p_peerEntity);
@@ -34,6 +38,12 @@ private:
     UniqueClientIdGenerator& m_ids;
     const uint32_t m_holderId;
     std::deque<std::shared_ptr<Peer>> m_waiting;  // for an id
+
+    struct LateStranger {
+        uint32_t Address;
+        double IdRestsUntil;
+    };
+    std::deque<LateStranger> m_leftLately;
 };
 
 /// A server learns of a client behind a relay from its first input.

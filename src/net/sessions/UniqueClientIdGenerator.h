@@ -27,6 +27,8 @@ public:
     /// Returns an id. Any other number is ignored.
     void AddUniqueClientID(uint16_t p_id, double p_freeFrom);
     bool HasFreeId(double p_now) const { return !m_free.empty() && m_free.front().From <= p_now; }
+    /// How many clients this role can have.
+    size_t Places() const { return GeneratorReady() ? m_range.Max - m_range.Min + 1 : 0; }
     /// Includes the ids that still rest.
     size_t UnusedIds() const { return m_free.size(); }
 

@@ -51,14 +51,24 @@ bool Cookies::AreOf(uint32_t p_requestData, const Endpoint& p_caller, double p_n
 }
 
 bool AddressLimit::AllowsAnother(const Endpoint& p_caller, size_t p_present) {
-    // The TCP bridge has already counted its callers by their own addresses.
-    if (p_present < m_most || AddressOf(p_caller) == LOOPBACK || AddressOf(p_caller) == BRIDGE_ADDRESS) return true;
-    if (const double now = Engine::SecondsSinceStart(); now >= m_nextLine) {
-        m_nextLine = now + 1;
-        JDebug::LogWarning("Refused " + ToString(p_caller) + ": its address has " + std::to_string(p_present) +
-                           " connections (MaxConnectionsPerAddress)");
+    if (AddressOf(p_caller) == LOOPBACK) return true;
+    const double now = Engine::SecondsSinceStart();
+    // When a match ends, all players of a school call the next server at the same time, and some of them twice.
+    const Pace callsOfAnAddress = {3.0 * m_most, m_most / 8.0};
+    if (p_present >= m_most) {
+        Tell(p_caller, "has " + std::to_string(p_present) + " connections (MaxConnectionsPerAddress)", now);
+    } else if (!m_calls.TryAdd(AddressOf(p_caller), 1, callsOfAnAddress, now)) {
+        Tell(p_caller, "calls too often", now);
+    } else {
+        return true;
     }
     return false;
+}
+
+void AddressLimit::Tell(const Endpoint& p_caller, const std::string& p_why, double p_now) {
+    if (p_now < m_nextLine) return;
+    m_nextLine = p_now + 1;
+    JDebug::LogWarning("Refused " + ToString(p_caller) + ": its address " + p_why);
 }
 
 }

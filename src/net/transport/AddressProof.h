@@ -5,7 +5,9 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 
+#include "core/base/Flow.h"
 #include "data/net/EndpointTypes.h"
 #include "net/transport/Sockets.h"
 
@@ -39,7 +41,7 @@ private:
     std::array<uint8_t, 16> m_secret;
 };
 
-/// How many connections one address may have. The processes of this machine have no limit.
+/// How many connections one address may have, and how often it may call. The processes of this machine have no limit.
 class AddressLimit {
 public:
     static constexpr uint16_t DEFAULT = 32;
@@ -49,7 +51,10 @@ public:
     bool AllowsAnother(const Endpoint& p_caller, size_t p_present);
 
 private:
+    void Tell(const Endpoint& p_caller, const std::string& p_why, double p_now);
+
     const uint16_t m_most;
+    Flows m_calls;  ///< by address
     double m_nextLine = 0;
 };
 

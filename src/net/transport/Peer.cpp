@@ -12,11 +12,10 @@ namespace Drovix::Networking {
 
 namespace {
 
-/// Players send only inputs, which are small. Whole snapshots come only from servers and relays.
+/// Players send only inputs, whose contracts allow a few kilobytes. Whole snapshots come only from servers and relays.
 uint16_t MaxFragmentsFrom(EClientType p_type) {
-    constexpr uint16_t MAX_FOR_PLAYERS = 64;
-    const bool isPlayer = p_type == EClientType::Client || p_type == EClientType::Bot;
-    return isPlayer ? MAX_FOR_PLAYERS : std::numeric_limits<uint16_t>::max();
+    constexpr uint16_t MAX_FOR_PLAYERS = 16;
+    return IsPlayer(p_type) ? MAX_FOR_PLAYERS : std::numeric_limits<uint16_t>::max();
 }
 
 }

@@ -6,11 +6,15 @@
 #include <mutex>
 #include <optional>
 
+#include "core/base/Flow.h"
 #include "net/transport/Fragments.h"
 #include "net/transport/NetworkStatsCounters.h"
 #include "net/transport/Packet.h"
 
 namespace Drovix::Networking {
+
+/// Whether a player sits there, who may have changed the program. Relays and servers are our own.
+constexpr bool IsPlayer(EClientType p_type) { return p_type == EClientType::Client || p_type == EClientType::Bot; }
 
 /// A connection of the transport.
 class IPeer {
@@ -23,6 +27,8 @@ public:
     virtual float Lifetime() const = 0;
     /// The role of the remote process.
     virtual EClientType ClientType() const = 0;
+    /// The address of the remote machine. Callers of one address share limits. 0: this machine, which has none.
+    virtual uint32_t Address() const { return 0; }
     /// The largest datagram that is sent in one piece.
     virtual int32_t GetMaxPayloadSize(PacketMode p_mode) const = 0;
     /// Copies the bytes before it returns. Any thread. Does nothing after the connection has ended.
@@ -37,7 +43,9 @@ public:
 
     int32_t Id() const { return m_peerImplementation->Id(); }
     EClientType ClientType() const { return m_peerImplementation->ClientType(); }
+    uint32_t Address() const { return m_peerImplementation->Address(); }
     void Disconnect() { m_peerImplementation->Disconnect(); }
+    Flow Inputs;  ///< that it has sent. The transport's thread only
 
     /// Any thread, several at once.
     void Send(PacketMode p_mode, const Packet& p_packet);

@@ -13,9 +13,12 @@ namespace Drovix::Networking {
 using Endpoint = sockaddr_in;
 
 constexpr uint32_t LOOPBACK = INADDR_LOOPBACK;
-/// Callers of the TCP bridge come from this address, so that the game can tell them from other processes of this
-/// machine.
-constexpr uint32_t BRIDGE_ADDRESS = LOOPBACK + 1;
+/// The TCP bridge calls the game from an address of this machine that stands for the caller's, 127.128.0.0 and up. So
+/// the game can tell callers from each other, and from other processes of this machine.
+constexpr uint32_t StandInFor(uint32_t p_caller) {
+    constexpr uint32_t FIRST = 0x7F800000, COUNT = 0x007FFFFF;
+    return FIRST + (p_caller * 0x9E3779B1u >> 8) % COUNT;
+}
 
 Endpoint MakeEndpoint(uint32_t p_address, uint16_t p_port);
 std::string ToString(const Endpoint& p_endpoint);  ///< "127.0.0.1:7000"

@@ -12,8 +12,6 @@ namespace Drovix::Networking::Udp {
 
 namespace {
 
-constexpr uint16_t MAX_MESSAGES_AHEAD = 1024;
-
 /// The bytes after the header. Empty when there are none.
 std::span<const uint8_t> CommandsOf(std::span<const uint8_t> p_datagram) {
     if (p_datagram.size() < sizeof(ENetProtocolHeader)) return {};
@@ -53,7 +51,7 @@ std::vector<uint8_t> MakeConnectRequest(EClientType p_type, uint32_t p_connectId
     return bytes;
 }
 
-bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
+bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage, int p_mostAhead) {
     std::span<const uint8_t> rest = CommandsOf(p_datagram);
     while (!rest.empty()) {
         const uint8_t kind = rest[0] & ENET_PROTOCOL_COMMAND_MASK;
@@ -66,7 +64,7 @@ bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage) {
                 // Numbers begin again at 0 after the largest one. Messages up to p_lastMessage are repetitions, which
                 // the library drops.
                 const auto ahead = static_cast<int16_t>(number - p_lastMessage);
-                if (ahead > MAX_MESSAGES_AHEAD) return false;
+                if (ahead > p_mostAhead) return false;
                 size += ReadUshort(rest.subspan(offsetof(ENetProtocolSendReliable, dataLength)));
                 break;
             }

@@ -24,14 +24,20 @@ constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) 
 /// Limit for one peer's datagrams that the library keeps until earlier ones arrive. It is more than the library reads
 /// at once.
 constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
-/// Limit for the datagrams of a connection that the main thread doesn't know yet, for example because it loads a scene.
-constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024;
+/// Limits for the datagrams of a connection that the main thread doesn't know yet, for example because it loads a
+/// scene. A server sends snapshots, a client hardly anything.
+constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024, MAX_WAITING_BYTES_OF_PLAYER = 64 * 1024;
+/// How many reliable messages may overtake a lost one. Only snapshots are reliable and large, and those go to callers.
+constexpr int MAX_MESSAGES_AHEAD = 1024, MAX_MESSAGES_AHEAD_AT_LISTENER = 64;
+/// A client sends ten datagrams in a tick. More than that would only keep this thread from the others.
+constexpr Pace DATAGRAMS_OF_PLAYER = {4000, 1500};
 /// Limit for the bytes of one peer that we give to the library. It has at most 64 KB on their way, and each time it
 /// sends a datagram, it walks through all that wait. When hundreds of players joined, that took two thirds of its
 /// thread.
 constexpr size_t MAX_BYTES_IN_LIBRARY = 128 * 1024;
-/// Limit for one peer's reliable datagrams that it has not acknowledged. It is more than any snapshot of the game.
-constexpr size_t MAX_UNDELIVERED_BYTES = 16 * 1024 * 1024;
+/// Limits for one peer's reliable datagrams that it has not acknowledged. They are more than any snapshot of the game.
+/// A relay gets larger ones than a player, who may also refuse to acknowledge them.
+constexpr size_t MAX_UNDELIVERED_BYTES = 16 * 1024 * 1024, MAX_UNDELIVERED_BYTES_OF_PLAYER = 4 * 1024 * 1024;
 constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
 constexpr uint32_t SILENCE_MAXIMUM_MS = 7'000;
 /// The thread wakes at least this often, so a lost datagram is sent again at most so much too late.
@@ -252,7 +258,9 @@ void UdpHost::Send(ENetPeer& p_peer, ENetPacketPointer p_packet) {
         HandToLibrary(p_peer, std::move(p_packet));
     }
     // A peer that receives more slowly than we send would never catch up, and the lists would grow for ever.
-    if (m_undeliveredBytes[slot] + connection.OutgoingBytes > MAX_UNDELIVERED_BYTES) Disconnect(p_peer);
+    if (m_undeliveredBytes[slot] + connection.OutgoingBytes >
+        (connection.IsPlayer() ? MAX_UNDELIVERED_BYTES_OF_PLAYER : MAX_UNDELIVERED_BYTES))
+        Disconnect(p_peer);
 }
 
 void UdpHost::HandToLibrary(ENetPeer& p_peer, ENetPacketPointer p_packet) {
@@ -357,12 +365,20 @@ void UdpHost::Received(ENetPeer& p_peer, ENetPacketPointer p_packet) {
     connection.WaitingBytes += MemoryOf(*p_packet);
     connection.Waiting.push_back(std::move(p_packet));
     // Dropping only some datagrams would break the promised order, so the connection ends.
-    if (connection.WaitingBytes > MAX_WAITING_BYTES) Disconnect(p_peer);
+    if (connection.WaitingBytes > (connection.IsPlayer() ? MAX_WAITING_BYTES_OF_PLAYER : MAX_WAITING_BYTES))
+        Disconnect(p_peer);
 }
 
 void UdpHost::Disconnect(ENetPeer& p_peer) {
     ConnectionOf(p_peer).IsDisconnecting = true;
     enet_peer_disconnect(&p_peer, FAREWELL);
+}
+
+/// Unlike Disconnect, it doesn't wait until the peer agrees.
+void UdpHost::PutOut(ENetPeer& p_peer) {
+    ConnectionOf(p_peer).IsDisconnecting = true;
+    Disconnected(p_peer, false);
+    enet_peer_disconnect_now(&p_peer, FAREWELL);
 }
 
 void UdpHost::HandOver(const Connection& p_connection, const ENetPacket& p_packet) {
@@ -403,10 +419,9 @@ int UdpHost::Intercept(ENetHost* p_host, ENetEvent*) {
 bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from) {
     if (const std::optional<uint16_t> slot = ReadSender(p_datagram)) {
         if (*slot >= m_host->peerCount) return false;
-        m_line.Heard(m_host->serviceTime);
-        const ENetPeer& peer = m_host->peers[*slot];
-        // A connection without channels is ending, and the library accepts only its acknowledgement.
-        return !peer.channels || IsAcceptable(p_datagram, peer.channels[0].incomingReliableSequenceNumber);
+        ENetPeer& peer = m_host->peers[*slot];
+        const bool isItsOwn = peer.address.host == p_from.sin_addr.s_addr && peer.address.port == PortOf(p_from);
+        return isItsOwn && IsWelcomeFrom(peer, p_datagram);
     }
     if (m_admission) return MayConnect(p_datagram, p_from);
     const std::optional<Challenge> challenge = Challenge::Read(p_datagram);
@@ -418,6 +433,18 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
         m_hasNewCookie = true;
     }
     return false;
+}
+
+bool UdpHost::IsWelcomeFrom(ENetPeer& p_peer, std::span<const uint8_t> p_datagram) {
+    m_line.Heard(m_host->serviceTime);
+    Connection& connection = ConnectionOf(p_peer);
+    if (connection.IsPlayer() && !connection.Datagrams.TryAdd(1, DATAGRAMS_OF_PLAYER, m_host->serviceTime / 1e3)) {
+        PutOut(p_peer);
+        return false;
+    }
+    // A connection without channels is ending, and the library accepts only its acknowledgement.
+    return !p_peer.channels || IsAcceptable(p_datagram, p_peer.channels[0].incomingReliableSequenceNumber,
+                                            m_admission ? MAX_MESSAGES_AHEAD_AT_LISTENER : MAX_MESSAGES_AHEAD);
 }
 
 bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from) {

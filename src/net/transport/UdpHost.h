@@ -89,8 +89,11 @@ private:
         bool IsDisconnecting = false;
         std::vector<ENetPacketPointer> Waiting = {};
         size_t WaitingBytes = 0;
+        Flow Datagrams = {};                          ///< of a listener's client
         std::deque<ENetPacketPointer> Outgoing = {};  ///< reliable datagrams that wait for room in the library
         size_t OutgoingBytes = 0;
+
+        bool IsPlayer() const { return Peer && Networking::IsPlayer(Peer->ClientType()); }
     };
 
     UdpHost(const Endpoint& p_own, size_t p_maxConnections, Receiver p_receiver);
@@ -112,12 +115,14 @@ private:
     void Disconnected(const ENetPeer& p_peer, bool p_isByRemote);
     void Received(ENetPeer& p_peer, ENetPacketPointer p_packet);
     void Disconnect(ENetPeer& p_peer);
+    void PutOut(ENetPeer& p_peer);
     void HandOver(const Connection& p_connection, const ENetPacket& p_packet);
     void ReportSocketError(int32_t p_error);
     void CountBytes();
     void SayGoodbye();
     /// Decides about every received datagram before the library reads it.
     bool IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from);
+    bool IsWelcomeFrom(ENetPeer& p_peer, std::span<const uint8_t> p_datagram);
     bool MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from);
     void Call();
     void CheckLine();

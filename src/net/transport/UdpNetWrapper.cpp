@@ -124,7 +124,7 @@ void UdpNetWrapper::Accept() {
 UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_address) const {
     ClientData client{.Tcp = std::move(p_tcp), .Udp = OpenSocket(SOCK_DGRAM), .IsStarted = true, .Address = p_address};
     SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
-    Bind(client.Udp, MakeEndpoint(BRIDGE_ADDRESS, 0));
+    Bind(client.Udp, MakeEndpoint(StandInFor(p_address), 0));
     // The socket is connected, so that only the game can put datagrams into the player's stream.
     if (connect(client.Udp.Handle(), Raw(m_target), sizeof(m_target)) != 0)
         throw std::system_error(errno, std::generic_category(), "No way to " + ToString(m_target));

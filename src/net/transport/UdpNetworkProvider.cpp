@@ -109,7 +109,7 @@ void UdpNetworkProvider::Stop() {
 }
 
 UdpHost::Admission UdpNetworkProvider::MakeAdmission() const {
-    // Players of the TCP bridge come from this machine too, but from the bridge's own address.
+    // Players of the TCP bridge come from this machine too, but from other addresses.
     std::set<uint32_t> relays = {LOOPBACK};
     std::istringstream hosts(m_relayHosts.value_or(""));
     for (std::string host; std::getline(hosts >> std::ws, host, ',');) {
@@ -121,7 +121,7 @@ UdpHost::Admission UdpNetworkProvider::MakeAdmission() const {
     }
     return [relays = std::move(relays)](EClientType p_type, const Endpoint& p_from) {
         if (p_type == EClientType::Relay) return relays.contains(AddressOf(p_from));
-        return p_type == EClientType::Client || p_type == EClientType::Bot;
+        return IsPlayer(p_type);
     };
 }
 

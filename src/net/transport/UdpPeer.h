@@ -60,6 +60,7 @@ public:
     int32_t Id() const override { return m_id; }
     float Lifetime() const override;
     EClientType ClientType() const override { return m_clientType; }
+    uint32_t Address() const override { return AddressOf(m_remote) == LOOPBACK ? 0 : AddressOf(m_remote); }
     int32_t GetMaxPayloadSize(PacketMode) const override { return MAX_PAYLOAD_SIZE; }
     void Send(PacketMode p_mode, const Packet& p_packet) override;
     void Disconnect() override { Post(TransportRequests::EKind::Disconnect); }

@@ -1,7 +1,5 @@
 #include "telemetry/admin/HttpServer.h"
 
-#include <httplib.h>
-
 #include <deque>
 #include <future>
 #include <system_error>
@@ -13,51 +11,71 @@
 #include "core/math/Numbers.h"
 #include "core/types/Json.h"
 #include "engine/Object.h"
+#include "telemetry/admin/HttpListener.h"
 #include "telemetry/admin/Memory.h"
 
 namespace Drovix::Networking {
 
 using namespace Debugging;
 
+namespace {
+
+using Answer = HttpListener::Answer;
+
+/// Nullopt when the header is no range of that body.
+std::optional<std::pair<size_t, size_t>> FirstAndLast(std::string_view p_range, size_t p_size) {
+    constexpr std::string_view UNIT = "bytes=";
+    const size_t dash = p_range.find('-');
+    if (!p_range.starts_with(UNIT) || dash == std::string_view::npos || p_size == 0) return std::nullopt;
+    const std::string_view from = p_range.substr(UNIT.size(), dash - UNIT.size()), to = p_range.substr(dash + 1);
+    const auto first = ParseNumber<size_t>(from), last = ParseNumber<size_t>(to);
+    if (from.empty() && last && *last > 0) return std::pair(p_size - std::min(*last, p_size), p_size - 1);
+    if (!first || *first >= p_size || (!to.empty() && (!last || *last < *first))) return std::nullopt;
+    return std::pair(*first, std::min(last.value_or(p_size), p_size - 1));
+}
+
+Answer PartOf(Answer p_whole, std::string_view p_range) {
+    const size_t size = p_whole.Body.size();
+    if (const auto range = FirstAndLast(p_range, size)) {
+        const auto [first, last] = *range;
+        p_whole.Status = 206;
+        p_whole.Headers += Format("Content-Range: bytes %zu-%zu/%zu\r\n", first, last, size);
+        p_whole.Body = p_whole.Body.substr(first, last - first + 1);
+        return p_whole;
+    }
+    return {416, "text/plain", "", Format("Content-Range: bytes */%zu\r\n", size)};
+}
+
+std::string MemoryText() {
+    const MemoryCounters now = MemoryCounters::Read();
+    return Format(R"({"MonoUsedSize":"%s","MonoHeapSize":"%s","TotalAllocatedMemory":"%s","TotalReservedMemory":"%s"})",
+                  ShortSize(now.HeapUsed).c_str(), ShortSize(now.HeapHeld).c_str(), ShortSize(now.Resident).c_str(),
+                  ShortSize(now.Reserved).c_str());
+}
+
+std::future<Answer> AtOnce(Answer p_answer) {
+    std::promise<Answer> promise;
+    promise.set_value(std::move(p_answer));
+    return promise.get_future();
+}
+
+}
+
 class HttpServer::Listener {
 public:
     Listener(Contexts& p_role, uint16_t p_port) : m_role(p_role) {
-        constexpr size_t THREADS = 8;
-        m_server.new_task_queue = [] { return new httplib::ThreadPool(THREADS); };
-        m_server.set_keep_alive_max_count(1).set_keep_alive_timeout(1).set_read_timeout(2);
-        // The library's own options would let a second server share the port.
-        m_server.set_socket_options([](int p_socket) {
-            const int on = 1;
-            setsockopt(p_socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-        });
-        m_server.set_pre_routing_handler([this](const httplib::Request& p_request, httplib::Response& p_response) {
-            Answer(p_request, p_response);
-            return httplib::Server::HandlerResponse::Handled;
-        });
-        const int port = p_port == 0                                ? m_server.bind_to_any_port("0.0.0.0")
-                         : m_server.bind_to_port("0.0.0.0", p_port) ? p_port
-                                                                    : -1;
-        if (port < 0) {
-            const std::string reason = std::generic_category().message(errno);
-            JDebug::LogError(Format("No HTTP server on port %d: %s", p_port, reason.c_str()));
-            return;
+        try {
+            m_listener.emplace(p_port, [this](const HttpListener::Request& p_request) { return Reply(p_request); });
+            JDebug::Log(Format("Running HTTP server on port %d", Port()));
+        } catch (const std::system_error& error) {
+            JDebug::LogError(Format("No HTTP server on port %d: %s", p_port, error.code().message().c_str()));
         }
-        Port = static_cast<uint16_t>(port);
-        m_listening = std::async(std::launch::async, [this] { m_server.listen_after_bind(); });
-        JDebug::Log(Format("Running HTTP server on port %d", port));
+    }
+    ~Listener() {
+        if (m_listener) JDebug::Log("Stop HTTP server");
     }
 
-    ~Listener() {
-        if (!m_listening.valid()) return;
-        // The stop is repeated, because it is lost when the server has not begun to listen yet. Meanwhile this thread
-        // must also serve requests that wait for it.
-        do {
-            m_server.stop();
-            const std::lock_guard lock(m_mutex);
-            m_jobs.clear();
-        } while (m_listening.wait_for(std::chrono::milliseconds(5)) != std::future_status::ready);
-        JDebug::Log("Stop HTTP server");
-    }
+    uint16_t Port() const { return m_listener ? m_listener->Port() : 0; }
 
     void RunJobs() {
         std::unique_lock lock(m_mutex);
@@ -68,85 +86,67 @@ public:
         job();
     }
 
-    uint16_t Port = 0;
-
 private:
-    void Answer(const httplib::Request& p_request, httplib::Response& p_response) {
-        std::string target = p_request.target;
+    std::future<Answer> Reply(const HttpListener::Request& p_request) {
+        std::string target = p_request.Target;
         std::ranges::replace_if(
             target, [](char p_letter) { return p_letter < ' ' || p_letter > '~'; }, '?');
         JDebug::Log("Requested: " + target.substr(0, 200));
-        std::string route = p_request.method == "GET" ? target : "";
+        std::string route = p_request.Method == "GET" ? target : "";
         for (char& letter : route) letter = static_cast<char>(std::tolower(letter));
-        const bool isLocal = p_request.remote_addr == "127.0.0.1";
-        p_response.status = p_request.ranges.empty() ? 200 : 206;
-        try {
-            if (route == "/")
-                p_response.set_content("Welcome", "text/html");
-            else if (route == "/health")
-                p_response.set_content(R"({"version":)" + ToJson(std::string(BuildInfos::VERSION)) + "}", "text/html");
-            else if (route == "/memory" && isLocal)
-                p_response.set_content(Memory(), "text/html");
-            else if (route == "/ecs" && isLocal)
-                p_response.set_content(OnMainThread([this] { return PoolStatistics(m_role); }), "text/html");
-            else if (route == "/memorysnap" && isLocal)
-                SendSnapshot(p_response);
-            else
-                Fail(p_response, 404, "Route " + target + " not found.", "text/plain");
-        } catch (const std::exception& error) {
-            Fail(p_response, 500, std::string("Exception: ") + error.what(), "text/html");
+        if (route == "/") return AtOnce({200, "text/html", "Welcome"});
+        if (route == "/health")
+            return AtOnce({200, "text/html", R"({"version":)" + ToJson(std::string(BuildInfos::VERSION)) + "}"});
+        if (p_request.IsFromThisMachine) {
+            if (route == "/memory") return AtOnce({200, "text/html", MemoryText()});
+            if (route == "/ecs")
+                return OnMainThread([this] { return Answer{200, "text/html", PoolStatistics(m_role)}; });
+            if (route == "/memorysnap") {
+                JDebug::Log("Start snapshot task");
+                return OnMainThread([this, range = p_request.Range] {
+                    return range.empty() ? MakeSnapshot() : PartOf(MakeSnapshot(), range);
+                });
+            }
         }
+        return AtOnce({404, "text/plain", "Route " + target + " not found."});
     }
 
-    static void Fail(httplib::Response& p_response, int p_status, const std::string& p_text, const char* p_type) {
-        p_response.status = p_status;
-        p_response.set_content(p_text, p_type);
-    }
-
-    static std::string Memory() {
-        const MemoryCounters now = MemoryCounters::Read();
-        return Format(
-            R"({"MonoUsedSize":"%s","MonoHeapSize":"%s","TotalAllocatedMemory":"%s","TotalReservedMemory":"%s"})",
-            ShortSize(now.HeapUsed).c_str(), ShortSize(now.HeapHeld).c_str(), ShortSize(now.Resident).c_str(),
-            ShortSize(now.Reserved).c_str());
-    }
-
-    void SendSnapshot(httplib::Response& p_response) {
-        JDebug::Log("Start snapshot task");
-        const std::string archive = OnMainThread([this] {
-            JDebug::Log("Action on main thread started");
-            std::string bytes = MemorySnapshotter::HeapSnapshot(m_role);
-            JDebug::Log(Format("Action on main thread finished (%zu bytes)", bytes.size()));
-            return bytes;
-        });
-        JDebug::Log("Snapshot task done");
+    Answer MakeSnapshot() const {
+        JDebug::Log("Action on main thread started");
+        std::string archive = MemorySnapshotter::HeapSnapshot(m_role);
+        JDebug::Log(Format("Action on main thread finished (%zu bytes)", archive.size()));
         const std::time_t now = std::time(nullptr);
         std::tm local{};
-        char name[80];
-        std::strftime(name, sizeof name, "attachment; filename=snapshot-%FT%H_%M_%S.zip", localtime_r(&now, &local));
-        p_response.set_header("Content-disposition", name);
-        p_response.set_header("Accept-Ranges", "bytes");
-        p_response.set_content(archive, "application/zip");
+        char headers[120];
+        std::strftime(headers, sizeof headers,
+                      "Content-disposition: attachment; filename=snapshot-%FT%H_%M_%S.zip\r\nAccept-Ranges: bytes\r\n",
+                      localtime_r(&now, &local));
+        return {200, "application/zip", std::move(archive), headers};
     }
 
-    /// Runs the job in the main thread's next frame, and waits for it. Throws when the server ends first.
-    std::string OnMainThread(std::function<std::string()> p_job) {
-        std::unique_lock lock(m_mutex);
-        std::future<std::string> result = m_jobs.emplace_back(std::move(p_job)).get_future();
-        lock.unlock();
-        return result.get();
+    /// Runs the job in the main thread's next frame.
+    std::future<Answer> OnMainThread(std::function<Answer()> p_job) {
+        const std::lock_guard lock(m_mutex);
+        return m_jobs
+            .emplace_back([job = std::move(p_job)] {
+                try {
+                    return job();
+                } catch (const std::exception& error) {
+                    return Answer{500, "text/html", std::string("Exception: ") + error.what()};
+                }
+            })
+            .get_future();
     }
 
     Contexts& m_role;
     std::mutex m_mutex;
-    std::deque<std::packaged_task<std::string()>> m_jobs;  // guarded
-    httplib::Server m_server;
-    std::future<void> m_listening;
+    std::deque<std::packaged_task<Answer()>> m_jobs;  // guarded
+    std::optional<HttpListener> m_listener;           // last: its thread uses the others
 };
 
 HttpServer::HttpServer(Contexts& p_role, uint16_t p_port) : m_listener(std::make_unique<Listener>(p_role, p_port)) {}
 HttpServer::~HttpServer() = default;
-uint16_t HttpServer::Port() const { return m_listener->Port; }
+uint16_t HttpServer::Port() const { return m_listener->Port(); }
 void HttpServer::OnUpdate() { m_listener->RunJobs(); }
 
 static Engine::Ref<Engine::Object> g_object;

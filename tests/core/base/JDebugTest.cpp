@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/base/RepeatedLines.h"
 #include "engine/Log.h"
 #include "engine/Routine.h"
 
@@ -46,6 +47,22 @@ TEST(JDebug, BeginsEachLineWithTheTypeThatWroteIt) {
     EXPECT_EQ(lines[3].Text, "Drovix.TimerSystem<GameEntity>: template");
     EXPECT_EQ(lines[3].Level, Engine::ELogLevel::Warning);
     EXPECT_EQ(lines[4].Text, "Drovix.JDebugTest: function");
+}
+
+TEST(JDebug, TellsHowOftenAStrangerHasCausedALine) {
+    const Engine::LogCapture log;
+    const auto flood = [](int p_times) {
+        for (int i = 0; i < p_times; ++i) JDebug::Log("Somebody calls");
+    };
+    flood(100);
+    EXPECT_EQ(log.Lines().size(), 100u) << "only a server has a limit";
+    JDebug::LimitRepeatedLines();
+    flood(100'000);
+    EXPECT_LT(log.Lines().size(), 200u);
+    JDebug::Log("Another line");
+    EXPECT_TRUE(log.Lines().back().Text.ends_with(": Another line"));
+    while (!log.Lines().back().Text.ends_with(" more like it before)")) flood(1);
+    JDebug::LimitRepeatedLines(false);
 }
 
 TEST(JDebug, ReadsTheTypeFromAnyFunctionName) {

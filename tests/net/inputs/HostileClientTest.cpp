@@ -4,6 +4,7 @@
 #include "core/types/TypeTable.h"
 #include "data/body/Controls.h"
 #include "data/net/ClientIds.h"
+#include "data/net/Clocks.h"
 #include "net/inputs/InputPlugins.h"
 #include "replication/json/ContextUtils.h"
 #include "tests/TestFight.h"
@@ -109,6 +110,8 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
                                  .SourceId = victimId,
                                  .DataKey = key};
         server.Send(PacketMode::Unreliable, InputPacket(header, mischief.Make(*AllTypes().FindKey(key))));
+        // Otherwise, it would soon lose its connection.
+        match.Server().State<NetworkPeerResolver>().TryResolveClient(match.ClientId())->Inputs = {};
         if (i % 25 == 0) match.RunTicks(1);
     }
     match.RunTicks(60);
@@ -121,6 +124,21 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
     EXPECT_EQ(match.Errors(), errors);
     fight.Hurt(1, 10);
     EXPECT_NE(victims(), before);
+}
+
+TEST(HostileClient, LosesItsConnectionAndNobodyElseDoes) {
+    using enum ETarget;
+    TestMatch match({Server, Client, Relay, Client, Client});
+    match.Connect();
+    const uint16_t neighbour = match.ClientId(2);
+    for (const int client : {0, 1}) {
+        const uint16_t id = match.ClientId(client);
+        EXPECT_TRUE(match.RunUntil([&] {
+            for (int i = 0; i < 100; ++i) Forge<Time::PingRequest>(match.Client(client), SERVER_ID, {});
+            return match.ClientId(client) != id;
+        })) << client;
+    }
+    EXPECT_EQ(match.ClientId(2), neighbour);
 }
 
 TEST(HostileClient, KeepsNobodyElseFromBeingHeard) {
@@ -137,7 +155,7 @@ TEST(HostileClient, KeepsNobodyElseFromBeingHeard) {
     match.RunTicks(10);
     EXPECT_EQ(std::ranges::count(jumps.Lines, match.ClientId(1), &Heard<Jump>::Line::Source), TICKS);
     EXPECT_LE(static_cast<double>(jumps.Lines.size()),
-              TICKS + InputFlows::MAX_IN_A_ROW + InputFlows::MAX_A_SECOND * TICKS / 30);
+              TICKS + InputFlows::OF_PLAYER.AtOnce + InputFlows::OF_PLAYER.ASecond * TICKS / 30);
 }
 
 }

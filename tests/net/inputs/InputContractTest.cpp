@@ -2,6 +2,7 @@
 #include "core/types/TypeTable.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/PlayerController.h"
+#include "data/meta/CardInputs.h"
 #include "data/net/ClientIds.h"
 #include "data/telemetry/AdminCommands.h"
 #include "data/world/Moderation.h"
@@ -26,6 +27,7 @@ TEST(InputContract, IsAskedForWhoSendsHowMuchAndHowOften) {
     using enum ESender;
     constexpr uint32_t TICK = 100;
     constexpr uint8_t BROKEN = 0x92;  // whoever reads it complains
+    PartsOfProgram();                 // the contracts come with it
     const int mostJumps = ContractOf(JUMP).PerTick;
     const int mostNames = 1 + static_cast<int>(InputService::MAX_TICKS_AHEAD) / ContractOf(RENAME).PauseTicks;
     struct Case {
@@ -73,6 +75,26 @@ TEST(InputContract, IsAskedForWhoSendsHowMuchAndHowOften) {
         EXPECT_EQ(refusal.substr(0, strlen(test.Refusal)), test.Refusal) << test.Name;
         EXPECT_EQ(refusal.empty(), !*test.Refusal) << test.Name;
     }
+}
+
+TEST(InputContract, LimitsTheMemoryOfWhatWaits) {
+    const BareRole server(ETarget::Server);
+    server.RunTick(100);
+    // One byte makes an empty card.
+    constexpr uint16_t CARDS = 4000;
+    std::vector<uint8_t> body = {0x92, 0xC0, 0xDC, CARDS >> 8, CARDS & 0xFF};
+    body.resize(body.size() + CARDS, 0x90);
+    uint32_t ahead = 0;
+    const auto send = [&](uint16_t p_client) {
+        ++ahead;
+        server.State->State<InputService>().ReceiveInput(
+            {p_client, EClientType::Client, UpTo(ESender::Player)},
+            {.Id = ahead, .Tick = 100 + ahead, .DataKey = DATA_KEY<Cards::Inputs::BoosterUnpacked>}, body);
+    };
+    EXPECT_THROW(while (ahead < 50) send(2), BudgetExceeded);
+    send(3);
+    server.State->State<InputService>().ForgetInputsOf(2);
+    send(2);
 }
 
 /// A value whose numbers take as many bytes as they can. False for what has no largest one.

@@ -1,3 +1,5 @@
+#include <list>
+
 #include "data/backend/RecordCache.h"
 #include "data/body/PlayerController.h"
 #include "data/net/ClientIds.h"
@@ -163,6 +165,53 @@ TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind
     match.RunTicks(60);
     EXPECT_EQ(match.ClientId(1), 0);
     EXPECT_TRUE(match.Log.Contains("ClientIdGenerator TryGetUniqueClientID Error with : Client"));
+}
+
+/// Calls a port, and calls again whenever it is put out. It never logs in.
+struct StubbornStranger {
+    StubbornStranger(TestMatch& p_match, int32_t p_port)
+        : Port(p_port), Manager(p_match.Wires.MakeProvider(), false, [&p_match] { return p_match.Wires.Now(); }) {}
+    void Update() {
+        if (!Manager.IsConnected()) Manager.StartClient("localhost", Port, EClientType::Client, false);
+        Manager.Update();
+    }
+    const int32_t Port;
+    NetworkManager Manager;
+};
+
+TEST(Sessions, StrangersOfOneAddressNeverKeepOthersOut) {
+    constexpr int CALLERS = 32, ADDRESSES = 4;
+    struct Case {
+        const char* Name;
+        std::vector<ETarget> Roles;
+        int Addresses;
+    };
+    for (const auto& [name, roles, addresses] :
+         {Case{"of a relay", {Server, Relay, Client}, 1}, Case{"of a server", {Server, Client}, ADDRESSES}}) {
+        TestMatch match(roles);
+        match.LogIn(0, "ada");
+        const bool isRelay = roles.size() == 3;
+        const int32_t port =
+            isRelay ? *match.Relay().State<NetworkSetup>().PortRelay : *match.Server().State<NetworkSetup>().Port;
+        std::list<StubbornStranger> strangers;
+        const auto flood = [&](int p_ticks) {
+            for (int tick = 0; tick < p_ticks; ++tick) {
+                int i = 0;
+                for (StubbornStranger& stranger : strangers) {
+                    match.Wires.AddressOfCallers = 1 + i++ / CALLERS;
+                    stranger.Update();
+                }
+                match.Wires.AddressOfCallers = 100;
+                match.RunTicks(1);
+            }
+        };
+        for (int i = 0; i < addresses * CALLERS; ++i) strangers.emplace_back(match, port);
+        flood(60);
+        match.Add(Client);
+        flood(90);
+        EXPECT_NE(match.ClientId(1), 0) << name;
+        EXPECT_NE(match.ClientId(0), 0) << name;
+    }
 }
 
 TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {

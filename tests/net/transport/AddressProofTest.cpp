@@ -98,6 +98,18 @@ TEST(AddressProof, AnAddressGetsOnlyItsShareOfSlots) {
     EXPECT_TRUE(Until({}, [&] { return log.Contains("its address has 32 connections"); }));
 }
 
+TEST(AddressProof, AnAddressCallsOnlySoOften) {
+    const Engine::LogCapture log;
+    AddressLimit limit(32);
+    const auto call = [&](uint32_t p_address) { return limit.AllowsAnother(MakeEndpoint(p_address, 1), 0); };
+    int accepted = 0;
+    while (accepted < 1000 && call(ELSEWHERE)) ++accepted;
+    EXPECT_GE(accepted, 64) << "a school";
+    EXPECT_LT(accepted, 200);
+    EXPECT_TRUE(call(ELSEWHERE + 1));
+    EXPECT_TRUE(log.Contains("its address calls too often"));
+}
+
 TEST(AddressProof, CookiesGrowOld) {
     const Cookies cookies;
     const Endpoint caller = MakeEndpoint(ELSEWHERE, 7);

@@ -74,9 +74,9 @@ TEST(Peer, TakesLargeDatagramsOnlyFromServersAndRelays) {
         for (uint8_t i = 0; i + 1 < p_count; ++i) (void)peer.MessageReceived(MakeFragment(1, i, p_count, 'a'));
         return peer.MessageReceived(MakeFragment(1, p_count - 1, p_count, 'a')).has_value();
     };
-    EXPECT_TRUE(acceptsPieces(EClientType::Client, 64));
-    EXPECT_FALSE(acceptsPieces(EClientType::Client, 65));
-    EXPECT_FALSE(acceptsPieces(EClientType::Bot, 65));
+    EXPECT_TRUE(acceptsPieces(EClientType::Client, 16));
+    EXPECT_FALSE(acceptsPieces(EClientType::Client, 17));
+    EXPECT_FALSE(acceptsPieces(EClientType::Bot, 17));
     EXPECT_TRUE(acceptsPieces(EClientType::Relay, 65));
 }
 

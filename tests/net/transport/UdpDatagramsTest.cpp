@@ -44,7 +44,7 @@ TEST(IsAcceptable, RefusesWhatOurProgramsNeverSend) {
         Bytes datagram = {0x00, 0x03};  // from slot 3, without a time
         datagram.insert(datagram.end(), row.Commands.begin(), row.Commands.end());
         EXPECT_EQ(ReadSender(datagram), 3);
-        EXPECT_EQ(IsAcceptable(datagram, row.LastMessage), row.Expected) << row.Name;
+        EXPECT_EQ(IsAcceptable(datagram, row.LastMessage, 1024), row.Expected) << row.Name;
     }
 }
 

@@ -161,8 +161,8 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     EXPECT_TRUE(log.Contains("protocol:Tcp"));
     EXPECT_EQ(second.Manager.Port(), port);
 
-    const Packet message = MakePacket(1, 1, 50'000);
-    server.Plugin->Peers[0]->Send(PacketMode::Reliable, message);
+    const Packet message = MakePacket(1, 1, 10'000);
+    server.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket(1, 1, 50'000));
     second.Plugin->Peers[0]->Send(PacketMode::Reliable, message);
     EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty() && !second.Plugin->Messages().empty(); }));
     EXPECT_EQ(server.Plugin->Messages(), std::vector<Bytes>{BytesOf(message)});

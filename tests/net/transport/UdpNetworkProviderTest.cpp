@@ -100,6 +100,20 @@ TEST_F(UdpNetworkProviderTest, ManyCallersShareAThread) {
     EXPECT_TRUE(Until({}, [&] { return Server.Plugin->Messages().size() == 2; })) << "goes on without the first";
 }
 
+TEST_F(UdpNetworkProviderTest, PutsOutWhoSendsMoreThanAPlayerCan) {
+    TestEndpoint flooder, neighbour;
+    Connect(flooder);
+    Connect(neighbour);
+    EXPECT_TRUE(Until({&Server, &flooder}, [&] {
+        for (int i = 0; i < 200 && !flooder.Plugin->Peers.empty(); ++i)
+            flooder.Plugin->Peers[0]->Send(PacketMode::Unreliable, MakePacket(1, 1, 1000));
+        return flooder.Plugin->Closed == 1;
+    }));
+    const size_t heard = Server.Plugin->Messages().size();
+    neighbour.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({2}));
+    EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Messages().size() > heard; }));
+}
+
 TEST_F(UdpNetworkProviderTest, KeepsWhatComesBeforeTheMainThreadHasHeardOfTheConnection) {
     constexpr int32_t SIZE = 10'000;  // more than it takes to connect
     TestEndpoint caller;

@@ -5,6 +5,7 @@
 #include "app/Types.h"
 #include "core/device/Http.h"
 #include "core/systems/Contexts.h"
+#include "engine/Clock.h"
 #include "net/transport/Sockets.h"
 #include "telemetry/admin/Memory.h"
 #include "tests/engine/TestScene.h"
@@ -25,12 +26,17 @@ protected:
         return answer.HasFailed() ? std::to_string(answer.ErrorCode()) + " " + answer.ErrorMessage() : answer.Result();
     }
 
-    /// The status line that a caller from another address gets.
-    std::string GetFromAfar(const std::string& p_path) {
-        const Socket caller(socket(AF_INET, SOCK_STREAM, 0));
-        Bind(caller, MakeEndpoint(LOOPBACK + 8, 0));
+    Socket CallFromAfar(uint32_t p_address = LOOPBACK + 8) const {
+        Socket caller(socket(AF_INET, SOCK_STREAM, 0));
+        Bind(caller, MakeEndpoint(p_address, 0));
         const Endpoint target = MakeEndpoint(LOOPBACK, m_server.Port());
         EXPECT_EQ(connect(caller.Handle(), reinterpret_cast<const sockaddr*>(&target), sizeof target), 0);
+        return caller;
+    }
+
+    /// The status line that a caller from another address gets.
+    std::string GetFromAfar(const std::string& p_path) {
+        const Socket caller = CallFromAfar();
         const std::string request = "GET " + p_path + " HTTP/1.1\r\nREMOTE_ADDR: 127.0.0.1\r\n\r\n";
         send(caller.Handle(), request.data(), request.size(), 0);
         std::string answer(12, ' ');
@@ -58,6 +64,34 @@ TEST_F(AdminEndpoints, AnswerTheirRoutesAndNoOthers) {
 TEST_F(AdminEndpoints, ShowOtherMachinesOnlyThatTheServerLives) {
     EXPECT_EQ(GetFromAfar("/health"), "HTTP/1.1 200");
     for (const char* path : {"/memory", "/memorysnap", "/ecs"}) EXPECT_EQ(GetFromAfar(path), "HTTP/1.1 404") << path;
+}
+
+TEST_F(AdminEndpoints, GiveAPartOfASnapshot) {
+    const Socket caller = CallFromAfar(LOOPBACK);
+    const std::string_view request = "GET /memorysnap HTTP/1.1\r\nRange: bytes=0-1\r\n\r\n";
+    send(caller.Handle(), request.data(), request.size(), 0);
+    std::string answer(2000, ' ');
+    while (recv(caller.Handle(), answer.data(), answer.size(), MSG_DONTWAIT) < 0) Engine::RunFrame(0);
+    EXPECT_THAT(answer, testing::StartsWith("HTTP/1.1 206"));
+    EXPECT_THAT(answer, HasSubstr("Content-Range: bytes 0-1/"));
+    EXPECT_THAT(answer, HasSubstr("\r\n\r\nPK"));
+}
+
+TEST_F(AdminEndpoints, WithstandCallersWhoNeverComeToAnEnd) {
+    const Socket endless = CallFromAfar();
+    const std::string headers(100'000, 'a');
+    size_t sent = 0;
+    for (ssize_t count = 1; count > 0; sent += std::max<ssize_t>(count, 0))
+        count = send(endless.Handle(), headers.data(), headers.size(), MSG_NOSIGNAL);
+    EXPECT_LT(sent, 20'000'000u);
+
+    std::vector<Socket> silent;
+    for (int i = 0; i < 45; ++i) silent.push_back(CallFromAfar());
+    EXPECT_THAT(Get("/health"), HasSubstr("version"));
+    const double start = Engine::SecondsSinceStart();
+    m_server.Owner().Destroy();
+    Engine::RunFrame(0);
+    EXPECT_LT(Engine::SecondsSinceStart(), start + 1.5) << "it waits for nobody";
 }
 
 TEST_F(AdminEndpoints, SayWhenTheirPortIsTaken) {
