@@ -267,11 +267,11 @@ void ThumbsMatchTour::SwapTheWeapon() {
 
 void ThumbsMatchTour::ReadTheMap() {
     Tap("Map");
-    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("CenterMap") && Shows("Ruined Tower"); }));
+    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("CenterMap") && Shows("Campsite"); }));
     RunTicks(10);
     Tour::Stop("thumbs-map");  // its markers may lie on each other
     Tap("Back");
-    ASSERT_TRUE(Until([&] { return !Shows("Ruined Tower"); }));
+    ASSERT_TRUE(Until([&] { return !Shows("Campsite"); }));
 }
 
 TEST_F(ThumbsMatchTour, FightsSwapsAndReadsTheMap) {
