@@ -20,7 +20,7 @@ std::string UserWithEmail(Call& p_call, const std::string& p_email);
 /// Grows with the user's level. -1 for nobody.
 int RankOf(Call& p_call, const std::string& p_id);
 
-/// Who sends this request of a method with EAccess::Password.
+/// The sender of this request of a method with EAccess::Password.
 Guest GuestOf(Store& p_store, const std::string& p_request, const std::string& p_place);
 
 /// Finds out who calls. p_authorization is "Bearer <token>".

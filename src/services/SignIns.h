@@ -59,7 +59,7 @@ private:
     size_t m_sweepAt = 1000;
 };
 
-/// Who wants to sign in, as far as the order of service depends on it.
+/// A person who wants to sign in, as far as the order of service depends on it.
 struct Guest {
     bool IsFamiliar = false;  ///< the account has signed in from this place before
     std::string Party;        ///< guests of one party wait for each other: an account, or all strangers of a place

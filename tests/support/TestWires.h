@@ -24,7 +24,7 @@ public:
     /// Sees every unreliable datagram, with its tag, and says whether it is lost.
     std::function<bool(std::span<const uint8_t>)> Drops;
 
-    /// Whoever calls from now on has this address; 0: it is on the machine of the listener.
+    /// A caller who comes from now on has this address; 0: it is on the machine of the listener.
     uint32_t AddressOfCallers = 0;
 
     /// Only the port of an address counts. A connection has the same id at both ends. The wires outlive the provider.

@@ -86,7 +86,7 @@ private:
     size_t m_seconds = 0;
 };
 
-/// Who stands on each side, and how often somebody has fallen.
+/// Counts the players who stand on each side, and how often somebody has fallen.
 class Story {
 public:
     explicit Story(TestArena& p_arena) : m_arena(p_arena) {}

@@ -32,7 +32,7 @@ namespace {
 /// Opens devices, and opens them again when they were lost. It has a thread, since that may take a while.
 class SoundDevices {
 public:
-    /// The one of the process. It exists as long as somebody holds it.
+    /// The process has one. It exists as long as somebody holds it.
     static std::shared_ptr<SoundDevices> Open() {
         static std::weak_ptr<SoundDevices> current;
         auto devices = current.lock();

@@ -111,7 +111,7 @@ void HttpListener::Wait(std::vector<pollfd>& p_handles) const {
     int wait = WAIT_MS;
     p_handles.assign({{m_stop.Handle(), POLLIN, 0}, {m_listener.Handle(), POLLIN, 0}});
     for (const Connection& connection : m_connections) {
-        // Whoever waits for an answer is not read. Otherwise, the bytes that still come would wake this thread.
+        // A caller who waits for an answer is not read. Otherwise, the bytes that still come would wake this thread.
         p_handles.push_back({connection.Awaited ? -1 : connection.Socket.Handle(),
                              static_cast<short>(connection.IsSending() ? POLLOUT : POLLIN), 0});
         if (connection.Awaited) wait = WAIT_FOR_ANSWER_MS;
