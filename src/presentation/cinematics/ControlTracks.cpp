@@ -106,10 +106,11 @@ class OnboardingMenuTrack final : public GameTrack<OnboardingMenuControlAsset> {
     void Release() override { Ask(false); }
 
     void Ask(bool p_wantsName) {
-        if (std::exchange(m_wantsName, p_wantsName) == p_wantsName) return;
-        if (p_wantsName)
-            CreateInput<Players::UI::Inputs::OpenChangeNameMenu>(Client());
-        else if (Client().uI.HasUnique<Players::UI::ChangeNameMenu>())
+        const bool isOpen = Client().uI.HasUnique<Players::UI::ChangeNameMenu>();
+        // It asks until the menu is there. After a lost connection the sequence starts anew while the menu of the old
+        // one closes, and a request in that tick has no effect.
+        if (p_wantsName && !isOpen) CreateInput<Players::UI::Inputs::OpenChangeNameMenu>(Client());
+        if (std::exchange(m_wantsName, p_wantsName) && !p_wantsName && isOpen)
             CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Client());
     }
 
