@@ -3,6 +3,7 @@
 #include "core/device/DeviceFile.h"
 #include "core/life/TimeHelpers.h"
 #include "core/types/TypeTable.h"
+#include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Weapons.h"
@@ -98,6 +99,13 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
         game.Set<AI::GraphsUpdateDisabled>(true);
         if (phase != EPhase::Exploration) arena.CoreOf("occult")->Replace<Combat::Damages::CurrentHealth>({0});
         arena.Match.RunTicks(60);
+        // Health that comes back, also that of weapons that have blocked, would go on to do so after the restart.
+        arena.Await("full health", [&] {
+            using namespace Combat;
+            return game
+                .GetGroup(AnyOf<Damages::RegeneratingHealth, Weapon::BlockRegenerating, Weapon::BlockCoolingDown>())
+                .empty();
+        });
         arena.Await("the phase", [&] {
             if (phase == EPhase::Ended) game.UniqueEntity<Episodes::Episode>()->Set<Episodes::PhaseCompleted>(true);
             return arena.Phase() == phase;

@@ -180,6 +180,9 @@ TEST_F(WorldBackupTest, WhatAnEntityHasLostOfItsTemplateStaysLostForRestartsAndN
     GameEntity& weapon = AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"Slingshot"});
     ASSERT_TRUE(Match.RunUntil([&] { return weapon.Is<AimAssistEnabled>(); }));
     weapon.Set<AimAssistEnabled>(false);
+    // A client's clock jumps to that of a server which is more than 5 ticks older. It makes up for less by its pace,
+    // which it can't change in a process that also has the server.
+    Match.RunTicks(30);
     SaveNow();
 
     TestPlayers newcomer;
