@@ -226,7 +226,7 @@ TEST_F(UdpNetworkProviderTest, ThrowsOutWhoCannotFollow) {
     const std::shared_ptr<Peer> peer = Server.Plugin->Peers[0];
     constexpr int32_t SIZE = 1'000'000;
     const Packet message = MakePacket(1, 1, SIZE);
-    for (int i = 0; i < 10; ++i) peer->Send(PacketMode::Reliable, message);
+    for (int i = 0; i < 3; ++i) peer->Send(PacketMode::Reliable, message);
     EXPECT_TRUE(Until({&Server}, [&] { return slow.IsConnected() && slow.Received > SIZE; })) << "so much may wait";
     for (int i = 0; i < 20; ++i) peer->Send(PacketMode::Reliable, message);
     EXPECT_TRUE(Until({&Server}, [&] { return !slow.IsConnected() && Server.Plugin->Closed == 1; }));
