@@ -175,7 +175,8 @@ public:
                0;
     }
 
-    bool AreAllIn() const { return m_last.PlayersIn == m_options.Players; }
+    /// There may be more: on a busy machine, the last newcomer leaves late.
+    bool AreAllIn() const { return m_last.PlayersIn >= m_options.Players; }
 
 private:
     Api::AuthResponse NewAccount() { return m_world.SignIn(m_options.Players + m_accounts++); }
@@ -193,6 +194,7 @@ private:
         TakeTicks();
         for (int second = 0; second < m_options.Seconds; ++second) PlayASecond("");
         const std::string before = TakeTicks();
+        const int calls = CallsOfPlayers();
         const double megabytes = m_world.Server().Megabytes(), logSize = static_cast<double>(m_world.LogSize());
         m_flood = p_kind.Start({m_world.PortFor(0), m_world.PortFor(1), m_world.AdminPort(),  //
                                 [this] { return NewAccount(); }});
@@ -209,14 +211,23 @@ private:
             most = std::max(most, m_world.Server().Megabytes() - megabytes);
         }
         const double patience = newcomer.LoggedInAt().value_or(INFINITY) - start;
-        const bool areAllIn = AreAllIn();
         std::printf("%-14s%s  |%s", std::string(p_kind.Name).c_str(), before.c_str(), TakeTicks().c_str());
         m_flood.reset();
         m_clients.pop_back();
         for (int second = 0; second < secondsToRecover; ++second) PlayASecond("");
+        // The server's number of players would say less. It can include the attacker, or a player who has come back.
+        const bool haveAllStayed = CallsOfPlayers() == calls;
         std::printf("%9.1f%9.1f%9.1f%8.1f%s\n", most, m_world.Server().Megabytes() - megabytes, patience,
-                    (static_cast<double>(m_world.LogSize()) - logSize) / 1e3, areAllIn ? "" : "  players were put out");
-        return most < MOST_MEGABYTES && std::isfinite(patience) && areAllIn;
+                    (static_cast<double>(m_world.LogSize()) - logSize) / 1e3,
+                    haveAllStayed ? "" : "  players were put out");
+        return most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed;
+    }
+
+    /// Without newcomers and attackers.
+    int CallsOfPlayers() const {
+        int calls = 0;
+        for (const ThinClient& client : m_clients | std::views::take(m_options.Players)) calls += client.Calls();
+        return calls;
     }
 
     static double MeanOf(std::span<const float> p_values) {
@@ -264,14 +275,21 @@ private:
     int m_ticksWithoutAllocation = 0;
 };
 
+/// What a server rightly says about an attacker.
+bool IsAboutAttack(std::string_view p_line) {
+    constexpr std::string_view EXPECTED[] = {": Datagram dropped: ", ": Failed to confirm a login: PermissionDenied"};
+    return std::ranges::any_of(EXPECTED, [&](auto p_text) { return p_line.find(p_text) != std::string_view::npos; });
+}
+
 /// Shows the first error of each log.
-bool HasErrors(const fs::path& p_folder) {
+bool HasErrors(const fs::path& p_folder, bool p_wasAttacked) {
     bool hasErrors = false;
     for (const fs::path& file : fs::directory_iterator(p_folder)) {
         if (file.extension() != ".log") continue;
         std::ifstream log(file);
         std::string line;
-        while (std::getline(log, line) && line.find(" ERROR ") == std::string::npos) {
+        while (std::getline(log, line) &&
+               (line.find(" ERROR ") == std::string::npos || (p_wasAttacked && IsAboutAttack(line)))) {
         }
         if (log) std::printf("%s: %s\n", file.c_str(), line.c_str());
         hasErrors = hasErrors || log;
@@ -295,9 +313,9 @@ int Main(const Options& p_options) {
     const std::string figures = run->Measure();
     const bool withstands = run->WithstandsAll();
     // The logs are read before the end, because a relay then complains that it has lost its server.
-    const bool hasErrors = HasErrors(folder), areAllIn = run->AreAllIn();
+    const bool hasErrors = HasErrors(folder, !p_options.Floods.empty()), areAllIn = run->AreAllIn();
     run.reset();
-    if (hasErrors || !areAllIn)
+    if (hasErrors || !areAllIn || !withstands)
         std::printf("The logs stay in %s\n", folder.c_str());
     else
         fs::remove_all(folder);

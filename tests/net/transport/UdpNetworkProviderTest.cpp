@@ -228,7 +228,7 @@ TEST_F(UdpNetworkProviderTest, ThrowsOutWhoCannotFollow) {
     const Packet message = MakePacket(1, 1, SIZE);
     for (int i = 0; i < 3; ++i) peer->Send(PacketMode::Reliable, message);
     EXPECT_TRUE(Until({&Server}, [&] { return slow.IsConnected() && slow.Received > SIZE; })) << "so much may wait";
-    for (int i = 0; i < 20; ++i) peer->Send(PacketMode::Reliable, message);
+    for (int i = 0; i < 5; ++i) peer->Send(PacketMode::Reliable, message);
     EXPECT_TRUE(Until({&Server}, [&] { return !slow.IsConnected() && Server.Plugin->Closed == 1; }));
     EXPECT_TRUE(Log.Contains("Reason:DisconnectPeerCalled"));
 }
