@@ -27,6 +27,8 @@ void PublishBan(Call& p_call, const std::string& p_user, V1::BanEvent::EventType
 
 /// A server that acts by itself names no moderator.
 void RequireRank(Call& p_call, const std::string& p_moderator, const std::string& p_user) {
+    if (p_call.Db.First("SELECT 1 FROM bans WHERE user = ?", {p_moderator}))
+        throw Refusal(EStatus::PermissionDenied, "A banned user moderates nobody");
     if (!p_moderator.empty() && RankOf(p_call, p_user) > RankOf(p_call, p_moderator))
         throw Refusal(EStatus::PermissionDenied, "Nobody acts on a user of a higher level");
 }
@@ -44,6 +46,7 @@ void Ban(Call& p_call, const V1::UserBan& p_request) {
 }
 
 void Unban(Call& p_call, const V1::UserBan& p_request) {
+    RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     p_call.Db.Run("DELETE FROM bans WHERE user = ?", {p_request.user_id()});
     PublishBan(p_call, p_request.user_id(), V1::BanEvent::UNBANNED);
 }

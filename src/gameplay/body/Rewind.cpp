@@ -36,8 +36,9 @@ int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker) {
     const auto* client = p_attacker.TryGet<Networking::NetworkClientRef>();
     if (!p_role.IsServer() || !client || p_attacker.Has<AI::BehaviourTree>()) return 0;
     const auto* config = p_role.config.TryUnique<Networking::NetworkConfigComponent>();
-    return std::min(
-        p_role.State<Networking::Time::ShownPast>().TicksOf(client->Id, config ? config->SnapshotFrequency : 0),
+    // Below 0 when a client's inputs come late, as after a change from Wi-Fi to a mobile network.
+    return std::clamp(
+        p_role.State<Networking::Time::ShownPast>().TicksOf(client->Id, config ? config->SnapshotFrequency : 0), 0,
         LONGEST_PAST);
 }
 

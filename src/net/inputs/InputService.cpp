@@ -124,8 +124,11 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
         FilePart(m_frames, tick, data.As<PlayerMovements>().Swipe, p_origin.ClientId);
         FilePart(m_frames, tick, data.As<PlayerMovements>().JoystickPosition, p_origin.ClientId);
     } else {
-        if (data.Is<Snapshots::SnapshotReceived>())
-            m_shownPast->NoteSnapshot(p_origin.ClientId, m_present - data.As<Snapshots::SnapshotReceived>().Tick);
+        // No client has received a snapshot of a tick that is still to come.
+        const auto* received =
+            data.Is<Snapshots::SnapshotReceived>() ? &data.As<Snapshots::SnapshotReceived>() : nullptr;
+        if (received && received->Tick <= m_present)
+            m_shownPast->NoteSnapshot(p_origin.ClientId, static_cast<int32_t>(m_present - received->Tick));
         m_frames.Add(tick, {std::move(data), CommandNumberOf(p_header.DataKey), p_origin.ClientId, bytes});
     }
 }

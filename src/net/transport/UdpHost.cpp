@@ -438,7 +438,8 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
 bool UdpHost::IsWelcomeFrom(ENetPeer& p_peer, std::span<const uint8_t> p_datagram) {
     m_line.Heard(m_host->serviceTime);
     Connection& connection = ConnectionOf(p_peer);
-    if (connection.IsPlayer() && !connection.Datagrams.TryAdd(1, DATAGRAMS_OF_PLAYER, m_host->serviceTime / 1e3)) {
+    // The library's clock begins again after 49 days.
+    if (connection.IsPlayer() && !connection.Datagrams.TryAdd(1, DATAGRAMS_OF_PLAYER, Engine::SecondsSinceStart())) {
         PutOut(p_peer);
         return false;
     }

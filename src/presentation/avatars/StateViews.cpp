@@ -74,7 +74,10 @@ class CrouchBtnView final : public GameView<CrouchButtonSettings, AvatarPose, Wa
 
     void ChangePose() {
         const AvatarPose* pose = IsLinked() ? Entity().TryGet<AvatarPose>() : nullptr;
-        if (pose) CreateInput<ChangeAvatarPose>(Role(), {pose->Current == EPose::Stand ? EPose::Crouch : EPose::Stand});
+        if (!pose) return;
+        // A player who waits for room to stand up may also stay low.
+        const bool wantsLow = pose->Current == EPose::Stand || Entity().Has<WantsToStand>();
+        CreateInput<ChangeAvatarPose>(Role(), {wantsLow ? EPose::Crouch : EPose::Stand});
     }
 
     Part<UI::DrovButtonBase> m_crouch{*this, "Crouch"};
