@@ -203,14 +203,18 @@ TEST_F(Accounts, NobodyActsOnAHigherLevel) {
     m_services.Grant(m_services.Player("Ann").Email, "Mod");
     m_services.Grant(m_services.Player("Bob").Email, "Admin");
     m_services.Grant(m_services.Player("Cyd").Email, "Mod");
-    for (const char* method : {"moderation.v1.Bans/Ban", "moderation.v1.Names/RequestChange"}) {
+    for (const char* method : {"moderation.v1.Names/RequestChange", "moderation.v1.Bans/Ban"}) {
         const auto act = [&](const Caller& p_by, const Caller& p_on) {
             return m_server.Try(method, {{"moderator_id", p_by.Id}, {"user_id", p_on.Id}});
         };
         EXPECT_EQ(act(ann, bob), PermissionDenied) << method;
-        EXPECT_EQ(act(bob, ann), Ok) << method;
         EXPECT_EQ(act(ann, cyd), Ok) << method;
+        EXPECT_EQ(act(bob, ann), Ok) << method;
     }
+    for (const Caller& who : {ann, cyd})
+        EXPECT_EQ(m_server.Try("moderation.v1.Bans/Unban", {{"moderator_id", ann.Id}, {"user_id", who.Id}}),
+                  PermissionDenied)
+            << "she is banned herself";
 }
 
 TEST_F(Accounts, ADeletedOneLeavesNothingBehindAndHarmsNoBatch) {

@@ -125,7 +125,7 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     Stop("match-start");
     Hold({EKey::M});
-    WAIT(Online, Shows("Ruined Tower"));
+    WAIT(Online, Shows("Campsite"));
     RunTicks(10);
     Stop("match-map");
     ExpectNoNameOnAnother();

@@ -150,6 +150,7 @@ TEST_F(Purchases, OnlyAnAdminGetsABoosterForNothing) {
     AwaitHoldings(0, STARTERS + 5);
     WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterRoyal");
 
+    Online.RunTicks(60);  // before, a replay would open the cards again
     CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(*Ann);
     WAIT(Online, IsEmpty(Ann->uI.Unique<CardsBoosterOverlay>().BoosterId));
     CreateInput<Cards::Inputs::AdminShowBoosterUnpacking>(*Ann);
