@@ -30,7 +30,7 @@ constexpr TokenKind BEARER{"bearer", HOUR};
 constexpr TokenKind SIGNATURE{"signature", HOUR};
 constexpr TokenKind QUICK{"quick", 90 * DAY};
 
-/// An account that hasn't signed in with its password for so long from a place is new there.
+/// An account that hasn't signed in for so long from a place is new there.
 constexpr int64_t FAMILIAR_FOR = 400 * DAY;
 /// Honest players mistype their password a few times. Strangers of one place may be a whole school.
 constexpr Tally::Limits WRONG_OF_FAMILIAR{5, MINUTE}, WRONG_OF_STRANGERS{10, 15 * MINUTE};
@@ -67,14 +67,38 @@ void RefuseBanned(Call& p_call, const std::string& p_user) {
         throw Refusal(PermissionDenied, "The account is banned");
 }
 
+/// A place is only compared, so its hash is enough.
+std::string HashOfPlace(const Call& p_call, const std::string& p_user, const std::string& p_place) {
+    return HashOfSecret(p_user + " " + p_place, p_call.PlaceKey);
+}
+
+bool IsFamiliar(Call& p_call, const std::string& p_user, const std::string& p_place) {
+    return p_call.Db
+        .First("SELECT 1 FROM familiar_places WHERE user = ? AND place = ?",
+               {p_user, HashOfPlace(p_call, p_user, p_place)})
+        .has_value();
+}
+
+void MakeFamiliar(Call& p_call, const std::string& p_user) {
+    constexpr int64_t MOST_PLACES = 100;
+    p_call.Db.Run("REPLACE INTO familiar_places VALUES (?, ?, ?)",
+                  {p_user, HashOfPlace(p_call, p_user, p_call.Place), p_call.Now});
+    p_call.Db.Run(
+        "DELETE FROM familiar_places WHERE rowid IN (SELECT rowid FROM familiar_places WHERE user = ? "
+        "ORDER BY seen DESC, rowid DESC LIMIT -1 OFFSET ?)",
+        {p_user, MOST_PLACES});
+}
+
 V1::AuthResponse Admit(Call& p_call, const std::string& p_user, const std::string& p_quickToken) {
     RefuseBanned(p_call, p_user);
+    MakeFamiliar(p_call, p_user);
+    const bool isNewOnList = !IsListed(p_call, p_user);
     V1::AuthResponse reply;
     reply.set_user_id(p_user);
     reply.set_authorization_token(Issue(p_call, BEARER, p_user));
     reply.set_authorization_token_signature(Issue(p_call, SIGNATURE, p_user));
     reply.set_quick_signin_token(p_quickToken);
-    PublishWhitelists(p_call);
+    if (isNewOnList) PublishWhitelists(p_call);
     return reply;
 }
 
@@ -99,21 +123,6 @@ void RequireAddress(const std::string& p_login) {
     if (!isAddress) throw Refusal(InvalidArgument, "An account needs an e-mail address, like ann@example.org");
 }
 
-/// A place is only compared, so its hash is enough.
-std::string HashOfPlace(const std::string& p_user, const std::string& p_place) {
-    return HashOfSecret(p_user + " " + p_place);
-}
-
-bool IsFamiliar(Call& p_call, const std::string& p_user, const std::string& p_place) {
-    return p_call.Db
-        .First("SELECT 1 FROM familiar_places WHERE user = ? AND place = ?", {p_user, HashOfPlace(p_user, p_place)})
-        .has_value();
-}
-
-void MakeFamiliar(Call& p_call, const std::string& p_user, const std::string& p_place) {
-    p_call.Db.Run("REPLACE INTO familiar_places VALUES (?, ?, ?)", {p_user, HashOfPlace(p_user, p_place), p_call.Now});
-}
-
 void RequireNoPause(const Tally& p_tally, const std::string& p_key, int64_t p_now, const std::string& p_what) {
     if (const int64_t pause = p_tally.PauseOf(p_key, p_now))
         throw Refusal(ResourceExhausted,
@@ -134,7 +143,6 @@ std::string CheckPassword(Call& p_call, const std::string& p_login, const std::s
     RequireUser(p_call, account->Text(0));
     // Only the account's own guesses are forgiven. Otherwise somebody with an account could go on guessing others.
     if (isFamiliar) p_call.WrongPasswords.Remove(party);
-    MakeFamiliar(p_call, account->Text(0), p_call.Place);
     return account->Text(0);
 }
 
@@ -154,7 +162,6 @@ std::string SignUp(Call& p_call, const std::string& p_login, const std::string& 
     if (FindAccount(p_call, login)) return "";
     const std::string id = NewId();
     CreateUser(p_call, id, login, hash);
-    MakeFamiliar(p_call, id, p_call.Place);
     return id;
 }
 
@@ -191,8 +198,10 @@ auth::Response PasswordSignUp(Call& p_call, const auth::PasswordCredentials& p_r
     return OlderReply(p_call, user);
 }
 
-/// The old token stays valid until it expires, because calls with it may still be on their way.
+/// The old token stays valid until it expires, because calls with it may still be on their way. The address of a player
+/// or a game server can change while it runs.
 V1::RefreshTokenResponse Refresh(Call& p_call, const V1::Empty&) {
+    MakeFamiliar(p_call, p_call.UserId);
     V1::RefreshTokenResponse reply;
     reply.set_authorization_token(Issue(p_call, BEARER, p_call.UserId));
     reply.set_authorization_token_signature(Issue(p_call, SIGNATURE, p_call.UserId));
@@ -259,7 +268,7 @@ Credential LocalAccount(Store& p_store, const std::string& p_name,
     call.Db.Run("UPDATE users SET password_hash = ? WHERE id = ?", {hash, id});
     call.Db.Run("DELETE FROM tokens WHERE user = ?", {id});
     call.Db.Run("DELETE FROM familiar_places WHERE user = ?", {id});
-    MakeFamiliar(call, id, call.Place);
+    MakeFamiliar(call, id);
     p_setUp(call, id);
     WriteCredential(file, credential);
     call.Commit();
@@ -330,7 +339,10 @@ void Authenticate(Call& p_call, const std::string& p_authorization) {
 }
 
 void ForgetExpiredTokens(Call& p_call) {
-    if (p_call.Db.Run("DELETE FROM tokens WHERE expires <= ?", {p_call.Now})) PublishWhitelists(p_call);
+    const std::vector<std::string> users =
+        p_call.Db.Texts("DELETE FROM tokens WHERE expires <= ? RETURNING user", {p_call.Now});
+    if (std::ranges::any_of(users, [&](const std::string& p_user) { return !IsListed(p_call, p_user); }))
+        PublishWhitelists(p_call);
     p_call.Db.Run("DELETE FROM familiar_places WHERE seen <= ?", {p_call.Now - FAMILIAR_FOR});
 }
 

@@ -64,7 +64,10 @@ constexpr const char* VERSIONS[] = {R"(
         PRIMARY KEY (user, place));
     CREATE INDEX familiar_places_by_age ON familiar_places (seen);
     CREATE TABLE lifted_bans (user TEXT PRIMARY KEY);
-)"};
+)",
+                                    // They were hashed without a key, so their addresses could be guessed. A place
+                                    // becomes familiar again with the next sign-in.
+                                    "DELETE FROM familiar_places;"};
 
 }
 

@@ -192,10 +192,25 @@ const GameServer* StartSession(Call& p_call, bool p_isFlush) {
     return nullptr;
 }
 
+/// Puts a user into the session that the user's team has begun without this member. Nobody is away for longer than that
+/// session is old, so older ones aren't looked at. False when there is none, or no seat.
+bool FollowTeam(Call& p_call, const std::string& p_user) {
+    const auto session = p_call.Db.First(
+        "SELECT server, (SELECT COUNT(*) FROM session_users AS seated JOIN players AS other USING (user) "
+        "                WHERE seated.server = sessions.server AND other.faction = own.faction) "
+        "FROM players AS own JOIN players AS mate USING (faction, team) "
+        "JOIN session_users ON session_users.user = mate.user JOIN sessions USING (server) "
+        "WHERE own.user = ? AND own.team <> '' AND started > ?",
+        {p_user, p_call.Now - LONGEST_ABSENCE});
+    if (!session || session->Number(1) >= p_call.Catalogue.World.MaxPlayersPerFaction) return false;
+    EnterSession(p_call, session->Text(0), {p_user});
+    return true;
+}
+
 V1::WaitingLineStatus AddToLine(Call& p_call, const V1::WaitingLineRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
     for (const std::string& user : p_request.user_ids()) {
-        if (SessionServerOf(p_call, user)) continue;
+        if (SessionServerOf(p_call, user) || FollowTeam(p_call, user)) continue;
         p_call.Db.Run(
             "INSERT INTO waiting (user, since) SELECT id, ? FROM users WHERE id = ? "
             "ON CONFLICT (user) DO UPDATE SET away_since = NULL",
@@ -301,6 +316,15 @@ Methods MatchmakingMethods() {
         {"world.v1.Sessions/JoinPlayer", Server, JoinSession},
         {"world.v1.Sessions/RemovePlayer", Server, LeaveSession},
     };
+}
+
+bool IsListed(Call& p_call, const std::string& p_user) {
+    return p_call.Db
+        .First(
+            "SELECT 1 FROM tokens WHERE user = ?1 AND kind = 'bearer' UNION ALL SELECT 1 FROM players "
+            "WHERE user = ?1 LIMIT 1",
+            {p_user})
+        .has_value();
 }
 
 void PublishWhitelists(Call& p_call) {

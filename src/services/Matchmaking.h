@@ -7,7 +7,11 @@
 
 namespace Drovix::Services {
 
-/// Call it when users have signed in or out, or when the players of a world or a session have changed.
+/// True for a user who has signed in or is still in the world. The hub's whitelist has them all, unless they are in a
+/// session.
+bool IsListed(Call& p_call, const std::string& p_user);
+/// Call it when `IsListed` has changed for a user, or when the players of a session have changed. With thousands of
+/// players, each list is long.
 void PublishWhitelists(Call& p_call);
 
 void LeaveLine(Call& p_call, const std::vector<std::string>& p_users);

@@ -1,8 +1,11 @@
 #include "services/Secrets.h"
 
+#include <fcntl.h>
 #include <sodium.h>
+#include <unistd.h>
 
 #include <array>
+#include <fstream>
 #include <span>
 #include <stdexcept>
 
@@ -40,12 +43,27 @@ uint32_t RandomBelow(uint32_t p_limit) {
     return randombytes_uniform(p_limit);
 }
 
-std::string HashOfSecret(std::string_view p_secret) {
+std::string HashOfSecret(std::string_view p_secret, std::string_view p_key) {
     Initialize();
     std::array<uint8_t, crypto_generichash_BYTES> hash;
-    crypto_generichash(hash.data(), hash.size(), reinterpret_cast<const uint8_t*>(p_secret.data()), p_secret.size(),
-                       nullptr, 0);
+    if (crypto_generichash(hash.data(), hash.size(), reinterpret_cast<const uint8_t*>(p_secret.data()), p_secret.size(),
+                           reinterpret_cast<const uint8_t*>(p_key.data()), p_key.size()) != 0)
+        throw std::runtime_error("a key of more than 64 bytes");
     return Hex(hash);
+}
+
+std::string KeptSecret(const std::filesystem::path& p_file, const std::string& p_name) {
+    const std::string start = p_name + "=";
+    std::string line;
+    std::ifstream known(p_file);
+    if (std::getline(known, line) && line.starts_with(start) && line != start) return line.substr(start.size());
+
+    const std::string secret = NewSecret();
+    line = start + secret + "\n";
+    const int file = open(p_file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    const bool isWritten = file >= 0 && write(file, line.data(), line.size()) == std::ssize(line);
+    if (file < 0 || close(file) != 0 || !isWritten) throw std::runtime_error(p_file.string() + " cannot be written");
+    return secret;
 }
 
 std::string HashOfPassword(std::string_view p_password, bool p_isCheap) {

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+#include "services/Secrets.h"
+
 namespace Drovix::Services {
 
 static std::filesystem::path Prepare(const Settings& p_settings) {
@@ -13,12 +15,16 @@ static std::filesystem::path Prepare(const Settings& p_settings) {
     return p_settings.Folder / "services.db";
 }
 
-Store::Store(Settings p_settings) : m_settings(std::move(p_settings)), m_database(Prepare(m_settings)) {}
+Store::Store(Settings p_settings)
+    : m_settings(std::move(p_settings)),
+      m_database(Prepare(m_settings)),
+      m_placeKey(KeptSecret(m_settings.Folder / "places.env", "PLACES_KEY")) {}
 
 Call::Call(Store& p_store, std::shared_ptr<ICaller> p_caller)
     : Db(p_store.m_database),
       Settings(p_store.m_settings),
       Catalogue(Settings.Catalogue),
+      PlaceKey(p_store.m_placeKey),
       Now(std::chrono::duration_cast<std::chrono::milliseconds>(Settings.Clock().time_since_epoch()).count()),
       WrongPasswords(p_store.m_wrongPasswords),
       SignUps(p_store.m_signUps),

@@ -48,6 +48,7 @@ private:
     const Settings m_settings;
     std::mutex m_mutex;
     Database m_database;
+    const std::string m_placeKey;
     std::map<std::string, std::vector<Watcher>> m_watchers;  ///< by topic
     std::map<std::string, int64_t> m_times;
     Tally m_wrongPasswords, m_signUps;
@@ -78,9 +79,10 @@ public:
     Database& Db;
     const Services::Settings& Settings;
     const Services::Catalogue& Catalogue;
-    const int64_t Now;   ///< milliseconds since 1970
-    std::string Place;   ///< from where the call comes; empty for this machine
-    std::string UserId;  ///< the user whose token came with the call
+    const std::string& PlaceKey;  ///< hides the places in the database
+    const int64_t Now;            ///< milliseconds since 1970
+    std::string Place;            ///< from where the call comes; empty for this machine
+    std::string UserId;           ///< the user whose token came with the call
     bool IsServer = false;
     // They are lost when the services restart.
     Tally &WrongPasswords, &SignUps;

@@ -1,10 +1,6 @@
 #include "services/VoiceRelay.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <fstream>
 
 #include "services/Secrets.h"
 
@@ -169,19 +165,6 @@ VoiceHost::VoiceHost(const std::string& p_endPoint, std::string p_key)
                   m_relay.Receive(datagram->From, datagram->Bytes, std::time(nullptr));
       }) {}
 
-std::string VoiceKey(const std::filesystem::path& p_folder) {
-    const std::filesystem::path path = p_folder / "voice.env";
-    const std::string start = std::string(KEY_VARIABLE) + "=";
-    std::string line;
-    std::ifstream known(path);
-    if (std::getline(known, line) && line.starts_with(start) && line != start) return line.substr(start.size());
-
-    const std::string key = NewSecret();
-    line = start + key + "\n";
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    const bool isWritten = file >= 0 && write(file, line.data(), line.size()) == std::ssize(line);
-    if (file < 0 || close(file) != 0 || !isWritten) throw std::runtime_error(path.string() + " cannot be written");
-    return key;
-}
+std::string VoiceKey(const std::filesystem::path& p_folder) { return KeptSecret(p_folder / "voice.env", KEY_VARIABLE); }
 
 }

@@ -47,12 +47,17 @@ V1::IsOpenResponse IsOpen(Call& p_call, const V1::WorldName& p_request) {
 
 void UpdatePlayers(Call& p_call, const V1::PlayerBatchUpdateRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
-    for (const V1::Player& player : p_request.set_players())
+    bool areListsOld = false;
+    for (const V1::Player& player : p_request.set_players()) {
+        areListsOld |= !IsListed(p_call, player.user_id());
         p_call.Db.Run("REPLACE INTO players VALUES (?, ?, ?)", {player.user_id(), player.faction(), player.team()});
-    for (const std::string& user : p_request.delete_players())
+    }
+    for (const std::string& user : p_request.delete_players()) {
         p_call.Db.Run("DELETE FROM players WHERE user = ?", {user});
+        areListsOld |= !IsListed(p_call, user);
+    }
     LeaveLine(p_call, {p_request.delete_players().begin(), p_request.delete_players().end()});
-    PublishWhitelists(p_call);
+    if (areListsOld) PublishWhitelists(p_call);
 }
 
 void UpdateSharedState(Call& p_call, const V1::SharedStateUpdateRequest& p_request) {

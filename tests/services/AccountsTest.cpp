@@ -75,6 +75,7 @@ TEST_F(Accounts, GuessesGetGrowingPausesThatHarmNobodyElsewhere) {
     m_services.Skip(1s);
     EXPECT_EQ(signIn("wrong"), ResourceExhausted) << "the second pause is longer";
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Ok);
+    EXPECT_EQ(signIn("right"), Ok) << "now she isn't new here any more";
 
     m_services.ComeFrom("192.0.2.1");
     EXPECT_EQ(signIn("right"), Ok);
@@ -98,12 +99,19 @@ TEST_F(Accounts, AnAddressMakesAsManyAsASchoolNeedsAndThisMachineAnyNumber) {
     EXPECT_EQ(signUp(1501), Ok);
 }
 
-TEST_F(Accounts, NobodyCollectsTokensWithoutEnd) {
+TEST_F(Accounts, NobodyCollectsTokensOrPlacesWithoutEnd) {
     const Caller ann = Player("Ann");
     Caller newest = ann;
     for (int token = 0; token < 120; ++token) newest.Token = newest.Ask(REFRESH)["authorization_token"];
     EXPECT_LE(Call(m_services.Store()).Db.First("SELECT COUNT(*) FROM tokens WHERE kind = 'bearer'")->Number(), 102);
     EXPECT_EQ(newest.Try(REFRESH), Ok);
+    for (int place = 0; place < 120; ++place) {
+        m_services.ComeFrom("192.0.2." + std::to_string(place));
+        newest.Token = newest.Ask(REFRESH)["authorization_token"];
+    }
+    EXPECT_EQ(
+        Call(m_services.Store()).Db.First("SELECT COUNT(*) FROM familiar_places WHERE user = ?", {ann.Id})->Number(),
+        100);
 }
 
 TEST_F(Accounts, SigningUpAsServersDoMakesNoServer) {

@@ -54,6 +54,7 @@ TEST_F(Worlds, AUserIsOnTheHubFromSignInAndDuringASessionOnItsServerOnly) {
     const auto sessions = Run("north");
     EXPECT_TRUE(Admits(*hub, m_ann));
     EXPECT_FALSE(Admits(*north, m_ann));
+    Player("Ann");  // changes no list, so it sends none
     const Caller eve = Player("Eve");
     EXPECT_TRUE(Admits(*hub, eve));
     EXPECT_FALSE(Admits(*north, eve));
@@ -104,7 +105,8 @@ TEST_F(Worlds, WhoHasWaitedLongEnoughPlaysOnAServerThatRunsAndIsFree) {
     EXPECT_EQ(SessionOn("south"), Ids({m_ann.Id}));
     EXPECT_EQ(waiting(), 0);
 
-    Queue("fixers", "b", {m_ann, m_bob});
+    Queue("fixers", "a", {m_ann});
+    Queue("fixers", "b", {m_bob});
     m_services.Skip(300s);
     EXPECT_EQ(Line(), Ids({m_bob.Id}));
     m_server.Ask("world.v1.Sessions/SessionEnded", On("south"));
@@ -168,6 +170,25 @@ TEST_F(Worlds, WhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinute
     leave(m_bob);
     Flush();
     EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
+}
+
+TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeat) {
+    const auto north = Run("north"), south = Run("south");
+    const auto follow = [&](const Caller& p_user) {
+        m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {p_user.Id}}}));
+        return SessionOn("north").contains(p_user.Id);
+    };
+    Queue("fixers", "a", {m_ann, m_bob, m_cyd});
+    Queue("occult", "a", {m_dan});
+    for (const Caller& user : {m_bob, m_cyd, m_dan})
+        m_server.Ask("world.v1.WaitingLine/RemovePlayers", InWorld({{"user_ids", {user.Id}}, {"keeps_places", true}}));
+    Flush();
+    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
+    EXPECT_FALSE(follow(m_dan)) << "that team only has the same name";
+    m_services.Skip(100s);
+    EXPECT_TRUE(follow(m_bob));
+    EXPECT_FALSE(follow(m_cyd)) << "the faction has no seat left";
+    EXPECT_EQ(Line(), Ids({m_cyd.Id, m_dan.Id}));
 }
 
 TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {

@@ -42,19 +42,17 @@ std::vector<Text> PresentUsersOf(GameContext& p_game, const GameEntity& p_team) 
     return users;
 }
 
-/// True when the match is over. A player who came now would get the result and the reward of a match that others have
-/// played. A winner could even get them twice.
-bool IsDecided(Contexts& p_server) { return EpisodeUtil::PhaseOf(p_server.game) > EPhase::Exploration; }
-
 /// Null when the user's faction is unknown.
 const Text* FactionOf(Contexts& p_server, const Text& p_user) {
     const WorldEntity* player = p_server.world.Find<Indices::WorldPlayerByUser>(View(p_user));
     return player && player->Has<FactionNameRef>() ? &player->Get<FactionNameRef>().FactionName : nullptr;
 }
 
+/// True when the session has seats for all members of the team who aren't in it.
 bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity& p_team) {
     const size_t seats = SettingsOf(p_server).MaxPlayersPerFaction;
-    size_t ofFaction = PlayersOf(p_server, p_team).size();
+    size_t ofFaction = 0;
+    for (const GameEntity& player : PlayersOf(p_server, p_team)) ofFaction += !player.Is<InExploration>();
     if (ofFaction == 0 || p_usersOfSession.size() + ofFaction > 2 * seats) return false;
     for (const auto& user : p_usersOfSession) {
         const Text* faction = FactionOf(p_server, user);
@@ -99,7 +97,7 @@ struct FlushWaitingLineHandler : CommandHandler<FlushWaitingLine> {
 
 private:
     void FlushHere() {
-        if (IsDecided(Role())) return;
+        if (IsDecided(Game())) return;
         std::vector<GameEntity*> teams;
         Game().GetGroup(WAITING_TEAMS).CopyTo(teams);
         std::ranges::stable_sort(teams, {},
@@ -149,7 +147,7 @@ private:
             Api::WaitingLineRequest joined{InstanceOf(Role()), {}};
             for (Api::Session& session : sessions) {
                 if (!joined.UserIds.empty() || !IsWaiting(team)) break;
-                if (session.Playground == OwnSessionOf(Role()).Playground && IsDecided(Role())) continue;
+                if (session.Playground == OwnSessionOf(Role()).Playground && IsDecided(Game())) continue;
                 if (!CanTake(Role(), session.UserIds, *team.Get())) continue;
                 // The users are copied before the first call, because a team stops waiting as soon as one member is in
                 // the session.
@@ -193,9 +191,9 @@ private:
     Engine::RunningRoutine m_routine;
 };
 
-/// Without a backend there is only this server's session.
+/// Without a backend there is only this server's session. It also takes members who were away when their team began.
 struct SingleRunningSessionFiller : DrovSystem {
-    static constexpr auto Whom = WAITING_TEAMS;
+    static constexpr auto Whom = AllOf<TeamPlayers, Networking::Snapshots::Authority, FactionNameRef>();
 
     bool IsReady() {
         const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
@@ -206,14 +204,16 @@ struct SingleRunningSessionFiller : DrovSystem {
         m_nextCheckTick = TimeHelpers::Now(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
         for (GameEntity* team : p_teams) {
+            const bool isWaiting = team->Has<InWaitingLine>();
             if (!CanTake(Role(), users, *team) || PresentUsersOf(Game(), *team).empty()) continue;
             for (GameEntity& player : PlayersOf(Role(), *team)) {
                 const auto* user = player.TryGet<UserRef>();
                 const bool isHere = user && !IsGone(Game(), View(user->UserID));
-                if (isHere && !IsAmong(user->UserID, users)) users.push_back(user->UserID);
+                const bool wantsToPlay = isWaiting || HasMissedStart(player, *team);
+                if (isHere && wantsToPlay && !IsAmong(user->UserID, users)) users.push_back(user->UserID);
                 player.TryRemove<InWaitingLine>();
             }
-            team->Remove<InWaitingLine>();
+            team->TryRemove<InWaitingLine>();
         }
         SetSessionUsers(Game(), std::move(users));
     }

@@ -3,9 +3,11 @@
 
 #include "backend/api/Matchmaking.h"
 #include "core/systems/Contexts.h"
+#include "data/ai/AIState.h"
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Worlds.h"
+#include "gameplay/common/EpisodeUtil.h"
 
 namespace Drovix::Episodes::Matchmaking {
 
@@ -34,6 +36,15 @@ inline bool IsAmong(const Text& p_user, const std::vector<Text>& p_users) {
 inline bool IsGone(GameContext& p_game, std::string_view p_user) {
     const GameEntity* player = p_game.Find<Indices::PlayerByUser>(p_user);
     return player && player->Has<Players::PlayerDisconnected>();
+}
+
+/// True when the match is over. A player who came now would get the result and the reward of a match that others have
+/// played. A winner could even get them twice.
+inline bool IsDecided(GameContext& p_game) { return EpisodeUtil::PhaseOf(p_game) > EPhase::Exploration; }
+
+/// True for a player of this server whose team plays without this member, who was away when the match began.
+inline bool HasMissedStart(const GameEntity& p_player, const GameEntity& p_team) {
+    return p_team.Is<InExploration>() && !p_player.Is<InExploration>() && !p_player.Has<AI::PlayerBot>();
 }
 
 /// Replaces the users of the session. Its bots stay.

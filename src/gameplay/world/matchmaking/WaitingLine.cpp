@@ -45,11 +45,14 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
 
 /// If a call fails, the next update finds the same difference, and tries again.
 struct WaitingLineUpdater : DrovSystem {
-    void Initialize() { m_waitingTeams = Game().GetGroup(AllOf<TeamPlayers, InWaitingLine>()); }
+    void Initialize() {
+        m_waitingTeams = Game().GetGroup(AllOf<TeamPlayers, InWaitingLine>());
+        m_playingTeams = Game().GetGroup(AllOf<TeamPlayers, InExploration>());
+    }
 
     void Execute() {
         const std::vector<Text>& line = UsersIn<WaitingLine>(Game());
-        if ((line.empty() && m_waitingTeams.empty()) || m_routine.IsRunning()) return;
+        if ((line.empty() && m_waitingTeams.empty() && m_playingTeams.empty()) || m_routine.IsRunning()) return;
         Difference difference = DifferenceTo(line);
         const auto& [toAdd, toRemove, gone] = difference;
         if (toAdd.empty() && toRemove.empty() && gone.empty()) return;
@@ -77,14 +80,19 @@ private:
         std::set<std::string_view> listed, waiting;
         for (const Text& user : p_line) listed.insert(View(user));
         Difference difference;
-        for (const GameEntity& team : m_waitingTeams) {
-            for (const auto& [user, name] : team.Get<TeamPlayers>().PlayersData) {
-                const bool isNew = waiting.insert(View(user)).second && !listed.contains(View(user));
-                const bool isGone = IsGone(Game(), View(user));
-                if (IsAmong(user, playing) || !MayAdd(View(user))) continue;
-                if (isNew && !isGone) difference.ToAdd.emplace_back(View(user));
-                if (isGone && listed.contains(View(user))) difference.Gone.emplace_back(View(user));
-            }
+        const auto compare = [&](const Text& p_user) {
+            const bool isNew = waiting.insert(View(p_user)).second && !listed.contains(View(p_user));
+            const bool isGone = IsGone(Game(), View(p_user));
+            if (IsAmong(p_user, playing) || !MayAdd(View(p_user))) return;
+            if (isNew && !isGone) difference.ToAdd.emplace_back(View(p_user));
+            if (isGone && listed.contains(View(p_user))) difference.Gone.emplace_back(View(p_user));
+        };
+        for (const GameEntity& team : m_waitingTeams)
+            for (const auto& [user, name] : team.Get<TeamPlayers>().PlayersData) compare(user);
+        for (const GameEntity& team : m_playingTeams) {
+            if (IsDecided(Game())) break;
+            for (const GameEntity& player : Game().Find<Indices::PlayersByTeam>(team.Get<Id>().Value))
+                if (player.Has<UserRef>() && HasMissedStart(player, team)) compare(player.Get<UserRef>().UserID);
         }
         for (const Text& user : p_line)
             if (!waiting.contains(View(user)) && !IsOfAnotherServer(View(user)) && !IsAmong(user, playing))
@@ -120,7 +128,7 @@ private:
         co_await Engine::Seconds(0.1);
     }
 
-    GroupOf<In::Game> m_waitingTeams;
+    GroupOf<In::Game> m_waitingTeams, m_playingTeams;
     Engine::RunningRoutine m_routine;
 };
 

@@ -76,6 +76,19 @@ TEST_F(LocalLine, AYoungMatchIsFilledUpToItsSeats) {
     EXPECT_EQ(Session().size(), 3u);
 }
 
+TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNot) {
+    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {900}}; });
+    Join(1, 0);
+    Join(2, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user2"});
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(Session(), (Names{"user0", "user2", "user1"}));
+    CreateCommand<Inputs::LeaveSession>(Server, {"user2"});
+    Players.Match.RunTicks(30);
+    EXPECT_EQ(Session(), (Names{"user0", "user1"}));
+}
+
 TEST_F(LocalLine, NobodyIsFlushedIntoAMatchThatIsDecided) {
     StartEpisode(Players.Match);
     SetSessionUsers(Server.game, {"user0"});
@@ -103,6 +116,16 @@ struct OnlineLine : testing::Test {
         return *Find(p_name);
     }
     void Toggle(const GameEntity& p_player) { CreateCommand<ToggleWantToPlay>(*Server, {}, IdOf(p_player)); }
+    /// A client hangs up, and calls again when the test calls the result.
+    std::function<void()> HangUp(int p_client) {
+        Contexts& client = Online.Match().Client(p_client);
+        // Without a token, the client doesn't call again.
+        client.State<Networking::NetworkSetup>().WaitsUntilReady = true;
+        const DB::AuthToken token = client.dBIO.Unique<DB::AuthToken>();
+        client.dBIO.DestroyUnique<DB::AuthToken>();
+        Online.Match().Disconnect(p_client);
+        return [&client, token] { client.dBIO.SetUnique(token); };
+    }
     EPhase Phase() { return EpisodeUtil::PhaseOf(Server->game); }
     std::string StoredSession() { return Online.Stored("SELECT server FROM sessions"); }
 
@@ -123,20 +146,30 @@ TEST_F(OnlineLine, AServerThatHasJustStartedTakesNobodyOutOfTheLine) {
 
 TEST_F(OnlineLine, WhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceAgain) {
     GameEntity& ann = Arrive("Ann");
-    Contexts& client = Online.Match().Client();
     Toggle(ann);
     WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"));
-    // Without a token, the client doesn't call again.
-    client.State<Networking::NetworkSetup>().WaitsUntilReady = true;
-    const DB::AuthToken token = client.dBIO.Unique<DB::AuthToken>();
-    client.dBIO.DestroyUnique<DB::AuthToken>();
-    Online.Match().Disconnect();
+    const auto returnLater = HangUp(0);
     WAIT(Online, Online.Stored("SELECT user FROM waiting WHERE away_since > 0") != "");
     Online.Services.Skip(std::chrono::seconds(60));
     Online.RunTicks(30);
     EXPECT_EQ(StoredSession(), "");
-    client.dBIO.SetUnique(token);
+    returnLater();
     WAIT(Online, HasArrived(ann)) << "she has waited long enough";
+}
+
+TEST_F(OnlineLine, WhoIsAwayAtTheStartFollowsTheTeamIntoTheMatch) {
+    GameEntity& ann = Arrive("Ann");
+    Online.Services.Player("Bob");  // of the other faction
+    GameEntity& cyd = Arrive("Cyd");
+    CreateCommand<Teams::Inputs::JoinTeam>(*Server, {ann.Get<Teams::TeamRef>().TeamId}, IdOf(cyd));
+    WAIT(Online, cyd.Get<Teams::TeamRef>().TeamId == ann.Get<Teams::TeamRef>().TeamId);
+    const auto returnLater = HangUp(1);
+    WAIT(Online, cyd.Has<Players::PlayerDisconnected>());
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    EXPECT_FALSE(cyd.Is<InExploration>());
+    returnLater();
+    WAIT(Online, HasArrived(cyd));
+    EXPECT_TRUE(HasArrived(ann));
 }
 
 TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
