@@ -104,9 +104,9 @@ TEST_F(SnapshotFormat, RefusesSizesThatTheBlocksDoNotHaveOrThatAreHuge) {
                               "92 d4 62 00 c4 01 00", "92 c7 05 62 ce 7f ff ff ff c4 01 00"})
         EXPECT_THROW(ReadSnapshot(Bytes(bytes)), SnapshotError) << bytes;
 
-    // A true block of 64 MiB and more: one zero, a match that repeats it, and five last ones.
-    std::vector<uint8_t> bomb = Bytes("92 c7 05 62 ce 04 03 f8 19 c6 00 04 08 0b 1f 00 01 00");
-    bomb.insert(bomb.end(), 0x40800, 0xff);
+    // A true block of 4 MiB and more: one zero, a match that repeats it, and five last ones.
+    std::vector<uint8_t> bomb = Bytes("92 c7 05 62 ce 00 40 3f 99 c6 00 00 40 8b 1f 00 01 00");
+    bomb.insert(bomb.end(), 0x4080, 0xff);
     bomb.insert(bomb.end(), {0, 0x50, 0, 0, 0, 0, 0});
     EXPECT_THROW(ReadSnapshot(bomb), SnapshotError);
 }

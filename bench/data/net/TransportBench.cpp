@@ -176,6 +176,7 @@ BENCHMARK(Stream)->Arg(20)->Arg(200)->Arg(1200)->UseRealTime();
 class Players {
 public:
     explicit Players(End& p_server) : m_host(enet_host_create(nullptr, PLAYERS, 1, 0, 0)) {
+        Udp::UseConnectionNumbers(*m_host);
         const ENetAddress address = {htonl(LOOPBACK), p_server.Listen()};
         for (int i = 0; i < PLAYERS; ++i) enet_host_connect(m_host, &address, 1, static_cast<int>(EClientType::Client));
         while (p_server.Plugin->Peers.size() < PLAYERS) {

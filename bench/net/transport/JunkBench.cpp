@@ -38,7 +38,7 @@ void JunkOfTenMilliseconds(benchmark::State& p_state) {
         for (int i = 0; i < DATAGRAMS; ++i) {
             for (uint8_t& byte : junk) byte = static_cast<uint8_t>(random());
             // A third of them look like requests to connect.
-            if (i % 3 == 0) junk[0] = 0x8F, junk[1] = 0xFF, junk[4] = 0x82;
+            if (i % 3 == 0) junk[0] = 0x8F, junk[1] = 0xFF, junk[8] = 0x82;
             send(stranger.Handle(), junk.data(), junk.size(), 0);
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(9));

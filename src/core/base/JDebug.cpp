@@ -79,19 +79,27 @@ bool ContainsGlobal(std::string p_namespace) {
     return p_namespace.find("global") != std::string::npos;
 }
 
+std::string LineOf(const Caller& p_caller, std::string_view p_text) {
+    return CallingType(p_caller.function_name(), p_caller.file_name()).append(": ").append(p_text);
+}
+
 void Write(Engine::ELogLevel p_level, std::string_view p_text, const Engine::Object* p_context,
            const Caller& p_caller) {
     if (p_text.empty()) return;
     std::optional<std::string> count = "";
     if (p_level != Engine::ELogLevel::Information)
         count = Complaints::Count(p_caller.file_name() + std::to_string(p_caller.line()));
-    const std::optional<std::string> repetitions = count ? CountLine(p_caller) : std::nullopt;
-    if (!repetitions) return;
-    std::string line = CallingType(p_caller.function_name(), p_caller.file_name());
-    line.append(": ").append(p_text).append(*count).append(*repetitions);
-    Engine::WriteLog(p_level, line, p_context);
+    if (!count) return;
+    const std::string text = std::string(p_text) + *count;
+    if (const std::optional<std::string> repetitions = CountLine(p_caller, p_level, text))
+        Engine::WriteLog(p_level, LineOf(p_caller, text + *repetitions), p_context);
 }
 
+}
+
+void TellLeftOutLines(bool p_isEnd) {
+    for (const LeftOutLine& line : TakeLeftOutLines(p_isEnd))
+        Engine::WriteLog(line.Level, LineOf(line.Place, line.Text));
 }
 
 std::string CallingType(std::string_view p_function, std::string_view p_file) {

@@ -2,6 +2,10 @@
 #include <optional>
 #include <source_location>
 #include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/Log.h"
 
 namespace Drovix::JDebug {
 
@@ -10,6 +14,19 @@ namespace Drovix::JDebug {
 void LimitRepeatedLines(bool p_isLimited = true);
 
 /// Returns the text to add to a line from that place, or none when the line should be left out. Any thread.
-std::optional<std::string> CountLine(const std::source_location& p_place);
+std::optional<std::string> CountLine(const std::source_location& p_place, Engine::ELogLevel p_level,
+                                     std::string_view p_text);
+
+struct LeftOutLine {
+    Engine::ELogLevel Level;
+    std::source_location Place;
+    std::string Text;
+};
+/// The last line of each place where lines were left out and no other has come for a second, with the number of the
+/// others. At the end of the program it doesn't wait for the second.
+std::vector<LeftOutLine> TakeLeftOutLines(bool p_isEnd);
+/// Writes them into the log. Call it every second: otherwise, nobody would hear how often something happened that has
+/// stopped.
+void TellLeftOutLines(bool p_isEnd = false);
 
 }

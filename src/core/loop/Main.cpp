@@ -44,6 +44,11 @@ static bool OpenDisplay() try {
     return false;
 }
 
+/// Anything that strangers cause may stop as suddenly as it came.
+static Engine::Routine TellLeftOutLines() {
+    for (;; co_await Engine::Seconds(1)) JDebug::TellLeftOutLines();
+}
+
 int Main::Run(ProgramParts (*p_makeParts)()) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
     // Writing to a closed pipe or socket must not end the process: Ctrl+C may end the program that reads our log, and
@@ -52,6 +57,7 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     if (CLIOptions::IsServer() || CLIOptions::IsRelay()) Engine::UseLargePagesForCode();
     if (Overlaps(CLIOptions::Target(), ETarget::ServerRelay)) JDebug::LimitRepeatedLines();
     const ProgramParts parts = p_makeParts();
+    Engine::LetRun(TellLeftOutLines());
     if (!OpenDisplay()) return EXIT_FAILURE;
     Start(parts);
     double last = Engine::SecondsSinceStart();
@@ -67,6 +73,7 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     }
     Stop();
     Engine::ClearScenes();
+    JDebug::TellLeftOutLines(true);
     return m_hasFailed ? EXIT_FAILURE : EXIT_SUCCESS;
 }
 

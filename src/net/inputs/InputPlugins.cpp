@@ -45,10 +45,8 @@ void InputFlows::Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes) {
     if (p_origin.Relay == 0 ? !p_peer.Inputs.TryAdd(amount, pace, now)
                             : !m_behindRelays.TryAdd(p_origin.ClientId, amount, pace, now))
         throw BudgetExceeded(Format("More inputs than a player can make (ClientID=%d)", p_origin.ClientId));
-    // A relay has counted its strangers by their addresses.
-    if (isStranger && p_origin.Relay == 0 && p_peer.Address() != 0 &&
-        !m_addresses.TryAdd(p_peer.Address(), amount, OF_STRANGERS, now))
-        throw InputRefused(Format("Too many inputs of strangers from one address (ClientID=%d)", p_origin.ClientId));
+    if (isStranger && !m_strangers.TryAdd(p_origin.ClientId, amount, HEARD_OF_STRANGER, now))
+        throw InputRefused(Format("More inputs than a login takes (ClientID=%d)", p_origin.ClientId));
 }
 
 void InputFlows::Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions) {

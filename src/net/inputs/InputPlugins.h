@@ -40,9 +40,9 @@ public:
     static constexpr Pace OF_PLAYER = {3000, 900};
     /// A client that logs in sends two or three inputs in a tick, and they count as seven.
     static constexpr Pace OF_STRANGER = {900, 450};
-    /// Of all strangers of one address together. What is too much gets lost: when a whole school logs in, that takes a
-    /// little longer.
-    static constexpr Pace OF_STRANGERS = {300, 900};
+    /// What a stranger sends beyond this gets lost: the server asks again. There is no common limit for an address, or
+    /// one of its strangers could use it up. It only has so many connections.
+    static constexpr Pace HEARD_OF_STRANGER = {150, 240};
 
     explicit InputFlows(Contexts& p_role);
 
@@ -54,7 +54,7 @@ public:
 private:
     const std::shared_ptr<NetworkSetup> m_setup;
     Flows m_behindRelays;  ///< by client id
-    Flows m_addresses;     ///< of strangers
+    Flows m_strangers;     ///< by client id
     Flows m_types;         ///< of each client
 };
 

@@ -12,6 +12,7 @@
 #include "data/world/Users.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
+#include "net/transport/BusiestAddress.h"
 
 namespace Drovix::Networking {
 
@@ -45,10 +46,6 @@ void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
         JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
         return p_peer->Disconnect();
     }
-    if (HasFullShare(p_peer->Address())) {
-        JDebug::LogWarning("Refused a client: others of its address who have not logged in have half of the places");
-        return p_peer->Disconnect();
-    }
     if (m_waiting.size() >= m_ids.UnusedIds() && !MakeRoom()) {
         JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
                          std::string(NameOf(p_peer->ClientType())));
@@ -60,8 +57,15 @@ void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
 
 void EntityConnection::Update() {
     const double now = m_role.State<NetworkSetup>().Now();
-    for (; !m_waiting.empty() && m_ids.HasFreeId(now); m_waiting.pop_front())
-        Accept(m_waiting.front(), *m_ids.TryGetUniqueClientID(now));
+    for (size_t i = 0; i < m_waiting.size() && m_ids.HasFreeId(now);) {
+        const std::shared_ptr<Peer> peer = m_waiting[i];
+        if (!MayTakePlace(*peer, now)) {
+            ++i;
+            continue;
+        }
+        m_waiting.erase(m_waiting.begin() + static_cast<ptrdiff_t>(i));
+        Accept(peer, *m_ids.TryGetUniqueClientID(now));
+    }
 }
 
 void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId) {
@@ -86,45 +90,31 @@ std::vector<const NetworkEntity*> EntityConnection::Strangers() const {
     return strangers;
 }
 
-static uint32_t AddressOf(const NetworkEntity& p_peerEntity) { return p_peerEntity.Get<NetworkPeer>().Peer->Address(); }
-
-/// The strangers of one address may have half of the places. Ids that still rest after them count too: otherwise they
-/// could use up all ids by calling again and again.
-bool EntityConnection::HasFullShare(uint32_t p_address) {
-    if (p_address == 0) return false;
-    const double now = m_role.State<NetworkSetup>().Now();
-    while (!m_leftLately.empty() && m_leftLately.front().IdRestsUntil <= now) m_leftLately.pop_front();
-    const auto count =
-        std::ranges::count(Strangers(), p_address, [](const auto* p_peer) { return AddressOf(*p_peer); }) +
-        std::ranges::count(m_waiting, p_address, [](const auto& p_peer) { return p_peer->Address(); }) +
-        std::ranges::count(m_leftLately, p_address, &LateStranger::Address);
-    return static_cast<size_t>(count) >= std::max<size_t>(m_ids.Places() / 2, 1);
+/// The last free places are for callers whose address has no stranger. Others wait until those of their address have
+/// logged in. So the strangers of one address can't keep everybody else out, not even by calling again and again: ids
+/// that still rest after them count too.
+bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) {
+    const size_t keptPlaces = std::max<size_t>(m_ids.Places() / 10, 1);
+    const uint32_t address = p_peer.Address();
+    if (address == 0 || !IsPlayer(p_peer.ClientType()) || m_ids.FreeIds(p_now) > keptPlaces) return true;
+    while (!m_leftLately.empty() && m_leftLately.front().IdRestsUntil <= p_now) m_leftLately.pop_front();
+    const auto isThere = [&](const NetworkEntity* p_stranger) {
+        return p_stranger->Get<NetworkPeer>().Peer->Address() == address;
+    };
+    return std::ranges::none_of(Strangers(), isThere) &&
+           std::ranges::find(m_leftLately, address, &LateStranger::Address) == m_leftLately.end();
 }
 
 /// Closes a connection without a user, so that connections that never log in cannot keep players out. It belongs to the
 /// address that has most of them. Connections that still wait for an id go first, and then the oldest.
 bool EntityConnection::MakeRoom() {
-    const std::vector<const NetworkEntity*> strangers = Strangers();
-    std::map<uint32_t, int> countOf;
-    for (const NetworkEntity* stranger : strangers) ++countOf[AddressOf(*stranger)];
-    for (const std::shared_ptr<Peer>& peer : m_waiting) ++countOf[peer->Address()];
-    if (countOf.empty()) return false;
-    const uint32_t address =
-        std::ranges::max_element(countOf, {}, [](const auto& p_entry) { return p_entry.second; })->first;
-    const auto waiting = std::find_if(m_waiting.rbegin(), m_waiting.rend(),
-                                      [&](const auto& p_peer) { return p_peer->Address() == address; });
-    if (waiting != m_waiting.rend()) {
-        (*waiting)->Disconnect();
-        m_waiting.erase(std::prev(waiting.base()));
-        return true;
-    }
-    const NetworkPeer& peer = (*std::ranges::find(strangers, address, [](const auto* p_stranger) {
-                                  return AddressOf(*p_stranger);
-                              }))->Get<NetworkPeer>();
-    JDebug::LogWarning(
-        Format("No id is free: a client without a user makes room (ClientID=%d)", peer.DefaultNetworkClientId));
-    peer.Peer->Disconnect();
-    ConnectionClosed(*peer.Peer);
+    std::vector<std::shared_ptr<Peer>> candidates(m_waiting.rbegin(), m_waiting.rend());
+    for (const NetworkEntity* stranger : Strangers()) candidates.push_back(stranger->Get<NetworkPeer>().Peer);
+    const auto leaver = FirstOfBusiest(candidates, [](const auto& p_peer) { return p_peer->Address(); });
+    if (leaver == candidates.end()) return false;
+    JDebug::LogWarning("No id is free: a client without a user makes room");
+    (*leaver)->Disconnect();
+    ConnectionClosed(**leaver);
     return true;
 }
 

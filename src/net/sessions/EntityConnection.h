@@ -28,7 +28,7 @@ private:
 
     /// The connections without a user, the oldest first.
     std::vector<const NetworkEntity*> Strangers() const;
-    bool HasFullShare(uint32_t p_address);
+    bool MayTakePlace(const Peer& p_peer, double p_now);
     void Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId);
     bool MakeRoom();
     void Forget(NetworkEntity& p_peerEntity);

@@ -1,5 +1,6 @@
 // Client ids: a server numbers its own peers from 2 to 100, and lends ranges of the rest to its relays.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <map>
@@ -27,6 +28,9 @@ public:
     /// Returns an id. Any other number is ignored.
     void AddUniqueClientID(uint16_t p_id, double p_freeFrom);
     bool HasFreeId(double p_now) const { return !m_free.empty() && m_free.front().From <= p_now; }
+    size_t FreeIds(double p_now) const {
+        return std::ranges::count_if(m_free, [&](const FreeId& p_id) { return p_id.From <= p_now; });
+    }
     /// How many clients this role can have.
     size_t Places() const { return GeneratorReady() ? m_range.Max - m_range.Min + 1 : 0; }
     /// Includes the ids that still rest.

@@ -57,7 +57,7 @@ bool AddressLimit::AllowsAnother(const Endpoint& p_caller, size_t p_present) {
     const Pace callsOfAnAddress = {3.0 * m_most, m_most / 8.0};
     if (p_present >= m_most) {
         Tell(p_caller, "has " + std::to_string(p_present) + " connections (MaxConnectionsPerAddress)", now);
-    } else if (!m_calls.TryAdd(AddressOf(p_caller), 1, callsOfAnAddress, now)) {
+    } else if (!m_calls.TryAdd(CallerAt(AddressOf(p_caller)), 1, callsOfAnAddress, now)) {
         Tell(p_caller, "calls too often", now);
     } else {
         return true;

@@ -27,7 +27,8 @@ public:
     virtual float Lifetime() const = 0;
     /// The role of the remote process.
     virtual EClientType ClientType() const = 0;
-    /// The address of the remote machine. Callers of one address share limits. 0: this machine, which has none.
+    /// Stands for the address of the remote machine. Callers of one address share limits. 0: this machine, which has
+    /// none.
     virtual uint32_t Address() const { return 0; }
     /// The largest datagram that is sent in one piece.
     virtual int32_t GetMaxPayloadSize(PacketMode p_mode) const = 0;

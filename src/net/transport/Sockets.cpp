@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <fcntl.h>
+#include <linux/filter.h>
 #include <netdb.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -69,6 +70,16 @@ Socket OpenSocket(int p_type) {
 void Bind(const Socket& p_socket, const Endpoint& p_endpoint) {
     if (bind(p_socket.Handle(), reinterpret_cast<const sockaddr*>(&p_endpoint), sizeof(p_endpoint)) != 0)
         ThrowLastError("No listening on " + ToString(p_endpoint));
+}
+
+void DropEmptyDatagrams(int p_udpHandle) {
+    // For the filter, a datagram begins with its UDP header.
+    constexpr uint32_t HEADER_SIZE = 8, EVERYTHING = UINT32_MAX;
+    sock_filter steps[] = {BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
+                           BPF_JUMP(BPF_JMP | BPF_JGT | BPF_K, HEADER_SIZE, 0, 1),
+                           BPF_STMT(BPF_RET | BPF_K, EVERYTHING), BPF_STMT(BPF_RET | BPF_K, 0)};
+    const sock_fprog filter{std::size(steps), steps};
+    setsockopt(p_udpHandle, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter);
 }
 
 WakeSignal::WakeSignal() {

@@ -14,11 +14,13 @@ using Endpoint = sockaddr_in;
 
 constexpr uint32_t LOOPBACK = INADDR_LOOPBACK;
 /// The TCP bridge calls the game from an address of this machine that stands for the caller's, 127.128.0.0 and up. So
-/// the game can tell callers from each other, and from other processes of this machine.
+/// the game can tell callers from each other, and from other processes of this machine. A stand-in stands for itself.
 constexpr uint32_t StandInFor(uint32_t p_caller) {
     constexpr uint32_t FIRST = 0x7F800000, COUNT = 0x007FFFFF;
-    return FIRST + (p_caller * 0x9E3779B1u >> 8) % COUNT;
+    return p_caller - FIRST < COUNT ? p_caller : FIRST + (p_caller * 0x9E3779B1u >> 8) % COUNT;
 }
+/// The same number for all connections of an address, over UDP and through the bridge. 0: this machine.
+constexpr uint32_t CallerAt(uint32_t p_address) { return p_address == LOOPBACK ? 0 : StandInFor(p_address); }
 
 Endpoint MakeEndpoint(uint32_t p_address, uint16_t p_port);
 std::string ToString(const Endpoint& p_endpoint);  ///< "127.0.0.1:7000"
@@ -51,6 +53,9 @@ private:
 /// p_type is SOCK_STREAM or SOCK_DGRAM. The socket gets large buffers. Throws std::system_error, like Bind.
 Socket OpenSocket(int p_type);
 void Bind(const Socket& p_socket, const Endpoint& p_endpoint);
+/// From now on, the system drops datagrams without content. The UDP library takes one for the end of what has come, so
+/// strangers could keep it from reading on.
+void DropEmptyDatagrams(int p_udpHandle);
 
 /// Ends another thread's wait in `poll`.
 class WakeSignal {

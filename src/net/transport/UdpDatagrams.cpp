@@ -1,7 +1,5 @@
 #include "net/transport/UdpDatagrams.h"
 
-#include <enet/enet.h>
-
 #include <cstddef>
 #include <cstring>
 
@@ -12,13 +10,37 @@ namespace Drovix::Networking::Udp {
 
 namespace {
 
-/// The bytes after the header. Empty when there are none.
-std::span<const uint8_t> CommandsOf(std::span<const uint8_t> p_datagram) {
+constexpr size_t NUMBER_SIZE = sizeof(uint32_t);
+
+/// The bytes after the header: the connection's number, then commands. Empty when there is no room for a number.
+std::span<const uint8_t> BodyOf(std::span<const uint8_t> p_datagram) {
     if (p_datagram.size() < sizeof(ENetProtocolHeader)) return {};
     const bool hasTime = ReadUshort(p_datagram) & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
-    return p_datagram.subspan(hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime));
+    const std::span<const uint8_t> body =
+        p_datagram.subspan(hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime));
+    return body.size() < NUMBER_SIZE ? std::span<const uint8_t>() : body;
 }
 
+std::span<const uint8_t> CommandsOf(std::span<const uint8_t> p_datagram) {
+    const std::span<const uint8_t> body = BodyOf(p_datagram);
+    return body.empty() ? body : body.subspan(NUMBER_SIZE);
+}
+
+}
+
+uint32_t ReadConnectionNumber(std::span<const uint8_t> p_datagram) {
+    const std::span<const uint8_t> body = BodyOf(p_datagram);
+    uint32_t number = 0;
+    if (!body.empty()) std::memcpy(&number, body.data(), NUMBER_SIZE);
+    return number;
+}
+
+void UseConnectionNumbers(ENetHost& p_host) {
+    // The library has room for a checksum. It puts the connection's number there, and then asks for the sum. The number
+    // itself costs nothing, and the network checks what it carries anyway.
+    p_host.checksum = [](const ENetBuffer* p_buffers, size_t) -> enet_uint32 {
+        return ReadConnectionNumber({static_cast<const uint8_t*>(p_buffers->data), p_buffers->dataLength});
+    };
 }
 
 std::optional<uint16_t> ReadSender(std::span<const uint8_t> p_datagram) {
@@ -39,15 +61,15 @@ std::optional<ConnectRequest> ReadConnectRequest(std::span<const uint8_t> p_data
 }
 
 std::vector<uint8_t> MakeConnectRequest(EClientType p_type, uint32_t p_connectId) {
-    constexpr size_t HEADER_SIZE = offsetof(ENetProtocolHeader, sentTime);
+    constexpr size_t HEADER_SIZE = offsetof(ENetProtocolHeader, sentTime), START = HEADER_SIZE + NUMBER_SIZE;
     const uint16_t nobody = htons(ENET_PROTOCOL_MAXIMUM_PEER_ID);
     ENetProtocolConnect command{};
     command.header.command = uint8_t{ENET_PROTOCOL_COMMAND_CONNECT};
     command.connectID = p_connectId;
     command.data = htonl(RequestData(p_type, 0));
-    std::vector<uint8_t> bytes(HEADER_SIZE + sizeof command);
+    std::vector<uint8_t> bytes(START + sizeof command);
     std::memcpy(bytes.data(), &nobody, HEADER_SIZE);
-    std::memcpy(&bytes[HEADER_SIZE], &command, sizeof command);
+    std::memcpy(&bytes[START], &command, sizeof command);
     return bytes;
 }
 

@@ -1,5 +1,7 @@
 // Checks datagrams of the UDP library before the library reads them, because it trusts its peers too much.
 #pragma once
+#include <enet/enet.h>
+
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -11,6 +13,12 @@ namespace Drovix::Networking::Udp {
 
 /// The sender's number in our table of connections. None for a sender that has no connection yet.
 std::optional<uint16_t> ReadSender(std::span<const uint8_t> p_datagram);
+
+/// Behind its header, each datagram has the secret number that the caller has chosen for the connection; 0 before there
+/// is one. A stranger who writes a player's address on a datagram doesn't know it.
+uint32_t ReadConnectionNumber(std::span<const uint8_t> p_datagram);
+/// Makes a host of the library send these numbers, and refuse datagrams with others.
+void UseConnectionNumbers(ENetHost& p_host);
 
 struct ConnectRequest {
     EClientType Type;

@@ -20,7 +20,8 @@ namespace Drovix::Networking::Udp {
 namespace {
 
 /// The library subtracts its headers from this size to find out how much it can send in one piece.
-constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) + sizeof(ENetProtocolSendFragment);
+constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) + sizeof(ENetProtocolSendFragment) +
+                         sizeof(enet_uint32);  // the connection's number
 /// Limit for one peer's datagrams that the library keeps until earlier ones arrive. It is more than the library reads
 /// at once.
 constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
@@ -29,8 +30,6 @@ constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
 constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024, MAX_WAITING_BYTES_OF_PLAYER = 64 * 1024;
 /// How many reliable messages may overtake a lost one. Only snapshots are reliable and large, and those go to callers.
 constexpr int MAX_MESSAGES_AHEAD = 1024, MAX_MESSAGES_AHEAD_AT_LISTENER = 64;
-/// A client sends ten datagrams in a tick. More than that would only keep this thread from the others.
-constexpr Pace DATAGRAMS_OF_PLAYER = {4000, 1500};
 /// Limit for the bytes of one peer that we give to the library. It has at most 64 KB on their way, and each time it
 /// sends a datagram, it walks through all that wait. When hundreds of players joined, that took two thirds of its
 /// thread.
@@ -124,6 +123,8 @@ UdpHost::UdpHost(const Endpoint& p_own, size_t p_maxConnections, Receiver p_rece
     m_host->maximumPacketSize = UdpPeer::MAX_PAYLOAD_SIZE;
     m_host->maximumWaitingData = MAX_UNORDERED_BYTES;
     m_host->intercept = Intercept;
+    UseConnectionNumbers(*m_host);
+    DropEmptyDatagrams(m_host->socket);
 }
 
 UdpHost::UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver)
@@ -151,6 +152,8 @@ UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_
 
 void UdpHost::Call() {
     enet_peer_reset(&m_host->peers[0]);
+    // From this number, the library makes that of the connection. Its own begins with the time of day.
+    m_host->randomSeed = randombytes_random();
     enet_host_connect(m_host.get(), &m_server, 1, RequestData(m_clientType, m_cookie));
     m_hasMoreToServe = true;
 }
@@ -420,7 +423,8 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
     if (const std::optional<uint16_t> slot = ReadSender(p_datagram)) {
         if (*slot >= m_host->peerCount) return false;
         ENetPeer& peer = m_host->peers[*slot];
-        const bool isItsOwn = peer.address.host == p_from.sin_addr.s_addr && peer.address.port == PortOf(p_from);
+        const bool isItsOwn = peer.address.host == p_from.sin_addr.s_addr && peer.address.port == PortOf(p_from) &&
+                              peer.connectID == ReadConnectionNumber(p_datagram);
         return isItsOwn && IsWelcomeFrom(peer, p_datagram);
     }
     if (m_admission) return MayConnect(p_datagram, p_from);
@@ -439,7 +443,8 @@ bool UdpHost::IsWelcomeFrom(ENetPeer& p_peer, std::span<const uint8_t> p_datagra
     m_line.Heard(m_host->serviceTime);
     Connection& connection = ConnectionOf(p_peer);
     // The library's clock begins again after 49 days.
-    if (connection.IsPlayer() && !connection.Datagrams.TryAdd(1, DATAGRAMS_OF_PLAYER, Engine::SecondsSinceStart())) {
+    if (connection.IsPlayer() &&
+        !connection.Datagrams.TryAdd(1, UdpPeer::DATAGRAMS_OF_PLAYER, Engine::SecondsSinceStart())) {
         PutOut(p_peer);
         return false;
     }
@@ -460,9 +465,11 @@ bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_f
     }
     size_t ofAddress = 0;
     for (const ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {
-        if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.address.host != p_from.sin_addr.s_addr) continue;
+        const Endpoint known = EndpointOf(peer.address);
+        if (peer.state == ENET_PEER_STATE_DISCONNECTED || CallerAt(AddressOf(known)) != CallerAt(AddressOf(p_from)))
+            continue;
         // A cookie is good for only one slot. If the library's answer was lost, the library repeats it by itself.
-        if (peer.address.port == PortOf(p_from)) return false;
+        if (AddressOf(known) == AddressOf(p_from) && PortOf(known) == PortOf(p_from)) return false;
         ++ofAddress;
     }
     return m_limit->AllowsAnother(p_from, ofAddress);

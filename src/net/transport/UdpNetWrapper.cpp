@@ -12,6 +12,8 @@
 
 #include "core/base/JDebug.h"
 #include "engine/Clock.h"
+#include "net/transport/BusiestAddress.h"
+#include "net/transport/UdpPeer.h"
 
 namespace Drovix::Networking::Udp {
 
@@ -79,11 +81,10 @@ void UdpNetWrapper::Run() {
     while (true) {
         Wait(handles);
         if (handles[0].revents) break;
-        if (handles[1].revents) Accept();
-        // Clients that were just accepted are at the end of the list, and have no handles here yet.
         auto client = m_clients.begin();
         for (size_t i = 2; i < handles.size(); i += 2)
             client = Serve(*client, handles[i], handles[i + 1]) ? std::next(client) : m_clients.erase(client);
+        if (handles[1].revents) Accept();
     }
     // Passes on the UDP library's last message, which ends the connection. If we closed the stream with unread bytes,
     // the other side would lose that message.
@@ -94,7 +95,7 @@ void UdpNetWrapper::Run() {
 /// Fills in the handles: of the stop, of the listener, then two for each client. Handles below 0 are passed over.
 void UdpNetWrapper::Wait(std::vector<pollfd>& p_handles) {
     constexpr int WAIT_MS = 1000;
-    const bool isAccepting = m_clients.size() < MAX_CLIENTS && Engine::SecondsSinceStart() >= m_nextAccept;
+    const bool isAccepting = Engine::SecondsSinceStart() >= m_nextAccept;
     p_handles.assign({{m_stop.Handle(), POLLIN, 0}, {isAccepting ? m_listener.Handle() : -1, POLLIN, 0}});
     for (const ClientData& client : m_clients) {
         const short tcpEvents = client.IsSending() ? POLLIN | POLLOUT : POLLIN;
@@ -112,13 +113,28 @@ void UdpNetWrapper::Accept() {
             accept4(m_listener.Handle(), reinterpret_cast<sockaddr*>(&caller), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!tcp && (errno == EAGAIN || errno == EINTR || errno == ECONNABORTED)) return;
         if (!tcp) throw std::system_error(errno, std::generic_category(), "No connection taken");
-        if (m_limit.AllowsAnother(caller, std::ranges::count(m_clients, AddressOf(caller), &ClientData::Address)))
+        if (m_limit.AllowsAnother(caller, std::ranges::count(m_clients, AddressOf(caller), &ClientData::Address)) &&
+            (m_clients.size() < MAX_CLIENTS || MakeRoom()))
             m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
     } catch (const std::system_error& error) {
         // Usually the process has no free file handle at the moment.
         JDebug::LogError(std::string("TCP bridge: ") + error.what());
         m_nextAccept = Engine::SecondsSinceStart() + ACCEPT_PAUSE_SECONDS;
     }
+}
+
+/// The game closes connections that don't log in within a minute. So older ones belong to players, and one of the
+/// others makes room.
+bool UdpNetWrapper::MakeRoom() {
+    constexpr double SECONDS_TO_BE_A_PLAYER = 75;
+    const double now = Engine::SecondsSinceStart();
+    std::vector<std::list<ClientData>::iterator> strangers;
+    for (auto client = m_clients.begin(); client != m_clients.end(); ++client)
+        if (now < client->Start + SECONDS_TO_BE_A_PLAYER) strangers.push_back(client);
+    const auto leaver = FirstOfBusiest(strangers, [](const auto& p_client) { return p_client->Address; });
+    if (leaver == strangers.end()) return false;
+    m_clients.erase(*leaver);
+    return true;
 }
 
 UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_address) const {
@@ -128,8 +144,8 @@ UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_
     // The socket is connected, so that only the game can put datagrams into the player's stream.
     if (connect(client.Udp.Handle(), Raw(m_target), sizeof(m_target)) != 0)
         throw std::system_error(errno, std::generic_category(), "No way to " + ToString(m_target));
-    client.LastTcpBytes = Engine::SecondsSinceStart();
-    client.Deadline = client.LastTcpBytes + HANDSHAKE_SECONDS;
+    client.Start = client.LastTcpBytes = Engine::SecondsSinceStart();
+    client.Deadline = client.Start + HANDSHAKE_SECONDS;
     return client;
 }
 
@@ -150,9 +166,12 @@ bool UdpNetWrapper::ReadTcp(ClientData& p_client) const {
         if (count < 0) return IsOnlyBusy("receiving from TCP");
         p_client.LastTcpBytes = Engine::SecondsSinceStart();
         p_client.FromTcp.Advance(count);
-        // A datagram that the system doesn't take is lost, like any other.
-        while (const auto datagram = p_client.FromTcp.Next())
-            send(p_client.Udp.Handle(), datagram->data(), datagram->size(), 0);
+        while (const auto datagram = p_client.FromTcp.Next()) {
+            if (m_listener && !p_client.Datagrams.TryAdd(1, UdpPeer::DATAGRAMS_OF_PLAYER, p_client.LastTcpBytes))
+                return false;
+            // A datagram that the system doesn't take is lost, like any other. The UDP library sends no empty ones.
+            if (!datagram->empty()) send(p_client.Udp.Handle(), datagram->data(), datagram->size(), 0);
+        }
         if (!p_client.FromTcp.Compact()) return false;
     }
     return true;
@@ -169,7 +188,7 @@ bool UdpNetWrapper::ReadUdp(ClientData& p_client) const {
         // ECONNREFUSED means that nobody listens on the game's port at the moment.
         if (count < 0) return errno == ECONNREFUSED || IsOnlyBusy("receiving from UDP");
         if (count == 0 || static_cast<size_t>(count) > room) continue;
-        if (!p_client.IsStarted && !Start(p_client, sender)) return false;
+        if (!p_client.IsStarted && !MeetLibrary(p_client, sender)) return false;
         if (!Challenge::Read(std::span(p_client.FromUdp).subspan(LENGTH_SIZE, count)))
             p_client.Deadline = Engine::SecondsSinceStart() + MAX_SILENT_SECONDS;
         p_client.FromUdp[0] = static_cast<uint8_t>(count);
@@ -181,7 +200,7 @@ bool UdpNetWrapper::ReadUdp(ClientData& p_client) const {
     return true;
 }
 
-bool UdpNetWrapper::Start(ClientData& p_client, const Endpoint& p_library) const {
+bool UdpNetWrapper::MeetLibrary(ClientData& p_client, const Endpoint& p_library) const {
     p_client.IsStarted = true;
     if (connect(p_client.Udp.Handle(), Raw(p_library), sizeof(p_library)) != 0)
         return IsOnlyBusy("finding the library");

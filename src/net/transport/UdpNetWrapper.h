@@ -35,8 +35,10 @@ private:
         /// A caller's bridge waits for the first datagram of the UDP library, which tells it the library's port.
         bool IsStarted = false;
         uint32_t Address = 0;
+        double Start = 0;
         double LastTcpBytes = 0;
         double Deadline = 0;  ///< until then the game must have answered; a challenge doesn't count
+        Flow Datagrams = {};  ///< of a listener's client
         FrameReader FromTcp = {};
         std::array<uint8_t, 1500> FromUdp = {};  ///< room for the length, then the datagram
         size_t FrameSize = 0;                    ///< of the frame on its way to TCP
@@ -48,13 +50,14 @@ private:
     void Run();
     void Wait(std::vector<pollfd>& p_handles);
     void Accept();
+    bool MakeRoom();
     ClientData MakeBridgeFor(Socket p_tcp, uint32_t p_address) const;
 
     // False when the connection is over.
     bool Serve(ClientData& p_client, const pollfd& p_tcp, const pollfd& p_udp) const;
     bool ReadTcp(ClientData& p_client) const;
     bool ReadUdp(ClientData& p_client) const;
-    bool Start(ClientData& p_client, const Endpoint& p_library) const;
+    bool MeetLibrary(ClientData& p_client, const Endpoint& p_library) const;
     static bool SendFrame(ClientData& p_client);
 
     Socket m_listener;

@@ -51,6 +51,8 @@ private:
 
 class UdpPeer final : public IPeer {
 public:
+    /// A client sends ten datagrams in a tick. More than that would only keep the transport from the others.
+    static constexpr Pace DATAGRAMS_OF_PLAYER = {4000, 1500};
     /// With all headers, such a datagram fits every network path, even tunnels with 1,280 bytes.
     static constexpr int32_t MAX_PAYLOAD_SIZE = 1200;
 
@@ -60,7 +62,7 @@ public:
     int32_t Id() const override { return m_id; }
     float Lifetime() const override;
     EClientType ClientType() const override { return m_clientType; }
-    uint32_t Address() const override { return AddressOf(m_remote) == LOOPBACK ? 0 : AddressOf(m_remote); }
+    uint32_t Address() const override { return CallerAt(AddressOf(m_remote)); }
     int32_t GetMaxPayloadSize(PacketMode) const override { return MAX_PAYLOAD_SIZE; }
     void Send(PacketMode p_mode, const Packet& p_packet) override;
     void Disconnect() override { Post(TransportRequests::EKind::Disconnect); }

@@ -5,11 +5,11 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <map>
 #include <string_view>
 #include <system_error>
 
 #include "engine/Clock.h"
+#include "net/transport/BusiestAddress.h"
 
 namespace Drovix::Networking {
 
@@ -137,12 +137,7 @@ void HttpListener::Accept() {
 }
 
 /// Closes the oldest connection of the address that has most of them.
-void HttpListener::MakeRoom() {
-    std::map<uint32_t, int> countOf;
-    for (const Connection& connection : m_connections) ++countOf[connection.Address];
-    m_connections.erase(
-        std::ranges::max_element(m_connections, {}, [&](const Connection& p_one) { return countOf[p_one.Address]; }));
-}
+void HttpListener::MakeRoom() { m_connections.erase(FirstOfBusiest(m_connections, &Connection::Address)); }
 
 bool HttpListener::Serve(Connection& p_connection, bool p_isReady) const {
     if (SecondsSinceStart() > p_connection.Deadline) return false;

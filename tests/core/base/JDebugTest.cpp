@@ -62,6 +62,16 @@ TEST(JDebug, TellsHowOftenAStrangerHasCausedALine) {
     JDebug::Log("Another line");
     EXPECT_TRUE(log.Lines().back().Text.ends_with(": Another line"));
     while (!log.Lines().back().Text.ends_with(" more like it before)")) flood(1);
+
+    const size_t before = log.Lines().size();
+    flood(10);
+    while (log.Lines().size() == before) JDebug::TellLeftOutLines();
+    EXPECT_TRUE(log.Lines().back().Text.ends_with("Somebody calls (and 9 more like it before)")) << "it has stopped";
+    flood(5);
+    JDebug::TellLeftOutLines(true);
+    EXPECT_TRUE(log.Lines().back().Text.ends_with("Somebody calls (and 4 more like it before)"));
+    JDebug::TellLeftOutLines(true);
+    EXPECT_EQ(log.Lines().size(), before + 2);
     JDebug::LimitRepeatedLines(false);
 }
 

@@ -5,6 +5,7 @@
 #include "data/body/Controls.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
+#include "data/world/Users.h"
 #include "net/inputs/InputPlugins.h"
 #include "replication/json/ContextUtils.h"
 #include "tests/TestFight.h"
@@ -139,6 +140,23 @@ TEST(HostileClient, LosesItsConnectionAndNobodyElseDoes) {
         })) << client;
     }
     EXPECT_EQ(match.ClientId(2), neighbour);
+}
+
+TEST(HostileClient, KeepsNobodyOfItsAddressFromLoggingIn) {
+    using Users::LoginSignature;
+    constexpr int TICKS = 90;
+    TestMatch match({ETarget::Server});
+    match.Wires.AddressOfCallers = 1;
+    for (int client = 0; client < 5; ++client) match.Add(ETarget::Client);
+    match.Connect();
+    const Heard<LoginSignature> heard(match.Server());
+    for (int tick = 0; tick < TICKS; ++tick) {
+        for (int attacker = 1; attacker < 5; ++attacker)
+            for (int i = 0; i < 12; ++i) Forge<Time::PingRequest>(match.Client(attacker), SERVER_ID, {});
+        CreateInput<LoginSignature>(match.Client(0), {"mine"});
+        match.RunTicks(1);
+    }
+    EXPECT_GT(std::ranges::count(heard.Lines, match.ClientId(0), &Heard<LoginSignature>::Line::Source), TICKS - 5);
 }
 
 TEST(HostileClient, KeepsNobodyElseFromBeingHeard) {

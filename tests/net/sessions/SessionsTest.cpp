@@ -214,6 +214,19 @@ TEST(Sessions, StrangersOfOneAddressNeverKeepOthersOut) {
     }
 }
 
+TEST(Sessions, ASchoolBehindOneAddressFillsARelay) {
+    constexpr size_t PUPILS = 18;
+    TestMatch match({Server, Relay});
+    match.RunTicks(10);
+    match.Wires.AddressOfCallers = 1;
+    std::list<StubbornStranger> pupils;
+    for (size_t i = 0; i < PUPILS; ++i) pupils.emplace_back(match, *match.Relay().State<NetworkSetup>().PortRelay);
+    for (int tick = 0; tick < 10; ++tick, match.RunTicks(1))
+        for (StubbornStranger& pupil : pupils) pupil.Update();
+    EXPECT_EQ(ClientsOf(match.Relay()), 1 + PUPILS);
+    EXPECT_EQ(match.Errors(), "");
+}
+
 TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {
     const Engine::LogCapture log;
     UniqueClientIdGenerator ids;

@@ -15,7 +15,8 @@ constexpr uint32_t ELSEWHERE = LOOPBACK + 8;
 /// A client that writes its own requests to connect.
 class Attacker {
 public:
-    Attacker(uint16_t p_port, int p_type = SOCK_DGRAM) : m_socket(OpenSocket(p_type)) {
+    Attacker(uint16_t p_port, int p_type = SOCK_DGRAM)
+        : m_socket(OpenSocket(p_type)), m_isStream(p_type == SOCK_STREAM) {
         Bind(m_socket, MakeEndpoint(ELSEWHERE, 0));
         const Endpoint target = MakeEndpoint(LOOPBACK, p_port);
         (void)connect(m_socket.Handle(), reinterpret_cast<const sockaddr*>(&target), sizeof target);
@@ -28,13 +29,17 @@ public:
         command.channelCount = htonl(1);
         command.connectID = ++m_requests;
         command.data = htonl(RequestData(EClientType::Client, p_cookie));
-        Bytes datagram = {0x8F, 0xFF, 0, 0};
-        datagram.resize(4 + sizeof command);
-        std::memcpy(&datagram[4], &command, sizeof command);
+        Bytes datagram = {0x8F, 0xFF, 0, 0, 0, 0, 0, 0};
+        datagram.resize(8 + sizeof command);
+        std::memcpy(&datagram[8], &command, sizeof command);
+        if (m_isStream) datagram.insert(datagram.begin(), {static_cast<uint8_t>(datagram.size()), 0});
         send(m_socket.Handle(), datagram.data(), datagram.size(), 0);
         return Receive(p_patienceMs);
     }
-    uint32_t GetCookie() { return Challenge::Read(Request(0).value()).value().Cookie; }
+    uint32_t GetCookie() {
+        const Bytes answer = Request(0).value();
+        return Challenge::Read(std::span(answer).subspan(m_isStream ? FrameReader::LENGTH_SIZE : 0)).value().Cookie;
+    }
 
     /// Returns the next bytes, which are empty at the end of a stream.
     std::optional<Bytes> Receive(int p_patienceMs) {
@@ -49,6 +54,7 @@ public:
 
 private:
     Socket m_socket;
+    bool m_isStream;
     uint32_t m_requests = 0;
 };
 
@@ -85,7 +91,7 @@ TEST(AddressProof, APlayerGetsInAndIsHeardThroughAFloodOfJunk) {
 TEST(AddressProof, AnAddressGetsOnlyItsShareOfSlots) {
     const Engine::LogCapture log;
     TestEndpoint server;
-    const uint16_t port = server.Listen();
+    const uint16_t port = server.Listen(EProtocol::Any);
     std::vector<Attacker> sockets;
     for (size_t i = 0; i < AddressLimit::DEFAULT; ++i) {
         Attacker& attacker = sockets.emplace_back(port);
@@ -93,8 +99,10 @@ TEST(AddressProof, AnAddressGetsOnlyItsShareOfSlots) {
         ASSERT_FALSE(Challenge::Read(attacker.Request(cookie).value())) << "accepted";
         attacker.Request(cookie, 0);  // takes no second slot, or the last ones here would get none
     }
-    Attacker last(port);
-    EXPECT_FALSE(last.Request(last.GetCookie(), 300));
+    for (const int type : {SOCK_DGRAM, SOCK_STREAM}) {
+        Attacker last(port, type);
+        EXPECT_FALSE(last.Request(last.GetCookie(), 300)) << "over " << (type == SOCK_DGRAM ? "UDP" : "the bridge");
+    }
     EXPECT_TRUE(Until({}, [&] { return log.Contains("its address has 32 connections"); }));
 }
 

@@ -8,17 +8,17 @@ namespace Drovix::Networking::Udp {
 namespace {
 
 TEST(ReadConnectRequest, FindsTheTypeOfTheCaller) {
-    std::vector<uint8_t> request(52, 0);
+    std::vector<uint8_t> request(56, 0);
     request[0] = 0x8F;  // with a time
     request[1] = 0xFF;
-    request[4] = 0x82;  // connect, please acknowledge
-    request[51] = 3;
+    request[8] = 0x82;  // connect, please acknowledge
+    request[55] = 3;
     EXPECT_EQ(ReadConnectRequest(request)->Type, EClientType::Relay);
-    request[51] = 5;
+    request[55] = 5;
     EXPECT_FALSE(ReadConnectRequest(request));
-    request[51] = 1;
-    EXPECT_FALSE(ReadConnectRequest(std::span(request).first(51)));
-    request[4] = 0x85;
+    request[55] = 1;
+    EXPECT_FALSE(ReadConnectRequest(std::span(request).first(55)));
+    request[8] = 0x85;
     EXPECT_FALSE(ReadConnectRequest(request)) << "a ping";
 }
 
@@ -41,7 +41,7 @@ TEST(IsAcceptable, RefusesWhatOurProgramsNeverSend) {
         {"sequenced", 7, {7, 0, 0, 8, 0, 1, 0, 1, 'a'}, false},
     };
     for (const auto& row : CASES) {
-        Bytes datagram = {0x00, 0x03};  // from slot 3, without a time
+        Bytes datagram = {0x00, 0x03, 1, 2, 3, 4};  // from slot 3, without a time, and the connection's number
         datagram.insert(datagram.end(), row.Commands.begin(), row.Commands.end());
         EXPECT_EQ(ReadSender(datagram), 3);
         EXPECT_EQ(IsAcceptable(datagram, row.LastMessage, 1024), row.Expected) << row.Name;

@@ -44,10 +44,11 @@ TEST(FrameReader, FindsDatagramsHoweverTheStreamIsCut) {
 /// A TCP connection to a port of this machine, with calls that wait for two seconds.
 class Stream {
 public:
-    explicit Stream(uint16_t p_port) : m_socket(::socket(AF_INET, SOCK_STREAM, 0)) {
+    explicit Stream(uint16_t p_port, uint32_t p_from = LOOPBACK) : m_socket(::socket(AF_INET, SOCK_STREAM, 0)) {
         const timeval limit = {2, 0};
         setsockopt(m_socket.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
         const Endpoint target = MakeEndpoint(LOOPBACK, p_port);
+        Bind(m_socket, MakeEndpoint(p_from, 0));
         IsConnected = connect(m_socket.Handle(), reinterpret_cast<const sockaddr*>(&target), sizeof(target)) == 0;
     }
     void Send(const Bytes& p_bytes) { send(m_socket.Handle(), p_bytes.data(), p_bytes.size(), MSG_NOSIGNAL); }
@@ -57,9 +58,10 @@ public:
         bytes.resize(std::max<ssize_t>(count, 0));
         return bytes;
     }
-    bool IsClosedByOther() {
+    bool IsClosedByOther(int p_flags = 0) {
         char byte;
-        return recv(m_socket.Handle(), &byte, 1, 0) == 0;
+        const ssize_t count = recv(m_socket.Handle(), &byte, 1, p_flags);
+        return count == 0 || (count < 0 && errno == ECONNRESET);
     }
     bool IsConnected;
 
@@ -130,6 +132,25 @@ TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
 
     second.Send({0xA0, 0x0F, 1});
     EXPECT_TRUE(second.IsClosedByOther()) << "a datagram of 4,000 bytes can never come";
+}
+
+TEST(UdpNetWrapper, StrangersKeepNobodyElseOut) {
+    constexpr int PLACES = 256;
+    const Socket game = MakeGame();
+    const uint16_t port = TestEndpoint::FreePort();
+    const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()));
+    std::list<Stream> strangers;
+    for (int i = 0; i < PLACES; ++i) strangers.emplace_back(port, LOOPBACK + 2 + i / AddressLimit::DEFAULT);
+    Stream player(port);
+    player.Send({1, 0, 42});
+    EXPECT_EQ(Receive(game).Content, Bytes{42});
+    EXPECT_TRUE(strangers.front().IsClosedByOther());
+
+    Stream& flooder = strangers.back();
+    const Bytes frames(100'000, 0);  // without content
+    while (!flooder.IsClosedByOther(MSG_DONTWAIT)) flooder.Send(frames);
+    player.Send({1, 0, 43});
+    EXPECT_EQ(Receive(game).Content, Bytes{43});
 }
 
 TEST(UdpNetWrapper, SaysWhenItsPortIsTaken) {

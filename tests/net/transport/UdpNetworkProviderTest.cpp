@@ -8,6 +8,7 @@
 #include <random>
 
 #include "engine/Log.h"
+#include "net/transport/UdpDatagrams.h"
 #include "tests/net/transport/TestEndpoint.h"
 
 namespace Drovix::Networking {
@@ -19,6 +20,7 @@ public:
     Stranger(uint16_t p_port, EClientType p_type, uint32_t p_from = LOOPBACK) {
         const ENetAddress from = {htonl(p_from), 0}, target = {htonl(LOOPBACK), p_port};
         m_host = enet_host_create(&from, 1, 1, 0, 0);
+        Udp::UseConnectionNumbers(*m_host);
         Connection = enet_host_connect(m_host, &target, 1, Udp::RequestData(p_type, 0));
         enet_host_flush(m_host);
         pollfd socket{m_host->socket, POLLIN, 0};
@@ -40,6 +42,16 @@ public:
         return Connection->state == ENET_PEER_STATE_CONNECTED;
     }
     int Socket() const { return m_host->socket; }
+    /// How its datagrams begin.
+    BytesBuffer Header(uint32_t p_connectionNumber, bool p_hasTime = false) const {
+        BytesBuffer bytes(200);
+        bytes.WriteUshort(Connection->outgoingPeerID |
+                          Connection->outgoingSessionID << ENET_PROTOCOL_HEADER_SESSION_SHIFT |
+                          p_hasTime * ENET_PROTOCOL_HEADER_FLAG_SENT_TIME);
+        if (p_hasTime) bytes.WriteUshort(7);
+        bytes.WriteBlock({reinterpret_cast<const uint8_t*>(&p_connectionNumber), sizeof p_connectionNumber});
+        return bytes;
+    }
 
     ENetPeer* Connection;
     mutable size_t Received = 0;  ///< in bytes
@@ -275,7 +287,7 @@ TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
         std::vector<uint8_t> bytes(i % 100 == 0 ? 5000 : random() % 80);
         for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(random());
         // Half of them begin like a request to connect.
-        const uint8_t request[] = {0x8F, 0xFF, 0, 0, 0x82, 0xFF, 0, 1};
+        const uint8_t request[] = {0x8F, 0xFF, 0, 0, 0, 0, 0, 0, 0x82, 0xFF, 0, 1};
         if (i % 2 == 0) std::copy_n(request, std::min(std::size(request), bytes.size()), bytes.begin());
         sendto(stranger.Handle(), bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&target),
                sizeof(target));
@@ -286,6 +298,27 @@ TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
     EXPECT_EQ(Server.Plugin->Closed, 0);
 }
 
+// Anybody can write the address of a player on a datagram.
+TEST_F(UdpNetworkProviderTest, BelievesNobodyWhoOnlyKnowsThePlayersAddress) {
+    const Stranger player(Port, EClientType::Client);
+    ASSERT_TRUE(Until({&Server}, [&] { return player.IsConnected() && Server.Plugin->Peers.size() == 1; }));
+    const Endpoint target = MakeEndpoint(LOOPBACK, Port);
+    const auto sayGoodbye = [&](uint32_t p_connectionNumber) {
+        BytesBuffer bytes = player.Header(p_connectionNumber);
+        bytes.WriteBlock(std::vector<uint8_t>{ENET_PROTOCOL_COMMAND_DISCONNECT, 0xFF, 0, 0, 0, 0, 0, 1});
+        const std::span<const uint8_t> datagram = bytes.OutputAsSpan();
+        sendto(player.Socket(), datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&target),
+               sizeof(target));
+    };
+    const uint32_t number = player.Connection->connectID;
+    // These are also more than a player may send.
+    for (uint32_t wrong = 0; wrong < 10'000; ++wrong) sayGoodbye(wrong == number ? 0 : wrong);
+    EXPECT_FALSE(Until(
+        {&Server}, [&] { return Server.Plugin->Closed > 0; }, 0.5));
+    sayGoodbye(number);
+    EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Closed == 1; }));
+}
+
 // The same holds for a player who was let in and then sends what our program never sends.
 TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
     const Stranger cheater(Port, EClientType::Client);
@@ -293,12 +326,8 @@ TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
 
     std::mt19937 random(1);
     const Endpoint target = MakeEndpoint(LOOPBACK, Port);
-    const uint16_t sender = cheater.Connection->outgoingPeerID | cheater.Connection->outgoingSessionID
-                                                                     << ENET_PROTOCOL_HEADER_SESSION_SHIFT;
     for (int i = 0; i < 20'000; ++i) {
-        BytesBuffer bytes(200);
-        bytes.WriteUshort(sender | (i % 2) * ENET_PROTOCOL_HEADER_FLAG_SENT_TIME);
-        if (i % 2) bytes.WriteUshort(static_cast<uint16_t>(i));
+        BytesBuffer bytes = cheater.Header(cheater.Connection->connectID, i % 2);
         // Commands of all kinds, apart from the one that ends the connection.
         for (uint8_t kind = random() % 13; bytes.BytesWritten() < 120; kind = random() % 13) {
             bytes.WriteByte(kind == ENET_PROTOCOL_COMMAND_DISCONNECT ? 0 : kind | (random() & 0xC0));
