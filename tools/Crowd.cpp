@@ -169,10 +169,26 @@ public:
     bool WithstandsAll() {
         if (m_options.Floods.empty()) return true;
         std::puts("A tick before and during each attack, in ms. CPU is that of the main thread alone.");
-        std::printf("%-14s%8s%8s%8s  |%8s%8s%8s%9s%9s%9s%8s\n", "", "p99", "CPU p99", "longest", "p99", "CPU p99",
-                    "longest", "MB more", "MB after", "new in s", "log KB");
-        return std::ranges::count_if(m_options.Floods, [this](const auto* p_kind) { return !Withstands(*p_kind); }) ==
-               0;
+        std::printf("%-14s%8s%8s%8s  |%8s%8s%8s%8s%9s%9s%9s%8s\n", "", "p99", "CPU p99", "longest", "p99", "CPU p99",
+                    "longest", "times", "MB more", "MB after", "new in s", "log KB");
+        const auto failed = std::ranges::count_if(m_options.Floods, [this](const auto* p_kind) {  //
+            return !Withstands(*p_kind);
+        });
+        std::printf("The longest p99 was %.2f times that before the attack: %s\n", m_slowest.first,
+                    std::string(m_slowest.second).c_str());
+        return failed == 0;
+    }
+
+    /// Whoever ends a server kills it after ten seconds. No frame may run after this.
+    bool EndsInTime() {
+        constexpr double MOST_SECONDS = 10;
+        const auto kind = std::ranges::find_if(m_options.Floods, &FloodKind::HoldsOn);
+        if (kind == m_options.Floods.end()) return true;
+        m_flood = (*kind)->Start(Target());
+        while (!m_flood->HasBegun()) PlayASecond("");
+        const double seconds = m_world.Server().End(MOST_SECONDS);
+        std::printf("The server has ended within %.1f s of \"%s\"\n", seconds, std::string((*kind)->Name).c_str());
+        return seconds < MOST_SECONDS;
     }
 
     /// There may be more: on a busy machine, the last newcomer leaves late.
@@ -181,46 +197,75 @@ public:
 private:
     Api::AuthResponse NewAccount() { return m_world.SignIn(m_options.Players + m_accounts++); }
 
-    std::string TakeTicks() {
+    Victim Target() {
+        return {m_world.PortFor(0), m_world.PortFor(1), m_world.AdminPort(), m_world.PortFromAfar(),
+                [this] { return NewAccount(); }};
+    }
+
+    struct Ticks {
+        float P99, CpuP99, Longest;
+        void Print() const { std::printf("%8.2f%8.2f%8.2f", P99, CpuP99, Longest); }
+    };
+    Ticks TakeTicks() {
         const std::vector<float> ticks = std::exchange(m_ticks, {}), cpu = std::exchange(m_cpuOfTicks, {});
-        return Format("%8.2f%8.2f%8.2f", MathExtension::GetPercentile(ticks, 0.99f),
-                      MathExtension::GetPercentile(cpu, 0.99f), ticks.empty() ? 0 : std::ranges::max(ticks));
+        return {MathExtension::GetPercentile(ticks, 0.99f), MathExtension::GetPercentile(cpu, 0.99f),
+                ticks.empty() ? 0 : std::ranges::max(ticks)};
     }
 
     /// Prints a line about that attack.
     bool Withstands(const FloodKind& p_kind) {
         constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
-        const int secondsToRecover = std::min(m_options.Seconds, 3);
         TakeTicks();
         for (int second = 0; second < m_options.Seconds; ++second) PlayASecond("");
-        const std::string before = TakeTicks();
+        const Ticks before = TakeTicks();
         const int calls = CallsOfPlayers();
-        const double megabytes = m_world.Server().Megabytes(), logSize = static_cast<double>(m_world.LogSize());
-        m_flood = p_kind.Start({m_world.PortFor(0), m_world.PortFor(1), m_world.AdminPort(),  //
-                                [this] { return NewAccount(); }});
-        PlayASecond("");
+        const double megabytes = m_world.Megabytes(), logSize = static_cast<double>(m_world.LogSize());
+        m_flood = p_kind.Start(Target());
         const double start = SecondsSinceStart();
+        // A changed client logs in first.
+        while (!m_flood->HasBegun() && SecondsSinceStart() < start + MOST_SECONDS_TO_COME_IN) PlayASecond("");
+        const bool hasBegun = m_flood->HasBegun();
+        TakeTicks();
+        const double begin = SecondsSinceStart();
         const ThinClient& newcomer =
             m_clients.emplace_back(m_threads[0], NewAccount(), m_world.PortFor(p_kind.AimsAtRelay), 0, false, nullptr);
         const auto isWaiting = [&] {
-            return !newcomer.LoggedInAt() && SecondsSinceStart() < start + MOST_SECONDS_TO_COME_IN;
+            return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + MOST_SECONDS_TO_COME_IN;
         };
         double most = 0;
-        for (int second = 1; second < m_options.Seconds || isWaiting(); ++second) {
+        for (int second = 0; second < m_options.Seconds || isWaiting(); ++second) {
             PlayASecond("");
-            most = std::max(most, m_world.Server().Megabytes() - megabytes);
+            most = std::max(most, m_world.Megabytes() - megabytes);
         }
-        const double patience = newcomer.LoggedInAt().value_or(INFINITY) - start;
-        std::printf("%-14s%s  |%s", std::string(p_kind.Name).c_str(), before.c_str(), TakeTicks().c_str());
+        const double patience = newcomer.LoggedInAt().value_or(INFINITY) - begin;
+        const Ticks during = TakeTicks();
         m_flood.reset();
         m_clients.pop_back();
-        for (int second = 0; second < secondsToRecover; ++second) PlayASecond("");
-        // The server's number of players would say less. It can include the attacker, or a player who has come back.
-        const bool haveAllStayed = CallsOfPlayers() == calls;
-        std::printf("%9.1f%9.1f%9.1f%8.1f%s\n", most, m_world.Server().Megabytes() - megabytes, patience,
-                    (static_cast<double>(m_world.LogSize()) - logSize) / 1e3,
+        const bool haveAllStayed = AreAllServed() && CallsOfPlayers() == calls;
+        const float times = during.P99 / before.P99;
+        m_slowest = std::max(m_slowest, {times, p_kind.Name});
+        std::printf("%-14s", std::string(p_kind.Name).c_str());
+        before.Print();
+        std::printf("  |");
+        during.Print();
+        std::printf("%8.2f%9.1f%9.1f%9.1f%8.1f%s%s\n", times, most, m_world.Megabytes() - megabytes, patience,
+                    (static_cast<double>(m_world.LogSize()) - logSize) / 1e3, hasBegun ? "" : "  it never began",
                     haveAllStayed ? "" : "  players were put out");
-        return most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed;
+        return hasBegun && most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed;
+    }
+
+    /// Gives the server time to recover, and longer when it needs that. The number of players that it reports would say
+    /// less: it can include the attacker.
+    bool AreAllServed() {
+        constexpr int MOST_SECONDS = 10;
+        const auto isServed = [](const ThinClient& p_client) { return p_client.HeardAt() > SecondsSinceStart() - 1; };
+        bool areServed = false;
+        for (int second = 0; second < MOST_SECONDS && (!areServed || second < std::min(m_options.Seconds, 3));
+             ++second) {
+            PlayASecond("");
+            areServed = std::ranges::all_of(m_clients | std::views::take(m_options.Players), isServed);
+        }
+        return areServed;
     }
 
     /// Without newcomers and attackers.
@@ -265,6 +310,7 @@ private:
     DeltaContents m_deltas;
     std::list<ThinClient> m_clients;
     std::unique_ptr<Flood> m_flood;
+    std::pair<float, std::string_view> m_slowest;  ///< how many times as long a tick took, and during which attack
     int m_accounts = 0;
     double m_nextTick = 0;
     TickReport m_last;
@@ -314,13 +360,14 @@ int Main(const Options& p_options) {
     const bool withstands = run->WithstandsAll();
     // The logs are read before the end, because a relay then complains that it has lost its server.
     const bool hasErrors = HasErrors(folder, !p_options.Floods.empty()), areAllIn = run->AreAllIn();
+    const bool endsInTime = run->EndsInTime();
     run.reset();
-    if (hasErrors || !areAllIn || !withstands)
+    if (hasErrors || !areAllIn || !withstands || !endsInTime)
         std::printf("The logs stay in %s\n", folder.c_str());
     else
         fs::remove_all(folder);
     std::puts(figures.c_str());
-    return areAllIn && withstands ? EXIT_SUCCESS : EXIT_FAILURE;
+    return areAllIn && withstands && endsInTime ? EXIT_SUCCESS : EXIT_FAILURE;
 }
 
 }

@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <numeric>
+
 #include "backend/calls/Call.h"
 #include "core/base/ContentFolder.h"
 #include "core/base/Format.h"
@@ -20,9 +22,15 @@ static constexpr int IDS_OF_RELAY = 100, IDS_OF_SMALL_RELAY = 20;
 static std::vector<uint16_t> FreePorts(int p_count) {
     std::vector<Socket> held;
     std::vector<uint16_t> ports;
-    for (int i = 0; i < p_count; ++i) {
+    while (std::cmp_less(ports.size(), p_count)) {
         Bind(held.emplace_back(OpenSocket(SOCK_DGRAM)), MakeEndpoint(LOOPBACK, 0));
-        ports.push_back(PortOf(held.back().LocalEndpoint()));
+        const uint16_t port = PortOf(held.back().LocalEndpoint());
+        try {
+            Bind(OpenSocket(SOCK_STREAM), MakeEndpoint(LOOPBACK, port));
+            ports.push_back(port);
+        } catch (const std::system_error&) {
+            // Somebody uses it for TCP, and a server with a bridge needs it for both.
+        }
     }
     return ports;
 }
@@ -42,9 +50,11 @@ World::World(const std::filesystem::path& p_folder, int p_players, const Network
       m_adminPort(FreePorts(1).front()),
       m_store(SettingsOfServices(p_folder, m_ports[0])),
       m_services(m_store, {.Addresses = {"127.0.0.1:0"}}),
+      m_servicesFromAfar(m_store,
+                         {.Addresses = {"127.0.0.1:0"}, .PlaceOf = [](const std::string&) { return "192.0.2.1"; }}),
       m_channel(std::make_shared<DB::Connection>(DB::BackendEndpoint{{}, "127.0.0.1", m_services.Port()})) {
     Start("server", {Format("DROVIX_ADMIN_PORT=%d", m_adminPort), "DROVIX_MODE=server", "DROVIX_SERVERNAME=main",
-                     "DROVIX_LEADER=main", "DROVIX_BACKUP=none",
+                     "DROVIX_LEADER=main", "DROVIX_BACKUP=none", "DROVIX_TCP_BRIDGE=1",
                      Format("%s=%d", GameProcess::PLAYERS_OF_MATCH, p_isMatch ? p_players : 0),
                      Format("%s=%d", GameProcess::SNAPSHOT_FREQUENCY, p_snapshotFrequency)});
     for (int relay = 1; relay <= Relays(); ++relay)
@@ -73,6 +83,11 @@ Api::AuthResponse World::SignIn(int p_player) {
     for (; !call.IsDone(); Engine::RunFrame(0)) Engine::SleepFor(std::chrono::milliseconds(1));
     if (call.HasFailed()) throw std::runtime_error(email + " could not sign in: " + call.ErrorMessage());
     return call.Result();
+}
+
+double World::Megabytes() const {
+    return std::accumulate(m_processes.begin(), m_processes.end(), 0.0,
+                           [](double p_sum, const GameProcess& p_one) { return p_sum + p_one.Megabytes(); });
 }
 
 uintmax_t World::LogSize() const {

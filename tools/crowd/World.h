@@ -27,7 +27,11 @@ public:
     uint16_t PortFor(int p_player) const { return m_ports[p_player % m_ports.size()]; }
 
     uintmax_t LogSize() const;                          ///< of all processes together, in bytes
+    double Megabytes() const;                           ///< the same, of memory
     uint16_t AdminPort() const { return m_adminPort; }  ///< of the server
+    /// Of services that take all their callers for strangers from afar. The players' services have no limits for this
+    /// machine.
+    uint16_t PortFromAfar() const { return static_cast<uint16_t>(m_servicesFromAfar.Port()); }
 
     GameProcess& Server() { return m_processes.front(); }
     int Relays() const { return static_cast<int>(m_ports.size()) - 1; }
@@ -41,7 +45,7 @@ private:
     std::vector<uint16_t> m_ports;  // the server's, then those of the relays
     const uint16_t m_adminPort;
     Services::Store m_store;
-    Services::Host m_services;
+    Services::Host m_services, m_servicesFromAfar;
     std::shared_ptr<DB::Connection> m_channel;
     std::list<GameProcess> m_processes;
     std::list<Networking::BadNetwork> m_networks;
