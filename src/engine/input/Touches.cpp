@@ -91,6 +91,14 @@ void UpdateLook() {
     if (motions.empty()) motions.emplace_back();
 }
 
+/// The second of two quick clicks waits until the game has seen the end of the first. Both would else be one.
+bool IsRepetition(const Press& p_press, std::span<const std::shared_ptr<Press>> p_all) {
+    const auto first = std::ranges::find_if(p_all, [&](const auto& p_other) {
+        return p_other->Kind == p_press.Kind && p_other->Id == p_press.Id;
+    });
+    return first->get() != &p_press;
+}
+
 void Land(Press& p_press) {
     p_press.Shown = AddFinger(p_press.Kind, p_press.Start);
     p_press.DownTime = GameTime();
@@ -186,8 +194,10 @@ void Touches::Update() {
     ++g_updateCount;
     UpdateLook();
     // This loop goes over a copy: listeners may feed more presses.
-    for (const auto& press : std::vector(g_touches.Presses)) {
+    const std::vector presses = g_touches.Presses;
+    for (const auto& press : presses) {
         const bool isNew = !press->Shown;
+        if (isNew && IsRepetition(*press, presses)) continue;
         isNew ? Land(*press) : Follow(*press);
         // Code that turns the camera asks only fingers that are down. A finger that moved before it was lifted goes up
         // one update later: a flick would lose its last and fastest stretch.

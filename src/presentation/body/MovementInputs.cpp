@@ -83,9 +83,16 @@ ControlsUtility::SwipeRotations ComingTurn(Contexts& p_role, const GameEntity& p
         .value_or(ControlsUtility::SwipeRotations{});
 }
 
+/// Nobody has to turn more than half around: a longer turn ends where a shorter one to the other side ends.
+static Vector2 Shortest(const GameEntity& p_player, Vector2 p_swipe) {
+    const auto turn = ControlsUtility::TryGetSwipeRotations(p_player, p_swipe);
+    if (!turn || std::abs(turn->Yaw) <= 180) return p_swipe;
+    return {p_swipe.X * std::remainder(turn->Yaw, 360.f) / turn->Yaw, p_swipe.Y};
+}
+
 struct SwipeCreator : DrovSystem {
     /// The server takes no more movements for one tick, and the aim assist may add one.
-    static constexpr int MOST_PARTS = 6;
+    static constexpr int MOST_PARTS = 7;
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedBySwipe>();
 
     bool IsReady() { return IsLookingAround(Game()); }
@@ -95,7 +102,7 @@ struct SwipeCreator : DrovSystem {
         Looking& looking = Role().State<Looking>();
         Vector2 swipe = Smoothed<SwipeBuffer>(p_player, FreeFingerSwipe(), settings.SmoothDuration) +
                         std::exchange(looking.Rest, {});
-        swipe = Possible(Game(), p_player, swipe);
+        swipe = Shortest(p_player, Possible(Game(), p_player, swipe));
         if (swipe == Vector2{} || swipe.Length() < settings.SwipeThreshold) return;
 
         // A quick turn is longer than one input can say.

@@ -52,6 +52,18 @@ TEST_F(Inputs, ATapBetweenTwoUpdatesIsNotLost) {
     EXPECT_TRUE(Touches::Fingers().empty());
 }
 
+TEST_F(Inputs, TwoClicksWithinOneUpdateAreTwo) {
+    for (int click = 0; click < 2; ++click) {
+        Feed::Press(EKey::R);
+        Feed::Release(EKey::R);
+    }
+    for (int click = 0; click < 2; ++click) {
+        EXPECT_EQ(Step(), Texts{"down on"}) << click;
+        EXPECT_EQ(Step(), (Texts{"up on", "tap on"})) << click;
+    }
+    EXPECT_EQ(Step(), Texts{});
+}
+
 TEST_F(Inputs, ASwipeIsNoTapAndNoLongPress) {
     Feed::Touch(1, {200, 10});
     Feed::Touch(2, {400, 10});

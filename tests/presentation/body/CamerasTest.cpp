@@ -76,6 +76,12 @@ TEST_F(CamerasTest, AQuickTurnLosesNothingAndStopsOnlyAtTheLimitOfTheHead) {
     Engine::Feed::MoveMouse({}, {0, -160});
     Match.RunTicks(15);
     EXPECT_NEAR(Eyes().WorldRotation().EulerAngles().X, 298, 0.1f) << "the way back begins at once";
+
+    // The tick must take all of it, or a shot would go elsewhere than the crosshair.
+    const float before = AnglesOf(OnClient()).Y;
+    Engine::Feed::MoveMouse({}, {4800, 0});  // one and a half turns
+    Match.RunTicks(1);
+    EXPECT_NEAR(std::abs(std::remainder(AnglesOf(OnClient()).Y - before, 360.f)), 180, 0.1f);
     EXPECT_EQ(Match.Errors(), "");
 }
 

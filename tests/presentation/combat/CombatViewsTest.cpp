@@ -145,6 +145,23 @@ TEST_F(ArmedPlayer, ShootsTheSlingshotOnReleaseUnlessThatIsCancelled) {
     EXPECT_EQ(Shots(), 5);
 }
 
+TEST_F(ArmedPlayer, ShootsInTheTickThatHearsOfTheRelease) {
+    for (const char* weapon : {"Slingshot", "Grenade"}) {
+        Equip(weapon);
+        for (const int ticks : {1, 2, 20}) {
+            Feed::Press(EKey::MouseLeft);
+            RunTicks(ticks);
+            EXPECT_FALSE(HeldIn(Client, 0)->Is<WeaponAttack>()) << weapon << ticks;
+            Feed::Release(EKey::MouseLeft);
+            RunTicks(1);
+            EXPECT_TRUE(HeldIn(Client, 0)->Is<WeaponAttack>()) << weapon << ticks;
+            int more = 0;
+            for (int tick = 0; tick < 60; ++tick, RunTicks(1)) more += HeldIn(Client, 0)->Is<WeaponAttack>();
+            EXPECT_EQ(more, 1) << weapon << ticks << ": only this attack, which lasts until the next tick begins";
+        }
+    }
+}
+
 TEST(Others, SeeNoStoneBehindTheWallThatStopsIt) {
     TestFight fight({"occult", "fixers"}, 0.1);
     fight.AddBox({0, 5, 14}, {10, 10, 1});

@@ -66,15 +66,16 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
         if (IsInFocus() == IS_DOWN) return;
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
-        if (IS_DOWN && FiresAtOnce()) CreateInput<Combat::Weapon::Input::Attack>(Role());
+        if (FiresAtOnce(IS_DOWN)) CreateInput<Combat::Weapon::Input::Attack>(Role());
     }
-    /// Such a weapon would ask for its first shot only after the tick that raises it.
-    bool FiresAtOnce() const {
+    /// Such a weapon would ask for its shot only after the tick that raises or lowers it.
+    bool FiresAtOnce(bool p_isDown) const {
         using namespace Combat::Weapon;
         const auto* mode = Entity().TryGet<WeaponRangeShootMode>();
         const auto* hold = Entity().TryGet<HoldAttackSettings>();
-        return mode && mode->ShootMode == ERangeWeaponShootMode::Hold && hold && hold->Delay.Ticks < 0 &&
-               !Entity().Has<WeaponReloading>();
+        if (!mode || Entity().Has<WeaponReloading>()) return false;
+        return p_isDown ? mode->ShootMode == ERangeWeaponShootMode::Hold && hold && hold->Delay.Ticks < 0
+                        : mode->ShootMode == ERangeWeaponShootMode::Release;
     }
     /// If an input is lost, the server corrects the client only later, and until then the weapon would fire by itself.
     void OnUpdate() override {
