@@ -1,5 +1,5 @@
-// A client aims at the places where the others were some ticks ago. So the server remembers the places of everybody who
-// can be hit, and tests each attack against those that its attacker saw.
+// A player aims at the places where the others were some ticks ago. So client and server remember the places of
+// everybody who can be hit, and test each attack against those that its attacker saw.
 #include "gameplay/body/Rewind.h"
 
 #include <algorithm>
@@ -32,14 +32,17 @@ struct PositionTeller {
     const std::unique_ptr<EventSystem> Event;
 };
 
-int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker) {
+int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker, EAim p_aim) {
+    const auto ownAge = static_cast<int32_t>(p_aim);
+    // In a replay, nobody is hit (CombatUtility::ApplyDamage).
+    if (!p_role.IsServer()) return p_role.IsReplaying ? 0 : ownAge;
     const auto* client = p_attacker.TryGet<Networking::NetworkClientRef>();
-    if (!p_role.IsServer() || !client || p_attacker.Has<AI::BehaviourTree>()) return 0;
+    if (!client || p_attacker.Has<AI::BehaviourTree>()) return 0;
     const auto* config = p_role.config.TryUnique<Networking::NetworkConfigComponent>();
     // Below 0 when a client's inputs come late, as after a change from Wi-Fi to a mobile network.
-    return std::clamp(
-        p_role.State<Networking::Time::ShownPast>().TicksOf(client->Id, config ? config->SnapshotFrequency : 0), 0,
-        LONGEST_PAST);
+    return std::clamp(ownAge + p_role.State<Networking::Time::ShownPast>().TicksOf(
+                                   client->Id, config ? config->SnapshotFrequency : 0),
+                      0, LONGEST_PAST);
 }
 
 void MoveSilently(Contexts& p_role, GameEntity& p_entity, AnyComponent p_position) {
@@ -64,11 +67,11 @@ struct PositionBufferUpdater : DrovSystem {
     void Update(GameEntity& p_entity) { p_entity.Get<PositionBuffer>().Buffer->Push(p_entity.Get<Position>().Value); }
 };
 
-SeenByAttacker::SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, Vector3 p_from, Vector3 p_to)
+SeenByAttacker::SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, Vector3 p_from, Vector3 p_to, EAim p_aim)
     : m_role(p_role) {
     /// From the feet of the largest NPC to any part of it.
     constexpr float REACH = 5;
-    const int32_t age = AgeSeenBy(p_role, p_attacker);
+    const int32_t age = AgeSeenBy(p_role, p_attacker, p_aim);
     if (age == 0) return;
     const Vector3 way = p_to - p_from;
     const auto isNear = [&](Vector3 p_place) {

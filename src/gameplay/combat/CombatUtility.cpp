@@ -24,7 +24,6 @@
 #include "data/combat/Holdables.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
-#include "gameplay/body/Rewind.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/ClientFilters.h"
@@ -148,8 +147,9 @@ ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootIn
 }
 
 ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const WeaponDamage& p_damage, const WeaponAoe* p_area,
-                 ShootInfo p_ray, float p_range) {
-    const Transforms::SeenByAttacker past(p_role, p_shooter, p_ray.Origin, p_ray.Origin + p_ray.Direction * p_range);
+                 ShootInfo p_ray, float p_range, Transforms::EAim p_aim) {
+    const Transforms::SeenByAttacker past(p_role, p_shooter, p_ray.Origin, p_ray.Origin + p_ray.Direction * p_range,
+                                          p_aim);
     const ShotResult shot = CheckCollision(p_role, p_shooter, p_ray, p_range);
     if (!shot.Hit) return shot;
     const uint32_t shooter = p_shooter.Get<Id>().Value;

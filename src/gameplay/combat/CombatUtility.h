@@ -11,6 +11,7 @@
 #include "data/combat/Damage.h"
 #include "data/combat/Weapons.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "gameplay/body/Rewind.h"
 
 namespace Drovix::Combat::CombatUtility {
 
@@ -58,7 +59,7 @@ ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootIn
 /// Finds it out where the shooter saw the others, and damages the target. A weapon with an area also makes an explosion
 /// where the shot stops.
 ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const Weapon::WeaponDamage& p_damage,
-                 const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range);
+                 const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range, Transforms::EAim p_aim);
 /// Makes an explosion. Does nothing and returns false when this shooter has one in the same tick already, and in a
 /// replay.
 bool AoeExplosion(Contexts& p_role, uint32_t p_shooterId, float p_damage, const Weapon::WeaponAoe& p_area,

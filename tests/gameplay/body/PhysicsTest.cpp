@@ -88,6 +88,7 @@ struct Witness : ChangedListener<GameEntity, Position> {
 };
 
 TEST_F(PhysicsTest, AnAttackerFindsOthersWhereItSawThemAndNobodyStaysThere) {
+    using Transforms::EAim;
     auto& shown = Server.State<Networking::Time::ShownPast>();
     shown.NoteInput(7, 1, 2);
     shown.NoteSnapshot(7, 2);
@@ -101,16 +102,31 @@ TEST_F(PhysicsTest, AnAttackerFindsOthersWhereItSawThemAndNobodyStaysThere) {
     }
     Witness witness;
     AddListener<Position>(runner, witness);
-    const auto placeFor = [&](Vector3 p_aim) {
-        const Transforms::SeenByAttacker past(Server, attacker, {}, p_aim);
+    const auto placeFor = [&](Vector3 p_target, EAim p_aim = EAim::InFlight) {
+        const Transforms::SeenByAttacker past(Server, attacker, {}, p_target, p_aim);
         return PlaceOf(runner).X;
     };
     EXPECT_EQ(placeFor({15, 0, 0}), 17);
     EXPECT_EQ(placeFor({0, 0, 30}), 20) << "who is far from the attack need not move";
     EXPECT_EQ(witness.Seen, (std::vector<float>{17, 20}));
+    EXPECT_EQ(placeFor({15, 0, 0}, EAim::AtPicture), 16);
     EXPECT_EQ(PlaceOf(runner).X, 20);
     attacker.Add<AI::BehaviourTree>({});
     EXPECT_EQ(placeFor({15, 0, 0}), 20);
+}
+
+TEST(Shots, AreTestedByAClientAgainstThePictureAtWhichItAimed) {
+    TestMatch match({ETarget::Client}, {});
+    Contexts& client = match.Client();
+    GameEntity &attacker = client.game.CreateEntity(), &runner = client.game.CreateEntity();
+    runner.Add<Combat::Damages::CurrentHealth>({1});
+    runner.Add<Position>({{1, 0, 0}});
+    match.RunTicks(2);
+    runner.Replace<Position>({{2, 0, 0}});  // the next tick moves it, and then the shot is tested
+    for (const auto& [aim, place] : {std::pair{Transforms::EAim::AtPicture, 1}, {Transforms::EAim::InFlight, 2}}) {
+        const Transforms::SeenByAttacker past(client, attacker, {}, {5, 0, 0}, aim);
+        EXPECT_EQ(PlaceOf(runner).X, place);
+    }
 }
 
 }

@@ -15,7 +15,6 @@ namespace {
 struct Shooter {
     double Delay;                           ///< seconds, each way
     std::set<uint32_t> Seen, Counted = {};  ///< ticks
-    Vector3 LastShown = {};
 };
 
 struct Line {
@@ -71,14 +70,13 @@ public:
     Shooter Shooters[SHOOTERS] = {{0.02}, {0.06}, {0.1}, {0.15}};
 
 private:
-    /// Turns, by an input, to where the screen will show the runner when the shot is fired. Every other shot goes past
-    /// it, so that the test also finds hits that nobody saw.
+    /// Turns, by an input, to where the screen shows the runner. Every other shot goes past it, so that the test also
+    /// finds hits that nobody saw.
     void Aim(int p_shooter, bool p_fires, bool p_past) {
         Contexts& client = m_fight.Match.Client(p_shooter);
         const GameEntity& self = m_fight.OnClient(p_shooter);
         const Vector3 shown = PlaceOf(*TestFight::Find(client, SHOOTERS));
-        const Vector3 before = std::exchange(Shooters[p_shooter].LastShown, shown);
-        const Vector3 way = shown + (shown - before) + RIGHT * (p_past ? 1.2f : 0) - PlaceOf(self);
+        const Vector3 way = shown + RIGHT * (p_past ? 1.2f : 0) - PlaceOf(self);
         const float turn = std::remainder(std::atan2(way.X, way.Z) * RADIANS_TO_DEGREES - AnglesOf(self).Y, 360.f);
         CreateInput<Controls::Swipe>(client, {{turn / self.Get<Controls::MovedBySwipe>().RotationSpeeds.X, 0}, true});
         if (p_fires) CreateInput<Input::Attack>(client);

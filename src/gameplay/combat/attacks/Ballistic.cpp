@@ -93,7 +93,7 @@ struct BallisticProjectileUpdater : DrovSystem {
         if (!shooter) return;
         const auto result =
             CombatUtility::Shoot(Role(), *shooter, p_projectile.Get<WeaponDamage>(), p_projectile.TryGet<WeaponAoe>(),
-                                 {from, (to - from).Normalized()}, Distance(from, to));
+                                 {from, (to - from).Normalized()}, Distance(from, to), Transforms::EAim::InFlight);
         if (result.Hit)
             HideOrDestroy(p_projectile);
         else

@@ -37,8 +37,9 @@ struct HitscanShootHandler
         const GameEntity* shooter = GetHolder(Game(), weapon);
         if (!shooter || !weapon.Has<WeaponHitscan>() || !weapon.Has<WeaponDamage>()) return;
         const auto& [origin, direction, range] = p_shot;
-        const auto result = CombatUtility::Shoot(Role(), *shooter, weapon.Get<WeaponDamage>(),
-                                                 weapon.TryGet<WeaponAoe>(), {origin, direction}, range);
+        const auto result =
+            CombatUtility::Shoot(Role(), *shooter, weapon.Get<WeaponDamage>(), weapon.TryGet<WeaponAoe>(),
+                                 {origin, direction}, range, Transforms::EAim::AtPicture);
         const uint32_t endTick = TimeHelpers::Now(Role()) + weapon.Get<WeaponHitscan>().TrailLifetime.Ticks;
         weapon.Replace<HitscanShootTrail>(
             {origin, result.Hit ? result.Hit->Point : origin + direction * range, result.Collided, endTick});
