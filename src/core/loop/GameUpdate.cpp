@@ -106,9 +106,9 @@ void GameUpdate::FrameUpdate(const std::function<void()>& p_tick, const std::fun
     m_watch.Restart();
 }
 
-void GameUpdate::SleepUntilPicture(double p_milliseconds) {
+void GameUpdate::SleepUntilPicture(double p_milliseconds, double p_preparation) {
     m_picture = m_clock.Now() + p_milliseconds / 1000;
-    if (p_milliseconds > 0) m_clock.SleepSeconds(p_milliseconds / 1000);
+    if (p_milliseconds > p_preparation) m_clock.SleepSeconds((p_milliseconds - p_preparation) / 1000);
 }
 
 GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
@@ -118,10 +118,15 @@ GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
     // Lateness is counted in whole milliseconds. Without this rest, the game would run up to 3 % too fast.
     const double part = rest - std::trunc(rest);
     const double sleep = wait >= 1 ? wait + part : 0;
-    // The tick runs with the picture that is nearest to its time, so that the pictures stay evenly spaced.
-    const double half = PictureInterval() / 2;
-    SleepUntilPicture(DrawsBetweenTicks() ? std::clamp(UntilNextPicture(), std::max(sleep - half, 0.0), sleep + half)
-                                          : sleep);
+    if (DrawsBetweenTicks()) {
+        // The tick runs with the picture that is nearest to its time. It begins so early that this picture is not later
+        // than the others, and all are evenly spaced.
+        const double half = PictureInterval() / 2;
+        SleepUntilPicture(std::clamp(UntilNextPicture(), std::max(sleep - half, 0.0), sleep + half),
+                          std::min<double>(Stats.AvgPreRenderDuration(), PictureInterval()));
+    } else {
+        SleepUntilPicture(sleep);
+    }
     if (wait >= 1) {
         LateMilliseconds = 0;
         return {elapsed + sleep, 0};

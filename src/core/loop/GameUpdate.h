@@ -100,7 +100,8 @@ private:
         int32_t MissedTicks = 0;  // to make up for
     };
     EndOfTick WaitForNextTick();
-    void SleepUntilPicture(double p_milliseconds);
+    /// Wakes earlier by the time that the picture needs before it can be drawn.
+    void SleepUntilPicture(double p_milliseconds, double p_preparation = 0);
     void CatchUp(int32_t p_ticks, const std::function<void()>& p_tick, const std::function<void()>& p_postRender);
 
     static GameUpdate* s_instance;

@@ -81,9 +81,10 @@ void MeasureMonitor() {
     SDL_DisplayMode mode{};
     const bool isKnown = SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(g_window), 0), &mode) == 0;
     g_monitorRate = isKnown ? mode.refresh_rate : 0;
-    // SDL cuts 59.94 to 59. With one picture too few, motion would halt once a second.
-    constexpr int PARTS_OF_USUAL_RATES = 12;  // 60, 120, 144, 240
-    if (g_monitorRate > 0 && (g_monitorRate + 1) % PARTS_OF_USUAL_RATES == 0) ++g_monitorRate;
+    // SDL cuts 59.94 to 59. With one picture too few, motion would halt once a second. Usual rates are multiples of 5
+    // or 12: 60, 75, 144, 165, 240.
+    const int next = g_monitorRate + 1;
+    if (g_monitorRate > 0 && (next % 5 == 0 || next % 12 == 0)) g_monitorRate = next;
 }
 
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }

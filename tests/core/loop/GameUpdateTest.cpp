@@ -95,10 +95,14 @@ TEST(GameUpdate, DrawsEvenlyAsManyPicturesAsTheMonitorShows) {
         pacer.Work = 0.0015;
         for (int frame = 0; frame < rate; ++frame) pacer.Frame();
         const int ticksBefore = pacer.Ticks;
-        double shown = pacer.Ticks + pacer.Update.ShownShare();
+        double shown = pacer.Ticks + pacer.Update.ShownShare(), ready = pacer.Clock.Seconds;
         for (int frame = 0; frame < 10 * rate; ++frame) {
             pacer.Clock.Seconds += 0.002;  // to draw
             pacer.Frame();
+            // The picture of a tick waits for the tick, and must not be later than the others.
+            ASSERT_NEAR(pacer.Clock.Seconds - ready, 1. / rate, 0.0001)
+                << rate << " pictures a second, picture " << frame;
+            ready = pacer.Clock.Seconds;
             // What moves evenly from tick to tick moves evenly from picture to picture.
             const double now = pacer.Ticks + pacer.Update.ShownShare();
             ASSERT_NEAR(now - shown, 30. / rate, 0.01) << rate << " pictures a second, picture " << frame;
