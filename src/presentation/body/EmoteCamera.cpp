@@ -1,14 +1,18 @@
 // During an emote, the player sees itself. A finger can move the camera around it.
 #include "core/components/TransformComponents.h"
+#include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
+#include "core/views/Listed.h"
 #include "data/body/CameraConfigs.h"
 #include "data/body/Cameras.h"
 #include "data/body/Physics.h"
 #include "data/body/Players.h"
 #include "data/combat/CombatUI.h"
+#include "engine/ShownPoses.h"
 #include "gameplay/body/TransformsUtil.h"
 #include "presentation/touch/TouchReceivers.h"
+#include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Cameras {
 
@@ -19,13 +23,37 @@ using Transforms::Rotation;
 
 namespace {
 
+bool IsCurrentIn(Contexts& p_role) {
+    const auto* current = p_role.game.TryUnique<CurrentCamera>();
+    return p_role.game.Is<EmoteCamera>() && p_role.config.HasUnique<EmoteCameraConfigComponent>() && current &&
+           current->Value == ECameraType::Emote;
+}
+
+struct CameraPose {
+    Vector3 Place;
+    Quaternion Rotation;
+};
+
+Vector3 BeforeObstacles(Contexts& p_role, Vector3 p_wanted, Vector3 p_feet) {
+    constexpr float OWN_GROUND = 0.5f;  // metres: the ground under the player is no obstacle
+    const auto* layers = p_role.config.TryUnique<Physics::LayersConfigComponent>();
+    if (!layers) return p_wanted;
+    const auto hit = DrovPhysics(p_role).Raycast(p_wanted, p_feet - p_wanted, Distance(p_wanted, p_feet) - OWN_GROUND,
+                                                 {layers->ObstacleLayers});
+    const float ratio = p_role.config.Unique<EmoteCameraConfigComponent>().DistanceRatioFromObstacles;
+    return hit ? Lerp(p_feet, hit->Point, ratio) : p_wanted;
+}
+
+CameraPose PoseAround(Contexts& p_role, Vector3 p_feet, float p_yaw) {
+    const auto& settings = p_role.config.Unique<EmoteCameraConfigComponent>();
+    const Vector3 away = Quaternion::FromAxisAngle(UP, p_yaw) * FORWARD * settings.CameraDistanceFromPlayer;
+    const Vector3 place = BeforeObstacles(p_role, p_feet + UP * settings.CameraHeight + away, p_feet);
+    return {place, Quaternion::LookRotation(p_feet + UP * settings.TargetHeightOnPlayer - place)};
+}
+
 class AEmoteCameraSystem : public DrovSystem {
 protected:
-    bool IsCurrent() const {
-        const auto* current = Game().TryUnique<CurrentCamera>();
-        return Game().Is<EmoteCamera>() && Config().HasUnique<EmoteCameraConfigComponent>() && current &&
-               current->Value == ECameraType::Emote;
-    }
+    bool IsCurrent() const { return IsCurrentIn(Role()); }
     GameEntity& CameraEntity() const { return *Game().UniqueEntity<EmoteCamera>(); }
     const EmoteCameraConfigComponent& Settings() const { return Config().Unique<EmoteCameraConfigComponent>(); }
 };
@@ -60,24 +88,27 @@ struct EmoteCameraRotationUpdate : AEmoteCameraSystem {
 
     bool IsReady() { return IsCurrent(); }
     void Update(GameEntity& p_player) {
-        const Vector3 feet = p_player.Get<Position>().Value;
         const float yaw = p_player.Get<Rotation>().Value.EulerAngles().Y + CameraEntity().Get<EmoteCameraAngle>().Value;
-        const Vector3 away = Quaternion::FromAxisAngle(UP, yaw) * FORWARD * Settings().CameraDistanceFromPlayer;
-        const Vector3 place = BeforeObstacles(feet + UP * Settings().CameraHeight + away, feet);
+        const auto [place, rotation] = PoseAround(Role(), p_player.Get<Position>().Value, yaw);
         CameraEntity().Replace<Position>({place});
-        CameraEntity().Replace<Rotation>(
-            {Quaternion::LookRotation(feet + UP * Settings().TargetHeightOnPlayer - place)});
+        CameraEntity().Replace<Rotation>({rotation});
     }
+};
 
-private:
-    static constexpr float OWN_GROUND = 0.5f;  ///< metres: the ground under the player is no obstacle
-
-    Vector3 BeforeObstacles(Vector3 p_wanted, Vector3 p_feet) const {
-        const auto* layers = Config().TryUnique<Physics::LayersConfigComponent>();
-        if (!layers) return p_wanted;
-        const auto hit = DrovPhysics(Role()).Raycast(p_wanted, p_feet - p_wanted,
-                                                     Distance(p_wanted, p_feet) - OWN_GROUND, {layers->ObstacleLayers});
-        return hit ? Lerp(p_feet, hit->Point, Settings().DistanceRatioFromObstacles) : p_wanted;
+/// When there are several pictures for each tick, all of them show what the hand has done.
+class EmoteCameraView final : public ViewOf<GameEntity> {
+    void OnLateUpdate() override {
+        if (!Engine::ShownPoses::AreBetweenTicks || !IsLinked() || !IsCurrentIn(Role())) return;
+        const GameEntity* player = LocalPlayerOf(Role().game);
+        const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        if (!view || !view->Instance) return;
+        const float swipe = Controls::ComingSwipe().X;
+        const float angle = Entity().Get<EmoteCameraAngle>().Value +
+                            swipe * Role().config.Unique<EmoteCameraConfigComponent>().RotationSpeed;
+        const auto [place, rotation] = PoseAround(Role(), view->Instance->WorldPosition(),
+                                                  view->Instance->WorldRotation().EulerAngles().Y + angle);
+        Owner().SetWorldPosition(place);
+        Engine::ShownPoses::Turn(Owner(), rotation);
     }
 };
 
@@ -86,3 +117,4 @@ private:
 SCHEDULED(Cameras::EmoteCameraAdder)
 SCHEDULED(Cameras::EmoteCameraRotator)
 SCHEDULED(Cameras::EmoteCameraRotationUpdate)
+LISTED(Cameras::EmoteCameraView)

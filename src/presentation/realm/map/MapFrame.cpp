@@ -1,5 +1,6 @@
 #include "presentation/realm/map/MapFrame.h"
 
+#include "core/components/ViewComponents.h"
 #include "core/math/Vectors.h"
 #include "core/views/Listed.h"
 
@@ -9,6 +10,12 @@ using Engine::RectTransform;
 
 static void TurnTo(Engine::Object& p_object, float p_degrees) {
     p_object.SetLocalRotation(Quaternion::FromEuler({0, 0, p_degrees}));
+}
+
+WorldTransformComputer::WorldTransform ShownPoseOf(const GameEntity& p_entity) {
+    const auto* view = p_entity.TryGet<Views::ViewPrefabInstance>();
+    if (!view || !view->Instance) return WorldTransformComputer::GetWorldTransform(&p_entity);
+    return {view->Instance->WorldPosition(), view->Instance->WorldRotation()};
 }
 
 Vector2 MapBounds::GetNormalizedPosition(Vector3 p_place) const {

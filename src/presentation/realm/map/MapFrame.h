@@ -103,9 +103,7 @@ private:
     Part<MapBounds> m_bounds{*this};
 };
 
-/// Degrees, clockwise from north.
-inline float YawOf(const GameEntity& p_entity) {
-    return WorldTransformComputer::GetWorldRotation(&p_entity).EulerAngles().Y;
-}
+/// Where the picture shows the entity: its object moves in each picture, and the entity only in ticks.
+WorldTransformComputer::WorldTransform ShownPoseOf(const GameEntity& p_entity);
 
 }

@@ -99,13 +99,13 @@ class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
         const auto& zoomForSpeed = Role().config.Unique<TrackingConfigComponent>().MinimapZoomForSpeed;
         const float zoom = zoomForSpeed ? zoomForSpeed->Evaluate(speed) : Get().FreeZoom;
         Center(Lerp(Controls().Zoom(), zoom, std::min(Engine::FrameSeconds() / SETTLING_SECONDS, 1.0f)));
-        if (Mode().PlayerOriented) Controls().SetRotation(YawOf(*Player()));
+        if (Mode().PlayerOriented) Controls().SetRotation(ShownPoseOf(*Player()).Rotation.EulerAngles().Y);
     }
 
     void Center(float p_zoom) {
         if (Player())
-            Controls().SetNormalizedPositionAndZoom(
-                Bounds().GetNormalizedPosition(WorldTransformComputer::GetWorldPosition(Player())), p_zoom);
+            Controls().SetNormalizedPositionAndZoom(Bounds().GetNormalizedPosition(ShownPoseOf(*Player()).Position),
+                                                    p_zoom);
     }
 
     Part<Engine::CanvasGroup> m_centerMap{*this, "CenterMap"};

@@ -87,7 +87,7 @@ private:
 class MapWorldPointPositionView final : public ViewOf<GameEntity> {
     void Initialize() override { OnUpdate(); }
     void OnUpdate() override {
-        if (IsLinked() && m_element->IsShown()) m_element->SetWorldPosition(GetWorldPosition(&Entity()));
+        if (IsLinked() && m_element->IsShown()) m_element->SetWorldPosition(ShownPoseOf(Entity()).Position);
     }
 
     Part<MapElement> m_element{*this};
@@ -281,8 +281,9 @@ class MapPlayerPosition final : public AMapUIView<MapPlayerSettings> {
         m_element->Owner().SetActive(Player());
         if (!Player()) return;
         m_element->ScaleFactor = Mode().PointScale;
-        m_element->SetWorldPosition(GetWorldPosition(Player()));
-        m_element->SetRotation(YawOf(*Player()));
+        const auto [place, rotation] = ShownPoseOf(*Player());
+        m_element->SetWorldPosition(place);
+        m_element->SetRotation(rotation.EulerAngles().Y);
     }
 
     Part<MapElement> m_element{*this, &Settings::Element};
