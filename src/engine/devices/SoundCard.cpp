@@ -104,7 +104,19 @@ public:
     }
 
     void Close() {
+        const std::lock_guard lock(m_reading);
         if (m_device != 0) SDL_CloseAudioDevice(m_device.exchange(0));
+    }
+
+    /// Reads nothing while the device is being closed.
+    void Read(std::vector<float>& p_samples) {
+        const std::unique_lock lock(m_reading, std::try_to_lock);
+        if (!lock || m_device == 0) return;
+        const size_t before = p_samples.size();
+        const uint32_t waiting = SDL_GetQueuedAudioSize(m_device) / sizeof(float);
+        p_samples.resize(before + waiting);
+        const uint32_t read = SDL_DequeueAudio(m_device, p_samples.data() + before, waiting * sizeof(float));
+        p_samples.resize(before + read / sizeof(float));
     }
 
     void CloseIfLost() {
@@ -131,6 +143,7 @@ private:
     const std::function<void(std::span<float>)> m_render;
     std::vector<float> m_unheard;
     std::atomic<SDL_AudioDeviceID> m_device = 0;
+    std::mutex m_reading;  // the device must not end meanwhile
     bool m_isMissed = false;
     const std::shared_ptr<SoundDevices> m_devices = SoundDevices::Open();
 };
@@ -193,14 +206,6 @@ Microphone::Microphone() : m_line(std::make_unique<SoundLine>("a microphone", 1,
 Microphone::~Microphone() = default;
 bool Microphone::IsOpen() const { return m_line->Device() != 0; }
 
-void Microphone::Read(std::vector<float>& p_samples) {
-    const SDL_AudioDeviceID device = m_line->Device();
-    if (device == 0) return;
-    const size_t before = p_samples.size();
-    const uint32_t waiting = SDL_GetQueuedAudioSize(device) / sizeof(float);
-    p_samples.resize(before + waiting);
-    const uint32_t read = SDL_DequeueAudio(device, p_samples.data() + before, waiting * sizeof(float));
-    p_samples.resize(before + read / sizeof(float));
-}
+void Microphone::Read(std::vector<float>& p_samples) { m_line->Read(p_samples); }
 
 }

@@ -8,7 +8,14 @@ namespace Drovix::Rendering {
 struct WindowShapeKeeper : DrovSystem {
     static constexpr double REST_SECONDS = 1;
 
-    void Initialize() { m_shape = m_kept = Engine::Display::Shape(); }
+    void Initialize() {
+        m_shape = m_kept = Engine::Display::Shape();
+        if (!Engine::Display::HasWindow()) return;
+        // The player may have changed them while the game loaded. The size may differ because the screen is smaller.
+        const Engine::Display::WindowShape before = WindowMemory::Read();
+        m_kept.IsMaximised = before.IsMaximised;
+        m_kept.IsFullScreen = before.IsFullScreen;
+    }
 
     void Execute() {
         const double now = Engine::SecondsSinceStart();
