@@ -23,6 +23,7 @@
 #include "core/math/Numbers.h"
 #include "core/math/Random.h"
 #include "data/audio/Sounds.h"
+#include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Graphics.h"
 #include "data/combat/AttackGate.h"
@@ -45,9 +46,11 @@ namespace {
 using Engine::SecondsSinceStart;
 
 constexpr const char* USAGE =
-    "latency [--pictures N] [--times N]\n"
-    "  --pictures N  the monitor shows so many a second (60). 30: the game draws one for each tick\n"
-    "  --times N     how often each key is pressed (40)\n"
+    "latency [--pictures N] [--times N] [--steps FILE]\n"
+    "  --pictures N  the monitor shows so many a second. 30: the game draws one for each tick. Without it, 60, 144 "
+    "and\n"
+    "                240 are measured one after the other, which takes six minutes\n"
+    "  --times N     how often each key is pressed (30)\n"
     "  --steps FILE  writes down where the camera was in each picture of a turn and of a walk\n";
 constexpr std::string_view AS_PLAYER = "--as-player";
 
@@ -133,7 +136,20 @@ public:
         if (m_pressed == 0) m_noise = loudest;
     }
 
+    /// Plays, and ends the program. Whatever goes wrong is said, so that nobody waits in vain.
+    Engine::Routine PlayOnce(int p_times, std::string p_steps) {
+        try {
+            co_await Play(p_times, std::move(p_steps));
+        } catch (const std::exception& error) {
+            std::printf("%s\n", error.what());
+        }
+        std::raise(SIGTERM);
+    }
+
+private:
     Engine::Routine Play(int p_times, std::string p_steps) {
+        std::printf("%d pictures a second, milliseconds: average, maximum (times). The match begins soon\n",
+                    g_monitorRate);
         co_await Arrive();
         CreateInput<Rendering::SetVariableFramerate>(m_client, {g_monitorRate > 30});
         for (const auto group : {Audio::EAudioGroupName::Music, Audio::EAudioGroupName::Ambient})
@@ -149,7 +165,6 @@ public:
         const auto hasGone = [](const Sight& a, const Sight& b) {
             return Vector2{b.Place.X - a.Place.X, b.Place.Z - a.Place.Z}.Length() > 0.001f;
         };
-        std::printf("%d pictures a second, %d times each, milliseconds: average, maximum\n", g_monitorRate, p_times);
         co_await Measure(
             "Mouse moved, camera turned", p_times, hasTurned, [] { Hand::Move(10); }, [] {});
         co_await Measure(
@@ -171,10 +186,8 @@ public:
         TellSteps("Walking", "metres", [](const Sight& a, const Sight& b) { return Distance(a.Place, b.Place); });
         Write(p_steps + ".walk", p_steps);
         co_await TurnQuickly();
-        std::raise(SIGTERM);
     }
 
-private:
     using Answer = std::function<bool(const Sight& p_before, const Sight& p_now)>;
 
     static float Turn(const Sight& p_from, const Sight& p_to) { return std::remainder(p_to.Yaw - p_from.Yaw, 360.f); }
@@ -195,27 +208,36 @@ private:
                Engine::Input::IsMouseCaptured();
     }
 
+    bool IsOnGround() const {
+        const GameEntity* player = LocalPlayerOf(m_client.game);
+        return player && player->Is<Controls::PlayerControllerGrounded>();
+    }
+
     Engine::Routine Arrive() {
         while (!DB::Auth::AuthService::IsReady(m_client)) co_await Engine::NextFrame();
         const auto signIn =
             m_client.State<DB::Auth::AuthService>().SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
-        while (!IsReady()) {
+        constexpr double PATIENCE = 120;
+        for (const double latest = SecondsSinceStart() + PATIENCE; !IsReady(); co_await Engine::NextFrame()) {
             if (signIn.HasFailed()) throw std::runtime_error("No sign-in: " + signIn.ErrorMessage());
-            co_await Engine::NextFrame();
+            if (SecondsSinceStart() > latest) throw std::runtime_error("The player has no loaded weapon in a match");
         }
     }
 
     Engine::Routine Measure(const char* p_name, int p_times, Answer p_answer, std::function<void()> p_press,
                             std::function<void()> p_release) {
+        const bool isShot = std::string_view(p_name).starts_with("Click");
         std::vector<double> seen, heard;
         m_isAnswer = std::move(p_answer);
         for (int missed = 0; std::ssize(seen) < p_times && missed < 5;) {
+            if (seen.size() % 10 == 0) std::printf("  %s: %zu of %d\n", p_name, seen.size(), p_times);
             while (!IsReady()) {
                 // The rifle is loaded again before it is empty, so that each click is answered.
                 Hand::Key(SDLK_r, SDL_SCANCODE_R, true);
                 Hand::Key(SDLK_r, SDL_SCANCODE_R, false);
                 co_await Engine::Seconds(1);
             }
+            while (!IsOnGround()) co_await Engine::NextFrame();
             Flash()->SetActive(false);
             co_await Engine::NextFrame();
             m_before = m_sight;
@@ -229,14 +251,15 @@ private:
                 p_release();
             });
             const double latest = SecondsSinceStart() + 0.6;
-            while (SecondsSinceStart() < latest || !m_hand.HasActed()) co_await Engine::NextFrame();
+            const auto isAnswered = [&] { return m_seen && (!isShot || m_heard > 0); };
+            while (!m_hand.HasActed() || (!isAnswered() && SecondsSinceStart() < latest)) co_await Engine::NextFrame();
             m_pressed = 0;
             m_seen ? seen.push_back(*m_seen) : void(++missed);
             if (m_heard > 0) heard.push_back(m_heard);
             co_await Engine::Seconds(0.5f);
         }
         Tell(p_name, seen);
-        if (std::string_view(p_name).starts_with("Click")) Tell("Click, sound handed to the card", heard);
+        if (isShot) Tell("Click, sound handed to the card", heard);
     }
 
     static void Tell(const char* p_name, const std::vector<double>& p_delays) {
@@ -326,7 +349,8 @@ ProgramParts PartsOfPlayer() {
     s_preInit.push_back({"RemoveGuides", RemoveGuides});
     s_starting.push_back({"Player", [](const GameRoles& p_roles) {
                               g_player = std::make_unique<Player>(*p_roles.Find(ETarget::Client));
-                              Engine::LetRun(g_player->Play(NumberIn("LATENCY_TIMES"), std::getenv("LATENCY_STEPS")));
+                              Engine::LetRun(
+                                  g_player->PlayOnce(NumberIn("LATENCY_TIMES"), std::getenv("LATENCY_STEPS")));
                           }});
     parts.MainPreInit = s_preInit;
     parts.GameStarting = s_starting;
@@ -344,6 +368,34 @@ int RunPlayer(char** p_arguments) {
     return Main::Run(PartsOfPlayer);
 }
 
+/// Prints what the player writes, while it plays. Of the game's own lines, only errors matter.
+class Report {
+public:
+    explicit Report(const std::filesystem::path& p_log) : m_lines(p_log) {}
+
+    void PrintNew() {
+        for (std::string part; std::getline(m_lines, part);) {
+            m_line += part;
+            if (m_lines.eof()) break;  // the rest of the line is still to come
+            Print(std::exchange(m_line, {}));
+        }
+        m_lines.clear();
+    }
+    bool IsComplete() const { return m_isComplete; }
+
+private:
+    void Print(const std::string& p_line) {
+        constexpr size_t PLACE_OF_COLON = 2;  // the game's lines begin with the time of day
+        const bool isOfGame = p_line.size() > PLACE_OF_COLON && p_line[PLACE_OF_COLON] == ':';
+        m_isComplete = m_isComplete || p_line.starts_with("A turn of");
+        if (!isOfGame || p_line.find(" ERROR ") != std::string::npos) std::puts(p_line.c_str());
+    }
+
+    std::ifstream m_lines;
+    std::string m_line;
+    bool m_isComplete = false;
+};
+
 int Run(int p_pictures, int p_times, const std::string& p_steps) {
     return InFolder("latency", [&](const std::filesystem::path& p_folder) {
         World world(p_folder, 1, nullptr, true, 0, false);
@@ -355,21 +407,15 @@ int Run(int p_pictures, int p_times, const std::string& p_steps) {
         ChildProcess player({std::filesystem::read_symlink("/proc/self/exe").string(), std::string(AS_PLAYER)},
                             std::move(settings), log);
         constexpr double PATIENCE = 900;
+        Report report(log);
         const auto hasEnded = [&] {
             world.TakeReports();
-            return player.HasEnded();
+            const bool isOver = player.HasEnded();
+            report.PrintNew();
+            return isOver;
         };
         RunUntil(hasEnded, PATIENCE, "The player never came to an end");
-        // The log has the figures, and what went wrong.
-        std::ifstream lines(log);
-        bool hasFigures = false;
-        for (std::string line; std::getline(lines, line);) {
-            constexpr size_t PLACE_OF_COLON = 2;  // the game's own lines begin with the time of day
-            const bool isOfGame = line.size() > PLACE_OF_COLON && line[PLACE_OF_COLON] == ':';
-            hasFigures = hasFigures || line.starts_with("A turn of");
-            if (!isOfGame || line.find(" ERROR ") != std::string::npos) std::puts(line.c_str());
-        }
-        if (!hasFigures) throw std::runtime_error("The player did not measure everything");
+        if (!report.IsComplete()) throw std::runtime_error("The player did not measure everything");
     });
 }
 
@@ -399,7 +445,7 @@ int main(int p_count, char** p_arguments) {
     using namespace Drovix::Crowd;
     if (p_count == 2 && p_arguments[1] == GameProcess::AS_GAME) return GameProcess::RunGame(p_arguments);
     if (p_count == 2 && p_arguments[1] == AS_PLAYER) return RunPlayer(p_arguments);
-    int pictures = 60, times = 40;
+    int pictures = 0, times = 30;
     std::string steps;
     for (int i = 1; i < p_count; i += 2) {
         const std::string_view name = p_arguments[i];
@@ -412,5 +458,8 @@ int main(int p_count, char** p_arguments) {
             return 2;
         }
     }
-    return Run(pictures, times, steps);
+    int result = EXIT_SUCCESS;
+    for (const int rate : pictures > 0 ? std::vector{pictures} : std::vector{60, 144, 240})
+        result = std::max(result, Run(rate, times, steps));
+    return result;
 }
