@@ -18,7 +18,7 @@ int PrintWire(Arguments p_arguments);
 int EncodeValue(Arguments p_arguments);
 int DecodeValue(Arguments p_arguments);
 int PrintInputs(Arguments p_arguments);
-int WriteSound(Arguments p_arguments);
+int PrintSounds(Arguments p_arguments);
 int PrintEvents(Arguments p_arguments);
 int PrintCalls(Arguments p_arguments);
 int DrawPicture(Arguments p_arguments);

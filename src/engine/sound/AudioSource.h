@@ -11,7 +11,7 @@ namespace Drovix::Engine {
 
 /// Sound data that may still be loading. The code that loads it fills it in, on the main thread.
 struct SoundSlot {
-    std::shared_ptr<const SoundData> Data;
+    std::shared_ptr<const StoredSound> Data;
 };
 
 /// Plays a sound where its object is. It begins at once; new values are heard from the end of the frame on.

@@ -15,6 +15,11 @@ float SoundData::Peak() const {
     return peak;
 }
 
+StoredSound::StoredSound(const SoundData& p_sound) : Rate(p_sound.Rate), Channels(p_sound.Channels) {
+    for (const float sample : p_sound.Samples)
+        Samples.push_back(static_cast<int16_t>(std::lround(std::clamp(sample, -1.0f, 1.0f) * 32767)));
+}
+
 static size_t ReadBytes(void* p_to, size_t, size_t p_count, void* p_bytes) {
     auto& bytes = *static_cast<std::string_view*>(p_bytes);
     const size_t read = bytes.copy(static_cast<char*>(p_to), p_count);
@@ -58,7 +63,7 @@ std::string EncodeWav(const SoundData& p_sound) {
     put(16, 2);
     bytes += "data";
     put(size, 4);
-    for (const float sample : p_sound.Samples) put(std::lround(std::clamp(sample, -1.0f, 1.0f) * 32767), 2);
+    for (const int16_t sample : StoredSound(p_sound).Samples) put(sample, 2);
     return bytes;
 }
 

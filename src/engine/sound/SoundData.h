@@ -24,6 +24,18 @@ struct SoundData {
     float Peak() const;
 };
 
+/// A sound that waits to be played. It needs half the memory.
+struct StoredSound {
+    StoredSound() = default;
+    explicit StoredSound(const SoundData& p_sound);
+
+    int32_t Rate = SAMPLE_RATE;
+    int32_t Channels = 1;
+    std::vector<int16_t> Samples;
+
+    float Length() const { return static_cast<float>(Samples.size() / Channels) / static_cast<float>(Rate); }
+};
+
 /// Decodes Ogg Vorbis. Throws a SoundError.
 SoundData DecodeOgg(std::string_view p_bytes);
 /// Makes a WAV file with 16 bits a sample.

@@ -65,7 +65,7 @@ void SoundMix::SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage) 
         m_filters.erase({p_stage, p_owner});
 }
 
-uint32_t SoundMix::BufferOf(const std::shared_ptr<const SoundData>& p_data) {
+uint32_t SoundMix::BufferOf(const std::shared_ptr<const StoredSound>& p_data) {
     if (const auto known = m_buffers.find(p_data); known != m_buffers.end()) return known->second;
     std::erase_if(m_buffers, [](const auto& p_entry) {
         const bool isUnused = p_entry.first.expired();
@@ -74,12 +74,12 @@ uint32_t SoundMix::BufferOf(const std::shared_ptr<const SoundData>& p_data) {
     });
     ALuint& buffer = m_buffers[p_data];
     alGenBuffers(1, &buffer);
-    alBufferData(buffer, p_data->Channels == 1 ? AL_FORMAT_MONO_FLOAT32 : AL_FORMAT_STEREO_FLOAT32,
-                 p_data->Samples.data(), static_cast<ALsizei>(p_data->Samples.size() * sizeof(float)), p_data->Rate);
+    alBufferData(buffer, p_data->Channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, p_data->Samples.data(),
+                 static_cast<ALsizei>(p_data->Samples.size() * sizeof(int16_t)), p_data->Rate);
     return buffer;
 }
 
-Voice::Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time,
+Voice::Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const StoredSound> p_data, float p_time,
              const Values& p_values)
     : m_mix(std::move(p_mix)), m_data(std::move(p_data)) {
     alGenSources(1, &m_source);

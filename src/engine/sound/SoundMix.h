@@ -40,15 +40,15 @@ public:
 private:
     friend class Voice;
     /// A source of OpenAL, and the data that it plays.
-    using Source = std::pair<uint32_t, std::shared_ptr<const SoundData>>;
+    using Source = std::pair<uint32_t, std::shared_ptr<const StoredSound>>;
 
-    uint32_t BufferOf(const std::shared_ptr<const SoundData>& p_data);
+    uint32_t BufferOf(const std::shared_ptr<const StoredSound>& p_data);
     /// Fades the source out over the next block: a sudden end would click.
     void FadeOut(Source p_source);
 
     ALCdevice_struct* m_device = nullptr;
     ALCcontext_struct* m_context = nullptr;
-    std::map<std::weak_ptr<const SoundData>, uint32_t, std::owner_less<>> m_buffers;
+    std::map<std::weak_ptr<const StoredSound>, uint32_t, std::owner_less<>> m_buffers;
     std::mutex m_mutex;
     std::map<std::pair<int32_t, const void*>, Filter> m_filters;  // guarded
     std::vector<Source> m_fading;                                 // guarded
@@ -65,7 +65,7 @@ public:
         Vector3 Direction;
     };
 
-    Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const SoundData> p_data, float p_time,
+    Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const StoredSound> p_data, float p_time,
           const Values& p_values);
     ~Voice();
     Voice(const Voice&) = delete;
@@ -77,7 +77,7 @@ public:
 
 private:
     const std::shared_ptr<SoundMix> m_mix;
-    const std::shared_ptr<const SoundData> m_data;
+    const std::shared_ptr<const StoredSound> m_data;
     uint32_t m_source = 0;
 };
 

@@ -33,7 +33,6 @@ static bool Holds(const UserDataCondition& p_condition, float p_value) {
 
 AudioClip::AudioClip(const Sound& p_sound)
     : m_sound(p_sound), m_source(Engine::Object::Create("EngineSound - " + p_sound.Key).Add<Engine::AudioSource>()) {
-    m_source->Clip = p_sound.Slot;
     m_source->DopplerLevel = Asset().DopplerLevel;
     m_source->SpatialBlend = Asset().SpatialBlend;
     m_source->Output = &AudioManager::MixerGroup(Asset().Group);
@@ -125,6 +124,7 @@ void AudioClip::SetUserData(float p_value) {
 void AudioClip::PoolActivate() {
     const EngineSoundAsset& asset = Asset();
     m_source->Owner().SetActive(true);
+    m_source->Clip = m_sound.NextVariant();
     m_assetVolume = asset.RandomVolumeRange ? asset.RandomVolumeRange->Random() : asset.Volume;
     m_assetPitch = asset.RandomPitchRange ? asset.RandomPitchRange->Random() : asset.Pitch;
     ReleaseOnStop = true;

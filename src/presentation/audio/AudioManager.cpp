@@ -76,7 +76,7 @@ private:
 };
 
 AudioManager::Clip AudioManager::Instantiate(const AssetReference& p_sound, const SoundPlace& p_place) {
-    static const Sound NOTHING{.Slot = nullptr};
+    static const Sound NOTHING;
     Clip clip = Clips::Instance().Take(p_sound ? SoundLibrary::Find(*p_sound.Guid) : NOTHING);
     clip->AttachToTransform(p_place.Parent.Get(), p_place.Position);
     return clip;

@@ -15,22 +15,23 @@ using Assets::ContentError;
 
 struct Order {
     CatalogueEntry Entry;
+    int32_t Variant = 0;
     std::shared_ptr<Engine::SoundSlot> Slot;
 };
 
-std::shared_ptr<const Engine::SoundData> Make(const Order& p_order) {
+std::shared_ptr<const Engine::StoredSound> Make(const Order& p_order) {
     try {
-        return std::make_shared<Engine::SoundData>(MakeSamples(p_order.Entry));
+        return std::make_shared<Engine::StoredSound>(MakeSamples(p_order.Entry, p_order.Variant));
     } catch (const ContentError& error) {
         JDebug::LogError(error.what());
-        return std::make_shared<Engine::SoundData>();
+        return std::make_shared<Engine::StoredSound>();
     }
 }
 
 struct Library {
     std::map<std::string, Sound> Sounds;
     std::map<std::string, EngineSoundAssetCollection> Collections;
-    IOThreadPool<Order, std::shared_ptr<const Engine::SoundData>> Workers{Make, "sounds", 1};
+    IOThreadPool<Order, std::shared_ptr<const Engine::StoredSound>> Workers{Make, "sounds", 1};
 };
 
 Library& TheLibrary() {
@@ -55,11 +56,13 @@ void Read(const std::string& p_key) {
             return;
         }
         if (!entry || !IsSound(*entry)) throw ContentError("No catalogue has a sound \"" + p_key + "\"");
-        const Sound& sound = library.Sounds[p_key] = {p_key, Assets::ReadContentFile<EngineSoundAsset>(entry->File)};
-        library.Workers.AddInput({*entry, sound.Slot});
+        Sound& sound = library.Sounds[p_key] = {p_key, Assets::ReadContentFile<EngineSoundAsset>(entry->File)};
+        for (int32_t variant = 0; variant < sound.Asset.Recipe.Variants; ++variant)
+            library.Workers.AddInput(
+                {*entry, variant, sound.Variants.emplace_back(std::make_shared<Engine::SoundSlot>())});
     } catch (const ContentError& error) {
         JDebug::LogError(error.what());
-        (library.Sounds[p_key] = {p_key}).Slot->Data = std::make_shared<Engine::SoundData>();
+        library.Sounds[p_key] = {p_key};
     }
 }
 
@@ -84,12 +87,13 @@ void Update() {
 
 bool IsSound(const CatalogueEntry& p_entry) { return p_entry.Type == "EngineSoundAsset"; }
 
-Engine::SoundData MakeSamples(const CatalogueEntry& p_sound) {
+Engine::SoundData MakeSamples(const CatalogueEntry& p_sound, int32_t p_variant) {
     const auto asset = Assets::ReadContentFile<EngineSoundAsset>(p_sound.File);
     const CatalogueEntry* clip = asset.Clip ? Assets::AllCatalogues().Find(*asset.Clip.Guid) : nullptr;
     if (asset.Clip && !clip) Assets::RaiseIn(p_sound.File, "Clip: no catalogue has \"" + *asset.Clip.Guid + "\"");
     try {
-        return clip ? Engine::DecodeOgg(Assets::ReadContentFile(clip->File)) : Engine::Synthesize(asset.Recipe);
+        return clip ? Engine::DecodeOgg(Assets::ReadContentFile(clip->File))
+                    : Engine::Synthesize(asset.Recipe, p_variant);
     } catch (const Engine::SoundError& error) {
         Assets::RaiseIn(clip ? clip->File : p_sound.File, (clip ? "" : "Recipe.") + std::string(error.what()));
     }

@@ -12,7 +12,13 @@ namespace Drovix::Audio {
 struct Sound {
     std::string Key;
     EngineSoundAsset Asset;
-    std::shared_ptr<Engine::SoundSlot> Slot = std::make_shared<Engine::SoundSlot>();
+    std::vector<std::shared_ptr<Engine::SoundSlot>> Variants;
+    mutable size_t LastVariant = 0;
+
+    /// Another variant each time; null when the sound has none.
+    std::shared_ptr<const Engine::SoundSlot> NextVariant() const {
+        return Variants.empty() ? nullptr : Variants[++LastVariant % Variants.size()];
+    }
 };
 
 /// Main thread only.
@@ -27,7 +33,7 @@ void Preload();
 void Update();
 
 /// Makes the samples of a sound at once. Throws a ContentError. Any thread.
-Engine::SoundData MakeSamples(const Assets::CatalogueEntry& p_sound);
+Engine::SoundData MakeSamples(const Assets::CatalogueEntry& p_sound, int32_t p_variant = 0);
 bool IsSound(const Assets::CatalogueEntry& p_entry);
 
 }
