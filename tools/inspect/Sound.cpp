@@ -16,9 +16,11 @@ using Audio::SoundLibrary::MakeSamples;
 
 void PrintHeader() {
     std::puts(
-        "                                   dB of the whole, by Hz            sides    seam   alike  ghosts to make");
+        "                                          dB of the whole, by Hz            sides    seam   alike  ghosts to "
+        "make");
     std::puts(
-        "                      s   LUFS   <250 <2000 <5000 >5000   >250        dB      dB              dB      ms");
+        "                      s   peak   LUFS   <250 <2000 <5000 >5000   >250        dB      dB              dB      "
+        "ms");
 }
 
 /// A figure that has no meaning for the sound is left out.
@@ -26,9 +28,9 @@ void PrintFigure(int p_width, std::optional<float> p_value, int p_digits = 1) {
     p_value ? std::printf(" %*.*f", p_width, p_digits, *p_value) : std::printf(" %*s", p_width, "-");
 }
 
-void PrintFigures(const std::string& p_name, const Engine::SoundData& p_sound, bool p_isLoop) {
+void PrintFigures(const Engine::SoundData& p_sound, bool p_isLoop) {
     const Engine::SoundFigures figures = Engine::Measure(p_sound);
-    std::printf("%-16s %6.2f %6.1f", p_name.c_str(), p_sound.Length(), figures.Loudness);
+    std::printf(" %6.1f", figures.Loudness);
     std::printf(" %6.1f %5.1f %5.1f %5.1f %6.1f", figures.Bass, figures.Body, figures.Presence, figures.Air,
                 figures.OnSmallSpeakers);
     PrintFigure(9, p_sound.Channels == 2 ? std::optional(figures.Sides) : std::nullopt);
@@ -41,7 +43,10 @@ void PrintSound(const std::string& p_key, const CatalogueEntry& p_entry) {
     const auto start = std::chrono::steady_clock::now();
     for (int32_t i = 0; i < recipe.Variants; ++i) variants.push_back(MakeSamples(p_entry, i));
     const std::chrono::duration<float, std::milli> duration = std::chrono::steady_clock::now() - start;
-    PrintFigures(p_key, variants[0], recipe.IsLoop);
+    float peak = 0;
+    for (const Engine::SoundData& variant : variants) peak = std::max(peak, variant.Peak());
+    std::printf("%-16s %6.2f %6.2f", p_key.c_str(), variants[0].Length(), peak);
+    PrintFigures(variants[0], recipe.IsLoop);
     PrintFigure(7, variants.size() > 1 ? std::optional(Engine::LargestLikeness(variants)) : std::nullopt, 2);
     PrintFigure(7, Engine::LoudestGhost(recipe), 0);
     PrintFigure(7, duration.count(), 0);
