@@ -12,7 +12,7 @@ using Complex = std::complex<double>;
 constexpr double SILENCE = 1e-12;
 
 float Decibels(double p_energy, double p_whole = 1) {
-    return static_cast<float>(10 * std::log10(std::max(p_energy, SILENCE * p_whole) / std::max(p_whole, SILENCE)));
+    return static_cast<float>(10 * std::log10(std::max(p_energy / std::max(p_whole, SILENCE), SILENCE)));
 }
 
 /// The fast Fourier transform, in place. The size is a power of two.
@@ -107,13 +107,20 @@ float LoudnessOf(const SoundData& p_sound) {
     return Decibels(loudest / static_cast<double>(SLICES * slice)) - 0.691f;
 }
 
-/// The mean energy of the frames around the start of a loop.
-double EnergyAroundStart(const SoundData& p_sound, double p_seconds) {
-    const size_t frames = FramesOf(p_sound),
-                 count = std::min<size_t>(frames / 2, std::lround(p_seconds * p_sound.Rate));
-    double energy = 0;
-    for (size_t i = 0; i < 2 * count; ++i) energy += std::norm(FrameAt(p_sound, (frames - count + i) % frames));
-    return energy / static_cast<double>(2 * count);
+/// Compares the fifth of a second around the start of a loop with what is usual in the seconds before and after it.
+float SeamOf(const SoundData& p_sound) {
+    constexpr int32_t BESIDE = 5;
+    const auto frames = static_cast<int64_t>(FramesOf(p_sound)),
+               count = std::min<int64_t>(p_sound.Rate / 5, frames / 4);
+    std::vector<double> energies;
+    for (int32_t slice = -BESIDE; slice <= BESIDE; ++slice) {
+        double& energy = energies.emplace_back();
+        for (int64_t i = slice * count - count / 2; i < slice * count + count / 2; ++i)
+            energy += std::norm(FrameAt(p_sound, (i % frames + frames) % frames));
+    }
+    const double seam = energies[BESIDE];
+    std::ranges::nth_element(energies, energies.begin() + BESIDE);
+    return Decibels(seam, energies[BESIDE]);
 }
 
 float SidesOf(const SoundData& p_sound) {
@@ -166,7 +173,7 @@ SoundFigures Measure(const SoundData& p_sound) {
             .Air = Decibels(bands[3], whole),
             .OnSmallSpeakers = Decibels(whole - bands[0], whole),
             .Sides = SidesOf(p_sound),
-            .Seam = Decibels(EnergyAroundStart(p_sound, 0.1), EnergyAroundStart(p_sound, 1))};
+            .Seam = SeamOf(p_sound)};
 }
 
 float LargestLikeness(const std::vector<SoundData>& p_variants) {

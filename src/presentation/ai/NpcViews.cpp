@@ -44,7 +44,7 @@ class AIStateView final : public GameView<AIStateSettings, AIState> {
     Engine::Routine Alert() {
         constexpr float WEAPON_SOUND_DELAY = 0.5f;
         ShowMarker(true);
-        if (Get().AlertSfx) AudioManager::Play(Get().AlertSfx, Owner().WorldPosition());
+        if (Get().AlertSfx) AudioManager::PlayInTurn(Get().AlertSfx, Owner().WorldPosition());
         co_await Engine::Seconds(WEAPON_SOUND_DELAY);
         PlayWeaponSound();
         co_await Engine::Seconds(Get().TimeAlertAnimation - WEAPON_SOUND_DELAY);
@@ -56,9 +56,9 @@ class AIStateView final : public GameView<AIStateSettings, AIState> {
         const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Role().game, Entity());
         if (!weapon) return;
         if (weapon->Has<WeaponMelee>() && Get().MeleeAlertSfx)
-            AudioManager::Play(Get().MeleeAlertSfx, Owner().WorldPosition());
+            AudioManager::PlayInTurn(Get().MeleeAlertSfx, Owner().WorldPosition());
         else if (weapon->Has<WeaponRange>() && Get().RangeAlertSfx)
-            AudioManager::Play(Get().RangeAlertSfx, Owner().WorldPosition());
+            AudioManager::PlayInTurn(Get().RangeAlertSfx, Owner().WorldPosition());
     }
 
     void ShowMarker(bool p_isShown) {

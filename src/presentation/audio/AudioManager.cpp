@@ -7,8 +7,10 @@
 
 #include "core/base/CLIOptions.h"
 #include "core/base/JDebug.h"
+#include "engine/Loop.h"
 #include "engine/Routine.h"
 #include "engine/devices/SoundCard.h"
+#include "engine/sound/AudioListener.h"
 #include "presentation/audio/SoundLibrary.h"
 
 namespace Drovix::Audio {
@@ -49,6 +51,16 @@ public:
                });
     }
 
+    /// Seconds until the clip's turn, which is taken by this call; none when that is too late.
+    std::optional<float> TakeTurn(const AudioClip& p_clip) {
+        constexpr double LONGEST_WAIT = 2;
+        double& isFree = m_turns[p_clip.Key()];
+        const double now = Engine::GameTime(), start = std::max(now, isFree);
+        if (start - now > LONGEST_WAIT) return std::nullopt;
+        isFree = start + p_clip.Length();
+        return static_cast<float>(start - now);
+    }
+
     void GiveBack(const Clip& p_clip) {
         if (std::erase(m_clips, p_clip) > 0) Release(p_clip);
     }
@@ -73,6 +85,7 @@ private:
 
     std::vector<Clip> m_clips;
     std::map<std::string, std::vector<Clip>> m_pools;
+    std::map<std::string, double> m_turns;  // when the last sound of that kind ends
 };
 
 AudioManager::Clip AudioManager::Instantiate(const AssetReference& p_sound, const SoundPlace& p_place) {
@@ -87,6 +100,18 @@ AudioManager::Clip AudioManager::Play(const AssetReference& p_sound, const Sound
     // Two equal notifications at the same time would only be twice as loud.
     if (!Clips::Instance().IsStarting(*clip)) clip->Play();
     return clip;
+}
+
+void AudioManager::PlayInTurn(const AssetReference& p_sound, Vector3 p_place) {
+    const Clip clip = Instantiate(p_sound, p_place);
+    const Engine::AudioListener* ears = Engine::AudioListener::Current();
+    if (ears && Distance(ears->Owner().WorldPosition(), p_place) > clip->Distances().Max) return;
+    const std::optional<float> wait = Clips::Instance().TakeTurn(*clip);
+    if (!wait) return;
+    if (*wait == 0)
+        clip->Play();
+    else
+        PlayDelayed(p_sound, p_place, *wait);
 }
 
 static AsyncOperation<AudioManager::Clip> Later(std::function<AudioManager::Clip()> p_make, float p_seconds) {

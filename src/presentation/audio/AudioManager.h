@@ -33,6 +33,9 @@ public:
     /// Makes a clip that doesn't play yet. It is never null: without an asset the clip is silent.
     static Clip Instantiate(const AssetReference& p_sound, const SoundPlace& p_place = {});
     static Clip Play(const AssetReference& p_sound, const SoundPlace& p_place = {});
+    /// Plays the sound when the last one of its kind has ended: many robots that call together would be much louder
+    /// than one. A sound that is out of hearing, or would have to wait for more than two seconds, is left out.
+    static void PlayInTurn(const AssetReference& p_sound, Vector3 p_place);
     static AsyncOperation<Clip> InstantiateDelayed(AssetReference p_sound, SoundPlace p_place, float p_seconds);
     static AsyncOperation<Clip> PlayDelayed(AssetReference p_sound, SoundPlace p_place, float p_seconds);
     /// Returns a clip that was kept. It clears p_clip, because somebody else may soon use the clip.

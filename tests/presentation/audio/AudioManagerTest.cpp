@@ -11,6 +11,7 @@
 #include "engine/Provided.h"
 #include "engine/devices/SoundCard.h"
 #include "engine/sound/AudioListener.h"
+#include "engine/sound/SoundFigures.h"
 #include "presentation/audio/SoundLibrary.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/engine/TestScene.h"
@@ -102,6 +103,26 @@ TEST_F(Sounds, AreNoLouderWhenStartedTwiceAtOnce) {
     EXPECT_NEAR(Hear("Tune", {}).Left, once, 0.01f);
 }
 
+TEST_F(Sounds, OfRobotsThatCallTogetherPlayOneAfterTheOther) {
+    Engine::Object::Create("Ears").Add<Engine::AudioListener>();
+    AudioManager::PlayInTurn({"Beep"}, {0, 0, 41});
+    for (int i = 0; i < 6; ++i) AudioManager::PlayInTurn({"Beep"}, {0, 0, 2});
+    const auto playing = [] {
+        std::ptrdiff_t count = 0;
+        for (const auto& scene : Engine::Scene::All())
+            if (const Engine::Object* sounds = scene->FindObject("[Sound Assets]"))
+                count +=
+                    std::ranges::count_if(sounds->FindAllBelow<Engine::AudioSource>(), &Engine::AudioSource::IsPlaying);
+        return count;
+    };
+    // The sound lasts for a second. Three of them start within the next two seconds, and the others are left out.
+    for (const int expected : {1, 1, 1, 0}) {
+        for (int frame = 0; frame < 5; ++frame) RunFrame(0.1);
+        EXPECT_EQ(playing(), expected);
+        for (int frame = 0; frame < 5; ++frame) RunFrame(0.1);
+    }
+}
+
 TEST_F(Sounds, StopWithoutAClick) {
     const auto mix = Engine::SoundMix::Open();
     const auto clip = AudioManager::Play({"Tune"});
@@ -187,25 +208,35 @@ TEST_F(Sounds, ThatAreBrokenSayWhereAndAreSilent) {
     EXPECT_THROW(Engine::DecodeOgg("OggS, but no more"), Engine::SoundError);
 }
 
-/// How steep a sound is compared with how loud it is: 0.02 for a tone of 1 kHz, 2 for white noise.
-float Sharpness(const Engine::SoundData& p_sound) {
-    float steps = 0, energy = 0, last = 0;
-    for (const float sample : p_sound.Samples) {
-        steps += (sample - last) * (sample - last);
-        energy += sample * sample;
-        last = sample;
-    }
-    const float scale = static_cast<float>(p_sound.Rate) / Engine::SAMPLE_RATE;
-    return steps / energy * scale * scale;
-}
-
-TEST_F(Sounds, OfTheContentAreAudibleAndNeitherClipNorClickNorHiss) {
+/// docs/sounds.md tells why. `build/inspect sound` prints the figures.
+TEST_F(Sounds, OfTheContentHaveTheFiguresOfTheirKind) {
+    using testing::AllOf, testing::Gt, testing::Lt;
+    const std::set<std::string> repeated{"BatHit",   "BatSwing",    "CannonShot", "Footstep",
+                                         "HitTaken", "HitThud",     "Jump",       "Land",
+                                         "PopShot",  "ReloadStart", "RifleShot",  "SlingshotShot"};
     for (const auto& [key, entry] : Assets::AllCatalogues().All()) {
         if (!SoundLibrary::IsSound(entry) || entry.File.starts_with(m_content.Folder.native())) continue;
-        const Engine::SoundData sound = SoundLibrary::MakeSamples(entry);
-        EXPECT_THAT(sound.Peak(), testing::AllOf(testing::Gt(0.03f), testing::Lt(0.9f))) << key;
-        EXPECT_NEAR(sound.Samples.front(), sound.Samples.back(), 0.05f) << key;
-        EXPECT_LT(Sharpness(sound), 0.25f) << key;
+        SCOPED_TRACE(key);
+        const auto asset = Assets::ReadContentFile<EngineSoundAsset>(entry.File);
+        std::vector<Engine::SoundData> variants;
+        for (int32_t i = 0; i < asset.Recipe.Variants; ++i) {
+            const Engine::SoundData& sound = variants.emplace_back(SoundLibrary::MakeSamples(entry, i));
+            EXPECT_THAT(sound.Peak(), AllOf(Gt(0.02f), Lt(0.9f)));
+            EXPECT_NEAR(sound.Samples.front(), sound.Samples.back(), 0.05f) << "it clicks";
+        }
+        EXPECT_GE(variants.size(), repeated.contains(key) ? 3u : 1u);
+        EXPECT_LT(Engine::LargestLikeness(variants), 0.4f);
+        EXPECT_LT(Engine::LoudestGhost(asset.Recipe), -50);
+        const Engine::SoundFigures figures = Engine::Measure(variants[0]);
+        const bool isMusic = asset.Group == EAudioGroupName::Music,
+                   isAmbience = asset.Group == EAudioGroupName::Ambient;
+        EXPECT_LT(figures.Air, -7) << "it hisses";
+        EXPECT_THAT(figures.Presence, AllOf(Gt(isMusic ? -26 : -120), Lt(isMusic ? -13 : 0)));
+        EXPECT_GT(figures.OnSmallSpeakers, isMusic || isAmbience ? -12 : -9);
+        EXPECT_GT(figures.Seam, asset.Recipe.IsLoop ? -1 : -120);
+        const bool isForTwoEars = (isMusic || isAmbience) && asset.SpatialBlend == 0;
+        EXPECT_EQ(variants[0].Channels, isForTwoEars ? 2 : 1);
+        EXPECT_THAT(figures.Sides, AllOf(Gt(isForTwoEars ? -20 : -121), Lt(isForTwoEars ? -4 : 1)));
     }
 }
 
