@@ -50,12 +50,17 @@ public:
     TestMatch& Match(int p_server = 0) { return *std::next(m_servers.begin(), p_server)->Match; }
     Contexts& Server(int p_server = 0) { return Match(p_server).Server(); }
 
+    /// The leader keeps its world in the test's option `backup`, if there is one.
     Contexts& AddServer(const std::string& p_name) {
         RunningServer& server = m_servers.emplace_back();
         server.Options = {.Email = Services.Server().Email,
                           .Password = Services.Server().Password,
                           .ServerName = p_name,
                           .WorldLeader = "main"};
+        if (p_name == "main") {
+            server.Options.BackupPath = CLIOptions::BackupPath();
+            server.Options.OnlineBackup = CLIOptions::OnlineBackup();
+        }
         const Replaced options(CLIOptions::Current, server.Options);
         return server.Match.emplace(std::vector{ETarget::Server}, m_configs).Server();
     }

@@ -104,12 +104,14 @@ protected:
 
 private:
     void OnExecute() final {
-        m_endTick = TimeHelpers::Now(Role()) + DelayDuration();
+        m_endTick = RunTicks() + DelayDuration();
         Execute();
     }
     void OnUpdate() final {
-        if (TimeHelpers::Now(Role()) >= m_endTick) EndAction();
+        if (RunTicks() >= m_endTick) EndAction();
     }
+    /// The game's clock may jump to that of the world.
+    uint32_t RunTicks() const { return Role().game.Unique<Times::LocalTick>().Current; }
 
     uint32_t m_endTick = 0;
 };

@@ -30,6 +30,10 @@ const MatchmakingConfigComponent& SettingsOf(Contexts& p_server) {
     return p_server.config.Unique<MatchmakingConfigComponent>();
 }
 
+/// The ticks that this server has run. The game's clock may jump back to that of the world, and then the next check
+/// would not come for days.
+uint32_t RunTicks(GameContext& p_game) { return p_game.Unique<Times::LocalTick>().Current; }
+
 auto PlayersOf(Contexts& p_server, const GameEntity& p_team) {
     return p_server.game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
 }
@@ -126,11 +130,10 @@ struct RunningSessionsFiller : DrovSystem {
     static constexpr auto Whom = WAITING_TEAMS;
 
     bool IsReady() {
-        return TimeHelpers::Now(Role()) > m_nextCheckTick && !m_routine.IsRunning() &&
-               DB::CanCall(DBIO(), Api::Sessions::Get);
+        return RunTicks(Game()) > m_nextCheckTick && !m_routine.IsRunning() && DB::CanCall(DBIO(), Api::Sessions::Get);
     }
     void UpdateAll(GameEntities) {
-        m_nextCheckTick = TimeHelpers::Now(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
+        m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         m_routine.Start(Fill());
     }
 
@@ -197,11 +200,11 @@ struct SingleRunningSessionFiller : DrovSystem {
 
     bool IsReady() {
         const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
-        return age && *age < SettingsOf(Role()).OngoingSessionMaxAge && TimeHelpers::Now(Role()) >= m_nextCheckTick &&
+        return age && *age < SettingsOf(Role()).OngoingSessionMaxAge && RunTicks(Game()) >= m_nextCheckTick &&
                Game().HasUnique<EpisodeUserList>();
     }
     void UpdateAll(GameEntities p_teams) {
-        m_nextCheckTick = TimeHelpers::Now(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
+        m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
         for (GameEntity* team : p_teams) {
             const bool isWaiting = team->Has<InWaitingLine>();

@@ -4,13 +4,17 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "data/body/Players.h"
+#include "data/combat/AttackGate.h"
+#include "data/combat/Health.h"
 #include "data/net/NetworkConfig.h"
+#include "data/realm/Markers.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
 #include "tests/TestOnline.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Worlds {
 namespace {
@@ -144,6 +148,46 @@ TEST_F(SharedWorld, FollowersJoinTheLeadersClockAndARestartedLeaderGoesOnWithIt)
     Online.RunTicks(120);
     EXPECT_GT(TimeHelpers::Now(Second), 1'000'000u);
     EXPECT_EQ(restarted.world.UniqueEntity<WorldClock>()->Get<WorldId>().Value, clock);
+}
+
+TEST(RestartedLeader, JoinsTheClockLateAndTakesTimeFromNobody) {
+    const TestFolder folder;
+    const Replaced options(CLIOptions::Current,
+                           StartOptions{.BackupPath = (folder / "world.json").string(), .OnlineBackup = false});
+    WriteDeviceFile(*CLIOptions::BackupPath(), "");
+    TestOnline online;
+    online.AddPlayer("Ann");
+    const std::string ann = online.IdOf("Ann");
+    const auto player = [&] { return online.Server().game.Find<Indices::PlayerByUser>(ann); };
+    WAIT(online, player() && player()->Is<Networking::Snapshots::Authority>());
+
+    // The ticks that a server runs are the time that has passed for its players.
+    const auto ran = [&] { return online.Server().game.Unique<Times::LocalTick>().Current; };
+    const uint32_t start = TimeHelpers::Now(online.Server()), ranBefore = ran();
+    player()->Replace<Times::Timer>({start, Times::Duration::FromMinutes(9)});
+    player()->Replace<Combat::Weapon::WeaponLastShoot>({start});
+    player()->Replace<Markers::MarkersCreator>({{start, start - 1}});
+    player()->Replace<Combat::Damages::Immortal>({0});
+    online.RunTicks(30);
+    online.StopServer(0);
+
+    const std::function<int64_t()> usual = *ClockAPI::GetTimestamp;
+    const Replaced clock(ClockAPI::GetTimestamp, [&] { return usual() + 3600; });
+    online.Services.Hold("world.v1.SharedState");
+    online.AddServer("main");
+    online.RunTicks(90);
+    EXPECT_LT(TimeHelpers::Now(online.Server()), start + 1000);
+    online.Services.Heal();
+    WAIT(online, TimeHelpers::Now(online.Server()) > start + 3600 * 30);
+    online.RunTicks(30);
+
+    ASSERT_TRUE(player()) << "she was taken for long gone";
+    const uint32_t moved = TimeHelpers::Now(online.Server()) - (ran() - ranBefore);
+    EXPECT_EQ(player()->Get<Times::Timer>().StartTick, moved);
+    EXPECT_EQ(player()->Get<Combat::Weapon::WeaponLastShoot>().Value, moved);
+    EXPECT_EQ(player()->Get<Markers::MarkersCreator>().LastCreationTicks, (std::vector{moved, moved - 1}));
+    EXPECT_EQ(player()->Get<Combat::Damages::Immortal>().EndTick, 0u) << "for good";
+    EXPECT_FALSE(player()->Is<Times::Steps::OneMinute>());
 }
 
 TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
