@@ -80,7 +80,7 @@ void Detail::Ask(const CallOptions& p_options, const Backend::Call& p_call, std:
                  const TypeInfo& p_requestType, const void* p_request, Outcome p_outcome) {
     Letter letter = Write(p_options, p_call, p_requestType, p_request, p_outcome.ReplyType);
     letter.Deadline = p_deadline;
-    if (p_deadline == Api::NO_DEADLINE) letter.Key = Guid::New().ToText();
+    if (p_deadline == Api::NO_DEADLINE) letter.Key = p_options.Key.empty() ? Guid::New().ToText() : p_options.Key;
     Engine::LetRun(AwaitEnd(std::move(letter), std::move(p_outcome)));
 }
 

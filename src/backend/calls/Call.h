@@ -27,6 +27,9 @@ public:
 struct CallOptions {
     std::shared_ptr<Connection> Channel;  ///< without one the call fails
     std::function<std::string()> Token;   ///< called before each sending, as long as the channel exists
+    /// Calls of this server with the same key count as one, also after a restart. Empty: the call gets a key of its
+    /// own.
+    std::string Key{};
 };
 
 namespace Detail {
@@ -87,6 +90,15 @@ AsyncOperation<TReply> Call(const CallOptions& p_options, const Api::Method<TCli
     Detail::Ask(p_options, p_method.Row, p_method.Deadline, InfoOf<TRequest>(), &p_request,
                 {InfoOf<TReply>(), reply, end, std::move(p_failure), p_caller});
     return operation;
+}
+/// Changes an amount once, however often the call is repeated under that key.
+template <class TMethod>
+auto CallOnce(DBIOContext& p_dbio, const TMethod& p_method, std::string p_key,
+              const typename TMethod::Request& p_request, std::string p_failure = {},
+              JDebug::Caller p_caller = JDebug::Caller::current()) {
+    CallOptions options = GetCallOptions(p_dbio, p_method);
+    options.Key = std::move(p_key);
+    return Call(options, p_method, p_request, std::move(p_failure), p_caller);
 }
 template <class TMethod>
 auto Call(DBIOContext& p_dbio, const TMethod& p_method, const typename TMethod::Request& p_request,

@@ -5,6 +5,7 @@
 #include "backend/calls/Reads.h"
 #include "backend/calls/UserTurn.h"
 #include "backend/records/ProgressionUtility.h"
+#include "backend/records/Rewards.h"
 #include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
@@ -100,16 +101,20 @@ struct UserPointsRequestHandler : DrovSystem {
     void UpdateAll(std::span<DBIOEntity* const> p_requests) {
         Api::UserXPMap gains;
         for (DBIOEntity* request : p_requests) {
-            const auto& [user, points] = request->Get<UserPoints>();
+            const auto& [user, points, rewardKey] = request->Get<UserPoints>();
+            request->Set<Destroyed>(true);
+            if (rewardKey) {
+                m_routines.Start(Add({{{user.value_or(""), static_cast<int32_t>(points)}}}, rewardKey));
+                continue;
+            }
             int32_t& sum = gains.UserXp[user.value_or("")];
             sum = static_cast<int32_t>(std::min<int64_t>(int64_t{sum} + points, INT32_MAX));
-            request->Set<Destroyed>(true);
         }
-        m_routines.Start(Add(std::move(gains)));
+        if (!gains.UserXp.empty()) m_routines.Start(Add(std::move(gains), {}));
     }
 
 private:
-    Engine::Routine Add(Api::UserXPMap p_gains) {
+    Engine::Routine Add(Api::UserXPMap p_gains, Text p_rewardKey) {
         while (!DB().HasUnique<AdventurePassStepsList>()) co_await Engine::NextFrame();
         std::vector<std::string> users;
         for (const auto& [user, gain] : p_gains.UserXp) users.push_back(user);
@@ -117,14 +122,24 @@ private:
         co_await turn.Comes();
         // The call is repeated here. A new request would count as new points in analytics.
         for (;; co_await Engine::Seconds(RETRY_SECONDS)) {
-            const auto added = Call(DBIO(), Api::UserProgressions::AddXP, p_gains, "Failed to add reputation points");
+            const auto added = CallOnce(DBIO(), Api::UserProgressions::AddXP, p_rewardKey.value_or(""), p_gains,
+                                        "Failed to add reputation points");
             co_await added;
-            if (!added.HasFailed()) {
+            if (p_rewardKey) {
+                Settle(Game(), p_rewardKey, StatusOf(added));
+                if (!added.HasFailed()) AskFor(p_gains.UserXp.begin()->first);
+            } else if (!added.HasFailed()) {
                 for (const auto& entry : added.Result().UserProgressions)
                     UpdateUserProgression(Role(), entry.second.UserId, entry.second);
             }
             if (!WasNotCarriedOut(StatusOf(added))) co_return;
         }
+    }
+    /// The answer to a repeated call is as old as its first one.
+    void AskFor(const std::string& p_user) const {
+        DBIOEntity& request = DBIO().CreateEntity();
+        request.Add<UserProgressionRequest>({p_user});
+        request.Set<ReadRequest>(true);
     }
 
     Engine::Routines m_routines;

@@ -118,8 +118,9 @@ COMPONENT(ReadWalletRequest, .DBIO = {10})
 struct WalletOperationRequest {
     Text UserId;
     int32_t Value = 0;  ///< added to the balance
+    Text RewardKey;     ///< of the UnpaidReward that asks; none for other requests
 };
-FIELDS(WalletOperationRequest, UserId, Value)
+FIELDS(WalletOperationRequest, UserId, Value, RewardKey)
 COMPONENT(WalletOperationRequest, .DBIO = {11})
 
 }
@@ -144,8 +145,9 @@ COMPONENT(UserProgressionRequest, .DBIO = {53})
 struct UserPoints {
     Text UserId;
     uint32_t Points = 0;
+    Text RewardKey;  ///< of the UnpaidReward that asks; none for other requests
 };
-FIELDS(UserPoints, UserId, Points)
+FIELDS(UserPoints, UserId, Points, RewardKey)
 COMPONENT(UserPoints, .DBIO = {52})
 
 }

@@ -8,6 +8,7 @@
 #include "data/backend/RecordCache.h"
 #include "data/backend/Records.h"
 #include "data/backend/Requests.h"
+#include "data/backend/Rewards.h"
 
 namespace Drovix {
 
@@ -46,6 +47,7 @@ void AddBackendTypes(TypeTable& p_types) {
                 DB::Progression::AdventurePassStepsList, DB::Progression::UserProgressionRequest,
                 DB::Progression::UserPoints, DB::Shop::ShopContent, DB::Universes::WorldIsOpenRequestTimer>();
     p_types.Add<Onboarding::OnboardingFactionSelected, Onboarding::OnboardingChangeFactionRequestSent>();
+    p_types.Add<Episodes::MatchId, DB::UnpaidReward>();
 }
 
 }

@@ -168,14 +168,14 @@ struct ProgressionChangeClubEventHandler : OnCommand<Factions::Inputs::ChangeFac
 
 struct ProgressionGetMoneyEventCreator : OnAdded<DB::Bank::WalletOperationRequest> {
     void Update(DBIOEntity& p_request) {
-        const auto& [user, value] = p_request.Get<DB::Bank::WalletOperationRequest>();
+        const auto& [user, value, key] = p_request.Get<DB::Bank::WalletOperationRequest>();
         if (value > 0) Tell<ProgressionGetMoneyEvent>(user, {value});
     }
 };
 
 struct ProgressionGetReputationEventCreator : OnAdded<DB::Progression::UserPoints> {
     void Update(DBIOEntity& p_request) {
-        const auto& [user, points] = p_request.Get<DB::Progression::UserPoints>();
+        const auto& [user, points, key] = p_request.Get<DB::Progression::UserPoints>();
         if (points != 0) Tell<ProgressionGetReputationEvent>(user, {static_cast<int32_t>(points)});
     }
 };

@@ -5,6 +5,7 @@
 #include "backend/api/Meta.h"
 #include "backend/calls/Reads.h"
 #include "backend/calls/UserTurn.h"
+#include "backend/records/Rewards.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
@@ -93,23 +94,35 @@ struct WalletApiUpdater : DrovSystem {
         for (DBIOEntity& request : m_requests) {
             const std::string user = request.Get<WalletOperationRequest>().UserId.value_or("");
             const int64_t value = request.Get<WalletOperationRequest>().Value;
-            if (value > 0) gains.UserMoney[user] += value;
+            const Text& rewardKey = request.Get<WalletOperationRequest>().RewardKey;
+            if (value > 0 && rewardKey)
+                m_routines.Start(Add({{{user, static_cast<uint64_t>(value)}}}, rewardKey));
+            else if (value > 0)
+                gains.UserMoney[user] += value;
             if (value < 0) m_routines.Start(Remove({user, static_cast<uint64_t>(-value)}));
             request.Set<Destroyed>(true);
         }
-        if (!gains.UserMoney.empty()) m_routines.Start(Add(std::move(gains)));
+        if (!gains.UserMoney.empty()) m_routines.Start(Add(std::move(gains), {}));
     }
 
 private:
-    Engine::Routine Add(Api::UserMoneyMap p_gains) {
+    Engine::Routine Add(Api::UserMoneyMap p_gains, Text p_rewardKey) {
         std::vector<std::string> users;
         for (const auto& [user, gain] : p_gains.UserMoney) users.push_back(user);
         const DB::UserTurn turn(Role(), std::move(users));
         co_await turn.Comes();
         for (;; co_await Engine::Seconds(DB::RETRY_SECONDS)) {
-            const auto added = DB::Call(DBIO(), Api::Bank::AddMoney, p_gains, "Failed to add money");
+            const auto added =
+                DB::CallOnce(DBIO(), Api::Bank::AddMoney, p_rewardKey.value_or(""), p_gains, "Failed to add money");
             co_await added;
-            if (!added.HasFailed()) co_await UpdateWallets(added.Result());
+            if (p_rewardKey) {
+                DB::Settle(Game(), p_rewardKey, DB::StatusOf(added));
+                // The answer to a repeated call is as old as its first one.
+                if (!added.HasFailed())
+                    DBIO().CreateEntity().Add<ReadWalletRequest>({p_gains.UserMoney.begin()->first});
+            } else if (!added.HasFailed()) {
+                co_await UpdateWallets(added.Result());
+            }
             if (!DB::WasNotCarriedOut(DB::StatusOf(added))) co_return;
         }
     }

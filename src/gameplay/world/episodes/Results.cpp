@@ -6,6 +6,7 @@
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
 #include "data/backend/Requests.h"
+#include "data/backend/Rewards.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
@@ -60,11 +61,18 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
 
         if (!player.Has<UserRef>() || player.Has<AI::PlayerBot>()) return;
         const Text& user = player.Get<UserRef>().UserID;
-        DBIO().CreateEntity().Add<DB::Progression::UserPoints>({user, static_cast<uint32_t>(results.TotalPoints)});
-        DBIO().CreateEntity().Add<DB::Bank::WalletOperationRequest>({user, results.TotalPoints});
+        const std::string key = "/" + Match().ToText() + "/" + user.value_or("");
+        Game().CreateEntity().Add<DB::UnpaidReward>({"xp" + key, user, 0, results.TotalPoints});
+        Game().CreateEntity().Add<DB::UnpaidReward>({"money" + key, user, results.TotalPoints, 0});
     }
 
 private:
+    Guid Match() const {
+        const GameEntity* episode = Game().UniqueEntity<Episode>();
+        const auto* match = episode ? episode->TryGet<MatchId>() : nullptr;
+        return match ? match->Value : Guid::New();  // a match that an earlier version of the game has begun
+    }
+
     static EpisodeResults ResultsOf(const GameEntity& p_player, const EpisodeResultsConfig& p_rates) {
         EpisodeResults results{.Victory = p_player.Get<EpisodeGameOver>().Victory};
         if (const auto* experience = p_player.TryGet<Leveling::PlayerExperience>())
@@ -81,6 +89,21 @@ private:
         const int32_t sum = results.LevelPoints + results.VictimsPoints + results.RevivedPoints + results.VictoryPoints;
         results.TotalPoints = ToInteger<int32_t>(static_cast<float>(sum) * results.VictoryMultiplier);
         return results;
+    }
+};
+
+/// Rewards from a backup were perhaps not paid before the server ended.
+struct UnpaidRewardRequester : DrovSystem {
+    static constexpr auto Whom = AllOf<DB::UnpaidReward>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Initialize() {
+        for (GameEntity& reward : Game().GetGroup(Whom)) Update(reward);
+    }
+    void Update(GameEntity& p_reward) {
+        const auto& [key, user, money, points] = p_reward.Get<DB::UnpaidReward>();
+        if (money != 0) DBIO().CreateEntity().Add<DB::Bank::WalletOperationRequest>({user, money, key});
+        if (points != 0)
+            DBIO().CreateEntity().Add<DB::Progression::UserPoints>({user, static_cast<uint32_t>(points), key});
     }
 };
 
@@ -127,6 +150,7 @@ struct EpisodeResultsCinematicStopper : DrovSystem {
 
 SCHEDULED(Episodes::EpisodeGameOverAdder)
 SCHEDULED(Episodes::OpenEpisodeResultsHandler)
+SCHEDULED(Episodes::UnpaidRewardRequester)
 SCHEDULED(Episodes::EpisodeResultsRemover)
 SCHEDULED(Episodes::EpisodeGameOverRemover)
 SCHEDULED(Episodes::QuitEpisodeResultsHandler)

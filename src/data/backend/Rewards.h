@@ -1,0 +1,34 @@
+// What players have earned in a match, until the backend has counted it.
+#pragma once
+#include <cstdint>
+
+#include "core/base/Guid.h"
+#include "ecs/ComponentRow.h"
+#include "engine/Fields.h"
+#include "engine/Text.h"
+
+namespace Drovix::Episodes {
+
+/// On the episode: names the match that runs, also after a restart.
+struct MatchId {
+    Guid Value;
+};
+FIELDS(MatchId, Value)
+COMPONENT(MatchId, .Game = {707}, .InBackup = true)
+
+}
+
+namespace Drovix::DB {
+
+/// On an entity of its own, from which a server that was restarted asks for the reward again. The key is the same for
+/// the same user and match, so that the backend counts it only once.
+struct UnpaidReward {
+    Text Key;
+    Text UserId;
+    int32_t Money = 0;
+    int32_t Points = 0;
+};
+FIELDS(UnpaidReward, Key, UserId, Money, Points)
+COMPONENT(UnpaidReward, .Game = {708}, .InBackup = true)
+
+}
