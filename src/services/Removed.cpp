@@ -1,6 +1,7 @@
 #include "services/Removed.h"
 
 #include <map>
+#include <set>
 
 #include "avatar.v1.pb.h"
 #include "services/Store.h"
@@ -17,14 +18,18 @@ std::vector<std::string> ListRemoved(Store& p_store) {
     for (const Row& row : call.Db.All("SELECT template, COUNT(DISTINCT user) FROM cards GROUP BY template"))
         if (!FindById(call.Catalogue.Cards, row.Text(0))) tell("the card " + row.Text(0), row.Number(1));
 
-    std::map<std::string, int64_t> worn;
-    for (const Row& row : call.Db.All("SELECT record FROM avatars")) {
+    std::map<std::string, std::set<std::string>> clothes;
+    const auto note = [&](const std::string& p_item, const std::string& p_user) {
+        if (!FindById(call.Catalogue.AvatarItems, p_item)) clothes[p_item].insert(p_user);
+    };
+    for (const Row& row : call.Db.All("SELECT item, user FROM owned_items")) note(row.Text(0), row.Text(1));
+    // Free clothes are owned by nobody, but worn.
+    for (const Row& row : call.Db.All("SELECT record, user FROM avatars")) {
         ::avatar::v1::Avatar avatar;
-        if (!avatar.ParseFromString(row.Text())) continue;
-        for (const auto& item : avatar.customizations()) ++worn[item.avatar_asset_id()];
+        if (!avatar.ParseFromString(row.Text(0))) continue;
+        for (const auto& item : avatar.customizations()) note(item.avatar_asset_id(), row.Text(1));
     }
-    for (const auto& [item, users] : worn)
-        if (!FindById(call.Catalogue.AvatarItems, item)) tell("the item of clothing " + item, users);
+    for (const auto& [item, users] : clothes) tell("the item of clothing " + item, std::ssize(users));
     return lines;
 }
 

@@ -188,6 +188,13 @@ TEST_F(Shop, WhatTheContentNoLongerHasIsLeftOutUntilItComesBack) {
     Json look = m_ann.Ask("avatar.v1.Avatars/Get", m_ann.Ask("avatar.v1.Avatars/GetIDForUser", m_me));
     look["customizations"] = Json::array({{{"avatar_asset_id", "top_hat"}, {"color", 0}}});
     m_server.Ask("avatar.v1.Avatars/Set", look);
+    const std::string bob = m_services.UserId(m_services.Player("Bob").Email);
+    {
+        Call call(m_services.Store());
+        for (const auto& [user, item] : {std::pair(m_ann.Id, "top_hat"), {bob, "cape"}})
+            call.Db.Run("INSERT INTO owned_items VALUES (?, ?)", {user, item});
+        call.Commit();
+    }
 
     cards.pop_back();
     restart();
@@ -195,6 +202,7 @@ TEST_F(Shop, WhatTheContentNoLongerHasIsLeftOutUntilItComesBack) {
     EXPECT_EQ(
         ListRemoved(m_services.Store()),
         (std::vector<std::string>{"The content no longer has the card Sundial (users who have it: 1)",
+                                  "The content no longer has the item of clothing cape (users who have it: 1)",
                                   "The content no longer has the item of clothing top_hat (users who have it: 1)"}));
     cards.push_back(sundial);
     restart();

@@ -144,7 +144,8 @@ static void Report(const ContextUtils::Misfits& p_misfits) {
     }
 }
 
-/// Removes things whose template was removed from the content. Players who had such a weapon get their first one again.
+/// Removes things whose template was removed from the content. In the place of such a weapon, its owner gets the one
+/// with which the match began (WeaponInventoryFiller).
 static void RemoveWhatContentLacks(GameContext& p_game) {
     const auto isGone = [](const Text& p_key) { return !IsEmpty(p_key) && !Assets::AllCatalogues().Find(*p_key); };
     std::map<std::string, int> gone;
@@ -157,10 +158,8 @@ static void RemoveWhatContentLacks(GameContext& p_game) {
     }
     for (GameEntity& player : p_game.GetGroup(AllOf<Combat::Weapon::WeaponInventory>())) {
         auto inventory = player.Get<Combat::Weapon::WeaponInventory>();
-        if (std::erase_if(inventory.Weapons, [&](const auto& p_one) { return isGone(p_one.second.RuntimeKey()); }) == 0)
-            continue;
-        player.Replace(std::move(inventory));
-        player.Set<Combat::Weapon::ArmedForMatch>(false);
+        if (std::erase_if(inventory.Weapons, [&](const auto& p_one) { return isGone(p_one.second.RuntimeKey()); }) > 0)
+            player.Replace(std::move(inventory));
     }
     for (const auto& [key, count] : gone)
         JDebug::LogWarning("The content has no " + key + " any more: " + std::to_string(count) + " in the world go");

@@ -146,19 +146,25 @@ INSTANTIATE_TEST_SUITE_P(InPhase, RestartTest, testing::Values(EPhase::Explorati
                          [](const auto& p_info) { return std::string(NameOf(p_info.param)); });
 
 TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
+    using namespace Combat::Weapon;
     {
         TestArena arena(1, 1);
         arena.AwaitAll("weapons",
                        [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
+        arena.OnServer().Change<WeaponInventory>(
+            [](WeaponInventory& p_inventory) { p_inventory.Weapons[EWeaponType::Melee] = {"MinionClub"}; });
     }
     std::string text = *ReadDeviceFile(*CLIOptions::BackupPath());
-    for (const std::string before : {R"("EntityTemplateInstance":")", R"("Weapons":{"Range":")"})
+    for (const std::string before : {R"("EntityTemplateInstance":")", R"("Range":")"})
         for (size_t at = 0; (at = text.find(before + "Rifle\"", at)) != text.npos;)
             text.replace(at + before.size(), 5, "Musket");
     WriteDeviceFile(*CLIOptions::BackupPath(), text);
 
     TestEpisode after({"fixers"}, 1);
     after.AwaitAll("weapons", [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
+    const auto& weapons = after.OnServer().Get<WeaponInventory>().Weapons;
+    EXPECT_EQ(weapons.at(EWeaponType::Range).RuntimeKey(), "Rifle");
+    EXPECT_EQ(weapons.at(EWeaponType::Melee).RuntimeKey(), "MinionClub") << "only the other one is lost";
     int lines = 0;
     for (const Engine::LogLine& line : after.Match.Log.Lines()) lines += line.Text.find("Musket") != line.Text.npos;
     EXPECT_EQ(lines, 1);

@@ -76,6 +76,14 @@ static void DestroyRangeWeapons(GameContext& p_game, const GameEntity& p_player)
         if (tool.Has<WeaponRange>()) tool.Set<Destroyed>(true);
 }
 
+/// The weapons with which the owner begins.
+static WeaponInventory FirstWeaponsOf(const GameEntity& p_owner) {
+    if (const auto prefab = p_owner.Get<Templates::EntityTemplatePrefab>().Prefab)
+        for (const AnyComponent& component : prefab->Components())
+            if (component.Is<WeaponInventory>()) return component.As<WeaponInventory>();
+    return {};
+}
+
 /// Changes of weapons and ammunition in the last match are undone: all players begin with the weapons of their
 /// template.
 struct WeaponInventoryReset : DrovSystem {
@@ -85,10 +93,20 @@ struct WeaponInventoryReset : DrovSystem {
     void Update(GameEntity& p_player) {
         p_player.Set<ArmedForMatch>(true);
         DestroyRangeWeapons(Game(), p_player);
-        const auto prefab = p_player.Get<Templates::EntityTemplatePrefab>().Prefab;
-        if (!prefab) return;
-        for (const AnyComponent& component : prefab->Components())
-            if (component.Is<WeaponInventory>()) p_player.Replace<WeaponInventory>(component.As<WeaponInventory>());
+        const WeaponInventory first = FirstWeaponsOf(p_player);
+        if (!first.Weapons.empty()) p_player.Replace(first);
+    }
+};
+
+/// After an update of the game, a restored inventory may lack a weapon that was removed from the content.
+struct WeaponInventoryFiller : DrovSystem {
+    static constexpr auto Whom = AllOf<WeaponInventory, Templates::EntityTemplatePrefab>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(GameEntity& p_owner) {
+        WeaponInventory filled = p_owner.Get<WeaponInventory>();
+        filled.Weapons.merge(FirstWeaponsOf(p_owner).Weapons);
+        p_owner.ReplaceIfDifferent(std::move(filled));
     }
 };
 
@@ -165,6 +183,7 @@ struct WeaponResetOnKnockedOut : DrovSystem {
 SCHEDULED(Combat::Weapon::Input::EquipWeaponHandler)
 SCHEDULED(Combat::Weapon::Input::WeaponSwapHandler)
 SCHEDULED(Combat::Weapon::WeaponInventoryReset)
+SCHEDULED(Combat::Weapon::WeaponInventoryFiller)
 SCHEDULED(Combat::Weapon::ArmedForMatchRemover)
 SCHEDULED(Combat::Weapon::CurrentWeaponSetter)
 SCHEDULED(Combat::Weapon::CurrentWeaponRemover)

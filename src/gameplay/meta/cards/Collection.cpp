@@ -148,18 +148,28 @@ private:
     }
 
     Engine::Routine FillCollection(Reading& p_reading) {
-        const std::vector<ObjectReference> starters = Config().Unique<CardsConfigComponent>().DefaultDeck;
-        const size_t owned = p_reading.Collection.Cards.size();
-        if (owned >= starters.size()) co_return;
-        // The starter cards are added in their order. After a failure in the middle, the number of cards says where to
-        // go on.
-        for (size_t i = owned; i < starters.size(); ++i) {
-            const auto creation =
-                DB::Call(DBIO(), Api::Collections::CreateCard, {p_reading.User, starters[i].RuntimeKey().value_or("")});
+        const std::vector<std::string> missing = StartersMissingIn(p_reading.Collection);
+        if (missing.empty()) co_return;
+        for (const std::string& starter : missing) {
+            const auto creation = DB::Call(DBIO(), Api::Collections::CreateCard, {p_reading.User, starter});
             co_await creation;
             if (HasFailed(creation, p_reading)) co_return;
         }
         co_await GetCollection(p_reading);
+    }
+
+    /// A user with fewer cards than the starters gets as many of them as are missing. These need not be the last ones:
+    /// the backend may have failed half way, or a card was removed from the content.
+    std::vector<std::string> StartersMissingIn(const Api::CardMap& p_collection) const {
+        std::vector<std::string> missing;
+        for (const ObjectReference& starter : Config().Unique<CardsConfigComponent>().DefaultDeck)
+            missing.push_back(starter.RuntimeKey().value_or(""));
+        const size_t owned = std::min(p_collection.Cards.size(), missing.size()), count = missing.size() - owned;
+        for (const auto& [id, card] : p_collection.Cards)
+            if (const auto found = std::ranges::find(missing, card.TemplateId); found != missing.end())
+                missing.erase(found);
+        missing.resize(std::min(missing.size(), count));
+        return missing;
     }
 
     Engine::Routine GetDeck(Reading& p_reading) {

@@ -14,6 +14,13 @@ struct Collections : testing::Test {
         return CompanionOn(p_role) ? CompanionOn(p_role)->Get<CardsDeck>().Cards : std::vector<CardInstance>();
     }
 
+    bool HasStarters(Contexts& p_client) const {
+        const auto keyOf = [](const ObjectReference& p_card) { return Text(p_card.RuntimeKey()); };
+        return std::ranges::is_permutation(CompanionOn(p_client)->Get<CardsCollection>().Cards,
+                                           p_client.config.Unique<CardsConfigComponent>().DefaultDeck, {},
+                                           &CardInstance::TemplateId, keyOf);
+    }
+
     TestOnline Online;
     const size_t Full = Online.Server().config.Unique<CardsConfigComponent>().DeckSize;
 };
@@ -43,9 +50,16 @@ TEST_F(Collections, TheStarterCardsAreTheRightOnesThoughTheBackendFailsHalfWay) 
     Online.Services.Fail(CREATE, TestServices::EStatus::DeadlineExceeded, 1);
     WAIT(Online, DeckOn(ann).size() == Full);
     EXPECT_TRUE(Online.Match().Log.Contains("Failed to fill collection: "));
-    EXPECT_TRUE(std::ranges::is_permutation(DeckOn(ann), ann.config.Unique<CardsConfigComponent>().DefaultDeck, {},
-                                            &CardInstance::TemplateId,
-                                            [](const ObjectReference& p_card) { return Text(p_card.RuntimeKey()); }));
+    EXPECT_TRUE(HasStarters(ann));
+
+    // As if the content had lost a card and got another one for it.
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("DELETE FROM cards WHERE template = 'CardWhetstone'");
+        call.Commit();
+    }
+    CompanionOn(Online.Server())->Set<Destroyed>(true);
+    WAIT(Online, CompanionOn(ann) && DeckOn(ann).size() == Full && HasStarters(ann));
 }
 
 TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
