@@ -64,7 +64,10 @@ static bool IsLost(const GameEntity& p_entity, ComponentNumber p_number, bool p_
         type.Travels() && !type.Row.ForPredictor)
         return true;
     const auto* lost = p_entity.TryGet<LostTemplateComponents>();
-    return lost && std::ranges::find(lost->Names, type.Name, View) != lost->Names.end();
+    // A backup may have the name that the component had in an earlier version.
+    return lost && std::ranges::any_of(lost->Names, [&](const Text& p_name) {
+               return AllTypes().FindNamed(View(p_name), "Game") == &type;
+           });
 }
 static bool IsLost(const Entity&, ComponentNumber, bool) { return false; }
 
@@ -75,7 +78,7 @@ void NoteRemovedComponents(GameContext& p_game) {
         if (const auto prefab = entity.Get<EntityTemplatePrefab>().Prefab)
             for (const AnyComponent& component : prefab->Components())
                 if (const ComponentNumber number = Assets::NumberIn("Game", component);
-                    number != NO_NUMBER && types.IsBackup(number) && !entity.Entity::Has(number))
+                    number != NO_NUMBER && !entity.Entity::Has(number))
                     lost.Names.emplace_back(types[number]->Name);
         if (!lost.Names.empty() || entity.Has<LostTemplateComponents>()) entity.ReplaceIfDifferent(std::move(lost));
     }

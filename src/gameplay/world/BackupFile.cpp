@@ -2,7 +2,8 @@
 
 #include <sys/stat.h>
 
-#include <bit>
+#include <algorithm>
+#include <ranges>
 
 #include "core/base/JDebug.h"
 #include "core/device/DeviceFile.h"
@@ -18,27 +19,36 @@ static path CopyOf(const path& p_file, int p_number) {
     return BehindLinks(p_file).string() + "." + std::to_string(p_number);
 }
 
-/// Every second number is odd, every fourth can be halved once, every eighth twice, and so on. So the copies are about
-/// 5, 10, 20, 40 ... minutes old, and the oldest more than a day. A server that starts again and again replaces only
-/// one of them.
-static int NumberOfCopy(std::time_t p_now) {
-    constexpr std::time_t MINUTES = 5 * 60;
-    return std::min(std::countr_zero(static_cast<uint64_t>(p_now / MINUTES)), COPIES - 1);
+static std::time_t TimeOf(const path& p_file) {
+    struct stat info {};
+    return stat(p_file.c_str(), &info) == 0 ? info.st_mtime : 0;
+}
+
+/// The copy that the next one replaces. It is never the newest, because the world may just have been damaged. Of the
+/// others it is the one that is missed least: its neighbours have nearly the same age. So there are copies of all ages,
+/// about 5, 10, 20, 40 ... minutes, however often a server saves or starts again.
+static path CopyToReplace(const path& p_file, std::time_t p_now) {
+    constexpr double LONGEST = 3 * 24 * 60 * 60;
+    std::vector<std::pair<double, path>> copies;  // by age, in seconds
+    for (int number = 0; number < COPIES; ++number) {
+        const path copy = CopyOf(p_file, number);
+        const std::time_t time = TimeOf(copy);
+        if (time == 0) return copy;
+        copies.emplace_back(std::max(1.0, std::difftime(p_now, time)), copy);
+    }
+    std::ranges::sort(copies);
+    if (copies.back().first > LONGEST) return copies.back().second;
+    const auto gapWithout = [&](int p_copy) { return copies[p_copy + 1].first / copies[p_copy - 1].first; };
+    return copies[std::ranges::min(std::views::iota(1, COPIES - 1), {}, gapWithout)].second;
 }
 
 void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_now) {
     WriteDeviceFile(p_file, p_text);
-    const path copy = CopyOf(p_file, NumberOfCopy(p_now));
     try {
-        WriteDeviceFile(copy, p_text);
+        WriteDeviceFile(CopyToReplace(p_file, p_now), p_text);
     } catch (const std::system_error& error) {
         JDebug::LogWarning("The world is saved, but its backup has no copy: " + std::string(error.what()));
     }
-}
-
-static std::time_t TimeOf(const path& p_file) {
-    struct stat info {};
-    return stat(p_file.c_str(), &info) == 0 ? info.st_mtime : 0;
 }
 
 /// The next backup overwrites the file, and somebody may still want to repair it.

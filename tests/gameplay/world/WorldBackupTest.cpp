@@ -1,7 +1,9 @@
 #include "gameplay/world/WorldBackup.h"
 
+#include <fcntl.h>
 #include <sched.h>
 #include <sys/mount.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -184,6 +186,12 @@ TEST_F(WorldBackupTest, WhatAnEntityHasLostOfItsTemplateStaysLostForRestartsAndN
     // which it can't change in a process that also has the server.
     Match.RunTicks(30);
     SaveNow();
+    // An earlier version has called the component by another name.
+    AllTypes().AddFormerName<AimAssistEnabled>("AimHelp");
+    std::string text = *ReadDeviceFile(File);
+    const size_t name = text.find(R"("AimAssistEnabled")");
+    ASSERT_NE(name, text.npos);
+    WriteDeviceFile(File, text.replace(name, 18, R"("AimHelp")"));
 
     TestPlayers newcomer;
     TestMatch& next = newcomer.Match;
@@ -217,15 +225,22 @@ TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAsideAndItsNewestCopyRestored)
 TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
     const Replaced inMemory(EnvironmentVariable{"TMPDIR"}, "/dev/shm");  // a real disk takes seconds for so many
     const TestFolder folder;
-    constexpr std::time_t MINUTE = 60, START = 1'700'000'000, END = START + 3 * 24 * 60 * MINUTE;
-    for (std::time_t now = START; now <= END; now += 5 * MINUTE)
+    constexpr std::time_t MINUTE = 60, START = 1'700'000'000, END = START + 5 * 24 * 60 * MINUTE;
+    for (std::time_t now = START; now <= END; now += 10 * MINUTE) {
         WriteBackup(folder / "world.json", std::to_string(now), now);
-    std::set<std::time_t> ages;
-    for (const auto& file : fs::directory_iterator(folder))
-        ages.insert((END - std::stoll(*ReadDeviceFile(file))) / MINUTE);
-    for (const int minutes : {5, 10, 20, 40, 80, 160, 320, 640, 1280}) {
-        const auto older = ages.lower_bound(minutes);
-        EXPECT_TRUE(older != ages.end() && *older < 3 * minutes) << minutes;
+        std::set<std::time_t> ages;
+        for (const auto& file : fs::directory_iterator(folder)) {
+            const std::time_t time = std::stoll(*ReadDeviceFile(file));
+            const timespec times[] = {{time, 0}, {time, 0}};
+            utimensat(AT_FDCWD, file.path().c_str(), times, 0);
+            ages.insert((now - time) / MINUTE);
+        }
+        ASSERT_TRUE(now == START || ages.contains(10)) << "the copy before must stay: the world may be damaged since";
+        if (now < END - 24 * 60 * MINUTE) continue;
+        for (const int minutes : {10, 20, 40, 80, 160, 320, 640, 1280}) {
+            const auto older = ages.lower_bound(minutes);
+            ASSERT_TRUE(older != ages.end() && *older < 4 * minutes) << minutes;
+        }
     }
 }
 
