@@ -4,6 +4,7 @@
 // player, team and landmark of the one before. The last line is JSON.
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -85,8 +86,7 @@ private:
             _exit(2);
         }
         if (p_end == EEnd::Killed) {
-            // Saving begins with the first tick, before the world is loaded.
-            usleep(static_cast<useconds_t>(Random::Integer(300'000, 2'000'000)));
+            AwaitSaves(server);
             kill(server, SIGKILL);
             ++m_kills;
         }
@@ -94,6 +94,24 @@ private:
         waitpid(server, &status, 0);
         if (p_end != EEnd::Killed && status != 0) Fail("The server failed");
         m_writes += fs::exists(PartOf(m_backup));
+    }
+
+    /// Saving begins with the first tick, before the world is loaded, and never pauses. So the server dies early or
+    /// late, however fast the machine is, and in the middle of writing.
+    void AwaitSaves(pid_t p_server) const {
+        const auto fileNumber = [&] {
+            struct stat file {};
+            return stat(m_backup.c_str(), &file) == 0 ? file.st_ino : 0;
+        };
+        ino_t last = fileNumber();
+        for (int saves = 1 << Random::Integer(0, 7); saves > 0 || !fs::exists(PartOf(m_backup)); usleep(50)) {
+            siginfo_t end{};
+            waitid(P_PID, p_server, &end, WEXITED | WNOHANG | WNOWAIT);
+            if (end.si_pid != 0) Fail("The server has ended by itself");
+            if (last == fileNumber()) continue;
+            last = fileNumber();
+            --saves;
+        }
     }
 
     /// What another version would have written: without one component, with an unknown one, with another name for a
@@ -116,13 +134,9 @@ private:
         if (text.empty() && m_known.empty()) return;
         std::set<std::string> known;
         const Json world = Json::parse(text);
-        for (const Json& entity : world["Entities"]) {
-            if (entity.contains("Player"))
-                known.insert("player " + entity["UserRef"].dump() +
-                             (entity.contains("PlayerName") ? entity["PlayerName"] : entity[FORMER_NAME]).dump());
-            for (const char* kind : {"Team", "WorldPoint"})
-                if (entity.contains(kind)) known.insert(kind + entity["Id"].dump());
-        }
+        for (const Json& entity : world["Entities"])
+            for (const char* kind : {"Player", "Team", "WorldPoint"})
+                if (entity.contains(kind)) known.insert(Describe(kind, entity));
         for (const std::string& one : m_known)
             if (!known.contains(one)) Fail(p_when + ": " + one + " is gone");
         m_known = std::move(known);
@@ -130,8 +144,18 @@ private:
         if (m_firstSize == 0) m_firstSize = text.size();
         if (text.size() > m_firstSize * 5 / 4)
             Fail(p_when + ": the backup has grown to " + std::to_string(text.size()));
+        // The backup and its copies, each perhaps with a part that a killed server has left, and the log.
         const auto files = std::distance(fs::directory_iterator(m_folder), {});
-        if (files > 14) Fail(p_when + ": there are " + std::to_string(files) + " files");
+        if (files > 23) Fail(p_when + ": there are " + std::to_string(files) + " files");
+    }
+
+    /// What must never change while nobody plays.
+    static std::string Describe(const std::string& p_kind, const Json& p_entity) {
+        std::string text = p_kind + " " + p_entity["Id"].dump();
+        for (const char* name : {"UserRef", "PlayerName", FORMER_NAME, "FactionNameRef", "TeamNameRef", "Team",
+                                 "WeaponInventory", "WorldPoint"})
+            if (p_entity.contains(name)) text += " " + p_entity[name].dump();
+        return text;
     }
 
     [[noreturn]] void Fail(const std::string& p_problem) const {
