@@ -81,6 +81,7 @@ private:
         const pid_t server = fork();
         if (server == 0) {
             if (!std::freopen(m_log.c_str(), "w", stdout) || dup2(STDOUT_FILENO, STDERR_FILENO) < 0) _exit(2);
+            setenv("TMPDIR", m_remains.c_str(), 1);
             execl("/proc/self/exe", "years", "--live", m_backup.c_str(),
                   std::to_string(static_cast<int>(p_end)).c_str(), nullptr);
             _exit(2);
@@ -164,7 +165,7 @@ private:
         throw std::runtime_error(p_problem);
     }
 
-    const TestFolder m_folder;
+    const TestFolder m_folder, m_remains;  // the second has what killed servers leave behind
     const fs::path m_backup = m_folder / "world.json", m_log = m_folder / "log";
     const int m_starts;
     std::set<std::string> m_known;

@@ -1,6 +1,7 @@
 // A player stays for a while after its connection was lost, so that the user finds it unchanged.
 #include <algorithm>
 
+#include "backend/users/Whitelist.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/NetworkComponents.h"
@@ -29,8 +30,10 @@ struct PlayerNetworkClientRemover : DrovSystem {
     }
 };
 
+/// Nobody can come back to a server that was restarted before it has reached the backend.
 struct PlayerDisconnectedSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player>().NoneOf<NetworkClientRef, PlayerDisconnected, AI::PlayerBot>();
+    bool IsReady() const { return !DB::AwaitsWhitelist(Role()); }
     void Update(GameEntity& p_player) { p_player.Add<PlayerDisconnected>({TimeHelpers::Now(Role())}); }
 };
 

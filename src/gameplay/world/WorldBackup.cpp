@@ -11,7 +11,10 @@
 #include "core/systems/Scheduled.h"
 #include "core/threads/IOThreadPool.h"
 #include "data/backend/Channels.h"
+#include "data/body/Players.h"
 #include "data/combat/Weapons.h"
+#include "data/meta/Cards.h"
+#include "data/meta/Leveling.h"
 #include "data/world/Worlds.h"
 #include "engine/Clock.h"
 #include "engine/Log.h"
@@ -144,6 +147,25 @@ static void Report(const ContextUtils::Misfits& p_misfits) {
     }
 }
 
+/// A match goes on without the cards that the content has lost. If such a card was offered to a player, there is a new
+/// offer.
+static void RemoveLostCards(GameContext& p_game, const auto& p_isGone) {
+    const auto isGone = [&](const auto& p_card) { return p_isGone(p_card.TemplateId); };
+    for (GameEntity& player : p_game.GetGroup(AllOf<Cards::ExplorationCards>())) {
+        auto piles = player.Get<Cards::ExplorationCards>();
+        std::erase_if(piles.DrawPile, isGone);
+        std::erase_if(piles.DiscardPile, isGone);
+        player.ReplaceIfDifferent(std::move(piles));
+    }
+    for (GameEntity& player : p_game.GetGroup(AllOf<Cards::CardsEquipped>())) {
+        auto equipped = player.Get<Cards::CardsEquipped>();
+        std::erase_if(equipped.Cards, isGone);
+        player.ReplaceIfDifferent(std::move(equipped));
+    }
+    for (GameEntity& player : p_game.GetGroup(AllOf<Leveling::LevelUp>()))
+        if (std::ranges::any_of(player.Get<Leveling::LevelUp>().CardsDrawn, isGone)) player.Remove<Leveling::LevelUp>();
+}
+
 /// Removes things whose template was removed from the content. In the place of such a weapon, its owner gets the one
 /// with which the match began (WeaponInventoryFiller).
 static void RemoveWhatContentLacks(GameContext& p_game) {
@@ -161,6 +183,7 @@ static void RemoveWhatContentLacks(GameContext& p_game) {
         if (std::erase_if(inventory.Weapons, [&](const auto& p_one) { return isGone(p_one.second.RuntimeKey()); }) > 0)
             player.Replace(std::move(inventory));
     }
+    RemoveLostCards(p_game, isGone);
     for (const auto& [key, count] : gone)
         JDebug::LogWarning("The content has no " + key + " any more: " + std::to_string(count) + " in the world go");
 }
@@ -171,6 +194,9 @@ static void RemoveRemains(GameContext& p_game) {
     for (GameEntity& waiting : p_game.GetGroup(AllOf<Views::ViewPrefabLoading>()))
         waiting.Remove<Views::ViewPrefabLoading>();
     for (GameEntity& loader : p_game.GetGroup(AllOf<Assets::PrefabAssetId>())) p_game.Destroy(loader);
+    // Those who had left get the whole time again in which they can come back.
+    for (GameEntity& player : p_game.GetGroup(AllOf<Players::PlayerDisconnected>()))
+        player.Remove<Players::PlayerDisconnected>();
     const auto saysNothing = [](ComponentNumber p_number) {
         return IsAnyOf<In::Game, Id, Networking::Snapshots::Authority>(p_number);
     };

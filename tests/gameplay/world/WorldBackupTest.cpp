@@ -22,6 +22,7 @@
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
+#include "data/meta/Leveling.h"
 #include "data/meta/Modifiers.h"
 #include "data/realm/Realms.h"
 #include "data/world/Episodes.h"
@@ -163,6 +164,24 @@ TEST_F(WorldBackupTest, WhatDoesNotFitThisVersionIsLeftOutAndNamedOnce) {
                              "\"Overtime\" is no value of EPhase (entity 2)", "EntitiesCreated: ", "Position: "})
         EXPECT_TRUE(Match.Log.Contains(line)) << line;
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(WorldBackupTest, AMatchGoesOnWithoutTheCardsThatTheContentHasLost) {
+    using namespace Cards;
+    const CardInstance kept{"a", "CardClover"}, lost{"b", "Sundial"};
+    GameEntity &player = Create(1), &other = Create(1);
+    player.Add<ExplorationCards>({{kept, lost}, {lost}});
+    player.Add<CardsEquipped>({{{"c", "Sundial"}, {"d", "CardClover"}}});
+    player.Add<Leveling::LevelUp>({{kept, lost}});
+    other.Add<Leveling::LevelUp>({{kept}});
+    SaveNow();
+    GameContext& game = Restart();
+    const GameEntity& restored = *game.Find<Indices::Id>(IdOf(player));
+    EXPECT_EQ(restored.Get<ExplorationCards>().DrawPile, std::vector{kept});
+    EXPECT_TRUE(restored.Get<ExplorationCards>().DiscardPile.empty());
+    EXPECT_EQ(restored.Get<CardsEquipped>().Cards, (std::vector<EquippedCard>{{"d", "CardClover"}}));
+    EXPECT_FALSE(restored.Has<Leveling::LevelUp>());
+    EXPECT_TRUE(game.Find<Indices::Id>(IdOf(other))->Has<Leveling::LevelUp>());
 }
 
 TEST_F(WorldBackupTest, LoadersEndWithTheirServerAndWhatWaitsForThemStays) {

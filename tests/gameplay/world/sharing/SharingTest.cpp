@@ -173,9 +173,10 @@ TEST(RestartedLeader, JoinsTheClockLateAndTakesTimeFromNobody) {
 
     const std::function<int64_t()> usual = *ClockAPI::GetTimestamp;
     const Replaced clock(ClockAPI::GetTimestamp, [&] { return usual() + 3600; });
-    online.Services.Hold("world.v1.SharedState");
+    online.Services.Fail("");
     online.AddServer("main");
     online.RunTicks(90);
+    EXPECT_FALSE(player()->Has<Players::PlayerDisconnected>()) << "nobody can come back yet";
     EXPECT_LT(TimeHelpers::Now(online.Server()), start + 1000);
     online.Services.Heal();
     WAIT(online, TimeHelpers::Now(online.Server()) > start + 3600 * 30);
@@ -188,6 +189,7 @@ TEST(RestartedLeader, JoinsTheClockLateAndTakesTimeFromNobody) {
     EXPECT_EQ(player()->Get<Markers::MarkersCreator>().LastCreationTicks, (std::vector{moved, moved - 1}));
     EXPECT_EQ(player()->Get<Combat::Damages::Immortal>().EndTick, 0u) << "for good";
     EXPECT_FALSE(player()->Is<Times::Steps::OneMinute>());
+    EXPECT_TRUE(player()->Has<Players::PlayerDisconnected>());
 }
 
 TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
