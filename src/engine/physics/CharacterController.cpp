@@ -63,7 +63,7 @@ private:
     /// A convex collider, or a triangle of a mesh. Places count from m_start.
     struct Piece {
         const ColliderPlace* Collider;
-        Box Around;  // a convex collider's box includes the gap that the walker keeps from it
+        Box Around;  // with the gap that the walker keeps
         std::optional<Engine::Pillar> Pillar = {};
         Triangle Corners = {};
     };
@@ -116,17 +116,17 @@ void Walk::LookAround(const Box& p_box) {
     const float further = m_settings.StepOffset + 2 * m_skin + 0.1f;
     m_known = p_box.Grown({further, further, further});
     const btVector3 center = m_start + (m_known.Low + m_known.High) / 2, halfSize = (m_known.High - m_known.Low) / 2;
+    const btVector3 gap = btVector3(1, 1, 1) * (m_skin + 0.001f);
     s_pieces.clear();
     const auto note = [&](const Collider& p_collider) {
         if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
         if (p_collider.Owner().IsBelow(m_walker)) return;
         const ColliderPlace& place = PhysicsWorld::State::PlaceOf(p_collider);
         if (!place.Triangles) {
-            const float gap = m_skin + 0.001f;
             Box around;
             place.Shape->getAabb(place.Pose, around.Low, around.High);
-            s_pieces.push_back({&place, Box{around.Low - m_start, around.High - m_start}.Grown({gap, gap, gap}),
-                                PillarOf(place, m_start)});
+            s_pieces.push_back(
+                {&place, Box{around.Low - m_start, around.High - m_start}.Grown(gap), PillarOf(place, m_start)});
             return;
         }
         s_triangles.clear();
@@ -138,7 +138,7 @@ void Walk::LookAround(const Box& p_box) {
                 around.Low.setMin(corner);
                 around.High.setMax(corner);
             }
-            s_pieces.push_back({&place, around, {}, triangle});
+            s_pieces.push_back({&place, around.Grown(gap), {}, triangle});
         }
     };
     NearColliders(note).FindIn(m_world, center, halfSize);
@@ -295,15 +295,15 @@ void CharacterController::Move(Vector3 p_way) {
     Owner().SetWorldPosition(Owner().WorldPosition() + FromBullet(walk.Center - start));
 }
 
-bool CharacterController::HasRoom(Vector3 p_place, float p_height) const {
+bool CharacterController::HasRoom(Vector3 p_place, const CharacterControllerSettings& p_shape) const {
     AssertMainThread();
-    CharacterControllerSettings low = Get();
-    const float feet = low.Center.Y - low.Height / 2;
+    CharacterControllerSettings low = p_shape;
+    low.Radius -= p_shape.SkinWidth / 2;  // a wall that only touches the character's side is not above it
     low.Height = 2 * low.Radius;
-    low.Center.Y = feet + low.Radius;
+    low.Center.Y -= (p_shape.Height - low.Height) / 2;
     const btVector3 scale = ToBullet(Owner().WorldScale()).absolute();
     const btVector3 center = ToBullet(Owner().WorldMatrix().Point(low.Center) + p_place - Owner().WorldPosition());
-    const float growth = std::max(p_height - low.Height, 0.f) * scale.y();
+    const float growth = std::max(p_shape.Height - low.Height, 0.f) * scale.y() + p_shape.SkinWidth;
     Walk walk(Owner(), low, center, scale, BULLET_UP * growth, Owner().Scene().Physics().UpToDate().Broadphase);
     return walk.IsFree(BULLET_UP, growth);
 }

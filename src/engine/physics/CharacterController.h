@@ -29,9 +29,9 @@ public:
     /// Moves the object along a way in the world as far as possible: it climbs steps and slopes, and slides along
     /// walls.
     void Move(Vector3 p_way);
-    /// True when nothing is above the character at a place in the world, up to that height above its capsule's lowest
-    /// point. Try this before the capsule becomes higher.
-    bool HasRoom(Vector3 p_place, float p_height) const;
+    /// True when nothing is above the object at a place in the world, up to the top of that shape and its skin. Try
+    /// this before the capsule becomes higher.
+    bool HasRoom(Vector3 p_place, const CharacterControllerSettings& p_shape) const;
     /// True when the last Move ended on ground that a character can stand on.
     bool IsGrounded() const { return m_isGrounded; }
     /// For a move that is made again from an earlier state: only a character that stands on the ground climbs steps.

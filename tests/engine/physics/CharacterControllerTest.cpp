@@ -1,5 +1,6 @@
 #include "engine/physics/CharacterController.h"
 
+#include "tests/engine/physics/BoxOfTriangles.h"
 #include "tests/engine/physics/TestPhysics.h"
 
 namespace Drovix::Engine {
@@ -88,15 +89,8 @@ TEST_F(Walking, ClimbsSlopesUpToTheLimit) {
     EXPECT_FALSE(Controller.IsGrounded()) << "slides down what is too steep";
 }
 
-/// The same box as a mesh of twelve triangles.
 void TurnIntoTriangles(BoxCollider& p_box) {
-    Mesh mesh;
-    for (int corner = 0; corner < 8; ++corner)
-        mesh.Vertices.push_back(
-            Scale(p_box.Get().Size, {corner & 1 ? 0.5f : -0.5f, corner & 2 ? 0.5f : -0.5f, corner & 4 ? 0.5f : -0.5f}));
-    mesh.Indices = {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4,
-                    2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5};
-    p_box.Owner().Add<MeshCollider>(MeshColliderSettings{.Mesh = std::make_shared<Mesh>(std::move(mesh))});
+    p_box.Owner().Add<MeshCollider>(MeshColliderSettings{.Mesh = BoxOfTriangles(p_box.Get().Center, p_box.Get().Size)});
     p_box.SetEnabled(false);
 }
 
@@ -120,6 +114,15 @@ TEST_F(Walking, GoesTheSameWayOverTrianglesAsOverBoxes) {
     for (BoxCollider* box : boxes) TurnIntoTriangles(*box);
     const std::vector<Vector3> overTriangles = stroll();
     for (size_t i = 0; i < overBoxes.size(); ++i) EXPECT_TRUE(AreNear(overTriangles[i], overBoxes[i], 0.03f)) << i * 10;
+}
+
+TEST_F(Walking, KeepsItsGapFromTrianglesToo) {
+    TurnIntoTriangles(Floor);
+    for (const float fall : {0.05f, 0.098f, 0.3f}) {
+        Player.SetWorldPosition({0, 0.1f, 0});
+        Controller.Move({0, -fall, 0});
+        EXPECT_NEAR(At().Y, std::max(0.1f - fall, SKIN), 1e-3f) << fall;
+    }
 }
 
 TEST_F(Walking, GetsOutOfWhatMovedIntoIt) {
@@ -156,16 +159,25 @@ TEST_F(Walking, IsNeverPushedThroughAWallOrTheGround) {
 }
 
 TEST_F(Walking, KnowsWhereThereIsRoomForALargerCapsule) {
-    Box("roof", {5, 1.9f, 0}, {2, 0.4f, 2});
-    Box("wall", {4.6f, 0, 0}, {0.2f, 1, 2});
+    const std::vector<BoxCollider*> solid = {&Floor, &Box("roof", {5, 1.9f, 0}, {2, 0.4f, 2}),
+                                             &Box("wall", {4.6f, 0, 0}, {0.2f, 1, 2})};
     Place("somebody on its head", {-5, 1.4f, 0.1f})
         .Add<CapsuleCollider>(CapsuleColliderSettings{.Center = {0, 0.9f, 0}, .Radius = 0.3f, .Height = 1.8f});
-    for (const auto& [place, height, hasRoom] : {std::tuple(Vector3{0, SKIN, 0}, 1.8f, true),
-                                                 {{5, SKIN, 0}, 1.8f, false},
-                                                 {{5, SKIN, 0}, 1.5f, true},
-                                                 {{-5, SKIN, 0}, 1.8f, false},
-                                                 {{-5, SKIN, 0}, 1.3f, true}})
-        EXPECT_EQ(Controller.HasRoom(place, height), hasRoom) << place.X << ", " << height;
+    const auto look = [&](const char* p_among) {
+        for (const auto& [x, height, hasRoom] : {std::tuple(0.f, 1.8f, true),
+                                                 {5, 1.8f, false},
+                                                 {5, 1.68f, false},
+                                                 {5, 1.6f, true},
+                                                 {-5, 1.8f, false},
+                                                 {-5, 1.3f, true}}) {
+            const CharacterControllerSettings shape{
+                .SkinWidth = SKIN, .Center = {0, height / 2, 0}, .Radius = 0.3f, .Height = height};
+            EXPECT_EQ(Controller.HasRoom({x, SKIN, 0}, shape), hasRoom) << x << ", " << height << " among " << p_among;
+        }
+    };
+    look("boxes");
+    for (BoxCollider* box : solid) TurnIntoTriangles(*box);
+    look("triangles");
 }
 
 TEST_F(Walking, IsHeardByTriggers) {
