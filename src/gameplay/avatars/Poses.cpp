@@ -19,6 +19,8 @@
 #include "data/ui/Communication.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
+#include "gameplay/body/PlayerShape.h"
+#include "gameplay/realm/RealmUtil.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Avatars {
@@ -48,31 +50,37 @@ FIELDS(PoseColliderSettings, StandHeight, CrouchHeight, SitHeight, LyingDownHeig
 class AvatarPoseColliderChanger final
     : public Engine::ComponentWith<PoseColliderSettings, Views::ReactiveObjectView<GameEntity, AvatarPose>> {
 public:
-    bool HasRoomToStand(Vector3 p_place) const {
+    /// True when the character can take that pose where it is.
+    bool HasRoomTo(EPose p_pose) const {
         const auto* controller = Owner().Find<Engine::CharacterController>();
-        return !controller || controller->HasRoom(p_place, Get().StandHeight - controller->Get().SkinWidth);
+        const auto* capsule = Owner().Find<Engine::CapsuleCollider>();
+        return !controller || !capsule ||
+               controller->HasRoom(WorldTransformComputer::GetWorldPosition(&Entity()),
+                                   Controls::ShapeOf(Role(), Entity(), capsule->Get().Radius, SizeIn(p_pose).first));
     }
 
 private:
-    void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
-        switch (p_pose.Current) {
+    /// The height, and where the middle is.
+    std::pair<float, Vector3> SizeIn(EPose p_pose) const {
+        switch (p_pose) {
             case EPose::Sit:
-                return Resize(Get().SitHeight, Get().SitPosOffset);
+                return {Get().SitHeight, Get().SitPosOffset};
             case EPose::LyingDown:
-                return Resize(Get().LyingDownHeight, Get().LyingDownPosOffset);
+                return {Get().LyingDownHeight, Get().LyingDownPosOffset};
             case EPose::Crouch:
-                return Resize(Get().CrouchHeight, Get().CrouchPosOffset);
+                return {Get().CrouchHeight, Get().CrouchPosOffset};
             default:
-                return Resize(Get().StandHeight, Get().StandPosOffset);
+                return {Get().StandHeight, Get().StandPosOffset};
         }
     }
 
-    void Resize(float p_height, Vector3 p_offset) const {
-        const Vector3 center{p_offset.X, p_height / 2, p_offset.Z};
+    void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
+        const auto [height, offset] = SizeIn(p_pose.Current);
+        const Vector3 center{offset.X, height / 2, offset.Z};
         if (auto* capsule = Owner().Find<Engine::CapsuleCollider>())
-            capsule->Set({center, capsule->Get().Radius, p_height, capsule->IsTrigger()});
+            capsule->Set({center, capsule->Get().Radius, height, capsule->IsTrigger()});
         if (auto* box = Owner().Find<Engine::BoxCollider>())
-            box->Set({center, {box->Get().Size.X, p_height, box->Get().Size.Z}, box->IsTrigger()});
+            box->Set({center, {box->Get().Size.X, height, box->Get().Size.Z}, box->IsTrigger()});
     }
 };
 
@@ -82,21 +90,24 @@ struct StandingUp : DrovSystem {
     static constexpr auto Whom = AllOf<AvatarPose, WantsToStand>().NoneOf<KnockedOut>();
 
     void Update(GameEntity& p_character) {
-        const std::optional<bool> hasRoom = HasRoom(p_character);
-        if (!hasRoom) return;
-        p_character.ReplaceIfDifferent<AvatarPose>({*hasRoom ? EPose::Stand : EPose::Crouch});
-        if (*hasRoom) p_character.Remove<WantsToStand>();
+        const std::optional<EPose> pose = HighestPose(p_character);
+        if (!pose) return;
+        p_character.ReplaceIfDifferent<AvatarPose>({*pose});
+        if (*pose == EPose::Stand) p_character.Remove<WantsToStand>();
     }
 
 private:
-    /// None as long as the player's object is loading.
-    static std::optional<bool> HasRoom(const GameEntity& p_character) {
+    /// None as long as the character's object or the ground is loading.
+    std::optional<EPose> HighestPose(const GameEntity& p_character) const {
         // Nothing pushes a bot: it goes where its agent does.
-        if (!p_character.Has<Controls::PlayerControllerMovement>()) return true;
+        if (!p_character.Has<Controls::PlayerController>()) return EPose::Stand;
         const auto* view = p_character.TryGet<Views::ViewPrefabInstance>();
-        if (!view || !view->Instance) return std::nullopt;
+        if (!view || !view->Instance || !Realms::RealmUtil::IsGroundLoaded(p_character, Game())) return std::nullopt;
         const auto* body = view->Instance->Find<AvatarPoseColliderChanger>();
-        return !body || body->HasRoomToStand(WorldTransformComputer::GetWorldPosition(&p_character));
+        if (!body || body->HasRoomTo(EPose::Stand)) return EPose::Stand;
+        // A player who was knocked out may have slid to where nobody can even crouch.
+        const bool staysDown = p_character.Get<AvatarPose>().Current == EPose::LyingDown;
+        return staysDown && !body->HasRoomTo(EPose::Crouch) ? EPose::LyingDown : EPose::Crouch;
     }
 };
 
@@ -106,8 +117,11 @@ struct AvatarPoseChanger : CommandHandler<ChangeAvatarPose, {.NeedCommandTarget 
         if (p_command.Source && p_change.Pose != EPose::Stand && p_change.Pose != EPose::Crouch) return;
         GameEntity& target = p_command.Target();
         if (!target.Has<AvatarPose>() || target.Has<KnockedOut>()) return;
-        target.Set<WantsToStand>(p_change.Pose == EPose::Stand);
-        if (p_change.Pose != EPose::Stand) target.ReplaceIfDifferent<AvatarPose>({p_change.Pose});
+        // Somebody who still lies where there is no room to crouch gets up first.
+        const bool isDown = target.Get<AvatarPose>().Current == EPose::LyingDown;
+        const bool rises = p_change.Pose == EPose::Stand || (isDown && p_change.Pose == EPose::Crouch);
+        target.Set<WantsToStand>(rises);
+        if (!rises) target.ReplaceIfDifferent<AvatarPose>({p_change.Pose});
     }
 };
 

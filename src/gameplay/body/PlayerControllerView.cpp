@@ -3,11 +3,10 @@
 #include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/views/Listed.h"
-#include "data/avatars/Animation.h"
-#include "data/body/Physics.h"
 #include "data/body/PlayerController.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
+#include "gameplay/body/PlayerShape.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Controls {
@@ -29,14 +28,7 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         if (!player.Has<PlayerController>() || !player.Has<PlayerControllerMovement>()) return;
         if (!player.Has<Transforms::Position>() || !player.Has<Transforms::Rotation>()) return;
 
-        const PlayerController& settings = player.Get<PlayerController>();
-        // In every pose the controller's shape stands on the feet, and its skin is inside the collider. It can't have
-        // the shape of a lying player: that capsule is flat and reaches behind the player, so it would lift the body,
-        // or push it out of a wall.
-        const float radius = m_capsule->Get().Radius;
-        const float height = std::max(m_capsule->Get().Height - 2 * settings.SkinWidth, 2 * radius);
-        m_controller->Set({settings.SlopeLimit, settings.StepOffset, settings.SkinWidth, settings.MinMoveDistance,
-                           UP * (settings.SkinWidth + height / 2), radius, height, ObstaclesOf(player)});
+        m_controller->Set(ShapeOf(Role(), player, m_capsule->Get().Radius, m_capsule->Get().Height));
         m_controller->SetGrounded(player.Is<PlayerControllerGrounded>());
 
         const float seconds = Role().game.Unique<Times::Time>().Dt;
@@ -48,14 +40,6 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         Owner().SetLocalPosition(from);
         CreateCommand<PlayerControllerMoved>(Role(), {to, m_controller->IsGrounded(), (to - from) / seconds},
                                              player.Get<Id>().Value);
-    }
-
-    /// Others step over a player who lies on the ground. They don't push it away.
-    LayerMask ObstaclesOf(const GameEntity& p_player) const {
-        using namespace Avatars::Animation;
-        const auto* pose = p_player.TryGet<AvatarPose>();
-        const auto* layers = Role().config.TryUnique<Physics::LayersConfigComponent>();
-        return layers && pose && pose->Current == EPose::LyingDown ? layers->ObstacleLayers : LayerMask{-1};
     }
 
     Vector3 WayOf(const GameEntity& p_player, float p_seconds) const {

@@ -30,4 +30,14 @@ bool IsCurrentTileLoaded(GameContext& p_game) {
     return !p_game.Is<LoadTileAroundPlayer>() || (tile && IsTileLoaded(*tile, p_game));
 }
 
+bool IsGroundLoaded(const GameEntity& p_entity, GameContext& p_game) {
+    const auto* cell = p_entity.TryGet<GridPosition>();
+    if (const GameEntity* tile = cell ? p_game.Find<Indices::Tile>(cell->Position) : nullptr)
+        return IsTileLoaded(*tile, p_game);
+    // Only the hub is beside the grid.
+    for (const GameEntity& tile : p_game.GetGroup(AllOf<HQTile, Views::ShouldLoadView>()))
+        if (!IsTileLoaded(tile, p_game)) return false;
+    return true;
+}
+
 }

@@ -64,6 +64,47 @@ TEST_F(PosesTest, APlayerStandsUpOnlyWhereThereIsRoom) {
     expect(EPose::Stand, false, "in the open");
 }
 
+TEST(Poses, ANewPlayerArrivesUpright) {
+    TestPlayers players;
+    players.AddClient();
+    players.LogIn(1);
+    CreateCommand<Transforms::Teleport>(players.Match.Server(), {{5, 0.1f, 0}}, IdOf(players.OnServer(1)));
+    for (int tick = 0; tick < 30; ++tick) {
+        players.Match.RunTicks(1);
+        const auto* pose = players.OnServer(1).TryGet<AvatarPose>();
+        ASSERT_TRUE(!pose || pose->Current == EPose::Stand) << tick;
+    }
+    EXPECT_NEAR(PlaceOf(players.OnServer(1)).Y, 0, 0.01f);
+}
+
+TEST_F(PosesTest, AClientThatFindsItsPlayerBelowARoofKeepsItLow) {
+    AddBox({0, 1.7f, 0}, {4, 0.4f, 4});
+    Send<ChangeAvatarPose>({EPose::Stand});
+    EXPECT_TRUE(OnServer().Has<WantsToStand>());
+    Match.Disconnect();
+    Contexts& next = AddClient();
+    Match.LogIn(1, NameOf(0));
+    ASSERT_TRUE(Match.RunUntil([&] { return Find(next, 0); }));
+    for (int tick = 0; tick < 30; ++tick) {
+        Match.RunTicks(1);
+        ASSERT_EQ(Find(next, 0)->Get<AvatarPose>().Current, EPose::Crouch) << tick;
+    }
+}
+
+TEST_F(PosesTest, APlayerGetsUpOnlyAsFarAsThereIsRoom) {
+    CreateCommand<ChangeAvatarPose>(Match.Server(), {EPose::LyingDown}, IdOf(OnServer()));
+    Match.RunTicks(10);
+    AddBox({0, 1.1f, 0}, {4, 0.4f, 4});
+    for (const EPose wanted : {EPose::Stand, EPose::Crouch}) {
+        Send<ChangeAvatarPose>({wanted});
+        EXPECT_EQ(OnServer().Get<AvatarPose>().Current, EPose::LyingDown);
+        EXPECT_EQ(OnClient().Get<AvatarPose>().Current, EPose::LyingDown);
+    }
+    Steer({0, 1}, 30);
+    Match.RunTicks(15);
+    EXPECT_EQ(OnServer().Get<AvatarPose>().Current, EPose::Stand) << "it crawled out";
+}
+
 TEST(Poses, NobodyShovesAPlayerWhoIsDown) {
     TestPlayers players(2);
     players.OnServer(1).Replace<Combat::Damages::CurrentHealth>({0});

@@ -1,0 +1,37 @@
+#include "gameplay/body/PlayerShape.h"
+
+#include <algorithm>
+
+#include "core/math/Vectors.h"
+#include "data/avatars/Animation.h"
+#include "data/body/Physics.h"
+#include "data/body/PlayerController.h"
+
+namespace Drovix::Controls {
+
+/// Others step over a player who lies on the ground. They don't push it away.
+static LayerMask ObstaclesOf(Contexts& p_role, const GameEntity& p_player) {
+    using namespace Avatars::Animation;
+    const auto* pose = p_player.TryGet<AvatarPose>();
+    const auto* layers = p_role.config.TryUnique<Physics::LayersConfigComponent>();
+    return layers && pose && pose->Current == EPose::LyingDown ? layers->ObstacleLayers : LayerMask{-1};
+}
+
+Engine::CharacterControllerSettings ShapeOf(Contexts& p_role, const GameEntity& p_player, float p_radius,
+                                            float p_height) {
+    const PlayerController& settings = p_player.Get<PlayerController>();
+    // In every pose the shape stands on the feet, and its skin is inside the collider. It can't have the shape of a
+    // lying player: that capsule is flat and reaches behind the player, so it would lift the body, or push it out of a
+    // wall.
+    const float height = std::max(p_height - 2 * settings.SkinWidth, 2 * p_radius);
+    return {settings.SlopeLimit,
+            settings.StepOffset,
+            settings.SkinWidth,
+            settings.MinMoveDistance,
+            UP * (settings.SkinWidth + height / 2),
+            p_radius,
+            height,
+            ObstaclesOf(p_role, p_player)};
+}
+
+}
