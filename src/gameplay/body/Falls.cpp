@@ -32,20 +32,33 @@ struct FallenPlayerReturner : DrovSystem {
             const uint32_t id = player->Get<Id>().Value;
             const Vector3 place = player->Get<Transforms::Position>().Value;
             const auto footing = m_footings.find(id);
-            if (player->Is<Controls::PlayerControllerGrounded>())
+            const bool isKnown = footing != m_footings.end();
+            // Nobody falls upwards, and a step down is no fall.
+            const bool isSafe = isKnown && place.Y > footing->second.Y - LOWEST_FALL;
+            if (!isSafe && IsOutOfTheWorld(place)) {
+                if (isKnown) Return(*player, footing->second);
+            } else if (player->Is<Controls::PlayerControllerGrounded>()) {
                 m_footings[id] = place;
-            else if (footing != m_footings.end() && HasFallen(place, footing->second))
-                Return(*player, footing->second);
+            }
         }
     }
 
 private:
-    bool HasFallen(Vector3 p_place, Vector3 p_footing) const {
-        constexpr float SUSPICIOUS = 3, DEEPEST = 500;  // metres
-        if (p_place.Y > p_footing.Y - SUSPICIOUS) return false;
+    // In metres.
+    static constexpr float LOWEST_FALL = 0.5f, FAR = 500, HEART = 0.4f;
+
+    /// True below the ground or inside of something, even if the player stands there: rocks and houses reach down into
+    /// the ground. From there, the next surface above is the top of a thing, and not the underside of a roof. Also true
+    /// where nothing would end a fall.
+    bool IsOutOfTheWorld(Vector3 p_feet) const {
+        const Vector3 heart = p_feet + UP * HEART;
+        const auto roof = Cast(heart, UP, FAR);
+        const float room = roof ? std::max(roof->Distance - 0.02f, 0.f) : FAR;
+        return Cast(heart + UP * room, -UP, room) || !Cast(p_feet + UP, -UP, FAR);
+    }
+    std::optional<Engine::Hit> Cast(Vector3 p_from, Vector3 p_direction, float p_length) const {
         const LayerMask solid = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
-        // The feet may be a little below the ground.
-        return !DrovPhysics(Role()).Raycast(p_place + UP, -UP, DEEPEST, {solid});
+        return DrovPhysics(Role()).Raycast(p_from, p_direction, p_length, {solid});
     }
 
     void Return(GameEntity& p_player, Vector3 p_footing) {

@@ -43,11 +43,13 @@ TEST_F(PlayersTest, WhoFallsThroughTheGroundIsBackWhereItStood) {
     Steer({0, 1}, 30);
     Match.RunTicks(15);
     const Vector3 footing = PlaceOf(OnServer());
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < 3; ++i) {
         OnServer().Replace<Transforms::Position>({footing - UP * 2});
         Match.RunTicks(60);
         EXPECT_LT(Distance(PlaceOf(OnServer()), footing), 0.01f);
         EXPECT_LT(Distance(PlaceOf(OnClient()), footing), 0.01f);
+        // From now on, there is something below the ground on which one can stand.
+        if (i == 0) AddBox({0, -4, 0}, {20, 2, 20});
     }
     const std::string errors = Match.Errors();
     EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;

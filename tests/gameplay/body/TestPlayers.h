@@ -14,6 +14,7 @@
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestMatch.h"
+#include "tests/engine/physics/BoxOfTriangles.h"
 
 namespace Drovix {
 
@@ -27,7 +28,7 @@ public:
     explicit TestPlayers(int p_clients = 1, int p_behindRelay = 0)
         : Match(RolesFor(p_clients, p_behindRelay)), m_clients(p_clients) {
         Match.Server().game.Set<Realms::RealmSpawned>(true);
-        AddBox({0, -0.5f, 0}, {2000, 1, 2000});
+        AddSolid(Ground());
         Match.Connect();
         for (int i = 0; i < p_clients; ++i) {
             LogIn(i);
@@ -50,12 +51,13 @@ public:
     }
 
     /// Adds a solid box to every role.
-    void AddBox(Vector3 p_center, Vector3 p_size) {
-        Engine::Object& box = Engine::Object::Create("Box", Engine::Scene::Templates());
-        box.SetLayer(Engine::LayerNamed("Walkable"));
-        box.Add<Engine::BoxCollider>().Set({p_center, p_size});
-        Match.Server().State<Views::ViewsManager>().Instantiate(box, "Box");
-        for (int i = 0; i < m_clients; ++i) Match.Client(i).State<Views::ViewsManager>().Instantiate(box, "Box");
+    void AddBox(Vector3 p_center, Vector3 p_size) { AddSolid(Engine::BoxOfTriangles(p_center, p_size)); }
+    /// Adds a client that comes later than the others.
+    Contexts& AddClient() {
+        Contexts& client = Match.Add(ETarget::Client);
+        for (const Engine::Object* solid : m_solids) client.State<Views::ViewsManager>().Instantiate(*solid, "Solid");
+        ++m_clients;
+        return client;
     }
 
     /// The first client holds its stick in that direction.
@@ -69,6 +71,32 @@ public:
     TestMatch Match;
 
 private:
+    /// A level surface at height 0, of squares: near the edge of a very long triangle, floats are too coarse.
+    static std::shared_ptr<const Engine::Mesh> Ground() {
+        constexpr int COUNT = 100, ROW = COUNT + 1;
+        constexpr float SIZE = 20;
+        static const auto ground = [] {
+            Engine::Mesh mesh;
+            for (int corner = 0; corner < ROW * ROW; ++corner) {
+                const int x = corner / ROW, z = corner % ROW;
+                mesh.Vertices.push_back(Vector3{x - COUNT / 2.f, 0, z - COUNT / 2.f} * SIZE);
+                if (x == COUNT || z == COUNT) continue;
+                for (const int next : {0, 1, ROW + 1, 0, ROW + 1, ROW}) mesh.Indices.push_back(corner + next);
+            }
+            return std::make_shared<const Engine::Mesh>(std::move(mesh));
+        }();
+        return ground;
+    }
+    /// Uses triangles, as the valley does: who is pushed into a box comes out of it, and falls through a mesh.
+    void AddSolid(std::shared_ptr<const Engine::Mesh> p_mesh) {
+        Engine::Object& solid = Engine::Object::Create("Solid", Engine::Scene::Templates());
+        solid.SetLayer(Engine::LayerNamed("Walkable"));
+        solid.Add<Engine::MeshCollider>().Set({.Mesh = std::move(p_mesh)});
+        m_solids.push_back(&solid);
+        Match.Server().State<Views::ViewsManager>().Instantiate(solid, "Solid");
+        for (int i = 0; i < m_clients; ++i) Match.Client(i).State<Views::ViewsManager>().Instantiate(solid, "Solid");
+    }
+
     static std::vector<ETarget> RolesFor(int p_clients, int p_behindRelay) {
         std::vector<ETarget> roles(p_clients + 1, ETarget::Client);
         roles[0] = ETarget::Server;
@@ -77,6 +105,7 @@ private:
     }
 
     int m_clients;
+    std::vector<const Engine::Object*> m_solids;
 };
 
 }
