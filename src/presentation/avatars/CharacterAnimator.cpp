@@ -37,6 +37,7 @@ void CharacterAnimator::SetPolaroidInReverse(bool p_isReversed) {
 }
 
 void CharacterAnimator::SetPose(EPose p_pose) {
+    if (p_pose != EPose::LyingDown) m_wasLow = p_pose != EPose::Stand;
     if (std::exchange(m_pose, p_pose) == p_pose || !IsAnimatorValid()) return;
     Write("RootPose", p_pose);
     UpdateEmoteLayers();
@@ -127,10 +128,13 @@ void CharacterAnimator::UpdateEmoteLayers() {
     // A body gets all values when it appears or is shown again, so a hidden body needs none now.
     if (!m_bodyAnimator || !m_bodyAnimator->Owner().IsActiveInScene()) return;
     if (!IsAnimatorValid()) return JDebug::LogError("CharacterAnimator is not valid for " + Owner().Name());
-    const std::string_view name = m_isDead ? EMOTE_DEATH : IsEmpty(m_emote) ? EMOTE_DEFAULT_STATE : View(m_emote);
-    const bool isSeated = !m_isDead && m_pose == EPose::Sit;
-    for (const auto& [layerName, plays] :
-         {std::pair(EMOTE_BODY_LAYER_NAME, !isSeated), {EMOTE_TORSO_LAYER_NAME, isSeated}}) {
+    // The clips for the whole body are made for somebody who stands. They would lift everybody else, even through a
+    // roof. So somebody who crouches only lies down when knocked out.
+    const bool isLow = !m_isDead && m_pose != EPose::Stand;
+    const std::string_view name = m_isDead           ? (m_wasLow ? EMOTE_DEFAULT_STATE : EMOTE_DEATH)
+                                  : IsEmpty(m_emote) ? EMOTE_DEFAULT_STATE
+                                                     : View(m_emote);
+    for (const auto& [layerName, plays] : {std::pair(EMOTE_BODY_LAYER_NAME, !isLow), {EMOTE_TORSO_LAYER_NAME, isLow}}) {
         const int32_t layer = m_bodyAnimator->LayerIndex(layerName);
         const std::string_view target = plays ? name : EMOTE_DEFAULT_STATE;
         if (layer >= 0 && m_bodyAnimator->CurrentState(layer).Name != target)

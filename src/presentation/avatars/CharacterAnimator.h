@@ -39,8 +39,8 @@ public:
     Vector3 GetMotion() const { return m_motion; }
     void SetAttackState(EAttackState p_state);  ///< the weapon gets it too
     void SetDead(bool p_isDead);
-    /// The name of a state in the layers for emotes; none ends the emote. A sitting character plays it only with the
-    /// upper body.
+    /// The name of a state in the layers for emotes; none ends the emote. A character who doesn't stand plays it only
+    /// with the upper body.
     void SetEmote(Text p_name);
     /// Plays a short state of these layers that ends by itself, such as a landing. It doesn't interrupt an emote or
     /// death.
@@ -71,6 +71,7 @@ private:
     Engine::Ref<Engine::Animator> m_bodyAnimator, m_weaponAnimator;
     bool m_talking = false, m_holding = false, m_driving = false, m_usingHoldable = false;
     bool m_isPolaroidInReverse = false, m_isDead = false;
+    bool m_wasLow = false;  ///< before it lay down
     float m_driveTurn = 0;
     Vector3 m_motion;
     EPose m_pose = EPose::Stand;

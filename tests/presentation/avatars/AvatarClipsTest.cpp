@@ -46,6 +46,22 @@ TEST_F(AvatarClips, ChinAndBeltAreWhereTheHitRulesExpectThem) {
     }
 }
 
+TEST_F(AvatarClips, SomebodyBelowALowRoofFallsAndGetsUpWithoutRisingIntoIt) {
+    Animator& animator = Create("Avatar/Core/Body");
+    animator.SetFloat("RootPose", 1);
+    Run(animator, 15);
+    const float low = PlaceOf("avatar_head01_joint").Y + 0.05f;
+    for (const bool isDead : {true, false}) {
+        animator.SetBool("IsDead", isDead);
+        animator.SetFloat("RootPose", isDead ? 2 : 1);
+        for (int32_t tick = 0; tick < 45; ++tick) {
+            Run(animator, 1);
+            ASSERT_LT(PlaceOf("avatar_head01_joint").Y, low) << isDead << ", " << tick;
+        }
+        EXPECT_EQ(PlaceOf("avatar_head01_joint").Y < 0.5f, isDead);
+    }
+}
+
 TEST_F(AvatarClips, AFootOnTheGroundNeitherSinksNorSlides) {
     constexpr float STEP = 1 / 120.f, ANKLE = 0.12f;
     Animator& animator = Create("Avatar/Core/Body");

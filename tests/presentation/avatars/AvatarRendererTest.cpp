@@ -81,8 +81,16 @@ TEST_F(AvatarRendererTest, TheFacadeGivesEachNewBodyWhatItWasToldBefore) {
         EXPECT_EQ(stateOf("Torso One Shot") + stateOf("Body One Shot"), "Emote2Default");
         EXPECT_EQ(renderer.BodyAnimator()->GetClip("idle_blendshapes"), lean);
     }
-    facade.SetDead(true);
-    EXPECT_EQ(stateOf("Torso One Shot") + stateOf("Body One Shot"), "DefaultDeath");
+    // The clips for the whole body begin upright, and there may be a roof.
+    for (const auto& [pose, emote, death] : {std::tuple(EPose::Crouch, "Emote2Default", "DefaultDefault"),
+                                             {EPose::Stand, "DefaultEmote2", "DefaultDeath"}}) {
+        facade.SetDead(false);
+        facade.SetPose(pose);
+        EXPECT_EQ(stateOf("Torso One Shot") + stateOf("Body One Shot"), emote);
+        facade.SetPose(EPose::LyingDown);
+        facade.SetDead(true);
+        EXPECT_EQ(stateOf("Torso One Shot") + stateOf("Body One Shot"), death);
+    }
     facade.OverrideAnimation("idle_blendshapes", nullptr);
     EXPECT_EQ(renderer.BodyAnimator()->GetClip("idle_blendshapes")->Name, "idle_blendshapes");
     EXPECT_EQ(Content.Errors(), "");
