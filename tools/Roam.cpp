@@ -16,6 +16,7 @@
 #include "data/body/Physics.h"
 #include "data/combat/Health.h"
 #include "engine/Clock.h"
+#include "engine/physics/Collider.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "tests/TestEpisode.h"
@@ -119,6 +120,7 @@ private:
     static constexpr int TICKS = 3000, TICKS_PER_SECOND = 30;
     static constexpr size_t PLAYERS = 24, ROBOTS = 24;
     static constexpr Vector3 PARKED{0, -10000, 0};
+    static constexpr float HEART = 0.4f;  // the capsule's lowest part has its centre there, in every pose
     static constexpr Vector2 BRIDGES[] = {{160, 160}, {240, 80}, {80, 240}};  // only who crouches fits below them
 
     struct Roamer {
@@ -251,7 +253,6 @@ private:
     }
 
     void Check(const GameEntity& p_player, Roamer& p_roamer) {
-        constexpr float HEART = 0.4f;  // the capsule's lowest part has its centre there, in every pose
         const Vector3 place = PlaceOf(p_player), heart = place + UP * HEART;
         const Vector3 before = std::exchange(p_roamer.Heart, heart);
         if (++p_roamer.Taken < 3 || place.Y < -5000) {
@@ -263,11 +264,22 @@ private:
             return Report(p_player, p_roamer, hit->Normal.Y > 0.5f ? "fell through the ground" : "got through a wall");
         if (m_tick % 10 == 0 && Column(m_server, {place.X, place.Z}).RoomAbove(heart.Y) == 0)
             return Report(p_player, p_roamer, "is inside of something");
+        if (!HasRoom(p_player)) return Report(p_player, p_roamer, "is too high for the place");
 
         const bool isFree = Distance(place, p_roamer.Anchor) > 0.5f || p_player.Is<Controls::Frozen>();
         p_roamer.TicksHere = isFree ? 0 : p_roamer.TicksHere + 1;
         if (isFree) p_roamer.Anchor = place;
         if (p_roamer.TicksHere >= 10 * TICKS_PER_SECOND) Report(p_player, p_roamer, "is stuck");
+    }
+
+    /// False when the player's capsule reaches into something from the heart up, as after it grew without room.
+    bool HasRoom(const GameEntity& p_player) const {
+        const auto* capsule = p_player.Get<Views::ViewPrefabInstance>().Instance->Find<Engine::CapsuleCollider>();
+        const float top = capsule->Get().Height - 0.1f;  // the controller is lower than its collider, and round
+        if (top < HEART) return true;                    // a player who lies on the ground
+        const Vector3 halfSize{0.1f, (top - HEART) / 2, 0.1f};
+        return !DrovPhysics(m_server).OverlapsBox(PlaceOf(p_player) + UP * (HEART + halfSize.Y), halfSize,
+                                                  Quaternion::IDENTITY, {SolidLayers(m_server)});
     }
 
     void Report(const GameEntity& p_player, Roamer& p_roamer, const char* p_what) {
