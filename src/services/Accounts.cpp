@@ -323,11 +323,11 @@ Guest GuestOf(Store& p_store, const std::string& p_request, const std::string& p
     try {
         Call call(p_store);
         const std::optional<Row> account = FindAccount(call, credentials.login());
-        if (account && IsFamiliar(call, account->Text(0), p_place)) return {true, account->Text(0)};
+        if (account && IsFamiliar(call, account->Text(0), p_place)) return {true, p_place, account->Text(0)};
     } catch (const std::exception&) {
         // The database fails, and the call itself will say so.
     }
-    return {false, p_place};
+    return {false, p_place, ""};
 }
 
 void Authenticate(Call& p_call, const std::string& p_authorization) {

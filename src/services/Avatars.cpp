@@ -44,7 +44,7 @@ V1::Avatar Get(Call& p_call, const V1::AvatarID& p_request) {
 
 V1::AvatarMap GetMany(Call& p_call, const V1::AvatarIDList& p_request) {
     V1::AvatarMap reply;
-    for (const std::string& id : EachOnce(p_request.avatar_ids())) {
+    for (const std::string& id : EachOnce(p_call, p_request.avatar_ids())) {
         if (auto record = Find(p_call, id)) (*reply.mutable_avatars())[id] = std::move(*record);
     }
     return reply;
@@ -59,7 +59,7 @@ V1::AvatarID GetIdForUser(Call& p_call, const V1::UserID& p_request) {
 
 V1::AvatarIDMap GetManyIdsForUsers(Call& p_call, const V1::UserIDList& p_request) {
     V1::AvatarIDMap reply;
-    for (const std::string& user : EachOnce(p_request.user_ids())) {
+    for (const std::string& user : EachOnce(p_call, p_request.user_ids())) {
         if (const auto id = IdOf(p_call, user)) (*reply.mutable_user_avatar_ids())[user] = id->Text();
     }
     return reply;

@@ -32,8 +32,14 @@ class Exchange : public grpc::ServerGenericBidiReactor, public ICaller {
 public:
     using OnRequest = std::function<void(std::shared_ptr<Exchange>, std::string p_request)>;
 
-    static Exchange* Start(OnRequest p_onRequest) {
-        const auto exchange = std::make_shared<Exchange>();
+    explicit Exchange(std::shared_ptr<OpenCalls> p_ofPlace) : m_ofPlace(std::move(p_ofPlace)) { ++m_ofPlace->Count; }
+    ~Exchange() override {
+        --m_ofPlace->Count;
+        m_ofPlace->UnreadBytes -= m_waitingBytes;
+    }
+
+    static Exchange* Start(std::shared_ptr<OpenCalls> p_ofPlace, OnRequest p_onRequest) {
+        const auto exchange = std::make_shared<Exchange>(std::move(p_ofPlace));
         exchange->m_self = exchange;
         exchange->m_onRequest = std::move(p_onRequest);
         exchange->StartRead(&exchange->m_request);
@@ -53,7 +59,7 @@ public:
         if (m_waitingBytes > MOST_WAITING_BYTES) {
             Abort({grpc::StatusCode::RESOURCE_EXHAUSTED, "The stream is read too slowly"});
         } else {
-            m_waitingBytes += p_message.size();
+            Wait(p_message.size());
             m_waiting.push_back(p_message);
         }
         Continue();
@@ -69,6 +75,9 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_status.has_value();
     }
+
+    /// True when the caller's place doesn't read its replies. Another one could fill the memory.
+    bool IsPlaceFull() const { return m_ofPlace->UnreadBytes > OpenCalls::MOST_BYTES; }
 
 private:
     static constexpr size_t MOST_WAITING_BYTES = 64 << 20;
@@ -86,6 +95,7 @@ private:
     void OnWriteDone(bool p_isOk) override {
         const std::lock_guard lock(m_mutex);
         m_isBusy = false;
+        StopWaiting(std::exchange(m_writtenBytes, 0));
         if (!p_isOk) Abort(grpc::Status::CANCELLED);
         Continue();
     }
@@ -98,7 +108,17 @@ private:
 
     void OnDone() override { const std::shared_ptr<Exchange> last = std::move(m_self); }
 
+    void Wait(size_t p_bytes) {
+        m_waitingBytes += p_bytes;
+        m_ofPlace->UnreadBytes += p_bytes;
+    }
+    void StopWaiting(size_t p_bytes) {
+        m_waitingBytes -= p_bytes;
+        m_ofPlace->UnreadBytes -= p_bytes;
+    }
+
     void Abort(const grpc::Status& p_status) {
+        StopWaiting(m_waitingBytes - m_writtenBytes);
         m_waiting.clear();
         m_status = p_status;
     }
@@ -108,7 +128,7 @@ private:
         if (m_isBusy || m_isFinished) return;
         if (!m_waiting.empty()) {
             const grpc::Slice slice(m_waiting.front());
-            m_waitingBytes -= slice.size();
+            m_writtenBytes = slice.size();
             m_waiting.pop_front();
             m_written = grpc::ByteBuffer(&slice, 1);
             m_isBusy = true;
@@ -119,12 +139,13 @@ private:
         }
     }
 
+    const std::shared_ptr<OpenCalls> m_ofPlace;
     std::shared_ptr<Exchange> m_self;  ///< until gRPC is done with it
     OnRequest m_onRequest;
     grpc::ByteBuffer m_request, m_written;
     std::mutex m_mutex;
     std::deque<std::string> m_waiting;
-    size_t m_waitingBytes = 0;
+    size_t m_waitingBytes = 0, m_writtenBytes = 0;  ///< all that aren't sent yet, and those that gRPC has of them
     std::optional<grpc::Status> m_status;
     bool m_isBusy = false;
     bool m_isFinished = false;
@@ -212,13 +233,14 @@ private:
         const Method* method = FindMethod(std::string_view(p_context->method()).substr(!p_context->method().empty()));
         if (!method) return CallbackGenericService::CreateReactor(p_context);  // answers "unimplemented"
         const std::string place = m_options.PlaceOf(p_context->peer());
-        if (!m_budget.Spend(place, std::chrono::steady_clock::now())) return new Refused;
+        std::shared_ptr<OpenCalls> open = m_budget.Spend(place, std::chrono::steady_clock::now());
+        if (!open) return new Refused;
         const auto entry = [&all = p_context->client_metadata()](const char* p_name) {
             const auto found = all.find(p_name);
             return found != all.end() ? std::string(found->second.begin(), found->second.end()) : "";
         };
         const Metadata metadata{entry("authorization"), entry("idempotency-key"), place};
-        return Exchange::Start([=, this](std::shared_ptr<Exchange> p_exchange, std::string p_request) {
+        return Exchange::Start(std::move(open), [=, this](std::shared_ptr<Exchange> p_exchange, std::string p_request) {
             Admit(*method, std::move(p_exchange), metadata, std::move(p_request));
         });
     }
@@ -226,6 +248,8 @@ private:
     void Admit(const Method& p_method, std::shared_ptr<Exchange> p_exchange, const Metadata& p_metadata,
                std::string p_request) {
         const auto serve = [=, this, &p_method] {
+            if (p_exchange->IsPlaceFull())
+                p_exchange->End(EStatus::ResourceExhausted, "Too many replies wait to be read");
             if (!p_exchange->IsOver()) Serve(m_store, p_method, p_metadata, p_request, p_exchange);
         };
         const auto refuse = [p_exchange] { p_exchange->End(EStatus::ResourceExhausted, "Too many sign-ins wait"); };

@@ -8,6 +8,8 @@
 namespace Drovix::Services {
 
 static constexpr size_t LONGEST_KEY = 100;
+/// Of a player. A thousand ids have 38,000 bytes.
+static constexpr size_t LONGEST_REQUEST = 64 << 10;
 
 const Method* FindMethod(std::string_view p_name) {
     static const auto methods = [] {
@@ -46,6 +48,7 @@ void Serve(Store& p_store, const Method& p_method, const Metadata& p_metadata, c
             Authenticate(call, p_metadata.Authorization);
         if (p_method.Access == EAccess::Server && !call.IsServer)
             throw Refusal(EStatus::PermissionDenied, "Only a game server may do this");
+        if (!call.IsServer) RequireLength("The request", p_request, 0, LONGEST_REQUEST);
         const std::string reply = ServeOnce(call, p_method, p_metadata.IdempotencyKey, p_request);
         call.Commit();
         if (!p_method.IsStream) p_caller->Send(reply);

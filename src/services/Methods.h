@@ -76,11 +76,12 @@ void RequireOwner(const Call& p_call, const std::string& p_userId);
 void RequireLength(std::string_view p_what, std::string_view p_text, size_t p_least, size_t p_most);
 inline constexpr size_t LONGEST_NAME = 128;
 
-/// Removes repeated ids from a request. All other calls wait for its reply: a request with 100,000 times the same
-/// avatar once took eleven seconds.
-std::set<std::string> EachOnce(const auto& p_ids) {
-    constexpr int MOST = 10'000;
-    if (p_ids.size() > MOST) throw Refusal(EStatus::InvalidArgument, "Nobody may ask for more than 10,000 at once");
+/// Removes repeated ids from a request. All other calls wait for its reply, so a player may name only as many as fit
+/// into a few milliseconds.
+std::set<std::string> EachOnce(const Call& p_call, const auto& p_ids) {
+    constexpr int MOST = 1'000;
+    if (p_ids.size() > MOST && !p_call.IsServer)
+        throw Refusal(EStatus::InvalidArgument, "Nobody may ask for more than 1,000 at once");
     return {p_ids.begin(), p_ids.end()};
 }
 

@@ -17,7 +17,7 @@ std::optional<Row> WalletOf(Call& p_call, const std::string& p_user) {
 
 V1::UserMoneyMap GetMoney(Call& p_call, const V1::UserIDList& p_request) {
     V1::UserMoneyMap reply;
-    for (const std::string& user : EachOnce(p_request.user_ids())) {
+    for (const std::string& user : EachOnce(p_call, p_request.user_ids())) {
         RequireOwner(p_call, user);
         if (const auto wallet = WalletOf(p_call, user)) (*reply.mutable_user_money())[user] = wallet->Number();
     }

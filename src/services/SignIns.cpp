@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <optional>
 
 #include "services/Store.h"
 
@@ -64,19 +63,21 @@ int64_t Tally::PauseOf(const std::string& p_key, int64_t p_now) const {
     return entry == m_entries.end() ? 0 : std::max<int64_t>(0, entry->second.PauseEnds - p_now);
 }
 
-bool CallBudget::Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now) {
+std::shared_ptr<OpenCalls> CallBudget::Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now) {
     using Seconds = std::chrono::duration<double>;
-    if (p_place.empty()) return true;
+    if (p_place.empty()) return std::make_shared<OpenCalls>();
     const std::lock_guard lock(m_mutex);
-    if (m_isWholeAt.size() > m_sweepAt) {
-        std::erase_if(m_isWholeAt, [&](const auto& p_one) { return p_one.second <= p_now; });
-        m_sweepAt = std::max<size_t>(1000, 2 * m_isWholeAt.size());
+    if (m_accounts.size() > m_sweepAt) {
+        std::erase_if(m_accounts, [&](const auto& p_one) {
+            return p_one.second.IsWholeAt <= p_now && p_one.second.Open.use_count() == 1;
+        });
+        m_sweepAt = std::max<size_t>(1000, 2 * m_accounts.size());
     }
-    auto& isWholeAt = m_isWholeAt[p_place];
+    auto& [isWholeAt, open] = m_accounts[p_place];
     isWholeAt = std::max(isWholeAt, p_now);
-    if (Seconds(isWholeAt - p_now).count() >= MOST / PER_SECOND) return false;
+    if (Seconds(isWholeAt - p_now).count() >= MOST / PER_SECOND || open->Count >= OpenCalls::MOST) return nullptr;
     isWholeAt += std::chrono::duration_cast<std::chrono::steady_clock::duration>(Seconds(1 / PER_SECOND));
-    return true;
+    return open;
 }
 
 SignInQueue::SignInQueue() {
@@ -94,16 +95,66 @@ SignInQueue::~SignInQueue() {
     for (std::thread& thread : m_threads) thread.join();
 }
 
+/// The group of that name. A new one gets its turn after all others.
+template <class T>
+static T& GroupOf(std::list<std::pair<std::string, T>>& p_groups, const std::string& p_name) {
+    const auto known = std::ranges::find(p_groups, p_name, &std::pair<std::string, T>::first);
+    return known != p_groups.end() ? known->second : p_groups.emplace_back(p_name, T()).second;
+}
+
+template <class T>
+static void EndTurn(std::list<T>& p_groups) {
+    if (p_groups.front().second.empty())
+        p_groups.pop_front();
+    else
+        p_groups.splice(p_groups.end(), p_groups, p_groups.begin());
+}
+
+std::optional<SignInQueue::Job> SignInQueue::TakeNext(Places& p_places) {
+    if (p_places.empty()) return std::nullopt;
+    Accounts& accounts = p_places.front().second;
+    std::deque<Job>& jobs = accounts.front().second;
+    Job next = std::move(jobs.front());
+    jobs.pop_front();
+    EndTurn(accounts);
+    EndTurn(p_places);
+    return next;
+}
+
+static size_t SizeOf(const auto& p_account) { return p_account.second.size(); }
+
+/// Takes the last job of the place with most jobs, when too many wait.
+std::optional<SignInQueue::Job> SignInQueue::TakeSurplus(Places& p_places) {
+    constexpr size_t MOST_WAITING = 256;
+    const auto jobsOf = [](const Places::value_type& p_place) {
+        size_t jobs = 0;
+        for (const auto& account : p_place.second) jobs += SizeOf(account);
+        return jobs;
+    };
+    size_t all = 0;
+    for (const auto& place : p_places) all += jobsOf(place);
+    if (all <= MOST_WAITING) return std::nullopt;
+    const auto place = std::ranges::max_element(p_places, {}, jobsOf);
+    Accounts& accounts = place->second;
+    // Of equal accounts the newest loses.
+    const auto account =
+        std::prev(std::ranges::max_element(accounts.rbegin(), accounts.rend(), {}, [](const auto& p_one) {
+                      return SizeOf(p_one);
+                  }).base());
+    Job surplus = std::move(account->second.back());
+    account->second.pop_back();
+    if (account->second.empty()) accounts.erase(account);
+    if (accounts.empty()) p_places.erase(place);
+    return surplus;
+}
+
 void SignInQueue::Post(const Guest& p_guest, std::function<void()> p_serve, std::function<void()> p_refuse) {
     std::optional<Job> loser;
     {
         const std::lock_guard lock(m_mutex);
-        uint64_t turn = m_turns[!p_guest.IsFamiliar];
-        for (const auto& [rank, job] : m_jobs)
-            if (job.Party == p_guest.Party) turn = std::max(turn, std::get<1>(rank));
-        m_jobs[{!p_guest.IsFamiliar, turn + 1, ++m_arrivals}] = {p_guest.Party, std::move(p_serve),
-                                                                 std::move(p_refuse)};
-        if (m_jobs.size() > MOST_WAITING) loser = std::move(m_jobs.extract(std::prev(m_jobs.end())).mapped());
+        Places& places = p_guest.IsFamiliar ? m_familiar : m_strangers;
+        GroupOf(GroupOf(places, p_guest.Place), p_guest.Account).push_back({std::move(p_serve), std::move(p_refuse)});
+        loser = TakeSurplus(places);
     }
     m_changed.notify_all();
     if (loser) loser->Refuse();
@@ -112,15 +163,15 @@ void SignInQueue::Post(const Guest& p_guest, std::function<void()> p_serve, std:
 void SignInQueue::Work(bool p_servesStrangers) {
     std::unique_lock lock(m_mutex);
     while (!m_isEnding) {
-        if (m_jobs.empty() || (std::get<0>(m_jobs.begin()->first) && !p_servesStrangers)) {
+        std::optional<Job> next = p_servesStrangers ? TakeNext(m_strangers) : std::nullopt;
+        if (!next) next = TakeNext(m_familiar);
+        if (!next) {
             m_changed.wait(lock);
             continue;
         }
-        auto next = m_jobs.extract(m_jobs.begin());
-        m_turns[std::get<0>(next.key())] = std::get<1>(next.key());
         lock.unlock();
-        next.mapped().Serve();
-        next = {};
+        next->Serve();
+        next.reset();
         lock.lock();
     }
 }

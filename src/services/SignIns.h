@@ -1,14 +1,19 @@
 // Protects passwords from guessing, and those who know theirs from the crowd of those who guess.
 #pragma once
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
+#include <deque>
 #include <functional>
+#include <list>
 #include <map>
+#include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <thread>
-#include <tuple>
+#include <utility>
 #include <vector>
 
 namespace Drovix::Services {
@@ -42,32 +47,47 @@ private:
     int64_t m_lastSweep = 0;
 };
 
+/// What the calls of a place that haven't ended take of the memory. Any thread.
+struct OpenCalls {
+    static constexpr int MOST = 1'000;
+    static constexpr size_t MOST_BYTES = 16 << 20;
+
+    std::atomic<int> Count = 0;
+    std::atomic<size_t> UnreadBytes = 0;  ///< of replies for which the caller has made no room yet
+};
+
 /// How many calls each place may make. The calls are carried out one after the other, so somebody who calls without end
 /// would hold up everybody. Any thread.
 class CallBudget {
 public:
-    /// False when the place has used up its budget. This machine has no limit.
-    bool Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now);
+    /// Null when the place has used up its budget, or has too many open calls. This machine has no limit.
+    std::shared_ptr<OpenCalls> Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now);
 
 private:
     /// A school whose players all come back at once needs a few calls for each. Nobody needs as many for long.
     static constexpr double MOST = 10'000, PER_SECOND = 500;
 
+    struct Account {
+        std::chrono::steady_clock::time_point IsWholeAt;  ///< then the place has its whole budget again
+        std::shared_ptr<OpenCalls> Open = std::make_shared<OpenCalls>();
+    };
+
     std::mutex m_mutex;
-    /// When the place will have its whole budget again.
-    std::map<std::string, std::chrono::steady_clock::time_point> m_isWholeAt;
+    std::map<std::string, Account> m_accounts;  ///< by place
     size_t m_sweepAt = 1000;
 };
 
 /// A person who wants to sign in, as far as the order of service depends on it.
 struct Guest {
     bool IsFamiliar = false;  ///< the account has signed in from this place before
-    std::string Party;        ///< guests of one party wait for each other: an account, or all strangers of a place
+    std::string Place;
+    std::string Account;  ///< empty for a stranger
 };
 
-/// Sign-ins that wait for a thread, because each hash takes a tenth of a second. Familiar guests come first, and have
-/// threads for themselves, so they never wait for a stranger. Parties take turns. When the queue is full, the party
-/// that waits with most guests loses its last one.
+/// Sign-ins that wait for a thread, because each hash takes a tenth of a second. Familiar guests and strangers have
+/// threads of their own, so neither wait for the others. Places take turns, and so do the accounts of a place. When too
+/// many wait, the place with most of them loses one. So nobody can delay guests of other places, neither by guessing
+/// nor with many accounts.
 class SignInQueue {
 public:
     SignInQueue();
@@ -77,22 +97,22 @@ public:
     void Post(const Guest& p_guest, std::function<void()> p_serve, std::function<void()> p_refuse);
 
 private:
-    static constexpr size_t MOST_WAITING = 256;
-
     struct Job {
-        std::string Party;
         std::function<void()> Serve, Refuse;
     };
-    /// Whether the guest is a stranger, the turn, and the order of arrival. Guests of one party have different turns.
-    using Rank = std::tuple<bool, uint64_t, uint64_t>;
+    /// Named groups of which none is empty. The one whose turn is next stands first.
+    template <class T>
+    using Turns = std::list<std::pair<std::string, T>>;
+    using Accounts = Turns<std::deque<Job>>;
+    using Places = Turns<Accounts>;
 
+    static std::optional<Job> TakeNext(Places& p_places);
+    static std::optional<Job> TakeSurplus(Places& p_places);
     void Work(bool p_servesStrangers);
 
     std::mutex m_mutex;
     std::condition_variable m_changed;
-    std::map<Rank, Job> m_jobs;
-    uint64_t m_turns[2] = {};  ///< that familiar guests and strangers have reached
-    uint64_t m_arrivals = 0;
+    Places m_familiar, m_strangers;
     bool m_isEnding = false;
     std::vector<std::thread> m_threads;
 };

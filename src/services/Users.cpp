@@ -39,7 +39,7 @@ V1::User Get(Call& p_call, const V1::UserID& p_request) { return RecordOf(p_call
 
 V1::UserMap GetMany(Call& p_call, const V1::UserIDList& p_request) {
     V1::UserMap reply;
-    for (const std::string& id : EachOnce(p_request.user_ids())) {
+    for (const std::string& id : EachOnce(p_call, p_request.user_ids())) {
         if (auto user = Find(p_call, id)) (*reply.mutable_users())[id] = std::move(*user);
     }
     return reply;

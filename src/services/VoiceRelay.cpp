@@ -11,7 +11,9 @@ using namespace Voip;
 static constexpr size_t MOST_SEATS = 4;
 static constexpr size_t MOST_LISTED = 28;  // user ids in one datagram
 static constexpr int64_t SILENCE_SECONDS = 10;
-static constexpr size_t MOST_PAST_LOGINS = 8;
+static constexpr size_t MOST_PAST_LOGINS = 100;
+/// A client speaks 50 packets a second, and tells its place up to 30 times. Some come late, all at once.
+static constexpr int MOST_PACKETS_A_SECOND = 200;
 
 void VoiceRelay::ServerClock::Hear(int64_t p_expires, int64_t p_now) {
     if (const int64_t minute = p_now / 60; minute != m_minute) {
@@ -26,6 +28,9 @@ bool VoiceRelay::ServerClock::IsOver(int64_t p_expires, int64_t p_now) const {
     return p_expires - p_now <= std::max(m_lead[0], m_lead[1]) - Rights::SECONDS;
 }
 
+VoiceRelay::VoiceRelay(std::string p_key, Sender p_send)
+    : m_key(std::move(p_key)), m_proofKey(NewSecret()), m_send(std::move(p_send)) {}
+
 void VoiceRelay::Receive(const Address& p_from, std::string_view p_datagram, int64_t p_now) {
     if (std::exchange(m_lastSweep, p_now) != p_now) ForgetSilent(p_now);
     if (const std::optional<Claims> claims = ClaimsOf(p_datagram)) {
@@ -34,10 +39,22 @@ void VoiceRelay::Receive(const Address& p_from, std::string_view p_datagram, int
         if (const auto* presence = packet ? std::get_if<Presence>(&*packet) : nullptr)
             Greet(p_from, login, *presence, p_now);
     } else if (const auto user = m_userAt.find(p_from); user != m_userAt.end()) {
-        const Member& speaker = m_members.at(user->second);
+        Member& speaker = m_members.at(user->second);
         const std::optional<Packet> packet = Open(p_datagram, speaker.Login.Signature);
-        if (const auto* spoken = packet ? std::get_if<Spoken>(&*packet) : nullptr) Forward(speaker, *spoken, p_now);
+        const auto* spoken = packet ? std::get_if<Spoken>(&*packet) : nullptr;
+        if (spoken && HasBudget(speaker, p_now)) Forward(speaker, *spoken, p_now);
     }
+}
+
+std::string VoiceRelay::ProofFor(const Address& p_address, const Token& p_login) const {
+    return HashOfSecret(p_address + std::string(p_login.Signature.begin(), p_login.Signature.end()), m_proofKey)
+        .substr(0, 32);
+}
+
+/// Each packet of speech goes to many others, so a flood would be much larger on its way out.
+bool VoiceRelay::HasBudget(Member& p_member, int64_t p_now) {
+    if (std::exchange(p_member.Second, p_now) != p_now) p_member.PacketsInSecond = 0;
+    return ++p_member.PacketsInSecond <= MOST_PACKETS_A_SECOND;
 }
 
 /// A user can enter with a login as long as it is valid, and may stay after that. Of several logins, the one that came
@@ -54,8 +71,13 @@ void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presen
     const bool isNewer =
         IsNewer(known == m_members.end() ? nullptr : &known->second, p_login, p_presence.Counter, p_now);
     if (!isNewer || p_presence.Seats.size() > MOST_SEATS) return;
+    const Roster answer{.IsAdmitted = true, .Proof = ProofFor(p_from, p_login)};
+    // Anybody can write any sender into a datagram. So until the client has shown that it is there, it gets only this
+    // answer, which is smaller than the question.
+    if (p_presence.Proof != answer.Proof) return m_send(p_from, Seal(answer, p_login));
 
     Member& member = m_members[user];
+    if (!HasBudget(member, p_now)) return;
     if (const auto old = m_userAt.find(member.Address); old != m_userAt.end() && old->second == user)
         m_userAt.erase(old);
     if (known != m_members.end() && member.Login.Signature != p_login.Signature) {
@@ -63,12 +85,13 @@ void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presen
         if (member.PastLogins.size() > MOST_PAST_LOGINS) member.PastLogins.pop_front();
     }
     member.Login = p_login;
+    member.LoginsEnd = std::max(member.LoginsEnd, p_login.Claims.Expires);
     member.Address = p_from;
     member.Counter = p_presence.Counter;
     member.LastHeard = p_now;
     m_userAt[p_from] = user;
     if (p_presence.IsLeaving) return Reseat(member, {}, p_now);
-    Tell(member, Roster{.IsAdmitted = true});
+    Tell(member, answer);
     Reseat(member, p_presence.Seats, p_now);
     for (const auto& [channel, place] : member.Places) Tell(member, RosterOf(member, channel));
 }
@@ -142,12 +165,15 @@ void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken, int64_
     }
 }
 
+/// Silent members lose their seats, but are remembered as long as one of their logins is valid. Otherwise an old login
+/// could come back.
 void VoiceRelay::ForgetSilent(int64_t p_now) {
-    const auto isSilent = [&](const auto& p_entry) { return p_now - p_entry.second.LastHeard > SILENCE_SECONDS; };
-    for (auto& entry : m_members)
-        if (isSilent(entry)) Reseat(entry.second, {}, p_now);
-    std::erase_if(m_members, isSilent);
-    std::erase_if(m_userAt, [&](const auto& p_entry) { return !m_members.contains(p_entry.second); });
+    const auto isSilent = [&](const Member& p_member) { return p_now - p_member.LastHeard > SILENCE_SECONDS; };
+    std::erase_if(m_userAt, [&](const auto& p_entry) { return isSilent(m_members.at(p_entry.second)); });
+    for (auto& [user, member] : m_members)
+        if (isSilent(member)) Reseat(member, {}, p_now);
+    std::erase_if(m_members,
+                  [&](const auto& p_entry) { return isSilent(p_entry.second) && p_entry.second.LoginsEnd <= p_now; });
 }
 
 void VoiceRelay::Tell(const Member& p_member, const Packet& p_packet) const {

@@ -18,7 +18,7 @@ namespace Drovix::Services {
 class VoiceRelay {
 public:
     using Sender = std::function<void(const Voip::Address& p_to, std::string_view p_datagram)>;
-    VoiceRelay(std::string p_key, Sender p_send) : m_key(std::move(p_key)), m_send(std::move(p_send)) {}
+    VoiceRelay(std::string p_key, Sender p_send);
 
     /// Handles a datagram from anybody. p_now is a Unix time. A datagram with any error gets no answer.
     void Receive(const Voip::Address& p_from, std::string_view p_datagram, int64_t p_now);
@@ -32,9 +32,12 @@ private:
     struct Member {
         Voip::Token Login;
         std::deque<Voip::Signature> PastLogins;
+        int64_t LoginsEnd = 0;  ///< then none of them is valid any more
         Voip::Address Address;
         uint32_t Counter = 0;
         int64_t LastHeard = 0;
+        int64_t Second = 0;
+        int PacketsInSecond = 0;
         std::map<std::string, Place> Places;  // by channel
     };
 
@@ -57,6 +60,8 @@ private:
 
     void Greet(const Voip::Address& p_from, const Voip::Token& p_login, const Voip::Presence& p_presence,
                int64_t p_now);
+    std::string ProofFor(const Voip::Address& p_address, const Voip::Token& p_login) const;
+    static bool HasBudget(Member& p_member, int64_t p_now);
     static bool IsNewer(const Member* p_known, const Voip::Token& p_login, uint32_t p_counter, int64_t p_now);
     void Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats, int64_t p_now);
     std::optional<Place> Seat(const Member& p_member, const Voip::Seat& p_seat, int64_t p_now) const;
@@ -65,7 +70,7 @@ private:
     void ForgetSilent(int64_t p_now);
     void Tell(const Member& p_member, const Voip::Packet& p_packet) const;
 
-    const std::string m_key;
+    const std::string m_key, m_proofKey;
     const Sender m_send;
     std::map<std::string, Member> m_members;  // by user
     std::map<Voip::Address, std::string> m_userAt;

@@ -1,5 +1,6 @@
 #include <fstream>
 #include <sstream>
+#include <thread>
 
 #include "tests/services/Caller.h"
 
@@ -246,10 +247,50 @@ TEST_F(Accounts, NobodyHoldsUpTheOthersByAskingForMuchAtOnce) {
          {std::pair("user.v1.Users/GetMany", "user_ids"), std::pair("shop.v1.Bank/GetMany", "user_ids"),
           std::pair("avatar.v1.Avatars/GetMany", "avatar_ids"),
           std::pair("avatar.v1.Avatars/GetManyIDsForUsers", "user_ids")}) {
-        EXPECT_EQ(ann.Try(method, {{field, std::vector(10'000, ann.Id)}}), Ok) << method;
-        EXPECT_EQ(ann.Try(method, {{field, std::vector(10'001, ann.Id)}}), InvalidArgument) << method;
+        EXPECT_EQ(ann.Try(method, {{field, std::vector(1'000, ann.Id)}}), Ok) << method;
+        EXPECT_EQ(ann.Try(method, {{field, std::vector(1'001, ann.Id)}}), InvalidArgument) << method;
+        EXPECT_EQ(m_server.Try(method, {{field, std::vector(10'000, ann.Id)}}), Ok) << method;
     }
     EXPECT_EQ(ann.Try("moderation.v1.Badwords/Match", {{"input", std::string(1000, 'a')}}), InvalidArgument);
+    EXPECT_EQ(ann.Try("user.v1.Users/GetMany", {{"user_ids", {std::string(100'000, 'a')}}}), InvalidArgument);
+}
+
+TEST_F(Accounts, AnAddressKeepsAThousandCallsOpenAndTheOthersGoOn) {
+    const auto call = [&](const char* p_method) { return m_anybody.Start(p_method, Json::object(), false); };
+    m_services.Hold("world.v1.Worlds/Get");
+    m_services.ComeFrom("192.0.2.1");
+    std::vector<std::unique_ptr<Caller::Pending>> open;
+    while (open.size() < 1000) open.push_back(call("world.v1.Worlds/Get"));
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), ResourceExhausted);
+    m_services.ComeFrom("192.0.2.2");
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), Unauthenticated);
+    m_services.ComeFrom("192.0.2.1");
+    open.clear();
+    m_services.Heal();
+    for (int tries = 0; tries < 1000 && m_anybody.Try(QUICK_SIGN_IN) == ResourceExhausted; ++tries)
+        std::this_thread::sleep_for(10ms);
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), Unauthenticated);
+}
+
+TEST_F(Accounts, NobodyFillsTheMemoryWithRepliesThatAreNotRead) {
+    Caller ann = Player("Ann");
+    m_services.ComeFrom("192.0.2.1");
+    std::vector<std::string> all;
+    {
+        Call call(m_services.Store());
+        for (int user = 0; user < 1000; ++user)
+            CreateUser(call, all.emplace_back(std::to_string(user) + std::string(30, '-')), "", "");
+        call.Db.Run("UPDATE users SET name = ?", {std::string(20'000, 'a')});
+        call.Commit();
+    }
+    std::vector<std::unique_ptr<Caller::Pending>> unread;
+    const auto ask = [&] { unread.push_back(ann.Start("user.v1.Users/GetMany", {{"user_ids", all}}, false)); };
+    // Each reply has 20 MB.
+    ask();
+    ask();
+    EXPECT_EQ(ann.Try("user.v1.Users/Get", Of(ann)), ResourceExhausted);
+    m_services.ComeFrom("192.0.2.2");
+    EXPECT_EQ(ann.Try("user.v1.Users/Get", Of(ann)), Ok);
 }
 
 TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {

@@ -2,13 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <future>
 #include <optional>
 
 namespace Drovix::Services {
 namespace {
 
-TEST(SignInQueue, FamiliarGuestsNeverWaitForStrangersAndPartiesTakeTurns) {
+TEST(SignInQueue, FamiliarGuestsNeverWaitForStrangersAndPlacesTakeTurns) {
     std::promise<void> isAnnIn, mayGoOn, isOver;
     std::string order;
     int refused = 0;
@@ -16,22 +17,49 @@ TEST(SignInQueue, FamiliarGuestsNeverWaitForStrangersAndPartiesTakeTurns) {
     const auto refuse = [&refused] { ++refused; };
     std::optional<SignInQueue> queue(std::in_place);
     queue->Post(
-        {false, "eve"}, [&] { mayGoOn.get_future().wait(); }, refuse);
-    for (int guess = 0; guess < 300; ++guess) queue->Post({false, "eve"}, write('e'), refuse);
+        {false, "eve", ""}, [&] { mayGoOn.get_future().wait(); }, refuse);
+    for (int guess = 0; guess < 300; ++guess) queue->Post({false, "eve", ""}, write('e'), refuse);
     EXPECT_GE(refused, 44);
     queue->Post(
-        {true, "ann"}, [&] { isAnnIn.set_value(); }, refuse);
+        {true, "home", "ann"}, [&] { isAnnIn.set_value(); }, refuse);
     isAnnIn.get_future().wait();  // while Eve's first guess still runs
 
     refused = 0;
-    queue->Post({false, "bob"}, write('b'), refuse);
+    queue->Post({false, "bob", ""}, write('b'), refuse);
     queue->Post(
-        {false, "cyd"}, [&] { isOver.set_value(); }, refuse);
+        {false, "cyd", ""}, [&] { isOver.set_value(); }, refuse);
     mayGoOn.set_value();
     isOver.get_future().wait();
     queue.reset();
     EXPECT_LE(refused, 2) << "only Eve's last guesses make room";
     EXPECT_LE(order.find('b'), 2);
+}
+
+TEST(SignInQueue, SomebodyWithManyAccountsDelaysNobodyElsewhere) {
+    std::promise<void> start;
+    const std::shared_future<void> hasStarted = start.get_future().share();
+    std::atomic<int> served = 0, refused = 0, lost = 0;
+    std::promise<int> ann, stranger, pupil;
+    SignInQueue queue;
+    const auto post = [&](const Guest& p_guest, std::promise<int>* p_turn = nullptr) {
+        queue.Post(
+            p_guest,
+            [&, p_turn] {
+                hasStarted.wait();
+                const int turn = ++served;
+                if (p_turn) p_turn->set_value(turn);
+            },
+            [&, p_turn] { p_turn ? ++lost : ++refused; });
+    };
+    for (int account = 0; account < 400; ++account) post({true, "eve", std::to_string(account)});
+    EXPECT_GE(refused, 140);
+    for (int more = 0; more < 100; ++more) post({true, "school", "eve's brother"});
+    post({true, "school", "ann"}, &pupil);
+    post({true, "home", "ann"}, &ann);
+    post({false, "cafe", ""}, &stranger);
+    start.set_value();
+    for (std::promise<int>* turn : {&ann, &stranger, &pupil}) EXPECT_LE(turn->get_future().get(), 20);
+    EXPECT_EQ(lost, 0);
 }
 
 TEST(CallBudget, IsEnoughForASchoolThatComesBackButEndsAFlood) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 
 namespace Drovix::Services {
@@ -19,9 +20,20 @@ struct VoiceRelayTest : testing::Test {
                        int64_t p_expires = NOW + Voip::Rights::SECONDS, const std::string& p_channel = "radio") {
         return Token::Sign({p_user, p_channel, p_expires, p_rights}, "key");
     }
+    /// As a client does: the first presence brings the proof for the second.
     void Join(const Token& p_login, const Token& p_right, int64_t p_now = NOW, Vector3 p_position = {}) {
-        const std::string datagram = Seal(Presence{++Counter, false, {{7, p_right.ToText(), p_position}}}, p_login);
-        Relay.Receive(p_login.Claims.User, datagram, p_now);
+        OwnLogin = p_login;
+        for (int i = 0; i < 2; ++i) {
+            Datagram = Seal(Presence{++Counter, false, {{7, p_right.ToText(), p_position}}, Proof}, p_login);
+            Relay.Receive(p_login.Claims.User, Datagram, p_now);
+        }
+    }
+    void Deliver(const Address& p_to, std::string_view p_datagram) {
+        Sent.insert(p_to);
+        BytesSent += p_datagram.size();
+        const std::optional<Packet> packet = Open(p_datagram, OwnLogin.Signature);
+        const auto* roster = packet ? std::get_if<Roster>(&*packet) : nullptr;
+        if (roster && roster->SeatId == 0) Proof = roster->Proof;
     }
     /// The users who get what this one says.
     std::set<Address> HearersOf(const std::string& p_user, int64_t p_now = NOW) {
@@ -31,8 +43,11 @@ struct VoiceRelayTest : testing::Test {
     }
 
     uint32_t Counter = 0;
+    Token OwnLogin;
+    std::string Datagram, Proof;
     std::set<Address> Sent;
-    VoiceRelay Relay{"key", [this](const Address& p_to, std::string_view) { Sent.insert(p_to); }};
+    size_t BytesSent = 0;
+    VoiceRelay Relay{"key", std::bind_front(&VoiceRelayTest::Deliver, this)};
 };
 
 TEST_F(VoiceRelayTest, AdmitsOnlyWithValidTokensOfOneUser) {
@@ -50,10 +65,30 @@ TEST_F(VoiceRelayTest, AdmitsOnlyWithValidTokensOfOneUser) {
         Join(login, right);
         EXPECT_FALSE(HearersOf("Ann").contains(login.Claims.User)) << login.Claims.User;
     }
-    const std::string genuine = Seal(Presence{1, false, {{7, Right("Bo").ToText()}}}, Login("Bo"));
-    Relay.Receive("Bo", genuine, NOW);
-    Relay.Receive("who recorded it", genuine, NOW);
+    Join(Login("Bo"), Right("Bo"));
+    Relay.Receive("who recorded it", Datagram, NOW);
     EXPECT_EQ(HearersOf("Ann"), std::set<Address>{"Bo"});
+}
+
+TEST_F(VoiceRelayTest, NobodyCanHaveVoicesSentToAnotherAddress) {
+    Join(Login("Ann"), Right("Ann"));
+    Join(Login("Bo"), Right("Bo"));
+    const std::string forged = Seal(Presence{++Counter, false, {{7, Right("Bo").ToText()}}}, Login("Bo"));
+    BytesSent = 0;
+    Relay.Receive("victim", forged, NOW);
+    EXPECT_LT(BytesSent, forged.size());
+    Relay.Receive("victim", Seal(Presence{++Counter, false, {{7, Right("Bo").ToText()}}, "guess"}, Login("Bo")), NOW);
+    EXPECT_EQ(HearersOf("Ann"), std::set<Address>{"Bo"});
+}
+
+TEST_F(VoiceRelayTest, AFloodOfSpeechIsNotForwarded) {
+    Join(Login("Ann"), Right("Ann"));
+    Join(Login("Bo"), Right("Bo"));
+    int forwarded = 0;
+    for (int packet = 0; packet < 1000; ++packet) forwarded += static_cast<int>(HearersOf("Ann").size());
+    EXPECT_GE(forwarded, 100) << "a second of speech may come late";
+    EXPECT_LE(forwarded, 200);
+    EXPECT_EQ(HearersOf("Ann", NOW + 1), std::set<Address>{"Bo"});
 }
 
 TEST_F(VoiceRelayTest, ARightEndsAfterAMinuteAlsoForThoseWhoAreInAndKeepQuietAboutIt) {
@@ -98,6 +133,8 @@ TEST_F(VoiceRelayTest, TheLastLoginCountsWhateverTheClocksOfTheServersSay) {
         Sent.clear();
         Join(first, Right(ann, {.MaySpeak = true}, expires, channel));
         EXPECT_TRUE(Sent.empty()) << "an old login never comes back";
+        Join(first, Right(ann, {.MaySpeak = true}, expires + 60, channel), NOW + 60);
+        EXPECT_TRUE(Sent.empty()) << "also not when the newer one has been silent for long";
     }
 }
 

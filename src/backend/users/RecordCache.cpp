@@ -32,16 +32,23 @@ static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const st
     if ((request.*p_ids).Add(p_id)) p_dbio.ReplaceUnique<TRequest>(std::move(request));
 }
 
-/// Takes all ids out of the request. Returns none, except in the ticks in which batches are sent.
+/// Takes the next ids out of the request. Returns none, except in the ticks in which batches are sent.
 template <class TRequest>
 static std::vector<std::string> TakeBatch(Contexts& p_role, Set<Text> TRequest::*p_ids) {
     const TRequest* request = p_role.dBIO.TryUnique<TRequest>();
     if (!request) return {};
     const int32_t period = std::max(1, p_role.config.Unique<OrvatConfigComponent>().ReadManyDelay.Ticks);
     if (p_role.game.Unique<Times::LocalTick>().Current % period != 0) return {};
+    constexpr size_t MOST = 1'000;  // the backend refuses more
     std::vector<std::string> ids;
-    for (const Text& id : request->*p_ids) ids.emplace_back(View(id));
-    if (!ids.empty()) p_role.dBIO.ReplaceUnique<TRequest>({});
+    TRequest later;
+    for (const Text& id : request->*p_ids) {
+        if (ids.size() < MOST)
+            ids.emplace_back(View(id));
+        else
+            (later.*p_ids).Add(id);
+    }
+    if (!ids.empty()) p_role.dBIO.ReplaceUnique<TRequest>(std::move(later));
     return ids;
 }
 

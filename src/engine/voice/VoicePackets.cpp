@@ -16,8 +16,12 @@ uint8_t* BytesOf(std::string& p_text) { return reinterpret_cast<uint8_t*>(p_text
 /// The members in their order on the wire, for writing and for reading.
 void Describe(auto& p_to, Vector3& p_value) { p_to(p_value.X), p_to(p_value.Y), p_to(p_value.Z); }
 void Describe(auto& p_to, Seat& p_value) { p_to(p_value.Id), p_to(p_value.Token), p_to(p_value.Position); }
-void Describe(auto& p_to, Presence& p_value) { p_to(p_value.Counter), p_to(p_value.IsLeaving), p_to(p_value.Seats); }
-void Describe(auto& p_to, Roster& p_value) { p_to(p_value.SeatId), p_to(p_value.IsAdmitted), p_to(p_value.Users); }
+void Describe(auto& p_to, Presence& p_value) {
+    p_to(p_value.Counter), p_to(p_value.IsLeaving), p_to(p_value.Seats), p_to(p_value.Proof);
+}
+void Describe(auto& p_to, Roster& p_value) {
+    p_to(p_value.SeatId), p_to(p_value.IsAdmitted), p_to(p_value.Users), p_to(p_value.Proof);
+}
 void Describe(auto& p_to, Spoken& p_value) { p_to(p_value.Sequence), p_to(p_value.SeatIds), p_to(p_value.Opus); }
 void Describe(auto& p_to, Heard& p_value) {
     p_to(p_value.SeatId), p_to(p_value.User), p_to(p_value.Position), p_to(p_value.Sequence), p_to(p_value.Opus);

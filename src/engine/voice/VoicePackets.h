@@ -23,6 +23,7 @@ struct Presence {
     uint32_t Counter = 0;  ///< grows, so that a recorded presence is of no use
     bool IsLeaving = false;
     std::vector<Seat> Seats;
+    std::string Proof;  ///< the newest one that the service has sent
 };
 
 /// The answer to a presence: one for each seat, and one for the login, whose seat is 0.
@@ -30,6 +31,9 @@ struct Roster {
     uint32_t SeatId = 0;
     bool IsAdmitted = false;
     std::vector<std::string> Users;  ///< the other users, the nearest first
+    /// In the answer for the login. The service obeys a presence only with it, because it shows that the client gets
+    /// what is sent to its address. Otherwise somebody could have voices sent to a stranger.
+    std::string Proof;
 };
 
 /// 20 ms of a client's microphone.

@@ -77,7 +77,7 @@ void LoginSession::BeginLogin(const std::string& p_endPoint, const std::string& 
 
 void LoginSession::Logout() {
     if (std::exchange(m_state, ELoginState::LoggedOut) == ELoginState::LoggedOut) return;
-    m_streams->Send({++s_counter, true});
+    m_streams->Send({++s_counter, true, {}, m_proof});
     for (const auto& [name, channel] : m_channels) channel->Disconnect();
 }
 
@@ -124,6 +124,10 @@ void LoginSession::Hear(const VoiceStreams::News& p_news) {
         m_state = ELoginState::LoggedIn;
         m_sinceAnswer = 0;
     }
+    // The service waits for its new proof, so the next presence must follow at once.
+    const auto ofLogin = std::ranges::find(p_news.Rosters, 0u, &Voip::Roster::SeatId);
+    if (ofLogin != p_news.Rosters.end() && std::exchange(m_proof, ofLogin->Proof) != ofLogin->Proof)
+        m_sincePresence = PRESENCE_SECONDS;
     for (const auto& [name, channel] : m_channels) {
         const auto roster = std::ranges::find(p_news.Rosters, channel->m_seat.Id, &Voip::Roster::SeatId);
         if (channel->m_state != Disconnected && roster != p_news.Rosters.end()) channel->Hear(*roster, m_user);
@@ -136,7 +140,7 @@ void LoginSession::Hear(const VoiceStreams::News& p_news) {
 }
 
 void LoginSession::SayPresence() {
-    Voip::Presence presence{++s_counter};
+    Voip::Presence presence{.Counter = ++s_counter, .Proof = m_proof};
     for (const auto& [name, channel] : m_channels)
         if (channel->m_state != Disconnected) presence.Seats.push_back(channel->m_seat);
     m_streams->Send(presence);

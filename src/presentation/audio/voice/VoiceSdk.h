@@ -81,6 +81,7 @@ private:
     uint32_t m_lastSeatId = 0;
     static inline uint32_t s_counter = 0;  // shared: two logins within a second have the same token
     double m_sincePresence = 0, m_sinceAnswer = 0;
+    std::string m_proof;  // that this client gets what the service sends
 };
 
 struct AudioDevices {
