@@ -2,6 +2,7 @@
 #include <sstream>
 #include <thread>
 
+#include "services/Secrets.h"
 #include "tests/services/Caller.h"
 
 namespace Drovix::Services {
@@ -85,6 +86,31 @@ TEST_F(Accounts, GuessesGetGrowingPausesThatHarmNobodyElsewhere) {
     EXPECT_EQ(signIn("right", "bob@example.org"), Ok);
     m_services.Skip(1min);
     EXPECT_EQ(signIn("right"), Ok);
+}
+
+TEST_F(Accounts, SixtyGuessesAtOnceDelayNeitherPlayersNorServersElsewhere) {
+    const Json right = {{"login", "ann@example.org"}, {"password", "right"}};
+    m_services.ComeFrom("192.0.2.1");
+    m_anybody.Ask(SIGN_IN, right);
+    const Caller bob = m_anybody.SignedIn({"bob@example.org", "right"});
+    {
+        Call call(m_services.Store());
+        call.Db.Run("UPDATE users SET password_hash = ? WHERE id = ?", {HashOfPassword("right", false), bob.Id});
+        call.Commit();
+    }
+    m_services.ComeFrom("192.0.2.66");
+    const int before = m_services.CallsTo(SIGN_IN);
+    std::vector<std::unique_ptr<Caller::Pending>> guesses;
+    while (guesses.size() < 60)
+        guesses.push_back(m_anybody.Start(SIGN_IN, {{"login", "bob@example.org"}, {"password", "wrong"}}, false));
+    while (m_services.CallsTo(SIGN_IN) < before + 60) std::this_thread::sleep_for(1ms);
+
+    m_services.ComeFrom("192.0.2.1");
+    EXPECT_EQ(m_anybody.Try(SIGN_IN, right), Ok);
+    m_services.ComeFrom("");
+    m_anybody.SignedIn(m_services.Server());
+    const Call call(m_services.Store());
+    EXPECT_EQ(call.WrongPasswords.PauseOf("192.0.2.66", call.Now), 0) << "their tenth is still to come";
 }
 
 TEST_F(Accounts, AnAddressMakesAsManyAsASchoolNeedsAndThisMachineAnyNumber) {
@@ -261,6 +287,7 @@ TEST_F(Accounts, AnAddressKeepsAThousandCallsOpenAndTheOthersGoOn) {
     m_services.ComeFrom("192.0.2.1");
     std::vector<std::unique_ptr<Caller::Pending>> open;
     while (open.size() < 1000) open.push_back(call("world.v1.Worlds/Get"));
+    while (m_services.CallsTo("world.v1.Worlds/Get") < 1000) std::this_thread::sleep_for(1ms);
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), ResourceExhausted);
     m_services.ComeFrom("192.0.2.2");
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), Unauthenticated);
@@ -287,7 +314,7 @@ TEST_F(Accounts, NobodyFillsTheMemoryWithRepliesThatAreNotRead) {
     const auto ask = [&] { unread.push_back(ann.Start("user.v1.Users/GetMany", {{"user_ids", all}}, false)); };
     // Each reply has 20 MB.
     ask();
-    ask();
+    while (m_services.CallsTo("user.v1.Users/GetMany") < 1) std::this_thread::sleep_for(1ms);
     EXPECT_EQ(ann.Try("user.v1.Users/Get", Of(ann)), ResourceExhausted);
     m_services.ComeFrom("192.0.2.2");
     EXPECT_EQ(ann.Try("user.v1.Users/Get", Of(ann)), Ok);
