@@ -1,4 +1,7 @@
+#include "core/base/Format.h"
+#include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
+#include "data/ai/Pathfinding.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "engine/render/Camera.h"
@@ -33,14 +36,17 @@ protected:
         RunTicks(20);
         WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
     }
-    /// Takes a picture without the interface. It shows the player from behind, or from the front if the picture is
-    /// about something in the hands.
-    void Photograph(const std::string& p_name, uint32_t p_whom) {
+    static std::filesystem::path PictureFile(const std::string& p_name) {
+        return std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures" / (p_name + ".png");
+    }
+    /// Takes a picture without the interface. It shows the player from behind, or from the front. It is empty when the
+    /// client doesn't know the player.
+    Engine::Pixels Photograph(uint32_t p_whom, Vector2Int p_size, bool p_isFromBehind = true) {
         const GameEntity* whom = Client().game.Find<Indices::Id>(p_whom);
-        if (!whom) return;
+        if (!whom) return {};
         while (Assets::FinishLoads()) RunTicks(1);
         const Vector3 head = WorldTransformComputer::GetWorldPosition(whom) + 1.5f * UP;
-        const Vector3 place = p_name.starts_with("bots-maps") ? Vector3{1, 0.3f, 3} : Vector3{1.5f, 1.2f, -5};
+        const Vector3 place = p_isFromBehind ? Vector3{1.5f, 1.2f, -5} : Vector3{1, 0.3f, 3};
         const Vector3 from = head + WorldTransformComputer::GetWorldRotation(whom) * place;
         // The player's own camera would show the player's hands, so another one takes the picture.
         const Engine::Camera& own = *Engine::Camera::Main();
@@ -48,9 +54,9 @@ protected:
         spectator.SetWorldPosition(from);
         spectator.SetWorldRotation(Quaternion::LookRotation(head - from));
         auto& camera = spectator.Add<Engine::Camera>(own.Get());
-        const auto folder = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
-        Engine::SavePng(Engine::Graphics::Photograph(camera, {960, 540}), folder / (p_name + ".png"));
+        Engine::Pixels picture = Engine::Graphics::Photograph(camera, p_size);
         spectator.Destroy();
+        return picture;
     }
     void Hurt(GameEntity& p_target, float p_share) {
         p_target.Replace<CurrentHealth>({p_target.Get<Health>().Value * (1 - p_share)});
@@ -145,8 +151,45 @@ TEST_F(ArenaTour, DISABLED_WhatBotsDo) {
         }
         RunTicks(1);
         deeds.Watch();
-        if (const auto picture = planned.find(tick); picture != planned.end())
-            Photograph(picture->second.first, picture->second.second);
+        const auto plan = planned.find(tick);
+        if (plan == planned.end()) continue;
+        const auto& [name, whom] = plan->second;
+        const bool isAboutHands = name.starts_with("bots-maps");
+        if (const Engine::Pixels picture = Photograph(whom, {960, 540}, !isAboutHands); !picture.Values.empty())
+            Engine::SavePng(picture, PictureFile(name));
+    }
+}
+
+/// Run this after a change of what bots do. It follows one bot of each side through a whole match, and takes a picture
+/// of each of them every ten seconds, twelve on a sheet. The lines in the log say what the bots are about.
+TEST_F(ArenaTour, DISABLED_OneBotOfEachSide) {
+    constexpr int TURN = 150, COLUMNS = 3, ROWS = 4;
+    constexpr Vector2Int SIZE{480, 270};
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    Player().Replace<Immortal>({});
+    std::array<uint32_t, 2> bots{};
+    for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player, Episodes::InExploration>()))
+        bots[IsOurs(bot)] = IdOf(bot);
+    std::array<Engine::Pixels, 2> sheets;
+    for (int tick = 0; !Player().Has<Episodes::EpisodeGameOver>(); ++tick) {
+        const int turn = tick / TURN, side = turn % 2, place = turn / 2 % (COLUMNS * ROWS);
+        const GameEntity& bot = *Game().Find<Indices::Id>(bots[side]);
+        if (tick % 10 == 0)
+            CreateCommand<Transforms::Teleport>(Online.Server(), {PlaceOf(bot) + 50 * UP}, IdOf(Player()));
+        RunTicks(1);
+        if (tick % TURN != TURN - 1) continue;
+        if (place == 0) sheets[side] = Engine::Pixels(COLUMNS * SIZE.X, ROWS * SIZE.Y);
+        sheets[side].Paste(Photograph(bots[side], SIZE), place % COLUMNS * SIZE.X, place / COLUMNS * SIZE.Y);
+        const int sheet = turn / 2 / (COLUMNS * ROWS);
+        Engine::SavePng(sheets[side], PictureFile((side ? "ours-" : "theirs-") + std::to_string(sheet)));
+
+        const auto* aim = bot.TryGet<AI::AIFacingTarget>();
+        const auto* goal = bot.TryGet<AI::Pathfinding::AgentDestination>();
+        const GameEntity* target = aim ? Game().Find<Indices::Id>(aim->EntityRef) : nullptr;
+        std::printf("%s sheet %d, picture %2d: health %3.0f, at %3.0f %3.0f%s%s\n", side ? "ours  " : "theirs", sheet,
+                    place + 1, bot.Get<CurrentHealth>().Value, PlaceOf(bot).X, PlaceOf(bot).Z,
+                    goal ? Format(", %.0f m to go", Distance(goal->Position, PlaceOf(bot))).c_str() : "",
+                    target ? Format(", aims %.0f m away", Distance(PlaceOf(*target), PlaceOf(bot))).c_str() : "");
     }
 }
 
