@@ -13,6 +13,7 @@
 
 #include "bench/CpuTime.h"
 #include "core/assets/AssetLoad.h"
+#include "core/life/TimeHelpers.h"
 #include "data/meta/Leveling.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/Deeds.h"
@@ -86,6 +87,27 @@ private:
     size_t m_seconds = 0;
 };
 
+struct Mean {
+    float Sum = 0;
+    int32_t Count = 0;
+
+    void Add(float p_value) { Sum += p_value, ++Count; }
+    void Add(const Mean& p_more) { Sum += p_more.Sum, Count += p_more.Count; }
+    float Value() const { return Sum / std::max(Count, 1); }
+};
+
+/// How long players wait after a knock-out, in seconds.
+struct RespawnWaits {
+    Mean First, Tenth;  ///< in the first two minutes, and in minute 10
+    float Longest = 0;
+
+    void Add(float p_minutes, float p_seconds) {
+        if (p_minutes < 2) First.Add(p_seconds);
+        if (std::floor(p_minutes) == 10) Tenth.Add(p_seconds);
+        Longest = std::max(Longest, p_seconds);
+    }
+};
+
 /// Counts the players who stand on each side, and how often somebody has fallen.
 class Story {
 public:
@@ -94,12 +116,21 @@ public:
     /// Once a tick.
     void Watch() {
         for (const GameEntity& player : m_arena.Game().GetGroup(AllOf<Players::Player, CurrentHealth>())) {
+            const auto* respawn = player.TryGet<Episodes::Spawning::RespawnTime>();
             bool& wasDown = m_isDown[IdOf(player)];
-            if (player.Has<KnockedOut>() && !wasDown) {
+            if (respawn && !wasDown) {
                 ++m_falls[player.Get<Factions::FactionRef>().FactionId];
                 PlayerFalls += &player == &m_arena.OnServer();
+                Waits.Add(Minutes(), (respawn->Tick - TimeHelpers::Now(m_arena.Server())) / 30.f);
             }
-            wasDown = player.Has<KnockedOut>();
+            wasDown = respawn;
+        }
+        for (const GameEntity& building :
+             m_arena.Game().GetGroup(AllOf<DamageTaken, Factions::FactionRef>().AnyOf<Arena::Core, Arena::Turret>())) {
+            const auto& hit = building.Get<DamageTaken>();
+            const GameEntity* attacker = m_arena.Game().Find<Indices::Id>(hit.InstigatorRef);
+            const bool isMinion = attacker && attacker->Has<Arena::Minion>();
+            (isMinion ? m_byMinions : m_byPlayers)[building.Get<Factions::FactionRef>().FactionId] += hit.Value;
         }
         if (m_tick++ % A_SECOND == 0) Siege.Watch(m_arena.Game());
         if (IsTold && m_tick % (60 * A_SECOND) == 0) Tell();
@@ -109,12 +140,13 @@ public:
     float Minutes() const { return m_tick / Times::Duration::TICKS_PER_MINUTE; }
 
     Buildings Siege;
+    RespawnWaits Waits;
     int32_t PlayerFalls = 0;
     bool IsTold = false;
 
 private:
-    /// A line a minute: "6 min   occult: core 100 %, turrets 80 - 100 %, 8 of 10 stand, 12 falls, level 3.1   fixers:
-    /// ..."
+    /// A line a minute: "6 min   occult: core 100 %, turrets 80 - 100 %, lost 320 + 40, 8 of 10 stand, 12 falls, level
+    /// 3.1   fixers: ...". The two numbers say how much health the buildings have lost to players and to minions.
     void Tell() {
         const auto share = [](const GameEntity& p_one) {
             return 100 * std::max(p_one.Get<CurrentHealth>().Value, 0.f) / p_one.Get<Health>().Value;
@@ -136,8 +168,9 @@ private:
                 standing += !player.Has<KnockedOut>();
                 if (player.Has<Leveling::PlayerExperience>()) level += player.Get<Leveling::PlayerExperience>().Level;
             }
-            std::printf(" %%, %2d of %d stand, %3d falls, level %.1f", standing, count, m_falls[faction],
-                        level / count);
+            std::printf(" %%, lost %4.0f + %4.0f, %2d of %d stand, %3d falls, level %.1f",
+                        std::exchange(m_byPlayers[faction], 0), std::exchange(m_byMinions[faction], 0), standing, count,
+                        m_falls[faction], level / count);
         }
         std::printf("\n");
         std::fflush(stdout);
@@ -147,7 +180,9 @@ private:
     TestArena& m_arena;
     size_t m_tick = 0;
     std::map<uint32_t, bool> m_isDown;
-    std::map<uint32_t, int> m_falls;  // by faction
+    // By faction.
+    std::map<uint32_t, int> m_falls;
+    std::map<uint32_t, float> m_byPlayers, m_byMinions;
 };
 
 /// Plays until a core falls, or the time is over. p_eachTick is called after each tick.
@@ -195,6 +230,7 @@ struct Outcome {
     int32_t Seed = 0, PlayerFalls = 0;
     float Minutes = 0, FirstTurret = 0, Lull = 0;
     bool HasEnded = false, OccultWins = false, PlayerWins = false, WasBehind = false;  ///< the winner, at half-time
+    RespawnWaits Waits;
 };
 
 Outcome PlayedBy(int32_t p_seed) {
@@ -211,7 +247,8 @@ Outcome PlayedBy(int32_t p_seed) {
             hasEnded,
             occultWins,
             arena.OnServer().Get<Factions::FactionRef>().FactionId == winner,
-            story.Siege.BehindAtHalfTime() == winner};
+            story.Siege.BehindAtHalfTime() == winner,
+            story.Waits};
 }
 
 /// One process for each match, as many at a time as JOBS says.
@@ -260,7 +297,17 @@ void Balance(benchmark::State& p_state) {
     percent("player_wins", &Outcome::PlayerWins);
     percent("ended", &Outcome::HasEnded);
     float falls = 0, minutes = 0;
-    for (const Outcome& one : all) falls += one.PlayerFalls, minutes += one.Minutes;
+    RespawnWaits waits;
+    for (const Outcome& one : all) {
+        falls += one.PlayerFalls;
+        minutes += one.Minutes;
+        waits.First.Add(one.Waits.First);
+        waits.Tenth.Add(one.Waits.Tenth);
+        waits.Longest = std::max(waits.Longest, one.Waits.Longest);
+    }
+    p_state.counters["wait_s_at_first"] = waits.First.Value();
+    p_state.counters["wait_s_in_minute_10"] = waits.Tenth.Value();
+    p_state.counters["wait_s_longest"] = waits.Longest;
     p_state.counters["minutes"] = minutes / all.size();
     p_state.counters["player_s_per_fall"] = 60 * minutes / std::max(falls, 1.f);
 }

@@ -1,4 +1,5 @@
 // Each case is a small tree that a bot runs in the realm: it acts, and then asks whether that has worked.
+#include "core/base/Format.h"
 #include "core/views/ObjectView.h"
 #include "data/avatars/Animation.h"
 #include "data/body/PlayerController.h"
@@ -195,6 +196,44 @@ TEST_F(ATask, KnowsWhoHasHitAndFromWhere) {
         Run(R"({"Wait": {"Seconds": 0.1}}, "ReceiveDamage", {"SaveCurrentDamageInstigator": {"Instigator": "$Other"}},
                      {"SaveCurrentDamageDirection": {"DamageDirection": "$Place"}})"),
         -RIGHT);
+}
+
+// The bot is of the side that begins.
+TEST_F(ATask, KnowsWhenItsSideAttacks) {
+    const auto isTurn = [&](float p_first, float p_length, float p_growth) {
+        const float now = EpisodeUtil::TryGetTimeInExploration(Arena.Server())->Seconds();
+        return Run(Format(R"({"IsTurnToAttack": {"FirstTurn": %g, "Length": %g, "Growth": %g}})", now + p_first,
+                          p_length, p_growth))
+            .has_value();
+    };
+    EXPECT_FALSE(isTurn(100, 60, 0));  // before the first turn
+    EXPECT_TRUE(isTurn(-30, 60, 0));   // in the first one
+    EXPECT_FALSE(isTurn(-90, 60, 0));  // the other side has two
+    EXPECT_FALSE(isTurn(-150, 60, 0));
+    EXPECT_TRUE(isTurn(-210, 60, 0));
+    EXPECT_FALSE(isTurn(-210, 60, 30));  // the third one lasts until 270
+}
+
+TEST_F(ATask, FindsTheTurretThatHasSufferedMostAndThenTheCore) {
+    using namespace Combat::Damages;
+    constexpr const char* FIND = R"({"SearchWeakestBuilding": {"Result": "$Other"}},
+                                    {"GetWorldPosition": {"TargetEntity": "$Other", "Result": "$Place"}})";
+    const uint32_t enemy = Arena.FactionId("fixers");
+    for (GameEntity& turret : Arena.Game().GetGroup(AllOf<Arena::Turret, CurrentHealth>()))
+        if (turret.Get<Factions::FactionRef>().FactionId == enemy)
+            turret.Replace<CurrentHealth>({10.f * (1 + turret.Get<Arena::Turret>().LaneIndex)});
+        else
+            turret.Replace<CurrentHealth>({1});
+    for (const uint8_t lane : {0, 1}) {
+        const auto found = Run(FIND);
+        for (GameEntity& turret : Arena.Game().GetGroup(AllOf<Arena::Turret, CurrentHealth>()))
+            if (turret.Get<Factions::FactionRef>().FactionId == enemy &&
+                turret.Get<Arena::Turret>().LaneIndex == lane) {
+                EXPECT_EQ(found, turret.Get<Position>().Value) << +lane;
+                turret.Set<Destroyed>(true);
+            }
+    }
+    EXPECT_EQ(Run(FIND), Arena.CoreOf("fixers")->Get<Position>().Value);
 }
 
 TEST_F(ATask, GoesToNoLandmarkOutOfReach) {

@@ -1,4 +1,6 @@
 // The conditions that behaviour trees can use.
+#include <bit>
+
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
@@ -382,6 +384,58 @@ private:
 };
 FIELDS(SearchAttackerOfBuilding, Range, Result)
 
+/// The sides take turns in attacking together. True while it is the turn of the agent's side.
+struct IsTurnToAttack : ConditionTaskEntity {
+    float FirstTurn = 0;  ///< seconds since the match has begun
+    float Length = 60;    ///< of the first turn, in seconds
+    float Growth = 0;     ///< each turn is so many seconds longer than the one before
+    bool OnCheck() override {
+        const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
+        const auto* faction = Entity().TryGet<Factions::FactionNameRef>();
+        if (!exploring || !faction || exploring->Seconds() < FirstTurn) return false;
+        uint32_t turn = 0;
+        float length = std::max(Length, 1.f);
+        for (float end = FirstTurn + length; exploring->Seconds() >= end; end += length) {
+            length += Growth;
+            ++turn;
+        }
+        // The order is A B B A B A A B, so that neither side gains by being the first.
+        const bool isTurnOfSecond = std::popcount(turn) % 2;
+        return isTurnOfSecond == (View(faction->FactionName) != Arena::FACTION_A);
+    }
+};
+FIELDS(IsTurnToAttack, FirstTurn, Length, Growth)
+
+/// Finds the enemy's turret with the least health, or the core when few turrets are left. So all agents of a side
+/// find the same building.
+struct SearchWeakestBuilding : ConditionTaskEntity {
+    int32_t TurretsBeforeCore = 1;  ///< that may still stand when the core is attacked
+    EntityParameter Result;
+    bool OnCheck() override {
+        if (!m_buildings)
+            m_buildings = Game().GetGroup(
+                AllOf<CurrentHealth, Position, FactionRef>().AnyOf<Arena::Turret, Arena::Core>().NoneOf<KnockedOut>());
+        GameEntity *core = nullptr, *weakest = nullptr;
+        int32_t turrets = 0;
+        for (GameEntity& building : *m_buildings) {
+            if (AreOfOneFaction(building, Entity())) continue;
+            if (building.Is<Arena::Core>()) {
+                core = &building;
+                continue;
+            }
+            ++turrets;
+            if (!weakest || building.Get<CurrentHealth>().Value < weakest->Get<CurrentHealth>().Value)
+                weakest = &building;
+        }
+        *Result = HandleOf(turrets > TurretsBeforeCore ? weakest : core);
+        return Result->Get();
+    }
+
+private:
+    std::optional<GroupOf<In::Game>> m_buildings;
+};
+FIELDS(SearchWeakestBuilding, TurretsBeforeCore, Result)
+
 }
 
 void AddConditionTasks(TaskTable& p_table) {
@@ -389,8 +443,8 @@ void AddConditionTasks(TaskTable& p_table) {
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
                 IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
                 IsKnockedOut, IsOfKind, IsPersonUnderFire, IsRegenerating, IsSpareInLane, IsTargetVisible,
-                ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange, SeePlayer, ShouldReload,
-                TargetAlive, TargetIsInWeaponRange>();
+                IsTurnToAttack, ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange,
+                SearchWeakestBuilding, SeePlayer, ShouldReload, TargetAlive, TargetIsInWeaponRange>();
 }
 
 }
