@@ -24,6 +24,7 @@ World WorldOf(GameContext& p_game) {
                                                      "EpisodeUserList",
                                                      "EpisodeGameOver",
                                                      "EpisodeResults",
+                                                     "MatchId",
                                                      "NextMinionWave",
                                                      "Core",
                                                      "Turret",

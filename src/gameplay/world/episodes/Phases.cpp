@@ -3,7 +3,6 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
-#include "data/backend/Rewards.h"
 #include "data/world/EpisodesConfig.h"
 #include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
@@ -39,7 +38,6 @@ struct StartGameSessionHandler : CommandHandler<StartGameSession> {
         if (!episode || episode->Get<Episode>().CurrentPhase != EPhase::None || episode->Is<PhaseCompleted>()) return;
         if (!TimedSessions::IsOpen(Game())) return;
         episode->Set<PhaseCompleted>(true);
-        episode->Replace<MatchId>({Guid::New()});
         JDebug::Log("Game Session Started");
     }
 };

@@ -51,6 +51,15 @@ private:
     GroupOf<In::Game> m_cores;
 };
 
+struct MatchIdAdder : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, InExploration>().NoneOf<MatchId>();
+    void Update(GameEntity& p_player) { p_player.Add<MatchId>({Guid::New()}); }
+};
+
+struct MatchIdRemover : AComponentRemover<GameEntity, MatchId> {
+    static constexpr auto Whom = AllOf<MatchId>().NoneOf<InExploration>();
+};
+
 struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedCommandTarget = true}> {
     void Handle(const OpenEpisodeResults&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
@@ -61,18 +70,12 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
 
         if (!player.Has<UserRef>() || player.Has<AI::PlayerBot>()) return;
         const Text& user = player.Get<UserRef>().UserID;
-        const std::string key = "/" + Match().ToText() + "/" + user.value_or("");
+        const std::string key = "/" + player.Get<MatchId>().Value.ToText() + "/" + user.value_or("");
         Game().CreateEntity().Add<DB::UnpaidReward>({"xp" + key, user, 0, results.TotalPoints});
         Game().CreateEntity().Add<DB::UnpaidReward>({"money" + key, user, results.TotalPoints, 0});
     }
 
 private:
-    Guid Match() const {
-        const GameEntity* episode = Game().UniqueEntity<Episode>();
-        const auto* match = episode ? episode->TryGet<MatchId>() : nullptr;
-        return match ? match->Value : Guid::New();  // a match that an earlier version of the game has begun
-    }
-
     static EpisodeResults ResultsOf(const GameEntity& p_player, const EpisodeResultsConfig& p_rates) {
         EpisodeResults results{.Victory = p_player.Get<EpisodeGameOver>().Victory};
         if (const auto* experience = p_player.TryGet<Leveling::PlayerExperience>())
@@ -149,6 +152,8 @@ struct EpisodeResultsCinematicStopper : DrovSystem {
 }
 
 SCHEDULED(Episodes::EpisodeGameOverAdder)
+SCHEDULED(Episodes::MatchIdAdder)
+SCHEDULED(Episodes::MatchIdRemover)
 SCHEDULED(Episodes::OpenEpisodeResultsHandler)
 SCHEDULED(Episodes::UnpaidRewardRequester)
 SCHEDULED(Episodes::EpisodeResultsRemover)

@@ -15,6 +15,7 @@ struct Rewards : testing::Test {
     int32_t Earn() {
         Contexts& server = Online.Server();
         GameEntity& ann = *server.game.Find<Indices::PlayerByUser>(Ann);
+        ann.Replace<MatchId>({Guid{1, 2}});
         ann.Add<EpisodeGameOver>({true});
         CreateCommand<Inputs::OpenEpisodeResults>(server, {}, IdOf(ann));
         const auto rewards = server.game.GetGroup(AllOf<DB::UnpaidReward>());
@@ -39,8 +40,6 @@ struct Rewards : testing::Test {
 TEST_F(Rewards, AreNeitherLostNorPaidTwiceWhenTheirServerEnds) {
     Online.AddPlayer("Ann");
     WAIT(Online, Online.Server().game.Find<Indices::PlayerByUser>(Ann));
-    CreateCommand<Inputs::StartGameSession>(Online.Server());
-    WAIT(Online, Online.Server().game.HasUnique<MatchId>());
     const int32_t money = Money(), experience = Experience();
     Online.Services.Fail("shop.v1.Bank/AddMoney");
     Online.Services.Fail("progression.v3.UserProgressions/AddXP");
