@@ -52,6 +52,9 @@ V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_req
                            p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND login LIKE 'bot.%'", {id});
     if (!p_call.IsServer && !isTestBot) throw Refusal(PermissionDenied, "Only a game server may name a player");
     RequireLength("The name", p_request.display_name(), 1, LONGEST_NAME);
+    if (!isTestBot && p_call.Db.First("SELECT 1 FROM users WHERE name = ? COLLATE NOCASE AND id <> ?",
+                                      {p_request.display_name(), id}))
+        throw Refusal(AlreadyExists, "Another player has that name");
     p_call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {p_request.display_name(), p_call.Now, id});
     return RecordOf(p_call, id);
 }

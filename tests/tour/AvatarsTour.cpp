@@ -180,7 +180,7 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
     Tap("NextPage");
     Tap("top_armor");
     Tap("Accept");
-    EXPECT_TRUE(Shows("You are wearing something that isn't yours yet."));
+    EXPECT_TRUE(Shows("Fixer's plate isn't yours yet. Choose something else."));
     Stop("custo-refused");
     Tap("top_hoodie");
     Tap("Color4");

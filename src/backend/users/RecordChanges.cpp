@@ -5,6 +5,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/backend/Requests.h"
+#include "data/world/Users.h"
 #include "net/inputs/InputService.h"
 
 namespace Drovix::DB {
@@ -15,11 +16,23 @@ struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameReques
         const auto check = Call(DBIO(), Api::Badwords::Match, {name}, "Failed to check name");
         co_await check;
         if (check.HasFailed()) co_return;
-        if (check.Result().Match) co_return JDebug::LogError("Detected bad word in " + name);
-        const auto user =
-            Call(DBIO(), Api::Users::SetDisplayName, {p_request.UserId.value_or(""), name}, "Failed to set name");
+        const std::string id = p_request.UserId.value_or("");
+        if (check.Result().Match) {
+            TellRefusal(id, {name});
+            co_return JDebug::LogWarning("Detected bad word in " + name);
+        }
+        const auto user = Call(DBIO(), Api::Users::SetDisplayName, {id, name});
         co_await user;
-        if (!user.HasFailed()) Upsert(DB(), user.Result());
+        if (!user.HasFailed())
+            Upsert(DB(), user.Result());
+        else if (static_cast<EStatus>(user.ErrorCode()) == EStatus::AlreadyExists)
+            TellRefusal(id, {.DisplayName = name, .IsTaken = true});
+        else
+            JDebug::LogError("Failed to set name: " + user.ErrorMessage());
+    }
+
+    void TellRefusal(const std::string& p_userId, const Users::RefusedName& p_refused) {
+        if (GameEntity* player = Game().Find<Indices::PlayerByUser>(p_userId)) player->ReplaceIfDifferent(p_refused);
     }
 };
 

@@ -81,7 +81,7 @@ void AddWorldTypes(TypeTable& p_types) {
                 Teams::UI::Inputs::OpenTeamResearchMenu>();
     p_types.Add<TimedSessions::UI::TimedSessionOverlay>();
     p_types.Add<Users::UI::Onboarding, Users::UI::Inputs::BackToPreviousMenu, Users::UI::Inputs::CloseNotification,
-                Users::UI::Inputs::SetUserDisplayName>();
+                Users::UI::Inputs::SetUserDisplayName, Users::RefusedName>();
 }
 
 }

@@ -104,6 +104,18 @@ INPUT(SetUserDisplayName, .From = Player, .PerTick = 1, .Bytes = 256, .PauseTick
 
 }
 
+namespace Drovix::Users {
+
+/// The last name that a player chose and can't have. Its client says so in the menu of names.
+struct RefusedName {
+    Text DisplayName;
+    bool IsTaken = false;  ///< by another player; otherwise it has a bad word
+};
+FIELDS(RefusedName, DisplayName, IsTaken)
+COMPONENT(RefusedName, .Game = {711}, .Key = 394, .ForPredictor = true)
+
+}
+
 namespace Drovix::Indices {
 
 struct UserRef : Many<&Users::UserRef::UserID, In::Analytics, In::Game, In::UI, In::World> {};

@@ -23,6 +23,8 @@ namespace Drovix::Players::UI {
 
 using Drovix::UI::MenuConfigComponent;
 using Localization::LocalizedTextProvider;
+using Users::RefusedName;
+using Users::UI::RefusalOf;
 
 struct OpenChangeNameMenuHandler : CommandHandler<Players::UI::Inputs::OpenChangeNameMenu> {
     bool IsReady() override { return Config().HasUnique<MenuConfigComponent>(); }
@@ -38,9 +40,9 @@ private:
 };
 
 struct ChangeNameTerms {
-    LocalizedString InvalidNameError, NameLengthError, EmptyNameError, SetNameFailedError;
+    LocalizedString InvalidNameError, TakenNameError, NameLengthError, EmptyNameError, SetNameFailedError;
 };
-FIELDS(ChangeNameTerms, InvalidNameError, NameLengthError, EmptyNameError, SetNameFailedError)
+FIELDS(ChangeNameTerms, InvalidNameError, TakenNameError, NameLengthError, EmptyNameError, SetNameFailedError)
 
 class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, Drovix::UI::ScreenView<>> {
     static constexpr double TIME_OUT_SECONDS = 10;
@@ -110,11 +112,17 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     Engine::Routine WaitForName(std::string p_name) {
         m_validate->SetInteractable(false, false);
         const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
-        while (UserName() != p_name && Engine::SecondsSinceStart() < deadline) co_await Engine::NextFrame();
+        const RefusedName* refused = nullptr;
+        while (UserName() != p_name && !refused && Engine::SecondsSinceStart() < deadline) {
+            co_await Engine::NextFrame();
+            refused = RefusalOf(OfLocalPlayer<RefusedName>(), p_name);
+        }
         if (UserName() != p_name) {
-            JDebug::LogError("Setting name timed out");
-            ShowError(TextOf(Get().SetNameFailedError));
+            if (!refused) JDebug::LogError("Setting name timed out");
+            const auto& [invalid, taken, length, empty, failed] = Get();
+            ShowError(TextOf(!refused ? failed : refused->IsTaken ? taken : invalid));
             m_validate->SetInteractable(true);
+            m_wantsFocus = true;
             co_return;
         }
         m_form->Hide();

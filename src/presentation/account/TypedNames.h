@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "data/world/Users.h"
 #include "engine/ui/text/Markup.h"
 
 namespace Drovix::Users::UI {
@@ -19,6 +20,11 @@ inline std::string NormalizedName(std::string_view p_typed) {
         name[i] = isCapital ? letter + 32 : letter == U'Œ' ? U'œ' : letter;
     }
     return Engine::EncodeUtf8(name);
+}
+
+/// The server's refusal of that name, if it has refused it.
+inline const RefusedName* RefusalOf(const RefusedName* p_last, std::string_view p_name) {
+    return p_last && View(p_last->DisplayName) == p_name ? p_last : nullptr;
 }
 
 /// Counts as the backend does, in units of UTF-16.

@@ -13,6 +13,7 @@
 #include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "net/commands/CommandHandler.h"
+#include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
 
 namespace Drovix::Rendering {
@@ -159,9 +160,13 @@ struct GraphicSettingsApplier : DrovSystem {
     }
 };
 
-/// Runs in every tick, because the window may change its size.
+/// Runs in every tick, because the window may change its size. A recording needs the whole size, and sets it itself.
 struct RenderScaleUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<GraphicSettings>();
+    bool IsReady() {
+        const auto& recordings = Recording::CameraRecordingManager::Instance();
+        return !recordings.IsRecording() && !recordings.IsSaving();
+    }
     void Update(GameEntity& p_entity) {
         const float widest = p_entity.Get<GraphicSettings>().MaxResolutionWidth;
         Engine::Quality().RenderScale = std::min(widest / Engine::Screen::Width(), 1.f);

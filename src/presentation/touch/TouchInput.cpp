@@ -7,6 +7,7 @@
 #include "data/body/Cameras.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
+#include "data/combat/CombatUI.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
@@ -57,16 +58,18 @@ struct TouchUpdater : DrovSystem {
     }
 };
 
-/// The mouse looks around while the player can walk. Everything that needs a pointer is a menu, or hides the stick.
+/// The mouse looks around while the player can walk. Everything that needs a pointer is a menu, or hides the stick. The
+/// instant camera's menu is only a frame: the mouse aims the camera.
 struct MouseLookSwitch : DrovSystem {
     void Execute() {
         using Cameras::ECameraType;
         const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
         const ECameraType type = camera ? camera->Value : ECameraType::Fps;
+        const UIEntity* menu = UI().UniqueEntity<Drovix::UI::CurrentMenu>();
         Engine::Input::WantMouseLook(
             Game().Is<Players::LocalPlayer>() && (type == ECameraType::Fps || type == ECameraType::Emote) &&
             IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick)) &&
-            !IsShown(UI().UniqueEntity<Drovix::UI::LoadingScreen>()) && !UI().Is<Drovix::UI::CurrentMenu>());
+            !IsShown(UI().UniqueEntity<Drovix::UI::LoadingScreen>()) && (!menu || menu->Is<Holdables::UI::PolaroidMenu>()));
     }
     void TearDown() { Engine::Input::WantMouseLook(false); }
 

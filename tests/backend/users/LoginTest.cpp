@@ -129,10 +129,20 @@ TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
     WAIT(online, online.Match().Log.Contains("Refused the new name"));
     rename("Shithead");
     WAIT(online, online.Match().Log.Contains("Detected bad word in Shithead"));
+    const auto refusal = [&] {
+        const GameEntity* player = LocalPlayerOf(client.game);
+        return player ? player->TryGet<RefusedName>() : nullptr;
+    };
+    WAIT(online, refusal() && refusal()->DisplayName == "Shithead" && !refusal()->IsTaken);
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
     rename("Annabel");
     WAIT(online, Find(online.Server().dB, ann) && Find(online.Server().dB, ann)->DisplayName == "Annabel");
     WAIT(online, Find(client.dB, ann)->DisplayName == "Annabel");
+
+    online.AddPlayer("Bob");
+    rename("bob");
+    WAIT(online, refusal()->DisplayName == "bob" && refusal()->IsTaken);
+    EXPECT_EQ(Find(client.dB, ann)->DisplayName, "Annabel");
 }
 
 }

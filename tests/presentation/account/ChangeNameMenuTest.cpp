@@ -23,6 +23,12 @@ TEST_F(ChangeNameMenuTest, AForcedRenameChecksTheNameAndClosesWhenTheRecordHasIt
         Tap("Confirm");
         EXPECT_TRUE(Shows(shown)) << typed;
     }
+    GameEntity& player = *LocalPlayerOf(Client.game);
+    player.Replace<Users::RefusedName>({.DisplayName = "johndoé", .IsTaken = true});
+    Match.RunTicks(2);
+    EXPECT_TRUE(Shows("Another player has this name. Choose another one."));
+    player.TryRemove<Users::RefusedName>();
+    Tap("Confirm");
     EXPECT_TRUE(Client.uI.HasUnique<ChangeNameMenu>());
     auto user = TestUser(NameOf(0));
     user.DisplayName = "johndoé";

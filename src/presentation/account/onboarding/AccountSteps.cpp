@@ -161,10 +161,17 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
             const std::string name = m_field->Text();
             Send<Inputs::SetUserDisplayName>({name});
             const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
-            while (!IsNamed(name) && Engine::SecondsSinceStart() < deadline) co_await Engine::NextFrame();
+            const RefusedName* refused = nullptr;
+            while (!IsNamed(name) && !refused && Engine::SecondsSinceStart() < deadline) {
+                co_await Engine::NextFrame();
+                const GameEntity* player = LocalPlayerOf(Role().game);
+                refused = RefusalOf(player ? player->TryGet<RefusedName>() : nullptr, name);
+            }
             if (IsNamed(name)) break;
-            JDebug::LogError("Setting name timed out");
-            m_error->SetText(Translated("Failed to set name"));
+            if (!refused) JDebug::LogError("Setting name timed out");
+            m_error->SetText(Translated(!refused            ? "Failed to set name"
+                                        : refused->IsTaken ? "Another player has this name"
+                                                           : "You can't use this name"));
         }
         co_await Fade("Popup", 0, FADE_SECONDS);
         NextStep();

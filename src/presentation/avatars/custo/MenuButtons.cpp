@@ -3,6 +3,7 @@
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
+#include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
@@ -19,33 +20,40 @@ namespace Drovix::Avatars::Custo::UI {
 
 using namespace Inputs;
 using DB::AvatarDBUtil::Record;
+using Localization::LocalizedTextProvider;
 using Players::LocalPlayer;
 
-class CustoMenuAcceptButtonView final : public ACustoMenuView {
+struct UnownedNotice {
+    LocalizedString UnownedText;
+};
+FIELDS(UnownedNotice, UnownedText)
+
+class CustoMenuAcceptButtonView final : public Engine::ComponentWith<UnownedNotice, ACustoMenuView> {
     /// The menu waits so long for the saved record, so that the old look doesn't appear for a moment.
     static constexpr float SAVE_TIME_OUT_SECONDS = 3;
     static constexpr float NOTIFICATION_SECONDS = 3;
 
     void Initialize() override {
-        OnClickOf("Accept", [this] { Run(TrySaveAvatar() ? Close() : NotifyUnowned()); });
+        OnClickOf("Accept", [this] { TrySaveAvatar(); });
     }
 
-    bool TrySaveAvatar() const {
+    void TrySaveAvatar() {
         const AvatarView* view = AvatarView::TryGetLocalAvatarView(Role().game);
         const std::optional<Entitlement> user = LocalEntitlement(Role());
-        if (!view || !view->Renderer() || !user) return false;
+        if (!view || !view->Renderer() || !user) return;
         Avatar avatar = view->Renderer()->GetAvatar();
         // A record without items counts as if it had never been made.
         const auto& defaults = view->Renderer()->GetAvatarBase().Items;
         if (avatar.Items.empty() && !defaults.empty()) avatar.Items.push_back(defaults.front());
         for (const Customization& worn : avatar.Items) {
             const std::string refusal = user->Refusal(*worn.Asset);
+            if (refusal.empty()) continue;
             JDebug::LogWarning(refusal);
-            if (!refusal.empty()) return false;
+            return Run(NotifyUnowned(*worn.Asset));
         }
         avatar.Id = LocalPlayerOf(Role().game)->Get<AvatarId>().DBId;
         Send<SaveAvatar>({DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(avatar))});
-        return true;
+        Run(Close());
     }
 
     Engine::Routine Close() {
@@ -57,7 +65,12 @@ class CustoMenuAcceptButtonView final : public ACustoMenuView {
         for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
     }
 
-    Engine::Routine NotifyUnowned() {
+    /// Names the item, and shows it among the others of its kind, where the player can choose another one.
+    Engine::Routine NotifyUnowned(const Item& p_item) {
+        const std::string name = LocalizedTextProvider::WithTerm(p_item.Asset.DisplayName).GetText();
+        m_unownedText->SetText(
+            LocalizedTextProvider::WithTerm(Get().UnownedText).WithLocalVariable("ITEM_NAME", name).GetText());
+        Send<SelectCustoCategory>({p_item.BodyPart()});
         m_unowned->SetAlpha(1);
         if (!m_punch.IsActive()) m_punch = Engine::PunchScale(m_unowned->Owner(), ONE * 0.05f, 0.3f);
         co_await Engine::Seconds(NOTIFICATION_SECONDS);
@@ -65,6 +78,7 @@ class CustoMenuAcceptButtonView final : public ACustoMenuView {
     }
 
     Part<Engine::CanvasGroup> m_unowned{*this, "Unowned"};
+    Part<Engine::Label> m_unownedText{*this, "Unowned/Text"};
     Part<Engine::CanvasGroup> m_accept{*this, "Accept"};
     Part<Engine::CanvasGroup> m_saving{*this, "Saving"};
     Engine::Tween m_punch;

@@ -50,6 +50,12 @@ public:
         return first ? first->Get().Category : EBodyPart::None;
     }
 
+    bool Has(EBodyPart p_category) const {
+        return std::ranges::any_of(Owner().FindAllBelow<CustoCategoryButton>(), [&](const auto* p_button) {
+            return p_button->Get().Category == p_category;
+        });
+    }
+
     /// Moves the page to its place: p_distance pages to the right of the chosen one.
     void MoveTo(int32_t p_distance) {
         const bool isChosen = p_distance == 0;
@@ -78,7 +84,7 @@ FIELDS(PageIteratorSettings, Inverse)
 /// For a button that opens the next or the previous page.
 struct PageIteratorButton final : Engine::ComponentWith<PageIteratorSettings> {};
 
-class CustoMenuPagesView final : public ACustoMenuView {
+class CustoMenuPagesView final : public ACustoCategoryView {
     void Initialize() override {
         m_instances = Owner().FindAllBelow<CustoCategoryPage>();
         for (int32_t index = 0; const CustoCategoryPage* page : m_instances) {
@@ -93,11 +99,23 @@ class CustoMenuPagesView final : public ACustoMenuView {
         SelectPage(0);
     }
 
+    /// Another view can choose a category that is on another page.
+    void OnChanged(UIEntity&, const CustoCategory& p_category) override {
+        const auto page =
+            std::ranges::find_if(m_instances, [&](const auto* p_page) { return p_page->Has(p_category.Category); });
+        const auto index = static_cast<int32_t>(page - m_instances.begin());
+        if (page != m_instances.end() && index != m_currentPage) ShowPage(index);
+    }
+
     void SelectPage(int32_t p_index) {
         if (m_instances.empty()) return;
-        m_currentPage = std::clamp(p_index, 0, static_cast<int32_t>(m_instances.size()) - 1);
-        for (int32_t index = 0; CustoCategoryPage * page : m_instances) page->MoveTo(index++ - m_currentPage);
+        ShowPage(std::clamp(p_index, 0, static_cast<int32_t>(m_instances.size()) - 1));
         Send<SelectCustoCategory>({m_instances[m_currentPage]->FirstCategory()});
+    }
+
+    void ShowPage(int32_t p_index) {
+        m_currentPage = p_index;
+        for (int32_t index = 0; CustoCategoryPage * page : m_instances) page->MoveTo(index++ - m_currentPage);
     }
 
     Engine::PooledVector<CustoCategoryPage*> m_instances;

@@ -42,9 +42,10 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         const bool hasButton =
             Behaviour() == FocusToggleButton || Behaviour() == EHoldableFocusBehaviour::FocusHoldButton;
         m_focusSlot->Display(hasButton);
-        // There is no "Drop" for a weapon, because the player would get it back at once, or for the camera, because its
-        // menu has its own button.
-        m_dropGroup->Display(GetHoldableToolType(p_item) != EHoldableTool::Weapon && !p_item.Has<Polaroid>());
+        // There is no "Drop" for a weapon, because the player would get it back at once. The screens of the camera and the
+        // map have buttons of their own.
+        const EHoldableTool tool = GetHoldableToolType(p_item);
+        m_dropGroup->Display(tool == EHoldableTool::None || tool == EHoldableTool::Radio);
         UpdateFocusIcon();
     }
     void OnChanged(GameEntity&, const HoldableInFocus&) override { UpdateFocusIcon(); }
