@@ -27,7 +27,7 @@ public:
 
         void Connect(const std::string&) override {}
         void Send(std::string_view p_datagram) override {
-            if (!Voice.IsAbsent) Voice.m_relay.Receive(Address, p_datagram, std::time(nullptr));
+            if (!Voice.IsAbsent) Voice.m_relay.Receive(Address, p_datagram, Voice.Now());
         }
         std::optional<std::string> Receive() override {
             if (Inbox.empty()) return std::nullopt;
@@ -73,6 +73,7 @@ public:
 
     /// Lets a thirtieth of a second pass for all sound cards.
     void RunTick() {
+        ++m_ticks;
         for (int block = 0; block < 4; ++block)
             for (const auto& [address, device] : m_devices) {
                 device->Played.resize(device->Played.size() + 2 * BLOCK);
@@ -84,6 +85,8 @@ public:
     int LosesOneIn = 0;  ///< of the datagrams that the service sends
 
 private:
+    /// A test lets seconds of speech pass within one, and the service would take that for a flood.
+    int64_t Now() const { return std::time(nullptr) + m_ticks / 30; }
     void Deliver(const Voip::Address& p_to, std::string_view p_datagram) {
         const auto device = m_devices.find(p_to);
         if (device == m_devices.end() || (LosesOneIn > 0 && m_chance() % LosesOneIn == 0)) return;
@@ -95,6 +98,7 @@ private:
     Services::VoiceRelay m_relay{KEY, std::bind_front(&TestVoice::Deliver, this)};
     std::map<Voip::Address, Device*> m_devices;
     int m_lastAddress = 0;
+    int m_ticks = 0;
     std::minstd_rand m_chance;
 };
 

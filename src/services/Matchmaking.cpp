@@ -18,6 +18,8 @@ namespace V1 = ::world::v1;
 constexpr const char* LINE = "waiting line";
 /// The game server keeps the player of a lost connection for as long.
 constexpr int64_t LONGEST_ABSENCE = 2 * MINUTE;
+/// Game servers send further teams into a session that is not older than that.
+constexpr int64_t LONGEST_FILLING = 5 * MINUTE;
 std::string WhitelistTopic(const std::string& p_server) { return "whitelist " + p_server; }
 std::string SessionTopic(const std::string& p_server) { return "session " + p_server; }
 
@@ -192,8 +194,8 @@ const GameServer* StartSession(Call& p_call, bool p_isFlush) {
     return nullptr;
 }
 
-/// Puts a user into the session that the user's team has begun without this member. Nobody is away for longer than that
-/// session is old, so older ones aren't looked at. False when there is none, or no seat.
+/// Puts a user into the session in which the user's team already plays. The user was away when the others were sent
+/// there. False when there is no such session, when it is old, or when it has no seat.
 bool FollowTeam(Call& p_call, const std::string& p_user) {
     const auto session = p_call.Db.First(
         "SELECT server, (SELECT COUNT(*) FROM session_users AS seated JOIN players AS other USING (user) "
@@ -201,7 +203,7 @@ bool FollowTeam(Call& p_call, const std::string& p_user) {
         "FROM players AS own JOIN players AS mate USING (faction, team) "
         "JOIN session_users ON session_users.user = mate.user JOIN sessions USING (server) "
         "WHERE own.user = ? AND own.team <> '' AND started > ?",
-        {p_user, p_call.Now - LONGEST_ABSENCE});
+        {p_user, p_call.Now - LONGEST_FILLING - LONGEST_ABSENCE});
     if (!session || session->Number(1) >= p_call.Catalogue.World.MaxPlayersPerFaction) return false;
     EnterSession(p_call, session->Text(0), {p_user});
     return true;

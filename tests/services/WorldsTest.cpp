@@ -172,8 +172,8 @@ TEST_F(Worlds, WhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinute
     EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
 }
 
-TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeat) {
-    const auto north = Run("north"), south = Run("south");
+TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsYoung) {
+    const auto north = Run("north");
     const auto follow = [&](const Caller& p_user) {
         m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {p_user.Id}}}));
         return SessionOn("north").contains(p_user.Id);
@@ -189,6 +189,10 @@ TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeat) {
     EXPECT_TRUE(follow(m_bob));
     EXPECT_FALSE(follow(m_cyd)) << "the faction has no seat left";
     EXPECT_EQ(Line(), Ids({m_cyd.Id, m_dan.Id}));
+    m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_bob));
+    m_services.Skip(400s);
+    EXPECT_FALSE(follow(m_cyd)) << "the match may be decided";
+    EXPECT_FALSE(follow(m_bob));
 }
 
 TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
