@@ -1,8 +1,15 @@
+#include <fstream>
+#include <iostream>
+
 #include "core/device/DeviceFile.h"
 #include "core/device/Permissions.h"
+#include "engine/sound/AudioListener.h"
+#include "engine/sound/AudioSource.h"
+#include "engine/sound/SoundFigures.h"
 #include "presentation/audio/AudioSettings.h"
 #include "presentation/audio/recording/CameraRecording.h"
 #include "tests/TestVoice.h"
+#include "tests/gameplay/ai/Newcomer.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -122,6 +129,113 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Stop("voice-radio");
     Engine::Feed::Release(EKey::V);
     WAIT(Online, !Player().Has<Voice::WalkieTalkie::TransmittingWalkieTalkie>());
+}
+
+/// Run this after a change of sounds. It writes what Ann hears in two minutes of a match into pictures/match.wav, and
+/// how that looks into match.png. Then it prints how much louder the mix becomes when a sound starts.
+class MixTour : public SoundTour {
+protected:
+    static constexpr size_t BLOCK = Engine::SAMPLE_RATE / 30;  // samples of each ear in a tick
+
+    struct Start {
+        std::string Sound;
+        size_t Frame = 0;
+        float Distance = 0;
+    };
+
+    void RunTicks(int p_ticks) override {
+        for (; p_ticks > 0; --p_ticks) {
+            SoundTour::RunTicks(1);
+            if (m_isRecording) NoteStarts();
+            std::vector<float> block(2 * BLOCK);
+            m_mix->Render(block);
+            if (m_isRecording) m_heard.Samples.insert(m_heard.Samples.end(), block.begin(), block.end());
+        }
+    }
+    void NoteStarts() {
+        const Vector3 ears = Engine::AudioListener::Current()->Owner().WorldPosition();
+        std::map<const Engine::AudioSource*, float> playing;
+        for (const auto& scene : Engine::Scene::All()) {
+            const Engine::Object* sounds = scene->FindObject("[Sound Assets]");
+            if (!sounds) continue;
+            for (const Engine::AudioSource* source : sounds->FindAllBelow<Engine::AudioSource>()) {
+                const float distance = Distance(source->Owner().WorldPosition(), ears);
+                if (!source->IsPlaying() || (source->SpatialBlend > 0 && distance > source->MaxDistance)) continue;
+                const float time = playing[source] = source->Time();
+                if (const auto before = m_playing.find(source); before != m_playing.end() && before->second < time)
+                    continue;
+                m_starts.push_back({source->Owner().Name().substr(std::string("EngineSound - ").size()),
+                                    m_heard.Samples.size() / 2, distance});
+            }
+        }
+        m_playing = std::move(playing);
+    }
+
+    float LoudnessOf(const std::vector<float>& p_samples, size_t p_frame, size_t p_count) const {
+        const auto first = p_samples.begin() + static_cast<std::ptrdiff_t>(2 * p_frame);
+        return Engine::Measure({.Channels = 2, .Samples = {first, first + static_cast<std::ptrdiff_t>(2 * p_count)}})
+            .Loudness;
+    }
+    /// Of the sounds that start alone, because shots would hide the others.
+    void AddRises() {
+        constexpr size_t WINDOW = 2 * BLOCK;
+        for (const Start& start : m_starts) {
+            const auto isNear = [&](const Start& p_other) {
+                return &p_other != &start && p_other.Frame + 2 * WINDOW > start.Frame &&
+                       p_other.Frame < start.Frame + WINDOW;
+            };
+            if (start.Frame < WINDOW || 2 * (start.Frame + WINDOW) > m_heard.Samples.size() ||
+                std::ranges::any_of(m_starts, isNear))
+                continue;
+            const char* place = start.Distance < 3 ? ", own" : start.Distance < 14 ? ", 3 to 14 m" : ", further away";
+            m_rises[start.Sound + place].push_back(LoudnessOf(m_heard.Samples, start.Frame, WINDOW) -
+                                                   LoudnessOf(m_heard.Samples, start.Frame - WINDOW, WINDOW));
+        }
+    }
+
+    const std::shared_ptr<Engine::SoundMix> m_mix = Engine::SoundMix::Open();
+    bool m_isRecording = false;
+    Engine::SoundData m_heard{.Channels = 2};
+    std::vector<Start> m_starts;
+    std::map<std::string, std::vector<float>> m_rises;  // in decibels
+    std::map<const Engine::AudioSource*, float> m_playing;
+};
+
+TEST_F(MixTour, DISABLED_TwoMinutesOfAMatch) {
+    Contexts& bo = AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    CreateInput<Voice::Inputs::VoiceLocalMute>(bo, {Online.IdOf("Bo"), false});
+    CreateInput<Teams::Inputs::InvitePlayer>(bo, {Online.IdOf("Ann")});
+    WAIT(Online, Shows("Join the team of Bo?"));
+    RunTicks(10);
+    Hold({EKey::Y});
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    WAIT(Online, ChannelsOf(Client()) == 2 && ChannelsOf(bo) == 2);
+    Newcomer ann(Client(), 1), companion(bo, 2);
+    m_isRecording = true;
+    Service.Of(Client()).Played.clear();
+    for (int tick = 0; tick < 120 * 30; ++tick) {
+        ann.Play();
+        companion.Play();
+        // Bo says something every ten seconds.
+        if (tick % 300 == 0) Service.Of(bo).Say(TestVoice::Vowel(2).Samples);
+        CreateInput<Voice::WalkieTalkie::SetWalkieTalkieTransmission>(bo, {tick % 300 < 60});
+        RunTicks(1);
+    }
+    const std::vector<float>& voice = Service.Of(Client()).Played;
+    constexpr size_t WINDOW = 12 * BLOCK;  // 0.4 seconds
+    for (size_t frame = 0; 2 * (frame + WINDOW) <= std::min(voice.size(), m_heard.Samples.size()); frame += WINDOW)
+        if (const float loudness = LoudnessOf(voice, frame, WINDOW); loudness > -50)
+            m_rises["Voice, beside all else"].push_back(loudness - LoudnessOf(m_heard.Samples, frame, WINDOW));
+    AddRises();
+    for (auto& [sound, rises] : m_rises) {
+        std::ranges::sort(rises);
+        std::cout << sound << ": " << rises.size() << " times, " << rises[rises.size() / 2] << " dB\n";
+    }
+    for (size_t i = 0; i < std::min(voice.size(), m_heard.Samples.size()); ++i) m_heard.Samples[i] += voice[i];
+    const auto pictures = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
+    Engine::SavePng(Engine::Spectrogram(m_heard), pictures / "match.png");
+    std::ofstream(pictures / "match.wav", std::ios::binary) << Engine::EncodeWav(m_heard);
 }
 
 }

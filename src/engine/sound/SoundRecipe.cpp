@@ -52,18 +52,17 @@ public:
         }
     }
 
-    /// The phase and the step to the next sample count in turns.
-    double At(EWave p_wave, double p_phase, double p_step) const {
+    static constexpr size_t SIZE = 2048;
+    using Table = std::array<float, SIZE + 1>;  // the last value is the first one again
+
+    /// The step to the next sample counts in turns.
+    const Table& For(EWave p_wave, double p_step) const {
         const int octave = std::clamp(-2 - std::ilogb(p_step), 0, static_cast<int>(OCTAVES) - 1);
-        const Table& turn = m_tables[static_cast<size_t>(p_wave)][octave];
-        const double place = p_phase * SIZE;
-        const auto before = static_cast<size_t>(place);
-        return std::lerp(turn[before], turn[before + 1], place - static_cast<double>(before));
+        return m_tables[static_cast<size_t>(p_wave) % PITCHED][octave];
     }
 
 private:
-    static constexpr size_t SIZE = 2048, OCTAVES = 10;
-    using Table = std::array<float, SIZE + 1>;
+    static constexpr size_t PITCHED = 4, OCTAVES = 10;  // all waves but noise
 
     static float StrengthOf(EWave p_wave, float p_overtone) {
         constexpr auto PI = std::numbers::pi_v<float>;
@@ -80,8 +79,14 @@ private:
         }
     }
 
-    std::array<std::array<Table, OCTAVES>, 4> m_tables;
+    std::array<std::array<Table, OCTAVES>, PITCHED> m_tables;
 };
+
+double ValueAt(const WaveTables::Table& p_turn, double p_phase) {
+    const double place = p_phase * WaveTables::SIZE;
+    const auto before = static_cast<size_t>(place);
+    return p_turn[before] + (p_turn[before + 1] - p_turn[before]) * (place - static_cast<double>(before));
+}
 
 /// When a layer sounds and how it ends.
 struct Voicing {
@@ -173,12 +178,15 @@ private:
         const double firstSwell = p_voicing.IsEndless ? (m_isRising = !m_isRising) ? 0.25 : 0.75 : 0;
         double step = stepOf(p_layer.From * p_voicing.Pitch), phase = 0, gain = p_layer.Gain;
         double smooth = 0, smoother = 0, low = 0;
+        const WaveTables::Table* turn = &WAVES.For(p_layer.Wave, step);
+        int64_t place = first % m_frames;
         for (int64_t i = -settling; i < count && gain > 1e-5; ++i, step *= glide, gain *= decay) {
             if (first + i >= m_frames && !m_recipe.IsLoop) break;
             phase += step;
             phase -= std::floor(phase);
-            const double wave =
-                p_layer.Wave == EWave::Noise ? NoiseAt(seed, (i + count) % count) : WAVES.At(p_layer.Wave, phase, step);
+            if (glide != 1) turn = &WAVES.For(p_layer.Wave, step);
+            const bool isNoise = p_layer.Wave == EWave::Noise;
+            const double wave = isNoise ? NoiseAt(seed, i < 0 ? i + count : i) : ValueAt(*turn, phase);
             smooth += (wave - smooth) * lowPass;
             smoother += (smooth - smoother) * lowPass;
             low += (smoother - low) * highPass;
@@ -188,9 +196,10 @@ private:
             if (!p_voicing.IsEndless) loudness *= std::min({1.0, time / attack, (length - time) / p_voicing.FadeOut});
             if (p_layer.Swell > 0)
                 loudness *= 0.6 - 0.4 * std::cos(TURN * (swell * static_cast<double>(i) + firstSwell));
-            float* frame = &Sound.Samples[(first + i) % m_frames * Sound.Channels];
             for (int32_t ear = 0; ear < Sound.Channels; ++ear)
-                frame[ear] += static_cast<float>((smoother - low) * loudness) * p_ears[ear];
+                Sound.Samples[place * Sound.Channels + ear] +=
+                    static_cast<float>((smoother - low) * loudness) * p_ears[ear];
+            if (++place == m_frames) place = 0;
         }
     }
 
@@ -238,7 +247,10 @@ private:
 void AddRoom(SoundData& p_sound, int32_t p_channel, float p_share, bool p_isLoop) {
     struct Echo {
         Echo(double p_seconds, int32_t p_rate) : Line(SamplesIn(p_seconds, p_rate)) {}
-        float& Next() { return Line[At = (At + 1) % Line.size()]; }
+        float& Next() {
+            if (++At == Line.size()) At = 0;  // a division would take longer than all the rest
+            return Line[At];
+        }
         std::vector<float> Line;
         size_t At = 0;
         float Low = 0;
