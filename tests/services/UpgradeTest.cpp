@@ -85,7 +85,8 @@ TEST_F(Upgrade, ForgetsThePlacesOfVersion4WhoseAddressesCanBeGuessed) {
     const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
     m_services.Stop();
     RunSql(m_services.Folder() / "services.db",
-           "UPDATE familiar_places SET place = 'hash without a key'; DROP INDEX users_by_name; PRAGMA user_version = 4");
+           "UPDATE familiar_places SET place = 'hash without a key'; DROP INDEX users_by_name;"
+           "PRAGMA user_version = 4");
     m_services.Start();
     EXPECT_FALSE(Call(m_services.Store()).Db.First("SELECT 1 FROM familiar_places"));
     EXPECT_EQ(Caller(m_services.Address()).SignedIn({"ann@example.org", "right"}).Id, ann.Id);
