@@ -117,6 +117,8 @@ void Walk::LookAround(const Box& p_box) {
     m_known = p_box.Grown({further, further, further});
     const btVector3 center = m_start + (m_known.Low + m_known.High) / 2, halfSize = (m_known.High - m_known.Low) / 2;
     const btVector3 gap = btVector3(1, 1, 1) * (m_skin + 0.001f);
+    // A millimetre less than the gap: otherwise each step over level ground would look at all triangles below the feet.
+    const btVector3 nearlyGap = btVector3(1, 1, 1) * (m_skin - 0.001f);
     s_pieces.clear();
     const auto note = [&](const Collider& p_collider) {
         if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
@@ -138,7 +140,7 @@ void Walk::LookAround(const Box& p_box) {
                 around.Low.setMin(corner);
                 around.High.setMax(corner);
             }
-            s_pieces.push_back({&place, around.Grown(gap), {}, triangle});
+            s_pieces.push_back({&place, around.Grown(nearlyGap), {}, triangle});
         }
     };
     NearColliders(note).FindIn(m_world, center, halfSize);
