@@ -16,6 +16,13 @@ static std::vector<Canvas*>& Enabled() {
 
 std::span<Canvas* const> Canvas::All() { return Enabled(); }
 
+/// Letters and buttons have the same size in millimetres on all monitors that have room for it: that of a monitor of 24
+/// inches that the reference area fills. They only shrink so far, because a television is seen from farther away.
+static float WithSizeOfLetters(float p_fitting) {
+    constexpr float UNITS_PER_INCH = 64, LEAST_SHARE = 0.7f;
+    return Clamp(Screen::Dpi() / UNITS_PER_INCH, LEAST_SHARE * p_fitting, p_fitting);
+}
+
 bool Canvas::IsRoot() const { return !Owner().Parent() || !Owner().Parent()->FindAbove<Canvas>(); }
 
 float Canvas::ScaleFactor() const {
@@ -24,8 +31,8 @@ float Canvas::ScaleFactor() const {
     if (settings.Mode == ECanvasMode::World) return settings.PixelsPerUnit;
     const float byWidth = Screen::Width() / std::max(settings.ReferenceSize.X, 1.0f);
     const float byHeight = Screen::Height() / std::max(settings.ReferenceSize.Y, 1.0f);
-    if (!settings.Match) return std::min(byWidth, byHeight);
-    return std::pow(byWidth, 1 - *settings.Match) * std::pow(byHeight, *settings.Match);
+    if (!settings.Match) return WithSizeOfLetters(std::min(byWidth, byHeight));
+    return WithSizeOfLetters(std::pow(byWidth, 1 - *settings.Match) * std::pow(byHeight, *settings.Match));
 }
 
 void Canvas::FitScreen() {
