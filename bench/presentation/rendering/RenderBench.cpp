@@ -15,12 +15,18 @@
 namespace Drovix::Engine {
 namespace {
 
-void LoadScene() {
+void LoadScene(const std::string& p_key = "LookScene") {
     TestMatch::ConfigsOfGame();
     Display::OpenOffScreen();
-    const auto asset = Assets::GetOrLoadAssetAsync("LookScene");
+    const auto asset = Assets::GetOrLoadAssetAsync(p_key);
     Assets::FinishLoads();
     asset->CreateScene(Scene::EPhysics::Shared);
+    if (!Camera::Main()) {
+        Object& eyes = Object::Create("Eyes");
+        eyes.Add<Camera>(CameraSettings{.FieldOfView = 50});
+        eyes.SetLocalPosition({112, 26, 90});
+        eyes.SetLocalRotation(Quaternion::LookRotation({58, -6, 60}));
+    }
     do {
         RunFrame(0);
         Graphics::TakePicture();
@@ -48,6 +54,17 @@ void Frame(benchmark::State& p_state) {
 }
 BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->MeasureProcessCPUTime()->UseRealTime()->Unit(
     benchmark::kMillisecond);
+
+/// All of the valley at the preset "Low". Without a graphics card, the main thread computes the corners of all
+/// triangles: "CPU" is its time.
+void Valley(benchmark::State& p_state) {
+    const Replaced quality(Quality(), RenderSettings::Of(ERenderPreset::Low));
+    LoadScene("Wilderness");
+    for (auto _ : p_state) benchmark::DoNotOptimize(Graphics::TakePicture());
+    p_state.counters["triangles"] = static_cast<double>(Graphics::Stats().Triangles);
+    ClearScenes();
+}
+BENCHMARK(Valley)->Unit(benchmark::kMillisecond);
 
 void Gather(benchmark::State& p_state) {
     const Replaced quality(Quality(), {});

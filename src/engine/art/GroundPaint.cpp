@@ -144,9 +144,26 @@ private:
 RenderMesh PaintGround(std::span<const GroundFacet> p_facets, const Landscape& p_land, float p_waterLevel,
                        const Palette& p_palette, std::span<const Placed> p_placed) {
     Painter painter(p_land, p_waterLevel, p_palette, p_placed);
-    for (const GroundFacet& facet : p_facets) painter.Paint(facet);
-    painter.Result.CastsShadows = false;
-    painter.Result.Finish();
+    // Patches are culled one by one, and those that are far away have fewer triangles.
+    constexpr float PATCH = 40;
+    const auto patchOf = [](const GroundFacet* p_facet) {
+        const Vector2 place = (*p_facet)[0].Place();
+        return std::pair(std::floor(place.X / PATCH), std::floor(place.Y / PATCH));
+    };
+    std::vector<const GroundFacet*> facets;
+    for (const GroundFacet& facet : p_facets) facets.push_back(&facet);
+    std::ranges::stable_sort(facets, {}, patchOf);
+    RenderMesh& mesh = painter.Result;
+    for (size_t i = 0; i < facets.size(); ++i) {
+        if (i == 0 || patchOf(facets[i]) != patchOf(facets[i - 1]))
+            mesh.SubMeshes.push_back({.FirstIndex = static_cast<uint32_t>(mesh.Indices.size())});
+        painter.Paint(*facets[i]);
+        mesh.SubMeshes.back().IndexCount =
+            static_cast<uint32_t>(mesh.Indices.size()) - mesh.SubMeshes.back().FirstIndex;
+    }
+    mesh.CastsShadows = false;
+    mesh.Finish();
+    mesh.AddCoarser(true);
     return std::move(painter.Result);
 }
 

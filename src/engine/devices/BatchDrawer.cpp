@@ -147,10 +147,10 @@ void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_
         glUniform4fv(p_program.BonesLocation, static_cast<GLsizei>(p_batch.BoneRows),
                      m_list->BoneRows[p_batch.FirstBoneRow].data());
     glFrontFace(p_batch.IsMirrored ? GL_CCW : GL_CW);
-    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Part->IndexCount), GL_UNSIGNED_INT,
-                            reinterpret_cast<const void*>(p_batch.Part->FirstIndex * sizeof(uint32_t)),
+    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.IndexCount), GL_UNSIGNED_INT,
+                            reinterpret_cast<const void*>(p_batch.FirstIndex * sizeof(uint32_t)),
                             static_cast<GLsizei>(p_batch.Count));
-    Count(uint64_t{p_batch.Count} * p_batch.Part->IndexCount / 3);
+    Count(uint64_t{p_batch.Count} * p_batch.IndexCount / 3);
 }
 
 void BatchDrawer::DrawQuads(const DrawList::Batch& p_batch) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/Renderer.h"
 
@@ -10,6 +11,8 @@ namespace Drovix::Engine {
 
 /// A thing is left out when its radius is a smaller share of half the picture's height, at a detail bias of 1.
 static constexpr float SMALLEST_SHARE = 0.012f;
+/// Coarser triangles may be so many pixels away from the true surface, at a detail bias of 1.
+static constexpr float UNSEEN_PIXELS = 2;
 
 Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
     return {&p_camera, p_camera.Pose(), p_camera.WorldToClip(p_aspect), p_aspect};
@@ -21,7 +24,9 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     m_isForShadows = p_sun != nullptr;
     m_frustum = Frustum(p_sun ? *p_sun : p_view.WorldToClip);
     const float halfHeight = camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2);
-    m_smallestRatio = SMALLEST_SHARE * halfHeight / std::max(Quality().DetailBias, 0.01f);
+    const float bias = std::max(Quality().DetailBias, 0.01f);
+    m_smallestRatio = SMALLEST_SHARE * halfHeight / bias;
+    m_unseenError = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale) / bias;
     m_bucketCount = 0;
     m_items.clear();
     m_gatheredInstances.clear();
@@ -68,10 +73,12 @@ void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Mat
     const bool cullsParts = p_mesh.SubMeshes.size() > 1 && p_bones.empty();
     for (size_t i = 0; i < p_mesh.SubMeshes.size(); ++i) {
         batch.Part = &p_mesh.SubMeshes[i];
-        if (cullsParts && !m_frustum.Touches(Sphere::Around(batch.Part->Box, p_pose))) continue;
+        const Sphere reach = Sphere::Around(batch.Part->Box, p_pose);
+        if (cullsParts && !m_frustum.Touches(reach)) continue;
         batch.Look = p_renderer.SharedMaterial(i).get();
         batch.Map = batch.Part->BaseMap.get();
-        const float distance = Distance(p_pose.Point(batch.Part->Box.Center), m_view.Pose.Position);
+        const float distance = Distance(reach.Center, m_view.Pose.Position);
+        ChooseTriangles(batch, distance - reach.Radius, p_pose.X.Length());
         if (batch.Look->Blend == EBlend::Opaque)
             AddOpaque(batch, distance);
         else if (!m_isForShadows)
@@ -79,9 +86,21 @@ void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Mat
     }
 }
 
+/// The coarsest ones whose difference nobody sees.
+void DrawList::ChooseTriangles(Batch& p_batch, float p_distance, float p_scale) const {
+    p_batch.FirstIndex = p_batch.Part->FirstIndex;
+    p_batch.IndexCount = p_batch.Part->IndexCount;
+    for (const auto& [first, count, error] : p_batch.Part->Coarser) {
+        if (error * p_scale > p_distance * m_unseenError) return;
+        p_batch.FirstIndex = first;
+        p_batch.IndexCount = count;
+    }
+}
+
 static bool CanJoin(const DrawList::Batch& p_left, const DrawList::Batch& p_right) {
     const auto key = [](const DrawList::Batch& p_batch) {
-        return std::tie(p_batch.Part, p_batch.Look, p_batch.Map, p_batch.IsMirrored, p_batch.Masking);
+        return std::tie(p_batch.Part, p_batch.FirstIndex, p_batch.Look, p_batch.Map, p_batch.IsMirrored,
+                        p_batch.Masking);
     };
     return Quality().IsBatching && key(p_left) == key(p_right) && p_left.BoneRows + p_right.BoneRows == 0 &&
            !p_left.Custom && !p_right.Custom;

@@ -83,6 +83,7 @@ public:
         ICustomDraw* Custom = nullptr;
         bool IsMirrored = false;
         EMasking Masking = EMasking::None;
+        uint32_t FirstIndex = 0, IndexCount = 0;  ///< of the part's triangles
         uint32_t FirstBoneRow = 0, BoneRows = 0;
         uint32_t First = 0, Count = 0;  ///< instances, or corners of quads
     };
@@ -104,6 +105,7 @@ private:
         float Nearest = 0;
         std::vector<std::pair<float, uint32_t>> Members;  // distance, and place among the gathered instances
     };
+    void ChooseTriangles(Batch& p_batch, float p_distance, float p_scale) const;
     void AddOpaque(const Batch& p_batch, float p_distance);
     void FinishOpaque();
     void FinishTransparent();
@@ -113,6 +115,7 @@ private:
     bool m_isForShadows = false;
     float m_layerDistance = 0;
     float m_smallestRatio = 0;  // ratio of radius to distance
+    float m_unseenError = 0;    // so many metres that nobody sees, for each metre of distance
 
     std::vector<Bucket> m_buckets;
     size_t m_bucketCount = 0, m_lastBucket = 0;

@@ -47,13 +47,21 @@ struct BlendShape {
     std::vector<Vector3> Offsets;  ///< one for each vertex, for the weight 100
 };
 
+/// Fewer triangles between the same vertices, for a thing that is small in the picture.
+struct CoarseTriangles {
+    uint32_t FirstIndex = 0;
+    uint32_t IndexCount = 0;
+    float Error = 0;  ///< how far they are from the true surface, in metres
+};
+
 /// A range of the indices with a material of its own. Each sub-mesh is culled by itself, like the patches of a terrain.
 struct SubMesh {
     uint32_t FirstIndex = 0;
     uint32_t IndexCount = 0;
-    MaterialReference Material;        ///< used when the renderer names none. Without both: plainly lit
-    std::shared_ptr<Texture> BaseMap;  ///< multiplies the colours when the material has no "_BaseMap"
-    Bounds Box;                        ///< see Finish
+    MaterialReference Material;            ///< used when the renderer names none. Without both: plainly lit
+    std::shared_ptr<Texture> BaseMap;      ///< multiplies the colours when the material has no "_BaseMap"
+    Bounds Box;                            ///< see Finish
+    std::vector<CoarseTriangles> Coarser;  ///< from fine to coarse: see AddCoarser
 };
 
 struct RenderMesh {
@@ -72,6 +80,9 @@ struct RenderMesh {
     /// The last step of building a mesh: makes one sub-mesh over everything if there is none, and works out the boxes.
     /// Throws std::invalid_argument when an index, a range or a bone leads nowhere.
     void Finish();
+    /// Makes coarser triangles for each sub-mesh. It is called after Finish, and takes some milliseconds. With
+    /// p_hasNeighbours, the border stays as it is, so that there is no gap between two meshes.
+    void AddCoarser(bool p_hasNeighbours = false);
 
     // -1 when there is no bone of that name.
     int32_t FindBone(std::string_view p_name) const;

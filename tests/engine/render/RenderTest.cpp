@@ -1,4 +1,6 @@
 // Tests the parts of rendering that work without a device.
+#include <set>
+
 #include "engine/render/DrawList.h"
 #include "engine/render/MeshRenderers.h"
 #include "tests/engine/TestScene.h"
@@ -50,6 +52,57 @@ TEST_F(Render, ARenderersOwnMaterialLeavesTheSharedOneAlone) {
     Material between;
     between.Lerp(*shared, renderer.OwnMaterial(), 0.5f);
     EXPECT_EQ(between.GetFloat("_Glow"), 0.5f);
+}
+
+/// A lawn of 20 by 20 m whose facets share no vertices, with a road of another colour across it.
+static RenderMesh LawnWithRoad() {
+    RenderMesh mesh;
+    for (int x = 0; x < 20; ++x)
+        for (int z = 0; z < 20; ++z)
+            for (const auto& corners : {std::array{0, 1, 3}, std::array{0, 3, 2}})
+                for (const int corner : corners) {
+                    const Vector3 place{static_cast<float>(x + corner / 2), 0, static_cast<float>(z + corner % 2)};
+                    const bool isRoad = x >= 8 && x < 11;
+                    mesh.Indices.push_back(static_cast<uint32_t>(mesh.Vertices.size()));
+                    mesh.Vertices.push_back({place, UP, {}, Color32::From(isRoad ? WHITE : Rgb(0x208020))});
+                }
+    mesh.Finish();
+    return mesh;
+}
+
+TEST_F(Render, FarThingsHaveFewerTrianglesWithTheSameBorderAndColours) {
+    auto lawn = std::make_shared<RenderMesh>(LawnWithRoad());
+    lawn->AddCoarser(true);
+    const SubMesh& part = lawn->SubMeshes.at(0);
+    ASSERT_FALSE(part.Coarser.empty());
+    const CoarseTriangles& coarse = part.Coarser.front();
+    float area = 0, road = 0;
+    std::set<std::pair<float, float>> onBorder;
+    for (uint32_t i = coarse.FirstIndex; i < coarse.FirstIndex + coarse.IndexCount; i += 3) {
+        const Vertex *a = &lawn->Vertices[lawn->Indices[i]], *b = &lawn->Vertices[lawn->Indices[i + 1]],
+                     *c = &lawn->Vertices[lawn->Indices[i + 2]];
+        const float size = Cross(b->Position - a->Position, c->Position - a->Position).Y / 2;
+        area += size;
+        EXPECT_TRUE(a->Color == b->Color && b->Color == c->Color);
+        if (a->Color == Color32::From(WHITE)) road += size;
+        for (const Vertex* corner : {a, b, c})
+            if (std::fmod(corner->Position.X, 20) * std::fmod(corner->Position.Z, 20) == 0)
+                onBorder.emplace(corner->Position.X, corner->Position.Z);
+    }
+    EXPECT_FLOAT_EQ(area, 400);
+    EXPECT_FLOAT_EQ(road, 60);
+    EXPECT_EQ(onBorder.size(), 80u) << "neighbours meet there";
+
+    const Viewpoint view = Viewpoint::Of(Object::Create("").Add<Camera>(CameraSettings{.Far = 10000}), 1);
+    auto& renderer = Object::Create("").Add<MeshRenderer>(MeshRendererSettings{.Mesh = lawn});
+    DrawList list;
+    const auto trianglesAt = [&](float p_distance) {
+        renderer.Owner().SetLocalPosition(FORWARD * p_distance);
+        list.Gather(view);
+        return list.Opaque.at(0).IndexCount / 3;
+    };
+    EXPECT_EQ(trianglesAt(1), 800u);
+    EXPECT_LT(trianglesAt(300), 200u);
 }
 
 TEST(RenderMesh, CombiningJoinsBonesAndShapesOfOneName) {
