@@ -19,20 +19,9 @@ public:
         : m_area(p_area), m_colors(p_size, p_size), m_heights(p_size * p_size, -1e6f) {}
 
     void Draw(const RenderMesh& p_mesh, const MeshInstance& p_instance) {
-        for (size_t i = 0; i + 2 < p_mesh.Indices.size(); i += 3) {
-            std::array<Vector3, 3> corners;
-            std::array<Color, 3> colors;
-            for (size_t k = 0; k < 3; ++k) {
-                const Vertex& vertex = p_mesh.Vertices[p_mesh.Indices[i + k]];
-                const float light =
-                    0.66f + 0.44f * std::max(Dot(p_instance.Pose.Direction(vertex.Normal).Normalized(), TO_SUN), 0.0f);
-                corners[k] = p_instance.Pose.Point(vertex.Position);
-                colors[k] =
-                    Multiply(Multiply(vertex.Color.ToColor(), Mix(WHITE, p_instance.Tint, vertex.Tint / 255.0f)),
-                             {light, light, light, 1});
-            }
-            Fill(corners, colors);
-        }
+        for (const SubMesh& part : p_mesh.SubMeshes)
+            for (size_t i = 0; i < part.IndexCount; i += 3)
+                DrawTriangle(p_mesh, std::span(p_mesh.Indices).subspan(part.FirstIndex + i, 3), p_instance);
     }
 
     /// The picture with shadows and outlines, at half its size.
@@ -53,6 +42,20 @@ public:
     }
 
 private:
+    void DrawTriangle(const RenderMesh& p_mesh, std::span<const uint32_t> p_corners, const MeshInstance& p_instance) {
+        std::array<Vector3, 3> corners;
+        std::array<Color, 3> colors;
+        for (size_t k = 0; k < 3; ++k) {
+            const Vertex& vertex = p_mesh.Vertices[p_corners[k]];
+            const float light =
+                0.66f + 0.44f * std::max(Dot(p_instance.Pose.Direction(vertex.Normal).Normalized(), TO_SUN), 0.0f);
+            corners[k] = p_instance.Pose.Point(vertex.Position);
+            colors[k] = Multiply(Multiply(vertex.Color.ToColor(), Mix(WHITE, p_instance.Tint, vertex.Tint / 255.0f)),
+                                 {light, light, light, 1});
+        }
+        Fill(corners, colors);
+    }
+
     int32_t Size() const { return m_colors.Width; }
     Vector2 ToPixels(Vector2 p_place) const {
         return Vector2{(p_place.X - m_area.X) / m_area.Width, (m_area.YMax() - p_place.Y) / m_area.Height} * Size();

@@ -80,8 +80,7 @@ RenderMesh RenderMesh::Combine(std::span<const RenderMesh* const> p_meshes) {
         AppendSkin(*mesh, all);
         AppendBlendShapes(*mesh, all);
         for (SubMesh part : mesh->SubMeshes) {
-            part.FirstIndex += static_cast<uint32_t>(all.Indices.size());
-            for (CoarseTriangles& coarse : part.Coarser) coarse.FirstIndex += static_cast<uint32_t>(all.Indices.size());
+            part.MoveBehind(all.Indices.size());
             all.SubMeshes.push_back(std::move(part));
         }
         for (const uint32_t index : mesh->Indices)

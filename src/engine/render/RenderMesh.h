@@ -62,6 +62,12 @@ struct SubMesh {
     std::shared_ptr<Texture> BaseMap;      ///< multiplies the colours when the material has no "_BaseMap"
     Bounds Box;                            ///< see Finish
     std::vector<CoarseTriangles> Coarser;  ///< from fine to coarse: see AddCoarser
+
+    /// For a mesh whose indices go behind those of another one.
+    void MoveBehind(size_t p_indices) {
+        FirstIndex += static_cast<uint32_t>(p_indices);
+        for (CoarseTriangles& coarse : Coarser) coarse.FirstIndex += static_cast<uint32_t>(p_indices);
+    }
 };
 
 struct RenderMesh {

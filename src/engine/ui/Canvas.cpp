@@ -19,7 +19,7 @@ std::span<Canvas* const> Canvas::All() { return Enabled(); }
 /// Letters and buttons have the same size in millimetres on all monitors that have room for it: that of a monitor of 24
 /// inches that the reference area fills. They only shrink so far, because a television is seen from farther away.
 static float WithSizeOfLetters(float p_fitting) {
-    constexpr float UNITS_PER_INCH = 64, LEAST_SHARE = 0.7f;
+    constexpr float UNITS_PER_INCH = 60, LEAST_SHARE = 0.7f;
     return Clamp(Screen::Dpi() / UNITS_PER_INCH, LEAST_SHARE * p_fitting, p_fitting);
 }
 

@@ -38,7 +38,7 @@ static void Append(const RenderMesh& p_part, const Skeleton& p_skeleton, RenderM
         if (own != p_part.BlendShapes.end()) std::ranges::copy(own->Offsets, shape.Offsets.begin() + firstVertex);
     }
     for (Engine::SubMesh part : p_part.SubMeshes) {
-        part.FirstIndex += static_cast<uint32_t>(p_merged.Indices.size());
+        part.MoveBehind(p_merged.Indices.size());
         p_merged.SubMeshes.push_back(std::move(part));
     }
     for (const uint32_t index : p_part.Indices) p_merged.Indices.push_back(firstVertex + index);

@@ -113,10 +113,12 @@ TEST(RenderMesh, CombiningJoinsBonesAndShapesOfOneName) {
     hat.Bones = {{"Head"}};
     hat.Skin.resize(count);
     hat.BlendShapes = {{"Wide", std::vector<Vector3>(count, RIGHT)}};
+    hat.SubMeshes[0].Coarser = {{.FirstIndex = 3, .IndexCount = 3}};
     RenderMesh all = RenderMesh::Combine(std::array<const RenderMesh*, 2>{&body, &hat});
     EXPECT_EQ(all.Bones.size(), 2u);
     EXPECT_EQ(all.Skin[count].Bones[0], 1);
     EXPECT_EQ(all.Indices[all.SubMeshes.at(1).FirstIndex], count);
+    EXPECT_EQ(all.SubMeshes[1].Coarser.at(0).FirstIndex, body.Indices.size() + 3);
     EXPECT_EQ(all.BlendShapes[0].Offsets[count - 1], Vector3{});
     EXPECT_EQ(all.BlendShapes[0].Offsets[count], RIGHT);
     all.Indices[0] = 1000;
