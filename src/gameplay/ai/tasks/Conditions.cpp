@@ -406,35 +406,29 @@ struct IsTurnToAttack : ConditionTaskEntity {
 };
 FIELDS(IsTurnToAttack, FirstTurn, Length, Growth)
 
-/// Finds the enemy's turret with the least health, or the core when few turrets are left. So all agents of a side
-/// find the same building.
+/// Finds the enemy's turret with the least health, or the core when no turret stands. So all agents of a side find the
+/// same building.
 struct SearchWeakestBuilding : ConditionTaskEntity {
-    int32_t TurretsBeforeCore = 1;  ///< that may still stand when the core is attacked
     EntityParameter Result;
     bool OnCheck() override {
         if (!m_buildings)
             m_buildings = Game().GetGroup(
                 AllOf<CurrentHealth, Position, FactionRef>().AnyOf<Arena::Turret, Arena::Core>().NoneOf<KnockedOut>());
-        GameEntity *core = nullptr, *weakest = nullptr;
-        int32_t turrets = 0;
-        for (GameEntity& building : *m_buildings) {
-            if (AreOfOneFaction(building, Entity())) continue;
-            if (building.Is<Arena::Core>()) {
-                core = &building;
-                continue;
-            }
-            ++turrets;
-            if (!weakest || building.Get<CurrentHealth>().Value < weakest->Get<CurrentHealth>().Value)
+        GameEntity* weakest = nullptr;
+        const auto rank = [](const GameEntity& p_building) {
+            return std::pair(p_building.Is<Arena::Core>(), p_building.Get<CurrentHealth>().Value);
+        };
+        for (GameEntity& building : *m_buildings)
+            if (!AreOfOneFaction(building, Entity()) && (!weakest || rank(building) < rank(*weakest)))
                 weakest = &building;
-        }
-        *Result = HandleOf(turrets > TurretsBeforeCore ? weakest : core);
-        return Result->Get();
+        *Result = HandleOf(weakest);
+        return weakest;
     }
 
 private:
     std::optional<GroupOf<In::Game>> m_buildings;
 };
-FIELDS(SearchWeakestBuilding, TurretsBeforeCore, Result)
+FIELDS(SearchWeakestBuilding, Result)
 
 }
 
