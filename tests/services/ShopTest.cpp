@@ -175,6 +175,7 @@ TEST_F(Shop, WhatTheContentNoLongerHasIsLeftOutUntilItComesBack) {
     const auto restart = [&] {
         m_services.Stop();
         m_services.Start();
+        m_anybody = Caller(m_services.Address());  // the old channel may not have noticed the restart
         m_ann = Player("Ann");
         m_server = Caller(m_services.Address()).SignedIn(m_services.Server());
     };

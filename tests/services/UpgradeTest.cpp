@@ -23,6 +23,9 @@ void RunSql(const std::filesystem::path& p_file, const std::string& p_script) {
 
 class Upgrade : public ServicesTest {
 protected:
+    static std::string Version3() {
+        return (std::ostringstream() << std::ifstream("tests/services/version-3.sql").rdbuf()).str();
+    }
     /// Starts the services with the database that this script makes.
     void StartWith(const std::string& p_script) {
         m_services.Stop();
@@ -39,7 +42,7 @@ TEST_F(Upgrade, LosesNothingOfVersion3) {
     // A minute after the script was written.
     m_services.Skip(1'798'398'242s - std::chrono::duration_cast<std::chrono::seconds>(
                                          std::chrono::system_clock::now().time_since_epoch()));
-    StartWith((std::ostringstream() << std::ifstream("tests/services/version-3.sql").rdbuf()).str());
+    StartWith(Version3());
 
     const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
     const Json me = {{"user_id", ann.Id}}, id = {{"id", ann.Id}};
@@ -82,14 +85,18 @@ TEST_F(Upgrade, LosesNothingOfVersion3) {
 }
 
 TEST_F(Upgrade, ForgetsThePlacesOfVersion4WhoseAddressesCanBeGuessed) {
-    const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
-    m_services.Stop();
-    RunSql(m_services.Folder() / "services.db",
-           "UPDATE familiar_places SET place = 'hash without a key'; DROP INDEX users_by_name;"
-           "PRAGMA user_version = 4");
-    m_services.Start();
-    EXPECT_FALSE(Call(m_services.Store()).Db.First("SELECT 1 FROM familiar_places"));
-    EXPECT_EQ(Caller(m_services.Address()).SignedIn({"ann@example.org", "right"}).Id, ann.Id);
+    StartWith(Version3() + R"(
+        ALTER TABLE waiting ADD COLUMN away_since INTEGER;
+        CREATE TABLE familiar_places (
+            user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, place TEXT NOT NULL, seen INTEGER NOT NULL,
+            PRIMARY KEY (user, place));
+        CREATE INDEX familiar_places_by_age ON familiar_places (seen);
+        CREATE TABLE lifted_bans (user TEXT PRIMARY KEY);
+        INSERT INTO familiar_places SELECT id, 'a hash without a key', 9000000000000000 FROM users;
+        PRAGMA user_version = 4;)");
+    EXPECT_FALSE(
+        Call(m_services.Store()).Db.First("SELECT 1 FROM familiar_places WHERE place = 'a hash without a key'"));
+    EXPECT_EQ(m_anybody.SignedIn({"ann@example.org", "right"}).SignIn["user_created"], false);
 }
 
 TEST_F(Upgrade, RefusesANewerDatabaseAndLeavesItAlone) {
