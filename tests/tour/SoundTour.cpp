@@ -1,6 +1,7 @@
 #include <fstream>
 #include <iostream>
 
+#include "core/assets/AssetsExtensions.h"
 #include "core/device/DeviceFile.h"
 #include "core/device/Permissions.h"
 #include "engine/sound/AudioListener.h"
@@ -132,7 +133,8 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
 }
 
 /// Run this after a change of sounds. It writes what Ann hears in two minutes of a match into pictures/match.wav, and
-/// how that looks into match.png. Then it prints how much louder the mix becomes when a sound starts.
+/// how that looks into match.png. Then it prints how much louder the mix becomes when a sound starts. In a real mix
+/// that is a little more: the client of Bo, who talks, is in the same process, so the rest of the world is heard twice.
 class MixTour : public SoundTour {
 protected:
     static constexpr size_t BLOCK = Engine::SAMPLE_RATE / 30;  // samples of each ear in a tick
@@ -159,8 +161,9 @@ protected:
             const Engine::Object* sounds = scene->FindObject("[Sound Assets]");
             if (!sounds) continue;
             for (const Engine::AudioSource* source : sounds->FindAllBelow<Engine::AudioSource>()) {
-                const float distance = Distance(source->Owner().WorldPosition(), ears);
-                if (!source->IsPlaying() || (source->SpatialBlend > 0 && distance > source->MaxDistance)) continue;
+                const bool hasPlace = source->SpatialBlend > 0;
+                const float distance = hasPlace ? Distance(source->Owner().WorldPosition(), ears) : 0;
+                if (!source->IsPlaying() || distance > source->MaxDistance) continue;
                 const float time = playing[source] = source->Time();
                 if (const auto before = m_playing.find(source); before != m_playing.end() && before->second < time)
                     continue;
@@ -169,6 +172,15 @@ protected:
             }
         }
         m_playing = std::move(playing);
+    }
+
+    /// So that there are warnings to hear.
+    void AddRobot() {
+        GameEntity& robot =
+            AddEntityTemplateInstance(Online.Server().game.CreateEntity(), AssetReference{"MeleeRobot2"});
+        const Quaternion heading = Player().Get<Transforms::Rotation>().Value;
+        robot.Add<Transforms::Position>({PlaceOf(Player()) + heading * FORWARD * 9});
+        robot.Add<Transforms::Rotation>({heading * Quaternion::FromEuler({0, 180, 0})});
     }
 
     float LoudnessOf(const std::vector<float>& p_samples, size_t p_frame, size_t p_count) const {
@@ -220,6 +232,7 @@ TEST_F(MixTour, DISABLED_TwoMinutesOfAMatch) {
         // Bo says something every ten seconds.
         if (tick % 300 == 0) Service.Of(bo).Say(TestVoice::Vowel(2).Samples);
         CreateInput<Voice::WalkieTalkie::SetWalkieTalkieTransmission>(bo, {tick % 300 < 60});
+        if (tick % 450 == 100) AddRobot();
         RunTicks(1);
     }
     const std::vector<float>& voice = Service.Of(Client()).Played;

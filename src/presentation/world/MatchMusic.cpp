@@ -14,7 +14,7 @@ namespace Drovix::Episodes {
 using Audio::AudioManager;
 
 struct MatchMusicSettings {
-    std::vector<AssetReference> Walks;     ///< the quiet pieces, in turn
+    std::vector<AssetReference> Walks;     ///< the quiet pieces, in turn; without any, the theme
     AssetReference Danger, Finale;         ///< repeated for as long as they fit
     FloatRange Silence{30, 60};            ///< seconds
     Times::Duration FinaleDuration{3600};  ///< before the end of the match
@@ -61,11 +61,11 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
     }
 
     void Start() {
-        const auto& [walks, danger, finale, silence, late, start, calm] = Get();
-        const AssetReference& piece = m_mood == EMood::Danger   ? danger
-                                      : m_mood == EMood::Finale ? finale
-                                      : IsStart()               ? Entity().Get<Audio::SoundAssetRef>().Value
-                                                                : walks.at(m_walks++ % walks.size());
+        const std::vector<AssetReference>& walks = Get().Walks;
+        const AssetReference& piece = m_mood == EMood::Danger      ? Get().Danger
+                                      : m_mood == EMood::Finale    ? Get().Finale
+                                      : IsStart() || walks.empty() ? Entity().Get<Audio::SoundAssetRef>().Value
+                                                                   : walks[m_walks++ % walks.size()];
         m_volume = 1;
         m_clip = AudioManager::Instantiate(piece);
         m_clip->ReleaseOnStop = false;
