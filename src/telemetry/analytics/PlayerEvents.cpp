@@ -8,6 +8,7 @@
 #include "data/avatars/AvatarCustomization.h"
 #include "data/avatars/Avatars.h"
 #include "data/backend/Requests.h"
+#include "data/backend/Rewards.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/Holdables.h"
 #include "data/meta/CardInputs.h"
@@ -169,14 +170,23 @@ struct ProgressionChangeClubEventHandler : OnCommand<Factions::Inputs::ChangeFac
 struct ProgressionGetMoneyEventCreator : OnAdded<DB::Bank::WalletOperationRequest> {
     void Update(DBIOEntity& p_request) {
         const auto& [user, value, key] = p_request.Get<DB::Bank::WalletOperationRequest>();
-        if (value > 0) Tell<ProgressionGetMoneyEvent>(user, {value});
+        if (value > 0 && !key) Tell<ProgressionGetMoneyEvent>(user, {value});
     }
 };
 
 struct ProgressionGetReputationEventCreator : OnAdded<DB::Progression::UserPoints> {
     void Update(DBIOEntity& p_request) {
         const auto& [user, points, key] = p_request.Get<DB::Progression::UserPoints>();
-        if (points != 0) Tell<ProgressionGetReputationEvent>(user, {static_cast<int32_t>(points)});
+        if (points != 0 && !key) Tell<ProgressionGetReputationEvent>(user, {static_cast<int32_t>(points)});
+    }
+};
+
+/// A server that was restarted asks for its unpaid rewards again. They count only when they are earned.
+struct RewardEventsCreator : OnAdded<DB::UnpaidReward> {
+    void Update(GameEntity& p_reward) {
+        const auto& [key, user, money, points] = p_reward.Get<DB::UnpaidReward>();
+        if (money != 0) Tell<ProgressionGetMoneyEvent>(user, {money});
+        if (points != 0) Tell<ProgressionGetReputationEvent>(user, {points});
     }
 };
 
@@ -287,6 +297,7 @@ SCHEDULED(Analytics::Events::ToolsWeaponEventCreator)
 SCHEDULED(Analytics::Events::NetworkPlayerJoinedLeftEventCreator)
 SCHEDULED(Analytics::Events::ProgressionChangeClubEventHandler)
 SCHEDULED(Analytics::Events::ProgressionGetMoneyEventCreator)
+SCHEDULED(Analytics::Events::RewardEventsCreator)
 SCHEDULED(Analytics::Events::ProgressionGetReputationEventCreator)
 SCHEDULED(Analytics::Events::ProgressionLevelUpEventCreator)
 SCHEDULED(Analytics::Events::SocialAsktojoinateamEventCreator)

@@ -7,6 +7,7 @@
 #include "core/life/TimeHelpers.h"
 #include "data/ai/Arena.h"
 #include "data/audio/Voice.h"
+#include "data/backend/Rewards.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Damage.h"
 #include "data/combat/Health.h"
@@ -237,6 +238,11 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
          },
          {{"Adventure - Second Session End", Json::object()}}},
         {[&] {
+             server.game.CreateEntity().Add<DB::UnpaidReward>({"money", annId, 7, 0});
+             server.game.CreateEntity().Add<DB::UnpaidReward>({"xp", annId, 0, 9});
+         },
+         {{"Progression - Get Money", {{"Quantity", 7}}}, {"Progression - Get Reputation", {{"Quantity", 9}}}}},
+        {[&] {
              GameEntity& core = *server.game.GetGroup(AllOf<Arena::Core>()).begin();
              hit(core);
              core.Set<Destroyed>(true);
@@ -256,6 +262,7 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     ASSERT_TRUE(SendIntoMatch(online, *player(annId)));
     WAIT(online, HasArrived(*player(boId)) && LocalPlayerOf(ann.game)->Is<InExploration>());
     for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
+    EXPECT_EQ(listener.Events("Progression - Get Money").size(), 1u) << "not again for the request to the backend";
     EXPECT_EQ(listener.Events("Social - New Teammate")[0]["userId"], annId);
     EXPECT_EQ(listener.Events("Time - 30 Minutes")[0]["userId"], boId);
     EXPECT_TRUE(listener.Events("UI - Unmuted Walkie Talkie")[0]["properties"]["TimeInSession"].is_number_float());
