@@ -68,11 +68,11 @@ TEST(Poses, ANewPlayerArrivesUpright) {
     TestPlayers players;
     players.AddClient();
     players.LogIn(1);
+    ASSERT_TRUE(players.Match.RunUntil([&] { return players.OnServer(1).Has<Views::ViewPrefabInstance>(); }));
     CreateCommand<Transforms::Teleport>(players.Match.Server(), {{5, 0.1f, 0}}, IdOf(players.OnServer(1)));
     for (int tick = 0; tick < 30; ++tick) {
         players.Match.RunTicks(1);
-        const auto* pose = players.OnServer(1).TryGet<AvatarPose>();
-        ASSERT_TRUE(!pose || pose->Current == EPose::Stand) << tick;
+        ASSERT_EQ(players.OnServer(1).Get<AvatarPose>().Current, EPose::Stand) << tick;
     }
     EXPECT_NEAR(PlaceOf(players.OnServer(1)).Y, 0, 0.01f);
 }
