@@ -9,6 +9,7 @@
 
 #include "auth.pb.h"
 #include "auth.v1.pb.h"
+#include "engine/LoginProof.h"
 #include "oauth.pb.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
@@ -26,7 +27,8 @@ struct TokenKind {
     int64_t Lifetime;
 };
 constexpr TokenKind BEARER{"bearer", HOUR};
-/// With this token a client proves to a game server who it is. It gives no other right.
+/// With this token a client proves to a game server who it is, without showing it (engine/LoginProof.h). It gives no
+/// other right.
 constexpr TokenKind SIGNATURE{"signature", HOUR};
 constexpr TokenKind QUICK{"quick", 90 * DAY};
 
@@ -45,7 +47,8 @@ std::string Issue(Call& p_call, TokenKind p_kind, const std::string& p_user) {
     constexpr int64_t MOST_TOKENS = 100;
     std::string token = NewSecret();
     p_call.Db.Run("INSERT INTO tokens VALUES (?, ?, ?, ?)",
-                  {HashOfSecret(token), p_kind.Name, p_user, p_call.Now + p_kind.Lifetime});
+                  {p_kind.Name == SIGNATURE.Name ? Engine::PublicKeyOf(token) : HashOfSecret(token), p_kind.Name,
+                   p_user, p_call.Now + p_kind.Lifetime});
     p_call.Db.Run(
         "DELETE FROM tokens WHERE rowid IN (SELECT rowid FROM tokens WHERE user = ? AND kind = ? "
         "ORDER BY expires DESC, rowid DESC LIMIT -1 OFFSET ?)",
@@ -209,10 +212,11 @@ V1::RefreshTokenResponse Refresh(Call& p_call, const V1::Empty&) {
 }
 
 void CheckSignature(Call& p_call, const V1::CheckAuthTokenSignatureRequest& p_request) {
+    // The server has checked that the proof answers its own question.
+    const auto proof = Engine::LoginProof::Read(p_request.auth_token_signature());
     // The status must not be Unauthenticated, which would tell the server that its own token is bad.
-    if (!p_call.Db.First(
-            "SELECT 1 FROM tokens WHERE hash = ? AND kind = ? AND user = ? AND expires > ?",
-            {HashOfSecret(p_request.auth_token_signature()), SIGNATURE.Name, p_request.user_id(), p_call.Now}))
+    if (!proof || !p_call.Db.First("SELECT 1 FROM tokens WHERE hash = ? AND kind = ? AND user = ? AND expires > ?",
+                                   {proof->PublicKey, SIGNATURE.Name, p_request.user_id(), p_call.Now}))
         throw Refusal(PermissionDenied, "That is no signature of that user");
 }
 

@@ -2,6 +2,7 @@
 #include <sstream>
 #include <thread>
 
+#include "engine/LoginProof.h"
 #include "services/Secrets.h"
 #include "tests/services/Caller.h"
 
@@ -181,7 +182,8 @@ TEST_F(Accounts, ASignatureConfirmsItsOwnUserOnly) {
     const Caller ann = Player("Ann"), bob = Player("Bob");
     const auto check = [&](const Caller& p_claimed, const Json& p_signature) {
         return m_server.Try("auth.v1.Authentication/CheckAuthTokenSignature",
-                            {{"user_id", p_claimed.Id}, {"auth_token_signature", p_signature}});
+                            {{"user_id", p_claimed.Id},
+                             {"auth_token_signature", Engine::LoginProof::Sign(7, std::string(p_signature))}});
     };
     EXPECT_EQ(check(ann, ann.SignIn["authorization_token_signature"]), Ok);
     EXPECT_EQ(check(ann, ann.Ask(REFRESH)["authorization_token_signature"]), Ok);

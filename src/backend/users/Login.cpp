@@ -1,6 +1,8 @@
 // A server finds out which user a connection belongs to. It asks until the client has named a user, and the backend has
-// confirmed the signature that came with the name.
+// confirmed the signature that came with the name. The client signs a question that this server asks only it.
 #include "backend/users/Login.h"
+
+#include <sodium.h>
 
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
@@ -13,6 +15,7 @@
 #include "data/net/Statistics.h"
 #include "data/world/Logins.h"
 #include "data/world/Users.h"
+#include "engine/LoginProof.h"
 #include "engine/Loop.h"
 #include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
@@ -29,11 +32,21 @@ namespace {
 /// The server's data about a connection that has no user yet.
 struct Applicant {
     EntityHandle<NetworkEntity> Connection;
+    uint64_t Question = 0;
     std::string Signature;
     /// A client answers in every tick, and must not make the server call the backend as often.
     double NextCheck = 0;
 };
 using Applicants = std::map<uint16_t, Applicant>;  // by client id
+
+Applicant& ApplicantOf(Contexts& p_server, NetworkEntity& p_connection) {
+    Applicant& applicant = p_server.State<Applicants>()[p_connection.Get<NetworkClient>().Id];
+    if (applicant.Connection.Get() != &p_connection) {
+        applicant = {p_connection};
+        randombytes_buf(&applicant.Question, sizeof applicant.Question);
+    }
+    return applicant;
+}
 
 /// Null when the command doesn't come from such a connection.
 Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
@@ -41,9 +54,7 @@ Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
         p_command.Source ? p_server.network.Find<Indices::NetworkClientId>(*p_command.Source) : nullptr;
     if (!connection || !connection->Is<Networking::ClientTypeClient>() || connection->Has<UniqueUserRef>())
         return nullptr;
-    Applicant& applicant = p_server.State<Applicants>()[*p_command.Source];
-    if (applicant.Connection.Get() != connection) applicant = {*connection};
-    return &applicant;
+    return &ApplicantOf(p_server, *connection);
 }
 
 }
@@ -68,10 +79,12 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
     void Handle(const LoginRequest&, const Command&) override {
         const Api::User* user = DB::UserDBUtil::Local(DB());
         const auto* device = Network().TryUnique<SystemInfo>();
-        if (!user || !device) return;
+        const uint64_t question = Role().State<LoginNews>().Question;
+        if (!user || !device || question == 0) return;
         const uint32_t now = Game().Unique<Times::LocalTick>().Current;
         if (std::exchange(m_answeredAt, now) == now) return;
-        CreateInput<LoginSignature>(Role(), {DBIO().Unique<DB::AuthToken>().Signature});
+        const Text& secret = DBIO().Unique<DB::AuthToken>().Signature;
+        CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, View(secret))});
         CreateInput<Login>(Role(), {user->Id, device->AppVersion, device->OS, device->OSVersion, device->DeviceModel,
                                     device->DeviceType, device->Language, device->DeviceId, device->TrackingEnabled,
                                     device->AdvertisingId});
@@ -79,6 +92,12 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
 
 private:
     std::optional<uint32_t> m_answeredAt;
+};
+
+struct LoginQuestionHandler : CommandHandler<LoginQuestion> {
+    void Handle(const LoginQuestion& p_question, const Command&) override {
+        Role().State<LoginNews>().Question = p_question.Value;
+    }
 };
 
 struct PlaysElsewhereHandler : CommandHandler<PlaysElsewhere> {
@@ -92,14 +111,19 @@ struct LoginRequestSender : DrovSystem {
         AllOf<NetworkClient, Networking::ClientTypeClient>().NoneOf<UniqueUserRef, Destroyed>();
     bool IsReady() const { return DB::CanCall(DBIO(), CheckAuthTokenSignature); }
     void Update(NetworkEntity& p_connection) {
-        CreateInput<LoginRequest>(Role(), {}, p_connection.Get<NetworkClient>().Id);
+        const uint16_t client = p_connection.Get<NetworkClient>().Id;
+        CreateInput<LoginQuestion>(Role(), {ApplicantOf(Role(), p_connection).Question}, client);
+        CreateInput<LoginRequest>(Role(), {}, client);
     }
 };
 
 struct LoginSignatureHandler : CommandHandler<LoginSignature> {
     void Handle(const LoginSignature& p_proof, const Command& p_command) override {
         std::erase_if(Role().State<Applicants>(), [](const auto& p_entry) { return !p_entry.second.Connection; });
-        if (Applicant* applicant = ApplicantOf(Role(), p_command)) applicant->Signature = View(p_proof.Signature);
+        Applicant* applicant = ApplicantOf(Role(), p_command);
+        // A client may still answer the server before this one. A thief repeats what somebody has answered elsewhere.
+        if (applicant && View(p_proof.Signature).starts_with(std::to_string(applicant->Question) + " "))
+            applicant->Signature = View(p_proof.Signature);
     }
 };
 
@@ -152,6 +176,7 @@ private:
 
 SCHEDULED(Users::SystemInfoSetter)
 SCHEDULED(Users::LoginRequestHandler)
+SCHEDULED(Users::LoginQuestionHandler)
 SCHEDULED(Users::PlaysElsewhereHandler)
 SCHEDULED(Users::LoginRequestSender)
 SCHEDULED(Users::LoginSignatureHandler)

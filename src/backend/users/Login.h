@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 
 namespace Drovix::Users {
 
@@ -6,6 +7,7 @@ namespace Drovix::Users {
 struct LoginNews {
     static constexpr double SECONDS_TO_NEXT = 3;  ///< the server repeats its news each second, and some get lost
 
+    uint64_t Question = 0;           ///< to be signed; 0: none yet
     double PlaysElsewhereUntil = 0;  ///< until then, another connection plays with the same account
 };
 

@@ -1,10 +1,20 @@
-// What a server answers to the login of a client that it can't let in yet.
+// What a server says to a client that has not logged in yet.
 #pragma once
+#include <cstdint>
+
 #include "core/types/InputContract.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 
 namespace Drovix::Users {
+
+/// Comes with each LoginRequest, and is another one for each connection. The client signs it (engine/LoginProof.h).
+struct LoginQuestion {
+    uint64_t Value = 0;
+};
+FIELDS(LoginQuestion, Value)
+COMPONENT(LoginQuestion, .Commands = {184}, .Key = 390)
+INPUT(LoginQuestion, .From = Server)
 
 /// The account already plays through another connection. The client gets in as soon as that one has ended.
 struct PlaysElsewhere {};

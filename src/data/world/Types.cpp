@@ -63,7 +63,7 @@ void AddWorldTypes(TypeTable& p_types) {
     {
         using namespace Users;
         p_types.Add<UserRef, UniqueUserRef, LocalUser, UserReadRequestSent, LoginRequest, Login, LoginSignature,
-                    PlaysElsewhere>();
+                    LoginQuestion, PlaysElsewhere>();
     }
     {
         using namespace Worlds;

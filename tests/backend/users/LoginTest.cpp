@@ -10,6 +10,7 @@
 #include "net/inputs/InputService.h"
 #include "net/sessions/NetworkSetup.h"
 #include "tests/TestOnline.h"
+#include "tests/net/TestInputs.h"
 
 namespace Drovix::Users {
 namespace {
@@ -53,6 +54,26 @@ TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
     online.AddPlayer("Ann");
     online.RunTicks(120);
     EXPECT_EQ(UserOf(online, 0) + UserOf(online, 2), "");
+}
+
+TEST(Login, TakesNoAnswerThatAPlayerHasGivenThroughAnotherConnection) {
+    TestOnline online;
+    const Networking::Heard<LoginSignature> answers(online.Server());
+    online.AddPlayer("Ann");
+    const std::string ann = online.IdOf("Ann");
+    WAIT(online, UserOf(online, 0) == ann);
+    ASSERT_FALSE(answers.Lines.empty());
+
+    online.Match().Disconnect(0);
+    Contexts& thief = online.AddClient();
+    WAIT(online, online.Match().Connection(1));
+    const int checks = online.Services.CallsTo("auth.v1.Authentication/Check");
+    for (int tick = 0; tick < 60; ++tick, online.RunTicks(1)) {
+        CreateInput<LoginSignature>(thief, answers.Lines.back().Value);
+        CreateInput<Login>(thief, {.UserID = ann});
+    }
+    EXPECT_EQ(UserOf(online, 1), "");
+    EXPECT_EQ(online.Services.CallsTo("auth.v1.Authentication/Check"), checks);
 }
 
 TEST(Login, TellsASecondDeviceThatTheAccountPlaysAndLetsItInOnceTheFirstHasGone) {

@@ -1,0 +1,69 @@
+#include "engine/LoginProof.h"
+
+#include <sodium.h>
+
+#include <array>
+#include <charconv>
+#include <span>
+
+namespace Drovix::Engine {
+
+namespace {
+
+using PublicBytes = std::array<uint8_t, crypto_sign_PUBLICKEYBYTES>;
+using PrivateBytes = std::array<uint8_t, crypto_sign_SECRETKEYBYTES>;
+using SignatureBytes = std::array<uint8_t, crypto_sign_BYTES>;
+
+std::string Hex(std::span<const uint8_t> p_bytes) {
+    std::string text(p_bytes.size() * 2, 0);
+    sodium_bin2hex(text.data(), text.size() + 1, p_bytes.data(), p_bytes.size());
+    return text;
+}
+
+/// False when the text has another length or other characters.
+bool ReadHex(std::string_view p_text, std::span<uint8_t> p_bytes) {
+    size_t count = 0;
+    return p_text.size() == p_bytes.size() * 2 &&
+           sodium_hex2bin(p_bytes.data(), p_bytes.size(), p_text.data(), p_text.size(), nullptr, &count, nullptr) ==
+               0 &&
+           count == p_bytes.size();
+}
+
+const uint8_t* BytesOf(std::string_view p_text) { return reinterpret_cast<const uint8_t*>(p_text.data()); }
+
+std::pair<PublicBytes, PrivateBytes> KeysOf(std::string_view p_secret) {
+    std::array<uint8_t, crypto_sign_SEEDBYTES> seed;
+    crypto_generichash(seed.data(), seed.size(), BytesOf(p_secret), p_secret.size(), nullptr, 0);
+    std::pair<PublicBytes, PrivateBytes> keys;
+    crypto_sign_seed_keypair(keys.first.data(), keys.second.data(), seed.data());
+    return keys;
+}
+
+}
+
+std::string PublicKeyOf(std::string_view p_secret) { return Hex(KeysOf(p_secret).first); }
+
+std::string LoginProof::Sign(uint64_t p_question, std::string_view p_secret) {
+    const auto [publicKey, privateKey] = KeysOf(p_secret);
+    const std::string question = std::to_string(p_question);
+    SignatureBytes signature;
+    crypto_sign_detached(signature.data(), nullptr, BytesOf(question), question.size(), privateKey.data());
+    return question + " " + Hex(publicKey) + " " + Hex(signature);
+}
+
+std::optional<LoginProof> LoginProof::Read(std::string_view p_text) {
+    const std::string_view question = p_text.substr(0, p_text.find(' '));
+    const std::string_view rest = p_text.substr(std::min(question.size() + 1, p_text.size()));
+    const std::string_view key = rest.substr(0, rest.find(' '));
+    PublicBytes publicKey;
+    SignatureBytes signature;
+    LoginProof proof{.PublicKey = std::string(key)};
+    const auto [end, error] = std::from_chars(question.data(), question.data() + question.size(), proof.Question);
+    if (error != std::errc() || end != question.data() + question.size() || !ReadHex(key, publicKey) ||
+        !ReadHex(rest.substr(std::min(key.size() + 1, rest.size())), signature) ||
+        crypto_sign_verify_detached(signature.data(), BytesOf(question), question.size(), publicKey.data()) != 0)
+        return std::nullopt;
+    return proof;
+}
+
+}

@@ -1,0 +1,25 @@
+// How a client proves to a game server who its user is. The services give the client a secret, and keep only the public
+// key that belongs to it. The client signs the server's question with the secret. So neither that server nor anybody
+// who listens gets something that could be used again, for example at another server. Any thread.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace Drovix::Engine {
+
+/// In hexadecimal. The secret can't be worked out from it.
+std::string PublicKeyOf(std::string_view p_secret);
+
+struct LoginProof {
+    uint64_t Question = 0;
+    std::string PublicKey;
+
+    /// A text of at most 215 characters.
+    static std::string Sign(uint64_t p_question, std::string_view p_secret);
+    /// None when the text is no proof, or is not signed with the key that it names.
+    static std::optional<LoginProof> Read(std::string_view p_text);
+};
+
+}
