@@ -38,11 +38,11 @@ class InputFlows {
 public:
     /// A player makes some ten inputs in a tick. A large input counts as several.
     static constexpr Pace OF_PLAYER = {3000, 900};
-    /// A client that logs in sends two or three inputs in a tick, and they count as seven.
+    /// A client that logs in sends two or three inputs in a tick, and they count as ten.
     static constexpr Pace OF_STRANGER = {900, 450};
     /// What a stranger sends beyond this gets lost: the server asks again. There is no common limit for an address, or
     /// one of its strangers could use it up. It only has so many connections.
-    static constexpr Pace HEARD_OF_STRANGER = {150, 240};
+    static constexpr Pace HEARD_OF_STRANGER = {150, 330};
 
     explicit InputFlows(Contexts& p_role);
 

@@ -47,6 +47,9 @@ public:
     explicit Stream(uint16_t p_port, uint32_t p_from = LOOPBACK) : m_socket(::socket(AF_INET, SOCK_STREAM, 0)) {
         const timeval limit = {2, 0};
         setsockopt(m_socket.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
+        // Otherwise, no other test could listen on its port for a minute.
+        const int on = 1;
+        setsockopt(m_socket.Handle(), SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
         const Endpoint target = MakeEndpoint(LOOPBACK, p_port);
         Bind(m_socket, MakeEndpoint(p_from, 0));
         IsConnected = connect(m_socket.Handle(), reinterpret_cast<const sockaddr*>(&target), sizeof(target)) == 0;
