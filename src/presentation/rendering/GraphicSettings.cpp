@@ -10,10 +10,8 @@
 #include "data/realm/Realms.h"
 #include "data/ui/Overlays.h"
 #include "engine/devices/Display.h"
-#include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "net/commands/CommandHandler.h"
-#include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
 
 namespace Drovix::Rendering {
@@ -160,19 +158,6 @@ struct GraphicSettingsApplier : DrovSystem {
     }
 };
 
-/// Runs in every tick, because the window may change its size. A recording needs the whole size, and sets it itself.
-struct RenderScaleUpdater : DrovSystem {
-    static constexpr auto Whom = AllOf<GraphicSettings>();
-    bool IsReady() {
-        const auto& recordings = Recording::CameraRecordingManager::Instance();
-        return !recordings.IsRecording() && !recordings.IsSaving();
-    }
-    void Update(GameEntity& p_entity) {
-        const float widest = p_entity.Get<GraphicSettings>().MaxResolutionWidth;
-        Engine::Quality().RenderScale = std::min(widest / Engine::Screen::Width(), 1.f);
-    }
-};
-
 struct VariableFramerateEnabler : DrovSystem {
     void Initialize() {
         const bool isFast = Engine::Display::HasGraphicsCard();
@@ -201,6 +186,5 @@ private:
 SCHEDULED(Rendering::GraphicSettingsEntityCreator)
 SCHEDULED(Rendering::AdaptativeGraphicSettings)
 SCHEDULED(Rendering::GraphicSettingsApplier)
-SCHEDULED(Rendering::RenderScaleUpdater)
 SCHEDULED(Rendering::VariableFramerateEnabler)
 SCHEDULED(Rendering::SetVariableFramerateHandler)
