@@ -65,19 +65,31 @@ TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     EXPECT_FALSE(ball.Has<HoldableOwner>());
 }
 
-TEST(Holdables, OnlyWhoIsNearUsesAThing) {
+TEST(Holdables, OnlyWhoIsNearAndStandsUsesAThing) {
     CleanFight fight({"occult"}, 0.05);
     GameEntity& ball = AddBall(fight);
     fight.Match.Server().game.CreateEntity().Add<Input::WeaponSwapper>({{"Bat"}, {}});
-    for (const float distance : {20.f, 4.f}) {
-        fight.Place(0, {distance, 0, 0});
+    const auto tryAll = [&](bool p_canUse, const char* p_who) {
         fight.Send<Input::WeaponSwap>(0, {{"Bat"}});
         fight.Settle();
-        EXPECT_EQ(fight.WeaponOf(0).Has<WeaponMelee>(), distance < 8);
+        EXPECT_EQ(fight.OnServer().Get<WeaponInventory>().Weapons.at(EWeaponType::Range).RuntimeKey() == "Bat",
+                  p_canUse)
+            << p_who;
         fight.Send<GrabHoldable>(0, {IdOf(ball)});
-        fight.Settle();
-        EXPECT_EQ(fight.HeldBy(0) == &ball, distance < 8);
-    }
+        // A player who is down would drop it at once.
+        int ticksHeld = 0;
+        for (int tick = 0; tick < 20; ++tick, fight.Match.RunTicks(1)) ticksHeld += ball.Has<HoldableOwner>();
+        EXPECT_EQ(ticksHeld > 0, p_canUse) << p_who;
+    };
+    fight.Place(0, {20, 0, 0});
+    tryAll(false, "too far");
+    fight.Place(0, {4, 0, 0});
+    fight.Hurt(0, 1000);
+    fight.Settle();
+    tryAll(false, "knocked out");
+    fight.OnServer().Replace<CurrentHealth>({100});
+    fight.Settle();
+    tryAll(true, "near");
 }
 
 TEST(Holdables, NobodyHoldsAnythingOnceHisMatchIsOver) {

@@ -63,7 +63,7 @@ struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
         if (!target->Is<Player>() || !target->Has<KnockedOut>()) return;
         if (!CombatUtility::AreOfOneFaction(reviver, *target)) return;
 
-        if (!IsInReach(p_command, *target)) return;
+        if (!MayTouch(p_command, *target)) return;
         const GameEntity* timer = target->Has<BeingRevived>() ? Running(reviver, *target) : Start(reviver, *target);
         if (!timer || timer->Get<ReviveTimer>().ReviverId != reviver.Get<Id>().Value) return;
         target->Replace<BeingRevived>({timer->Get<Id>().Value, TimeHelpers::Now(Role())});

@@ -52,7 +52,7 @@ static GameEntity* FindGrabbable(Contexts& p_role, uint32_t p_id, const Command&
     // A new tool gets the component `Holdable` only when its template is loaded.
     const auto* tool = item->TryGet<HoldableToolOwner>();
     if (!tool)
-        return item->Has<Holdable>() && !item->Has<HoldableOwner>() && IsInReach(p_command, *item) ? item : nullptr;
+        return item->Has<Holdable>() && !item->Has<HoldableOwner>() && MayTouch(p_command, *item) ? item : nullptr;
     const auto* kind = item->TryGet<Templates::EntityTemplateInstance>();
     if (p_command.Source && kind && !MayAskFor(p_role, player, kind->Id)) return nullptr;
     return tool->OwnerId == player.Get<Id>().Value ? item : nullptr;

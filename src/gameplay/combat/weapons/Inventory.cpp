@@ -63,7 +63,7 @@ private:
     /// A client may take only weapons that a station near its player offers, not any template whose name it knows.
     bool IsOffered(const ObjectReference& p_weapon, const Command& p_command) const {
         for (const GameEntity& station : Game().GetGroup(AllOf<WeaponSwapper>()))
-            if (station.Get<WeaponSwapper>().WeaponRef == p_weapon && IsInReach(p_command, station)) return true;
+            if (station.Get<WeaponSwapper>().WeaponRef == p_weapon && MayTouch(p_command, station)) return true;
         return false;
     }
 };

@@ -46,13 +46,6 @@ struct LootDestroyer : DrovSystem {
     void Update(GameEntity& p_item) { p_item.Set<Destroyed>(true); }
 };
 
-/// A client can send any id. So the player must be near, and not knocked out.
-static bool MayTouch(const Command& p_command, const GameEntity& p_thing) {
-    if (!p_command.Source) return true;
-    const GameEntity* player = p_command.TargetOrNull;
-    return player && player->Is<Alive>() && !player->Has<KnockedOut>() && IsInReach(p_command, p_thing);
-}
-
 struct PickLootHandler : CommandHandler<PickLoot, {.NeedCommandTarget = true}> {
     void Handle(const PickLoot& p_pick, const Command& p_command) override {
         GameEntity* item = Game().Find<Indices::Id>(p_pick.LootId);
