@@ -78,11 +78,14 @@ inline void Grant(TestMatch& p_match, int p_client, ESender p_rights = ESender::
     p_match.Server().State<NetworkPeerResolver>().SetRights(p_match.ClientId(p_client), UpTo(p_rights));
 }
 
+/// The ids of forged inputs begin here.
+constexpr uint32_t FIRST_FORGED_ID = 1u << 31;
+
 /// Sends what a manipulated program could send: any header and any type, straight to the peer with that id. Does
 /// nothing when there is none.
 template <class T>
 void Forge(Contexts& p_role, uint16_t p_peer, PacketInfos p_header, T p_value = {}) {
-    static uint32_t s_id = 1u << 31;
+    static uint32_t s_id = FIRST_FORGED_ID;
     p_header.Id = ++s_id;
     p_header.DataKey = DATA_KEY<T>;
     if (const auto peer = p_role.State<NetworkPeerResolver>().TryResolveClient(p_peer))

@@ -111,13 +111,15 @@ std::unique_ptr<INetworkProvider> TestWires::MakeProvider() { return std::make_u
 void TestWires::Post(std::shared_ptr<End> p_to, PacketMode p_mode, std::span<const uint8_t> p_bytes) {
     const std::lock_guard lock(m_lock);
     const auto farther = Farther.find(p_to->Id());
-    const double delay = Delay + (farther == Farther.end() ? 0 : farther->second);
+    const double bothWays = Delay + (farther == Farther.end() ? 0 : farther->second);
+    const double share = p_to->ClientType() == EClientType::Server ? 1 + Slant : 1 - Slant;
+    const double delay = bothWays * share;
     const Datagram datagram{std::move(p_to), {p_bytes.begin(), p_bytes.end()}};
     if (p_mode == PacketMode::Reliable) {
         m_underWay.emplace(m_now + delay, datagram);
     } else if (!(Drops && Drops(p_bytes)) && Chance() >= Loss) {
         for (int copies = Chance() < Doubling ? 2 : 1; copies > 0; --copies)
-            m_underWay.emplace(m_now + delay + Chance() * Jitter, datagram);
+            m_underWay.emplace(m_now + delay + Chance() * Jitter * share, datagram);
     }
 }
 

@@ -21,6 +21,8 @@ public:
     double Doubling = 0;  ///< from 0 to 1
     /// By the id of a connection: so many seconds more each way.
     std::map<int32_t, double> Farther;
+    /// From -1 to 1: delay and jitter are larger by this share on the way to a caller, and smaller on the way from it.
+    double Slant = 0;
     /// Sees every unreliable datagram, with its tag, and says whether it is lost.
     std::function<bool(std::span<const uint8_t>)> Drops;
 

@@ -41,7 +41,7 @@ void TwentyPlayers(benchmark::State& p_state) {
         const float side = tick++ / 30 % 2 ? 1 : -1;
         for (int i = 0; fire && i < PLAYERS; ++i) {
             CreateInput<Controls::JoystickPosition>(fight.Match.Client(i), {{i % 2 ? side : -side, 0}});
-            const Vector3 seen = fight.OnServer(i ^ 1).Get<Transforms::PositionBuffer>().Buffer->Get(6);
+            const Vector3 seen = fight.OnServer(i ^ 1).Get<Transforms::PositionBuffer>().Buffer->Get(6).Position;
             AimAt(fight.Match.Server(), fight.OnServer(i), seen + UP);
             fight.WeaponOf(i).Replace<Weapon::WeaponMagazine>({24});
             fight.OnServer(i).Replace<Damages::CurrentHealth>({100});

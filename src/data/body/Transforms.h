@@ -5,6 +5,7 @@
 
 #include "core/collections/Historic.h"
 #include "core/components/TransformComponents.h"
+#include "ecs/Component.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
@@ -67,9 +68,15 @@ struct LastWorldRotation {
 FIELDS(LastWorldRotation, Value)
 COMPONENT(LastWorldRotation, .Game = {541}, .InBackup = true)
 
-/// Where the entity was in the last ticks: the server looks back to see what a client saw.
+/// Where an entity was at the end of a tick, and how it stood there.
+struct PastBody {
+    Vector3 Position;
+    AnyComponent Rotation, Pose;  ///< the components that it had; none when it had none
+};
+
+/// The last ticks: the server looks back to see what a client saw.
 struct PositionBuffer {
-    std::shared_ptr<Collections::Historic<Vector3>> Buffer;
+    std::shared_ptr<Collections::Historic<PastBody>> Buffer;
 };
 FIELDS(PositionBuffer, Buffer)
 COMPONENT(PositionBuffer, .Game = {543})

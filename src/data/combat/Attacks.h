@@ -94,6 +94,14 @@ struct BallisticProjectileTrajectory {
 FIELDS(BallisticProjectileTrajectory, StartTick, StartPosition, Direction, Speed, MaxDistance)
 COMPONENT(BallisticProjectileTrajectory, .Game = {259}, .Key = 249, .InBackup = true)
 
+/// On a server's projectile that flies: how many ticks ago its shooter saw the others when it was launched. Meanwhile
+/// no client can make that longer.
+struct SeenAtLaunch {
+    int32_t TicksAgo = 0;
+};
+FIELDS(SeenAtLaunch, TicksAgo)
+COMPONENT(SeenAtLaunch, .Game = {709})
+
 /// Throws a rigid body that explodes when it first touches something.
 struct WeaponPhysics {
     ObjectReference ProjectileTemplate;

@@ -10,13 +10,16 @@ namespace Drovix::Transforms {
 /// tick earlier, on the client and on the server. A projectile in flight is in the same picture as those whom it hits.
 enum class EAim : int32_t { InFlight = 0, AtPicture = 1 };
 
-/// While this lives, the others stand where the screen of that attacker showed them. Only those near the line of the
-/// attack move, and only their objects hear of it: there are no events, and nothing is sent.
-///
-/// The server itself plays NPCs and bots, so they attack in the present.
+/// How many ticks ago the screen of that attacker shows the others. 0 is the present. The server itself plays NPCs and
+/// bots, so they attack in the present.
+int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker, EAim p_aim);
+
+/// While this lives, the others stand as they did that many ticks ago, for an attack from one place to another: their
+/// place, their turn and their pose. Only those near its way move, and only their objects hear of it: there are no
+/// events, and nothing is sent.
 class SeenByAttacker {
 public:
-    SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, Vector3 p_from, Vector3 p_to, EAim p_aim);
+    SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, int32_t p_age, Vector3 p_from, Vector3 p_to);
     ~SeenByAttacker();
     SeenByAttacker(const SeenByAttacker&) = delete;
     SeenByAttacker& operator=(const SeenByAttacker&) = delete;
@@ -24,8 +27,10 @@ public:
 private:
     struct Moved {
         EntityHandle<GameEntity> Entity;
+        ComponentNumber Number;
         AnyComponent Present;
     };
+    void MoveBack(GameEntity& p_entity, ComponentNumber p_number, const AnyComponent& p_past);
 
     Contexts& m_role;
     Engine::PooledVector<Moved> m_moved;

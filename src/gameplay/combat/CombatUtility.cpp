@@ -24,6 +24,7 @@
 #include "data/combat/Holdables.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
+#include "gameplay/body/Rewind.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/ClientFilters.h"
@@ -146,10 +147,10 @@ ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootIn
     return {std::nullopt, nullptr, !hits.empty()};
 }
 
-ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const WeaponDamage& p_damage, const WeaponAoe* p_area,
-                 ShootInfo p_ray, float p_range, Transforms::EAim p_aim) {
-    const Transforms::SeenByAttacker past(p_role, p_shooter, p_ray.Origin, p_ray.Origin + p_ray.Direction * p_range,
-                                          p_aim);
+ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, int32_t p_age, const WeaponDamage& p_damage,
+                 const WeaponAoe* p_area, ShootInfo p_ray, float p_range) {
+    const Transforms::SeenByAttacker past(p_role, p_shooter, p_age, p_ray.Origin,
+                                          p_ray.Origin + p_ray.Direction * p_range);
     const ShotResult shot = CheckCollision(p_role, p_shooter, p_ray, p_range);
     if (!shot.Hit) return shot;
     const uint32_t shooter = p_shooter.Get<Id>().Value;

@@ -11,7 +11,6 @@
 #include "data/combat/Damage.h"
 #include "data/combat/Weapons.h"
 #include "engine/physics/PhysicsWorld.h"
-#include "gameplay/body/Rewind.h"
 
 namespace Drovix::Combat::CombatUtility {
 
@@ -56,10 +55,10 @@ struct ShotResult {
 };
 /// Finds out what a shot would hit, and does nothing else.
 ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootInfo p_ray, float p_range);
-/// Finds it out where the shooter saw the others, and damages the target. A weapon with an area also makes an explosion
-/// where the shot stops.
-ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, const Weapon::WeaponDamage& p_damage,
-                 const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range, Transforms::EAim p_aim);
+/// Finds it out where the others were that many ticks ago, and damages the target. A weapon with an area also makes an
+/// explosion where the shot stops.
+ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, int32_t p_age, const Weapon::WeaponDamage& p_damage,
+                 const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range);
 /// Makes an explosion. Does nothing and returns false when this shooter has one in the same tick already, and in a
 /// replay.
 bool AoeExplosion(Contexts& p_role, uint32_t p_shooterId, float p_damage, const Weapon::WeaponAoe& p_area,

@@ -19,8 +19,11 @@ struct InputRecord {
     AnyComponent Data;
     ComponentNumber Number;          ///< in the Commands context
     std::optional<uint16_t> Source;  ///< a client id; none for a type that never leaves its role
-    uint32_t Bytes = 0;              ///< of memory, when the source has a budget for it
-    uint8_t OfferedIn = 0;           ///< a bit for each phase
+    /// How long before the tick in which it acts it came from a client. None for the others, and for types that always
+    /// run when they arrive.
+    std::optional<int32_t> TicksEarly = {};
+    uint32_t Bytes = 0;     ///< of memory, when the source has a budget for it
+    uint8_t OfferedIn = 0;  ///< a bit for each phase
 
     bool WasOffered(ESimulationOrder p_phase) const { return OfferedIn >> static_cast<int>(p_phase) & 1; }
     /// True when the input must run in that phase. Before and After get it only once, even when the clock passes its

@@ -20,8 +20,11 @@ namespace Drovix::Networking {
 namespace {
 
 template <class T>
-void FilePart(Frames& p_frames, uint32_t p_tick, const std::optional<T>& p_part, uint16_t p_source) {
-    if (p_part) p_frames.Add(p_tick, {MakeComponent<T>(*p_part), NUMBER<In::Commands, T>, p_source});
+void FilePart(Frames& p_frames, uint32_t p_tick, const std::optional<T>& p_part, InputRecord p_whole) {
+    if (!p_part) return;
+    p_whole.Data = MakeComponent<T>(*p_part);
+    p_whole.Number = NUMBER<In::Commands, T>;
+    p_frames.Add(p_tick, std::move(p_whole));
 }
 
 }
@@ -98,9 +101,6 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     constexpr uint32_t MAX_OF_ALL_TYPES = 64;
     if (p_origin.IsClient() && m_frames.Count(tick, ClientAndType(p_origin.ClientId, NO_DATA_KEY)) > MAX_OF_ALL_TYPES)
         Refuse(p_origin, p_header.DataKey, "is one too many for its tick");
-    // A client sends an input in the tick in which it acts, which is the one after the tick that it carries.
-    if (!p_header.HandleAtReception() && !contract.AtReception)
-        m_shownPast->NoteInput(p_origin.ClientId, m_present, static_cast<int32_t>(*sentFor + 1 - m_present));
     return tick - *sentFor;
 }
 
@@ -120,17 +120,21 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
     if (bytes > 0 && m_frames.BytesFrom(p_origin.ClientId) + bytes > MAX_BYTES_OF_CLIENT)
         throw BudgetExceeded(Format("Too many inputs wait for their tick (ClientID=%d)", p_origin.ClientId));
 
+    InputRecord input{{}, NO_NUMBER, p_origin.ClientId};
+    // It acts in the tick after the one that it carries.
+    if (p_origin.IsClient() && !ContractOf(p_header.DataKey).AtReception)
+        input.TicksEarly = static_cast<int32_t>(*sentFor + 1 - m_present);
     if (data.Is<PlayerMovements>()) {
-        FilePart(m_frames, tick, data.As<PlayerMovements>().Swipe, p_origin.ClientId);
-        FilePart(m_frames, tick, data.As<PlayerMovements>().JoystickPosition, p_origin.ClientId);
-    } else {
-        // No client has received a snapshot of a tick that is still to come.
-        const auto* received =
-            data.Is<Snapshots::SnapshotReceived>() ? &data.As<Snapshots::SnapshotReceived>() : nullptr;
-        if (received && received->Tick <= m_present)
-            m_shownPast->NoteSnapshot(p_origin.ClientId, static_cast<int32_t>(m_present - received->Tick));
-        m_frames.Add(tick, {std::move(data), CommandNumberOf(p_header.DataKey), p_origin.ClientId, bytes});
+        FilePart(m_frames, tick, data.As<PlayerMovements>().Swipe, input);
+        FilePart(m_frames, tick, data.As<PlayerMovements>().JoystickPosition, input);
+        return;
     }
+    if (data.Is<Snapshots::SnapshotReceived>())
+        m_shownPast->NoteSnapshot(p_origin.ClientId, data.As<Snapshots::SnapshotReceived>().Tick, m_present);
+    input.Data = std::move(data);
+    input.Number = CommandNumberOf(p_header.DataKey);
+    input.Bytes = bytes;
+    m_frames.Add(tick, std::move(input));
 }
 
 void InputService::Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_header,
@@ -161,7 +165,10 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
             if (input.Offer(p_phase) && m_injector.Takes(input.Number)) m_offered.push_back(input);
     }
     // This runs without the lock, because listeners of a new command may create inputs.
-    for (const InputRecord& input : m_offered) m_injector.Handle(input.Number, input.Data, input.Source);
+    for (const InputRecord& input : m_offered) {
+        if (input.TicksEarly) m_shownPast->NoteInput(*input.Source, p_tick, *input.TicksEarly);
+        m_injector.Handle(input.Number, input.Data, input.Source);
+    }
 }
 
 void InputService::Update() {

@@ -16,6 +16,7 @@ public:
     }
     bool IsEmpty() const { return m_count == 0; }
     int32_t& Newest() { return m_values[(m_next + SIZE - 1) % SIZE]; }
+    int32_t Newest() const { return m_values[(m_next + SIZE - 1) % SIZE]; }
 
     /// So many of them are larger. Needs at least one measurement.
     int32_t ExceptLargest(size_t p_larger) const {

@@ -2,10 +2,10 @@
 
 namespace Drovix::Networking::Time {
 
-void ShownPast::NoteInput(uint16_t p_clientId, uint32_t p_present, int32_t p_ticksEarly) {
+void ShownPast::NoteInput(uint16_t p_clientId, uint32_t p_tick, int32_t p_ticksEarly) {
     const std::lock_guard lock(m_lock);
     Line& line = m_lines[p_clientId];
-    const bool isFirstOfTick = std::exchange(line.LastInput, p_present) != p_present || line.Leads.IsEmpty();
+    const bool isFirstOfTick = std::exchange(line.LastInput, p_tick) != p_tick || line.Leads.IsEmpty();
     // Only the shortest lead of a tick counts, so that inputs that mean nothing can't make it seem longer.
     if (isFirstOfTick)
         line.Leads.Note(p_ticksEarly);
@@ -13,9 +13,15 @@ void ShownPast::NoteInput(uint16_t p_clientId, uint32_t p_present, int32_t p_tic
         line.Leads.Newest() = std::min(line.Leads.Newest(), p_ticksEarly);
 }
 
-void ShownPast::NoteSnapshot(uint16_t p_clientId, int32_t p_roundTrip) {
+void ShownPast::NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present) {
     const std::lock_guard lock(m_lock);
-    m_lines[p_clientId].RoundTrips.Note(p_roundTrip);
+    Line& line = m_lines[p_clientId];
+    // Nobody has received a snapshot of a tick that is still to come. One that is confirmed again, or after a newer
+    // one, would make the way seem longer. The last one is in the future when the world's clock was set back.
+    const bool isOld = p_tick <= line.LastSnapshot && line.LastSnapshot <= p_present;
+    if (p_tick > p_present || isOld) return;
+    line.LastSnapshot = p_tick;
+    line.RoundTrips.Note(static_cast<int32_t>(p_present - p_tick));
 }
 
 void ShownPast::Forget(uint16_t p_clientId) {
@@ -28,13 +34,16 @@ int32_t ShownPast::TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) cons
     const auto found = m_lines.find(p_clientId);
     if (found == m_lines.end() || found->second.Leads.IsEmpty() || found->second.RoundTrips.IsEmpty()) return 0;
     const Line& line = found->second;
-    const int32_t lead = line.Leads.Median();
+    // A client may send everything else far ahead, and its attack at the last moment. So the attack's own lead counts.
+    // That of an honest client is a tick shorter when a datagram was lost.
+    const int32_t usual = line.Leads.Median(), own = std::min(line.Leads.Newest(), usual);
+    const int32_t lead = std::min(own + 2, usual);
     // A client shows each snapshot after the longest delay of the last seconds. Here the way back adds its own delays.
     // So when both ways are alike, this is the round trip that one in eight exceeds.
     const int32_t roundTrip = line.RoundTrips.ExceptLargest(line.RoundTrips.Count() / 8);
-    // A client with a long way must also run far ahead, or its inputs come too late. One that only confirms its
-    // snapshots late does not get a longer past.
-    return lead + std::min(roundTrip, 2 * lead + 2) + p_snapshotInterval;
+    // A client runs ahead by half its round trip and one or two ticks. So one that only confirms its snapshots late
+    // does not get a longer past.
+    return lead + std::min(roundTrip, 2 * own + 2) + p_snapshotInterval;
 }
 
 }

@@ -12,21 +12,22 @@ namespace Drovix::Networking::Time {
 /// State of a server. Any thread.
 class ShownPast {
 public:
-    /// An input came so many ticks before its own tick.
-    void NoteInput(uint16_t p_clientId, uint32_t p_present, int32_t p_ticksEarly);
-    /// The client has confirmed a snapshot, so many ticks after the tick that it shows.
-    void NoteSnapshot(uint16_t p_clientId, int32_t p_roundTrip);
+    /// An input acts in this tick. It came so many ticks earlier.
+    void NoteInput(uint16_t p_clientId, uint32_t p_tick, int32_t p_ticksEarly);
+    /// The client has confirmed the snapshot of a tick.
+    void NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present);
     void Forget(uint16_t p_clientId);
 
     /// In the client's tick k, it shows the others as they were in the server's tick k minus this. 0 for a client of
-    /// which too little is known.
+    /// which too little is known. For an attack, ask in the tick in which its input acts.
     int32_t TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) const;
 
 private:
     struct Line {
-        RecentTicks<9> Leads;        ///< for each tick in which inputs came, the shortest
-        uint32_t LastInput = 0;      ///< the tick in which it came
+        RecentTicks<9> Leads;        ///< for each tick in which inputs acted, the shortest
+        uint32_t LastInput = 0;      ///< the tick in which it acted
         RecentTicks<32> RoundTrips;  ///< about three seconds
+        uint32_t LastSnapshot = 0;   ///< the newest one that is confirmed
     };
 
     mutable std::mutex m_lock;

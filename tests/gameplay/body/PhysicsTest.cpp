@@ -91,7 +91,7 @@ TEST_F(PhysicsTest, AnAttackerFindsOthersWhereItSawThemAndNobodyStaysThere) {
     using Transforms::EAim;
     auto& shown = Server.State<Networking::Time::ShownPast>();
     shown.NoteInput(7, 1, 2);
-    shown.NoteSnapshot(7, 2);
+    shown.NoteSnapshot(7, 10, 12);
     GameEntity& attacker = Server.game.CreateEntity();
     attacker.Add<Networking::NetworkClientRef>({7});
     GameEntity& runner = Server.game.CreateEntity();
@@ -103,13 +103,13 @@ TEST_F(PhysicsTest, AnAttackerFindsOthersWhereItSawThemAndNobodyStaysThere) {
     Witness witness;
     AddListener<Position>(runner, witness);
     const auto placeFor = [&](Vector3 p_target, EAim p_aim = EAim::InFlight) {
-        const Transforms::SeenByAttacker past(Server, attacker, {}, p_target, p_aim);
+        const Transforms::SeenByAttacker past(Server, attacker, AgeSeenBy(Server, attacker, p_aim), {}, p_target);
         return PlaceOf(runner).X;
     };
-    EXPECT_EQ(placeFor({15, 0, 0}), 17);
+    EXPECT_EQ(placeFor({15, 0, 0}), 16);
     EXPECT_EQ(placeFor({0, 0, 30}), 20) << "who is far from the attack need not move";
-    EXPECT_EQ(witness.Seen, (std::vector<float>{17, 20}));
-    EXPECT_EQ(placeFor({15, 0, 0}, EAim::AtPicture), 16);
+    EXPECT_EQ(witness.Seen, (std::vector<float>{16, 20}));
+    EXPECT_EQ(placeFor({15, 0, 0}, EAim::AtPicture), 15);
     EXPECT_EQ(PlaceOf(runner).X, 20);
     attacker.Add<AI::BehaviourTree>({});
     EXPECT_EQ(placeFor({15, 0, 0}), 20);
@@ -124,7 +124,7 @@ TEST(Shots, AreTestedByAClientAgainstThePictureAtWhichItAimed) {
     match.RunTicks(2);
     runner.Replace<Position>({{2, 0, 0}});  // the next tick moves it, and then the shot is tested
     for (const auto& [aim, place] : {std::pair{Transforms::EAim::AtPicture, 1}, {Transforms::EAim::InFlight, 2}}) {
-        const Transforms::SeenByAttacker past(client, attacker, {}, {5, 0, 0}, aim);
+        const Transforms::SeenByAttacker past(client, attacker, AgeSeenBy(client, attacker, aim), {}, {5, 0, 0});
         EXPECT_EQ(PlaceOf(runner).X, place);
     }
 }

@@ -3,12 +3,19 @@
 #include <iostream>
 #include <set>
 
+#include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
+#include "data/net/ClientIds.h"
+#include "data/net/Clocks.h"
 #include "data/net/Connections.h"
+#include "data/replication/Snapshots.h"
 #include "replication/ContextListening.h"
 #include "tests/gameplay/combat/Fights.h"
+#include "tests/net/TestInputs.h"
 
 namespace Drovix::Combat {
+
+using Avatars::Animation::EPose;
 
 namespace {
 
@@ -22,6 +29,8 @@ struct Line {
     double Jitter = 0, Loss = 0;
     int BehindRelay = 0;       ///< so many, the runner first
     double LeastShare = 0.95;  ///< of the seen hits that must count
+    double Slant = 0;          ///< by this share, the way to the players is slower, and the way from them faster
+    bool Crouches = false;     ///< the runner, now and then: all shots go over its head then
 };
 
 /// Hears of the hits of a role. The server carries them out within the tick that makes them.
@@ -37,14 +46,18 @@ struct HitListener : AContextListening {
 class ShootingRange {
 public:
     explicit ShootingRange(const Line& p_line)
-        : m_fight({"occult", "occult", "occult", "occult", "fixers"}, 0, p_line.BehindRelay) {
+        : m_crouches(p_line.Crouches),
+          m_fight({"occult", "occult", "occult", "occult", "fixers"}, 0, p_line.BehindRelay) {
         auto& wires = m_fight.Match.Wires;
         wires.Jitter = p_line.Jitter;
         wires.Loss = p_line.Loss;
+        wires.Slant = p_line.Slant;
         for (int i = 0; i < SHOOTERS; ++i)
             wires.Farther[m_fight.Match.Client(i).network.Unique<Networking::NetworkPeer>().Peer->Id()] =
                 Shooters[i].Delay - p_line.Jitter / 2;
         m_fight.Match.RunTicks(300);
+        for (int i = 0; i < SHOOTERS; ++i) SetClock(m_fight.Match.Client(i));
+        m_fight.Match.RunTicks(60);
         for (int i = 0; i < SHOOTERS; ++i) m_fight.Place(i, {static_cast<float>(i) - 1.5f, 0, 0});
         m_fight.Place(SHOOTERS, {-6, 0, 12}, 90);
         m_fight.OnServer(SHOOTERS).Replace<CurrentHealth>({1e6f});
@@ -57,6 +70,9 @@ public:
             const float x = PlaceOf(m_fight.OnClient(SHOOTERS)).X;
             way = x > 5 ? -1 : x < -5 ? 1 : way;
             CreateInput<Controls::JoystickPosition>(m_fight.Match.Client(SHOOTERS), {{0, way}});
+            if (m_crouches && (tick % 41 == 0 || tick % 41 == 30))
+                CreateInput<Avatars::Animation::ChangeAvatarPose>(m_fight.Match.Client(SHOOTERS),
+                                                                  {tick % 41 ? EPose::Crouch : EPose::Stand});
             for (int i = 0; i < SHOOTERS; ++i) {
                 if (tick % 600 == 0) m_fight.WeaponOf(i).Replace<WeaponMagazine>({200});
                 if ((tick + i) % 2 == 0) Aim(i, (tick + i) % 8 == 0 && tick < p_ticks - 60, (tick + i) / 8 % 2);
@@ -70,6 +86,14 @@ public:
     Shooter Shooters[SHOOTERS] = {{0.02}, {0.06}, {0.1}, {0.15}};
 
 private:
+    /// A real client corrects its clock by ticking a little faster or slower. Here all roles tick together.
+    static void SetClock(Contexts& p_client) {
+        const uint32_t now = p_client.game.Unique<Networking::Time::ServerTick>().Current;
+        for (const NetworkEntity& server : p_client.network.GetGroup(AllOf<Networking::NetworkInfo>()))
+            p_client.game.ReplaceUnique<Networking::Time::ServerTick>(
+                {now + server.Get<Networking::NetworkInfo>().ServerTickDiff});
+    }
+
     /// Turns, by an input, to where the screen shows the runner. Every other shot goes past it, so that the test also
     /// finds hits that nobody saw.
     void Aim(int p_shooter, bool p_fires, bool p_past) {
@@ -93,6 +117,7 @@ private:
             if (hit.AttackerId == self) Shooters[p_shooter].Counted.insert(hit.Tick);
     }
 
+    const bool m_crouches;
     CleanFight m_fight;
     HitListener m_onServer{m_fight.Match.Server()};
 };
@@ -100,7 +125,10 @@ private:
 }
 
 TEST(FairShots, EachShooterHitsWhatItsOwnScreenShows) {
-    for (const Line& line : {Line{"quiet"}, Line{"last two behind a relay", 0, 0, 2}, Line{"4g", 0.03, 0.05, 0, 0.9}}) {
+    for (const Line& line :
+         {Line{"quiet", 0, 0, 0, 0.95, 0, true}, Line{"last two behind a relay", 0, 0, 2, 0.95, 0, true},
+          Line{"slower to the players", 0, 0, 0, 0.95, 0.8, true}, Line{"4g", 0.03, 0.05, 0, 0.9},
+          Line{"4g, slower from the players", 0.03, 0.05, 0, 0.9, -0.8}}) {
         ShootingRange range(line);
         range.Run(1200);
         size_t unseen = 0, all = 0;
@@ -110,13 +138,72 @@ TEST(FairShots, EachShooterHitsWhatItsOwnScreenShows) {
             std::cout << line.Name << ", " << shooter.Delay * 1000 << " ms each way: " << shooter.Seen.size()
                       << " hits seen, of them " << both << " count; " << shooter.Counted.size() - both
                       << " count unseen\n";
-            EXPECT_GT(shooter.Seen.size(), 60u);
+            EXPECT_GT(shooter.Seen.size(), 45u);
             EXPECT_GE(both, shooter.Seen.size() * line.LeastShare);
             unseen += shooter.Counted.size() - both;
             all += shooter.Counted.size();
         }
         EXPECT_LE(unseen, all / 100);
     }
+}
+
+/// Player 0 is 20 ms away, and aims at a place. It fires so many ticks after a runner has left this place on its
+/// screen. Its program may pretend that it is far away: it confirms snapshots late, sends inputs that mean nothing far
+/// ahead, and attacks at the last moment.
+static bool HitsAfter(int p_ticks, bool p_pretends) {
+    using namespace Networking;
+    CleanFight fight({"occult", "fixers"}, 0.02);
+    TestMatch& match = fight.Match;
+    Contexts& client = match.Client(0);
+    const auto isOwnConfirmation = [](std::span<const uint8_t> p_datagram) {
+        if (p_datagram[0] != static_cast<uint8_t>(InternalTag::InputMessage)) return false;
+        const PacketInfos header = PacketInfos::Load(p_datagram.subspan(1));
+        return header.DataKey == DATA_KEY<Snapshots::SnapshotReceived> && header.Id < FIRST_FORGED_ID;
+    };
+    if (p_pretends) match.Wires.Drops = isOwnConfirmation;
+    fight.Place(1, {-6, 0, 12}, 90);
+    for (int tick = 0, sinceMiddle = 0; tick < 150; ++tick, match.RunTicks(1)) {
+        CreateInput<Controls::JoystickPosition>(match.Client(1), {{0, 1}});
+        const uint32_t now = TickOf(client);
+        for (const int player : {0, 1})
+            if (p_pretends && now % 3 == 0)
+                Forge<Snapshots::SnapshotReceived>(match.Client(player), SERVER_ID, {}, {now - 21});
+        if (p_pretends) Forge<Controls::JoystickPosition>(client, SERVER_ID, {.Tick = now + 20});
+        if (PlaceOf(*TestFight::Find(client, 1)).X < 0 || sinceMiddle++ != p_ticks) continue;
+        if (p_pretends)
+            Forge<Input::Attack>(client, SERVER_ID, {.Tick = PacketInfos::HANDLE_AT_RECEPTION_TICK_VALUE});
+        else
+            CreateInput<Input::Attack>(client);
+    }
+    return fight.HealthOf(1) < 100;
+}
+
+TEST(FairShots, NobodyHitsMuchLongerByPretendingToBeFarAway) {
+    EXPECT_TRUE(HitsAfter(0, false));
+    EXPECT_FALSE(HitsAfter(6, false));
+    int hits = 0;
+    for (const int ticks : {0, 2, 4, 6}) hits += HitsAfter(ticks, true);
+    EXPECT_GT(hits, 0);
+    for (const int ticks : {9, 12, 15, 18}) EXPECT_FALSE(HitsAfter(ticks, true)) << ticks;
+}
+
+/// A shooter who is far away still sees the body of a player who is back in the base.
+TEST(FairShots, AShotAtABodyMissesThePlayerWhoHasRespawned) {
+    CleanFight fight;
+    TestMatch& match = fight.Match;
+    match.Wires.Farther[match.Client(0).network.Unique<Networking::NetworkPeer>().Peer->Id()] = 0.15;
+    match.RunTicks(300);
+    fight.Hurt(1, 1000);
+    match.RunTicks(30);
+    GameEntity& fallen = fight.OnServer(1);
+    fight.AimAt(0, PlaceOf(fallen) + UP * 0.1f);
+    match.RunTicks(30);
+    fallen.Replace<CurrentHealth>({100});
+    CreateCommand<Transforms::Teleport>(match.Server(), {{100, 0, 0}}, IdOf(fallen));
+    match.RunTicks(7);
+    CreateInput<Input::Attack>(match.Client(0));
+    match.RunTicks(30);
+    EXPECT_EQ(fight.HealthOf(1), 100);
 }
 
 }

@@ -8,18 +8,24 @@ struct Habits {
     const char* Name;
     int32_t Lead;       ///< ticks that its inputs come early
     int32_t RoundTrip;  ///< ticks until it confirms a snapshot
-    int32_t Senseless;  ///< lead of more inputs that it sends in each tick
+    int32_t Senseless;  ///< lead of more inputs that it sends for each tick
+    int32_t OfAttack;   ///< lead of the input that counts
+    int32_t Repeated;   ///< ticks until it confirms each snapshot again
     int32_t Expected;
 };
 
 TEST(ShownPast, BelievesOnlyWhatCostsAClientAsMuchAsARealDelay) {
-    for (const Habits& client : {Habits{"near", 2, 2, 2, 7}, Habits{"far", 6, 10, 6, 19},
-                                 Habits{"confirms late", 2, 15, 2, 11}, Habits{"floods ahead", 2, 2, 200, 7}}) {
+    for (const Habits& client :
+         {Habits{"near", 2, 2, 2, 2, 2, 7}, Habits{"far", 6, 10, 6, 6, 10, 19},
+          Habits{"far, and a datagram was lost", 6, 10, 6, 5, 10, 19}, Habits{"confirms late", 2, 15, 2, 2, 15, 11},
+          Habits{"confirms again", 6, 2, 6, 6, 12, 11}, Habits{"floods ahead", 2, 2, 200, 2, 2, 7},
+          Habits{"attacks at the last moment", 20, 15, 20, 0, 15, 7}}) {
         ShownPast past;
-        for (uint32_t tick = 1; tick < 60; ++tick) {
+        for (uint32_t tick = 30; tick < 90; ++tick) {
             past.NoteInput(1, tick, client.Senseless);
-            past.NoteInput(1, tick, client.Lead);
-            if (tick % 3 == 0) past.NoteSnapshot(1, client.RoundTrip);
+            past.NoteInput(1, tick, tick == 89 ? client.OfAttack : client.Lead);
+            for (const int32_t way : {client.RoundTrip, client.Repeated})
+                if ((tick - way) % 3 == 0) past.NoteSnapshot(1, tick - way, tick);
         }
         EXPECT_EQ(past.TicksOf(1, 3), client.Expected) << client.Name;
         EXPECT_EQ(past.TicksOf(2, 3), 0) << "nobody";

@@ -14,6 +14,7 @@
 #include "data/combat/Holdables.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
+#include "gameplay/body/Rewind.h"
 #include "gameplay/combat/CombatUtility.h"
 
 namespace Drovix::Combat::Weapon {
@@ -61,6 +62,7 @@ private:
         p_projectile.Put(p_weapon.Share<WeaponDamage>());
         if (p_weapon.Has<WeaponAoe>()) p_projectile.Put(p_weapon.Share<WeaponAoe>());
         if (!IsServer()) return;
+        p_projectile.Add<SeenAtLaunch>({Transforms::AgeSeenBy(Role(), p_shooter, Transforms::EAim::InFlight)});
         p_projectile.Replace<Times::Lifetime>({Config().Unique<WeaponConfigComponent>().MaxProjectileLifetime});
         p_projectile.Replace<Networking::NetworkAreaOfInterest>({2 * range.Range, false});
         p_projectile.Remove<PrivateToPlayer>();
@@ -91,9 +93,10 @@ struct BallisticProjectileUpdater : DrovSystem {
             return HideOrDestroy(p_projectile);
         const GameEntity* shooter = Game().Find<Indices::Id>(p_projectile.Get<BallisticProjectile>().ShooterId);
         if (!shooter) return;
-        const auto result =
-            CombatUtility::Shoot(Role(), *shooter, p_projectile.Get<WeaponDamage>(), p_projectile.TryGet<WeaponAoe>(),
-                                 {from, (to - from).Normalized()}, Distance(from, to), Transforms::EAim::InFlight);
+        const auto* seen = p_projectile.TryGet<SeenAtLaunch>();
+        const auto result = CombatUtility::Shoot(Role(), *shooter, seen ? seen->TicksAgo : 0,
+                                                 p_projectile.Get<WeaponDamage>(), p_projectile.TryGet<WeaponAoe>(),
+                                                 {from, (to - from).Normalized()}, Distance(from, to));
         if (result.Hit)
             HideOrDestroy(p_projectile);
         else

@@ -6,6 +6,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Holdables.h"
+#include "gameplay/body/Rewind.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "net/commands/CommandHandler.h"
 
@@ -38,8 +39,8 @@ struct HitscanShootHandler
         if (!shooter || !weapon.Has<WeaponHitscan>() || !weapon.Has<WeaponDamage>()) return;
         const auto& [origin, direction, range] = p_shot;
         const auto result =
-            CombatUtility::Shoot(Role(), *shooter, weapon.Get<WeaponDamage>(), weapon.TryGet<WeaponAoe>(),
-                                 {origin, direction}, range, Transforms::EAim::AtPicture);
+            CombatUtility::Shoot(Role(), *shooter, Transforms::AgeSeenBy(Role(), *shooter, Transforms::EAim::AtPicture),
+                                 weapon.Get<WeaponDamage>(), weapon.TryGet<WeaponAoe>(), {origin, direction}, range);
         const uint32_t endTick = TimeHelpers::Now(Role()) + weapon.Get<WeaponHitscan>().TrailLifetime.Ticks;
         weapon.Replace<HitscanShootTrail>(
             {origin, result.Hit ? result.Hit->Point : origin + direction * range, result.Collided, endTick});

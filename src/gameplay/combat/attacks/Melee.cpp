@@ -52,8 +52,9 @@ struct MeleeAttackHandler : DrovSystem {
         const Vector3 feet = GetWorldPosition(attacker), eyes = feet + CombatUtility::GetEyesOffset(Role(), *attacker);
         const Quaternion rotation = GetWorldRotation(attacker);
         const float range = p_weapon.Get<WeaponMelee>().Range;
-        const Transforms::SeenByAttacker past(Role(), *attacker, eyes, eyes + rotation * FORWARD * (2 * range),
-                                              Transforms::EAim::AtPicture);
+        const Transforms::SeenByAttacker past(Role(), *attacker,
+                                              Transforms::AgeSeenBy(Role(), *attacker, Transforms::EAim::AtPicture),
+                                              eyes, eyes + rotation * FORWARD * (2 * range));
         const auto hits =
             DrovPhysics(Role()).BoxCastAll(eyes, {range, range, 0.1f}, rotation * FORWARD, rotation, range,
                                            {Config().Unique<Physics::LayersConfigComponent>().AttackMask});
