@@ -116,6 +116,22 @@ TEST_F(CamerasTest, AnEmoteIsSeenFromBehindAndFromBeforeAWall) {
     EXPECT_EQ(RenderCamera::Instance, PlayerCamera::Instance);
 }
 
+TEST_F(CamerasTest, ThePictureOfAnEmoteTurnsWithTheFingerAndTheTickKeepsThat) {
+    OnServer().Add<Avatars::Animation::Emote>({"Wave", 0, {100}});
+    Match.RunTicks(10);
+    const Replaced manyPictures(Engine::ShownPoses::AreBetweenTicks, true);
+    Engine::Feed::Touch(0, {900, 400});
+    Match.RunTicks(2);
+    const Vector3 before = Eyes().WorldPosition();
+    Engine::Feed::Touch(0, {990, 400});
+    Engine::RunFrame(0);
+    const Vector3 turned = Eyes().WorldPosition();
+    EXPECT_GT(Distance(turned, before), 0.5f);
+    Match.RunTicks(3);
+    Engine::RunFrame(0);
+    EXPECT_LT(Distance(Eyes().WorldPosition(), turned), 0.01f);
+}
+
 TEST_F(CamerasTest, DistanceAndAngleAreWrittenAfterARealChange) {
     using namespace Transforms;
     GameEntity& thing = Client.game.CreateEntity();
