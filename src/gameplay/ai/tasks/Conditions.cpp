@@ -393,12 +393,9 @@ struct IsTurnToAttack : ConditionTaskEntity {
         const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
         const auto* faction = Entity().TryGet<Factions::FactionNameRef>();
         if (!exploring || !faction || exploring->Seconds() < FirstTurn) return false;
+        const auto lengthOf = [this](uint32_t p_turn) { return std::max(Length + Growth * p_turn, 1.f); };
         uint32_t turn = 0;
-        float length = std::max(Length, 1.f);
-        for (float end = FirstTurn + length; exploring->Seconds() >= end; end += length) {
-            length += Growth;
-            ++turn;
-        }
+        for (float end = FirstTurn + lengthOf(0); exploring->Seconds() >= end; end += lengthOf(turn)) ++turn;
         // The order is A B B A B A A B, so that neither side gains by being the first.
         const bool isTurnOfSecond = std::popcount(turn) % 2;
         return isTurnOfSecond == (View(faction->FactionName) != Arena::FACTION_A);
@@ -406,29 +403,35 @@ struct IsTurnToAttack : ConditionTaskEntity {
 };
 FIELDS(IsTurnToAttack, FirstTurn, Length, Growth)
 
-/// Finds the enemy's turret with the least health, or the core when no turret stands. So all agents of a side find the
+/// Finds the enemy's turret with the least health, or the core when few turrets stand. So all agents of a side find the
 /// same building.
 struct SearchWeakestBuilding : ConditionTaskEntity {
+    int32_t MaxTurrets = 1;  ///< that may still stand when the core is attacked
     EntityParameter Result;
     bool OnCheck() override {
         if (!m_buildings)
             m_buildings = Game().GetGroup(
                 AllOf<CurrentHealth, Position, FactionRef>().AnyOf<Arena::Turret, Arena::Core>().NoneOf<KnockedOut>());
-        GameEntity* weakest = nullptr;
-        const auto rank = [](const GameEntity& p_building) {
-            return std::pair(p_building.Is<Arena::Core>(), p_building.Get<CurrentHealth>().Value);
-        };
-        for (GameEntity& building : *m_buildings)
-            if (!AreOfOneFaction(building, Entity()) && (!weakest || rank(building) < rank(*weakest)))
+        GameEntity *core = nullptr, *weakest = nullptr;
+        int32_t turrets = 0;
+        for (GameEntity& building : *m_buildings) {
+            if (AreOfOneFaction(building, Entity())) continue;
+            if (building.Is<Arena::Core>()) {
+                core = &building;
+                continue;
+            }
+            ++turrets;
+            if (!weakest || building.Get<CurrentHealth>().Value < weakest->Get<CurrentHealth>().Value)
                 weakest = &building;
-        *Result = HandleOf(weakest);
-        return weakest;
+        }
+        *Result = HandleOf(turrets > MaxTurrets ? weakest : core);
+        return Result->Get();
     }
 
 private:
     std::optional<GroupOf<In::Game>> m_buildings;
 };
-FIELDS(SearchWeakestBuilding, Result)
+FIELDS(SearchWeakestBuilding, MaxTurrets, Result)
 
 }
 
