@@ -85,9 +85,9 @@ private:
 };
 
 /// Somebody who stood up below a low roof, or below somebody else, would be pushed through the ground. So the character
-/// stays low until it has left that place.
+/// stays low until it has left that place. During a cinematic, a player is elsewhere, and there may be more room.
 struct StandingUp : DrovSystem {
-    static constexpr auto Whom = AllOf<AvatarPose, WantsToStand>().NoneOf<KnockedOut>();
+    static constexpr auto Whom = AllOf<AvatarPose, WantsToStand>().NoneOf<KnockedOut, Cinematics::CinematicRef>();
 
     void Update(GameEntity& p_character) {
         const std::optional<EPose> pose = HighestPose(p_character);

@@ -60,6 +60,13 @@ TEST_F(PosesTest, APlayerStandsUpOnlyWhereThereIsRoom) {
         Match.RunTicks(15);
     }
     expect(EPose::Crouch, true, "after a revival");
+    CreateCommand<Cinematics::Inputs::StartCinematicRequest>(Match.Server(), {"OpeningCinematic"}, IdOf(OnServer()));
+    Match.RunTicks(15);
+    EXPECT_LT(PlaceOf(OnServer()).Length(), 0.1f) << "a cinematic takes it to the open";
+    const uint32_t cinematic = OnServer().Get<Cinematics::CinematicRef>().Id;
+    CreateCommand<Cinematics::Inputs::CinematicStop>(Match.Server(), {cinematic, true}, IdOf(OnServer()));
+    Match.RunTicks(15);
+    expect(EPose::Crouch, true, "after a cinematic");
     teleport(0);
     expect(EPose::Stand, false, "in the open");
 }
