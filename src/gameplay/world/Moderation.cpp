@@ -104,7 +104,10 @@ protected:
 
 private:
     void Handle(const T& p_value, const Command& p_command) final {
-        if (const auto* sender = p_command.Target().TryGet<UserRef>()) CarryOut(p_value, sender->UserID.value_or(""));
+        const GameEntity& player = p_command.Target();
+        // The connection of a banned moderator stays open, and a changed client could still use it.
+        if (player.Is<Banned>()) return;
+        if (const auto* sender = player.TryGet<UserRef>()) CarryOut(p_value, sender->UserID.value_or(""));
     }
 };
 
@@ -173,9 +176,10 @@ private:
 template <class T, bool IS_MUTED>
 struct AMuteHandler : AModerationHandler<T> {
     void CarryOut(const T& p_command, const std::string& p_senderId) override {
-        // The backend checks the same for the other requests.
-        if (LevelOf(View(p_command.TargetID)) > LevelOf(p_senderId)) return;
-        if (GameEntity* player = this->Game().template Find<Indices::PlayerByUser>(View(p_command.TargetID)))
+        // The backend checks the same for the other requests. Nobody lifts the own mute.
+        const std::string_view target = View(p_command.TargetID);
+        if (target == p_senderId || LevelOf(target) > LevelOf(p_senderId)) return;
+        if (GameEntity* player = this->Game().template Find<Indices::PlayerByUser>(target))
             player->Set<ForceMuted>(IS_MUTED);
     }
 

@@ -78,6 +78,27 @@ TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
 }
 
+TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
+    for (const char* name : {"Ann", "Bo"}) Online.Services.Grant(Online.Services.Player(name).Email, "Mod");
+    Contexts &ann = Join("Ann"), &bo = Join("Bo");
+    Join("Cyd");
+    const std::string cyd = Online.IdOf("Cyd");
+    Player("Ann").Set<ForceMuted>(true);
+    CreateInput<CancelForceMute>(ann, {Online.IdOf("Ann")});
+    Online.RunTicks(3);
+    CreateInput<ForceMute>(ann, {cyd});
+    WAIT(Online, Player("Cyd").Is<ForceMuted>());
+    EXPECT_TRUE(Player("Ann").Is<ForceMuted>());
+
+    CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Envy"});
+    WAIT(Online, Player("Bo").Is<Banned>());
+    CreateInput<CancelForceMute>(bo, {cyd});
+    Online.RunTicks(30);
+    EXPECT_TRUE(Player("Cyd").Is<ForceMuted>());
+    CreateInput<CancelForceMute>(ann, {cyd});
+    WAIT(Online, !Player("Cyd").Is<ForceMuted>());
+}
+
 TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {
     const std::string bo = Online.IdOf("Bo");
     {
