@@ -185,8 +185,9 @@ private:
     std::vector<std::string> WaitingUsersOf(const GameEntity& p_team) const {
         std::vector<std::string> users;
         for (const GameEntity& player : PlayersOf(Role(), p_team))
-            if (player.Has<UserRef>() && player.Has<InWaitingLine>() && !player.Has<Players::PlayerDisconnected>())
-                users.emplace_back(View(player.Get<UserRef>().UserID));
+            if (const auto* user = player.TryGet<UserRef>();
+                user && player.Has<InWaitingLine>() && !IsGone(Game(), View(user->UserID)))
+                users.emplace_back(View(user->UserID));
         return users;
     }
 

@@ -6,6 +6,7 @@
 #include "data/ai/AIState.h"
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
+#include "data/world/Moderation.h"
 #include "data/world/Worlds.h"
 #include "gameplay/common/EpisodeUtil.h"
 
@@ -31,11 +32,11 @@ inline bool IsAmong(const Text& p_user, const std::vector<Text>& p_users) {
     return std::ranges::find(p_users, p_user) != p_users.end();
 }
 
-/// True for a player of this server who has lost the connection. Such a player isn't put into a match, but keeps the
-/// place in the line until the player is removed from the world.
+/// True for a player of this server who has lost the connection or is banned. Such a player isn't put into a match, but
+/// keeps the place in the line for a while.
 inline bool IsGone(GameContext& p_game, std::string_view p_user) {
     const GameEntity* player = p_game.Find<Indices::PlayerByUser>(p_user);
-    return player && player->Has<Players::PlayerDisconnected>();
+    return player && (player->Has<Players::PlayerDisconnected>() || player->Is<Moderation::Banned>());
 }
 
 /// True when the match is over. A player who came now would get the result and the reward of a match that others have

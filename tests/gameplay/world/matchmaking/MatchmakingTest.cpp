@@ -3,6 +3,7 @@
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/EpisodesConfig.h"
+#include "data/world/Moderation.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
@@ -87,6 +88,17 @@ TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNo
     CreateCommand<Inputs::LeaveSession>(Server, {"user2"});
     Players.Match.RunTicks(30);
     EXPECT_EQ(Session(), (Names{"user0", "user1"}));
+}
+
+TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatch) {
+    Join(1, 0);
+    Players.OnServer(1).Set<Moderation::Banned>(true);
+    Players.OnServer(2).Set<Moderation::Banned>(true);
+    for (const int player : {0, 2}) Toggle(player);
+    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names{"user0"});
+    CreateCommand<Inputs::FlushWaitingLine>(Server);
+    Players.Match.RunTicks(5);
+    EXPECT_EQ(Session(), Names{"user0"});
 }
 
 TEST_F(LocalLine, NobodyIsFlushedIntoAMatchThatIsDecided) {
