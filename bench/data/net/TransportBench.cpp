@@ -14,6 +14,7 @@
 #include "engine/Clock.h"
 #include "engine/Log.h"
 #include "net/transport/NetworkManager.h"
+#include "net/transport/UdpDatagrams.h"
 #include "net/transport/UdpNetworkProvider.h"
 
 namespace Drovix::Networking {
