@@ -76,7 +76,7 @@ private:
     }
     bool IsWanted(const std::string& p_model, float p_range) {
         if (m_use == ETerrainUse::Far) return p_range == 0;
-        const bool isSolid = IsSolid(SolidsOf(p_model));  // always read: errors in models are then reportedace
+        const bool isSolid = IsSolid(SolidsOf(p_model));  // always read: errors in models are then reported
         return m_use == ETerrainUse::Near || isSolid;
     }
 
