@@ -9,7 +9,9 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
+#include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
@@ -244,6 +246,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         OnClickOf("ModerationToggle", [this] {
             m_mode = m_mode == EPlayerInfosMode::Default ? EPlayerInfosMode::Moderation : EPlayerInfosMode::Default;
         });
+        SendOnClickOf<HQ::UI::Inputs::OpenSocialMenu>("Social");
     }
 
     void Initialize() override {
@@ -256,12 +259,14 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         const auto* user = IsLinked() ? OfLocalPlayer<Users::UserRef>() : nullptr;
         const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
         if (!own) return;
+        const bool canChangeSides = LocalPlayerOf(Role().game)->Is<Episodes::InHQ>();
+        m_social->SetActive(canChangeSides);
         std::map<uint32_t, Row> gone = std::exchange(m_rows, {});
         std::string others;
         for (GameEntity& info : m_infos) {
             if (&info == own) continue;
             if (!ShouldBeVisible(info.Get<PlayerInfo>(), own->Get<PlayerInfo>())) {
-                if (IsHere(info.Get<PlayerInfo>()))
+                if (canChangeSides && IsHere(info.Get<PlayerInfo>()))
                     others += (others.empty() ? "" : ", ") + info.Get<PlayerInfo>().DisplayName.value_or("");
                 continue;
             }
@@ -307,6 +312,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         }
     }
 
+    Part<Engine::Object> m_social{*this, "Social"};
     Part<Engine::Object> m_moderationToggle{*this, "ModerationToggle"};
     Part<Engine::Object> m_playerRow{*this, "PlayerRow"};
     Part<Engine::Object> m_defaultColumns{*this, "DefaultColumns"};

@@ -121,6 +121,8 @@ TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
     EXPECT_TRUE(Shows("On the other side: user0, user1.\nPress O to go over to it."));
     changeSides(0, "occult");
     EXPECT_TRUE(Shows("user0"));
+    for (int i = 0; i < 2; ++i) Hold({EKey::O});
+    EXPECT_TRUE(Shows("Go over to the other side? You will leave your team."));
 }
 
 TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
