@@ -72,8 +72,10 @@ void AvatarView::Apply() {
 void AvatarView::SetMode(EMode p_mode) {
     const EMode before = std::exchange(m_mode, p_mode);
     if (before == p_mode) return;
-    // The other body may need some frames to load. Hide the present one, because the camera would be inside it.
-    if (auto* body = m_renderer->BodyRenderer()) body->SetEnabled(false);
+    // The other body may need some frames to load. Hide the present one and its eyes, because the camera would be
+    // inside them.
+    if (const Engine::Object* body = m_renderer->BodyInstance())
+        for (auto* part : body->FindAllBelow<Engine::SkinnedMeshRenderer>()) part->SetEnabled(false);
     Engine::Object& avatar = m_renderer->Owner();
     avatar.SetName(IsFirstPerson() ? "LocalPlayerAvatar" : "Avatar");
     m_avatarAnimator->DisableDynamicBones = IsFirstPerson();
