@@ -39,7 +39,7 @@ static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
 }
 
 struct PinSettings {
-    bool MakesWay = false;  ///< moves down below the screen's top, hints, instructions and the minimap
+    bool MakesWay = false;  ///< moves down below the screen's top, hints, the minimap, the player's health ...
 };
 FIELDS(PinSettings, MakesWay)
 
@@ -71,11 +71,14 @@ class PinView final : public UIView<PinSettings> {
         goBelow(ui.UniqueEntity<UI::Hints::HintsOverlay>(), "Bubble", m_hint);
         goBelow(ui.UniqueEntity<UI::Instructions::InstructionsOverlay>(), "Card", m_instruction);
         goBelow(ui.Find<Indices::HudElement>(UI::EHudElement::Minimap), "MapPlace", m_minimap);
+        const UIEntity* own = ui.Find<Indices::HudElement>(UI::EHudElement::Exploration);
+        goBelow(own, "Health", m_health);
+        goBelow(own, "Experience", m_experience);
         m_wayDown += (inSight - free.Y - m_wayDown) * std::min(1.f, FrameSeconds() * 12);
         return (wanted - inSight + m_wayDown) / Screen::Height();
     }
 
-    Ref<RectTransform> m_hint, m_instruction, m_minimap;
+    Ref<RectTransform> m_hint, m_instruction, m_minimap, m_health, m_experience;
     Views::BetweenTicks<Vector3> m_way;
     float m_wayDown = 0;  // pixels
 };
