@@ -126,8 +126,10 @@ private:
                                         "Failed to add reputation points");
             co_await added;
             if (p_rewardKey) {
-                Settle(Game(), p_rewardKey, StatusOf(added));
-                if (!added.HasFailed()) AskFor(p_gains.UserXp.begin()->first);
+                const auto& [user, points] = *p_gains.UserXp.begin();
+                const UserPoints request{user, static_cast<uint32_t>(points), p_rewardKey};
+                m_routines.Start(Settle(Role(), request, StatusOf(added)));
+                if (!added.HasFailed()) AskFor(user);
             } else if (!added.HasFailed()) {
                 for (const auto& entry : added.Result().UserProgressions)
                     UpdateUserProgression(Role(), entry.second.UserId, entry.second);

@@ -116,10 +116,11 @@ private:
                 DB::CallOnce(DBIO(), Api::Bank::AddMoney, p_rewardKey.value_or(""), p_gains, "Failed to add money");
             co_await added;
             if (p_rewardKey) {
-                DB::Settle(Game(), p_rewardKey, DB::StatusOf(added));
+                const auto& [user, money] = *p_gains.UserMoney.begin();
+                const WalletOperationRequest request{user, static_cast<int32_t>(money), p_rewardKey};
+                m_routines.Start(DB::Settle(Role(), request, DB::StatusOf(added)));
                 // The answer to a repeated call is as old as its first one.
-                if (!added.HasFailed())
-                    DBIO().CreateEntity().Add<ReadWalletRequest>({p_gains.UserMoney.begin()->first});
+                if (!added.HasFailed()) DBIO().CreateEntity().Add<ReadWalletRequest>({user});
             } else if (!added.HasFailed()) {
                 co_await UpdateWallets(added.Result());
             }

@@ -68,7 +68,7 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
         player.Add<EpisodeResults>(results);
         player.Remove<EpisodeGameOver>();
 
-        if (!player.Has<UserRef>() || player.Has<AI::PlayerBot>()) return;
+        if (results.TotalPoints <= 0 || !player.Has<UserRef>() || player.Has<AI::PlayerBot>()) return;
         const Text& user = player.Get<UserRef>().UserID;
         const std::string key = "/" + player.Get<MatchId>().Value.ToText() + "/" + user.value_or("");
         Game().CreateEntity().Add<DB::UnpaidReward>({"xp" + key, user, 0, results.TotalPoints});

@@ -62,5 +62,18 @@ TEST_F(Rewards, AreNeitherLostNorPaidTwiceWhenTheirServerEnds) {
     }
 }
 
+TEST_F(Rewards, ArePaidByTheSameServerWhenTheServicesHaveFailedForAWhile) {
+    Online.AddPlayer("Ann");
+    WAIT(Online, Online.Server().game.Find<Indices::PlayerByUser>(Ann));
+    const int32_t money = Money(), experience = Experience();
+    for (const char* method : {"shop.v1.Bank/AddMoney", "progression.v3.UserProgressions/AddXP"})
+        Online.Services.Fail(method, TestServices::EStatus::Internal, 1);
+    const int32_t points = Earn();
+    WAIT(Online, !IsUnpaid());
+    EXPECT_EQ(Money(), money + points);
+    EXPECT_EQ(Experience(), experience + points);
+    EXPECT_TRUE(Online.Match().Log.Contains("Failed to add money: Internal"));
+}
+
 }
 }
