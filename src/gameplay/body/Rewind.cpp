@@ -104,7 +104,7 @@ struct PastOfFallenForgetter : DrovSystem {
     static constexpr auto Whom = AllOf<Combat::Damages::KnockedOut>();
     static constexpr ETrigger When = ETrigger::Removed;
     void Update(GameEntity& p_entity) {
-        if (p_entity.IsEnabled()) p_entity.TryRemove<PositionBuffer>();
+        if (p_entity.IsEnabled() && p_entity.Has<PositionBuffer>()) p_entity.Get<PositionBuffer>().Buffer->Clear();
     }
 };
 
@@ -112,7 +112,7 @@ SeenByAttacker::SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, i
                                Vector3 p_to)
     : m_role(p_role) {
     /// From the feet of the largest NPC to any part of it.
-    constexpr float REACH = 5;
+    constexpr float REACH = 5, OUT_OF_REACH = 10000;
     if (p_age == 0) return;
     const int32_t ageOfPose = AgeOfPose(p_role, p_age);
     const Vector3 way = p_to - p_from;
@@ -124,15 +124,16 @@ SeenByAttacker::SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, i
         if (&entity == &p_attacker) continue;
         const Vector3 present = entity.Get<Position>().Value;
         const auto& history = *entity.Get<PositionBuffer>().Buffer;
-        // The attacker saw it lying, or at a place that it has left by a jump, or not at all.
-        if (history.Count() < p_age) continue;
-        // Entry 0 is the end of the last tick, which is 1 tick old for an attack in this one.
-        const PastBody& body = history.Get(p_age - 1);
-        const Vector3 past = body.Position;
+        // The attacker saw it lying, or at a place that it has left by a jump, or not at all: nobody was seen where it
+        // is now, so nobody is hit there. Entry 0 is the end of the last tick, which is 1 tick old for an attack in
+        // this one.
+        const PastBody* body = history.Count() >= p_age ? &history.Get(p_age - 1) : nullptr;
+        const Vector3 past = body ? body->Position : present - UP * OUT_OF_REACH;
         if (!entity.Has<Parent>() && !isNear(past) && !isNear(present)) continue;
         if (!Vector3Util::Approximately(past, present))
             MoveBack(entity, NUMBER<In::Game, Position>, MakeComponent<Position>({past}));
-        MoveBack(entity, NUMBER<In::Game, Rotation>, body.Rotation);
+        if (!body) continue;
+        MoveBack(entity, NUMBER<In::Game, Rotation>, body->Rotation);
         MoveBack(entity, NUMBER<In::Game, AvatarPose>, history.Get(ageOfPose - 1).Pose);
     }
 }

@@ -43,6 +43,14 @@ struct HitListener : AContextListening {
     std::vector<Damage> Hits;
 };
 
+/// A real client corrects its clock by ticking a little faster or slower. Here all roles tick together.
+void SetClock(Contexts& p_client) {
+    const uint32_t now = p_client.game.Unique<Networking::Time::ServerTick>().Current;
+    for (const NetworkEntity& server : p_client.network.GetGroup(AllOf<Networking::NetworkInfo>()))
+        p_client.game.ReplaceUnique<Networking::Time::ServerTick>(
+            {now + server.Get<Networking::NetworkInfo>().ServerTickDiff});
+}
+
 class ShootingRange {
 public:
     explicit ShootingRange(const Line& p_line)
@@ -86,14 +94,6 @@ public:
     Shooter Shooters[SHOOTERS] = {{0.02}, {0.06}, {0.1}, {0.15}};
 
 private:
-    /// A real client corrects its clock by ticking a little faster or slower. Here all roles tick together.
-    static void SetClock(Contexts& p_client) {
-        const uint32_t now = p_client.game.Unique<Networking::Time::ServerTick>().Current;
-        for (const NetworkEntity& server : p_client.network.GetGroup(AllOf<Networking::NetworkInfo>()))
-            p_client.game.ReplaceUnique<Networking::Time::ServerTick>(
-                {now + server.Get<Networking::NetworkInfo>().ServerTickDiff});
-    }
-
     /// Turns, by an input, to where the screen shows the runner. Every other shot goes past it, so that the test also
     /// finds hits that nobody saw.
     void Aim(int p_shooter, bool p_fires, bool p_past) {
@@ -187,23 +187,31 @@ TEST(FairShots, NobodyHitsMuchLongerByPretendingToBeFarAway) {
     for (const int ticks : {9, 12, 15, 18}) EXPECT_FALSE(HitsAfter(ticks, true)) << ticks;
 }
 
-/// A shooter who is far away still sees the body of a player who is back in the base.
-TEST(FairShots, AShotAtABodyMissesThePlayerWhoHasRespawned) {
-    CleanFight fight;
-    TestMatch& match = fight.Match;
-    match.Wires.Farther[match.Client(0).network.Unique<Networking::NetworkPeer>().Peer->Id()] = 0.15;
-    match.RunTicks(300);
-    fight.Hurt(1, 1000);
-    match.RunTicks(30);
-    GameEntity& fallen = fight.OnServer(1);
-    fight.AimAt(0, PlaceOf(fallen) + UP * 0.1f);
-    match.RunTicks(30);
-    fallen.Replace<CurrentHealth>({100});
-    CreateCommand<Transforms::Teleport>(match.Server(), {{100, 0, 0}}, IdOf(fallen));
-    match.RunTicks(7);
-    CreateInput<Input::Attack>(match.Client(0));
-    match.RunTicks(30);
-    EXPECT_EQ(fight.HealthOf(1), 100);
+/// A shooter who is far away still sees the body of a player who is back in the base, or who was revived so many ticks
+/// ago. A revived player can be hit as soon as the shooter sees that.
+TEST(FairShots, AShotAtABodyMissesThePlayerWhoIsBack) {
+    for (const auto& [isRevived, ticks] : {std::pair{false, 7}, {true, 2}, {true, 7}}) {
+        CleanFight fight;
+        TestMatch& match = fight.Match;
+        match.Wires.Farther[match.Client(0).network.Unique<Networking::NetworkPeer>().Peer->Id()] = 0.15;
+        match.RunTicks(300);
+        SetClock(match.Client(0));
+        match.RunTicks(60);
+        fight.Hurt(1, 1000);
+        match.RunTicks(30);
+        GameEntity& fallen = fight.OnServer(1);
+        fight.AimAt(0, PlaceOf(fallen) + UP * 0.1f);
+        match.RunTicks(30);
+        fallen.Replace<CurrentHealth>({100});
+        if (!isRevived) CreateCommand<Transforms::Teleport>(match.Server(), {{100, 0, 0}}, IdOf(fallen));
+        match.RunTicks(ticks);
+        CreateInput<Input::Attack>(match.Client(0));
+        match.RunTicks(1);
+        const bool isSeenLying = TestFight::Find(match.Client(0), 1)->Has<KnockedOut>();
+        match.RunTicks(30);
+        EXPECT_EQ(isSeenLying, ticks == 2) << isRevived;
+        EXPECT_EQ(fight.HealthOf(1) < 100, isRevived && !isSeenLying) << ticks;
+    }
 }
 
 }
