@@ -1,4 +1,5 @@
-// A wall of light that thins out towards its top, 1 above its foot, with waves that rise in it.
+// A wall of light that thins out towards its top, 1 above its foot, with waves that rise in it. With LINE, a white line
+// shows where it stands to players who can't tell its colour from that of the ground.
 #include "Frame.glsl"
 
 #ifdef VERTEX
@@ -21,5 +22,13 @@ in vec4 shown;
 in float height;
 in float wave;
 
-void main() { Finish(shown.rgb, shown.a * (1. - height) * (1. - height) * (.8 + .2 * sin(wave))); }
+void main() {
+    float light = shown.a * (1. - height) * (1. - height) * (.8 + .2 * sin(wave));
+#ifdef LINE
+    float line = step(abs(height - .25), .017);
+    Finish(mix(shown.rgb, vec3(1), line), mix(light, shown.a, line));
+#else
+    Finish(shown.rgb, light);
+#endif
+}
 #endif
