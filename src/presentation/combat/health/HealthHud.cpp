@@ -160,8 +160,12 @@ class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageT
                          : isSpecial ? look.SpecialDamageColor
                                      : look.BaseDamageColor);
         m_critical->SetEnabled(isCritical);
-        // Each number moves in its own direction. Otherwise the numbers of a burst would cover each other.
-        const Vector2 drift = look.Drift + Random::InsideUnitCircle() * (look.Drift.Length() / 2);
+        // The numbers of a burst move to the right and to the left in turn. Side by side, two hits of 9 would read as 99.
+        static float side = -1;
+        side = -side;
+        const Vector2 start = m_number->AnchoredPosition();
+        m_number->SetAnchoredPosition({start.X * side, start.Y});
+        const Vector2 drift{look.Drift.X * side, look.Drift.Y};
         Tween::Sequence()
             .Append(TweenScale(m_number->Owner(), ONE, look.AppearDuration).From(Vector3{}).Ease(EEase::OutBack))
             .Append(TweenScale(m_number->Owner(), {}, look.DisappearDuration).Ease(EEase::InBack))

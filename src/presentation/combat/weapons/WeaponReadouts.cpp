@@ -59,13 +59,15 @@ struct CrosshairPulse {
 FIELDS(CrosshairPulse, EndScale, ScaleDuration, UnscaleDuration)
 
 class WeaponAttackedView final : public UIView<CrosshairPulse, WeaponAttacked> {
+    /// The crosshair and its markers lie behind the pins: a player looks straight at a pin to use it.
+    void Initialize() override { Engine::Ensure<Engine::Canvas>(*m_sight).SetSortingOrder(-1); }
     void OnChanged(UIEntity&, const WeaponAttacked&) override {
         m_pulse.Kill();
         m_pulse = Tween::Sequence()
                       .Append(TweenScale(*m_crosshair, ONE * Get().EndScale, Get().ScaleDuration))
                       .Append(TweenScale(*m_crosshair, ONE, Get().UnscaleDuration));
     }
-    Part<Object> m_crosshair{*this, "Crosshair"};
+    Part<Object> m_sight{*this, "Sight"}, m_crosshair{*this, "Crosshair"};
     Tween m_pulse;
 };
 
