@@ -1,5 +1,4 @@
 // Health bars, and the effects of hits on the local player's screen.
-#include "core/math/Random.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "data/world/Episodes.h"
