@@ -8,8 +8,8 @@
 namespace Drovix::DB {
 
 /// Start it when a call for an UnpaidReward has ended. A user who doesn't exist any more gets nothing. After a failure
-/// that the caller doesn't repeat, for example because the backend's disk is full, the same request comes again a minute
-/// later: the key makes that safe.
+/// that the caller doesn't repeat, for example because the backend's disk is full, the same request comes again a
+/// minute later: the key makes that safe.
 template <class TRequest>
 Engine::Routine Settle(Contexts& p_role, TRequest p_request, EStatus p_status) {
     if (WasNotCarriedOut(p_status)) co_return;

@@ -82,10 +82,9 @@ ArtLibrary ArtLibraryOf(const Catalogues& p_catalogues) {
 
 AssetContent ReadModel(const std::string& p_bytes, const AssetRequest& p_asset) {
     const std::filesystem::path file = p_asset.Entry.File;
-    RenderMesh mesh = file.extension() != ".json"
-                          ? ReadGltf(p_bytes, file.parent_path())
-                          : BuildModel(Parse<Model>(p_bytes), ArtLibraryOf(p_asset.Others),
-                                       p_asset.Part == "far" ? EDetail::Far : EDetail::Near);
+    RenderMesh mesh = file.extension() != ".json" ? ReadGltf(p_bytes, file.parent_path())
+                                                  : BuildModel(Parse<Model>(p_bytes), ArtLibraryOf(p_asset.Others),
+                                                               p_asset.Part == "far" ? EDetail::Far : EDetail::Near);
     mesh.AddCoarser();
     return std::make_shared<const RenderMesh>(std::move(mesh));
 }

@@ -20,7 +20,7 @@ namespace {
 SDL_Window* g_window = nullptr;  // exists off screen too
 bool g_isOffScreen = false;
 int g_monitorRate = 0;  // pictures a second; 0 when it is unknown
-Vector2Int g_ownSize;  // of the window when it doesn't fill the screen, in points
+Vector2Int g_ownSize;   // of the window when it doesn't fill the screen, in points
 
 [[noreturn]] void Fail(const std::string& p_problem) {
     SDL_Quit();

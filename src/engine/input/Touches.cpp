@@ -93,9 +93,8 @@ void UpdateLook() {
 
 /// The second of two quick clicks waits until the game has seen the end of the first. Both would else be one.
 bool IsRepetition(const Press& p_press, std::span<const std::shared_ptr<Press>> p_all) {
-    const auto first = std::ranges::find_if(p_all, [&](const auto& p_other) {
-        return p_other->Kind == p_press.Kind && p_other->Id == p_press.Id;
-    });
+    const auto first = std::ranges::find_if(
+        p_all, [&](const auto& p_other) { return p_other->Kind == p_press.Kind && p_other->Id == p_press.Id; });
     return first->get() != &p_press;
 }
 

@@ -66,10 +66,11 @@ struct MouseLookSwitch : DrovSystem {
         const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
         const ECameraType type = camera ? camera->Value : ECameraType::Fps;
         const UIEntity* menu = UI().UniqueEntity<Drovix::UI::CurrentMenu>();
-        Engine::Input::WantMouseLook(
-            Game().Is<Players::LocalPlayer>() && (type == ECameraType::Fps || type == ECameraType::Emote) &&
-            IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick)) &&
-            !IsShown(UI().UniqueEntity<Drovix::UI::LoadingScreen>()) && (!menu || menu->Is<Holdables::UI::PolaroidMenu>()));
+        Engine::Input::WantMouseLook(Game().Is<Players::LocalPlayer>() &&
+                                     (type == ECameraType::Fps || type == ECameraType::Emote) &&
+                                     IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick)) &&
+                                     !IsShown(UI().UniqueEntity<Drovix::UI::LoadingScreen>()) &&
+                                     (!menu || menu->Is<Holdables::UI::PolaroidMenu>()));
     }
     void TearDown() { Engine::Input::WantMouseLook(false); }
 

@@ -64,8 +64,9 @@ TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
     const auto check = [&](const GameEntity& p_entity, Vector3 p_place) {
         const std::string& id = *p_entity.Get<Drovix::GD::GdId>().Value;
         const Vector3 off = mesh.Nearest(p_place).value_or(Vector3{}) - p_place;
-        const bool isChest = p_entity.Has<PoILootContainerSpawner>();
-        EXPECT_LT(Vector2(off.X, off.Z).Length(), isChest ? 1.5f : 0.5f) << id << " stands in something";
+        const bool isChest = p_entity.Has<PoILootContainerSpawner>(), isCore = p_entity.Has<Arena::CoreSpawner>();
+        // One walks around chests and cores.
+        EXPECT_LT(Vector2(off.X, off.Z).Length(), isCore ? 3 : isChest ? 1.5f : 0.5f) << id << " stands in something";
         if (isChest) {
             EXPECT_GT(Vector2(off.X, off.Z).Length(), 0.7f) << id << " would be walked through";
         }

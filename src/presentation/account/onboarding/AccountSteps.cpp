@@ -169,7 +169,7 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
             }
             if (IsNamed(name)) break;
             if (!refused) JDebug::LogError("Setting name timed out");
-            m_error->SetText(Translated(!refused            ? "Failed to set name"
+            m_error->SetText(Translated(!refused           ? "Failed to set name"
                                         : refused->IsTaken ? "Another player has this name"
                                                            : "You can't use this name"));
         }

@@ -51,9 +51,8 @@ public:
     }
 
     bool Has(EBodyPart p_category) const {
-        return std::ranges::any_of(Owner().FindAllBelow<CustoCategoryButton>(), [&](const auto* p_button) {
-            return p_button->Get().Category == p_category;
-        });
+        return std::ranges::any_of(Owner().FindAllBelow<CustoCategoryButton>(),
+                                   [&](const auto* p_button) { return p_button->Get().Category == p_category; });
     }
 
     /// Moves the page to its place: p_distance pages to the right of the chosen one.

@@ -159,7 +159,8 @@ class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageT
                          : isSpecial ? look.SpecialDamageColor
                                      : look.BaseDamageColor);
         m_critical->SetEnabled(isCritical);
-        // The numbers of a burst move to the right and to the left in turn. Side by side, two hits of 9 would read as 99.
+        // The numbers of a burst move to the right and to the left in turn. Side by side, two hits of 9 would read
+        // as 99.
         static float side = -1;
         side = -side;
         const Vector2 start = m_number->AnchoredPosition();

@@ -42,8 +42,8 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         const bool hasButton =
             Behaviour() == FocusToggleButton || Behaviour() == EHoldableFocusBehaviour::FocusHoldButton;
         m_focusSlot->Display(hasButton);
-        // There is no "Drop" for a weapon, because the player would get it back at once. The screens of the camera and the
-        // map have buttons of their own.
+        // There is no "Drop" for a weapon, because the player would get it back at once. The screens of the camera and
+        // the map have buttons of their own.
         const EHoldableTool tool = GetHoldableToolType(p_item);
         m_dropGroup->Display(tool == EHoldableTool::None || tool == EHoldableTool::Radio);
         UpdateFocusIcon();

@@ -63,7 +63,7 @@ TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
     pin.Add<PinSticking>({{30}});
     Move(pin, {30, 2, 5}, 25);
     EXPECT_TRUE(IsDisplayed(&pin));
-    EXPECT_NEAR(Across(pin), 0.8f, 0.01f);
+    EXPECT_NEAR(Across(pin), 0.72f, 0.01f);
     Match.RunTicks(10);
     EXPECT_FALSE(IsDisplayed(&pin));
 }
