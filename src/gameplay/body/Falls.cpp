@@ -37,7 +37,7 @@ struct FallenPlayerReturner : DrovSystem {
             const bool isSafe = isKnown && place.Y > footing->second.Y - LOWEST_FALL;
             if (!isSafe && IsOutOfTheWorld(place)) {
                 if (isKnown) Return(*player, footing->second);
-            } else if (player->Is<Controls::PlayerControllerGrounded>()) {
+            } else if (player->Is<Controls::PlayerControllerGrounded>() && IsAboveGround(place)) {
                 m_footings[id] = place;
             }
         }
@@ -54,8 +54,10 @@ private:
         const Vector3 heart = p_feet + UP * HEART;
         const auto roof = Cast(heart, UP, FAR);
         const float room = roof ? std::max(roof->Distance - 0.02f, 0.f) : FAR;
-        return Cast(heart + UP * room, -UP, room) || !Cast(p_feet + UP, -UP, FAR);
+        return Cast(heart + UP * room, -UP, room) || !IsAboveGround(p_feet);
     }
+    /// False also for a player who stands on the world's edge with one foot: it would soon fall again from there.
+    bool IsAboveGround(Vector3 p_feet) const { return Cast(p_feet + UP, -UP, FAR).has_value(); }
     std::optional<Engine::Hit> Cast(Vector3 p_from, Vector3 p_direction, float p_length) const {
         const LayerMask solid = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
         return DrovPhysics(Role()).Raycast(p_from, p_direction, p_length, {solid});

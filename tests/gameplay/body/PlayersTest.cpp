@@ -56,6 +56,18 @@ TEST_F(PlayersTest, WhoFallsThroughTheGroundIsBackWhereItStood) {
     EXPECT_NE(errors.find("0.00, 5.00): a player fell"), std::string::npos) << errors;
 }
 
+TEST_F(PlayersTest, WhoFallsOffTheEdgeOfTheWorldIsBackOnFirmGround) {
+    constexpr float EDGE = 1000;
+    const Vector3 footing{EDGE - 1, 0, 0}, ledge{EDGE + 0.2f, 0.1f, 0}, beside{EDGE + 1, -1, 0};
+    for (const Vector3 place : {footing, ledge, beside}) {
+        CreateCommand<Transforms::Teleport>(Match.Server(), {place}, IdOf(OnServer()));
+        Match.RunTicks(30);
+        EXPECT_TRUE(OnServer().Is<Controls::PlayerControllerGrounded>());
+    }
+    EXPECT_LT(Distance(PlaceOf(OnServer()), footing), 0.01f);
+    EXPECT_NE(Match.Errors().find("a player fell"), std::string::npos);
+}
+
 TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
     const uint32_t id = IdOf(OnServer());
     Steer({0, 1}, 30);
