@@ -182,11 +182,14 @@ private:
         }
     }
 
-    /// Nobody is sent to a place that no way leads to.
+    /// Nobody is sent to a place that no way leads to, such as the other side of a thin wall.
     bool IsReachable(Vector3 p_place, bool p_isInHub) const {
         const Vector3 start = p_isInHub ? Vector3{-600, 0, -612} : Vector3{160, 16, 140};
         const auto nearest = ActiveMesh(m_game)->Nearest(p_place);
-        return nearest && Distance(*nearest, p_place) < 0.7f && IsPositionReachable(m_game, start, p_place);
+        if (!nearest || Distance(*nearest, p_place) >= 0.7f || !IsPositionReachable(m_game, start, p_place))
+            return false;
+        const Vector3 way = p_place - *nearest;
+        return !DrovPhysics(m_server).Raycast(*nearest + UP * HEART, way, way.Length(), {SolidLayers(m_server)});
     }
 
     void Act(GameEntity& p_player, Roamer& p_roamer) {
