@@ -179,7 +179,7 @@ public:
         return failed == 0;
     }
 
-    /// Whoever ends a server kills it after ten seconds. No frame may run after this.
+    /// Containers and services kill a server that hasn't ended after ten seconds. No frame may run after this.
     bool EndsInTime() {
         constexpr double MOST_SECONDS = 10;
         const auto kind = std::ranges::find_if(m_options.Floods, &FloodKind::HoldsOn);

@@ -8,7 +8,7 @@
 namespace Drovix::Services {
 
 static constexpr size_t LONGEST_KEY = 100;
-/// Of a player. A thousand ids have 38,000 bytes.
+/// The limit for players. A thousand ids have 38,000 bytes.
 static constexpr size_t LONGEST_REQUEST = 64 << 10;
 
 const Method* FindMethod(std::string_view p_name) {

@@ -188,7 +188,7 @@ protected:
         return Engine::Measure({.Channels = 2, .Samples = {first, first + static_cast<std::ptrdiff_t>(2 * p_count)}})
             .Loudness;
     }
-    /// Of the sounds that start alone, because shots would hide the others.
+    /// Measures only the sounds that start alone, because shots would hide the others.
     void AddRises() {
         constexpr size_t WINDOW = 2 * BLOCK;
         for (const Start& start : m_starts) {

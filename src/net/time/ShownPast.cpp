@@ -35,7 +35,7 @@ int32_t ShownPast::TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) cons
     if (found == m_lines.end() || found->second.Leads.IsEmpty() || found->second.RoundTrips.IsEmpty()) return 0;
     const Line& line = found->second;
     // A client may send everything else far ahead, and its attack at the last moment. So the attack's own lead counts.
-    // That of an honest client is a tick shorter when a datagram was lost.
+    // An honest client has a lead that is a tick shorter when a datagram was lost.
     const int32_t usual = line.Leads.Median(), own = std::min(line.Leads.Newest(), usual);
     const int32_t lead = std::min(own + 2, usual);
     // A client shows each snapshot after the longest delay of the last seconds. Here the way back adds its own delays.

@@ -1,4 +1,4 @@
-// Who makes room when all places are taken.
+// The address that makes room when all places are taken.
 #pragma once
 #include <algorithm>
 #include <cstdint>

@@ -15,14 +15,14 @@ using namespace Engine;
 TEST(ScreenContent, ElementsKeepToTheirEdgesOnEveryScreen) {
     TestScreen screen(
         R"({"Children": [{"Name": "Corner", "At": "TopRight", "Size": [100, 40], "Margin": 20, "Pivot": 0.5},
-                                       {"Name": "Edge", "At": "Bottom", "Size": [0, 50], "Margin": [10, 0, 30, 4]}]})");
+                                       {"Name": "Edge", "At": "Bottom", "Size": [0, 50], "Margin": [10, 0, 30, 5]}]})");
     EXPECT_EQ(screen.PixelsOf("Corner"), (Rect{1160, 660, 100, 40}));
     Screen::SetSize({2400, 1080});
     screen.Run();
     EXPECT_EQ(screen.PixelsOf("Corner"), (Rect{2220, 990, 150, 60}));
     Screen::SetSize({2560, 1920});
     screen.Run();
-    EXPECT_EQ(screen.PixelsOf("Edge"), (Rect{16, 6.4f, 2496, 80})) << "a large monitor has room for more";
+    EXPECT_EQ(screen.PixelsOf("Edge"), (Rect{16, 8, 2496, 80})) << "a large monitor has room for more";
 }
 
 TEST(ScreenContent, RectanglesFollowCodeAtOnce) {
