@@ -33,6 +33,7 @@ struct FallenPlayerReturner : DrovSystem {
             const Vector3 place = player->Get<Transforms::Position>().Value;
             const auto footing = m_footings.find(id);
             const bool isKnown = footing != m_footings.end();
+            if (isKnown && place == footing->second) continue;
             // Nobody falls upwards, and a step down is no fall.
             const bool isSafe = isKnown && place.Y > footing->second.Y - LOWEST_FALL;
             if (!isSafe && IsOutOfTheWorld(place)) {

@@ -37,7 +37,8 @@ static path CopyToReplace(const path& p_file, std::time_t p_now) {
         copies.emplace_back(std::max(1.0, std::difftime(p_now, time)), copy);
     }
     std::ranges::sort(copies);
-    if (copies.back().first > LONGEST) return copies.back().second;
+    // After a pause of days all copies are old. One of them then stays until the others have some age again.
+    if (copies.back().first > LONGEST && copies[COPIES - 2].first > LONGEST / 4) return copies.back().second;
     const auto gapWithout = [&](int p_copy) { return copies[p_copy + 1].first / copies[p_copy - 1].first; };
     return copies[std::ranges::min(std::views::iota(1, COPIES - 1), {}, gapWithout)].second;
 }

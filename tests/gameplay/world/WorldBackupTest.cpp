@@ -245,15 +245,19 @@ TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
     const Replaced inMemory(EnvironmentVariable{"TMPDIR"}, "/dev/shm");  // a real disk takes seconds for so many
     const TestFolder folder;
     constexpr std::time_t MINUTE = 60, START = 1'700'000'000, END = START + 5 * 24 * 60 * MINUTE;
-    for (std::time_t now = START; now <= END; now += 10 * MINUTE) {
-        WriteBackup(folder / "world.json", std::to_string(now), now);
+    const auto save = [&](std::time_t p_now) {
+        WriteBackup(folder / "world.json", std::to_string(p_now), p_now);
         std::set<std::time_t> ages;
         for (const auto& file : fs::directory_iterator(folder)) {
             const std::time_t time = std::stoll(*ReadDeviceFile(file));
             const timespec times[] = {{time, 0}, {time, 0}};
             utimensat(AT_FDCWD, file.path().c_str(), times, 0);
-            ages.insert((now - time) / MINUTE);
+            ages.insert((p_now - time) / MINUTE);
         }
+        return ages;
+    };
+    for (std::time_t now = START; now <= END; now += 10 * MINUTE) {
+        const std::set<std::time_t> ages = save(now);
         ASSERT_TRUE(now == START || ages.contains(10)) << "the copy before must stay: the world may be damaged since";
         if (now < END - 24 * 60 * MINUTE) continue;
         for (const int minutes : {10, 20, 40, 80, 160, 320, 640, 1280}) {
@@ -261,6 +265,9 @@ TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
             ASSERT_TRUE(older != ages.end() && *older < 4 * minutes) << minutes;
         }
     }
+    constexpr std::time_t PAUSE = 4 * 24 * 60 * MINUTE;
+    for (int i = 1; i <= 12; ++i)
+        EXPECT_GT(*save(END + PAUSE + i * 10 * MINUTE).rbegin(), PAUSE / MINUTE) << "one copy is from before the pause";
 }
 
 TEST_F(WorldBackupTest, ASymbolicLinkStaysAndTheFileBehindItIsWritten) {
