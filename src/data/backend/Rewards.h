@@ -1,4 +1,4 @@
-// What players have earned in a match, until the backend has counted it.
+// Rewards of a match, until the backend has counted them.
 #pragma once
 #include <cstdint>
 
@@ -22,7 +22,8 @@ COMPONENT(MatchId, .Game = {707}, .InBackup = true)
 namespace Drovix::DB {
 
 /// On an entity of its own, from which a server that was restarted asks for the reward again. The key is the same for
-/// the same user and match, so that the backend counts it only once.
+/// the same user and match, so that the backend counts it only once. It has money or points, never both: the second
+/// would count as a repetition.
 struct UnpaidReward {
     Text Key;
     Text UserId;

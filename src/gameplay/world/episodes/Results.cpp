@@ -53,6 +53,8 @@ private:
 
 struct MatchIdAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Player, InExploration>().NoneOf<MatchId>();
+    /// Nobody earns a reward in a match that was decided before.
+    bool IsReady() { return EpisodeUtil::PhaseOf(Game()) == EPhase::Exploration; }
     void Update(GameEntity& p_player) { p_player.Add<MatchId>({Guid::New()}); }
 };
 
@@ -68,7 +70,8 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
         player.Add<EpisodeResults>(results);
         player.Remove<EpisodeGameOver>();
 
-        if (results.TotalPoints <= 0 || !player.Has<UserRef>() || player.Has<AI::PlayerBot>()) return;
+        if (results.TotalPoints <= 0 || !player.Has<UserRef>() || !player.Has<MatchId>() || player.Has<AI::PlayerBot>())
+            return;
         const Text& user = player.Get<UserRef>().UserID;
         const std::string key = "/" + player.Get<MatchId>().Value.ToText() + "/" + user.value_or("");
         Game().CreateEntity().Add<DB::UnpaidReward>({"xp" + key, user, 0, results.TotalPoints});
