@@ -25,7 +25,7 @@ struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameReques
         co_await user;
         if (!user.HasFailed())
             Upsert(DB(), user.Result());
-        else if (static_cast<EStatus>(user.ErrorCode()) == EStatus::AlreadyExists)
+        else if (StatusOf(user) == EStatus::AlreadyExists)
             TellRefusal(id, {.DisplayName = name, .IsTaken = true});
         else
             JDebug::LogError("Failed to set name: " + user.ErrorMessage());

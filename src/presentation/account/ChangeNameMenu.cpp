@@ -24,7 +24,6 @@ namespace Drovix::Players::UI {
 using Drovix::UI::MenuConfigComponent;
 using Localization::LocalizedTextProvider;
 using Users::RefusedName;
-using Users::UI::RefusalOf;
 
 struct OpenChangeNameMenuHandler : CommandHandler<Players::UI::Inputs::OpenChangeNameMenu> {
     bool IsReady() override { return Config().HasUnique<MenuConfigComponent>(); }
@@ -112,10 +111,11 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     Engine::Routine WaitForName(std::string p_name) {
         m_validate->SetInteractable(false, false);
         const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
+        const Users::UI::NameAttempt attempt(p_name, OfLocalPlayer<RefusedName>());
         const RefusedName* refused = nullptr;
         while (UserName() != p_name && !refused && Engine::SecondsSinceStart() < deadline) {
             co_await Engine::NextFrame();
-            refused = RefusalOf(OfLocalPlayer<RefusedName>(), p_name);
+            refused = attempt.RefusalIn(OfLocalPlayer<RefusedName>());
         }
         if (UserName() != p_name) {
             if (!refused) JDebug::LogError("Setting name timed out");

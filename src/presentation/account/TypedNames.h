@@ -4,6 +4,7 @@
 #include <string>
 
 #include "data/world/Users.h"
+#include "engine/Clock.h"
 #include "engine/ui/text/Markup.h"
 
 namespace Drovix::Users::UI {
@@ -22,10 +23,24 @@ inline std::string NormalizedName(std::string_view p_typed) {
     return Engine::EncodeUtf8(name);
 }
 
-/// The server's refusal of that name, if it has refused it.
-inline const RefusedName* RefusalOf(const RefusedName* p_last, std::string_view p_name) {
-    return p_last && View(p_last->DisplayName) == p_name ? p_last : nullptr;
-}
+/// Finds the server's refusal of a name that was just sent.
+class NameAttempt {
+public:
+    /// A refusal of the same name that is here already is from an earlier attempt. It counts only when the server has
+    /// had time for another answer.
+    NameAttempt(std::string p_name, const RefusedName* p_present)
+        : m_name(std::move(p_name)), m_countsFrom(Engine::SecondsSinceStart() + (IsAbout(p_present) ? 2 : 0)) {}
+
+    const RefusedName* RefusalIn(const RefusedName* p_last) const {
+        return IsAbout(p_last) && Engine::SecondsSinceStart() >= m_countsFrom ? p_last : nullptr;
+    }
+
+private:
+    bool IsAbout(const RefusedName* p_refused) const { return p_refused && View(p_refused->DisplayName) == m_name; }
+
+    std::string m_name;
+    double m_countsFrom;
+};
 
 /// Counts as the backend does, in units of UTF-16.
 inline ptrdiff_t LengthOfName(std::string_view p_name) {

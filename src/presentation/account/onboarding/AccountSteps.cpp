@@ -161,11 +161,15 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
             const std::string name = m_field->Text();
             Send<Inputs::SetUserDisplayName>({name});
             const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
+            const auto lastRefused = [this] {
+                const GameEntity* player = LocalPlayerOf(Role().game);
+                return player ? player->TryGet<RefusedName>() : nullptr;
+            };
+            const NameAttempt attempt(name, lastRefused());
             const RefusedName* refused = nullptr;
             while (!IsNamed(name) && !refused && Engine::SecondsSinceStart() < deadline) {
                 co_await Engine::NextFrame();
-                const GameEntity* player = LocalPlayerOf(Role().game);
-                refused = RefusalOf(player ? player->TryGet<RefusedName>() : nullptr, name);
+                refused = attempt.RefusalIn(lastRefused());
             }
             if (IsNamed(name)) break;
             if (!refused) JDebug::LogError("Setting name timed out");
