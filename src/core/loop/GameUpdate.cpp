@@ -122,8 +122,9 @@ GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
         // The tick runs with the picture that is nearest to its time. It begins so early that this picture is not later
         // than the others, and all are evenly spaced.
         const double half = PictureInterval() / 2;
-        SleepUntilPicture(std::clamp(UntilNextPicture(), std::max(sleep - half, 0.0), sleep + half),
-                          std::min<double>(Stats.AvgPreRenderDuration(), PictureInterval()));
+        SleepUntilPicture(
+            std::clamp(UntilNextPicture(), std::max(sleep - half, 0.0), sleep + half),
+            std::min({double{Stats.AvgPreRenderDuration()}, Stats.PreRenderDurations.Get(0), PictureInterval()}));
     } else {
         SleepUntilPicture(sleep);
     }

@@ -83,8 +83,8 @@ void MeasureMonitor() {
     g_monitorRate = isKnown ? mode.refresh_rate : 0;
     // SDL cuts 59.94 to 59. With one picture too few, motion would halt once a second. Usual rates are multiples of 5
     // or 12: 60, 75, 144, 165, 240.
-    const int next = g_monitorRate + 1;
-    if (g_monitorRate > 0 && (next % 5 == 0 || next % 12 == 0)) g_monitorRate = next;
+    const auto isUsual = [](int p_rate) { return p_rate % 5 == 0 || p_rate % 12 == 0; };
+    if (!isUsual(g_monitorRate) && isUsual(g_monitorRate + 1)) ++g_monitorRate;
 }
 
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
