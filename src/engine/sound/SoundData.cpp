@@ -16,6 +16,7 @@ float SoundData::Peak() const {
 }
 
 StoredSound::StoredSound(const SoundData& p_sound) : Rate(p_sound.Rate), Channels(p_sound.Channels) {
+    Samples.reserve(p_sound.Samples.size());
     for (const float sample : p_sound.Samples)
         Samples.push_back(static_cast<int16_t>(std::lround(std::clamp(sample, -1.0f, 1.0f) * 32767)));
 }

@@ -267,7 +267,7 @@ void AddRoom(SoundData& p_sound, int32_t p_channel, float p_share, bool p_isLoop
     // The start of a loop is heard in the echo of its end.
     const int64_t first = p_isLoop ? -std::min(frames, SamplesIn(DYING_AWAY, p_sound.Rate)) : 0;
     for (int64_t i = first; i < frames; ++i) {
-        float& sample = p_sound.Samples[(i + frames) % frames * p_sound.Channels + p_channel];
+        float& sample = p_sound.Samples[(i < 0 ? i + frames : i) * p_sound.Channels + p_channel];
         float heard = 0;
         for (Echo& echo : echoes) {
             float& place = echo.Next();
