@@ -185,7 +185,12 @@ public:
         const auto kind = std::ranges::find_if(m_options.Floods, &FloodKind::HoldsOn);
         if (kind == m_options.Floods.end()) return true;
         m_flood = (*kind)->Start(Target());
-        while (!m_flood->HasBegun()) PlayASecond("");
+        const double latest = SecondsSinceStart() + 30;
+        while (!m_flood->HasBegun() && SecondsSinceStart() < latest) PlayASecond("");
+        if (!m_flood->HasBegun()) {
+            std::puts("The last attack never began");
+            return false;
+        }
         const double seconds = m_world.Server().End(MOST_SECONDS);
         std::printf("The server has ended within %.1f s of \"%s\"\n", seconds, std::string((*kind)->Name).c_str());
         return seconds < MOST_SECONDS;

@@ -1,6 +1,7 @@
 // How a client proves to a game server who its user is. The services give the client a secret, and keep only the public
 // key that belongs to it. The client signs the server's question with the secret. So neither that server nor anybody
-// who listens gets something that could be used again, for example at another server. Any thread.
+// who listens gets something that could be used later. A hostile server can still pass on another server's question
+// while the client logs in. Any thread.
 #pragma once
 #include <cstdint>
 #include <optional>

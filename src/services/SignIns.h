@@ -47,7 +47,7 @@ private:
     int64_t m_lastSweep = 0;
 };
 
-/// What the calls of a place that haven't ended take of the memory. Any thread.
+/// Number and unread bytes of a place's open calls. Any thread.
 struct OpenCalls {
     static constexpr int MOST = 1'000;
     static constexpr size_t MOST_BYTES = 16 << 20;

@@ -95,8 +95,11 @@ TEST_F(Accounts, SixtyGuessesAtOnceDelayNeitherPlayersNorServersElsewhere) {
     m_anybody.Ask(SIGN_IN, right);
     const Caller bob = m_anybody.SignedIn({"bob@example.org", "right"});
     {
+        // Each guess takes so long that even a busy machine finishes the rest before the tenth.
+        std::string slow = HashOfPassword("right", false);
+        slow.replace(slow.find("t=2,"), 4, "t=20,");
         Call call(m_services.Store());
-        call.Db.Run("UPDATE users SET password_hash = ? WHERE id = ?", {HashOfPassword("right", false), bob.Id});
+        call.Db.Run("UPDATE users SET password_hash = ? WHERE id = ?", {slow, bob.Id});
         call.Commit();
     }
     m_services.ComeFrom("192.0.2.66");

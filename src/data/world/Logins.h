@@ -1,4 +1,4 @@
-// What a server says to a client that has not logged in yet.
+// Messages of a server to a client that has not logged in yet.
 #pragma once
 #include <cstdint>
 

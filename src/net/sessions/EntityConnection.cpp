@@ -112,7 +112,7 @@ bool EntityConnection::MakeRoom() {
     for (const NetworkEntity* stranger : Strangers()) candidates.push_back(stranger->Get<NetworkPeer>().Peer);
     const auto leaver = FirstOfBusiest(candidates, [](const auto& p_peer) { return p_peer->Address(); });
     if (leaver == candidates.end()) return false;
-    JDebug::LogWarning("No id is free: a client without a user makes room");
+    JDebug::LogWarning("A client without a user makes room for another");
     (*leaver)->Disconnect();
     ConnectionClosed(**leaver);
     return true;

@@ -10,6 +10,8 @@
 #include <cerrno>
 #include <system_error>
 
+#include "engine/Log.h"
+
 namespace Drovix::Networking {
 
 namespace {
@@ -79,7 +81,9 @@ void DropEmptyDatagrams(int p_udpHandle) {
                            BPF_JUMP(BPF_JMP | BPF_JGT | BPF_K, HEADER_SIZE, 0, 1),
                            BPF_STMT(BPF_RET | BPF_K, EVERYTHING), BPF_STMT(BPF_RET | BPF_K, 0)};
     const sock_fprog filter{std::size(steps), steps};
-    setsockopt(p_udpHandle, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter);
+    if (setsockopt(p_udpHandle, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter) != 0)
+        Engine::WriteLog(Engine::ELogLevel::Warning,
+                         "Datagrams without content can't be filtered: strangers can slow this port down");
 }
 
 WakeSignal::WakeSignal() {
