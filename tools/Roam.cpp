@@ -258,7 +258,8 @@ private:
     void Check(const GameEntity& p_player, Roamer& p_roamer) {
         const Vector3 place = PlaceOf(p_player), heart = place + UP * HEART;
         const Vector3 before = std::exchange(p_roamer.Heart, heart);
-        if (++p_roamer.Taken < 3 || place.Y < -5000) {
+        // A place that is a bit too narrow may need one more tick, in which the player is moved aside.
+        if (++p_roamer.Taken < 4 || place.Y < -5000) {
             p_roamer.TicksHere = 0;
             return;
         }
