@@ -178,8 +178,16 @@ private:
             if (column.Floors().empty()) continue;
             const Vector3 feet{place.X, column.Floors()[m_dice.Integer(0, std::ssize(column.Floors()))] + 0.05f,
                                place.Y};
-            if (column.RoomAbove(feet.Y) > LOWEST_ROOM && (isBelowBridge || IsReachable(feet, isInHub))) return feet;
+            const bool isFree = column.RoomAbove(feet.Y) > LOWEST_ROOM && !IsTooNarrow(feet);
+            if (isFree && (isBelowBridge || IsReachable(feet, isInHub))) return feet;
         }
+    }
+
+    /// True where somebody who crouches would reach into something, such as a rock that hangs over.
+    bool IsTooNarrow(Vector3 p_feet) const {
+        constexpr Vector3 HALF_BODY{0.25f, 0.4f, 0.25f};
+        return DrovPhysics(m_server).OverlapsBox(p_feet + UP * 0.75f, HALF_BODY, Quaternion::IDENTITY,
+                                                 {SolidLayers(m_server)});
     }
 
     /// Nobody is sent to a place that no way leads to, such as the other side of a thin wall.
