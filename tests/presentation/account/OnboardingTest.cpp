@@ -266,7 +266,7 @@ TEST(BackgroundVideoStep, PlaysBehindTheNextStepsUntilItIsReachedAgain) {
     const TestFolder folder;
     const std::string file = folder / "backdrop.y4m";
     const std::string frame = "FRAME\n" + std::string(16 * 8 * 3, 'x');
-    std::ofstream(file) << "YUV4MPEG2 W16 H8 F1:100 C444\n" << frame << frame;
+    std::ofstream(file) << "YUV4MPEG2 W16 H8 F1:10 C444\n" << frame << frame;  // 20 s, longer than a busy machine needs
     Chain chain(R"({"Name": "Video", "Size": 1, "RawImage": {}, "VideoPlayer": {}},
         {"Name": "Step", "IsActive": false, "BackgroundVideoStep": {"Next": "Title", "File": ")" +
                 file + R"("}},
