@@ -13,8 +13,8 @@
 namespace Drovix::Animations {
 
 /// How a body holds a weapon. The animator knows the numbers.
-enum class EWeaponPose : int32_t { None = 0, Slingshot = 1, Blunt = 2, Rifle = 3 };
-VALUES(EWeaponPose, None, Slingshot, Blunt, Rifle)
+enum class EWeaponPose : int32_t { None = 0, Slingshot = 1, Blunt = 2, Rifle = 3, Throw = 4 };
+VALUES(EWeaponPose, None, Slingshot, Blunt, Rifle, Throw)
 
 }
 
