@@ -1,9 +1,19 @@
 #pragma once
+#include <string>
 #include <string_view>
+#include <unordered_set>
 
 #include "core/systems/Contexts.h"
+#include "ecs/IndexKey.h"
 
 namespace Drovix::DB {
+
+/// The backend's whitelist, which can have all signed-in users of a world. Several systems ask for each player in each
+/// tick.
+struct AllowedUsers {
+    std::unordered_set<std::string, KeyHash, std::equal_to<>> Ids;
+    bool HasArrived = false;  ///< the backend has told who may play
+};
 
 /// True when the user plays on this server. The backend's whitelist decides that. Without matchmaking, it follows from
 /// the type of the server, and from whether the user's player is exploring.

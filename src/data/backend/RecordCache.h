@@ -35,13 +35,6 @@ struct OwnedItems {
 FIELDS(OwnedItems, Ids)
 COMPONENT(OwnedItems, .DB = {.Number = 9, .Changed = 24})
 
-/// The users who may play on this server.
-struct WhitelistUsers {
-    Set<Text> UserIds;
-};
-FIELDS(WhitelistUsers, UserIds)
-COMPONENT(WhitelistUsers, .DB = {13}, .IsUnique = true)
-
 }
 
 namespace Drovix::DB::Bank {

@@ -23,11 +23,11 @@ void AddBackendTypes(TypeTable& p_types) {
     }
     {
         using namespace DB;
-        p_types.Add<BackendEndpoint, BackendConfigComponent, OrvatConfigComponent, GrpcChannel, AuthToken, DBId,
-                    UserAvatarId, OwnedItems, WhitelistUsers, Task, ManyReadTask, CreateRequest, ReadRequest,
-                    UpdateRequest, DeleteRequest, ListRequest, AssetCRUDRequest, RequestTargetId, RequestTargetIds,
-                    GetAvatarsRequest, GetUsersRequest, UpdateAvatarRequest, SetDisplayNameRequest, SetFactionRequest,
-                    OwnedItemsRequest>();
+        p_types
+            .Add<BackendEndpoint, BackendConfigComponent, OrvatConfigComponent, GrpcChannel, AuthToken, DBId,
+                 UserAvatarId, OwnedItems, Task, ManyReadTask, CreateRequest, ReadRequest, UpdateRequest, DeleteRequest,
+                 ListRequest, AssetCRUDRequest, RequestTargetId, RequestTargetIds, GetAvatarsRequest, GetUsersRequest,
+                 UpdateAvatarRequest, SetDisplayNameRequest, SetFactionRequest, OwnedItemsRequest>();
     }
     {
         using namespace DB::Clients;

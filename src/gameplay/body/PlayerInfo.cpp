@@ -37,7 +37,6 @@ struct PlayerInfoUpdater : DrovSystem {
     }
 
     void Execute() {
-        if (!DB().HasUnique<DB::WhitelistUsers>()) return;
         for (GameEntity& info : m_infos)
             if (!World().Find<Indices::WorldPlayerByUser>(View(info.Get<PlayerInfo>().UserId)))
                 info.Set<Destroyed>(true);

@@ -63,7 +63,7 @@ struct PlayerClockStepAdder : DrovSystem {
 
 struct PlayerAuthoritySetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, UserRef>().NoneOf<AI::PlayerBot>();
-    bool IsReady() { return DB().HasUnique<DB::WhitelistUsers>() && !DB::AwaitsWhitelist(Role()); }
+    bool IsReady() { return !DB::AwaitsWhitelist(Role()); }
     void Update(GameEntity& p_player) {
         p_player.Set<Authority>(DB::HasAuthority(Role(), View(p_player.Get<UserRef>().UserID)));
     }

@@ -5,7 +5,6 @@
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
-#include "data/backend/RecordCache.h"
 #include "data/net/Connections.h"
 #include "data/world/Users.h"
 #include "net/commands/CommandHandler.h"
@@ -37,7 +36,6 @@ static void Disconnect(Contexts& p_server, const NetworkEntity& p_client, const 
 struct WhitelistUserDisconnector : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkClient, Users::UniqueUserRef>().NoneOf<Destroyed>();
 
-    bool IsReady() { return DB().HasUnique<DB::WhitelistUsers>(); }
     void Update(NetworkEntity& p_client) {
         static const std::string NOBODY;
         const Text& id = p_client.Get<Users::UniqueUserRef>().UserID;

@@ -1,6 +1,6 @@
 #include <list>
 
-#include "data/backend/RecordCache.h"
+#include "backend/users/Whitelist.h"
 #include "data/body/PlayerController.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
@@ -108,9 +108,7 @@ TEST(Sessions, CloseTheConnectionsOfUsersWhoLeaveTheWhitelist) {
     TestMatch match({Server, Client, Relay, Client, Client});
     for (const int client : {0, 1, 2}) match.LogIn(client, "user" + std::to_string(client));
     match.RunTicks(5);
-    DB::WhitelistUsers whitelist;
-    whitelist.UserIds.Add("user2");
-    match.Server().dB.ReplaceUnique(whitelist);
+    match.Server().State<DB::AllowedUsers>().Ids = {"user2"};
     match.Wires.Loss = 0.5;
     match.RunTicks(30);
     EXPECT_EQ(ClientsOf(match.Server()), 2u);
