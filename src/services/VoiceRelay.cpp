@@ -15,19 +15,6 @@ static constexpr size_t MOST_PAST_LOGINS = 100;
 /// A client speaks 50 packets a second, and tells its place up to 30 times. Some come late, all at once.
 static constexpr int MOST_PACKETS_A_SECOND = 200;
 
-void VoiceRelay::ServerClock::Hear(int64_t p_expires, int64_t p_now) {
-    if (const int64_t minute = p_now / 60; minute != m_minute) {
-        m_lead[1] = minute == m_minute + 1 ? m_lead[0] : UNKNOWN;
-        m_lead[0] = UNKNOWN;
-        m_minute = minute;
-    }
-    m_lead[0] = std::max(m_lead[0], p_expires - p_now);
-}
-
-bool VoiceRelay::ServerClock::IsOver(int64_t p_expires, int64_t p_now) const {
-    return p_expires - p_now <= std::max(m_lead[0], m_lead[1]) - Rights::SECONDS;
-}
-
 VoiceRelay::VoiceRelay(std::string p_key, Sender p_send)
     : m_key(std::move(p_key)), m_proofKey(NewSecret()), m_send(std::move(p_send)) {}
 
@@ -71,7 +58,7 @@ void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presen
     const bool isNewer =
         IsNewer(known == m_members.end() ? nullptr : &known->second, p_login, p_presence.Counter, p_now);
     if (!isNewer || p_presence.Seats.size() > MOST_SEATS) return;
-    const Roster answer{.IsAdmitted = true, .Proof = ProofFor(p_from, p_login)};
+    Roster answer{.IsAdmitted = true, .Proof = ProofFor(p_from, p_login)};
     // Anybody can write any sender into a datagram. So until the client has shown that it is there, it gets only this
     // answer, which is smaller than the question.
     if (p_presence.Proof != answer.Proof) return m_send(p_from, Seal(answer, p_login));
@@ -91,6 +78,7 @@ void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presen
     member.LastHeard = p_now;
     m_userAt[p_from] = user;
     if (p_presence.IsLeaving) return Reseat(member, {}, p_now);
+    answer.Time = SignTime(p_now, m_key);
     Tell(member, answer);
     Reseat(member, p_presence.Seats, p_now);
     for (const auto& [channel, place] : member.Places) Tell(member, RosterOf(member, channel));
@@ -100,9 +88,7 @@ void VoiceRelay::Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats
     const std::map<std::string, Place> before = std::exchange(p_member.Places, {});
     for (const Voip::Seat& seat : p_seats) {
         if (std::optional<Place> place = Seat(p_member, seat, p_now)) {
-            Channel& channel = m_channels[place->Claims.Channel];
-            channel.Members.insert(&p_member);
-            channel.Clock.Hear(place->Claims.Expires, p_now);
+            m_channels[place->Claims.Channel].insert(&p_member);
             p_member.Places[place->Claims.Channel] = *place;
         } else {
             Tell(p_member, Roster{.SeatId = seat.Id});
@@ -111,8 +97,8 @@ void VoiceRelay::Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats
     for (const auto& [name, place] : before) {
         if (p_member.Places.contains(name)) continue;
         const auto channel = m_channels.find(name);
-        channel->second.Members.erase(&p_member);
-        if (channel->second.Members.empty()) m_channels.erase(channel);
+        channel->second.erase(&p_member);
+        if (channel->second.empty()) m_channels.erase(channel);
     }
 }
 
@@ -120,13 +106,10 @@ void VoiceRelay::Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats
 std::optional<VoiceRelay::Place> VoiceRelay::Seat(const Member& p_member, const Voip::Seat& p_seat,
                                                   int64_t p_now) const {
     const std::optional<Token> token = Token::Parse(p_seat.Token);
-    const bool isGenuine = token && token->IsSignedWith(m_key) && !token->Claims.Channel.empty() &&
-                           token->Claims.User == p_member.Login.Claims.User;
-    if (!isGenuine) return std::nullopt;
+    const bool isValid = token && token->IsSignedWith(m_key) && !token->Claims.Channel.empty() &&
+                         token->Claims.User == p_member.Login.Claims.User && token->Claims.Expires > p_now;
+    if (!isValid) return std::nullopt;
     const Claims& claims = token->Claims;
-    // The rights of the first member can't be compared with others, but nobody hears that member either.
-    const auto channel = m_channels.find(claims.Channel);
-    if (channel != m_channels.end() && channel->second.Clock.IsOver(claims.Expires, p_now)) return std::nullopt;
     const bool isNear = Distance(p_seat.Position, claims.Rights.Place) <= Rights::TOLERANCE;
     return Place{p_seat.Id, claims, isNear ? p_seat.Position : claims.Rights.Place};
 }
@@ -134,7 +117,7 @@ std::optional<VoiceRelay::Place> VoiceRelay::Seat(const Member& p_member, const 
 Roster VoiceRelay::RosterOf(const Member& p_member, const std::string& p_channel) const {
     const Place& own = p_member.Places.at(p_channel);
     std::vector<std::pair<float, std::string_view>> others;
-    for (const Member* other : m_channels.at(p_channel).Members)
+    for (const Member* other : m_channels.at(p_channel))
         if (other != &p_member)
             others.emplace_back(Distance(own.Position, other->Places.at(p_channel).Position), other->Login.Claims.User);
     std::ranges::sort(others);
@@ -145,16 +128,13 @@ Roster VoiceRelay::RosterOf(const Member& p_member, const std::string& p_channel
 }
 
 void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken, int64_t p_now) const {
+    // Somebody who doesn't renew the rights must lose them too.
+    const auto isEntitled = [&](const Place& p_place) { return p_place.Claims.Expires > p_now; };
     for (const auto& [name, place] : p_speaker.Places) {
-        const Channel& channel = m_channels.at(name);
-        // Somebody who doesn't renew the rights must lose them too.
-        const auto isEntitled = [&](const Place& p_place) {
-            return !channel.Clock.IsOver(p_place.Claims.Expires, p_now);
-        };
         if (!place.Claims.Rights.MaySpeak || !isEntitled(place) ||
             std::ranges::count(p_spoken.SeatIds, place.SeatId) == 0)
             continue;
-        for (const Member* listener : channel.Members) {
+        for (const Member* listener : m_channels.at(name)) {
             const Place& theirs = listener->Places.at(name);
             const float range = theirs.Claims.Rights.Range;
             if (listener != &p_speaker && isEntitled(theirs) &&

@@ -41,23 +41,6 @@ private:
         std::map<std::string, Place> Places;  // by channel
     };
 
-    /// Tells the time of the server that signs for a channel. Its clock may differ from ours, so the newest rights of
-    /// the last minutes say what time it is there.
-    class ServerClock {
-    public:
-        void Hear(int64_t p_expires, int64_t p_now);
-        bool IsOver(int64_t p_expires, int64_t p_now) const;
-
-    private:
-        static constexpr int64_t UNKNOWN = INT64_MIN / 2;
-        int64_t m_minute = 0;
-        int64_t m_lead[2] = {UNKNOWN, UNKNOWN};  ///< of the newest rights, in this minute and in the one before
-    };
-    struct Channel {
-        std::set<const Member*> Members;
-        ServerClock Clock;
-    };
-
     void Greet(const Voip::Address& p_from, const Voip::Token& p_login, const Voip::Presence& p_presence,
                int64_t p_now);
     std::string ProofFor(const Voip::Address& p_address, const Voip::Token& p_login) const;
@@ -74,7 +57,7 @@ private:
     const Sender m_send;
     std::map<std::string, Member> m_members;  // by user
     std::map<Voip::Address, std::string> m_userAt;
-    std::map<std::string, Channel> m_channels;
+    std::map<std::string, std::set<const Member*>> m_channels;
     int64_t m_lastSweep = 0;
 };
 

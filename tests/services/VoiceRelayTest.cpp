@@ -103,12 +103,22 @@ TEST_F(VoiceRelayTest, ARightEndsAfterAMinuteAlsoForThoseWhoAreInAndKeepQuietAbo
         Join(Login("Bo"), Right("Bo", {.MaySpeak = true}, now + 60), now);
         Join(Login("Ann"), Right("Ann"), now);
     }
-    EXPECT_EQ(HearersOf("Ann", NOW + 55), std::set<Address>{"Bo"});
-    Join(Login("Bo"), Right("Bo", {.MaySpeak = true}, NOW + 121), NOW + 61);
+    EXPECT_EQ(HearersOf("Ann", NOW + 59), std::set<Address>{"Bo"});
+    EXPECT_TRUE(HearersOf("Ann", NOW + 60).empty());
+    EXPECT_TRUE(HearersOf("Bo", NOW + 60).empty());
+    Join(Login("Ann"), Right("Ann"), NOW + 61);
     EXPECT_TRUE(HearersOf("Ann", NOW + 61).empty());
-    EXPECT_TRUE(HearersOf("Bo", NOW + 61).empty());
-    Join(Login("Ann"), Right("Ann"), NOW + 62);
-    EXPECT_TRUE(HearersOf("Ann", NOW + 62).empty());
+}
+
+TEST_F(VoiceRelayTest, RightsEndAlsoInAChannelWhereNobodyHasValidOnes) {
+    const auto joinAndSpeak = [this](int64_t p_now) {
+        for (const char* user : {"Ann", "Bo"}) Join(Login(user), Right(user), p_now);
+        return HearersOf("Ann", p_now);
+    };
+    EXPECT_EQ(joinAndSpeak(NOW), std::set<Address>{"Bo"});
+    for (int64_t now = NOW + 5; now < NOW + 60; now += 5) EXPECT_EQ(joinAndSpeak(now), std::set<Address>{"Bo"});
+    for (int64_t now = NOW + 60; now < NOW + 300; now += 5) EXPECT_TRUE(joinAndSpeak(now).empty()) << now - NOW;
+    EXPECT_TRUE(joinAndSpeak(NOW + 3600).empty()) << "after both were away, nobody remembers the channel";
 }
 
 TEST_F(VoiceRelayTest, AClientMayTellAPlaceOnlyNearTheOneThatTheServerSaw) {
@@ -123,17 +133,16 @@ TEST_F(VoiceRelayTest, AClientMayTellAPlaceOnlyNearTheOneThatTheServerSaw) {
 
 TEST_F(VoiceRelayTest, TheLastLoginCountsWhateverTheClocksOfTheServersSay) {
     for (const int64_t lead : {0, -3000, 5000}) {
-        const std::string ann = "Ann" + std::to_string(lead), channel = "of server " + std::to_string(lead);
-        const int64_t expires = NOW + lead + 60;
+        Join(Login("Bo"), Right("Bo"));
+        const std::string ann = "Ann" + std::to_string(lead);
         const Token first = Login(ann, LATER), second = Login(ann, LATER + lead - 1);
-        Join(first, Right(ann, {.MaySpeak = true}, expires, channel));
-        Join(Login("Bo"), Right("Bo", {.MaySpeak = true}, expires, channel));
-        Join(second, Right(ann, {.MaySpeak = true}, expires, channel));
+        Join(first, Right(ann));
+        Join(second, Right(ann));
         EXPECT_TRUE(HearersOf("Bo").contains(ann)) << lead;
         Sent.clear();
-        Join(first, Right(ann, {.MaySpeak = true}, expires, channel));
+        Join(first, Right(ann));
         EXPECT_TRUE(Sent.empty()) << "an old login never comes back";
-        Join(first, Right(ann, {.MaySpeak = true}, expires + 60, channel), NOW + 60);
+        Join(first, Right(ann, {.MaySpeak = true}, NOW + 120), NOW + 60);
         EXPECT_TRUE(Sent.empty()) << "also not when the newer one has been silent for long";
     }
 }

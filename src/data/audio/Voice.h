@@ -207,8 +207,9 @@ struct VoiceTokenRequest {
     uint32_t RequestId = 0;
     Text UserId;
     Text ChannelName;  ///< none: the token is for logging in
+    Text ServiceTime;  ///< the newest one that the voice service has told; needed for a channel
 };
-FIELDS(VoiceTokenRequest, RequestId, UserId, ChannelName)
+FIELDS(VoiceTokenRequest, RequestId, UserId, ChannelName, ServiceTime)
 COMPONENT(VoiceTokenRequest, .Commands = {181}, .Key = 386)
 INPUT(VoiceTokenRequest, .From = Stranger, .PerTick = 16, .Bytes = 512, .AtReception = true)
 

@@ -20,7 +20,7 @@ void Describe(auto& p_to, Presence& p_value) {
     p_to(p_value.Counter), p_to(p_value.IsLeaving), p_to(p_value.Seats), p_to(p_value.Proof);
 }
 void Describe(auto& p_to, Roster& p_value) {
-    p_to(p_value.SeatId), p_to(p_value.IsAdmitted), p_to(p_value.Users), p_to(p_value.Proof);
+    p_to(p_value.SeatId), p_to(p_value.IsAdmitted), p_to(p_value.Users), p_to(p_value.Proof), p_to(p_value.Time);
 }
 void Describe(auto& p_to, Spoken& p_value) { p_to(p_value.Sequence), p_to(p_value.SeatIds), p_to(p_value.Opus); }
 void Describe(auto& p_to, Heard& p_value) {

@@ -34,6 +34,7 @@ struct Roster {
     /// In the answer for the login. The service obeys a presence only with it, because it shows that the client gets
     /// what is sent to its address. Otherwise somebody could have voices sent to a stranger.
     std::string Proof;
+    std::string Time;  ///< of the service, as `SignTime` writes it; in the answer for the login, once that is proven
 };
 
 /// 20 ms of a client's microphone.

@@ -60,10 +60,12 @@ bool Token::IsSignedWith(std::string_view p_key) const {
     return crypto_verify_32(Signature.data(), Sign(Claims, p_key).Signature.data()) == 0;
 }
 
-std::string Token::ToText() const {
+static std::string HexOf(const Signature& p_signature) {
     char hex[HEX_LENGTH + 1];
-    return sodium_bin2hex(hex, sizeof hex, Signature.data(), Signature.size()) + Claims.ToText();
+    return sodium_bin2hex(hex, sizeof hex, p_signature.data(), p_signature.size());
 }
+
+std::string Token::ToText() const { return HexOf(Signature) + Claims.ToText(); }
 
 std::optional<Token> Token::Parse(std::string_view p_text) {
     const auto claims = p_text.size() > HEX_LENGTH ? Voip::Claims::Parse(p_text.substr(HEX_LENGTH)) : std::nullopt;
@@ -73,6 +75,20 @@ std::optional<Token> Token::Parse(std::string_view p_text) {
                        nullptr) != 0)
         return std::nullopt;
     return token;
+}
+
+/// It has no user, so nobody can take it for a login or a right.
+std::string SignTime(int64_t p_now, std::string_view p_key) {
+    return HexOf(Token::Sign({.Expires = p_now}, p_key).Signature) + std::to_string(p_now);
+}
+
+std::optional<int64_t> ReadTime(std::string_view p_text, std::string_view p_key) {
+    int64_t time = 0;
+    if (p_text.size() <= HEX_LENGTH || !Read(p_text.substr(HEX_LENGTH), time)) return std::nullopt;
+    const std::string genuine = SignTime(time, p_key);
+    const bool isGenuine =
+        genuine.size() == p_text.size() && sodium_memcmp(genuine.data(), p_text.data(), genuine.size()) == 0;
+    return isGenuine ? std::optional(time) : std::nullopt;
 }
 
 }

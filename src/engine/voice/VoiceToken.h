@@ -28,7 +28,7 @@ struct Rights {
 struct Claims {
     std::string User;
     std::string Channel;    ///< empty: to log in
-    int64_t Expires = 0;    ///< Unix time, by the clock of the server that signs
+    int64_t Expires = 0;    ///< Unix time: of rights by the clock of the voice service, of a login by the server's
     Voip::Rights Rights{};  ///< in the channel
 
     std::string ToText() const;
@@ -49,5 +49,11 @@ struct Token {
     std::string ToText() const;
     static std::optional<Token> Parse(std::string_view p_text);
 };
+
+/// Writes what time it is for the voice service. A client gets this text from the service, and hands it to its game
+/// server when it asks for rights. So rights end by one clock, whatever time it is on the servers that sign them.
+std::string SignTime(int64_t p_now, std::string_view p_key);
+/// None when the text is forged.
+std::optional<int64_t> ReadTime(std::string_view p_text, std::string_view p_key);
 
 }

@@ -23,7 +23,7 @@ struct VoiceTokenProvider : CommandHandler<Inputs::VoiceTokenRequest> {
         Voice::Inputs::VoiceTokenAnswer answer{p_request.RequestId};
         const auto& service = *VoiceServiceOfProcess;
         if (service && p_command.TargetOrNull && IsOwn(p_command.Target(), p_request)) {
-            if (const auto claims = ClaimsOf(p_command.Target(), p_request.ChannelName)) {
+            if (const auto claims = ClaimsOf(p_command.Target(), p_request)) {
                 answer.Token = Voip::Token::Sign(*claims, service->Key).ToText();
                 answer.EndPoint = service->EndPoint;
             }
@@ -37,19 +37,21 @@ private:
         return user && !IsEmpty(user->UserID) && user->UserID == p_request.UserId;
     }
 
-    std::optional<Voip::Claims> ClaimsOf(const GameEntity& p_player, const Text& p_channel) const {
-        const int64_t now = std::time(nullptr);
+    std::optional<Voip::Claims> ClaimsOf(const GameEntity& p_player,
+                                         const Voice::Inputs::VoiceTokenRequest& p_request) const {
         const std::string& user = *p_player.Get<Users::UserRef>().UserID;
-        if (IsEmpty(p_channel)) return Voip::Claims{user, "", now + SECONDS_TO_LOG_IN};
-        const GameEntity* channel = Game().Find<Indices::VoiceChatChannelInfo>(*p_channel);
-        if (!channel || p_player.Is<Moderation::Banned>() ||
+        const Text& name = p_request.ChannelName;
+        if (IsEmpty(name)) return Voip::Claims{user, "", std::time(nullptr) + SECONDS_TO_LOG_IN};
+        const GameEntity* channel = Game().Find<Indices::VoiceChatChannelInfo>(*name);
+        const auto time = Voip::ReadTime(View(p_request.ServiceTime), (*VoiceServiceOfProcess)->Key);
+        if (!channel || !time || p_player.Is<Moderation::Banned>() ||
             !Game().Find<Indices::VoiceChatMember>({p_player.Get<Id>().Value, channel->Get<Id>().Value}))
             return std::nullopt;
         const auto& info = channel->Get<VoiceChatChannelInfo>();
         const bool isPositional = info.ChannelType == EChannelType::Positionnal;
         return Voip::Claims{user,
-                            *p_channel,
-                            now + Voip::Rights::SECONDS,
+                            *name,
+                            *time + Voip::Rights::SECONDS,
                             {.MaySpeak = !p_player.Is<Moderation::ForceMuted>(),
                              .Range = isPositional ? static_cast<float>(info.AudibleDistance) : 0,
                              .Place = WorldTransformComputer::GetWorldTransform(&p_player).Position}};

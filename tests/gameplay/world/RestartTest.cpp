@@ -115,6 +115,13 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
         before = WorldOf(game);
         nextWave = game.Unique<Arena::NextMinionWave>().Tick;
     }
+    if (phase == EPhase::Ended) {
+        // This phase is over after a tick, so the world is compared before. It is saved again, and must survive that,
+        // too.
+        const Replaced options(CLIOptions::Current, LocalWorld(7));
+        TestMatch match({ETarget::Server}, TestMatch::ConfigsWithRealm());
+        EXPECT_EQ(Differences(before, WorldOf(match.Server().game)), "");
+    }
     TestEpisode after({"fixers"}, 7);
     GameContext& game = after.Server().game;
     if (phase != EPhase::Ended) {

@@ -44,6 +44,7 @@ struct VoiceChat : testing::Test {
         CreateCommand<Transforms::Teleport>(Match.Server(), {p_place}, IdOf(Players.OnServer(p_client)));
         Run(20);
     }
+    std::string ServiceTime() { return Match.Client(0).network.Unique<VoiceSession>().Session->ServiceTime(); }
     void Mute(int p_client, int p_whom, bool p_isMuted) {
         CreateInput<Inputs::VoiceLocalMute>(Match.Client(p_client), {TestPlayers::NameOf(p_whom), p_isMuted});
         Run(5);
@@ -152,24 +153,29 @@ TEST_F(VoiceChat, TheServerSignsOnlyForTheSendersUserAndChannels) {
             .Get<VoiceChannel>()
             .ChannelName;
     };
-    const auto isSigned = [&](int p_user, Text p_channel) {
-        TokenRequest request(Match.Client(0), TestPlayers::NameOf(p_user), std::move(p_channel));
+    const std::string time = ServiceTime();
+    const auto isSigned = [&](int p_user, Text p_channel, const std::string& p_time) {
+        TokenRequest request(Match.Client(0), TestPlayers::NameOf(p_user), std::move(p_channel), p_time);
         return Match.RunUntil([&] { return request.Poll() != nullptr; }) && request.Poll()->Token.has_value();
     };
-    EXPECT_TRUE(isSigned(0, channelOf(0)));
-    EXPECT_FALSE(isSigned(0, channelOf(2)));
-    EXPECT_FALSE(isSigned(1, channelOf(0)));
-    EXPECT_FALSE(isSigned(1, {}));
+    EXPECT_TRUE(isSigned(0, channelOf(0), time));
+    EXPECT_FALSE(isSigned(0, channelOf(2), time));
+    EXPECT_FALSE(isSigned(1, channelOf(0), time));
+    EXPECT_FALSE(isSigned(1, {}, time));
+    const std::string later = std::to_string(std::time(nullptr) + 3600);
+    for (const std::string& forged : {std::string(), later, time.substr(0, time.size() - later.size()) + later})
+        EXPECT_FALSE(isSigned(0, channelOf(0), forged)) << forged;
 }
 
 TEST_F(VoiceChat, TheServerSignsWhatThePlayerMayDoNowAndWhereItIs) {
     const Text channel =
         (*Match.Client(0).network.GetGroup(AllOf<VoiceChannel>()).begin()).Get<VoiceChannel>().ChannelName;
     const auto rights = [&]() -> std::optional<Voip::Rights> {
-        TokenRequest request(Match.Client(0), TestPlayers::NameOf(0), channel);
+        const std::string time = ServiceTime();
+        TokenRequest request(Match.Client(0), TestPlayers::NameOf(0), channel, time);
         if (!Match.RunUntil([&] { return request.Poll() != nullptr; }) || !request.Poll()->Token) return std::nullopt;
         const auto claims = Voip::Token::Parse(*request.Poll()->Token).value().Claims;
-        EXPECT_LE(claims.Expires, std::time(nullptr) + 60);
+        EXPECT_EQ(claims.Expires, Voip::ReadTime(time, TestVoice::KEY).value() + 60);
         return claims.Rights;
     };
     Place(0, {7, 0.1f, 5});

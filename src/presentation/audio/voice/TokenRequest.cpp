@@ -12,8 +12,8 @@ using Inputs::VoiceTokenAnswer;
 static uint32_t s_lastId = 0;
 static std::map<uint32_t, TokenRequest*> s_open;
 
-TokenRequest::TokenRequest(Contexts& p_role, Text p_user, Text p_channel)
-    : m_role(p_role), m_request{++s_lastId, std::move(p_user), std::move(p_channel)} {
+TokenRequest::TokenRequest(Contexts& p_role, Text p_user, Text p_channel, Text p_serviceTime)
+    : m_role(p_role), m_request{++s_lastId, std::move(p_user), std::move(p_channel), std::move(p_serviceTime)} {
     s_open[m_request.RequestId] = this;
 }
 

@@ -12,8 +12,9 @@ namespace Drovix::Audio::Voice {
 /// Asks the server for a token. An answer that comes after the request was destroyed is dropped. Main thread only.
 class TokenRequest {
 public:
-    /// Without a channel, the token is for the login.
-    TokenRequest(Contexts& p_role, Text p_user, Text p_channel);
+    /// Without a channel, the token is for the login. With one, the server needs to know what time it is for the voice
+    /// service.
+    TokenRequest(Contexts& p_role, Text p_user, Text p_channel = {}, Text p_serviceTime = {});
     ~TokenRequest();
     TokenRequest(const TokenRequest&) = delete;
     TokenRequest& operator=(const TokenRequest&) = delete;

@@ -94,7 +94,7 @@ struct VoiceLoginSystem : AVoiceSystem {
 
 private:
     Engine::Routine LogIn(VoiceSession p_session, Text p_endPoint) {
-        TokenRequest request(Role(), p_session.AccountId.Name, Text());
+        TokenRequest request(Role(), p_session.AccountId.Name);
         const double limit = Engine::GameTime() + PATIENCE;
         while (!request.Poll() && Engine::GameTime() < limit) co_await Engine::NextFrame();
         try {
@@ -147,7 +147,7 @@ private:
         const std::string name = *p_info.ChannelName;
         JDebug::Log("Start connecting to " + name);
         const std::shared_ptr<ChannelSession> session = p_login.Session->GetChannelSession(p_info);
-        TokenRequest request(Role(), p_login.AccountId.Name, p_info.ChannelName);
+        TokenRequest request(Role(), p_login.AccountId.Name, p_info.ChannelName, p_login.Session->ServiceTime());
         int frames = VoiceChannelOperations::OPERATION_TIMEOUT;
         for (; frames > 0 && !request.Poll(); --frames) co_await Engine::NextFrame();
         if (frames > 0 && request.Poll()->Token) session->BeginConnect(*request.Poll()->Token);
@@ -198,7 +198,8 @@ private:
     void Renew(ChannelSession& p_session) {
         auto& [request, nextAt] = m_renewals[p_session.Name()];
         if (!request && (Engine::GameTime() < nextAt || !p_session.NeedsNewToken())) return;
-        if (!request) request = std::make_unique<TokenRequest>(Role(), LocalUserId(), p_session.Name());
+        if (!request)
+            request = std::make_unique<TokenRequest>(Role(), LocalUserId(), p_session.Name(), Login()->ServiceTime());
         const Inputs::VoiceTokenAnswer* answer = request->Poll();
         if (!answer) return;
         if (answer->Token) p_session.Renew(*answer->Token);

@@ -120,14 +120,15 @@ void LoginSession::Update(VoiceStreams::Settings p_settings, double p_elapsedSec
 }
 
 void LoginSession::Hear(const VoiceStreams::News& p_news) {
-    if (!p_news.Rosters.empty()) {
+    if (!p_news.Rosters.empty()) m_sinceAnswer = 0;
+    for (const Voip::Roster& roster : p_news.Rosters) {
+        if (roster.SeatId != 0) continue;
+        // The service waits for its new proof, so the next presence must follow at once.
+        if (std::exchange(m_proof, roster.Proof) != roster.Proof) m_sincePresence = PRESENCE_SECONDS;
+        if (roster.Time.empty()) continue;
+        m_serviceTime = roster.Time;
         m_state = ELoginState::LoggedIn;
-        m_sinceAnswer = 0;
     }
-    // The service waits for its new proof, so the next presence must follow at once.
-    const auto ofLogin = std::ranges::find(p_news.Rosters, 0u, &Voip::Roster::SeatId);
-    if (ofLogin != p_news.Rosters.end() && std::exchange(m_proof, ofLogin->Proof) != ofLogin->Proof)
-        m_sincePresence = PRESENCE_SECONDS;
     for (const auto& [name, channel] : m_channels) {
         const auto roster = std::ranges::find(p_news.Rosters, channel->m_seat.Id, &Voip::Roster::SeatId);
         if (channel->m_state != Disconnected && roster != p_news.Rosters.end()) channel->Hear(*roster, m_user);

@@ -60,6 +60,8 @@ public:
     /// Throws a std::runtime_error when the text is no token.
     void BeginLogin(const std::string& p_endPoint, const std::string& p_token);
     void Logout();
+    /// What the server needs in order to sign rights: known from the end of the login on.
+    const std::string& ServiceTime() const { return m_serviceTime; }
 
     /// The session of a channel. It is made at the first call.
     std::shared_ptr<ChannelSession> GetChannelSession(const VoiceChatChannelInfo& p_channel);
@@ -82,6 +84,7 @@ private:
     static inline uint32_t s_counter = 0;  // shared: two logins within a second have the same token
     double m_sincePresence = 0, m_sinceAnswer = 0;
     std::string m_proof;  // that this client gets what the service sends
+    std::string m_serviceTime;
 };
 
 struct AudioDevices {
