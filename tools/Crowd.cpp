@@ -98,6 +98,7 @@ public:
           m_allocationsFile(p_folder / "allocations"),
           m_world(p_folder, p_options.Players, p_options.Network, p_options.IsMatch, p_options.SnapshotFrequency,
                   !p_options.Floods.empty()) {
+        World::GiveWay();
         std::printf("Services, a server and %d relays; %d players sign in\n", m_world.Relays(), p_options.Players);
         for (int player = 0; player < p_options.Players && !s_isAskedToEnd; ++player)
             m_clients.emplace_back(m_threads[player % m_threads.size()], m_world.SignIn(player),

@@ -2,7 +2,9 @@
 
 #include <unistd.h>
 
+#include <map>
 #include <numeric>
+#include <random>
 
 #include "backend/calls/Call.h"
 #include "core/base/ContentFolder.h"
@@ -48,6 +50,7 @@ World::World(const std::filesystem::path& p_folder, int p_players, const Network
     : m_folder(p_folder),
       m_ports(FreePorts(p_hasSmallRelay ? 2 : 1 + (p_players - 1) / PLAYERS_OF_PORT)),
       m_adminPort(FreePorts(1).front()),
+      m_wardrobe(Services::ReadCatalogue(ContentFolder() / "services").AvatarItems),
       m_store(SettingsOfServices(p_folder, m_ports[0])),
       m_services(m_store, {.Addresses = {"127.0.0.1:0"}}),
       m_servicesFromAfar(m_store,
@@ -61,9 +64,6 @@ World::World(const std::filesystem::path& p_folder, int p_players, const Network
         Start(Format("relay%d", relay),
               {"DROVIX_MODE=relay", "DROVIX_ADDRESS=127.0.0.1", Format("DROVIX_PORT_RELAY=%d", m_ports[relay]),
                Format("DROVIX_MAX_CLIENTS=%d", p_hasSmallRelay ? IDS_OF_SMALL_RELAY : IDS_OF_RELAY)});
-    // From now on this process does what players do on machines of their own, so it must not hold up the server.
-    constexpr int LESS_URGENT = 5;
-    nice(LESS_URGENT);
     if (!p_network) return;
     for (uint16_t& port : m_ports) port = m_networks.emplace_back(*p_network, 0, MakeEndpoint(LOOPBACK, port)).Port();
 }
@@ -76,13 +76,40 @@ void World::Start(const std::string& p_name, std::vector<std::string> p_settings
     m_processes.emplace_back(std::move(p_settings), m_folder / (p_name + ".log"));
 }
 
+void World::GiveWay() {
+    constexpr int LESS_URGENT = 5;
+    nice(LESS_URGENT);
+}
+
+template <class TMethod>
+auto World::Ask(const TMethod& p_method, const typename TMethod::Request& p_request, const std::string& p_token) {
+    const auto call = DB::Call(DB::CallOptions{m_channel, [=] { return p_token; }}, p_method, p_request);
+    for (; !call.IsDone(); Engine::RunFrame(0)) Engine::SleepFor(std::chrono::milliseconds(1));
+    if (call.HasFailed()) throw std::runtime_error("The services refuse: " + call.ErrorMessage());
+    return call.Result();
+}
+
 Api::AuthResponse World::SignIn(int p_player) {
     const auto [email, password] = Services::PlayerAccount(m_store, Format("Walker%d", p_player + 1));
-    const auto call = DB::Call(DB::CallOptions{m_channel, [] { return ""; }}, Api::LoginPasswordConnection::Signin,
-                               {email, password});
-    for (; !call.IsDone(); Engine::RunFrame(0)) Engine::SleepFor(std::chrono::milliseconds(1));
-    if (call.HasFailed()) throw std::runtime_error(email + " could not sign in: " + call.ErrorMessage());
-    return call.Result();
+    return Ask(Api::LoginPasswordConnection::Signin, {email, password});
+}
+
+void World::Dress(const Api::AuthResponse& p_user, int p_player) {
+    if (m_serverToken.empty()) {
+        const auto [email, password] = Services::ServerAccount(m_store);
+        m_serverToken = Ask(Api::LoginPasswordConnection::Signin, {email, password}).AuthorizationToken;
+    }
+    std::minstd_rand random(p_player + 1);
+    std::map<int32_t, std::vector<std::string>> wardrobe;  // by part of the body
+    for (const Services::AvatarItem& item : m_wardrobe)
+        if (!item.NpcOnly) wardrobe[item.BodyPart].push_back(item.Id);
+    Api::Avatar look{.Id = Ask(Api::Avatars::GetIDForUser, {p_user.UserId}, m_serverToken).AvatarId,
+                     .SkinColor = static_cast<int32_t>(random() % 5)};
+    for (const auto& [part, items] : wardrobe)
+        look.Customizations.push_back({items[random() % items.size()], static_cast<int32_t>(random() % 4)});
+    for (const char* shape : {"Masculine", "Feminine", "Stout"})
+        look.Deformations.push_back({shape, std::uniform_real_distribution(0.f, 1.f)(random)});
+    Ask(Api::Avatars::Set, look, m_serverToken);
 }
 
 double World::Megabytes() const {

@@ -18,9 +18,14 @@ public:
     World(const std::filesystem::path& p_folder, int p_players, const Networking::NetworkProfile* p_network,
           bool p_isMatch, int p_snapshotFrequency, bool p_hasSmallRelay);
 
+    /// Makes this process less urgent than those of the world: it does what players do on machines of their own.
+    static void GiveWay();
+
     /// Signs the player in, and makes the account if there is none. Runs frames of the engine meanwhile, and throws
     /// when the services refuse.
     Api::AuthResponse SignIn(int p_player);
+    /// Gives the player a look that hardly anybody else has.
+    void Dress(const Api::AuthResponse& p_user, int p_player);
     /// For a client of the real game that plays as that player: environment variables.
     std::vector<std::string> SettingsOfPlayer(int p_player);
     /// The port to which that player connects.
@@ -39,14 +44,19 @@ public:
     std::vector<TickReport> TakeReports();
 
 private:
+    /// Waits for the answer to a call, and throws when the services refuse it.
+    template <class TMethod>
+    auto Ask(const TMethod& p_method, const typename TMethod::Request& p_request, const std::string& p_token = "");
     void Start(const std::string& p_name, std::vector<std::string> p_settings);
 
     const std::filesystem::path m_folder;
     std::vector<uint16_t> m_ports;  // the server's, then those of the relays
     const uint16_t m_adminPort;
+    const std::vector<Services::AvatarItem> m_wardrobe;
     Services::Store m_store;
     Services::Host m_services, m_servicesFromAfar;
     std::shared_ptr<DB::Connection> m_channel;
+    std::string m_serverToken;  // may dress others
     std::list<GameProcess> m_processes;
     std::list<Networking::BadNetwork> m_networks;
 };

@@ -1,0 +1,178 @@
+// What a client's main thread does while its player looks at many others: in the hub, or in the middle of a match.
+#include <ctime>
+#include <fstream>
+#include <numeric>
+
+#include "core/components/TimeComponents.h"
+#include "core/components/ViewComponents.h"
+#include "core/math/Geometry.h"
+#include "data/ai/Arena.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Graphics.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
+#include "engine/Clock.h"
+#include "engine/Object.h"
+#include "engine/input/Screen.h"
+#include "engine/render/DrawList.h"
+#include "presentation/avatars/AvatarRenderer.h"
+#include "presentation/rendering/CameraHolders.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
+#include "tools/latency/Hand.h"
+#include "tools/latency/Measurement.h"
+
+namespace Drovix::Crowd {
+namespace {
+
+using Engine::SecondsSinceStart;
+
+double CpuMilliseconds() {
+    timespec used{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+    return static_cast<double>(used.tv_sec) * 1e3 + static_cast<double>(used.tv_nsec) * 1e-6;
+}
+
+double Megabytes(const std::string& p_kind) {
+    std::ifstream status("/proc/self/status");
+    for (std::string name; status >> name; status.ignore(1000, '\n'))
+        if (double kilobytes = 0; name == p_kind && status >> kilobytes) return kilobytes / 1024;
+    return 0;
+}
+
+class LookAtCrowd final : public AMeasurement {
+public:
+    LookAtCrowd(Contexts& p_client, bool p_isMatch, int p_seconds)
+        : AMeasurement(p_client), m_isMatch(p_isMatch), m_seconds(p_seconds) {
+        m_dressing = Avatars::AvatarRenderer::OnAvatarApplied.Subscribe([this](Avatars::AvatarRenderer*) {
+            ++m_dressed;
+            m_lastDressedAt = SecondsSinceStart();
+        });
+    }
+
+    void Look() override {
+        const double now = SecondsSinceStart(), cpu = CpuMilliseconds();
+        const uint32_t tick = m_client.game.HasUnique<Times::Tick>() ? Tick() : 0;
+        const auto work = static_cast<float>(cpu - std::exchange(m_cpu, cpu));
+        m_longestWork = std::max(m_longestWork, work);
+        ++m_pictureCount;
+        // A machine that is late makes several ticks for a picture.
+        if (tick - std::exchange(m_tick, tick) <= 1) m_pictures.push_back(work);
+        m_longest = std::max(m_longest, 1000 * (now - std::exchange(m_lookedAt, now)));
+    }
+
+private:
+    Engine::Routine Play() override {
+        std::printf("Process %d waits for the %s\n", getpid(), m_isMatch ? "match" : "hub");
+        co_await Arrive([this] { return IsIn(); }, "The player has not arrived");
+        const double arrival = SecondsSinceStart();
+        for (Restart(); IsLoading();) co_await Engine::NextFrame();
+        TellArrival("Behind the loading screen", arrival);
+        Restart();
+        constexpr int SECONDS_TO_SETTLE = 20;
+        for (int second = 0; second < SECONDS_TO_SETTLE; ++second) {
+            FaceOthers();
+            co_await Engine::Seconds(1);
+        }
+        TellArrival("After it", arrival);
+
+        Restart();
+        const double start = SecondsSinceStart();
+        double known = 0, seen = 0;
+        for (int second = 0; second < m_seconds; ++second) {
+            FaceOthers();
+            known += CountOthers();
+            seen += CountOthers(true);
+            co_await Engine::Seconds(1);
+        }
+        if (m_pictures.empty()) throw std::runtime_error("The machine is too busy: no picture came in time");
+        const auto* settings = m_client.game.TryUnique<Rendering::GraphicSettings>();
+        std::printf("In sight: %.0f, of them in the picture: %.0f; quality: %s; %.1f pictures a second\n",
+                    known / m_seconds, seen / m_seconds,
+                    settings ? std::string(NameOf(settings->Quality)).c_str() : "none",
+                    m_pictureCount / (SecondsSinceStart() - start));
+        std::printf("Main thread: %.2f ms for a tick with its picture; at p99 %.1f, at most %.1f\n",
+                    std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
+                    MathExtension::GetPercentile(m_pictures, 0.99f), m_longestWork);
+        std::printf("Memory: %.0f MB, of them files %.0f; at most %.0f\n", Megabytes("VmRSS:"), Megabytes("RssFile:"),
+                    Megabytes("VmHWM:"));
+    }
+
+    bool IsIn() const {
+        const GameEntity* player = LocalPlayerOf(m_client.game);
+        return player && player->Is<Episodes::InExploration>() == m_isMatch && Cameras::PlayerCamera::Instance;
+    }
+    bool IsLoading() const { return !m_client.uI.GetGroup(AllOf<UI::LoadingScreenRequest>()).empty(); }
+
+    void TellArrival(const char* p_when, double p_arrival) const {
+        std::printf(
+            "%s: the longest picture took %.0f ms (main thread %.0f); %d avatars are dressed, the last since "
+            "%.1f s after the arrival\n",
+            p_when, m_longest, m_pictures.empty() ? 0 : std::ranges::max(m_pictures), m_dressed,
+            m_lastDressedAt - p_arrival);
+    }
+
+    uint32_t Tick() const { return m_client.game.Unique<Times::Tick>().Current; }
+
+    void Restart() {
+        m_pictures.clear();
+        m_longestWork = 0;
+        m_pictureCount = 0;
+        m_longest = 0;
+        m_lookedAt = SecondsSinceStart();
+        m_cpu = CpuMilliseconds();
+    }
+
+    void ForEachOther(const std::function<void(Vector3)>& p_act) const {
+        const auto tell = [&](const GameEntity& p_other) {
+            const Engine::Object* object = p_other.Get<Views::ViewPrefabInstance>().Instance.Get();
+            if (object && !p_other.Is<Players::LocalPlayer>()) p_act(object->WorldPosition());
+        };
+        for (const GameEntity& other : m_client.game.GetGroup(AllOf<Players::Player, Views::ViewPrefabInstance>()))
+            tell(other);
+        for (const GameEntity& other : m_client.game.GetGroup(AllOf<Arena::Minion, Views::ViewPrefabInstance>()))
+            tell(other);
+    }
+
+    int CountOthers(bool p_inPicture = false) const {
+        const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
+        const float aspect = static_cast<float>(Engine::Screen::Width()) / static_cast<float>(Engine::Screen::Height());
+        const Engine::Frustum frustum(eyes->WorldToClip(aspect));
+        int count = 0;
+        ForEachOther([&](Vector3 p_place) { count += !p_inPicture || frustum.Touches({p_place + UP, 1}); });
+        return count;
+    }
+
+    /// Turns the player towards the others, so that as many as possible are in the picture.
+    void FaceOthers() const {
+        const Engine::Object& eyes = Cameras::PlayerCamera::Instance->Owner();
+        Vector3 sum;
+        ForEachOther([&](Vector3 p_place) {
+            const Vector3 way = p_place - eyes.WorldPosition();
+            sum += way / std::max(way.Length(), 1.f);
+        });
+        constexpr float COUNTS_A_DEGREE = 800 / 90.f;
+        const float yaw = std::atan2(sum.X, sum.Z) * RADIANS_TO_DEGREES;
+        const float turn = std::remainder(yaw - eyes.WorldRotation().EulerAngles().Y, 360.f);
+        Hand::Move(static_cast<int>(turn * COUNTS_A_DEGREE));
+    }
+
+    const bool m_isMatch;
+    const int m_seconds;
+    std::vector<float> m_pictures;  // milliseconds of the main thread
+    float m_longestWork = 0;        // the same, also of ticks that make up for others
+    int m_pictureCount = 0;
+    uint32_t m_tick = 0;
+    double m_longest = 0;  // milliseconds from one picture to the next
+    double m_lookedAt = 0, m_cpu = 0;
+    JSubscription m_dressing;
+    int m_dressed = 0;
+    double m_lastDressedAt = 0;
+};
+
+}
+
+std::unique_ptr<AMeasurement> MeasureCrowd(Contexts& p_client, bool p_isMatch, int p_seconds) {
+    return std::make_unique<LookAtCrowd>(p_client, p_isMatch, p_seconds);
+}
+
+}
