@@ -101,7 +101,7 @@ V1::AuthResponse Admit(Call& p_call, const std::string& p_user, const std::strin
     reply.set_authorization_token(Issue(p_call, BEARER, p_user));
     reply.set_authorization_token_signature(Issue(p_call, SIGNATURE, p_user));
     reply.set_quick_signin_token(p_quickToken);
-    if (isNewOnList) PublishWhitelists(p_call);
+    if (isNewOnList) PublishWhitelists(p_call, {p_user});
     return reply;
 }
 
@@ -270,7 +270,8 @@ Credential LocalAccount(Store& p_store, const std::string& p_name,
     if (!account) CreateUser(call, id, credential.Email, hash);
     // Somebody else may have signed up with that address.
     call.Db.Run("UPDATE users SET password_hash = ? WHERE id = ?", {hash, id});
-    call.Db.Run("DELETE FROM tokens WHERE user = ?", {id});
+    // A program that serves the same data deletes them soon, and tells the game servers.
+    call.Db.Run("UPDATE tokens SET expires = 0 WHERE user = ?", {id});
     call.Db.Run("DELETE FROM familiar_places WHERE user = ?", {id});
     MakeFamiliar(call, id);
     p_setUp(call, id);
@@ -343,10 +344,10 @@ void Authenticate(Call& p_call, const std::string& p_authorization) {
 }
 
 void ForgetExpiredTokens(Call& p_call) {
-    const std::vector<std::string> users =
+    std::vector<std::string> users =
         p_call.Db.Texts("DELETE FROM tokens WHERE expires <= ? RETURNING user", {p_call.Now});
-    if (std::ranges::any_of(users, [&](const std::string& p_user) { return !IsListed(p_call, p_user); }))
-        PublishWhitelists(p_call);
+    std::erase_if(users, [&](const std::string& p_user) { return IsListed(p_call, p_user); });
+    PublishWhitelists(p_call, users);
     p_call.Db.Run("DELETE FROM familiar_places WHERE seen <= ?", {p_call.Now - FAMILIAR_FOR});
 }
 

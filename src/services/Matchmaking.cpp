@@ -20,6 +20,8 @@ constexpr const char* LINE = "waiting line";
 constexpr int64_t LONGEST_ABSENCE = 2 * MINUTE;
 /// Game servers send further teams into a session that is not older than that.
 constexpr int64_t LONGEST_FILLING = 5 * MINUTE;
+/// For servers that take changes, and for older ones, which need the whole list each time.
+std::string WhitelistChangesTopic(const std::string& p_server) { return "whitelist changes " + p_server; }
 std::string WhitelistTopic(const std::string& p_server) { return "whitelist " + p_server; }
 std::string SessionTopic(const std::string& p_server) { return "session " + p_server; }
 
@@ -31,10 +33,12 @@ std::optional<Row> SessionServerOf(Call& p_call, const std::string& p_user) {
     return p_call.Db.First("SELECT server FROM session_users WHERE user = ?", {p_user});
 }
 
+const GameServer& Hub(const Call& p_call) { return p_call.Catalogue.World.Servers.front(); }
+
 std::string Whitelist(Call& p_call, const GameServer& p_server) {
     // The hub keeps players whose token has expired, because only the server that has a player can remove it from the
     // world.
-    const bool isHub = &p_server == &p_call.Catalogue.World.Servers.front();
+    const bool isHub = &p_server == &Hub(p_call);
     V1::Whitelist list;
     list.set_playground(p_server.Name);
     for (const std::string& user :
@@ -45,9 +49,15 @@ std::string Whitelist(Call& p_call, const GameServer& p_server) {
     return list.SerializeAsString();
 }
 
+/// The server whose whitelist has the user; empty when there is none.
+std::string WhitelistWith(Call& p_call, const std::string& p_user) {
+    if (const auto session = SessionServerOf(p_call, p_user)) return session->Text();
+    return IsListed(p_call, p_user) ? Hub(p_call).Name : "";
+}
+
 void WatchWhitelist(Call& p_call, const V1::WhitelistRequest& p_request) {
     const GameServer& server = ServerOf(p_call, p_request);
-    p_call.Watch(WhitelistTopic(server.Name));
+    p_call.Watch(p_request.takes_changes() ? WhitelistChangesTopic(server.Name) : WhitelistTopic(server.Name));
     p_call.Send(Whitelist(p_call, server));
 }
 
@@ -88,6 +98,10 @@ V1::WaitingLineStatus LineStatus(Call& p_call) {
     return status;
 }
 
+std::vector<std::string> UsersOfSession(Call& p_call, const std::string& p_server) {
+    return p_call.Db.Texts("SELECT user FROM session_users WHERE server = ? ORDER BY place", {p_server});
+}
+
 std::optional<V1::Session> FindSession(Call& p_call, const std::string& p_server) {
     const auto row = p_call.Db.First("SELECT started FROM sessions WHERE server = ?", {p_server});
     if (!row) return std::nullopt;
@@ -95,9 +109,7 @@ std::optional<V1::Session> FindSession(Call& p_call, const std::string& p_server
     session.set_world_instance(p_call.Catalogue.World.Instance);
     session.set_playground(p_server);
     SetTime(session.mutable_started_at(), row->Number());
-    for (const std::string& user :
-         p_call.Db.Texts("SELECT user FROM session_users WHERE server = ? ORDER BY place", {p_server}))
-        session.add_user_ids(user);
+    for (const std::string& user : UsersOfSession(p_call, p_server)) session.add_user_ids(user);
     return session;
 }
 
@@ -112,13 +124,13 @@ std::string SessionEvent(Call& p_call, const std::string& p_server) {
 
 void PublishSession(Call& p_call, const std::string& p_server) {
     p_call.Publish(SessionTopic(p_server), SessionEvent(p_call, p_server));
-    PublishWhitelists(p_call);
 }
 
 void EnterSession(Call& p_call, const std::string& p_server, const std::vector<std::string>& p_users) {
     for (const std::string& user : p_users)
         p_call.Db.Run("INSERT INTO session_users (user, server) VALUES (?, ?)", {user, p_server});
     PublishSession(p_call, p_server);
+    PublishWhitelists(p_call, p_users);
     LeaveLine(p_call, p_users);
 }
 
@@ -126,9 +138,11 @@ int64_t& RestsUntil(Call& p_call, const std::string& p_server) { return p_call.R
 int64_t& LastSeen(Call& p_call, const std::string& p_server) { return p_call.Remembered("seen " + p_server); }
 
 void EndSession(Call& p_call, const std::string& p_server, const std::string& p_why) {
+    const std::vector<std::string> users = UsersOfSession(p_call, p_server);
     if (!p_call.Db.Run("DELETE FROM sessions WHERE server = ?", {p_server})) return;
     RestsUntil(p_call, p_server) = p_call.Now + p_call.Catalogue.World.RestSeconds * SECOND;
     PublishSession(p_call, p_server);
+    PublishWhitelists(p_call, users);
     Engine::WriteLog(Engine::ELogLevel::Information, "Session on " + p_server + " ended: " + p_why);
 }
 
@@ -295,6 +309,7 @@ void LeaveSession(Call& p_call, const V1::SessionPlayer& p_request) {
     const std::string& server = ServerOf(p_call, p_request).Name;
     if (!p_call.Db.Run("DELETE FROM session_users WHERE user = ? AND server = ?", {p_request.user_id(), server}))
         return;
+    PublishWhitelists(p_call, {p_request.user_id()});
     // If the match has not begun yet, its server would never end it.
     if (FindSession(p_call, server)->user_ids().empty()) return EndSession(p_call, server, "everybody has left");
     PublishSession(p_call, server);
@@ -329,8 +344,17 @@ bool IsListed(Call& p_call, const std::string& p_user) {
         .has_value();
 }
 
-void PublishWhitelists(Call& p_call) {
+void PublishWhitelists(Call& p_call, const std::vector<std::string>& p_users) {
+    if (p_users.empty()) return;
+    std::vector<std::string> places;
+    for (const std::string& user : p_users) places.push_back(WhitelistWith(p_call, user));
     for (const GameServer& server : p_call.Catalogue.World.Servers) {
+        V1::Whitelist change;
+        change.set_playground(server.Name);
+        change.set_is_change(true);
+        for (size_t i = 0; i < p_users.size(); ++i)
+            (places[i] == server.Name ? change.add_user_ids() : change.add_removed_user_ids())->assign(p_users[i]);
+        p_call.Publish(WhitelistChangesTopic(server.Name), change.SerializeAsString());
         const std::string topic = WhitelistTopic(server.Name);
         if (p_call.IsWatched(topic)) p_call.Publish(topic, Whitelist(p_call, server));
     }

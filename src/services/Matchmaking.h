@@ -10,9 +10,9 @@ namespace Drovix::Services {
 /// True for a user who has signed in or is still in the world. The hub's whitelist has them all, unless they are in a
 /// session.
 bool IsListed(Call& p_call, const std::string& p_user);
-/// Call it when `IsListed` has changed for a user, or when the players of a session have changed. With thousands of
-/// players, each list is long.
-void PublishWhitelists(Call& p_call);
+/// Call it with the users for whom `IsListed` has changed, or who have entered or left a session. Tells the servers who
+/// of them may play where now.
+void PublishWhitelists(Call& p_call, const std::vector<std::string>& p_users);
 
 void LeaveLine(Call& p_call, const std::vector<std::string>& p_users);
 

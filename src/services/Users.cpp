@@ -76,7 +76,7 @@ void Delete(Call& p_call, const V1::UserID& p_request) {
     RequireUser(p_call, p_request.user_id());
     LeaveLine(p_call, {p_request.user_id()});
     p_call.Db.Run("DELETE FROM users WHERE id = ?", {p_request.user_id()});
-    PublishWhitelists(p_call);
+    PublishWhitelists(p_call, {p_request.user_id()});
 }
 
 faction::v1::PickFactionResponse PickFaction(Call& p_call, const faction::v1::PickFactionRequest& p_request) {

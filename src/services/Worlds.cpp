@@ -47,17 +47,17 @@ V1::IsOpenResponse IsOpen(Call& p_call, const V1::WorldName& p_request) {
 
 void UpdatePlayers(Call& p_call, const V1::PlayerBatchUpdateRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
-    bool areListsOld = false;
+    std::vector<std::string> changed;
     for (const V1::Player& player : p_request.set_players()) {
-        areListsOld |= !IsListed(p_call, player.user_id());
+        if (!IsListed(p_call, player.user_id())) changed.push_back(player.user_id());
         p_call.Db.Run("REPLACE INTO players VALUES (?, ?, ?)", {player.user_id(), player.faction(), player.team()});
     }
     for (const std::string& user : p_request.delete_players()) {
         p_call.Db.Run("DELETE FROM players WHERE user = ?", {user});
-        areListsOld |= !IsListed(p_call, user);
+        if (!IsListed(p_call, user)) changed.push_back(user);
     }
     LeaveLine(p_call, {p_request.delete_players().begin(), p_request.delete_players().end()});
-    if (areListsOld) PublishWhitelists(p_call);
+    PublishWhitelists(p_call, changed);
 }
 
 void UpdateSharedState(Call& p_call, const V1::SharedStateUpdateRequest& p_request) {

@@ -41,41 +41,70 @@ protected:
         return sessions.empty() ? Ids() : sessions[0]["user_ids"].get<Ids>();
     }
     static int PortOf(const Caller& p_user) { return p_user.Ask("world.v1.Routing/GetServer", InWorld())["port"]; }
-    static bool Admits(Caller::Pending& p_whitelist, const Caller& p_user) {
-        return p_whitelist.Next().value()["user_ids"].get<Ids>().contains(p_user.Id);
+
+    /// Follows the whitelist of a server as servers do that take changes, and as older ones do, which get all of it.
+    struct Whitelist {
+        std::unique_ptr<Caller::Pending> Changes, Wholes;
+        Ids Users;
+
+        void Follow() {
+            const Json change = Changes->Next().value();
+            if (!change["is_change"]) Users.clear();
+            for (const std::string user : change["removed_user_ids"]) Users.erase(user);
+            for (const std::string user : change["user_ids"]) Users.insert(user);
+            EXPECT_EQ(Users, Wholes->Next().value()["user_ids"].get<Ids>());
+        }
+        /// After the next change.
+        bool Admits(const Caller& p_user) {
+            Follow();
+            return Users.contains(p_user.Id);
+        }
+    };
+    Whitelist WhitelistOf(const char* p_server) {
+        Json request = On(p_server);
+        auto wholes = m_server.Watch("world.v1.Whitelists/Watch", request);
+        request["takes_changes"] = true;
+        return {m_server.Watch("world.v1.Whitelists/Watch", request), std::move(wholes), {}};
     }
 
     const Caller m_ann = Player("Ann"), m_bob = Player("Bob"), m_cyd = Player("Cyd"), m_dan = Player("Dan");
 };
 
 TEST_F(Worlds, AUserIsOnTheHubFromSignInAndDuringASessionOnItsServerOnly) {
-    const auto hub = m_server.Watch("world.v1.Whitelists/Watch", On("hub"));
-    const auto north = m_server.Watch("world.v1.Whitelists/Watch", On("north"));
+    Whitelist hub = WhitelistOf("hub"), north = WhitelistOf("north");
     const auto sessions = Run("north");
-    EXPECT_TRUE(Admits(*hub, m_ann));
-    EXPECT_FALSE(Admits(*north, m_ann));
+    EXPECT_TRUE(hub.Admits(m_ann));
+    EXPECT_FALSE(north.Admits(m_ann));
     Player("Ann");  // changes no list, so it sends none
     const Caller eve = Player("Eve");
-    EXPECT_TRUE(Admits(*hub, eve));
-    EXPECT_FALSE(Admits(*north, eve));
+    EXPECT_TRUE(hub.Admits(eve));
+    EXPECT_FALSE(north.Admits(eve));
     EXPECT_EQ(PortOf(eve), 2000);
 
     m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {eve.Id}}}));
     EXPECT_EQ(Flush(), Json({{"session_started", true}, {"session_playground", "north"}}));
     EXPECT_EQ(sessions->Next().value()["session"]["user_ids"], Json::array({eve.Id}));
-    EXPECT_FALSE(Admits(*hub, eve));
-    EXPECT_TRUE(Admits(*north, eve));
+    EXPECT_FALSE(hub.Admits(eve));
+    EXPECT_TRUE(north.Admits(eve));
     EXPECT_EQ(PortOf(eve), 2001);
     EXPECT_EQ(PortOf(m_ann), 2000);
 
     for (int repetition = 0; repetition < 2; ++repetition) m_server.Ask("world.v1.Sessions/SessionEnded", On("north"));
     EXPECT_EQ(sessions->Next().value()["type"], "ENDED");
-    EXPECT_TRUE(Admits(*hub, eve));
-    EXPECT_FALSE(Admits(*north, eve));
+    EXPECT_TRUE(hub.Admits(eve));
+    EXPECT_FALSE(north.Admits(eve));
     EXPECT_EQ(PortOf(eve), 2000);
 
+    m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {eve.Id}}}));
+    Flush();
+    EXPECT_TRUE(north.Admits(eve));
+    m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", eve));
+    EXPECT_FALSE(north.Admits(eve));
+    EXPECT_FALSE(hub.Admits(eve));
+    EXPECT_TRUE(hub.Admits(eve));
+
     m_services.Skip(61min);
-    EXPECT_FALSE(Admits(*hub, eve));
+    EXPECT_FALSE(hub.Admits(eve));
 }
 
 TEST_F(Worlds, ASessionStartsWhenTheLineCouldFillItAndTeamsStayTogether) {

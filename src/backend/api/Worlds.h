@@ -57,13 +57,16 @@ inline constexpr Method<RoutingClient, WorldInstanceName, RoutingResponse> GetSe
 struct WhitelistRequest {
     std::string WorldInstance;
     std::string Playground;  ///< the name of a server
+    bool TakesChanges = false;
 };
-FIELDS(WhitelistRequest, WorldInstance, Playground)
+FIELDS(WhitelistRequest, WorldInstance, Playground, TakesChanges)
 
 struct Whitelist {
     std::vector<std::string> UserIds;
+    bool IsChange = false;  ///< false: `UserIds` has all users who may play
+    std::vector<std::string> RemovedUserIds;
 };
-FIELDS(Whitelist, UserIds)
+FIELDS(Whitelist, UserIds, IsChange, RemovedUserIds)
 
 namespace Whitelists {
 inline constexpr Method<WhitelistsClient, WhitelistRequest, Whitelist> Watch{CallTo("world.v1.Whitelists", "Watch")};

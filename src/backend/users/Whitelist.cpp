@@ -32,11 +32,16 @@ private:
 
     Stream<Api::Whitelist> Watch() override {
         const Text& instance = DB().Unique<Worlds::WorldInfos>().WorldInstance;
-        return {DBIO(), Api::Whitelists::Watch, {instance.value_or(""), CLIOptions::ServerName().value_or("")}};
+        return {DBIO(), Api::Whitelists::Watch, {instance.value_or(""), CLIOptions::ServerName().value_or(""), true}};
     }
 
     void DataReceived(const Api::Whitelist& p_whitelist) override {
-        Role().State<AllowedUsers>() = {{p_whitelist.UserIds.begin(), p_whitelist.UserIds.end()}, true};
+        AllowedUsers& allowed = Role().State<AllowedUsers>();
+        // Older services always send the whole list.
+        if (!p_whitelist.IsChange) allowed.Ids.clear();
+        for (const std::string& user : p_whitelist.RemovedUserIds) allowed.Ids.erase(user);
+        allowed.Ids.insert(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
+        allowed.HasArrived = true;
     }
 };
 

@@ -132,6 +132,18 @@ TEST(Watcher, WaitsEverLongerForAFailingBackendAndFollowsItAgain) {
     const std::string ann = online.IdOf("Ann");
     WAIT(online, HasAuthority(online.Server(), ann));
     EXPECT_FALSE(HasAuthority(online.Server(), "somebody"));
+
+    online.AddPlayer("Bob");
+    const std::string bob = online.IdOf("Bob");
+    WAIT(online, HasAuthority(online.Server(), bob));
+    {
+        Services::Call call(online.Services.Store());
+        call.Db.Run("DELETE FROM players WHERE user = ?", {bob});
+        call.Db.Run("UPDATE tokens SET expires = 0 WHERE user = ?", {bob});
+        call.Commit();
+    }
+    WAIT(online, !HasAuthority(online.Server(), bob));
+    EXPECT_TRUE(HasAuthority(online.Server(), ann));
 }
 
 }
