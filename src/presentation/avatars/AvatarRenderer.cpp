@@ -2,6 +2,7 @@
 
 #include "core/assets/AssetLoad.h"
 #include "core/base/JDebug.h"
+#include "core/loop/Turns.h"
 #include "core/views/Listed.h"
 #include "core/views/SceneObjectExtension.h"
 #include "data/cinematics/Graphics.h"
@@ -9,6 +10,7 @@
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "presentation/avatars/MergedMesh.h"
+#include "presentation/rendering/CameraHolders.h"
 
 namespace Drovix::Avatars {
 
@@ -80,8 +82,8 @@ void AvatarRenderer::SetAvatar(Avatar p_avatar) {
 void AvatarRenderer::Apply(bool p_ignoreItems) {
     Start({.Template = DEFAULT_AVATAR_BODY_PATH, .IgnoresItems = p_ignoreItems});
 }
-void AvatarRenderer::ShowFullAvatar(bool p_forceLayers) {
-    Start({.Template = DEFAULT_AVATAR_BODY_PATH, .ForcesLayers = p_forceLayers});
+void AvatarRenderer::ShowFullAvatar(bool p_forceLayers, bool p_takesTurns) {
+    Start({.Template = DEFAULT_AVATAR_BODY_PATH, .ForcesLayers = p_forceLayers, .TakesTurns = p_takesTurns});
 }
 void AvatarRenderer::ShowBodyOnly(const std::string& p_template) { Start({.Template = p_template, .IsFull = false}); }
 
@@ -93,26 +95,24 @@ void AvatarRenderer::Clear() {
 void AvatarRenderer::Start(Request p_request) { m_pending.Start(Build(std::move(p_request))); }
 
 Engine::Routine AvatarRenderer::Build(Request p_request) {
-    const bool isDressed = p_request.IsFull && !p_request.IgnoresItems;
+    // A body takes 0.1 ms, and its clothes 1 ms.
+    static Turns s_bodies(20), s_clothes(3);
     // The old body stays until the new one is ready, so that the avatar doesn't flicker when the player tries on an
     // item.
-    for (;; co_await Engine::NextFrame()) {
-        const bool hasItems = !isDressed || AreModelsLoaded(m_mergedAvatar);
-        // The catalogue names the body's models as its dependencies, so its bones and materials are loaded with it.
-        if (LoadForGood(p_request.Template).IsDone() && hasItems) break;
+    for (bool isLoaded = false;; co_await Engine::NextFrame()) {
+        isLoaded = isLoaded || IsLoaded(p_request);
+        if (!isLoaded) continue;
+        if (!p_request.TakesTurns || s_clothes.IsMine(this, DistanceToViewer())) break;
+        if (m_bodyInstance || !s_bodies.IsMine(this, DistanceToViewer())) continue;
+        if (!RenewBody(p_request)) co_return;
+        ShowFigure(true);
     }
-    const AnimatorBackup backup(BodyAnimator());
-    DestroyBody();
-    const Object* body = LoadForGood(p_request.Template).Prefab();
-    if (!body) {
-        JDebug::LogError(p_request.IsFull ? "Default avatar body failed to load, result is NULL"
-                                          : "Trying to instantiate null object on " + Owner().Name());
+    // A figure keeps its body, so that its movement goes on while it gets dressed.
+    if (m_isFigure && p_request.IsFull)
+        ShowFigure(false);
+    else if (!RenewBody(p_request))
         co_return;
-    }
-    CreateBody(*body);
-    backup.RestoreTo(BodyAnimator());
     if (p_request.ForcesLayers) SceneObjectExtension::SetLayer(*m_bodyInstance, "Players", true);
-    OnBodyCreated.Invoke(p_request.IgnoresItems);
     if (!p_request.IgnoresItems) ApplySkin();
     if (!p_request.IsFull) {
         // The first-person arms wear no items, but they show the sleeves of the avatar's clothes.
@@ -120,9 +120,46 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
             if (item) ApplyColor(*item, color);
         co_return;
     }
-    if (isDressed) ApplyItems();
-    for (const auto& [key, value] : m_mergedAvatar.Deformations) SetAvatarDeformation(View(key), value);
+    if (!p_request.IgnoresItems) ApplyItems();
+    MergeMeshes(!p_request.IgnoresItems);
     OnAvatarApplied.Invoke(this);
+}
+
+/// The catalogue names the body's models as its dependencies, so its bones and materials are loaded with it.
+bool AvatarRenderer::IsLoaded(const Request& p_request) const {
+    const bool hasItems = !p_request.IsFull || p_request.IgnoresItems || AreModelsLoaded(m_mergedAvatar);
+    return LoadForGood(p_request.Template).IsDone() && hasItems;
+}
+
+float AvatarRenderer::DistanceToViewer() const {
+    const Engine::Camera* camera = Cameras::RenderCamera::Instance.Get();
+    return camera ? Distance(camera->Owner().WorldPosition(), Owner().WorldPosition()) : 0;
+}
+
+bool AvatarRenderer::RenewBody(const Request& p_request) {
+    const AnimatorBackup backup(BodyAnimator());
+    DestroyBody();
+    const Object* body = LoadForGood(p_request.Template).Prefab();
+    if (!body) {
+        JDebug::LogError(p_request.IsFull ? "Default avatar body failed to load, result is NULL"
+                                          : "Trying to instantiate null object on " + Owner().Name());
+        return false;
+    }
+    CreateBody(*body);
+    backup.RestoreTo(BodyAnimator());
+    OnBodyCreated.Invoke(p_request.IgnoresItems);
+    return true;
+}
+
+void AvatarRenderer::ShowFigure(bool p_isFigure) {
+    Object* figure = FindPart(*m_bodyInstance, "Figure");
+    if (!figure || !m_bodyRenderer) return;
+    m_isFigure = p_isFigure;
+    m_bodyRenderer->SetEnabled(!p_isFigure);
+    figure->SetActive(p_isFigure);
+    const Customization* top = GetItem(EBodyPart::Top);
+    if (top && top->Asset->Palette)
+        figure->Find<Engine::SkinnedMeshRenderer>()->SetTint((*top->Asset->Palette)[top->ColorIndex]);
 }
 
 void AvatarRenderer::DestroyBody() {
@@ -130,6 +167,7 @@ void AvatarRenderer::DestroyBody() {
     while (!Owner().Children().empty()) Owner().Children().back()->DestroyNow();
     for (Part& part : m_parts) part.Colorables = {};
     m_skeleton = {};
+    m_isFigure = false;
 }
 
 void AvatarRenderer::CreateBody(const Object& p_template) {
@@ -167,16 +205,19 @@ void AvatarRenderer::ApplyItems() {
         ApplyColor(*item, color);
         ApplyPainted(*item);
     }
+}
+
+void AvatarRenderer::MergeMeshes(bool p_isDressed) {
     if (!m_bodyRenderer) return;
     BodyMask mask = BARE_SKIN;
     std::vector<Mergeable> mergeables;
     for (const auto& [item, color] : m_mergedAvatar.Items) {
-        if (!item || !item->IsMergeable()) continue;
+        if (!p_isDressed || !item || !item->IsMergeable()) continue;
         if (item->Asset.BodyMask) MergeWith(mask, *item->Asset.BodyMask);
         mergeables.push_back({item->Name, MeshOf(item->Asset.Mesh), MaterialFor(*item)});
     }
     ApplyMask(mask, m_bodyRenderer->OwnMaterial());
-    AvatarUtility::MergeSkinnedMesh(*m_bodyRenderer, m_skeleton, mergeables);
+    AvatarUtility::MergeSkinnedMesh(*m_bodyRenderer, m_skeleton, mergeables, m_mergedAvatar.Deformations);
 }
 
 void AvatarRenderer::ApplyPainted(const Item& p_item) {
@@ -194,6 +235,9 @@ void AvatarRenderer::ApplyPainted(const Item& p_item) {
 std::shared_ptr<Engine::Material> AvatarRenderer::MaterialFor(const Item& p_item) const {
     const Text key = p_item.Asset.Material.RuntimeKey();
     auto material = (key ? Engine::Material::Named(*key) : Engine::Material::Default())->Copy();
+    if (material->Find(SHADOW_PROPERTY))
+        material->SetFloat(SHADOW_PROPERTY,
+                           AvatarUtility::WeightOf(SHADOW_BLENDSHAPE_KEY, m_mergedAvatar.Deformations));
     for (const auto& [part, colorName, textureName] : p_item.Asset.Colorables) {
         const ColorableCollection& shown = PartOf(part).Colorables;
         if (!colorName.empty()) material->SetColor(colorName, shown.GetColor());
@@ -216,22 +260,6 @@ void AvatarRenderer::SetColorIndex(EBodyPart p_part, int32_t p_index) {
 const Customization* AvatarRenderer::GetItem(EBodyPart p_part) const {
     const Customization* own = FindItem(m_avatar, p_part);
     return own ? own : FindItem(m_avatarBase, p_part);
-}
-
-void AvatarRenderer::SetAvatarDeformation(std::string_view p_key, float p_value) {
-    const Engine::RenderMesh* mesh = m_bodyRenderer ? m_bodyRenderer->GetMesh().get() : nullptr;
-    if (!mesh) return;
-    // The value may come from another player: with a huge weight, that player's body would fill everybody's screen.
-    const float value = std::isfinite(p_value) ? Clamp(p_value, 0, 1) : 0;
-    const auto shape = std::ranges::find_if(mesh->BlendShapes, [&](const Engine::BlendShape& p_shape) {
-        return AvatarUtility::ProcessDeformableKey(p_shape.Name) == p_key;
-    });
-    if (shape != mesh->BlendShapes.end()) m_bodyRenderer->SetBlendShapeWeight(shape->Name, value * 100);
-    if (p_key != SHADOW_BLENDSHAPE_KEY) return;
-    for (size_t i = 0; i < mesh->SubMeshes.size(); ++i)
-        if (const auto& material = m_bodyRenderer->SharedMaterial(i);
-            material->IsCopy() && material->Find(SHADOW_PROPERTY))
-            material->SetFloat(SHADOW_PROPERTY, value);
 }
 
 // --- Figures of the content

@@ -40,8 +40,9 @@ public:
     void SetAutoLoad(bool p_autoLoad) { m_autoLoad = p_autoLoad; }
 
     void Apply(bool p_ignoreItems = false);
-    /// With p_forceLayers, the body is on the layer "Players".
-    void ShowFullAvatar(bool p_forceLayers);
+    /// With p_forceLayers, the body is on the layer "Players". With p_takesTurns, it is one of many avatars: when they
+    /// arrive together, some are dressed in each frame, and the others are simple figures until then.
+    void ShowFullAvatar(bool p_forceLayers, bool p_takesTurns = false);
     /// Shows the body with that key in the colour of the skin, without items. First-person arms use it.
     void ShowBodyOnly(const std::string& p_template);
     void Clear();
@@ -68,8 +69,6 @@ public:
     Color GetColor(EBodyPart p_part) const { return PartOf(p_part).Colorables.GetColor(); }
     /// The item of the avatar, or else of its base, or else null.
     const Customization* GetItem(EBodyPart p_part) const;
-    /// p_value is from 0 to 1. Does nothing when the body has no shape for the key.
-    void SetAvatarDeformation(std::string_view p_key, float p_value);
 
 private:
     struct Part {
@@ -79,7 +78,7 @@ private:
     };
     struct Request {
         std::string Template;
-        bool IsFull = true, IgnoresItems = false, ForcesLayers = false;
+        bool IsFull = true, IgnoresItems = false, ForcesLayers = false, TakesTurns = false;
     };
     void OnAwake() override;
     void OnUpdate() override;
@@ -88,16 +87,24 @@ private:
     const Part& PartOf(EBodyPart p_part) const { return m_parts.at(static_cast<size_t>(p_part)); }
     void Start(Request p_request);
     Engine::Routine Build(Request p_request);
+    bool IsLoaded(const Request& p_request) const;
+    float DistanceToViewer() const;
+    /// False, with an error in the log, when the body's template is missing.
+    bool RenewBody(const Request& p_request);
     void DestroyBody();
     void CreateBody(const Engine::Object& p_template);
+    /// Shows the body as a simple figure, or in its own shape.
+    void ShowFigure(bool p_isFigure);
     void ApplySkin();
     void ApplyColor(const Item& p_item, int32_t p_color);
     void ApplyItems();
+    void MergeMeshes(bool p_isDressed);
     void ApplyPainted(const Item& p_item);
     std::shared_ptr<Engine::Material> MaterialFor(const Item& p_item) const;
 
     Avatar m_avatarBase, m_avatar, m_mergedAvatar;
     bool m_autoLoad = false, m_wasAutoLoad = false;
+    bool m_isFigure = false;
     std::array<Part, static_cast<size_t>(EBodyPart::None) + 1> m_parts;
     Engine::RunningRoutine m_pending;
     Engine::Ref<Engine::Object> m_bodyInstance;

@@ -60,8 +60,9 @@ void AvatarView::Apply() {
     const GameEntity& who = Entity();
     if (const auto* holder = who.TryGet<AvatarHolder>()) m_renderer->SetAvatar(holder->Avatar);
     SetMode(who.Is<FirstPersonAvatar>() ? EMode::FirstPerson : EMode::External);
+    const bool isLocal = who.Is<Players::LocalPlayer>();
     if (!IsFirstPerson())
-        return m_renderer->ShowFullAvatar(who.Is<Players::LocalPlayer>() && who.Is<Custo::InAvatarCustomization>());
+        return m_renderer->ShowFullAvatar(isLocal && who.Is<Custo::InAvatarCustomization>(), !isLocal);
     const auto* config = Role().config.TryUnique<AvatarConfigComponent>();
     if (config && config->FirstPersonBody)
         m_renderer->ShowBodyOnly(*config->FirstPersonBody.RuntimeKey());

@@ -8,7 +8,22 @@ namespace Drovix::Avatars::AvatarUtility {
 
 using Engine::RenderMesh;
 
-std::string ProcessDeformableKey(std::string_view p_blendShape) {
+float WeightOf(std::string_view p_key, std::span<const Custo::Deformation> p_deformations) {
+    float weight = 0;
+    // A value may come from another player: with a huge weight, that player's body would fill everybody's screen.
+    for (const Custo::Deformation& deformation : p_deformations)
+        if (View(deformation.Key) == p_key)
+            weight = std::isfinite(deformation.Value) ? Clamp(deformation.Value, 0, 1) : 0;
+    return weight;
+}
+
+/// A blend shape of the body that the avatar has.
+struct AppliedShape {
+    std::string Key;
+    float Weight;
+};
+
+static std::string KeyOf(std::string_view p_blendShape) {
     const size_t point = p_blendShape.find('.');
     std::string key(p_blendShape.substr(point == p_blendShape.npos ? 0 : point + 1));
     std::ranges::replace(key, ' ', '_');
@@ -22,31 +37,37 @@ static bool IsValidToMerge(const Mergeable& p_item) {
     return hasBones;
 }
 
-static void Append(const RenderMesh& p_part, const Skeleton& p_skeleton, RenderMesh& p_merged) {
+static void Apply(const Engine::BlendShape& p_shape, float p_weight, std::span<Engine::Vertex> p_vertices) {
+    for (size_t i = 0; i < p_vertices.size(); ++i) p_vertices[i].Position += p_shape.Offsets[i] * p_weight;
+}
+
+static void Append(const RenderMesh& p_part, const Skeleton& p_skeleton, std::span<const AppliedShape> p_shapes,
+                   RenderMesh& p_merged) {
     const auto firstVertex = static_cast<uint32_t>(p_merged.Vertices.size());
     std::vector<uint8_t> remap;
     for (const Engine::Bone& bone : p_part.Bones)
         remap.push_back(static_cast<uint8_t>(std::max(p_skeleton.GetBoneIndex(bone.Name), 0)));
-    for (Engine::VertexSkin skin : p_part.Skin) {
+    p_merged.Skin.insert(p_merged.Skin.end(), p_part.Skin.begin(), p_part.Skin.end());
+    for (Engine::VertexSkin& skin : std::span(p_merged.Skin).subspan(firstVertex))
         for (uint8_t& bone : skin.Bones) bone = remap[bone];
-        p_merged.Skin.push_back(skin);
-    }
-    for (Engine::BlendShape& shape : p_merged.BlendShapes) {
-        const auto own = std::ranges::find_if(p_part.BlendShapes, [&](const Engine::BlendShape& p_own) {
-            return p_own.Name.find(shape.Name) != std::string::npos;
-        });
-        if (own != p_part.BlendShapes.end()) std::ranges::copy(own->Offsets, shape.Offsets.begin() + firstVertex);
-    }
+    const size_t firstIndex = p_merged.Indices.size();
     for (Engine::SubMesh part : p_part.SubMeshes) {
-        part.MoveBehind(p_merged.Indices.size());
+        part.MoveBehind(firstIndex);
         p_merged.SubMeshes.push_back(std::move(part));
     }
-    for (const uint32_t index : p_part.Indices) p_merged.Indices.push_back(firstVertex + index);
+    p_merged.Indices.insert(p_merged.Indices.end(), p_part.Indices.begin(), p_part.Indices.end());
+    for (uint32_t& index : std::span(p_merged.Indices).subspan(firstIndex)) index += firstVertex;
     p_merged.Vertices.insert(p_merged.Vertices.end(), p_part.Vertices.begin(), p_part.Vertices.end());
+    for (const auto& [key, weight] : p_shapes) {
+        const auto own = std::ranges::find_if(p_part.BlendShapes, [&](const Engine::BlendShape& p_own) {
+            return p_own.Name.find(key) != std::string::npos;
+        });
+        if (own != p_part.BlendShapes.end()) Apply(*own, weight, std::span(p_merged.Vertices).subspan(firstVertex));
+    }
 }
 
 void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton,
-                      std::span<const Mergeable> p_items) {
+                      std::span<const Mergeable> p_items, std::span<const Custo::Deformation> p_deformations) {
     const std::shared_ptr<const RenderMesh> body = p_body.GetMesh();
     if (!body || body->Skin.empty()) return;
     std::vector<const Mergeable*> items;
@@ -58,18 +79,24 @@ void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_ske
         indices += item.Mesh->Indices.size();
     }
 
-    RenderMesh merged{body->Vertices, body->Indices,     body->SubMeshes,   body->Skin,
-                      body->Bones,    body->BlendShapes, body->CastsShadows};
+    RenderMesh merged{.SubMeshes = body->SubMeshes, .Bones = body->Bones, .CastsShadows = body->CastsShadows};
     merged.Vertices.reserve(vertices);
     merged.Skin.reserve(vertices);
     merged.Indices.reserve(indices);
-    for (Engine::BlendShape& shape : merged.BlendShapes) {
-        shape.Name = ProcessDeformableKey(shape.Name);
-        shape.Offsets.resize(vertices);
+    merged.Vertices = body->Vertices;
+    merged.Skin = body->Skin;
+    merged.Indices = body->Indices;
+    std::vector<AppliedShape> shapes;
+    for (const Engine::BlendShape& shape : body->BlendShapes) {
+        std::string key = KeyOf(shape.Name);
+        const float weight = WeightOf(key, p_deformations);
+        if (weight == 0) continue;
+        Apply(shape, weight, merged.Vertices);
+        shapes.push_back({std::move(key), weight});
     }
     for (const Mergeable* item : items) {
         const size_t first = merged.SubMeshes.size();
-        Append(*item->Mesh, p_skeleton, merged);
+        Append(*item->Mesh, p_skeleton, shapes, merged);
         for (size_t i = first; i < merged.SubMeshes.size(); ++i) p_body.SetMaterial(item->Material, i);
     }
     merged.Finish();

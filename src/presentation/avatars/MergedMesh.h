@@ -2,6 +2,7 @@
 #pragma once
 #include <span>
 
+#include "data/avatars/Avatars.h"
 #include "engine/render/MeshRenderers.h"
 #include "presentation/avatars/Bones.h"
 
@@ -16,14 +17,16 @@ struct Mergeable {
 
 namespace AvatarUtility {
 
-/// Turns "body.Big Nose" into "Big_Nose".
-std::string ProcessDeformableKey(std::string_view p_blendShape);
+/// The weight of a shape, from 0 to 1. Of several with that key, the last one counts.
+float WeightOf(std::string_view p_key, std::span<const Custo::Deformation> p_deformations);
 
-/// The renderer keeps its bones and materials, and each item is added as a sub-mesh. The blend shapes keep their order,
-/// and get their keys as names. Each also moves the items, by the first shape of an item whose name contains the key.
-/// Items without a mesh or bones are left out. A bone that the body doesn't have is replaced by the body's first bone.
+/// The renderer keeps its bones and materials, and each item is added as a sub-mesh. The body's blend shapes are
+/// applied for good, because an avatar with other deformations gets a new body: a mesh without shapes takes half the
+/// time and memory. A shape is found by its key ("Big_Nose" for "body.Big Nose"). It also moves the items, by the first
+/// shape of an item whose name contains the key. Items without a mesh or bones are left out. A bone that the body
+/// doesn't have is replaced by the body's first bone.
 void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton,
-                      std::span<const Mergeable> p_items);
+                      std::span<const Mergeable> p_items, std::span<const Custo::Deformation> p_deformations);
 
 }
 

@@ -156,7 +156,7 @@ TEST_F(AvatarRendererTest, MergedItemsFollowTheBodysBonesAndShapes) {
     const Mergeable items[] = {{"sleeve", Box({{"arm"}}, 0, {"Other", "sleeve.Stout_2", "Stout"}), cloth},
                                {"boneless", Box({}, 0, {})},
                                {"tail", Box({{"hips"}, {"tail"}}, 1, {})}};
-    AvatarUtility::MergeSkinnedMesh(body, Skeleton(body.Bones()), items);
+    AvatarUtility::MergeSkinnedMesh(body, Skeleton(body.Bones()), items, {{{"Big_Nose", 7}, {"Stout", 0.5f}}});
 
     const RenderMesh& merged = *body.GetMesh();
     ASSERT_EQ(merged.Vertices.size(), 72);
@@ -166,11 +166,12 @@ TEST_F(AvatarRendererTest, MergedItemsFollowTheBodysBonesAndShapes) {
     EXPECT_EQ(merged.Skin[24].Bones[0], 1);
     EXPECT_EQ(merged.Skin[48].Bones[0], 0);
     EXPECT_TRUE(Content.Errors().ends_with("tail not found on skeleton.\n"));
-    ASSERT_EQ(merged.BlendShapes.size(), 2);
-    EXPECT_EQ(merged.BlendShapes[0].Name, "Big_Nose");
-    EXPECT_EQ(merged.BlendShapes[0].Offsets[24], Vector3{});
-    EXPECT_EQ(merged.BlendShapes[1].Offsets[24], RIGHT * 2);
-    EXPECT_EQ(merged.BlendShapes[1].Offsets[48], Vector3{});
+    // The weights go up to 1, and the second shape of the sleeve is the first one whose name has the key.
+    const Vector3 start = Box({}, 0, {})->Vertices[0].Position;
+    const auto moved = [&](size_t p_vertex) { return merged.Vertices[p_vertex].Position - start; };
+    EXPECT_EQ(moved(0), RIGHT * (1 + 0.5f * 2));
+    EXPECT_EQ(moved(24), RIGHT * (0.5f * 2));
+    EXPECT_EQ(moved(48), Vector3{});
 }
 
 }

@@ -1,0 +1,46 @@
+// For work that many want at once, such as showing each player of a crowd: everybody gets a turn, a few in each frame.
+#pragma once
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "engine/Loop.h"
+
+namespace Drovix {
+
+/// Main thread only.
+class Turns {
+public:
+    explicit Turns(size_t p_perFrame) : m_perFrame(p_perFrame) {}
+
+    /// Ask in each frame until it is true. The nearest of those who asked in the last frame come first. Whoever finds
+    /// nobody waiting comes at once.
+    bool IsMine(const void* p_who, float p_distance) {
+        if (std::exchange(m_frame, Engine::FrameCount()) != Engine::FrameCount()) ChooseNext();
+        if (std::erase(m_next, p_who) > 0) return true;
+        if (m_free == 0) {
+            m_waiting.emplace_back(p_distance, p_who);
+            return false;
+        }
+        --m_free;
+        return true;
+    }
+
+private:
+    void ChooseNext() {
+        const size_t count = std::min(m_perFrame, m_waiting.size());
+        std::ranges::partial_sort(m_waiting, m_waiting.begin() + count);
+        m_next.clear();
+        for (size_t i = 0; i < count; ++i) m_next.push_back(m_waiting[i].second);
+        m_free = m_perFrame - count;
+        m_waiting.clear();
+    }
+
+    const size_t m_perFrame;
+    std::vector<std::pair<float, const void*>> m_waiting;
+    std::vector<const void*> m_next;
+    size_t m_free = 0;
+    uint64_t m_frame = UINT64_MAX;
+};
+
+}
