@@ -128,6 +128,39 @@ TEST_F(AvatarsTour, TwelveBotsStandInARow) {
     Stop("avatar-bots-crouching");
 }
 
+TEST_F(AvatarsTour, ACrowdThatArrivesIsDressedFromNearToFar) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    Place(Player(), ANNS_PLACE + RIGHT * 2, 0);
+    std::vector<GameEntity*> crowd;
+    std::vector<AvatarView*> views;
+    for (int i = 0; i < 60; ++i) {
+        GameEntity& figure = *crowd.emplace_back(&Client().game.CreateEntity());
+        figure.Add<AvatarId>({Format("bot-%s-%02d-look", i % 2 ? "fixers" : "occult", i % 10 + 1)});
+        const Vector3 place{(i % 10 - 4.5f) * 0.9f, i / 10 * 0.35f, 4.4f + i / 10 * 1.5f};  // on a stair
+        figure.Add<Transforms::Position>({PlaceOf(Player()) + place});
+        figure.Add<Transforms::Rotation>({Quaternion::FromEuler({0, 150.f + i * 7 % 60, 0})});
+    }
+    WAIT(Online, std::ranges::all_of(crowd, &GameEntity::Has<AvatarHolder>));
+    for (GameEntity* figure : crowd) {
+        views.push_back(&Engine::Object::Create("Figure").Add<AvatarView>());
+        views.back()->Link(Client(), figure);
+        views.back()->Animator()->SetMotion({0, 0, figure->Get<Id>().Value % 3 ? 0 : 0.1f});
+    }
+    const auto isDressed = [](const AvatarView* p_view) { return !p_view->Renderer()->IsApplying(); };
+    const auto dressedIn = [&](int p_row) {
+        return std::ranges::count_if(views | std::views::drop(10 * p_row) | std::views::take(10), isDressed);
+    };
+    RunTicks(3);
+    for (const char* moment : {"first", "second", "third"}) {
+        Stop(Format("avatar-crowd-%s", moment));
+        EXPECT_GT(dressedIn(0), 5);
+        EXPECT_EQ(dressedIn(5), 0);
+        for (const AvatarView* view : views) EXPECT_TRUE(view->Renderer()->BodyInstance());
+    }
+    WAIT(Online, std::ranges::all_of(views, isDressed));
+    Stop("avatar-crowd-dressed");
+}
+
 TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE, 180);
