@@ -53,6 +53,8 @@ void AvatarView::CreateAvatarObject(const Engine::Object& p_template) {
     m_avatarAnimator = avatar.Find<Animation::AvatarAnimator>();
     m_renderer->SetAvatarBase(DefaultAvatar(Role()));
     OnAnimatorSet.Invoke(Animator());
+    // The local player is only seen while choosing clothes, which the arms shouldn't hide.
+    if (!Entity().Is<Players::LocalPlayer>()) m_avatarAnimator->SetStance(Entity().Get<Id>().Value);
     Apply();
 }
 

@@ -4,6 +4,7 @@
 #include "core/math/Random.h"
 #include "core/views/Listed.h"
 #include "engine/animation/Animator.h"
+#include "engine/render/MeshRenderers.h"
 #include "presentation/avatars/AvatarRenderer.h"
 
 namespace Drovix::Animations {
@@ -12,7 +13,8 @@ static constexpr std::string_view FORWARD_WALKING = "Forward-Walking", SIDE_WALK
                                   ATTACK_STATE = "AttackState", EMOTE_TORSO_LAYER_NAME = "Torso One Shot",
                                   EMOTE_BODY_LAYER_NAME = "Body One Shot", EMOTE_DEFAULT_STATE = "Default",
                                   EMOTE_DEATH = "Death";
-static constexpr int32_t BASE_LAYERS = 3;
+static constexpr int32_t BASE_LAYERS = 4;
+static constexpr uint32_t STANCES = 4;
 static constexpr float EMOTE_FADE = 0.1f;
 
 bool CharacterAnimator::IsAnimatorValid() const {
@@ -35,6 +37,8 @@ void CharacterAnimator::SetJumpState(EJumpState p_state) { Write("JumpState", m_
 void CharacterAnimator::SetPolaroidInReverse(bool p_isReversed) {
     Write("IsPolaroidInReverse", m_isPolaroidInReverse = p_isReversed);
 }
+
+void CharacterAnimator::SetStance(uint32_t p_number) { Write("Stance", m_stance = p_number % STANCES); }
 
 void CharacterAnimator::SetPose(EPose p_pose) {
     if (p_pose != EPose::LyingDown) m_wasLow = p_pose != EPose::Stand;
@@ -110,6 +114,7 @@ void CharacterAnimator::ForceUpdateAnimatorControllerValues() {
     SetHolding(m_holding);
     SetMotion(m_motion);
     Write("RootPose", m_pose);
+    SetStance(m_stance);
     SetWeaponPose(m_weaponPose);
     SetAttackState(m_attackState);
     SetUsingHoldable(m_usingHoldable);
@@ -158,12 +163,24 @@ void AvatarAnimator::OnAwake() {
 
 void AvatarAnimator::OnBodyCreated(bool) {
     SetBodyAnimator(m_avatar->BodyAnimator());
+    m_frowns = false;
     // Later bodies continue the movement of the one before.
     if (!std::exchange(m_hadBody, true)) SetRandomIdle();
 }
 
+/// Nobody smiles while hit, knocked out or sad.
+void AvatarAnimator::ShowMood() {
+    Engine::Animator& body = *BodyAnimator();
+    const bool frowns =
+        body.GetBool("IsDead") || body.GetBool("IsSad") || body.CurrentState(body.LayerIndex("Hit")).Name == "Hit";
+    if (!m_avatar->BodyRenderer() || std::exchange(m_frowns, frowns) == frowns) return;
+    m_avatar->BodyRenderer()->OwnMaterial().SetFloat("_Frown", frowns);
+}
+
 void AvatarAnimator::OnLateUpdate() {
-    if (DisableDynamicBones || !IsAnimatorValid() || !m_avatar) return;
+    if (!IsAnimatorValid() || !m_avatar) return;
+    ShowMood();
+    if (DisableDynamicBones) return;
     const float pitch = Clamp(XRotation, -45, 90), neck = std::min(MaxNeckRotation, pitch);
     Turn(Skeleton::NECK_BONE_NAME, RIGHT, neck);
     if (RotationType == EAvatarRotation::BodyAndNeck) {

@@ -34,6 +34,8 @@ public:
     void SetHoldableType(EHoldableType p_type);
     void SetJumpState(EJumpState p_state);
     void SetPose(EPose p_pose);
+    /// How the character holds its empty hands while it stands: each number in turn is one of the ways.
+    void SetStance(uint32_t p_number);
     /// The movement of one tick: x sideways, z forward. The weapon gets it too.
     void SetMotion(Vector3 p_motion);
     Vector3 GetMotion() const { return m_motion; }
@@ -73,6 +75,7 @@ private:
     bool m_isPolaroidInReverse = false, m_isDead = false;
     bool m_wasLow = false;  ///< before it lay down
     float m_driveTurn = 0;
+    uint32_t m_stance = 0;
     Vector3 m_motion;
     EPose m_pose = EPose::Stand;
     EWeaponPose m_weaponPose = EWeaponPose::None;
@@ -131,10 +134,11 @@ private:
     void OnAwake() override;
     void OnLateUpdate() override;
     void OnBodyCreated(bool p_ignoreItems);
+    void ShowMood();
     void Turn(std::string_view p_bone, Vector3 p_axis, float p_degrees) const;
 
     Engine::Ref<AvatarRenderer> m_avatar;
-    bool m_hadBody = false;
+    bool m_hadBody = false, m_frowns = false;
 };
 
 }

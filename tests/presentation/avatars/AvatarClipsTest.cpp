@@ -92,6 +92,7 @@ TEST_F(AvatarClips, EveryWayOfHoldingIsReachedAndSeenInFirstPerson) {
         {"WeaponPose", 3, 5, "rifle_aim"},    {"WeaponPose", 3, 6, "rifle_reload"},
         {"WeaponPose", 2, 1, "blunt_charge"}, {"WeaponPose", 2, 2, "blunt_swing"},
         {"WeaponPose", 2, 4, "blunt_block"},  {"WeaponPose", 1, 1, "slingshot_draw"},
+        {"WeaponPose", 4, 0, "throw_ready"},  {"WeaponPose", 4, 5, "throw_charge"},
         {"HoldableType", 2, 0, "tool"},       {"HoldableType", 3, 0, "map"},
         {"HoldableType", 5, 0, "carry"},      {"HoldableType", 6, 0, "lens"}};
     for (const auto& [parameter, value, attack, state] : cases) {

@@ -96,6 +96,24 @@ TEST_F(AvatarRendererTest, TheFacadeGivesEachNewBodyWhatItWasToldBefore) {
     EXPECT_EQ(Content.Errors(), "");
 }
 
+TEST_F(AvatarRendererTest, NobodySmilesWhileHitOrKnockedOut) {
+    AvatarRenderer& renderer = Dressed();
+    auto& facade = *renderer.Owner().Find<AvatarAnimator>();
+    const auto frowns = [&](int p_frames) {
+        for (int i = 0; i < p_frames; ++i) Engine::RunFrame(1 / 30.0);
+        return renderer.BodyRenderer()->OwnMaterial().GetFloat("_Frown") == 1;
+    };
+    EXPECT_FALSE(frowns(1));
+    facade.GetHit(0, 1);
+    EXPECT_TRUE(frowns(2));
+    EXPECT_FALSE(frowns(30));
+    facade.SetDead(true);
+    EXPECT_TRUE(frowns(30));
+    renderer.Apply();
+    Settle();
+    EXPECT_TRUE(frowns(2)) << "the new body of somebody on the ground";
+}
+
 TEST_F(AvatarRendererTest, APropHangsOnOneDummyAndGoesBackToWhereItWas) {
     AvatarRenderer& renderer = Add();
     auto& attacher = *renderer.Owner().Find<Animations::BoneMagnetAttacher>();

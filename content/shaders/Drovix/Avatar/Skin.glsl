@@ -33,6 +33,7 @@ void Dress(vec3 n, inout vec3 world, inout vec3 surface, inout float open) {
 
 #else
 uniform sampler2D _HeadMap, _BrowsMap, _LipsMap, _BeardMap, _HairMap;
+uniform float _Frown;  // 1 turns the corners of the mouth down
 uniform vec4 _BrowsColor, _LipsColor, _BeardColor, _HairColor;
 
 vec3 Over(vec3 below, vec4 mask, vec3 dye) {
@@ -44,7 +45,8 @@ vec4 Paint() {
     vec2 front = vec2(.5 - onHead.x, .5 + onHead.y), around = vec2(atan(abs(onHead.x), onHead.z) * 2. / TAU, front.y);
     vec3 face = Over(bare, texture(_HeadMap, front), bare * vec3(.98, .62, .6));
     face = Over(face, texture(_BeardMap, front), _BeardColor.rgb);
-    face = Over(face, texture(_LipsMap, front), _LipsColor.rgb);
+    vec2 mouth = vec2(front.x, mix(front.y, .46 - front.y, _Frown));
+    face = Over(face, texture(_LipsMap, mouth), _LipsColor.rgb);
     face = Over(face, texture(_BrowsMap, front), _BrowsColor.rgb);
     vec3 head = Over(onHead.z > 0. ? face : bare, texture(_HairMap, around), _HairColor.rgb);
     return vec4(onHead.y > -.43 ? head : bare, 1);
