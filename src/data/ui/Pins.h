@@ -226,8 +226,9 @@ struct PinLabel {
     Drovix::Color Color;
     ColorPalette Gradient;
     bool IsMinion = false;
+    bool IsEnemy = false;
 };
-FIELDS(PinLabel, Color, Gradient, IsMinion)
+FIELDS(PinLabel, Color, Gradient, IsMinion, IsEnemy)
 COMPONENT(PinLabel, .UI = {.Number = 101, .Changed = 242})
 
 struct PinLevel {

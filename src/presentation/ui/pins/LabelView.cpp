@@ -80,9 +80,9 @@ class LabelView final : public GameView<NameLabelSettings> {
     void ColorFor(const GameEntity& p_viewer) {
         const auto& colors = Role().config.Unique<Factions::FactionsConfigComponent>();
         const GameEntity& who = Entity();
-        const auto paint = [&](Color p_color, const ColorPalette& p_gradient) {
+        const auto paint = [&](Color p_color, const ColorPalette& p_gradient, bool p_isEnemy = false) {
             if (!Pin().Has<Pins::PinLabel>() || Pin().Get<Pins::PinLabel>().Color != p_color)
-                Pin().Replace<Pins::PinLabel>({p_color, p_gradient, who.Has<Arena::Minion>()});
+                Pin().Replace<Pins::PinLabel>({p_color, p_gradient, who.Has<Arena::Minion>(), p_isEnemy});
         };
         if (!who.Has<Players::Player>() && !who.Has<Arena::Minion>() && !who.Has<Arena::Turret>() &&
             !who.Has<Arena::Core>())
@@ -92,7 +92,7 @@ class LabelView final : public GameView<NameLabelSettings> {
         else if (Share(who, p_viewer, &Factions::FactionRef::FactionId))
             paint(colors.AlliesColor, colors.AlliesGradient);
         else
-            paint(colors.EnemiesColor, colors.EnemiesGradient);
+            paint(colors.EnemiesColor, colors.EnemiesGradient, true);
     }
 
     EntityHandle<UIEntity> m_pin;

@@ -30,14 +30,18 @@ static std::string Metres(float p_distance) { return std::to_string(std::lround(
 
 struct PinLabelSettings {
     std::vector<PartName> Images, GradientImages;  ///< the parts that take its colours
+    /// Shown for enemies, or for everybody else. They differ in shape, because not everybody can tell red from green.
+    std::vector<PartName> EnemyParts, OtherParts;
 };
-FIELDS(PinLabelSettings, Images, GradientImages)
+FIELDS(PinLabelSettings, Images, GradientImages, EnemyParts, OtherParts)
 
 class PinLabelView final : public UIView<PinLabelSettings, PinLabel> {
     void OnChanged(UIEntity&, const PinLabel& p_label) override {
         for (const std::string& part : Get().Images) Tint(PartOf<AGraphic>(Owner(), part), p_label.Color);
         for (const std::string& part : Get().GradientImages)
             PartOf<UI::GradientImage>(Owner(), part).SetPalette(p_label.Gradient);
+        for (const std::string& part : Get().EnemyParts) PartOf<Object>(Owner(), part).SetActive(p_label.IsEnemy);
+        for (const std::string& part : Get().OtherParts) PartOf<Object>(Owner(), part).SetActive(!p_label.IsEnemy);
         Fade(m_robot, p_label.IsMinion);
         Fade(m_player, !p_label.IsMinion);
     }
