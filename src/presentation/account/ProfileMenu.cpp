@@ -12,7 +12,6 @@
 
 namespace Drovix::Users::UI {
 
-using Avatars::AvatarHolder;
 using Drovix::UI::NewUnlockedItems;
 
 struct ProfileSettings {
@@ -42,16 +41,7 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
         Standing::ShowFaction(Role(), Owner(), m_logo);
         const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
         if (m_newItems) m_newItems->Display(unlocked && !unlocked->Items.empty());
-        co_await FollowAvatar();
-    }
-
-    Engine::Routine FollowAvatar() {
-        for (AnyComponent shown;; co_await Engine::NextFrame()) {
-            const AvatarHolder* holder = OfLocalPlayer<AvatarHolder>();
-            if (!holder || (shown.Is<AvatarHolder>() && &shown.As<AvatarHolder>() == holder)) continue;
-            shown = LocalPlayerOf(Role().game)->Share<AvatarHolder>();
-            m_preview->Show(Role(), holder->Avatar);
-        }
+        for (;; co_await Engine::NextFrame()) m_preview->Follow(Role(), LocalPlayerOf(Role().game));
     }
 
     Standing::PassDisplay m_pass{*this};

@@ -29,6 +29,15 @@ void AvatarPreview::Show(Contexts& p_role, Avatar p_avatar) {
                     });
 }
 
+void AvatarPreview::Follow(Contexts& p_role, const GameEntity* p_player) {
+    const auto* holder = p_player ? p_player->TryGet<AvatarHolder>() : nullptr;
+    if (m_followed.Is<AvatarHolder>() ? &m_followed.As<AvatarHolder>() == holder : !holder) return;
+    m_followed = holder ? p_player->Share<AvatarHolder>() : AnyComponent();
+    if (holder) return Show(p_role, holder->Avatar);
+    m_image->SetEnabled(false);
+    Hide();
+}
+
 void AvatarPreview::CreateStage(const Object& p_template) {
     m_stage = Object::Create("Preview");
     m_stage->SetLocalPosition(NextStagePlace());
@@ -42,6 +51,7 @@ void AvatarPreview::CreateStage(const Object& p_template) {
     eye.Add<Engine::Camera>(Engine::CameraSettings{.FieldOfView = Get().FieldOfView,
                                                    .Far = Get().Distance + 2,
                                                    .Background = Engine::EBackground::Color,
+                                                   .BackgroundColor = Get().Background,
                                                    .HasShadows = false,
                                                    .HasFog = false,
                                                    .Order = -1,

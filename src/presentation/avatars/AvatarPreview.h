@@ -1,7 +1,7 @@
 // An avatar in a menu. Main thread only.
 //
 //     {"Name": "Preview", "Size": 420, "RawImage": {}, "AvatarPreview": {"TurnSpeed": 25}}
-//     PartOf<AvatarPreview>(Owner(), "Preview").Show(Role(), player.Get<AvatarHolder>().Avatar);
+//     PartOf<AvatarPreview>(Owner(), "Preview").Show(Role(), avatar);
 #pragma once
 #include "core/assets/AssetSlot.h"
 #include "core/systems/Contexts.h"
@@ -15,15 +15,20 @@ struct AvatarPreviewSettings {
     int32_t RenderTextureResolution = 512;
     float LookAtHeight = 0.98f, Distance = 3.9f, FieldOfView = 30;
     float TurnSpeed = 0;  ///< degrees a second
+    Color Background;
 };
-FIELDS(AvatarPreviewSettings, PreviewPrefab, RenderTextureResolution, LookAtHeight, Distance, FieldOfView, TurnSpeed)
+FIELDS(AvatarPreviewSettings, PreviewPrefab, RenderTextureResolution, LookAtHeight, Distance, FieldOfView, TurnSpeed,
+       Background)
 
-/// Put it on an object with a square RawImage. The image then shows an avatar on a transparent background. The avatar
-/// stands on a stage far away from everything else, with a camera of its own.
+/// Put it on an object with a square RawImage. The image then shows an avatar, on a transparent background if
+/// none is set. The avatar stands on a stage far away from everything else, with a camera of its own.
 class AvatarPreview final : public Engine::ComponentWith<AvatarPreviewSettings> {
 public:
     /// Shows the avatar on top of the role's default avatar. It faces the viewer.
     void Show(Contexts& p_role, Avatar p_avatar);
+    /// Shows the present avatar of a player, and nothing without one. Call it in each frame: it is cheap while the
+    /// avatar stays the same.
+    void Follow(Contexts& p_role, const GameEntity* p_player);
     /// Removes the stage. Call it when the menu is hidden, because the stage's camera draws in every frame.
     void Hide();
     void Turn(float p_degrees);
@@ -41,6 +46,7 @@ private:
 
     Part<Engine::RawImage> m_image{*this};
     Assets::AssetSlot m_template;
+    AnyComponent m_followed;  // the AvatarHolder that is shown
     Engine::Ref<Engine::Object> m_stage;
     Engine::Ref<AvatarRenderer> m_renderer;
 };

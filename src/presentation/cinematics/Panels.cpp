@@ -7,6 +7,7 @@
 #include "data/world/Teams.h"
 #include "engine/tweens/Tweens.h"
 #include "presentation/audio/recording/CameraRecording.h"
+#include "presentation/avatars/AvatarPreview.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/ui/widgets/TextRevealer.h"
 
@@ -102,15 +103,26 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
         if (!team || !team->Has<Teams::TeamPlayers>() || team->Get<Teams::TeamPlayers>().PlayersData.empty()) return;
         const auto& members = team->Get<Teams::TeamPlayers>().PlayersData;
         const auto lines = m_teammatesLines->Children();
+        m_portraits.clear();
         for (auto member = members.begin(); Engine::Object * line : lines) {
             line->SetActive(member != members.end());
-            if (line->IsActive()) line->FindBelow<Engine::Label>()->SetPlainText(View(member++->DisplayName));
+            if (!line->IsActive()) continue;
+            line->FindBelow<Engine::Label>()->SetPlainText(View(member->DisplayName));
+            m_portraits.emplace_back(&PartOf<Avatars::AvatarPreview>(*line, "Portrait"), member++->UserId);
         }
         Unfold("Teammates", lines);
     }
-    void OnRemoved(UIEntity&, Removed<CinematicUITeammates>) override { Fold("Teammates"); }
+    void OnRemoved(UIEntity&, Removed<CinematicUITeammates>) override {
+        Fold("Teammates");
+        for (const auto& [portrait, user] : std::exchange(m_portraits, {})) portrait->Follow(Role(), nullptr);
+    }
+    void OnUpdate() override {
+        for (const auto& [portrait, user] : m_portraits)
+            portrait->Follow(Role(), Role().game.Find<Indices::PlayerByUser>(*user));
+    }
 
     Part<Engine::Object> m_teammatesLines{*this, "Teammates/Lines"};
+    std::vector<std::pair<Avatars::AvatarPreview*, Text>> m_portraits;  // with the user that each shows
 };
 
 class CinematicUITextView final : public APanelView<CinematicUIText> {

@@ -8,6 +8,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
+#include "presentation/avatars/AvatarPreview.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -61,9 +62,10 @@ public:
         m_free->SetAlpha(p_member ? 0 : 1);
         m_button->SetInteractable(!p_member, false);
     }
-    void ShowCards(Contexts& p_client) const {
+    void ShowPlayer(Contexts& p_client) const {
         const GameEntity* player = m_user ? p_client.game.Find<Indices::PlayerByUser>(*m_user) : nullptr;
         const auto* equipped = player ? player->TryGet<Cards::CardsEquipped>() : nullptr;
+        m_portrait->Follow(p_client, player);
         m_equipped->SetCards(p_client, equipped ? equipped->Cards : std::span<const Cards::EquippedCard>());
     }
 
@@ -73,6 +75,7 @@ private:
     Part<Engine::CanvasGroup> m_taken{*this, "Taken"};
     Part<Engine::CanvasGroup> m_free{*this, "Free"};
     Part<DrovButtonBase> m_button{*this};
+    Part<Drovix::Avatars::AvatarPreview> m_portrait{*this, "Portrait"};
     Part<Cards::UI::ITeammateCards> m_equipped{*this, "Equipped"};
     Text m_user;
 };
@@ -101,7 +104,7 @@ class TeamMembersView final : public ATeamPlayersView {
 
     void OnUpdate() override {
         if (!IsLinked()) return;
-        for (const TeamMemberView* slot : m_slots) slot->ShowCards(Role());
+        for (const TeamMemberView* slot : m_slots) slot->ShowPlayer(Role());
     }
 
     void BuildSlots() {
