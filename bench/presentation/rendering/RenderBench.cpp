@@ -55,6 +55,17 @@ void Frame(benchmark::State& p_state) {
 BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->MeasureProcessCPUTime()->UseRealTime()->Unit(
     benchmark::kMillisecond);
 
+/// Smooth edges at the preset "Medium", by the samples of each pixel.
+void Smoothing(benchmark::State& p_state) {
+    const Replaced quality(Quality(), RenderSettings::Of(ERenderPreset::Medium));
+    Quality().Samples = static_cast<int32_t>(p_state.range(0));
+    LoadScene();
+    for (auto _ : p_state) benchmark::DoNotOptimize(Graphics::TakePicture());
+    ClearScenes();
+}
+BENCHMARK(Smoothing)->Arg(1)->Arg(2)->Arg(4)->ArgName("samples")->MeasureProcessCPUTime()->UseRealTime()->Unit(
+    benchmark::kMillisecond);
+
 /// All of the valley at the preset "Low". Without a graphics card, the main thread computes the corners of all
 /// triangles: "CPU" is its time.
 void Valley(benchmark::State& p_state) {

@@ -18,7 +18,7 @@ SceneLighting& Lighting() {
 RenderSettings RenderSettings::Of(ERenderPreset p_preset) {
     if (p_preset == ERenderPreset::Low) return {.Samples = 1, .ShadowDistance = 0, .DetailBias = 0.7f};
     if (p_preset == ERenderPreset::Medium)
-        return {.Samples = 1, .ShadowDistance = 30, .ShadowMapSize = 1024, .ShadowTaps = 1, .DetailBias = 1.2f};
+        return {.Samples = 4, .ShadowDistance = 30, .ShadowMapSize = 1024, .ShadowTaps = 1, .DetailBias = 1.2f};
     return {};
 }
 
