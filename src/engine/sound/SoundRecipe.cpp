@@ -151,6 +151,8 @@ private:
             p_layer.HighPass < 0)
             throw SoundError("a layer has a pitch, a time or a filter below zero");
         if (p_voicing.IsEndless && p_layer.To > 0) throw SoundError("a layer without an end can't have the pitch To");
+        // At the seam of a loop, one wind rises while the next one falls.
+        m_isRising = !m_isRising;
         Add(p_layer, p_voicing, {1 - p_layer.Side, 1 + p_layer.Side});
         // Wind comes from all sides: some of the noise differs between the ears.
         if (p_layer.Wave == EWave::Noise && Sound.Channels == 2) Add(p_layer, p_voicing, {0.5f, -0.5f});
@@ -174,8 +176,7 @@ private:
                      highPass = FilterShare(p_layer.HighPass, Sound.Rate);
         const double attack = std::max<double>(p_layer.Attack, 1e-4), swell = stepOf(p_layer.Swell);
         const uint32_t seed = NextSeed();
-        // At the seam of a loop, one wind rises while the next one falls.
-        const double firstSwell = p_voicing.IsEndless ? (m_isRising = !m_isRising) ? 0.25 : 0.75 : 0;
+        const double firstSwell = p_voicing.IsEndless ? m_isRising ? 0.25 : 0.75 : 0;
         double step = stepOf(p_layer.From * p_voicing.Pitch), phase = 0, gain = p_layer.Gain;
         double smooth = 0, smoother = 0, low = 0;
         const WaveTables::Table* turn = &WAVES.For(p_layer.Wave, step);

@@ -240,6 +240,17 @@ TEST_F(Sounds, OfTheContentHaveTheFiguresOfTheirKind) {
     }
 }
 
+TEST_F(Sounds, OneWindOfALoopRisesWhileTheNextOneFalls) {
+    const Engine::SoundLayer wind{.Wave = Engine::EWave::Noise, .Swell = 0.5f};
+    for (const bool isStereo : {false, true}) {
+        const auto sound = Engine::Synthesize(
+            {.Length = 2, .IsLoop = true, .IsStereo = isStereo, .Rate = 24000, .Layers = {wind, wind}});
+        const auto middle = sound.Samples.begin() + std::ssize(sound.Samples) / 2;
+        const auto power = [](auto p_first, auto p_last) { return std::inner_product(p_first, p_last, p_first, 0.0); };
+        EXPECT_NEAR(power(sound.Samples.begin(), middle) / power(middle, sound.Samples.end()), 1, 0.1);
+    }
+}
+
 TEST_F(Sounds, HaveThePitchOfTheirNotes) {
     const Engine::SoundData sound =
         Engine::Synthesize({.Length = 5, .Rate = 24000, .Tempo = 60, .Tracks = {{{{}}, "[[A4]*1 C#5]*2 A4", 0}}});
