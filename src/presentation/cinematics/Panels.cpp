@@ -108,7 +108,7 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
             line->SetActive(member != members.end());
             if (!line->IsActive()) continue;
             line->FindBelow<Engine::Label>()->SetPlainText(View(member->DisplayName));
-            m_portraits.emplace_back(&PartOf<Avatars::AvatarPreview>(*line, "Portrait"), member++->UserId);
+            m_portraits.emplace_back(&PartOf<Avatars::AvatarPreview>(*line, "Face"), member++->UserId);
         }
         Unfold("Teammates", lines);
     }

@@ -75,7 +75,7 @@ private:
     Part<Engine::CanvasGroup> m_taken{*this, "Taken"};
     Part<Engine::CanvasGroup> m_free{*this, "Free"};
     Part<DrovButtonBase> m_button{*this};
-    Part<Drovix::Avatars::AvatarPreview> m_portrait{*this, "Portrait"};
+    Part<Drovix::Avatars::AvatarPreview> m_portrait{*this, "Face"};
     Part<Cards::UI::ITeammateCards> m_equipped{*this, "Equipped"};
     Text m_user;
 };

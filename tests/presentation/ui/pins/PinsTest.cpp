@@ -230,18 +230,15 @@ TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
     }
 }
 
-TEST(NameLabels, FriendAndFoeDifferInShape) {
-    TestPlayers players(2);
-    for (const uint32_t faction : {2u, 1u}) {
-        for (int i = 0; i < 2; ++i) players.OnServer(i).Replace<Factions::FactionRef>({i == 0 ? 1u : faction});
-        players.Match.RunTicks(15);
-        for (const UIEntity& pin : players.Match.Client().uI.GetGroup(AllOf<PinLabel>())) {
-            Engine::Object& object = *pin.Get<Views::ViewPrefabInstance>().Instance;
-            for (const char* sign : {"Diamond", "FarDiamond"})
-                EXPECT_EQ(Engine::PartOf<Engine::Object>(object, sign).IsActive(), faction == 2) << sign;
-            for (const char* sign : {"Disc", "Pointer"})
-                EXPECT_EQ(Engine::PartOf<Engine::Object>(object, sign).IsActive(), faction == 1) << sign;
-        }
+TEST_F(PinsOnScreen, NamesOfFriendAndFoeHaveSignsOfDifferentShape) {
+    UIEntity& pin = Make("NamePin", {0, 1, 10});
+    for (const bool isEnemy : {true, false}) {
+        pin.Replace<PinLabel>({.IsEnemy = isEnemy});
+        Match.RunTicks(1);
+        for (const char* sign : {"Diamond", "FarDiamond"})
+            EXPECT_EQ(Engine::PartOf<Engine::Object>(ObjectOf(pin), sign).IsActive(), isEnemy) << sign;
+        for (const char* sign : {"Disc", "Pointer"})
+            EXPECT_EQ(Engine::PartOf<Engine::Object>(ObjectOf(pin), sign).IsActive(), !isEnemy) << sign;
     }
 }
 
