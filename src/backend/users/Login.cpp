@@ -133,40 +133,31 @@ struct LoginInputHandler : CommandHandler<Login> {
     void Handle(const Login& p_login, const Command& p_command) override {
         if (IsEmpty(p_login.UserID)) return;
         Applicant* applicant = ApplicantOf(Role(), p_command);
-        const bool isDue = applicant && Engine::GameTime() >= applicant->NextCheck;
-        if (IsBound(*p_login.UserID)) {
-            if (isDue) SayThatItPlaysElsewhere(*applicant, *p_command.Source);
-            return RequestRecord(*p_login.UserID);
-        }
-        if (!isDue || applicant->Signature.empty()) return;
+        if (!applicant || applicant->Signature.empty() || Engine::GameTime() < applicant->NextCheck) return;
         if (!DB::CanCall(DBIO(), CheckAuthTokenSignature)) return;
         applicant->NextCheck = Engine::GameTime() + SECONDS_BETWEEN_CHECKS;
         m_routines.Start(Confirm(p_login, *applicant));
     }
 
 private:
-    bool IsBound(const std::string& p_userId) const { return Network().Find<Indices::UniqueUserRef>(p_userId); }
-    void SayThatItPlaysElsewhere(Applicant& p_applicant, uint16_t p_clientId) const {
-        p_applicant.NextCheck = Engine::GameTime() + 1;
-        CreateInput<PlaysElsewhere>(Role(), {}, p_clientId);
-    }
-    void RequestRecord(const std::string& p_userId) const {
-        if (!DB::UserDBUtil::Find(DB(), p_userId)) DB::UserDBUtil::GetUser(DBIO(), p_userId);
-    }
-
     Engine::Routine Confirm(Login p_login, Applicant p_applicant) {
         const std::string& user = *p_login.UserID;
         const auto check =
             DB::Call(DBIO(), CheckAuthTokenSignature, {user, p_applicant.Signature}, "Failed to confirm a login");
         co_await check;
         NetworkEntity* connection = p_applicant.Connection.Get();
-        if (check.HasFailed() || !connection || connection->Has<UniqueUserRef>() || IsBound(user)) co_return;
+        if (check.HasFailed() || !connection || connection->Has<UniqueUserRef>()) co_return;
+        const uint16_t client = connection->Get<NetworkClient>().Id;
+        if (Network().Find<Indices::UniqueUserRef>(user)) {
+            CreateInput<PlaysElsewhere>(Role(), {}, client);
+            co_return;
+        }
         connection->Add<UniqueUserRef>({user});
         connection->Replace<Networking::ClientSystemInfo>(
             {p_login.AppVersion, p_login.OS, p_login.OSVersion, p_login.DeviceModel, p_login.DeviceType,
              p_login.Language, p_login.DeviceId, p_login.TrackingEnabled, p_login.AdvertisingId});
-        JDebug::Log("Client " + std::to_string(connection->Get<NetworkClient>().Id) + " is user " + user);
-        RequestRecord(user);
+        JDebug::Log("Client " + std::to_string(client) + " is user " + user);
+        if (!DB::UserDBUtil::Find(DB(), user)) DB::UserDBUtil::GetUser(DBIO(), user);
     }
 
     Engine::Routines m_routines;

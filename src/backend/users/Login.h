@@ -5,7 +5,7 @@ namespace Drovix::Users {
 
 /// What the server has said about the login of this client. State of the client's role.
 struct LoginNews {
-    static constexpr double SECONDS_TO_NEXT = 3;  ///< the server repeats its news each second, and some get lost
+    static constexpr double SECONDS_TO_NEXT = 5;  ///< the server repeats its news every two seconds, and some get lost
 
     uint64_t Question = 0;           ///< to be signed; 0: none yet
     double PlaysElsewhereUntil = 0;  ///< until then, another connection plays with the same account

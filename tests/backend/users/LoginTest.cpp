@@ -51,8 +51,10 @@ TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
 
     online.AddPlayer("Ann");
     WAIT(online, UserOf(online, 1) == ann);
-    online.AddPlayer("Ann");
-    online.RunTicks(120);
+    Contexts& second = online.AddPlayer("Ann");
+    const auto isTold = [](Contexts& p_client) { return p_client.State<LoginNews>().PlaysElsewhereUntil > 0; };
+    WAIT(online, isTold(second));
+    EXPECT_FALSE(isTold(eve)) << "a stranger has learnt who plays here";
     EXPECT_EQ(UserOf(online, 0) + UserOf(online, 2), "");
 }
 
