@@ -9,9 +9,10 @@
 #include <grpcpp/server.h>
 #include <grpcpp/server_builder.h>
 
-#include <atomic>
 #include <ctime>
 #include <deque>
+#include <map>
+#include <mutex>
 #include <optional>
 
 #include "engine/Log.h"
@@ -30,20 +31,25 @@ using namespace std::chrono_literals;
 /// A call of either kind: it gets one request, sends messages one after the other, and then a status.
 class Exchange : public grpc::ServerGenericBidiReactor, public ICaller {
 public:
-    using OnRequest = std::function<void(std::shared_ptr<Exchange>, std::string p_request)>;
+    using Request = std::shared_ptr<const std::string>;
+    using OnRequest = std::function<void(std::shared_ptr<Exchange>, Request)>;
 
     explicit Exchange(std::shared_ptr<OpenCalls> p_ofPlace) : m_ofPlace(std::move(p_ofPlace)) { ++m_ofPlace->Count; }
     ~Exchange() override {
         --m_ofPlace->Count;
         m_ofPlace->UnreadBytes -= m_waitingBytes;
+        if (m_hasTurn) m_ofPlace->EndTurn();
     }
 
-    static Exchange* Start(std::shared_ptr<OpenCalls> p_ofPlace, OnRequest p_onRequest) {
+    static std::shared_ptr<Exchange> Start(std::shared_ptr<OpenCalls> p_ofPlace, OnRequest p_onRequest) {
         const auto exchange = std::make_shared<Exchange>(std::move(p_ofPlace));
         exchange->m_self = exchange;
         exchange->m_onRequest = std::move(p_onRequest);
-        exchange->StartRead(&exchange->m_request);
-        return exchange.get();
+        exchange->m_ofPlace->AwaitTurn([waiting = std::weak_ptr(exchange)] {
+            const std::shared_ptr<Exchange> next = waiting.lock();
+            return next && next->Receive();
+        });
+        return exchange;
     }
 
     void Open() override {
@@ -76,18 +82,43 @@ public:
         return m_status.has_value();
     }
 
+    void EndWithoutRequest() {
+        const std::lock_guard lock(m_mutex);
+        if (m_hasRequest) return;
+        Abort({grpc::StatusCode::DEADLINE_EXCEEDED, "The request never came"});
+        Continue();
+    }
+
     /// True when the caller's place doesn't read its replies. Another one could fill the memory.
     bool IsPlaceFull() const { return m_ofPlace->UnreadBytes > OpenCalls::MOST_BYTES; }
 
 private:
     static constexpr size_t MOST_WAITING_BYTES = 64 << 20;
+    /// Hundreds of these may wait until they are served. For a larger one, the place has one turn less until then.
+    static constexpr size_t SMALL_REQUEST = 64 << 10;
+
+    bool Receive() {
+        const std::lock_guard lock(m_mutex);
+        if (m_status) return false;
+        m_hasTurn = true;
+        StartRead(&m_request);
+        return true;
+    }
 
     void OnReadDone(bool p_isOk) override {
         std::vector<grpc::Slice> slices;
-        if (!p_isOk || !m_request.Dump(&slices).ok()) return End(EStatus::InvalidArgument, "The request is missing");
         std::string request;
+        const bool isWhole = p_isOk && m_request.Dump(&slices).ok();
         for (const grpc::Slice& slice : slices) request.append(slice.begin(), slice.end());
-        m_onRequest(m_self, std::move(request));
+        m_request.Clear();
+        slices.clear();
+        if (request.size() <= SMALL_REQUEST && std::exchange(m_hasTurn, false)) m_ofPlace->EndTurn();
+        if (!isWhole) return End(EStatus::InvalidArgument, "The request is missing");
+        {
+            const std::lock_guard lock(m_mutex);
+            m_hasRequest = true;
+        }
+        m_onRequest(m_self, std::make_shared<const std::string>(std::move(request)));
     }
 
     void OnSendInitialMetadataDone(bool p_isOk) override { OnWriteDone(p_isOk); }
@@ -147,6 +178,8 @@ private:
     std::deque<std::string> m_waiting;
     size_t m_waitingBytes = 0, m_writtenBytes = 0;  ///< all that aren't sent yet, and those that gRPC has of them
     std::optional<grpc::Status> m_status;
+    bool m_hasTurn = false;  ///< of its place, to send the request
+    bool m_hasRequest = false;
     bool m_isBusy = false;
     bool m_isFinished = false;
 };
@@ -207,6 +240,7 @@ public:
 
 private:
     static constexpr size_t LONGEST_SIGN_IN = 4096;
+    static constexpr size_t MOST_MEMORY = 1 << 30;  ///< of what is sent and received
 
     void Listen() {
         grpc::ServerBuilder builder;
@@ -214,6 +248,13 @@ private:
         builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
         // Pings find a server whose machine has vanished: it must not count as one that still waits for a session.
         builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 60'000);
+        // A client that calls again connects again.
+        builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 5 * 60'000);
+        builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 20'000);
+        // Otherwise, gRPC would take more and more of a request before the place has its turn.
+        builder.AddChannelArgument(GRPC_ARG_HTTP2_BDP_PROBE, 0);
+        // The last resort against many places at once: gRPC then ends calls, which is better than the end of all.
+        builder.SetResourceQuota(grpc::ResourceQuota("services").Resize(MOST_MEMORY));
         builder.RegisterCallbackGenericService(this);
         std::string all;
         for (const std::string& address : m_options.Addresses) {
@@ -240,17 +281,22 @@ private:
             return found != all.end() ? std::string(found->second.begin(), found->second.end()) : "";
         };
         const Metadata metadata{entry("authorization"), entry("idempotency-key"), place};
-        return Exchange::Start(std::move(open), [=, this](std::shared_ptr<Exchange> p_exchange, std::string p_request) {
-            Admit(*method, std::move(p_exchange), metadata, std::move(p_request));
+        const std::shared_ptr<Exchange> exchange = Exchange::Start(
+            std::move(open), [=, this](std::shared_ptr<Exchange> p_exchange, Exchange::Request p_request) {
+                Admit(*method, std::move(p_exchange), metadata, std::move(p_request));
+            });
+        m_calls.Post(m_options.LongestRequest, [waiting = std::weak_ptr(exchange)] {
+            if (const std::shared_ptr<Exchange> late = waiting.lock()) late->EndWithoutRequest();
         });
+        return exchange.get();
     }
 
     void Admit(const Method& p_method, std::shared_ptr<Exchange> p_exchange, const Metadata& p_metadata,
-               std::string p_request) {
+               Exchange::Request p_request) {
         const auto serve = [=, this, &p_method] {
             if (p_exchange->IsPlaceFull())
                 p_exchange->End(EStatus::ResourceExhausted, "Too many replies wait to be read");
-            if (!p_exchange->IsOver()) Serve(m_store, p_method, p_metadata, p_request, p_exchange);
+            if (!p_exchange->IsOver()) Serve(m_store, p_method, p_metadata, *p_request, p_exchange);
         };
         const auto refuse = [p_exchange] { p_exchange->End(EStatus::ResourceExhausted, "Too many sign-ins wait"); };
         Proceed proceed = [=, this, &p_method](std::chrono::milliseconds p_delay, EStatus p_status) {
@@ -258,9 +304,9 @@ private:
                 if (p_status != EStatus::Ok) return p_exchange->End(p_status, "Refused at the gate");
                 if (p_method.Access != EAccess::Password) return serve();
                 // Hundreds of these calls may wait, so they must be small.
-                if (p_request.size() > LONGEST_SIGN_IN)
+                if (p_request->size() > LONGEST_SIGN_IN)
                     return p_exchange->End(EStatus::InvalidArgument, "The request is too long");
-                m_signIns.Post(GuestOf(m_store, p_request, p_metadata.Place), serve, refuse);
+                m_signIns.Post(GuestOf(m_store, *p_request, p_metadata.Place), serve, refuse);
             });
         };
         m_options.Gate ? m_options.Gate(p_method.Name, std::move(proceed)) : proceed(0ms, EStatus::Ok);
@@ -275,24 +321,36 @@ private:
     Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
 };
 
-static void WriteOneAMinute(const std::string& p_text) {
-    static std::atomic<int64_t> s_minute = -1;
-    static std::atomic<int> s_left = 0;
-    const int64_t minute = std::time(nullptr) / 60;
-    if (s_minute.exchange(minute) == minute) {
-        ++s_left;
-    } else {
-        const int left = s_left.exchange(0);
-        Engine::WriteLog(
-            Engine::ELogLevel::Warning,
-            "A caller's fault: " + p_text + (left ? " (and " + std::to_string(left) + " others before)" : ""));
+/// The same place in a library writes only one line a minute. So a stranger who causes one error again and again can't
+/// hide the others.
+static void WriteOneAMinute(const char* p_file, int p_line, const std::string& p_text) {
+    struct Place {
+        int64_t Minute = -1;
+        int Left = 0;
+    };
+    static std::mutex s_mutex;
+    static std::map<std::pair<std::string, int>, Place> s_places;
+    int left = 0;
+    {
+        const std::lock_guard lock(s_mutex);
+        Place& place = s_places[{p_file, p_line}];
+        const int64_t minute = std::time(nullptr) / 60;
+        if (std::exchange(place.Minute, minute) == minute) {
+            ++place.Left;
+            return;
+        }
+        left = std::exchange(place.Left, 0);
     }
+    Engine::WriteLog(Engine::ELogLevel::Warning,
+                     "Network: " + p_text + (left ? " (and " + std::to_string(left) + " more like it before)" : ""));
 }
 
 void LimitLogOfLibraries() {
-    gpr_set_log_function([](gpr_log_func_args* p_entry) { WriteOneAMinute(p_entry->message); });
-    google::protobuf::SetLogHandler(
-        [](google::protobuf::LogLevel, const char*, int, const std::string& p_text) { WriteOneAMinute(p_text); });
+    gpr_set_log_function([](gpr_log_func_args* p_entry) {  //
+        WriteOneAMinute(p_entry->file, p_entry->line, p_entry->message);
+    });
+    google::protobuf::SetLogHandler([](google::protobuf::LogLevel, const char* p_file, int p_line,
+                                       const std::string& p_text) { WriteOneAMinute(p_file, p_line, p_text); });
 }
 
 Host::Host(Store& p_store, HostOptions p_options) : m_parts(std::make_unique<Parts>(p_store, std::move(p_options))) {}

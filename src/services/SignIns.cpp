@@ -63,6 +63,35 @@ int64_t Tally::PauseOf(const std::string& p_key, int64_t p_now) const {
     return entry == m_entries.end() ? 0 : std::max<int64_t>(0, entry->second.PauseEnds - p_now);
 }
 
+void OpenCalls::AwaitTurn(std::function<bool()> p_receive) {
+    {
+        const std::lock_guard lock(m_mutex);
+        m_waiting.push_back(std::move(p_receive));
+    }
+    GiveTurns();
+}
+
+void OpenCalls::EndTurn() {
+    {
+        const std::lock_guard lock(m_mutex);
+        --m_turns;
+    }
+    GiveTurns();
+}
+
+void OpenCalls::GiveTurns() {
+    std::unique_lock lock(m_mutex);
+    while (m_turns < MOST_TURNS && !m_waiting.empty()) {
+        const std::function<bool()> receive = std::move(m_waiting.front());
+        m_waiting.pop_front();
+        ++m_turns;
+        lock.unlock();
+        const bool isTaken = receive();
+        lock.lock();
+        if (!isTaken) --m_turns;
+    }
+}
+
 std::shared_ptr<OpenCalls> CallBudget::Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now) {
     using Seconds = std::chrono::duration<double>;
     if (p_place.empty()) return std::make_shared<OpenCalls>();

@@ -47,13 +47,28 @@ private:
     int64_t m_lastSweep = 0;
 };
 
-/// Number and unread bytes of a place's open calls. Any thread.
-struct OpenCalls {
+/// A place's open calls, and how much memory they may take. Any thread.
+class OpenCalls {
+public:
     static constexpr int MOST = 1'000;
     static constexpr size_t MOST_BYTES = 16 << 20;
 
     std::atomic<int> Count = 0;
     std::atomic<size_t> UnreadBytes = 0;  ///< of replies for which the caller has made no room yet
+
+    /// Calls p_receive as soon as the place may send another request. When that returns true, the place needs an
+    /// EndTurn, because only a few requests may be on their way.
+    void AwaitTurn(std::function<bool()> p_receive);
+    void EndTurn();
+
+private:
+    static constexpr int MOST_TURNS = 32;
+
+    void GiveTurns();
+
+    std::mutex m_mutex;
+    int m_turns = 0;
+    std::deque<std::function<bool()>> m_waiting;
 };
 
 /// How many calls each place may make. The calls are carried out one after the other, so somebody who calls without end

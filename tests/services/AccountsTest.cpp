@@ -1,4 +1,9 @@
+#include <grpcpp/create_channel.h>
+#include <grpcpp/generic/generic_stub.h>
+#include <grpcpp/security/credentials.h>
+
 #include <fstream>
+#include <future>
 #include <sstream>
 #include <thread>
 
@@ -302,6 +307,43 @@ TEST_F(Accounts, AnAddressKeepsAThousandCallsOpenAndTheOthersGoOn) {
     for (int tries = 0; tries < 1000 && m_anybody.Try(QUICK_SIGN_IN) == ResourceExhausted; ++tries)
         std::this_thread::sleep_for(10ms);
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), Unauthenticated);
+}
+
+TEST_F(Accounts, NobodyFillsTheMemoryWithLargeRequests) {
+    m_services.Hold("world.v1.Worlds/Get");
+    m_services.ComeFrom("192.0.2.1");
+    std::vector<std::future<EStatus>> calls;
+    for (int call = 0; call < 40; ++call) {
+        calls.push_back(std::async(std::launch::async, [this] {
+            return m_anybody.Try("world.v1.Worlds/Get", {{"name", std::string(100'000, 'a')}});
+        }));
+    }
+    while (m_services.CallsTo("world.v1.Worlds/Get") < 32) std::this_thread::sleep_for(1ms);
+    std::this_thread::sleep_for(100ms);
+    EXPECT_EQ(m_services.CallsTo("world.v1.Worlds/Get"), 32) << "the others may not be sent yet";
+    m_services.Heal();
+    for (std::future<EStatus>& call : calls) EXPECT_EQ(call.get(), InvalidArgument);
+}
+
+TEST_F(Accounts, ACallEndsWhenItsRequestNeverComes) {
+    const Host host(m_services.Store(), {.Addresses = {"127.0.0.1:0"}, .LongestRequest = 50ms});
+    grpc::GenericStub stub(
+        grpc::CreateChannel("127.0.0.1:" + std::to_string(host.Port()), grpc::InsecureChannelCredentials()));
+    grpc::ClientContext context;
+    context.set_deadline(std::chrono::system_clock::now() + 2min);
+    grpc::CompletionQueue queue;
+    grpc::Status status;
+    const auto wait = [&] {
+        void* tag = nullptr;
+        bool isOk = false;
+        queue.Next(&tag, &isOk);
+    };
+    const auto call = stub.PrepareCall(&context, "/world.v1.Worlds/Get", &queue);
+    call->StartCall(nullptr);
+    wait();
+    call->Finish(&status, nullptr);
+    wait();
+    EXPECT_EQ(status.error_message(), "The request never came");
 }
 
 TEST_F(Accounts, NobodyFillsTheMemoryWithRepliesThatAreNotRead) {
