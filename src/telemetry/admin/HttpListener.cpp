@@ -17,7 +17,9 @@ using Engine::SecondsSinceStart;
 
 namespace {
 
+/// This machine has as many places again, so that its operator always gets an answer.
 constexpr size_t MAX_CONNECTIONS = 32, MAX_REQUEST_BYTES = 8 * 1024;
+constexpr int CALLS_IN_A_ROW = 64;
 constexpr double SECONDS_TO_ASK = 2, SECONDS_TO_ANSWER = 5, SECONDS_TO_HANG_UP = 1;
 /// On the server's own machine: the main thread may be busy, and a snapshot of the heap large.
 constexpr double SECONDS_TO_ANSWER_OPERATOR = 60;
@@ -101,7 +103,7 @@ void HttpListener::Run() {
         if (handles[0].revents) return;
         size_t i = 2;
         std::erase_if(m_connections, [&](Connection& p_one) { return !Serve(p_one, handles[i++].revents != 0); });
-        if (handles[1].revents) Accept();
+        for (int calls = 0; handles[1].revents && calls < CALLS_IN_A_ROW && Accept();) ++calls;
     }
 }
 
@@ -119,7 +121,8 @@ void HttpListener::Wait(std::vector<pollfd>& p_handles) const {
     poll(p_handles.data(), p_handles.size(), wait);
 }
 
-void HttpListener::Accept() {
+/// False when nobody calls.
+bool HttpListener::Accept() {
     Endpoint caller{};
     socklen_t size = sizeof caller;
     Socket socket(
@@ -127,17 +130,24 @@ void HttpListener::Accept() {
     if (!socket) {
         // Usually the process has no free file handle at the moment. The caller goes on waiting.
         if (errno == EMFILE || errno == ENFILE) Engine::SleepFor(std::chrono::milliseconds(10));
-        return;
+        return false;
     }
     const double now = SecondsSinceStart();
     const uint32_t address = AddressOf(caller);
-    if (address != LOOPBACK && !m_calls.TryAdd(address, 1, CALLS, now)) return;
-    if (m_connections.size() >= MAX_CONNECTIONS) MakeRoom();
+    if (address != LOOPBACK && !m_calls.TryAdd(address, 1, CALLS, now)) return true;
+    MakeRoomFor(address);
     m_connections.push_back({std::move(socket), address, now + SECONDS_TO_ASK});
+    return true;
 }
 
-/// Closes the oldest connection of the address that has most of them.
-void HttpListener::MakeRoom() { m_connections.erase(FirstOfBusiest(m_connections, &Connection::Address)); }
+/// When all places are taken, it closes the oldest connection of the address that has most of them.
+void HttpListener::MakeRoomFor(uint32_t p_address) {
+    std::vector<std::list<Connection>::iterator> rivals;
+    for (auto connection = m_connections.begin(); connection != m_connections.end(); ++connection)
+        if ((connection->Address == LOOPBACK) == (p_address == LOOPBACK)) rivals.push_back(connection);
+    if (rivals.size() < MAX_CONNECTIONS) return;
+    m_connections.erase(*FirstOfBusiest(rivals, [](const auto& p_rival) { return p_rival->Address; }));
+}
 
 bool HttpListener::Serve(Connection& p_connection, bool p_isReady) const {
     if (SecondsSinceStart() > p_connection.Deadline) return false;

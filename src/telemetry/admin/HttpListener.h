@@ -55,8 +55,8 @@ private:
 
     void Run();
     void Wait(std::vector<pollfd>& p_handles) const;
-    void Accept();
-    void MakeRoom();
+    bool Accept();
+    void MakeRoomFor(uint32_t p_address);
     // False when the connection is over.
     bool Serve(Connection& p_connection, bool p_isReady) const;
     bool Read(Connection& p_connection) const;

@@ -85,9 +85,13 @@ TEST_F(AdminEndpoints, WithstandCallersWhoNeverComeToAnEnd) {
         count = send(endless.Handle(), headers.data(), headers.size(), MSG_NOSIGNAL);
     EXPECT_LT(sent, 20'000'000u);
 
+    const Socket ofOperator = CallFromAfar(LOOPBACK);
     std::vector<Socket> silent;
     for (int i = 0; i < 45; ++i) silent.push_back(CallFromAfar());
+    for (uint32_t i = 0; i < 45; ++i) silent.push_back(CallFromAfar(LOOPBACK + 10 + i));
     EXPECT_THAT(Get("/health"), HasSubstr("version"));
+    char byte;
+    EXPECT_EQ(recv(ofOperator.Handle(), &byte, 1, MSG_DONTWAIT), -1) << "it is still open";
     const double start = Engine::SecondsSinceStart();
     m_server.Owner().Destroy();
     Engine::RunFrame(0);
