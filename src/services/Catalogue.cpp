@@ -91,14 +91,19 @@ private:
         }
     }
 
+    void CheckPlace(const auto& p_server, const std::string& p_name) {
+        Need(!p_server.Address.empty() && p_server.Port > 0 && p_server.Port <= UINT16_MAX, "World",
+             p_name + " needs an address and a port from 1 to 65535");
+    }
+
     void CheckWorld(const WorldSettings& p_world) {
         Need(!p_world.Factions.empty(), "World", "there is no faction");
         Need(!p_world.Servers.empty(), "World", "there is no server");
         Need(p_world.MaxPlayersPerFaction > 0, "World", "MaxPlayersPerFaction is 0: nobody could play");
         CheckUnique("World", p_world.Servers, &GameServer::Name);
         for (const GameServer& server : p_world.Servers) {
-            Need(!server.Address.empty() && server.Port > 0 && server.Port <= UINT16_MAX, "World",
-                 server.Name + " needs an address and a port from 1 to 65535");
+            CheckPlace(server, server.Name);
+            for (const Relay& relay : server.Relays) CheckPlace(relay, "a relay of " + server.Name);
         }
         for (const OpenHours& hours : p_world.Hours) {
             Need(MinuteOfDay(hours.Open) >= 0 && MinuteOfDay(hours.Close) >= 0 && hours.Open != hours.Close, "World",

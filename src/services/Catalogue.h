@@ -106,13 +106,20 @@ struct BadWords {
 };
 FIELDS(BadWords, Anywhere, Alone)
 
+struct Relay {
+    std::string Address;  ///< for clients, like its port
+    int32_t Port = 0;
+};
+FIELDS(Relay, Address, Port)
+
 struct GameServer {
     std::string Name;     ///< its servername option
     std::string Address;  ///< the address for clients
     int32_t Port = 0;
     bool HostsSessions = true;
+    std::vector<Relay> Relays;  ///< players are shared out among them and the server
 };
-FIELDS(GameServer, Name, Address, Port, HostsSessions)
+FIELDS(GameServer, Name, Address, Port, HostsSessions, Relays)
 
 /// "HH:MM" in UTC. When Close is before Open, the world is open over midnight.
 struct OpenHours {

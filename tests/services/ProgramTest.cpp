@@ -125,7 +125,7 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_EQ(Json::array({record["display_name"], record["faction"], record["perms"]}),
               Json::array({"Ann", "fixers", "Mod"}));
     EXPECT_EQ(ann.Ask("world.v1.Routing/GetServer", {{"world_instance", "1"}}),
-              Json({{"ip", "game.example.org"}, {"port", 7}}));
+              Json({{"ip", "game.example.org"}, {"port", 7}, {"is_elsewhere", false}}));
 
     EXPECT_EQ(Start({"grant", "nobody@example.org", "Mod"}).End(), 1);
     EXPECT_EQ(Start({"--lisen=x"}).End(), 2);

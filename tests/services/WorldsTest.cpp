@@ -107,6 +107,24 @@ TEST_F(Worlds, AUserIsOnTheHubFromSignInAndDuringASessionOnItsServerOnly) {
     EXPECT_FALSE(hub.Admits(eve));
 }
 
+TEST_F(Worlds, ACallerGetsEachWayToTheHubInTurnAndHearsWhenHePlaysElsewhere) {
+    m_services.Catalogue().World.Servers.front().Relays = {{"127.0.0.1", 3000}, {"127.0.0.1", 3001}};
+    m_services.Stop();
+    m_services.Start();
+    m_anybody = Caller(m_services.Address());
+    m_server = m_anybody.SignedIn(m_services.Server());
+    const Caller ann = Player("Ann"), bob = Player("Bob");
+    std::set<int> ways;
+    for (int call = 0; call < 3; ++call) ways.insert(PortOf(ann)), PortOf(bob);
+    EXPECT_EQ(ways, (std::set{2000, 3000, 3001}));
+    const auto isElsewhere = [&] { return ann.Ask("world.v1.Routing/GetServer", InWorld())["is_elsewhere"]; };
+    EXPECT_EQ(isElsewhere(), false);
+    const auto north = Run("north");
+    m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {ann.Id}}}));
+    Flush();
+    EXPECT_EQ(isElsewhere(), true);
+}
+
 TEST_F(Worlds, ASessionStartsWhenTheLineCouldFillItAndTeamsStayTogether) {
     const auto north = Run("north");
     const Caller eve = Player("Eve"), fay = Player("Fay");

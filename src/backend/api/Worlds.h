@@ -46,8 +46,9 @@ FIELDS(WorldInstanceName, WorldInstance)
 struct RoutingResponse {
     std::string Ip;
     uint32_t Port = 0;
+    bool IsElsewhere = false;  ///< true for any server but the hub
 };
-FIELDS(RoutingResponse, Ip, Port)
+FIELDS(RoutingResponse, Ip, Port, IsElsewhere)
 
 namespace Routing {
 inline constexpr Method<RoutingClient, WorldInstanceName, RoutingResponse> GetServer{

@@ -15,9 +15,9 @@ static Engine::Routine AnswerWith(AsyncOperation<Api::RoutingResponse> p_route,
     co_await p_route;
     if (p_asker.expired()) co_return;
     if (p_route.HasFailed()) co_return p_answer({.Failure = p_route.ErrorMessage()});
-    const auto& [address, port] = p_route.Result();
+    const auto& [address, port, isElsewhere] = p_route.Result();
     if (port > UINT16_MAX) co_return p_answer({.Failure = "there is no port " + std::to_string(port)});
-    p_answer({.Server = {address, static_cast<uint16_t>(port)}});
+    p_answer({.Server = {address, static_cast<uint16_t>(port)}, .IsElsewhere = isElsewhere});
 }
 
 static void GetServer(Contexts& p_role, const std::string& p_worldInstance, Answer p_answer) {

@@ -103,22 +103,25 @@ private:
         }
         const auto* world = DB().TryUnique<Worlds::WorldInfos>();
         const std::string instance = world ? world->WorldInstance.value_or("") : "";
-        if (address.empty() && DBIO().HasUnique<DB::Clients::RoutingClient>() && !instance.empty())
-            return AskRouting(instance);
+        if (!ProcessHas(ETarget::ServerRelay) && DBIO().HasUnique<DB::Clients::RoutingClient>() && !instance.empty())
+            return AskRouting(instance, address);
         if (!ProcessHas(ETarget::Relay)) return ServerInfos{address, Setup().Port.value_or(0)};
         if (Setup().PortRelay) return ServerInfos{address, *Setup().PortRelay};
         Complain("PortRelay value is missing");
         return std::nullopt;
     }
 
-    /// Asks the backend for the server. Returns none until the answer has come, some ticks later.
-    std::optional<ServerInfos> AskRouting(const std::string& p_instance) {
+    /// Asks the backend for the server. Returns none until the answer has come, some ticks later. The address of the
+    /// start options, if there is one, stands for the hub, which can be a relay of it. It counts also when the backend
+    /// doesn't answer.
+    std::optional<ServerInfos> AskRouting(const std::string& p_instance, const std::string& p_hub) {
         if (!m_answer) {
             m_answer = std::make_shared<std::optional<RoutingAnswer>>();
             Setup().GetServer(Role(), p_instance, [slot = m_answer](RoutingAnswer p_answer) { *slot = p_answer; });
         }
         if (!*m_answer) return std::nullopt;
         const RoutingAnswer answer = **std::exchange(m_answer, nullptr);
+        if (!p_hub.empty() && !answer.IsElsewhere) return ServerInfos{p_hub, Setup().Port.value_or(0)};
         if (!answer.Failure && answer.Server.Port != 0) {
             m_failures = 0;
             return answer.Server;

@@ -18,10 +18,11 @@ namespace Drovix::Networking {
 class INetworkProvider;
 class Plugin;
 
-/// The server of a world instance, or the reason why there is none.
+/// The server of a world instance on which the user plays, or the reason why there is none.
 struct RoutingAnswer {
     ServerInfos Server;
     std::optional<std::string> Failure;
+    bool IsElsewhere = false;  ///< not the hub, where everybody begins
 };
 
 /// State of a role, which may be changed until its first tick.

@@ -86,6 +86,29 @@ TEST(Endpoints, RoutingIsAskedTwiceWithoutBlockingAndAgainAfterThreeSeconds) {
     EXPECT_EQ(CallOf(client), "far:9");
 }
 
+TEST(Endpoints, TheAddressOfTheOptionsStandsForTheHubOnly) {
+    const struct {
+        ETarget Roles;
+        RoutingAnswer Answer;
+        const char* Call;
+    } CASES[] = {
+        {Client, {.Server = {"hub", 1}}, "relay:7000"},
+        {Client, {.Server = {"match", 2}, .IsElsewhere = true}, "match:2"},
+        {Client, {.Failure = "the services are down"}, "relay:7000"},
+        {ClientServer, {.Server = {"match", 2}, .IsElsewhere = true}, "localhost:7000"},
+    };
+    for (const auto& row : CASES) {
+        TestMatch match({Client});
+        auto& setup = match.Client().State<NetworkSetup>();
+        std::tie(setup.RolesOfProcess, setup.Address) = std::tuple(row.Roles, "relay");
+        setup.GetServer = [&](Contexts&, const std::string&, auto p_answer) { p_answer(row.Answer); };
+        match.Client().dBIO.ReplaceUnique<DB::Clients::RoutingClient>({});
+        match.Client().dB.ReplaceUnique<Worlds::WorldInfos>({"world", "1"});
+        match.RunTicks(3);
+        EXPECT_EQ(CallOf(match.Client()), row.Call);
+    }
+}
+
 TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {
     TestMatch match;
     match.Server().State<NetworkSetup>().Port = 2000;
