@@ -122,7 +122,7 @@ const GameServer& RequireServer(const Call& p_call, const std::string& p_instanc
     for (const GameServer& server : p_call.Catalogue.World.Servers) {
         if (p_name.empty() || server.Name == p_name) return server;
     }
-    throw Refusal(EStatus::NotFound, "services/World.json lists no server of that name");
+    throw Refusal(EStatus::NotFound, "services/World.json lists no server with the name \"" + p_name + "\"");
 }
 
 }

@@ -21,19 +21,20 @@ struct BackendHelper {
     /// its token.
     static Engine::Routine Login(DBIOContext& p_dbio, EStatus& p_status) {
         co_await TrySignIn(p_dbio, p_status);
-        if (p_status == EStatus::OK || IsOutage(p_status)) co_return;
+        if (p_status == EStatus::OK || !IsRefusal(p_status)) co_return;
         JDebug::Log("Try sign up with " + *CLIOptions::Email());
         const auto signUp = Call(p_dbio, Api::ServerAuthentication::PasswordSignup, Credentials());
         co_await signUp;
-        if (!signUp.HasFailed())
-            co_await TrySignIn(p_dbio, p_status);
-        else
-            JDebug::Log("Error signing up with " + *CLIOptions::Email() + ": " + signUp.ErrorMessage());
+        if (!signUp.HasFailed()) co_return co_await TrySignIn(p_dbio, p_status);
+        p_status = StatusOf(signUp);
+        JDebug::Log("Error signing up with " + *CLIOptions::Email() + ": " + signUp.ErrorMessage());
     }
 
-    static bool IsOutage(EStatus p_status) {
-        return p_status == EStatus::Unavailable || p_status == EStatus::DeadlineExceeded ||
-               p_status == EStatus::ResourceExhausted;
+    /// All others can pass by themselves, for example when the services have room on their disk again.
+    static bool IsRefusal(EStatus p_status) {
+        using enum EStatus;
+        return p_status == Unauthenticated || p_status == PermissionDenied || p_status == InvalidArgument ||
+               p_status == NotFound || p_status == AlreadyExists;
     }
 
 private:
@@ -72,9 +73,9 @@ private:
         for (EStatus status = EStatus::Unknown; status != EStatus::OK;) {
             co_await BackendHelper::Login(DBIO(), status);
             if (status == EStatus::OK) break;
-            const bool isOutage = BackendHelper::IsOutage(status);
-            if (!isOutage) JDebug::LogError("The backend refuses the e-mail address and password of this server");
-            co_await Engine::Seconds(isOutage ? backoff.Next() : 10 * Backoff::LONGEST);
+            const bool isRefusal = BackendHelper::IsRefusal(status);
+            if (isRefusal) JDebug::LogError("The backend refuses the e-mail address and password of this server");
+            co_await Engine::Seconds(isRefusal ? 10 * Backoff::LONGEST : backoff.Next());
         }
     }
 

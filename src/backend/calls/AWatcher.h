@@ -38,8 +38,12 @@ protected:
         return nothing;
     }
     virtual void StateReceived(const TState&) {}
-    /// Called when the stream or `Get` has failed, but not when a stream just ends.
-    virtual void OnFailed(const std::string& /*error*/) {}
+    /// Called when the stream or `Get` has failed, but not when a stream just ends. Each reason is logged once, until a
+    /// message arrives.
+    virtual void OnFailed(const std::string& p_error) {
+        if (std::exchange(m_toldFailure, p_error) != p_error)
+            JDebug::LogWarning("Nothing comes from the services: " + p_error);
+    }
 
 private:
     void Follow() {
@@ -48,6 +52,7 @@ private:
         if (!m_hasState && !CatchUp()) return;
         while (const std::optional<TItem> item = m_stream->Take()) {
             m_backoff.Reset();
+            m_toldFailure.clear();
             DataReceived(*item);
         }
         if (end) Close(end->Code == EStatus::OK ? "" : end->ToText());
@@ -84,6 +89,7 @@ private:
     bool m_hasState = false;
     double m_opensAt = 0;  ///< or when the open stream was opened
     Backoff m_backoff;
+    std::string m_toldFailure;
 };
 
 }
