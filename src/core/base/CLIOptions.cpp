@@ -116,8 +116,9 @@ void SetPort(StartOptions& p_options, const std::string& p_text) {
 }
 
 void SetMaxPlayerBots(StartOptions& p_options, const std::string& p_text) {
-    if (!ParseNumber<int32_t>(p_text)) WarnOf(p_text, "a number of bots");
-    p_options.MaxPlayerBots = ParseNumber<int32_t>(p_text).value_or(0);
+    const auto bots = ParseNumber<int32_t>(p_text);
+    if (!bots) JDebug::LogWarning("\"" + p_text + "\" is not a number of bots: there are none");
+    p_options.MaxPlayerBots = bots.value_or(0);
 }
 
 void SetMaxClients(StartOptions& p_options, const std::string& p_text) {
@@ -162,7 +163,7 @@ constexpr OptionRow OPTIONS[] = {
     {"bot", "", ETakes::Nothing, "DROVIX_BOT", SetFlag<&O::IsBot>, "play as a test bot"},
     {"fleet-off", "", ETakes::Nothing, "DROVIX_FLEET_OFF", SetFlag<&O::FleetDisabled>, "ignore the fleet manager"},
     {"prometheus-off", "", ETakes::Nothing, "DROVIX_PROMETHEUS_OFF", SetFlag<&O::PrometheusDisabled>,
-     "publish no metrics"},
+     "has no effect: there are no metrics"},
     {"time-session", "", ETakes::Value, "DROVIX_TIME_SESSION", SetTimeSession,
      "opening hours in UTC, HH:MM-HH:MM, or offline"},
     {"full-realm", "", ETakes::Nothing, "DROVIX_REALM_FULL_SCENE", SetFlag<&O::UseRealmEditorScene>,

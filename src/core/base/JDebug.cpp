@@ -8,6 +8,7 @@
 
 #include "core/base/Complaints.h"
 #include "core/base/RepeatedLines.h"
+#include "core/base/StartWarnings.h"
 #include "engine/Log.h"
 
 namespace Drovix::JDebug {
@@ -91,8 +92,11 @@ void Write(Engine::ELogLevel p_level, std::string_view p_text, const Engine::Obj
         count = Complaints::Count(p_caller.file_name() + std::to_string(p_caller.line()));
     if (!count) return;
     const std::string text = std::string(p_text) + *count;
-    if (const std::optional<std::string> repetitions = CountLine(p_caller, p_level, text))
-        Engine::WriteLog(p_level, LineOf(p_caller, text + *repetitions), p_context);
+    const std::optional<std::string> repetitions = CountLine(p_caller, p_level, text);
+    if (!repetitions) return;
+    const std::string line = LineOf(p_caller, text + *repetitions);
+    if (p_level != Engine::ELogLevel::Information) KeepForEndOfStart(p_level, line);
+    Engine::WriteLog(p_level, line, p_context);
 }
 
 }
