@@ -20,11 +20,8 @@ public:
     void Send(PacketMode p_mode, const Packet& p_packet) override {
         if (const auto other = Other.lock()) m_wires.Post(other, p_mode, p_packet.AsArray());
     }
-    void Disconnect() override {
-        if (ClosedBy) return;
-        ClosedBy = EDisconnectReason::DisconnectPeerCalled;
-        if (const auto other = Other.lock()) other->ClosedBy = EDisconnectReason::RemoteConnectionClose;
-    }
+    void Disconnect() override { Close(EDisconnectReason::RemoteConnectionClose); }
+    void Refuse() override { Close(EDisconnectReason::ConnectionRejected); }
 
     INetworkReceiver& Receiver;  // while it is not closed
     std::weak_ptr<End> Other;
@@ -33,6 +30,12 @@ public:
     std::optional<EDisconnectReason> ClosedBy;
 
 private:
+    void Close(EDisconnectReason p_forOther) {
+        if (ClosedBy) return;
+        ClosedBy = EDisconnectReason::DisconnectPeerCalled;
+        if (const auto other = Other.lock()) other->ClosedBy = p_forOther;
+    }
+
     TestWires& m_wires;
     const int32_t m_id;
     const EClientType m_remote;

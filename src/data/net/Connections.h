@@ -39,8 +39,8 @@ struct ServerInfos {
 };
 FIELDS(ServerInfos, Address, Port)
 
-enum class EConnectionErrorType : int32_t { Routing = 0, NetworkManager = 1 };
-VALUES(EConnectionErrorType, Routing, NetworkManager)
+enum class EConnectionErrorType : int32_t { Routing = 0, NetworkManager = 1, Full = 2 };
+VALUES(EConnectionErrorType, Routing, NetworkManager, Full)
 
 struct LastConnectionError {
     EConnectionErrorType ErrorType = EConnectionErrorType::Routing;

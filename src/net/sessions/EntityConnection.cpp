@@ -46,17 +46,14 @@ void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
         JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
         return p_peer->Disconnect();
     }
-    if (m_waiting.size() >= m_ids.UnusedIds() && !MakeRoom()) {
-        JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
-                         std::string(NameOf(p_peer->ClientType())));
-        return p_peer->Disconnect();
-    }
     m_waiting.push_back(p_peer);
     Update();
 }
 
 void EntityConnection::Update() {
     const double now = m_role.State<NetworkSetup>().Now();
+    std::erase_if(m_strangers, [this](const Stranger& p_one) { return HasUser(m_role, p_one.ClientId); });
+    while (!m_leftLately.empty() && m_leftLately.front().IdRestsUntil <= now) m_leftLately.pop_front();
     for (size_t i = 0; i < m_waiting.size() && m_ids.HasFreeId(now);) {
         const std::shared_ptr<Peer> peer = m_waiting[i];
         if (!MayTakePlace(*peer, now)) {
@@ -64,8 +61,11 @@ void EntityConnection::Update() {
             continue;
         }
         m_waiting.erase(m_waiting.begin() + static_cast<ptrdiff_t>(i));
-        Accept(peer, *m_ids.TryGetUniqueClientID(now));
+        const uint16_t clientId = *m_ids.TryGetUniqueClientID(now);
+        Accept(peer, clientId);
+        if (IsPlayer(peer->ClientType())) m_strangers.push_back({peer, clientId, now});
     }
+    MakeRoom(now);
 }
 
 void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId) {
@@ -81,52 +81,60 @@ void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_cl
     m_role.State<NetworkPeerResolver>().AddPeer(p_peer, p_clientId);
 }
 
-std::vector<const NetworkEntity*> EntityConnection::Strangers() const {
-    std::vector<const NetworkEntity*> strangers;
-    for (const NetworkEntity& entity :
-         m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeClient>().NoneOf<Destroyed>()))
-        if (!HasUser(m_role, entity.Get<NetworkPeer>().DefaultNetworkClientId)) strangers.push_back(&entity);
-    std::ranges::sort(strangers, {}, &NetworkEntity::CreationIndex);
-    return strangers;
-}
-
-/// The last free places are for callers whose address has no stranger. Others wait until those of their address have
-/// logged in. So the strangers of one address can't keep everybody else out, not even by calling again and again: ids
-/// that still rest after them count too.
-bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) {
-    const size_t keptPlaces = std::max<size_t>(m_ids.Places() / 10, 1);
+/// The last tenth of the places is shared out among the addresses: one whose strangers have as many places as are free
+/// waits until they have logged in. So the strangers of one address can't keep everybody else out, not even by calling
+/// again and again: ids that still rest after them count too.
+bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) const {
+    const size_t keptPlaces = std::max<size_t>(m_ids.Places() / 10, 1), freePlaces = m_ids.FreeIds(p_now);
     const uint32_t address = p_peer.Address();
-    if (address == 0 || !IsPlayer(p_peer.ClientType()) || m_ids.FreeIds(p_now) > keptPlaces) return true;
-    while (!m_leftLately.empty() && m_leftLately.front().IdRestsUntil <= p_now) m_leftLately.pop_front();
-    const auto isThere = [&](const NetworkEntity* p_stranger) {
-        return p_stranger->Get<NetworkPeer>().Peer->Address() == address;
-    };
-    return std::ranges::none_of(Strangers(), isThere) &&
-           std::ranges::find(m_leftLately, address, &LateStranger::Address) == m_leftLately.end();
+    if (address == 0 || !IsPlayer(p_peer.ClientType()) || freePlaces > keptPlaces) return true;
+    const auto isNeighbour = [&](const Stranger& p_one) { return p_one.Connection->Address() == address; };
+    const auto taken = std::ranges::count_if(m_strangers, isNeighbour) +
+                       std::ranges::count(m_leftLately, address, &LateStranger::Address);
+    return static_cast<size_t>(taken) < freePlaces;
 }
 
-/// Closes a connection without a user, so that connections that never log in cannot keep players out. It belongs to the
-/// address that has most of them. Connections that still wait for an id go first, and then the oldest.
-bool EntityConnection::MakeRoom() {
-    std::vector<std::shared_ptr<Peer>> candidates(m_waiting.rbegin(), m_waiting.rend());
-    for (const NetworkEntity* stranger : Strangers()) candidates.push_back(stranger->Get<NetworkPeer>().Peer);
-    const auto leaver = FirstOfBusiest(candidates, [](const auto& p_peer) { return p_peer->Address(); });
-    if (leaver == candidates.end()) return false;
-    JDebug::LogWarning("A client without a user makes room for another");
-    (*leaver)->Disconnect();
-    ConnectionClosed(**leaver);
-    return true;
+/// A client usually logs in within a second. When places are short, whoever takes much longer makes room: first the
+/// oldest of the address that has most such clients. That happens before somebody needs the place, because an id rests
+/// before its next owner gets it.
+void EntityConnection::MakeRoom(double p_now) {
+    constexpr double SECONDS_TO_LOG_IN = 5;
+    if (!m_ids.GeneratorReady()) return;
+    const size_t unused = m_ids.UnusedIds(), free = m_ids.FreeIds(p_now), resting = unused - free;
+    if (m_waiting.size() + (free == 0) <= resting) return;
+    std::vector<std::shared_ptr<Peer>> slow;
+    for (const Stranger& stranger : m_strangers)
+        if (p_now >= stranger.Since + SECONDS_TO_LOG_IN) slow.push_back(stranger.Connection);
+    const auto addressOf = [](const std::shared_ptr<Peer>& p_peer) { return p_peer->Address(); };
+    if (const auto leaver = FirstOfBusiest(slow, addressOf); leaver != slow.end()) {
+        JDebug::LogWarning("A client without a user makes room for another");
+        (*leaver)->Disconnect();
+        ConnectionClosed(**leaver);
+    } else if (m_waiting.size() > unused + m_strangers.size()) {
+        // Not even all strangers together could make room for so many.
+        std::vector<std::shared_ptr<Peer>> callers(m_waiting.rbegin(), m_waiting.rend());
+        Refuse(*FirstOfBusiest(callers, addressOf));
+    }
+}
+
+void EntityConnection::Refuse(const std::shared_ptr<Peer>& p_caller) {
+    JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
+                     std::string(NameOf(p_caller->ClientType())));
+    JDebug::LogWarning(Format("All %zu places are taken. A relay adds more: docs/hosting.md", m_ids.Places()));
+    std::erase(m_waiting, p_caller);
+    p_caller->Refuse();
 }
 
 void EntityConnection::ConnectionClosed(Peer& p_peer) {
     std::erase_if(m_waiting, [&](const auto& p_waiting) { return p_waiting.get() == &p_peer; });
+    const bool isStranger =
+        std::erase_if(m_strangers, [&](const Stranger& p_one) { return p_one.Connection.get() == &p_peer; });
     NetworkEntity* peerEntity = m_role.network.Find<Indices::NetworkPeer>(GetUniquePeerId(m_holderId, p_peer));
     if (!peerEntity || peerEntity->Is<Destroyed>()) return;
     const uint16_t clientId = peerEntity->Get<NetworkPeer>().DefaultNetworkClientId;
     const double freeFrom =
         m_role.State<NetworkSetup>().Now() + (m_role.IsRelay() ? m_ids.REST_ON_RELAY : m_ids.REST_ON_SERVER);
-    if (p_peer.Address() != 0 && IsPlayer(p_peer.ClientType()) && !HasUser(m_role, clientId))
-        m_leftLately.push_back({p_peer.Address(), freeFrom});
+    if (p_peer.Address() != 0 && isStranger) m_leftLately.push_back({p_peer.Address(), freeFrom});
     Forget(*peerEntity);
     m_ids.AddUniqueClientID(clientId, freeFrom);
     m_ids.RemoveRelayAllocatedRange(clientId);
@@ -146,6 +154,7 @@ void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
 /// A relay that has lost its server has no ids to give. Both its endpoints end with the tick, and it starts again.
 void EntityConnection::StartOver() {
     m_leftLately.clear();
+    m_strangers.clear();
     m_ids.Reset();
     m_role.State<NetworkPeerResolver>().OwnClientId = 0;
     m_role.State<InputService>().Clear();
@@ -154,6 +163,7 @@ void EntityConnection::StartOver() {
 
 void EntityConnection::Stop() {
     m_waiting.clear();
+    m_strangers.clear();
     for (NetworkEntity& entity : m_role.network.GetGroup(AllOf<NetworkPeer>())) {
         if (entity.Get<NetworkPeer>().NetworkHolderEntityId != m_holderId) continue;
         entity.Get<NetworkPeer>().Peer->Disconnect();

@@ -26,11 +26,10 @@ private:
     void Update() override;
     void Stop() override;
 
-    /// The connections without a user, the oldest first.
-    std::vector<const NetworkEntity*> Strangers() const;
-    bool MayTakePlace(const Peer& p_peer, double p_now);
+    bool MayTakePlace(const Peer& p_peer, double p_now) const;
     void Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId);
-    bool MakeRoom();
+    void MakeRoom(double p_now);
+    void Refuse(const std::shared_ptr<Peer>& p_caller);
     void Forget(NetworkEntity& p_peerEntity);
     void StartOver();
 
@@ -39,6 +38,13 @@ private:
     const uint32_t m_holderId;
     std::deque<std::shared_ptr<Peer>> m_waiting;  // for an id
 
+    /// A client that has an id and hasn't logged in yet.
+    struct Stranger {
+        std::shared_ptr<Peer> Connection;
+        uint16_t ClientId;
+        double Since;
+    };
+    std::deque<Stranger> m_strangers;  // the oldest first
     struct LateStranger {
         uint32_t Address;
         double IdRestsUntil;

@@ -97,10 +97,12 @@ struct NetworkUpdater : DrovSystem {
         const ClientConnectionError& error = *manager->GetClientConnectionError();
         const std::string text = "Client connection error (" + error.ToString() + ")";
         // A server closes the connection in this way to send a player to another server, before and after each match.
+        const bool isFull = error.Reason == EDisconnectReason::ConnectionRejected;
         const bool isSentOn = IsClient() && error.Reason == EDisconnectReason::RemoteConnectionClose;
-        isSentOn ? JDebug::LogWarning(text) : JDebug::LogError(text);
+        isSentOn || isFull ? JDebug::LogWarning(text) : JDebug::LogError(text);
         Network().ReplaceUnique<LastConnectionError>(
-            {EConnectionErrorType::NetworkManager, static_cast<float>(Role().State<NetworkSetup>().Now())});
+            {isFull ? EConnectionErrorType::Full : EConnectionErrorType::NetworkManager,
+             static_cast<float>(Role().State<NetworkSetup>().Now())});
         p_endpoint.Set<Destroyed>(true);
     }
 };

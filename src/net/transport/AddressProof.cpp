@@ -50,25 +50,35 @@ bool Cookies::AreOf(uint32_t p_requestData, const Endpoint& p_caller, double p_n
     return cookie == For(p_caller, p_now) || cookie == For(p_caller, p_now - COOKIE_SECONDS);
 }
 
-bool AddressLimit::AllowsAnother(const Endpoint& p_caller, size_t p_present) {
+static std::pair<uint32_t, uint16_t> Key(const Endpoint& p_caller) { return {AddressOf(p_caller), PortOf(p_caller)}; }
+
+void KnownPlayers::Add(const Endpoint& p_caller) {
+    const std::lock_guard lock(m_lock);
+    m_callers.insert(Key(p_caller));
+}
+void KnownPlayers::Remove(const Endpoint& p_caller) {
+    const std::lock_guard lock(m_lock);
+    m_callers.erase(Key(p_caller));
+}
+bool KnownPlayers::Contains(const Endpoint& p_caller) const {
+    const std::lock_guard lock(m_lock);
+    return m_callers.contains(Key(p_caller));
+}
+
+bool AddressLimit::MayCall(const Endpoint& p_caller) {
     if (AddressOf(p_caller) == LOOPBACK) return true;
-    const double now = Engine::SecondsSinceStart();
     // When a match ends, all players of a school call the next server at the same time, and some of them twice.
     const Pace callsOfAnAddress = {3.0 * m_most, m_most / 8.0};
-    if (p_present >= m_most) {
-        Tell(p_caller, "has " + std::to_string(p_present) + " connections (MaxConnectionsPerAddress)", now);
-    } else if (!m_calls.TryAdd(CallerAt(AddressOf(p_caller)), 1, callsOfAnAddress, now)) {
-        Tell(p_caller, "calls too often", now);
-    } else {
-        return true;
-    }
+    if (m_calls.TryAdd(CallerAt(AddressOf(p_caller)), 1, callsOfAnAddress, Engine::SecondsSinceStart())) return true;
+    Tell(p_caller, "calls too often, so this call gets no answer");
     return false;
 }
 
-void AddressLimit::Tell(const Endpoint& p_caller, const std::string& p_why, double p_now) {
-    if (p_now < m_nextLine) return;
-    m_nextLine = p_now + 1;
-    JDebug::LogWarning("Refused " + ToString(p_caller) + ": its address " + p_why);
+void AddressLimit::Tell(const Endpoint& p_caller, const std::string& p_what) {
+    const double now = Engine::SecondsSinceStart();
+    if (now < m_nextLine) return;
+    m_nextLine = now + 1;
+    JDebug::LogWarning("The address of " + ToString(p_caller) + " " + p_what);
 }
 
 }

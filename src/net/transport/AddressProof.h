@@ -1,14 +1,20 @@
 // A caller proves that the address it writes on its datagrams is its own, before it gets a slot or more bytes than it
 // has sent: the listener answers a request with a cookie and remembers nothing, the caller asks again with the cookie.
 #pragma once
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <functional>
+#include <mutex>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "core/base/Flow.h"
 #include "data/net/EndpointTypes.h"
+#include "net/transport/BusiestAddress.h"
 #include "net/transport/Sockets.h"
 
 namespace Drovix::Networking::Udp {
@@ -41,17 +47,45 @@ private:
     std::array<uint8_t, 16> m_secret;
 };
 
-/// How many connections one address may have, and how often it may call. The processes of this machine have no limit.
+/// The callers that have logged in, by the endpoints from which they call the game. The TCP bridge learns from it which
+/// of its callers are players. Any thread.
+class KnownPlayers {
+public:
+    void Add(const Endpoint& p_caller);
+    void Remove(const Endpoint& p_caller);
+    bool Contains(const Endpoint& p_caller) const;
+
+private:
+    mutable std::mutex m_lock;
+    std::set<std::pair<uint32_t, uint16_t>> m_callers;  ///< address and port
+};
+
+/// How many connections without a login one address may have, and how often it may call. The processes of this machine
+/// have no limit.
 class AddressLimit {
 public:
     static constexpr uint16_t DEFAULT = 32;
 
     explicit AddressLimit(uint16_t p_most) : m_most(p_most) {}
-    /// p_present is the number of connections that the address has already. A refusal is logged at most once a second.
-    bool AllowsAnother(const Endpoint& p_caller, size_t p_present);
+    /// A refusal is logged at most once a second.
+    bool MayCall(const Endpoint& p_caller);
+
+    /// Finds the stranger that makes room for the caller, among all of them, the oldest first: one of the same address
+    /// when that has its share, or one of the address with most of them when all places are taken. The end of the list
+    /// when nobody has to leave, and when nobody can.
+    template <std::ranges::forward_range T, class TAddressOf>
+    auto FindLeaver(const Endpoint& p_caller, T& p_strangers, TAddressOf p_addressOf, bool p_isFull) {
+        const uint32_t address = CallerAt(AddressOf(p_caller));
+        const auto isNeighbour = [&](const auto& p_one) { return std::invoke(p_addressOf, p_one) == address; };
+        if (address != 0 && std::ranges::count_if(p_strangers, isNeighbour) >= m_most) {
+            Tell(p_caller, "has " + std::to_string(m_most) + " connections without a login (MaxConnectionsPerAddress)");
+            return std::ranges::find_if(p_strangers, isNeighbour);
+        }
+        return p_isFull ? FirstOfBusiest(p_strangers, p_addressOf) : std::ranges::end(p_strangers);
+    }
 
 private:
-    void Tell(const Endpoint& p_caller, const std::string& p_why, double p_now);
+    void Tell(const Endpoint& p_caller, const std::string& p_what);
 
     const uint16_t m_most;
     Flows m_calls;  ///< by address

@@ -35,6 +35,10 @@ public:
     /// Copies the bytes before it returns. Any thread. Does nothing after the connection has ended.
     virtual void Send(PacketMode p_mode, const Packet& p_packet) = 0;
     virtual void Disconnect() = 0;
+    /// Disconnects, and tells the other side that all places are taken.
+    virtual void Refuse() { Disconnect(); }
+    /// A player has logged in here. So from now on the connection doesn't count among the strangers of its address.
+    virtual void LoggedIn() {}
 };
 
 /// A connection that sends datagrams of any size, large ones in pieces.
@@ -46,6 +50,8 @@ public:
     EClientType ClientType() const { return m_peerImplementation->ClientType(); }
     uint32_t Address() const { return m_peerImplementation->Address(); }
     void Disconnect() { m_peerImplementation->Disconnect(); }
+    void Refuse() { m_peerImplementation->Refuse(); }
+    void LoggedIn() { m_peerImplementation->LoggedIn(); }
     Flow Inputs;  ///< that it has sent. The transport's thread only
 
     /// Any thread, several at once.

@@ -42,9 +42,9 @@ constexpr uint32_t SILENCE_MAXIMUM_MS = 7'000;
 /// The thread wakes at least this often, so a lost datagram is sent again at most so much too late.
 constexpr int WAIT_MS = 10;
 constexpr int EVENTS_IN_A_ROW = 256;
-/// This number is sent when a connection is closed on purpose. For a connection that became silent, the library gives
-/// 0.
-constexpr uint32_t FAREWELL = 1;
+/// One of these numbers is sent when a connection is closed on purpose. For a connection that became silent, the
+/// library gives 0.
+constexpr uint32_t FAREWELL = 1, ALL_PLACES_ARE_TAKEN = 2;
 
 size_t MemoryOf(const ENetPacket& p_packet) { return sizeof(ENetPacket) + p_packet.dataLength; }
 
@@ -127,9 +127,11 @@ UdpHost::UdpHost(const Endpoint& p_own, size_t p_maxConnections, Receiver p_rece
     DropEmptyDatagrams(m_host->socket);
 }
 
-UdpHost::UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver)
+UdpHost::UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress,
+                 std::shared_ptr<KnownPlayers> p_players, Receiver p_receiver)
     : UdpHost(MakeEndpoint(INADDR_ANY, p_port), MAX_CONNECTIONS, std::move(p_receiver)) {
     m_admission = std::move(p_admission);
+    m_players = std::move(p_players);
     m_limit.emplace(p_maxPerAddress);
     m_thread = std::thread([this] { Run(); });
 }
@@ -244,7 +246,13 @@ void UdpHost::CarryOut(TransportRequests::Request& p_request) {
             for (const ENetPacketPointer& packet : std::exchange(connection.Waiting, {})) HandOver(connection, *packet);
             break;
         case EKind::Disconnect:
-            Disconnect(peer);
+            Disconnect(peer, FAREWELL);
+            break;
+        case EKind::Refuse:
+            Disconnect(peer, ALL_PLACES_ARE_TAKEN);
+            break;
+        case EKind::LoggedIn:
+            if (m_players) m_players->Add(connection.Peer->Remote());
             break;
     }
 }
@@ -263,7 +271,7 @@ void UdpHost::Send(ENetPeer& p_peer, ENetPacketPointer p_packet) {
     // A peer that receives more slowly than we send would never catch up, and the lists would grow for ever.
     if (m_undeliveredBytes[slot] + connection.OutgoingBytes >
         (connection.IsPlayer() ? MAX_UNDELIVERED_BYTES_OF_PLAYER : MAX_UNDELIVERED_BYTES))
-        Disconnect(p_peer);
+        Disconnect(p_peer, FAREWELL);
 }
 
 void UdpHost::HandToLibrary(ENetPeer& p_peer, ENetPacketPointer p_packet) {
@@ -313,7 +321,7 @@ void UdpHost::CheckLine() {
     ENetPeer& server = m_host->peers[0];
     if (server.state != ENET_PEER_STATE_CONNECTED) return;
     if (m_line.IsCut()) {
-        Disconnected(server, false);
+        Disconnected(server, EDisconnectReason::Timeout);
         enet_peer_reset(&server);
     } else if (m_line.IsTimeToAsk(m_host->serviceTime)) {
         m_question = std::max(randombytes_random(), 1u);
@@ -329,7 +337,10 @@ void UdpHost::Handle(ENetEvent& p_event) {
             Connected(*p_event.peer, TypeIn(p_event.data));
             break;
         case ENET_EVENT_TYPE_DISCONNECT:
-            Disconnected(*p_event.peer, p_event.data != 0);
+            Disconnected(*p_event.peer, p_event.data == 0 ? EDisconnectReason::Timeout
+                                        : p_event.data == ALL_PLACES_ARE_TAKEN
+                                            ? EDisconnectReason::ConnectionRejected
+                                            : EDisconnectReason::RemoteConnectionClose);
             break;
         case ENET_EVENT_TYPE_RECEIVE:
             Received(*p_event.peer, ENetPacketPointer(p_event.packet));
@@ -351,12 +362,12 @@ void UdpHost::Connected(ENetPeer& p_peer, EClientType p_type) {
     Report({.Kind = UdpEvent::EKind::Connected, .Peer = connection.Peer});
 }
 
-void UdpHost::Disconnected(const ENetPeer& p_peer, bool p_isByRemote) {
+void UdpHost::Disconnected(const ENetPeer& p_peer, EDisconnectReason p_reason) {
     const Connection connection = std::exchange(ConnectionOf(p_peer), {});
-    const EDisconnectReason reason = connection.IsDisconnecting ? EDisconnectReason::DisconnectPeerCalled
-                                     : p_isByRemote             ? EDisconnectReason::RemoteConnectionClose
-                                                                : EDisconnectReason::Timeout;
-    Report({.Kind = UdpEvent::EKind::Disconnected, .Peer = connection.Peer, .Reason = reason});
+    if (m_players) m_players->Remove(connection.Peer->Remote());
+    Report({.Kind = UdpEvent::EKind::Disconnected,
+            .Peer = connection.Peer,
+            .Reason = connection.IsDisconnecting ? EDisconnectReason::DisconnectPeerCalled : p_reason});
 }
 
 void UdpHost::Received(ENetPeer& p_peer, ENetPacketPointer p_packet) {
@@ -369,18 +380,18 @@ void UdpHost::Received(ENetPeer& p_peer, ENetPacketPointer p_packet) {
     connection.Waiting.push_back(std::move(p_packet));
     // Dropping only some datagrams would break the promised order, so the connection ends.
     if (connection.WaitingBytes > (connection.IsPlayer() ? MAX_WAITING_BYTES_OF_PLAYER : MAX_WAITING_BYTES))
-        Disconnect(p_peer);
+        Disconnect(p_peer, FAREWELL);
 }
 
-void UdpHost::Disconnect(ENetPeer& p_peer) {
+void UdpHost::Disconnect(ENetPeer& p_peer, uint32_t p_farewell) {
     ConnectionOf(p_peer).IsDisconnecting = true;
-    enet_peer_disconnect(&p_peer, FAREWELL);
+    enet_peer_disconnect(&p_peer, p_farewell);
 }
 
 /// Unlike Disconnect, it doesn't wait until the peer agrees.
 void UdpHost::PutOut(ENetPeer& p_peer) {
-    ConnectionOf(p_peer).IsDisconnecting = true;
-    Disconnected(p_peer, false);
+    // A caller who has not answered yet is known to nobody else.
+    if (ConnectionOf(p_peer).Peer) Disconnected(p_peer, EDisconnectReason::DisconnectPeerCalled);
     enet_peer_disconnect_now(&p_peer, FAREWELL);
 }
 
@@ -463,16 +474,34 @@ bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_f
         enet_socket_send(m_host->socket, &m_host->receivedAddress, &buffer, 1);
         return false;
     }
-    size_t ofAddress = 0;
-    for (const ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {
-        const Endpoint known = EndpointOf(peer.address);
-        if (peer.state == ENET_PEER_STATE_DISCONNECTED || CallerAt(AddressOf(known)) != CallerAt(AddressOf(p_from)))
+    return MakeRoomFor(p_from);
+}
+
+/// False when the caller gets no slot. The library gives the first free one to the next caller.
+bool UdpHost::MakeRoomFor(const Endpoint& p_caller) {
+    ENetPeer* next = nullptr;
+    std::vector<ENetPeer*> strangers;
+    for (ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {
+        if (peer.state == ENET_PEER_STATE_DISCONNECTED) {
+            if (!next) next = &peer;
             continue;
+        }
+        const Endpoint known = EndpointOf(peer.address);
         // A cookie is good for only one slot. If the library's answer was lost, the library repeats it by itself.
-        if (AddressOf(known) == AddressOf(p_from) && PortOf(known) == PortOf(p_from)) return false;
-        ++ofAddress;
+        if (AddressOf(known) == AddressOf(p_caller) && PortOf(known) == PortOf(p_caller)) return false;
+        const Connection& connection = ConnectionOf(peer);
+        if (!connection.Peer || (connection.IsPlayer() && !m_players->Contains(known))) strangers.push_back(&peer);
     }
-    return m_limit->AllowsAnother(p_from, ofAddress);
+    if (!m_limit->MayCall(p_caller)) return false;
+    std::ranges::sort(strangers, {}, [this](const ENetPeer* p_peer) { return ConnectionOf(*p_peer).CalledAt; });
+    const auto addressOf = [](const ENetPeer* p_peer) { return CallerAt(AddressOf(EndpointOf(p_peer->address))); };
+    const auto leaver = m_limit->FindLeaver(p_caller, strangers, addressOf, !next);
+    if (leaver != strangers.end()) {
+        PutOut(**leaver);
+        if (!next || *leaver < next) next = *leaver;
+    }
+    if (next) ConnectionOf(*next).CalledAt = Engine::SecondsSinceStart();
+    return next;
 }
 
 std::shared_ptr<UdpPeer> UdpHost::MakePeer(const ENetPeer& p_peer, EClientType p_type) {

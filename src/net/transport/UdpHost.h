@@ -58,8 +58,9 @@ public:
     /// Called on the transport's thread.
     using Receiver = std::function<void(UdpPeer& p_peer, Packet p_packet)>;
 
-    /// Listens. Throws std::system_error when the port is taken.
-    UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, Receiver p_receiver);
+    /// Listens, and tells p_players who has logged in. Throws std::system_error when the port is taken.
+    UdpHost(uint16_t p_port, Admission p_admission, uint16_t p_maxPerAddress, std::shared_ptr<KnownPlayers> p_players,
+            Receiver p_receiver);
     /// Connects to a server, as the given type. Without a shared thread the host has its own. A machine with several
     /// addresses may call from any of them.
     UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_receiver,
@@ -87,6 +88,7 @@ private:
         std::shared_ptr<UdpPeer> Peer = {};  ///< none: the slot is free
         bool IsOpen = false;
         bool IsDisconnecting = false;
+        double CalledAt = 0;  ///< for a listener
         std::vector<ENetPacketPointer> Waiting = {};
         size_t WaitingBytes = 0;
         Flow Datagrams = {};                          ///< of a listener's client
@@ -112,9 +114,9 @@ private:
     void KeepResending();
     void Handle(ENetEvent& p_event);
     void Connected(ENetPeer& p_peer, EClientType p_type);
-    void Disconnected(const ENetPeer& p_peer, bool p_isByRemote);
+    void Disconnected(const ENetPeer& p_peer, EDisconnectReason p_reason);
     void Received(ENetPeer& p_peer, ENetPacketPointer p_packet);
-    void Disconnect(ENetPeer& p_peer);
+    void Disconnect(ENetPeer& p_peer, uint32_t p_farewell);
     void PutOut(ENetPeer& p_peer);
     void HandOver(const Connection& p_connection, const ENetPacket& p_packet);
     void ReportSocketError(int32_t p_error);
@@ -124,6 +126,7 @@ private:
     bool IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_from);
     bool IsWelcomeFrom(ENetPeer& p_peer, std::span<const uint8_t> p_datagram);
     bool MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from);
+    bool MakeRoomFor(const Endpoint& p_caller);
     void Call();
     void CheckLine();
     static int Intercept(ENetHost* p_host, ENetEvent* p_event);
@@ -141,6 +144,7 @@ private:
     Admission m_admission;
     const Cookies m_cookies;
     std::optional<AddressLimit> m_limit;
+    std::shared_ptr<KnownPlayers> m_players;
     // These belong to a caller.
     ENetAddress m_server{};
     EClientType m_clientType = EClientType::Unknown;

@@ -12,7 +12,6 @@
 
 #include "core/base/JDebug.h"
 #include "engine/Clock.h"
-#include "net/transport/BusiestAddress.h"
 #include "net/transport/UdpPeer.h"
 
 namespace Drovix::Networking::Udp {
@@ -49,8 +48,9 @@ bool IsOnlyBusy(const char* p_what) {
 
 }
 
-UdpNetWrapper::UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress)
-    : m_target(MakeEndpoint(LOOPBACK, p_udpPort)), m_limit(p_maxPerAddress) {
+UdpNetWrapper::UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress,
+                             std::shared_ptr<const KnownPlayers> p_players)
+    : m_target(MakeEndpoint(LOOPBACK, p_udpPort)), m_limit(p_maxPerAddress), m_players(std::move(p_players)) {
     m_listener = OpenSocket(SOCK_STREAM);
     // Without this option, the connections of a server that has just ended would keep its port busy for a minute.
     SetOption(m_listener, SOL_SOCKET, SO_REUSEADDR);
@@ -113,8 +113,7 @@ void UdpNetWrapper::Accept() {
             accept4(m_listener.Handle(), reinterpret_cast<sockaddr*>(&caller), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!tcp && (errno == EAGAIN || errno == EINTR || errno == ECONNABORTED)) return;
         if (!tcp) throw std::system_error(errno, std::generic_category(), "No connection taken");
-        if (m_limit.AllowsAnother(caller, std::ranges::count(m_clients, AddressOf(caller), &ClientData::Address)) &&
-            (m_clients.size() < MAX_CLIENTS || MakeRoom()))
+        if (m_limit.MayCall(caller) && MakeRoomFor(caller))
             m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
     } catch (const std::system_error& error) {
         // Usually the process has no free file handle at the moment.
@@ -123,16 +122,15 @@ void UdpNetWrapper::Accept() {
     }
 }
 
-/// The game closes connections that don't log in within a minute. So older ones belong to players, and one of the
-/// others makes room.
-bool UdpNetWrapper::MakeRoom() {
-    constexpr double SECONDS_TO_BE_A_PLAYER = 75;
-    const double now = Engine::SecondsSinceStart();
+/// False when all places are taken by players.
+bool UdpNetWrapper::MakeRoomFor(const Endpoint& p_caller) {
     std::vector<std::list<ClientData>::iterator> strangers;
     for (auto client = m_clients.begin(); client != m_clients.end(); ++client)
-        if (now < client->Start + SECONDS_TO_BE_A_PLAYER) strangers.push_back(client);
-    const auto leaver = FirstOfBusiest(strangers, [](const auto& p_client) { return p_client->Address; });
-    if (leaver == strangers.end()) return false;
+        if (!m_players->Contains(client->Udp.LocalEndpoint())) strangers.push_back(client);
+    const auto addressOf = [](const auto& p_client) { return CallerAt(p_client->Address); };
+    const bool isFull = m_clients.size() >= MAX_CLIENTS;
+    const auto leaver = m_limit.FindLeaver(p_caller, strangers, addressOf, isFull);
+    if (leaver == strangers.end()) return !isFull;
     m_clients.erase(*leaver);
     return true;
 }
@@ -144,8 +142,8 @@ UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_
     // The socket is connected, so that only the game can put datagrams into the player's stream.
     if (connect(client.Udp.Handle(), Raw(m_target), sizeof(m_target)) != 0)
         throw std::system_error(errno, std::generic_category(), "No way to " + ToString(m_target));
-    client.Start = client.LastTcpBytes = Engine::SecondsSinceStart();
-    client.Deadline = client.Start + HANDSHAKE_SECONDS;
+    client.LastTcpBytes = Engine::SecondsSinceStart();
+    client.Deadline = client.LastTcpBytes + HANDSHAKE_SECONDS;
     return client;
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <list>
+#include <memory>
 #include <thread>
 #include <vector>
 
@@ -20,7 +21,9 @@ namespace Drovix::Networking::Udp {
 class UdpNetWrapper {
 public:
     /// For a listener: accepts callers on the TCP port, and passes their datagrams to the UDP port of this machine.
-    UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress = AddressLimit::DEFAULT);
+    /// Only callers who aren't among the players may have to make room.
+    UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress = AddressLimit::DEFAULT,
+                  std::shared_ptr<const KnownPlayers> p_players = std::make_shared<KnownPlayers>());
     /// For a caller: passes the datagrams that the UDP library sends to the local port on to the server.
     UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server);
     ~UdpNetWrapper() { Close(); }
@@ -35,7 +38,6 @@ private:
         /// A caller's bridge waits for the first datagram of the UDP library, which tells it the library's port.
         bool IsStarted = false;
         uint32_t Address = 0;
-        double Start = 0;
         double LastTcpBytes = 0;
         double Deadline = 0;  ///< until then the game must have answered; a challenge doesn't count
         Flow Datagrams = {};  ///< of a listener's client
@@ -50,7 +52,7 @@ private:
     void Run();
     void Wait(std::vector<pollfd>& p_handles);
     void Accept();
-    bool MakeRoom();
+    bool MakeRoomFor(const Endpoint& p_caller);
     ClientData MakeBridgeFor(Socket p_tcp, uint32_t p_address) const;
 
     // False when the connection is over.
@@ -64,6 +66,7 @@ private:
     Endpoint m_target{};  ///< a listener's UDP port, or a caller's server
     std::list<ClientData> m_clients;
     AddressLimit m_limit{0};
+    std::shared_ptr<const KnownPlayers> m_players;
     double m_nextAccept = 0;
     WakeSignal m_stop;
     std::thread m_thread;

@@ -54,12 +54,13 @@ void UdpNetworkProvider::StartServer(int32_t p_port, EClientType p_clientType, E
     JDebug::Log("Start server (port:" + std::to_string(p_port) + ", protocol:" + std::string(NameOf(p_protocol)) + ")");
 
     const uint16_t port = CheckedPort(p_port);
+    const auto players = std::make_shared<KnownPlayers>();
     std::unique_ptr<UdpNetWrapper> bridge;
     if (p_protocol == EProtocol::Any) {
-        bridge = Open<UdpNetWrapper>(port, port, m_maxPerAddress);
+        bridge = Open<UdpNetWrapper>(port, port, m_maxPerAddress, players);
         JDebug::Log("Start tcp bridge (tcp:" + std::to_string(port) + " <> udp:" + std::to_string(port) + ")");
     }
-    m_host = Open<UdpHost>(port, MakeAdmission(), m_maxPerAddress, MakeReceiver());
+    m_host = Open<UdpHost>(port, MakeAdmission(), m_maxPerAddress, players, MakeReceiver());
     m_udpNetWrapper = std::move(bridge);
 }
 

@@ -21,7 +21,7 @@ using ENetPacketPointer = std::unique_ptr<ENetPacket, ENetPacketDeleter>;
 /// the transport. Then it accepts no more requests.
 class TransportRequests {
 public:
-    enum class EKind : uint8_t { Send, Open, Disconnect };
+    enum class EKind : uint8_t { Send, Open, Disconnect, Refuse, LoggedIn };
     struct Request {
         EKind Kind;
         int32_t PeerId;
@@ -66,6 +66,8 @@ public:
     int32_t GetMaxPayloadSize(PacketMode) const override { return MAX_PAYLOAD_SIZE; }
     void Send(PacketMode p_mode, const Packet& p_packet) override;
     void Disconnect() override { Post(TransportRequests::EKind::Disconnect); }
+    void Refuse() override { Post(TransportRequests::EKind::Refuse); }
+    void LoggedIn() override { Post(TransportRequests::EKind::LoggedIn); }
 
     /// From now on the peer's datagrams are handed over.
     void Open() { Post(TransportRequests::EKind::Open); }

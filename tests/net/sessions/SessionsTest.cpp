@@ -1,6 +1,7 @@
 #include <list>
 
 #include "backend/users/Whitelist.h"
+#include "core/types/WireNumber.h"
 #include "data/body/PlayerController.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
@@ -87,7 +88,7 @@ TEST(Sessions, TakeTheirOwnMessagesOnlyFromWhoMaySayThem) {
         Forge<ClientDisconnected>(*liar, SERVER_ID, {.UserData = 3}, {victim});
         Forge<ClientDisconnected>(*liar, SERVER_ID, {.SourceId = 3}, {victim});
         Forge<ForceClientDisconnection>(*liar, SERVER_ID, {.SourceId = SERVER_ID}, {match.ClientId(2)});
-        Forge<RelayClientIdRange>(*liar, SERVER_ID, {.UserData = 3}, {60000});
+        Forge<RelayClientIdRange>(*liar, SERVER_ID, {.UserData = 3}, {60000, WireNumber()});
         Forge<Inputs::MyClientIdInput>(*liar, SERVER_ID, {.SourceId = SERVER_ID}, {77});
     }
     match.RunTicks(10);
@@ -151,18 +152,22 @@ TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind
     Heard<Controls::Jump> jumps(match.Server());
     match.Connect();
     match.LogIn(0, "ada");
-    Forge<Controls::Jump>(match.Client(1), SERVER_ID, {.Tick = TickOf(match.Server()) + 50});
+    Forge<Controls::Jump>(match.Client(1), SERVER_ID, {.Tick = TickOf(match.Server()) + 200});
     match.Add(Client);
     match.RunTicks(60);
+    EXPECT_NE(match.ClientId(1), 0) << "it may just be slow";
+    ASSERT_TRUE(match.RunUntil([&] { return match.ClientId(3) == 3; }));
     EXPECT_EQ(match.ClientId(1), 0);
-    ASSERT_EQ(match.ClientId(3), 3);
+    match.RunTicks(60);
     EXPECT_TRUE(jumps.Lines.empty());
 
     match.LogIn(2, "bob");
     match.LogIn(3, "cy");
-    match.RunTicks(60);
+    match.RunTicks(100);
     EXPECT_EQ(match.ClientId(1), 0);
     EXPECT_TRUE(match.Log.Contains("ClientIdGenerator TryGetUniqueClientID Error with : Client"));
+    EXPECT_TRUE(match.Log.Contains("All 3 places are taken"));
+    EXPECT_EQ(match.Client(1).network.Unique<LastConnectionError>().ErrorType, EConnectionErrorType::Full);
 }
 
 /// Calls a port, and calls again whenever it is put out. It never logs in.
@@ -210,6 +215,18 @@ TEST(Sessions, StrangersOfOneAddressNeverKeepOthersOut) {
         EXPECT_NE(match.ClientId(1), 0) << name;
         EXPECT_NE(match.ClientId(0), 0) << name;
     }
+}
+
+TEST(Sessions, ASilentClassmateDoesNotBlockTheLastPlace) {
+    TestMatch match({Server, Client, Client});
+    match.Server().State<UniqueClientIdGenerator>().SetIdRange({2, 5});
+    match.LogIn(0, "ada");
+    match.LogIn(1, "bob");
+    match.Wires.AddressOfCallers = 1;
+    StubbornStranger silent(match, *match.Server().State<NetworkSetup>().Port);
+    for (int tick = 0; tick < 10; ++tick, match.RunTicks(1)) silent.Update();
+    match.Add(Client);
+    EXPECT_TRUE(match.RunUntil([&] { return match.ClientId(2) != 0; }, 200));
 }
 
 TEST(Sessions, ASchoolBehindOneAddressFillsARelay) {

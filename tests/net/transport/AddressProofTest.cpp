@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 
+#include <list>
+
 #include "engine/Log.h"
 #include "tests/net/transport/TestEndpoint.h"
 
@@ -88,34 +90,57 @@ TEST(AddressProof, APlayerGetsInAndIsHeardThroughAFloodOfJunk) {
     EXPECT_TRUE(Until({&server, &player}, [&] { return server.Plugin->Messages().size() == 20; }));
 }
 
-TEST(AddressProof, AnAddressGetsOnlyItsShareOfSlots) {
+TEST(AddressProof, ANewcomerTakesThePlaceOfTheOldestStrangerOfHisAddressAndNeverThatOfAPlayer) {
     const Engine::LogCapture log;
-    TestEndpoint server;
-    const uint16_t port = server.Listen(EProtocol::Any);
-    std::vector<Attacker> sockets;
-    for (size_t i = 0; i < AddressLimit::DEFAULT; ++i) {
-        Attacker& attacker = sockets.emplace_back(port);
+    SharedThread thread;
+    TestEndpoint server({}, 2);
+    const uint16_t port = server.Listen();
+    std::list<TestEndpoint> pupils;
+    const auto call = [&](uint32_t p_address, size_t p_present) {
+        TestEndpoint& pupil = pupils.emplace_back(thread, p_address);
+        pupil.Call(port);
+        return Until({&server, &pupil},
+                     [&] { return !pupil.Plugin->Peers.empty() && server.Plugin->Peers.size() == p_present; });
+    };
+    ASSERT_TRUE(call(ELSEWHERE + 1, 1));
+    for (size_t player = 0; player < 3; ++player) {
+        ASSERT_TRUE(call(ELSEWHERE, player + 2));
+        server.Plugin->Peers.back()->LoggedIn();
+    }
+    ASSERT_TRUE(call(ELSEWHERE, 5));
+    ASSERT_TRUE(call(ELSEWHERE, 6));
+    const auto stranger = server.Plugin->Peers[4];
+    ASSERT_TRUE(call(ELSEWHERE, 6));
+    EXPECT_EQ(server.Plugin->Closed, 1);
+    EXPECT_EQ(std::ranges::count(server.Plugin->Peers, stranger), 0);
+    EXPECT_TRUE(log.Contains("has 2 connections without a login"));
+}
+
+TEST(AddressProof, WhenNoSlotIsLeftTheBusiestAddressMakesRoom) {
+    const Engine::LogCapture log;
+    TestEndpoint server({}, UdpHost::MAX_CONNECTIONS), player;
+    const uint16_t port = server.Listen();
+    std::list<Attacker> attackers;
+    for (size_t i = 0; i < UdpHost::MAX_CONNECTIONS; ++i) {
+        Attacker& attacker = attackers.emplace_back(port);
         const uint32_t cookie = attacker.GetCookie();
         ASSERT_FALSE(Challenge::Read(attacker.Request(cookie).value())) << "accepted";
-        attacker.Request(cookie, 0);  // takes no second slot, or the last ones here would get none
+        attacker.Request(cookie, 0);  // takes no second slot
     }
-    for (const int type : {SOCK_DGRAM, SOCK_STREAM}) {
-        Attacker last(port, type);
-        EXPECT_FALSE(last.Request(last.GetCookie(), 300)) << "over " << (type == SOCK_DGRAM ? "UDP" : "the bridge");
-    }
-    EXPECT_TRUE(Until({}, [&] { return log.Contains("its address has 32 connections"); }));
+    player.Call(port);
+    EXPECT_TRUE(Until({&server, &player}, [&] { return player.Plugin->Peers.size() == 1; }));
 }
 
 TEST(AddressProof, AnAddressCallsOnlySoOften) {
     const Engine::LogCapture log;
     AddressLimit limit(32);
-    const auto call = [&](uint32_t p_address) { return limit.AllowsAnother(MakeEndpoint(p_address, 1), 0); };
+    const auto call = [&](uint32_t p_address) { return limit.MayCall(MakeEndpoint(p_address, 1)); };
     int accepted = 0;
     while (accepted < 1000 && call(ELSEWHERE)) ++accepted;
     EXPECT_GE(accepted, 64) << "a school";
     EXPECT_LT(accepted, 200);
     EXPECT_TRUE(call(ELSEWHERE + 1));
-    EXPECT_TRUE(log.Contains("its address calls too often"));
+    EXPECT_TRUE(log.Contains("calls too often"));
 }
 
 TEST(AddressProof, CookiesGrowOld) {
@@ -131,9 +156,10 @@ TEST(AddressProof, TheBridgeClosesWhatIsTooManyOrNeverBecomesAConnection) {
     const Engine::LogCapture log;
     const uint16_t port = TestEndpoint::FreePort();
     const UdpNetWrapper bridge(port, port, 1);
+    Attacker first(port, SOCK_STREAM);
+    EXPECT_FALSE(first.Receive(200));
     Attacker slow(port, SOCK_STREAM);
-    EXPECT_FALSE(slow.Receive(200));
-    EXPECT_EQ(Attacker(port, SOCK_STREAM).Receive(3000), Bytes());
+    EXPECT_EQ(first.Receive(3000), Bytes());
     EXPECT_TRUE(Until(
         {}, [&] { return slow.Drip(), slow.Receive(200) == Bytes(); }, 12));
 }

@@ -44,12 +44,12 @@ private:
 };
 
 struct TestEndpoint {
-    explicit TestEndpoint(Text p_relayHosts = {})
-        : Manager(std::make_unique<Udp::UdpNetworkProvider>(std::move(p_relayHosts)), true) {
+    explicit TestEndpoint(Text p_relayHosts = {}, uint16_t p_maxPerAddress = Udp::AddressLimit::DEFAULT)
+        : Manager(std::make_unique<Udp::UdpNetworkProvider>(std::move(p_relayHosts), p_maxPerAddress), true) {
         Manager.AddPlugin(Plugin);
     }
-    explicit TestEndpoint(Udp::SharedThread& p_thread)
-        : Manager(std::make_unique<Udp::UdpNetworkProvider>(p_thread), true) {
+    explicit TestEndpoint(Udp::SharedThread& p_thread, uint32_t p_ownAddress = INADDR_ANY)
+        : Manager(std::make_unique<Udp::UdpNetworkProvider>(p_thread, p_ownAddress), true) {
         Manager.AddPlugin(Plugin);
     }
 

@@ -137,17 +137,23 @@ TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
     EXPECT_TRUE(second.IsClosedByOther()) << "a datagram of 4,000 bytes can never come";
 }
 
-TEST(UdpNetWrapper, StrangersKeepNobodyElseOut) {
+TEST(UdpNetWrapper, StrangersKeepNobodyElseOutAndPutNoPlayerOut) {
     constexpr int PLACES = 256;
     const Socket game = MakeGame();
     const uint16_t port = TestEndpoint::FreePort();
-    const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()));
+    const auto players = std::make_shared<KnownPlayers>();
+    const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()), AddressLimit::DEFAULT, players);
+    Stream first(port, LOOPBACK + 2);
+    first.Send({1, 0, 41});
+    players->Add(Receive(game).From);
     std::list<Stream> strangers;
-    for (int i = 0; i < PLACES; ++i) strangers.emplace_back(port, LOOPBACK + 2 + i / AddressLimit::DEFAULT);
+    for (int i = 1; i < PLACES; ++i) strangers.emplace_back(port, LOOPBACK + 2 + (i - 1) / AddressLimit::DEFAULT);
     Stream player(port);
     player.Send({1, 0, 42});
     EXPECT_EQ(Receive(game).Content, Bytes{42});
     EXPECT_TRUE(strangers.front().IsClosedByOther());
+    first.Send({1, 0, 44});
+    EXPECT_EQ(Receive(game).Content, Bytes{44});
 
     Stream& flooder = strangers.back();
     const Bytes frames(100'000, 0);  // without content

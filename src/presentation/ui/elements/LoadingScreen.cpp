@@ -69,15 +69,27 @@ struct LoadingScreenDisplayer : DrovSystem {
 
 private:
     /// Why the game doesn't go on, if the player should know.
-    std::string Obstacle() const {
-        if (Engine::GameTime() < Role().State<Users::LoginNews>().PlaysElsewhereUntil)
+    std::string Obstacle() {
+        const auto& news = Role().State<Users::LoginNews>();
+        if (Engine::GameTime() < news.PlaysElsewhereUntil)
             return Localization::TermTable::Translate({"Start.PlaysElsewhere"});
+        if (Engine::GameTime() < news.OtherVersionUntil)
+            return Localization::TermTable::Translate({TermFor(news.Server)});
         const auto* error = Network().TryUnique<LastConnectionError>();
+        // The next call takes a moment, and the text must not blink meanwhile.
+        if (error && error->ErrorType == Networking::EConnectionErrorType::Full) m_isFullUntil = Engine::GameTime() + 1;
+        if (Engine::GameTime() < m_isFullUntil) return Localization::TermTable::Translate({"Start.ServerFull"});
         return error && error->ErrorType == Networking::EConnectionErrorType::Routing ? ROUTING_ERROR : "";
+    }
+    static const char* TermFor(EWireAge p_server) {
+        return p_server == EWireAge::Newer   ? "Start.TooOld"
+               : p_server == EWireAge::Older ? "Start.ServerTooOld"
+                                             : "Start.OtherVersion";
     }
 
     GroupOf<In::UI> m_group;
     std::vector<UIEntity*> m_requests;
+    double m_isFullUntil = 0;
 };
 
 struct LoadingScreenRequestTimerHandler : DrovSystem {
