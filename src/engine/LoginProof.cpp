@@ -42,6 +42,7 @@ std::pair<PublicBytes, PrivateBytes> KeysOf(std::string_view p_secret) {
 }
 
 std::string PublicKeyOf(std::string_view p_secret) { return Hex(KeysOf(p_secret).first); }
+std::array<uint8_t, 64> PrivateKeyOf(std::string_view p_secret) { return KeysOf(p_secret).second; }
 
 std::string LoginProof::Sign(uint64_t p_question, std::string_view p_secret) {
     const auto [publicKey, privateKey] = KeysOf(p_secret);

@@ -1,8 +1,9 @@
 // How a client proves to a game server who its user is. The services give the client a secret, and keep only the public
 // key that belongs to it. The client signs the server's question with the secret. So neither that server nor anybody
 // who listens gets something that could be used later. A hostile server can still pass on another server's question
-// while the client logs in. Any thread.
+// while the client logs in: engine/InputSeal.h makes that useless. Any thread.
 #pragma once
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -12,6 +13,8 @@ namespace Drovix::Engine {
 
 /// In hexadecimal. The secret can't be worked out from it.
 std::string PublicKeyOf(std::string_view p_secret);
+/// With it the client signs.
+std::array<uint8_t, 64> PrivateKeyOf(std::string_view p_secret);
 
 struct LoginProof {
     uint64_t Question = 0;

@@ -7,14 +7,18 @@
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"
+#include "core/base/Format.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/device/Device.h"
 #include "core/systems/Scheduled.h"
+#include "core/types/WireNumber.h"
 #include "data/net/Connections.h"
 #include "data/net/Statistics.h"
+#include "data/ui/Notifications.h"
 #include "data/world/Logins.h"
 #include "data/world/Users.h"
+#include "engine/InputSeal.h"
 #include "engine/LoginProof.h"
 #include "engine/Loop.h"
 #include "engine/Routine.h"
@@ -24,6 +28,8 @@
 namespace Drovix::Users {
 
 using Api::Authentication::CheckAuthTokenSignature;
+using Drovix::UI::Notifications::ENotificationType;
+using Drovix::UI::Notifications::ServerNotification;
 using Networking::NetworkClient;
 using Networking::SystemInfo;
 
@@ -84,7 +90,9 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
         const uint32_t now = Game().Unique<Times::LocalTick>().Current;
         if (std::exchange(m_answeredAt, now) == now) return;
         const Text& secret = DBIO().Unique<DB::AuthToken>().Signature;
-        CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, View(secret))});
+        Role().State<Networking::NetworkPeerResolver>().SealOwnInputs(
+            Engine::SealKeyFor(View(secret), Role().State<LoginNews>().ServerKey, question));
+        CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, View(secret)), WireNumber()});
         CreateInput<Login>(Role(), {user->Id, device->AppVersion, device->OS, device->OSVersion, device->DeviceModel,
                                     device->DeviceType, device->Language, device->DeviceId, device->TrackingEnabled,
                                     device->AdvertisingId});
@@ -96,7 +104,11 @@ private:
 
 struct LoginQuestionHandler : CommandHandler<LoginQuestion> {
     void Handle(const LoginQuestion& p_question, const Command&) override {
-        Role().State<LoginNews>().Question = p_question.Value;
+        auto& news = Role().State<LoginNews>();
+        news.Question = p_question.Value;
+        news.ServerKey = View(p_question.ServerKey);
+        news.Server = AgeOf(p_question.Wire);
+        if (news.Server != EWireAge::Same) news.OtherVersionUntil = Engine::GameTime() + LoginNews::SECONDS_TO_NEXT;
     }
 };
 
@@ -112,7 +124,10 @@ struct LoginRequestSender : DrovSystem {
     bool IsReady() const { return DB::CanCall(DBIO(), CheckAuthTokenSignature); }
     void Update(NetworkEntity& p_connection) {
         const uint16_t client = p_connection.Get<NetworkClient>().Id;
-        CreateInput<LoginQuestion>(Role(), {ApplicantOf(Role(), p_connection).Question}, client);
+        CreateInput<LoginQuestion>(
+            Role(),
+            {ApplicantOf(Role(), p_connection).Question, Role().State<Engine::ServerSeal>().PublicKey(), WireNumber()},
+            client);
         CreateInput<LoginRequest>(Role(), {}, client);
     }
 };
@@ -122,8 +137,25 @@ struct LoginSignatureHandler : CommandHandler<LoginSignature> {
         std::erase_if(Role().State<Applicants>(), [](const auto& p_entry) { return !p_entry.second.Connection; });
         Applicant* applicant = ApplicantOf(Role(), p_command);
         // A client may still answer the server before this one. A thief repeats what somebody has answered elsewhere.
-        if (applicant && View(p_proof.Signature).starts_with(std::to_string(applicant->Question) + " "))
-            applicant->Signature = View(p_proof.Signature);
+        if (!applicant || !View(p_proof.Signature).starts_with(std::to_string(applicant->Question) + " ")) return;
+        if (const EWireAge age = AgeOf(p_proof.Wire); age != EWireAge::Same)
+            return TurnAway(*applicant, *p_command.Source, age, p_proof.Wire == 0);
+        applicant->Signature = View(p_proof.Signature);
+    }
+
+private:
+    /// Such a client would misread what it gets. It knows the server's number, and says itself what is wrong. Only one
+    /// from before these numbers must be told.
+    void TurnAway(Applicant& p_applicant, uint16_t p_clientId, EWireAge p_age, bool p_isSilent) const {
+        constexpr double SECONDS_BETWEEN_NOTICES = 5;
+        if (Engine::GameTime() < p_applicant.NextCheck) return;
+        p_applicant.NextCheck = Engine::GameTime() + SECONDS_BETWEEN_NOTICES;
+        const char* const remedy = p_age == EWireAge::Older   ? "it is older, so its player must install the newest one"
+                                   : p_age == EWireAge::Newer ? "this server is older, so install the newest one here"
+                                                              : "install the same one on both sides";
+        JDebug::LogWarning(Format("Client %d has another version of the game: %s", p_clientId, remedy));
+        if (p_isSilent)
+            CreateInput<ServerNotification>(Role(), {ENotificationType::Standard, {"Start.TooOld"}}, p_clientId);
     }
 };
 
@@ -152,6 +184,11 @@ private:
             CreateInput<PlaysElsewhere>(Role(), {}, client);
             co_return;
         }
+        // The services have confirmed the proof. So its key is that of the user, and not of whoever has passed it on.
+        const auto proof = Engine::LoginProof::Read(p_applicant.Signature);
+        const auto seal = Role().State<Engine::ServerSeal>().KeyOf(proof->PublicKey, proof->Question);
+        if (!seal) co_return;
+        Role().State<Networking::NetworkPeerResolver>().SetSeal(client, *seal);
         connection->Add<UniqueUserRef>({user});
         connection->Replace<Networking::ClientSystemInfo>(
             {p_login.AppVersion, p_login.OS, p_login.OSVersion, p_login.DeviceModel, p_login.DeviceType,

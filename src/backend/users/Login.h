@@ -1,5 +1,8 @@
 #pragma once
 #include <cstdint>
+#include <string>
+
+#include "core/types/WireNumber.h"
 
 namespace Drovix::Users {
 
@@ -8,7 +11,10 @@ struct LoginNews {
     static constexpr double SECONDS_TO_NEXT = 5;  ///< the server repeats its news every two seconds, and some get lost
 
     uint64_t Question = 0;           ///< to be signed; 0: none yet
+    std::string ServerKey;           ///< for the seal of this client's inputs
     double PlaysElsewhereUntil = 0;  ///< until then, another connection plays with the same account
+    double OtherVersionUntil = 0;    ///< until then, the server asks this client, and doesn't speak the same wire
+    EWireAge Server = {};
 };
 
 }

@@ -5,14 +5,17 @@
 #include "core/types/InputContract.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
+#include "engine/Text.h"
 
 namespace Drovix::Users {
 
 /// Comes with each LoginRequest, and is another one for each connection. The client signs it (engine/LoginProof.h).
 struct LoginQuestion {
     uint64_t Value = 0;
+    Text ServerKey;     ///< with it the client seals its inputs (engine/LoginProof.h)
+    uint64_t Wire = 0;  ///< what the server knows of the wire (core/types/WireNumber.h)
 };
-FIELDS(LoginQuestion, Value)
+FIELDS(LoginQuestion, Value, ServerKey, Wire)
 COMPONENT(LoginQuestion, .Commands = {184}, .Key = 390)
 INPUT(LoginQuestion, .From = Server)
 

@@ -47,8 +47,9 @@ INPUT(LoginRequest, .From = Server)
 /// the token itself.
 struct LoginSignature {
     Text Signature;
+    uint64_t Wire = 0;  ///< what the client knows of the wire (core/types/WireNumber.h). 0: it is older than this field
 };
-FIELDS(LoginSignature, Signature)
+FIELDS(LoginSignature, Signature, Wire)
 COMPONENT(LoginSignature, .Commands = {180}, .Key = 385)
 INPUT(LoginSignature, .From = Stranger, .PerTick = 30, .Bytes = 256, .AtReception = true)
 

@@ -94,18 +94,49 @@ size_t MemoryOf(uint16_t p_key, const AnyComponent& p_data) {
 
 ComponentNumber CommandNumberOf(uint16_t p_key) { return AllTypes().FindKey(p_key)->Row.Commands.Number; }
 
-Packet InputPacket(const PacketInfos& p_header, const AnyComponent& p_data) {
+bool NeedsSeal(uint16_t p_key) { return !Overlap(ContractOf(p_key).From, ESender::Stranger); }
+
+/// A relay writes the sender into the header, so the seal covers only the rest of it.
+static uint64_t SealOf(const PacketInfos& p_header, std::span<const uint8_t> p_body, const Engine::SealKey& p_key) {
+    thread_local std::vector<uint8_t> sealed;
+    sealed.clear();
+    for (const uint32_t number : {p_header.Id, p_header.Tick, uint32_t{p_header.DataKey}})
+        for (int shift = 0; shift < 32; shift += 8) sealed.push_back(static_cast<uint8_t>(number >> shift));
+    sealed.insert(sealed.end(), p_body.begin(), p_body.end());
+    return Engine::SealOf(sealed, p_key);
+}
+
+static std::array<uint8_t, SEAL_BYTES> BytesOf(uint64_t p_seal) {
+    std::array<uint8_t, SEAL_BYTES> bytes;
+    for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(p_seal), p_seal >>= 8;
+    return bytes;
+}
+
+std::optional<std::span<const uint8_t>> OpenSeal(const PacketInfos& p_header, std::span<const uint8_t> p_body,
+                                                 const Engine::SealKey& p_key) {
+    if (p_body.size() < SEAL_BYTES) return std::nullopt;
+    const std::span<const uint8_t> body = p_body.first(p_body.size() - SEAL_BYTES);
+    const bool isRight = std::ranges::equal(p_body.last(SEAL_BYTES), BytesOf(SealOf(p_header, body, p_key)));
+    return isRight ? std::optional(body) : std::nullopt;
+}
+
+Packet InputPacket(const PacketInfos& p_header, const AnyComponent& p_data,
+                   const std::optional<Engine::SealKey>& p_seal) {
     thread_local MessagePackWriter writer;
     writer.Clear();
     SerializableDataFormatter::Serialize<EForm::Input>(AllTypes(), writer, p_header.DataKey, p_data);
-    return InputPacket(p_header, writer.Bytes());
+    return InputPacket(p_header, writer.Bytes(), p_seal);
 }
 
-Packet InputPacket(const PacketInfos& p_header, std::span<const uint8_t> p_body) {
-    BytesBuffer buffer(static_cast<int32_t>(Packet::PACKET_OVERHEAD + PacketInfos::HEADER_SIZE + p_body.size()));
+Packet InputPacket(const PacketInfos& p_header, std::span<const uint8_t> p_body,
+                   const std::optional<Engine::SealKey>& p_seal) {
+    const bool isSealed = p_seal && NeedsSeal(p_header.DataKey);
+    BytesBuffer buffer(static_cast<int32_t>(Packet::PACKET_OVERHEAD + PacketInfos::HEADER_SIZE + p_body.size() +
+                                            (isSealed ? SEAL_BYTES : 0)));
     buffer.WriteByte(static_cast<uint8_t>(InternalTag::InputMessage));
     p_header.Serialize(buffer);
     if (!p_body.empty()) buffer.WriteBlock(p_body);
+    if (isSealed) buffer.WriteBlock(BytesOf(SealOf(p_header, p_body, *p_seal)));
     return Packet(std::move(buffer));
 }
 

@@ -38,8 +38,16 @@ size_t MemoryOf(uint16_t p_key, const AnyComponent& p_data);
 /// The component number for a key that has passed CheckSender.
 ComponentNumber CommandNumberOf(uint16_t p_key);
 
+/// Behind an input that needs a login stands the client's seal, once it has a key for it (engine/InputSeal.h).
+inline constexpr size_t SEAL_BYTES = 8;
+bool NeedsSeal(uint16_t p_key);
 /// The value must have the type that the header names.
-Packet InputPacket(const PacketInfos& p_header, const AnyComponent& p_data);
-Packet InputPacket(const PacketInfos& p_header, std::span<const uint8_t> p_body);
+Packet InputPacket(const PacketInfos& p_header, const AnyComponent& p_data,
+                   const std::optional<Engine::SealKey>& p_seal = {});
+Packet InputPacket(const PacketInfos& p_header, std::span<const uint8_t> p_body,
+                   const std::optional<Engine::SealKey>& p_seal = {});
+/// The body without its seal; none when the seal is missing or wrong.
+std::optional<std::span<const uint8_t>> OpenSeal(const PacketInfos& p_header, std::span<const uint8_t> p_body,
+                                                 const Engine::SealKey& p_key);
 
 }

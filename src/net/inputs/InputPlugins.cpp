@@ -16,8 +16,11 @@ void AInputPlugin::InputReceived(Peer& p_peer, const Packet& p_packet) {
     const PacketInfos header = PacketInfos::Load(p_packet);
     const std::optional<InputOrigin> origin = m_peers->OriginOf(p_peer, header);
     if (!origin) return;
+    std::optional<std::span<const uint8_t>> body = p_packet.Payload().subspan(PacketInfos::HEADER_SIZE);
+    if (origin->Seal && NeedsSeal(header.DataKey)) body = OpenSeal(header, *body, *origin->Seal);
+    if (!body) return;
     try {
-        Receive(p_peer, *origin, header, p_packet.Payload().subspan(PacketInfos::HEADER_SIZE));
+        Receive(p_peer, *origin, header, *body);
     } catch (const BudgetExceeded&) {
         PutOut(p_peer, *origin);
         throw;
@@ -67,7 +70,9 @@ void InputForwarder::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_h
                              std::span<const uint8_t> p_body) {
     m_flows.Count(p_peer, p_origin, p_body.size());
     p_origin.Rights = ESender::AnyClient;
-    if (!CheckSender(p_origin, p_header.DataKey, p_body.size())) return;
+    // Only the server can check the seal.
+    const size_t seal = NeedsSeal(p_header.DataKey) ? std::min(p_body.size(), SEAL_BYTES) : 0;
+    if (!CheckSender(p_origin, p_header.DataKey, p_body.size() - seal)) return;
     m_flows.Count(p_origin, p_header.DataKey, m_inputs->Repetitions());
     p_header.SourceId = p_origin.ClientId;
     p_header.UserData = static_cast<uint8_t>(p_origin.Type);

@@ -96,7 +96,7 @@ void InputSender::SendAll(std::vector<Outgoing>& p_inputs) {
 
 void InputSender::Send(Outgoing& p_input) {
     const PacketInfos& header = p_input.Header;
-    if (!p_input.Bytes) p_input.Bytes = InputPacket(header, p_input.Data);
+    if (!p_input.Bytes) p_input.Bytes = InputPacket(header, p_input.Data, m_peers.OwnSeal());
     // This input must arrive. If a server missed it, the next client with that id would get the user of the client that
     // has left.
     const PacketMode mode =

@@ -70,14 +70,34 @@ void NetworkPeerResolver::GetPeersForMulticast(uint16_t p_source, std::vector<st
 
 void NetworkPeerResolver::SetRights(uint16_t p_clientId, ESender p_rights) {
     const std::lock_guard lock(m_lock);
-    if (const auto client = m_byClient.find(p_clientId); client != m_byClient.end()) client->second.Rights = p_rights;
+    const auto client = m_byClient.find(p_clientId);
+    if (client == m_byClient.end()) return;
+    auto& [way, rights, seal] = client->second;
+    if (std::exchange(rights, p_rights) == ESender::Stranger && way->ClientId == p_clientId)
+        way->Connection->LoggedIn();
+}
+
+void NetworkPeerResolver::SetSeal(uint16_t p_clientId, const Engine::SealKey& p_key) {
+    const std::lock_guard lock(m_lock);
+    if (const auto client = m_byClient.find(p_clientId); client != m_byClient.end()) client->second.Seal = p_key;
+}
+
+void NetworkPeerResolver::SealOwnInputs(std::optional<Engine::SealKey> p_key) {
+    const std::lock_guard lock(m_lock);
+    m_ownSeal = p_key;
+}
+
+std::optional<Engine::SealKey> NetworkPeerResolver::OwnSeal() const {
+    const std::lock_guard lock(m_lock);
+    return m_ownSeal;
 }
 
 InputOrigin NetworkPeerResolver::Describe(uint16_t p_clientId, EClientType p_type, uint16_t p_relay) const {
     if (p_type == EClientType::Server) return {p_clientId, p_type, ESender::Server};
     if (p_type == EClientType::Relay) return {p_clientId, p_type, ESender::Relay};
     const auto client = m_byClient.find(p_clientId);
-    return {p_clientId, p_type, client == m_byClient.end() ? ESender::Stranger : client->second.Rights, p_relay};
+    if (client == m_byClient.end()) return {p_clientId, p_type, ESender::Stranger, p_relay};
+    return {p_clientId, p_type, client->second.Rights, p_relay, client->second.Seal};
 }
 
 std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, const PacketInfos& p_header) const {

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/types/InputContract.h"
+#include "engine/InputSeal.h"
 #include "net/transport/Peer.h"
 
 namespace Drovix::Networking {
@@ -28,8 +29,9 @@ struct ClientIdRange {
 struct InputOrigin {
     uint16_t ClientId;
     EClientType Type;
-    ESender Rights;      ///< may send what is taken from any of these
-    uint16_t Relay = 0;  ///< the client id of the relay that has passed the input on; 0: none
+    ESender Rights;                            ///< may send what is taken from any of these
+    uint16_t Relay = 0;                        ///< the client id of the relay that has passed the input on; 0: none
+    std::optional<Engine::SealKey> Seal = {};  ///< the client's inputs must have it
 
     bool IsClient() const { return Overlap(Rights, ESender::AnyClient); }
 };
@@ -52,6 +54,11 @@ public:
     void ForgetLeavers(double p_now);
     /// The client has these rights until it leaves. Each client is a `Stranger` at first. An unknown one is ignored.
     void SetRights(uint16_t p_clientId, ESender p_rights);
+    /// From now on that client must seal its inputs.
+    void SetSeal(uint16_t p_clientId, const Engine::SealKey& p_key);
+    /// From now on a client seals its own inputs. None: it doesn't.
+    void SealOwnInputs(std::optional<Engine::SealKey> p_key);
+    std::optional<Engine::SealKey> OwnSeal() const;
 
     /// The client's own connection or that of its relay; null when there is none.
     std::shared_ptr<Peer> TryResolveClient(uint16_t p_clientId) const;
@@ -77,6 +84,7 @@ private:
     struct Route {
         Link* Way = nullptr;
         ESender Rights = ESender::Stranger;
+        std::optional<Engine::SealKey> Seal = {};
     };
     InputOrigin Describe(uint16_t p_clientId, EClientType p_type, uint16_t p_relay = 0) const;
 
@@ -85,6 +93,7 @@ private:
     std::unordered_map<uint16_t, Route> m_byClient;
     std::map<uint16_t, double> m_leavers;
     std::set<uint16_t> m_known;  ///< also those that have left
+    std::optional<Engine::SealKey> m_ownSeal;
 };
 
 }

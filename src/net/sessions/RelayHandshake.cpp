@@ -4,6 +4,7 @@
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
+#include "core/types/WireNumber.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
 #include "net/commands/CommandHandler.h"
@@ -54,7 +55,7 @@ struct RelayClientIdRangeSender : DrovSystem {
 
     void Update(NetworkEntity& p_self) {
         if (p_self.Get<MyClientId>().Value != 0)
-            CreateInput<RelayClientIdRange>(Role(), {CLIOptions::MaxClientsRelay()});
+            CreateInput<RelayClientIdRange>(Role(), {CLIOptions::MaxClientsRelay(), WireNumber()});
     }
 };
 
@@ -62,6 +63,10 @@ struct RelayClientIdRangeHandler : CommandHandler<RelayClientIdRange> {
     void Handle(const RelayClientIdRange& p_request, const Command& p_command) override {
         const NetworkEntity* relay = SenderOf(Network(), p_command);
         if (!relay || !relay->Is<ClientTypeRelay>()) return;
+        if (AgeOf(p_request.Wire) != EWireAge::Same) {
+            JDebug::LogError("A relay of another version calls: install the same version as on this server");
+            return relay->Get<NetworkPeer>().Peer->Disconnect();
+        }
         const ClientIdRange range =
             Role().State<UniqueClientIdGenerator>().TryGetAvailableRange(*p_command.Source, p_request.Count);
         Role().State<NetworkPeerResolver>().Lend(*p_command.Source, range);

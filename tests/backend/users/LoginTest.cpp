@@ -2,11 +2,16 @@
 #include "backend/users/Login.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
+#include "core/types/WireNumber.h"
 #include "data/avatars/Avatars.h"
 #include "data/backend/Requests.h"
+#include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "data/net/Statistics.h"
+#include "data/ui/Notifications.h"
+#include "data/world/Logins.h"
 #include "data/world/Users.h"
+#include "engine/LoginProof.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/NetworkSetup.h"
 #include "tests/TestOnline.h"
@@ -76,6 +81,53 @@ TEST(Login, TakesNoAnswerThatAPlayerHasGivenThroughAnotherConnection) {
     }
     EXPECT_EQ(UserOf(online, 1), "");
     EXPECT_EQ(online.Services.CallsTo("auth.v1.Authentication/Check"), checks);
+}
+
+/// A hostile server lets its visitor sign the question of another server, and logs in there in the visitor's name.
+TEST(Login, IsOfNoUseToWhoeverPassesOnTheQuestion) {
+    TestOnline online;
+    const Networking::Heard<Controls::Jump> jumps(online.Server());
+    Contexts& visitor = online.AddPlayer("Ann");
+    const std::string ann = online.IdOf("Ann");
+    WAIT(online, UserOf(online, 0) == ann);
+    WAIT(online, (CreateInput<Controls::Jump>(visitor), !jumps.Lines.empty()));
+    const std::string secret{View(visitor.dBIO.Unique<DB::AuthToken>().Signature)};
+    online.Match().Disconnect(0);
+
+    Contexts& thief = online.AddClient();
+    const auto logIn = [&] {
+        const uint64_t question = thief.State<LoginNews>().Question;
+        CreateInput<LoginSignature>(thief, {Engine::LoginProof::Sign(question, secret), WireNumber()});
+        CreateInput<Login>(thief, {.UserID = ann});
+        return UserOf(online, 1) == ann;
+    };
+    WAIT(online, logIn());
+    online.RunTicks(10);
+    const size_t heard = jumps.Lines.size();
+    for (int tick = 0; tick < 60; ++tick, online.RunTicks(1)) CreateInput<Controls::Jump>(thief);
+    EXPECT_EQ(jumps.Lines.size(), heard);
+}
+
+TEST(Login, TurnsAwayClientsThatDoNotSpeakTheSameWire) {
+    constexpr uint64_t ONE_MEMBER = 1ull << 32;
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    const Networking::Heard<Drovix::UI::Notifications::ServerNotification> notices(client);
+    const std::pair<uint64_t, const char*> CASES[] = {{WireNumber() - ONE_MEMBER, "must install the newest one"},
+                                                      {WireNumber() + ONE_MEMBER, "install the newest one here"},
+                                                      {WireNumber() ^ 1, "install the same one on both sides"}};
+    WAIT(online, client.State<LoginNews>().Question != 0);
+    const std::string answer = std::to_string(client.State<LoginNews>().Question) + " signed";
+    for (const auto& [wire, remedy] : CASES)
+        WAIT(online, (CreateInput<LoginSignature>(client, {answer, wire}), online.Match().Log.Contains(remedy)));
+    EXPECT_TRUE(notices.Lines.empty()) << "such a client finds out by itself";
+    WAIT(online, (CreateInput<LoginSignature>(client, {answer}), !notices.Lines.empty()));
+    EXPECT_EQ(notices.Lines[0].Value.Term.Term, "Start.TooOld");
+
+    EXPECT_EQ(client.State<LoginNews>().OtherVersionUntil, 0);
+    CreateInput<LoginQuestion>(online.Server(), {.Value = 1, .Wire = WireNumber() + ONE_MEMBER},
+                               online.Match().ClientId(0));
+    WAIT(online, client.State<LoginNews>().OtherVersionUntil > 0);
 }
 
 TEST(Login, TellsASecondDeviceThatTheAccountPlaysAndLetsItInOnceTheFirstHasGone) {

@@ -1,0 +1,16 @@
+// What a build knows of the wire, as one number: two builds with the same number understand each other's messages.
+#pragma once
+#include <cstdint>
+
+namespace Drovix {
+
+/// Made from the types of `AllTypes()` that travel: the upper half counts their members, the lower half changes with
+/// each name, key and type. So of two numbers the larger one is that of the newer build, if they differ in the upper
+/// half. Never 0. Any thread.
+uint64_t WireNumber();
+
+enum class EWireAge : uint8_t { Same, Older, Newer, Other };
+/// How old the other build is, as seen from this one. Other: as many members, but not the same.
+EWireAge AgeOf(uint64_t p_wireNumber);
+
+}
