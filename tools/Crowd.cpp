@@ -28,10 +28,13 @@ namespace fs = std::filesystem;
 constexpr const char* USAGE =
     "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS]\n"
     "      [--deltas] [--allocations] [--flood KIND,KIND|all]\n"
-    "  --flood   attacks the server in these ways, one after the other, and compares with the time before\n"
+    "  --flood   attacks the server in these ways, one after the other. It fails when the match or a new player "
+    "suffers;\n"
+    "            times count from 10 seconds on, because shorter ones say little\n"
     "  --deltas  lists how many bytes of a snapshot each component takes\n"
     "  --allocations  lists who takes memory from the heap on the server's main thread\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
+constexpr uint32_t FIRST_ADDRESS_OF_NEWCOMERS = 0x7F000101;  // 127.0.1.1
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
 
@@ -166,7 +169,7 @@ public:
                       deltas.empty() ? 0 : MathExtension::GetPercentile(deltas, 0.95f));
     }
 
-    /// Attacks in each of the ways. Times don't count for the verdict, because on a busy machine they say little.
+    /// Attacks in each of the ways.
     bool WithstandsAll() {
         if (m_options.Floods.empty()) return true;
         std::puts("A tick before and during each attack, in ms. CPU is that of the main thread alone.");
@@ -221,6 +224,7 @@ private:
     /// Prints a line about that attack.
     bool Withstands(const FloodKind& p_kind) {
         constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
+        constexpr double USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
         TakeTicks();
         for (int second = 0; second < m_options.Seconds; ++second) PlayASecond("");
         const Ticks before = TakeTicks();
@@ -233,8 +237,10 @@ private:
         const bool hasBegun = m_flood->HasBegun();
         TakeTicks();
         const double begin = SecondsSinceStart();
-        const ThinClient& newcomer =
-            m_clients.emplace_back(m_threads[0], NewAccount(), m_world.PortFor(p_kind.AimsAtRelay), 0, false, nullptr);
+        // This machine's own address has no limits, so the newcomer has another one, which nobody has used before.
+        const uint32_t address = FIRST_ADDRESS_OF_NEWCOMERS + m_accounts;
+        const ThinClient& newcomer = m_clients.emplace_back(
+            m_threads[0], NewAccount(), m_world.PortFor(p_kind.AimsAtRelay), 0, false, nullptr, address);
         const auto isWaiting = [&] {
             return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + MOST_SECONDS_TO_COME_IN;
         };
@@ -257,8 +263,11 @@ private:
         std::printf("%8.2f%9.1f%9.1f%9.1f%8.1f%s%s\n", times, most, m_world.Megabytes() - megabytes, patience,
                     (static_cast<double>(m_world.LogSize()) - logSize) / 1e3, hasBegun ? "" : "  it never began",
                     haveAllStayed ? "" : "  players were put out");
-        return hasBegun && most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed;
+        const bool isInTime = !JudgesTimes() || (patience < USUAL_SECONDS_TO_COME_IN && times < MOST_TIMES);
+        return hasBegun && most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed && isInTime;
     }
+
+    bool JudgesTimes() const { return m_options.Seconds >= 10; }
 
     /// Gives the server time to recover, and longer when it needs that. The number of players that it reports would say
     /// less: it can include the attacker.
@@ -373,7 +382,8 @@ int Main(const Options& p_options) {
     else
         fs::remove_all(folder);
     std::puts(figures.c_str());
-    return areAllIn && withstands && endsInTime ? EXIT_SUCCESS : EXIT_FAILURE;
+    const bool isQuiet = p_options.Floods.empty() || !hasErrors;
+    return areAllIn && withstands && endsInTime && isQuiet ? EXIT_SUCCESS : EXIT_FAILURE;
 }
 
 }
