@@ -338,7 +338,8 @@ private:
 
 /// What a server rightly says about an attacker.
 bool IsAboutAttack(std::string_view p_line) {
-    constexpr std::string_view EXPECTED[] = {": Datagram dropped: ", ": Failed to confirm a login: PermissionDenied"};
+    constexpr std::string_view EXPECTED[] = {": Datagram dropped: ", ": Failed to confirm a login: PermissionDenied",
+                                             ": ClientIdGenerator TryGetUniqueClientID Error with : Client"};
     return std::ranges::any_of(EXPECTED, [&](auto p_text) { return p_line.find(p_text) != std::string_view::npos; });
 }
 
