@@ -6,6 +6,7 @@
 #include "data/avatars/Avatars.h"
 #include "data/ui/AvatarItems.h"
 #include "data/world/Factions.h"
+#include "data/world/Users.h"
 #include "presentation/avatars/AvatarPreview.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
@@ -41,7 +42,8 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
         Standing::ShowFaction(Role(), Owner(), m_logo);
         const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
         if (m_newItems) m_newItems->Display(unlocked && !unlocked->Items.empty());
-        for (;; co_await Engine::NextFrame()) m_preview->Follow(Role(), LocalPlayerOf(Role().game));
+        for (;; co_await Engine::NextFrame())
+            if (const auto* user = OfLocalPlayer<UserRef>()) m_preview->Follow(Role(), user->UserID);
     }
 
     Standing::PassDisplay m_pass{*this};

@@ -7,6 +7,7 @@
 #include "engine/render/Texture.h"
 #include "engine/ui/Image.h"
 #include "presentation/avatars/AvatarView.h"
+#include "presentation/avatars/UserAvatars.h"
 
 namespace Drovix::Avatars {
 
@@ -29,13 +30,25 @@ void AvatarPreview::Show(Contexts& p_role, Avatar p_avatar) {
                     });
 }
 
-void AvatarPreview::Follow(Contexts& p_role, const GameEntity* p_player) {
-    const auto* holder = p_player ? p_player->TryGet<AvatarHolder>() : nullptr;
-    if (m_followed.Is<AvatarHolder>() ? &m_followed.As<AvatarHolder>() == holder : !holder) return;
-    m_followed = holder ? p_player->Share<AvatarHolder>() : AnyComponent();
-    if (holder) return Show(p_role, holder->Avatar);
+void AvatarPreview::Follow(Contexts& p_client, const Text& p_user) {
+    const GameEntity* player = p_user ? p_client.game.Find<Indices::PlayerByUser>(*p_user) : nullptr;
+    const auto* holder = player ? player->TryGet<AvatarHolder>() : nullptr;
+    const bool isNew = m_user != p_user;
+    if (!isNew && (!holder || (m_followed.Is<AvatarHolder>() && &m_followed.As<AvatarHolder>() == holder))) return;
+    m_user = p_user;
+    m_followed = holder ? player->Share<AvatarHolder>() : AnyComponent();
+    m_loading.Stop();
+    if (holder) return Show(p_client, holder->Avatar);
     m_image->SetEnabled(false);
     Hide();
+    if (!IsEmpty(p_user)) m_loading.Start(Load(p_client, *p_user));
+}
+
+Engine::Routine AvatarPreview::Load(Contexts& p_client, std::string p_user) {
+    std::optional<Avatar> avatar;
+    co_await LoadAvatarOf(
+        std::move(p_user), [client = &p_client] { return client; }, avatar);
+    if (avatar) Show(p_client, std::move(*avatar));
 }
 
 void AvatarPreview::CreateStage(const Object& p_template) {

@@ -26,9 +26,9 @@ class AvatarPreview final : public Engine::ComponentWith<AvatarPreviewSettings> 
 public:
     /// Shows the avatar on top of the role's default avatar. It faces the viewer.
     void Show(Contexts& p_role, Avatar p_avatar);
-    /// Shows the present avatar of a player, and nothing without one. Call it in each frame: it is cheap while the
-    /// avatar stays the same.
-    void Follow(Contexts& p_role, const GameEntity* p_player);
+    /// Shows the present avatar of a user, and nothing without one. Call it in each frame: it is cheap while the avatar
+    /// stays the same.
+    void Follow(Contexts& p_client, const Text& p_user);
     /// Removes the stage. Call it when the menu is hidden, because the stage's camera draws in every frame.
     void Hide();
     void Turn(float p_degrees);
@@ -41,12 +41,15 @@ private:
     void OnEnable() override;
     void OnDisable() override;
     void OnDestroy() override { Hide(); }
+    Engine::Routine Load(Contexts& p_client, std::string p_user);
     void CreateStage(const Engine::Object& p_template);
     void FaceTheSun() const;
 
     Part<Engine::RawImage> m_image{*this};
     Assets::AssetSlot m_template;
-    AnyComponent m_followed;  // the AvatarHolder that is shown
+    Text m_user;
+    AnyComponent m_followed;  // the AvatarHolder of the user's player, if this client sees it
+    Engine::RunningRoutine m_loading;
     Engine::Ref<Engine::Object> m_stage;
     Engine::Ref<AvatarRenderer> m_renderer;
 };

@@ -108,17 +108,16 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
             line->SetActive(member != members.end());
             if (!line->IsActive()) continue;
             line->FindBelow<Engine::Label>()->SetPlainText(View(member->DisplayName));
-            m_portraits.emplace_back(&PartOf<Avatars::AvatarPreview>(*line, "Face"), member++->UserId);
+            m_portraits.emplace_back(&PartOf<Avatars::AvatarPreview>(*line, "UserPicture"), member++->UserId);
         }
         Unfold("Teammates", lines);
     }
     void OnRemoved(UIEntity&, Removed<CinematicUITeammates>) override {
         Fold("Teammates");
-        for (const auto& [portrait, user] : std::exchange(m_portraits, {})) portrait->Follow(Role(), nullptr);
+        for (const auto& [portrait, user] : std::exchange(m_portraits, {})) portrait->Follow(Role(), {});
     }
     void OnUpdate() override {
-        for (const auto& [portrait, user] : m_portraits)
-            portrait->Follow(Role(), Role().game.Find<Indices::PlayerByUser>(*user));
+        for (const auto& [portrait, user] : m_portraits) portrait->Follow(Role(), user);
     }
 
     Part<Engine::Object> m_teammatesLines{*this, "Teammates/Lines"};

@@ -1,25 +1,21 @@
 // Characters of a sequence can look like real players: the one who watches, teammates, or others of the faction.
 #include <algorithm>
 
-#include "backend/api/Accounts.h"
-#include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/views/Listed.h"
-#include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Timeline.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "engine/timeline/Tracks.h"
-#include "gameplay/avatars/AvatarDBUtil.h"
 #include "presentation/avatars/AvatarView.h"
+#include "presentation/avatars/UserAvatars.h"
 #include "presentation/cinematics/Watching.h"
 
 namespace Drovix::Timeline {
 
-using DB::AvatarDBUtil::Record;
 using Engine::Routine;
 
 struct PlayerAvatarSettings {
@@ -66,45 +62,18 @@ private:
     }
 
     Routine Load(std::string p_user) {
-        std::optional<Record> record;
-        co_await Fetch(p_user, record);
-        if (!record) {
+        std::optional<Avatars::Avatar> avatar;
+        co_await Avatars::LoadAvatarOf(
+            p_user, [this] { return m_watcher ? &m_watcher.Client() : nullptr; }, avatar);
+        if (!avatar) {
             co_await Engine::Seconds(RETRY_SECONDS);
             co_return;
         }
-        const auto avatar = DB::AvatarDBUtil::LoadDBAsync(*record);
-        co_await avatar;
         if (!m_watcher || !m_renderer) co_return;
         m_renderer->SetAvatarBase(Avatars::DefaultAvatar(m_watcher.Client()));
-        m_renderer->SetAvatar(avatar.Result());
+        m_renderer->SetAvatar(std::move(*avatar));
         if (!m_loadedUser.empty() && Get().AutoLoad) m_renderer->Apply();
         m_loadedUser = p_user;
-    }
-
-    Routine Fetch(const std::string& p_user, std::optional<Record>& p_record) const {
-        std::string id;
-        if (const auto* known = Cached<DB::UserAvatarId>(p_user)) {
-            id = View(known->AvatarId);
-        } else {
-            const auto answer =
-                DB::Call(m_watcher.Client().dBIO, Api::Avatars::GetIDForUser, {p_user}, "Failed to get user avatar Id");
-            co_await answer;
-            if (answer.HasFailed() || !m_watcher) co_return;
-            id = answer.Result().AvatarId;
-        }
-        if (const auto* known = Cached<Record>(id)) {
-            p_record = *known;
-            co_return;
-        }
-        const auto answer = DB::Call(m_watcher.Client().dBIO, Api::Avatars::Get, {id}, "Failed to get avatar");
-        co_await answer;
-        if (!answer.HasFailed()) p_record = answer.Result();
-    }
-
-    template <class T>
-    const T* Cached(const std::string& p_id) const {
-        const DBEntity* entity = m_watcher.Client().dB.Find<Indices::DBId>(p_id);
-        return entity ? entity->TryGet<T>() : nullptr;
     }
 
     Part<Avatars::AvatarRenderer> m_renderer{*this};

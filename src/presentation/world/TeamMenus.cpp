@@ -65,7 +65,7 @@ public:
     void ShowPlayer(Contexts& p_client) const {
         const GameEntity* player = m_user ? p_client.game.Find<Indices::PlayerByUser>(*m_user) : nullptr;
         const auto* equipped = player ? player->TryGet<Cards::CardsEquipped>() : nullptr;
-        m_portrait->Follow(p_client, player);
+        m_portrait->Follow(p_client, m_user);
         m_equipped->SetCards(p_client, equipped ? equipped->Cards : std::span<const Cards::EquippedCard>());
     }
 
@@ -75,7 +75,7 @@ private:
     Part<Engine::CanvasGroup> m_taken{*this, "Taken"};
     Part<Engine::CanvasGroup> m_free{*this, "Free"};
     Part<DrovButtonBase> m_button{*this};
-    Part<Drovix::Avatars::AvatarPreview> m_portrait{*this, "Face"};
+    Part<Drovix::Avatars::AvatarPreview> m_portrait{*this, "UserPicture"};
     Part<Cards::UI::ITeammateCards> m_equipped{*this, "Equipped"};
     Text m_user;
 };
