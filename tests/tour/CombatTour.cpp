@@ -3,6 +3,7 @@
 #include "data/combat/Attacks.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Revive.h"
+#include "data/meta/Leveling.h"
 #include "tests/TestFight.h"
 #include "tests/tour/QuietTour.h"
 
@@ -176,8 +177,10 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
         return !Shows("Back at the base in") && HasHeard("Revived");
     }));
 
+    // One can choose a card while one waits.
+    Player().Replace<Leveling::PlayerExperience>({2, 0, 1000});
     Hurt(Player(), 500);
-    ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
+    ASSERT_TRUE(Until([&] { return Shows("Back at the base in") && Engine::FindTouchable("ChooseCard"); }));
     RunTicks(30);
     Stop("knocked-out");
     ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Respawn").has_value(); }));

@@ -1,5 +1,6 @@
 // The teleport back to the base: the player's button, and the effect that all players see before the teleport.
 #include "core/views/SimplePool.h"
+#include "data/combat/Health.h"
 #include "data/world/Spawning.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/combat/Effects.h"
@@ -25,7 +26,12 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
     }
 
     void OnUpdate() override {
-        const auto* teleport = IsLinked() ? Entity().TryGet<TeleportingToSpawn>() : nullptr;
+        if (!IsLinked()) return;
+        if (Entity().Has<Combat::Damages::KnockedOut>())
+            m_teleportButton->HideCanvasGroup();
+        else
+            m_teleportButton->ShowCanvasGroup();
+        const auto* teleport = Entity().TryGet<TeleportingToSpawn>();
         if (!teleport) return;
         const float length = Times::Duration::Between(m_startTick, teleport->Tick).Seconds();
         const float passed = Times::Duration::Between(m_startTick, Now()).Seconds();

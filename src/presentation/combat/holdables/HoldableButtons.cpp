@@ -186,6 +186,7 @@ class HoldableToolButtonInUseView final : public UIView<ToolInUseSettings> {
         const GameEntity* held = LocalItem(Game());
         const bool isInUse = held && GetHoldableToolType(*held) == Get().HoldableTool;
         m_slot->SetInteractable(!isDown);
+        m_slot->SetAlpha(isDown ? 0.5f : 1);
         m_rim->SetColor(isDown ? Get().DisabledColor : isInUse ? Get().InUseColor : m_baseColor);
     }
 
