@@ -65,6 +65,9 @@ protected:
 TEST_F(ATask, AsksAboutTheSurroundings) {
     ExpectAll({
         R"({"InRange": {"Target": "$Foe", "Range": 9}}, {"Not": {"InRange": {"Target": "$Foe", "Range": 8}}})",
+        R"({"GetWorldPosition": {"TargetEntity": "$Foe", "Result": "$Place"}},
+           {"InRange": {"TargetPosition": "$Place", "Range": 9}},
+           {"Not": {"InRange": {"TargetPosition": "$Place", "Range": 8}}})",
         R"({"IsTargetVisible": {"Target": "$Foe"}}, {"Not": {"IsTargetVisible": {"Target": "$Other"}}})",
         R"({"TargetIsInWeaponRange": {"Target": "$Foe"}},
            {"Not": {"TargetIsInWeaponRange": {"Target": "$Foe", "RangeRatio": 0.1}}})",
@@ -208,10 +211,10 @@ TEST_F(ATask, KnowsWhenItsSideAttacks) {
     };
     EXPECT_FALSE(isTurn(100, 60, 0));  // before the first turn
     EXPECT_TRUE(isTurn(-30, 60, 0));   // in the first one
-    EXPECT_FALSE(isTurn(-90, 60, 0));  // the other side has two
-    EXPECT_FALSE(isTurn(-150, 60, 0));
-    EXPECT_TRUE(isTurn(-210, 60, 0));
-    EXPECT_FALSE(isTurn(-210, 60, 30));  // the third one lasts until 270
+    EXPECT_FALSE(isTurn(-90, 60, 0));  // the turn of the other side
+    EXPECT_TRUE(isTurn(-150, 60, 0));
+    EXPECT_FALSE(isTurn(-210, 60, 0));
+    EXPECT_TRUE(isTurn(-210, 60, 30));  // the third one lasts until 270
 }
 
 TEST_F(ATask, FindsTheTurretThatHasSufferedMostAndThenTheCore) {

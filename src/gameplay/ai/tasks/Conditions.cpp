@@ -1,6 +1,4 @@
 // The conditions that behaviour trees can use.
-#include <bit>
-
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
@@ -218,16 +216,18 @@ struct DistanceBetween : ConditionTaskEntity {
 };
 FIELDS(DistanceBetween, Target, Distance, comparison)
 
+/// Tests the distance to the target, or to the place if no target is bound.
 struct InRange : ConditionTaskEntity {
     EntityParameter Target;
+    Parameter<Vector3> TargetPosition;
     Parameter<float> Range;
     bool OnCheck() override {
         const GameEntity* target = Target->Get();
-        return target && target->Has<Position>() && Entity().Has<Position>() &&
-               Distance(Entity().Get<Position>().Value, target->Get<Position>().Value) <= *Range;
+        if (!Entity().Has<Position>() || (Target.IsBound() && (!target || !target->Has<Position>()))) return false;
+        return Distance(Place(), Target.IsBound() ? PlaceOf(target) : *TargetPosition) <= *Range;
     }
 };
-FIELDS(InRange, Target, Range)
+FIELDS(InRange, Target, TargetPosition, Range)
 
 template <class T>
 class AnyNear : public ConditionTaskEntity {
@@ -396,8 +396,7 @@ struct IsTurnToAttack : ConditionTaskEntity {
         const auto lengthOf = [this](uint32_t p_turn) { return std::max(Length + Growth * p_turn, 1.f); };
         uint32_t turn = 0;
         for (float end = FirstTurn + lengthOf(0); exploring->Seconds() >= end; end += lengthOf(turn)) ++turn;
-        // The order is A B B A B A A B, so that neither side gains by being the first.
-        const bool isTurnOfSecond = std::popcount(turn) % 2;
+        const bool isTurnOfSecond = turn % 2;
         return isTurnOfSecond == (View(faction->FactionName) != Arena::FACTION_A);
     }
 };
