@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/Playback.h"
-#include "engine/render/Enlisted.h"
+#include "engine/render/Camera.h"
 
 namespace Drovix::Engine {
 
@@ -36,6 +36,7 @@ struct Animator::Playback {
     Joints Skeleton;
     bool IsBound = false;
     bool HasStepped = false;
+    float Waited = 0;  // seconds since the last step
 };
 
 Animator::Animator() = default;
@@ -174,10 +175,48 @@ void Animator::Advance(float p_seconds) {
     if (playing.IsBound) playing.Skeleton.Pose(playing.Rules, playing.Layers, playing.Overridden);
 }
 
+void Animator::AdvanceInFrame(float p_seconds, float p_pause) {
+    Playback& playing = Playing();
+    playing.Waited += p_seconds;
+    if (playing.Waited >= p_pause || !playing.IsBound || Get().Culling == EAnimatorCulling::AlwaysAnimate)
+        Advance(std::exchange(playing.Waited, 0.f));
+    else if (!IsCulled())
+        playing.Skeleton.Write();
+}
+
+namespace {
+
+struct Eye {
+    Vector3 Place;
+    float HalfHeight = 0;  // of what it sees, a metre away; 0 without perspective
+};
+
+/// From afar nobody sees each step of a walk. With these pauses, the feet of somebody who runs jump by a few pixels at
+/// most, however far away he is.
+float PauseFor(Vector3 p_place, std::span<const Eye> p_eyes) {
+    constexpr float SECONDS_A_METRE = 1 / 300.f, LONGEST = 0.2f;
+    float pause = LONGEST;
+    for (const Eye& eye : p_eyes)
+        pause = std::min(pause, Distance(eye.Place, p_place) * eye.HalfHeight * SECONDS_A_METRE);
+    return pause;
+}
+
+}
+
 void StepAnimators(float p_seconds) {
+    static std::vector<Eye> s_eyes;  // keeps its memory
+    s_eyes.clear();
+    Camera::ForEachShown([](const Camera& p_camera) {
+        const CameraSettings& camera = p_camera.Get();
+        s_eyes.push_back({p_camera.Owner().WorldPosition(),
+                          camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2)});
+    });
     // The list doesn't change during the loop: a step creates bones and moves objects, and that runs no hooks.
-    for (Animator* animator : EnabledAnimators())
-        if (animator->Anchor().IsAlive()) animator->Advance(p_seconds);
+    for (Animator* animator : EnabledAnimators()) {
+        if (!animator->Anchor().IsAlive()) continue;
+        const float pause = s_eyes.empty() ? 0 : PauseFor(animator->Owner().WorldPosition(), s_eyes);
+        animator->AdvanceInFrame(p_seconds, pause);
+    }
 }
 
 }

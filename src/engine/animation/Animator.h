@@ -32,8 +32,9 @@ struct AnimatorState {
 
 /// While it is enabled it advances in each frame, after the routines and before any OnLateUpdate, and writes the whole
 /// pose of every joint that a clip of its controller names: changes that OnLateUpdate makes on top of that last one
-/// frame. Joints are searched when the meshes below the object are loaded. The pose that they have then is their rest.
-/// Unknown names of parameters, layers and states are ignored, and read as zero.
+/// frame. Far away it advances less often, and writes the same pose again in between. Joints are searched when the
+/// meshes below the object are loaded. The pose that they have then is their rest. Unknown names of parameters, layers
+/// and states are ignored, and read as zero.
 class Animator final : public ComponentWith<AnimatorSettings> {
 public:
     Animator();
@@ -74,6 +75,8 @@ public:
 
     /// Runs one step, even while the animator is disabled.
     void Advance(float p_seconds);
+    /// The same for a frame of the loop, which leaves out steps that nobody sees. p_pause: seconds between two steps.
+    void AdvanceInFrame(float p_seconds, float p_pause);
     /// Searches the joints again, because new objects may have been added below.
     void Rebind();
 

@@ -60,6 +60,8 @@ public:
     bool Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips);
     void Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
     void PutToRest();
+    /// Writes the last pose.
+    void Write();
 
 private:
     struct Joint {
@@ -71,7 +73,6 @@ private:
     };
     int32_t NumberOf(Object& p_root, const std::string& p_name);
     void AddLayer(bool p_isAdditive);
-    void Write();
 
     std::vector<Joint> m_joints;
     std::map<std::string, int32_t> m_numbers;    // -1: it is nowhere

@@ -28,6 +28,7 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     m_smallestRatio = SMALLEST_SHARE * halfHeight / bias;
     m_unseenError = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale) / bias;
     m_bucketCount = 0;
+    m_bucketOf.clear();
     m_items.clear();
     m_gatheredInstances.clear();
     m_gatheredCorners.clear();
@@ -54,13 +55,17 @@ bool DrawList::Sees(const Sphere& p_reach, float p_maxDistance) const {
     return counted - p_reach.Radius <= m_layerDistance;
 }
 
+bool DrawList::Hides(float p_error, Vector3 p_place) const {
+    return m_isForShadows || p_error <= Distance(p_place, m_view.Pose.Position) * m_unseenError;
+}
+
 static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
     const auto& [x, y, z, position] = p_frame;
     return {{{x.X, y.X, z.X, position.X}, {x.Y, y.Y, z.Y, position.Y}, {x.Z, y.Z, z.Z, position.Z}}};
 }
 
 void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
-                       std::span<const Matrix> p_bones) {
+                       std::span<const Matrix> p_bones, const Material* p_look) {
     Batch batch{.Mesh = &p_mesh,
                 .IsMirrored = Dot(Cross(p_pose.X, p_pose.Y), p_pose.Z) < 0,
                 .FirstBoneRow = p_bones.empty() ? 0 : static_cast<uint32_t>(BoneRows.size()),
@@ -75,7 +80,7 @@ void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Mat
         batch.Part = &p_mesh.SubMeshes[i];
         const Sphere reach = Sphere::Around(batch.Part->Box, p_pose);
         if (cullsParts && !m_frustum.Touches(reach)) continue;
-        batch.Look = p_renderer.SharedMaterial(i).get();
+        batch.Look = p_look ? p_look : p_renderer.SharedMaterial(i).get();
         batch.Map = batch.Part->BaseMap.get();
         const float distance = Distance(reach.Center, m_view.Pose.Position);
         ChooseTriangles(batch, distance - reach.Radius, p_pose.X.Length());
@@ -97,26 +102,39 @@ void DrawList::ChooseTriangles(Batch& p_batch, float p_distance, float p_scale) 
     }
 }
 
-static bool CanJoin(const DrawList::Batch& p_left, const DrawList::Batch& p_right) {
-    const auto key = [](const DrawList::Batch& p_batch) {
-        return std::tie(p_batch.Part, p_batch.FirstIndex, p_batch.Look, p_batch.Map, p_batch.IsMirrored,
-                        p_batch.Masking);
-    };
-    return Quality().IsBatching && key(p_left) == key(p_right) && p_left.BoneRows + p_right.BoneRows == 0 &&
-           !p_left.Custom && !p_right.Custom;
+DrawList::Kind DrawList::KindOf(const Batch& p_batch) {
+    return {p_batch.Part, p_batch.FirstIndex, p_batch.Look, p_batch.Map, p_batch.IsMirrored, p_batch.Masking};
+}
+
+size_t DrawList::KindHash::operator()(const Kind& p_kind) const {
+    const auto mixed = [](const auto& p_value) { return std::hash<std::decay_t<decltype(p_value)>>()(p_value); };
+    return mixed(std::get<0>(p_kind)) * 31 + mixed(std::get<1>(p_kind)) * 17 + mixed(std::get<2>(p_kind));
+}
+
+/// Bones belong to a draw call, so what has bones is drawn alone.
+static bool IsAlone(const DrawList::Batch& p_batch) {
+    return p_batch.BoneRows > 0 || p_batch.Custom || !Quality().IsBatching;
+}
+
+bool DrawList::CanJoin(const Batch& p_left, const Batch& p_right) {
+    return !IsAlone(p_left) && !IsAlone(p_right) && KindOf(p_left) == KindOf(p_right);
+}
+
+size_t DrawList::BucketFor(const Batch& p_batch) {
+    // Renderers of one kind mostly follow each other, so the last bucket is tried first.
+    if (m_lastBucket < m_bucketCount && CanJoin(m_buckets[m_lastBucket].What, p_batch)) return m_lastBucket;
+    if (!IsAlone(p_batch)) {
+        const auto [known, isNew] = m_bucketOf.try_emplace(KindOf(p_batch), m_bucketCount);
+        if (!isNew) return known->second;
+    }
+    if (++m_bucketCount > m_buckets.size()) m_buckets.emplace_back();
+    m_buckets[m_bucketCount - 1].What = p_batch;
+    m_buckets[m_bucketCount - 1].Members.clear();
+    return m_bucketCount - 1;
 }
 
 void DrawList::AddOpaque(const Batch& p_batch, float p_distance) {
-    // Renderers of one kind mostly follow each other, so the last bucket is tried first.
-    if (m_lastBucket >= m_bucketCount || !CanJoin(m_buckets[m_lastBucket].What, p_batch)) {
-        m_lastBucket = 0;
-        while (m_lastBucket < m_bucketCount && !CanJoin(m_buckets[m_lastBucket].What, p_batch)) ++m_lastBucket;
-    }
-    if (m_lastBucket == m_bucketCount) {
-        if (++m_bucketCount > m_buckets.size()) m_buckets.emplace_back();
-        m_buckets[m_lastBucket].What = p_batch;
-        m_buckets[m_lastBucket].Members.clear();
-    }
+    m_lastBucket = BucketFor(p_batch);
     m_buckets[m_lastBucket].Members.emplace_back(p_distance, p_batch.First);
 }
 

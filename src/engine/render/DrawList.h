@@ -1,8 +1,10 @@
 // All that one camera or the sun sees, gathered from the renderers. Knows no device.
 #pragma once
 #include <span>
+#include <tuple>
 #include <vector>
 
+#include "engine/MemoryPool.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
 #include "engine/render/RenderMesh.h"
@@ -56,11 +58,13 @@ public:
     /// True when something at that place is in sight, near enough and large enough. The renderer asks this about its
     /// own things.
     bool Sees(const Sphere& p_reach, float p_maxDistance = 0) const;
+    /// Whether a surface at that place may be so many metres away from the true one, and nobody sees it.
+    bool Hides(float p_error, Vector3 p_place) const;
 
     /// Adds the sub-meshes of a mesh, with the materials of the renderer. Bones, if there are any, take the place of
-    /// the pose: each leads from rest to the world.
+    /// the pose: each leads from rest to the world. p_look, if there is one, takes the place of the materials.
     void AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
-                 std::span<const Matrix> p_bones = {});
+                 std::span<const Matrix> p_bones = {}, const Material* p_look = nullptr);
     /// Gives room for the corners of that many quads in the world, each clockwise. Valid until the next call.
     std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
     void AddCustom(ICustomDraw& p_draw, const Layering& p_layering);
@@ -105,7 +109,15 @@ private:
         float Nearest = 0;
         std::vector<std::pair<float, uint32_t>> Members;  // distance, and place among the gathered instances
     };
+    /// What instances must have in common to be drawn in one call.
+    using Kind = std::tuple<const SubMesh*, uint32_t, const Material*, Texture*, bool, EMasking>;
+    struct KindHash {
+        size_t operator()(const Kind& p_kind) const;
+    };
+    static Kind KindOf(const Batch& p_batch);
+    static bool CanJoin(const Batch& p_left, const Batch& p_right);
     void ChooseTriangles(Batch& p_batch, float p_distance, float p_scale) const;
+    size_t BucketFor(const Batch& p_batch);
     void AddOpaque(const Batch& p_batch, float p_distance);
     void FinishOpaque();
     void FinishTransparent();
@@ -119,6 +131,7 @@ private:
 
     std::vector<Bucket> m_buckets;
     size_t m_bucketCount = 0, m_lastBucket = 0;
+    PooledMap<Kind, size_t, KindHash> m_bucketOf;  // without those that nothing can join
     std::vector<uint32_t> m_bucketOrder;
     std::vector<Item> m_items;
     std::vector<Instance> m_gatheredInstances;

@@ -147,6 +147,20 @@ void SkinnedMeshRenderer::SetBlendShapeWeight(std::string_view p_name, float p_w
     if (p_weight == GetBlendShapeWeight(p_name)) return;
     m_weights.SetFloat(p_name, p_weight);
     m_shapedFrom.reset();
+    m_simplifiedFrom.reset();
+}
+
+void SkinnedMeshRenderer::SetSimple(Simple p_simple) {
+    m_simple = std::move(p_simple);
+    m_simplifiedFrom.reset();
+}
+
+const RenderMesh& SkinnedMeshRenderer::SimpleOf(const std::shared_ptr<const RenderMesh>& p_mesh) {
+    if (m_simplifiedFrom != p_mesh) {
+        m_simplified = m_simple.Make(*this, Shaped(p_mesh));
+        m_simplifiedFrom = p_mesh;
+    }
+    return m_simplified;
 }
 
 /// Weights change seldom, and a face has dozens of shapes: they are mixed once, here, and not for each picture.
@@ -177,7 +191,14 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     if (!p_list.Sees(reach, Get().MaxDistance)) return;
     const std::span<Matrix> bones = p_list.BoneScratch(mesh->Skin.empty() ? 0 : mesh->Bones.size());
     for (size_t i = 0; i < bones.size(); ++i) bones[i] = bent(i);
-    p_list.AddMesh(*this, Shaped(GetMesh()), pose, Get().Tint, bones);
+    if (!m_simple.Make || !p_list.Hides(m_simple.Error, reach.Center))
+        return p_list.AddMesh(*this, Shaped(GetMesh()), pose, Get().Tint, bones);
+    p_list.AddMesh(*this, SimpleOf(GetMesh()), pose, Get().Tint, bones, m_simple.Look.get());
+    // In a crowd, most are far away: the memory for their true shape is free until somebody comes near.
+    if (!p_list.IsForShadows()) {
+        m_shaped = {};
+        m_shapedFrom.reset();
+    }
 }
 
 }

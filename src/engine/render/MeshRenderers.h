@@ -96,9 +96,21 @@ public:
     void SetBlendShapeWeight(std::string_view p_name, float p_weight);
     float GetBlendShapeWeight(std::string_view p_name) const { return m_weights.GetFloat(p_name); }
 
+    /// A figure of one piece with the same bones, which has the colours of all materials in its vertices. It is drawn
+    /// in place of the mesh where nobody sees the difference: from afar, and as a shadow.
+    struct Simple {
+        RenderMesh (*Make)(SkinnedMeshRenderer& p_figure, const RenderMesh& p_mesh) = nullptr;
+        std::shared_ptr<Material> Look;
+        float Error = 0;  ///< how far it is from the true surface, in metres
+    };
+    /// The figure is made when it is first drawn, with the materials of that moment, and again for another mesh or
+    /// shape.
+    void SetSimple(Simple p_simple);
+
     void AddTo(DrawList& p_list) override;
 
 private:
+    const RenderMesh& SimpleOf(const std::shared_ptr<const RenderMesh>& p_mesh);
     const RenderMesh& Shaped(const std::shared_ptr<const RenderMesh>& p_mesh);
 
     std::shared_ptr<const RenderMesh> m_boundMesh;
@@ -107,6 +119,9 @@ private:
     ShaderValues m_weights;
     std::shared_ptr<const RenderMesh> m_shapedFrom;  // null when the weights have changed
     RenderMesh m_shaped;
+    Simple m_simple;
+    std::shared_ptr<const RenderMesh> m_simplifiedFrom;  // null when the weights have changed
+    RenderMesh m_simplified;
 };
 
 }

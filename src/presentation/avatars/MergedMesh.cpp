@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/JDebug.h"
+#include "presentation/avatars/SimpleFigure.h"
 
 namespace Drovix::Avatars::AvatarUtility {
 
@@ -104,6 +105,7 @@ void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_ske
     std::vector<Engine::Ref<Engine::Object>> bones(p_body.Bones().begin(), p_body.Bones().end());
     p_body.SetMesh(std::make_shared<const RenderMesh>(std::move(merged)));
     p_body.SetBones(std::move(bones));
+    p_body.SetSimple({SimpleFigure, Engine::Material::Named("AvatarClothing"), SIMPLE_ERROR});
 }
 
 }

@@ -1,0 +1,105 @@
+#include "presentation/avatars/SimpleFigure.h"
+
+#include <cmath>
+
+namespace Drovix::Avatars {
+namespace {
+
+using Engine::Material;
+using Engine::Mix;
+using Engine::Multiply;
+using Engine::Vertex;
+
+/// Does what Skin.glsl does for each vertex, and paints the hair on the head. The face is too small to be seen.
+class Skin {
+public:
+    explicit Skin(const Material& p_material) : m_material(p_material), m_hairColor(p_material.GetColor("_HairColor")) {
+        if (const auto map = p_material.GetTexture("_HairMap")) m_hair = map->GetPixels();
+    }
+
+    /// How much of the skin there is hidden by clothes: 1 if all of it is.
+    float Covered(Vector3 p_place) const {
+        const auto [x, y, z] = p_place;
+        const auto part = [&](const char* p_name) { return m_material.GetFloat(p_name); };
+        if (y > 1.385f) return 0;
+        if (std::abs(x) > 0.19f && y > 0.7f) return y > Lerp(1.4f, 0.9f, part("_Arms"));
+        return y > 1      ? part("_Chest")
+               : y > 0.8f ? part("_Hips")
+               : y > 0.2f ? float(y > Lerp(0.8f, 0.19f, part("_Legs")))
+                          : part("_Feet");
+    }
+
+    Color Painted(const Vertex& p_vertex, Color p_bare) const {
+        const Vector3 onHead = (p_vertex.Position - Vector3{0, 1.61f, 0}) * 2;
+        if (!m_hair || onHead.Y < -0.43f) return p_bare;
+        const auto pixel = [](float p_share, int32_t p_count) {
+            return std::clamp(static_cast<int32_t>(p_share * static_cast<float>(p_count)), 0, p_count - 1);
+        };
+        const float around = std::atan2(std::abs(onHead.X), onHead.Z) / PI;
+        const Color mask = m_hair->At(pixel(around, m_hair->Width), pixel(0.5f - onHead.Y, m_hair->Height)).ToColor();
+        return mask.B > 0.5f ? p_bare : Mix(p_bare, Multiply(m_hairColor, {mask.R, mask.R, mask.R, 1}), mask.A);
+    }
+
+private:
+    const Material& m_material;
+    const Color m_hairColor;
+    std::shared_ptr<const Engine::Pixels> m_hair;
+};
+
+/// With coarser ones, skin would show through the clothes.
+const Engine::CoarseTriangles* CoarsestOf(const Engine::SubMesh& p_part) {
+    constexpr float ERROR = SIMPLE_ERROR / 2;
+    const Engine::CoarseTriangles* coarsest = nullptr;
+    for (const Engine::CoarseTriangles& triangles : p_part.Coarser)
+        if (triangles.Error <= ERROR) coarsest = &triangles;
+    return coarsest;
+}
+
+}
+
+Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Engine::RenderMesh& p_mesh) {
+    Engine::RenderMesh simple;
+    constexpr uint32_t NONE = ~0u;
+    std::vector<uint32_t> places(p_mesh.Vertices.size(), NONE);
+    for (size_t part = 0; part < p_mesh.SubMeshes.size(); ++part) {
+        const Engine::SubMesh& all = p_mesh.SubMeshes[part];
+        const Engine::CoarseTriangles* coarse = CoarsestOf(all);
+        const Material& material = *p_figure.SharedMaterial(part);
+        const std::optional<Skin> skin = part == 0 ? std::optional<Skin>(material) : std::nullopt;
+        const Color dye = material.Find("_BaseColor") ? material.GetColor("_BaseColor") : Engine::WHITE;
+        const auto indices =
+            std::span(p_mesh.Indices)
+                .subspan(coarse ? coarse->FirstIndex : all.FirstIndex, coarse ? coarse->IndexCount : all.IndexCount);
+        // A large triangle may lead from below the trousers to below a shoe, and show the shin in between.
+        const auto isCovered = [&](uint32_t p_one, uint32_t p_other) {
+            const Vector3 one = p_mesh.Vertices[p_one].Position, other = p_mesh.Vertices[p_other].Position;
+            return skin->Covered(one) >= 1 && skin->Covered((one + other) / 2) >= 1;
+        };
+        const auto isHidden = [&](uint32_t p_a, uint32_t p_b, uint32_t p_c) {
+            return skin && isCovered(p_a, p_b) && isCovered(p_b, p_c) && isCovered(p_c, p_a);
+        };
+        const auto placeOf = [&](uint32_t p_vertex) {
+            uint32_t& place = places[p_vertex];
+            if (place != NONE) return place;
+            Vertex vertex = p_mesh.Vertices[p_vertex];
+            Color color = Multiply(vertex.Color.ToColor(), Mix(Engine::WHITE, dye, vertex.Tint / 255.f));
+            if (skin) {
+                color = skin->Painted(vertex, color);
+                vertex.Position -= vertex.Normal * (0.02f * skin->Covered(vertex.Position));
+            }
+            vertex.Color = Engine::Color32::From(color);
+            vertex.Tint = 0;
+            simple.Vertices.push_back(vertex);
+            simple.Skin.push_back(p_mesh.Skin[p_vertex]);
+            return place = static_cast<uint32_t>(simple.Vertices.size() - 1);
+        };
+        for (size_t i = 0; i < indices.size(); i += 3)
+            if (!isHidden(indices[i], indices[i + 1], indices[i + 2]))
+                for (size_t corner = i; corner < i + 3; ++corner) simple.Indices.push_back(placeOf(indices[corner]));
+    }
+    simple.Bones = p_figure.GetMesh()->Bones;
+    simple.Finish();
+    return simple;
+}
+
+}
