@@ -6,6 +6,7 @@
 #include <grpc/support/log.h>
 #include <grpcpp/generic/async_generic_service.h>
 #include <grpcpp/security/server_credentials.h>
+#include <grpcpp/security/tls_certificate_provider.h>
 #include <grpcpp/server.h>
 #include <grpcpp/server_builder.h>
 
@@ -18,6 +19,7 @@
 #include "engine/Log.h"
 #include "services/Accounts.h"
 #include "services/Agenda.h"
+#include "services/Certificate.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
 #include "services/Moderation.h"
@@ -203,9 +205,13 @@ std::shared_ptr<grpc::ServerCredentials> CredentialsFor(const HostOptions& p_opt
         if (IsLoopback(p_address)) return grpc::InsecureServerCredentials();
         throw std::runtime_error("Passwords would travel to " + p_address + " readably: give a certificate and a key");
     }
-    grpc::SslServerCredentialsOptions tls;
-    tls.pem_key_cert_pairs.push_back({p_options.Key, p_options.Certificate});
-    return grpc::SslServerCredentials(tls);
+    constexpr unsigned SECONDS_BETWEEN_LOOKS = 1;
+    EndOfCertificate(p_options.Certificate, p_options.Key);  // throws when they don't work
+    grpc::experimental::TlsServerCredentialsOptions tls(
+        std::make_shared<grpc::experimental::FileWatcherCertificateProvider>(p_options.Key, p_options.Certificate,
+                                                                             SECONDS_BETWEEN_LOOKS));
+    tls.watch_identity_key_cert_pairs();
+    return grpc::experimental::TlsServerCredentials(tls);
 }
 
 }
@@ -262,7 +268,7 @@ private:
             all += " " + address;
         }
         m_server = builder.BuildAndStart();
-        if (!m_server) throw std::runtime_error("Cannot listen on" + all + ": in use, or a bad certificate or key");
+        if (!m_server) throw std::runtime_error("Cannot listen on" + all + ": in use, or no address of this machine");
     }
 
     void KeepAdvancing() {

@@ -3,11 +3,11 @@
 #include <charconv>
 #include <csignal>
 #include <cstdio>
-#include <fstream>
-#include <sstream>
 
 #include "engine/Log.h"
+#include "engine/ServiceManager.h"
 #include "services/Accounts.h"
+#include "services/Certificate.h"
 #include "services/Host.h"
 #include "services/Matchmaking.h"
 #include "services/Moderation.h"
@@ -31,7 +31,7 @@ marrowvale-services [OPTIONS] end-matches        before they serve: forgets the 
   --content=FOLDER    of the game's content, whose services/ is the catalogue
   --listen=HOST:PORT  once or more (127.0.0.1:50051 and :50052); beyond loopback only with TLS.
                       Voices take the UDP port of the first
-  --certificate=FILE  and --key=FILE, both PEM: speak TLS
+  --certificate=FILE  and --key=FILE, both PEM: speak TLS. New files count at once
   --hub=HOST:PORT     where clients find the hub, instead of what the catalogue says
 )";
 
@@ -41,12 +41,6 @@ struct CommandLine {
     std::string Hub;
     HostOptions Host;
 };
-
-std::string ReadFile(const path& p_path) {
-    std::ostringstream text;
-    if (!(text << std::ifstream(p_path).rdbuf())) throw std::runtime_error(p_path.string() + " is missing or empty");
-    return text.str();
-}
 
 path DefaultData() {
     constexpr const char* OURS = "marrowvale/services";
@@ -85,8 +79,8 @@ std::optional<CommandLine> Parse(const std::vector<std::string>& p_arguments) {
              HostAndPort("--listen=", p_value);  // gRPC would take 443 for a missing port, and 34463 for 99999
              line.Host.Addresses.push_back(p_value);
          }},
-        {"--certificate=", [&](const std::string& p_value) { line.Host.Certificate = ReadFile(p_value); }},
-        {"--key=", [&](const std::string& p_value) { line.Host.Key = ReadFile(p_value); }},
+        {"--certificate=", [&](const std::string& p_value) { line.Host.Certificate = p_value; }},
+        {"--key=", [&](const std::string& p_value) { line.Host.Key = p_value; }},
         {"--hub=", [&](const std::string& p_value) { line.Hub = p_value; }},
     };
     for (const std::string& argument : p_arguments) {
@@ -153,8 +147,12 @@ void ServeUntilSignal(const CommandLine& p_line) {
     // ./play waits for this line.
     Engine::WriteLog(Engine::ELogLevel::Information,
                      "Listening on port " + std::to_string(host.Port()) + ", data in " + p_line.Data.string());
-    int signal = 0;
-    sigwait(&signals, &signal);
+    Engine::TellServiceManager("READY=1\nSTATUS=Listening on port " + std::to_string(host.Port()));
+    CertificateWatch certificate(p_line.Host.Certificate, p_line.Host.Key);
+    const timespec minute{60, 0};
+    do {
+        if (!p_line.Host.Certificate.empty()) certificate.Look(std::time(nullptr));
+    } while (sigtimedwait(&signals, nullptr, &minute) < 0);
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
 }
 

@@ -6,10 +6,12 @@
 #include <csignal>
 #include <fstream>
 #include <sstream>
+#include <thread>
 
-#include "tests/support/TestFolder.h"
-
+#include "services/Certificate.h"
 #include "tests/services/Caller.h"
+#include "tests/support/Patience.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Services {
 namespace {
@@ -83,6 +85,18 @@ protected:
         return credential;
     }
 
+    /// The names of a certificate and its key.
+    std::pair<std::string, std::string> MakeCertificate(const std::string& p_name, int p_days) {
+        const std::string certificate = m_folder / (p_name + ".pem"), key = m_folder / (p_name + ".key");
+        EXPECT_EQ(Process({"openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=localhost",
+                           "-addext", "subjectAltName=IP:127.0.0.1", "-days", std::to_string(p_days), "-keyout", key,
+                           "-out", certificate})
+                      .End(),
+                  0);
+        return {certificate, key};
+    }
+
+    const Json WORLD = {{"name", "marrowvale"}};
     const TestFolder m_folder;
 };
 
@@ -179,16 +193,44 @@ TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
     for (const char* address : {"--listen=0.0.0.0:0", "--listen=[::]:0", "--listen=127.example.org:0"})
         EXPECT_TRUE(Start({address}).Says("give a certificate and a key")) << address;
 
-    const std::string certificate = m_folder / "certificate.pem", key = m_folder / "key.pem";
-    ASSERT_EQ(Process({"openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=localhost", "-addext",
-                       "subjectAltName=IP:127.0.0.1", "-keyout", key, "-out", certificate})
-                  .End(),
-              0);
+    const auto [certificate, key] = MakeCertificate("first", 365);
     Process services = Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + key});
-    const Json world = {{"name", "marrowvale"}};
-    EXPECT_EQ(Caller(services.Address(), TextOf(certificate)).Try("world.v1.Worlds/Get", world), Ok);
-    EXPECT_EQ(Caller(services.Address()).Try("world.v1.Worlds/Get", world), Unavailable);
+    EXPECT_EQ(Caller(services.Address(), TextOf(certificate)).Try("world.v1.Worlds/Get", WORLD), Ok);
+    EXPECT_EQ(Caller(services.Address()).Try("world.v1.Worlds/Get", WORLD), Unavailable);
     EXPECT_TRUE(Start({"--listen=127.0.0.1:0", "--certificate=" + certificate}).Says("bad certificate or key"));
+    EXPECT_TRUE(Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + certificate})
+                    .Says("bad certificate or key"));
+}
+
+TEST_F(Program, TakesARenewedCertificateWithoutARestart) {
+    const auto [certificate, key] = MakeCertificate("first", 5);
+    Process services = Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + key});
+    const std::string address = services.Address();
+    EXPECT_TRUE(services.Says("first.pem ends on "));
+    const auto [newCertificate, newKey] = MakeCertificate("second", 365);
+    std::filesystem::rename(newKey, key);
+    std::filesystem::rename(newCertificate, certificate);
+    EXPECT_TRUE(StepUntil([&] { return Caller(address, TextOf(certificate)).Try("world.v1.Worlds/Get", WORLD) == Ok; },
+                          [] { std::this_thread::sleep_for(100ms); }));
+}
+
+TEST_F(Program, WarnsOnceADayOfACertificateThatEndsOrDoesNotWork) {
+    const auto [certificate, key] = MakeCertificate("first", 20);
+    const std::time_t now = std::time(nullptr), day = 24 * 60 * 60;
+    const Engine::LogCapture log;
+    CertificateWatch watch(certificate, key);
+    const auto linesUntil = [&](int p_firstDay, int p_lastDay) {
+        const size_t before = log.Lines().size();
+        for (std::time_t at = now + p_firstDay * day; at < now + p_lastDay * day; at += 60 * 60) watch.Look(at);
+        return log.Lines().size() - before;
+    };
+    EXPECT_EQ(linesUntil(0, 6), 0);
+    EXPECT_EQ(linesUntil(7, 10), 3);
+    EXPECT_EQ(linesUntil(21, 22), 1);
+    EXPECT_TRUE(log.Contains("so players can't connect"));
+    std::filesystem::remove(key);
+    EXPECT_EQ(linesUntil(22, 23), 1);
+    EXPECT_TRUE(log.Contains("bad certificate or key"));
 }
 
 using Fixture = ServicesTest;
