@@ -2,6 +2,7 @@
 
 #include <sodium.h>
 
+#include "backend/calls/BadCertificate.h"
 #include "backend/calls/Call.h"
 #include "backend/calls/Endpoints.h"
 #include "backend/users/UserDBUtil.h"
@@ -47,6 +48,8 @@ bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p
         case EStatus::ResourceExhausted:
             return fail(EAuthError::Unreachable, "Too many attempts. Please wait a minute and try again.");
         default:
+            if (p_call.ErrorMessage().ends_with(BAD_CERTIFICATE))
+                return fail(EAuthError::Unreachable, "The certificate of this world is not valid. Tell its host.");
             return fail(EAuthError::Unreachable, "Connection failed, please try again.");
     }
 }

@@ -9,6 +9,7 @@
 #include <mutex>
 #include <thread>
 
+#include "backend/calls/BadCertificate.h"
 #include "engine/Loop.h"
 
 namespace Drovix::DB {
@@ -48,6 +49,7 @@ public:
         const std::lock_guard lock(m_mutex);
         if (m_step == EStep::Finish) {
             m_end = {static_cast<EStatus>(m_wire->Result.error_code()), m_wire->Result.error_message()};
+            if (m_end->Detail.find("certificate verify failed") != std::string::npos) m_end->Detail = BAD_CERTIFICATE;
             m_wire.reset();
             return false;
         }

@@ -43,7 +43,7 @@ private:
     }
 
     std::string OfServer(bool p_isMissing) const {
-        if (p_isMissing) return "NOT SIGNED IN to the services: its log says why";
+        if (p_isMissing) return "NOT SIGNED IN to the services: see its log";
         const auto players = Game().GetGroup(AllOf<Players::Player>().NoneOf<AI::PlayerBot>()).size();
         const bool isPlaying = EpisodeUtil::PhaseOf(Game()) != Episodes::EPhase::None;
         return Format("%zu players, %s", players, isPlaying ? "a match" : "no match");
@@ -55,7 +55,7 @@ private:
         for (const NetworkEntity& holder : Network().GetGroup(AllOf<NetworkHolder>()))
             if (const auto& manager = holder.Get<NetworkHolder>().NetworkManager; manager && manager->IsClient())
                 hasServer |= manager->IsConnected();
-        if (!hasServer) return "NO ANSWER from its server";
+        if (!hasServer) return "NO CONNECTION to its server";
         const auto clients = Network().GetGroup(AllOf<NetworkClient, ClientTypeClient>()).size();
         return Format("%zu of %d players", clients, CLIOptions::MaxClientsRelay());
     }

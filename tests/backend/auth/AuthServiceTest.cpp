@@ -51,6 +51,22 @@ TEST(AuthService, TellsThePlayerWhatWentWrongAndLeavesNoHalfUser) {
     EXPECT_FALSE(client.dB.Is<Users::LocalUser>());
 }
 
+TEST(AuthService, TellsThePlayerWhenTheCertificateOfTheWorldIsBad) {
+    TestOnline online;
+    const std::string folder = online.Services.Folder();
+    ASSERT_EQ(std::system(("cd " + folder + " && openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost " +
+                           "-keyout tls.key -out tls.pem 2>/dev/null")
+                              .c_str()),
+              0);
+    const Services::Host host(
+        online.Services.Store(),
+        {.Addresses = {"127.0.0.1:0"}, .Certificate = folder + "/tls.pem", .Key = folder + "/tls.key"});
+    const Replaced backend(BackendOfProcess, BackendAddress::Of("https://127.0.0.1:" + std::to_string(host.Port())));
+    AuthService& auth = online.AddClient().State<AuthService>();
+    EXPECT_EQ(online.Ended(auth.SignInWithPassword("ann@example.org", "x")).ErrorMessage(),
+              "The certificate of this world is not valid. Tell its host.");
+}
+
 TEST(AuthService, OpensTheAccountOfABotOnlyWithTheSecret) {
     TestOnline online;
     Contexts& client = online.AddClient();

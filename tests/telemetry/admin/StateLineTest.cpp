@@ -1,0 +1,58 @@
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "backend/calls/Endpoints.h"
+#include "tests/TestMatch.h"
+#include "tests/support/TestFolder.h"
+
+namespace Drovix::Debugging {
+namespace {
+
+/// Listens as systemd does.
+class ServiceManager {
+public:
+    ServiceManager() {
+        sockaddr_un address{AF_UNIX, {}};
+        std::strcpy(address.sun_path, m_name.c_str());
+        EXPECT_EQ(bind(m_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    }
+    ~ServiceManager() { close(m_socket); }
+
+    std::string Newest() {
+        char news[200];
+        for (ssize_t size = 0; (size = recv(m_socket, news, sizeof news, MSG_DONTWAIT)) > 0;)
+            m_newest.assign(news, static_cast<size_t>(size));
+        return m_newest;
+    }
+
+private:
+    const TestFolder m_folder;
+    const std::string m_name = m_folder / "socket";
+    const Replaced m_variable{EnvironmentVariable{"NOTIFY_SOCKET"}, m_name};
+    const int m_socket = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    std::string m_newest;
+};
+
+TEST(StateLine, TellsHowAServerIsAndWarnsWhileItIsNotSignedIn) {
+    ServiceManager manager;
+    TestMatch match;
+    match.LogIn(0, "ann");
+    match.RunTicks(90);
+    EXPECT_EQ(manager.Newest(), "STATUS=1 players, no match");
+    EXPECT_FALSE(match.Log.Contains("isn't signed in"));
+
+    const Replaced backend(DB::BackendOfProcess, DB::BackendAddress::Of("127.0.0.1:1"));
+    match.RunTicks(30 * 130);
+    EXPECT_EQ(manager.Newest(), "STATUS=NOT SIGNED IN to the services: see its log");
+    EXPECT_EQ(std::ranges::count_if(
+                  match.Log.Lines(),
+                  [](const auto& p_line) { return p_line.Text.find("isn't signed in") != std::string::npos; }),
+              2);
+}
+
+}
+}
