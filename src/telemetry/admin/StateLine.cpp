@@ -46,7 +46,7 @@ private:
         if (p_isMissing) return "NOT SIGNED IN to the services: see its log";
         const auto players = Game().GetGroup(AllOf<Players::Player>().NoneOf<AI::PlayerBot>()).size();
         const bool isPlaying = EpisodeUtil::PhaseOf(Game()) != Episodes::EPhase::None;
-        return Format("%zu players, %s", players, isPlaying ? "a match" : "no match");
+        return Format("players: %zu, %s", players, isPlaying ? "a match" : "no match");
     }
 
     std::string OfRelay() const {
@@ -57,7 +57,7 @@ private:
                 hasServer |= manager->IsConnected();
         if (!hasServer) return "NO CONNECTION to its server";
         const auto clients = Network().GetGroup(AllOf<NetworkClient, ClientTypeClient>()).size();
-        return Format("%zu of %d players", clients, CLIOptions::MaxClientsRelay());
+        return Format("players: %zu of %d", clients, CLIOptions::MaxClientsRelay());
     }
 
     double m_next = 0, m_nextWarning = SECONDS_TO_WARNING;

@@ -42,7 +42,7 @@ TEST(StateLine, TellsHowAServerIsAndWarnsWhileItIsNotSignedIn) {
     TestMatch match;
     match.LogIn(0, "ann");
     match.RunTicks(90);
-    EXPECT_EQ(manager.Newest(), "STATUS=1 players, no match");
+    EXPECT_EQ(manager.Newest(), "STATUS=players: 1, no match");
     EXPECT_FALSE(match.Log.Contains("isn't signed in"));
 
     const Replaced backend(DB::BackendOfProcess, DB::BackendAddress::Of("127.0.0.1:1"));
