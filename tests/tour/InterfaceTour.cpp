@@ -1,5 +1,7 @@
+#include "backend/users/Login.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
+#include "data/net/Connections.h"
 #include "engine/ui/Canvas.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -23,6 +25,20 @@ TEST_F(Tour, TellsThatTheAccountPlaysOnAnotherDevice) {
     WAIT(Online, Shows("This account already plays on another device. You get in as soon as it has left."));
     RunTicks(30);
     Stop("plays-elsewhere");
+}
+
+TEST_F(Tour, TellsThatTheServerIsFullOrHasAnotherVersion) {
+    Online.AddClient();
+    Client().network.ReplaceUnique<Networking::LastConnectionError>({Networking::EConnectionErrorType::Full, 1e6f});
+    WAIT(Online, Shows("This server is full. You get in as soon as somebody leaves."));
+    RunTicks(30);
+    Stop("server-full");
+
+    Client().State<Users::LoginNews>() = {.OtherVersionUntil = Engine::GameTime() + 60, .Server = EWireAge::Older};
+    WAIT(Online, Shows("This server runs an older version of the game than yours. Ask its owner to install the newest "
+                       "one."));
+    RunTicks(30);
+    Stop("server-too-old");
 }
 
 TEST_F(Tour, ThroughTheSettings) {

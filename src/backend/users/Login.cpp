@@ -107,8 +107,10 @@ struct LoginQuestionHandler : CommandHandler<LoginQuestion> {
         auto& news = Role().State<LoginNews>();
         news.Question = p_question.Value;
         news.ServerKey = View(p_question.ServerKey);
-        news.Server = AgeOf(p_question.Wire);
-        if (news.Server != EWireAge::Same) news.OtherVersionUntil = Engine::GameTime() + LoginNews::SECONDS_TO_NEXT;
+        const EWireAge age = AgeOf(p_question.Wire);
+        if (age == EWireAge::Same) return;
+        news.Server = age;
+        news.OtherVersionUntil = Engine::GameTime() + LoginNews::SECONDS_TO_NEXT;
     }
 };
 
