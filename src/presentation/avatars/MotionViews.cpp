@@ -18,15 +18,12 @@ namespace Drovix::Avatars {
 using Transforms::Rotation;
 
 /// Turns the avatar's own object.
-class AvatarRotationView final : public ViewOf<GameEntity, Rotation, AvatarRotation> {
-    void OnChanged(GameEntity&, const Rotation&) override { Show(); }
-    void OnChanged(GameEntity&, const AvatarRotation&) override { Show(); }
-    // This runs in each frame, because a player's pitch is on its head, and this view doesn't hear of changes there.
-    void OnUpdate() override { Show(); }
-
+class AvatarRotationView final : public ViewOf<GameEntity> {
     static float Wrapped(float p_degrees) { return std::remainder(p_degrees, 360.f); }
 
-    void Show() {
+    // In each frame, since turns are shown between ticks. So it needn't hear of changes: hundreds of players turn in
+    // every tick.
+    void OnUpdate() override {
         auto* animator = IsLinked() ? m_avatarAnimator.Get() : nullptr;
         if (!animator || !Entity().Has<Rotation>()) return;
         const auto* mode = Entity().TryGet<AvatarRotation>();
