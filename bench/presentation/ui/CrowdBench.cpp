@@ -47,7 +47,7 @@ void FramesBeforeACrowd(benchmark::State& p_state) {
     for (const Engine::VisibleText& text : Engine::VisibleTexts()) names += text.Text.starts_with("Player ");
     p_state.counters["names"] = names;
 }
-BENCHMARK(FramesBeforeACrowd)->Arg(50)->Arg(100)->Arg(200)->ArgName("players")->Unit(benchmark::kMillisecond);
+BENCHMARK(FramesBeforeACrowd)->Arg(50)->Arg(100)->Arg(200)->Arg(500)->ArgName("players")->Unit(benchmark::kMillisecond);
 
 }
 }

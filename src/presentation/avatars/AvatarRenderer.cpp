@@ -95,8 +95,8 @@ void AvatarRenderer::Clear() {
 void AvatarRenderer::Start(Request p_request) { m_pending.Start(Build(std::move(p_request))); }
 
 Engine::Routine AvatarRenderer::Build(Request p_request) {
-    // A body takes 0.1 ms, and its clothes 1 ms.
-    static Turns s_bodies(20), s_clothes(3);
+    // In a crowd that is new to the memory, a body takes up to 0.5 ms, and its clothes up to 1.5 ms.
+    static Turns s_bodies(10), s_clothes(3);
     // The old body stays until the new one is ready, so that the avatar doesn't flicker when the player tries on an
     // item.
     for (bool isLoaded = false;; co_await Engine::NextFrame()) {

@@ -56,14 +56,20 @@ namespace Drovix::Animations {
 
 /// Motion changes only in ticks, so the animation follows it smoothly.
 class MotionView final : public ViewOf<GameEntity> {
-    static constexpr float FOLLOWING = 5;  ///< shares of the difference a second
+    static constexpr float FOLLOWING = 5;     ///< shares of the difference a second
+    static constexpr float UNSEEN = 0.0001f;  ///< metres a tick
 
     void OnUpdate() override {
-        CharacterAnimator* animator = IsLinked() ? AnimatorOf(Owner()) : nullptr;
+        CharacterAnimator* animator = IsLinked() && m_container ? m_container->GetCharacterAnimator() : nullptr;
         if (!animator) return;
         const Vector3 target = Entity().Has<Motion>() ? Entity().Get<Motion>().Value : Vector3{};
-        animator->SetMotion(Lerp(animator->GetMotion(), target, Engine::FrameSeconds() * FOLLOWING));
+        const Vector3 now = animator->GetMotion();
+        if (now == target) return;
+        const bool isThere = Distance(now, target) < UNSEEN;
+        animator->SetMotion(isThere ? target : Lerp(now, target, Engine::FrameSeconds() * FOLLOWING));
     }
+
+    OptionalPart<IAnimatorContainer> m_container{*this};
 };
 
 struct FootstepSettings {
