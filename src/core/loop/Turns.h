@@ -1,6 +1,7 @@
 // For work that many want at once, such as showing each player of a crowd: everybody gets a turn, a few in each frame.
 #pragma once
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -11,7 +12,7 @@ namespace Drovix {
 /// Main thread only.
 class Turns {
 public:
-    explicit Turns(size_t p_perFrame) : m_perFrame(p_perFrame) {}
+    explicit Turns(float p_perSecond) : m_perSecond(p_perSecond) {}
 
     /// Ask in each frame until it is true. The nearest of those who asked in the last frame come first. Whoever finds
     /// nobody waiting comes at once.
@@ -28,15 +29,18 @@ public:
 
 private:
     void ChooseNext() {
-        const size_t count = std::min(m_perFrame, m_waiting.size());
+        constexpr float LONGEST_FRAME = 0.1f;  // after a longer one, the next would be long too
+        const float seconds = std::min(Engine::FrameSeconds(), LONGEST_FRAME);
+        const auto turns = static_cast<size_t>(std::max(std::round(m_perSecond * seconds), 1.0f));
+        const size_t count = std::min(turns, m_waiting.size());
         std::ranges::partial_sort(m_waiting, m_waiting.begin() + count);
         m_next.clear();
         for (size_t i = 0; i < count; ++i) m_next.push_back(m_waiting[i].second);
-        m_free = m_perFrame - count;
+        m_free = turns - count;
         m_waiting.clear();
     }
 
-    const size_t m_perFrame;
+    const float m_perSecond;
     std::vector<std::pair<float, const void*>> m_waiting;
     std::vector<const void*> m_next;
     size_t m_free = 0;
