@@ -63,7 +63,6 @@ private:
     /// A convex collider, or a triangle of a mesh. Places count from m_start.
     struct Piece {
         const ColliderPlace* Collider;
-        Box Around;  // with the gap that the walker keeps
         std::optional<Engine::Pillar> Pillar = {};
         Triangle Corners = {};
     };
@@ -101,6 +100,8 @@ private:
     Box m_known;              // all colliders in this box are among the pieces
     // These lists keep their memory: each walk looks some ten times at the same few things.
     static inline std::vector<Piece> s_pieces;
+    // Of each piece, with the gap that the walker keeps. Most pieces are too far away, so these stand close together.
+    static inline std::vector<Box> s_around;
     static inline std::vector<Triangle> s_triangles;
 };
 
@@ -120,6 +121,7 @@ void Walk::LookAround(const Box& p_box) {
     // A millimetre less than the gap: otherwise each step over level ground would look at all triangles below the feet.
     const btVector3 nearlyGap = btVector3(1, 1, 1) * (m_skin - 0.001f);
     s_pieces.clear();
+    s_around.clear();
     const auto note = [&](const Collider& p_collider) {
         if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
         if (p_collider.Owner().IsBelow(m_walker)) return;
@@ -127,8 +129,8 @@ void Walk::LookAround(const Box& p_box) {
         if (!place.Triangles) {
             Box around;
             place.Shape->getAabb(place.Pose, around.Low, around.High);
-            s_pieces.push_back(
-                {&place, Box{around.Low - m_start, around.High - m_start}.Grown(gap), PillarOf(place, m_start)});
+            s_pieces.push_back({&place, PillarOf(place, m_start)});
+            s_around.push_back(Box{around.Low - m_start, around.High - m_start}.Grown(gap));
             return;
         }
         s_triangles.clear();
@@ -140,7 +142,8 @@ void Walk::LookAround(const Box& p_box) {
                 around.Low.setMin(corner);
                 around.High.setMax(corner);
             }
-            s_pieces.push_back({&place, around.Grown(nearlyGap), {}, triangle});
+            s_pieces.push_back({&place, {}, triangle});
+            s_around.push_back(around.Grown(nearlyGap));
         }
     };
     NearColliders(note).FindIn(m_world, center, halfSize);
@@ -150,9 +153,7 @@ std::optional<Impact> Walk::CastAt(const Piece& p_piece, const Mover& p_mover, f
     if (p_piece.Collider->Triangles) return CastAtTriangle(p_piece.Corners, m_start, p_mover, p_length, p_gap);
     if (!p_piece.Pillar) return CastShape(*p_piece.Collider, p_mover, p_length, p_gap);
     const Pillar self{Center - m_start, m_radius, m_capsule.getHalfHeight()};
-    auto impact = CastAtPillar(*p_piece.Pillar, self, p_mover.Direction, p_length, p_gap);
-    if (impact) impact->Point += m_start;
-    return impact;
+    return CastAtPillar(*p_piece.Pillar, self, p_mover.Direction, p_length, p_gap);
 }
 
 std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_length, float p_gap) {
@@ -161,8 +162,9 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
     const btTransform pose(btMatrix3x3::getIdentity(), Center);
     const Mover mover{m_capsule, m_radius, HalfSize(), pose, p_direction};
     std::optional<Obstacle> nearest;
-    for (const Piece& piece : s_pieces) {
-        if (!piece.Around.Meets(way)) continue;
+    for (size_t i = 0; i < s_pieces.size(); ++i) {
+        if (!s_around[i].Meets(way)) continue;
+        const Piece& piece = s_pieces[i];
         const auto impact = CastAt(piece, mover, nearest ? std::max(nearest->Distance, 0.f) : p_length, p_gap);
         // A collider doesn't hold the capsule back when their cores overlap, nor when the capsule leaves it or moves
         // along it.
@@ -170,6 +172,7 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
         if (p_length > 0 && impact->IsOverlap && impact->Normal.dot(p_direction) > -0.01f) continue;
         if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, &piece};
     }
+    if (nearest && nearest->Of->Pillar) nearest->Point += m_start;  // a pillar counts from there
     return nearest;
 }
 

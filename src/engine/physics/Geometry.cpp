@@ -256,16 +256,19 @@ std::optional<Impact> CastAtPillar(const Pillar& p_pillar, const Pillar& p_mover
     const btVector3 from = p_mover.Center - p_pillar.Center;
     const btVector3 between = from - btVector3(0, std::clamp(from.y(), -halfHeight, halfHeight), 0);
     const float distance = between.length(), room = distance - radii;
+    if (room > p_length + p_gap + TOUCHING) return std::nullopt;
     if (distance < TOUCHING) return Impact{-radii, p_mover.Center, {0, 0, 0}, true};
     const auto impactAt = [&](float p_distance, const btVector3& p_normal) {
         const float y = std::clamp(from.y() + p_direction.y() * p_distance, -p_pillar.HalfHeight, p_pillar.HalfHeight);
         return Impact{p_distance, p_pillar.Center + btVector3(0, y, 0) + p_normal * p_pillar.Radius, p_normal};
     };
-    Impact impact = impactAt(std::min(room, 0.f), between / distance);
-    impact.IsOverlap = room <= 0;
-    if (impact.IsOverlap) return impact;
-    if (!IsApproach(p_direction, impact.Normal, p_gap)) return std::nullopt;
-    if (room <= p_gap + TOUCHING) return impact;
+    const btVector3 normal = between / distance;
+    if (room > 0 && !IsApproach(p_direction, normal, p_gap)) return std::nullopt;
+    if (room <= p_gap + TOUCHING) {
+        Impact impact = impactAt(std::min(room, 0.f), normal);
+        impact.IsOverlap = room <= 0;
+        return impact;
+    }
     const auto hit = CastRayAtCapsule(from, p_direction, radii + p_gap, halfHeight);
     if (!hit || hit->Distance > p_length || !IsApproach(p_direction, hit->Normal, p_gap)) return std::nullopt;
     return impactAt(hit->Distance, hit->Normal);

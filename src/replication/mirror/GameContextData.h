@@ -40,6 +40,9 @@ struct MirroredEntity {
     Networking::Snapshots::EWatched WatchedAs = {};
 
     Engine::PooledVector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
+    /// In the mirror of the snapshots: the `TickForWatchers` of each component. They stand together because each client
+    /// looks for the few new ones among all components of all entities that it sees.
+    Engine::PooledVector<uint32_t> TicksForWatchers;
 
     bool Has(ComponentNumber p_number) const {
         const auto found = std::ranges::lower_bound(Components, p_number, {}, &MirroredComponent::Number);

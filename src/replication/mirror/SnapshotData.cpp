@@ -66,9 +66,11 @@ void SnapshotData::EncodeChanges() {
             MirroredEntity& entity = m_entities[p_place];
             NoteKind(entity);
             entity.TickForWatchers = 0;
+            entity.TicksForWatchers.clear();
             for (MirroredComponent& component : entity.Components) {
                 Encode(component, entity.WatchedAs);
-                entity.TickForWatchers = std::max(entity.TickForWatchers, component.TickForWatchers());
+                entity.TicksForWatchers.push_back(component.TickForWatchers());
+                entity.TickForWatchers = std::max(entity.TickForWatchers, entity.TicksForWatchers.back());
             }
         });
     }

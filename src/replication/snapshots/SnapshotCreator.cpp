@@ -1,5 +1,7 @@
 // Servers and relays send each connection its view of the game. The main thread updates the mirror, and decides which
 // connections get a snapshot. Workers filter, compare, compress and send. They read only the mirror.
+#include <algorithm>
+#include <thread>
 #include <unordered_map>
 
 #include "core/base/JDebug.h"
@@ -39,7 +41,7 @@ struct SnapshotCreator final : DrovGroupThreadedSystem<NetworkEntity, SnapshotCr
               .Whom = AllOf<NetworkClient>().AnyOf<ClientTypeClient, ClientTypeRelay>().NoneOf<IndirectConnection>(),
               .Process = &Process,
               .Name = "snapshots",
-              .MaxThreads = 2,
+              .MaxThreads = std::max(2u, std::thread::hardware_concurrency() / 2),
               .WaitTasksBeforeNew = true,
               .MaxSyncWait = {},
           }) {}

@@ -57,10 +57,6 @@ std::string_view SnapshotDiffFilter::Share::BytesOf(const MirroredComponent& p_c
     return IsExact || !p_component.ForWatchers ? p_component.Encoded : p_component.ForWatchers->Encoded;
 }
 
-uint32_t SnapshotDiffFilter::Share::TickOf(const MirroredComponent& p_component) const {
-    return IsExact ? p_component.ModificationTick : p_component.TickForWatchers();
-}
-
 void SnapshotDiffFilter::WriteWhole(const MirroredEntity& p_entity, const Share& p_share) {
     for (const MirroredComponent& component : p_entity.Components)
         if (component.Value && p_share.Components[component.Number]) m_writer.Add(p_share.BytesOf(component));
@@ -72,10 +68,14 @@ void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Shar
     // A client that has stopped predicting the entity still has components that watchers never get. They must be
     // removed.
     const bool hasNewWatcher = !p_share.IsExact && p_entity.PredictorTick > p_refTick;
-    for (const MirroredComponent& component : p_entity.Components)
-        if ((p_share.TickOf(component) > p_refTick && !component.Value) ||
-            (hasNewWatcher && IsForPredictorOnly(component.Number)))
-            removed.Indices.Add(component.Number);
+    const auto isNew = [&](size_t p_index) {
+        return (p_share.IsExact ? p_entity.Components[p_index].ModificationTick : p_entity.TicksForWatchers[p_index]) >
+               p_refTick;
+    };
+    for (size_t i = 0; i < p_entity.Components.size(); ++i)
+        if ((isNew(i) && !p_entity.Components[i].Value) ||
+            (hasNewWatcher && IsForPredictorOnly(p_entity.Components[i].Number)))
+            removed.Indices.Add(p_entity.Components[i].Number);
 
     // The list of removed components is a component itself, and stands at its own number among the others.
     bool isListDue = !removed.Indices.empty();
@@ -83,9 +83,10 @@ void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Shar
         if (std::exchange(isListDue, false))
             m_writer.Add(Binary::EncodeComponent(REMOVED, MakeComponent(std::move(removed))));
     };
-    for (const MirroredComponent& component : p_entity.Components) {
-        if (!component.Value || p_share.TickOf(component) <= p_refTick || !p_share.Components[component.Number])
-            continue;
+    for (size_t i = 0; i < p_entity.Components.size(); ++i) {
+        if (!isNew(i)) continue;
+        const MirroredComponent& component = p_entity.Components[i];
+        if (!component.Value || !p_share.Components[component.Number]) continue;
         if (component.Number > REMOVED) writeList();
         m_writer.Add(p_share.BytesOf(component));
     }

@@ -27,7 +27,6 @@ private:
         bool IsExact;
 
         std::string_view BytesOf(const Drovix::Serialization::MirroredComponent& p_component) const;
-        uint32_t TickOf(const Drovix::Serialization::MirroredComponent& p_component) const;
     };
     void ListEntities(const SnapshotData& p_mirror, const Request& p_request);
     void WriteWhole(const Drovix::Serialization::MirroredEntity& p_entity, const Share& p_share);
