@@ -147,16 +147,28 @@ static bool IsMounted(const path& p_file) {
 
 /// Until the whole content is there, the file begins with a zero byte, so that nobody takes a mixture of old and new
 /// for a good file.
+static bool Overwrite(int p_file, std::string_view p_content) {
+    const auto size = static_cast<off_t>(p_content.size());
+    if (size == 0) return ftruncate(p_file, 0) == 0 && fsync(p_file) == 0;
+    return WriteAt(p_file, {"", 1}, 0) && fsync(p_file) == 0 && WriteAt(p_file, p_content.substr(1), 1) &&
+           ftruncate(p_file, size) == 0 && fsync(p_file) == 0 && WriteAt(p_file, p_content.substr(0, 1), 0) &&
+           fsync(p_file) == 0;
+}
+
 static bool WriteInPlace(const path& p_file, std::string_view p_content) {
+    const std::string before = ReadDeviceFile(p_file).value_or("");
     const OpenFile file(open(p_file.c_str(), O_WRONLY | O_CLOEXEC));
     if (file.Number < 0) return false;
-    const auto size = static_cast<off_t>(p_content.size());
-    if (size == 0) return ftruncate(file.Number, 0) == 0 && fsync(file.Number) == 0;
-    // A full disk is noticed before anything has changed.
-    if (fallocate(file.Number, FALLOC_FL_KEEP_SIZE, 0, size) != 0 && errno != EOPNOTSUPP) return false;
-    return WriteAt(file.Number, {"", 1}, 0) && fsync(file.Number) == 0 &&
-           WriteAt(file.Number, p_content.substr(1), 1) && ftruncate(file.Number, size) == 0 &&
-           fsync(file.Number) == 0 && WriteAt(file.Number, p_content.substr(0, 1), 0) && fsync(file.Number) == 0;
+    // Most file systems notice a full disk here, before anything has changed.
+    if (!p_content.empty() &&
+        fallocate(file.Number, FALLOC_FL_KEEP_SIZE, 0, static_cast<off_t>(p_content.size())) != 0 &&
+        errno != EOPNOTSUPP)
+        return false;
+    if (Overwrite(file.Number, p_content)) return true;
+    const int reason = errno;
+    Overwrite(file.Number, before);  // for which there is room
+    errno = reason;
+    return false;
 }
 
 void WriteDeviceFile(const path& p_file, std::string_view p_content) {

@@ -2,7 +2,9 @@
 
 #include <fcntl.h>
 #include <sched.h>
+#include <signal.h>
 #include <sys/mount.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -285,7 +287,7 @@ TEST_F(WorldBackupTest, ASymbolicLinkStaysAndTheFileBehindItIsWritten) {
 /// As into a container. Runs its body in a process that may mount, if the machine allows that.
 TEST_F(WorldBackupTest, AFileThatIsMountedByItselfIsWrittenInPlace) {
     const fs::path source = Folder / "volume.json";
-    const auto inContainer = [&](const char* p_old, const std::string& p_new) {
+    const auto inContainer = [&](const std::string& p_old, const std::string& p_new, rlim_t p_room = RLIM_INFINITY) {
         WriteDeviceFile(source, p_old);
         const pid_t child = fork();
         if (child != 0) {
@@ -295,6 +297,9 @@ TEST_F(WorldBackupTest, AFileThatIsMountedByItselfIsWrittenInPlace) {
         }
         if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0 || mount(source.c_str(), File.c_str(), nullptr, MS_BIND, nullptr))
             _exit(2);
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit room{p_room, p_room};
+        setrlimit(RLIMIT_FSIZE, &room);
         try {
             WriteDeviceFile(File, p_new);
         } catch (const std::exception&) {
@@ -309,6 +314,8 @@ TEST_F(WorldBackupTest, AFileThatIsMountedByItselfIsWrittenInPlace) {
         EXPECT_EQ(ReadDeviceFile(source), "the new world");
         EXPECT_FALSE(fs::exists(PartOf(File)));
     }
+    EXPECT_EQ(inContainer("the old world", "a new world that is too large", 20), 1);
+    EXPECT_EQ(ReadDeviceFile(source), "the old world") << "a full disk must cost nothing";
 }
 
 TEST_F(WorldBackupTest, AWriteThatFailsIsReportedAndTheNextIsTried) {
