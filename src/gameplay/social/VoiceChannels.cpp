@@ -57,7 +57,6 @@ struct VoiceChatChannelInfosCreator : DelayedInitSystem {
                Game().Is<Factions::FactionSpawned>();
     }
     void Setup() override {
-        if (!Game().GetGroup(AllOf<VoiceChatChannelInfo>()).empty()) return;
         std::vector<uint32_t> factions;
         for (const GameEntity& faction : Game().GetGroup(AllOf<Factions::Faction>())) factions.push_back(IdOf(faction));
         m_routine.Start(CreateAll(factions, Config().Unique<VoiceConfigComponent>().ChannelInfoTemplates));
@@ -65,14 +64,26 @@ struct VoiceChatChannelInfosCreator : DelayedInitSystem {
 
 private:
     /// Channels are created one after the other: each has the name of its template until it is renamed, and no two
-    /// channels may have the same name.
+    /// channels may have the same name. The last backup may have some of them, if its server ended early.
     Engine::Routine CreateAll(std::vector<uint32_t> p_factions, std::vector<AssetReference> p_templates) {
         for (const uint32_t faction : p_factions)
-            for (const AssetReference& channel : p_templates) co_await Create(faction, channel);
+            for (const AssetReference& channel : p_templates)
+                if (!IsRestored(faction, channel)) co_await Create(faction, channel);
+    }
+
+    bool IsRestored(uint32_t p_faction, const AssetReference& p_template) const {
+        using Templates::EntityTemplateInstance;
+        for (const GameEntity& channel :
+             Game().GetGroup(AllOf<VoiceChatChannelInfo, FactionRef, EntityTemplateInstance>()))
+            if (channel.Get<FactionRef>().FactionId == p_faction &&
+                channel.Get<EntityTemplateInstance>().Id == p_template.RuntimeKey())
+                return true;
+        return false;
     }
 
     Engine::Routine Create(uint32_t p_faction, AssetReference p_template) {
         const EntityHandle<GameEntity> handle(AddEntityTemplateInstance(Game().CreateEntity(), p_template));
+        handle.Get()->Set<ExcludeFromBackup>(true);  // until it has its own name
         const double limit = Engine::GameTime() + PATIENCE;
         while (handle && !handle.Get()->Has<VoiceChatChannelInfo>() && Engine::GameTime() < limit)
             co_await Engine::NextFrame();
@@ -86,6 +97,7 @@ private:
             p_info.ChannelName = m_identifier + "_" + std::to_string(p_faction) + "_" + p_info.ChannelName.value_or("");
         });
         channel->Add<FactionRef>({p_faction});
+        channel->Set<ExcludeFromBackup>(false);
     }
 
     const std::string m_identifier = Guid::New().ToText();

@@ -3,11 +3,14 @@
 #include "core/device/DeviceFile.h"
 #include "core/life/TimeHelpers.h"
 #include "core/types/TypeTable.h"
+#include "data/audio/Voice.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Weapons.h"
 #include "data/meta/Cards.h"
+#include "data/world/Worlds.h"
+#include "gameplay/social/VoiceService.h"
 #include "tests/gameplay/ai/TestArena.h"
 #include "tests/support/TestFolder.h"
 
@@ -177,6 +180,27 @@ TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
     for (const Engine::LogLine& line : after.Match.Log.Lines()) lines += line.Text.find("Musket") != line.Text.npos;
     EXPECT_EQ(lines, 1);
     EXPECT_EQ(after.Match.Errors(), "");
+}
+
+TEST_F(Restart, AServerThatEndedEarlyMakesTheVoiceChannelsThatItStillLacks) {
+    using Audio::Voice::VoiceChatChannelInfo;
+    const Replaced voice(Audio::Voice::VoiceServiceOfProcess, {{"test:1", "a key"}});
+    std::set<std::string> names;
+    for (const size_t count : {1, 4, 6, 6}) {
+        TestMatch match({ETarget::Server});
+        match.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
+        const auto whole = match.Server().game.GetGroup(AllOf<VoiceChatChannelInfo, Factions::FactionRef>());
+        EXPECT_TRUE(match.RunUntil([&] { return whole.size() >= count; })) << whole.size() << " of " << count;
+        match.RunTicks(count == 6 ? 60 : 3);  // the next one is being made
+        std::set<std::string> now;
+        for (const GameEntity& channel : whole) now.insert(*channel.Get<VoiceChatChannelInfo>().ChannelName);
+        EXPECT_TRUE(std::ranges::includes(now, names)) << "those of the backup stay";
+        names = now;
+        if (count == 6) {
+            EXPECT_EQ(match.Server().game.GetGroup(AllOf<VoiceChatChannelInfo>()).size(), 6u);
+        }
+        EXPECT_EQ(match.Errors(), "");
+    }
 }
 
 }
