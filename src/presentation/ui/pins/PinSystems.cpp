@@ -4,6 +4,7 @@
 
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -124,6 +125,10 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
                Cameras::PlayerCamera::Instance && OwnBody();
     }
     void Update(UIEntity& p_pin) {
+        if (!IsItsTurn(p_pin)) {
+            p_pin.Set<PinVisible>(IsDisplayed(&p_pin));
+            return;
+        }
         const Vector3 eyes = Cameras::PlayerCamera::Instance->Owner().WorldPosition();
         const Vector3 way = p_pin.Get<WorldPosition>().Value - eyes;
         const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
@@ -135,6 +140,13 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
     }
 
 private:
+    /// A crowd has hundreds of names, and rays are slow: each name looks for obstacles in every third tick, and stays
+    /// as it is until then.
+    bool IsItsTurn(const UIEntity& p_pin) {
+        constexpr uint32_t PERIOD_TICKS = 3;
+        const uint32_t tick = Game().Unique<Times::LocalTick>().Current;
+        return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % PERIOD_TICKS == 0;
+    }
     const Engine::Object* OwnBody() const {
         const GameEntity* player = LocalPlayerOf(Game());
         const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
