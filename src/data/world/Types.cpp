@@ -4,6 +4,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
+#include "data/world/LastTeam.h"
 #include "data/world/Logins.h"
 #include "data/world/Matchmaking.h"
 #include "data/world/Moderation.h"
@@ -45,7 +46,7 @@ void AddWorldTypes(TypeTable& p_types) {
     }
     {
         using namespace Teams;
-        p_types.Add<Team, TeamPlayerData, TeamPlayers, TeamRef, TeamNameRef, LookingForTeammates,
+        p_types.Add<Team, TeamPlayerData, TeamPlayers, TeamRef, TeamNameRef, LastTeam, LookingForTeammates,
                     PendingJoinTeamRequest, PlayerInvitation, TeamConfigComponent>();
     }
     {

@@ -12,6 +12,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
+#include "data/world/LastTeam.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
@@ -153,6 +154,46 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
     }
 };
 
+/// Whoever leaves a match also leaves the team. So this notes with whom a player has played.
+struct LastTeamNoter : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef, Episodes::InExploration, Authority>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity& p_player) {
+        if (const auto* team = p_player.TryGet<TeamNameRef>()) p_player.Replace<LastTeam>({team->TeamName});
+    }
+};
+
+/// Invites friends into one team again as they come back from a match.
+struct FriendsReuniter : DrovSystem {
+    static constexpr auto Whom = AllOf<LastTeam, TeamRef, UserRef, Authority>().NoneOf<Episodes::InExploration>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Initialize() { m_back = Game().GetGroup(Whom); }
+    void Update(GameEntity& p_player) {
+        for (const GameEntity& mate : m_back) {
+            if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
+            if (!IsAlone(p_player))
+                Invite(p_player, mate);
+            else
+                Invite(mate, p_player);
+            // Otherwise, leaving the team later would bring the next invitation.
+            return p_player.Remove<LastTeam>();
+        }
+    }
+
+private:
+    bool IsAlone(const GameEntity& p_player) const {
+        const GameEntity* team = TeamOf(Game(), p_player);
+        return IsOfPlayers(team) && MembersOf(*team) == 1;
+    }
+    void Invite(const GameEntity& p_host, const GameEntity& p_guest) {
+        if (p_host.Get<TeamRef>().TeamId != p_guest.Get<TeamRef>().TeamId && IsAlone(p_guest))
+            CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
+    }
+
+    GroupOf<In::Game> m_back;
+};
+
 struct AcceptPlayerInvitationHandler : ATeamHandler<AcceptPlayerInvitation> {
     void Handle(const AcceptPlayerInvitation&, const Command& p_command) override {
         if (const auto team = EndInvitation(Game(), p_command.Target()))
@@ -219,6 +260,8 @@ SCHEDULED(Teams::AcceptJoinTeamRequestHandler)
 SCHEDULED(Teams::RefuseJoinTeamRequestHandler)
 SCHEDULED(Teams::PendingJoinTeamRequestTimerOut)
 SCHEDULED(Teams::InvitePlayerHandler)
+SCHEDULED(Teams::LastTeamNoter)
+SCHEDULED(Teams::FriendsReuniter)
 SCHEDULED(Teams::AcceptPlayerInvitationHandler)
 SCHEDULED(Teams::RefusePlayerInvitationHandler)
 SCHEDULED(Teams::LeaveTeamHandler)

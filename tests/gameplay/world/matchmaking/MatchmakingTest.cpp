@@ -90,6 +90,28 @@ TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNo
     EXPECT_EQ(Session(), (Names{"user0", "user1"}));
 }
 
+TEST_F(LocalLine, TheFirstFriendWhoIsBackInvitesTheOthersAgainButNoStranger) {
+    Join(1, 0);
+    Join(2, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1", "user2", "user3"});
+    Players.Match.RunTicks(10);
+    for (const char* user : {"user3", "user1", "user0", "user2"}) {
+        EXPECT_EQ(Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()).size(), 0u) << "before " << user;
+        CreateCommand<Inputs::LeaveSession>(Server, {user});
+        Players.Match.RunTicks(10);
+        const GameEntity* player = Server.game.Find<Indices::PlayerByUser>(user);
+        if (Server.game.Find<Indices::PlayerInvitation>(IdOf(*player)))
+            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Server, {}, IdOf(*player));
+        Players.Match.RunTicks(10);
+    }
+    const uint32_t team = Players.OnServer(1).Get<Teams::TeamRef>().TeamId;
+    EXPECT_EQ(Players.OnServer(0).Get<Teams::TeamRef>().TeamId, team);
+    EXPECT_EQ(Players.OnServer(2).Get<Teams::TeamRef>().TeamId, team);
+    EXPECT_NE(Players.OnServer(3).Get<Teams::TeamRef>().TeamId, team);
+    EXPECT_EQ(Players.Match.Errors(), "");
+}
+
 TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatch) {
     Join(1, 0);
     Players.OnServer(1).Set<Moderation::Banned>(true);
