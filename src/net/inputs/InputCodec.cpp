@@ -10,9 +10,14 @@ namespace Drovix::Networking {
 
 namespace {
 
+template <class TException = InputRefused>
 [[noreturn]] void Refuse(uint16_t p_key, const std::string& p_why) {
     const TypeRecord* type = AllTypes().FindKey(p_key);
-    throw InputRefused((type ? std::string(type->Name) : Format("Data key %d", p_key)) + " " + p_why);
+    throw TException((type ? std::string(type->Name) : Format("Data key %d", p_key)) + " " + p_why);
+}
+
+[[noreturn]] void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why) {
+    Refuse(p_key, p_why + Format(" (ClientID=%d)", p_origin.ClientId));
 }
 
 bool IsFinite(const TypeInfo& p_type, const void* p_value) {
@@ -57,8 +62,8 @@ size_t MemoryBehind(const TypeInfo& p_type, const void* p_value) {
 
 }
 
-void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why) {
-    Refuse(p_key, p_why + Format(" (ClientID=%d)", p_origin.ClientId));
+void RefuseAnother(InputOrigin p_origin, uint16_t p_key, const std::string& p_why) {
+    Refuse<TooManyInputs>(p_key, p_why + Format(" (ClientID=%d)", p_origin.ClientId));
 }
 
 const InputContract& ContractOf(uint16_t p_key) {

@@ -24,9 +24,15 @@ const InputContract& ContractOf(uint16_t p_key);
 /// False for a client without the rights, whose input is ignored: an honest one plays on while its login is confirmed.
 /// Throws InputRefused for what no client or no such role may send, and for a body that is too large.
 [[nodiscard]] bool CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize);
-[[noreturn]] void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why);
 
-/// A client has sent more than it may, and loses its connection.
+/// More inputs have come at once than anybody reads, so this one gets lost. That is no error: after a stall of the
+/// network or of this machine, those of an honest client come all together.
+class TooManyInputs : public InputRefused {
+    using InputRefused::InputRefused;
+};
+[[noreturn]] void RefuseAnother(InputOrigin p_origin, uint16_t p_key, const std::string& p_why);
+
+/// A client has sent more than any stall explains, and loses its connection.
 class BudgetExceeded : public InputRefused {
     using InputRefused::InputRefused;
 };

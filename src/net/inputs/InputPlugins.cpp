@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/base/Format.h"
+#include "core/base/JDebug.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
 #include "engine/Clock.h"
@@ -24,6 +25,8 @@ void AInputPlugin::InputReceived(Peer& p_peer, const Packet& p_packet) {
     } catch (const BudgetExceeded&) {
         PutOut(p_peer, *origin);
         throw;
+    } catch (const TooManyInputs& lost) {
+        JDebug::LogWarning(std::string("Input lost: ") + lost.what());
     }
 }
 
@@ -43,22 +46,20 @@ void InputFlows::Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes) {
     if (!p_origin.IsClient()) return;
     constexpr double BYTES_OF_USUAL_INPUT = 64;
     const double now = m_setup->Now(), amount = 1 + static_cast<double>(p_bytes) / BYTES_OF_USUAL_INPUT;
-    const bool isStranger = p_origin.Rights == ESender::Stranger;
-    const Pace pace = isStranger ? OF_STRANGER : OF_PLAYER;
-    if (p_origin.Relay == 0 ? !p_peer.Inputs.TryAdd(amount, pace, now)
-                            : !m_behindRelays.TryAdd(p_origin.ClientId, amount, pace, now))
+    if (p_origin.Relay == 0 ? !p_peer.Inputs.TryAdd(amount, OF_CLIENT, now)
+                            : !m_behindRelays.TryAdd(p_origin.ClientId, amount, OF_CLIENT, now))
         throw BudgetExceeded(Format("More inputs than a player can make (ClientID=%d)", p_origin.ClientId));
-    if (isStranger && !m_strangers.TryAdd(p_origin.ClientId, amount, HEARD_OF_STRANGER, now))
-        throw InputRefused(Format("More inputs than a login takes (ClientID=%d)", p_origin.ClientId));
+    if (p_origin.Rights == ESender::Stranger && !m_strangers.TryAdd(p_origin.ClientId, amount, HEARD_OF_STRANGER, now))
+        throw TooManyInputs(Format("More inputs than a login takes (ClientID=%d)", p_origin.ClientId));
 }
 
 void InputFlows::Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions) {
-    constexpr double TICKS_A_SECOND = 30, SECONDS_OF_A_STALL = OF_PLAYER.AtOnce / OF_PLAYER.ASecond;
+    constexpr double TICKS_A_SECOND = 30, SECONDS_OF_A_STALL = OF_CLIENT.AtOnce / OF_CLIENT.ASecond;
     const InputContract& contract = ContractOf(p_key);
     const double aSecond = TICKS_A_SECOND * contract.PerTick * p_repetitions / std::max<int>(contract.PauseTicks, 1);
     if (!m_types.TryAdd(ClientAndType(p_origin.ClientId, p_key), 1, {aSecond * SECONDS_OF_A_STALL, aSecond},
                         m_setup->Now()))
-        Refuse(p_origin, p_key, "comes too often");
+        RefuseAnother(p_origin, p_key, "comes too often");
 }
 
 void InputReceiver::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) {

@@ -36,19 +36,18 @@ private:
 /// Limits how many inputs each client sends in a second, repetitions included. After a stall many may come at once.
 class InputFlows {
 public:
-    /// A player makes some ten inputs in a tick. A large input counts as several.
-    static constexpr Pace OF_PLAYER = {3000, 900};
-    /// A client that logs in sends two or three inputs in a tick, and they count as ten.
-    static constexpr Pace OF_STRANGER = {900, 450};
+    /// A player makes some ten inputs in a tick, and a large input counts as several. So do the answers of a client
+    /// that logs in. All inputs of ten seconds may come at once: a connection doesn't live through a longer silence.
+    static constexpr Pace OF_CLIENT = {3000, 900};
     /// What a stranger sends beyond this gets lost: the server asks again. There is no common limit for an address, or
     /// one of its strangers could use it up. It only has so many connections.
     static constexpr Pace HEARD_OF_STRANGER = {150, 330};
 
     explicit InputFlows(Contexts& p_role);
 
-    /// Throws BudgetExceeded.
+    /// Throws BudgetExceeded or TooManyInputs.
     void Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes);
-    /// Of one type. Throws when it comes more often than its contract allows.
+    /// Of one type. Throws TooManyInputs when it comes more often than its contract allows.
     void Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions);
 
 private:

@@ -94,13 +94,13 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     if (!sentFor || m_frames.HasReceived(uniqueId)) return std::nullopt;
     const bool hasPause = p_origin.IsClient() && contract.PauseTicks > 0;
     const uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
-    if (tick > m_present + MAX_TICKS_AHEAD) Refuse(p_origin, p_header.DataKey, "comes too often");
+    if (tick > m_present + MAX_TICKS_AHEAD) RefuseAnother(p_origin, p_header.DataKey, "comes too often");
     if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
-        Refuse(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
+        RefuseAnother(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
     // A player makes some five inputs in a tick. After a stall, several dozen confirmations of snapshots come at once.
     constexpr uint32_t MAX_OF_ALL_TYPES = 64;
     if (p_origin.IsClient() && m_frames.Count(tick, ClientAndType(p_origin.ClientId, NO_DATA_KEY)) > MAX_OF_ALL_TYPES)
-        Refuse(p_origin, p_header.DataKey, "is one too many for its tick");
+        RefuseAnother(p_origin, p_header.DataKey, "is one too many for its tick");
     return tick - *sentFor;
 }
 

@@ -142,6 +142,42 @@ TEST(HostileClient, LosesItsConnectionAndNobodyElseDoes) {
     EXPECT_EQ(match.ClientId(2), neighbour);
 }
 
+TEST(LateClient, IsNotTakenForAHostileOne) {
+    using enum ETarget;
+    constexpr int TICKS_OF_STALL = 210;  // a connection doesn't live through more
+    TestMatch match({Server, Client, Client, Relay, Client, Client});
+    match.Connect();
+    for (const int player : {0, 2}) match.LogIn(player, "user" + std::to_string(player));
+    const auto ids = [&] {
+        return std::vector{match.ClientId(0), match.ClientId(1), match.ClientId(2), match.ClientId(3)};
+    };
+    const std::vector<uint16_t> before = ids();
+    const std::string errors = match.Errors();
+    const Heard<Users::LoginSignature> logins(match.Server());
+    const auto play = [&] {
+        for (const int player : {0, 2}) {
+            CreateInput<Controls::JoystickPosition>(match.Client(player), {{0, 1}});
+            CreateInput<Controls::Swipe>(match.Client(player), {{0.01f, 0}, true});
+            CreateInput<Controls::Jump>(match.Client(player));
+        }
+        for (const int stranger : {1, 3}) {
+            CreateInput<Users::LoginSignature>(match.Client(stranger), {std::string(200, 'S')});
+            CreateInput<Users::Login>(match.Client(stranger), {.UserID = std::string(200, 'U')});
+        }
+        match.RunTicks(1);
+    };
+    for (int left = TICKS_OF_STALL; left > 0; --left) {
+        match.Wires.Delay = left / 30.0;
+        play();
+    }
+    match.Wires.Delay = 0;
+    for (int i = 0; i < 30; ++i) play();
+    EXPECT_EQ(ids(), before);
+    EXPECT_EQ(match.Errors(), errors);
+    for (const int stranger : {1, 3})
+        EXPECT_GT(std::ranges::count(logins.Lines, before[stranger], &Heard<Users::LoginSignature>::Line::Source), 20);
+}
+
 TEST(HostileClient, KeepsNobodyOfItsAddressFromLoggingIn) {
     using Users::LoginSignature;
     constexpr int TICKS = 90;
@@ -173,7 +209,7 @@ TEST(HostileClient, KeepsNobodyElseFromBeingHeard) {
     match.RunTicks(10);
     EXPECT_EQ(std::ranges::count(jumps.Lines, match.ClientId(1), &Heard<Jump>::Line::Source), TICKS);
     EXPECT_LE(static_cast<double>(jumps.Lines.size()),
-              TICKS + InputFlows::OF_PLAYER.AtOnce + InputFlows::OF_PLAYER.ASecond * TICKS / 30);
+              TICKS + InputFlows::OF_CLIENT.AtOnce + InputFlows::OF_CLIENT.ASecond * TICKS / 30);
 }
 
 }
