@@ -137,6 +137,7 @@ void AudioClip::PoolDispose() {
     Stop();
     SetLoop(false);  // the clip will be used again, and must not loop then
     AttachToTransform(nullptr);
+    m_source->Clip.reset();  // the library may free a long sound then
     m_source->Owner().SetActive(false);
 }
 

@@ -39,6 +39,19 @@ Library& TheLibrary() {
     return library;
 }
 
+bool IsLong(const Sound& p_sound) {
+    constexpr float SECONDS = 5;
+    return p_sound.Asset.Recipe.Length > SECONDS;
+}
+
+/// True while no clip has it, and no worker.
+bool IsUnused(const std::shared_ptr<Engine::SoundSlot>& p_slot) { return p_slot.use_count() == 1; }
+
+void Load(const Sound& p_sound, size_t p_variant) {
+    TheLibrary().Workers.AddInput(
+        {*Assets::AllCatalogues().Find(p_sound.Key), static_cast<int32_t>(p_variant), p_sound.Variants[p_variant]});
+}
+
 /// Reads the file at once, because the caller needs the sound's group now. The files are small, and a client reads them
 /// when it starts.
 void Read(const std::string& p_key) {
@@ -57,9 +70,10 @@ void Read(const std::string& p_key) {
         }
         if (!entry || !IsSound(*entry)) throw ContentError("No catalogue has a sound \"" + p_key + "\"");
         Sound& sound = library.Sounds[p_key] = {p_key, Assets::ReadContentFile<EngineSoundAsset>(entry->File)};
-        for (int32_t variant = 0; variant < sound.Asset.Recipe.Variants; ++variant)
-            library.Workers.AddInput(
-                {*entry, variant, sound.Variants.emplace_back(std::make_shared<Engine::SoundSlot>())});
+        for (int32_t variant = 0; variant < sound.Asset.Recipe.Variants; ++variant) {
+            sound.Variants.push_back(std::make_shared<Engine::SoundSlot>());
+            if (!IsLong(sound)) Load(sound, variant);
+        }
     } catch (const ContentError& error) {
         JDebug::LogError(error.what());
         library.Sounds[p_key] = {p_key};
@@ -82,7 +96,11 @@ void Preload() {
 }
 
 void Update() {
-    for (const auto& made : TheLibrary().Workers.GetOuputs()) made->Input.Slot->Data = made->Output;
+    Library& library = TheLibrary();
+    for (const auto& made : library.Workers.GetOuputs()) made->Input.Slot->Data = made->Output;
+    for (const auto& [key, sound] : library.Sounds)
+        for (const auto& slot : sound.Variants)
+            if (IsLong(sound) && IsUnused(slot)) slot->Data.reset();
 }
 
 bool IsSound(const CatalogueEntry& p_entry) { return p_entry.Type == "EngineSoundAsset"; }
@@ -97,6 +115,17 @@ Engine::SoundData MakeSamples(const CatalogueEntry& p_sound, int32_t p_variant) 
     } catch (const Engine::SoundError& error) {
         Assets::RaiseIn(clip ? clip->File : p_sound.File, (clip ? "" : "Recipe.") + std::string(error.what()));
     }
+}
+
+}
+
+namespace Drovix::Audio {
+
+std::shared_ptr<const Engine::SoundSlot> Sound::NextVariant() const {
+    if (Variants.empty()) return nullptr;
+    const size_t next = ++LastVariant % Variants.size();
+    if (!Variants[next]->Data && SoundLibrary::IsUnused(Variants[next])) SoundLibrary::Load(*this, next);
+    return Variants[next];
 }
 
 }

@@ -55,6 +55,7 @@ protected:
             {"Condition": "GreaterEqual", "Value": 0.5}, {"Condition": "Less", "Value": 2}],
             "UserDataPitchCurve": {"keys": [{"time": 0, "value": 1}, {"time": 1, "value": 2}]})")}},
         {"Sour", {"EngineSoundAsset", R"({"Recipe": {"Length": 2, "Tracks": [{"Layers": [{}], "Notes": "C4 H4"}]}})"}},
+        {"Song", {"EngineSoundAsset", R"({"Recipe": {"Length": 6, "Layers": [{"From": 440}]}})"}},
         {"Recording", {"Ogg", Assets::ReadContentFile("tests/presentation/audio/LeftTone.ogg")}},
         {"Recorded", {"EngineSoundAsset", R"({"Clip": "Recording", "SpatialBlend": 0})"}},
         {"Fountain", {"Object", R"({"Components": {"PlaySoundOnEnable": {"SoundAsset": "Beep"}}})"}},
@@ -120,6 +121,21 @@ TEST_F(Sounds, OfRobotsThatCallTogetherPlayOneAfterTheOther) {
         for (int frame = 0; frame < 5; ++frame) RunFrame(0.1);
         EXPECT_EQ(playing(), expected);
         for (int frame = 0; frame < 5; ++frame) RunFrame(0.1);
+    }
+}
+
+TEST_F(Sounds, ThatAreLongTakeMemoryOnlyWhileTheyPlay) {
+    const Engine::SoundSlot& song = *SoundLibrary::Find("Song").Variants[0];
+    EXPECT_FALSE(song.Data);
+    for (int play = 0; play < 2; ++play) {
+        const auto clip = AudioManager::Play({"Song"});
+        RunFrame(0.1);
+        EXPECT_TRUE(clip->IsPlaying() && clip->IsReadyToPlay());
+        RunFrame(0.1);
+        EXPECT_TRUE(song.Data);
+        clip->Stop();
+        for (int frame = 0; frame < 3; ++frame) RunFrame(0.1);
+        EXPECT_FALSE(song.Data);
     }
 }
 
