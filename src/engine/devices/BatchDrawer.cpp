@@ -39,7 +39,10 @@ struct UploadedMesh {
 };
 
 const UploadedMesh& Uploaded(const RenderMesh& p_mesh) {
-    if (!p_mesh.OnDevice.Value) p_mesh.OnDevice.Value = std::make_shared<UploadedMesh>(p_mesh);
+    if (!p_mesh.OnDevice.Value) {
+        p_mesh.OnDevice.Value = std::make_shared<UploadedMesh>(p_mesh);
+        p_mesh.LeaveToDevice();
+    }
     return *static_cast<const UploadedMesh*>(p_mesh.OnDevice.Value.get());
 }
 

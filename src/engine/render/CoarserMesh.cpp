@@ -163,6 +163,8 @@ void RenderMesh::AddCoarser(bool p_hasNeighbours) {
             }
         }
     }
+    Vertices.shrink_to_fit();
+    Indices.shrink_to_fit();
 }
 
 }

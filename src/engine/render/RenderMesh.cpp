@@ -42,6 +42,12 @@ void RenderMesh::Finish() {
     Box = BoxAround(Vertices, Indices);
 }
 
+void RenderMesh::LeaveToDevice() const {
+    if (!Skin.empty() || !BlendShapes.empty()) return;
+    Vertices = {};
+    Indices = {};
+}
+
 template <class T>
 static int32_t IndexOfName(const std::vector<T>& p_all, std::string_view p_name) {
     const auto found = std::ranges::find(p_all, p_name, &T::Name);

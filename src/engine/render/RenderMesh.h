@@ -73,8 +73,8 @@ struct SubMesh {
 struct RenderMesh {
     static constexpr size_t MAX_BONES = 64;
 
-    std::vector<Vertex> Vertices;
-    std::vector<uint32_t> Indices;  ///< three for each triangle, clockwise as seen from its front
+    mutable std::vector<Vertex> Vertices;
+    mutable std::vector<uint32_t> Indices;  ///< three for each triangle, clockwise as seen from its front
     std::vector<SubMesh> SubMeshes;
     std::vector<VertexSkin> Skin;  ///< one for each vertex, or none
     std::vector<Bone> Bones;
@@ -89,6 +89,10 @@ struct RenderMesh {
     /// Makes coarser triangles for each sub-mesh. It is called after Finish, and takes some milliseconds. With
     /// p_hasNeighbours, the border stays as it is, so that there is no gap between two meshes.
     void AddCoarser(bool p_hasNeighbours = false);
+
+    /// Once the device has its copy, nobody reads the triangles of a thing without bones again: this frees them. Main
+    /// thread.
+    void LeaveToDevice() const;
 
     // -1 when there is no bone of that name.
     int32_t FindBone(std::string_view p_name) const;
