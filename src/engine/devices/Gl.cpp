@@ -1,6 +1,7 @@
 #include "engine/devices/Gl.h"
 
 #include <algorithm>
+#include <bit>
 #include <mutex>
 
 namespace Drovix::Engine::Gl {
@@ -18,7 +19,7 @@ struct Ended {
 };
 
 struct Uploaded {
-    Name Texture{EKind::Texture};
+    Name Texture;
     Vector2Int Size;
 };
 
@@ -30,24 +31,27 @@ void SetSampling(const Sampling& p_sampling) {
         glTexParameteri(GL_TEXTURE_2D, axis, p_sampling.Repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE);
 }
 
+/// The size of a texture can't change afterwards. In return, the driver needn't guess how many mipmaps will come.
 void Allocate(Vector2Int p_size, const Sampling& p_sampling) {
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, p_size.X, p_size.Y, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    const auto longest = static_cast<uint32_t>(std::max(p_size.X, p_size.Y));
+    glTexStorage2D(GL_TEXTURE_2D, p_sampling.HasMipmaps ? std::bit_width(longest) : 1, GL_RGBA8, p_size.X, p_size.Y);
     SetSampling(p_sampling);
 }
 
 /// Filtering mixes neighbouring pixels: without the multiplication by alpha, invisible ones would colour the edges.
-void Upload(const Pixels& p_pixels, const Texture::Part& p_part) {
+void Upload(const Texture::Part& p_part, int32_t p_height) {
+    const Pixels& picture = *p_part.Picture;
     std::vector<Color32> values;
-    values.reserve(static_cast<size_t>(p_part.Width) * p_part.Height);
-    for (int32_t row = p_part.Row + p_part.Height - 1; row >= p_part.Row; --row) {
-        for (int32_t x = p_part.X; x < p_part.X + p_part.Width; ++x) {
-            const Color32 color = p_pixels.At(x, row);
+    values.reserve(picture.Values.size());
+    for (int32_t row = picture.Height - 1; row >= 0; --row) {
+        for (int32_t x = 0; x < picture.Width; ++x) {
+            const Color32 color = picture.At(x, row);
             const auto weighed = [&](uint8_t p_value) { return static_cast<uint8_t>((p_value * color.A + 127) / 255); };
             values.push_back({weighed(color.R), weighed(color.G), weighed(color.B), color.A});
         }
     }
-    glTexSubImage2D(GL_TEXTURE_2D, 0, p_part.X, p_pixels.Height - p_part.Row - p_part.Height, p_part.Width,
-                    p_part.Height, GL_RGBA, GL_UNSIGNED_BYTE, values.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, p_part.X, p_height - p_part.Row - picture.Height, picture.Width, picture.Height,
+                    GL_RGBA, GL_UNSIGNED_BYTE, values.data());
 }
 
 template <class T>
@@ -94,19 +98,18 @@ void Attribute(GLuint p_location, GLint p_count, GLenum p_type, size_t p_stride,
 
 GLuint TextureOf(Texture* p_texture) {
     static Texture white(Pixels(1, 1, {})), awaited(Pixels(1, 1));
-    Texture& texture = !p_texture ? white : p_texture->IsTarget() || p_texture->GetPixels() ? *p_texture : awaited;
+    Texture& texture = !p_texture ? white : p_texture->Size().X > 0 ? *p_texture : awaited;
     if (texture.IsTarget()) {
         glBindTexture(GL_TEXTURE_2D, Surface::Of(texture).Color);
         return Surface::Of(texture).Color;
     }
     Uploaded& uploaded = CopyOnDevice<Uploaded>(texture);
+    const bool isNew = uploaded.Size != texture.Size();
+    if (isNew) uploaded = {Name(EKind::Texture), texture.Size()};
     glBindTexture(GL_TEXTURE_2D, uploaded.Texture);
-    std::vector<Texture::Part> changed = texture.TakeChangedParts();
-    if (uploaded.Size != texture.Size()) {
-        Allocate(uploaded.Size = texture.Size(), texture.GetSampling());
-        changed = {{0, 0, uploaded.Size.X, uploaded.Size.Y}};
-    }
-    for (const Texture::Part& part : changed) Upload(*texture.GetPixels(), part);
+    if (isNew) Allocate(uploaded.Size, texture.GetSampling());
+    const std::vector<Texture::Part> changed = texture.TakeChangedParts();
+    for (const Texture::Part& part : changed) Upload(part, uploaded.Size.Y);
     if (!changed.empty() && texture.GetSampling().HasMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
     return uploaded.Texture;
 }

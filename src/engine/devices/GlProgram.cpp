@@ -32,7 +32,7 @@ static std::string ReadWithIncludes(const std::string& p_file, int p_depth = 0) 
     return all;
 }
 
-static void AddStage(GLuint p_program, GLenum p_stage, const std::string& p_source) {
+static GLuint AddStage(GLuint p_program, GLenum p_stage, const std::string& p_source) {
     const char* const parts[] = {"#version 300 es\nprecision highp float;\n",
                                  p_stage == GL_VERTEX_SHADER ? "#define VERTEX\n" : "#define FRAGMENT\n",
                                  p_source.c_str()};
@@ -46,18 +46,21 @@ static void AddStage(GLuint p_program, GLenum p_stage, const std::string& p_sour
     glAttachShader(p_program, shader);
     glDeleteShader(shader);
     if (!isSound) throw std::runtime_error(log);
+    return shader;
 }
 
 void Program::Build(const std::string& p_source) {
     m_name = glCreateProgram();
-    AddStage(m_name, GL_VERTEX_SHADER, p_source);
-    AddStage(m_name, GL_FRAGMENT_SHADER, p_source);
+    const GLuint stages[] = {AddStage(m_name, GL_VERTEX_SHADER, p_source),
+                             AddStage(m_name, GL_FRAGMENT_SHADER, p_source)};
     glLinkProgram(m_name);
     GLint isSound = 0, count = 0;
     char text[2000] = "";
     glGetProgramiv(m_name, GL_LINK_STATUS, &isSound);
     glGetProgramInfoLog(m_name, sizeof text, nullptr, text);
     if (!isSound) throw std::runtime_error(text);
+    // The program needs its stages no more, and they take memory.
+    for (const GLuint stage : stages) glDetachShader(m_name, stage);
 
     glGetProgramiv(m_name, GL_ACTIVE_UNIFORMS, &count);
     for (GLint i = 0; i < count; ++i) {
@@ -180,6 +183,8 @@ void Shaders::Build(const std::string& p_line) {
     }
     Gl::Program::Find(parts[0], Split(parts[1], ','), defines);
 }
+
+void Shaders::FreeCompiler() { glReleaseShaderCompiler(); }
 
 std::vector<std::string> Shaders::Built() {
     std::vector<std::string> lines;

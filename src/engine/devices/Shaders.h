@@ -11,6 +11,8 @@ namespace Drovix::Engine::Shaders {
 
 /// Does nothing when there is that program already.
 void Build(const std::string& p_line);
+/// Frees what the driver needs only for building. The next Build takes a little longer.
+void FreeCompiler();
 /// The programs that this process has, also those whose file is broken.
 std::vector<std::string> Built();
 

@@ -26,8 +26,14 @@ std::shared_ptr<Texture> Texture::Named(const std::string& p_key) {
 }
 
 std::shared_ptr<Texture> Texture::Target(int32_t p_width, int32_t p_height) {
-    auto texture = std::make_shared<Texture>(nullptr, Sampling{.HasMipmaps = false});
-    texture->m_targetSize = {std::max(p_width, 1), std::max(p_height, 1)};
+    auto texture = Blank(p_width, p_height, {.HasMipmaps = false});
+    texture->m_isTarget = true;
+    return texture;
+}
+
+std::shared_ptr<Texture> Texture::Blank(int32_t p_width, int32_t p_height, Sampling p_sampling) {
+    auto texture = std::make_shared<Texture>(nullptr, p_sampling);
+    texture->m_size = {std::max(p_width, 1), std::max(p_height, 1)};
     return texture;
 }
 
@@ -40,24 +46,21 @@ const std::shared_ptr<const Pixels>& Texture::GetPixels() {
     return m_pixels;
 }
 
-Vector2Int Texture::Size() { return GetPixels() ? Vector2Int{m_pixels->Width, m_pixels->Height} : m_targetSize; }
+Vector2Int Texture::Size() {
+    GetPixels();
+    return m_size;
+}
 
 void Texture::SetPixels(std::shared_ptr<const Pixels> p_pixels) {
     m_pixels = std::move(p_pixels);
-    m_written.reset();
+    m_size = m_pixels ? Vector2Int{m_pixels->Width, m_pixels->Height} : Vector2Int();
     m_awaitedKey.reset();
     m_changed.clear();
-    if (m_pixels) m_changed.push_back({0, 0, m_pixels->Width, m_pixels->Height});
+    if (m_pixels) m_changed.push_back({m_pixels});
 }
 
-void Texture::Write(const Pixels& p_part, int32_t p_x, int32_t p_row) {
-    if (!m_pixels) return;
-    if (!m_written) m_pixels = m_written = std::make_shared<Pixels>(*m_pixels);
-    m_written->Paste(p_part, p_x, p_row);
-    const int32_t x = std::max(p_x, 0), row = std::max(p_row, 0);
-    const Part part{x, row, std::min(p_x + p_part.Width, m_pixels->Width) - x,
-                    std::min(p_row + p_part.Height, m_pixels->Height) - row};
-    if (part.Width > 0 && part.Height > 0) m_changed.push_back(part);
+void Texture::Write(Pixels p_part, int32_t p_x, int32_t p_row) {
+    m_changed.push_back({std::make_shared<const Pixels>(std::move(p_part)), p_x, p_row});
 }
 
 std::vector<Texture::Part> Texture::TakeChangedParts() { return std::exchange(m_changed, {}); }

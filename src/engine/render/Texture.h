@@ -25,31 +25,36 @@ public:
     static std::shared_ptr<Texture> Named(const std::string& p_key);
     /// A texture that cameras draw into. It has no pixels here: see Graphics::ReadPixels.
     static std::shared_ptr<Texture> Target(int32_t p_width, int32_t p_height);
+    /// A texture that only Write fills. What nobody has written has any colour.
+    static std::shared_ptr<Texture> Blank(int32_t p_width, int32_t p_height, Sampling p_sampling);
 
-    /// Null for a target, and while the picture is being loaded. A plain stand-in when loading failed.
+    /// Null for a target or a blank texture, and while the picture is being loaded. A plain stand-in when loading
+    /// failed.
     const std::shared_ptr<const Pixels>& GetPixels();
     /// Zero while the picture is being loaded.
     Vector2Int Size();
-    bool IsTarget() const { return m_targetSize.X > 0; }
+    bool IsTarget() const { return m_isTarget; }
     const Sampling& GetSampling() const { return m_sampling; }
 
     /// Sets other pixels, which may have another size: the next frame of a video.
     void SetPixels(std::shared_ptr<const Pixels> p_pixels);
-    /// Changes a part of the texture, like a new letter in an atlas. Only this part is uploaded again.
-    void Write(const Pixels& p_part, int32_t p_x, int32_t p_row);
+    /// Changes a part of the texture, like a new letter in an atlas. Only this part is uploaded, and GetPixels doesn't
+    /// show it. It must lie inside.
+    void Write(Pixels p_part, int32_t p_x, int32_t p_row);
 
     /// A part that the device must upload. The first row is the top one.
     struct Part {
-        int32_t X = 0, Row = 0, Width = 0, Height = 0;
+        std::shared_ptr<const Pixels> Picture;
+        int32_t X = 0, Row = 0;
     };
     std::vector<Part> TakeChangedParts();
     DeviceCopy OnDevice;
 
 private:
     std::shared_ptr<const Pixels> m_pixels;
-    std::shared_ptr<Pixels> m_written;  // the same pixels, once Write has made a copy that may change
     Sampling m_sampling;
-    Vector2Int m_targetSize;
+    Vector2Int m_size;
+    bool m_isTarget = false;
     std::vector<Part> m_changed;
     Text m_awaitedKey;
     std::unique_ptr<IArtLoad> m_load;

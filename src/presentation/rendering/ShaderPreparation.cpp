@@ -21,6 +21,7 @@ static Engine::Routine BuildKnownShaders() {
         Engine::Shaders::Build(line);
         co_await Engine::NextFrame();
     }
+    Engine::Shaders::FreeCompiler();
 }
 
 void PrepareShaders() {

@@ -41,14 +41,14 @@ AtlasRegion AtlasRegion::Of(const Pixels& p_pixels) {
         return {std::make_shared<Texture>(p_pixels, SAMPLING), {0, 0, 1, 1}};
 
     static auto& page = *new OpenPage;
-    const Pixels framed = Framed(p_pixels);
+    Pixels framed = Framed(p_pixels);
     Shelf* shelf = page.Map ? ShelfFor(page, framed.Width, framed.Height) : nullptr;
     if (!shelf) {
-        page = {std::make_shared<Texture>(Pixels(PAGE_SIDE, PAGE_SIDE), SAMPLING)};
+        page = {Texture::Blank(PAGE_SIDE, PAGE_SIDE, SAMPLING)};
         shelf = ShelfFor(page, framed.Width, framed.Height);
     }
     const int32_t x = std::exchange(shelf->Used, shelf->Used + framed.Width);
-    page.Map->Write(framed, x, shelf->Row);
+    page.Map->Write(std::move(framed), x, shelf->Row);
     const auto share = [](int32_t p_count) { return static_cast<float>(p_count) / PAGE_SIDE; };
     return {page.Map,
             {share(x + 1), 1 - share(shelf->Row + 1 + p_pixels.Height), share(p_pixels.Width), share(p_pixels.Height)}};
