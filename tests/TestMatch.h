@@ -33,8 +33,8 @@ class TestMatch {
 
 public:
     /// With the configurations of the game, or with others: {} for none, and then nobody connects. The server listens
-    /// and the clients call at once, unless the test changes their `NetworkSetup` before the first tick. With the option
-    /// `BackupPath`, a server has the world of that file, and saves it at its end.
+    /// and the clients call at once, unless the test changes their `NetworkSetup` before the first tick. With the
+    /// option `BackupPath`, a server has the world of that file, and saves it at its end.
     explicit TestMatch(std::vector<ETarget> p_roles = {ETarget::Server, ETarget::Client},
                        const std::vector<AnyComponent>& p_configs = ConfigsOfGame());
     ~TestMatch();
@@ -76,6 +76,8 @@ public:
 
     Engine::LogCapture& Log;
     TestWires Wires;
+    /// Clients run only in each n-th tick. With 30, a long match whose client does nothing takes a third less time.
+    int ClientsRunEvery = 1;
 
 private:
     static const std::vector<AnyComponent>& AuthoredConfigs();
@@ -84,6 +86,7 @@ private:
 
     std::optional<GameRoles> m_roles;
     std::vector<Contexts*> m_states;
+    int64_t m_tick = 0;
     int32_t m_lastPort = 0;  // of the server or relay that new clients call
 };
 

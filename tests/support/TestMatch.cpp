@@ -153,8 +153,9 @@ void TestMatch::RunTicks(int p_ticks) {
         m_engine->Pacer.Stats.TickDurations.Push(seconds * 1000);
         Wires.Advance(seconds);
         Engine::RunFrame(seconds);
-        m_roles->Execute();
-        m_roles->PostExecute();
+        const ETarget running = ++m_tick % ClientsRunEvery == 0 ? ETarget::All : ETarget::ServerRelay;
+        m_roles->Execute(running);
+        m_roles->PostExecute(running);
     }
 }
 

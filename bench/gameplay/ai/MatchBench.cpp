@@ -189,6 +189,7 @@ private:
 void Play(TestArena& p_arena, Story& p_story, uint64_t p_seed, const std::function<void()>& p_eachTick) {
     Newcomer newcomer(p_arena.Match.Client(), p_seed);
     const bool plays = Setting("NEWCOMER", 0);
+    if (!plays) p_arena.Match.ClientsRunEvery = 30;  // it has nothing to do
     while (p_arena.Phase() == Episodes::EPhase::Exploration &&
            (p_story.Minutes() < 0.05f || (p_arena.CoreOf("occult") && p_arena.CoreOf("fixers")))) {
         if (plays) newcomer.Play();
@@ -220,7 +221,7 @@ void Match(benchmark::State& p_state) {
     p_state.counters["stuck_s"] = stuck;
     for (const char* name : {"occult", "fixers"}) p_state.counters[std::string(name) + "_falls"] = story.Falls(name);
     for (const auto& [deed, count] : deeds.Counts) p_state.counters[deed] = count;
-    // This includes the tick of the idle player's client, which runs on the same thread.
+    // This includes the idle player's client, which runs once a second on the same thread.
     p_state.counters["mean_ms"] = std::reduce(ticks.begin(), ticks.end()) / ticks.size();
     p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100];
 }

@@ -37,14 +37,16 @@ void GameRoles::AddMainFeatures() {
                                                          m_parts.MakeReconciliationController(*role.State));
 }
 
-void GameRoles::Execute() {
+void GameRoles::Execute(ETarget p_roles) {
     Engine::ShownPoses::BeginTick();
-    for (Role& role : m_roles) role.Systems->Execute();
+    for (Role& role : m_roles)
+        if (Overlaps(p_roles, role.State->Role())) role.Systems->Execute();
     Engine::ShownPoses::EndTick();
 }
 
-void GameRoles::PostExecute() {
+void GameRoles::PostExecute(ETarget p_roles) {
     for (Role& role : m_roles) {
+        if (!Overlaps(p_roles, role.State->Role())) continue;
         const Engine::Place inRole(NameOf(role.State->Role())), step("PostRender");
         try {
             role.State->OnPostRenderExecution.InvokeOrThrow();

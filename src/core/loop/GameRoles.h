@@ -36,8 +36,8 @@ public:
     /// Null when the process doesn't play the role; of several of a kind the first.
     Contexts* Find(ETarget p_role) const;
 
-    void Execute();      ///< one tick of each
-    void PostExecute();  ///< sends what it produced
+    void Execute(ETarget p_roles = ETarget::All);      ///< one tick of each
+    void PostExecute(ETarget p_roles = ETarget::All);  ///< sends what it produced
     /// Ends the systems, then empties the states. A failure is logged, and the rest still ends.
     void TearDown();
 
