@@ -242,8 +242,7 @@ private:
         p_roamer.Did = Format("%s (%d), ", p_what, m_tick) + p_roamer.Did.substr(0, 120);
     }
 
-    /// Each robot appears beside a player and walks into it for a while. A player who gets no further is left alone: a
-    /// robot in the only way out is no fault of the place.
+    /// Each robot appears beside a player and walks into it for a while, also where the player gets no further.
     void SendRobots() {
         constexpr int SECONDS = 4;
         for (auto& [id, target] : m_robots) {
@@ -252,14 +251,12 @@ private:
             if (!robot.Has<AI::Pathfinding::AgentDestination>()) continue;
             if (!m_players.contains(target) || static_cast<int>(m_tick / TICKS_PER_SECOND + id) % SECONDS == 0) {
                 const auto next = std::next(m_players.begin(), m_dice.Integer(0, std::ssize(m_players)));
-                const bool isFree = next->second.TicksHere < 2 * TICKS_PER_SECOND;
-                target = isFree ? next->first : 0;
+                target = next->first;
                 const Vector2 aside = m_dice.Direction() * 2;
                 const Vector3 place = PlaceOf(*m_game.Find<Indices::Id>(next->first)) + Vector3{aside.X, 0, aside.Y};
-                robot.Replace<Transforms::Position>({isFree ? NearestWalkable(m_game, place) : PARKED});
+                robot.Replace<Transforms::Position>({NearestWalkable(m_game, place)});
             }
-            if (target != 0)
-                robot.Replace<AI::Pathfinding::AgentDestination>({PlaceOf(*m_game.Find<Indices::Id>(target))});
+            robot.Replace<AI::Pathfinding::AgentDestination>({PlaceOf(*m_game.Find<Indices::Id>(target))});
         }
     }
 
@@ -278,7 +275,8 @@ private:
             return Report(p_player, p_roamer, "is inside of something");
         if (!HasRoom(p_player)) return Report(p_player, p_roamer, "is too high for the place");
 
-        const bool isFree = Distance(place, p_roamer.Anchor) > 0.5f || p_player.Is<Controls::Frozen>();
+        const Vector3 way = place - p_roamer.Anchor;  // to jump up and down leads nowhere
+        const bool isFree = Vector2{way.X, way.Z}.Length() > 0.5f || p_player.Is<Controls::Frozen>();
         p_roamer.TicksHere = isFree ? 0 : p_roamer.TicksHere + 1;
         if (isFree) p_roamer.Anchor = place;
         if (p_roamer.TicksHere >= 10 * TICKS_PER_SECOND) Report(p_player, p_roamer, "is stuck");

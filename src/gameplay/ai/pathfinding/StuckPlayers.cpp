@@ -1,0 +1,155 @@
+// Nobody stays stuck, however he got there: between two rocks, in something that was built where he stood, or behind
+// others who stand in the only way out.
+#include <algorithm>
+#include <cmath>
+
+#include "core/base/Format.h"
+#include "core/base/JDebug.h"
+#include "core/components/Components.h"
+#include "core/components/TransformComponents.h"
+#include "core/math/Numbers.h"
+#include "core/math/Vectors.h"
+#include "core/systems/Scheduled.h"
+#include "data/body/Physics.h"
+#include "data/body/PlayerController.h"
+#include "data/body/Players.h"
+#include "data/body/TransformCommands.h"
+#include "data/replication/Snapshots.h"
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Collider.h"
+#include "gameplay/ai/pathfinding/PathfindingUtil.h"
+#include "gameplay/body/PlayerShape.h"
+#include "net/commands/CommandHandler.h"
+
+namespace Drovix::AI::Pathfinding {
+
+using Controls::PlayerControllerMovement;
+
+static constexpr int DIRECTIONS = 8;
+static Vector3 Direction(int p_number) {
+    const float angle = 2 * PI * static_cast<float>(p_number) / DIRECTIONS;
+    return {std::cos(angle), 0, std::sin(angle)};
+}
+
+/// Somebody who only jumps up and down doesn't get away.
+static float LevelDistance(Vector3 p_from, Vector3 p_to) {
+    return Distance(Vector2{p_from.X, p_from.Z}, Vector2{p_to.X, p_to.Z});
+}
+
+/// Tries where a player's body can go, and puts it back.
+class Attempts {
+public:
+    Attempts(Contexts& p_role, const GameEntity& p_player, Engine::Object& p_body)
+        : m_body(p_body), m_controller(*p_body.Find<Engine::CharacterController>()), m_start(p_body.LocalPosition()) {
+        const auto& capsule = p_body.Find<Engine::CapsuleCollider>()->Get();
+        m_shape = Controls::ShapeOf(p_role, p_player, capsule.Radius, capsule.Height);
+    }
+    ~Attempts() { m_body.SetLocalPosition(m_start); }
+    Attempts(const Attempts&) = delete;
+    Attempts& operator=(const Attempts&) = delete;
+
+    /// True when a step or a jump in any direction leads away from there.
+    bool CanLeave(Vector3 p_place, LayerMask p_obstacles) {
+        constexpr float JUMP = 1, STEP = 0.8f;
+        m_shape.Obstacles = p_obstacles;
+        m_controller.Set(m_shape);
+        for (const float rise : {0.f, JUMP}) {
+            for (int i = 0; i < DIRECTIONS; ++i) {
+                m_body.SetLocalPosition(p_place);
+                m_controller.SetGrounded(true);
+                m_controller.Move(UP * rise);
+                m_controller.Move(Direction(i) * STEP);
+                if (LevelDistance(m_body.LocalPosition(), p_place) > STEP / 2) return true;
+            }
+        }
+        return false;
+    }
+
+private:
+    Engine::Object& m_body;
+    Engine::CharacterController& m_controller;
+    const Vector3 m_start;
+    Engine::CharacterControllerSettings m_shape;
+};
+
+/// Takes a player who wants to go somewhere, but can't go anywhere, to the nearest place that one can leave.
+struct StuckPlayerFreer : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<Players::Player, Transforms::Position, Transforms::Rotation, PlayerControllerMovement,
+              Views::ViewPrefabInstance, Networking::Snapshots::Authority>()
+            .NoneOf<Parent>();
+
+    bool IsReady() { return Config().HasUnique<Physics::LayersConfigComponent>(); }
+
+    void UpdateAll(GameEntities p_players) {
+        std::erase_if(m_efforts, [&](const auto& p_known) { return !Game().Find<Indices::Id>(p_known.first); });
+        for (GameEntity* player : p_players) {
+            if (player->Get<PlayerControllerMovement>().Movement == Vector3{}) continue;
+            const Vector3 place = player->Get<Transforms::Position>().Value;
+            Effort& effort = m_efforts[player->Get<Id>().Value];
+            if (LevelDistance(place, effort.Place) > NARROW) effort = {place};
+            if (++effort.Ticks < PATIENCE) continue;
+            effort.Ticks -= PAUSE;
+            FreeIfStuck(*player, place);
+        }
+    }
+
+private:
+    static constexpr float NARROW = 0.5f, FARTHEST = 5;  // metres
+    static constexpr int PATIENCE = 4 * 30, PAUSE = 30;  // ticks
+
+    /// In so many ticks, the player wanted to leave this place.
+    struct Effort {
+        Vector3 Place;
+        int Ticks = 0;
+    };
+
+    void FreeIfStuck(GameEntity& p_player, Vector3 p_place) {
+        const auto& body = p_player.Get<Views::ViewPrefabInstance>().Instance;
+        if (!body || !body->Find<Engine::CharacterController>() || !body->Find<Engine::CapsuleCollider>()) return;
+        Attempts attempts(Role(), p_player, *body);
+        if (attempts.CanLeave(p_place, {-1})) return;
+        const LayerMask solid = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+        const bool isTrap = !attempts.CanLeave(p_place, solid);
+        if (isTrap) Report(p_place);
+        const std::optional<Vector3> goal = NearestFree(attempts, p_place, isTrap);
+        if (!goal) return;
+        CreateCommand<Transforms::Teleport>(Role(), {*goal, p_player.Get<Transforms::Rotation>().Value},
+                                            p_player.Get<Id>().Value);
+    }
+
+    std::optional<Vector3> NearestFree(Attempts& p_attempts, Vector3 p_place, bool p_isTrap) const {
+        const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Game());
+        for (float distance = 1; mesh && distance <= FARTHEST; ++distance) {
+            for (int i = 0; i < DIRECTIONS; ++i) {
+                const std::optional<Vector3> goal = mesh->Nearest(p_place + Direction(i) * distance);
+                if (!goal || LevelDistance(*goal, p_place) <= NARROW) continue;
+                // Nobody gets to the other side of a wall because others stand in the way.
+                if (!p_isTrap && !IsShortWay(mesh->FindPath(p_place, *goal))) continue;
+                if (p_attempts.CanLeave(*goal, {-1})) return goal;
+            }
+        }
+        return std::nullopt;
+    }
+
+    static bool IsShortWay(const Engine::NavPath& p_path) {
+        float length = 0;
+        for (size_t i = 1; i < p_path.Corners.size(); ++i) length += Distance(p_path.Corners[i - 1], p_path.Corners[i]);
+        return p_path.State == Engine::NavPath::EState::Complete && length < 2 * FARTHEST;
+    }
+
+    void Report(Vector3 p_place) {
+        const auto isNear = [&](Vector3 p_known) { return Distance(p_known, p_place) < 1; };
+        if (std::ranges::any_of(m_traps, isNear)) return;
+        m_traps.push_back(p_place);
+        JDebug::LogError(Format("There is no way out of (%.2f, %.2f, %.2f): a player was stuck there", p_place.X,
+                                p_place.Y, p_place.Z));
+    }
+
+    Engine::PooledMap<uint32_t, Effort> m_efforts;  // by player
+    std::vector<Vector3> m_traps;                   // those that the log has named
+};
+
+}
+
+SCHEDULED(AI::Pathfinding::StuckPlayerFreer)
