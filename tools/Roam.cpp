@@ -3,6 +3,7 @@
 // ground or a wall, or couldn't get away. The same seed shows it again, in the same tick.
 #include <cstdio>
 #include <random>
+#include <set>
 
 #include "core/assets/AssetLoad.h"
 #include "core/assets/AssetsExtensions.h"
@@ -15,10 +16,12 @@
 #include "data/body/Controls.h"
 #include "data/body/Physics.h"
 #include "data/combat/Health.h"
+#include "data/net/Commands.h"
 #include "engine/Clock.h"
 #include "engine/physics/Collider.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/realm/RealmUtil.h"
+#include "replication/ContextListening.h"
 #include "tests/TestEpisode.h"
 
 namespace Drovix {
@@ -88,6 +91,21 @@ private:
     const LayerMask m_solid;
     Vector2 m_place;
     std::vector<float> m_floors;
+};
+
+/// Hears whom a teleport takes elsewhere: also the game frees players who are stuck. That is no way through a wall.
+class TeleportListener final : AContextListening {
+public:
+    explicit TeleportListener(Contexts& p_server) { Listen(p_server.commands); }
+    std::set<uint32_t> Taken;
+
+private:
+    void ComponentChanged(Entity& p_entity, ComponentNumber p_number) override {
+        const auto& command = static_cast<CommandsEntity&>(p_entity);
+        if (p_number == NUMBER<In::Commands, Commands::CommandTarget> && command.Has<Commands::CommandTarget>() &&
+            command.Has<Transforms::Teleport>())
+            Taken.insert(command.Get<Commands::CommandTarget>().TargetID);
+    }
 };
 
 class Roaming {
@@ -234,7 +252,6 @@ private:
 
     void Take(const GameEntity& p_player, Roamer& p_roamer, const char* p_how) {
         CreateCommand<Transforms::Teleport>(m_server, {AnyPlace()}, IdOf(p_player));
-        p_roamer.Taken = 0;
         Note(p_roamer, p_how);
     }
 
@@ -263,6 +280,7 @@ private:
     void Check(const GameEntity& p_player, Roamer& p_roamer) {
         const Vector3 place = PlaceOf(p_player), heart = place + UP * HEART;
         const Vector3 before = std::exchange(p_roamer.Heart, heart);
+        if (m_teleports.Taken.erase(IdOf(p_player))) p_roamer.Taken = 0;
         // A place that is a bit too narrow may need one more tick, in which the player is moved aside.
         if (++p_roamer.Taken < 4 || place.Y < -5000) {
             p_roamer.TicksHere = 0;
@@ -304,6 +322,7 @@ private:
     TestMatch m_match{{ETarget::Server}, TestMatch::ConfigsWithRealm()};
     Contexts& m_server = m_match.Server();
     GameContext& m_game = m_server.game;
+    TeleportListener m_teleports{m_server};
     const unsigned long long m_seed;
     Dice m_dice;
     int m_tick = 0, m_found = 0;
