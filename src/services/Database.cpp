@@ -68,7 +68,8 @@ constexpr const char* VERSIONS[] = {R"(
                                     // They were hashed without a key, so their addresses could be guessed. A place
                                     // becomes familiar again with the next sign-in.
                                     "DELETE FROM familiar_places;",
-                                    "CREATE INDEX users_by_name ON users (name COLLATE NOCASE);"};
+                                    "CREATE INDEX users_by_name ON users (name COLLATE NOCASE);",
+                                    "ALTER TABLE sessions ADD COLUMN is_decided INTEGER NOT NULL DEFAULT 0;"};
 
 }
 

@@ -18,8 +18,8 @@ namespace V1 = ::world::v1;
 constexpr const char* LINE = "waiting line";
 /// The game server keeps the player of a lost connection for as long.
 constexpr int64_t LONGEST_ABSENCE = 2 * MINUTE;
-/// Game servers send further teams into a session that is not older than that.
-constexpr int64_t LONGEST_FILLING = 5 * MINUTE;
+/// A player may follow the team into a session that is not older than that. An older one is about to end.
+constexpr int64_t LONGEST_FILLING = 24 * MINUTE;
 /// For servers that take changes, and for older ones, which need the whole list each time.
 std::string WhitelistChangesTopic(const std::string& p_server) { return "whitelist changes " + p_server; }
 std::string WhitelistTopic(const std::string& p_server) { return "whitelist " + p_server; }
@@ -107,12 +107,13 @@ std::vector<std::string> UsersOfSession(Call& p_call, const std::string& p_serve
 }
 
 std::optional<V1::Session> FindSession(Call& p_call, const std::string& p_server) {
-    const auto row = p_call.Db.First("SELECT started FROM sessions WHERE server = ?", {p_server});
+    const auto row = p_call.Db.First("SELECT started, is_decided FROM sessions WHERE server = ?", {p_server});
     if (!row) return std::nullopt;
     V1::Session session;
     session.set_world_instance(p_call.Catalogue.World.Instance);
     session.set_playground(p_server);
     SetTime(session.mutable_started_at(), row->Number());
+    session.set_is_decided(row->Number(1));
     for (const std::string& user : UsersOfSession(p_call, p_server)) session.add_user_ids(user);
     return session;
 }
@@ -192,17 +193,20 @@ std::vector<std::string> NextPlayers(Call& p_call, bool p_isFlush) {
     return users;
 }
 
+/// A server that doesn't watch for its session isn't running.
+bool CanHostSession(Call& p_call, const GameServer& p_server) {
+    return p_server.HostsSessions && p_call.IsWatched(SessionTopic(p_server.Name)) &&
+           !FindSession(p_call, p_server.Name);
+}
+
 /// Starts a session if possible. Returns its server, or null.
 const GameServer* StartSession(Call& p_call, bool p_isFlush) {
     for (const GameServer& server : p_call.Catalogue.World.Servers) {
-        // A server that doesn't watch for its session isn't running.
-        const bool isFree = server.HostsSessions && p_call.IsWatched(SessionTopic(server.Name)) &&
-                            !FindSession(p_call, server.Name) &&
-                            (p_isFlush || RestsUntil(p_call, server.Name) <= p_call.Now);
-        if (!isFree) continue;
+        if (!CanHostSession(p_call, server)) continue;
+        if (!p_isFlush && RestsUntil(p_call, server.Name) > p_call.Now) continue;
         const std::vector<std::string> users = NextPlayers(p_call, p_isFlush);
         if (users.empty()) return nullptr;
-        p_call.Db.Run("INSERT INTO sessions VALUES (?, ?)", {server.Name, p_call.Now});
+        p_call.Db.Run("INSERT INTO sessions (server, started) VALUES (?, ?)", {server.Name, p_call.Now});
         LastSeen(p_call, server.Name) = p_call.Now;
         EnterSession(p_call, server.Name, users);
         Engine::WriteLog(Engine::ELogLevel::Information,
@@ -213,15 +217,15 @@ const GameServer* StartSession(Call& p_call, bool p_isFlush) {
 }
 
 /// Puts a user into the session in which the user's team already plays. The user was away when the others were sent
-/// there. False when there is no such session, when it is old, or when it has no seat.
+/// there. False when there is no such session, when it is old or decided, or when it has no seat.
 bool FollowTeam(Call& p_call, const std::string& p_user) {
     const auto session = p_call.Db.First(
         "SELECT server, (SELECT COUNT(*) FROM session_users AS seated JOIN players AS other USING (user) "
         "                WHERE seated.server = sessions.server AND other.faction = own.faction) "
         "FROM players AS own JOIN players AS mate USING (faction, team) "
         "JOIN session_users ON session_users.user = mate.user JOIN sessions USING (server) "
-        "WHERE own.user = ? AND own.team <> '' AND started > ?",
-        {p_user, p_call.Now - LONGEST_FILLING - LONGEST_ABSENCE});
+        "WHERE own.user = ? AND own.team <> '' AND NOT is_decided AND started > ?",
+        {p_user, p_call.Now - LONGEST_FILLING});
     if (!session || session->Number(1) >= p_call.Catalogue.World.MaxPlayersPerFaction) return false;
     EnterSession(p_call, session->Text(0), {p_user});
     return true;
@@ -288,7 +292,13 @@ V1::SessionList GetSessions(Call& p_call, const V1::SessionRequest& p_request) {
         if (!p_request.playground().empty() && &server != &named) continue;
         if (const auto session = FindSession(p_call, server.Name)) *reply.add_sessions() = *session;
     }
+    reply.set_is_busy(std::ranges::none_of(
+        p_call.Catalogue.World.Servers, [&](const GameServer& p_server) { return CanHostSession(p_call, p_server); }));
     return reply;
+}
+
+void SessionDecided(Call& p_call, const V1::SessionRequest& p_request) {
+    p_call.Db.Run("UPDATE sessions SET is_decided = 1 WHERE server = ?", {ServerOf(p_call, p_request).Name});
 }
 
 void SessionEnded(Call& p_call, const V1::SessionRequest& p_request) {
@@ -304,6 +314,7 @@ void JoinSession(Call& p_call, const V1::SessionPlayer& p_request) {
         if (current->Text() == server) return;
         throw Refusal(FailedPrecondition, "The user is in another session");
     }
+    if (session->is_decided()) throw Refusal(FailedPrecondition, "The match is decided");
     if (static_cast<size_t>(session->user_ids_size()) >= SeatsOfSession(p_call.Catalogue.World))
         throw Refusal(FailedPrecondition, "The session is full");
     EnterSession(p_call, server, {p_request.user_id()});
@@ -333,6 +344,7 @@ Methods MatchmakingMethods() {
         Stream({"world.v1.WaitingLine/Watch", Server, WatchLine}),
         {"world.v1.Sessions/Get", Server, GetSessions},
         Stream({"world.v1.Sessions/Watch", Server, WatchSession}),
+        {"world.v1.Sessions/SessionDecided", Server, SessionDecided},
         {"world.v1.Sessions/SessionEnded", Server, SessionEnded},
         {"world.v1.Sessions/JoinPlayer", Server, JoinSession},
         {"world.v1.Sessions/RemovePlayer", Server, LeaveSession},

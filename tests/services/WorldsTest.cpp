@@ -219,7 +219,7 @@ TEST_F(Worlds, WhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinute
     EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
 }
 
-TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsYoung) {
+TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsOpen) {
     const auto north = Run("north");
     const auto follow = [&](const Caller& p_user) {
         m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {p_user.Id}}}));
@@ -237,9 +237,31 @@ TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsY
     EXPECT_FALSE(follow(m_cyd)) << "the faction has no seat left";
     EXPECT_EQ(Line(), Ids({m_cyd.Id, m_dan.Id}));
     m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_bob));
-    m_services.Skip(400s);
-    EXPECT_FALSE(follow(m_cyd)) << "the match may be decided";
+    m_services.Skip(1200s);
+    EXPECT_TRUE(follow(m_cyd));
+    m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_cyd));
+    m_server.Ask("world.v1.Sessions/SessionDecided", On("north"));
     EXPECT_FALSE(follow(m_bob));
+    EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("north", m_bob)), FailedPrecondition);
+}
+
+TEST_F(Worlds, ServersHearWhetherOneIsFreeAndWhichMatchIsDecided) {
+    const auto sessions = [&] { return m_server.Ask("world.v1.Sessions/Get", InWorld()); };
+    const auto north = Run("north");
+    EXPECT_EQ(sessions()["is_busy"], false);
+    Queue("fixers", "a", {m_ann});
+    Flush();
+    EXPECT_EQ(sessions()["is_busy"], true) << "the south doesn't run, and the hub has no matches";
+    const auto south = Run("south");
+    EXPECT_EQ(sessions()["is_busy"], false);
+
+    m_server.Ask("world.v1.Sessions/SessionDecided", On("north"));
+    EXPECT_EQ(sessions()["sessions"][0]["is_decided"], true);
+    m_server.Ask("world.v1.Sessions/SessionEnded", On("north"));
+    m_services.Skip(200s);
+    Queue("fixers", "b", {m_bob});
+    Flush();
+    EXPECT_EQ(sessions()["sessions"][0]["is_decided"], false) << "it is the next match";
 }
 
 TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {

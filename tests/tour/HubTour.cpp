@@ -87,6 +87,34 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     Stop("hub-closed");
 }
 
+TEST_F(Tour, LateIntoAMatchThatRuns) {
+    using Episodes::Matchmaking::MatchmakingConfigComponent;
+    const auto setPlaces = [this](uint8_t p_places) {
+        Configure<MatchmakingConfigComponent>(Online.Server(),
+                                              [&](auto& p_config) { p_config.MaxPlayersPerFaction = p_places; });
+    };
+    AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    ASSERT_TRUE(SendIntoMatch(Online, Player("Bo"))) << Online.EndOfLog();
+    {
+        constexpr int64_t SIX_MINUTES = 360'000;
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE sessions SET started = started - ?", {SIX_MINUTES});
+        call.Commit();
+    }
+    setPlaces(1);
+    ASSERT_NO_FATAL_FAILURE(JoinLine());
+    WAIT(Online, std::ranges::any_of(Engine::VisibleTexts(), [](const Engine::VisibleText& p_text) {
+             return p_text.Text.starts_with("A match is running.");
+         }));
+    RunTicks(10);
+    Stop("waiting-for-a-place");
+    setPlaces(10);
+    WAIT(Online, HasArrived(Player()) && !Shows("Loading…"));
+    RunTicks(60);
+    Stop("match-late");
+}
+
 /// Checks that no name on the map covers another one, while all friends stand in one place.
 static void ExpectNoNameOnAnother() {
     std::vector<Engine::VisibleText> names = Engine::VisibleTexts();

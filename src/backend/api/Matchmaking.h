@@ -71,13 +71,15 @@ struct Session {
     std::string Playground;
     std::vector<std::string> UserIds;
     std::chrono::system_clock::time_point StartedAt;
+    bool IsDecided = false;  ///< nobody may join any more
 };
-FIELDS(Session, Playground, UserIds, StartedAt)
+FIELDS(Session, Playground, UserIds, StartedAt, IsDecided)
 
 struct SessionList {
     std::vector<Session> Sessions;
+    bool IsBusy = false;  ///< true when no server is free for another session
 };
-FIELDS(SessionList, Sessions)
+FIELDS(SessionList, Sessions, IsBusy)
 
 struct SessionEvent {
     enum class EType : int32_t { Started = 0, Ended = 1, KeepAlive = 2 };
@@ -97,6 +99,8 @@ FIELDS(SessionPlayer, WorldInstance, Playground, UserId)
 namespace Sessions {
 inline constexpr Method<SessionsClient, SessionRequest, SessionList> Get{CallTo("world.v1.Sessions", "Get")};
 inline constexpr Method<SessionsClient, SessionRequest, SessionEvent> Watch{CallTo("world.v1.Sessions", "Watch")};
+inline constexpr Method<SessionsClient, SessionRequest, Empty> SessionDecided{
+    CallTo("world.v1.Sessions", "SessionDecided")};
 inline constexpr Method<SessionsClient, SessionRequest, Empty> SessionEnded{
     CallTo("world.v1.Sessions", "SessionEnded")};
 inline constexpr Method<SessionsClient, SessionPlayer, Empty> JoinPlayer{CallTo("world.v1.Sessions", "JoinPlayer")};

@@ -80,6 +80,7 @@ inline constexpr auto CALLS = [] {
         {"world.v1.Whitelists", "Watch", Stream, Regional, Bearer},
         {"world.v1.Sessions", "Get", Unary, Regional, Bearer},
         {"world.v1.Sessions", "Watch", Stream, Regional, Bearer},
+        {"world.v1.Sessions", "SessionDecided", Unary, Regional, Bearer},
         {"world.v1.Sessions", "SessionEnded", Unary, Regional, Bearer},
         {"world.v1.Sessions", "JoinPlayer", Unary, Regional, Bearer},
         {"world.v1.Sessions", "RemovePlayer", Unary, Regional, Bearer},

@@ -8,6 +8,7 @@
 #include "data/world/Logins.h"
 #include "data/world/Matchmaking.h"
 #include "data/world/Moderation.h"
+#include "data/world/RunningMatch.h"
 #include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
@@ -21,7 +22,7 @@ void AddWorldTypes(TypeTable& p_types) {
         using namespace Episodes;
         p_types.Add<Episode, PhaseCompleted, EpisodeUserList, EpisodeGameOver, EpisodeResults, EpisodeResultsCinematic,
                     Episodes::HQ, HQSpawnPoint, InHQ, InExploration, PartOfOneExploration, WaitingLine, InWaitingLine,
-                    LastWaitingLine, PhaseConfig, EpisodeResultsConfig, EpisodesConfigComponent>();
+                    LastWaitingLine, RunningMatch, PhaseConfig, EpisodeResultsConfig, EpisodesConfigComponent>();
     }
     {
         using namespace Episodes::Inputs;

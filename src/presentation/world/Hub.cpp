@@ -1,8 +1,10 @@
 // The interface for players in the headquarters, and the menus that it opens.
+#include <cmath>
 #include <cstdio>
 
 #include "core/base/JDebug.h"
 #include "core/life/TimeHelpers.h"
+#include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -17,6 +19,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
+#include "data/world/RunningMatch.h"
 #include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
@@ -166,6 +169,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         const bool isWaiting = team && Standing::WantsToPlay(*team);
         m_playButton->SetPlayState(isWaiting);
         m_waiting->SetAlpha(isWaiting ? 1 : 0);
+        if (isWaiting) m_waitingText->SetText(ReasonToWait(*team));
         // If the team is no longer in the line, it is being sent into a match, and the time stops.
         if (!isWaiting || !team->Has<Episodes::InWaitingLine>()) return;
         const auto waited =
@@ -174,6 +178,17 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         char text[8];
         std::snprintf(text, sizeof text, "%d:%02d", seconds / 60 % 60, seconds % 60);
         m_playButton->UpdateWaitingTimer(text);
+    }
+
+    std::string ReasonToWait(const GameEntity& p_team) const {
+        using namespace Localization;
+        const auto* match = p_team.TryGet<Episodes::RunningMatch>();
+        if (!match) return TermTable::Translate({"Hub.Waiting"});
+        const auto rest = Times::Duration::Between(TimeHelpers::Now(Role()), match->LastTick);
+        const int minutes = std::max(1, static_cast<int>(std::ceil(rest.Minutes())));
+        return LocalizedTextProvider::WithTerm({"Hub.MatchRuns"})
+            .WithLocalVariable("MINUTES", std::to_string(minutes))
+            .GetText();
     }
 
     void Highlight() const {
@@ -200,6 +215,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     Part<Engine::CanvasGroup> m_playButtonGroup{*this, "PlayButton"};
     Part<Engine::Label> m_userName{*this, "UserName"};
     Part<Engine::CanvasGroup> m_waiting{*this, "Waiting"};
+    Part<Engine::Label> m_waitingText{*this, "Waiting"};
     GroupOf<In::UI> m_loading;
     double m_inTownSince = 0;
 };

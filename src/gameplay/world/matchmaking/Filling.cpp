@@ -1,12 +1,16 @@
-// Sends teams from the waiting line into matches. A flush makes a new session, and young sessions are filled up.
+// Sends teams from the waiting line into matches. A flush makes a new session, and teams that come late fill up the
+// sessions that run.
 #include "backend/calls/Call.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
+#include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
+#include "data/world/RunningMatch.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
@@ -67,6 +71,14 @@ bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity&
         ofFaction += *faction == p_team.Get<FactionNameRef>().FactionName;
     }
     return ofFaction <= seats;
+}
+
+/// How long a match can last from the start of that phase.
+Times::Duration LongestFrom(Contexts& p_server, EPhase p_phase) {
+    Times::Duration length;
+    for (const PhaseConfig& phase : p_server.config.Unique<EpisodesConfigComponent>().PhaseConfigs)
+        if (phase.Phase >= p_phase) length = length + phase.Duration;
+    return length;
 }
 
 }
@@ -142,7 +154,8 @@ private:
         const auto all = DB::Call(DBIO(), Api::Sessions::Get, {InstanceOf(Role())}, "Failed to get sessions");
         co_await all;
         if (all.HasFailed()) co_return;
-        std::vector<Api::Session> sessions = YoungOf(all.Result());
+        const std::optional<uint32_t> lastTick = LastTickOf(all.Result());
+        std::vector<Api::Session> sessions = OpenOf(all.Result());
         std::vector<EntityHandle<GameEntity>> teams;
         for (GameEntity& team : Game().GetGroup(WAITING_TEAMS)) teams.emplace_back(team);
 
@@ -165,19 +178,41 @@ private:
                     session.UserIds.push_back(user);
                 }
             }
-            if (joined.UserIds.empty()) continue;
+            if (joined.UserIds.empty()) {
+                if (!IsWaiting(team)) continue;
+                if (lastTick)
+                    team.Get()->Replace<RunningMatch>({*lastTick});
+                else
+                    team.Get()->TryRemove<RunningMatch>();
+                continue;
+            }
             const auto removal =
                 DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, joined, "Failed to remove users from waiting line");
             co_await removal;
         }
     }
 
-    std::vector<Api::Session> YoungOf(Api::SessionList p_list) const {
-        const std::chrono::duration<float> maxAge(SettingsOf(Role()).OngoingSessionMaxAge.Seconds());
-        const auto now = std::chrono::system_clock::now();
+    static Times::Duration AgeOf(const Api::Session& p_session) {
+        const std::chrono::duration<float> age = std::chrono::system_clock::now() - p_session.StartedAt;
+        return Times::Duration::FromSeconds(age.count());
+    }
+    /// The sessions that teams may join. While a server is free, a new match is better than the end of an old one.
+    std::vector<Api::Session> OpenOf(Api::SessionList p_list) const {
+        const Times::Duration longest = SettingsOf(Role()).OngoingSessionMaxAge;
+        const Times::Duration maxAge = p_list.IsBusy ? longest : std::min(longest, YOUNG);
         std::erase_if(p_list.Sessions,
-                      [&](const Api::Session& p_session) { return now - p_session.StartedAt >= maxAge; });
+                      [&](const Api::Session& p_session) { return p_session.IsDecided || AgeOf(p_session) >= maxAge; });
         return p_list.Sessions;
+    }
+    /// The tick by which the first session is over. None when a server is free.
+    std::optional<uint32_t> LastTickOf(const Api::SessionList& p_list) const {
+        if (!p_list.IsBusy || p_list.Sessions.empty()) return std::nullopt;
+        Times::Duration least = LongestFrom(Role(), EPhase::Exploration);
+        for (const Api::Session& session : p_list.Sessions) {
+            least = std::min(least, LongestFrom(Role(), EPhase::Exploration) - AgeOf(session));
+            if (session.IsDecided) least = std::min(least, LongestFrom(Role(), EPhase::Result));
+        }
+        return TimeHelpers::Now(Role()) + std::max(least.Ticks, 0);
     }
     bool IsWaiting(const EntityHandle<GameEntity>& p_team) const {
         return p_team && Game().GetGroup(WAITING_TEAMS).Contains(*p_team.Get());
@@ -191,6 +226,7 @@ private:
         return users;
     }
 
+    static constexpr auto YOUNG = Times::Duration::FromMinutes(5);
     uint32_t m_nextCheckTick = 0;
     Engine::RunningRoutine m_routine;
 };
@@ -200,16 +236,20 @@ struct SingleRunningSessionFiller : DrovSystem {
     static constexpr auto Whom = AllOf<TeamPlayers, Networking::Snapshots::Authority, FactionNameRef>();
 
     bool IsReady() {
-        const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
-        return age && *age < SettingsOf(Role()).OngoingSessionMaxAge && RunTicks(Game()) >= m_nextCheckTick &&
+        return EpisodeUtil::PhaseOf(Game()) != EPhase::None && RunTicks(Game()) >= m_nextCheckTick &&
                Game().HasUnique<EpisodeUserList>();
     }
     void UpdateAll(GameEntities p_teams) {
         m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
+        const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
+        const bool isOpen = age && *age < SettingsOf(Role()).OngoingSessionMaxAge;
         std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
         for (GameEntity* team : p_teams) {
             const bool isWaiting = team->Has<InWaitingLine>();
-            if (!CanTake(Role(), users, *team) || PresentUsersOf(Game(), *team).empty()) continue;
+            if (!isOpen || !CanTake(Role(), users, *team) || PresentUsersOf(Game(), *team).empty()) {
+                if (isWaiting) team->Replace<RunningMatch>({LastTick()});
+                continue;
+            }
             for (GameEntity& player : PlayersOf(Role(), *team)) {
                 const auto* user = player.TryGet<UserRef>();
                 const bool isHere = user && !IsGone(Game(), View(user->UserID));
@@ -219,11 +259,22 @@ struct SingleRunningSessionFiller : DrovSystem {
             }
             team->TryRemove<InWaitingLine>();
         }
-        SetSessionUsers(Game(), std::move(users));
+        if (isOpen) SetSessionUsers(Game(), std::move(users));
     }
 
 private:
+    uint32_t LastTick() const {
+        const GameEntity& match = *Game().UniqueEntity<Episode>();
+        const auto* timer = match.TryGet<Times::Timer>();
+        const uint32_t start = timer ? timer->StartTick : TimeHelpers::Now(Role());
+        return start + LongestFrom(Role(), match.Get<Episode>().CurrentPhase).Ticks;
+    }
+
     uint32_t m_nextCheckTick = 0;
+};
+
+struct RunningMatchRemover : AComponentRemover<GameEntity, RunningMatch> {
+    static constexpr auto Whom = AllOf<RunningMatch>().NoneOf<InWaitingLine>();
 };
 
 }
@@ -233,3 +284,4 @@ SCHEDULED(Episodes::Matchmaking::AutoFlushWaitingLine)
 SCHEDULED(Episodes::Matchmaking::FlushWaitingLineHandler)
 SCHEDULED(Episodes::Matchmaking::RunningSessionsFiller)
 SCHEDULED(Episodes::Matchmaking::SingleRunningSessionFiller)
+SCHEDULED(Episodes::Matchmaking::RunningMatchRemover)

@@ -57,6 +57,28 @@ private:
     bool m_hasComplained = false;
 };
 
+/// Tells the other servers, which would send late players into the match.
+struct DecidedSessionReporter : DrovSystem {
+    void Execute() {
+        if (!IsDecided(Game()))
+            m_isReported = false;
+        else if (!m_isReported && !m_routine.IsRunning() && DB::CanCall(DBIO(), Api::Sessions::SessionDecided))
+            m_routine.Start(Report());
+    }
+
+private:
+    Engine::Routine Report() {
+        const auto call = DB::Call(DBIO(), Api::Sessions::SessionDecided, OwnSessionOf(Role()),
+                                   "Failed to tell that the match is decided");
+        co_await call;
+        m_isReported = !call.HasFailed();
+        if (call.HasFailed()) co_await Engine::Seconds(DB::RETRY_SECONDS);
+    }
+
+    bool m_isReported = false;
+    Engine::RunningRoutine m_routine;
+};
+
 struct GameSessionStarter : DrovSystem {
     static constexpr auto Whom = AllOf<Episode>();
 
@@ -160,6 +182,7 @@ private:
 }
 
 SCHEDULED(Episodes::Matchmaking::SessionListener)
+SCHEDULED(Episodes::Matchmaking::DecidedSessionReporter)
 SCHEDULED(Episodes::Matchmaking::GameSessionStarter)
 SCHEDULED(Episodes::Matchmaking::EmptyGameSessionStopper)
 SCHEDULED(Episodes::Matchmaking::PlayerInExplorationUpdater)

@@ -4,6 +4,7 @@
 #include "data/meta/Progression.h"
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Moderation.h"
+#include "data/world/RunningMatch.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
@@ -29,6 +30,9 @@ struct LocalLine : testing::Test {
         Players.Match.RunTicks(3);
     }
     Names Session() { return UsersIn<EpisodeUserList>(Server.game); }
+    const GameEntity& TeamOnClient(int p_player) {
+        return *Teams::TeamOf(Players.Match.Client(p_player).game, Players.OnClient(p_player));
+    }
 
     const Replaced Options{CLIOptions::Current, LocalWorld()};
     TestPlayers Players{6};
@@ -73,8 +77,15 @@ TEST_F(LocalLine, AYoungMatchIsFilledUpToItsSeats) {
     Players.Match.RunTicks(200);
     CreateCommand<Inputs::LeaveSession>(Server, {"user5"});
     Players.Match.RunTicks(10);
+    EXPECT_FALSE(TeamOnClient(5).Has<RunningMatch>());
     Toggle(5);
     EXPECT_EQ(Session().size(), 3u);
+    const auto& match = *Server.game.UniqueEntity<Episode>();
+    const uint32_t end = TimeHelpers::GetEndTick(match.Get<Times::Timer>());
+    ASSERT_TRUE(TeamOnClient(5).Has<RunningMatch>());
+    EXPECT_GT(TeamOnClient(5).Get<RunningMatch>().LastTick, end) << "the results also take time";
+    Toggle(5);
+    EXPECT_FALSE(TeamOnClient(5).Has<RunningMatch>());
 }
 
 TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNot) {
@@ -261,6 +272,31 @@ TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
     const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
     WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
+    EXPECT_TRUE(Teams::TeamOf(Server->game, bob)->Has<RunningMatch>());
+    WAIT(Online, Online.Stored("SELECT server FROM sessions WHERE is_decided") == "main");
+}
+
+TEST_F(OnlineLine, ALateTeamJoinsAnOldMatchOnlyWhileNoServerIsFree) {
+    // The services themselves send nobody to the free server.
+    Online.Services.Stop();
+    Online.Services.Catalogue().World.MaxWaitSeconds = 10'000;
+    Online.Services.Start();
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE sessions SET started = started - 1200000", {});
+        call.Commit();
+    }
+    Online.AddServer("second");
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") >= 2);
+    Toggle(bob);
+    WAIT(Online, bob.Has<InWaitingLine>());
+    const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
+    Online.StopServer(1);
+    WAIT(Online, HasArrived(bob));
 }
 
 TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {

@@ -1,0 +1,16 @@
+#pragma once
+#include <cstdint>
+
+#include "ecs/ComponentRow.h"
+#include "engine/Fields.h"
+
+namespace Drovix::Episodes {
+
+/// On a team that waits because all servers have a match without a free place for it.
+struct RunningMatch {
+    uint32_t LastTick = 0;  ///< the first of these matches is over by then
+};
+FIELDS(RunningMatch, LastTick)
+COMPONENT(RunningMatch, .Game = {713}, .Key = 395)
+
+}
