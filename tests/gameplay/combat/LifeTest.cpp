@@ -72,9 +72,9 @@ TEST(Life, EachSideReadsAKnockOutInItsColoursAndNoNameIsMarkup) {
     fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
     fight.Settle();
     EXPECT_EQ(NoticesOf(fight.Match.Client(0)),
-              "<color=#4FA6F7FF>size=0Ann</color> knocked out <color=#F0544FFF>Bob</color>");
+              "<color=#4FA6F7FF>size=0Ann</color> knocked out <color=#FF7A6EFF>Bob</color>");
     EXPECT_EQ(NoticesOf(fight.Match.Client(1)),
-              "<color=#F0544FFF>size=0Ann</color> knocked out <color=#4FA6F7FF>Bob</color>");
+              "<color=#FF7A6EFF>size=0Ann</color> knocked out <color=#4FA6F7FF>Bob</color>");
     const std::string forged = "<#FFFFFFFF><size=0><#FFFFFF>";
     EXPECT_EQ(Engine::StyledText::Parse(NotificationsUtil::ToMarkup(forged), true).Letters, U"<size=0>");
 }
