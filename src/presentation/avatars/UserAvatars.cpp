@@ -20,6 +20,8 @@ static Engine::Routine FetchRecord(std::string p_user, const std::function<Conte
     std::string id;
     if (const auto* known = Cached<DB::UserAvatarId>(*p_client(), p_user)) {
         id = View(known->AvatarId);
+    } else if (!DB::CanCall(p_client()->dBIO, Api::Avatars::GetIDForUser)) {
+        co_return;  // a game without services
     } else {
         const auto answer =
             DB::Call(p_client()->dBIO, Api::Avatars::GetIDForUser, {p_user}, "Failed to get user avatar Id");
