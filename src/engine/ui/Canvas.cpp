@@ -85,4 +85,12 @@ bool IsVisible(const Object& p_element) {
     return p_element.IsActiveInScene();
 }
 
+void UpdateCanvases() {
+    for (Canvas* canvas : Enabled()) {
+        if (!canvas->Anchor().IsAlive() || !canvas->IsRoot()) continue;
+        canvas->FitScreen();
+        RebuildLayout(*canvas->Owner().Find<RectTransform>());
+    }
+}
+
 }

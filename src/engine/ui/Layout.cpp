@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 
 namespace Drovix::Engine {
@@ -32,35 +31,17 @@ float Wish(const RectTransform& p_rect, int p_axis) {
     return HasOwnSize(p_rect, p_axis) ? Along(p_rect.SizeDelta(), p_axis) : Needs(p_rect, p_axis);
 }
 
-/// Most elements belong to closed panels. In each frame these are left out, until they open. A closed element still
-/// takes up room in a layout group, so its size must stay right there.
-enum class EExtent : uint8_t { All, WithoutClosed };
-
-bool IsLeftOut(const RectTransform* p_rect, EExtent p_extent) {
-    if (!p_rect || p_extent == EExtent::All) return false;
-    const CanvasGroup* group = p_rect->Parts.Group;
-    const Canvas* canvas = p_rect->Parts.Canvas;
-    const bool isFaded = group && group->IsEnabled() && !group->IsVisible() && !group->BlocksTouches();
-    if (!isFaded && (!canvas || canvas->IsEnabled())) return false;
-    const Object* parent = p_rect->Owner().Parent();
-    const auto* outer = parent ? parent->Find<RectTransform>() : nullptr;
-    return !outer || !outer->Parts.Layout;
-}
-
-uint64_t Survey(const Object& p_object, EExtent p_extent) {
+uint64_t Survey(const Object& p_object) {
     auto* rect = p_object.Find<RectTransform>();
     uint64_t stamp = rect ? rect->Revision() : 0;
-    // The opposite, so that the elements above notice when it opens.
-    if (IsLeftOut(rect, p_extent)) return ~stamp;
     for (const Object* child : p_object.Children())
-        if (child->IsActive()) stamp = std::rotl(stamp * 0x9E3779B97F4A7C15, 29) + Survey(*child, p_extent);
+        if (child->IsActive()) stamp = std::rotl(stamp * 0x9E3779B97F4A7C15, 29) + Survey(*child);
     if (rect) rect->Stamp = stamp;
     return stamp;
 }
 
-void Arrange(const Object& p_object, int p_axis, EExtent p_extent) {
+void Arrange(const Object& p_object, int p_axis) {
     if (auto* rect = p_object.Find<RectTransform>()) {
-        if (IsLeftOut(rect, p_extent)) return;
         const ContentSizeFitter* fitter = rect->Parts.Fitter;
         const bool isFitted =
             fitter && fitter->IsEnabled() && (p_axis == 0 ? fitter->Get().Width : fitter->Get().Height);
@@ -72,13 +53,7 @@ void Arrange(const Object& p_object, int p_axis, EExtent p_extent) {
         if (LayoutGroup* group = rect->Parts.Layout; group && group->IsEnabled()) group->Arrange(p_axis);
     }
     for (const Object* child : p_object.Children())
-        if (child->IsActive()) Arrange(*child, p_axis, p_extent);
-}
-
-void Rebuild(const Object& p_object, EExtent p_extent) {
-    Survey(p_object, p_extent);
-    Arrange(p_object, 0, p_extent);
-    Arrange(p_object, 1, p_extent);
+        if (child->IsActive()) Arrange(*child, p_axis);
 }
 
 void RebuildWithFitters(Object& p_object) {
@@ -207,14 +182,10 @@ void LayoutGroup::Arrange(int p_axis) {
         ArrangeAcross(p_axis);
 }
 
-void RebuildLayout(RectTransform& p_rect) { Rebuild(p_rect.Owner(), EExtent::All); }
-
-void UpdateCanvases() {
-    for (Canvas* canvas : Canvas::All()) {
-        if (!canvas->Anchor().IsAlive() || !canvas->IsRoot()) continue;
-        canvas->FitScreen();
-        Rebuild(canvas->Owner(), EExtent::WithoutClosed);
-    }
+void RebuildLayout(RectTransform& p_rect) {
+    Survey(p_rect.Owner());
+    Arrange(p_rect.Owner(), 0);
+    Arrange(p_rect.Owner(), 1);
 }
 
 void UpdateLayout(LayoutGroup* p_group) {
