@@ -127,7 +127,6 @@ TEST(ScreenContent, EveryTextOfTheGameFitsInEveryLanguage) {
                                   Localization::TermTable::CurrentLanguage(), language);
             ShowAll(shown);
             screen.Run(0.1f);
-            RebuildLayout(*shown.Find<RectTransform>());  // some views close their panels again
             for (const Label* label : shown.FindAllBelow<Label>())
                 EXPECT_FALSE(label->Overflows()) << key << ": " << label->PlainText();
         }
