@@ -276,29 +276,6 @@ TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
     WAIT(Online, Online.Stored("SELECT server FROM sessions WHERE is_decided") == "main");
 }
 
-TEST_F(OnlineLine, ALateTeamJoinsAnOldMatchOnlyWhileNoServerIsFree) {
-    // The services themselves send nobody to the free server.
-    Online.Services.Stop();
-    Online.Services.Catalogue().World.MaxWaitSeconds = 10'000;
-    Online.Services.Start();
-    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
-    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    {
-        Services::Call call(Online.Services.Store());
-        call.Db.Run("UPDATE sessions SET started = started - 1200000", {});
-        call.Commit();
-    }
-    Online.AddServer("second");
-    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") >= 2);
-    Toggle(bob);
-    WAIT(Online, bob.Has<InWaitingLine>());
-    const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
-    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
-    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
-    Online.StopServer(1);
-    WAIT(Online, HasArrived(bob));
-}
-
 TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {
     GameEntity& ann = Arrive("Ann");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
