@@ -154,7 +154,7 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
     }
 };
 
-/// Whoever leaves a match also leaves the team. So this notes with whom a player has played.
+/// A player who leaves a match also leaves the team. So this system keeps the name of the team on the player.
 struct LastTeamNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Episodes::InExploration, Authority>();
     static constexpr ETrigger When = ETrigger::Added;
