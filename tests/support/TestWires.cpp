@@ -16,6 +16,9 @@ public:
     float Lifetime() const override { return static_cast<float>(m_wires.Now() - m_start); }
     EClientType ClientType() const override { return m_remote; }
     uint32_t Address() const override { return RemoteAddress; }
+    float RoundTrip() const override {
+        return static_cast<float>(2 * (m_wires.DelayOf(m_id) + m_wires.Jitter) + m_wires.HeldBack);
+    }
     int32_t GetMaxPayloadSize(PacketMode) const override { return 1200; }
     void Send(PacketMode p_mode, const Packet& p_packet) override {
         if (const auto other = Other.lock()) m_wires.Post(other, p_mode, p_packet.AsArray());
@@ -109,14 +112,17 @@ private:
     std::vector<std::shared_ptr<End>> m_ends;
 };
 
+double TestWires::DelayOf(int32_t p_connection) const {
+    const auto farther = Farther.find(p_connection);
+    return Delay + (farther == Farther.end() ? 0 : farther->second);
+}
+
 std::unique_ptr<INetworkProvider> TestWires::MakeProvider() { return std::make_unique<Provider>(*this); }
 
 void TestWires::Post(std::shared_ptr<End> p_to, PacketMode p_mode, std::span<const uint8_t> p_bytes) {
     const std::lock_guard lock(m_lock);
-    const auto farther = Farther.find(p_to->Id());
-    const double bothWays = Delay + (farther == Farther.end() ? 0 : farther->second);
     const double share = p_to->ClientType() == EClientType::Server ? 1 + Slant : 1 - Slant;
-    const double delay = bothWays * share;
+    const double delay = DelayOf(p_to->Id()) * share;
     const Datagram datagram{std::move(p_to), {p_bytes.begin(), p_bytes.end()}};
     if (p_mode == PacketMode::Reliable) {
         m_underWay.emplace(m_now + delay, datagram);

@@ -23,6 +23,8 @@ public:
     std::map<int32_t, double> Farther;
     /// From -1 to 1: delay and jitter are larger by this share on the way to a caller, and smaller on the way from it.
     double Slant = 0;
+    /// Callers make their line seem so many seconds slower, there and back, to the transport of the other side.
+    double HeldBack = 0;
     /// Sees every unreliable datagram, with its tag, and says whether it is lost.
     std::function<bool(std::span<const uint8_t>)> Drops;
 
@@ -44,6 +46,7 @@ private:
     };
 
     void Post(std::shared_ptr<End> p_to, Networking::PacketMode p_mode, std::span<const uint8_t> p_bytes);
+    double DelayOf(int32_t p_connection) const;
     double Chance() { return static_cast<double>(m_random()) / (1ull << 32); }
 
     double m_now = 0;

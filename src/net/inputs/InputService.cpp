@@ -130,7 +130,8 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
         return;
     }
     if (data.Is<Snapshots::SnapshotReceived>())
-        m_shownPast->NoteSnapshot(p_origin.ClientId, data.As<Snapshots::SnapshotReceived>().Tick, m_present);
+        m_shownPast->NoteSnapshot(p_origin.ClientId, data.As<Snapshots::SnapshotReceived>().Tick, m_present,
+                                  p_origin.RoundTrip);
     input.Data = std::move(data);
     input.Number = CommandNumberOf(p_header.DataKey);
     input.Bytes = bytes;

@@ -107,8 +107,11 @@ std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, con
     const Link& link = found->second;
     const EClientType type = p_peer.ClientType();
     const uint16_t claimed = p_header.SourceId;
-    if (IsPlayer(type) || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId)
-        return Describe(link.ClientId, type);
+    if (IsPlayer(type) || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId) {
+        InputOrigin origin = Describe(link.ClientId, type);
+        origin.RoundTrip = p_peer.RoundTrip();
+        return origin;
+    }
     if (!link.Lent.Contains(claimed) || m_leavers.contains(claimed)) return std::nullopt;
     const bool isBot = p_header.UserData == static_cast<uint8_t>(EClientType::Bot);
     return Describe(claimed, isBot ? EClientType::Bot : EClientType::Client, link.ClientId);

@@ -32,6 +32,7 @@ struct InputOrigin {
     ESender Rights;                            ///< may send what is taken from any of these
     uint16_t Relay = 0;                        ///< the client id of the relay that has passed the input on; 0: none
     std::optional<Engine::SealKey> Seal = {};  ///< the client's inputs must have it
+    float RoundTrip = 0;  ///< of the client's own connection (`IPeer::RoundTrip`); 0: unknown, or behind a relay
 
     bool IsClient() const { return Overlap(Rights, ESender::AnyClient); }
 };

@@ -1,5 +1,9 @@
 #include "net/time/ShownPast.h"
 
+#include <cmath>
+
+#include "core/math/Times.h"
+
 namespace Drovix::Networking::Time {
 
 void ShownPast::NoteInput(uint16_t p_clientId, uint32_t p_tick, int32_t p_ticksEarly) {
@@ -13,7 +17,7 @@ void ShownPast::NoteInput(uint16_t p_clientId, uint32_t p_tick, int32_t p_ticksE
         line.Leads.Newest() = std::min(line.Leads.Newest(), p_ticksEarly);
 }
 
-void ShownPast::NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present) {
+void ShownPast::NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present, float p_roundTrip) {
     const std::lock_guard lock(m_lock);
     Line& line = m_lines[p_clientId];
     // Nobody has received a snapshot of a tick that is still to come. One that is confirmed again, or after a newer
@@ -21,7 +25,11 @@ void ShownPast::NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_pr
     const bool isOld = p_tick <= line.LastSnapshot && line.LastSnapshot <= p_present;
     if (p_tick > p_present || isOld) return;
     line.LastSnapshot = p_tick;
-    line.RoundTrips.Note(static_cast<int32_t>(p_present - p_tick));
+    // A program that holds back its confirmations gains nothing as long as its transport answers at once. The server
+    // handles the confirmation a tick later.
+    const int32_t roundTrip = static_cast<int32_t>(std::ceil(p_roundTrip * Times::Duration::TICKS_PER_SECOND)) + 1;
+    const auto late = static_cast<int32_t>(p_present - p_tick);
+    line.RoundTrips.Note(p_roundTrip > 0 ? std::min(late, roundTrip) : late);
 }
 
 void ShownPast::Forget(uint16_t p_clientId) {
@@ -36,14 +44,14 @@ int32_t ShownPast::TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) cons
     const Line& line = found->second;
     // A client may send everything else far ahead, and its attack at the last moment. So the attack's own lead counts.
     // An honest client has a lead that is a tick shorter when a datagram was lost.
-    const int32_t usual = line.Leads.Median(), own = std::min(line.Leads.Newest(), usual);
-    const int32_t lead = std::min(own + 2, usual);
+    const int32_t lead = std::min(line.Leads.Newest() + 1, line.Leads.Median());
     // A client shows each snapshot after the longest delay of the last seconds. Here the way back adds its own delays.
     // So when both ways are alike, this is the round trip that one in eight exceeds.
     const int32_t roundTrip = line.RoundTrips.ExceptLargest(line.RoundTrips.Count() / 8);
-    // A client runs ahead by half its round trip and one or two ticks. So one that only confirms its snapshots late
-    // does not get a longer past.
-    return lead + std::min(roundTrip, 2 * own + 2) + p_snapshotInterval;
+    // A changed program can hold back all answers, also those of its transport: nothing tells it from a slow line. But
+    // an honest client runs ahead by its round trip, so its inputs are early by half of it and one or two ticks. So a
+    // client that claims a long way must also act late, as if it were true.
+    return lead + std::min(roundTrip, 2 * lead + 1) + p_snapshotInterval;
 }
 
 }

@@ -14,8 +14,9 @@ class ShownPast {
 public:
     /// An input acts in this tick. It came so many ticks earlier.
     void NoteInput(uint16_t p_clientId, uint32_t p_tick, int32_t p_ticksEarly);
-    /// The client has confirmed the snapshot of a tick.
-    void NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present);
+    /// The client has confirmed the snapshot of a tick. The transport has measured a round trip of so many seconds; 0:
+    /// unknown.
+    void NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present, float p_roundTrip);
     void Forget(uint16_t p_clientId);
 
     /// In the client's tick k, it shows the others as they were in the server's tick k minus this. 0 for a client of

@@ -30,6 +30,8 @@ public:
     /// Stands for the address of the remote machine. Callers of one address share limits. 0: this machine, which has
     /// none.
     virtual uint32_t Address() const { return 0; }
+    /// Seconds to the remote side and back, with the usual jitter, as the transport measures it; 0 while unknown.
+    virtual float RoundTrip() const { return 0; }
     /// The largest datagram that is sent in one piece.
     virtual int32_t GetMaxPayloadSize(PacketMode p_mode) const = 0;
     /// Copies the bytes before it returns. Any thread. Does nothing after the connection has ended.
@@ -49,6 +51,7 @@ public:
     int32_t Id() const { return m_peerImplementation->Id(); }
     EClientType ClientType() const { return m_peerImplementation->ClientType(); }
     uint32_t Address() const { return m_peerImplementation->Address(); }
+    float RoundTrip() const { return m_peerImplementation->RoundTrip(); }
     void Disconnect() { m_peerImplementation->Disconnect(); }
     void Refuse() { m_peerImplementation->Refuse(); }
     void LoggedIn() { m_peerImplementation->LoggedIn(); }

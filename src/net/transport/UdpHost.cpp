@@ -312,8 +312,12 @@ void UdpHost::Serve() {
 void UdpHost::KeepResending() {
     if (ENET_TIME_DIFFERENCE(m_host->serviceTime, m_lastResendCheck) < WAIT_MS) return;
     m_lastResendCheck = m_host->serviceTime;
-    for (size_t slot = 0; slot < m_connections.size(); ++slot)
-        if (m_connections[slot].Peer) LimitPauses(m_host->peers[slot], m_host->serviceTime);
+    for (size_t slot = 0; slot < m_connections.size(); ++slot) {
+        ENetPeer& peer = m_host->peers[slot];
+        if (!m_connections[slot].Peer) continue;
+        m_connections[slot].Peer->NoteRoundTrip(peer.roundTripTime + 4 * peer.roundTripTimeVariance);
+        LimitPauses(peer, m_host->serviceTime);
+    }
 }
 
 /// For a caller: checks whether its server has become silent.

@@ -2,6 +2,7 @@
 #pragma once
 #include <enet/enet.h>
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -63,6 +64,7 @@ public:
     float Lifetime() const override;
     EClientType ClientType() const override { return m_clientType; }
     uint32_t Address() const override { return CallerAt(AddressOf(m_remote)); }
+    float RoundTrip() const override { return static_cast<float>(m_roundTripMs) / 1000; }
     int32_t GetMaxPayloadSize(PacketMode) const override { return MAX_PAYLOAD_SIZE; }
     void Send(PacketMode p_mode, const Packet& p_packet) override;
     void Disconnect() override { Post(TransportRequests::EKind::Disconnect); }
@@ -72,6 +74,7 @@ public:
     /// From now on the peer's datagrams are handed over.
     void Open() { Post(TransportRequests::EKind::Open); }
     const Endpoint& Remote() const { return m_remote; }
+    void NoteRoundTrip(uint32_t p_milliseconds) { m_roundTripMs = p_milliseconds; }
 
 private:
     void Post(TransportRequests::EKind p_kind, PacketMode p_mode = {}, std::span<const uint8_t> p_bytes = {});
@@ -81,6 +84,7 @@ private:
     EClientType m_clientType;
     Endpoint m_remote;
     double m_startTime;
+    std::atomic<uint32_t> m_roundTripMs = 0;
     std::shared_ptr<TransportRequests> m_requests;
 };
 

@@ -147,44 +147,72 @@ TEST(FairShots, EachShooterHitsWhatItsOwnScreenShows) {
     }
 }
 
+/// The program of a player may pretend that it is far away.
+struct Pretence {
+    const char* Name;
+    bool ConfirmsLate = false;
+    uint32_t ActsLate = 0;             ///< all its inputs are for so many ticks later
+    bool AttacksAtLastMoment = false;  ///< and sends inputs that mean nothing far ahead
+    double AnswersLate = 0;            ///< seconds: also its transport
+};
+
 /// Player 0 is 20 ms away, and aims at a place. It fires so many ticks after a runner has left this place on its
-/// screen. Its program may pretend that it is far away: it confirms snapshots late, sends inputs that mean nothing far
-/// ahead, and attacks at the last moment.
-static bool HitsAfter(int p_ticks, bool p_pretends) {
+/// screen. Returns how many ticks later the server finds the hit; none when it finds none.
+static std::optional<uint32_t> TicksToHit(const Pretence& p_pretence, int p_ticks) {
     using namespace Networking;
     CleanFight fight({"occult", "fixers"}, 0.02);
     TestMatch& match = fight.Match;
     Contexts& client = match.Client(0);
+    HitListener onServer(match.Server());
     const auto isOwnConfirmation = [](std::span<const uint8_t> p_datagram) {
         if (p_datagram[0] != static_cast<uint8_t>(InternalTag::InputMessage)) return false;
         const PacketInfos header = PacketInfos::Load(p_datagram.subspan(1));
         return header.DataKey == DATA_KEY<Snapshots::SnapshotReceived> && header.Id < FIRST_FORGED_ID;
     };
-    if (p_pretends) match.Wires.Drops = isOwnConfirmation;
+    match.Wires.HeldBack = p_pretence.AnswersLate;
+    if (p_pretence.ConfirmsLate) match.Wires.Drops = isOwnConfirmation;
     fight.Place(1, {-6, 0, 12}, 90);
+    uint32_t clicked = 0;
     for (int tick = 0, sinceMiddle = 0; tick < 150; ++tick, match.RunTicks(1)) {
         CreateInput<Controls::JoystickPosition>(match.Client(1), {{0, 1}});
         const uint32_t now = TickOf(client);
         for (const int player : {0, 1})
-            if (p_pretends && now % 3 == 0)
+            if (p_pretence.ConfirmsLate && now % 3 == 0)
                 Forge<Snapshots::SnapshotReceived>(match.Client(player), SERVER_ID, {}, {now - 21});
-        if (p_pretends) Forge<Controls::JoystickPosition>(client, SERVER_ID, {.Tick = now + 20});
+        // An honest program sends its inputs when the next tick begins, so they are a tick less early.
+        const uint32_t late = p_pretence.AttacksAtLastMoment ? 20 : p_pretence.ActsLate;
+        if (late > 0) Forge<Controls::JoystickPosition>(client, SERVER_ID, {.Tick = now + late - 1});
         if (PlaceOf(*TestFight::Find(client, 1)).X < 0 || sinceMiddle++ != p_ticks) continue;
-        if (p_pretends)
+        clicked = TickOf(match.Server());
+        if (p_pretence.AttacksAtLastMoment)
             Forge<Input::Attack>(client, SERVER_ID, {.Tick = PacketInfos::HANDLE_AT_RECEPTION_TICK_VALUE});
+        else if (late > 0)
+            Forge<Input::Attack>(client, SERVER_ID, {.Tick = now + late - 1});
         else
             CreateInput<Input::Attack>(client);
     }
-    return fight.HealthOf(1) < 100;
+    return onServer.Hits.empty() ? std::nullopt : std::optional(onServer.Hits[0].Tick - clicked);
 }
 
-TEST(FairShots, NobodyHitsMuchLongerByPretendingToBeFarAway) {
-    EXPECT_TRUE(HitsAfter(0, false));
-    EXPECT_FALSE(HitsAfter(6, false));
-    int hits = 0;
-    for (const int ticks : {0, 2, 4, 6}) hits += HitsAfter(ticks, true);
-    EXPECT_GT(hits, 0);
-    for (const int ticks : {9, 12, 15, 18}) EXPECT_FALSE(HitsAfter(ticks, true)) << ticks;
+TEST(FairShots, NobodyGainsMuchByPretendingToBeFarAway) {
+    struct Case {
+        Pretence How;
+        int MissesFrom;  ///< ticks since the runner has left
+        uint32_t TicksToHit;
+    };
+    for (const auto& [how, missesFrom, ticksToHit] :
+         {Case{{"honest"}, 4, 4},
+          {{"confirms late", true}, 5, 4},
+          {{"also acts late", true, 4}, 6, 7},
+          {{"attacks at the last moment", true, 0, true}, 7, 2},
+          // Nothing tells these from a slow line. To see far into the past, they must act late, as on such a line.
+          {{"its transport answers late, too", true, 0, false, 0.6}, 8, 4},
+          {{"all of it is late", true, 4, false, 0.6}, 17, 7}}) {
+        std::optional<uint32_t> hit;
+        for (int ticks = missesFrom - 1; ticks >= 0 && !hit; --ticks) hit = TicksToHit(how, ticks);
+        EXPECT_EQ(hit, ticksToHit) << how.Name;
+        for (const int later : {0, 1, 3}) EXPECT_EQ(TicksToHit(how, missesFrom + later), std::nullopt) << how.Name;
+    }
 }
 
 /// A shooter who is far away still sees the body of a player who is back in the base, or who was revived so many ticks
