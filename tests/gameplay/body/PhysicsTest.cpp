@@ -91,7 +91,7 @@ TEST_F(PhysicsTest, AnAttackerFindsOthersWhereItSawThemAndNobodyStaysThere) {
     using Transforms::EAim;
     auto& shown = Server.State<Networking::Time::ShownPast>();
     shown.NoteInput(7, 1, 2);
-    shown.NoteSnapshot(7, 10, 12);
+    shown.NoteSnapshot(7, 10, 12, 0);
     GameEntity& attacker = Server.game.CreateEntity();
     attacker.Add<Networking::NetworkClientRef>({7});
     GameEntity& runner = Server.game.CreateEntity();
