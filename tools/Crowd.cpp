@@ -255,6 +255,7 @@ private:
         m_clients.pop_back();
         const bool haveAllStayed = AreAllServed() && CallsOfPlayers() == calls;
         const float times = during.P99 / before.P99;
+        if (p_kind.AimsAtNobody) m_timesByMachine = std::max(times, 1.f);
         m_slowest = std::max(m_slowest, {times, p_kind.Name});
         std::printf("%-14s", std::string(p_kind.Name).c_str());
         before.Print();
@@ -263,7 +264,8 @@ private:
         std::printf("%8.2f%9.1f%9.1f%9.1f%8.1f%s%s\n", times, most, m_world.Megabytes() - megabytes, patience,
                     (static_cast<double>(m_world.LogSize()) - logSize) / 1e3, hasBegun ? "" : "  it never began",
                     haveAllStayed ? "" : "  players were put out");
-        const bool isInTime = !JudgesTimes() || (patience < USUAL_SECONDS_TO_COME_IN && times < MOST_TIMES);
+        const bool isInTime =
+            !JudgesTimes() || (patience < USUAL_SECONDS_TO_COME_IN && times < MOST_TIMES * m_timesByMachine);
         return hasBegun && most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed && isInTime;
     }
 
@@ -326,6 +328,8 @@ private:
     std::list<ThinClient> m_clients;
     std::unique_ptr<Flood> m_flood;
     std::pair<float, std::string_view> m_slowest;  ///< how many times as long a tick took, and during which attack
+    /// how many times as long a tick takes only because the attacker works on the same machine
+    float m_timesByMachine = 1;
     int m_accounts = 0;
     double m_nextTick = 0;
     TickReport m_last;

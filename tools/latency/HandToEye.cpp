@@ -143,7 +143,8 @@ private:
             }
             while (!IsOnGround()) co_await Engine::NextFrame();
             Flash()->SetActive(false);
-            co_await Engine::NextFrame();
+            // The pictures still show the end of the last jump.
+            co_await Engine::Seconds(0.2f);
             m_before = m_sight;
             m_seen.reset();
             m_heard = 0;

@@ -42,15 +42,20 @@ void AInputPlugin::PutOut(Peer& p_peer, InputOrigin p_origin) {
 InputFlows::InputFlows(Contexts& p_role) : m_setup(p_role.ShareState<NetworkSetup>()) {}
 
 /// Limits the inputs of each client, because an input costs a server's tick more than it costs its sender.
-void InputFlows::Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes) {
-    if (!p_origin.IsClient()) return;
+bool InputFlows::Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes) {
+    if (!p_origin.IsClient()) return true;
     constexpr double BYTES_OF_USUAL_INPUT = 64;
     const double now = m_setup->Now(), amount = 1 + static_cast<double>(p_bytes) / BYTES_OF_USUAL_INPUT;
     if (p_origin.Relay == 0 ? !p_peer.Inputs.TryAdd(amount, OF_CLIENT, now)
                             : !m_behindRelays.TryAdd(p_origin.ClientId, amount, OF_CLIENT, now))
         throw BudgetExceeded(Format("More inputs than a player can make (ClientID=%d)", p_origin.ClientId));
-    if (p_origin.Rights == ESender::Stranger && !m_strangers.TryAdd(p_origin.ClientId, amount, HEARD_OF_STRANGER, now))
-        throw TooManyInputs(Format("More inputs than a login takes (ClientID=%d)", p_origin.ClientId));
+    if (p_origin.Rights != ESender::Stranger || m_strangers.TryAdd(p_origin.ClientId, amount, HEARD_OF_STRANGER, now))
+        return true;
+    // An attacker sends 100,000 of them in a second. An exception or a line for each would keep this thread busy.
+    constexpr Pace WARNINGS = {1, 1};
+    if (m_warnings.TryAdd(p_origin.ClientId, 1, WARNINGS, now))
+        JDebug::LogWarning(Format("Inputs lost: more than a login takes (ClientID=%d)", p_origin.ClientId));
+    return false;
 }
 
 void InputFlows::Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions) {
@@ -63,13 +68,13 @@ void InputFlows::Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions) 
 }
 
 void InputReceiver::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header, std::span<const uint8_t> p_body) {
-    m_flows.Count(p_peer, p_origin, p_body.size());
+    if (!m_flows.Count(p_peer, p_origin, p_body.size())) return;
     m_inputs->ReceiveInput(p_origin, p_header, p_body);
 }
 
 void InputForwarder::Receive(Peer& p_peer, InputOrigin p_origin, PacketInfos p_header,
                              std::span<const uint8_t> p_body) {
-    m_flows.Count(p_peer, p_origin, p_body.size());
+    if (!m_flows.Count(p_peer, p_origin, p_body.size())) return;
     p_origin.Rights = ESender::AnyClient;
     // Only the server can check the seal.
     const size_t seal = NeedsSeal(p_header.DataKey) ? std::min(p_body.size(), SEAL_BYTES) : 0;

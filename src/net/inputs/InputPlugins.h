@@ -45,8 +45,8 @@ public:
 
     explicit InputFlows(Contexts& p_role);
 
-    /// Throws BudgetExceeded or TooManyInputs.
-    void Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes);
+    /// False for an input that gets lost. Throws BudgetExceeded.
+    [[nodiscard]] bool Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes);
     /// Of one type. Throws TooManyInputs when it comes more often than its contract allows.
     void Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions);
 
@@ -54,6 +54,7 @@ private:
     const std::shared_ptr<NetworkSetup> m_setup;
     Flows m_behindRelays;  ///< by client id
     Flows m_strangers;     ///< by client id
+    Flows m_warnings;      ///< about strangers, by client id
     Flows m_types;         ///< of each client
 };
 
