@@ -28,6 +28,11 @@ uniform vec4 _BaseColor;
 uniform float _Glow;
 void Dress(vec3 n, inout vec3 world, inout vec3 surface, inout float open);
 
+// A screen shows no more than white. Without this, what glows would lose its hue: gold and amber would be lemon yellow.
+vec3 KeepHue(vec3 light, float glow) {
+    return light / mix(1., max(max(light.r, light.g), max(light.b, 1.)), glow);
+}
+
 void main() {
     mat3x4 toWorld = ToWorld();
     vec3 world = WorldPosition(toWorld), n = WorldNormal(toWorld), toEye = normalize(eye.xyz - world);
@@ -55,9 +60,9 @@ void main() {
     fog = vec4(ToDisplay(haze.rgb), haze.a);
     haze.a = 0.;
 #endif
-    inSun = vec4(ToDisplay(mix(shade + sun, haze.rgb, haze.a)), color.a * _BaseColor.a * tint.a);
+    inSun = vec4(ToDisplay(mix(KeepHue(shade + sun, glow), haze.rgb, haze.a)), color.a * _BaseColor.a * tint.a);
 #ifdef SHADOW_TAPS
-    inShadow = ToDisplay(mix(shade, haze.rgb, haze.a));
+    inShadow = ToDisplay(mix(KeepHue(shade, glow), haze.rgb, haze.a));
     shadowAt = (worldToShadow * vec4(world + n * toSun.w, 1)).xyz * .5 + .5;
 #endif
 }

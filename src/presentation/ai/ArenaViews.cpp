@@ -101,7 +101,7 @@ class MinionView final : public GameView<MinionSettings> {
         const auto isAlly = IsLinked() ? IsAlly(Role().game, Entity()) : std::nullopt;
         if (!isAlly || std::exchange(m_isAlly, isAlly) == isAlly) return;
         for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
-            if (mesh->Owner().Tag() != "OwnColor") mesh->SetTint(*isAlly ? Get().AllyColor : Get().EnemyColor);
+            mesh->SetTint(*isAlly ? Get().AllyColor : Get().EnemyColor);
     }
 
     std::optional<bool> m_isAlly;
