@@ -8,6 +8,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
+#include "engine/ui/RectTransform.h"
 #include "presentation/avatars/AvatarPreview.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
@@ -151,6 +152,15 @@ class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettin
         m_button->SetInteractable(!IsFull(p_team));
     }
 
+public:
+    /// Each portrait needs a camera, so an entry that is scrolled out of sight has none.
+    void ShowPortrait(bool p_isInView) const {
+        const auto* team = IsLinked() ? Entity().TryGet<TeamPlayers>() : nullptr;
+        const bool hasFace = p_isInView && team && !team->PlayersData.empty();
+        m_portrait->Follow(Role(), hasFace ? team->PlayersData.begin()->UserId : Text());
+    }
+
+private:
     bool IsFull(const TeamPlayers& p_team) const {
         return std::ssize(p_team.PlayersData) >= Role().config.Unique<TeamConfigComponent>().PlayersPerTeam;
     }
@@ -180,6 +190,7 @@ class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettin
     Part<Engine::Label> m_names{*this, "Names"};
     Part<Engine::Label> m_count{*this, "Count"};
     Part<Drovix::UI::DrovButtonBase> m_button{*this};
+    Part<Drovix::Avatars::AvatarPreview> m_portrait{*this, "UserPicture"};
 };
 
 class TeamResearchView final : public ScreenView<> {
@@ -196,7 +207,10 @@ class TeamResearchView final : public ScreenView<> {
             const uint32_t id = team.Get<Id>().Value;
             if (id == own->TeamId) continue;
             if (!m_entries.insert(gone.extract(id)).inserted) m_entries[id] = &AddEntry();
-            PartOf<TeamResearchEntryView>(*m_entries[id], ".").Link(Role(), &team);
+            auto& entry = PartOf<TeamResearchEntryView>(*m_entries[id], ".");
+            entry.Link(Role(), &team);
+            const Rect place = PartOf<Engine::RectTransform>(entry.Owner(), ".").WorldRect();
+            entry.ShowPortrait(place.Overlaps(m_viewport->WorldRect()));
         }
         for (const auto& [id, entry] : gone) entry->Destroy();
         m_nobody->SetAlpha(m_entries.empty() ? 1 : 0);
@@ -208,6 +222,7 @@ class TeamResearchView final : public ScreenView<> {
         return entry;
     }
 
+    Part<Engine::RectTransform> m_viewport{*this, "Viewport"};
     Part<Engine::Object> m_entry{*this, "Entry"};
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
     std::map<uint32_t, Engine::Object*> m_entries;  // by the id of the team
