@@ -23,9 +23,12 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
     EXPECT_GT(Distance(place(), start), 2);
 
     Hold({EKey::Escape});
+    Tap("Mid");
+    Hold({EKey::Escape});
+    Stop("hub-medium-quality");
+    Hold({EKey::Escape});
     Tap("High");
     Hold({EKey::Escape});
-    Stop("hub-best-quality");
 
     ASSERT_TRUE(SendIntoMatch(Online, Player())) << Online.EndOfLog();
     Player().Replace<Combat::Damages::Immortal>({});  // turrets see her at some of these places

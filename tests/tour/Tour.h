@@ -17,6 +17,7 @@
 #include "engine/input/Screen.h"
 #include "engine/render/Pixels.h"
 #include "gameplay/realm/RealmUtil.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
 #include "presentation/rendering/ShaderPreparation.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestHands.h"
@@ -26,7 +27,12 @@ namespace Drovix {
 
 class Tour : public testing::Test, public TestHands {
 protected:
-    explicit Tour(std::vector<AnyComponent> p_configs = TestMatch::ConfigsWithRealm()) : Online(std::move(p_configs)) {}
+    /// The pictures show the best quality, as on most phones. Otherwise the quality would depend on how busy the
+    /// machine is.
+    explicit Tour(std::vector<AnyComponent> p_configs = TestMatch::ConfigsWithRealm()) : Online(std::move(p_configs)) {
+        Rendering::GraphicSettingsUtil::SaveQuality(Rendering::EGraphicQuality::High);
+        Rendering::GraphicSettingsUtil::SaveAdaptativeGraphics(false);
+    }
 
     /// TOUR_SCREEN=2400x1080 shows what a phone does. With TOUR_LANGUAGE=French the pictures show what is authored in
     /// that language; texts that code has written before that stay in the language of the tests.
