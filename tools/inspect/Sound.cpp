@@ -1,12 +1,10 @@
-#include <chrono>
 #include <cstdio>
 #include <fstream>
 
-#include "core/assets/ContentFile.h"
 #include "core/base/ContentFolder.h"
-#include "engine/sound/SoundFigures.h"
 #include "presentation/audio/SoundLibrary.h"
 #include "tools/inspect/Commands.h"
+#include "tools/inspect/SoundGoals.h"
 
 namespace Drovix::Inspect {
 namespace {
@@ -16,11 +14,11 @@ using Audio::SoundLibrary::MakeSamples;
 
 void PrintHeader() {
     std::puts(
-        "                                          dB of the whole, by Hz            sides    seam   alike  ghosts to "
-        "make");
+        "                                          dB of the whole, by Hz            sides    seam   alike  ghosts   "
+        "heard to make");
     std::puts(
-        "                      s   peak   LUFS   <250 <2000 <5000 >5000   >250        dB      dB              dB      "
-        "ms");
+        "                      s   peak   LUFS   <250 <2000 <5000 >5000   >250        dB      dB              dB    "
+        "to m      ms");
 }
 
 /// A figure that has no meaning for the sound is left out.
@@ -28,51 +26,71 @@ void PrintFigure(int p_width, std::optional<float> p_value, int p_digits = 1) {
     p_value ? std::printf(" %*.*f", p_width, p_digits, *p_value) : std::printf(" %*s", p_width, "-");
 }
 
-void PrintFigures(const Engine::SoundData& p_sound, bool p_isLoop) {
-    const Engine::SoundFigures figures = Engine::Measure(p_sound);
-    std::printf(" %6.1f", figures.Loudness);
+/// False when the sound misses a goal.
+bool PrintSound(const std::string& p_key) {
+    const MeasuredSound sound = MeasureSound(p_key);
+    const Engine::SoundFigures& figures = sound.Figures;
+    const auto unless = [](bool p_isMissing, float p_value) {
+        return p_isMissing ? std::nullopt : std::optional(p_value);
+    };
+    std::printf("%-16s %6.2f %6.2f %6.1f", p_key.c_str(), sound.Variants[0].Length(), sound.Peak, figures.Loudness);
     std::printf(" %6.1f %5.1f %5.1f %5.1f %6.1f", figures.Bass, figures.Body, figures.Presence, figures.Air,
                 figures.OnSmallSpeakers);
-    PrintFigure(9, p_sound.Channels == 2 ? std::optional(figures.Sides) : std::nullopt);
-    PrintFigure(7, p_isLoop ? std::optional(figures.Seam) : std::nullopt);
+    PrintFigure(9, unless(sound.Variants[0].Channels == 1, figures.Sides));
+    PrintFigure(7, unless(!sound.Asset.Recipe.IsLoop, figures.Seam));
+    PrintFigure(7, sound.Likeness, 2);
+    PrintFigure(7, sound.Ghost, 0);
+    PrintFigure(7, unless(sound.Asset.SpatialBlend == 0, sound.Asset.Distances.Max), 0);
+    PrintFigure(7, sound.MillisecondsToMake, 0);
+    std::puts("");
+    const std::vector<std::string> missed = MissedGoals(sound);
+    for (const std::string& goal : missed) std::printf("    MISSED %s\n", goal.c_str());
+    return missed.empty();
 }
 
-void PrintSound(const std::string& p_key, const CatalogueEntry& p_entry) {
-    const auto recipe = Assets::ReadContentFile<Audio::EngineSoundAsset>(p_entry.File).Recipe;
-    std::vector<Engine::SoundData> variants;
-    const auto start = std::chrono::steady_clock::now();
-    for (int32_t i = 0; i < recipe.Variants; ++i) variants.push_back(MakeSamples(p_entry, i));
-    const std::chrono::duration<float, std::milli> duration = std::chrono::steady_clock::now() - start;
-    float peak = 0;
-    for (const Engine::SoundData& variant : variants) peak = std::max(peak, variant.Peak());
-    std::printf("%-16s %6.2f %6.2f", p_key.c_str(), variants[0].Length(), peak);
-    PrintFigures(variants[0], recipe.IsLoop);
-    PrintFigure(7, variants.size() > 1 ? std::optional(Engine::LargestLikeness(variants)) : std::nullopt, 2);
-    PrintFigure(7, Engine::LoudestGhost(recipe), 0);
-    PrintFigure(7, duration.count(), 0);
-    std::puts("");
+bool PrintSteps() {
+    std::puts("\nThe steps of an enemy at 10 m are louder than wind and");
+    bool areHeard = true;
+    for (const char* music : MATCH_MUSIC) {
+        const float above = StepsAboveMusic(music);
+        const bool isHeard = above >= LEAST_STEPS_ABOVE_MUSIC;
+        std::printf("    %-16s %5.1f dB%s\n", music, above, isHeard ? "" : "    MISSED: too little");
+        areHeard &= isHeard;
+    }
+    return areHeard;
+}
+
+bool PrintAll() {
+    bool areGood = true;
+    for (const auto& [name, entry] : Assets::AllCatalogues().All())
+        if (Audio::SoundLibrary::IsSound(entry)) areGood &= PrintSound(name);
+    return PrintSteps() && areGood;
+}
+
+void Save(const CatalogueEntry& p_entry, const std::string& p_path) {
+    if (p_path.ends_with(".png"))
+        Engine::SavePng(Engine::Spectrogram(MakeSamples(p_entry)), p_path);
+    else if (!(std::ofstream(p_path, std::ios::binary) << Engine::EncodeWav(MakeSamples(p_entry)) << std::flush))
+        throw std::runtime_error(p_path + " can't be written");
 }
 
 }
 
 int PrintSounds(Arguments p_arguments) {
-    const std::string key(p_arguments.empty() ? "" : p_arguments[0]),
-        path(p_arguments.size() < 2 ? "" : p_arguments[1]);
     try {
         const auto loaded = Assets::ContentCatalogsInitializer::Load(ContentFolder(), Assets::AllCatalogues());
         if (!loaded.Error.empty()) throw std::runtime_error(loaded.Error);
+        if (p_arguments.empty()) {
+            PrintHeader();
+            return PrintAll() ? 0 : 1;
+        }
+        const std::string key(p_arguments[0]);
         const CatalogueEntry* chosen = Assets::AllCatalogues().Find(key);
-        if (!key.empty() && (!chosen || !Audio::SoundLibrary::IsSound(*chosen)))
-            throw std::runtime_error("There is no sound " + key);
+        if (!chosen || !Audio::SoundLibrary::IsSound(*chosen)) throw std::runtime_error("There is no sound " + key);
         PrintHeader();
-        for (const auto& [name, entry] : Assets::AllCatalogues().All())
-            if (Audio::SoundLibrary::IsSound(entry) && (!chosen || name == key)) PrintSound(name, entry);
-        if (path.ends_with(".png"))
-            Engine::SavePng(Engine::Spectrogram(MakeSamples(*chosen)), path);
-        else if (!path.empty() &&
-                 !(std::ofstream(path, std::ios::binary) << Engine::EncodeWav(MakeSamples(*chosen)) << std::flush))
-            throw std::runtime_error(path + " can't be written");
-        return 0;
+        const bool isGood = PrintSound(key);
+        if (p_arguments.size() > 1) Save(*chosen, std::string(p_arguments[1]));
+        return isGood ? 0 : 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

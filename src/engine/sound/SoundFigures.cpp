@@ -4,6 +4,7 @@
 #include <cmath>
 #include <complex>
 #include <numbers>
+#include <numeric>
 
 namespace Drovix::Engine {
 namespace {
@@ -90,23 +91,6 @@ private:
     Filter m_filters[2];
 };
 
-float LoudnessOf(const SoundData& p_sound) {
-    constexpr size_t SLICES = 4;  // in 0.4 seconds
-    const size_t slice = p_sound.Rate / 10;
-    std::vector<double> energy(FramesOf(p_sound) / slice + SLICES);
-    for (int32_t channel = 0; channel < p_sound.Channels; ++channel) {
-        Ear ear(p_sound.Rate);
-        for (size_t i = 0; i < FramesOf(p_sound); ++i) {
-            const double heard = ear.Hear(p_sound.Samples[i * p_sound.Channels + channel]);
-            energy[i / slice] += heard * heard;
-        }
-    }
-    double loudest = 0;
-    for (size_t i = 0; i + SLICES <= energy.size(); ++i)
-        loudest = std::max(loudest, energy[i] + energy[i + 1] + energy[i + 2] + energy[i + 3]);
-    return Decibels(loudest / static_cast<double>(SLICES * slice)) - 0.691f;
-}
-
 /// Compares the fifth of a second around the start of a loop with what is usual in the seconds before and after it.
 float SeamOf(const SoundData& p_sound) {
     constexpr int32_t BESIDE = 5;
@@ -155,6 +139,23 @@ float LikenessOf(const SoundData& p_first, const SoundData& p_second) {
     return static_cast<float>(most / static_cast<double>(size) / std::sqrt(energies[0] * energies[1] + SILENCE));
 }
 
+}
+
+float LoudnessOf(const SoundData& p_sound, float p_seconds) {
+    const size_t slice = p_sound.Rate / 10;
+    const auto count = static_cast<std::ptrdiff_t>(std::lround(p_seconds * 10));
+    std::vector<double> energy(FramesOf(p_sound) / slice + count);
+    for (int32_t channel = 0; channel < p_sound.Channels; ++channel) {
+        Ear ear(p_sound.Rate);
+        for (size_t i = 0; i < FramesOf(p_sound); ++i) {
+            const double heard = ear.Hear(p_sound.Samples[i * p_sound.Channels + channel]);
+            energy[i / slice] += heard * heard;
+        }
+    }
+    double loudest = 0;
+    for (auto first = energy.begin(); energy.end() - first >= count; ++first)
+        loudest = std::max(loudest, std::accumulate(first, first + count, 0.0));
+    return Decibels(loudest / static_cast<double>(count * slice)) - 0.691f;
 }
 
 SoundFigures Measure(const SoundData& p_sound) {

@@ -19,6 +19,9 @@ struct SoundFigures {
 
 SoundFigures Measure(const SoundData& p_sound);
 
+/// The loudness of the loudest moment of that length, in LUFS.
+float LoudnessOf(const SoundData& p_sound, float p_seconds = 0.4f);
+
 /// How much the two most similar sounds have in common, when one of them is shifted to where they fit best: 1 for equal
 /// ones, 0 for different noise.
 float LargestLikeness(const std::vector<SoundData>& p_variants);

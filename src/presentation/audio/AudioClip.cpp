@@ -94,10 +94,9 @@ void AudioClip::SetTime(float p_seconds) {
 
 void AudioClip::SetDistances(FloatRange p_distances) {
     if (!m_source) return;
-    const auto [nearest, farthest] = p_distances;
-    m_source->MinDistance = nearest;
-    m_source->MaxDistance = farthest;
-    m_source->Rolloff = Curve{{{0, 1}, {nearest, 1, 0, -1 / ((farthest - nearest) * 0.35f)}, {farthest, 0}}};
+    m_source->MinDistance = p_distances.Min;
+    m_source->MaxDistance = p_distances.Max;
+    m_source->Rolloff = SoundLibrary::Rolloff(p_distances);
 }
 
 void AudioClip::SetWorldPosition(Vector3 p_position) {

@@ -105,6 +105,11 @@ void Update() {
 
 bool IsSound(const CatalogueEntry& p_entry) { return p_entry.Type == "EngineSoundAsset"; }
 
+Curve Rolloff(FloatRange p_distances) {
+    const auto [nearest, farthest] = p_distances;
+    return {{{0, 1}, {nearest, 1, 0, -1 / ((farthest - nearest) * 0.35f)}, {farthest, 0}}};
+}
+
 Engine::SoundData MakeSamples(const CatalogueEntry& p_sound, int32_t p_variant) {
     const auto asset = Assets::ReadContentFile<EngineSoundAsset>(p_sound.File);
     const CatalogueEntry* clip = asset.Clip ? Assets::AllCatalogues().Find(*asset.Clip.Guid) : nullptr;

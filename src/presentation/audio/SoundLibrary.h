@@ -36,6 +36,9 @@ void Update();
 Engine::SoundData MakeSamples(const Assets::CatalogueEntry& p_sound, int32_t p_variant = 0);
 bool IsSound(const Assets::CatalogueEntry& p_entry);
 
+/// How loud a sound with these distances is, by metres.
+Curve Rolloff(FloatRange p_distances);
+
 }
 
 }

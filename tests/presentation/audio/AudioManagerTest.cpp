@@ -1,17 +1,17 @@
 #include "presentation/audio/AudioManager.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include <unistd.h>
 
 #include <cmath>
 #include <fstream>
+#include <numeric>
 
 #include "core/assets/AssetLoad.h"
 #include "core/assets/ContentFile.h"
 #include "engine/Provided.h"
 #include "engine/devices/SoundCard.h"
 #include "engine/sound/AudioListener.h"
-#include "engine/sound/SoundFigures.h"
 #include "presentation/audio/SoundLibrary.h"
 #include "tests/core/assets/TestContent.h"
 #include "tests/engine/TestScene.h"
@@ -222,38 +222,6 @@ TEST_F(Sounds, ThatAreBrokenSayWhereAndAreSilent) {
     EXPECT_FALSE(clip->IsPlaying());
     EXPECT_TRUE(Log.Contains("Sour.json: Recipe.Tracks[0]: \"H4\" is no note"));
     EXPECT_THROW(Engine::DecodeOgg("OggS, but no more"), Engine::SoundError);
-}
-
-/// docs/sounds.md tells why. `build/inspect sound` prints the figures.
-TEST_F(Sounds, OfTheContentHaveTheFiguresOfTheirKind) {
-    using testing::AllOf, testing::Gt, testing::Lt;
-    const std::set<std::string> repeated{"BatHit",   "BatSwing",    "CannonShot", "Footstep",
-                                         "HitTaken", "HitThud",     "Jump",       "Land",
-                                         "PopShot",  "ReloadStart", "RifleShot",  "SlingshotShot"};
-    for (const auto& [key, entry] : Assets::AllCatalogues().All()) {
-        if (!SoundLibrary::IsSound(entry) || entry.File.starts_with(m_content.Folder.native())) continue;
-        SCOPED_TRACE(key);
-        const auto asset = Assets::ReadContentFile<EngineSoundAsset>(entry.File);
-        std::vector<Engine::SoundData> variants;
-        for (int32_t i = 0; i < asset.Recipe.Variants; ++i) {
-            const Engine::SoundData& sound = variants.emplace_back(SoundLibrary::MakeSamples(entry, i));
-            EXPECT_THAT(sound.Peak(), AllOf(Gt(0.02f), Lt(0.9f)));
-            EXPECT_NEAR(sound.Samples.front(), sound.Samples.back(), 0.05f) << "it clicks";
-        }
-        EXPECT_GE(variants.size(), repeated.contains(key) ? 3u : 1u);
-        EXPECT_LT(Engine::LargestLikeness(variants), 0.4f);
-        EXPECT_LT(Engine::LoudestGhost(asset.Recipe), -50);
-        const Engine::SoundFigures figures = Engine::Measure(variants[0]);
-        const bool isMusic = asset.Group == EAudioGroupName::Music,
-                   isAmbience = asset.Group == EAudioGroupName::Ambient;
-        EXPECT_LT(figures.Air, -7) << "it hisses";
-        EXPECT_THAT(figures.Presence, AllOf(Gt(isMusic ? -26 : -120), Lt(isMusic ? -13 : 0)));
-        EXPECT_GT(figures.OnSmallSpeakers, isMusic || isAmbience ? -12 : -9);
-        EXPECT_GT(figures.Seam, asset.Recipe.IsLoop ? -1 : -120);
-        const bool isForTwoEars = (isMusic || isAmbience) && asset.SpatialBlend == 0;
-        EXPECT_EQ(variants[0].Channels, isForTwoEars ? 2 : 1);
-        EXPECT_THAT(figures.Sides, AllOf(Gt(isForTwoEars ? -20 : -121), Lt(isForTwoEars ? -4 : 1)));
-    }
 }
 
 TEST_F(Sounds, OneWindOfALoopRisesWhileTheNextOneFalls) {
