@@ -199,9 +199,10 @@ protected:
             if (start.Frame < WINDOW || 2 * (start.Frame + WINDOW) > m_heard.Samples.size() ||
                 std::ranges::any_of(m_starts, isNear))
                 continue;
+            const std::string sound = start.Sound.starts_with("Robot") ? "Warnings of robots" : start.Sound;
             const char* place = start.Distance < 3 ? ", own" : start.Distance < 14 ? ", 3 to 14 m" : ", further away";
-            m_rises[start.Sound + place].push_back(LoudnessOf(m_heard.Samples, start.Frame, WINDOW) -
-                                                   LoudnessOf(m_heard.Samples, start.Frame - WINDOW, WINDOW));
+            m_rises[sound + place].push_back(LoudnessOf(m_heard.Samples, start.Frame, WINDOW) -
+                                             LoudnessOf(m_heard.Samples, start.Frame - WINDOW, WINDOW));
         }
     }
 
@@ -244,6 +245,10 @@ TEST_F(MixTour, DISABLED_TwoMinutesOfAMatch) {
     for (auto& [sound, rises] : m_rises) {
         std::ranges::sort(rises);
         std::cout << sound << ": " << rises.size() << " times, " << rises[rises.size() / 2] << " dB\n";
+    }
+    for (const char* sound : {"Footstep, 3 to 14 m", "Warnings of robots, 3 to 14 m", "Voice, beside all else"}) {
+        ASSERT_TRUE(m_rises.contains(sound)) << sound;
+        EXPECT_GT(m_rises[sound][m_rises[sound].size() / 2], 2) << sound << " can't be heard";
     }
     for (size_t i = 0; i < std::min(voice.size(), m_heard.Samples.size()); ++i) m_heard.Samples[i] += voice[i];
     const auto pictures = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
