@@ -22,11 +22,12 @@ struct LevelUpSettings {
 };
 FIELDS(LevelUpSettings, LevelUpSound)
 
-/// Shows first the banner, and then the button.
+/// Shows first the banner, and then the button. They would overlap, so the button of an earlier level makes way, too.
 class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> {
     void OnAwake() override { SendOnClickOf<Cards::UI::Inputs::OpenCardSelectionMenu>("ChooseCard"); }
 
     void OnChanged(GameEntity&, const LevelUp&) override {
+        m_levelUpOfferGroup->Hide();
         m_levelUpBannerGroup->SetAlpha(1);
         CombatViews::PlaySound(Get().LevelUpSound);
         m_levelUpBanner->Play();
