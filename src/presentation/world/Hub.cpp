@@ -68,7 +68,12 @@ struct HQOverlayUpdater : DrovSystem {
     void Execute() {
         UIEntity* menu = UI().UniqueEntity<CurrentMenu>();
         if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
-        if (UI().Is<HQOverlay>()) CloseTeamMenus();
+        if (UI().Is<HQOverlay>()) {
+            CloseTeamMenus();
+            // A friend may start the match while the player still looks at a reward.
+            CreateCommand<Progression::Inputs::CloseGettingRewardOverlay>(Role());
+            CreateCommand<Cards::UI::Inputs::CloseCardsBoosterOverlay>(Role());
+        }
         Close<HQOverlay>(UI());
         if (menu && (menu->Is<ProfileMenu>() || menu->Is<ShopMenu>() || menu->Has<CardsCollectionMenu>() ||
                      menu->Is<SocialMenu>() || menu->Has<Progression::UI::AdventurePassMenu>()))
