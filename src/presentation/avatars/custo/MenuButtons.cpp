@@ -28,6 +28,13 @@ struct UnownedNotice {
 };
 FIELDS(UnownedNotice, UnownedText)
 
+static bool HasStoredLook(Contexts& p_role) {
+    const GameEntity* player = LocalPlayerOf(p_role.game);
+    const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
+    const DBEntity* stored = id ? p_role.dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
+    return stored && stored->Has<Record>() && !stored->Get<Record>().Customizations.empty();
+}
+
 class CustoMenuAcceptButtonView final : public Engine::ComponentWith<UnownedNotice, ACustoMenuView> {
     /// The menu waits so long for the saved record, so that the old look doesn't appear for a moment.
     static constexpr float SAVE_TIME_OUT_SECONDS = 3;
@@ -61,6 +68,8 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<UnownedNoti
         m_accept->Hide();
         m_saving->Show();
         co_await Engine::Seconds(SAVE_TIME_OUT_SECONDS);
+        // While a new player has no look, the server opens the menu again, and the player would have to accept twice.
+        for (int tries = 0; tries < 10 && !HasStoredLook(Role()); ++tries) co_await Engine::Seconds(1);
         // The input is repeated, because it can be lost, and the player can press no other button now.
         for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
     }
@@ -88,11 +97,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<UnownedNoti
 class CustoMenuCancelButtonView final : public ACustoMenuView {
     void Initialize() override {
         OnClickOf("Back", [this] { Send<ExitAvatarCustomization>(); });
-        const GameEntity* player = LocalPlayerOf(Role().game);
-        const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
-        const DBEntity* cached = id ? Role().dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
-        const bool hasLook = cached && cached->Has<Record>() && !cached->Get<Record>().Customizations.empty();
-        m_back->Owner().SetActive(hasLook);
+        m_back->Owner().SetActive(HasStoredLook(Role()));
     }
 
     Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
