@@ -105,6 +105,15 @@ TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {
     move(sticking, {2, 0.7f, 10});
     RunTicks(10);
     Stop("pins");
+
+    // Below a button, a pin would be half a text.
+    const Vector2 jump = Engine::FindTouchable("Jump")->Point;
+    move(text, {jump.X / Engine::Screen::Width(), jump.Y / Engine::Screen::Height(), 10});
+    RunTicks(20);
+    EXPECT_FALSE(Shows("Over here!"));
+    move(text, {0.5f, 0.78f, 10});
+    RunTicks(20);
+    EXPECT_TRUE(Shows("Over here!"));
 }
 
 TEST_F(Tour, ShowsTheSamplesOfPinsAndASign) {

@@ -85,7 +85,8 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
     uint8_t m_count = 0;
 };
 
-/// At the edge of the screen, the pin shows the knocked-out player instead of its button.
+/// At the edge of the screen, the pin shows the knocked-out player instead of its button. The button is small until the
+/// player can use it, because it may be near the crosshair.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
         Listen(m_button->OnFingerDown, this, &PinReviveView::StartHolding);
@@ -95,7 +96,10 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void StopHolding() { Entity().Set<PinHolding>(false); }
     void OnUpdate() override {
         // A key holds its button even when the player walks away, so check the distance too.
-        if (IsLinked() && !Entity().Is<Pins::PinInteractable>()) StopHolding();
+        if (!IsLinked()) return;
+        const bool isInReach = Entity().Is<Pins::PinInteractable>();
+        if (!isInReach) StopHolding();
+        m_sign->SetLocalScale(ONE * (isInReach || Entity().Is<PinStickingVisibility>() ? 1 : 0.55f));
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
@@ -115,6 +119,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
     Part<DrovButtonBase> m_button{*this, "Button"};
+    Part<Engine::Object> m_sign{*this, "Sign"};
     Part<CanvasGroup> m_userGroup{*this, "User"};
 };
 

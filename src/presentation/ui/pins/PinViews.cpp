@@ -10,6 +10,7 @@
 #include "data/ui/Hud.h"
 #include "engine/Loop.h"
 #include "engine/input/Screen.h"
+#include "engine/render/Enlisted.h"
 #include "engine/ui/Label.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -38,6 +39,21 @@ static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
     rect.Set(settings);
 }
 
+/// Marks a button or a title that lies above the pins: a pin below it would be half a text.
+class HidesPins final : public Enlisted<HidesPins> {};
+
+/// Never hides a pin that the player can use.
+static void HideBelowOthers(const UIEntity& p_pin, Object& p_root, Object& p_body) {
+    Rect area = Ensure<RectTransform>(p_root).WorldRect();
+    area = RectAt({area.X + area.Width / 4, area.Y}, {area.Width / 2, area.Height});  // most pins have empty sides
+    bool isHidden = false;
+    if (!p_pin.Is<PinInteractable>())
+        HidesPins::ForEachShown([&](const HidesPins& p_cover) {
+            isHidden |= Ensure<RectTransform>(p_cover.Owner()).WorldRect().Overlaps(area) && IsVisible(p_cover.Owner());
+        });
+    p_body.SetActive(!isHidden);
+}
+
 struct PinSettings {
     bool MakesWay = false;  ///< moves down below the screen's top, hints, the minimap, the player's health ...
 };
@@ -51,6 +67,7 @@ class PinView final : public UIView<PinSettings> {
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
+        HideBelowOthers(Entity(), Owner(), *m_body);
     }
 
     /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so
@@ -78,6 +95,7 @@ class PinView final : public UIView<PinSettings> {
         return (wanted - inSight + m_wayDown) / Screen::Height();
     }
 
+    Part<Object> m_body{*this, "Body"};
     Ref<RectTransform> m_hint, m_instruction, m_minimap, m_health, m_experience;
     Views::BetweenTicks<Vector3> m_way;
     float m_wayDown = 0;  // pixels
@@ -107,11 +125,12 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         const Vector2 way =
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
         Place(Owner(), center + way, {});
+        HideBelowOthers(Entity(), Owner(), *m_body);
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
 
-    Part<Object> m_indicator{*this, "Indicator"};
+    Part<Object> m_indicator{*this, "Indicator"}, m_body{*this, "Body"};
     Views::BetweenTicks<Vector3> m_way;
 };
 
@@ -242,6 +261,7 @@ class PinTextView final : public PinViewOf<PinText> {
 
 }
 
+LISTED(Pins::HidesPins)
 LISTED(Pins::PinView)
 LISTED(Pins::PinStickingView)
 LISTED(Pins::PinStickingVisibilityView)
