@@ -84,11 +84,18 @@ public:
         return m_status.has_value();
     }
 
-    void EndWithoutRequest() {
+    /// Ends the call when its request is late. True while it may still come.
+    bool AwaitsRequest(std::chrono::milliseconds p_longest) {
+        // A request usually comes at once. While it doesn't, it must not hold up the others of its place.
+        constexpr std::chrono::seconds LONGEST_IF_OTHERS_WAIT = 3s;
+        const auto now = std::chrono::steady_clock::now();
         const std::lock_guard lock(m_mutex);
-        if (m_hasRequest) return;
+        if (m_hasRequest || m_status) return false;
+        const bool holdsUpOthers = now - m_turnBegan >= LONGEST_IF_OTHERS_WAIT && m_ofPlace->DoOthersWait();
+        if (now < m_began + p_longest && !holdsUpOthers) return true;
         Abort({grpc::StatusCode::DEADLINE_EXCEEDED, "The request never came"});
         Continue();
+        return false;
     }
 
     /// True when the caller's place doesn't read its replies. Another one could fill the memory.
@@ -103,6 +110,7 @@ private:
         const std::lock_guard lock(m_mutex);
         if (m_status) return false;
         m_hasTurn = true;
+        m_turnBegan = std::chrono::steady_clock::now();
         StartRead(&m_request);
         return true;
     }
@@ -173,6 +181,8 @@ private:
     }
 
     const std::shared_ptr<OpenCalls> m_ofPlace;
+    const std::chrono::steady_clock::time_point m_began = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point m_turnBegan = std::chrono::steady_clock::time_point::max();  ///< not yet
     std::shared_ptr<Exchange> m_self;  ///< until gRPC is done with it
     OnRequest m_onRequest;
     grpc::ByteBuffer m_request, m_written;
@@ -291,10 +301,15 @@ private:
             std::move(open), [=, this](std::shared_ptr<Exchange> p_exchange, Exchange::Request p_request) {
                 Admit(*method, std::move(p_exchange), metadata, std::move(p_request));
             });
-        m_calls.Post(m_options.LongestRequest, [waiting = std::weak_ptr(exchange)] {
-            if (const std::shared_ptr<Exchange> late = waiting.lock()) late->EndWithoutRequest();
-        });
+        AwaitRequestOf(exchange);
         return exchange.get();
+    }
+
+    void AwaitRequestOf(std::weak_ptr<Exchange> p_call) {
+        m_calls.Post(std::min<std::chrono::milliseconds>(1s, m_options.LongestRequest), [=, this] {
+            const std::shared_ptr<Exchange> call = p_call.lock();
+            if (call && call->AwaitsRequest(m_options.LongestRequest)) AwaitRequestOf(call);
+        });
     }
 
     void Admit(const Method& p_method, std::shared_ptr<Exchange> p_exchange, const Metadata& p_metadata,

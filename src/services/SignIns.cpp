@@ -79,6 +79,11 @@ void OpenCalls::EndTurn() {
     GiveTurns();
 }
 
+bool OpenCalls::DoOthersWait() {
+    const std::lock_guard lock(m_mutex);
+    return !m_waiting.empty();
+}
+
 void OpenCalls::GiveTurns() {
     std::unique_lock lock(m_mutex);
     while (m_turns < MOST_TURNS && !m_waiting.empty()) {

@@ -60,6 +60,7 @@ public:
     /// EndTurn, because only a few requests may be on their way.
     void AwaitTurn(std::function<bool()> p_receive);
     void EndTurn();
+    bool DoOthersWait();  ///< for a turn
 
 private:
     static constexpr int MOST_TURNS = 32;

@@ -311,5 +311,27 @@ TEST(SnapshotsWithoutData, ChangesAreNotMarked) {
     EXPECT_FALSE(client.Find(IdOf(player)));
 }
 
+TEST(HostileServer, CannotLetTheWorldOfItsClientGrowWithoutEnd) {
+    const std::unique_ptr<Contexts> client = PartsOfProgram().MakeContexts(ETarget::Client);
+    uint32_t lastReceived = 0;
+    const std::shared_ptr<Plugin> receiver =
+        std::make_shared<SnapshotReceiver>(*client, [&](uint32_t p_tick) { lastReceived = p_tick; });
+    Peer server(std::make_shared<TestPeer>(1, EClientType::Server));
+    const auto addEntities = [&](uint32_t p_tick) {
+        constexpr uint32_t COUNT = 30'000;
+        const auto news = std::make_shared<Serialization::SerializableContext>();
+        for (uint32_t id = p_tick * COUNT; id < (p_tick + 1) * COUNT; ++id) {
+            auto entity = std::make_shared<Serialization::SerializableEntity>();
+            entity->Id = id;
+            news->Entities.push_back(std::move(entity));
+        }
+        receiver->MessageReceived(server, *Serialization::Binary::WriteSnapshot({p_tick, p_tick - 1, news}));
+    };
+    addEntities(1);
+    addEntities(2);
+    EXPECT_THROW(addEntities(3), Serialization::Binary::SnapshotError);
+    EXPECT_EQ(lastReceived, 2u);
+}
+
 }
 }

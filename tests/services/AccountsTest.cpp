@@ -4,6 +4,7 @@
 
 #include <fstream>
 #include <future>
+#include <list>
 #include <sstream>
 #include <thread>
 
@@ -325,25 +326,56 @@ TEST_F(Accounts, NobodyFillsTheMemoryWithLargeRequests) {
     for (std::future<EStatus>& call : calls) EXPECT_EQ(call.get(), InvalidArgument);
 }
 
-TEST_F(Accounts, ACallEndsWhenItsRequestNeverComes) {
-    const Host host(m_services.Store(), {.Addresses = {"127.0.0.1:0"}, .LongestRequest = 50ms});
-    grpc::GenericStub stub(
-        grpc::CreateChannel("127.0.0.1:" + std::to_string(host.Port()), grpc::InsecureChannelCredentials()));
-    grpc::ClientContext context;
-    context.set_deadline(std::chrono::system_clock::now() + 2min);
-    grpc::CompletionQueue queue;
-    grpc::Status status;
-    const auto wait = [&] {
+/// A call that never sends its request.
+class SilentCall {
+public:
+    explicit SilentCall(int p_port)
+        : m_stub(grpc::CreateChannel("127.0.0.1:" + std::to_string(p_port), grpc::InsecureChannelCredentials())) {
+        m_context.set_deadline(std::chrono::system_clock::now() + 2min);
+        m_call = m_stub.PrepareCall(&m_context, "/world.v1.Worlds/Get", &m_queue);
+        m_call->StartCall(nullptr);
+        Wait();
+    }
+    ~SilentCall() {
+        m_context.TryCancel();
+        End();
+    }
+
+    std::string End() {
+        if (!std::exchange(m_isOver, true)) {
+            m_call->Finish(&m_status, nullptr);
+            Wait();
+        }
+        return m_status.error_message();
+    }
+
+private:
+    void Wait() {
         void* tag = nullptr;
         bool isOk = false;
-        queue.Next(&tag, &isOk);
-    };
-    const auto call = stub.PrepareCall(&context, "/world.v1.Worlds/Get", &queue);
-    call->StartCall(nullptr);
-    wait();
-    call->Finish(&status, nullptr);
-    wait();
-    EXPECT_EQ(status.error_message(), "The request never came");
+        m_queue.Next(&tag, &isOk);
+    }
+
+    grpc::GenericStub m_stub;
+    grpc::ClientContext m_context;
+    grpc::CompletionQueue m_queue;
+    grpc::Status m_status;
+    std::unique_ptr<grpc::GenericClientAsyncReaderWriter> m_call;
+    bool m_isOver = false;
+};
+
+TEST_F(Accounts, ACallEndsWhenItsRequestNeverComes) {
+    const Host host(m_services.Store(), {.Addresses = {"127.0.0.1:0"}, .LongestRequest = 50ms});
+    EXPECT_EQ(SilentCall(host.Port()).End(), "The request never came");
+}
+
+TEST_F(Accounts, CallsWithoutARequestDoNotHoldUpTheirNeighbours) {
+    m_services.ComeFrom("192.0.2.1");
+    std::list<SilentCall> silent;
+    while (silent.size() < 32) silent.emplace_back(m_services.Port());
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), Unauthenticated);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 15s) << "they could stay for 30 s";
 }
 
 TEST_F(Accounts, NobodyFillsTheMemoryWithRepliesThatAreNotRead) {

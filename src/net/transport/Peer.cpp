@@ -12,10 +12,11 @@ namespace Drovix::Networking {
 
 namespace {
 
-/// Players send only inputs, whose contracts allow a few kilobytes. Whole snapshots come only from servers and relays.
+/// Players send only inputs, whose contracts allow a few kilobytes. Whole snapshots come only from servers and relays,
+/// and none is larger than 4 MB. A hostile server could fill a phone's memory with more.
 uint16_t MaxFragmentsFrom(EClientType p_type) {
-    constexpr uint16_t MAX_FOR_PLAYERS = 16;
-    return IsPlayer(p_type) ? MAX_FOR_PLAYERS : std::numeric_limits<uint16_t>::max();
+    constexpr uint16_t MAX_FOR_PLAYERS = 16, MAX_FOR_SNAPSHOTS = 4096;
+    return IsPlayer(p_type) ? MAX_FOR_PLAYERS : MAX_FOR_SNAPSHOTS;
 }
 
 }

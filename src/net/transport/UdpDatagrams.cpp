@@ -75,7 +75,10 @@ std::vector<uint8_t> MakeConnectRequest(EClientType p_type, uint32_t p_connectId
 
 bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage, int p_mostAhead) {
     std::span<const uint8_t> rest = CommandsOf(p_datagram);
-    while (!rest.empty()) {
+    // The library never sends more at once. For each acknowledgement it walks through all that it has sent, so somebody
+    // who sends thousands of them could keep it busy.
+    for (int room = ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS; !rest.empty(); --room) {
+        if (room == 0) return false;
         const uint8_t kind = rest[0] & ENET_PROTOCOL_COMMAND_MASK;
         size_t size = enet_protocol_command_size(kind);
         if (size == 0 || rest.size() < size) return false;

@@ -483,6 +483,8 @@ bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_f
 
 /// False when the caller gets no slot. The library gives the first free one to the next caller.
 bool UdpHost::MakeRoomFor(const Endpoint& p_caller) {
+    // This comes before the walk through all slots, because a caller may repeat a good request without end.
+    if (!m_limit->MayCall(p_caller)) return false;
     ENetPeer* next = nullptr;
     std::vector<ENetPeer*> strangers;
     for (ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {
@@ -496,7 +498,6 @@ bool UdpHost::MakeRoomFor(const Endpoint& p_caller) {
         const Connection& connection = ConnectionOf(peer);
         if (!connection.Peer || (connection.IsPlayer() && !m_players->Contains(known))) strangers.push_back(&peer);
     }
-    if (!m_limit->MayCall(p_caller)) return false;
     std::ranges::sort(strangers, {}, [this](const ENetPeer* p_peer) { return ConnectionOf(*p_peer).CalledAt; });
     const auto addressOf = [](const ENetPeer* p_peer) { return CallerAt(AddressOf(EndpointOf(p_peer->address))); };
     const auto leaver = m_limit->FindLeaver(p_caller, strangers, addressOf, !next);

@@ -18,8 +18,6 @@ constexpr uint8_t BLOCK_ARRAY = 98, SINGLE_BLOCK = 99;
 /// The whole state of a server with 100 players has 60 KB. A hostile server could send a few bytes that become so many
 /// that a phone has no memory left.
 constexpr size_t MAX_BODY_SIZE = 4 << 20;
-/// An entity of two bytes in the message takes a hundred bytes in memory.
-constexpr int32_t MAX_ENTITIES = 1 << 16;
 
 struct Extension {
     uint8_t Type;

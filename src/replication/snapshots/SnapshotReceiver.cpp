@@ -46,6 +46,9 @@ static Snapshot CreateSnapshot(uint32_t p_tick, const SerializableContext& p_ref
             entities.push_back(former ? Patched(*former, *patch, p_tick) : patch);
     }
     entities.insert(entities.end(), known, end);
+    // Otherwise a hostile server could add some with each message, without end.
+    if (entities.size() > Binary::MAX_ENTITIES)
+        throw Binary::SnapshotError("A snapshot grows to " + std::to_string(entities.size()) + " entities");
     return snapshot;
 }
 

@@ -116,6 +116,19 @@ TEST(AddressProof, ANewcomerTakesThePlaceOfTheOldestStrangerOfHisAddressAndNever
     EXPECT_TRUE(log.Contains("has 2 connections without a login"));
 }
 
+TEST(AddressProof, AWholeSchoolComesAtOnce) {
+    const Engine::LogCapture log;
+    SharedThread thread;
+    TestEndpoint server;
+    const uint16_t port = server.Listen();
+    std::list<TestEndpoint> pupils;
+    constexpr size_t PLACES = 99;
+    while (pupils.size() < PLACES) pupils.emplace_back(thread, ELSEWHERE).Call(port);
+    const auto isIn = [](TestEndpoint& p_pupil) { return p_pupil.Manager.Update(), !p_pupil.Plugin->Peers.empty(); };
+    EXPECT_TRUE(Until({&server}, [&] { return std::ranges::count_if(pupils, isIn) == PLACES; }));
+    EXPECT_EQ(server.Plugin->Closed, 0);
+}
+
 TEST(AddressProof, WhenNoSlotIsLeftTheBusiestAddressMakesRoom) {
     const Engine::LogCapture log;
     TestEndpoint server({}, UdpHost::MAX_CONNECTIONS), player;

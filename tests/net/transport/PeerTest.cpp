@@ -7,9 +7,8 @@
 namespace Drovix::Networking {
 namespace {
 
-Packet MakeFragment(uint32_t p_id, uint8_t p_index, uint8_t p_count, uint8_t p_byte) {
-    return MakePacket(
-        {255, 0, 0, static_cast<uint8_t>(p_id >> 8), static_cast<uint8_t>(p_id), 0, p_index, 0, p_count, p_byte});
+Packet MakeFragment(uint32_t p_id, uint16_t p_index, uint16_t p_count, uint8_t p_byte) {
+    return MakePacket(std::vector<uint8_t>{p_byte}).CreateFragment(p_id, p_index, p_count, 0, 1);
 }
 
 TEST(Peer, SplitsWhatTheTransportCannotSendInOnePiece) {
@@ -69,15 +68,16 @@ TEST(Peer, DropsPiecesThatDoNotFit) {
 }
 
 TEST(Peer, TakesLargeDatagramsOnlyFromServersAndRelays) {
-    const auto acceptsPieces = [](EClientType p_type, uint8_t p_count) {
+    const auto acceptsPieces = [](EClientType p_type, uint16_t p_count) {
         Peer peer(std::make_shared<TestPeer>(1, p_type));
-        for (uint8_t i = 0; i + 1 < p_count; ++i) (void)peer.MessageReceived(MakeFragment(1, i, p_count, 'a'));
+        for (uint16_t i = 0; i + 1 < p_count; ++i) (void)peer.MessageReceived(MakeFragment(1, i, p_count, 'a'));
         return peer.MessageReceived(MakeFragment(1, p_count - 1, p_count, 'a')).has_value();
     };
     EXPECT_TRUE(acceptsPieces(EClientType::Client, 16));
     EXPECT_FALSE(acceptsPieces(EClientType::Client, 17));
     EXPECT_FALSE(acceptsPieces(EClientType::Bot, 17));
-    EXPECT_TRUE(acceptsPieces(EClientType::Relay, 65));
+    EXPECT_TRUE(acceptsPieces(EClientType::Relay, 4096));
+    EXPECT_FALSE(acceptsPieces(EClientType::Server, 4097)) << "it would fill a phone";
 }
 
 std::optional<Packet> Add(FragmentedPacketsList& p_list, uint32_t p_id, uint8_t p_index, double p_now) {

@@ -24,6 +24,11 @@ TEST(ReadConnectRequest, FindsTheTypeOfTheCaller) {
 
 TEST(IsAcceptable, RefusesWhatOurProgramsNeverSend) {
     using Bytes = std::vector<uint8_t>;
+    const auto pings = [](size_t p_count) {
+        Bytes commands;
+        while (commands.size() < 4 * p_count) commands.insert(commands.end(), {5, 0, 0, 0});
+        return commands;
+    };
     const struct {
         const char* Name;
         uint16_t LastMessage;
@@ -39,6 +44,8 @@ TEST(IsAcceptable, RefusesWhatOurProgramsNeverSend) {
         {"half a command", 7, {6, 0, 0, 8, 0}, false},
         {"no such command", 7, {13, 0, 0, 0, 0, 0, 0, 0}, false},
         {"sequenced", 7, {7, 0, 0, 8, 0, 1, 0, 1, 'a'}, false},
+        {"as many commands as the library sends", 7, pings(32), true},
+        {"one more", 7, pings(33), false},
     };
     for (const auto& row : CASES) {
         Bytes datagram = {0x00, 0x03, 1, 2, 3, 4};  // from slot 3, without a time, and the connection's number
