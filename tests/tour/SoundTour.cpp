@@ -233,7 +233,7 @@ TEST_F(MixTour, DISABLED_TwoMinutesOfAMatch) {
         // Bo says something every ten seconds.
         if (tick % 300 == 0) Service.Of(bo).Say(TestVoice::Vowel(2).Samples);
         CreateInput<Voice::WalkieTalkie::SetWalkieTalkieTransmission>(bo, {tick % 300 < 60});
-        if (tick % 450 == 100) AddRobot();
+        if (tick % 300 == 100) AddRobot();
         RunTicks(1);
     }
     const std::vector<float>& voice = Service.Of(Client()).Played;
