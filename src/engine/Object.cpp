@@ -4,6 +4,7 @@
 
 #include "engine/MainThread.h"
 #include "engine/ObjectTable.h"
+#include "engine/ui/Stamps.h"
 
 namespace Drovix::Engine {
 
@@ -50,7 +51,7 @@ Object& Object::Create(std::string p_name, Engine::Scene& p_scene) {
 
 void Object::SetActive(bool p_active) {
     AssertMainThread();
-    m_active = p_active;
+    if (std::exchange(m_active, p_active) != p_active) ForgetStamps(m_parent);
     UpdateActivity();
 }
 

@@ -7,6 +7,7 @@
 #include "engine/Object.h"
 #include "engine/ObjectTable.h"
 #include "engine/physics/APhysical.h"
+#include "engine/ui/Stamps.h"
 
 namespace Drovix::Engine {
 
@@ -17,6 +18,7 @@ void Object::LeaveSiblings() {
     std::vector<Object*>& siblings = Siblings();
     const auto found = std::find(siblings.rbegin(), siblings.rend(), this);
     if (found != siblings.rend()) siblings.erase(std::next(found).base());
+    ForgetStamps(m_parent);
 }
 
 size_t Object::SiblingIndex() const {
@@ -33,6 +35,7 @@ void Object::SetSiblingIndex(size_t p_index) {
         std::rotate(from, from + 1, to + 1);
     else
         std::rotate(to, from, from + 1);
+    ForgetStamps(m_parent);
 }
 
 bool Object::IsBelow(const Object& p_other) const {
@@ -86,6 +89,7 @@ void Object::Place(Object* p_parent, Engine::Scene& p_scene) {
     m_parent = p_parent;
     ForEachBelow([&](Object& p_object) { p_object.m_scene = &p_scene; });
     Siblings().push_back(this);
+    ForgetStamps(p_parent);
     // When colliders leave their world, hooks of other objects run, and may change anything.
     ForEachBelow([](Object& p_object) {
         for (size_t i = 0; i < p_object.m_physicals.size(); ++i) p_object.m_physicals[i]->Replace();

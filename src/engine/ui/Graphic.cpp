@@ -1,5 +1,7 @@
 #include "engine/ui/Graphic.h"
 
+#include "engine/ui/Stamps.h"
+
 namespace Drovix::Engine {
 
 void AGraphic::SetAlpha(float p_alpha) {
@@ -14,7 +16,7 @@ void AGraphic::SetMaterial(std::shared_ptr<Material> p_material) {
 
 void AGraphic::SetLayoutDirty() {
     m_isDirty = true;
-    if (auto* rect = Owner().Find<RectTransform>()) rect->Revise();
+    if (auto* rect = Owner().Find<RectTransform>()) ReviseLayout(*rect);
 }
 
 const UiMesh& AGraphic::Mesh(const Brush& p_brush) {

@@ -59,7 +59,7 @@ void Image::Build(UiMesh& p_mesh, const Brush& p_brush) {
         if (m_wasAwaited) SetVerticesDirty();
         return;
     }
-    if (std::exchange(m_wasAwaited, false)) Owner().Find<RectTransform>()->Revise();
+    if (std::exchange(m_wasAwaited, false)) ReviseLayout(*Owner().Find<RectTransform>());
     const auto [start, end] = Colors();
     if (start.A > 0 || end.A > 0) BuildImage(p_mesh, {Get(), p_brush, sprite, start, end, Owner()});
 }

@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "engine/ui/Graphic.h"
+#include "engine/ui/Stamps.h"
 
 namespace Drovix::Engine {
 namespace {
 
 void Revise(const Component& p_component) {
-    if (auto* rect = p_component.Owner().Find<RectTransform>()) rect->Revise();
+    if (auto* rect = p_component.Owner().Find<RectTransform>()) ReviseLayout(*rect);
 }
 
 float ShareOf(EPlacing p_placing) { return p_placing == EPlacing::Start ? 0 : p_placing == EPlacing::End ? 1 : 0.5f; }
@@ -33,6 +34,7 @@ float Wish(const RectTransform& p_rect, int p_axis) {
 
 uint64_t Survey(const Object& p_object) {
     auto* rect = p_object.Find<RectTransform>();
+    if (rect && rect->Stamp != 0) return rect->Stamp;
     uint64_t stamp = rect ? rect->Revision() : 0;
     for (const Object* child : p_object.Children())
         if (child->IsActive()) stamp = std::rotl(stamp * 0x9E3779B97F4A7C15, 29) + Survey(*child);
@@ -71,7 +73,7 @@ void ContentSizeFitter::OnSet() { Revise(*this); }
 void LayoutElement::OnSet() {
     auto* rect = Owner().Find<RectTransform>();
     if (!rect) return;
-    rect->Revise();
+    ReviseLayout(*rect);
     if (Get().Ignored) rect->Drive() = {};
 }
 

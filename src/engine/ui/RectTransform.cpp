@@ -2,7 +2,22 @@
 
 #include <algorithm>
 
+#include "engine/ui/Stamps.h"
+
 namespace Drovix::Engine {
+
+void ForgetStamps(const Object* p_object) {
+    for (; p_object; p_object = p_object->Parent()) {
+        auto* rect = p_object->Find<RectTransform>();
+        // Above an unknown stamp, all are unknown already.
+        if (rect && std::exchange(rect->Stamp, 0) == 0) return;
+    }
+}
+
+void ReviseLayout(RectTransform& p_rect) {
+    p_rect.Revise();
+    ForgetStamps(&p_rect.Owner());
+}
 
 Rect Intersection(const Rect& p_first, const Rect& p_second) {
     const float x = std::max(p_first.X, p_second.X), y = std::max(p_first.Y, p_second.Y);
@@ -87,6 +102,7 @@ void RectTransform::PlaceBelow() {
 }
 
 void RectTransform::OnAwake() {
+    ForgetStamps(Owner().Parent());
     m_applied = Get();
     m_placed.reset();
     Place();
@@ -99,7 +115,7 @@ void RectTransform::OnSet() {
     m_placed.reset();
     Place();
     if (!isResized) return;
-    Revise();
+    ReviseLayout(*this);
     PlaceBelow();
 }
 
