@@ -94,6 +94,7 @@ void BatchDrawer::Begin(const DrawList& p_list, int32_t p_shadowTaps) {
 }
 
 void BatchDrawer::DrawOpaque() {
+    m_prepared = {};
     for (const DrawList::Batch& batch : m_list->Opaque) {
         SetState(false, !batch.Look->ShowsThroughWalls, !batch.Look->IsTwoSided);
         Draw(batch);
@@ -101,13 +102,16 @@ void BatchDrawer::DrawOpaque() {
 }
 
 void BatchDrawer::DrawTransparent() {
+    m_prepared = {};
     for (const DrawList::Batch& batch : m_list->Transparent) {
         SetMasking(batch.Masking);
         SetState(true, batch.Custom || !batch.Look->ShowsThroughWalls, batch.Mesh && !batch.Look->IsTwoSided);
-        if (batch.Custom)
-            batch.Custom->Draw(m_list->View());
-        else
+        if (!batch.Custom) {
             Draw(batch);
+            continue;
+        }
+        batch.Custom->Draw(m_list->View());
+        m_prepared = {};
     }
     SetMasking(EMasking::None);
 }
@@ -126,14 +130,24 @@ const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const
     return Gl::Program::Find(p_material.Shader, p_material.Keywords, defines);
 }
 
-void BatchDrawer::Draw(const DrawList::Batch& p_batch) {
+const Gl::Program* BatchDrawer::Prepare(const DrawList::Batch& p_batch) {
+    const bool hasBones = p_batch.BoneRows > 0;
+    const Prepared wanted{p_batch.Look, p_batch.Map, p_batch.Masking, hasBones,
+                          hasBones && Uploaded(*p_batch.Mesh).HasFourBones};
+    if (std::exchange(m_prepared, wanted) == wanted) return m_program;
     static const Material standIn({.Colors = {{"_BaseColor", Rgb(0xff00ff)}}});
     const Material* material = p_batch.Look;
-    const Gl::Program* program = ProgramFor(p_batch, *material);
-    if (!program) program = ProgramFor(p_batch, *(material = &standIn));
+    m_program = ProgramFor(p_batch, *material);
+    if (!m_program) m_program = ProgramFor(p_batch, *(material = &standIn));
+    if (!m_program) return nullptr;
+    m_program->Use();
+    m_program->Apply(*material, p_batch.Map);
+    return m_program;
+}
+
+void BatchDrawer::Draw(const DrawList::Batch& p_batch) {
+    const Gl::Program* program = Prepare(p_batch);
     if (!program) return;
-    program->Use();
-    program->Apply(*material, p_batch.Map);
     if (p_batch.Mesh)
         DrawMesh(p_batch, *program);
     else

@@ -21,7 +21,19 @@ private:
     void DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program);
     void DrawQuads(const DrawList::Batch& p_batch);
 
+    /// The look that the device is set up for. In a crowd, most draw calls need the same one as the call before.
+    struct Prepared {
+        const Material* Look = nullptr;
+        Texture* Map = nullptr;
+        EMasking Masking = EMasking::None;
+        bool HasBones = false, HasFourBones = false;
+        bool operator==(const Prepared&) const = default;
+    };
+    const Gl::Program* Prepare(const DrawList::Batch& p_batch);
+
     const DrawList* m_list = nullptr;
+    Prepared m_prepared;
+    const Gl::Program* m_program = nullptr;  // of m_prepared
     int32_t m_shadowTaps = 0;
     Gl::Name m_instances{Gl::EKind::Buffer};
     Gl::Name m_quads{Gl::EKind::VertexArray};

@@ -2,6 +2,7 @@
 #include <deque>
 #include <sstream>
 #include <stdexcept>
+#include <unordered_map>
 
 #include "engine/Log.h"
 #include "engine/devices/Gl.h"
@@ -84,12 +85,18 @@ const std::deque<Program>& Program::All() { return Programs(); }
 
 const Program* Program::Find(std::string_view p_shader, std::span<const std::string> p_keywords,
                              std::string_view p_defines) {
-    std::deque<Program>& all = Programs();
-    for (const Program& known : all)
-        if (known.m_shader == p_shader && known.m_defines == p_defines &&
-            std::ranges::equal(known.m_keywords, p_keywords))
-            return known.m_name ? &known : nullptr;
-    Program& program = all.emplace_back();
+    static std::unordered_multimap<size_t, const Program*> s_byHash;
+    const std::hash<std::string_view> hashOf;
+    size_t hash = hashOf(p_shader) + 31 * hashOf(p_defines);
+    for (const std::string& keyword : p_keywords) hash = 31 * hash + hashOf(keyword);
+    for (auto [known, end] = s_byHash.equal_range(hash); known != end; ++known) {
+        const Program& program = *known->second;
+        if (program.m_shader == p_shader && program.m_defines == p_defines &&
+            std::ranges::equal(program.m_keywords, p_keywords))
+            return program.m_name ? &program : nullptr;
+    }
+    Program& program = Programs().emplace_back();
+    s_byHash.emplace(hash, &program);
     program.m_shader = p_shader;
     program.m_keywords.assign(p_keywords.begin(), p_keywords.end());
     program.m_defines = p_defines;
