@@ -116,7 +116,17 @@ struct UserAvatarAdder : DrovSystem {
     }
 };
 
-struct UserAutoDelete : DrovSystem {
+/// Records of players who have left may stay for a moment. In a full hub it takes a while to look at all records, so
+/// this happens only once a second.
+struct ARecordDeleter : DrovSystem {
+    static constexpr uint32_t PERIOD_TICKS = 30;
+    bool IsReady() const {
+        const auto* tick = Game().TryUnique<Times::LocalTick>();
+        return tick && tick->Current % PERIOD_TICKS == 0;
+    }
+};
+
+struct UserAutoDelete : ARecordDeleter {
     static constexpr auto Whom = AllOf<User>().NoneOf<LocalUser>();
     void Update(DBEntity& p_record) {
         const std::string& id = p_record.Get<User>().Id;
@@ -126,7 +136,7 @@ struct UserAutoDelete : DrovSystem {
     }
 };
 
-struct AvatarAutoDelete : DrovSystem {
+struct AvatarAutoDelete : ARecordDeleter {
     static constexpr auto Whom = AllOf<Avatar>().NoneOf<LocalUser>();
     void Update(DBEntity& p_record) {
         if (Game().Find<Indices::AvatarId>(p_record.Get<Avatar>().Id).empty()) p_record.Set<Destroyed>(true);
@@ -135,13 +145,11 @@ struct AvatarAutoDelete : DrovSystem {
 
 /// The entities with a user's money and progress stay when the player leaves this server, because it may be on another
 /// server of the world. They are destroyed when the user leaves the world. A user who comes back gets new ones.
-struct PrivateRecordAutoDelete : DrovSystem {
+struct PrivateRecordAutoDelete : ARecordDeleter {
     static constexpr auto Whom = AllOf<Networking::Snapshots::PrivateToUser>()
                                      .AnyOf<Drovix::Bank::UserWallet, Drovix::Progression::UserProgression>()
                                      .NoneOf<Destroyed>();
-    static constexpr uint32_t PERIOD_TICKS = 30;
 
-    bool IsReady() const { return Game().Unique<Times::LocalTick>().Current % PERIOD_TICKS == 0; }
     void Update(GameEntity& p_record) {
         const std::string_view id = View(p_record.Get<Networking::Snapshots::PrivateToUser>().UserId);
         if (!Game().Find<Indices::PlayerByUser>(id) && !World().Find<Indices::WorldPlayerByUser>(id))

@@ -174,9 +174,8 @@ TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
     WAIT(online, Find(server.dB, bob)->Faction == "fixers");
 
     first.Set<Destroyed>(true);
-    online.RunTicks(2);
-    EXPECT_FALSE(Find(server.dB, ann));
-    EXPECT_FALSE(server.dB.Find<Indices::DBId>(avatar));
+    WAIT(online, !Find(server.dB, ann));
+    WAIT(online, !server.dB.Find<Indices::DBId>(avatar));
     EXPECT_TRUE(Find(server.dB, bob));
 }
 
