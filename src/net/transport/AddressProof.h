@@ -64,7 +64,7 @@ private:
 /// have no limit.
 class AddressLimit {
 public:
-    static constexpr uint16_t DEFAULT = 100;  ///< a whole school may come at once, and a server has 99 places
+    static constexpr uint16_t DEFAULT = 32;
 
     explicit AddressLimit(uint16_t p_most) : m_most(p_most) {}
     /// A refusal is logged at most once a second.

@@ -483,8 +483,6 @@ bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_f
 
 /// False when the caller gets no slot. The library gives the first free one to the next caller.
 bool UdpHost::MakeRoomFor(const Endpoint& p_caller) {
-    // This comes before the walk through all slots, because a caller may repeat a good request without end.
-    if (!m_limit->MayCall(p_caller)) return false;
     ENetPeer* next = nullptr;
     std::vector<ENetPeer*> strangers;
     for (ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {
@@ -501,11 +499,16 @@ bool UdpHost::MakeRoomFor(const Endpoint& p_caller) {
     std::ranges::sort(strangers, {}, [this](const ENetPeer* p_peer) { return ConnectionOf(*p_peer).CalledAt; });
     const auto addressOf = [](const ENetPeer* p_peer) { return CallerAt(AddressOf(EndpointOf(p_peer->address))); };
     const auto leaver = m_limit->FindLeaver(p_caller, strangers, addressOf, !next);
+    const double now = Engine::SecondsSinceStart();
+    // A whole school may come at once. Those who are just logging in stay, and the caller's library soon asks again.
+    constexpr double SECONDS_TO_LOG_IN = 5;
+    if (next && leaver != strangers.end() && now < ConnectionOf(**leaver).CalledAt + SECONDS_TO_LOG_IN) return false;
+    if (!m_limit->MayCall(p_caller)) return false;
     if (leaver != strangers.end()) {
         PutOut(**leaver);
         if (!next || *leaver < next) next = *leaver;
     }
-    if (next) ConnectionOf(*next).CalledAt = Engine::SecondsSinceStart();
+    if (next) ConnectionOf(*next).CalledAt = now;
     return next;
 }
 

@@ -125,7 +125,14 @@ TEST(AddressProof, AWholeSchoolComesAtOnce) {
     constexpr size_t PLACES = 99;
     while (pupils.size() < PLACES) pupils.emplace_back(thread, ELSEWHERE).Call(port);
     const auto isIn = [](TestEndpoint& p_pupil) { return p_pupil.Manager.Update(), !p_pupil.Plugin->Peers.empty(); };
-    EXPECT_TRUE(Until({&server}, [&] { return std::ranges::count_if(pupils, isIn) == PLACES; }));
+    double nextLogins = Engine::SecondsSinceStart() + 1;
+    EXPECT_TRUE(Until({&server}, [&] {
+        if (Engine::SecondsSinceStart() > nextLogins) {
+            nextLogins += 1;
+            for (const auto& peer : server.Plugin->Peers) peer->LoggedIn();
+        }
+        return std::ranges::count_if(pupils, isIn) == PLACES;
+    }));
     EXPECT_EQ(server.Plugin->Closed, 0);
 }
 
