@@ -4,6 +4,7 @@
 #include "core/components/TimeComponents.h"
 #include "data/net/Commands.h"
 #include "data/net/Connections.h"
+#include "ecs/ContextListener.h"
 #include "net/commands/InputCommandInjector.h"
 #include "net/inputs/InputCodec.h"
 #include "net/inputs/InputService.h"
@@ -15,7 +16,7 @@ inline uint32_t TickOf(Contexts& p_role) { return p_role.game.Unique<Times::Tick
 
 /// Notes the commands of one type in a role, in the phase of their handler; if there is no handler, in the given phase.
 template <class T>
-class Heard : IContextListener {
+class Heard : AContextListener {
 public:
     struct Line {
         T Value;
@@ -24,7 +25,7 @@ public:
     };
 
     explicit Heard(Contexts& p_role, ESimulationOrder p_phase = ESimulationOrder::During) : m_role(p_role) {
-        p_role.commands.AddListener(*this);
+        Listen(p_role.commands);
         InputCommandInjector& injector = p_role.State<InputCommandInjector>();
         for (const auto phase : {ESimulationOrder::Before, ESimulationOrder::During, ESimulationOrder::After}) {
             injector.SetSimulationOrder(phase);
@@ -33,7 +34,6 @@ public:
         injector.SetSimulationOrder(p_phase);
         injector.RegisterHandler(NUMBER<In::Commands, T>);
     }
-    ~Heard() override { m_role.commands.RemoveListener(*this); }
 
     std::vector<Line> Lines;  ///< without those of replays
 

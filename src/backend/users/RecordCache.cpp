@@ -15,6 +15,7 @@
 #include "data/meta/Progression.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
+#include "ecs/ContextListener.h"
 #include "engine/Routine.h"
 
 namespace Drovix::DB {
@@ -71,9 +72,8 @@ const User* UserDBUtil::Local(DBContext& p_cache) {
 }
 
 /// When a record is put on a new entity, the entity gets the record's id.
-struct DBIdCreator : DrovSystem, IContextListener {
-    void Initialize() { DB().AddListener(*this); }
-    void TearDown() { DB().RemoveListener(*this); }
+struct DBIdCreator : DrovSystem, AContextListener {
+    void Initialize() { Listen(DB()); }
 
     void OnAdded(Entity& p_entity, ComponentNumber, const AnyComponent& p_component) override {
         auto& entity = static_cast<DBEntity&>(p_entity);

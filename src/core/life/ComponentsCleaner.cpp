@@ -1,16 +1,13 @@
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
+#include "ecs/ContextListener.h"
 
 namespace Drovix {
 
 /// Releases what a component owns when it leaves its entity: connections, loaded objects. Few types do.
 template <class TEntity>
-class ComponentsCleaner : public DrovSystem, IContextListener {
+class ComponentsCleaner : public DrovSystem, AContextListener {
 public:
-    ~ComponentsCleaner() override {
-        if (m_context) m_context->RemoveListener(*this);
-    }
-
     void Initialize() {
         Context& context = Role().Of<typename TEntity::Context>();
         const ContextTypes& types = AllTypes().Of(context.Info().Name);
@@ -21,9 +18,7 @@ public:
             isNeeded |= m_owning.back() != nullptr;
         }
         // A listener makes every change of the context slower, so don't listen without need.
-        if (!isNeeded) return;
-        m_context = &context;
-        m_context->AddListener(*this);
+        if (isNeeded) Listen(context);
     }
 
 private:
@@ -35,7 +30,6 @@ private:
         if (const TypeRecord* type = m_owning[p_number]) type->OnLeaving(p_previous, Role(), p_entity);
     }
 
-    Context* m_context = nullptr;
     std::vector<const TypeRecord*> m_owning;  // by number; null for a type that owns nothing
 };
 

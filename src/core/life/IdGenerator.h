@@ -5,6 +5,7 @@
 
 #include "core/components/Components.h"
 #include "core/systems/DrovSystem.h"
+#include "ecs/ContextListener.h"
 
 namespace Drovix {
 
@@ -12,21 +13,16 @@ namespace Drovix {
 /// of its own, so that two roles or contexts never use the same id: a client has its own entities beside those of the
 /// server.
 template <class TTag, uint32_t RANGE>
-class IdGenerator : public DrovSystem, IContextListener {
+class IdGenerator : public DrovSystem, AContextListener {
 public:
     static constexpr uint32_t DELTA = 613566756;  ///< a seventh of all numbers
     static constexpr uint32_t MIN = RANGE * DELTA;
     static constexpr uint32_t MAX = MIN + DELTA;  ///< the first number after its range
 
-    IdGenerator() = default;
-    ~IdGenerator() override {
-        if (m_context) m_context->RemoveListener(*this);
-    }
-
     void Initialize() {
         m_context = &Role().Of<TTag>();
         for (Entity* entity : m_context->Entities()) OnCreated(*entity);
-        m_context->AddListener(*this);
+        Listen(*m_context);
     }
 
 private:

@@ -1,5 +1,7 @@
 // Variables about the player of this device that any text can use, such as {[LOCAL_PLAYER_NAME]}, and the signs on the
 // player's keyboard: {[KEY_W]} is "Z" on a French one.
+#include <deque>
+
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Records.h"
@@ -12,15 +14,32 @@
 
 namespace Drovix::Localization {
 
-/// A global variable that lives as long as its system.
+namespace {
+
+/// All texts can use it while it lives.
+class GlobalVariable {
+public:
+    explicit GlobalVariable(std::string p_key) : m_variable(std::make_shared<LocalizationVariable>(std::move(p_key))) {
+        LocalizationManager::GlobalVariables().push_back(m_variable);
+    }
+    ~GlobalVariable() { std::erase(LocalizationManager::GlobalVariables(), m_variable); }
+    GlobalVariable(const GlobalVariable&) = delete;
+    GlobalVariable& operator=(const GlobalVariable&) = delete;
+
+    void SetValue(std::string p_value) const { m_variable->SetValue(std::move(p_value)); }
+
+private:
+    const std::shared_ptr<LocalizationVariable> m_variable;
+};
+
+}
+
 class VariableUpdater : public DrovSystem {
 public:
-    explicit VariableUpdater(const char* p_key) : m_variable(std::make_shared<LocalizationVariable>(p_key)) {}
-    void Initialize() { LocalizationManager::GlobalVariables().push_back(m_variable); }
-    void TearDown() { std::erase(LocalizationManager::GlobalVariables(), m_variable); }
+    explicit VariableUpdater(const char* p_key) : m_variable(p_key) {}
 
 protected:
-    void SetValue(std::string p_value) { m_variable->SetValue(std::move(p_value)); }
+    void SetValue(std::string p_value) { m_variable.SetValue(std::move(p_value)); }
 
     /// The record of the local player's user, found by the index of these records; null while it is unknown.
     template <class TRecord, class TIndex>
@@ -33,7 +52,7 @@ protected:
     }
 
 private:
-    const std::shared_ptr<LocalizationVariable> m_variable;
+    const GlobalVariable m_variable;
 };
 
 struct LocalPlayerNameLocalizationVariableUpdater : VariableUpdater {
@@ -63,27 +82,21 @@ struct LocalPlayerRepuationLocalizationVariableUpdater : VariableUpdater {
 
 struct KeySignVariables : DrovSystem {
     void Initialize() {
-        for (char letter = 'A'; letter <= 'Z'; ++letter)
-            m_signs.push_back(std::make_shared<LocalizationVariable>(std::string("KEY_") + letter));
-        std::ranges::copy(m_signs, std::back_inserter(LocalizationManager::GlobalVariables()));
+        for (char letter = 'A'; letter <= 'Z'; ++letter) m_signs.emplace_back(std::string("KEY_") + letter);
         m_keyboard = Engine::Input::OnKeyboardChanged.Subscribe(this, &KeySignVariables::ReadSigns);
         ReadSigns();
-    }
-    void TearDown() {
-        for (const auto& sign : m_signs) std::erase(LocalizationManager::GlobalVariables(), sign);
-        m_signs.clear();
     }
 
 private:
     void ReadSigns() {
         auto key = Engine::EKey::A;
-        for (const auto& sign : m_signs) {
-            sign->SetValue(Engine::EscapeMarkup(Engine::Input::SignOn(key)));
+        for (const GlobalVariable& sign : m_signs) {
+            sign.SetValue(Engine::EscapeMarkup(Engine::Input::SignOn(key)));
             key = static_cast<Engine::EKey>(static_cast<int>(key) + 1);
         }
     }
 
-    LocalizationVariables m_signs;
+    std::deque<GlobalVariable> m_signs;
     JSubscription m_keyboard;
 };
 

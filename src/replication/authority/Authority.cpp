@@ -7,14 +7,14 @@
 #include "data/net/Connections.h"
 #include "data/realm/Zones.h"
 #include "data/replication/Snapshots.h"
-#include "replication/ContextListening.h"
+#include "ecs/ContextListener.h"
 #include "replication/authority/LocalPlayer.h"
 
 namespace Drovix::Networking::Snapshots {
 
 /// Adds the flag without telling any listener. So it must be the first listener of a new entity: groups then see the
 /// flag when the id is added.
-struct ServerAuthoritySetter : DrovSystem, AContextListening {
+struct ServerAuthoritySetter : DrovSystem, AContextListener {
     void Initialize() { Listen(Game()); }
 
 private:

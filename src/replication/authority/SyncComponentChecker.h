@@ -2,13 +2,13 @@
 #include <utility>
 
 #include "core/systems/DrovSystem.h"
-#include "replication/ContextListening.h"
+#include "ecs/ContextListener.h"
 
 namespace Drovix::Networking::Snapshots {
 
 /// Reports code that changes components which only the server may change. Developers can add it to a feature of the
 /// client.
-struct SyncComponentChecker : DrovSystem, AContextListening {
+struct SyncComponentChecker : DrovSystem, AChangeListener {
     static inline bool CheckSeriableChanges = true;
 
     /// While it lives, nothing is reported. It is for code that writes the server's own values, such as interpolators.

@@ -1,7 +1,7 @@
 #include "core/base/NetworkOptimizationOptions.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
-#include "replication/ContextListening.h"
+#include "ecs/ContextListener.h"
 #include "replication/SyncComponents.h"
 
 namespace Drovix::Serialization {
@@ -9,7 +9,7 @@ namespace Drovix::Serialization {
 using namespace Networking::Snapshots;
 
 /// Notes on each Game entity which of its components changed since a mirror last looked.
-struct DirtyMarker : DrovSystem, AContextListening {
+struct DirtyMarker : DrovSystem, AChangeListener {
     void Initialize() {
         if (NetworkOptimizationOptions::DisableSnapData) return;
         // If the world is not saved, nobody would ever take these marks.

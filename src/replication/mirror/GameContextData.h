@@ -9,8 +9,8 @@
 
 #include "data/replication/SnapshotMessage.h"
 #include "data/replication/Snapshots.h"
+#include "ecs/ContextListener.h"
 #include "ecs/ContextOf.h"
-#include "replication/ContextListening.h"
 #include "replication/mirror/PlaceSet.h"
 #include "replication/snapshots/ForWatchers.h"
 
@@ -53,7 +53,7 @@ struct MirroredEntity {
 /// A mirror of some components of the Game context, with the tick at which each last changed. It shares their
 /// instances with the living entities, and an update costs only what the DirtyMarker has marked since the last one.
 /// The main thread changes it, and only while no worker reads it.
-class AGameContextData : AContextListening {
+class AGameContextData : AContextListener {
 public:
     /// The change that the last update or rebuild made to one entity. Valid until the Game context changes.
     struct Change {

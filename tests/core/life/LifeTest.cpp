@@ -24,10 +24,9 @@ using Times::Timer;
 using Times::TimerFinished;
 
 /// Writes down who is born and dies, and whose timer ends, tick by tick.
-class Chronicle : public IContextListener {
+class Chronicle : AContextListener {
 public:
-    explicit Chronicle(Contexts& p_role) : m_role(p_role) { p_role.game.AddListener(*this); }
-    ~Chronicle() override { m_role.game.RemoveListener(*this); }
+    explicit Chronicle(Contexts& p_role) : m_role(p_role) { Listen(p_role.game); }
 
     std::string Text;
 

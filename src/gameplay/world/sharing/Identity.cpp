@@ -4,6 +4,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/net/NetworkConfig.h"
 #include "data/world/Worlds.h"
+#include "ecs/ContextListener.h"
 
 namespace Drovix::Worlds {
 
@@ -27,9 +28,8 @@ struct ServerInfosLogger : DrovSystem {
     }
 };
 
-struct WorldIdAdder : DrovSystem, IContextListener {
-    void Initialize() { World().AddListener(*this); }
-    void TearDown() { World().RemoveListener(*this); }
+struct WorldIdAdder : DrovSystem, AContextListener {
+    void Initialize() { Listen(World()); }
     void OnCreated(Entity& p_entity) override { static_cast<WorldEntity&>(p_entity).Add<WorldId>({Guid::New()}); }
 };
 

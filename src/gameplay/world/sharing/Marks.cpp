@@ -4,6 +4,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
 #include "data/world/Worlds.h"
+#include "ecs/ContextListener.h"
 #include "gameplay/common/WorldUtil.h"
 #include "gameplay/world/sharing/Sharing.h"
 
@@ -12,22 +13,15 @@ namespace Drovix::Worlds {
 namespace {
 
 template <class TContext, class TMark>
-class AMarker : public DrovSystem, IContextListener {
+class AMarker : public DrovSystem, AChangeListener {
 public:
-    void Initialize() { Role().template Of<TContext>().AddListener(*this); }
-    void TearDown() { Role().template Of<TContext>().RemoveListener(*this); }
+    void Initialize() { Listen(Role().template Of<TContext>()); }
 
 private:
     /// The component's number in the World context; none when its changes are not passed on.
     virtual std::optional<ComponentNumber> WorldNumberOf(ComponentNumber p_number) const = 0;
 
-    void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) final { Mark(p_entity, p_number); }
-    void OnRemoved(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) final { Mark(p_entity, p_number); }
-    void OnReplaced(Entity& p_entity, ComponentNumber p_number, const AnyComponent&, const AnyComponent&) final {
-        Mark(p_entity, p_number);
-    }
-
-    void Mark(Entity& p_entity, ComponentNumber p_number) const {
+    void ComponentChanged(Entity& p_entity, ComponentNumber p_number) final {
         if (MarkingDisabler<TContext>::IsDisabled() || !p_entity.IsEnabled()) return;
         if (const std::optional<ComponentNumber> inWorld = WorldNumberOf(p_number))
             MarkAsChanged<TMark>(static_cast<EntityOf<TContext>&>(p_entity), uint64_t{1} << *inWorld);

@@ -1,15 +1,17 @@
 #pragma once
+#include <utility>
+
 #include "ecs/Context.h"
 
 namespace Drovix {
 
-/// Hears of the changes of one context, from `Listen` until it stops or is destroyed.
-class AContextListening : protected IContextListener {
+/// Hears of the changes of one context, from `Listen` until it stops or ends. The context must live longer.
+class AContextListener : protected IContextListener {
 public:
-    AContextListening() = default;
-    AContextListening(const AContextListening&) = delete;
-    AContextListening& operator=(const AContextListening&) = delete;
-    ~AContextListening() override { StopListening(); }
+    AContextListener() = default;
+    AContextListener(const AContextListener&) = delete;
+    AContextListener& operator=(const AContextListener&) = delete;
+    ~AContextListener() override { StopListening(); }
 
 protected:
     void Listen(Context& p_context) {
@@ -20,8 +22,15 @@ protected:
         if (m_context) std::exchange(m_context, nullptr)->RemoveListener(*this);
     }
 
+private:
+    Context* m_context = nullptr;
+};
+
+/// The same for code to which all changes of components are alike.
+class AChangeListener : public AContextListener {
+protected:
     /// A component was added, replaced or removed.
-    virtual void ComponentChanged(Entity&, ComponentNumber) {}
+    virtual void ComponentChanged(Entity&, ComponentNumber) = 0;
 
 private:
     void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) final {
@@ -33,8 +42,6 @@ private:
     void OnRemoved(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) final {
         ComponentChanged(p_entity, p_number);
     }
-
-    Context* m_context = nullptr;
 };
 
 }
