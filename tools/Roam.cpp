@@ -17,11 +17,11 @@
 #include "data/body/Physics.h"
 #include "data/combat/Health.h"
 #include "data/net/Commands.h"
+#include "ecs/ContextListener.h"
 #include "engine/Clock.h"
 #include "engine/physics/Collider.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/realm/RealmUtil.h"
-#include "replication/ContextListening.h"
 #include "tests/TestEpisode.h"
 
 namespace Drovix {
@@ -94,7 +94,7 @@ private:
 };
 
 /// Hears whom a teleport takes elsewhere: also the game frees players who are stuck. That is no way through a wall.
-class TeleportListener final : AContextListening {
+class TeleportListener final : AChangeListener {
 public:
     explicit TeleportListener(Contexts& p_server) { Listen(p_server.commands); }
     std::set<uint32_t> Taken;

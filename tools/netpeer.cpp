@@ -127,7 +127,8 @@ int Call(const std::string& p_address, int p_port, int p_seconds, bool p_isRelay
         const auto exchange = std::make_shared<Exchange>(p_isRelay ? LARGE_MESSAGE : PLAYER_MESSAGE);
         NetworkManager manager(std::make_unique<Udp::UdpNetworkProvider>(), true);
         manager.AddPlugin(exchange);
-        manager.StartClient(p_address, p_port, p_isRelay ? EClientType::Relay : EClientType::Client, true);
+        manager.StartClient(p_address, p_port, p_isRelay ? EClientType::Relay : EClientType::Client,
+                            i == 0 ? EProtocol::Udp : EProtocol::Tcp);
         Run(manager, *exchange, p_seconds);
         if (!manager.ConnectionFailed()) return exchange->Wrong == 0 && exchange->Messages > 0 ? 0 : 1;
         std::printf("%s\n", manager.GetClientConnectionError()->ToString().c_str());

@@ -48,8 +48,6 @@ static constexpr StartupHook GAME_STOPPING[] = {
     // This comes first: others may wait for the network, and whoever ends a server may lose patience and kill it.
     {"WorldBackup", Backup::SaveLastBackup},
     {"EngineAudioGroup", OfProcess<Audio::EngineAudioGroup::Close>},
-    {"Providers", OfProcess<Analytics::Providers::Stop>},
-    {"HttpServer", OfProcess<Networking::HttpServer::Stop>},
 };
 
 static std::unique_ptr<Contexts> MakeContexts(ETarget p_role) {

@@ -62,7 +62,7 @@ struct End {
 /// A caller and a listener, connected.
 struct Transport {
     explicit Transport(bool p_isEcho) : Listener(p_isEcho) {
-        Caller.Manager.StartClient("127.0.0.1", Listener.Listen(), EClientType::Client, false);
+        Caller.Manager.StartClient("127.0.0.1", Listener.Listen(), EClientType::Client);
         while (Caller.Plugin->Peers.empty() || Listener.Plugin->Peers.empty()) {
             Caller.Manager.Update();
             Listener.Manager.Update();

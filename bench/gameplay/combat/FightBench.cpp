@@ -6,7 +6,7 @@
 #include "core/collections/Historic.h"
 #include "data/body/Controls.h"
 #include "data/body/Transforms.h"
-#include "replication/ContextListening.h"
+#include "ecs/ContextListener.h"
 #include "tests/TestFight.h"
 
 namespace Drovix::Combat {
@@ -18,7 +18,7 @@ constexpr int PLAYERS = 20;
 
 /// Notes when a role's last tick began. The roles of a match take turns, so the server's tick ends when the first
 /// client's tick begins.
-struct TickStart : AContextListening {
+struct TickStart : AChangeListener {
     explicit TickStart(Contexts& p_role) { Listen(p_role.game); }
     void ComponentChanged(Entity&, ComponentNumber p_number) override {
         if (p_number == NUMBER<In::Game, Times::LocalTick>) Time = Clock::now();

@@ -19,6 +19,11 @@ void AddNetworkReleases(TypeTable& p_types) {
     });
 }
 
+/// State of a role: how its last call failed, until the next one begins.
+struct LastFailedCall {
+    std::optional<ClientConnectionError> Error;
+};
+
 struct NetworkManagerCreator : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkOptions>().NoneOf<NetworkHolder>();
     static constexpr double SECONDS_TO_NEXT_TRY = 3;
@@ -79,8 +84,15 @@ private:
             p_manager.AddPlugin(std::make_shared<InputReceiver>(Role()));
         }
         if (Setup().MakeSnapshotReceiver) p_manager.AddPlugin(Setup().MakeSnapshotReceiver(Role()));
-        p_manager.StartClient(p_options.Address.value_or(""), p_options.Port, p_options.ClientType,
-                              IsClient() && VersionOptions::IsTcpAvailable);
+        const std::string address = p_options.Address.value_or("");
+        p_manager.StartClient(address, p_options.Port, p_options.ClientType, ProtocolFor(address, p_options.Port));
+    }
+
+    /// After a failure over UDP, a client's next call to the same server goes through the TCP bridge.
+    EProtocol ProtocolFor(const std::string& p_address, int32_t p_port) const {
+        const auto last = std::exchange(Role().State<LastFailedCall>().Error, std::nullopt);
+        const bool failedOverUdp = last && last->EndPointIs(p_address, p_port, EProtocol::Udp);
+        return failedOverUdp && IsClient() && VersionOptions::IsTcpAvailable ? EProtocol::Tcp : EProtocol::Udp;
     }
 
     bool m_hadIds = true;
@@ -95,6 +107,7 @@ struct NetworkUpdater : DrovSystem {
         if (!manager || p_endpoint.Is<Destroyed>()) return;
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
+        Role().State<LastFailedCall>().Error = error;
         const std::string text = "Client connection error (" + error.ToString() + ")";
         // A server closes the connection in this way to send a player to another server, before and after each match.
         const bool isFull = error.Reason == EDisconnectReason::ConnectionRejected;

@@ -1,6 +1,5 @@
 #include "net/transport/NetworkManager.h"
 
-#include <map>
 #include <mutex>
 #include <system_error>
 #include <utility>
@@ -16,16 +15,6 @@ std::string ClientConnectionError::ToString() const {
 }
 
 namespace {
-
-/// The error of the last attempt of each kind of caller, until its next attempt begins. Each kind has its own, because
-/// a relay in the same process must not delete the error that makes the client try TCP.
-std::map<EClientType, ClientConnectionError> s_lastClientConnectionErrors;
-
-EProtocol GetClientProtocol(EClientType p_caller, const std::string& p_address, int32_t p_port, bool p_isTcpAvailable) {
-    const auto last = s_lastClientConnectionErrors.extract(p_caller);
-    const bool failedOverUdp = last && last.mapped().EndPointIs(p_address, p_port, EProtocol::Udp);
-    return failedOverUdp && p_isTcpAvailable ? EProtocol::Tcp : EProtocol::Udp;
-}
 
 /// A text such as "NewConnection: ... (Id=3, ClientType=Client)"
 std::string Describe(const std::string& p_text, const IPeer& p_peer) {
@@ -66,9 +55,9 @@ bool NetworkManager::StartServer(int32_t p_port, EClientType p_clientType, EProt
 }
 
 void NetworkManager::StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType,
-                                 bool p_isTcpAvailable) {
+                                 EProtocol p_protocol) {
     m_clientConnectionError.reset();
-    m_protocol = GetClientProtocol(p_clientType, p_address, p_port, p_isTcpAvailable);
+    m_protocol = p_protocol;
     try {
         m_provider->StartClient(p_address, p_port, p_clientType, m_protocol);
         m_startTime = m_clock();
@@ -119,7 +108,6 @@ bool NetworkManager::HasWaitedTooLong() const {
 
 void NetworkManager::SetClientConnectionError(EDisconnectReason p_reason) {
     m_clientConnectionError = {Address(), Port(), m_protocol, p_reason};
-    s_lastClientConnectionErrors[ClientType()] = *m_clientConnectionError;
 }
 
 void NetworkManager::ResetStats() {

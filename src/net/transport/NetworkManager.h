@@ -2,7 +2,7 @@
 //
 //     NetworkManager manager(std::make_unique<Udp::UdpNetworkProvider>());
 //     manager.AddPlugin(std::make_shared<InputReceiver>()).AddPlugin(...);
-//     manager.StartClient("example.org", 7000, EClientType::Client, true);
+//     manager.StartClient("example.org", 7000, EClientType::Client);
 //     manager.Update();  // each tick
 #pragma once
 #include <functional>
@@ -47,9 +47,9 @@ public:
 
     /// False when the port cannot be opened: that is logged, and a later try may succeed.
     [[nodiscard]] bool StartServer(int32_t p_port, EClientType p_clientType, EProtocol p_protocol);
-    /// After a failure over UDP the next attempt at the same server goes through the TCP bridge, where that is
-    /// available. A failure that comes at once is a ClientConnectionError too.
-    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType, bool p_isTcpAvailable);
+    /// A failure that comes at once is a ClientConnectionError too.
+    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType,
+                     EProtocol p_protocol = EProtocol::Udp);
     void StopServer() { Stop(); }
     void StopClient() { Stop(); }
     void Dispose() { Stop(); }

@@ -149,7 +149,13 @@ HttpServer::~HttpServer() = default;
 uint16_t HttpServer::Port() const { return m_listener->Port(); }
 void HttpServer::OnUpdate() { m_listener->RunJobs(); }
 
-static Engine::Ref<Engine::Object> g_object;
+/// State of the server's role. The object runs the jobs in each frame.
+struct HttpServerObject {
+    const Engine::Ref<Engine::Object> Object = Engine::Object::Create("[HTTP Server]");
+    ~HttpServerObject() {
+        if (Object) Object->Destroy();
+    }
+};
 
 void HttpServer::Start(const GameRoles& p_roles) {
     Contexts* server = p_roles.Find(ETarget::Server);
@@ -157,13 +163,9 @@ void HttpServer::Start(const GameRoles& p_roles) {
     const char* text = std::getenv("DROVIX_ADMIN_PORT");
     const std::optional<uint16_t> port = text ? ParseNumber<uint16_t>(text) : PORT;
     if (!port) throw CommandLineError(std::string("DROVIX_ADMIN_PORT: there is no port ") + text);
-    g_object = Engine::Object::Create("[HTTP Server]");
-    g_object->KeepAcrossScenes();
-    g_object->Add<HttpServer>(*server, *port);
-}
-
-void HttpServer::Stop() {
-    if (g_object) g_object->Destroy();
+    Engine::Object& object = *server->State<HttpServerObject>().Object;
+    object.KeepAcrossScenes();
+    object.Add<HttpServer>(*server, *port);
 }
 
 }

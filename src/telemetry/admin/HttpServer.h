@@ -23,9 +23,9 @@ public:
     ~HttpServer() override;
     uint16_t Port() const;  ///< 0 when it doesn't listen
 
-    // Hooks for the start and the end of the game, in a process with a server. DROVIX_ADMIN_PORT names another port.
+    /// A hook for the start of the game. A process with a server has one until that role ends. DROVIX_ADMIN_PORT names
+    /// another port.
     static void Start(const GameRoles& p_roles);
-    static void Stop();
 
 private:
     class Listener;

@@ -11,6 +11,7 @@
 #include "data/net/Statistics.h"
 #include "data/telemetry/Analytics.h"
 #include "data/world/Episodes.h"
+#include "ecs/ContextListener.h"
 #include "engine/ui/controls/TextField.h"
 #include "telemetry/analytics/Creators.h"
 
@@ -46,26 +47,13 @@ struct LoggedCrashReports final : ICrashReports {
     Set<std::string> Keys;
 };
 
-/// Marks moments in the recording while it lives.
-class RecordingMarks final : IContextListener {
+/// Marks events in the recording while it lives.
+class MarksOfEvents final : AContextListener {
 public:
-    explicit RecordingMarks(Contexts& p_client) : m_client(p_client) {
-        m_client.analytics.AddListener(*this);
-        m_client.game.AddListener(*this);
-    }
-    ~RecordingMarks() override {
-        m_client.analytics.RemoveListener(*this);
-        m_client.game.RemoveListener(*this);
-    }
+    explicit MarksOfEvents(AnalyticsContext& p_events) : m_info(p_events.Info()) { Listen(p_events); }
 
 private:
-    void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) override {
-        const auto* inGame = dynamic_cast<GameEntity*>(&p_entity);
-        const std::string_view mark = inGame ? MarkOfGame(*inGame, p_number) : MarkOfEvent(p_number);
-        if (!mark.empty()) Providers::SessionRecording->TrackCustomEvent(mark);
-    }
-
-    std::string_view MarkOfEvent(ComponentNumber p_number) const {
+    void OnAdded(Entity&, ComponentNumber p_number, const AnyComponent&) override {
         constexpr std::string_view MARKED[] = {"AdventureFirstSessionEnd",
                                                "AdventureFirstSessionStart",
                                                "AdventureSecondSessionEnd",
@@ -80,22 +68,36 @@ private:
                                                "FTUESelectRegion",
                                                "FTUETrySignIn"};
         for (const std::string_view mark : MARKED)
-            if (m_client.analytics.Info().ComponentNames[p_number] == std::string(mark) + "Event") return mark;
-        return {};
+            if (m_info.ComponentNames[p_number] == std::string(mark) + "Event")
+                Providers::SessionRecording->TrackCustomEvent(mark);
     }
 
-    std::string_view MarkOfGame(const GameEntity& p_entity, ComponentNumber p_number) const {
+    const ContextInfo& m_info;
+};
+
+/// Marks moments of the match in the recording while it lives.
+class MarksOfGame final : AContextListener {
+public:
+    explicit MarksOfGame(GameContext& p_game) : m_game(p_game) { Listen(p_game); }
+
+private:
+    void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent&) override {
+        const std::string_view mark = MarkOf(static_cast<GameEntity&>(p_entity), p_number);
+        if (!mark.empty()) Providers::SessionRecording->TrackCustomEvent(mark);
+    }
+
+    std::string_view MarkOf(const GameEntity& p_entity, ComponentNumber p_number) const {
         using Combat::Damages::KnockedOut;
         const bool isLocal = p_entity.Is<Players::LocalPlayer>();
         if (p_number == NUMBER<In::Game, Episodes::InWaitingLine> && isLocal) return "UIClickedPlay";
         if (p_number != NUMBER<In::Game, KnockedOut> || !p_entity.Has<KnockedOut>()) return {};
         if (isLocal) return "CombatKnockedOut";
-        const GameEntity* attacker = m_client.game.Find<Indices::Id>(p_entity.Get<KnockedOut>().AttackerId);
+        const GameEntity* attacker = m_game.Find<Indices::Id>(p_entity.Get<KnockedOut>().AttackerId);
         const bool isOwnDoing = attacker && attacker->Is<Players::LocalPlayer>();
         return isOwnDoing && p_entity.Has<Arena::Minion>() ? "CombatRobotDestruction" : "";
     }
 
-    Contexts& m_client;
+    GameContext& m_game;
 };
 
 bool PlayerHasDoneAnExploration(GameContext& p_game) {
@@ -121,7 +123,13 @@ Engine::Routine RecordUntilSignIn(Contexts& p_client) {
     }
 }
 
-Engine::RunningRoutine s_attribution, s_sessionRecording;
+/// State of the client's role.
+struct RunningProviders {
+    explicit RunningProviders(Contexts& p_client)
+        : Attribution(Providers::AttributionService(p_client)),
+          SessionRecording(Providers::SessionRecordingService(p_client)) {}
+    Engine::RunningRoutine Attribution, SessionRecording;
+};
 
 }
 
@@ -151,7 +159,8 @@ Engine::Routine Providers::SessionRecordingService(Contexts& p_client) {
     SessionRecording->SetRecording(true);
     if (AnalyticsUtil::IsFreshInstall()) SessionRecording->TrackCustomEvent("AppInstall");
 
-    const RecordingMarks marks(p_client);
+    const MarksOfEvents marksOfEvents(p_client.analytics);
+    const MarksOfGame marksOfGame(p_client.game);
     co_await RecordUntilSignIn(p_client);
     if (Local(p_client.dB)->GetPerms() < Backend::UserAPI::V1::EUserPerms::Privileged) {
         SessionRecording->SetUserIdentifier(Local(p_client.dB)->Id);
@@ -162,15 +171,7 @@ Engine::Routine Providers::SessionRecordingService(Contexts& p_client) {
 }
 
 void Providers::Start(const GameRoles& p_roles) {
-    Contexts* client = p_roles.Find(ETarget::Client);
-    if (!client) return;
-    s_attribution.Start(AttributionService(*client));
-    s_sessionRecording.Start(SessionRecordingService(*client));
-}
-
-void Providers::Stop() {
-    s_attribution.Stop();
-    s_sessionRecording.Stop();
+    if (Contexts* client = p_roles.Find(ETarget::Client)) client->State<RunningProviders>();
 }
 
 }

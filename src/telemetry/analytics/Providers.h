@@ -52,9 +52,8 @@ Engine::Routine AttributionService(Contexts& p_client);
 /// them.
 Engine::Routine SessionRecordingService(Contexts& p_client);
 
-// Hooks for the start and the end of the game. They run the two routines above, in a process with a client.
+/// A hook for the start of the game. In a process with a client, it runs the two routines above until the role ends.
 void Start(const GameRoles& p_roles);
-void Stop();
 
 }
 

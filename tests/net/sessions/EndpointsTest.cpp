@@ -1,3 +1,4 @@
+#include "core/base/VersionOptions.h"
 #include "data/ai/Pathfinding.h"
 #include "data/backend/Channels.h"
 #include "data/backend/Clients.h"
@@ -106,6 +107,19 @@ TEST(Endpoints, TheAddressOfTheOptionsStandsForTheHubOnly) {
         match.Client().dB.ReplaceUnique<Worlds::WorldInfos>({"world", "1"});
         match.RunTicks(3);
         EXPECT_EQ(CallOf(match.Client()), row.Call);
+    }
+}
+
+TEST(Endpoints, AClientThatCannotUseUdpTriesTheBridgeEverySecondTimeAndARelayNever) {
+    const Replaced available(VersionOptions::IsTcpAvailable, true);
+    for (const auto& [role, expected] : {std::pair(Client, "Udp Tcp Udp "), std::pair(Relay, "Udp Udp Udp ")}) {
+        TestMatch match({role});
+        match.RunTicks(40 * 30);
+        std::string tried;
+        for (const Engine::LogLine& line : match.Log.Lines())
+            for (const std::string protocol : {"Udp", "Tcp"})
+                if (line.Text.ends_with("protocol:" + protocol + ", reason:Timeout)")) tried += protocol + " ";
+        EXPECT_EQ(tried, expected);
     }
 }
 

@@ -135,7 +135,7 @@ TEST(Sessions, CloseASilentConnectionThatOnlyARelayKnowsOf) {
     match.LogIn(0, "ada");
     NetworkManager silent(match.Client().State<NetworkSetup>().MakeProvider(), false,
                           match.Client().State<NetworkSetup>().Now);
-    silent.StartClient("localhost", *match.Relay().State<NetworkSetup>().PortRelay, EClientType::Client, false);
+    silent.StartClient("localhost", *match.Relay().State<NetworkSetup>().PortRelay, EClientType::Client);
     match.RunTicks(10);
     silent.Update();
     match.RunTicks(90);
@@ -175,7 +175,7 @@ struct StubbornStranger {
     StubbornStranger(TestMatch& p_match, int32_t p_port)
         : Port(p_port), Manager(p_match.Wires.MakeProvider(), false, [&p_match] { return p_match.Wires.Now(); }) {}
     void Update() {
-        if (!Manager.IsConnected()) Manager.StartClient("localhost", Port, EClientType::Client, false);
+        if (!Manager.IsConnected()) Manager.StartClient("localhost", Port, EClientType::Client);
         Manager.Update();
     }
     const int32_t Port;

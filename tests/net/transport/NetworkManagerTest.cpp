@@ -22,11 +22,10 @@ public:
         m_port = p_port;
     }
     void StopServer() override {}
-    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_type, EProtocol p_protocol) override {
+    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_type, EProtocol) override {
         m_address = p_address;
         m_port = p_port;
         m_clientType = p_type;
-        Protocol = p_protocol;
     }
     void StopClient() override { IsStopped = true; }
     void Register(INetworkReceiver& p_receiver) override { Receiver = &p_receiver; }
@@ -36,7 +35,6 @@ public:
     int64_t GetBytesReceived() const override { return 0; }
 
     INetworkReceiver* Receiver = nullptr;
-    EProtocol Protocol = EProtocol::Any;
     bool IsStopped = false;
 
 private:
@@ -74,26 +72,13 @@ protected:
         NetworkManager Manager;
     };
 
-    EProtocol ProtocolOfNextAttempt(const std::string& p_address, EClientType p_type, bool p_isTcpAvailable) {
-        Endpoint endpoint(Now);
-        endpoint.Manager.StartClient(p_address, 7000, p_type, p_isTcpAvailable);
-        return endpoint.Provider->Protocol;
-    }
-
-    void FailOnce(const std::string& p_address) {
-        Endpoint endpoint(Now);
-        endpoint.Manager.StartClient(p_address, 7000, EClientType::Client, false);
-        Now += 10.5;
-        endpoint.Manager.Update();
-    }
-
     double Now = 100;
     Engine::LogCapture Log;
 };
 
 TEST_F(NetworkManagerTest, GivesUpAnAttemptAfterTenSeconds) {
     Endpoint endpoint(Now);
-    endpoint.Manager.StartClient("game.example", 7000, EClientType::Client, false);
+    endpoint.Manager.StartClient("game.example", 7000, EClientType::Client);
     Now += 10;
     endpoint.Manager.Update();
     EXPECT_FALSE(endpoint.Manager.ConnectionFailed());
@@ -104,24 +89,9 @@ TEST_F(NetworkManagerTest, GivesUpAnAttemptAfterTenSeconds) {
               "address:game.example, port:7000, protocol:Udp, reason:Timeout");
 }
 
-TEST_F(NetworkManagerTest, TriesTcpOnceAfterAFailureOverUdp) {
-    using enum EClientType;
-    const struct {
-        std::string Address;
-        bool IsTcpAvailable;
-        EProtocol Expected;
-    } CASES[] = {{"a", true, EProtocol::Tcp}, {"a", false, EProtocol::Udp}, {"b", true, EProtocol::Udp}};
-    for (const auto& row : CASES) {
-        FailOnce("a");
-        EXPECT_EQ(ProtocolOfNextAttempt("a", Relay, true), EProtocol::Udp) << "a relay's attempts are its own";
-        EXPECT_EQ(ProtocolOfNextAttempt(row.Address, Client, row.IsTcpAvailable), row.Expected);
-        EXPECT_EQ(ProtocolOfNextAttempt(row.Address, Client, true), EProtocol::Udp) << "the failure is used up";
-    }
-}
-
 TEST_F(NetworkManagerTest, StopsACallerWhenItsConnectionCloses) {
     Endpoint endpoint(Now);
-    endpoint.Manager.StartClient("a", 7000, EClientType::Client, false);
+    endpoint.Manager.StartClient("a", 7000, EClientType::Client);
     const auto peer = std::make_shared<TestPeer>(3);
     endpoint.Provider->Receiver->NewConnection(peer);
     endpoint.Provider->Receiver->NewConnection(peer);
@@ -138,7 +108,7 @@ TEST_F(NetworkManagerTest, StopsACallerWhenItsConnectionCloses) {
 TEST_F(NetworkManagerTest, MayStartAgain) {
     Endpoint endpoint(Now);
     for (int attempt = 0; attempt < 2; ++attempt) {
-        endpoint.Manager.StartClient("a", 7000, EClientType::Client, false);
+        endpoint.Manager.StartClient("a", 7000, EClientType::Client);
         EXPECT_FALSE(endpoint.Manager.ConnectionFailed());
         // A new transport numbers its connections from the start.
         endpoint.Provider->Receiver->NewConnection(std::make_shared<TestPeer>(0));

@@ -60,8 +60,8 @@ struct TestEndpoint {
             if (Manager.StartServer(port, EClientType::Server, p_protocol)) return port;
         }
     }
-    void Call(uint16_t p_port, EClientType p_type = EClientType::Client, bool p_isTcpAvailable = false) {
-        Manager.StartClient("localhost", p_port, p_type, p_isTcpAvailable);
+    void Call(uint16_t p_port, EClientType p_type = EClientType::Client, EProtocol p_protocol = EProtocol::Udp) {
+        Manager.StartClient("localhost", p_port, p_type, p_protocol);
     }
 
     static uint16_t FreePort() {

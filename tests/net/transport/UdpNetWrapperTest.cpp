@@ -176,27 +176,19 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     TestEndpoint server;
     const uint16_t port = TestEndpoint::FreePort();
     const UdpNetWrapper onlyTcp(port, server.Listen());
-    {
-        double now = 0;
-        NetworkManager first(std::make_unique<UdpNetworkProvider>(), false, [&] { return now; });
-        first.StartClient("localhost", port, EClientType::Client, true);
-        now += 11;
-        first.Update();
-        ASSERT_TRUE(first.ConnectionFailed());
-    }
-    TestEndpoint second;
-    second.Call(port, EClientType::Client, true);
+    TestEndpoint player;
+    player.Call(port, EClientType::Client, EProtocol::Tcp);
     ASSERT_TRUE(
-        Until({&server, &second}, [&] { return server.Plugin->Peers.size() + second.Plugin->Peers.size() == 2; }));
+        Until({&server, &player}, [&] { return server.Plugin->Peers.size() + player.Plugin->Peers.size() == 2; }));
     EXPECT_TRUE(log.Contains("protocol:Tcp"));
-    EXPECT_EQ(second.Manager.Port(), port);
+    EXPECT_EQ(player.Manager.Port(), port);
 
     const Packet message = MakePacket(1, 1, 10'000);
     server.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket(1, 1, 50'000));
-    second.Plugin->Peers[0]->Send(PacketMode::Reliable, message);
-    EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty() && !second.Plugin->Messages().empty(); }));
+    player.Plugin->Peers[0]->Send(PacketMode::Reliable, message);
+    EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty() && !player.Plugin->Messages().empty(); }));
     EXPECT_EQ(server.Plugin->Messages(), std::vector<Bytes>{BytesOf(message)});
-    second.Manager.StopClient();
+    player.Manager.StopClient();
     EXPECT_TRUE(Until({&server}, [&] { return server.Plugin->Closed == 1; }));
 }
 

@@ -224,7 +224,7 @@ TEST_F(UdpNetworkProviderTest, MayBeDroppedInsideAnEvent) {
     auto manager = std::make_shared<NetworkManager>(std::make_unique<Udp::UdpNetworkProvider>());
     manager->AddPlugin(plugin);
     plugin->OnConnection = [&] { manager.reset(); };
-    manager->StartClient("localhost", Port, EClientType::Client, false);
+    manager->StartClient("localhost", Port, EClientType::Client);
     EXPECT_TRUE(Until({&Server}, [&] {
         if (manager) manager->Update();
         return Server.Plugin->Closed == 1;
@@ -259,7 +259,7 @@ TEST_F(UdpNetworkProviderTest, SaysWhyAnEndpointCannotBeOpened) {
     setrlimit(RLIMIT_NOFILE, &files);
 
     TestEndpoint caller;
-    caller.Manager.StartClient("no such host", Port, EClientType::Client, false);
+    caller.Manager.StartClient("no such host", Port, EClientType::Client);
     EXPECT_FALSE(caller.Manager.ConnectionFailed()) << "nobody waits for name servers";
     ASSERT_TRUE(Until({&caller}, [&] { return caller.Manager.ConnectionFailed(); }));
     EXPECT_EQ(caller.Manager.GetClientConnectionError()->Reason, EDisconnectReason::UnknownHost);

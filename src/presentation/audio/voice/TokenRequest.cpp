@@ -9,15 +9,23 @@ namespace Drovix::Audio::Voice {
 
 using Inputs::VoiceTokenAnswer;
 
-static uint32_t s_lastId = 0;
-static std::map<uint32_t, TokenRequest*> s_open;
+namespace {
 
-TokenRequest::TokenRequest(Contexts& p_role, Text p_user, Text p_channel, Text p_serviceTime)
-    : m_role(p_role), m_request{++s_lastId, std::move(p_user), std::move(p_channel), std::move(p_serviceTime)} {
-    s_open[m_request.RequestId] = this;
+/// State of a client's role.
+struct TokenAnswers {
+    uint32_t LastRequestId = 0;
+    JAction<VoiceTokenAnswer> OnAnswer;
+};
+
 }
 
-TokenRequest::~TokenRequest() { s_open.erase(m_request.RequestId); }
+TokenRequest::TokenRequest(Contexts& p_role, Text p_user, Text p_channel, Text p_serviceTime)
+    : m_role(p_role),
+      m_request{++p_role.State<TokenAnswers>().LastRequestId, std::move(p_user), std::move(p_channel),
+                std::move(p_serviceTime)},
+      m_answers(p_role.State<TokenAnswers>().OnAnswer.Subscribe([this](const VoiceTokenAnswer& p_answer) {
+          if (p_answer.RequestId == m_request.RequestId) m_answer = p_answer;
+      })) {}
 
 const VoiceTokenAnswer* TokenRequest::Poll() {
     if (m_answer) return &*m_answer;
@@ -29,7 +37,7 @@ const VoiceTokenAnswer* TokenRequest::Poll() {
 
 struct VoiceTokenAnswerHandler : CommandHandler<VoiceTokenAnswer> {
     void Handle(const VoiceTokenAnswer& p_answer, const Command&) override {
-        if (const auto open = s_open.find(p_answer.RequestId); open != s_open.end()) open->second->m_answer = p_answer;
+        Role().State<TokenAnswers>().OnAnswer.Invoke(p_answer);
     }
 };
 

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "data/audio/Voice.h"
+#include "engine/JAction.h"
 
 namespace Drovix {
 class Contexts;
@@ -15,7 +16,6 @@ public:
     /// Without a channel, the token is for the login. With one, the server needs to know what time it is for the voice
     /// service.
     TokenRequest(Contexts& p_role, Text p_user, Text p_channel = {}, Text p_serviceTime = {});
-    ~TokenRequest();
     TokenRequest(const TokenRequest&) = delete;
     TokenRequest& operator=(const TokenRequest&) = delete;
 
@@ -23,11 +23,11 @@ public:
     const Inputs::VoiceTokenAnswer* Poll();
 
 private:
-    friend struct VoiceTokenAnswerHandler;
     Contexts& m_role;
     const Inputs::VoiceTokenRequest m_request;
     std::optional<Inputs::VoiceTokenAnswer> m_answer;
     double m_nextAsking = 0;
+    const JSubscription m_answers;
 };
 
 }
