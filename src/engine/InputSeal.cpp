@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/Hex.h"
 #include "engine/LoginProof.h"
 
 namespace Drovix::Engine {
@@ -16,11 +17,7 @@ static_assert(std::tuple_size_v<SealKey> == crypto_shorthash_KEYBYTES);
 
 std::optional<Bytes32> ReadHex(std::string_view p_text) {
     Bytes32 bytes;
-    size_t count = 0;
-    const bool isRead =
-        sodium_hex2bin(bytes.data(), bytes.size(), p_text.data(), p_text.size(), nullptr, &count, nullptr) == 0 &&
-        count == bytes.size() && p_text.size() == 2 * bytes.size();
-    return isRead ? std::optional(bytes) : std::nullopt;
+    return FromHex(p_text, bytes) ? std::optional(bytes) : std::nullopt;
 }
 
 /// Both sides get the same from their own private key and the other's public one. The question makes the key another
@@ -41,8 +38,7 @@ ServerSeal::ServerSeal() {
     randombytes_buf(m_private.data(), m_private.size());
     Bytes32 key;
     crypto_scalarmult_base(key.data(), m_private.data());
-    m_public.resize(2 * key.size());
-    sodium_bin2hex(m_public.data(), m_public.size() + 1, key.data(), key.size());
+    m_public = ToHex(key);
 }
 
 std::optional<SealKey> ServerSeal::KeyOf(std::string_view p_publicKeyOfClient, uint64_t p_question) const {

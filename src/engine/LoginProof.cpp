@@ -4,7 +4,8 @@
 
 #include <array>
 #include <charconv>
-#include <span>
+
+#include "engine/Hex.h"
 
 namespace Drovix::Engine {
 
@@ -13,21 +14,6 @@ namespace {
 using PublicBytes = std::array<uint8_t, crypto_sign_PUBLICKEYBYTES>;
 using PrivateBytes = std::array<uint8_t, crypto_sign_SECRETKEYBYTES>;
 using SignatureBytes = std::array<uint8_t, crypto_sign_BYTES>;
-
-std::string Hex(std::span<const uint8_t> p_bytes) {
-    std::string text(p_bytes.size() * 2, 0);
-    sodium_bin2hex(text.data(), text.size() + 1, p_bytes.data(), p_bytes.size());
-    return text;
-}
-
-/// False when the text has another length or other characters.
-bool ReadHex(std::string_view p_text, std::span<uint8_t> p_bytes) {
-    size_t count = 0;
-    return p_text.size() == p_bytes.size() * 2 &&
-           sodium_hex2bin(p_bytes.data(), p_bytes.size(), p_text.data(), p_text.size(), nullptr, &count, nullptr) ==
-               0 &&
-           count == p_bytes.size();
-}
 
 const uint8_t* BytesOf(std::string_view p_text) { return reinterpret_cast<const uint8_t*>(p_text.data()); }
 
@@ -41,7 +27,7 @@ std::pair<PublicBytes, PrivateBytes> KeysOf(std::string_view p_secret) {
 
 }
 
-std::string PublicKeyOf(std::string_view p_secret) { return Hex(KeysOf(p_secret).first); }
+std::string PublicKeyOf(std::string_view p_secret) { return ToHex(KeysOf(p_secret).first); }
 std::array<uint8_t, 64> PrivateKeyOf(std::string_view p_secret) { return KeysOf(p_secret).second; }
 
 std::string LoginProof::Sign(uint64_t p_question, std::string_view p_secret) {
@@ -49,7 +35,7 @@ std::string LoginProof::Sign(uint64_t p_question, std::string_view p_secret) {
     const std::string question = std::to_string(p_question);
     SignatureBytes signature;
     crypto_sign_detached(signature.data(), nullptr, BytesOf(question), question.size(), privateKey.data());
-    return question + " " + Hex(publicKey) + " " + Hex(signature);
+    return question + " " + ToHex(publicKey) + " " + ToHex(signature);
 }
 
 std::optional<LoginProof> LoginProof::Read(std::string_view p_text) {
@@ -60,8 +46,8 @@ std::optional<LoginProof> LoginProof::Read(std::string_view p_text) {
     SignatureBytes signature;
     LoginProof proof{.PublicKey = std::string(key)};
     const auto [end, error] = std::from_chars(question.data(), question.data() + question.size(), proof.Question);
-    if (error != std::errc() || end != question.data() + question.size() || !ReadHex(key, publicKey) ||
-        !ReadHex(rest.substr(std::min(key.size() + 1, rest.size())), signature) ||
+    if (error != std::errc() || end != question.data() + question.size() || !FromHex(key, publicKey) ||
+        !FromHex(rest.substr(std::min(key.size() + 1, rest.size())), signature) ||
         crypto_sign_verify_detached(signature.data(), BytesOf(question), question.size(), publicKey.data()) != 0)
         return std::nullopt;
     return proof;

@@ -6,8 +6,9 @@
 
 #include <array>
 #include <fstream>
-#include <span>
 #include <stdexcept>
+
+#include "engine/Hex.h"
 
 namespace Drovix::Services {
 namespace {
@@ -17,19 +18,13 @@ void Initialize() {
     if (result < 0) throw std::runtime_error("libsodium cannot start");
 }
 
-std::string Hex(std::span<const uint8_t> p_bytes) {
-    std::string text(p_bytes.size() * 2, 0);
-    sodium_bin2hex(text.data(), text.size() + 1, p_bytes.data(), p_bytes.size());
-    return text;
-}
-
 }
 
 std::string NewSecret() {
     Initialize();
     std::array<uint8_t, 32> bytes;
     randombytes_buf(bytes.data(), bytes.size());
-    return Hex(bytes);
+    return Engine::ToHex(bytes);
 }
 
 std::string NewId() {
@@ -49,7 +44,7 @@ std::string HashOfSecret(std::string_view p_secret, std::string_view p_key) {
     if (crypto_generichash(hash.data(), hash.size(), reinterpret_cast<const uint8_t*>(p_secret.data()), p_secret.size(),
                            reinterpret_cast<const uint8_t*>(p_key.data()), p_key.size()) != 0)
         throw std::runtime_error("a key of more than 64 bytes");
-    return Hex(hash);
+    return Engine::ToHex(hash);
 }
 
 std::string KeptSecret(const std::filesystem::path& p_file, const std::string& p_name) {

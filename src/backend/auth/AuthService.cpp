@@ -11,6 +11,7 @@
 #include "data/backend/RecordCache.h"
 #include "data/ui/Guidance.h"
 #include "data/world/Users.h"
+#include "engine/Hex.h"
 
 namespace Drovix::DB::Auth {
 
@@ -69,8 +70,7 @@ std::string BotPassword(const std::string& p_id, const std::string& p_secret) {
     const std::string both = p_id + p_secret;
     uint8_t hash[crypto_generichash_BYTES_MIN];
     crypto_generichash(hash, sizeof hash, reinterpret_cast<const uint8_t*>(both.data()), both.size(), nullptr, 0);
-    char text[2 * sizeof hash + 1];
-    return sodium_bin2hex(text, sizeof text, hash, sizeof hash);
+    return Engine::ToHex(hash);
 }
 
 }

@@ -5,6 +5,8 @@
 #include <charconv>
 #include <cmath>
 
+#include "engine/Hex.h"
+
 namespace Drovix::Voip {
 
 static constexpr size_t HEX_LENGTH = 2 * sizeof(Signature);
@@ -60,26 +62,18 @@ bool Token::IsSignedWith(std::string_view p_key) const {
     return crypto_verify_32(Signature.data(), Sign(Claims, p_key).Signature.data()) == 0;
 }
 
-static std::string HexOf(const Signature& p_signature) {
-    char hex[HEX_LENGTH + 1];
-    return sodium_bin2hex(hex, sizeof hex, p_signature.data(), p_signature.size());
-}
-
-std::string Token::ToText() const { return HexOf(Signature) + Claims.ToText(); }
+std::string Token::ToText() const { return Engine::ToHex(Signature) + Claims.ToText(); }
 
 std::optional<Token> Token::Parse(std::string_view p_text) {
     const auto claims = p_text.size() > HEX_LENGTH ? Voip::Claims::Parse(p_text.substr(HEX_LENGTH)) : std::nullopt;
     if (!claims) return std::nullopt;
     Token token{*claims};
-    if (sodium_hex2bin(token.Signature.data(), token.Signature.size(), p_text.data(), HEX_LENGTH, nullptr, nullptr,
-                       nullptr) != 0)
-        return std::nullopt;
-    return token;
+    return Engine::FromHex(p_text.substr(0, HEX_LENGTH), token.Signature) ? std::optional(token) : std::nullopt;
 }
 
 /// It has no user, so nobody can take it for a login or a right.
 std::string SignTime(int64_t p_now, std::string_view p_key) {
-    return HexOf(Token::Sign({.Expires = p_now}, p_key).Signature) + std::to_string(p_now);
+    return Engine::ToHex(Token::Sign({.Expires = p_now}, p_key).Signature) + std::to_string(p_now);
 }
 
 std::optional<int64_t> ReadTime(std::string_view p_text, std::string_view p_key) {
