@@ -1,5 +1,4 @@
 // The overlay that all cinematics share: when it is visible, its colour, bars and fades, and its buttons.
-#include "core/assets/AssetsExtensions.h"
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -13,6 +12,7 @@
 #include "engine/ui/Image.h"
 #include "presentation/cinematics/Watching.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Cinematics::UI {
@@ -26,12 +26,7 @@ using Drovix::UI::SetDisplayed;
 using Engine::Image;
 using Views::ReactiveObjectView;
 
-struct CinematicUISpawner final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<CinematicConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<CinematicConfigComponent>().CinematicUI);
-    }
-};
+struct CinematicUISpawner final : Drovix::UI::UISpawner<&CinematicConfigComponent::CinematicUI> {};
 
 struct CinematicUIDisplayer : DrovSystem {
     static constexpr auto Whom = AllOf<CinematicUI>();

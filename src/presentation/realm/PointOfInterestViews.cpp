@@ -8,6 +8,7 @@
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/OwnPin.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::PointOfInterest::UI {
@@ -17,12 +18,7 @@ using Drovix::UI::GameEntityRef;
 using Drovix::UI::OverlayConfigComponent;
 using Localization::LocalizedText;
 
-struct PoIOverlaySpawner : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().PointOfInterest);
-    }
-};
+struct PoIOverlaySpawner final : Drovix::UI::PlayerUISpawner<&OverlayConfigComponent::PointOfInterest> {};
 
 /// Writes only changes, because a replay runs this system again.
 struct PoIOverlayVisibilityUpdater : DrovSystem {

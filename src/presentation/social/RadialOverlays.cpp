@@ -1,7 +1,6 @@
 // Quick chat and emotes. A button of the HUD opens a wheel, and the finger that has pressed the button chooses in it.
 #include <algorithm>
 
-#include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
@@ -15,6 +14,7 @@
 #include "net/inputs/InputService.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/RadialMenu.h"
 #include "presentation/ui/widgets/View.h"
@@ -28,12 +28,8 @@ using Drovix::UI::RadialMenu;
 using Drovix::UI::RadialMenuElementView;
 
 template <auto TEMPLATE>
-struct AOverlaySpawner : DelayedInitSystem {
-    bool IsReady() final { return Config().template HasUnique<OverlayConfigComponent>(); }
-    void Setup() final {
-        const auto& overlays = Config().template Unique<OverlayConfigComponent>();
-        AddEntityTemplateInstance(UI().CreateEntity(), overlays.*TEMPLATE).template Add<Displayable>({false});
-    }
+struct AOverlaySpawner : Drovix::UI::UISpawner<TEMPLATE> {
+    void Adjust(UIEntity& p_overlay) override { p_overlay.Add<Displayable>({false}); }
 };
 struct CommunemotesOverlaySpawner final : AOverlaySpawner<&OverlayConfigComponent::Communemotes> {};
 struct EmotesOverlaySpawner final : AOverlaySpawner<&OverlayConfigComponent::Emotes> {};

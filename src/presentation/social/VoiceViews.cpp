@@ -1,7 +1,6 @@
 // The visible parts of voice chat: the names of speakers, and the microphone's button.
 #include <set>
 
-#include "core/assets/AssetsExtensions.h"
 #include "core/base/AsyncOperation.h"
 #include "core/base/JDebug.h"
 #include "core/device/Permissions.h"
@@ -16,6 +15,7 @@
 #include "gameplay/common/EpisodeUtil.h"
 #include "presentation/audio/voice/VoiceSystem.h"
 #include "presentation/avatars/AnimatorView.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
@@ -25,12 +25,7 @@ using Drovix::UI::Displayable;
 using Drovix::UI::OverlayConfigComponent;
 using Drovix::UI::ScreenView;
 
-struct SpeakingIndicatorOverlaySpawner : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().SpeakingIndicator);
-    }
-};
+struct SpeakingIndicatorOverlaySpawner final : Drovix::UI::UISpawner<&OverlayConfigComponent::SpeakingIndicator> {};
 
 struct SpeakingIndicatorOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer>();

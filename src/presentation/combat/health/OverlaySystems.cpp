@@ -9,6 +9,7 @@
 #include "data/ui/Elements.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
+#include "presentation/ui/elements/UISpawner.h"
 
 namespace Drovix::Combat::Damages {
 
@@ -21,19 +22,10 @@ using UI::KnockedOutOverlay;
 using UI::KOFeedbackOverlay;
 using UI::PlayKOFeedback;
 
-struct HitOverlaySpawner final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().Hit);
-    }
-};
+struct HitOverlaySpawner final : Drovix::UI::PlayerUISpawner<&OverlayConfigComponent::Hit> {};
 
-struct KOFeedbackOverlayCreator final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().KOFeedbackOverlay)
-            .Replace<Displayable>({true});
-    }
+struct KOFeedbackOverlayCreator final : Drovix::UI::UISpawner<&OverlayConfigComponent::KOFeedbackOverlay> {
+    void Adjust(UIEntity& p_overlay) override { p_overlay.Replace<Displayable>({true}); }
 };
 
 struct KnockOutOverlayUpdater : DrovSystem {

@@ -1,5 +1,4 @@
 // Updates the overlay of the local player's item, and decides which tools have a model on this client.
-#include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/combat/CombatUI.h"
@@ -7,6 +6,7 @@
 #include "data/ui/Overlays.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 
 namespace Drovix::Holdables {
 
@@ -17,12 +17,7 @@ using UI::HideHoldableOverlay;
 using UI::HoldableOverlay;
 using Views::ShouldLoadView;
 
-struct HoldableOverlaySpawner final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().Holdable);
-    }
-};
+struct HoldableOverlaySpawner final : Drovix::UI::PlayerUISpawner<&OverlayConfigComponent::Holdable> {};
 
 struct HoldableOverlayDisplayer : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableOverlay>();

@@ -8,6 +8,7 @@
 #include "data/meta/Shop.h"
 #include "data/ui/Overlays.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/elements/UISpawner.h"
 
 namespace Drovix::Cards::UI {
 
@@ -61,12 +62,7 @@ struct CardSelectionMenuCloser : DrovSystem {
     }
 };
 
-struct CardsBoosterOverlaySpawner : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().CardsBooster);
-    }
-};
+struct CardsBoosterOverlaySpawner final : Drovix::UI::UISpawner<&OverlayConfigComponent::CardsBooster> {};
 
 /// Opens only one menu at a time, because the client's own input is repeated in each replay of its tick.
 struct BoosterUnpackedHandler : CommandHandler<BoosterUnpacked> {

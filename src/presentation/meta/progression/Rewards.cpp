@@ -12,6 +12,7 @@
 #include "data/ui/Overlays.h"
 #include "presentation/meta/cards/Reveal.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Progression::UI {
@@ -28,12 +29,7 @@ void ShowOutfit(Engine::Object& p_reward, const std::string& p_itemId) {
     PartOf<Engine::Label>(p_reward, "Outfit/Text").SetText(Localization::TermTable::Translate(item->Asset.DisplayName));
 }
 
-struct GettingRewardOverlaySpawner : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().GettingReward);
-    }
-};
+struct GettingRewardOverlaySpawner final : Drovix::UI::UISpawner<&OverlayConfigComponent::GettingReward> {};
 
 /// If another reward is already on the screen, the new one isn't shown. The user gets it in any case.
 struct ShowRewardHandler : CommandHandler<ShowReward> {

@@ -10,26 +10,18 @@
 #include "presentation/realm/map/MapFrame.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/elements/ParentViews.h"
+#include "presentation/ui/elements/UISpawner.h"
 
 namespace Drovix::Tracking::UI {
 
 using Drovix::UI::OverlayConfigComponent;
 using Engine::RectTransform;
 
-struct MapOverlayCreator : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().Map)
-            .Add<Drovix::UI::Displayable>({false});
-    }
+struct MapOverlayCreator final : Drovix::UI::UISpawner<&OverlayConfigComponent::Map> {
+    void Adjust(UIEntity& p_overlay) override { p_overlay.Add<Drovix::UI::Displayable>({false}); }
 };
 
-struct MapUICreator : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<TrackingConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<TrackingConfigComponent>().MapUITemplate);
-    }
-};
+struct MapUICreator final : Drovix::UI::UISpawner<&TrackingConfigComponent::MapUITemplate> {};
 
 struct MapUIHandler : DrovSystem {
     void Execute() {

@@ -7,15 +7,11 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 
 namespace Drovix::UI {
 
-struct HudGroupCreator final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<HudConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<HudConfigComponent>().HudTemplate);
-    }
-};
+struct HudGroupCreator final : UISpawner<&HudConfigComponent::HudTemplate> {};
 
 struct HudElementsCreator final : DelayedInitSystem {
     bool IsReady() override { return Config().HasUnique<HudConfigComponent>(); }

@@ -4,7 +4,6 @@
 
 #include "backend/users/Login.h"
 #include "core/assets/AssetSlot.h"
-#include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
@@ -33,6 +32,7 @@
 #include "gameplay/realm/RealmUtil.h"
 #include "net/transport/NetworkManager.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -41,12 +41,7 @@ namespace Drovix::UI {
 using Networking::LastConnectionError;
 using Views::ShouldLoadView;
 
-struct LoadingScreenSpawner final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().LoadingScreen);
-    }
-};
+struct LoadingScreenSpawner final : UISpawner<&OverlayConfigComponent::LoadingScreen> {};
 
 struct LoadingScreenDisplayer : DrovSystem {
     static constexpr auto ROUTING_ERROR = "<color=red><i>Connection failed\nPlease wait or retry later</i></color>";

@@ -8,16 +8,12 @@
 #include "data/ui/Elements.h"
 #include "engine/input/Input.h"
 #include "engine/ui/Canvas.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
 
-struct UIRootCreator final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<UIConfigComponent>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<UIConfigComponent>().RootTemplate);
-    }
-};
+struct UIRootCreator final : UISpawner<&UIConfigComponent::RootTemplate> {};
 
 struct UIGroupCreator : DrovSystem {
     static constexpr auto Whom = AllOf<UIElement>();

@@ -1,6 +1,5 @@
 #include "presentation/ui/guidance/Hints.h"
 
-#include "core/assets/AssetsExtensions.h"
 #include "core/base/EnumExt.h"
 #include "core/base/JDebug.h"
 #include "core/device/KeyStore.h"
@@ -16,6 +15,7 @@
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 
 namespace Drovix::UI {
 
@@ -111,8 +111,8 @@ void AHintSetter::Execute() {
     const bool isItsMoment = player && ShouldShowHint(*player);
     m_isKnownAsSeen &= isItsMoment;
     if (!isItsMoment && overlay && m_wasShown(*overlay)) DropWaiting(*overlay);
-    // A menu only covers the hint. But when a friend has pressed "Play" for the team, the hint would now lead out of the
-    // line.
+    // A menu only covers the hint. But when a friend has pressed "Play" for the team, the hint would now lead out of
+    // the line.
     const bool isShown = HintsUtil::OverlayWith(UI(), m_type) && m_wasShown(*overlay);
     const bool isCovered = !player || IsMenuOpen(UI()) || player->Has<CinematicRef>();
     if (isShown && !isItsMoment && !isCovered) CreateInput<RemoveHint>(Role(), {m_type});
@@ -161,13 +161,7 @@ struct ServerCheckHintHandler : CommandHandler<CheckHint> {
     }
 };
 
-struct HintsOverlayCreator final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        if (const AssetReference& overlay = Config().Unique<OverlayConfigComponent>().Hints)
-            AddEntityTemplateInstance(UI().CreateEntity(), overlay);
-    }
-};
+struct HintsOverlayCreator final : UISpawner<&OverlayConfigComponent::Hints> {};
 
 struct DelayedHintOpener : DrovSystem {
     static constexpr auto Whom = AllOf<Hint, Timer, TimerFinished>().NoneOf<HintHighlighted>();

@@ -1,5 +1,4 @@
 // A card that explains a phase of the game for some seconds. Each match begins with one.
-#include "core/assets/AssetsExtensions.h"
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -10,6 +9,7 @@
 #include "net/commands/CommandHandler.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
@@ -26,13 +26,7 @@ static bool IsScreenFree(Contexts& p_client) {
            p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
 }
 
-struct InstructionOverlayCreator final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
-    void Setup() override {
-        if (const AssetReference& overlay = Config().Unique<OverlayConfigComponent>().Instructions)
-            AddEntityTemplateInstance(UI().CreateEntity(), overlay);
-    }
-};
+struct InstructionOverlayCreator final : UISpawner<&OverlayConfigComponent::Instructions> {};
 
 static void TakeAway(UIEntity& p_overlay) {
     Times::RemoveTimer(p_overlay);

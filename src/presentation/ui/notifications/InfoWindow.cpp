@@ -1,5 +1,4 @@
 // A panel that shows one message at a time, the newest first. Notifications wait meanwhile.
-#include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
@@ -12,18 +11,14 @@
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI::InfoWindow {
 
 using Players::LocalPlayer;
 
-struct InfoWindowOverlaySpawner final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<OverlayConfigComponent>().InfoWindow);
-    }
-};
+struct InfoWindowOverlaySpawner final : PlayerUISpawner<&OverlayConfigComponent::InfoWindow> {};
 
 struct InfoWindowAutoHider : DrovSystem {
     static constexpr auto Whom = AllOf<InfoWindow, InfoWindowShown, Times::TimerFinished>();

@@ -21,6 +21,7 @@
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/PinsOverlayUtil.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/pins/Pins.h"
 
 namespace Drovix::Pins {
@@ -61,12 +62,7 @@ static void Dismiss(UIEntity& p_pin) {
     p_pin.Set<PinStickingVisibility>(false);
 }
 
-struct PinsOverlaySpawner final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<UI::OverlayConfigComponent>() && Game().Is<LocalPlayer>(); }
-    void Setup() override {
-        AddEntityTemplateInstance(UI().CreateEntity(), Config().Unique<UI::OverlayConfigComponent>().Pins);
-    }
-};
+struct PinsOverlaySpawner final : Drovix::UI::PlayerUISpawner<&UI::OverlayConfigComponent::Pins> {};
 
 struct PinOverlayDisplayModifier : DrovSystem {
     void Initialize() { m_hiders = UI().GetGroup(AllOf<Displayable, UI::HidePinOverlay>()); }
