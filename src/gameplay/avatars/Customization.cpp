@@ -111,7 +111,7 @@ struct AvatarCustomizationRotationSetter : DrovSystem {
         const auto [angle, needsUpdate] = p_player.Get<CustoRotationSet>();
         if (needsUpdate) p_player.Replace<CustoRotationSet>({angle, false});
         const auto rotation = Quaternion::LookRotation(Quaternion::FromAxisAngle(UP, angle) * *StageFront(Game()));
-        if (p_player.Get<Transforms::Rotation>().Value != rotation) p_player.Replace<Transforms::Rotation>({rotation});
+        p_player.ReplaceIfDifferent<Transforms::Rotation>({rotation});
     }
 };
 

@@ -1,5 +1,3 @@
-#include <array>
-
 #include "core/views/Listed.h"
 #include "net/inputs/InputService.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
@@ -11,12 +9,10 @@ namespace Drovix::Rendering::UI {
 using Drovix::UI::DrovButtonToggle;
 
 class GraphicSettingsView final : public ViewOf<UIEntity> {
-    /// The presets in their order, then the choice that changes the preset by itself.
-    static constexpr std::array TOGGLES{"Low", "Mid", "High", "Adaptive"};
     static constexpr size_t ADAPTIVE = 3;
 
     void OnStart() override {
-        for (size_t i = 0; i < TOGGLES.size(); ++i) Toggle(i).OnClick.Always([this, i] { Choose(i); });
+        for (size_t i = 0; i < std::size(m_toggles); ++i) m_toggles[i]->OnClick.Always([this, i] { Choose(i); });
     }
 
     void OnUpdate() override {
@@ -25,7 +21,7 @@ class GraphicSettingsView final : public ViewOf<UIEntity> {
                                   ? ADAPTIVE
                                   : static_cast<size_t>(Role().game.Unique<GraphicSettings>().Quality);
         if (std::exchange(m_shown, chosen) == chosen) return;
-        for (size_t i = 0; i < TOGGLES.size(); ++i) Toggle(i).UpdateState(i == chosen);
+        for (size_t i = 0; i < std::size(m_toggles); ++i) m_toggles[i]->UpdateState(i == chosen);
     }
 
     void Choose(size_t p_toggle) {
@@ -38,15 +34,16 @@ class GraphicSettingsView final : public ViewOf<UIEntity> {
     }
 
     bool IsReady() const { return IsLinked() && Role().game.HasUnique<GraphicSettings>(); }
-    DrovButtonToggle& Toggle(size_t p_index) const { return PartOf<DrovButtonToggle>(Owner(), TOGGLES[p_index]); }
 
+    /// The presets in their order, then the choice that changes the preset by itself.
+    Part<DrovButtonToggle> m_toggles[4] = {{*this, "Low"}, {*this, "Mid"}, {*this, "High"}, {*this, "Adaptive"}};
     std::optional<size_t> m_shown;
 };
 
 class FramerateSettingsView final : public ViewOf<UIEntity> {
     void OnStart() override {
         for (const bool isOn : {false, true})
-            Toggle(isOn).OnClick.Always([this, isOn] {
+            m_toggles[isOn]->OnClick.Always([this, isOn] {
                 if (IsLinked()) CreateInput<SetVariableFramerate>(Role(), {isOn});
             });
     }
@@ -55,13 +52,10 @@ class FramerateSettingsView final : public ViewOf<UIEntity> {
         if (!IsLinked()) return;
         const bool isEnabled = Role().game.Is<VariableFramerateEnabled>();
         if (std::exchange(m_shown, isEnabled) == isEnabled) return;
-        for (const bool isOn : {false, true}) Toggle(isOn).UpdateState(isOn == isEnabled);
+        for (const bool isOn : {false, true}) m_toggles[isOn]->UpdateState(isOn == isEnabled);
     }
 
-    DrovButtonToggle& Toggle(bool p_isOn) const {
-        return PartOf<DrovButtonToggle>(Owner(), p_isOn ? "Variable" : "Fixed");
-    }
-
+    Part<DrovButtonToggle> m_toggles[2] = {{*this, "Fixed"}, {*this, "Variable"}};
     std::optional<bool> m_shown;
 };
 

@@ -16,17 +16,12 @@
 
 namespace Drovix::Cameras {
 
-static Engine::Camera& CameraOn(const Engine::Object& p_object) {
-    if (auto* camera = p_object.Find<Engine::Camera>()) return *camera;
-    throw std::logic_error(p_object.Name() + " shows a camera entity and needs a Camera");
-}
-
 class CameraView final : public ViewOf<GameEntity, Camera, ActiveCamera> {
     /// Nobody sees the world behind the loading screen, and drawing it would only make loading slower.
     static constexpr float FAR_WHILE_LOADING = 11;
 
     void OnChanged(GameEntity&, const Camera& p_camera) override {
-        CameraOn(Owner()).Change([&](Engine::CameraSettings& p_settings) {
+        m_camera->Change([&](Engine::CameraSettings& p_settings) {
             p_settings.FieldOfView = p_camera.FoV;
             p_settings.Near = p_camera.Near;
             p_settings.Far = m_wasLoading ? FAR_WHILE_LOADING : p_camera.Far;
@@ -38,9 +33,9 @@ class CameraView final : public ViewOf<GameEntity, Camera, ActiveCamera> {
     void OnRemoved(GameEntity&, Removed<ActiveCamera>) override { Switch(false); }
 
     void Switch(bool p_isActive) {
-        CameraOn(Owner()).SetEnabled(p_isActive);
+        m_camera->SetEnabled(p_isActive);
         if (m_ears) m_ears->SetEnabled(p_isActive);
-        if (p_isActive) RenderCamera::Instance = CameraOn(Owner());
+        if (p_isActive) RenderCamera::Instance = *m_camera;
     }
 
     void OnLateUpdate() override {
@@ -49,31 +44,35 @@ class CameraView final : public ViewOf<GameEntity, Camera, ActiveCamera> {
         const bool isLoading = screen && screen->Has<UI::Displayable>() && screen->Get<UI::Displayable>().IsVisible;
         if (std::exchange(m_wasLoading, isLoading) != isLoading) OnChanged(Entity(), Entity().Get<Camera>());
         const float degrees = m_fieldOfView.Show(TimeHelpers::Now(Role()), Entity().Get<Camera>().FoV);
-        if (CameraOn(Owner()).Get().FieldOfView != degrees)
-            CameraOn(Owner()).Change([&](Engine::CameraSettings& p_settings) { p_settings.FieldOfView = degrees; });
+        if (m_camera->Get().FieldOfView != degrees)
+            m_camera->Change([&](Engine::CameraSettings& p_settings) { p_settings.FieldOfView = degrees; });
     }
 
+    Part<Engine::Camera> m_camera{*this};
     OptionalPart<Engine::AudioListener> m_ears{*this};
     bool m_wasLoading = false;
     Views::BetweenTicks<float> m_fieldOfView;
 };
 
 class FPSCameraView final : public ViewOf<GameEntity> {
-    void Initialize() override { PlayerCamera::Instance = CameraOn(Owner()); }
+    void Initialize() override { PlayerCamera::Instance = *m_camera; }
+
+    Part<Engine::Camera> m_camera{*this};
 };
 
 class UICameraView final : public ViewOf<GameEntity> {
-    void Initialize() override { UICameraUtil::Instance = CameraOn(Owner()); }
+    void Initialize() override { UICameraUtil::Instance = *m_camera; }
 
     void OnUpdate() override {
         if (!IsLinked() || !RenderCamera::Instance || m_renderCamera == RenderCamera::Instance) return;
         m_renderCamera = RenderCamera::Instance;
-        const Engine::Ref<Engine::Camera> own = CameraOn(Owner());
+        const Engine::Ref<Engine::Camera> own = *m_camera;
         m_renderCamera->Change([&](Engine::CameraSettings& p_settings) {
             if (std::ranges::count(p_settings.Stack, own) == 0) p_settings.Stack.push_back(own);
         });
     }
 
+    Part<Engine::Camera> m_camera{*this};
     Engine::Ref<Engine::Camera> m_renderCamera;
 };
 
@@ -97,12 +96,14 @@ class LayerCullingView final : public ViewOf<GameEntity, LayerCulling> {
             distances[layer] = isSeen ? distance : 0;
             mask = isSeen ? mask | 1u << layer : mask & ~(1u << layer);
         }
-        CameraOn(Owner()).Change([&](Engine::CameraSettings& p_settings) {
+        m_camera->Change([&](Engine::CameraSettings& p_settings) {
             p_settings.CullsSpherically = p_culling.SphericalClipping;
             p_settings.CullingMask = {static_cast<int32_t>(mask)};
             p_settings.LayerCullDistances = distances;
         });
     }
+
+    Part<Engine::Camera> m_camera{*this};
 };
 
 /// Tilts only the object. The entity still follows the head, and the eyes of the local player turn the object to where

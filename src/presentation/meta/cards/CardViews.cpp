@@ -207,7 +207,7 @@ void CardEffectsView::Show() {
     for (const CardsEntity& effect : cards.Find<Indices::CardEffect>(card.Get<Id>().Value))
         loaded += effect.Is<EntityTemplateInstanceSetup>();
     m_isComplete = card.Has<CardEffects>() && loaded == card.Get<CardEffects>().EffectTemplates.size();
-    PartOf<Engine::Label>(Owner(), "Effects").SetText(m_isComplete ? Describe(current, future) : "");
+    m_effects->SetText(m_isComplete ? Describe(current, future) : "");
 }
 
 }

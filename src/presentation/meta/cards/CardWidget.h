@@ -70,6 +70,7 @@ private:
     void OnUpdate() override;
     void Show();
 
+    Part<Engine::Label> m_effects{*this, "Effects"};
     bool m_forceShowUpgrade = false;
     bool m_isComplete = true;  // false while effects are loading
 };
