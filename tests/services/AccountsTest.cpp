@@ -320,7 +320,8 @@ TEST_F(Accounts, NobodyFillsTheMemoryWithLargeRequests) {
         }));
     }
     while (m_services.CallsTo("world.v1.Worlds/Get") < 32) std::this_thread::sleep_for(1ms);
-    std::this_thread::sleep_for(100ms);
+    m_services.ComeFrom("192.0.2.2");
+    for (int call = 0; call < 100; ++call) (void)m_anybody.Try("moderation.v1.Badwords/Match");
     EXPECT_EQ(m_services.CallsTo("world.v1.Worlds/Get"), 32) << "the others may not be sent yet";
     m_services.Heal();
     for (std::future<EStatus>& call : calls) EXPECT_EQ(call.get(), InvalidArgument);

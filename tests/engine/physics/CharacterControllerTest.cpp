@@ -144,9 +144,10 @@ TEST_F(Walking, IsNeverPushedThroughAWallOrTheGround) {
             for (float share = 0; share <= 1; share += 0.02f) {
                 robot.SetWorldPosition(Lerp(from, {0.05f, 0, 0.05f}, share));
                 Walk({}, 1);
-                ASSERT_TRUE(At().X < 0.25f && At().Z < 0.25f && At().Y > -0.01f)
-                    << p_by << " from " << from.X << ", " << from.Y << ", " << from.Z << " to " << At().X << ", "
-                    << At().Y << ", " << At().Z;
+                SCOPED_TRACE(testing::Message() << p_by << " from " << from.X << ", " << from.Y << ", " << from.Z);
+                ASSERT_LT(At().X, 0.25f);
+                ASSERT_LT(At().Z, 0.25f);
+                ASSERT_GT(At().Y, -0.01f);
             }
         }
     };

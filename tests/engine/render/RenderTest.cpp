@@ -83,7 +83,8 @@ TEST_F(Render, FarThingsHaveFewerTrianglesWithTheSameBorderAndColours) {
                      *c = &lawn->Vertices[lawn->Indices[i + 2]];
         const float size = Cross(b->Position - a->Position, c->Position - a->Position).Y / 2;
         area += size;
-        EXPECT_TRUE(a->Color == b->Color && b->Color == c->Color);
+        EXPECT_EQ(a->Color, b->Color);
+        EXPECT_EQ(b->Color, c->Color);
         if (a->Color == Color32::From(WHITE)) road += size;
         for (const Vertex* corner : {a, b, c})
             if (std::fmod(corner->Position.X, 20) * std::fmod(corner->Position.Z, 20) == 0)

@@ -9,7 +9,7 @@
 #include "data/net/Clocks.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
-#include "replication/ContextListening.h"
+#include "ecs/ContextListener.h"
 #include "tests/gameplay/combat/Fights.h"
 #include "tests/net/TestInputs.h"
 
@@ -34,7 +34,7 @@ struct Line {
 };
 
 /// Hears of the hits of a role. The server carries them out within the tick that makes them.
-struct HitListener : AContextListening {
+struct HitListener : AChangeListener {
     explicit HitListener(Contexts& p_role) { Listen(p_role.commands); }
     void ComponentChanged(Entity& p_command, ComponentNumber p_number) override {
         if (p_number == NUMBER<In::Commands, Damage> && p_command.Has(p_number))

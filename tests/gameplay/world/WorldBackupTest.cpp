@@ -264,7 +264,8 @@ TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
         if (now < END - 24 * 60 * MINUTE) continue;
         for (const int minutes : {10, 20, 40, 80, 160, 320, 640, 1280}) {
             const auto older = ages.lower_bound(minutes);
-            ASSERT_TRUE(older != ages.end() && *older < 4 * minutes) << minutes;
+            ASSERT_NE(older, ages.end()) << minutes;
+            ASSERT_LT(*older, 4 * minutes) << minutes;
         }
     }
     constexpr std::time_t PAUSE = 4 * 24 * 60 * MINUTE;

@@ -209,6 +209,7 @@ TEST(NameOnboardingStep, ChecksWhatItHasMadeOfTheTypedName) {
 
 TEST(RegionPickingStep, TakesTheOnlyRegionAndElseLetsThePlayerChoose) {
     for (const std::vector<Text>& names : {std::vector<Text>{"Europe"}, std::vector<Text>{"Asia", "Europe"}}) {
+        const Replaced none(DB::DBUtil::SetPreferedRegion, std::string(), "");
         Chain chain(R"({"Name": "Step", "IsActive": false, "RegionPickingStep": {}, "Children": [
             {"Is": "Popup", "Children": [{"Is": "Button", "Name": "Entry", "IsActive": false}]}]})");
         DB::BackendConfigComponent backend;
@@ -219,12 +220,12 @@ TEST(RegionPickingStep, TakesTheOnlyRegionAndElseLetsThePlayerChoose) {
         if (names.size() > 1) chain.Tap("Europe");
         EXPECT_EQ(DB::DBUtil::PreferedRegion(), "Europe");
         EXPECT_FALSE(chain.IsOver()) << "until its channel is open";
-        DB::DBUtil::SetPreferedRegion("");
     }
 }
 
 TEST(RegionPickingStep, TakesTheRegionOfTheCountryAndAsksWhereItHasNone) {
     for (const auto& [country, region] : {std::pair("FR", "Europe"), {"AQ", ""}}) {
+        const Replaced none(DB::DBUtil::SetPreferedRegion, std::string(), "");
         TestServer lookUp({Answer("200 OK", R"({"country": ")" + std::string(country) + "\"}")});
         Chain chain(
             R"({"Name": "Step", "IsActive": false, "RegionPickingStep": {"LookupAddress": ")" + lookUp.Address +
@@ -237,7 +238,6 @@ TEST(RegionPickingStep, TakesTheRegionOfTheCountryAndAsksWhereItHasNone) {
                               [&] { chain.RunTicks(1); }));
         EXPECT_EQ(DB::DBUtil::PreferedRegion(), region);
         EXPECT_EQ(FindTouchable("Asia").has_value(), *region == 0);
-        DB::DBUtil::SetPreferedRegion("");
     }
 }
 

@@ -130,7 +130,8 @@ TEST_F(Sounds, ThatAreLongTakeMemoryOnlyWhileTheyPlay) {
     for (int play = 0; play < 2; ++play) {
         const auto clip = AudioManager::Play({"Song"});
         RunFrame(0.1);
-        EXPECT_TRUE(clip->IsPlaying() && clip->IsReadyToPlay());
+        EXPECT_TRUE(clip->IsPlaying());
+        EXPECT_TRUE(clip->IsReadyToPlay());
         RunFrame(0.1);
         EXPECT_TRUE(song.Data);
         clip->Stop();
@@ -249,10 +250,10 @@ TEST_F(Sounds, AreHeardAsSoonAsThereIsASoundCard) {
     const Replaced played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, "/dev/null"),
         none(EnvironmentVariable{"SDL_AUDIODRIVER"}, "none of these");
     const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+    std::atomic<int> taken = 0;
     const Engine::Speakers speakers;
     EXPECT_FALSE(speakers.IsOpen());
     EXPECT_TRUE(Log.Contains("goes on without sound"));
-    std::atomic<int> taken = 0;
     Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float>, int32_t) { ++taken; });
     EXPECT_TRUE(StepUntil([&] { return taken > 1; }, wait)) << "or no sound would ever end";
 
@@ -272,11 +273,11 @@ TEST_F(Sounds, ReachTheSoundCard) {
     const Replaced driver(EnvironmentVariable{"SDL_AUDIODRIVER"}, "disk"),
         played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, "/dev/null"),
         heard(EnvironmentVariable{"SDL_DISKAUDIOFILEIN"}, speech);
+    std::atomic<bool> isHeard = false;
     const Engine::Speakers speakers;
     Engine::Microphone microphone;
     ASSERT_TRUE(speakers.IsOpen());
     ASSERT_TRUE(microphone.IsOpen());
-    std::atomic<bool> isHeard = false;
     Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float> p_samples, int32_t) {
         if (std::ranges::max(p_samples) > 0.1f) isHeard = true;
     });

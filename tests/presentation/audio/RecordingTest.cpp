@@ -73,7 +73,7 @@ TEST(AudioInput, LosesNoMoreThanItMustWhenPicturesAreSlow) {
 }
 
 TEST_F(Recordings, OneThatStartsWhileTheLastIsSavedCanBeStoppedAndTheScaleComesBack) {
-    Engine::Quality().RenderScale = 0.5f;
+    const Replaced scale(Engine::Quality().RenderScale, 0.5f);
     Manager.StartRecording(&Camera);
     Match.RunTicks(60);
     Manager.StopRecording();
@@ -109,7 +109,7 @@ TEST_F(Recordings, FailuresAreReportedAndEndTheRecording) {
     Manager.StartRecording(nullptr);
     EXPECT_FALSE(Manager.IsRecording());
     WriteDeviceFile(Folder, "in the way");
-    Engine::Quality().RenderScale = 0.5f;
+    const Replaced scale(Engine::Quality().RenderScale, 0.5f);
     Manager.StartRecording(&Camera);
     Await([&] { return !Manager.IsRecording() && !Manager.IsSaving(); });
     EXPECT_NE(Match.Errors().find("Cannot save"), std::string::npos);

@@ -48,10 +48,11 @@ TEST(AudioSettings, AreReadBackWithinTheirRangesAndReachTheMixer) {
     SettingsStore::SetInt("AudioSettings.Version", 0);
     EXPECT_EQ(LoadAudioSettings(config).GameVolume, 0);
 
-    Engine::Feed::SetFocus(false);
-    players.Match.RunTicks(3);
-    EXPECT_EQ(Engine::AudioListener::Volume, 0);
-    Engine::Feed::SetFocus(true);
+    {
+        const Replaced focus(Engine::Feed::SetFocus, true, false);
+        players.Match.RunTicks(3);
+        EXPECT_EQ(Engine::AudioListener::Volume, 0);
+    }
     players.Match.RunTicks(3);
     EXPECT_EQ(Engine::AudioListener::Volume, 1);
 }

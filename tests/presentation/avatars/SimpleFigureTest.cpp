@@ -34,7 +34,7 @@ TEST(SimpleFigure, LooksLikeTheAvatarFromAfar) {
 
     const Engine::Pixels simple = Engine::Graphics::TakePicture();
     const uint64_t triangles = Engine::Graphics::Stats().Triangles;
-    Engine::Quality().DetailBias = 100;
+    const Replaced detail(Engine::Quality().DetailBias, 100);
     const Engine::Pixels whole = Engine::Graphics::TakePicture();
     EXPECT_LT(4 * triangles, Engine::Graphics::Stats().Triangles);
 

@@ -37,9 +37,9 @@ TEST(LocalizationFeature, LetsTextsNameTheKeysOfThePlayersKeyboard) {
     TestMatch match({ETarget::Client});
     const Localization::LocalizedText text({.Term = "{[KEY_W]} {[KEY_M]}"});
     EXPECT_EQ(text.Text(), "W M");
-    Engine::Feed::UseKeyboard([](Engine::EKey p_key) { return p_key == Engine::EKey::W ? "Z" : ""; });
+    const Replaced keyboard(Engine::Feed::UseKeyboard, std::function<std::string(Engine::EKey)>(),
+                            [](Engine::EKey p_key) { return p_key == Engine::EKey::W ? "Z" : ""; });
     EXPECT_EQ(text.Text(), "Z M");
-    Engine::Feed::UseKeyboard(nullptr);
 }
 
 }

@@ -32,7 +32,8 @@ TEST(MatchMusic, BelongsToWhatHappensInTheMatch) {
     EXPECT_TRUE(match.RunUntil([] { return Plays("MatchMusic"); }, SECOND));
     EXPECT_TRUE(match.RunUntil([] { return !Plays("MatchMusic"); }, 30 * SECOND));
     match.RunTicks(25 * SECOND);
-    EXPECT_FALSE(Plays("MatchMusic") || Plays("MatchWalk1")) << "there is silence between two pieces";
+    for (const char* piece : {"MatchMusic", "MatchWalk1"})
+        EXPECT_FALSE(Plays(piece)) << piece << ": there is silence between two pieces";
     EXPECT_TRUE(match.RunUntil([] { return Plays("MatchWalk1"); }, 40 * SECOND));
 
     GameEntity& core = game.CreateEntity();
