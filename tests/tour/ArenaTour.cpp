@@ -170,6 +170,12 @@ TEST_F(ArenaTour, DISABLED_OneBotOfEachSide) {
     std::array<uint32_t, 2> bots{};
     for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player, Episodes::InExploration>()))
         bots[IsOurs(bot)] = IdOf(bot);
+    std::array<std::string, 2> done;
+    Deeds deeds(Online.Server());
+    deeds.OnSeen = [&](const std::string& p_deed, const GameEntity& p_who) {
+        for (const bool side : {false, true})
+            if (bots[side] == IdOf(p_who)) done[side] += " " + p_deed;
+    };
     std::array<Engine::Pixels, 2> sheets;
     for (int tick = 0; !Player().Has<Episodes::EpisodeGameOver>(); ++tick) {
         const int turn = tick / TURN, side = turn % 2, place = turn / 2 % (COLUMNS * ROWS);
@@ -177,6 +183,7 @@ TEST_F(ArenaTour, DISABLED_OneBotOfEachSide) {
         if (tick % 10 == 0)
             CreateCommand<Transforms::Teleport>(Online.Server(), {PlaceOf(bot) + 50 * UP}, IdOf(Player()));
         RunTicks(1);
+        deeds.Watch();
         if (tick % TURN != TURN - 1) continue;
         if (place == 0) sheets[side] = Engine::Pixels(COLUMNS * SIZE.X, ROWS * SIZE.Y);
         sheets[side].Paste(Photograph(bots[side], SIZE), place % COLUMNS * SIZE.X, place / COLUMNS * SIZE.Y);
@@ -186,10 +193,11 @@ TEST_F(ArenaTour, DISABLED_OneBotOfEachSide) {
         const auto* aim = bot.TryGet<AI::AIFacingTarget>();
         const auto* goal = bot.TryGet<AI::Pathfinding::AgentDestination>();
         const GameEntity* target = aim ? Game().Find<Indices::Id>(aim->EntityRef) : nullptr;
-        std::printf("%s sheet %d, picture %2d: health %3.0f, at %3.0f %3.0f%s%s\n", side ? "ours  " : "theirs", sheet,
-                    place + 1, bot.Get<CurrentHealth>().Value, PlaceOf(bot).X, PlaceOf(bot).Z,
+        std::printf("%s sheet %d, picture %2d: health %3.0f, at %3.0f %3.0f%s%s;%s\n", side ? "ours  " : "theirs",
+                    sheet, place + 1, bot.Get<CurrentHealth>().Value, PlaceOf(bot).X, PlaceOf(bot).Z,
                     goal ? Format(", %.0f m to go", Distance(goal->Position, PlaceOf(bot))).c_str() : "",
-                    target ? Format(", aims %.0f m away", Distance(PlaceOf(*target), PlaceOf(bot))).c_str() : "");
+                    target ? Format(", aims %.0f m away", Distance(PlaceOf(*target), PlaceOf(bot))).c_str() : "",
+                    std::exchange(done[side], "").c_str());
     }
 }
 

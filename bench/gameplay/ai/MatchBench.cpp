@@ -3,6 +3,7 @@
 //
 //     build/gameplay_ai_bench --benchmark_filter=Match/7/
 //     BOTS=18 STORY=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # nine against nine, with its course
+//     FOLLIES=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # each silly deed of a bot, and its place
 //     NEWCOMER=1 build/gameplay_ai_bench    # the player is not idle: it plays as one would the first time
 #include <benchmark/benchmark.h>
 #include <sys/wait.h>
@@ -199,11 +200,27 @@ void Play(TestArena& p_arena, Story& p_story, uint64_t p_seed, const std::functi
     }
 }
 
+/// "4.16 min: bot 370 stands at (146, 262), on its way to (150, 260), aims at somebody 10 m away".
+void TellFolly(GameContext& p_game, float p_minutes, const std::string& p_deed, const GameEntity& p_bot) {
+    std::printf("%.2f min: bot %u %s at (%.0f, %.0f)", p_minutes, IdOf(p_bot), p_deed.c_str(), PlaceOf(p_bot).X,
+                PlaceOf(p_bot).Z);
+    if (const auto* goal = p_bot.TryGet<AI::Pathfinding::AgentDestination>())
+        std::printf(", on its way to (%.0f, %.0f)", goal->Position.X, goal->Position.Z);
+    const auto* aim = p_bot.TryGet<AI::AIFacingTarget>();
+    if (const GameEntity* target = aim ? p_game.Find<Indices::Id>(aim->EntityRef) : nullptr)
+        std::printf(", aims at somebody %.0f m away", Distance(PlaceOf(*target), PlaceOf(p_bot)));
+    std::printf("\n");
+}
+
 void Match(benchmark::State& p_state) {
     TestArena arena(p_state.range(0), Setting("BOTS", 19));
     Story story(arena);
     story.IsTold = Setting("STORY", 0);
     Deeds deeds(arena.Server());
+    if (Setting("FOLLIES", 0))
+        deeds.OnSeen = [&](const std::string& p_deed, const GameEntity& p_bot) {
+            if (Deeds::IsSilly(p_deed)) TellFolly(arena.Game(), story.Minutes(), p_deed, p_bot);
+        };
     std::vector<double> ticks;
     int32_t stuck = 0;
     for (auto _ : p_state)

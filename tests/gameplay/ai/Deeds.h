@@ -4,12 +4,15 @@
 
 #include "core/components/TimeComponents.h"
 #include "data/ai/AIState.h"
+#include "data/ai/Pathfinding.h"
 #include "data/body/Physics.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
+#include "data/combat/Revive.h"
 #include "data/meta/Loots.h"
 #include "data/realm/Tracking.h"
+#include "data/world/Episodes.h"
 #include "gameplay/ai/bots/PlayerBotUtility.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/body/TestPlayers.h"
@@ -22,9 +25,17 @@ public:
 
     /// "falls", "revived" and "respawned"; "hurt" below a fifth of the health, and "healed" without a fall; "reloads"
     /// in sight of an enemy, and "hidden" at their end; "maps" looked at; "chests" and "items".
+    ///
+    /// What looks silly: "stands" for four seconds and does nothing; "blind" shots, at somebody behind a hill or a
+    /// wall, of all "shots"; "ignores" for three seconds an enemy who stands close and in sight; "blocked" for three
+    /// seconds on its way.
     std::map<std::string, int> Counts;
     /// Called with the name of the deed, and with the bot or the chest.
     std::function<void(const std::string&, const GameEntity&)> OnSeen = [](const std::string&, const GameEntity&) {};
+
+    static bool IsSilly(std::string_view p_deed) {
+        return p_deed == "stands" || p_deed == "blind" || p_deed == "ignores" || p_deed == "blocked";
+    }
 
     /// Once a tick.
     void Watch() {
@@ -33,7 +44,10 @@ public:
             WatchHealth(bot, before);
             WatchReload(bot, before);
             WatchHands(bot, before);
+            WatchShots(bot, before);
+            WatchPatience(bot, before);
         }
+        ++m_tick;
         WatchLoot();
     }
 
@@ -43,6 +57,10 @@ private:
     struct Seen {
         bool IsDown = false, IsHurt = false, IsReloading = false, WasInSight = false, HoldsMap = false;
         Vector3 Place;
+        uint32_t LastShot = 0;
+        Vector3 Anchor;  ///< where it was when it last moved
+        // The last ticks in which it was not idle, not blocked, and not ignoring anybody.
+        uint32_t BusyTick = 0, FreeTick = 0, FightTick = 0;
     };
 
     void See(const std::string& p_deed, const GameEntity& p_who) {
@@ -80,13 +98,53 @@ private:
         if (!std::exchange(p_before.HoldsMap, holdsMap) && holdsMap) See("maps", p_bot);
     }
 
-    bool IsInSight(const GameEntity& p_bot) {
-        constexpr float NEAR = 25;
+    void WatchShots(const GameEntity& p_bot, Seen& p_before) {
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(m_server.game, p_bot);
+        const auto* last = weapon ? weapon->TryGet<Combat::Weapon::WeaponLastShoot>() : nullptr;
+        if (!last || last->Value == std::exchange(p_before.LastShot, last->Value)) return;
+        p_before.BusyTick = p_before.FightTick = m_tick;
+        ++Counts["shots"];
+        const auto* aim = p_bot.TryGet<AI::AIFacingTarget>();
+        const GameEntity* target = aim ? m_server.game.Find<Indices::Id>(aim->EntityRef) : nullptr;
+        if (Combat::CombatUtility::CanBeDamaged(target) && !CanHit(p_bot, *weapon, *target)) See("blind", p_bot);
+    }
+
+    bool CanHit(const GameEntity& p_bot, const GameEntity& p_weapon, const GameEntity& p_target) {
+        using namespace Combat::CombatUtility;
+        const auto* range = Combat::WeaponUtil::GetWeaponRange(p_weapon, m_server.game);
+        if (!range) return true;
+        const Vector3 eyes = GetEyesWorldPosition(m_server, p_bot);
+        const Vector3 way = (GetBodyWorldPosition(m_server, p_target) - eyes).Normalized();
+        const ShotResult shot = CheckCollision(m_server, p_bot, {eyes + way * range->StartDistance, way}, range->Range);
+        return shot.Target || !shot.Hit;  // somebody else may stand in between
+    }
+
+    void WatchPatience(const GameEntity& p_bot, Seen& p_before) {
+        const auto isAfter = [this](uint32_t& p_since, int p_seconds) {
+            if (m_tick - p_since != 30u * p_seconds) return false;
+            p_since = m_tick;
+            return true;
+        };
+        const bool isBusy = p_before.IsDown || p_before.IsReloading || p_before.HoldsMap ||
+                            !p_bot.Has<Episodes::InExploration>() || p_bot.Has<Combat::Revive::Reviving>() ||
+                            p_bot.Has<Combat::Damages::RegeneratingHealth>();
+        const bool hasMoved = Distance(PlaceOf(p_bot), p_before.Anchor) > 0.7f;
+        const auto* goal = p_bot.TryGet<AI::Pathfinding::AgentDestination>();
+        if (hasMoved) p_before.Anchor = PlaceOf(p_bot);
+        if (isBusy || hasMoved) p_before.BusyTick = p_before.FreeTick = m_tick;
+        if (!goal || Distance(goal->Position, PlaceOf(p_bot)) < 1) p_before.FreeTick = m_tick;
+        if (isBusy || (m_tick % 10 == 0 && !IsInSight(p_bot, 15))) p_before.FightTick = m_tick;
+        if (isAfter(p_before.BusyTick, 4)) See("stands", p_bot);
+        if (isAfter(p_before.FreeTick, 3)) See("blocked", p_bot);
+        if (isAfter(p_before.FightTick, 3)) See("ignores", p_bot);
+    }
+
+    bool IsInSight(const GameEntity& p_bot, float p_near = 25) {
         const auto& layers = m_server.config.Unique<Physics::LayersConfigComponent>();
         for (const GameEntity& enemy :
              m_server.game.GetGroup(AllOf<Players::Player, CurrentHealth>().NoneOf<KnockedOut>()))
             if (!Combat::CombatUtility::AreOfOneFaction(enemy, p_bot) &&
-                Distance(PlaceOf(enemy), PlaceOf(p_bot)) < NEAR &&
+                Distance(PlaceOf(enemy), PlaceOf(p_bot)) < p_near &&
                 AI::PlayerBotUtility::IsTargetVisible(m_server, enemy, p_bot, layers.ObstacleLayers))
                 return true;
         return false;
@@ -108,6 +166,7 @@ private:
     }
 
     Contexts& m_server;
+    uint32_t m_tick = 0;
     std::map<uint32_t, Seen> m_bots;
     std::set<uint32_t> m_open, m_items;
 };
