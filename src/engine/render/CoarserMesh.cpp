@@ -1,8 +1,10 @@
-// Coarser versions of meshes. They use the vertices of the mesh itself, so bones, shapes and materials work as before.
+// Coarser versions of meshes. Those of figures use the vertices of the mesh itself, so that bones and shapes work as
+// before.
 #include <meshoptimizer.h>
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <tuple>
 
@@ -47,6 +49,8 @@ public:
         return best;
     }
 
+    bool Sways(uint32_t p_point) const { return m_vertices[m_anyOf[p_point]].Wind > 0; }
+
     std::vector<Vector3> Places;    ///< of the points: the joined vertices
     std::vector<uint32_t> PointOf;  ///< for each vertex
 
@@ -70,27 +74,66 @@ struct Piece {
     std::vector<Vector3> Places;    ///< of these points
     std::vector<uint32_t> Corners;  ///< of its triangles, by their places in the two lists
 
+    float Size = 0;  ///< its longest side
+    float Volume = 0;
     float Thickness = 0;  ///< roughly: the side of a beam
+    bool Sways = false;   ///< in the wind
 
     void Measure() {
-        float volume = 0, area = 0;
-        for (size_t i = 0; i < Corners.size(); i += 3) {
-            const Vector3 a = Places[Corners[i]] - Places[0], b = Places[Corners[i + 1]] - Places[0],
-                          c = Places[Corners[i + 2]] - Places[0];
-            volume += Dot(a, Cross(b, c)) / 6;
-            area += Cross(b - a, c - a).Length() / 2;
-        }
-        Thickness = 4 * std::abs(volume) / std::max(area, 1e-9f);
+        Size = meshopt_simplifyScale(&Places[0].X, Places.size(), sizeof(Vector3));
+        Volume = VolumeOf(Corners);
+        float area = 0;
+        for (size_t i = 0; i < Corners.size(); i += 3) area += Outward(&Corners[i]).Length();
+        Thickness = 4 * std::abs(Volume) / std::max(area, 1e-9f);
     }
 
-    /// Adds the corners of fewer triangles, by their points.
-    void Simplify(float p_error, uint32_t p_options, std::vector<uint32_t>& p_corners) const {
-        const float* places = &Places[0].X;
-        const float size = meshopt_simplifyScale(places, Places.size(), sizeof(Vector3));
+    /// Such as a rock, or the crown of a tree.
+    bool IsRound() const { return Thickness > 0.33f * Size; }
+
+    /// How far fewer triangles may be from the surface, when the picture allows for p_error.
+    float MostError(float p_error, bool p_swells) const {
+        // A thin beam is seen from afar, and must not become thinner.
+        if (!p_swells || !IsRound()) return std::min(p_error, 0.3f * Thickness);
+        // A round piece swells, and is then nearer to the true surface again. Nobody knows the outline of leaves, but
+        // everybody that of a bale of hay.
+        return Sways ? std::min(2 * p_error, 0.5f * Thickness) : std::min(p_error, 0.45f * Thickness);
+    }
+
+    /// The corners of fewer triangles, by their places in the lists.
+    std::vector<uint32_t> Simplified(float p_error, uint32_t p_options) const {
         std::vector<uint32_t> fewer(Corners.size());
-        fewer.resize(meshopt_simplify(fewer.data(), Corners.data(), Corners.size(), places, Places.size(),
-                                      sizeof(Vector3), 0, p_error / std::max(size, 1e-9f), p_options, nullptr));
-        for (const uint32_t corner : fewer) p_corners.push_back(Points[corner]);
+        fewer.resize(meshopt_simplify(fewer.data(), Corners.data(), Corners.size(), &Places[0].X, Places.size(),
+                                      sizeof(Vector3), 0, p_error / std::max(Size, 1e-9f), p_options, nullptr));
+        return fewer;
+    }
+
+    /// The corners of coarser triangles lie on the true surface, so that they cut off what is round: a far tree would
+    /// be thinner than a near one. This moves the corners outwards until the piece has its volume again. The result has
+    /// one motion for each place.
+    std::vector<Vector3> Swelling(std::span<const uint32_t> p_corners, float p_most) const {
+        std::vector<Vector3> motions(Places.size());
+        for (size_t i = 0; i < p_corners.size(); i += 3)
+            for (size_t corner = i; corner < i + 3; ++corner) motions[p_corners[corner]] += Outward(&p_corners[i]) / 3;
+        float gain = 0;  // of volume, for each metre of motion
+        for (const Vector3 outward : motions) gain += outward.Length();
+        const float missing = std::abs(Volume) - std::abs(VolumeOf(p_corners));
+        const float distance = Clamp(missing / std::max(gain, 1e-9f), 0, p_most);
+        for (Vector3& motion : motions) motion = motion.Normalized() * distance;
+        return motions;
+    }
+
+    /// As long as the triangle's area.
+    Vector3 Outward(const uint32_t* p_triangle) const {
+        const Vector3 a = Places[p_triangle[0]];
+        return Cross(Places[p_triangle[1]] - a, Places[p_triangle[2]] - a) / 2;
+    }
+
+private:
+    float VolumeOf(std::span<const uint32_t> p_corners) const {
+        float volume = 0;
+        for (size_t i = 0; i < p_corners.size(); i += 3)
+            volume += Dot(Places[p_corners[i]] - Places[0], Outward(&p_corners[i])) / 3;
+        return volume;
     }
 };
 
@@ -124,6 +167,7 @@ std::vector<Piece> PiecesOf(const Surface& p_surface, std::span<const uint32_t> 
                 placeIn[point] = static_cast<uint32_t>(piece.Points.size());
                 piece.Points.push_back(point);
                 piece.Places.push_back(p_surface.Places[point]);
+                piece.Sways |= p_surface.Sways(point);
             }
             piece.Corners.push_back(placeIn[point]);
         }
@@ -132,37 +176,73 @@ std::vector<Piece> PiecesOf(const Surface& p_surface, std::span<const uint32_t> 
     return pieces;
 }
 
+/// Collects coarser triangles of one mesh.
+class Collector {
+public:
+    Collector(const Surface& p_surface, const RenderMesh& p_mesh) : m_surface(p_surface), m_mesh(p_mesh) {}
+
+    /// The corners may move so many metres outwards.
+    void Add(const Piece& p_piece, std::span<const uint32_t> p_corners, float p_mostMotion) {
+        const std::vector<Vector3> motions = p_piece.Swelling(p_corners, p_mostMotion);
+        std::map<uint32_t, uint32_t> moved;  // the new vertex for each old one
+        for (size_t i = 0; i < p_corners.size(); i += 3) {
+            const Vector3 outward = p_piece.Outward(&p_corners[i]);
+            for (const uint32_t corner : p_corners.subspan(i, 3)) {
+                const uint32_t vertex = m_surface.VertexFacing(p_piece.Points[corner], outward);
+                if (motions[corner] == Vector3()) {
+                    Indices.push_back(vertex);
+                    continue;
+                }
+                const auto next = static_cast<uint32_t>(m_mesh.Vertices.size() + Vertices.size());
+                const auto [known, isNew] = moved.try_emplace(vertex, next);
+                if (isNew) {
+                    Vertices.push_back(m_mesh.Vertices[vertex]);
+                    Vertices.back().Position += motions[corner];
+                }
+                Indices.push_back(known->second);
+            }
+        }
+    }
+
+    std::vector<Vertex> Vertices;  ///< they go behind those of the mesh, and so do the indices
+    std::vector<uint32_t> Indices;
+
+private:
+    const Surface& m_surface;
+    const RenderMesh& m_mesh;
+};
+
 }
 
 void RenderMesh::AddCoarser(bool p_hasNeighbours) {
     constexpr float ERRORS[] = {0.02f, 0.04f, 0.08f, 0.16f, 0.32f, 0.64f, 1.28f, 2.56f, 5.12f};  // metres
     constexpr float WORTH_IT = 0.85f;  // of the triangles of the finer version
-    // A thin beam is seen from afar, and must not become thinner.
-    constexpr float OF_THICKNESS = 0.3f;
     if (Indices.empty()) return;
+    const bool swells = !p_hasNeighbours && Bones.empty() && BlendShapes.empty();
     const Surface surface(Vertices);
-    std::vector<uint32_t> coarse;
+    Collector collector(surface, *this);
     for (SubMesh& part : SubMeshes) {
         const std::vector<Piece> pieces =
             PiecesOf(surface, std::span(Indices).subspan(part.FirstIndex, part.IndexCount));
         size_t finer = part.IndexCount;
         for (const float error : ERRORS) {
-            coarse.clear();
-            for (const Piece& piece : pieces)
-                piece.Simplify(p_hasNeighbours ? error : std::min(error, OF_THICKNESS * piece.Thickness),
-                               p_hasNeighbours ? meshopt_SimplifyLockBorder : 0, coarse);
-            if (coarse.empty() || static_cast<float>(coarse.size()) > WORTH_IT * static_cast<float>(finer)) continue;
-            finer = coarse.size();
-            part.Coarser.push_back({static_cast<uint32_t>(Indices.size()), static_cast<uint32_t>(finer), error});
-            for (size_t i = 0; i < coarse.size(); i += 3) {
-                const Vector3 a = surface.Places[coarse[i]], b = surface.Places[coarse[i + 1]],
-                              c = surface.Places[coarse[i + 2]];
-                const Vector3 outward = Cross(b - a, c - a);
-                for (size_t corner = i; corner < i + 3; ++corner)
-                    Indices.push_back(surface.VertexFacing(coarse[corner], outward));
+            std::vector<std::vector<uint32_t>> coarse;
+            size_t count = 0;
+            for (const Piece& piece : pieces) {
+                const float most = p_hasNeighbours ? error : piece.MostError(error, swells);
+                coarse.push_back(piece.Simplified(most, p_hasNeighbours ? meshopt_SimplifyLockBorder : 0));
+                count += coarse.back().size();
             }
+            if (count == 0 || static_cast<float>(count) > WORTH_IT * static_cast<float>(finer)) continue;
+            finer = count;
+            part.Coarser.push_back({static_cast<uint32_t>(Indices.size() + collector.Indices.size()),
+                                    static_cast<uint32_t>(finer), error});
+            for (size_t i = 0; i < pieces.size(); ++i)
+                collector.Add(pieces[i], coarse[i], swells && pieces[i].IsRound() ? error : 0);
         }
     }
+    Vertices.insert(Vertices.end(), collector.Vertices.begin(), collector.Vertices.end());
+    Indices.insert(Indices.end(), collector.Indices.begin(), collector.Indices.end());
     Vertices.shrink_to_fit();
     Indices.shrink_to_fit();
 }

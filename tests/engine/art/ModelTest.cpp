@@ -127,5 +127,23 @@ TEST(Gltf, BecomesLeftHandedAndIsNotReadBeyondItsBuffers) {
     EXPECT_THROW(ReadGltf("glTF", ""), ArtError);
 }
 
+TEST(Model, TheCrownOfATreeIsAsLargeFromAfar) {
+    for (const std::vector<ModelBone>& bones : {std::vector<ModelBone>(), {{.Name = "hips"}}}) {
+        const ModelPart leaves{.Shape = EShape::Blob, .Radius = 1.5f, .Detail = 2, .Wind = 1};
+        RenderMesh mesh = BuildModel({.Occlusion = false, .Bones = bones, .Parts = {leaves}}, {});
+        const float volume = VolumeOf(mesh);
+        mesh.AddCoarser();
+        const CoarseTriangles coarse = mesh.SubMeshes[0].Coarser.back();
+        EXPECT_LT(coarse.IndexCount, mesh.SubMeshes[0].IndexCount / 3);
+        if (!bones.empty()) {
+            EXPECT_EQ(mesh.Vertices.size(), mesh.Skin.size()) << "each vertex of a figure follows bones";
+            continue;
+        }
+        mesh.Indices.erase(mesh.Indices.begin(), mesh.Indices.begin() + coarse.FirstIndex);
+        mesh.Indices.resize(coarse.IndexCount);
+        EXPECT_NEAR(VolumeOf(mesh), volume, 0.1f * volume);
+    }
+}
+
 }
 }
