@@ -100,7 +100,12 @@ TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {
     UIEntity& text = add("TextPin", {0.5f, 0.78f, 10});
     text.Add<Pins::PinText>({"Over here!"});
     text.Add<Pins::PinColor>({gold});
-    RunTicks(20);
+    // In its first picture, a pin must not be in the middle of the screen.
+    for (int tick = 0; tick < 20; ++tick, RunTicks(1)) {
+        const auto texts = Engine::VisibleTexts();
+        const auto shown = std::ranges::find(texts, "Over here!", &Engine::VisibleText::Text);
+        EXPECT_TRUE(shown == texts.end() || shown->Pixels.Y > Engine::Screen::Height() * 0.6f) << tick;
+    }
     move(marker, {-1, 0.6f, 10});
     move(sticking, {2, 0.7f, 10});
     RunTicks(10);

@@ -94,6 +94,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
     void StartHolding() { Entity().Set<PinHolding>(Entity().Is<Pins::PinInteractable>()); }
     void StopHolding() { Entity().Set<PinHolding>(false); }
+    void Initialize() override { OnUpdate(); }
     void OnUpdate() override {
         // A key holds its button even when the player walks away, so check the distance too.
         if (!IsLinked()) return;

@@ -61,6 +61,11 @@ FIELDS(PinSettings, MakesWay)
 
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
 class PinView final : public UIView<PinSettings> {
+    /// A new pin has its first late update only in the next frame. Until then, it would be in the middle of the screen.
+    void Initialize() override {
+        if (IsEnabled()) OnLateUpdate();
+    }
+
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return;
@@ -115,6 +120,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         m_indicator->SetActive(p_sticks);
         SetEnabled(p_sticks);
         Ensure<PinView>(Owner()).SetEnabled(!p_sticks);
+        if (p_sticks) OnLateUpdate();
     }
 
     void OnLateUpdate() override {
