@@ -5,6 +5,7 @@
 #include "data/ai/Arena.h"
 #include "data/body/Players.h"
 #include "data/combat/Health.h"
+#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/combat/CombatUtility.h"
@@ -47,7 +48,7 @@ class BuildingInDangerView final : public GameView<BuildingInDangerSettings, Bui
     }
 
     void Notify(LocalizedString ArenaConfigComponent::*p_text) {
-        if (!Get().Tells) return;
+        if (!Get().Tells || !IsFighting()) return;
         constexpr const char* TURRETS[] = {"Top turret", "Mid turret", "Bot turret"};
         const auto* turret = Entity().TryGet<Turret>();
         const char* name = !turret                                  ? "Your base"
@@ -62,6 +63,13 @@ class BuildingInDangerView final : public GameView<BuildingInDangerSettings, Bui
             Localization::LocalizedTextProvider::WithTerm(Role().config.Unique<ArenaConfigComponent>().*p_text)
                 .WithLocalVariable("BUILDING_NAME", NotificationsUtil::ToMarkup(colored))
                 .GetText());
+    }
+
+    /// Minions fight on after the end of the match. This is no news for players who are on their way to the village.
+    bool IsFighting() const {
+        const GameEntity* player = LocalPlayerOf(Role().game);
+        return player && !player->Is<Episodes::InHQ>() && !player->Has<Episodes::EpisodeGameOver>() &&
+               !player->Has<Episodes::EpisodeResults>();
     }
 
     OptionalPart<Engine::Object> m_image{*this, &Settings::Image};
