@@ -13,21 +13,25 @@ namespace Drovix::DB::Auth {
 
 namespace {
 
-/// Signs a server in with the e-mail address and password of its options.
+/// Signs a server in with an e-mail address and a password.
 struct BackendHelper {
-    static bool HasPassword() { return !CLIOptions::Token() && CLIOptions::Email() && CLIOptions::Password(); }
+    /// Those of the server's options, unless it has a token there.
+    static std::optional<Api::PasswordCredentials> Credentials() {
+        if (CLIOptions::Token() || !CLIOptions::Email() || !CLIOptions::Password()) return std::nullopt;
+        return Api::PasswordCredentials{*CLIOptions::Email(), *CLIOptions::Password()};
+    }
 
     /// Creates the account if there is none. p_status gets the result of the last sign-in. If it is OK, the role has
     /// its token.
-    static Engine::Routine Login(DBIOContext& p_dbio, EStatus& p_status) {
-        co_await TrySignIn(p_dbio, p_status);
+    static Engine::Routine Login(DBIOContext& p_dbio, Api::PasswordCredentials p_account, EStatus& p_status) {
+        co_await TrySignIn(p_dbio, p_account, p_status);
         if (p_status == EStatus::OK || !IsRefusal(p_status)) co_return;
-        JDebug::Log("Try sign up with " + *CLIOptions::Email());
-        const auto signUp = Call(p_dbio, Api::ServerAuthentication::PasswordSignup, Credentials());
+        JDebug::Log("Try sign up with " + p_account.Login);
+        const auto signUp = Call(p_dbio, Api::ServerAuthentication::PasswordSignup, p_account);
         co_await signUp;
-        if (!signUp.HasFailed()) co_return co_await TrySignIn(p_dbio, p_status);
+        if (!signUp.HasFailed()) co_return co_await TrySignIn(p_dbio, p_account, p_status);
         p_status = StatusOf(signUp);
-        JDebug::Log("Error signing up with " + *CLIOptions::Email() + ": " + signUp.ErrorMessage());
+        JDebug::Log("Error signing up with " + p_account.Login + ": " + signUp.ErrorMessage());
     }
 
     /// All others can pass by themselves, for example when the services have room on their disk again.
@@ -38,17 +42,15 @@ struct BackendHelper {
     }
 
 private:
-    static Api::PasswordCredentials Credentials() { return {*CLIOptions::Email(), *CLIOptions::Password()}; }
-
-    static Engine::Routine TrySignIn(DBIOContext& p_dbio, EStatus& p_status) {
-        const std::string email = *CLIOptions::Email();
-        JDebug::Log("Try sign in with " + email);
-        const auto signIn = Call(p_dbio, Api::ServerAuthentication::PasswordSignin, Credentials());
+    static Engine::Routine TrySignIn(DBIOContext& p_dbio, Api::PasswordCredentials p_account, EStatus& p_status) {
+        JDebug::Log("Try sign in with " + p_account.Login);
+        const auto signIn = Call(p_dbio, Api::ServerAuthentication::PasswordSignin, p_account);
         co_await signIn;
         p_status = StatusOf(signIn);
-        if (signIn.HasFailed()) co_return JDebug::Log("Error signing in with " + email + ": " + signIn.ErrorMessage());
+        if (signIn.HasFailed())
+            co_return JDebug::Log("Error signing in with " + p_account.Login + ": " + signIn.ErrorMessage());
         p_dbio.ReplaceUnique<AuthToken>({signIn.Result().AuthorizationToken});
-        JDebug::Log("Successfully signed in with " + email);
+        JDebug::Log("Successfully signed in with " + p_account.Login);
     }
 };
 
@@ -58,7 +60,7 @@ private:
 struct ServerTokenCreator : DrovSystem {
     void Initialize() {
         if (!*BackendOfProcess) return;
-        if (BackendHelper::HasPassword()) return m_routine.Start(SignIn());
+        if (const auto account = BackendHelper::Credentials()) return m_routine.Start(SignIn(*account));
         if (CLIOptions::Token())
             JDebug::Log("Sign in with a token");
         else
@@ -67,11 +69,11 @@ struct ServerTokenCreator : DrovSystem {
     }
 
 private:
-    Engine::Routine SignIn() {
+    Engine::Routine SignIn(Api::PasswordCredentials p_account) {
         co_await Engine::Until([this] { return DBIO().HasUnique<GrpcChannel>(); });
         Backoff backoff;
         for (EStatus status = EStatus::Unknown; status != EStatus::OK;) {
-            co_await BackendHelper::Login(DBIO(), status);
+            co_await BackendHelper::Login(DBIO(), p_account, status);
             if (status == EStatus::OK) break;
             const bool isRefusal = BackendHelper::IsRefusal(status);
             if (isRefusal) JDebug::LogError("The backend refuses the e-mail address and password of this server");
@@ -133,8 +135,8 @@ private:
         m_nextSignIn = Engine::GameTime() + m_backoff.Next();
         if (IsClient())
             m_signIn.Start(SignInClient());
-        else if (BackendHelper::HasPassword())
-            m_signIn.Start(BackendHelper::Login(DBIO(), m_status));
+        else if (const auto account = BackendHelper::Credentials())
+            m_signIn.Start(BackendHelper::Login(DBIO(), *account, m_status));
     }
 
     Engine::Routine SignInClient() {

@@ -276,6 +276,27 @@ TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
     WAIT(Online, Online.Stored("SELECT server FROM sessions WHERE is_decided") == "main");
 }
 
+TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot) {
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob"), &cyd = Arrive("Cyd");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE sessions SET started = started - ?", {20 * Services::MINUTE});
+        call.Commit();
+    }
+    Online.AddServer("second");
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") == 2);
+    Toggle(bob);
+    WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Bob"));
+    Online.Services.Skip(std::chrono::seconds(10));
+    WAIT(Online, Online.Stored("SELECT user FROM session_users WHERE server = 'second'") == Online.IdOf("Bob"));
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0) << "a new match is better than an old one";
+    Online.StopServer(1);
+    Toggle(cyd);
+    WAIT(Online, HasArrived(cyd));
+    EXPECT_TRUE(HasArrived(ann));
+}
+
 TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {
     GameEntity& ann = Arrive("Ann");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
