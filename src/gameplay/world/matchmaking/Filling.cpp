@@ -56,20 +56,25 @@ const Text* FactionOf(Contexts& p_server, const Text& p_user) {
     return player && player->Has<FactionNameRef>() ? &player->Get<FactionNameRef>().FactionName : nullptr;
 }
 
+/// False when nobody can say how many seats each faction has left. That is logged.
+bool KnowsFactionsOf(Contexts& p_server, const auto& p_usersOfSession) {
+    for (const auto& user : p_usersOfSession) {
+        if (FactionOf(p_server, user)) continue;
+        JDebug::LogError("Player does not exist in shared state: " + Text(user).value_or(""));
+        return false;
+    }
+    return true;
+}
+
 /// True when the session has seats for all members of the team who aren't in it.
 bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity& p_team) {
     const size_t seats = SettingsOf(p_server).MaxPlayersPerFaction;
     size_t ofFaction = 0;
     for (const GameEntity& player : PlayersOf(p_server, p_team)) ofFaction += !player.Is<InExploration>();
     if (ofFaction == 0 || p_usersOfSession.size() + ofFaction > 2 * seats) return false;
-    for (const auto& user : p_usersOfSession) {
-        const Text* faction = FactionOf(p_server, user);
-        if (!faction) {
-            JDebug::LogError("Player does not exist in shared state: " + Text(user).value_or(""));
-            return false;
-        }
-        ofFaction += *faction == p_team.Get<FactionNameRef>().FactionName;
-    }
+    if (!KnowsFactionsOf(p_server, p_usersOfSession)) return false;
+    for (const auto& user : p_usersOfSession)
+        ofFaction += *FactionOf(p_server, user) == p_team.Get<FactionNameRef>().FactionName;
     return ofFaction <= seats;
 }
 
@@ -200,8 +205,9 @@ private:
     std::vector<Api::Session> OpenOf(Api::SessionList p_list) const {
         const Times::Duration longest = SettingsOf(Role()).OngoingSessionMaxAge;
         const Times::Duration maxAge = p_list.IsBusy ? longest : std::min(longest, YOUNG);
-        std::erase_if(p_list.Sessions,
-                      [&](const Api::Session& p_session) { return p_session.IsDecided || AgeOf(p_session) >= maxAge; });
+        std::erase_if(p_list.Sessions, [&](const Api::Session& p_session) {
+            return p_session.IsDecided || AgeOf(p_session) >= maxAge || !KnowsFactionsOf(Role(), p_session.UserIds);
+        });
         return p_list.Sessions;
     }
     /// The tick by which the first session is over. None when a server is free.
