@@ -1,41 +1,50 @@
 // crash: how the game gets over the sudden end of its processes. Test bots play, half of them through a relay, while
 // services, server and relay are killed at random moments and started again. Each time everybody must play again within
 // 15 seconds, and what was paid meanwhile must be there in the end, once. With --split there is no relay, and matches
-// have a server of their own. The last line is JSON.
+// have a server of their own. With --travel the players are thin, and go from the hub into matches and back, while each
+// minute a process is killed: nobody may be without a game for 15 seconds, nobody may be stuck, and no log may repeat
+// an error. The last line is JSON.
 #include <cstdio>
 
 #include "backend/api/Meta.h"
-#include "core/base/ContentFolder.h"
 #include "core/base/Format.h"
 #include "core/math/Numbers.h"
 #include "core/math/Random.h"
 #include "services/Accounts.h"
-#include "tools/crowd/BotWorld.h"
+#include "tools/crowd/Travellers.h"
 
 namespace Drovix::Crowd {
 namespace {
 
-constexpr const char* USAGE = "crash --kills N [--players N] [--split]\n";
+constexpr const char* USAGE = "crash --kills N [--players N] [--split | --travel [--minute SECONDS]]\n";
 constexpr double PATIENCE_SECONDS = 15;
 
 struct Options {
     int Kills = 0;
     int Players = 4;
     bool IsSplit = false;
+    bool IsTravel = false;
+    int SecondsOfMinute = 60;  ///< of a travel; also how long a match lasts
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
     Options options;
     for (auto word = p_words.begin(); word != p_words.end();) {
         const std::string_view name = *word++;
-        if (name == "--split") {
-            options.IsSplit = true;
+        if (name == "--split" || name == "--travel") {
+            (name == "--split" ? options.IsSplit : options.IsTravel) = true;
             continue;
         }
-        if ((name != "--kills" && name != "--players") || word == p_words.end()) return std::nullopt;
-        (name == "--kills" ? options.Kills : options.Players) = ParseNumber<int>(*word++).value_or(0);
+        int* const number = name == "--kills"     ? &options.Kills
+                            : name == "--players" ? &options.Players
+                            : name == "--minute"  ? &options.SecondsOfMinute
+                                                  : nullptr;
+        if (!number || word == p_words.end()) return std::nullopt;
+        *number = ParseNumber<int>(*word++).value_or(0);
     }
-    if (options.Kills < 1 || options.Players < 1 || options.Players > 100) return std::nullopt;
+    constexpr int MOST_BOTS = 100, MOST_TRAVELLERS = 290;
+    if (options.Kills < 1 || options.Players < 1 || options.SecondsOfMinute < 1) return std::nullopt;
+    if (options.Players > (options.IsTravel ? MOST_TRAVELLERS : MOST_BOTS)) return std::nullopt;
     return options;
 }
 
@@ -72,15 +81,85 @@ private:
 
 /// Creates the account that is paid. Call it before the services start.
 std::string MakePayee(const std::filesystem::path& p_folder) {
-    Services::Store store(
-        {.Folder = p_folder / "services", .Catalogue = Services::ReadCatalogue(ContentFolder() / "services")});
+    Services::Store store = StoreIn(p_folder);
     const std::string email = Services::PlayerAccount(store, "Payee").Email;
     return Services::Call(store).Db.First("SELECT id FROM users WHERE login = ?", {email}).value().Text();
 }
 
+/// Chooses each part once, and then all of them again.
+class Victims {
+public:
+    explicit Victims(const BotWorld& p_world) : m_world(p_world) {}
+
+    const BotWorld::Part& Next() {
+        if (m_next.empty()) {
+            for (const BotWorld::Part& one : m_world.Parts()) m_next.push_back(&one);
+            ListUtil::Shuffle(m_next);
+        }
+        const BotWorld::Part* next = m_next.back();
+        m_next.pop_back();
+        return *next;
+    }
+
+private:
+    const BotWorld& m_world;
+    std::vector<const BotWorld::Part*> m_next;
+};
+
+void Travel(const Options& p_options, const std::filesystem::path& p_folder) {
+    constexpr int PLAYERS_OF_MATCH = 20, RELAYS = 2;
+    constexpr double PATIENCE_AT_START = 90, SECONDS_UNTIL_RESTART = 1;  // as the units of systemd do it
+    ThinClient::LoadConfigs();
+    const int minute = p_options.SecondsOfMinute;
+    BotWorld world({.Players = 0,
+                    .MatchServers = 1 + (p_options.Players - 1) / PLAYERS_OF_MATCH,
+                    .Relays = RELAYS,
+                    .Fill = PLAYERS_OF_MATCH,
+                    .HasBackups = true,
+                    .SettingsOfServers = {Format("%s=1", GameProcess::PLAYERS_OF_MATCH),
+                                          Format("%s=%d", GameProcess::MATCH_SECONDS, minute)}},
+                   p_folder);
+    Travellers players(p_folder, p_options.Players);
+    world.Start();
+    players.SignIn(world);
+    for (const double start = Engine::SecondsSinceStart(); !players.HaveAllPlayed(); players.RunFor(1))
+        if (Engine::SecondsSinceStart() > start + PATIENCE_AT_START) throw std::runtime_error("Somebody never gets in");
+
+    Victims victims(world);
+    LogWatch logs(p_folder);
+    logs.TakeRepeatedErrors();
+    Travellers::News all;
+    size_t errors = 0;
+    for (int kill = 0; kill < p_options.Kills; ++kill) {
+        players.TakeNews();
+        const double end = Engine::SecondsSinceStart() + minute;
+        players.RunFor(Random::Float(0, static_cast<float>(minute) / 4));
+        const BotWorld::Part& victim = victims.Next();
+        victim.Kill();
+        players.RunFor(SECONDS_UNTIL_RESTART);
+        victim.Start();
+        players.RunFor(end - Engine::SecondsSinceStart());
+        world.CheckServers();
+
+        const auto [arrivals, absence, stay] = players.TakeNews();
+        std::printf("%s: the longest absence was %.1f s, the longest stay %.0f s; %d arrivals\n", victim.Name.c_str(),
+                    absence, stay, arrivals);
+        const std::map<std::string, int> repeated = logs.TakeRepeatedErrors();
+        for (const auto& [text, times] : repeated) std::printf("    %d times %s\n", times, text.c_str());
+        errors += repeated.size();
+        all = {all.Arrivals + arrivals, std::max(all.LongestAbsence, absence), std::max(all.LongestStay, stay)};
+    }
+    std::printf(R"({"kills":%d,"arrivals":%d,"longest_absence_s":%.1f,"longest_stay_s":%.0f,"repeated_errors":%zu})"
+                "\n",
+                p_options.Kills, all.Arrivals, all.LongestAbsence, all.LongestStay, errors);
+    if (all.LongestAbsence > PATIENCE_SECONDS) throw std::runtime_error("Somebody had to wait too long");
+    if (all.LongestStay > 2 * minute) throw std::runtime_error("Somebody was stuck");
+    if (errors > 0) throw std::runtime_error("An error repeats");
+}
+
 void Run(const Options& p_options, const std::filesystem::path& p_folder) {
     constexpr double PATIENCE_AT_START = 90;
-    BotWorld world({.Players = p_options.Players, .IsSplit = p_options.IsSplit, .HasRelay = !p_options.IsSplit},
+    BotWorld world({.Players = p_options.Players, .MatchServers = p_options.IsSplit, .Relays = !p_options.IsSplit},
                    p_folder);
     const std::string payee = MakePayee(p_folder);
     world.Start();
@@ -90,16 +169,11 @@ void Run(const Options& p_options, const std::filesystem::path& p_folder) {
     const DB::CallOptions asServer{world.Channel(), [token] { return token; }};
     Ledger ledger(asServer, payee);
     double slowest = 0;
-    std::vector<const BotWorld::Part*> next;
+    Victims victims(world);
     for (int kill = 0; kill < p_options.Kills; ++kill) {
         constexpr float LONGEST_CALM = 3, LONGEST_ABSENCE = 2;
         RunFor(Random::Float(0, LONGEST_CALM));
-        if (next.empty()) {
-            for (const BotWorld::Part& one : world.Parts()) next.push_back(&one);
-            ListUtil::Shuffle(next);
-        }
-        const BotWorld::Part& victim = *next.back();
-        next.pop_back();
+        const BotWorld::Part& victim = victims.Next();
         victim.Kill();
         RunFor(Random::Float(0, LONGEST_ABSENCE));
         victim.Start();
@@ -127,7 +201,9 @@ int main(int p_count, char** p_arguments) {
     using namespace Drovix::Crowd;
     if (p_count == 2 && p_arguments[1] == GameProcess::AS_GAME) return GameProcess::RunGame(p_arguments);
     if (const std::optional<Options> options = Parse({p_arguments + 1, p_arguments + p_count}))
-        return InFolder("crash", [&](const auto& p_folder) { return Run(*options, p_folder); });
+        return InFolder("crash", [&](const auto& p_folder) {  //
+            options->IsTravel ? Travel(*options, p_folder) : Run(*options, p_folder);
+        });
     std::fputs(USAGE, stderr);
     return 2;
 }

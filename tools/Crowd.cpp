@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <fstream>
 #include <numeric>
+#include <ranges>
 
-#include "app/Program.h"
 #include "core/base/Format.h"
 #include "core/math/Geometry.h"
 #include "core/math/Numbers.h"
@@ -368,8 +368,7 @@ int Main(const Options& p_options) {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     // Hundreds of clients would bury the progress.
     const Engine::LogCapture ownLog;
-    for (const Engine::RunningRoutine loading(InvokeHooksAndWait(PartsOfProgram().MainPreInit)); loading.IsRunning();)
-        Engine::RunFrame(0);
+    ThinClient::LoadConfigs();
 
     std::string folder = fs::temp_directory_path() / "marrowvale-crowd-XXXXXX";
     if (!mkdtemp(folder.data())) throw std::runtime_error("No temporary folder");

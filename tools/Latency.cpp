@@ -194,10 +194,7 @@ void Play(World& p_world, const std::filesystem::path& p_folder, std::vector<std
 
 int RunWithCrowd(const Options& p_options, const std::vector<std::string>& p_words) {
     return InFolder("latency", [&](const std::filesystem::path& p_folder) {
-        // Thin clients need the game's configurations.
-        for (const Engine::RunningRoutine loading(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
-             loading.IsRunning();)
-            Engine::RunFrame(0);
+        ThinClient::LoadConfigs();
         if (p_options.IsMatch) setenv(GameProcess::HOLDS_MIDDLE, "1", 1);
         World world(p_folder, 1 + p_options.Crowd, nullptr, p_options.IsMatch, 0, false);
         std::array<Networking::Udp::SharedThread, 2> threads;
