@@ -218,6 +218,8 @@ void RenderMesh::AddCoarser(bool p_hasNeighbours) {
     constexpr float ERRORS[] = {0.02f, 0.04f, 0.08f, 0.16f, 0.32f, 0.64f, 1.28f, 2.56f, 5.12f};  // metres
     constexpr float WORTH_IT = 0.85f;  // of the triangles of the finer version
     if (Indices.empty()) return;
+    // Clothes lie a centimetre apart. With the whole error, lower layers would show as dark patches.
+    const float share = Bones.empty() ? 1 : 0.3f;
     const bool swells = !p_hasNeighbours && Bones.empty() && BlendShapes.empty();
     const Surface surface(Vertices);
     Collector collector(surface, *this);
@@ -229,7 +231,7 @@ void RenderMesh::AddCoarser(bool p_hasNeighbours) {
             std::vector<std::vector<uint32_t>> coarse;
             size_t count = 0;
             for (const Piece& piece : pieces) {
-                const float most = p_hasNeighbours ? error : piece.MostError(error, swells);
+                const float most = p_hasNeighbours ? error : piece.MostError(share * error, swells);
                 coarse.push_back(piece.Simplified(most, p_hasNeighbours ? meshopt_SimplifyLockBorder : 0));
                 count += coarse.back().size();
             }

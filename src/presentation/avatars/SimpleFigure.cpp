@@ -48,7 +48,7 @@ private:
 
 /// With coarser ones, skin would show through the clothes.
 const Engine::CoarseTriangles* CoarsestOf(const Engine::SubMesh& p_part) {
-    constexpr float ERROR = SIMPLE_ERROR / 2;
+    constexpr float ERROR = 2 * SIMPLE_ERROR;
     const Engine::CoarseTriangles* coarsest = nullptr;
     for (const Engine::CoarseTriangles& triangles : p_part.Coarser)
         if (triangles.Error <= ERROR) coarsest = &triangles;
