@@ -53,7 +53,7 @@ int main() {
     TestPlayers game;
     const Story client(game.Match.Client()), server(game.Match.Server());
 
-    // What the jump button does. The input carries the client's tick, which is ahead of the server's, so that it is
+    // The jump button does this. The input carries the client's tick, which is ahead of the server's, so that it is
     // there in time.
     std::printf("client  presses jump\n");
     CreateInput<Controls::Jump>(game.Match.Client());

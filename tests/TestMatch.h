@@ -71,7 +71,7 @@ public:
     /// The client hangs up, and calls again after three seconds.
     void Disconnect(int p_client = 0);
 
-    /// The errors in the log, one a line. What a handler throws is among them.
+    /// The errors in the log, one a line. Exceptions of handlers are among them.
     std::string Errors() const;
 
     Engine::LogCapture& Log;

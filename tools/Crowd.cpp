@@ -340,7 +340,7 @@ private:
     int m_ticksWithoutAllocation = 0;
 };
 
-/// What a server rightly says about an attacker.
+/// Lines that a server rightly writes about an attacker.
 bool IsAboutAttack(std::string_view p_line) {
     constexpr std::string_view EXPECTED[] = {": Datagram dropped: ", ": Failed to confirm a login: PermissionDenied",
                                              ": ClientIdGenerator TryGetUniqueClientID Error with : Client"};

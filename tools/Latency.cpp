@@ -81,7 +81,7 @@ Engine::Routine RemoveGuides() {
 void StartMeasurement(const GameRoles& p_roles) {
     Contexts& client = *p_roles.Find(ETarget::Client);
     if (g_options.LooksAtCrowd() && !g_options.Draws) {
-        // What a graphics card gets.
+        // A machine with a graphics card has these settings.
         Rendering::GraphicSettingsUtil::SaveQuality(Rendering::EGraphicQuality::High);
         Rendering::GraphicSettingsUtil::SaveAdaptativeGraphics(false);
     }
@@ -137,7 +137,7 @@ int RunPlayer(char** p_arguments, std::span<char* const> p_options) {
     return Main::Run(PartsOfPlayer);
 }
 
-/// Prints what the player writes, while it plays. Of the game's own lines, only errors matter.
+/// Prints what the player writes, while it plays. Only errors matter among the game's own lines.
 class Report {
 public:
     explicit Report(const std::filesystem::path& p_log) : m_lines(p_log) {}

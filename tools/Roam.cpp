@@ -56,7 +56,7 @@ private:
     std::mt19937_64 m_random;
 };
 
-/// What the ground and all that stands on it looks like above and below a point.
+/// The surfaces above and below a point: the ground and all that stands on it.
 class Column {
 public:
     Column(Contexts& p_server, Vector2 p_place)

@@ -115,8 +115,8 @@ private:
         }
     }
 
-    /// What another version would have written: without one component, with an unknown one, with another name for a
-    /// third, and with a value that this version doesn't know.
+    /// A backup as another version would have written it: without one component, with an unknown one, with another name
+    /// for a third, and with a value that this version doesn't know.
     void ChangeVersion() {
         Json world = Json::parse(*ReadDeviceFile(m_backup));
         for (Json& entity : world["Entities"]) {
@@ -150,7 +150,7 @@ private:
         if (files > 23) Fail(p_when + ": there are " + std::to_string(files) + " files");
     }
 
-    /// What must never change while nobody plays.
+    /// The state that must never change while nobody plays.
     static std::string Describe(const std::string& p_kind, const Json& p_entity) {
         std::string text = p_kind + " " + p_entity["Id"].dump();
         for (const char* name : {"UserRef", "PlayerName", FORMER_NAME, "FactionNameRef", "TeamNameRef", "Team",

@@ -1,4 +1,4 @@
-// What it costs to write components into a snapshot and to read them from one, beside copying the same number of bytes:
+// Time to write components into a snapshot and to read them from one, beside that of copying the same number of bytes:
 // `ratio` is measured in the same run. `allocations` counts the allocations of one round.
 #include <benchmark/benchmark.h>
 
@@ -16,7 +16,7 @@
 namespace Drovix {
 namespace {
 
-/// What a snapshot has of some entities: keys and bodies.
+/// The part of a snapshot for some entities: keys and bodies.
 struct Message {
     std::vector<const TypeRecord*> Types;
     std::vector<AnyComponent> Components;

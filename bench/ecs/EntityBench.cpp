@@ -1,5 +1,5 @@
-// What the entity framework costs beside the same work on plain arrays. Each benchmark reports `ratio`: its time an
-// item divided by the plain one's, measured in the same run.
+// The entity framework beside the same work on plain arrays. Each benchmark reports `ratio`: its time an item divided
+// by the plain one's, measured in the same run.
 #include <benchmark/benchmark.h>
 
 #include <chrono>

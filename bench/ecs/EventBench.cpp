@@ -1,4 +1,4 @@
-// What a change costs that others follow, and what change events cost in a tick in which nothing changed.
+// Time of a change that others follow, and of change events in a tick in which nothing changed.
 #include <benchmark/benchmark.h>
 
 #include "app/Types.h"

@@ -1,4 +1,4 @@
-// What it costs to start a routine, and to tell the listeners of an action.
+// Time to start a routine, and to tell the listeners of an action.
 #include <benchmark/benchmark.h>
 
 #include <vector>

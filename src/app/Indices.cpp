@@ -50,7 +50,7 @@ using Networking::NetworkClientRef;
 using Players::Player;
 using Users::UserRef;
 
-/// What an index gets when something changes: the component that was added or removed. The entity already has its new
+/// An index gets this when something changes: the component that was added or removed. The entity already has its new
 /// state.
 template <class TContext>
 struct Change {

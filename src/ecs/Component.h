@@ -12,7 +12,7 @@ namespace Drovix {
 
 struct ComponentInstance;
 
-/// What code that knows a component only by its number needs to know about the type.
+/// The facts about a type for code that knows a component only by its number.
 struct ComponentType {
     Engine::MemoryPool& Pool;
     void (*Destroy)(ComponentInstance& p_instance) noexcept;  ///< null when there is nothing to do

@@ -23,7 +23,7 @@ struct EventRow {
     bool IsRemoval;
 };
 
-/// What a context knows of its components. The index in the lists is the component's number.
+/// A context's knowledge of its components. The index in the lists is the component's number.
 struct ContextInfo {
     std::string_view Name;
     std::span<const std::string_view> ComponentNames;  ///< "Position"; a list of listeners is "PositionListener"

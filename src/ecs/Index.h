@@ -10,7 +10,7 @@
 
 namespace Drovix {
 
-/// What a primary index does with a second entity for a key. Process-wide.
+/// The answer of a primary index to a second entity for a key. Process-wide.
 enum class EIndexConflicts : uint8_t { Raise, Log };
 
 /// Sets the mode, and restores the former one at its end.

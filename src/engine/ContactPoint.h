@@ -4,7 +4,7 @@
 
 namespace Drovix {
 
-/// Where two colliders touch, in the world.
+/// The point at which two colliders touch, in the world.
 struct ContactPoint {
     Vector3 Point;
     Vector3 Normal;

@@ -79,8 +79,8 @@ public:
 
     bool HasListeners() const { return m_entries && !std::ranges::all_of(*m_entries, &Entry::HasEnded); }
 
-    /// Listeners may add listeners: those are called from the next time on. What a listener throws is logged and the
-    /// next one runs.
+    /// Listeners may add listeners: those are called from the next time on. An exception of a listener is logged and
+    /// the next one runs.
     void Invoke(const TArguments&... p_arguments) const {
         const std::shared_ptr<Entries> held = m_entries;
         if (!held) return;

@@ -1,4 +1,4 @@
-// What a component needs of its own object and those below it. It says so once, as a member:
+// A component needs parts of its own object and of those below it. It says so once, as a member:
 //
 //     Part<Label> m_title{*this, "Title"};               // the Label of the object "Title"
 //     Part<Image> m_icon{*this, &ButtonSettings::Icon};  // of the one that its settings name
@@ -49,7 +49,7 @@ T& PartOf(Object& p_from, std::string_view p_name) {
 
 enum class EPart : uint8_t { Needed, Optional, Linked };
 
-/// What parts of all types share.
+/// The base of parts of all types.
 class APart {
 public:
     APart(const APart&) = delete;

@@ -15,8 +15,8 @@ void Object::SetLocalPosition(Vector3 p_position) {
     MarkMoved();
 }
 
-/// What is normalized already stays as it is, to the last bit. A client shows objects elsewhere between its ticks, and
-/// must be able to put them back exactly, because its server doesn't do that.
+/// A rotation that is normalized already stays as it is, to the last bit. A client shows objects elsewhere between its
+/// ticks, and must be able to put them back exactly, because its server doesn't do that.
 static Quaternion AsRotation(Quaternion p_value) {
     return std::abs(Dot(p_value, p_value) - 1) < 1e-6f ? p_value : p_value.Normalized();
 }

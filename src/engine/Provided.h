@@ -1,5 +1,5 @@
-// What a process gets from outside: its options, the clock, the folders of the device, services of the platform. Each
-// of them is declared in one place, with the value that this build uses:
+// Things that a process gets from outside: its options, the clock, the folders of the device, services of the platform.
+// Each of them is declared in one place, with the value that this build uses:
 //
 //     inline Provided<std::shared_ptr<IPhone>> Phone{std::make_shared<NoPhone>()};
 //     Phone->Ring();

@@ -34,7 +34,7 @@ namespace Drovix::Engine {
 
 struct RoutineState;
 
-/// What a routine function returns. It does nothing until it is started or awaited.
+/// The result of a routine function. It does nothing until it is started or awaited.
 class [[nodiscard]] Routine {
 public:
     struct promise_type;

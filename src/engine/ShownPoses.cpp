@@ -9,7 +9,7 @@ namespace Drovix::Engine {
 
 namespace {
 
-/// In one tick. Whatever moves or turns further was put there, as by a teleport or the cut of a film.
+/// The most in one tick. An object that moves or turns further was put there, as by a teleport or the cut of a film.
 constexpr float LONGEST_WAY = 2, LARGEST_TURN = 60;
 
 struct ShownPose {

@@ -1,4 +1,4 @@
-// What the administrator of a world does about players, also while the services run. Failures are Refusals.
+// The administrator's actions about players, also while the services run. Failures are Refusals.
 #pragma once
 #include <string>
 #include <vector>

@@ -170,7 +170,7 @@ std::optional<SignInQueue::Job> SignInQueue::TakeSurplus(Places& p_places) {
     if (all <= MOST_WAITING) return std::nullopt;
     const auto place = std::ranges::max_element(p_places, {}, jobsOf);
     Accounts& accounts = place->second;
-    // Of equal accounts the newest loses.
+    // The newest of equal accounts loses.
     const auto account =
         std::prev(std::ranges::max_element(accounts.rbegin(), accounts.rend(), {}, [](const auto& p_one) {
                       return SizeOf(p_one);

@@ -44,8 +44,8 @@ bool VoiceRelay::HasBudget(Member& p_member, int64_t p_now) {
     return ++p_member.PacketsInSecond <= MOST_PACKETS_A_SECOND;
 }
 
-/// A user can enter with a login as long as it is valid, and may stay after that. Of several logins, the one that came
-/// last counts. The times in them don't tell which that is: they may come from servers with different clocks.
+/// A user can enter with a login as long as it is valid, and may stay after that. The last of several logins counts.
+/// The times in them don't tell which one came last: they may come from servers with different clocks.
 bool VoiceRelay::IsNewer(const Member* p_known, const Token& p_login, uint32_t p_counter, int64_t p_now) {
     if (p_known && p_known->Login.Signature == p_login.Signature) return p_counter > p_known->Counter;
     return p_login.Claims.Expires > p_now &&

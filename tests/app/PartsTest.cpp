@@ -15,7 +15,7 @@ TEST(Content, HasThePartsThatItsComponentsNeed) {
     for (const auto& [key, entry] : Assets::AllCatalogues().All())
         if (isObject(entry) && !entry.IsBaked) texts += Assets::ReadContentFile(entry.File);
     for (const auto& [key, entry] : Assets::AllCatalogues().All()) {
-        // What others copy may leave parts to them.
+        // An object that others copy may leave parts to them.
         if (!isObject(entry) || texts.find("\"Template\": \"" + key + "\"") != texts.npos) continue;
         const auto asset = Assets::GetOrLoadAssetAsync(key);
         Assets::FinishLoads();

@@ -83,7 +83,7 @@ private:
             --Depth;
         }
     };
-    /// Whatever the meddler did, the entity is still the same, and the old component can still be read.
+    /// The entity is still the same after all that the meddler did, and the old component can still be read.
     struct After : Witness {
         explicit After(Before& p_before) : First(p_before) {}
         ~After() override {

@@ -18,7 +18,7 @@ class TestScene : public testing::Test {
 public:
     ~TestScene() override { ClearScenes(); }
 
-    /// What happened since the last call, in order.
+    /// The events since the last call, in order.
     Texts Happened() { return std::exchange(Events, {}); }
 
     Texts Events;

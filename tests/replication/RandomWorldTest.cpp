@@ -1,5 +1,5 @@
-// Whatever a server does and the network does to it, each snapshot that a client applies is exactly the server's state
-// of that tick, as the client's filters leave it.
+// Random changes and a bad network: each snapshot that a client applies is still exactly the server's state of that
+// tick, as the client's filters leave it.
 #include <gtest/gtest.h>
 
 #include <set>

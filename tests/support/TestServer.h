@@ -33,7 +33,7 @@ public:
     }
 
     std::string Address;
-    /// What was asked, once the last answer has been given.
+    /// The request that came, once the last answer has been given.
     const std::vector<std::string>& Requests() {
         m_thread.join();
         return m_requests;

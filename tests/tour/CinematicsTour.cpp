@@ -41,7 +41,7 @@ struct Guided : Tour {
         Hold({EKey::J});
         WAIT(Online, !Shows(p_text));
     }
-    /// Where the text is on the screen, in pixels; empty when it isn't shown.
+    /// The text's place on the screen, in pixels; empty when it isn't shown.
     static Rect PixelsOf(const std::string& p_text) {
         const auto texts = Engine::VisibleTexts();
         const auto text = std::ranges::find(texts, p_text, &Engine::VisibleText::Text);

@@ -100,7 +100,7 @@ private:
         return color;
     }
 
-    /// Where that row of pixels lies inside of a closed line.
+    /// The parts of that row of pixels inside of a closed line.
     std::vector<Interval> SpansInside(std::span<const Vector2> p_line, float p_row) const {
         std::vector<float> crossings;
         for (size_t i = 1; i < p_line.size(); ++i)

@@ -34,8 +34,8 @@ public:
     uintmax_t LogSize() const;                          ///< of all processes together, in bytes
     double Megabytes() const;                           ///< the same, of memory
     uint16_t AdminPort() const { return m_adminPort; }  ///< of the server
-    /// Of services that take all their callers for strangers from afar. The players' services have no limits for this
-    /// machine.
+    /// The port of services that take all their callers for strangers from afar. The players' services have no limits
+    /// for this machine.
     uint16_t PortFromAfar() const { return static_cast<uint16_t>(m_servicesFromAfar.Port()); }
 
     GameProcess& Server() { return m_processes.front(); }

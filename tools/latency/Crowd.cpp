@@ -1,4 +1,4 @@
-// What a client's main thread does while its player looks at many others: in the hub, or in the middle of a match.
+// The time of a client's main thread while its player looks at many others: in the hub, or in the middle of a match.
 #include <ctime>
 #include <fstream>
 #include <numeric>

@@ -29,7 +29,7 @@ namespace {
 
 using Engine::SecondsSinceStart;
 
-/// What a picture shows of the player.
+/// The player as a picture shows it.
 struct Sight {
     double Time = 0;
     Vector3 Place;

@@ -1,4 +1,4 @@
-// What build/latency measures in the process of a real client.
+// The measurements of build/latency in the process of a real client.
 #pragma once
 #include <functional>
 #include <memory>
@@ -19,7 +19,7 @@ public:
 
     /// Called after each picture.
     virtual void Look() = 0;
-    /// Plays, and ends the program. Whatever goes wrong is said, so that nobody waits in vain.
+    /// Plays, and ends the program. A failure is said, so that nobody waits in vain.
     Engine::Routine PlayOnce();
 
 protected:

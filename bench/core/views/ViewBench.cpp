@@ -1,5 +1,5 @@
-// What it costs a client when 1,000 crates come into view at once and vanish again: templates are asked for, objects
-// made and linked, entities told. `ratio` compares it with copying and destroying the same objects in the same run.
+// A client's time when 1,000 crates come into view at once and vanish again: templates are asked for, objects made and
+// linked, entities told. `ratio` compares it with copying and destroying the same objects in the same run.
 #include <benchmark/benchmark.h>
 
 #include <chrono>

@@ -1,5 +1,5 @@
-// What the transport costs beside plain sockets that carry the same datagrams in the same pattern. `ratio` is its
-// time divided by theirs, measured in the same run.
+// The transport beside plain sockets that carry the same datagrams in the same pattern. `ratio` is its time divided by
+// theirs, measured in the same run.
 #include <benchmark/benchmark.h>
 #include <enet/enet.h>
 #include <poll.h>

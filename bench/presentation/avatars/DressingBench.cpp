@@ -1,4 +1,4 @@
-// What it costs a client when a player comes into view or changes an item, and a square full of them in each frame.
+// A client's time when a player comes into view or changes an item, and for a square full of players in each frame.
 #include <benchmark/benchmark.h>
 
 #include "bench/CpuTime.h"

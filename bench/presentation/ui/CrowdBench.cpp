@@ -1,4 +1,4 @@
-// What the names above a crowd and its markers on the map cost a client in each frame. The players themselves are left
+// A client's time in each frame for the names above a crowd and its markers on the map. The players themselves are left
 // out: bench/presentation/avatars has them.
 #include <benchmark/benchmark.h>
 

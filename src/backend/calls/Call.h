@@ -37,7 +37,7 @@ namespace Detail {
 std::shared_ptr<PendingCall> Listen(const CallOptions& p_options, const Backend::Call& p_call,
                                     const TypeInfo& p_requestType, const void* p_request, const TypeInfo& p_itemType);
 
-/// What to do when a call ends.
+/// The caller's orders for the end of a call.
 struct Outcome {
     const TypeInfo& ReplyType;
     std::shared_ptr<void> Reply;

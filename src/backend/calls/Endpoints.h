@@ -1,5 +1,5 @@
-// Where the backend is. A process has none until main() says so. Without a backend no channel opens, and whoever would
-// call it waits. Main thread only.
+// The address of the backend. A process has none until main() says so. Without a backend no channel opens, and code
+// that would call it waits. Main thread only.
 #pragma once
 #include <optional>
 #include <string>
@@ -15,7 +15,7 @@ inline constexpr const char* BACKEND_VARIABLE = "DROVIX_BACKEND";
 struct BackendAddress {
     std::optional<BackendEndpoint> Both;  ///< for both endpoints; otherwise options and configuration name them
 
-    /// Of "host:port", "https://host:port", or no text. Throws std::invalid_argument for any other one.
+    /// Reads "host:port", "https://host:port", or no text. Throws std::invalid_argument for any other one.
     static BackendAddress Of(std::string_view p_text);
 };
 

@@ -60,7 +60,7 @@ using AssetContent = std::variant<std::monostate, AnyComponent, EntityTemplateCo
                                   std::shared_ptr<const Engine::Pixels>, std::shared_ptr<const Engine::SpritePicture>,
                                   std::shared_ptr<const Engine::TreeDesign>, std::shared_ptr<const Engine::Blackboard>>;
 
-/// What a reader of assets gets in addition to the bytes of the file.
+/// A reader of assets gets this in addition to the bytes of the file.
 struct AssetRequest {
     const CatalogueEntry& Entry;
     const Catalogues& Others;

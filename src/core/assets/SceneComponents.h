@@ -1,4 +1,4 @@
-// Which components the objects of the content may have. Filled at the start of the program.
+// The components that objects of the content may have. Filled at the start of the program.
 #pragma once
 #include <typeindex>
 

@@ -1,4 +1,4 @@
-// What the build server noted about this build.
+// The build server's notes about this build.
 #pragma once
 #include <filesystem>
 #include <map>

@@ -1,4 +1,4 @@
-// What the program was started with: command line first, then environment variables, which win.
+// The options of the program: command line first, then environment variables, which win.
 #pragma once
 #include <cstdint>
 #include <functional>

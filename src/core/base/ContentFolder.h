@@ -6,8 +6,8 @@ namespace Drovix {
 /// The file in the content folder that lists the catalogues.
 constexpr const char* CONTENT_CATALOGS_LIST = "addressable_catalogs.json";
 
-/// Where the authored files are: in the folder that the environment variable DROVIX_CONTENT names, or else in "content"
-/// in the working directory, beside the program, or in a folder above it.
+/// The folder with the authored files: the one that the environment variable DROVIX_CONTENT names, or else "content" in
+/// the working directory, beside the program, or in a folder above it.
 std::filesystem::path ContentFolder();
 
 /// The folder with the files that the build has made from the content.

@@ -1,4 +1,4 @@
-// What depends on the version of the client. Main thread only.
+// Options that depend on the version of the client. Main thread only.
 #pragma once
 #include <string_view>
 

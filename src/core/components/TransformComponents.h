@@ -1,4 +1,4 @@
-// Where an entity is and which way it faces. Values are local to its parent when it has one.
+// The place of an entity, and the way it faces. Values are local to its parent when it has one.
 #pragma once
 #include "core/math/Vectors.h"
 #include "core/types/OwnForm.h"
@@ -13,9 +13,10 @@ struct Position {
 };
 FIELDS(Position, Value)
 COMPONENT(Position, .Game = {.Number = 542, .Changed = 636}, .Key = 2, .InBackup = true)
+/// Watchers get even less of some entities, such as heads and held items: replication/snapshots/ForWatchers.cpp.
 inline Position ForWatchers(const Position& p_position) { return {VectorExtension::Rounded(p_position.Value, 128)}; }
 
-/// On a player it holds the yaw only; the pitch is on the head.
+/// On a player it holds the yaw only; the pitch is on the head. Watchers of held items get none.
 struct Rotation {
     Quaternion Value = Quaternion::IDENTITY;
     static Rotation Cleared() { return {Quaternion()}; }

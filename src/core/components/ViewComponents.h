@@ -1,4 +1,4 @@
-// Which objects or scenes of the engine show an entity.
+// The objects or scenes of the engine that show an entity.
 #pragma once
 #include <cstdint>
 #include <memory>

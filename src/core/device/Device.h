@@ -1,4 +1,4 @@
-// What this device is. Main thread only.
+// The kind of this device. Main thread only.
 #pragma once
 #include <string>
 

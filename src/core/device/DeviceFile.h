@@ -42,7 +42,7 @@ std::optional<std::string> ReadDeviceFile(const std::filesystem::path& p_file);
 /// A file that is mounted by itself, as into a container, can't be replaced, and is written in place. After a crash in
 /// that moment it begins with a zero byte, and PartOf(p_file) has the new content if its folder could take it.
 void WriteDeviceFile(const std::filesystem::path& p_file, std::string_view p_content);
-/// Where the new content is made ready.
+/// The place where the new content is made ready.
 std::filesystem::path PartOf(const std::filesystem::path& p_file);
 /// The file that a path leads to. It may not exist yet.
 std::filesystem::path BehindLinks(std::filesystem::path p_file);

@@ -1,5 +1,5 @@
-// What the device remembers between runs: credentials and small flags in the secure store, plain settings beside it.
-// Changes are written at once. A value that cannot be written or read is logged, and counts as absent. Main thread
+// Values that the device remembers between runs: credentials and small flags in the secure store, plain settings beside
+// it. Changes are written at once. A value that cannot be written or read is logged, and counts as absent. Main thread
 // only.
 #pragma once
 #include <chrono>

@@ -1,4 +1,4 @@
-// What the device allows the program to use. Main thread only.
+// The parts of the device that the program may use. Main thread only.
 #pragma once
 #include <cstdint>
 #include <functional>

@@ -7,7 +7,7 @@
 
 namespace Drovix {
 
-/// What the pacer measured in the last five seconds, in milliseconds.
+/// The pacer's figures of the last five seconds, in milliseconds.
 class GameUpdateStats {
 public:
     using History = Collections::Historic<double>;

@@ -14,8 +14,8 @@ class Turns {
 public:
     explicit Turns(float p_perSecond) : m_perSecond(p_perSecond) {}
 
-    /// Ask in each frame until it is true. The nearest of those who asked in the last frame come first. Whoever finds
-    /// nobody waiting comes at once.
+    /// Ask in each frame until it is true. The nearest of those who asked in the last frame come first. An object that
+    /// finds nobody waiting comes at once.
     bool IsMine(const void* p_who, float p_distance) {
         if (std::exchange(m_frame, Engine::FrameCount()) != Engine::FrameCount()) ChooseNext();
         if (std::erase(m_next, p_who) > 0) return true;

@@ -54,7 +54,7 @@ bool PointInBox(Vector3 p_boxPosition, Quaternion p_boxRotation, Vector3 p_boxSi
 
 }
 
-/// Where a segment enters and leaves a rectangle.
+/// The points at which a segment enters and leaves a rectangle.
 namespace Drovix::Raycast2DLineRect {
 
 inline constexpr float NO_HIT = std::numeric_limits<float>::infinity();

@@ -26,7 +26,7 @@ std::vector<Vector2> GetScaledPolygon(Polygon p_oldPoints, float p_factor);
 /// Zero when the ray doesn't meet it within 2000 metres.
 Vector2 GetClosestPointOnPolygon(Polygon p_points, Vector2 p_centroid, Vector2 p_position);
 
-/// Where the first segment (p_p1, p_p2) meets the second. Touching ends meet; parallel segments never do.
+/// The point at which the first segment (p_p1, p_p2) meets the second. Touching ends meet; parallel segments never do.
 std::optional<Vector2> LineSegmentsIntersection2D(Vector2 p_p1, Vector2 p_p2, Vector2 p_p3, Vector2 p_p4);
 
 /// Whether the way from a over b to c turns to the left.

@@ -1,4 +1,4 @@
-// Which systems run in a tick, and in which order.
+// The systems that run in a tick, in their order.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -27,7 +27,7 @@ struct NeedsSCHEDULED {
 
 struct FeatureRow;
 
-/// What a row runs: a system, or a feature, which is a list of rows.
+/// A row runs this: a system, or a feature, which is a list of rows.
 struct Runnable {
     std::string_view Name;    ///< "TimerSystem"
     std::string_view Entity;  ///< "GameEntity", for a system that is written once for several contexts

@@ -1,4 +1,4 @@
-// Any described value as JSON: an object with a member for each field, named as the field. What is absent is null, an
+// Any described value as JSON: an object with a member for each field, named as the field. An absent value is null, an
 // enumeration its name, an asset its key, a vector {"x":1,"y":2}. Handles and callbacks are left out. Readers also
 // accept the layers of a mask by their names, a vector as [1,2] and a colour as "#3d9bff".
 #pragma once

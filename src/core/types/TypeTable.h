@@ -1,5 +1,5 @@
-// What the program can do with every type that it declares, by number or by name: compare it, write it to the wire and
-// to JSON, make a new instance. All of it follows from the line FIELDS after the type.
+// Actions for every type that the program declares, by number or by name: compare it, write it to the wire and to JSON,
+// make a new instance. All of it follows from the line FIELDS after the type.
 //
 //     const TypeRecord& type = *AllTypes().Of("Game")[number];
 //     type.Write<EForm::Snapshot>(writer, entity.Get(number));
@@ -75,6 +75,7 @@ public:
     /// Each folder adds its types in one function, which the wiring calls: nothing registers itself.
     template <class... T>
     void Add() {
+        static_assert((Described<T> && ...), "Behind the struct of a component stands its row FIELDS(Type, ...)");
         static constexpr const TypeActions* ALL[] = {&Detail::ACTIONS<T>...};
         for (const TypeActions* actions : ALL) AddOne(*actions);
     }

@@ -1,4 +1,4 @@
-// What a build knows of the wire, as one number: two builds with the same number understand each other's messages.
+// A build's knowledge of the wire, as one number: two builds with the same number understand each other's messages.
 #pragma once
 #include <cstdint>
 

@@ -26,10 +26,14 @@ bool AObjectView::Link(Contexts& p_role, Entity* p_entity) {
     m_role = &p_role;
     m_entity = p_entity;
     m_entity->AddDestroyListener(*this);
-    if (auto* listener = dynamic_cast<IPhysicsListener*>(this))
+    if (auto* listener = dynamic_cast<IPhysicsListener*>(this)) {
+        listener->LinkedView = this;
         p_role.State<ViewsManager>().PhysicsListeners.Add(*listener);
-    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this))
+    }
+    if (auto* listener = dynamic_cast<IPostPhysicsListener*>(this)) {
+        listener->LinkedView = this;
         p_role.State<ViewsManager>().PostPhysicsListeners.Add(*listener);
+    }
     Initialize();
     RegisterToEvents();  // this comes last, because an event may end the view's object
     return true;

@@ -20,12 +20,16 @@ class IPhysicsListener {
 public:
     virtual ~IPhysicsListener() = default;
     virtual void PhysicsUpdate() = 0;
+
+    const Engine::Component* LinkedView = nullptr;  ///< the listener itself. A view hears nothing while it is disabled
 };
 /// For linked views that want a call just after each physics step.
 class IPostPhysicsListener {
 public:
     virtual ~IPostPhysicsListener() = default;
     virtual void PostPhysicsUpdate() = 0;
+
+    const Engine::Component* LinkedView = nullptr;  ///< as above
 };
 
 class LinkedRoutine;

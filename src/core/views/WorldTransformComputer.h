@@ -1,5 +1,5 @@
-// Where entities are in the world, computed from their components alone: the same in every role, with or without views.
-// A null entity is the origin. Main thread only.
+// The places of entities in the world, computed from their components alone: the same in every role, with or without
+// views. A null entity is the origin. Main thread only.
 #pragma once
 #include "ecs/ContextOf.h"
 #include "engine/Matrix.h"

@@ -1,4 +1,4 @@
-// Which entities the AI controls, and in what state they are. Clients get only what they show.
+// The entities that the AI controls, and their states. Clients get only what they show.
 #pragma once
 #include <cstdint>
 #include <memory>

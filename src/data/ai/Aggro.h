@@ -1,4 +1,4 @@
-// Which entities an NPC sees, and how much it wants to fight each of them. Servers only.
+// The entities that an NPC sees, and how much it wants to fight each of them. Servers only.
 #pragma once
 #include <cstdint>
 

@@ -28,7 +28,7 @@ struct AgentDestination {
 FIELDS(AgentDestination, Position)
 COMPONENT(AgentDestination, .Game = {.Number = 118, .Changed = 11, .Removed = 12}, .InBackup = true)
 
-// What other systems want of an agent.
+// The wishes of other systems to an agent.
 
 struct AgentCanMove {};
 FIELDS(AgentCanMove)
@@ -46,7 +46,7 @@ struct AgentRunning {};
 FIELDS(AgentRunning)
 COMPONENT(AgentRunning, .Game = {120}, .InBackup = true)
 
-// What the agent's view does as a result.
+// The state of the agent's view as a result.
 
 struct AgentMovement {
     bool CanMove = false;
@@ -104,7 +104,7 @@ FIELDS(AgentProfile, AgentType, WalkSpeed, RunSpeed, RotationSpeed)
 
 namespace Drovix::AI::Pathfinding::Inputs {
 
-/// Where the agent's view has walked it in a frame.
+/// The place to which the agent's view has walked it in a frame.
 struct AgentMovement {
     uint32_t AgentId = 0;
     Vector3 Position;

@@ -113,7 +113,7 @@ struct CustoMenu {};
 FIELDS(CustoMenu)
 COMPONENT(CustoMenu, .UI = {.Number = 38, .Changed = 24})
 
-/// What the menu shows.
+/// The category that the menu shows.
 struct CustoCategory {
     EBodyPart Category = EBodyPart::Top;
 };
@@ -136,7 +136,7 @@ struct ToggleCustoMenuZoom {
 FIELDS(ToggleCustoMenuZoom, ZoomedIn)
 COMPONENT(ToggleCustoMenuZoom, .Commands = {26})
 
-/// Where the camera looks for some categories.
+/// The camera's place and view for some categories.
 struct CustoCategoryStaging {
     std::vector<EBodyPart> Categories;
     float HeightOffset = 0;  ///< above the avatar's feet

@@ -1,4 +1,4 @@
-// What characters look like, and which entities show them.
+// The looks of characters, and the entities that show them.
 #pragma once
 #include <cstdint>
 #include <memory>

@@ -26,7 +26,7 @@ enum class EBodyPart : int32_t {
 VALUES(EBodyPart, Top, Pants, Shoes, Hair, Nose, Eyebrows, Glasses, Deformation, Head, Eyes, Piercing, Lips, Beard,
        Skin, None)
 
-/// What an item covers: bit n for EBodyPart n. A deformation covers nothing.
+/// The parts that an item covers: bit n for EBodyPart n. A deformation covers nothing.
 enum class EBodyPartFlag : int32_t {
     None = 0,
     Top = 1,

@@ -1,4 +1,5 @@
-// What avatars wear. The catalogue has each item at its address, "Avatar/DbItems/<name>.asset".
+// Clothes and other things that avatars wear. The catalogue has each item at its address,
+// "Avatar/DbItems/<name>.asset".
 #pragma once
 #include <memory>
 #include <optional>

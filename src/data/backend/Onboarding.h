@@ -1,4 +1,4 @@
-// What a new player has chosen so far.
+// The choices of a new player so far.
 #pragma once
 #include <cstdint>
 

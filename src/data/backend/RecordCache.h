@@ -72,7 +72,7 @@ COMPONENT(AdventurePassStepsList, .DB = {10}, .IsUnique = true)
 
 namespace Drovix::DB::Shop {
 
-/// What the shop offers to the user who is signed in here.
+/// The shop's offers to the user who is signed in here.
 struct ShopContent {
     Backend::ShopAPI::V1::Shelf DailyOffers;
     Backend::ShopAPI::V1::Shelf OutfitDeals;

@@ -17,7 +17,7 @@ struct CameraConfigComponent {
 FIELDS(CameraConfigComponent, CameraTemplate)
 COMPONENT(CameraConfigComponent, .Config = {12}, .IsUnique = true)
 
-/// Where the eyes are in a pose.
+/// The place of the eyes in a pose.
 struct AvatarPoseCameraOffset {
     Avatars::Animation::EPose Pose = Avatars::Animation::EPose::Stand;
     Vector3 Offset;

@@ -47,7 +47,7 @@ struct PlayerControllerMovement {
 FIELDS(PlayerControllerMovement, Movement, IsJumping)
 COMPONENT(PlayerControllerMovement, .Game = {319}, .InBackup = true)
 
-/// Where the physics step left the player.
+/// The place where the physics step left the player.
 struct PlayerControllerMoved {
     Vector3 Position;
     bool IsGrounded = false;

@@ -68,7 +68,7 @@ struct LastWorldRotation {
 FIELDS(LastWorldRotation, Value)
 COMPONENT(LastWorldRotation, .Game = {541}, .InBackup = true)
 
-/// Where an entity was at the end of a tick, and how it stood there.
+/// The place of an entity at the end of a tick, and how it stood there.
 struct PastBody {
     Vector3 Position;
     AnyComponent Rotation, Pose;  ///< the components that it had; none when it had none

@@ -12,7 +12,7 @@
 
 namespace Drovix::Combat::Weapon {
 
-/// What pulls the trigger while the player aims.
+/// The thing that pulls the trigger while the player aims.
 enum class ERangeWeaponShootMode : uint8_t {
     Auto = 0,     ///< the auto-attack, once it holds a target
     Release = 1,  ///< the end of aiming

@@ -1,4 +1,4 @@
-// What a player carries in the hand: tools, weapons, things picked up. One at a time.
+// Things that a player carries in the hand: tools, weapons, things picked up. One at a time.
 #pragma once
 #include <cstdint>
 #include <string>

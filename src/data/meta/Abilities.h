@@ -1,4 +1,4 @@
-// What players trigger from the HUD during a match. Each ability is an entity of its own.
+// Abilities, which players trigger from the HUD during a match. Each of them is an entity of its own.
 #pragma once
 #include <cstdint>
 #include <vector>

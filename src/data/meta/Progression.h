@@ -38,7 +38,7 @@ struct AdventurePass {
 FIELDS(AdventurePass, Steps)
 COMPONENT(AdventurePass, .Game = {439}, .Key = 373, .IsUnique = true, .InBackup = true)
 
-/// The backend's numbers for a claimed reward. Those of the pass's steps differ.
+/// The backend's numbers for a claimed reward. The numbers of the pass's steps differ.
 enum class ERewardCase : uint8_t {
     None = 0,
     RewardMoney = 1,

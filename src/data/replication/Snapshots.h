@@ -1,4 +1,4 @@
-// Which clients see an entity, which one predicts it, and which of the server's snapshots a client has applied.
+// The clients that see an entity, the one that predicts it, and the server's snapshots that a client has applied.
 #pragma once
 #include <bitset>
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What testers and developers can do to a running match. The server obeys privileged players only.
+// Commands of testers and developers to a running match. The server obeys privileged players only.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-// What players do between the start and the end of an exploration.
+// Deeds of players between the start and the end of an exploration.
 #pragma once
 #include <cstdint>
 

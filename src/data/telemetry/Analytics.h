@@ -1,4 +1,4 @@
-// What we learn about players: events that happen to them and traits that they have.
+// Our knowledge about players: events that happen to them and traits that they have.
 #pragma once
 #include <cstdint>
 

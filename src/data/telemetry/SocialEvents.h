@@ -1,4 +1,4 @@
-// What players do with each other and with the interface.
+// Deeds of players with each other and with the interface.
 #pragma once
 #include <cstdint>
 

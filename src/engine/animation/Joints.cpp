@@ -87,7 +87,7 @@ void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerP
     Write();
 }
 
-/// Where the clips of this layer don't move a joint, the layers below stay visible.
+/// The layers below stay visible where the clips of this layer don't move a joint.
 void Joints::AddLayer(bool p_isAdditive) {
     for (Joint& joint : m_joints) {
         if (joint.Weight == 0) continue;

@@ -4,7 +4,7 @@
 
 namespace Drovix::Engine {
 
-/// What a camera draws into: the screen or a target.
+/// A camera draws into this: the screen or a target.
 struct Output {
     GLuint Framebuffer = 0;
     Vector2Int Size;

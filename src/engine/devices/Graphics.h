@@ -50,7 +50,7 @@ private:
 };
 inline Pixels ReadPixels(Texture& p_target) { return PixelRequest(p_target).Take(); }
 
-/// What the scene cost in the last frame, with its shadows.
+/// The cost of the scene in the last frame, with its shadows.
 struct FrameStats {
     uint32_t DrawCalls = 0;
     uint64_t Triangles = 0;

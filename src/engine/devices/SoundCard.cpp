@@ -68,11 +68,11 @@ private:
 
 }
 
-/// In samples. Sound servers keep several such blocks in advance, and a shot is heard only after them. What is recorded
-/// isn't read so often.
+/// The size of a block in samples. Sound servers keep several such blocks in advance, and a shot is heard only after
+/// them. Recorded sound isn't read so often.
 static constexpr uint16_t PLAYED_AT_ONCE = 256, RECORDED_AT_ONCE = 1024;
 
-/// What the game plays or records, on the device that there is at present.
+/// A line on which the game plays or records, on the device that there is at present.
 class SoundLine {
 public:
     /// Without a function that gives samples it records.

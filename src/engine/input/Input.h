@@ -13,7 +13,7 @@ namespace Drovix::Engine::Input {
 /// IsHeld and WasPressed are false for the keyboard while text is typed: writing a name moves nobody.
 bool IsHeld(EKey p_key);
 bool WasPressed(EKey p_key);  ///< since the last frame
-/// What the player's keyboard has on the key of a letter: "Z" on W, if it is a French one.
+/// The sign on the player's keyboard for the key of a letter: "Z" on W, if it is a French one.
 std::string SignOn(EKey p_letter);
 inline JAction<> OnKeyboardChanged;
 
@@ -43,7 +43,7 @@ struct Keystroke {
 /// A text field has the keyboard, or gives it back.
 void SetTyping(bool p_isTyping);
 bool IsTyping();
-/// What was typed since the last frame, in order. Empty unless text is typed.
+/// The text that was typed since the last frame, in order. Empty unless text is typed.
 std::span<const Keystroke> Keystrokes();
 
 std::string ClipboardText();

@@ -81,7 +81,7 @@ void SetGui(IGui* p_gui);
 
 /// Takes in what was fed, and raises these events for each finger in turn: down or moved, set, held down, held set; or,
 /// when it was lifted: up, tap, held up. A finger is down for one update at least. The game calls this right before
-/// each tick. What the captured mouse did after a click waits for the next update: the click counts where the player
+/// each tick. Movements of the captured mouse after a click wait for the next update: the click counts where the player
 /// aimed.
 void Update();
 /// Raised at the end of each update.
@@ -95,7 +95,7 @@ std::span<const std::shared_ptr<Finger>> Fingers();
 /// How far the finger has moved since the last update, so that a picture between two ticks can show it already.
 Vector2 MotionSinceUpdate(const Finger& p_finger);
 
-/// What the fingers on the screen have done together in this frame. The wheel is a pinch at the pointer.
+/// The common gesture of the fingers on the screen in this frame. The wheel is a pinch at the pointer.
 struct Gesture {
     Vector2 Center, LastCenter;
     float PinchScale = 1;  ///< above 1 when the fingers part

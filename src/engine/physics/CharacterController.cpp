@@ -100,7 +100,8 @@ private:
     Box m_known;              // all colliders in this box are among the pieces
     // These lists keep their memory: each walk looks some ten times at the same few things.
     static inline std::vector<Piece> s_pieces;
-    // Of each piece, with the gap that the walker keeps. Most pieces are too far away, so these stand close together.
+    // The box around each piece, with the gap that the walker keeps. Most pieces are too far away, so these stand close
+    // together.
     static inline std::vector<Box> s_around;
     static inline std::vector<Triangle> s_triangles;
 };
@@ -186,7 +187,7 @@ void Walk::LeaveOverlaps() {
     for (int i = 0; i < 4; ++i) {
         const auto overlap = Find({0, 0, 0}, 0, 0);
         if (!overlap) return;
-        // What pushes may be on the other side of a character than a wall or the ground: those hold.
+        // A pushing body may be on the other side of a character than a wall or the ground: those hold.
         Push(overlap->Normal * (CLEARANCE - overlap->Distance));
     }
 }

@@ -1,4 +1,4 @@
-// What components are told when colliders touch.
+// Contacts of colliders, as components are told of them.
 #pragma once
 #include <cstdint>
 #include <span>

@@ -15,7 +15,7 @@ static constexpr float TOUCHING = 0.0001f;
 
 // --- Rays against simple shapes, in the frame of the shape
 
-/// Where a ray enters a ball, or a value below zero.
+/// The distance at which a ray enters a ball, or a value below zero.
 static float EnterBall(const btVector3& p_origin, const btVector3& p_direction, float p_radius) {
     const float along = -p_origin.dot(p_direction);
     const btVector3 nearest = p_origin + p_direction * along;

@@ -49,7 +49,7 @@ private:
     static inline std::vector<Hit> s_hits;
 };
 
-/// What a query sends through the world: a shape, or a ray when Core is null.
+/// A query sends this through the world: a shape, or a ray when Core is null.
 struct Cast {
     btVector3 Origin;
     Vector3 Direction;

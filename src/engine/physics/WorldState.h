@@ -1,4 +1,4 @@
-// What physics worlds, colliders and bodies share with each other, in Bullet's types. For the sources of
+// State that physics worlds, colliders and bodies share with each other, in Bullet's types. For the sources of
 // engine/physics/.
 #pragma once
 #include <btBulletDynamicsCommon.h>

@@ -62,7 +62,7 @@ public:
     /// The viewport in pixels of the screen or of the target.
     Rect PixelRect() const;
     float Aspect() const;
-    /// Where the camera is, without the scale of its object.
+    /// The place and direction of the camera, without the scale of its object.
     Matrix Pose() const;
     Matrix4 WorldToClip(float p_aspect) const;
 

@@ -14,7 +14,7 @@ namespace Drovix::Engine {
 namespace {
 
 /// The facets of flat parts share no vertices. This joins all vertices at one place that look alike, so that the mesh
-/// has a connected surface. Where the colours differ, the surface has a seam, which stays in its place.
+/// has a connected surface. A seam between two colours stays in its place.
 class Surface {
 public:
     explicit Surface(std::span<const Vertex> p_vertices) : PointOf(p_vertices.size()), m_vertices(p_vertices) {

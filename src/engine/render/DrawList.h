@@ -109,7 +109,7 @@ private:
         float Nearest = 0;
         std::vector<std::pair<float, uint32_t>> Members;  // distance, and place among the gathered instances
     };
-    /// What instances must have in common to be drawn in one call.
+    /// Instances must have this in common to be drawn in one call.
     using Kind = std::tuple<const SubMesh*, uint32_t, const Material*, Texture*, bool, EMasking>;
     struct KindHash {
         size_t operator()(const Kind& p_kind) const;

@@ -1,4 +1,4 @@
-// What all drawn components have in common. Main thread only.
+// The base of all drawn components. Main thread only.
 #pragma once
 #include <memory>
 #include <vector>

@@ -25,7 +25,7 @@ public:
     static std::shared_ptr<Texture> Named(const std::string& p_key);
     /// A texture that cameras draw into. It has no pixels here: see Graphics::ReadPixels.
     static std::shared_ptr<Texture> Target(int32_t p_width, int32_t p_height);
-    /// A texture that only Write fills. What nobody has written has any colour.
+    /// A texture that only Write fills. A pixel that nobody has written has any colour.
     static std::shared_ptr<Texture> Blank(int32_t p_width, int32_t p_height, Sampling p_sampling);
 
     /// Null for a target or a blank texture, and while the picture is being loaded. A plain stand-in when loading

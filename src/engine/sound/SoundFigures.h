@@ -1,11 +1,11 @@
-// What a sound director measures. docs/sounds.md says which figures a sound should have. Any thread.
+// The figures that a sound director measures. docs/sounds.md says which figures a sound should have. Any thread.
 #pragma once
 #include "engine/render/Pixels.h"
 #include "engine/sound/SoundRecipe.h"
 
 namespace Drovix::Engine {
 
-/// All in decibels. Those of a part compare it with the whole sound, so they are below 0.
+/// All figures are in decibels. The figures of a part compare it with the whole sound, so they are below 0.
 struct SoundFigures {
     float Loudness = 0;         ///< of the loudest 0.4 seconds, in LUFS
     float Bass = 0;             ///< below 250 Hz, which small speakers don't play

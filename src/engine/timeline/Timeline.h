@@ -91,7 +91,7 @@ private:
     double m_time = 0;
 };
 
-/// What the sequence does at its end.
+/// The way in which the sequence goes on at its end.
 enum class ETimelineWrap : uint8_t { None, Hold, Loop };
 VALUES(ETimelineWrap, None, Hold, Loop)
 

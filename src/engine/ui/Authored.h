@@ -1,4 +1,4 @@
-// What components of the interface share: settings that code changes one at a time.
+// The base of components of the interface: settings that code changes one at a time.
 #pragma once
 #include "engine/Part.h"
 #include "engine/Values.h"

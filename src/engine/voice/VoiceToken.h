@@ -14,7 +14,7 @@ namespace Drovix::Voip {
 /// The environment variable in which a game server finds the signing key.
 inline constexpr const char* KEY_VARIABLE = "DROVIX_VOICE_KEY";
 
-/// What a user may do in a channel. The game server renews these rights, so they last only as long as it agrees.
+/// The rights of a user in a channel. The game server renews them, so they last only as long as it agrees.
 struct Rights {
     static constexpr int64_t SECONDS = 60;
     /// The client tells its place more often than the server. It is believed up to this distance from `Place`.

@@ -23,8 +23,8 @@ struct SwipeRotations {
 /// None when there is no swipe, and when swipes don't turn the player.
 std::optional<SwipeRotations> TryGetSwipeRotations(const GameEntity& p_player, Vector2 p_swipe);
 
-/// What a player gets who asks for these settings. Nobody becomes faster than the template of players allows. None when
-/// a number makes no sense, and while that template is loading.
+/// The settings that a player gets who asks for these. Nobody becomes faster than the template of players allows. None
+/// when a number makes no sense, and while that template is loading.
 std::optional<MovedByJoystick> Allowed(const GameEntity& p_player, MovedByJoystick p_wanted);
 std::optional<MovedBySwipe> Allowed(MovedBySwipe p_wanted);
 

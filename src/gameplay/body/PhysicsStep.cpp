@@ -51,7 +51,7 @@ struct RigidbodyEventSystem : EarlyEvents<Rigidbody> {
 template <class TListener>
 static void CallEnabled(Listeners<TListener>& p_listeners, void (TListener::*p_hook)()) {
     p_listeners.Call([&](TListener& p_listener) {
-        const auto* view = dynamic_cast<Engine::Component*>(&p_listener);
+        const Engine::Component* view = p_listener.LinkedView;
         if (view && (!view->Anchor().IsAlive() || !view->IsEnabled())) return;
         try {
             (p_listener.*p_hook)();

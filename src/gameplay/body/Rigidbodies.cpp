@@ -1,5 +1,5 @@
-// Free bodies. Where an entity is simulated the engine moves its body and the entity follows; everywhere else the body
-// is kinematic and follows the entity.
+// Free bodies. The engine moves the body of an entity that is simulated here, and the entity follows; any other body is
+// kinematic and follows the entity.
 #include "core/collections/Average.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"

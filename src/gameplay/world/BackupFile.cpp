@@ -24,8 +24,8 @@ static std::time_t TimeOf(const path& p_file) {
     return stat(p_file.c_str(), &info) == 0 ? info.st_mtime : 0;
 }
 
-/// The copy that the next one replaces. It is never the newest, because the world may just have been damaged. Of the
-/// others it is the one that is missed least: its neighbours have nearly the same age. So there are copies of all ages,
+/// The copy that the next one replaces. It is never the newest, because the world may just have been damaged. It is the
+/// one of the others that is missed least: its neighbours have nearly the same age. So there are copies of all ages,
 /// about 5, 10, 20, 40 ... minutes, however often a server saves or starts again.
 static path CopyToReplace(const path& p_file, std::time_t p_now) {
     constexpr double LONGEST = 3 * 24 * 60 * 60;

@@ -194,7 +194,7 @@ static void RemoveRemains(GameContext& p_game) {
     for (GameEntity& waiting : p_game.GetGroup(AllOf<Views::ViewPrefabLoading>()))
         waiting.Remove<Views::ViewPrefabLoading>();
     for (GameEntity& loader : p_game.GetGroup(AllOf<Assets::PrefabAssetId>())) p_game.Destroy(loader);
-    // Those who had left get the whole time again in which they can come back.
+    // Players who had left get the whole time again in which they can come back.
     for (GameEntity& player : p_game.GetGroup(AllOf<Players::PlayerDisconnected>()))
         player.Remove<Players::PlayerDisconnected>();
     const auto saysNothing = [](ComponentNumber p_number) {

@@ -8,7 +8,8 @@ class GameRoles;
 
 namespace Drovix::Backup {
 
-/// Call it before the server's systems exist. What doesn't fit this version of the program is left out and logged.
+/// Call it before the server's systems exist. Values that don't fit this version of the program are left out and
+/// logged.
 void LoadBackup(Contexts& p_server);
 /// The start-up hook. Does the same if the process is a server.
 void LoadBackup(const GameRoles& p_roles);

@@ -35,7 +35,7 @@ struct HandlerOptions {
     int32_t InactiveLifeTime = 0;
 };
 
-/// What a handler knows about a command besides its value.
+/// A handler knows this about a command besides its value.
 struct Command {
     CommandsEntity& Entity;
     GameEntity* TargetOrNull;        ///< the player for whom it acts; for an input, the sender's player

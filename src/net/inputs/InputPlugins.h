@@ -39,7 +39,7 @@ public:
     /// A player makes some ten inputs in a tick, and a large input counts as several. So do the answers of a client
     /// that logs in. All inputs of ten seconds may come at once: a connection doesn't live through a longer silence.
     static constexpr Pace OF_CLIENT = {3000, 900};
-    /// What a stranger sends beyond this gets lost: the server asks again. There is no common limit for an address, or
+    /// Inputs of a stranger beyond this get lost: the server asks again. There is no common limit for an address, or
     /// one of its strangers could use it up. It only has so many connections.
     static constexpr Pace HEARD_OF_STRANGER = {150, 330};
 
@@ -47,7 +47,7 @@ public:
 
     /// False for an input that gets lost. Throws BudgetExceeded.
     [[nodiscard]] bool Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes);
-    /// Of one type. Throws TooManyInputs when it comes more often than its contract allows.
+    /// Counts the inputs of one type. Throws TooManyInputs when it comes more often than its contract allows.
     void Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions);
 
 private:

@@ -181,7 +181,7 @@ void InputService::Update() {
     m_sender.Update();
 }
 
-/// What a player does acts in the tick that begins now, on the client and, by the tick that it carries, on the server.
+/// A player's input acts in the tick that begins now, on the client and, by the tick that it carries, on the server.
 struct PlayerInputSender : DrovSystem {
     void Execute() { Role().State<InputService>().Update(); }
 };

@@ -1,5 +1,5 @@
-// What a client may send follows its login and the level of its user. The transport's thread asks for it, so it stands
-// beside the client's connection.
+// The inputs that a client may send follow from its login and the level of its user. The transport's thread asks for
+// this right, so it stands beside the client's connection.
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Records.h"

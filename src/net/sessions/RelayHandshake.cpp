@@ -1,5 +1,5 @@
 // A relay learns its own id from its server and borrows ids for its clients. Each message is sent in every tick until
-// the answer is there. Which role may send which stands at each input.
+// the answer is there. Each input says which role may send it.
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"

@@ -17,7 +17,7 @@ struct Mergeable {
 
 namespace AvatarUtility {
 
-/// The weight of a shape, from 0 to 1. Of several with that key, the last one counts.
+/// The weight of a shape, from 0 to 1. The last one counts when several have that key.
 float WeightOf(std::string_view p_key, std::span<const Custo::Deformation> p_deformations);
 
 /// The renderer keeps its bones and materials, and each item is added as a sub-mesh. The body's blend shapes are

@@ -1,4 +1,4 @@
-// What the player has set in the menu of the controls, as the device keeps it. Main thread only.
+// The player's settings in the menu of the controls, as the device keeps them. Main thread only.
 #pragma once
 #include <array>
 #include <bitset>

@@ -1,4 +1,4 @@
-// What the views of combat share.
+// Functions that the views of combat share.
 #pragma once
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"

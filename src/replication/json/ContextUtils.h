@@ -22,7 +22,7 @@ std::string Serialize(const Entity& p_entity, bool p_fullDump);
 /// text can't be read, it throws a JsonError (core/types/Json.h) and creates nothing.
 void Deserialize(Context& p_context, std::string_view p_json);
 
-/// What the program can't take over from a text: a message, and the ids of the entities that it is about.
+/// Parts of a text that the program can't take over: a message, and the ids of the entities that it is about.
 using Misfits = std::map<std::string, std::vector<std::string>>;
 /// The same for a text of another version of the program. It throws only when the text is no list of entities. Else it
 /// leaves out what doesn't fit, and returns it.

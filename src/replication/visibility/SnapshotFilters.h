@@ -8,7 +8,7 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// Which entities of the mirror a client may see. The main thread notes what limits each entity when that changes;
+/// The entities of the mirror that a client may see. The main thread notes what limits each entity when that changes;
 /// workers then answer for one client each, from these notes alone.
 ///
 /// Each limit that a client doesn't meet counts one point against an entity. One point is taken back if the entity is a

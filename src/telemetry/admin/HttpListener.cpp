@@ -23,7 +23,7 @@ constexpr int CALLS_IN_A_ROW = 64;
 constexpr double SECONDS_TO_ASK = 2, SECONDS_TO_ANSWER = 5, SECONDS_TO_HANG_UP = 1;
 /// On the server's own machine: the main thread may be busy, and a snapshot of the heap large.
 constexpr double SECONDS_TO_ANSWER_OPERATOR = 60;
-/// Of one address. This machine has no limit.
+/// The most for one address. This machine has no limit.
 constexpr Pace CALLS = {50, 10};
 
 [[noreturn]] void ThrowLastError(const char* p_what) {

@@ -1,4 +1,4 @@
-// Outside services that a platform may bring. Those of this build only write to the log. Main thread only.
+// Outside services that a platform may bring. The services of this build only write to the log. Main thread only.
 #pragma once
 #include <memory>
 #include <string>

@@ -55,7 +55,7 @@ std::optional<AnalyticsUtil::Traffic> AnalyticsUtil::RecentTraffic(Contexts& p_r
 
 namespace {
 
-/// What a report is: `&ComponentRow::Event` or `&ComponentRow::Trait`.
+/// The kind of a report: `&ComponentRow::Event` or `&ComponentRow::Trait`.
 using ReportKind = const char* ComponentRow::*;
 
 Json FieldsOf(const AnalyticsEntity& p_entity, ComponentNumber p_number) {

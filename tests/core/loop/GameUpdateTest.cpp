@@ -103,7 +103,7 @@ TEST(GameUpdate, DrawsEvenlyAsManyPicturesAsTheMonitorShows) {
             ASSERT_NEAR(pacer.Clock.Seconds - ready, 1. / rate, 0.0001)
                 << rate << " pictures a second, picture " << frame;
             ready = pacer.Clock.Seconds;
-            // What moves evenly from tick to tick moves evenly from picture to picture.
+            // An object that moves evenly from tick to tick moves evenly from picture to picture.
             const double now = pacer.Ticks + pacer.Update.ShownShare();
             ASSERT_NEAR(now - shown, 30. / rate, 0.01) << rate << " pictures a second, picture " << frame;
             shown = now;

@@ -12,7 +12,7 @@ namespace {
 
 using Cache = DynamicGroupCacheData<GameEntity, uint32_t>;
 
-/// What a cache of parents holds, in ascending order.
+/// The content of a cache of parents, in ascending order.
 std::vector<uint32_t> Updated(Cache& p_cache) {
     p_cache.Update();
     std::vector<uint32_t> data(p_cache.Elements().begin(), p_cache.Elements().end());

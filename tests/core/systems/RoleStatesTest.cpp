@@ -16,7 +16,7 @@ struct Wallet {
 
 struct Shop {
     explicit Shop(Contexts& p_role) : Role(p_role) { ++p_role.State<Wallet>().Coins; }
-    // What ends may still use what it was made from, the contexts, and itself.
+    // A state that ends may still use the states that it was made from, the contexts, and itself.
     ~Shop() {
         if (&Role.State<Shop>() == this && Role.State<Wallet>().Coins == 1 && Role.game.Count() == 1) g_ends += "shop ";
     }

@@ -7,7 +7,7 @@
 namespace Drovix::Engine {
 namespace {
 
-/// Whatever happens to objects, the worlds must know where their colliders are.
+/// The worlds must know where their colliders are, whatever happens to the objects.
 class RandomChanges : public TestPhysics {
 protected:
     int Below(int p_end) { return std::uniform_int_distribution(0, p_end - 1)(m_random); }

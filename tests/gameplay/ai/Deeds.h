@@ -1,4 +1,4 @@
-// What the bots of a match do besides marching and shooting, seen from outside: by its effects, not by their trees.
+// Deeds of the bots of a match besides marching and shooting, seen from outside: by its effects, not by their trees.
 #pragma once
 #include <set>
 

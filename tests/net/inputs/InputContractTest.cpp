@@ -1,4 +1,4 @@
-// What a client may send stands in the row of each input, and is asked before anything of the input is read.
+// The row of each input says who may send it, and is asked before anything of the input is read.
 #include "core/types/TypeTable.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/PlayerController.h"

@@ -276,7 +276,7 @@ TEST_F(UdpNetworkProviderTest, CorrectsProtocolsThatASideCannotServe) {
     EXPECT_FALSE(provider.IsConnected());
 }
 
-// What a stranger sends must cost nothing that lasts, and no player may notice.
+// Messages of a stranger must cost nothing that lasts, and no player may notice.
 TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
     TestEndpoint caller;
     Connect(caller);

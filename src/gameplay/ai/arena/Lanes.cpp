@@ -37,7 +37,7 @@ struct TargetLaneRemover : DrovSystem {
     void Update(GameEntity& p_player) { p_player.Remove<TargetLane>(); }
 };
 
-/// Where lanes overlap, the one with the lowest index counts.
+/// The lane with the lowest index counts where several overlap.
 struct CurrentLaneSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, InExploration, Realms::InRealm, Position>();
 

@@ -7,7 +7,7 @@
 
 namespace Drovix::AI::Pathfinding {
 
-/// What tasks can ask the view that moves an agent.
+/// Questions of tasks to the view that moves an agent.
 class IAgentView {
 public:
     virtual ~IAgentView() = default;

@@ -26,7 +26,7 @@ public:
     ~AudioInput();
 
     /// Returns the sound from the end of the last call until shortly before p_seconds after the start; it stays a
-    /// little behind, because blocks come in bursts. Where the sources had no sound, it is silent. It uses the clock of
+    /// little behind, because blocks come in bursts. It is silent where the sources had no sound. It uses the clock of
     /// the recording, not that of the sound card, so that sound and picture stay together.
     std::vector<float> MixUntil(double p_seconds);
 

@@ -1,4 +1,4 @@
-// What voice chat needs of the machine.
+// The parts of the machine that voice chat needs.
 #pragma once
 #include <functional>
 #include <memory>

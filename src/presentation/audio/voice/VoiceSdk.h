@@ -60,7 +60,7 @@ public:
     /// Throws a std::runtime_error when the text is no token.
     void BeginLogin(const std::string& p_endPoint, const std::string& p_token);
     void Logout();
-    /// What the server needs in order to sign rights: known from the end of the login on.
+    /// The server needs this in order to sign rights. It is known from the end of the login on.
     const std::string& ServiceTime() const { return m_serviceTime; }
 
     /// The session of a channel. It is made at the first call.

@@ -1,4 +1,4 @@
-// What the views of the customization menu share. They all sit on its root.
+// The base of the views of the customization menu. They all sit on its root.
 #pragma once
 #include "data/avatars/AvatarCustomization.h"
 #include "engine/Routine.h"

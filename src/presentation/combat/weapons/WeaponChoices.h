@@ -1,4 +1,4 @@
-// What the player has chosen for each kind of weapon, as the device keeps it. Main thread only.
+// The player's choices for each kind of weapon, as the device keeps them. Main thread only.
 #pragma once
 #include <array>
 #include <cstdint>

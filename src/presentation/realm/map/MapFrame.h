@@ -103,7 +103,7 @@ private:
     Part<MapBounds> m_bounds{*this};
 };
 
-/// Where the picture shows the entity: its object moves in each picture, and the entity only in ticks.
+/// The place where the picture shows the entity: its object moves in each picture, and the entity only in ticks.
 WorldTransformComputer::WorldTransform ShownPoseOf(const GameEntity& p_entity);
 
 }

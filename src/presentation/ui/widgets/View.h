@@ -1,4 +1,4 @@
-// What a view of the presentation derives from. It hears of the components that it lists, and finds its parts once:
+// The base of views of the presentation. A view hears of the components that it lists, and finds its parts once:
 //
 //     class HealthBar final : public GameView<HealthBarSettings, CurrentHealth> {
 //         void OnChanged(GameEntity&, const CurrentHealth& p_health) override {
