@@ -7,8 +7,8 @@
 
 #include "core/components/TimeComponents.h"
 #include "data/replication/Snapshots.h"
+#include "ecs/ContextListener.h"
 #include "net/commands/InputCommandInjector.h"
-#include "replication/ContextListening.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
 using namespace Drovix;
@@ -16,7 +16,7 @@ using namespace Drovix;
 /// A role's state is entities in contexts. A narrator listens to one context, and prints a line when a component of one
 /// type changes.
 template <class TContext, class T>
-class Narrator : AContextListening {
+class Narrator : AChangeListener {
 public:
     using Words = std::string (*)(const T&);
     Narrator(Contexts& p_role, Words p_words) : m_role(p_role), m_words(p_words) { Listen(p_role.Of<TContext>()); }

@@ -15,7 +15,7 @@ namespace {
 
 /// Signs a server in with an e-mail address and a password.
 struct BackendHelper {
-    /// Those of the server's options, unless it has a token there.
+    /// The address and password of the server's options, unless it has a token there.
     static std::optional<Api::PasswordCredentials> Credentials() {
         if (CLIOptions::Token() || !CLIOptions::Email() || !CLIOptions::Password()) return std::nullopt;
         return Api::PasswordCredentials{*CLIOptions::Email(), *CLIOptions::Password()};
