@@ -226,7 +226,8 @@ private:
         constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
         constexpr double USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
         TakeTicks();
-        for (int second = 0; second < m_options.Seconds; ++second) PlayASecond("");
+        // On a busy machine, a second may pass without a tick.
+        for (int second = 0; second < m_options.Seconds || m_ticks.empty(); ++second) PlayASecond("");
         const Ticks before = TakeTicks();
         const int calls = CallsOfPlayers();
         const double megabytes = m_world.Megabytes(), logSize = static_cast<double>(m_world.LogSize());
@@ -245,7 +246,7 @@ private:
             return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + MOST_SECONDS_TO_COME_IN;
         };
         double most = 0;
-        for (int second = 0; second < m_options.Seconds || isWaiting(); ++second) {
+        for (int second = 0; second < m_options.Seconds || isWaiting() || m_ticks.empty(); ++second) {
             PlayASecond("");
             most = std::max(most, m_world.Megabytes() - megabytes);
         }

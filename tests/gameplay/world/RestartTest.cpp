@@ -103,9 +103,12 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
         game.Set<AI::GraphsUpdateDisabled>(true);
         if (phase != EPhase::Exploration) arena.CoreOf("occult")->Replace<Combat::Damages::CurrentHealth>({0});
         arena.Match.RunTicks(60);
-        // Health that comes back, also that of weapons that have blocked, would go on to do so after the restart.
-        arena.Await("full health", [&] {
+        // Health that comes back, also that of weapons that have blocked, would go on to do so after the restart. The
+        // health of a weapon that still blocks would go down.
+        arena.Await("steady health", [&] {
             using namespace Combat;
+            for (const GameEntity& weapon : game.GetGroup(AllOf<Weapon::Blocking>()))
+                if (weapon.Get<Weapon::Blocking>().IsBlocking) return false;
             return game
                 .GetGroup(AnyOf<Damages::RegeneratingHealth, Weapon::BlockRegenerating, Weapon::BlockCoolingDown>())
                 .empty();
