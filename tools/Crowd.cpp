@@ -227,7 +227,8 @@ private:
         constexpr double USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
         TakeTicks();
         // On a busy machine, a second may pass without a tick.
-        for (int second = 0; second < m_options.Seconds || m_ticks.empty(); ++second) PlayASecond("");
+        const auto hasNoTick = [&](int p_second) { return m_ticks.empty() && p_second < 10; };
+        for (int second = 0; second < m_options.Seconds || hasNoTick(second); ++second) PlayASecond("");
         const Ticks before = TakeTicks();
         const int calls = CallsOfPlayers();
         const double megabytes = m_world.Megabytes(), logSize = static_cast<double>(m_world.LogSize());
@@ -246,7 +247,7 @@ private:
             return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + MOST_SECONDS_TO_COME_IN;
         };
         double most = 0;
-        for (int second = 0; second < m_options.Seconds || isWaiting() || m_ticks.empty(); ++second) {
+        for (int second = 0; second < m_options.Seconds || isWaiting() || hasNoTick(second); ++second) {
             PlayASecond("");
             most = std::max(most, m_world.Megabytes() - megabytes);
         }

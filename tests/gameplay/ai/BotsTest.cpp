@@ -5,6 +5,7 @@
 #include "data/combat/Weapons.h"
 #include "data/meta/Loots.h"
 #include "data/realm/PointOfInterest.h"
+#include "data/world/Matchmaking.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/Duel.h"
@@ -142,6 +143,29 @@ TEST_F(ABot, ReloadsBehindCoverAndStaysWhereThereIsNone) {
     }
     EXPECT_GT(hidden, 0);
     EXPECT_GT(stayed, 0);
+}
+
+TEST(PlayerBots, LeaveASideWithTooManyPlayersAlsoWhenTheOtherSideHasRoom) {
+    TestArena arena(1, 2);
+    arena.Match.RunTicks(60);
+    const auto& own = arena.OnServer().Get<Factions::FactionNameRef>();
+    const auto countOfSide = [&] {
+        int count = 0;
+        for (const GameEntity& player : arena.Game().GetGroup(AllOf<Players::Player, Factions::FactionNameRef>()))
+            count += player.Get<Factions::FactionNameRef>().FactionName == own.FactionName;
+        return count;
+    };
+    const int places = countOfSide();
+    Configure<Episodes::Matchmaking::MatchmakingConfigComponent>(
+        arena.Server(), [places](auto& p_config) { p_config.MaxPlayersPerFaction = places; });
+    for (GameEntity& bot : arena.Game().GetGroup(AllOf<PlayerBot, Players::Player>()))
+        if (!Combat::CombatUtility::AreOfOneFaction(bot, arena.OnServer())) {
+            bot.Replace<Factions::FactionNameRef>(own);
+            break;
+        }
+    EXPECT_EQ(countOfSide(), places + 1);
+    arena.Match.RunTicks(3);
+    EXPECT_EQ(countOfSide(), places);
 }
 
 TEST(ANewcomer, IsShotAtByTwoBotsAtOnce) {

@@ -108,28 +108,31 @@ struct ExcessivePlayerBotDespawner : DrovSystem {
         AllOf<Player, UserRef, FactionNameRef, InExploration, Networking::Snapshots::Authority>();
     bool IsReady() { return Game().HasUnique<EpisodeUserList>(); }
 
+    // Each side has its own places. When a player has left the other one, the match as a whole isn't too full.
     void UpdateAll(GameEntities p_players) {
-        const int32_t places = PlacesPerFaction(Config());
-        if (std::ssize(p_players) <= 2 * places) return;
-        std::map<std::string_view, std::vector<GameEntity*>> factions;
-        for (GameEntity* player : p_players)
-            factions[View(player->Get<FactionNameRef>().FactionName)].push_back(player);
-        EpisodeUserList list = Game().Unique<EpisodeUserList>();
-        for (const auto& [name, players] : factions) Remove(std::ssize(players) - places, players, list);
-        Game().ReplaceUnique(std::move(list));
+        for (const std::string_view faction : {Arena::FACTION_A, Arena::FACTION_B}) {
+            const auto isOfFaction = [faction](const GameEntity* p_player) {
+                return View(p_player->Get<FactionNameRef>().FactionName) == faction;
+            };
+            const int64_t excess = std::ranges::count_if(p_players, isOfFaction) - PlacesPerFaction(Config());
+            if (excess > 0) Remove(excess, p_players, isOfFaction);
+        }
     }
 
 private:
-    static void Remove(int64_t p_excess, GameEntities p_players, EpisodeUserList& p_list) {
+    void Remove(int64_t p_excess, GameEntities p_players, const auto& p_isOfFaction) {
+        EpisodeUserList list = Game().Unique<EpisodeUserList>();
         for (GameEntity* player : p_players) {
-            if (p_excess <= 0 || !player->Is<PlayerBot>() || player->Is<Destroyed>()) continue;
+            if (p_excess <= 0 || !p_isOfFaction(player) || !player->Is<PlayerBot>() || player->Is<Destroyed>())
+                continue;
             const Text& user = player->Get<UserRef>().UserID;
             JDebug::Log("Destroy bot " + std::string(View(user)));
-            std::erase(p_list.BotIds, user);
+            std::erase(list.BotIds, user);
             player->Set<Destroyed>(true);
             --p_excess;
         }
         if (p_excess > 0) JDebug::LogError("Can't find a player bot to destroy");
+        Game().ReplaceUnique(std::move(list));
     }
 };
 
