@@ -275,4 +275,34 @@ TEST(Grenade, ThrownOnTheRunItFliesOffAndExplodesWhereItLands) {
     EXPECT_EQ(fight.CountOf<PhysicsProjectile>(fight.Match.Server()), 0u);
 }
 
+struct Barrier {
+    const char* Name;
+    Vector3 Center, Size;
+    Vector3 Aim, Enemy;
+    float RunTo = 0;
+};
+
+TEST(Grenade, GoesThroughNoRoofAndNoWall) {
+    for (const Barrier& barrier : {Barrier{"roof", {0, 2.1f, 0}, {8, 0.2f, 8}, {0, 9, 0.1f}, {0, 2.2f, 1.5f}},
+                                   {"wall", {0, 2, 0.55f}, {8, 4, 0.2f}, {0, 1.7f, 9}, {0, 0, 1.5f}},
+                                   {"wall, aslant", {0, 2, 0.55f}, {30, 4, 0.2f}, {9, 1.7f, 9}, {1, 0, 1.5f}},
+                                   {"house", {0, 2, 1.45f}, {8, 4, 2}, {0, 1.7f, 9}, {0, 0, 3}},
+                                   {"wall before a runner", {0, 2, 2}, {8, 4, 0.2f}, {0, 1.7f, 9}, {0, 0, 3}, 0.9f}}) {
+        CleanFight fight;
+        fight.Arm(0, "Grenade");
+        fight.AddBox(barrier.Center, barrier.Size);
+        fight.Place(1, barrier.Enemy, 180);
+        fight.AimAt(0, barrier.Aim);
+        for (int tick = 0; tick < 60 && PlaceOf(fight.OnServer(0)).Z < barrier.RunTo; ++tick) fight.Steer({0, 1}, 1);
+        CreateInput<Input::Attack>(fight.Match.Client());
+        fight.Steer({0, barrier.RunTo > 0 ? 1.f : 0.f}, 10);
+        fight.Await("the blast", [&] { return fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)) == 1; });
+        const Vector3 eyes = CombatUtility::GetEyesWorldPosition(fight.Match.Server(), fight.OnServer(0));
+        for (const GameEntity& blast : fight.Match.Client(1).game.GetGroup(AllOf<Weapon::Explosion>()))
+            EXPECT_LT(Distance(PlaceOf(blast), eyes), 0.8f) << barrier.Name;
+        fight.Settle();
+        EXPECT_EQ(fight.HealthOf(1), 100) << barrier.Name;
+    }
+}
+
 }

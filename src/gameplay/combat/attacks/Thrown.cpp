@@ -1,4 +1,6 @@
 // Rigid bodies that explode where they first touch something. They fly on the server only.
+#include <algorithm>
+
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -6,6 +8,7 @@
 #include "core/components/TransformComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
 #include "core/views/Listed.h"
 #include "data/body/Following.h"
 #include "data/body/Physics.h"
@@ -58,7 +61,24 @@ namespace Drovix::Combat::Weapon::Views {
 
 class PhysicsProjectileView final : public Drovix::Views::ObjectView<GameEntity> {
     void Initialize() override {
-        if (Role().IsServer()) Entity().TryRemove<Transforms::FollowPosition>();
+        if (!Role().IsServer() || !Entity().Has<Transforms::FollowPosition>()) return;
+        const GameEntity* thrower =
+            Role().game.Find<Indices::Id>(Entity().Get<Transforms::FollowPosition>().IdToFollow);
+        Entity().Remove<Transforms::FollowPosition>();
+        if (thrower) StayBeforeWalls(CombatUtility::GetEyesWorldPosition(Role(), *thrower));
+    }
+
+    /// Until now the projectile had no body, so the thrower could hold it into a wall or through it.
+    void StayBeforeWalls(Vector3 p_eyes) {
+        const auto* ball = Owner().Find<Engine::SphereCollider>();
+        const float radius = ball ? ball->Get().Radius : 0;
+        const Vector3 way = WorldTransformComputer::GetWorldPosition(&Entity()) - p_eyes;
+        const LayerMask obstacles = Role().config.Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+        const auto wall = DrovPhysics(Role()).Raycast(p_eyes, way, way.Length() + radius,
+                                                      {obstacles, Engine::EQueryTriggers::Ignore});
+        if (!wall) return;
+        const Vector3 start = p_eyes + way.Normalized() * std::max(wall->Distance - radius, 0.f);
+        Entity().Replace<Transforms::Position>({WorldTransformComputer::ParentWorldToLocal(&Entity()).Point(start)});
     }
 
     void OnContact(const Engine::Contact& p_contact) override {
