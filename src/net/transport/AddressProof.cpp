@@ -65,11 +65,19 @@ bool KnownPlayers::Contains(const Endpoint& p_caller) const {
     return m_callers.contains(Key(p_caller));
 }
 
+bool AddressLimit::MayAsk(const Endpoint& p_caller) {
+    // Pupils who wait for a place ask twice a second.
+    return KeepsTo({20.0 * m_most, 10.0 * m_most}, m_questions, p_caller);
+}
+
 bool AddressLimit::MayCall(const Endpoint& p_caller) {
-    if (AddressOf(p_caller) == LOOPBACK) return true;
     // When a match ends, all players of a school call the next server at the same time, and some of them twice.
-    const Pace callsOfAnAddress = {3.0 * m_most, m_most / 8.0};
-    if (m_calls.TryAdd(CallerAt(AddressOf(p_caller)), 1, callsOfAnAddress, Engine::SecondsSinceStart())) return true;
+    return KeepsTo({3.0 * m_most, m_most / 8.0}, m_calls, p_caller);
+}
+
+bool AddressLimit::KeepsTo(Pace p_pace, Flows& p_flows, const Endpoint& p_caller) {
+    if (AddressOf(p_caller) == LOOPBACK) return true;
+    if (p_flows.TryAdd(CallerAt(AddressOf(p_caller)), 1, p_pace, Engine::SecondsSinceStart())) return true;
     Tell(p_caller, "calls too often, so this call gets no answer");
     return false;
 }

@@ -67,8 +67,9 @@ public:
     static constexpr uint16_t DEFAULT = 32;
 
     explicit AddressLimit(uint16_t p_most) : m_most(p_most) {}
-    /// A refusal is logged at most once a second.
-    bool MayCall(const Endpoint& p_caller);
+    // A refusal is logged at most once a second.
+    bool MayAsk(const Endpoint& p_caller);   ///< whether there is a place for it
+    bool MayCall(const Endpoint& p_caller);  ///< when there is one
 
     /// Finds the stranger that makes room for the caller, among all of them, the oldest first: one of the same address
     /// when that has its share, or one of the address with most of them when all places are taken. The end of the list
@@ -85,10 +86,11 @@ public:
     }
 
 private:
+    bool KeepsTo(Pace p_pace, Flows& p_flows, const Endpoint& p_caller);
     void Tell(const Endpoint& p_caller, const std::string& p_what);
 
     const uint16_t m_most;
-    Flows m_calls;  ///< by address
+    Flows m_questions, m_calls;  ///< by address
     double m_nextLine = 0;
 };
 

@@ -483,6 +483,8 @@ bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_f
 
 /// False when the caller gets no slot. The library gives the first free one to the next caller.
 bool UdpHost::MakeRoomFor(const Endpoint& p_caller) {
+    // The walk through all slots takes time, and a caller may repeat a good request without end.
+    if (!m_limit->MayAsk(p_caller)) return false;
     ENetPeer* next = nullptr;
     std::vector<ENetPeer*> strangers;
     for (ENetPeer& peer : std::span(m_host->peers, m_host->peerCount)) {

@@ -163,6 +163,15 @@ TEST(AddressProof, AnAddressCallsOnlySoOften) {
     EXPECT_TRUE(log.Contains("calls too often"));
 }
 
+TEST(AddressProof, AGoodRequestThatIsRepeatedWithoutEndIsSoonIgnored) {
+    const Engine::LogCapture log;
+    TestEndpoint server({}, 1);
+    Attacker attacker(server.Listen());
+    const uint32_t cookie = attacker.GetCookie();
+    EXPECT_TRUE(Until(
+        {}, [&] { return attacker.Request(cookie, 0), log.Contains("calls too often"); }, 4));
+}
+
 TEST(AddressProof, CookiesGrowOld) {
     const Cookies cookies;
     const Endpoint caller = MakeEndpoint(ELSEWHERE, 7);
