@@ -81,13 +81,22 @@ void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_cl
     m_role.State<NetworkPeerResolver>().AddPeer(p_peer, p_clientId);
 }
 
+/// A full server needs relays most of all, so three of its 99 places are theirs.
+size_t EntityConnection::PlacesKeptForRelays() const {
+    const size_t all = m_role.IsRelay() ? 0 : m_ids.Places() / 33;
+    return all - std::min(all, m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeRelay>()).size());
+}
+
 /// The last tenth of the places is shared out among the addresses: one whose strangers have as many places as are free
 /// waits until they have logged in. So the strangers of one address can't keep everybody else out, not even by calling
 /// again and again: ids that still rest after them count too.
 bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) const {
-    const size_t keptPlaces = std::max<size_t>(m_ids.Places() / 10, 1), freePlaces = m_ids.FreeIds(p_now);
+    if (!IsPlayer(p_peer.ClientType())) return true;
+    const size_t ofRelays = PlacesKeptForRelays(), freeIds = m_ids.FreeIds(p_now);
+    if (freeIds <= ofRelays) return false;
+    const size_t sharedPlaces = std::max<size_t>(m_ids.Places() / 10, 1), freePlaces = freeIds - ofRelays;
     const uint32_t address = p_peer.Address();
-    if (address == 0 || !IsPlayer(p_peer.ClientType()) || freePlaces > keptPlaces) return true;
+    if (address == 0 || freePlaces > sharedPlaces) return true;
     const auto isNeighbour = [&](const Stranger& p_one) { return p_one.Connection->Address() == address; };
     const auto taken = std::ranges::count_if(m_strangers, isNeighbour) +
                        std::ranges::count(m_leftLately, address, &LateStranger::Address);
@@ -100,8 +109,8 @@ bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) const {
 void EntityConnection::MakeRoom(double p_now) {
     constexpr double SECONDS_TO_LOG_IN = 5;
     if (!m_ids.GeneratorReady()) return;
-    const size_t unused = m_ids.UnusedIds(), free = m_ids.FreeIds(p_now), resting = unused - free;
-    if (m_waiting.size() + (free == 0) <= resting) return;
+    const size_t ofRelays = PlacesKeptForRelays(), unused = m_ids.UnusedIds(), free = m_ids.FreeIds(p_now);
+    if (m_waiting.size() + (free <= ofRelays) <= unused - free) return;
     std::vector<std::shared_ptr<Peer>> slow;
     for (const Stranger& stranger : m_strangers)
         if (p_now >= stranger.Since + SECONDS_TO_LOG_IN) slow.push_back(stranger.Connection);
@@ -110,7 +119,7 @@ void EntityConnection::MakeRoom(double p_now) {
         JDebug::LogWarning("A client without a user makes room for another");
         (*leaver)->Disconnect();
         ConnectionClosed(**leaver);
-    } else if (m_waiting.size() > unused + m_strangers.size()) {
+    } else if (!m_waiting.empty() && m_waiting.size() + ofRelays > unused + m_strangers.size()) {
         // Not even all strangers together could make room for so many.
         std::vector<std::shared_ptr<Peer>> callers(m_waiting.rbegin(), m_waiting.rend());
         Refuse(*FirstOfBusiest(callers, addressOf));
@@ -120,7 +129,8 @@ void EntityConnection::MakeRoom(double p_now) {
 void EntityConnection::Refuse(const std::shared_ptr<Peer>& p_caller) {
     JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
                      std::string(NameOf(p_caller->ClientType())));
-    JDebug::LogWarning(Format("All %zu places are taken. A relay adds more: docs/hosting.md", m_ids.Places()));
+    JDebug::LogWarning(
+        Format("All %zu places are taken. A relay adds more: docs/hosting.md", m_ids.Places() - PlacesKeptForRelays()));
     std::erase(m_waiting, p_caller);
     p_caller->Refuse();
 }

@@ -26,6 +26,7 @@ private:
     void Update() override;
     void Stop() override;
 
+    size_t PlacesKeptForRelays() const;
     bool MayTakePlace(const Peer& p_peer, double p_now) const;
     void Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId);
     void MakeRoom(double p_now);

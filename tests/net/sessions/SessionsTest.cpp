@@ -242,6 +242,21 @@ TEST(Sessions, ASchoolBehindOneAddressFillsARelay) {
     EXPECT_EQ(match.Errors(), "");
 }
 
+TEST(Sessions, AFullServerStillTakesARelay) {
+    constexpr size_t PLAYERS = 32;
+    TestMatch match({Server});
+    match.Server().State<UniqueClientIdGenerator>().SetIdRange({2, 2 + PLAYERS});
+    std::list<StubbornStranger> players;
+    for (size_t i = 0; i <= 2 * PLAYERS; ++i) players.emplace_back(match, *match.Server().State<NetworkSetup>().Port);
+    for (int tick = 0; tick < 10; ++tick, match.RunTicks(1))
+        for (StubbornStranger& player : players) player.Update();
+    EXPECT_EQ(ClientsOf(match.Server()), PLAYERS);
+    EXPECT_TRUE(match.Log.Contains("All 32 places are taken"));
+    match.Add(Relay);
+    EXPECT_TRUE(match.RunUntil([&] { return match.Relay().State<UniqueClientIdGenerator>().GeneratorReady(); }, 30));
+    EXPECT_EQ(ClientsOf(match.Server()), PLAYERS + 1);
+}
+
 TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {
     const Engine::LogCapture log;
     UniqueClientIdGenerator ids;
