@@ -127,9 +127,9 @@ void Travel(const Options& p_options, const std::filesystem::path& p_folder) {
 
     Victims victims(world);
     LogWatch logs(p_folder);
-    logs.TakeRepeatedErrors();
+    logs.TakeErrors();
     Travellers::News all;
-    size_t errors = 0;
+    std::map<std::string, int> errors;
     for (int kill = 0; kill < p_options.Kills; ++kill) {
         players.TakeNews();
         const double end = Engine::SecondsSinceStart() + minute;
@@ -144,17 +144,21 @@ void Travel(const Options& p_options, const std::filesystem::path& p_folder) {
         const auto [arrivals, absence, stay] = players.TakeNews();
         std::printf("%s: the longest absence was %.1f s, the longest stay %.0f s; %d arrivals\n", victim.Name.c_str(),
                     absence, stay, arrivals);
-        const std::map<std::string, int> repeated = logs.TakeRepeatedErrors();
-        for (const auto& [text, times] : repeated) std::printf("    %d times %s\n", times, text.c_str());
-        errors += repeated.size();
+        for (const auto& [text, times] : logs.TakeErrors()) {
+            // Each call fails while the services are down.
+            if (victim.Name == "services" && text.find(" Unavailable: ") != std::string::npos) continue;
+            const int timesInAll = errors[text] += times;
+            if (timesInAll > 1) std::printf("    %d times %s\n", timesInAll, text.c_str());
+        }
         all = {all.Arrivals + arrivals, std::max(all.LongestAbsence, absence), std::max(all.LongestStay, stay)};
     }
-    std::printf(R"({"kills":%d,"arrivals":%d,"longest_absence_s":%.1f,"longest_stay_s":%.0f,"repeated_errors":%zu})"
+    const auto repeated = std::ranges::count_if(errors, [](const auto& p_error) { return p_error.second > 1; });
+    std::printf(R"({"kills":%d,"arrivals":%d,"longest_absence_s":%.1f,"longest_stay_s":%.0f,"repeated_errors":%td})"
                 "\n",
-                p_options.Kills, all.Arrivals, all.LongestAbsence, all.LongestStay, errors);
+                p_options.Kills, all.Arrivals, all.LongestAbsence, all.LongestStay, repeated);
     if (all.LongestAbsence > PATIENCE_SECONDS) throw std::runtime_error("Somebody had to wait too long");
     if (all.LongestStay > 2 * minute) throw std::runtime_error("Somebody was stuck");
-    if (errors > 0) throw std::runtime_error("An error repeats");
+    if (repeated > 0) throw std::runtime_error("An error repeats");
 }
 
 void Run(const Options& p_options, const std::filesystem::path& p_folder) {

@@ -44,8 +44,8 @@ private:
 class LogWatch {
 public:
     explicit LogWatch(std::filesystem::path p_folder) : m_folder(std::move(p_folder)) {}
-    /// The errors that one log has got more than once since the last call, and how often. Numbers in them don't count.
-    std::map<std::string, int> TakeRepeatedErrors();
+    /// The errors that the logs have got since the last call, and how often. Numbers in them don't count.
+    std::map<std::string, int> TakeErrors();
 
 private:
     const std::filesystem::path m_folder;
