@@ -1,24 +1,51 @@
 #include "services/SignIns.h"
 
 #include <arpa/inet.h>
-#include <sys/socket.h>
-#include <unistd.h>
+#include <ifaddrs.h>
 
 #include <algorithm>
 #include <cstring>
+#include <set>
+#include <string_view>
 
 #include "services/Store.h"
 
 namespace Drovix::Services {
 
-/// A program can take only addresses of its own machine. A server calls from one when it knows the services by a name.
 template <class TAddress>
-static bool IsOfThisMachine(const TAddress& p_address, int p_family) {
-    const int socket = ::socket(p_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    if (socket < 0) return false;
-    const bool isOwn = bind(socket, reinterpret_cast<const sockaddr*>(&p_address), sizeof p_address) == 0;
-    close(socket);
-    return isOwn;
+static std::string_view BytesOf(const TAddress& p_address) {
+    return {reinterpret_cast<const char*>(&p_address), sizeof p_address};
+}
+
+static std::set<std::string, std::less<>> ReadOwnAddresses() {
+    std::set<std::string, std::less<>> own;
+    ifaddrs* all = nullptr;
+    if (getifaddrs(&all) != 0) return own;
+    for (const ifaddrs* one = all; one; one = one->ifa_next) {
+        const int family = one->ifa_addr ? one->ifa_addr->sa_family : AF_UNSPEC;
+        if (family == AF_INET) own.emplace(BytesOf(reinterpret_cast<const sockaddr_in*>(one->ifa_addr)->sin_addr));
+        if (family != AF_INET6) continue;
+        // Another machine may have the same link-local address in another network.
+        const in6_addr& address = reinterpret_cast<const sockaddr_in6*>(one->ifa_addr)->sin6_addr;
+        if (!IN6_IS_ADDR_LINKLOCAL(&address)) own.emplace(BytesOf(address));
+    }
+    freeifaddrs(all);
+    return own;
+}
+
+/// A server on this machine may call from any of these addresses when it knows the services by a name. Every call asks
+/// for this, so the list is read only once a minute.
+static bool IsOfThisMachine(std::string_view p_address) {
+    using Clock = std::chrono::steady_clock;
+    static std::mutex mutex;
+    static std::set<std::string, std::less<>> own;
+    static Clock::time_point readAgainAt;
+    const std::lock_guard lock(mutex);
+    if (const auto now = Clock::now(); now >= readAgainAt) {
+        own = ReadOwnAddresses();
+        readAgainAt = now + std::chrono::minutes(1);
+    }
+    return own.contains(p_address);
 }
 
 std::string PlaceOf(const std::string& p_peer) {
@@ -31,13 +58,14 @@ std::string PlaceOf(const std::string& p_peer) {
     if (host.starts_with("::ffff:")) host = host.substr(7);
 
     char text[INET6_ADDRSTRLEN] = {};
-    sockaddr_in v4{.sin_family = AF_INET};
-    if (inet_pton(AF_INET, host.c_str(), &v4.sin_addr) == 1) return IsOfThisMachine(v4, AF_INET) ? "" : host;
-    sockaddr_in6 v6{.sin6_family = AF_INET6};
-    if (inet_pton(AF_INET6, host.c_str(), &v6.sin6_addr) != 1) return host;
-    if (IN6_IS_ADDR_LOOPBACK(&v6.sin6_addr) || IsOfThisMachine(v6, AF_INET6)) return "";
-    std::fill(v6.sin6_addr.s6_addr + 6, std::end(v6.sin6_addr.s6_addr), 0);
-    return inet_ntop(AF_INET6, &v6.sin6_addr, text, sizeof text);
+    in_addr v4{};
+    if (inet_pton(AF_INET, host.c_str(), &v4) == 1)
+        return host.starts_with("127.") || IsOfThisMachine(BytesOf(v4)) ? "" : host;
+    in6_addr v6{};
+    if (inet_pton(AF_INET6, host.c_str(), &v6) != 1) return host;
+    if (IN6_IS_ADDR_LOOPBACK(&v6) || IsOfThisMachine(BytesOf(v6))) return "";
+    std::fill(v6.s6_addr + 6, std::end(v6.s6_addr), 0);
+    return inet_ntop(AF_INET6, &v6, text, sizeof text);
 }
 
 static constexpr int64_t FORGETS_ONE_AFTER = 10 * MINUTE;

@@ -85,7 +85,9 @@ TEST(PlaceOf, IsAnAddressOrTheNetworkOfOneCustomer) {
         {"ipv6:[::1]:5000", ""},
         {"ipv6:%5B::1%5D:5000", ""},
         {"ipv6:[::ffff:127.0.0.1]:5000", ""},
+        {"ipv4:127.8.0.1:5000", ""},
         {"ipv4:192.0.2.7:5000", "192.0.2.7"},
+        {"ipv4:224.0.0.1:5000", "224.0.0.1"},  // any program can bind it, and no machine has it
         {"ipv6:[::ffff:192.0.2.7]:5000", "192.0.2.7"},
         {"ipv6:%5B2001:db8:1:2::3%5D:5000", "2001:db8:1::"},
         {"ipv6:[fe80::1%25eth0]:5000", "fe80::"},
