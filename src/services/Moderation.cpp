@@ -27,9 +27,13 @@ void PublishBan(Call& p_call, const std::string& p_user, V1::BanEvent::EventType
 
 /// A server that acts by itself names no moderator.
 void RequireRank(Call& p_call, const std::string& p_moderator, const std::string& p_user) {
+    constexpr int RANK_OF_MOD = 1;  // the first above User
+    if (p_moderator.empty()) return;
     if (p_call.Db.First("SELECT 1 FROM bans WHERE user = ?", {p_moderator}))
         throw Refusal(EStatus::PermissionDenied, "A banned user moderates nobody");
-    if (!p_moderator.empty() && RankOf(p_call, p_user) > RankOf(p_call, p_moderator))
+    const int rank = RankOf(p_call, p_moderator);
+    if (rank < RANK_OF_MOD) throw Refusal(EStatus::PermissionDenied, "Only moderators act on other users");
+    if (RankOf(p_call, p_user) > rank)
         throw Refusal(EStatus::PermissionDenied, "Nobody acts on a user of a higher level");
 }
 

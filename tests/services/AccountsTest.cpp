@@ -244,8 +244,9 @@ TEST_F(Accounts, ABanIsToldToServersAndClosesEveryDoorUntilItIsLifted) {
     EXPECT_EQ(m_server.Try("moderation.v1.Bans/Ban", Of(m_server)), FailedPrecondition);
 }
 
-TEST_F(Accounts, NobodyActsOnAHigherLevel) {
-    const Caller ann = Player("Ann"), bob = Player("Bob"), cyd = Player("Cyd");
+TEST_F(Accounts, OnlyModeratorsActOnOthersAndNobodyOnAHigherLevel) {
+    const Caller ann = Player("Ann"), bob = Player("Bob"), cyd = Player("Cyd"), dan = Player("Dan"),
+                 eve = Player("Eve");
     m_services.Grant(m_services.Player("Ann").Email, "Mod");
     m_services.Grant(m_services.Player("Bob").Email, "Admin");
     m_services.Grant(m_services.Player("Cyd").Email, "Mod");
@@ -253,10 +254,15 @@ TEST_F(Accounts, NobodyActsOnAHigherLevel) {
         const auto act = [&](const Caller& p_by, const Caller& p_on) {
             return m_server.Try(method, {{"moderator_id", p_by.Id}, {"user_id", p_on.Id}});
         };
+        EXPECT_EQ(act(dan, eve), PermissionDenied) << method;
+        EXPECT_EQ(act(ann, eve), Ok) << method;
+        EXPECT_EQ(m_server.Try(method, Of(eve)), Ok) << method << " by the server itself";
         EXPECT_EQ(act(ann, bob), PermissionDenied) << method;
         EXPECT_EQ(act(ann, cyd), Ok) << method;
         EXPECT_EQ(act(bob, ann), Ok) << method;
     }
+    EXPECT_EQ(m_server.Try("moderation.v1.Bans/Unban", {{"moderator_id", dan.Id}, {"user_id", eve.Id}}),
+              PermissionDenied);
     for (const Caller& who : {ann, cyd})
         EXPECT_EQ(m_server.Try("moderation.v1.Bans/Unban", {{"moderator_id", ann.Id}, {"user_id", who.Id}}),
                   PermissionDenied)
