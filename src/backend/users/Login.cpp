@@ -196,7 +196,8 @@ private:
             {p_login.AppVersion, p_login.OS, p_login.OSVersion, p_login.DeviceModel, p_login.DeviceType,
              p_login.Language, p_login.DeviceId, p_login.TrackingEnabled, p_login.AdvertisingId});
         JDebug::Log("Client " + std::to_string(client) + " is user " + user);
-        if (!DB::UserDBUtil::Find(DB(), user)) DB::UserDBUtil::GetUser(DBIO(), user);
+        // A record from an earlier connection may be known, but the user's level may have changed since.
+        DB::UserDBUtil::GetUser(DBIO(), user);
     }
 
     Engine::Routines m_routines;

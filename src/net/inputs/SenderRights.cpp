@@ -1,7 +1,6 @@
 // The inputs that a client may send follow from its login and the level of its user. The transport's thread asks for
 // this right, so it stands beside the client's connection.
 #include "core/systems/Scheduled.h"
-#include "data/backend/RecordCache.h"
 #include "data/backend/Records.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
@@ -14,20 +13,19 @@ using Backend::UserAPI::V1::EUserPerms;
 using Backend::UserAPI::V1::User;
 using Users::UniqueUserRef;
 
-/// Without a record, which may come later, a user is a player like any other.
-static ESender RightsOf(const DBEntity* p_record) {
-    const EUserPerms level = p_record && p_record->Has<User>() ? p_record->Get<User>().GetPerms() : EUserPerms::None;
+static ESender RightsOf(const User& p_record) {
+    const EUserPerms level = p_record.GetPerms();
     if (level >= EUserPerms::Privileged) return UpTo(ESender::Privileged);
     return UpTo(level >= EUserPerms::Mod ? ESender::Mod : ESender::Player);
 }
 
+/// Until the login's own record comes, a user is a player like any other. A record from before may name an old level.
 struct LoginRightsSetter : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkClient, UniqueUserRef>();
     static constexpr ETrigger When = ETrigger::Added;
 
     void Update(NetworkEntity& p_client) {
-        const DBEntity* record = DB().Find<Indices::DBId>(View(p_client.Get<UniqueUserRef>().UserID));
-        Role().State<NetworkPeerResolver>().SetRights(p_client.Get<NetworkClient>().Id, RightsOf(record));
+        Role().State<NetworkPeerResolver>().SetRights(p_client.Get<NetworkClient>().Id, UpTo(ESender::Player));
     }
 };
 
@@ -36,9 +34,10 @@ struct LevelRightsSetter : DrovSystem {
     static constexpr ETrigger When = ETrigger::Added;
 
     void Update(DBEntity& p_record) {
-        const NetworkEntity* client = Network().Find<Indices::UniqueUserRef>(p_record.Get<User>().Id);
+        const User& record = p_record.Get<User>();
+        const NetworkEntity* client = Network().Find<Indices::UniqueUserRef>(record.Id);
         if (client && client->Has<NetworkClient>())
-            Role().State<NetworkPeerResolver>().SetRights(client->Get<NetworkClient>().Id, RightsOf(&p_record));
+            Role().State<NetworkPeerResolver>().SetRights(client->Get<NetworkClient>().Id, RightsOf(record));
     }
 };
 

@@ -78,6 +78,22 @@ TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
 }
 
+TEST_F(Moderating, ANewLevelCountsFromTheNextConnectionOn) {
+    Join("Bo");
+    Join("Ann");
+    const std::string bo = Online.IdOf("Bo");
+    const auto comeBackAs = [&](int p_connection, const char* p_level) -> Contexts& {
+        Online.Services.Grant(Online.Services.Player("Ann").Email, p_level);
+        Online.Match().Disconnect(p_connection);
+        return Join("Ann");
+    };
+    Contexts& moderator = comeBackAs(1, "Mod");
+    WAIT(Online, (CreateInput<ForceMute>(moderator, {bo}), Player("Bo").Is<ForceMuted>()));
+    Contexts& player = comeBackAs(2, "User");
+    for (int tick = 0; tick < 30; ++tick, Online.RunTicks(1)) CreateInput<CancelForceMute>(player, {bo});
+    EXPECT_TRUE(Player("Bo").Is<ForceMuted>());
+}
+
 TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
     for (const char* name : {"Ann", "Bo"}) Online.Services.Grant(Online.Services.Player(name).Email, "Mod");
     Contexts &ann = Join("Ann"), &bo = Join("Bo");
