@@ -11,6 +11,8 @@
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "data/body/TransformCommands.h"
+#include "data/cinematics/Cinematics.h"
+#include "data/net/Commands.h"
 #include "data/replication/Snapshots.h"
 #include "engine/MemoryPool.h"
 #include "net/commands/CommandHandler.h"
@@ -18,16 +20,24 @@
 namespace Drovix::Players {
 
 /// Puts a player who is below the ground, or beside the world, back to the place where it last stood. A new player
-/// hasn't stood anywhere yet: it waits far below the ground.
+/// hasn't stood anywhere yet: it waits far below the ground. During a cinematic, a player has no place in the world.
 struct FallenPlayerReturner : DrovSystem {
     static constexpr auto Whom = AllOf<Player, Transforms::Position, Transforms::Rotation,
                                        Controls::PlayerControllerMovement, Networking::Snapshots::Authority>()
-                                     .NoneOf<Parent>();
+                                     .NoneOf<Parent, Cinematics::CinematicRef>();
 
+    void Initialize() {
+        m_teleports = Commands().GetGroup(AllOf<Transforms::Teleport, Commands::CommandTarget, Destroyed>());
+    }
     bool IsReady() { return Config().HasUnique<Physics::LayersConfigComponent>(); }
 
     void UpdateAll(GameEntities p_players) {
         std::erase_if(m_footings, [&](const auto& p_known) { return !Game().Find<Indices::Id>(p_known.first); });
+        // Nobody who falls right after a teleport goes back to the place before it.
+        for (const CommandsEntity& done : m_teleports) {
+            const Vector3 goal = done.Get<Transforms::Teleport>().Destination;
+            if (!IsOutOfTheWorld(goal)) m_footings[done.Get<Commands::CommandTarget>().TargetID] = goal;
+        }
         for (GameEntity* player : p_players) {
             const uint32_t id = player->Get<Id>().Value;
             const Vector3 place = player->Get<Transforms::Position>().Value;
@@ -75,6 +85,7 @@ private:
                                 p_footing.X, p_footing.Y, p_footing.Z));
     }
 
+    GroupOf<In::Commands> m_teleports;                // those that were carried out in this tick
     Engine::PooledMap<uint32_t, Vector3> m_footings;  // by player
     std::vector<Vector3> m_holes;                     // those that the log has named
 };

@@ -68,6 +68,30 @@ TEST_F(PlayersTest, WhoFallsOffTheEdgeOfTheWorldIsBackOnFirmGround) {
     EXPECT_NE(Match.Errors().find("a player fell"), std::string::npos);
 }
 
+TEST_F(PlayersTest, WhoFallsRightAfterATeleportIsBackAtItsGoal) {
+    CreateCommand<Transforms::Teleport>(Match.Server(), {{100, 1, 0}}, IdOf(OnServer()));
+    Match.RunTicks(3);
+    ASSERT_NEAR(PlaceOf(OnServer()).X, 100, 0.01f);
+    ASSERT_FALSE(OnServer().Is<Controls::PlayerControllerGrounded>());
+    OnServer().Replace<Transforms::Position>({{100, -2, 0}});
+    Match.RunTicks(60);
+    EXPECT_LT(Distance(PlaceOf(OnServer()), {100, 0, 0}), 0.01f);
+}
+
+TEST_F(PlayersTest, TheStageOfACinematicIsNoFooting) {
+    GameEntity& player = OnServer(1);
+    const Vector3 footing = PlaceOf(player);
+    GameEntity& cinematic = Match.Server().game.CreateEntity();
+    cinematic.Add<Cinematics::Cinematic>({});
+    player.Add<Cinematics::CinematicRef>({IdOf(cinematic)});
+    Match.RunTicks(30);
+    ASSERT_LT(PlaceOf(player).Length(), 0.01f);
+    player.Remove<Cinematics::CinematicRef>();
+    player.Replace<Transforms::Position>({footing - UP * 2});
+    Match.RunTicks(60);
+    EXPECT_LT(Distance(PlaceOf(player), footing), 0.01f);
+}
+
 TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
     const uint32_t id = IdOf(OnServer());
     Steer({0, 1}, 30);
