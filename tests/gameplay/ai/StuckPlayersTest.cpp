@@ -77,6 +77,18 @@ TEST_F(StuckPlayersTest, NobodyStaysWhereNoWayLeadsOut) {
     EXPECT_NE(m_match.Errors().find("There is no way out of (268.0"), std::string::npos) << m_match.Errors();
 }
 
+TEST_F(StuckPlayersTest, NobodyLeavesATrapThroughAWallWhileAFreePlaceIsInSight) {
+    GameEntity& player = CreatePlayer({});
+    AddBox({0.5f, 1, 0}, {0.2f, 40, 100});
+    AddBox({-0.5f, 1, 0}, {0.2f, 4, 1.2f});
+    AddBox({0, 1, -0.5f}, {1.2f, 4, 0.2f});
+    // One can look through this side, but not walk through it.
+    for (const float side : {-0.4f, 0.4f}) AddBox({side, 1, 0.5f}, {0.4f, 4, 0.2f});
+    EXPECT_GT(Try(player, 1), 1);
+    EXPECT_LT(PlaceOf(player).X, GROUND.X + 0.5f);
+    EXPECT_NE(m_match.Errors().find("There is no way out of (268.0"), std::string::npos) << m_match.Errors();
+}
+
 TEST_F(StuckPlayersTest, NobodyStaysBehindOthersInACorner) {
     AddBox({-0.5f, 1, 2}, {0.2f, 4, 5});
     AddBox({2, 1, -0.5f}, {5, 4, 0.2f});

@@ -10,6 +10,7 @@
 #include "core/math/Numbers.h"
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
 #include "data/body/Physics.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
@@ -19,6 +20,7 @@
 #include "engine/physics/Collider.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/body/PlayerShape.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::AI::Pathfinding {
@@ -112,24 +114,38 @@ private:
         const LayerMask solid = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
         const bool isTrap = !attempts.CanLeave(p_place, solid);
         if (isTrap) Report(p_place);
-        const std::optional<Vector3> goal = NearestFree(attempts, p_place, isTrap);
+        const std::optional<Vector3> goal = NearestFree(attempts, p_player, p_place, isTrap);
         if (!goal) return;
         CreateCommand<Transforms::Teleport>(Role(), {*goal, p_player.Get<Transforms::Rotation>().Value},
                                             p_player.Get<Id>().Value);
     }
 
-    std::optional<Vector3> NearestFree(Attempts& p_attempts, Vector3 p_place, bool p_isTrap) const {
+    /// Nobody gets to the other side of a wall because others stand in the way, and out of a trap only if there is no
+    /// free place on this side.
+    std::optional<Vector3> NearestFree(Attempts& p_attempts, const GameEntity& p_player, Vector3 p_place,
+                                       bool p_isTrap) const {
         const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Game());
+        std::optional<Vector3> beyond;
         for (float distance = 1; mesh && distance <= FARTHEST; ++distance) {
             for (int i = 0; i < DIRECTIONS; ++i) {
                 const std::optional<Vector3> goal = mesh->Nearest(p_place + Direction(i) * distance);
                 if (!goal || LevelDistance(*goal, p_place) <= NARROW) continue;
-                // Nobody gets to the other side of a wall because others stand in the way.
-                if (!p_isTrap && !IsShortWay(mesh->FindPath(p_place, *goal))) continue;
-                if (p_attempts.CanLeave(*goal, {-1})) return goal;
+                const bool isOnThisSide =
+                    p_isTrap ? IsInSight(p_player, p_place, *goal) : IsShortWay(mesh->FindPath(p_place, *goal));
+                if (!isOnThisSide && (!p_isTrap || beyond)) continue;
+                if (!p_attempts.CanLeave(*goal, {-1})) continue;
+                if (isOnThisSide) return goal;
+                beyond = goal;
             }
         }
-        return std::nullopt;
+        return beyond;
+    }
+
+    bool IsInSight(const GameEntity& p_player, Vector3 p_place, Vector3 p_goal) const {
+        const LayerMask solid = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+        const Vector3 eyes = p_place + UP * Combat::CombatUtility::GetEyesOffset(Role(), p_player).Y;
+        const Vector3 way = p_goal + UP * (eyes.Y - p_place.Y) - eyes;
+        return !DrovPhysics(Role()).Raycast(eyes, way.Normalized(), way.Length(), {solid});
     }
 
     static bool IsShortWay(const Engine::NavPath& p_path) {
