@@ -110,29 +110,32 @@ struct ExcessivePlayerBotDespawner : DrovSystem {
 
     // Each side has its own places. When a player has left the other one, the match as a whole isn't too full.
     void UpdateAll(GameEntities p_players) {
+        const int32_t places = PlacesPerFaction(Config());
         for (const std::string_view faction : {Arena::FACTION_A, Arena::FACTION_B}) {
             const auto isOfFaction = [faction](const GameEntity* p_player) {
                 return View(p_player->Get<FactionNameRef>().FactionName) == faction;
             };
-            const int64_t excess = std::ranges::count_if(p_players, isOfFaction) - PlacesPerFaction(Config());
-            if (excess > 0) Remove(excess, p_players, isOfFaction);
+            int64_t excess = std::ranges::count_if(p_players, isOfFaction) - places;
+            for (GameEntity* player : p_players) {
+                if (excess <= 0) break;
+                if (!isOfFaction(player) || !player->Is<PlayerBot>() || player->Is<Destroyed>()) continue;
+                Remove(*player);
+                --excess;
+            }
+            // Friends may all be on one side.
+            if (excess > 0 && std::ssize(p_players) > 2 * places)
+                JDebug::LogError("Can't find a player bot to destroy");
         }
     }
 
 private:
-    void Remove(int64_t p_excess, GameEntities p_players, const auto& p_isOfFaction) {
+    void Remove(GameEntity& p_bot) {
         EpisodeUserList list = Game().Unique<EpisodeUserList>();
-        for (GameEntity* player : p_players) {
-            if (p_excess <= 0 || !p_isOfFaction(player) || !player->Is<PlayerBot>() || player->Is<Destroyed>())
-                continue;
-            const Text& user = player->Get<UserRef>().UserID;
-            JDebug::Log("Destroy bot " + std::string(View(user)));
-            std::erase(list.BotIds, user);
-            player->Set<Destroyed>(true);
-            --p_excess;
-        }
-        if (p_excess > 0) JDebug::LogError("Can't find a player bot to destroy");
+        const Text& user = p_bot.Get<UserRef>().UserID;
+        JDebug::Log("Destroy bot " + std::string(View(user)));
+        std::erase(list.BotIds, user);
         Game().ReplaceUnique(std::move(list));
+        p_bot.Set<Destroyed>(true);
     }
 };
 
