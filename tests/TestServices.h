@@ -80,6 +80,7 @@ public:
                                                        .Gate = std::bind_front(&TestServices::Meet, this),
                                                        .PlaceOf = [this](const std::string&) {
                                                            const std::lock_guard lock(m_mutex);
+                                                           ++m_begun;
                                                            return m_place;
                                                        }});
     }
@@ -106,6 +107,11 @@ public:
         m_place = p_address;
     }
 
+    /// How many calls have begun, also those whose request isn't here yet. Their place can't change any more.
+    int CallsBegun() const {
+        const std::lock_guard lock(m_mutex);
+        return m_begun;
+    }
     /// How many calls have arrived, also those that failed.
     int CallsTo(const std::string& p_methods) const {
         const std::lock_guard lock(m_mutex);
@@ -171,6 +177,7 @@ private:
     std::vector<Rule> m_rules;
     std::vector<std::string> m_calls;
     std::string m_place;
+    int m_begun = 0;
     std::vector<Services::Proceed> m_held;
     std::optional<Services::Store> m_store;
     std::optional<Services::Host> m_host;

@@ -319,13 +319,15 @@ TEST_F(Accounts, AnAddressKeepsAThousandCallsOpenAndTheOthersGoOn) {
 TEST_F(Accounts, NobodyFillsTheMemoryWithLargeRequests) {
     m_services.Hold("world.v1.Worlds/Get");
     m_services.ComeFrom("192.0.2.1");
+    const int before = m_services.CallsBegun();
     std::vector<std::future<EStatus>> calls;
     for (int call = 0; call < 40; ++call) {
         calls.push_back(std::async(std::launch::async, [this] {
             return m_anybody.Try("world.v1.Worlds/Get", {{"name", std::string(100'000, 'a')}});
         }));
     }
-    while (m_services.CallsTo("world.v1.Worlds/Get") < 32) std::this_thread::sleep_for(1ms);
+    while (m_services.CallsBegun() < before + 40 || m_services.CallsTo("world.v1.Worlds/Get") < 32)
+        std::this_thread::sleep_for(1ms);
     m_services.ComeFrom("192.0.2.2");
     for (int call = 0; call < 100; ++call) (void)m_anybody.Try("moderation.v1.Badwords/Match");
     EXPECT_EQ(m_services.CallsTo("world.v1.Worlds/Get"), 32) << "the others may not be sent yet";
