@@ -19,6 +19,7 @@
 #include "data/body/Controls.h"
 #include "data/body/Physics.h"
 #include "data/body/Players.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
@@ -296,6 +297,18 @@ const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContex
 }
 
 uint32_t TicksOf(float p_seconds) { return ToInteger<uint32_t>(p_seconds * Times::Duration::TICKS_PER_SECOND); }
+
+bool IsCoolingDown(const GameEntity& p_weapon, uint32_t p_now) {
+    const auto* last = p_weapon.TryGet<Weapon::WeaponLastShoot>();
+    const auto* frequency = p_weapon.TryGet<Weapon::WeaponAttackFrequency>();
+    if (!last || !frequency) return false;
+    // In hundredths of a tick. The clock is divided into periods, and each of them has one attack.
+    constexpr int64_t TICK = 100;
+    const auto period = RoundToInteger<int64_t>(frequency->Value * Times::Duration::TICKS_PER_SECOND * TICK);
+    const int64_t now = p_now * TICK, before = last->Value * TICK;
+    if (now - before >= period) return false;
+    return now - before + TICK <= period || now / period == before / period;
+}
 
 }
 

@@ -113,6 +113,9 @@ bool IsBlocking(const GameEntity* p_weapon);
 const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game);
 /// Periods and charge times are cut off, not rounded: 0.25 seconds are 7 ticks.
 uint32_t TicksOf(float p_seconds);
+/// Whether the time from one attack to the next is not over yet. Over many attacks it is exact, also when it isn't a
+/// whole number of ticks. Otherwise a rifle, which needs four ticks, couldn't become a little faster.
+bool IsCoolingDown(const GameEntity& p_weapon, uint32_t p_now);
 
 }
 

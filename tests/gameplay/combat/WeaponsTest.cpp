@@ -20,7 +20,7 @@ TEST(AttackGate, CooldownMagazineAndReloadSetThePace) {
     GameEntity& rifle = fight.WeaponOf(0);
     // With these settings the client would reload by itself.
     TestFight::HeldIn(fight.Match.Client(), 0)->Remove<AutoAttack::AutoAttackSettings>();
-    rifle.Replace<WeaponAttackFrequency>({0.25f});
+    rifle.Replace<WeaponAttackFrequency>({7 / 30.f});
     rifle.Replace<WeaponMagazine>({2});
     rifle.Replace<WeaponMagazineCapacity>({3});
     rifle.Replace<WeaponReloadDuration>({{4}});
@@ -36,6 +36,17 @@ TEST(AttackGate, CooldownMagazineAndReloadSetThePace) {
     fight.Command<Input::RefillAmmos>(0);
     fight.Match.RunTicks(1);
     EXPECT_EQ(rifle.Get<WeaponAmmoStorage>().Current, 2);
+}
+
+TEST(AttackGate, KeepsAPaceBetweenTwoTicks) {
+    CleanFight fight({"occult"});
+    GameEntity& rifle = fight.WeaponOf(0);
+    TestFight::HeldIn(fight.Match.Client(), 0)->Remove<AutoAttack::AutoAttackSettings>();
+    for (const float period : {4.f, 4 / 1.2f, 4 / 1.32f, 4.5f}) {
+        rifle.Replace<WeaponAttackFrequency>({period / 30});
+        rifle.Replace<WeaponMagazine>({100});
+        EXPECT_NEAR(std::ranges::count(Attacks(fight, 180), 'x'), 180 / period, 1) << period;
+    }
 }
 
 TEST(ShootModes, AHeldRifleEmptiesItsMagazineReloadsAndKeepsItsAim) {

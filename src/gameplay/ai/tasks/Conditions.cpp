@@ -145,9 +145,7 @@ FIELDS(IsCharging)
 struct IsInAttackCooldown : ConditionTaskEntity {
     bool OnCheck() override {
         const GameEntity* weapon = HeldWeapon();
-        return weapon && weapon->Has<WeaponLastShoot>() && weapon->Has<WeaponAttackFrequency>() &&
-               TimeHelpers::Now(Role()) - weapon->Get<WeaponLastShoot>().Value <
-                   Combat::WeaponUtil::TicksOf(weapon->Get<WeaponAttackFrequency>().Value);
+        return weapon && Combat::WeaponUtil::IsCoolingDown(*weapon, TimeHelpers::Now(Role()));
     }
 };
 FIELDS(IsInAttackCooldown)

@@ -27,9 +27,7 @@ struct WeaponInCooldownUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<WeaponAttackFrequency, Authority>();
 
     void Update(GameEntity& p_weapon) {
-        const auto* last = p_weapon.TryGet<WeaponLastShoot>();
-        const uint32_t cooldown = WeaponUtil::TicksOf(p_weapon.Get<WeaponAttackFrequency>().Value);
-        p_weapon.Set<WeaponInCooldown>(last && TimeHelpers::Now(Role()) < last->Value + cooldown);
+        p_weapon.Set<WeaponInCooldown>(WeaponUtil::IsCoolingDown(p_weapon, TimeHelpers::Now(Role())));
     }
 };
 

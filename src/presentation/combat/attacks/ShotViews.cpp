@@ -224,17 +224,11 @@ class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
     void OnUpdate() override {
         if (!IsLinked()) return;
         const auto* magazine = Entity().TryGet<WeaponMagazine>();
-        const bool isReady = !IsCoolingDown() && !(magazine && magazine->Current == 0);
+        const bool isReady = !WeaponUtil::IsCoolingDown(Entity(), Now()) && !(magazine && magazine->Current == 0);
         if (m_projectile->IsActive() == isReady) return;
         m_projectile->SetActive(isReady);
         if (!Get().SfxOnlyForLocalPlayer || IsHeldByLocalPlayer(Game(), Entity()))
             PlaySound(Get().ActivationSfx, Owner().WorldPosition());
-    }
-
-    bool IsCoolingDown() const {
-        const auto* shot = Entity().TryGet<WeaponLastShoot>();
-        const auto* period = Entity().TryGet<WeaponAttackFrequency>();
-        return shot && period && Now() < shot->Value + WeaponUtil::TicksOf(period->Value);
     }
 
     Part<Object> m_projectile{*this, "Projectile"};
