@@ -168,6 +168,29 @@ TEST(PlayerBots, LeaveASideWithTooManyPlayersAlsoWhenTheOtherSideHasRoom) {
     EXPECT_EQ(countOfSide(), places);
 }
 
+TEST(PlayerBots, TakeThePlacesThatPlayersLeaveDuringAMatch) {
+    TestEpisode episode({"fixers", "occult", "occult"}, 19);
+    episode.Start();
+    using InMatch = std::map<std::string, int>;
+    const auto await = [&](const InMatch& p_sides) {
+        episode.Await("full sides", [&] {
+            SendRecordsOfBots(episode.Server());
+            InMatch sides;
+            for (const GameEntity& player : episode.Server().game.GetGroup(
+                     AllOf<Players::Player, Factions::FactionNameRef, Episodes::InExploration>()))
+                ++sides[std::string(View(player.Get<Factions::FactionNameRef>().FactionName))];
+            return sides == p_sides;
+        });
+    };
+    await({{"fixers", 10}, {"occult", 10}});
+    for (const int leaver : {1, 2}) {
+        CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(episode.Server(), {TestPlayers::NameOf(leaver)});
+        await({{"fixers", 10}, {"occult", 9}});
+        await({{"fixers", 10}, {"occult", 10}});
+    }
+    EXPECT_EQ(episode.Match.Errors(), "");
+}
+
 TEST(ANewcomer, IsShotAtByTwoBotsAtOnce) {
     for (const uint64_t seed : {1, 2, 3, 4}) {
         Duel duel(seed, 3, Duel::MEADOW);

@@ -8,16 +8,20 @@
 
 namespace Drovix {
 
+/// As the backend does it. Without its record, a bot has no faction.
+inline void SendRecordsOfBots(Contexts& p_server) {
+    for (const GameEntity& bot : p_server.game.GetGroup(AllOf<AI::PlayerBot, Users::UserRef>())) {
+        const std::string id = *bot.Get<Users::UserRef>().UserID;
+        DB::Upsert(p_server.dB, Backend::UserAPI::V1::User{id, id, "User", id.substr(4, 6)});
+    }
+}
+
 class TestArena : public TestEpisode {
 public:
     /// The player is a fixer when the seed is odd. Its side has one fighter less.
     explicit TestArena(uint64_t p_seed, int32_t p_bots = 19) : TestEpisode({SideOfIdle(p_seed)}, p_bots) {
         Start();
-        // The backend would send these records.
-        for (const GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Users::UserRef>())) {
-            const std::string id = *bot.Get<Users::UserRef>().UserID;
-            DB::Upsert(Server().dB, Backend::UserAPI::V1::User{id, id, "User", id.substr(4, 6)});
-        }
+        SendRecordsOfBots(Server());
     }
 
     GameContext& Game() { return Server().game; }

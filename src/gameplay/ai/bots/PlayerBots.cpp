@@ -32,26 +32,18 @@ static bool IsExploring(GameContext& p_game) {
     return PhaseOf(p_game) == EPhase::Exploration && p_game.HasUnique<EpisodeUserList>();
 }
 
+/// Bots come when the exploration begins, and again when players have left it.
 struct PlayerBotSpawner : DrovSystem {
-    static constexpr auto Whom = AllOf<Episode>().NoneOf<PlayerBotSpawned>();
+    static constexpr auto Whom = AllOf<Episode>();
     bool IsReady() { return IsExploring(Game()) && CLIOptions::MaxPlayerBots() != 0; }
 
     void Update(GameEntity& p_episode) {
         const std::vector<Text>& users = Game().Unique<EpisodeUserList>().UserIds;
-        const int32_t places = 2 * PlacesPerFaction(Config());
-        if (std::ssize(users) == places) return;
-        const auto& config = Config().Unique<PlayerBotConfigComponent>();
-        Side occult{config.OccultAccounts}, fixers{config.FixersAccounts};
-        for (const Text& id : users) {
-            const auto* user = DB::UserDBUtil::Find(DB(), View(id));
-            if (!user) return;
-            occult.Players += user->Faction == Arena::FACTION_A;
-            fixers.Players += user->Faction == Arena::FACTION_B;
-        }
-        const int32_t bots = std::min(CLIOptions::MaxPlayerBots(), places - occult.Players - fixers.Players);
-        JDebug::Log(Format("Spawn %d player bots", bots));
-        for (int32_t n = 0; n < bots; ++n)
-            if (!Fill(occult.Players < fixers.Players ? occult : fixers, config.PlayerBotTemplate)) break;
+        const auto hasLeft = [&](const Text& p_user) { return !std::ranges::count(users, p_user); };
+        const bool isDue = !p_episode.Is<PlayerBotSpawned>() || std::ranges::any_of(m_users, hasLeft);
+        // Without any player, the match is about to end.
+        if (users.empty() || (isDue && !Spawn(users))) return;
+        if (m_users != users) m_users = users;
         p_episode.Set<PlayerBotSpawned>(true);
     }
 
@@ -60,6 +52,30 @@ private:
         std::vector<Text> Accounts;
         int32_t Players = 0;
     };
+
+    /// False when the faction of a player isn't known yet.
+    bool Spawn(const std::vector<Text>& p_users) {
+        const auto& config = Config().Unique<PlayerBotConfigComponent>();
+        Side occult{config.OccultAccounts}, fixers{config.FixersAccounts};
+        for (const Text& id : p_users) {
+            const auto* user = DB::UserDBUtil::Find(DB(), View(id));
+            if (!user) return false;
+            occult.Players += user->Faction == Arena::FACTION_A;
+            fixers.Players += user->Faction == Arena::FACTION_B;
+        }
+        int32_t known = 0;
+        for (const GameEntity& bot : Game().GetGroup(AllOf<PlayerBot, UserRef>().NoneOf<Destroyed>())) {
+            for (Side* side : {&occult, &fixers})
+                side->Players += static_cast<int32_t>(std::erase(side->Accounts, bot.Get<UserRef>().UserID));
+            ++known;
+        }
+        const int32_t places = 2 * PlacesPerFaction(Config());
+        const int32_t bots = std::min(CLIOptions::MaxPlayerBots() - known, places - occult.Players - fixers.Players);
+        if (bots > 0) JDebug::Log(Format("Spawn %d player bots", bots));
+        for (int32_t n = 0; n < bots; ++n)
+            if (!Fill(occult.Players < fixers.Players ? occult : fixers, config.PlayerBotTemplate)) break;
+        return true;
+    }
 
     bool Fill(Side& p_side, const ObjectReference& p_template) {
         if (p_side.Accounts.empty()) {
@@ -77,6 +93,8 @@ private:
         ++p_side.Players;
         return true;
     }
+
+    std::vector<Text> m_users;  // whose places need no bot yet
 };
 
 struct PlayerBotTeamFlagger : DrovSystem {
