@@ -4,11 +4,15 @@
 
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
+#include "core/views/ViewsManager.h"
 #include "data/ai/AIState.h"
 #include "data/combat/Health.h"
 #include "data/world/Teams.h"
+#include "engine/Layers.h"
+#include "engine/physics/Collider.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/TestMatch.h"
+#include "tests/engine/physics/BoxOfTriangles.h"
 
 namespace Drovix::AI::Aggro {
 namespace {
@@ -88,6 +92,22 @@ TEST_F(Aggro, KeepsItsTargetUntilAnotherHasEarnedMoreAndGivesUpAtItsLeash) {
     bo.Replace<Position>({{41, 0, 0}});
     Match.RunTicks(3);
     EXPECT_EQ(TargetOf(robot), IdOf(ann));
+}
+
+TEST_F(Aggro, SeesWhoStandsBeforeAWallButNobodyBehindIt) {
+    Engine::Object& wall = Engine::Object::Create("Wall", Engine::Scene::Templates());
+    wall.SetLayer(Engine::LayerNamed("Walkable"));
+    wall.Add<Engine::MeshCollider>().Set({.Mesh = Engine::BoxOfTriangles({0, 1, 10}, {8, 2, 0.5f})});
+    Match.Server().State<Views::ViewsManager>().Instantiate(wall, "Wall");
+    for (const auto& [distance, isSeen] : {std::pair(9.f, true), {11.f, false}}) {
+        GameEntity &robot = Robot({}), &player = Fighter("Ann", {0, 0, distance});
+        robot.Add<Vision>({20, 70, 4});
+        robot.Add<BehaviourTree>({});
+        Match.RunTicks(5);
+        EXPECT_EQ(TargetOf(robot), isSeen ? IdOf(player) : 0) << distance;
+        for (GameEntity* one : {&robot, &player}) one->Set<Destroyed>(true);
+        Match.RunTicks(2);
+    }
 }
 
 TEST_F(Aggro, SeesAheadAndAllAroundOnlyUpClose) {

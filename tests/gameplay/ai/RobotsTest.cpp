@@ -4,7 +4,9 @@
 #include "data/ai/Aggro.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Attacks.h"
+#include "data/realm/Realms.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "gameplay/realm/RealmUtil.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix::AI {
@@ -78,6 +80,15 @@ TEST_F(ARobot, OfTheThirdLevelHidesBehindItsShieldUntilSomebodyGetsRoundIt) {
     Shoot(20);
     Arena.Match.RunTicks(2);
     EXPECT_EQ(Robot->Get<CurrentHealth>().Value, health - 20);
+}
+
+TEST_F(ARobot, IsAwakeWhileSomebodyStandsAcrossTheCornerOfItsTile) {
+    const auto corner = static_cast<float>(2 * Realms::RealmUtil::Current(Arena.Game())->TileSize);
+    PutPlayer({corner + 2, 14, corner + 2});
+    Add("RangeRobot1");
+    Robot->Replace<Position>({{corner - 2, 14, corner - 2}});
+    Arena.Match.RunTicks(10);
+    EXPECT_FALSE(Robot->Is<Inactive>());
 }
 
 TEST_F(ARobot, IsDazedByAHitFromBehindAndThenFightsBack) {

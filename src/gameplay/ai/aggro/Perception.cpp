@@ -111,7 +111,8 @@ private:
             if (Game().Find<Indices::VisibleBy>({own.Id, target.Id})) continue;
             const Vector3 eyes = place + Combat::CombatUtility::GetEyesOffset(Role(), p_npc);
             const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
-            if (DrovPhysics(Role()).Raycast(eyes, way, range, {obstacles})) continue;
+            const Vector3 sight = target.BodyPosition - eyes;
+            if (DrovPhysics(Role()).Raycast(eyes, sight, sight.Length(), {obstacles})) continue;
             CreateRecord(Game(), VisibleBy{own.Id, target.Id}).Add<CascadeDestroyed>({target.Id});
             Role().State<AIMemory>().Sightings.push_back({own.Id, target.Id});
         }
