@@ -39,6 +39,7 @@ FIELDS(EpisodeResultsConfig, PointsPerLevel, PointsPerVictim, PointsPerRevive, P
 
 struct EpisodesConfigComponent {
     std::vector<PhaseConfig> PhaseConfigs;
+    Times::Duration UsualExploration;  ///< nearly all matches are decided by then
     Drovix::UI::HudMaskModifier HQHudMaskModifier;
     EpisodeResultsConfig Results;
     std::vector<Spawning::SpawnPointSetup> SpawnPointsSetups;
@@ -46,8 +47,8 @@ struct EpisodesConfigComponent {
     float GameTimeRespawnDurationRatio = 0;
     float LevelRespawnDurationRatio = 0;
 };
-FIELDS(EpisodesConfigComponent, PhaseConfigs, HQHudMaskModifier, Results, SpawnPointsSetups, RespawnBaseDuration,
-       GameTimeRespawnDurationRatio, LevelRespawnDurationRatio)
+FIELDS(EpisodesConfigComponent, PhaseConfigs, UsualExploration, HQHudMaskModifier, Results, SpawnPointsSetups,
+       RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio)
 COMPONENT(EpisodesConfigComponent, .Config = {26}, .IsUnique = true)
 
 }

@@ -1,9 +1,10 @@
 // The music of a match belongs to what happens in it: a theme at the start, and then short quiet pieces with silence
-// between them. There is more of it while a core is in danger, and in the last minutes.
+// between them. There is more of it while a core is in danger, when one is nearly down, and in the last minutes.
 #include "core/life/TimeHelpers.h"
 #include "core/views/Listed.h"
 #include "data/ai/Arena.h"
 #include "data/audio/Sounds.h"
+#include "data/combat/Health.h"
 #include "engine/Loop.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "presentation/audio/AudioManager.h"
@@ -17,11 +18,12 @@ struct MatchMusicSettings {
     std::vector<AssetReference> Walks;     ///< the quiet pieces, in turn; without any, the theme
     AssetReference Danger, Finale;         ///< repeated for as long as they fit
     FloatRange Silence{30, 60};            ///< seconds
-    Times::Duration FinaleDuration{3600};  ///< before the end of the match
+    float FinaleHealth = 0.5f;             ///< the share that a core has left when the match draws to its end
+    Times::Duration FinaleDuration{3600};  ///< before the latest end of the match
     Times::Duration StartDuration{1800};   ///< a player who comes later doesn't hear the theme
     Times::Duration DangerDuration{450};   ///< after the last damage, so that the music doesn't come and go
 };
-FIELDS(MatchMusicSettings, Walks, Danger, Finale, Silence, FinaleDuration, StartDuration, DangerDuration)
+FIELDS(MatchMusicSettings, Walks, Danger, Finale, Silence, FinaleHealth, FinaleDuration, StartDuration, DangerDuration)
 
 /// On the zone in which the music is heard. The theme is the zone's own sound.
 class MatchMusicView final : public GameView<MatchMusicSettings> {
@@ -51,9 +53,14 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
         if (!Game().GetGroup(AllOf<Arena::Core, Arena::BuildingInDanger>()).empty())
             m_dangerousUntil = Engine::GameTime() + Get().DangerDuration.Seconds();
         if (Engine::GameTime() < m_dangerousUntil) return EMood::Danger;
+        return IsNearlyOver() ? EMood::Finale : EMood::Walk;
+    }
+    bool IsNearlyOver() {
+        using namespace Combat::Damages;
+        for (const GameEntity& core : Game().GetGroup(AllOf<Arena::Core, Health, CurrentHealth>()))
+            if (core.Get<CurrentHealth>().Value < Get().FinaleHealth * core.Get<Health>().Value) return true;
         const auto* timer = Game().UniqueEntity<Episode>()->TryGet<Times::Timer>();
-        const bool isLate = timer && TimeHelpers::GetRemaining(*timer, Role()) < Get().FinaleDuration;
-        return isLate ? EMood::Finale : EMood::Walk;
+        return timer && TimeHelpers::GetRemaining(*timer, Role()) < Get().FinaleDuration;
     }
     bool IsStart() const {
         const auto elapsed = EpisodeUtil::TryGetTimeInExploration(Role());

@@ -93,7 +93,6 @@ class RestartTest : public Restart, public testing::WithParamInterface<EPhase> {
 TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
     const EPhase phase = GetParam();
     World before;
-    uint32_t nextWave = 0;
     {
         TestArena arena(1, 7);
         GameContext& game = arena.Game();
@@ -118,8 +117,9 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
             return arena.Phase() == phase;
         });
         if (phase == EPhase::Result) arena.Match.RunTicks(60);  // all put their weapons down
+        // However many ticks the restart takes, no wave may come meanwhile.
+        game.ReplaceUnique<Arena::NextMinionWave>({TimeHelpers::Now(arena.Server()) + 1'000'000});
         before = WorldOf(game);
-        nextWave = game.Unique<Arena::NextMinionWave>().Tick;
     }
     if (phase == EPhase::Ended) {
         // This phase is over after a tick, so the world is compared before. It is saved again, and must survive that,
@@ -138,10 +138,9 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
     if (phase == EPhase::Exploration) {
         const auto minions = game.GetGroup(AllOf<Arena::Minion>());
         const size_t standing = minions.size();
-        while (TimeHelpers::Now(after.Server()) < nextWave - 1) {
-            after.Match.RunTicks(1);
-            ASSERT_LE(minions.size(), standing) << "a wave came too early";
-        }
+        after.Match.RunTicks(30);
+        ASSERT_LE(minions.size(), standing) << "a wave came too early";
+        game.ReplaceUnique<Arena::NextMinionWave>({TimeHelpers::Now(after.Server())});
         after.Match.RunTicks(5);
         EXPECT_GT(minions.size(), standing);
         game.Find<Indices::Core>(IdOf(*game.Find<Indices::Faction>("occult")))

@@ -86,6 +86,14 @@ Times::Duration LongestFrom(Contexts& p_server, EPhase p_phase) {
     return length;
 }
 
+/// The time after which a match of that age is probably over. One that takes longer than usual may take all its time.
+Times::Duration RestOf(Contexts& p_server, Times::Duration p_age) {
+    const Times::Duration longest = LongestFrom(p_server, EPhase::Exploration);
+    const Times::Duration usual =
+        p_server.config.Unique<EpisodesConfigComponent>().UsualExploration + LongestFrom(p_server, EPhase::Result);
+    return (p_age < usual ? std::min(usual, longest) : longest) - p_age;
+}
+
 }
 
 struct FlushWaitingLineCheatHandler : CommandHandler<FlushWaitingLineInput, {.NeedCommandTarget = true}> {
@@ -215,7 +223,7 @@ private:
         if (!p_list.IsBusy || p_list.Sessions.empty()) return std::nullopt;
         Times::Duration least = LongestFrom(Role(), EPhase::Exploration);
         for (const Api::Session& session : p_list.Sessions) {
-            least = std::min(least, LongestFrom(Role(), EPhase::Exploration) - AgeOf(session));
+            least = std::min(least, RestOf(Role(), AgeOf(session)));
             if (session.IsDecided) least = std::min(least, LongestFrom(Role(), EPhase::Result));
         }
         return TimeHelpers::Now(Role()) + std::max(least.Ticks, 0);
@@ -270,10 +278,10 @@ struct SingleRunningSessionFiller : DrovSystem {
 
 private:
     uint32_t LastTick() const {
-        const GameEntity& match = *Game().UniqueEntity<Episode>();
-        const auto* timer = match.TryGet<Times::Timer>();
-        const uint32_t start = timer ? timer->StartTick : TimeHelpers::Now(Role());
-        return start + LongestFrom(Role(), match.Get<Episode>().CurrentPhase).Ticks;
+        const uint32_t now = TimeHelpers::Now(Role());
+        if (const auto age = EpisodeUtil::TryGetTimeInExploration(Role())) return now + RestOf(Role(), *age).Ticks;
+        const auto* timer = Game().UniqueEntity<Episode>()->TryGet<Times::Timer>();
+        return (timer ? timer->StartTick : now) + LongestFrom(Role(), EPhase::Result).Ticks;
     }
 
     uint32_t m_nextCheckTick = 0;

@@ -80,10 +80,15 @@ TEST_F(LocalLine, AYoungMatchIsFilledUpToItsSeats) {
     EXPECT_FALSE(TeamOnClient(5).Has<RunningMatch>());
     Toggle(5);
     EXPECT_EQ(Session().size(), 3u);
-    const auto& match = *Server.game.UniqueEntity<Episode>();
-    const uint32_t end = TimeHelpers::GetEndTick(match.Get<Times::Timer>());
     ASSERT_TRUE(TeamOnClient(5).Has<RunningMatch>());
-    EXPECT_GT(TeamOnClient(5).Get<RunningMatch>().LastTick, end) << "the results also take time";
+    const auto& times = Server.config.Unique<EpisodesConfigComponent>();
+    const uint32_t start = Server.game.UniqueEntity<Episode>()->Get<Times::Timer>().StartTick;
+    EXPECT_GT(TeamOnClient(5).Get<RunningMatch>().LastTick, start + times.UsualExploration.Ticks)
+        << "the results also take time";
+    Configure<EpisodesConfigComponent>(Server, [](auto& p_config) { p_config.UsualExploration = {100}; });
+    Players.Match.RunTicks(1900);
+    EXPECT_GT(TeamOnClient(5).Get<RunningMatch>().LastTick, start + times.PhaseConfigs[0].Duration.Ticks)
+        << "nobody knows the end of a match that takes longer than usual";
     Toggle(5);
     EXPECT_FALSE(TeamOnClient(5).Has<RunningMatch>());
 }
