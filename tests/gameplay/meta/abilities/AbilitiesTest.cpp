@@ -102,11 +102,11 @@ TEST_F(UsingAbilities, AShotInTheTickOfThePressUsesUpNothing) {
 TEST_F(UsingAbilities, ASupershootStrengthensOneShotOfWhateverIsHeld) {
     GameEntity& supershoot = AbilityOf<Supershoot>(0);
     supershoot.Change<Ability>([](Ability& p_ability) { p_ability.Cooldown = {60}; });
-    const float plain = DamageOfAShot(), factor = supershoot.Get<Supershoot>().DamageModifierValue;
+    const float plain = DamageOfAShot(), more = supershoot.Get<Supershoot>().DamageModifierValue;
     ASSERT_GT(plain, 0);
     Press<ActivateAbility>(supershoot);
     Press<CancelAbility>(supershoot);
-    EXPECT_NEAR(DamageOfAShot(), plain * factor, 1);
+    EXPECT_NEAR(DamageOfAShot(), plain + more, 1);
     EXPECT_EQ(DamageOfAShot(), plain);
 
     Await("the cooldown", [&] { return !supershoot.Has<AbilityInCooldown>(); });
