@@ -60,8 +60,7 @@ struct CardsInAMatch : testing::Test {
     }
     void JoinFriend() { Player().Put(Fight.OnServer(2).Share<Teams::TeamNameRef>()); }
     void SetTime(float p_shareOfDay) {
-        constexpr int32_t DAY = 1000;
-        if (TimeHelpers::Now(Server) < DAY) Fight.Match.RunTicks(DAY);
+        constexpr int32_t DAY = 45'000;
         Server.game.UniqueEntity<Episodes::Episode>()->Replace<Times::Timer>(
             {TimeHelpers::Now(Server) - static_cast<uint32_t>(p_shareOfDay * DAY), {DAY}});
     }
@@ -108,7 +107,8 @@ const Change CHANGES[] = {
     {"Hoard", OF_PLAYER(LootInfos, AdditionalLootTiers.size()), RISES},
     {"Horseshoe", OF_WEAPON(WeaponDamage, CriticalRate), RISES},
     {"Clockwork", OF_WEAPON(WeaponReloadDuration, Value.Ticks), FALLS},
-    {"Weathervane", OF_PLAYER(Controls::MovedBySwipe, RotationSpeeds.X), RISES},
+    {"Weathervane", OF_PLAYER(MovedByJoystick, SideSpeed), RISES},
+    {"Weathervane", OF_WEAPON(Transforms::HoldableInFocusSpeedModifier, Modifier.Translation), RISES},
     {"Spyglass", OF_WEAPON(Cameras::CustomFoV, Value), FALLS},
     {"Spyglass", OF_WEAPON(Transforms::HoldableInFocusSpeedModifier, Modifier.Translation), RISES},
     {"NightOwl", DAMAGE, RISES, &CardsInAMatch::Evening},
@@ -132,7 +132,7 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
             if (card.Name != change.Card) continue;
             SCOPED_TRACE(*tried.insert(card.Id).first);
             const auto stat = [&] { return change.Stat(Player(), Fight.WeaponOf(0)); };
-            SetTime(0.42f);
+            SetTime(0.24f);
             Player().Replace<CurrentHealth>({100});
             const float before = stat();
             Equip({{"one", card.Id}});
@@ -153,7 +153,9 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
     const auto expectCard = [&](const void* p_kind, ComponentNumber p_component) {
         EXPECT_TRUE(kinds.contains(p_kind)) << "no card has " << Server.cards.Info().ComponentTypes[p_component];
     };
-    for (const EffectHelper& kind : EffectHelpers::All()) expectCard(&kind, kind.Effect);
+    // No card turns a player faster: that would spoil the aim with a mouse.
+    for (const EffectHelper& kind : EffectHelpers::All())
+        if (kind.Effect != NUMBER<In::Cards, Effects::RotationSpeedModifier>) expectCard(&kind, kind.Effect);
     for (const EffectConditionHelper& kind : EffectConditionHelpers::All()) expectCard(&kind, kind.Condition);
 }
 
