@@ -45,7 +45,7 @@ COMPONENT(RevivedCount, .Game = {.Number = 247, .Changed = 642, .Removed = 643},
 struct ReviverInfo {
     float ReviveSpeed = 1;
     uint8_t InstantReviveChance = 0;       ///< percent
-    float HealthRestorationOverride = -1;  ///< above 0: replaces the target's HealthFactor
+    float HealthRestorationOverride = -1;  ///< replaces a lower HealthFactor of the target
 
     static ReviverInfo Cleared() { return {0, 0, 0}; }
 };

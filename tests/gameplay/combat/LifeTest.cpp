@@ -175,6 +175,17 @@ TEST_F(Revival, AFriendWhoHoldsOnBringsItBackWithANewWeapon) {
     EXPECT_NE(NoticesOf(Match.Client(2)).find("back on their feet"), std::string::npos);
 }
 
+TEST_F(Revival, GivesTheMoreOfWhatTheHelperAndTheFallenCanDo) {
+    for (const auto& [helper, fallen, health] : {std::tuple(0.7f, 0.8f, 80), {0.7f, 0.4f, 70}}) {
+        OnServer(2).Replace<ReviverInfo>({9, 0, helper});
+        OnServer(1).Replace<ReviveHealthRestoration>({fallen});
+        Hold(2, 20);
+        EXPECT_EQ(HealthOf(1), health);
+        Hurt(1, 100);
+        Settle();
+    }
+}
+
 TEST_F(Revival, NeitherAnEnemyNorItselfNorWhoIsFarCanAndAPauseOrAHitStartsOver) {
     Hold(0, 110);
     Hold(1, 110);

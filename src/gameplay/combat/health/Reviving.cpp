@@ -163,8 +163,10 @@ struct ReviveApplier : DrovSystem {
 private:
     static float ShareOfHealth(const GameEntity& p_reviver, const GameEntity& p_target) {
         const auto* skill = p_reviver.TryGet<ReviverInfo>();
-        if (skill && skill->HealthRestorationOverride > 0) return skill->HealthRestorationOverride;
-        return p_target.Has<ReviveHealthRestoration>() ? p_target.Get<ReviveHealthRestoration>().HealthFactor : 1;
+        const float byReviver = skill ? skill->HealthRestorationOverride : 0;
+        const auto* own = p_target.TryGet<ReviveHealthRestoration>();
+        if (!own) return byReviver > 0 ? byReviver : 1;
+        return std::max(byReviver, own->HealthFactor);
     }
 
     void Announce(const GameEntity& p_player) const {
