@@ -32,12 +32,20 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}"
 }
 
+# Logs, /health and the settings name the build by it.
+note_build() {
+    local commit file=content/build-infos.json
+    commit=$(git describe --always --dirty --exclude='*' 2>/dev/null) || { rm -f "$file"; return 0; }
+    echo "{\"GIT_COMMIT\": \"${commit%-dirty}\", \"BUILD_DISPLAY_NAME\": \"$commit\"}" >"$file"
+}
+
 build() {
     local folder=$1 targets=$2
     shift 2
     [ -f "$folder/build.ninja" ] || echo "Building. The first time, that takes some minutes."
     mkdir -p "$folder"
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/cmake.log" 2>&1 || { cat "$folder/cmake.log"; return 1; }
+    note_build
     # shellcheck disable=SC2086
     ninja -C "$folder" $targets
 }

@@ -134,12 +134,10 @@ AEntityIndex* Context::FindIndex(std::string_view p_name) const {
 
 void Context::RaiseNotUnique(ComponentNumber p_number) const {
     const std::string name(m_info.ComponentNames[p_number]);
-    std::string member = name;
-    member[0] = static_cast<char>(std::tolower(static_cast<unsigned char>(member[0])));
-    throw EntityError("Could not set " + name + "!\n" + ToText() + " already has an entity with " +
-                          std::string(m_info.ComponentTypes[p_number]) + "!",
-                      "You should check if the context already has a " + member +
-                          "Entity before setting it or use context.Replace" + name + "().");
+    throw EntityError(
+        "Could not set " + name + "!\n" + ToText() + " already has an entity with " +
+            std::string(m_info.ComponentTypes[p_number]) + "!",
+        "You should check HasUnique<" + name + ">() before setting it or use ReplaceUnique<" + name + ">().");
 }
 
 void Context::RaiseNoCarrier(ComponentNumber p_number) const {

@@ -23,9 +23,7 @@ void Entity::Add(ComponentNumber p_number, AnyComponent p_component) {
     Engine::AssertMainThread();
     CheckEnabled("Cannot add component '%' to ", p_number);
     if (m_components.Has(p_number))
-        Raise("Cannot add component '%' to ", p_number,
-              "You should check if an entity already has the component before adding it or use "
-              "entity.ReplaceComponent().");
+        Raise("Cannot add component '%' to ", p_number, "You should check Has before adding it or use Replace.");
     m_context.OnAdded(*this, p_number, m_components.Insert(p_number, std::move(p_component)));
 }
 

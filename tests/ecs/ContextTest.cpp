@@ -207,10 +207,9 @@ TEST(Unique, LivesOnOneEntityOfTheContext) {
     EXPECT_EQ(box.UniqueEntity<Size>(), nullptr);
     EXPECT_NE(MessageOf([&] { box.Unique<Size>(); }), "no error");
     Toy& carrier = box.SetUnique<Size>({1});
-    EXPECT_EQ(
-        MessageOf([&] { box.SetUnique<Size>({2}); }),
-        "Could not set Size!\nToys already has an entity with Toys.Size!\nYou should check if the context already "
-        "has a sizeEntity before setting it or use context.ReplaceSize().");
+    EXPECT_EQ(MessageOf([&] { box.SetUnique<Size>({2}); }),
+              "Could not set Size!\nToys already has an entity with Toys.Size!\nYou should check "
+              "HasUnique<Size>() before setting it or use ReplaceUnique<Size>().");
     box.ReplaceUnique<Size>({3});
     EXPECT_EQ(box.UniqueEntity<Size>(), &carrier);
     EXPECT_EQ(box.Unique<Size>().Value, 3);

@@ -105,7 +105,7 @@ TEST(Entity, RefusesMisuseWithMessageAndHint) {
          "You should check if an entity has the component before removing it."},
         {[&] { toy.Add<Name>({"cat"}); },
          "Cannot add component 'Name' to Toys_0(Name)!\n"
-         "You should check if an entity already has the component before adding it or use entity.ReplaceComponent()."},
+         "You should check Has before adding it or use Replace."},
         {[&] { dead.Add<Size>({1}); },
          "Cannot add component 'Size' to Toys_1()!\n"
          "The entity is destroyed: keep its id or an EntityHandle across ticks, not a reference."},

@@ -78,7 +78,8 @@ std::string BotPassword(const std::string& p_id, const std::string& p_secret) {
 bool AuthService::IsReady(Contexts& p_role) { return p_role.dBIO.HasUnique<Clients::AuthenticationClient>(); }
 
 AuthOperation AuthService::QuickSignIn() {
-    if (CLIOptions::FreshRestart()) {
+    // The option means the sign-in of an earlier start. One that was stored since then brings the player back.
+    if (CLIOptions::FreshRestart() && !std::exchange(m_hasForgotten, true)) {
         KeyChain::DeleteString(QUICK_SIGN_IN_TOKEN);
         return Failed(EAuthError::FreshRestart, "Fresh restart.");
     }

@@ -62,6 +62,7 @@ private:
     Contexts& m_role;
     const std::unique_ptr<IOAuthTokenProvider> m_apple = MakeAppleTokenProvider();
     const std::unique_ptr<IOAuthTokenProvider> m_google = MakeGoogleTokenProvider();
+    bool m_hasForgotten = false;
     Engine::Routines m_routines;
 };
 

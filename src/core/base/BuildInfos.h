@@ -1,4 +1,4 @@
-// The build server's notes about this build.
+// The notes that tools/build.sh writes about this build.
 #pragma once
 #include <filesystem>
 #include <map>
@@ -18,7 +18,7 @@ public:
     /// The notes about this program, read on first use.
     static const BuildInfos& Instance();
 
-    /// A missing file is normal: only the build server writes one. A broken one counts as missing, with a warning.
+    /// A missing file is normal: a build by hand has none. A broken one counts as missing, with a warning.
     static BuildInfos Read(const std::filesystem::path& p_file);
 
     bool FileExist() const { return m_fileData.has_value(); }

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <nlohmann/json.hpp>
+#include <ranges>
 #include <sstream>
 #include <string_view>
 
@@ -71,20 +72,23 @@ void SetServerName(StartOptions& p_options, const std::string& p_text) {
                                                      : EServerType::Main;
 }
 
-/// "08:00-12:00", alone or followed by ";" and anything.
-bool BeginsWithTimeRange(std::string_view p_text) {
-    constexpr std::string_view FORM = "00:00-00:00";
-    const std::string_view range = p_text.substr(0, FORM.size());
+/// "08:00-12:00"
+bool IsTimeRange(std::string_view p_text) {
     const auto fits = [](char p_character, char p_form) {
         return p_form == '0' ? p_character >= '0' && p_character <= '9' : p_character == p_form;
     };
-    if (!std::ranges::equal(range, FORM, fits)) return false;
-    const bool ends = p_text.size() == FORM.size() || p_text[FORM.size()] == ';';
-    return ends && range.substr(0, 2) < "24" && range[3] < '6' && range.substr(6, 2) < "24" && range[9] < '6';
+    return std::ranges::equal(p_text, std::string_view("00:00-00:00"), fits) && p_text.substr(0, 2) < "24" &&
+           p_text[3] < '6' && p_text.substr(6, 2) < "24" && p_text[9] < '6';
+}
+
+/// Half of the hours would be worse than none: players would find a closed world without a reason.
+bool AreTimeRanges(std::string_view p_text) {
+    const auto isRange = [](auto&& p_item) { return IsTimeRange({p_item.begin(), p_item.end()}); };
+    return !p_text.empty() && std::ranges::all_of(std::views::split(p_text, ';'), isRange);
 }
 
 void SetTimeSession(StartOptions& p_options, const std::string& p_text) {
-    const bool isRange = BeginsWithTimeRange(p_text);
+    const bool isRange = AreTimeRanges(p_text);
     p_options.TimeSessionOnlineServiceDisabled = isRange || p_text == "offline";
     if (isRange) {
         p_options.TimeSessionRange = p_text;
@@ -92,7 +96,7 @@ void SetTimeSession(StartOptions& p_options, const std::string& p_text) {
     } else if (p_text == "offline") {
         JDebug::Log(p_text + ": default value in editor");
     } else {
-        WarnOf(p_text, "a range of hours such as 08:00-12:00");
+        WarnOf(p_text, "a range of hours such as 08:00-12:00, or several with \";\" between them");
     }
 }
 
@@ -101,9 +105,11 @@ void SetText(StartOptions& p_options, const std::string& p_text) {
     p_options.*TField = p_text;
 }
 
-/// The text doesn't matter: a variable that exists switches the flag on, even if it says "false".
+/// A variable that exists switches the flag on, whatever its text says.
 template <auto TField>
-void SetFlag(StartOptions& p_options, const std::string&) {
+void SetFlag(StartOptions& p_options, const std::string& p_text) {
+    if (p_text == "0" || p_text == "false" || p_text == "no" || p_text == "off")
+        JDebug::LogWarning("\"" + p_text + "\" switches an option on, as any text does. Remove the variable instead");
     p_options.*TField = true;
 }
 

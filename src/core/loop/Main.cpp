@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "core/assets/ContentFile.h"
+#include "core/base/BuildInfos.h"
 #include "core/base/ContentFolder.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
@@ -50,7 +51,10 @@ static Engine::Routine TellLeftOutLines() {
 }
 
 int Main::Run(ProgramParts (*p_makeParts)()) {
-    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+    const auto end = [](int) { s_isAskedToEnd = 1; };
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, end);
+    // A closed terminal ends a server with a backup of its world, too. "nohup" has asked for the opposite.
+    if (std::signal(SIGHUP, end) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
     // Writing to a closed pipe or socket must not end the process: Ctrl+C may end the program that reads our log, and
     // peers close sockets at any time.
     std::signal(SIGPIPE, SIG_IGN);
@@ -81,6 +85,7 @@ void Main::Start(const ProgramParts& p_parts) { Engine::LetRun(_Start(p_parts));
 
 Engine::Routine Main::_Start(ProgramParts p_parts) {
     JDebug::Log(Format("[%.1f] Main Started", Engine::SecondsSinceStart()));
+    JDebug::Log(BuildInfos::VERSION + (", build " + BuildInfos::Instance().BuildDisplayName().value_or("unknown")));
     SafeExceptionHandler::Initialize();
     try {
         co_await InvokeHooksAndWait(p_parts.MainPreInit);

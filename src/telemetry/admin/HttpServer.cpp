@@ -96,7 +96,9 @@ private:
         for (char& letter : route) letter = static_cast<char>(std::tolower(letter));
         if (route == "/") return AtOnce({200, "text/html", "Welcome"});
         if (route == "/health")
-            return AtOnce({200, "text/html", R"({"version":)" + ToJson(std::string(BuildInfos::VERSION)) + "}"});
+            return AtOnce({200, "text/html",
+                           R"({"version":)" + ToJson(std::string(BuildInfos::VERSION)) + R"(,"build":)" +
+                               ToJson(BuildInfos::Instance().BuildDisplayName().value_or("")) + "}"});
         if (p_request.IsFromThisMachine) {
             if (route == "/memory") return AtOnce({200, "text/html", MemoryText()});
             if (route == "/ecs")

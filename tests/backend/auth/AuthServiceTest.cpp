@@ -31,6 +31,8 @@ TEST(AuthService, SignsUpThenInAgainByWhatTheDeviceRemembers) {
     EXPECT_EQ(auth.QuickSignIn().ErrorMessage(), "Fresh restart.");
     EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken"));
     EXPECT_TRUE(KeyChain::KeyExist("Auth.UserId"));
+    online.Ended(auth.SignInWithPassword("ada@example.org", "a long secret"));
+    EXPECT_EQ(online.Ended(auth.QuickSignIn()).Result().UserId, first.UserId) << "the new sign-in is remembered";
 }
 
 TEST(AuthService, TellsThePlayerWhatWentWrongAndLeavesNoHalfUser) {

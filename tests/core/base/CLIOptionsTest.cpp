@@ -126,10 +126,15 @@ TEST(CLIOptions, TellTheServerTypeByItsName) {
 
 TEST(CLIOptions, TakeOpeningHoursInsteadOfTheOnlineService) {
     const std::pair<const char*, bool> cases[] = {
-        {"08:00-12:00", true},   {"08:00-12:00;14:00-18:00", true},
-        {"00:00-23:59;x", true}, {"08:00-12:00x", false},
-        {"24:00-25:00", false},  {"08:60-12:00", false},
-        {"8:00-12:00", false},   {"", false},
+        {"08:00-12:00", true},
+        {"08:00-12:00;14:00-18:00", true},
+        {"00:00-23:59;x", false},
+        {"08:00-12:00;", false},
+        {"08:00-12:00x", false},
+        {"24:00-25:00", false},
+        {"08:60-12:00", false},
+        {"8:00-12:00", false},
+        {"", false},
     };
     const Engine::LogCapture log;
     for (const auto& [text, isRange] : cases) {
