@@ -11,6 +11,7 @@
 #include "core/base/Format.h"
 #include "engine/Loop.h"
 #include "services/Accounts.h"
+#include "tests/support/FreePort.h"
 
 namespace Drovix::Crowd {
 
@@ -22,18 +23,8 @@ static constexpr int PLAYERS_OF_PORT = 90;
 static constexpr int IDS_OF_RELAY = 100, IDS_OF_SMALL_RELAY = 20;
 
 static std::vector<uint16_t> FreePorts(int p_count) {
-    std::vector<Socket> held;
-    std::vector<uint16_t> ports;
-    while (std::cmp_less(ports.size(), p_count)) {
-        Bind(held.emplace_back(OpenSocket(SOCK_DGRAM)), MakeEndpoint(LOOPBACK, 0));
-        const uint16_t port = PortOf(held.back().LocalEndpoint());
-        try {
-            Bind(OpenSocket(SOCK_STREAM), MakeEndpoint(LOOPBACK, port));
-            ports.push_back(port);
-        } catch (const std::system_error&) {
-            // Somebody uses it for TCP, and a server with a bridge needs it for both.
-        }
-    }
+    std::vector<uint16_t> ports(p_count);
+    std::ranges::generate(ports, FreePort);
     return ports;
 }
 
@@ -49,7 +40,7 @@ World::World(const std::filesystem::path& p_folder, int p_players, const Network
              int p_snapshotFrequency, bool p_hasSmallRelay)
     : m_folder(p_folder),
       m_ports(FreePorts(p_hasSmallRelay ? 2 : 1 + (p_players - 1) / PLAYERS_OF_PORT)),
-      m_adminPort(FreePorts(1).front()),
+      m_adminPort(FreePort()),
       m_wardrobe(Services::ReadCatalogue(ContentFolder() / "services").AvatarItems),
       m_store(SettingsOfServices(p_folder, m_ports[0])),
       m_services(m_store, {.Addresses = {"127.0.0.1:0"}}),

@@ -183,7 +183,7 @@ TEST(AddressProof, CookiesGrowOld) {
 
 TEST(AddressProof, TheBridgeClosesWhatIsTooManyOrNeverBecomesAConnection) {
     const Engine::LogCapture log;
-    const uint16_t port = TestEndpoint::FreePort();
+    const uint16_t port = FreePort();
     const UdpNetWrapper bridge(port, port, 1);
     Attacker first(port, SOCK_STREAM);
     EXPECT_FALSE(first.Receive(200));

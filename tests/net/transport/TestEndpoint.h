@@ -11,6 +11,7 @@
 #include "net/transport/NetworkManager.h"
 #include "net/transport/UdpNetworkProvider.h"
 #include "tests/net/transport/TestPackets.h"
+#include "tests/support/FreePort.h"
 
 namespace Drovix::Networking {
 
@@ -53,21 +54,14 @@ struct TestEndpoint {
         Manager.AddPlugin(Plugin);
     }
 
-    /// Listens on a port that is free for both UDP and TCP.
+    /// Returns the port.
     uint16_t Listen(EProtocol p_protocol = EProtocol::Udp) {
-        while (true) {
-            const uint16_t port = FreePort();
-            if (Manager.StartServer(port, EClientType::Server, p_protocol)) return port;
-        }
+        const uint16_t port = FreePort();
+        if (!Manager.StartServer(port, EClientType::Server, p_protocol)) throw std::runtime_error("The port is taken");
+        return port;
     }
     void Call(uint16_t p_port, EClientType p_type = EClientType::Client, EProtocol p_protocol = EProtocol::Udp) {
         Manager.StartClient("localhost", p_port, p_type, p_protocol);
-    }
-
-    static uint16_t FreePort() {
-        const Socket socket = OpenSocket(SOCK_DGRAM);
-        Bind(socket, MakeEndpoint(INADDR_ANY, 0));
-        return PortOf(socket.LocalEndpoint());
     }
 
     std::shared_ptr<Listening> Plugin = std::make_shared<Listening>();

@@ -111,7 +111,7 @@ Socket WaitForTurn() {
 
 TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
     const Socket game = MakeGame();
-    const uint16_t port = TestEndpoint::FreePort();
+    const uint16_t port = FreePort();
     const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()));
     Stream first(port), second(port);
 
@@ -140,7 +140,7 @@ TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
 TEST(UdpNetWrapper, StrangersKeepNobodyElseOutAndPutNoPlayerOut) {
     constexpr int PLACES = 256;
     const Socket game = MakeGame();
-    const uint16_t port = TestEndpoint::FreePort();
+    const uint16_t port = FreePort();
     const auto players = std::make_shared<KnownPlayers>();
     const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()), AddressLimit::DEFAULT, players);
     Stream first(port, LOOPBACK + 2);
@@ -163,7 +163,7 @@ TEST(UdpNetWrapper, StrangersKeepNobodyElseOutAndPutNoPlayerOut) {
 }
 
 TEST(UdpNetWrapper, SaysWhenItsPortIsTaken) {
-    const uint16_t port = TestEndpoint::FreePort();
+    const uint16_t port = FreePort();
     const UdpNetWrapper bridge(port, port);
     EXPECT_THROW(UdpNetWrapper(port, port), std::system_error);
     const UdpNetWrapper caller(port, MakeEndpoint(LOOPBACK, port));
@@ -174,7 +174,7 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     const Socket turn = WaitForTurn();
     const Engine::LogCapture log;
     TestEndpoint server;
-    const uint16_t port = TestEndpoint::FreePort();
+    const uint16_t port = FreePort();
     const UdpNetWrapper onlyTcp(port, server.Listen());
     TestEndpoint player;
     player.Call(port, EClientType::Client, EProtocol::Tcp);
