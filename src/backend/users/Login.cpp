@@ -15,7 +15,6 @@
 #include "core/types/WireNumber.h"
 #include "data/net/Connections.h"
 #include "data/net/Statistics.h"
-#include "data/ui/Notifications.h"
 #include "data/world/Logins.h"
 #include "data/world/Users.h"
 #include "engine/InputSeal.h"
@@ -28,8 +27,6 @@
 namespace Drovix::Users {
 
 using Api::Authentication::CheckAuthTokenSignature;
-using Drovix::UI::Notifications::ENotificationType;
-using Drovix::UI::Notifications::ServerNotification;
 using Networking::NetworkClient;
 using Networking::SystemInfo;
 
@@ -42,6 +39,7 @@ struct Applicant {
     std::string Signature;
     /// A client answers in every tick, and must not make the server call the backend as often.
     double NextCheck = 0;
+    bool IsTurnedAway = false;
 };
 using Applicants = std::map<uint16_t, Applicant>;  // by client id
 
@@ -83,15 +81,19 @@ struct SystemInfoSetter : DelayedInitSystem {
 /// Requests that come too early are dropped: the server keeps asking.
 struct LoginRequestHandler : CommandHandler<LoginRequest> {
     void Handle(const LoginRequest&, const Command&) override {
+        auto& news = Role().State<LoginNews>();
+        // Only the oldest servers ask for a login without a question. Some questions get lost.
+        constexpr int PATIENCE = 60;
+        if (++news.RequestsSinceQuestion > PATIENCE) return news.TellOtherVersion(EWireAge::Older);
         const Api::User* user = DB::UserDBUtil::Local(DB());
         const auto* device = Network().TryUnique<SystemInfo>();
-        const uint64_t question = Role().State<LoginNews>().Question;
+        const uint64_t question = news.Question;
         if (!user || !device || question == 0) return;
         const uint32_t now = Game().Unique<Times::LocalTick>().Current;
         if (std::exchange(m_answeredAt, now) == now) return;
         const Text& secret = DBIO().Unique<DB::AuthToken>().Signature;
         Role().State<Networking::NetworkPeerResolver>().SealOwnInputs(
-            Engine::SealKeyFor(View(secret), Role().State<LoginNews>().ServerKey, question));
+            Engine::SealKeyFor(View(secret), news.ServerKey, question));
         CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, View(secret)), WireNumber()});
         CreateInput<Login>(Role(), {user->Id, device->AppVersion, device->OS, device->OSVersion, device->DeviceModel,
                                     device->DeviceType, device->Language, device->DeviceId, device->TrackingEnabled,
@@ -106,11 +108,9 @@ struct LoginQuestionHandler : CommandHandler<LoginQuestion> {
     void Handle(const LoginQuestion& p_question, const Command&) override {
         auto& news = Role().State<LoginNews>();
         news.Question = p_question.Value;
+        news.RequestsSinceQuestion = 0;
         news.ServerKey = View(p_question.ServerKey);
-        const EWireAge age = AgeOf(p_question.Wire);
-        if (age == EWireAge::Same) return;
-        news.Server = age;
-        news.OtherVersionUntil = Engine::GameTime() + LoginNews::SECONDS_TO_NEXT;
+        if (const EWireAge age = AgeOf(p_question.Wire); age != EWireAge::Same) news.TellOtherVersion(age);
     }
 };
 
@@ -138,26 +138,24 @@ struct LoginSignatureHandler : CommandHandler<LoginSignature> {
     void Handle(const LoginSignature& p_proof, const Command& p_command) override {
         std::erase_if(Role().State<Applicants>(), [](const auto& p_entry) { return !p_entry.second.Connection; });
         Applicant* applicant = ApplicantOf(Role(), p_command);
-        // A client may still answer the server before this one. A thief repeats what somebody has answered elsewhere.
-        if (!applicant || !View(p_proof.Signature).starts_with(std::to_string(applicant->Question) + " ")) return;
+        if (!applicant) return;
+        // The oldest clients don't know that there is a question.
         if (const EWireAge age = AgeOf(p_proof.Wire); age != EWireAge::Same)
-            return TurnAway(*applicant, *p_command.Source, age, p_proof.Wire == 0);
-        applicant->Signature = View(p_proof.Signature);
+            return TurnAway(*applicant, *p_command.Source, age);
+        // A client may still answer the server before this one. A thief repeats what somebody has answered elsewhere.
+        if (View(p_proof.Signature).starts_with(std::to_string(applicant->Question) + " "))
+            applicant->Signature = View(p_proof.Signature);
     }
 
 private:
-    /// Such a client would misread what it gets. It knows the server's number, and says itself what is wrong. Only one
-    /// from before these numbers must be told.
-    void TurnAway(Applicant& p_applicant, uint16_t p_clientId, EWireAge p_age, bool p_isSilent) const {
-        constexpr double SECONDS_BETWEEN_NOTICES = 5;
-        if (Engine::GameTime() < p_applicant.NextCheck) return;
-        p_applicant.NextCheck = Engine::GameTime() + SECONDS_BETWEEN_NOTICES;
+    /// Such a client would misread what it gets. It finds out by itself, and tells its player. The oldest ones don't, so
+    /// the services ask their players to update before they come here (`MinVersion`).
+    static void TurnAway(Applicant& p_applicant, uint16_t p_clientId, EWireAge p_age) {
+        if (std::exchange(p_applicant.IsTurnedAway, true)) return;
         const char* const remedy = p_age == EWireAge::Older   ? "it is older, so its player must install the newest one"
                                    : p_age == EWireAge::Newer ? "this server is older, so install the newest one here"
                                                               : "install the same one on both sides";
         JDebug::LogWarning(Format("Client %d has another version of the game: %s", p_clientId, remedy));
-        if (p_isSilent)
-            CreateInput<ServerNotification>(Role(), {ENotificationType::Standard, {"Start.TooOld"}}, p_clientId);
     }
 };
 

@@ -42,6 +42,12 @@ private:
         for (const std::string& user : p_whitelist.RemovedUserIds) allowed.Ids.erase(user);
         allowed.Ids.insert(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
         allowed.HasArrived = true;
+        allowed.Failure.clear();
+    }
+
+    void OnFailed(const std::string& p_error) override {
+        Role().State<AllowedUsers>().Failure = p_error;
+        AWatcher::OnFailed(p_error);
     }
 };
 

@@ -13,6 +13,7 @@ namespace Drovix::DB {
 struct AllowedUsers {
     std::unordered_set<std::string, KeyHash, std::equal_to<>> Ids;
     bool HasArrived = false;  ///< the backend has told who may play
+    std::string Failure;      ///< why no news come from the backend; empty while they do
 };
 
 /// True when the user plays on this server. The backend's whitelist decides that. Without matchmaking, it follows from

@@ -11,7 +11,7 @@ class BuildInfos {
 public:
     using Text = std::optional<std::string>;
 
-    static constexpr const char* VERSION = "1.0.0";
+    static constexpr const char* VERSION = "1.1.0";
     static constexpr const char* FILE_NAME_WITHOUT_EXTENTION = "build-infos";
     static constexpr const char* FILE_NAME = "build-infos.json";
 

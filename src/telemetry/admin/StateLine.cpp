@@ -1,6 +1,7 @@
 // One line that says how a server or a relay is. `systemctl status` shows it.
 #include "backend/calls/Connection.h"
 #include "backend/calls/Endpoints.h"
+#include "backend/users/Whitelist.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/systems/DrovSystem.h"
@@ -46,7 +47,9 @@ private:
         if (p_isMissing) return "NOT SIGNED IN to the services: see its log";
         const auto players = Game().GetGroup(AllOf<Players::Player>().NoneOf<AI::PlayerBot>()).size();
         const bool isPlaying = EpisodeUtil::PhaseOf(Game()) != Episodes::EPhase::None;
-        return Format("players: %zu, %s", players, isPlaying ? "a match" : "no match");
+        const std::string state = Format("players: %zu, %s", players, isPlaying ? "a match" : "no match");
+        const std::string& failure = Role().State<DB::AllowedUsers>().Failure;
+        return failure.empty() ? state : state + "; NO NEW PLAYERS: " + failure;
     }
 
     std::string OfRelay() const {

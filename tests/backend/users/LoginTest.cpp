@@ -1,6 +1,7 @@
 #include "backend/users/DisplayNames.h"
 #include "backend/users/Login.h"
 #include "backend/users/UserDBUtil.h"
+#include "core/base/Format.h"
 #include "core/components/Components.h"
 #include "core/types/WireNumber.h"
 #include "data/avatars/Avatars.h"
@@ -8,7 +9,6 @@
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "data/net/Statistics.h"
-#include "data/ui/Notifications.h"
 #include "data/world/Logins.h"
 #include "data/world/Users.h"
 #include "engine/LoginProof.h"
@@ -111,23 +111,39 @@ TEST(Login, IsOfNoUseToWhoeverPassesOnTheQuestion) {
 TEST(Login, TurnsAwayClientsThatDoNotSpeakTheSameWire) {
     constexpr uint64_t ONE_MEMBER = 1ull << 32;
     TestOnline online;
-    Contexts& client = online.AddClient();
-    const Networking::Heard<Drovix::UI::Notifications::ServerNotification> notices(client);
-    const std::pair<uint64_t, const char*> CASES[] = {{WireNumber() - ONE_MEMBER, "must install the newest one"},
-                                                      {WireNumber() + ONE_MEMBER, "install the newest one here"},
-                                                      {WireNumber() ^ 1, "install the same one on both sides"}};
-    WAIT(online, client.State<LoginNews>().Question != 0);
-    const std::string answer = std::to_string(client.State<LoginNews>().Question) + " signed";
-    for (const auto& [wire, remedy] : CASES)
-        WAIT(online, (CreateInput<LoginSignature>(client, {answer, wire}), online.Match().Log.Contains(remedy)));
-    EXPECT_TRUE(notices.Lines.empty()) << "such a client finds out by itself";
-    WAIT(online, (CreateInput<LoginSignature>(client, {answer}), !notices.Lines.empty()));
-    EXPECT_EQ(notices.Lines[0].Value.Term.Term, "Start.TooOld");
-
-    EXPECT_EQ(client.State<LoginNews>().OtherVersionUntil, 0);
+    const std::pair<LoginSignature, const char*> CASES[] = {
+        {{"without a question"}, "it is older, so its player must install the newest one"},
+        {{"signed", WireNumber() - ONE_MEMBER}, "it is older, so its player must install the newest one"},
+        {{"signed", WireNumber() + ONE_MEMBER}, "this server is older, so install the newest one here"},
+        {{"signed", WireNumber() ^ 1}, "install the same one on both sides"}};
+    for (int i = 0; i < std::ssize(CASES); ++i) {
+        Contexts& client = online.AddClient();
+        WAIT(online, client.State<LoginNews>().Question != 0);
+        const std::string line =
+            Format("Client %d has another version of the game: %s", online.Match().ClientId(i), CASES[i].second);
+        WAIT(online, (CreateInput<LoginSignature>(client, CASES[i].first), online.Match().Log.Contains(line)));
+    }
+    const LoginNews& news = online.Match().Client().State<LoginNews>();
+    EXPECT_EQ(news.OtherVersionUntil, 0);
     CreateInput<LoginQuestion>(online.Server(), {.Value = 1, .Wire = WireNumber() + ONE_MEMBER},
                                online.Match().ClientId(0));
-    WAIT(online, client.State<LoginNews>().OtherVersionUntil > 0);
+    WAIT(online, news.OtherVersionUntil > 0);
+}
+
+TEST(Login, TellsThePlayerThatAServerWithoutAQuestionIsOlder) {
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    const LoginNews& news = client.State<LoginNews>();
+    WAIT(online, news.Question != 0);
+    online.RunTicks(200);
+    EXPECT_EQ(news.OtherVersionUntil, 0);
+    const auto askWithoutQuestion = [&] {
+        for (int request = 0; request < 100; ++request)
+            CreateInput<LoginRequest>(online.Server(), {}, online.Match().ClientId(0));
+        return news.OtherVersionUntil > 0;
+    };
+    WAIT(online, askWithoutQuestion());
+    EXPECT_EQ(news.Server, EWireAge::Older);
 }
 
 TEST(Login, TellsASecondDeviceThatTheAccountPlaysAndLetsItInOnceTheFirstHasGone) {

@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "backend/calls/Endpoints.h"
-#include "tests/TestMatch.h"
+#include "tests/TestOnline.h"
 #include "tests/support/TestFolder.h"
 
 namespace Drovix::Debugging {
@@ -22,11 +22,12 @@ public:
     }
     ~ServiceManager() { close(m_socket); }
 
-    std::string Newest() {
+    std::string Newest() { return All().back(); }
+    const std::vector<std::string>& All() {
         char news[200];
         for (ssize_t size = 0; (size = recv(m_socket, news, sizeof news, MSG_DONTWAIT)) > 0;)
-            m_newest.assign(news, static_cast<size_t>(size));
-        return m_newest;
+            m_all.emplace_back(news, static_cast<size_t>(size));
+        return m_all;
     }
 
 private:
@@ -34,7 +35,7 @@ private:
     const std::string m_name = m_folder / "socket";
     const Replaced m_variable{EnvironmentVariable{"NOTIFY_SOCKET"}, m_name};
     const int m_socket = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    std::string m_newest;
+    std::vector<std::string> m_all{""};
 };
 
 TEST(StateLine, TellsHowAServerIsAndWarnsWhileItIsNotSignedIn) {
@@ -52,6 +53,15 @@ TEST(StateLine, TellsHowAServerIsAndWarnsWhileItIsNotSignedIn) {
                   match.Log.Lines(),
                   [](const auto& p_line) { return p_line.Text.find("isn't signed in") != std::string::npos; }),
               2);
+}
+
+TEST(StateLine, SaysThatTheServicesDoNotKnowTheServersName) {
+    ServiceManager manager;
+    TestOnline online;
+    online.AddServer("nowhere");
+    WAIT(online, std::ranges::count(manager.All(),
+                                    "STATUS=players: 0, no match; NO NEW PLAYERS: NotFound: "
+                                    "services/World.json lists no server with the name \"nowhere\"") > 0);
 }
 
 }
