@@ -5,6 +5,7 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/Format.h"
 #include "core/components/Components.h"
+#include "core/localization/NumberText.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/body/CameraConfigs.h"
@@ -128,7 +129,8 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
     void RefreshText(ESetting p_row) {
         const float value = ValueOf(p_row);
         InRow<Engine::Label>(p_row, "Value")
-            .SetText(p_row == SwipeThreshold ? "10" + Raised(ToInteger<int32_t>(value)) : Format("%.3g", value));
+            .SetText(p_row == SwipeThreshold ? "10" + Raised(ToInteger<int32_t>(value))
+                                             : Localization::NumberText(Format("%.3g", value)));
     }
 
     static std::string Raised(int32_t p_number) {

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "engine/Loop.h"
 #include "engine/Provided.h"
@@ -131,6 +132,20 @@ TEST_F(LocalizedTextTest, BrokenTablesAreNamedAndChangeNothing) {
 TEST(TermTable, TheTablesOfTheGameCanBeRead) {
     TermTable::Load("content/texts");
     EXPECT_EQ(TermTable::Translate(Term("Common.Yes")), "Yes");
+}
+
+TEST(NumberText, HasTheSignsOfThePlayersLanguage) {
+    TermTable::Load("content/texts");
+    const std::tuple<const char*, const char*> numbers[] = {{"x1.5", "x1,5"},
+                                                            {"+10%", "+10\u00a0%"},
+                                                            {"12,345K", "12\u00a0345\u00a0K"},
+                                                            {"-40", "-40"},
+                                                            {"45m", "45\u00a0m"}};
+    for (const auto& [english, french] : numbers) {
+        EXPECT_EQ(NumberText(english), english);
+        const Replaced language(TermTable::SetCurrentLanguage, TermTable::CurrentLanguage(), "French");
+        EXPECT_EQ(NumberText(english), french);
+    }
 }
 
 }

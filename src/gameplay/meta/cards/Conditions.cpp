@@ -5,6 +5,7 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedText.h"
+#include "core/localization/NumberText.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
 #include "data/meta/CardEffects.h"
@@ -68,7 +69,8 @@ std::string TimeOfDay(float p_share) {
 
 void Fill(LocalizedTextProvider&, const auto&) {}
 void Fill(LocalizedTextProvider& p_text, const HealthCheck& p_check) {
-    p_text.WithLocalVariable("CONDITION_VALUE", Format("%.0f%%", std::round(p_check.ThresholdPercentage)));
+    p_text.WithLocalVariable("CONDITION_VALUE",
+                             Localization::NumberText(Format("%.0f%%", std::round(p_check.ThresholdPercentage))));
 }
 void Fill(LocalizedTextProvider& p_text, const TeamSize& p_size) {
     p_text.WithLocalVariable("CONDITION_VALUE", std::to_string(p_size.MinPlayers));

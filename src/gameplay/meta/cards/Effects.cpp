@@ -4,6 +4,7 @@
 #include "core/base/Format.h"
 #include "core/components/Components.h"
 #include "core/localization/LocalizedText.h"
+#include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "data/body/SpeedModifiers.h"
 #include "data/combat/AttackGate.h"
@@ -22,6 +23,7 @@ using namespace Combat::Revive;
 using namespace Combat::Weapon;
 using enum EModifierOperation;
 using Localization::LocalizedTextProvider;
+using Localization::NumberText;
 
 std::string TermOf(std::string_view p_prefix, std::string_view p_name) {
     std::string term(p_prefix);
@@ -96,9 +98,10 @@ std::optional<Amount> Combine(const std::vector<std::optional<Amount>>& p_amount
 
 std::string TextOf(const Amount& p_amount) {
     if (p_amount.Operation == Multiply || p_amount.Operation == Divide)
-        return Format("%c%g", p_amount.Operation == Multiply ? 'x' : '/', std::round(p_amount.Value * 10) / 10);
-    return Format("%c%.0f%s", p_amount.Value < 0 ? '-' : '+', std::round(std::abs(p_amount.Value)),
-                  p_amount.Operation == Add ? p_amount.Unit : "%");
+        return NumberText(
+            Format("%c%g", p_amount.Operation == Multiply ? 'x' : '/', std::round(p_amount.Value * 10) / 10));
+    return NumberText(Format("%c%.0f%s", p_amount.Value < 0 ? '-' : '+', std::round(std::abs(p_amount.Value)),
+                             p_amount.Operation == Add ? p_amount.Unit : "%"));
 }
 
 enum EGood : bool { LESS, MORE };

@@ -1,6 +1,7 @@
 // The buttons of the local player's abilities. They only send requests, and show the server's state.
 #include "core/base/Format.h"
 #include "core/localization/LocalizedText.h"
+#include "core/localization/NumberText.h"
 #include "core/systems/Scheduled.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/meta/Abilities.h"
@@ -126,8 +127,9 @@ class SupershootView final : public ScreenView<GameView<SupershootSettings, Abil
         const auto [operation, value] = p_ability.Get<Supershoot>();
         auto text = Localization::LocalizedTextProvider::WithTerm(Get().Term);
         if (operation != Divide)
-            text.WithLocalVariable("MODIFIER", Format("%s%g%s", operation == Multiply ? "x" : "+", value,
-                                                      operation == AddPercentage ? "%" : ""));
+            text.WithLocalVariable("MODIFIER",
+                                   Localization::NumberText(Format("%s%g%s", operation == Multiply ? "x" : "+", value,
+                                                                   operation == AddPercentage ? "%" : "")));
         m_bonus->SetText(text.GetText());
         m_bonusGroup->SetAlpha(1);
     }

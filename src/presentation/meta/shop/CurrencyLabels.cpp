@@ -3,6 +3,7 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/base/Texts.h"
+#include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
 #include "data/meta/Bank.h"
 #include "engine/tweens/Tweens.h"
@@ -44,7 +45,7 @@ class ACurrencyLabelView : public Engine::ComponentWith<CurrencyLabelSettings, U
         const int64_t to = *amount, from = std::exchange(m_previousAmount, amount).value_or(to);
         const auto show = [&label = *m_label, from, to](float p_share) {
             const auto left = static_cast<int64_t>((1.0 - p_share) * static_cast<double>(to - from));
-            label.SetText(LongExtension::KiloFormat(to - left));
+            label.SetText(Localization::NumberText(LongExtension::KiloFormat(to - left)));
         };
         m_count.Kill();
         if (from == to) return show(1);

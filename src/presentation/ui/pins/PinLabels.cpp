@@ -5,6 +5,7 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedLabel.h"
+#include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/body/Following.h"
@@ -26,7 +27,9 @@ namespace Drovix::Pins {
 using namespace Engine;
 using Transforms::DistanceToLocalPlayer;
 
-static std::string Metres(float p_distance) { return std::to_string(std::lround(p_distance)) + "m"; }
+static std::string Metres(float p_distance) {
+    return Localization::NumberText(std::to_string(std::lround(p_distance)) + "m");
+}
 
 struct PinLabelSettings {
     std::vector<PartName> Images, GradientImages;  ///< the parts that take its colours
