@@ -107,6 +107,9 @@ struct AroundPlayersTilesLoader : AGridWriter {
         };
         for (const GameEntity* player : p_players) {
             mark(*player);
+            // For a moment after a teleport, this is still the cell that the player has left. Without its tile, the
+            // loading screen would open.
+            Mark(player->Get<GridPosition>().Position);
             if (const GameEntity* core = IsOnWayHome(*player) ? CoreOf(*player) : nullptr) mark(*core);
         }
         End();

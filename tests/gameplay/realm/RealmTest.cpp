@@ -110,13 +110,6 @@ TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
     EXPECT_EQ(client.UniqueEntity<CurrentTile>()->Get<Tile>().GridIndex, (Vector2Int{0, 0}));
     EXPECT_EQ(client.GetGroup(AllOf<Rendering::Visible>()).size(), 12u) << "proxies stand in for the others";
     EXPECT_NEAR(PlaceOf(player).Y, LEVEL + 1, 0.3f);
-
-    GameEntity& core = server.CreateEntity();
-    core.Add<Transforms::Position>({{250, LEVEL, 250}});
-    for (GameEntity* entity : {&core, &player}) entity->Replace<Factions::FactionRef>({7});
-    core.Set<Arena::Core>(true);
-    player.Add<Episodes::Spawning::TeleportingToSpawn>({UINT32_MAX, false});
-    EXPECT_TRUE(match.RunUntil([&] { return shownTiles() == 8; })) << "his base is loaded before he is there";
     EXPECT_EQ(match.Errors(), "");
 }
 

@@ -6,6 +6,7 @@
 #include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
 #include "data/world/EpisodesConfig.h"
+#include "gameplay/realm/RealmUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
 
@@ -14,7 +15,7 @@ namespace {
 
 using namespace Combat::Damages;
 
-constexpr Vector3 BASE{254, 14, 254}, LANE{220, 17, 220};
+constexpr Vector3 BASE{254, 14, 254}, LANE{220, 17, 220}, ENEMY_BASE{63, 16, 63};
 
 void Walk(TestEpisode& p_episode, Vector3 p_place) {
     CreateCommand<Transforms::Teleport>(p_episode.Server(), {p_place}, IdOf(p_episode.OnServer()));
@@ -69,6 +70,29 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     EXPECT_TRUE(IsInBase(episode));
     EXPECT_FALSE(episode.OnClient().Has<KnockedOut>());
     EXPECT_FALSE(episode.OnClient().Has<RespawnTime>());
+}
+
+TEST(Spawning, ARespawnNeedsNoLoadingScreen) {
+    TestEpisode episode;
+    Contexts &server = episode.Server(), &client = episode.Match.Client();
+    Configure<Arena::ArenaConfigComponent>(server, [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
+    episode.Start();
+    GameEntity& player = episode.OnServer();
+    const GameEntity& base = *client.game.UniqueEntity<Realms::CurrentTile>();
+    for (const int tick : {0, 1, 2}) {  // of the three between two snapshots
+        Walk(episode, ENEMY_BASE);
+        episode.Await("an unloaded base", [&] { return !Realms::RealmUtil::IsTileLoaded(base, client.game); });
+        player.Replace<CurrentHealth>({0});
+        episode.Await("the base", [&] { return Realms::RealmUtil::IsTileLoaded(base, client.game); });
+        player.Replace<RespawnTime>({0});
+        episode.Match.RunTicks(3 - TimeHelpers::Now(server) % 3 + tick);
+        CreateCommand<Inputs::Respawn>(server, {}, IdOf(player));
+        for (int i = 0; i < 15; ++i) {
+            episode.Match.RunTicks(1);
+            EXPECT_TRUE(Realms::RealmUtil::IsCurrentTileLoaded(client.game)) << i << " ticks after tick " << tick;
+        }
+        EXPECT_TRUE(IsInBase(episode));
+    }
 }
 
 TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
