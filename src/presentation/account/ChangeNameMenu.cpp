@@ -47,6 +47,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     static constexpr double TIME_OUT_SECONDS = 10;
 
     void OnStart() override {
+        m_field->OnValueChanged.Always([this](const std::string&) { ShowError(""); });
         m_field->OnEndEdit.Always([this](const std::string&) { CheckName(); });
         m_field->OnSubmit.Always([this](const std::string&) { Validate(); });
         m_validate->OnClick.Always(this, &ChangeNameMenuView::Validate);

@@ -26,7 +26,11 @@ TEST_F(ChangeNameMenuTest, AForcedRenameChecksTheNameAndClosesWhenTheRecordHasIt
     GameEntity& player = *LocalPlayerOf(Client.game);
     player.Replace<Users::RefusedName>({.DisplayName = "johndoé", .IsTaken = true});
     Match.RunTicks(2);
-    EXPECT_TRUE(Shows("Another player has this name. Choose another one."));
+    const char* taken = "Another player has this name. Choose another one.";
+    EXPECT_TRUE(Shows(taken));
+    field.SetText("another");
+    EXPECT_FALSE(Shows(taken)) << "it says nothing about the name that the player types";
+    field.SetText("johndoé");
     player.TryRemove<Users::RefusedName>();
     Tap("Confirm");
     EXPECT_TRUE(Client.uI.HasUnique<ChangeNameMenu>());
