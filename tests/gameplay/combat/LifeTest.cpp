@@ -26,10 +26,13 @@ TEST(Life, AKnockOutLaysDownDisarmsCountsAndEndsInDeath) {
     CleanFight fight;
     GameEntity &victim = fight.OnServer(1), &attacker = fight.OnServer(0);
     victim.Replace<KnockOutDuration>({{40}});
+    GameEntity& head = *fight.Match.Server().game.Find<Indices::PlayerHead>(IdOf(victim));
+    head.Replace<Transforms::Rotation>({Quaternion::FromEuler({80, 0, 0})});
     fight.Hurt(1, 130, IdOf(attacker));
     EXPECT_EQ(fight.HealthOf(1), 0);
     EXPECT_EQ(attacker.Get<LastTargetKnockedOut>().TargetId, IdOf(victim));
     fight.Settle();
+    EXPECT_GT((head.Get<Transforms::Rotation>().Value * FORWARD).Y, 0) << "the player would see only the ground";
 
     for (const GameEntity* seen : {&victim, &fight.OnClient(1), TestFight::Find(fight.Match.Client(0), 1)}) {
         EXPECT_EQ(seen->Get<KnockedOut>().AttackerId, IdOf(attacker));
