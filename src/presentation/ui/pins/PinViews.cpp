@@ -42,17 +42,32 @@ static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
 /// Marks a button or a title that lies above the pins: a pin below it would be half a text.
 class HidesPins final : public Enlisted<HidesPins> {};
 
-/// Never hides a pin that the player can use.
-static void HideBelowOthers(const UIEntity& p_pin, Object& p_root, Object& p_body) {
-    Rect area = Ensure<RectTransform>(p_root).WorldRect();
-    area = RectAt({area.X + area.Width / 4, area.Y}, {area.Width / 2, area.Height});  // most pins have empty sides
-    bool isHidden = false;
-    if (!p_pin.Is<PinInteractable>())
-        HidesPins::ForEachShown([&](const HidesPins& p_cover) {
-            isHidden |= Ensure<RectTransform>(p_cover.Owner()).WorldRect().Overlaps(area) && IsVisible(p_cover.Owner());
-        });
-    p_body.SetActive(!isHidden);
+static bool IsBelowOthers(Object& p_sign) {
+    Rect area = Ensure<RectTransform>(p_sign).WorldRect();
+    area = RectAt({area.X + area.Width / 4, area.Y}, {area.Width / 2, area.Height});  // most signs have empty sides
+    bool isBelow = false;
+    HidesPins::ForEachShown([&](const HidesPins& p_cover) {
+        isBelow |= Ensure<RectTransform>(p_cover.Owner()).WorldRect().Overlaps(area) && IsVisible(p_cover.Owner());
+    });
+    return isBelow;
 }
+
+/// The parts of a pin that may lie below buttons and titles.
+class CoveredParts {
+public:
+    explicit CoveredParts(Engine::Component& p_view) : m_body(p_view, "Body"), m_distance(p_view, "Distance") {}
+
+    /// Never hides a pin that the player can use.
+    void Update(const UIEntity& p_pin, Object& p_root) {
+        const bool isUsed = p_pin.Is<PinInteractable>();
+        m_body->SetActive(isUsed || !IsBelowOthers(p_root));
+        if (m_distance) m_distance->SetActive(isUsed || !IsBelowOthers(*m_distance));  // it stands below the pin
+    }
+
+private:
+    Part<Object> m_body;
+    OptionalPart<Object> m_distance;
+};
 
 struct PinSettings {
     bool MakesWay = false;  ///< moves down below the screen's top, hints, the minimap, the player's health ...
@@ -72,7 +87,7 @@ class PinView final : public UIView<PinSettings> {
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
-        HideBelowOthers(Entity(), Owner(), *m_body);
+        m_covered.Update(Entity(), Owner());
     }
 
     /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so
@@ -100,7 +115,7 @@ class PinView final : public UIView<PinSettings> {
         return (wanted - inSight + m_wayDown) / Screen::Height();
     }
 
-    Part<Object> m_body{*this, "Body"};
+    CoveredParts m_covered{*this};
     Ref<RectTransform> m_hint, m_instruction, m_minimap, m_health, m_experience;
     Views::BetweenTicks<Vector3> m_way;
     float m_wayDown = 0;  // pixels
@@ -131,12 +146,13 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         const Vector2 way =
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
         Place(Owner(), center + way, {});
-        HideBelowOthers(Entity(), Owner(), *m_body);
+        m_covered.Update(Entity(), Owner());
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
 
-    Part<Object> m_indicator{*this, "Indicator"}, m_body{*this, "Body"};
+    Part<Object> m_indicator{*this, "Indicator"};
+    CoveredParts m_covered{*this};
     Views::BetweenTicks<Vector3> m_way;
 };
 
