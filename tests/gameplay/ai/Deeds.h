@@ -4,6 +4,7 @@
 
 #include "core/components/TimeComponents.h"
 #include "data/ai/AIState.h"
+#include "data/ai/Arena.h"
 #include "data/ai/Pathfinding.h"
 #include "data/body/Physics.h"
 #include "data/combat/AttackGate.h"
@@ -28,13 +29,14 @@ public:
     ///
     /// What looks silly: "stands" for four seconds and does nothing; "blind" shots, at somebody behind a hill or a
     /// wall, of all "shots"; "ignores" for three seconds an enemy who stands close and in sight; "blocked" for three
-    /// seconds on its way.
+    /// seconds on its way; "leaves" the enemy's core, which still stands, without being hurt.
     std::map<std::string, int> Counts;
     /// Called with the name of the deed, and with the bot or the chest.
     std::function<void(const std::string&, const GameEntity&)> OnSeen = [](const std::string&, const GameEntity&) {};
 
     static bool IsSilly(std::string_view p_deed) {
-        return p_deed == "stands" || p_deed == "blind" || p_deed == "ignores" || p_deed == "blocked";
+        return p_deed == "stands" || p_deed == "blind" || p_deed == "ignores" || p_deed == "blocked" ||
+               p_deed == "leaves";
     }
 
     /// Once a tick.
@@ -46,6 +48,7 @@ public:
             WatchHands(bot, before);
             WatchShots(bot, before);
             WatchPatience(bot, before);
+            WatchSiege(bot, before);
         }
         ++m_tick;
         WatchLoot();
@@ -56,6 +59,7 @@ private:
     using KnockedOut = Combat::Damages::KnockedOut;
     struct Seen {
         bool IsDown = false, IsHurt = false, IsReloading = false, WasInSight = false, HoldsMap = false;
+        bool IsAtCore = false;
         Vector3 Place;
         uint32_t LastShot = 0;
         Vector3 Anchor;  ///< where it was when it last moved
@@ -137,6 +141,17 @@ private:
         if (isAfter(p_before.BusyTick, 4)) See("stands", p_bot);
         if (isAfter(p_before.FreeTick, 3)) See("blocked", p_bot);
         if (isAfter(p_before.FightTick, 3)) See("ignores", p_bot);
+    }
+
+    void WatchSiege(const GameEntity& p_bot, Seen& p_before) {
+        for (const GameEntity& core :
+             m_server.game.GetGroup(AllOf<Arena::Core, CurrentHealth>().NoneOf<KnockedOut>())) {
+            if (Combat::CombatUtility::AreOfOneFaction(core, p_bot)) continue;
+            const float distance = Distance(PlaceOf(core), PlaceOf(p_bot));
+            if (distance < 30) p_before.IsAtCore = true;
+            if (distance > 50 && std::exchange(p_before.IsAtCore, false) && !p_before.IsHurt) See("leaves", p_bot);
+        }
+        if (p_before.IsDown) p_before.IsAtCore = false;
     }
 
     bool IsInSight(const GameEntity& p_bot, float p_near = 25) {
