@@ -104,19 +104,23 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
         arena.Match.RunTicks(60);
         // Health that comes back, also that of weapons that have blocked, would go on to do so after the restart. The
         // health of a weapon that still blocks would go down.
-        arena.Await("steady health", [&] {
+        const auto isHealthSteady = [&] {
             using namespace Combat;
             for (const GameEntity& weapon : game.GetGroup(AllOf<Weapon::Blocking>()))
                 if (weapon.Get<Weapon::Blocking>().IsBlocking) return false;
             return game
                 .GetGroup(AnyOf<Damages::RegeneratingHealth, Weapon::BlockRegenerating, Weapon::BlockCoolingDown>())
                 .empty();
-        });
+        };
+        arena.Await("steady health", isHealthSteady);
         arena.Await("the phase", [&] {
             if (phase == EPhase::Ended) game.UniqueEntity<Episodes::Episode>()->Set<Episodes::PhaseCompleted>(true);
             return arena.Phase() == phase;
         });
-        if (phase == EPhase::Result) arena.Match.RunTicks(60);  // all put their weapons down
+        if (phase == EPhase::Result) {
+            arena.Match.RunTicks(60);  // all put their weapons down, and those that have blocked recover
+            arena.Await("steady health again", isHealthSteady);
+        }
         // However many ticks the restart takes, no wave may come meanwhile.
         game.ReplaceUnique<Arena::NextMinionWave>({TimeHelpers::Now(arena.Server()) + 1'000'000});
         before = WorldOf(game);
