@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/Loop.h"
 #include "engine/animation/Playback.h"
 #include "engine/render/Camera.h"
 
@@ -36,7 +37,8 @@ struct Animator::Playback {
     Joints Skeleton;
     bool IsBound = false;
     bool HasStepped = false;
-    float Waited = 0;  // seconds since the last step
+    float Waited = 0;      // seconds since the last step
+    uint64_t PosedIn = 0;  // the frame
 };
 
 Animator::Animator() = default;
@@ -172,17 +174,24 @@ void Animator::Advance(float p_seconds) {
     for (size_t i = 0; i < now.size(); ++i)
         if (playing.Rules.Parameters[i].Type == EParameter::Trigger) now[i] = 0;
     if (!playing.IsBound) playing.IsBound = playing.Skeleton.Bind(Owner(), playing.Rules, playing.Overridden);
-    if (playing.IsBound) playing.Skeleton.Pose(playing.Rules, playing.Layers, playing.Overridden);
+    if (!playing.IsBound) return;
+    playing.Skeleton.Pose(playing.Rules, playing.Layers, playing.Overridden);
+    playing.PosedIn = FrameCount();
 }
 
 void Animator::AdvanceInFrame(float p_seconds, float p_pause) {
+    // Somebody who comes into the picture has an old pose in the first frame, but never a much older one.
+    constexpr float OUT_OF_SIGHT = 10, LONGEST = 0.2f;
     Playback& playing = Playing();
     playing.Waited += p_seconds;
-    if (playing.Waited >= p_pause || !playing.IsBound || Get().Culling == EAnimatorCulling::AlwaysAnimate)
-        Advance(std::exchange(playing.Waited, 0.f));
-    else if (!IsCulled())
-        playing.Skeleton.Write();
+    if (playing.IsBound && Get().Culling != EAnimatorCulling::AlwaysAnimate) {
+        if (playing.Waited < p_pause) return;
+        if (playing.Waited < std::min(p_pause * OUT_OF_SIGHT, LONGEST) && playing.Skeleton.AreOutOfSight()) return;
+    }
+    Advance(std::exchange(playing.Waited, 0.f));
 }
+
+bool Animator::HasPosed() const { return m_playback && m_playback->PosedIn == FrameCount(); }
 
 namespace {
 

@@ -30,11 +30,11 @@ struct AnimatorState {
     float Seconds = 0;         ///< its length
 };
 
-/// While it is enabled it advances in each frame, after the routines and before any OnLateUpdate, and writes the whole
-/// pose of every joint that a clip of its controller names: changes that OnLateUpdate makes on top of that last one
-/// frame. Far away it advances less often, and writes the same pose again in between. Joints are searched when the
-/// meshes below the object are loaded. The pose that they have then is their rest. Unknown names of parameters, layers
-/// and states are ignored, and read as zero.
+/// While it is enabled it advances after the routines and before any OnLateUpdate, and writes the whole pose of every
+/// joint that a clip of its controller names. It does so in each frame, but less often far away and out of sight: code
+/// that turns a joint further on top of the clips asks `HasPosed` first. Joints are searched when the meshes below the
+/// object are loaded. The pose that they have then is their rest. Unknown names of parameters, layers and states are
+/// ignored, and read as zero.
 class Animator final : public ComponentWith<AnimatorSettings> {
 public:
     Animator();
@@ -75,8 +75,11 @@ public:
 
     /// Runs one step, even while the animator is disabled.
     void Advance(float p_seconds);
-    /// The same for a frame of the loop, which leaves out steps that nobody sees. p_pause: seconds between two steps.
+    /// The same for a frame of the loop, which leaves out steps that nobody sees. p_pause: seconds between two steps
+    /// of somebody in sight.
     void AdvanceInFrame(float p_seconds, float p_pause);
+    /// Whether it has written the pose of its joints in this frame.
+    bool HasPosed() const;
     /// Searches the joints again, because new objects may have been added below.
     void Rebind();
 

@@ -19,9 +19,9 @@ Object* FindJoint(const Object& p_above, std::string_view p_name) {
     return nullptr;
 }
 
-bool MakeBones(const Object& p_root) {
+bool MakeBones(std::span<SkinnedMeshRenderer* const> p_skins) {
     bool areAllThere = true;
-    for (SkinnedMeshRenderer* renderer : p_root.FindAllBelow<SkinnedMeshRenderer>(ESearch::All)) {
+    for (SkinnedMeshRenderer* renderer : p_skins) {
         renderer->Bones();
         areAllThere &= renderer->GetMesh() || !renderer->Get().Model;
     }
@@ -50,9 +50,11 @@ int32_t Joints::NumberOf(Object& p_root, const std::string& p_name) {
 }
 
 bool Joints::Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips) {
-    if (!MakeBones(p_root)) return false;
+    const auto skins = p_root.FindAllBelow<SkinnedMeshRenderer>(ESearch::All);
+    if (!MakeBones(skins)) return false;
     PutToRest();
     *this = {};
+    m_skins.assign(skins.begin(), skins.end());
     for (const auto& clip : p_clips) {
         std::vector<int32_t>& joints = m_tracks.emplace_back();
         for (const AnimationClip::Track& track : clip->Tracks) joints.push_back(NumberOf(p_root, track.Joint));
@@ -96,6 +98,12 @@ void Joints::AddLayer(bool p_isAdditive) {
         joint.Now = p_isAdditive ? OnTop(joint.Now, pose) : pose;
         joint.Weight = 0;
     }
+}
+
+bool Joints::AreOutOfSight() const {
+    return !m_skins.empty() && std::ranges::none_of(m_skins, [](const Ref<SkinnedMeshRenderer>& p_skin) {
+        return p_skin && p_skin->WasInPicture();
+    });
 }
 
 void Joints::PutToRest() {

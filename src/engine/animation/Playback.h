@@ -8,6 +8,8 @@
 
 namespace Drovix::Engine {
 
+class SkinnedMeshRenderer;
+
 using Clips = std::vector<std::shared_ptr<const AnimationClip>>;
 
 struct PlayedClip {
@@ -60,8 +62,8 @@ public:
     bool Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips);
     void Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
     void PutToRest();
-    /// Writes the last pose.
-    void Write();
+    /// True when they bend meshes, and none of these was in the last picture.
+    bool AreOutOfSight() const;
 
 private:
     struct Joint {
@@ -73,8 +75,10 @@ private:
     };
     int32_t NumberOf(Object& p_root, const std::string& p_name);
     void AddLayer(bool p_isAdditive);
+    void Write();
 
     std::vector<Joint> m_joints;
+    std::vector<Ref<SkinnedMeshRenderer>> m_skins;
     std::map<std::string, int32_t> m_numbers;    // -1: it is nowhere
     std::vector<std::vector<int32_t>> m_tracks;  // for each clip, the joints of its tracks
     std::vector<std::vector<bool>> m_masks;      // for each layer, whether it moves a joint

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/Loop.h"
 #include "engine/input/Screen.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/Renderer.h"
@@ -15,11 +16,13 @@ static constexpr float SMALLEST_SHARE = 0.012f;
 static constexpr float UNSEEN_PIXELS = 2;
 
 Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
-    return {&p_camera, p_camera.Pose(), p_camera.WorldToClip(p_aspect), p_aspect};
+    static uint64_t s_moments = 0;
+    return {&p_camera, p_camera.Pose(), p_camera.WorldToClip(p_aspect), p_aspect, ++s_moments};
 }
 
 void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     const CameraSettings& camera = p_view.Source->Get();
+    s_lastFrame = FrameCount();
     m_view = p_view;
     m_isForShadows = p_sun != nullptr;
     m_frustum = Frustum(p_sun ? *p_sun : p_view.WorldToClip);

@@ -19,6 +19,7 @@ struct Viewpoint {
     Matrix Pose;
     Matrix4 WorldToClip;
     float Aspect = 1;
+    uint64_t Moment = 0;  ///< a number that no other has
 
     static Viewpoint Of(const Camera& p_camera, float p_aspect);
 };
@@ -68,8 +69,9 @@ public:
     /// Gives room for the corners of that many quads in the world, each clockwise. Valid until the next call.
     std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
     void AddCustom(ICustomDraw& p_draw, const Layering& p_layering);
-    /// Gives room for the bones of one mesh. Valid until the next call.
-    std::span<Matrix> BoneScratch(size_t p_count) { return std::span(m_boneScratch).first(p_count); }
+
+    /// The frame in which the last list was gathered.
+    static uint64_t LastFrame() { return s_lastFrame; }
 
     // --- For the device
 
@@ -136,7 +138,7 @@ private:
     std::vector<Item> m_items;
     std::vector<Instance> m_gatheredInstances;
     std::vector<Vertex> m_gatheredCorners;
-    std::array<Matrix, RenderMesh::MAX_BONES> m_boneScratch;
+    static inline uint64_t s_lastFrame = 0;
 };
 
 }

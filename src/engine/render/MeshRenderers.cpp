@@ -177,20 +177,34 @@ const RenderMesh& SkinnedMeshRenderer::Shaped(const std::shared_ptr<const Render
     return m_shaped;
 }
 
+bool SkinnedMeshRenderer::WasInPicture() const {
+    // A camera may have drawn something else since, in the middle of a frame.
+    return m_lastFrame + 1 >= DrawList::LastFrame();
+}
+
+std::span<const Matrix> SkinnedMeshRenderer::BentBones(uint64_t p_moment) {
+    const size_t count = m_boundMesh->Skin.empty() ? 0 : m_boundMesh->Bones.size();
+    if (m_bent.size() == count && m_bentAt == p_moment && p_moment != 0) return m_bent;
+    m_bentAt = p_moment;
+    m_bent.resize(count);
+    for (size_t i = 0; i < count; ++i)
+        m_bent[i] =
+            i < m_bones.size() && m_bones[i] ? m_bones[i]->WorldMatrix() * m_fromRest[i] : Owner().WorldMatrix();
+    return m_bent;
+}
+
 void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
     const std::span<const Ref<Object>> objects = Bones();
     const Matrix& pose = Owner().WorldMatrix();
-    const auto bent = [&](size_t p_bone) {
-        return p_bone < objects.size() && objects[p_bone] ? objects[p_bone]->WorldMatrix() * m_fromRest[p_bone] : pose;
-    };
+    const bool hasRoot = !objects.empty() && objects[0];
     // Limbs reach beyond the box of the mesh at rest.
-    Sphere reach = Sphere::Around(mesh->Box, bent(0));
+    Sphere reach = Sphere::Around(mesh->Box, hasRoot ? objects[0]->WorldMatrix() * m_fromRest[0] : pose);
     reach.Radius *= 1.5f;
     if (!p_list.Sees(reach, Get().MaxDistance)) return;
-    const std::span<Matrix> bones = p_list.BoneScratch(mesh->Skin.empty() ? 0 : mesh->Bones.size());
-    for (size_t i = 0; i < bones.size(); ++i) bones[i] = bent(i);
+    if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
+    const std::span<const Matrix> bones = BentBones(p_list.View().Moment);
     if (!m_simple.Make || !p_list.Hides(m_simple.Error, reach.Center))
         return p_list.AddMesh(*this, Shaped(GetMesh()), pose, Get().Tint, bones);
     p_list.AddMesh(*this, SimpleOf(GetMesh()), pose, Get().Tint, bones, m_simple.Look.get());

@@ -107,15 +107,23 @@ public:
     /// shape.
     void SetSimple(Simple p_simple);
 
+    /// Whether a camera has seen it in the last picture. True as long as there is no picture.
+    bool WasInPicture() const;
+
     void AddTo(DrawList& p_list) override;
 
 private:
     const RenderMesh& SimpleOf(const std::shared_ptr<const RenderMesh>& p_mesh);
     const RenderMesh& Shaped(const std::shared_ptr<const RenderMesh>& p_mesh);
 
+    std::span<const Matrix> BentBones(uint64_t p_moment);
+
     std::shared_ptr<const RenderMesh> m_boundMesh;
     std::vector<Ref<Object>> m_bones;
     std::vector<Matrix> m_fromRest;
+    std::vector<Matrix> m_bent;  // each bone from rest to the world
+    uint64_t m_bentAt = 0;       // the moment of a view, which is drawn twice: for the shadows and for the eye
+    uint64_t m_lastFrame = 0;    // of a picture with it
     ShaderValues m_weights;
     std::shared_ptr<const RenderMesh> m_shapedFrom;  // null when the weights have changed
     RenderMesh m_shaped;

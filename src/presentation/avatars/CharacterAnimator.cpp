@@ -180,7 +180,8 @@ void AvatarAnimator::ShowMood() {
 void AvatarAnimator::OnLateUpdate() {
     if (!IsAnimatorValid() || !m_avatar) return;
     ShowMood();
-    if (DisableDynamicBones) return;
+    // Between two poses the turns are still there, and would add up.
+    if (DisableDynamicBones || !BodyAnimator()->HasPosed()) return;
     const float pitch = Clamp(XRotation, -45, 90), neck = std::min(MaxNeckRotation, pitch);
     Turn(Skeleton::NECK_BONE_NAME, RIGHT, neck);
     if (RotationType == EAvatarRotation::BodyAndNeck) {

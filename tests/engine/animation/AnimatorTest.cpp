@@ -5,6 +5,7 @@
 #include "engine/animation/AnimationFile.h"
 #include "engine/animation/BoneSocket.h"
 #include "engine/art/ArtError.h"
+#include "engine/render/DrawList.h"
 #include "engine/render/MeshRenderers.h"
 #include "tests/engine/TestScene.h"
 
@@ -73,6 +74,29 @@ TEST_F(AnimatorTest, WhatIsTurnedOnTopOfThePoseLastsOneFrame) {
     Playing({.Clips = {{"unplayed", Standing(1)}}, .Layers = {{.States = {{"Default"}}}}});
     for (int frame = 0; frame < 5; ++frame) RunFrame(0.1);
     EXPECT_NEAR(Angle(Lower.LocalRotation(), Quaternion::IDENTITY), 10, 0.1f);
+}
+
+TEST_F(AnimatorTest, FarAwayAndOutOfSightItPosesLessOften) {
+    Root.Add<SkinnedMeshRenderer>().SetMesh(std::make_shared<const RenderMesh>(BuildModel(LEG, {})));
+    Animator& animator = Playing({.Clips = {{"a", Standing(1)}}, .Layers = {{.States = {{"A", "a"}}}}});
+    const Camera& camera = Object::Create("camera").Add<Camera>();
+    DrawList picture;
+    const auto posesInASecond = [&](float p_distance) {
+        camera.Owner().SetLocalPosition(FORWARD * -p_distance);
+        int32_t poses = 0;
+        for (int frame = 0; frame < 30; ++frame) {
+            RunFrame(1 / 30.0);
+            poses += animator.HasPosed();
+            picture.Gather(Viewpoint::Of(camera, 1));
+        }
+        return poses;
+    };
+    EXPECT_EQ(posesInASecond(2), 30);
+    const int32_t far = posesInASecond(40), behind = posesInASecond(-40);
+    EXPECT_LT(far, 30);
+    EXPECT_LT(behind, far);
+    EXPECT_GE(behind, 4) << "somebody who comes into sight is never in an old pose";
+    EXPECT_EQ(posesInASecond(-1), 30) << "a player's own body holds things, and is never in the picture";
 }
 
 TEST_F(AnimatorTest, BlendsClipsByTheirPlaces) {
