@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cstddef>
+#include <optional>
 
 #include "engine/devices/Graphics.h"
 
@@ -56,14 +57,25 @@ void SetMasking(EMasking p_masking) {
     glStencilOp(GL_KEEP, GL_KEEP, isMask ? GL_REPLACE : GL_KEEP);
 }
 
-void SetState(bool p_isTransparent, bool p_testsDepth, bool p_culls) {
+void SetState(bool p_isTransparent) {
     Switch(GL_BLEND, p_isTransparent);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     glDepthMask(!p_isTransparent);
     glDepthFunc(GL_LEQUAL);
-    Switch(GL_DEPTH_TEST, p_testsDepth);
-    Switch(GL_CULL_FACE, p_culls);
 }
+
+/// Most solid things test depth and have one side, so the device hears only of changes.
+struct Surface {
+    bool TestsDepth = false, IsTwoSided = false;
+    bool operator==(const Surface&) const = default;
+
+    static void Set(Surface p_wanted, std::optional<Surface>& p_now) {
+        if (p_now == p_wanted) return;
+        p_now = p_wanted;
+        Switch(GL_DEPTH_TEST, p_wanted.TestsDepth);
+        Switch(GL_CULL_FACE, !p_wanted.IsTwoSided);
+    }
+};
 
 void Count(uint64_t p_triangles) {
     ++Graphics::Stats().DrawCalls;
@@ -95,8 +107,10 @@ void BatchDrawer::Begin(const DrawList& p_list, int32_t p_shadowTaps) {
 
 void BatchDrawer::DrawOpaque() {
     m_prepared = {};
+    SetState(false);
+    std::optional<Surface> surface;
     for (const DrawList::Batch& batch : m_list->Opaque) {
-        SetState(false, !batch.Look->ShowsThroughWalls, !batch.Look->IsTwoSided);
+        Surface::Set({!batch.Look->ShowsThroughWalls, batch.Look->IsTwoSided}, surface);
         Draw(batch);
     }
 }
@@ -105,7 +119,9 @@ void BatchDrawer::DrawTransparent() {
     m_prepared = {};
     for (const DrawList::Batch& batch : m_list->Transparent) {
         SetMasking(batch.Masking);
-        SetState(true, batch.Custom || !batch.Look->ShowsThroughWalls, batch.Mesh && !batch.Look->IsTwoSided);
+        SetState(true);
+        std::optional<Surface> unknown;
+        Surface::Set({batch.Custom || !batch.Look->ShowsThroughWalls, !batch.Mesh || batch.Look->IsTwoSided}, unknown);
         if (!batch.Custom) {
             Draw(batch);
             continue;
@@ -156,13 +172,19 @@ void BatchDrawer::Draw(const DrawList::Batch& p_batch) {
 
 void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program) {
     glBindVertexArray(Uploaded(*p_batch.Mesh).Array);
-    glBindBuffer(GL_ARRAY_BUFFER, m_instances);
-    constexpr size_t STRIDE = sizeof(DrawList::Instance);
-    for (GLuint i = 0; i < 4; ++i)
-        Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_batch.First * STRIDE + i * sizeof(Float4), 1);
-    if (p_batch.BoneRows > 0)
+    if (p_batch.BoneRows > 0) {
+        // What has bones is drawn alone, and its bones take the place of the pose.
+        const Color tint = m_list->Instances[p_batch.First].Tint;
+        glDisableVertexAttribArray(FirstOfInstance + 3);
+        glVertexAttrib4f(FirstOfInstance + 3, tint.R, tint.G, tint.B, tint.A);
         glUniform4fv(p_program.BonesLocation, static_cast<GLsizei>(p_batch.BoneRows),
                      m_list->BoneRows[p_batch.FirstBoneRow].data());
+    } else {
+        glBindBuffer(GL_ARRAY_BUFFER, m_instances);
+        constexpr size_t STRIDE = sizeof(DrawList::Instance);
+        for (GLuint i = 0; i < 4; ++i)
+            Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_batch.First * STRIDE + i * sizeof(Float4), 1);
+    }
     glFrontFace(p_batch.IsMirrored ? GL_CCW : GL_CW);
     glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.IndexCount), GL_UNSIGNED_INT,
                             reinterpret_cast<const void*>(p_batch.FirstIndex * sizeof(uint32_t)),

@@ -1,5 +1,6 @@
 #include "presentation/avatars/SimpleFigure.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Drovix::Avatars {
@@ -55,6 +56,19 @@ const Engine::CoarseTriangles* CoarsestOf(const Engine::SubMesh& p_part) {
     return coarsest;
 }
 
+/// Nobody sees the others from afar. So all simple figures can use the same shader, which then needs no new values.
+Engine::VertexSkin TwoBonesOf(Engine::VertexSkin p_skin) {
+    const auto largest = [&](size_t p_place) {
+        const auto found = std::max_element(p_skin.Weights.begin() + p_place, p_skin.Weights.end());
+        std::swap(p_skin.Bones[found - p_skin.Weights.begin()], p_skin.Bones[p_place]);
+        std::swap(*found, p_skin.Weights[p_place]);
+    };
+    largest(0);
+    largest(1);
+    p_skin.Weights = {static_cast<uint8_t>(255 - p_skin.Weights[1]), p_skin.Weights[1], 0, 0};
+    return p_skin;
+}
+
 }
 
 Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Engine::RenderMesh& p_mesh) {
@@ -90,7 +104,7 @@ Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Eng
             vertex.Color = Engine::Color32::From(color);
             vertex.Tint = 0;
             simple.Vertices.push_back(vertex);
-            simple.Skin.push_back(p_mesh.Skin[p_vertex]);
+            simple.Skin.push_back(TwoBonesOf(p_mesh.Skin[p_vertex]));
             return place = static_cast<uint32_t>(simple.Vertices.size() - 1);
         };
         for (size_t i = 0; i < indices.size(); i += 3)
