@@ -83,7 +83,7 @@ FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, Sc
 /// counts as one range nearer. If names would cover each other, only the nearest is shown.
 class PinLabelDistanceView final : public UIView<PinLabelRanges> {
     void OnUpdate() override {
-        if (!IsLinked()) return;
+        if (!IsLinked() || !UI::IsDisplayed(&Entity())) return;
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
         const GameEntity* player = Player();

@@ -83,11 +83,17 @@ class PinView final : public UIView<PinSettings> {
 
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
-        if (!point) return;
+        if (!point) return Rest();
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
         m_covered.Update(Entity(), Owner());
+    }
+
+    /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
+    void Rest() const {
+        const auto* group = Owner().Find<CanvasGroup>();
+        if (IsLinked() && !UI::IsDisplayed(&Entity()) && group && !group->IsVisible()) m_body->SetActive(false);
     }
 
     /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so

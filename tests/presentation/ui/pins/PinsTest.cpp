@@ -58,6 +58,16 @@ TEST_F(PinsOnScreen, OneShowsInItsBandAndConeUnlessSomethingIsInTheWay) {
     EXPECT_FALSE(IsDisplayed(&pin));
 }
 
+TEST_F(PinsOnScreen, OneThatHasFadedOutIsNotLaidOutUntilItShowsAgain) {
+    UIEntity& pin = Make("IconPin", {0, 2, 10});
+    const Engine::Object& body = Engine::PartOf<Engine::Object>(ObjectOf(pin), "Body");
+    for (const float distance : {10.f, -10.f, 12.f}) {
+        Move(pin, {0, 2, distance}, 30);
+        EXPECT_EQ(body.IsActive(), distance > 0) << distance;
+    }
+    EXPECT_TRUE(Shows("12m"));
+}
+
 TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
     UIEntity& pin = Make("IconPin", {0, 2, 10});
     pin.Add<PinSticking>({{30}});
