@@ -32,7 +32,9 @@ struct Interpolator : DrovSystem {
             // server had at that time.
             const uint32_t length = way.EndTick - way.StartTick;
             const float fraction = length == 0 ? 1 : static_cast<float>(now - way.StartTick) / length;
-            entity->Replace<TValue>({Blend(way.Start, way.End, fraction)});
+            const auto value = fraction < 1 ? Blend(way.Start, way.End, fraction) : way.End;
+            // Replayed ticks all have the same value: views needn't hear of it again and again.
+            if (entity->Get<TValue>().Value != value) entity->Replace<TValue>({value});
         }
     }
 };

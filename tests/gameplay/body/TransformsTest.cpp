@@ -72,6 +72,12 @@ TEST_F(TransformsTest, InterpolationGoesTickByTickAndTheShortWay) {
         EXPECT_FLOAT_EQ(PlaceOf(entity).X, x);
         EXPECT_NEAR(TransformsUtil::ClampAngle180(AnglesOf(entity).Y), yaw, 0.1f);
     }
+    // A replay runs ticks before the start again, in which the entity stands at the end.
+    const auto place = entity.Share<Position>();
+    const uint32_t now = Match.Client().game.Unique<Times::Tick>().Current;
+    entity.Replace<InterpolatePosition>({{5, 0, 0}, {3, 0, 0}, now + 10, now + 12});
+    Match.RunTicks();
+    EXPECT_EQ(&*place, &entity.Get<Position>()) << "nobody must hear of a change that is none";
 }
 
 }
