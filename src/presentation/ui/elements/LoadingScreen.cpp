@@ -1,5 +1,7 @@
 // The loading screen covers the game while something that the player needs is missing. Each reason has a request of its
 // own.
+#include <malloc.h>
+
 #include <algorithm>
 
 #include "backend/users/Login.h"
@@ -261,6 +263,8 @@ FIELDS(LoadingProgressSettings, MaxProgressPerSecond)
 class LoadingScreenProgressView final : public UIView<LoadingProgressSettings> {
     void OnLateUpdate() override {
         const bool wasShown = std::exchange(m_isShown, IsLinked() && IsDisplayed(&Entity()));
+        // Much memory is free after a load. The allocator would keep it.
+        if (wasShown && !m_isShown) malloc_trim(0);
         if (!m_isShown) return;
         if (!wasShown) m_tracker.Reset();
         const float fill = wasShown ? m_progress->CurrentFill() : 0,
