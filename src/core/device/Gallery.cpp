@@ -1,5 +1,6 @@
 #include "core/device/Gallery.h"
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -16,6 +17,8 @@ static std::vector<std::future<void>>& Savings() {
     return savings;
 }
 
+static std::atomic<bool> s_hasFailed;
+
 static void Write(const Engine::Pixels& p_picture, const std::filesystem::path& p_album, const std::string& p_name) {
     const std::vector<uint8_t> bytes = Engine::EncodePng(p_picture);
     std::error_code toldBelow;
@@ -25,8 +28,10 @@ static void Write(const Engine::Pixels& p_picture, const std::filesystem::path& 
         FILE* file = std::fopen(name.c_str(), "wbx");
         if (!file && errno == EEXIST) continue;
         const bool isWritten = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-        if (!file || std::fclose(file) != 0 || !isWritten)
+        if (!file || std::fclose(file) != 0 || !isWritten) {
             JDebug::LogError("Cannot save " + name.string() + ": " + std::strerror(errno));
+            s_hasFailed = true;
+        }
         return;
     }
 }
@@ -38,6 +43,8 @@ void Save(Engine::Pixels p_picture, const std::string& p_album, const std::strin
     Savings().push_back(std::async(std::launch::async, Write, std::move(p_picture),
                                    DeviceFolders::Current->Pictures / p_album, p_name));
 }
+
+bool TakeFailure() { return s_hasFailed.exchange(false); }
 
 void Wait() { Savings().clear(); }
 

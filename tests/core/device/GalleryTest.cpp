@@ -28,6 +28,8 @@ TEST_F(GalleryTest, TellsOfAPictureThatItCannotSave) {
     Gallery::Wait();
     ASSERT_EQ(log.Lines().size(), 1);
     EXPECT_NE(log.Lines()[0].Text.find("Album/photo.png"), std::string::npos);
+    EXPECT_TRUE(Gallery::TakeFailure());
+    EXPECT_FALSE(Gallery::TakeFailure());
 }
 
 }

@@ -4,6 +4,7 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/Format.h"
 #include "core/device/Gallery.h"
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Cameras.h"
 #include "data/combat/CombatUI.h"
@@ -12,6 +13,7 @@
 #include "engine/devices/Graphics.h"
 #include "engine/input/Screen.h"
 #include "engine/tweens/AnimationSequence.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/rendering/CameraHolders.h"
 
@@ -79,6 +81,14 @@ private:
         } else if (!present || std::abs(present->FoV - degrees) >= 0.001f) {
             p_camera.Replace<FoVModifier>({degrees, {}, PRIORITY});
         }
+    }
+};
+
+/// This is a system, because the camera may be put away before the disk answers.
+struct PhotoFailureNotifier : DrovSystem {
+    void Execute() {
+        if (Gallery::TakeFailure())
+            NotificationsUtil::CreateNotification(UI(), Localization::TermTable::Translate({"Combat.PhotoFailed"}));
     }
 };
 
@@ -165,4 +175,5 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
 SCHEDULED(Holdables::PolaroidMenuDisplayer)
 SCHEDULED(Holdables::PolaroidCameraRectSetter)
 SCHEDULED(Holdables::PolaroidFovUpdater)
+SCHEDULED(Holdables::PhotoFailureNotifier)
 LISTED(Holdables::PolaroidMenuView)
