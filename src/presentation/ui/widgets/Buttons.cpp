@@ -16,6 +16,11 @@ using namespace Engine;
 /// Listens to the fingers for all buttons, because a screen has hundreds of buttons, and a finger touches only one.
 class ButtonFingers {
 public:
+    /// Somebody who presses a moment too early doesn't have to press again.
+    static void PressBy(const DrovButtonBase& p_button) {
+        for (auto& [finger, touch] : s_begun)
+            if (touch.Button.IsTo(p_button)) return Press(touch);
+    }
     static void Connect() {
         static const JSubscription connected[] = {Touches::OnFingerDown.Subscribe(&Down),
                                                   Touches::OnFingerMoved.Subscribe(&Moved),
@@ -23,19 +28,26 @@ public:
     }
 
 private:
+    struct Touch {
+        Ref<DrovButtonBase> Button;
+        bool IsPressed = false;
+    };
+
     static Ref<DrovButtonBase> ButtonOf(const Finger& p_finger) {
         return p_finger.StartElement ? p_finger.StartElement->Find<DrovButtonBase>() : nullptr;
     }
 
-    static void Down(Finger& p_finger) {
-        const Ref<DrovButtonBase> button = s_begun[p_finger.Index] = ButtonOf(p_finger);
-        if (!button || !button->IsInteractable()) return;
+    static void Down(Finger& p_finger) { Press(s_begun[p_finger.Index] = {ButtonOf(p_finger)}); }
+
+    static void Press(Touch& p_touch) {
+        const Ref<DrovButtonBase> button = p_touch.Button;
+        if (!button || !button->IsInteractable() || std::exchange(p_touch.IsPressed, true)) return;
         button->OnFingerDown.Invoke();
         if (button) button->Press();
     }
 
     static void Moved(Finger& p_finger) {
-        Ref<DrovButtonBase>& begun = s_begun[p_finger.Index];
+        Ref<DrovButtonBase>& begun = s_begun[p_finger.Index].Button;
         if (begun && begun != ButtonOf(p_finger)) std::exchange(begun, {})->Release();
     }
 
@@ -47,7 +59,7 @@ private:
         if (button) button->Release();
     }
 
-    static inline std::map<int32_t, Ref<DrovButtonBase>> s_begun;
+    static inline std::map<int32_t, Touch> s_begun;
 };
 
 void DrovButtonBase::OnAwake() {
@@ -59,6 +71,7 @@ void DrovButtonBase::OnAwake() {
 void DrovButtonBase::SetInteractable(bool p_isInteractable, bool p_greyout) {
     Group().SetInteractable(p_isInteractable);
     if (m_inactive && (p_isInteractable || p_greyout)) m_inactive->SetAlpha(p_isInteractable ? 0 : 1);
+    if (p_isInteractable) ButtonFingers::PressBy(*this);
 }
 
 void DrovButtonBase::Press() {

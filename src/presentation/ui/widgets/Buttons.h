@@ -25,7 +25,8 @@ public:
     JAction<> OnFingerUp;
 
     bool IsInteractable() const { return Group().IsInteractable(); }
-    /// Without p_greyout, a disabled button keeps its look.
+    /// Without p_greyout, a disabled button keeps its look. A finger that has waited on the button presses it as soon
+    /// as that is possible.
     void SetInteractable(bool p_isInteractable, bool p_greyout = true);
     void SetVisible(bool p_isVisible) { Group().SetAlpha(p_isVisible ? 1 : 0); }
     void HideCanvasGroup() { Group().Hide(); }
