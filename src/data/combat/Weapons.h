@@ -110,7 +110,7 @@ struct WeaponSwap {
 };
 FIELDS(WeaponSwap, WeaponRef)
 COMPONENT(WeaponSwap, .Commands = {64}, .Key = 356)
-INPUT(WeaponSwap, .From = Player, .PerTick = 4, .Bytes = 128)
+INPUT(WeaponSwap, .From = Player, .PerTick = 1, .Bytes = 128, .PauseTicks = 15)  // the button is held for that time
 
 /// A station in the realm where players swap their weapon.
 struct WeaponSwapper {

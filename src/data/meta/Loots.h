@@ -38,8 +38,8 @@ struct LootContainer {
     int32_t DropRate = 100;  ///< percent
     IntRange NumberOfDropRange;
     std::optional<DropChancesForTiers> Drops;
-    float Radius = 0;  ///< how far away the items land
-    bool AutoHold = false;
+    float Radius = 0;       ///< how far away the items land
+    bool AutoHold = false;  ///< has no effect, but is sent
     bool SendNotification = false;
     LocalizedString NotificationFail;
     Times::Duration Cooldown;         ///< locked for so long after a drop; 0 or less: for good
@@ -165,7 +165,8 @@ struct OpenLootContainer {
 };
 FIELDS(OpenLootContainer, LootContainerId)
 COMPONENT(OpenLootContainer, .Commands = {114}, .Key = 305)
-INPUT(OpenLootContainer, .From = Player, .PerTick = 4, .Bytes = 16)
+// Nobody can hold the buttons of two containers at once, and each takes 1.5 seconds.
+INPUT(OpenLootContainer, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 45)
 
 struct PickLoot {
     uint32_t LootId = 0;

@@ -25,8 +25,9 @@ struct Looting : testing::Test, TestFight {
     }
     void Open(const GameEntity& p_container) {
         Send<OpenLootContainer>(0, {IdOf(p_container)});
-        Settle();
+        Match.RunTicks(PAUSE);
     }
+    static constexpr int PAUSE = Detail::ReadContract<OpenLootContainer>().PauseTicks;
     GroupOf<In::Game> Items() { return Match.Server().game.GetGroup(AllOf<Loot>()); }
     int32_t PointsOf(int p_player) { return OnServer(p_player).Get<Leveling::PlayerExperience>().Points; }
 };
@@ -52,6 +53,16 @@ TEST_F(Looting, AContainerDropsOnceUntilItsCooldownIsOver) {
     Open(container);
     EXPECT_EQ(Items().size(), 4u);
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(Looting, NobodyOpensAllContainersOfAPlaceAtOnce) {
+    const GameEntity* containers[] = {&AddContainer(1), &AddContainer(1), &AddContainer(1)};
+    for (const GameEntity* container : containers) CreateInput<OpenLootContainer>(Match.Client(), {IdOf(*container)});
+    for (const size_t open : {1, 2, 3}) {
+        Match.RunTicks(PAUSE - 10);
+        EXPECT_EQ(Items().size(), open);
+        Match.RunTicks(10);
+    }
 }
 
 TEST_F(Looting, LuckMultipliesAndAddsButNotForWhatWasKnockedOut) {
