@@ -107,6 +107,13 @@ TEST_F(Places, ALandmarkIsKnownToTheTeamThatCameNearUntilItLeaves) {
         EXPECT_EQ(seenBy(0).Has<InFront>(), isInFront) << yaw;
         EXPECT_EQ(seenBy(0).Is<AimedAt>(), isAimedAt) << yaw;
     }
+
+    Place(0, {-21, 0, 0});
+    EXPECT_TRUE(seenBy(0).Is<IdentifiedByLocalTeam>());
+    Game().DestroyUnique<Episodes::EpisodeUserList>();
+    Await("the end", [&] { return !seenBy(0).Is<IdentifiedByLocalTeam>(); });
+    Match.RunTicks(30);
+    EXPECT_FALSE(seenBy(0).Is<IdentifiedByLocalTeam>()) << "the next match begins with a map to discover";
     landmark.Set<Destroyed>(true);
     Settle();
     EXPECT_EQ(Match.Errors(), "");
