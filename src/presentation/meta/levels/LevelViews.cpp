@@ -118,7 +118,7 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
     float m_previousProgress = 0;
 };
 
-/// Shows one gain in each frame.
+/// Shows what the player has gained by one deed, such as a grenade among minions.
 class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntity>> {
     static constexpr ComponentNumber GAIN = NUMBER<In::Commands, PlayerExperiencePointsAdded>;
 
@@ -135,9 +135,14 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
 
     void OnUpdate() override {
         if (!IsLinked() || m_gains.empty()) return;
-        CommandsEntity& command = *m_gains.begin();
-        Display(command.Get<PlayerExperiencePointsAdded>());
-        command.Set<Destroyed>(true);
+        PlayerExperiencePointsAdded sum{0, (*m_gains.begin()).Get<PlayerExperiencePointsAdded>().Reason};
+        for (CommandsEntity& command : m_gains) {
+            const auto [points, reason] = command.Get<PlayerExperiencePointsAdded>();
+            if (reason != sum.Reason) continue;
+            sum.Points += points;
+            command.Set<Destroyed>(true);
+        }
+        Display(sum);
     }
 
     void Display(PlayerExperiencePointsAdded p_gain) {
