@@ -2,6 +2,7 @@
 #include "core/life/TimeHelpers.h"
 #include "data/ai/Arena.h"
 #include "data/audio/Sounds.h"
+#include "data/combat/Health.h"
 #include "data/realm/Zones.h"
 #include "engine/Scene.h"
 #include "engine/sound/AudioSource.h"
@@ -43,6 +44,14 @@ TEST(MatchMusic, BelongsToWhatHappensInTheMatch) {
     core.Set<Destroyed>(true);
     match.RunTicks(10 * SECOND);
     EXPECT_TRUE(Plays("MatchDanger")) << "it must not come and go with each shot";
+
+    GameEntity& nearlyDown = game.CreateEntity();
+    nearlyDown.Set<Arena::Core>(true);
+    nearlyDown.Add<Combat::Damages::Health>({100});
+    nearlyDown.Add<Combat::Damages::CurrentHealth>({40});
+    EXPECT_TRUE(match.RunUntil([] { return Plays("MatchFinale") && !Plays("MatchDanger"); }, 10 * SECOND));
+    nearlyDown.Set<Destroyed>(true);
+    EXPECT_TRUE(match.RunUntil([] { return !Plays("MatchFinale"); }, 4 * SECOND));
 
     GameEntity& episode = *match.Server().game.UniqueEntity<Episode>();
     TimeHelpers::ReplaceTimer(episode, match.Server(), 60);
