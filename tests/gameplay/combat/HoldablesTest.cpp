@@ -33,6 +33,22 @@ TEST(Holdables, AToolReplacesTheWeaponWhichComesBackAsItWas) {
     EXPECT_EQ(fight.Match.Server().game.Find<Indices::HoldableToolOwner>(IdOf(fight.OnServer(0))).size(), 3u);
 }
 
+TEST(Holdables, AReloadThatATimeWithTheMapInterruptsBeginsAgain) {
+    CleanFight fight({"occult"});
+    const int32_t duration = fight.WeaponOf(0).Get<WeaponReloadDuration>().Value.Ticks;
+    fight.Send<Input::Attack>(0);
+    fight.Send<Input::Reload>(0);
+    fight.Take(0, "HoldableMap");
+    fight.Match.RunTicks(duration + 10);
+    fight.Send<DropHoldable>(0);
+    fight.AwaitHeld(0, "Rifle");
+    fight.Match.RunTicks(duration - 10);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 23);
+    fight.Match.RunTicks(20);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 24);
+    EXPECT_FALSE(fight.WeaponOf(0).Has<WeaponReloading>());
+}
+
 TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     CleanFight fight;
     GameEntity& ball = AddBall(fight);

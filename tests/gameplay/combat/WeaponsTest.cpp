@@ -49,6 +49,17 @@ TEST(AttackGate, KeepsAPaceBetweenTwoTicks) {
     }
 }
 
+TEST(AttackGate, NobodyChargesABatDuringItsPause) {
+    CleanFight fight({"occult"});
+    fight.Arm(0, "Bat");
+    fight.Command<Input::Attack>(0);
+    fight.Match.RunTicks(1);
+    for (int tick = 0; tick < 17; ++tick) fight.Send<Input::Charging>(0);
+    EXPECT_FALSE(fight.WeaponOf(0).Has<WeaponCharging>());
+    for (int tick = 0; tick < 20; ++tick) fight.Send<Input::Charging>(0);
+    EXPECT_TRUE(fight.WeaponOf(0).Has<WeaponCharging>());
+}
+
 TEST(ShootModes, AHeldRifleEmptiesItsMagazineReloadsAndKeepsItsAim) {
     CleanFight fight({"occult"}, 0.05);
     const auto magazine = [&] { return fight.WeaponOf(0).Get<WeaponMagazine>().Current; };
@@ -101,20 +112,25 @@ TEST(AutoAttack, FiresAtAnEnemyInTheCentreAndAtNobodyElse) {
 }
 
 TEST(AutoAttack, AimAssistTurnsTowardsATargetNearTheCentreWhileItIsOn) {
-    CleanFight fight;
-    fight.Arm(0, "Slingshot");
-    const auto missAfterDrawing = [&](float p_aside) {
-        fight.AimAt(0, fight.ChestOf(1) + RIGHT * p_aside);
-        fight.Send<ToggleHoldableFocus>(0);
-        fight.Match.RunTicks(30);
-        fight.Send<Input::CancelWeaponRangeCharging>(0);
-        fight.Settle();
-        return Angle(fight.OnServer().Get<Transforms::Rotation>().Value * FORWARD, FORWARD);
-    };
-    EXPECT_LT(missAfterDrawing(0.5f), 0.5f);
-    EXPECT_LT(missAfterDrawing(-0.5f), 0.5f);
-    fight.Send<Input::ToggleAimAssist>(0);
-    EXPECT_GT(missAfterDrawing(0.5f), 2.5f);
+    for (const char* weapon : {"Slingshot", "Rifle"}) {
+        SCOPED_TRACE(weapon);
+        CleanFight fight;
+        fight.OnServer(1).Replace<Immortal>({});
+        fight.Arm(0, weapon);
+        const auto missAfterDrawing = [&](float p_aside) {
+            fight.AimAt(0, fight.ChestOf(1) + RIGHT * p_aside);
+            fight.Send<ToggleHoldableFocus>(0);
+            fight.Match.RunTicks(30);
+            fight.Send<Input::CancelWeaponRangeCharging>(0);
+            fight.Settle();
+            return Angle(fight.OnServer().Get<Transforms::Rotation>().Value * FORWARD, FORWARD);
+        };
+        if (!fight.WeaponOf(0).Is<AimAssistEnabled>()) fight.Send<Input::ToggleAimAssist>(0);
+        EXPECT_LT(missAfterDrawing(0.5f), 0.5f);
+        EXPECT_LT(missAfterDrawing(-0.5f), 0.5f);
+        fight.Send<Input::ToggleAimAssist>(0);
+        EXPECT_GT(missAfterDrawing(0.5f), 2.5f);
+    }
 }
 
 TEST(Blocking, TheBatTakesHitsUntilItIsUsedUpAndRecoversAfterARest) {

@@ -14,6 +14,7 @@
 #include "presentation/rendering/CameraHolders.h"
 #include "tests/TestFight.h"
 #include "tests/TestHands.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix {
 
@@ -84,6 +85,11 @@ TEST_F(ArmedPlayer, KeepsTheSettingsOfAWeaponThatWasLost) {
     Settle();
     EXPECT_EQ(settings(Match.Server()), std::pair(false, true));
     EXPECT_EQ(settings(Client), std::pair(false, true));
+
+    Equip("Grenade");
+    Client.State<WeaponChoices>().Set(*HeldIn(Client, 0), EChoice::Autoshoot, true);
+    Settle();
+    EXPECT_FALSE(settings(Match.Server()).second) << "it could never be thrown";
 }
 
 TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
@@ -111,6 +117,42 @@ TEST_F(ArmedPlayer, FiresOnceForAShortClick) {
         EXPECT_EQ(before - Shots(), 1) << ticks;
         EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>()) << ticks;
     }
+}
+
+TEST_F(ArmedPlayer, MayPressAMomentTooEarly) {
+    const auto pressNow = [&](int p_ticks) {
+        Feed::Press(EKey::MouseLeft);
+        RunTicks(p_ticks);
+        Feed::Release(EKey::MouseLeft);
+        Settle();
+    };
+    Hold({EKey::MouseLeft}, 5);
+    Hold({EKey::R});
+    EXPECT_TRUE(WeaponOf(0).Has<WeaponReloading>());
+    pressNow(60);
+    EXPECT_LT(Shots(), 23) << "it fires as soon as the rifle is loaded";
+
+    Equip("Slingshot");
+    Hold({EKey::MouseLeft}, 15);
+    EXPECT_FALSE(Engine::FindTouchable("Focus").value().IsInteractable);
+    pressNow(30);
+    EXPECT_EQ(Shots(), 4);
+
+    Equip("Bat");
+    Feed::Press(EKey::MouseLeft);
+    RunTicks(20);
+    Feed::Release(EKey::MouseLeft);
+    RunTicks(3);
+    const auto lastStrike = [&] { return HeldIn(Client, 0)->Get<WeaponLastShoot>().Value; };
+    const uint32_t first = lastStrike();
+    Feed::Press(EKey::MouseLeft);
+    ASSERT_TRUE(Match.RunUntil([&] { return HeldIn(Client, 0)->Has<WeaponCharging>(); }, 30));
+    EXPECT_EQ(TimeHelpers::Now(Client) - first, 18u);
+    Settle();
+    EXPECT_TRUE(WeaponOf(0).Has<WeaponCharging>()) << "the server agrees";
+    Feed::Release(EKey::MouseLeft);
+    Settle();
+    EXPECT_GT(lastStrike(), first + 18);
 }
 
 TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
@@ -271,6 +313,15 @@ TEST_F(ArmedPlayer, LooksThroughASquareAndTakesOnePhotoForEachPress) {
     Gallery::Wait();
     const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrow Vale");
     EXPECT_EQ(std::distance(album, {}), 1);
+
+    const TestFolder folder;
+    WriteDeviceFile(folder / "pictures", "a file in place of the folder");
+    {
+        const Replaced fullDisk(DeviceFolders::Current, DeviceFolders::Below(folder));
+        Tap("Focus");
+        Gallery::Wait();
+    }
+    EXPECT_TRUE(Match.RunUntil([] { return Shows("The photo could not be saved"); }, 30));
 
     Tap("Close");
     AwaitHeld(0, "Rifle");

@@ -16,6 +16,12 @@ using Holdables::HoldableInFocus;
 using Holdables::HoldableOwner;
 using Networking::Snapshots::Authority;
 
+/// For a short time, the aim turns towards a target near the centre.
+static void StartAimAssist(Contexts& p_role, GameEntity& p_weapon) {
+    if (const auto* settings = p_weapon.TryGet<AutoAttack::AutoAttackSettings>())
+        p_weapon.Replace<AimAssistStart>({TimeHelpers::Now(p_role) + settings->AimAssistDelay.Ticks});
+}
+
 namespace Input {
 
 /// This is a setting, so a frozen player may change it too.
@@ -30,8 +36,7 @@ struct SwitchShootModeHandler : CommandHandler<SwitchShootMode, {.NeedCommandTar
 struct WeaponRangeChargingHandler : AWeaponHandler<WeaponRangeCharging> {
     void HandleFor(GameEntity& p_weapon, const WeaponRangeCharging&) override {
         p_weapon.Set<WeaponRangeWaitingRelease>(true);
-        if (const auto* settings = p_weapon.TryGet<AutoAttack::AutoAttackSettings>())
-            p_weapon.Replace<AimAssistStart>({TimeHelpers::Now(Role()) + settings->AimAssistDelay.Ticks});
+        StartAimAssist(Role(), p_weapon);
     }
 };
 
@@ -50,10 +55,12 @@ struct WeaponRangeInFocusUpdater : DrovSystem {
     void Update(GameEntity& p_weapon) {
         if (p_weapon.Is<HoldableInFocus>() == p_weapon.Has<WeaponRangeInFocus>()) return;
         if (!Holdables::HoldableUtil::GetHolder(Game(), p_weapon)) return;
-        if (p_weapon.Is<HoldableInFocus>())
+        if (p_weapon.Is<HoldableInFocus>()) {
             p_weapon.Add<WeaponRangeInFocus>({TimeHelpers::Now(Role())});
-        else
+            StartAimAssist(Role(), p_weapon);
+        } else {
             p_weapon.Remove<WeaponRangeInFocus>();
+        }
     }
 };
 

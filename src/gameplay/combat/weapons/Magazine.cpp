@@ -22,6 +22,11 @@ static bool HasSpareMagazine(const GameEntity& p_weapon) {
     return !p_weapon.Has<WeaponAmmoStorage>() || p_weapon.Get<WeaponAmmoStorage>().Current > 0;
 }
 
+static void StartReload(Contexts& p_role, GameEntity& p_weapon) {
+    const auto* duration = p_weapon.TryGet<WeaponReloadDuration>();
+    p_weapon.Replace<WeaponReloading>({TimeHelpers::Now(p_role) + (duration ? duration->Value.Ticks : 1)});
+}
+
 static bool IsReloadOver(Contexts& p_role, const GameEntity& p_weapon) {
     return TimeHelpers::Now(p_role) >= p_weapon.Get<WeaponReloading>().EndTick;
 }
@@ -41,8 +46,7 @@ struct ReloadHandler : AWeaponHandler<Reload> {
         const auto* capacity = p_weapon.TryGet<WeaponMagazineCapacity>();
         if (!magazine || !capacity || magazine->Current == capacity->Value) return;
         if (p_weapon.Has<WeaponReloading>() || !HasSpareMagazine(p_weapon)) return;
-        const auto* duration = p_weapon.TryGet<WeaponReloadDuration>();
-        p_weapon.Add<WeaponReloading>({TimeHelpers::Now(Role()) + (duration ? duration->Value.Ticks : 1)});
+        StartReload(Role(), p_weapon);
     }
 };
 
@@ -75,6 +79,8 @@ struct MagazineReloadApplier : DrovSystem {
 
     void Update(GameEntity& p_weapon) {
         if (!IsReloadOver(Role(), p_weapon) || !HasSpareMagazine(p_weapon)) return;
+        // The player has looked at the map in the middle of the reload.
+        if (TimeHelpers::Now(Role()) > p_weapon.Get<WeaponReloading>().EndTick) return StartReload(Role(), p_weapon);
         p_weapon.Replace<WeaponMagazine>({p_weapon.Get<WeaponMagazineCapacity>().Value});
         if (const auto* store = p_weapon.TryGet<WeaponAmmoStorage>())
             p_weapon.Replace<WeaponAmmoStorage>({OneLess(store->Current)});
@@ -82,7 +88,7 @@ struct MagazineReloadApplier : DrovSystem {
 };
 
 struct MagazineReloadCleanup : DrovSystem {
-    static constexpr auto Whom = AllOf<WeaponReloading, Authority>();
+    static constexpr auto Whom = AllOf<WeaponReloading, HoldableOwner, Authority>();
     void Cleanup(GameEntity& p_weapon) {
         if (IsReloadOver(Role(), p_weapon)) p_weapon.Remove<WeaponReloading>();
     }

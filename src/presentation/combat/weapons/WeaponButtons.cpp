@@ -57,7 +57,7 @@ class WeaponRangeCancelShotView final : public ViewOf<GameEntity> {
     Part<CanvasGroup> m_cancelGroup{*this, "Cancel"};
 };
 
-/// A press starts to charge, and its release makes the strike. During the cool-down, a press does neither.
+/// A press starts to charge, and its release makes the strike. A press during the cool-down waits for its end.
 class ChargeInputView final : public ViewOf<UIEntity> {
     void OnAwake() override {
         Listen(m_charge->OnFingerDown, this, &ChargeInputView::StartCharging);
@@ -65,22 +65,30 @@ class ChargeInputView final : public ViewOf<UIEntity> {
     }
 
     void StartCharging() {
-        const GameEntity* weapon = LocalWeapon(Game());
-        const auto* period = weapon ? weapon->TryGet<WeaponAttackFrequency>() : nullptr;
-        const auto pause = period ? WeaponUtil::TicksOf(period->Value) : 0;
-        m_isCharging = weapon && Now() >= m_lastAttackTime + pause;
+        m_isHeld = true;
+        Charge();
+    }
+    void OnUpdate() override {
+        if (m_isHeld && !m_isCharging) Charge();
+    }
+    void OnUnlinked() override { m_isHeld = m_isCharging = false; }
+    void Charge() {
+        const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
+        // The weapon knows of its last strike only after the next tick, which will also take the input.
+        m_isCharging = weapon && Now() != m_lastAttackTick && !WeaponUtil::IsCoolingDown(*weapon, Now() + 1);
         if (m_isCharging) CreateInput<Input::Charging>(Role());
     }
 
     void StopCharging() {
+        m_isHeld = false;
         if (!std::exchange(m_isCharging, false) || !LocalWeapon(Game())) return;
-        m_lastAttackTime = Now();
+        m_lastAttackTick = Now();
         CreateInput<Input::Attack>(Role());
     }
 
     Part<DrovButtonBase> m_charge{*this, "Charge"};
-    uint32_t m_lastAttackTime = 0;
-    bool m_isCharging = false;
+    uint32_t m_lastAttackTick = 0;
+    bool m_isHeld = false, m_isCharging = false;
 };
 
 struct BlockButtonSettings {
@@ -117,17 +125,17 @@ struct WeaponButtonSettings {
 FIELDS(WeaponButtonSettings, WeaponType, Icons)
 
 class WeaponBtnView final : public UIView<WeaponButtonSettings> {
-    void OnAwake() override { Listen(m_weapon->OnClick, this, &WeaponBtnView::EquipOrDrop); }
+    void OnAwake() override { Listen(m_weapon->OnClick, this, &WeaponBtnView::Equip); }
 
-    void EquipOrDrop() {
+    /// A weapon of this type that is already in the hand stays there: the server would give it back at once.
+    void Equip() {
         if (!Player()) return;
         const EWeaponType type = Get().WeaponType;
         const GameEntity* weapon = LocalWeapon(Game());
-        if (weapon && (type == EWeaponType::Any || (type == EWeaponType::Melee && weapon->Has<WeaponMelee>()) ||
-                       (type == EWeaponType::Range && weapon->Has<WeaponRange>())))
-            CreateInput<Holdables::Inputs::DropHoldable>(Role());
-        else
-            CreateInput<Input::EquipWeapon>(Role(), {type});
+        const bool isHeld =
+            weapon && (type == EWeaponType::Any || (type == EWeaponType::Melee && weapon->Has<WeaponMelee>()) ||
+                       (type == EWeaponType::Range && weapon->Has<WeaponRange>()));
+        if (!isHeld) CreateInput<Input::EquipWeapon>(Role(), {type});
     }
 
     void OnUpdate() override {
@@ -146,7 +154,7 @@ class WeaponBtnView final : public UIView<WeaponButtonSettings> {
 };
 
 /// A row with the choices "Off" and "On". The setting belongs to the weapon, so the row is visible only for weapons
-/// that have the setting.
+/// that can have it.
 template <EChoice CHOICE>
 class WeaponSettingView : public ViewOf<UIEntity> {
     void OnAwake() final {
@@ -167,7 +175,7 @@ class WeaponSettingView : public ViewOf<UIEntity> {
 
     const GameEntity* Weapon() const {
         const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
-        return weapon && weapon->Has<WeaponRangeShootMode>() ? weapon : nullptr;
+        return weapon && CanHave(*weapon, CHOICE) ? weapon : nullptr;
     }
 
     static inline const std::string ROW{NameOf(CHOICE)};

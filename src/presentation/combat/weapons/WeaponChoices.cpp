@@ -5,6 +5,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Weapons.h"
 #include "net/inputs/InputService.h"
 #include "presentation/combat/CombatViews.h"
@@ -23,6 +24,12 @@ static const std::string& KindOf(const GameEntity& p_weapon) {
 
 static std::string KeyOf(const std::string& p_kind, EChoice p_choice) {
     return "Weapon." + p_kind + "." + std::string(NameOf(p_choice));
+}
+
+bool CanHave(const GameEntity& p_weapon, EChoice p_choice) {
+    if (p_choice == EChoice::AimAssist) return p_weapon.Has<AutoAttack::AutoAttackSettings>();
+    // Without these settings, a weapon in this mode would never shoot.
+    return p_weapon.Has<WeaponRangeShootMode>() && p_weapon.Has<HoldAttackSettings>();
 }
 
 bool IsOn(const GameEntity& p_weapon, EChoice p_choice) {
@@ -54,8 +61,9 @@ struct WeaponChoicesApplier : DrovSystem {
 
     void Execute() {
         const GameEntity* weapon = CombatViews::LocalWeapon(Game());
-        if (!weapon || !weapon->Has<WeaponRangeShootMode>()) return;
-        for (const EChoice choice : CHOICES) Apply(*weapon, choice);
+        if (!weapon) return;
+        for (const EChoice choice : CHOICES)
+            if (CanHave(*weapon, choice)) Apply(*weapon, choice);
     }
 
 private:

@@ -15,6 +15,8 @@ namespace Drovix::Combat::Weapon {
 enum class EChoice : uint8_t { AimAssist, Autoshoot };
 VALUES(EChoice, AimAssist, Autoshoot)
 
+/// Whether the choice makes a difference to the weapon.
+bool CanHave(const GameEntity& p_weapon, EChoice p_choice);
 /// Whether the weapon has the choice now.
 bool IsOn(const GameEntity& p_weapon, EChoice p_choice);
 
