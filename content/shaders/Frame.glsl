@@ -7,7 +7,7 @@ layout(std140) uniform Frame {
     vec4 viewUp;     // w: half that height
     vec4 viewForward;
     vec4 toSun;      // w: how far a surface is lifted out of its own shadow
-    vec4 sunLight;   // w: the distance between the taps of a shadow
+    vec4 sunLight;   // w: the width of a texel of the shadow map, which is 1 wide
     vec4 ambientSky;
     vec4 ambientEquator;
     vec4 ambientGround;

@@ -8,9 +8,13 @@ float Sunlit(vec3 at) {
 #if SHADOW_TAPS == 1
     float lit = texture(shadowMap, at);
 #else
-    vec3 a = vec3(1, .4, 0) * sunLight.w, b = vec3(-.4, 1, 0) * sunLight.w;
-    float lit = .25 * (texture(shadowMap, at + a) + texture(shadowMap, at - a) + texture(shadowMap, at + b) +
-                       texture(shadowMap, at - b));
+    // Four taps with these weights blur evenly over three texels. Without weights, the edges would have teeth.
+    vec2 place = at.xy / sunLight.w + .5, corner = floor(place), way = place - corner;
+    vec2 near = 3. - 2. * way, far = 1. + 2. * way;
+    vec2 a = (corner - 1.5 + (2. - way) / near) * sunLight.w, b = (corner + .5 + way / far) * sunLight.w;
+    float above = near.x * texture(shadowMap, vec3(a, at.z)) + far.x * texture(shadowMap, vec3(b.x, a.y, at.z));
+    float below = near.x * texture(shadowMap, vec3(a.x, b.y, at.z)) + far.x * texture(shadowMap, vec3(b, at.z));
+    float lit = (near.y * above + far.y * below) / 16.;
 #endif
     vec3 offset = abs(at - .5);
     return mix(lit, 1., smoothstep(.44, .5, max(max(offset.x, offset.y), offset.z)));

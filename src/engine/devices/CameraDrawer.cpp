@@ -138,7 +138,7 @@ void CameraDrawer::DrawShadows(const Viewpoint& p_view) {
     m_values.WorldToShadow =
         Matrix4::Orthographic(covered, middle.Z - depth, middle.Z + depth) * Matrix4::From(toSunFrame);
     m_values.ToSun[3] = 1.5f * texel;
-    m_values.SunLight[3] = 0.9f / static_cast<float>(m_shadowMapSize);
+    m_values.SunLight[3] = 1 / static_cast<float>(m_shadowMapSize);
 
     SetView(p_view);
     m_list.Gather(p_view, &m_values.WorldToShadow);
