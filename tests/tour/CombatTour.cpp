@@ -79,6 +79,9 @@ void CombatTour::TryRifle() {
     Hold({EKey::R}, 2);
     EXPECT_TRUE(Weapon().Has<WeaponReloading>());
     Stop("rifle-knock-out");
+    RunTicks(20);
+    EXPECT_TRUE(Weapon().Has<WeaponReloading>());
+    Stop("rifle-reload");
 }
 
 void CombatTour::TrySlingshot() {
@@ -102,6 +105,9 @@ void CombatTour::TryGrenade() {
     RunTicks(15);
     Stop("grenade-aim");
     Feed::Release(EKey::MouseLeft);
+    ASSERT_TRUE(Until([&] { return !Client().game.GetGroup(AllOf<PhysicsProjectile>()).empty(); }));
+    RunTicks(2);
+    Stop("grenade-throw");
     ASSERT_TRUE(Until([&] { return HealthOf(*Foe) < 100; }));
     RunTicks(7);
     Stop("grenade-blast");

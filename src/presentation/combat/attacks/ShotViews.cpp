@@ -213,22 +213,57 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     AudioManager::Clip m_flightSound;  // none before the launch
 };
 
+/// A throw begins before the eyes, where it would cover the target. So its part "Flight" leaves the hand, small at
+/// first, and is soon at the real place.
+class ThrownProjectileView final : public ViewOf<GameEntity> {
+    void OnUpdate() override {
+        if (!IsLinked()) return;
+        if (!m_toHand) m_toHand = ToHand();
+        m_flight->SetLocalPosition(Owner().WorldRotation().Inverse() * *m_toHand * m_share);
+        m_flight->SetLocalScale(ONE * (1 - m_share / 2));
+        m_share *= std::exp(-RETURN_RATE * Engine::FrameSeconds());
+    }
+    void OnUnlinked() override {
+        m_toHand.reset();
+        m_share = 1;
+    }
+
+    Vector3 ToHand() const {
+        const auto* shot = Entity().TryGet<PhysicsProjectile>();
+        const GameEntity* weapon = shot ? Game().Find<Indices::Id>(shot->WeaponId) : nullptr;
+        const Object* hand = weapon ? MuzzleOf(Game(), *weapon) : nullptr;
+        return hand ? hand->WorldPosition() - Owner().WorldPosition() : Vector3{};
+    }
+
+    static constexpr float RETURN_RATE = 6;
+    Part<Object> m_flight{*this, "Flight"};
+    std::optional<Vector3> m_toHand;
+    float m_share = 1;  // of the way to the hand that is left
+};
+
 struct WeaponProjectileSettings {
     AssetReference ActivationSfx;
     bool SfxOnlyForLocalPlayer = false;
+    Times::Duration ThrowDuration;  ///< from the input until the hand lets go
 };
-FIELDS(WeaponProjectileSettings, ActivationSfx, SfxOnlyForLocalPlayer)
+FIELDS(WeaponProjectileSettings, ActivationSfx, SfxOnlyForLocalPlayer, ThrowDuration)
 
 /// The part "Projectile" is visible on the weapon while it is ready.
 class WeaponProjectileView final : public GameView<WeaponProjectileSettings> {
     void OnUpdate() override {
         if (!IsLinked()) return;
         const auto* magazine = Entity().TryGet<WeaponMagazine>();
-        const bool isReady = !WeaponUtil::IsCoolingDown(Entity(), Now()) && !(magazine && magazine->Current == 0);
+        const bool isReady =
+            IsThrowing() || (!WeaponUtil::IsCoolingDown(Entity(), Now()) && !(magazine && magazine->Current == 0));
         if (m_projectile->IsActive() == isReady) return;
         m_projectile->SetActive(isReady);
         if (!Get().SfxOnlyForLocalPlayer || IsHeldByLocalPlayer(Game(), Entity()))
             PlaySound(Get().ActivationSfx, Owner().WorldPosition());
+    }
+
+    bool IsThrowing() const {
+        const auto* shot = Entity().TryGet<WeaponLastShoot>();
+        return shot && Now() < shot->Value + Get().ThrowDuration.Ticks;
     }
 
     Part<Object> m_projectile{*this, "Projectile"};
@@ -277,5 +312,6 @@ class WeaponPhysicsView final : public GameView<ThrowPreviewSettings> {
 
 LISTED(Combat::Weapon::HitscanShootTrailView)
 LISTED(Combat::Weapon::BallisticProjectileView)
+LISTED(Combat::Weapon::ThrownProjectileView)
 LISTED(Combat::Weapon::WeaponProjectileView)
 LISTED(Combat::Weapon::WeaponPhysicsView)
