@@ -121,6 +121,16 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
 };
 
+/// Hides the sign of a landmark while somebody's name is at the same place on the screen.
+class PinBehindNamesView final : public PinViewOf<> {
+    void OnUpdate() override {
+        m_sign->SetAlpha(
+            Ensure<UI::ShownNames>(*Owner().Parent()).HasRoomFor({this, INFINITY, m_rect->WorldRect()}) ? 1 : 0);
+    }
+    Part<RectTransform> m_rect{*this};
+    Part<CanvasGroup> m_sign{*this, "Sign"};
+};
+
 class PinLevelView final : public PinViewOf<PinLevel> {
     void OnChanged(UIEntity&, const PinLevel& p_level) override {
         m_level->SetAlpha(p_level.Level >= 1);
@@ -216,6 +226,7 @@ class PinTimerProgressView final : public UIView<PinTimerSettings> {
 LISTED(Pins::PinLabelView)
 LISTED(Pins::PinTextUserView)
 LISTED(Pins::PinLabelDistanceView)
+LISTED(Pins::PinBehindNamesView)
 LISTED(Pins::PinLevelView)
 LISTED(Pins::PinDistanceLabelView)
 LISTED(Pins::PinDistanceAimedAtView)
