@@ -133,16 +133,17 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
 }
 
 /// Run this after a change of sounds. It writes what Ann hears in two minutes of a match into pictures/match.wav, and
-/// how that looks into match.png. Then it prints how much louder the mix becomes when a sound starts. In a real mix
-/// that is a little more: the client of Bo, who talks, is in the same process, so the rest of the world is heard twice.
+/// how that looks into match.png. Then it prints how much louder the mix is with a sound than without it. In a real mix
+/// that is a little more, because the music and wind of Bo's client are heard too.
 class MixTour : public SoundTour {
 protected:
     static constexpr size_t BLOCK = Engine::SAMPLE_RATE / 30;  // samples of each ear in a tick
 
     struct Start {
         std::string Sound;
+        std::shared_ptr<const Engine::StoredSound> Data;
         size_t Frame = 0;
-        float Distance = 0;
+        float Distance = 0, Gain = 1;
     };
 
     void RunTicks(int p_ticks) override {
@@ -154,24 +155,41 @@ protected:
             if (m_isRecording) m_heard.Samples.insert(m_heard.Samples.end(), block.begin(), block.end());
         }
     }
+    /// Notes the sounds that have a place, since these are what a player listens for.
     void NoteStarts() {
         const Vector3 ears = Engine::AudioListener::Current()->Owner().WorldPosition();
         std::map<const Engine::AudioSource*, float> playing;
         for (const auto& scene : Engine::Scene::All()) {
-            const Engine::Object* sounds = scene->FindObject("[Sound Assets]");
+            Engine::Object* sounds = scene->FindObject("[Sound Assets]");
             if (!sounds) continue;
-            for (const Engine::AudioSource* source : sounds->FindAllBelow<Engine::AudioSource>()) {
-                const bool hasPlace = source->SpatialBlend > 0;
-                const float distance = hasPlace ? Distance(source->Owner().WorldPosition(), ears) : 0;
-                if (!source->IsPlaying() || distance > source->MaxDistance) continue;
-                const float time = playing[source] = source->Time();
-                if (const auto before = m_playing.find(source); before != m_playing.end() && before->second < time)
+            for (Engine::AudioSource* source : sounds->FindAllBelow<Engine::AudioSource>()) {
+                const float distance = Distance(source->Owner().WorldPosition(), ears);
+                if (!source->IsPlaying() || !source->IsLoaded() || source->Loop || source->SpatialBlend < 1 ||
+                    distance > source->MaxDistance)
                     continue;
-                m_starts.push_back({source->Owner().Name().substr(std::string("EngineSound - ").size()),
-                                    m_heard.Samples.size() / 2, distance});
+                const float time = source->Time();
+                const auto before = m_playing.find(source);
+                if (before == m_playing.end() || before->second >= time) {
+                    const Start start{source->Owner().Name().substr(std::string("EngineSound - ").size()),
+                                      source->Clip->Data, m_heard.Samples.size() / 2, distance,
+                                      source->Volume * source->Output->Gain() * source->Rolloff->Evaluate(distance)};
+                    if (IsOfTheOtherClient(start)) {
+                        source->Stop();
+                        continue;
+                    }
+                    m_starts.push_back(start);
+                }
+                playing[source] = time;
             }
         }
         m_playing = std::move(playing);
+    }
+    /// The client of Bo, who talks, is in the same process and plays the same sounds.
+    bool IsOfTheOtherClient(const Start& p_start) const {
+        return std::ranges::any_of(m_starts, [&](const Start& p_one) {
+            return p_one.Sound == p_start.Sound && p_one.Frame + 3 * BLOCK > p_start.Frame &&
+                   std::abs(p_one.Distance - p_start.Distance) < 0.5f;
+        });
     }
 
     /// So that there are warnings to hear.
@@ -183,26 +201,33 @@ protected:
         robot.Add<Transforms::Rotation>({heading * Quaternion::FromEuler({0, 180, 0})});
     }
 
-    float LoudnessOf(const std::vector<float>& p_samples, size_t p_frame, size_t p_count) const {
-        const auto first = p_samples.begin() + static_cast<std::ptrdiff_t>(2 * p_frame);
-        return Engine::Measure({.Channels = 2, .Samples = {first, first + static_cast<std::ptrdiff_t>(2 * p_count)}})
-            .Loudness;
+    static float LoudnessOf(const std::vector<float>& p_samples, size_t p_frame, size_t p_count, int32_t p_channels) {
+        const auto first = p_samples.begin() + static_cast<std::ptrdiff_t>(p_channels * p_frame);
+        const auto last = first + static_cast<std::ptrdiff_t>(p_channels * p_count);
+        return Engine::LoudnessOf({.Channels = p_channels, .Samples = {first, last}},
+                                  static_cast<float>(p_count) / Engine::SAMPLE_RATE);
     }
-    /// Measures only the sounds that start alone, because shots would hide the others.
+    /// How much louder the mix is with that sound, in decibels, in the tenth of a second in which it can be heard best.
+    float RiseBy(const Start& p_start) const {
+        constexpr size_t SLICE = 3 * BLOCK;
+        const auto energy = [](float p_decibels) { return std::pow(10.0, p_decibels / 10); };
+        std::vector<float> own(p_start.Data->Samples.begin(), p_start.Data->Samples.end());
+        for (float& sample : own) sample *= p_start.Gain / 32768;
+        own.resize((own.size() / SLICE + 1) * SLICE);
+        double most = 1;
+        for (size_t at = 0; at + SLICE <= own.size(); at += SLICE) {
+            if (2 * (p_start.Frame + at + SLICE) > m_heard.Samples.size()) break;
+            const double all = energy(LoudnessOf(m_heard.Samples, p_start.Frame + at, SLICE, 2));
+            const double rest = all - energy(LoudnessOf(own, at, SLICE, 1));
+            most = std::max(most, all / std::max(rest, all / 100));
+        }
+        return static_cast<float>(10 * std::log10(most));
+    }
     void AddRises() {
-        constexpr size_t WINDOW = 2 * BLOCK;
         for (const Start& start : m_starts) {
-            const auto isNear = [&](const Start& p_other) {
-                return &p_other != &start && p_other.Frame + 2 * WINDOW > start.Frame &&
-                       p_other.Frame < start.Frame + WINDOW;
-            };
-            if (start.Frame < WINDOW || 2 * (start.Frame + WINDOW) > m_heard.Samples.size() ||
-                std::ranges::any_of(m_starts, isNear))
-                continue;
             const std::string sound = start.Sound.starts_with("Robot") ? "Warnings of robots" : start.Sound;
             const char* place = start.Distance < 3 ? ", own" : start.Distance < 14 ? ", 3 to 14 m" : ", further away";
-            m_rises[sound + place].push_back(LoudnessOf(m_heard.Samples, start.Frame, WINDOW) -
-                                             LoudnessOf(m_heard.Samples, start.Frame - WINDOW, WINDOW));
+            m_rises[sound + place].push_back(RiseBy(start));
         }
     }
 
@@ -239,8 +264,8 @@ TEST_F(MixTour, DISABLED_TwoMinutesOfAMatch) {
     const std::vector<float>& voice = Service.Of(Client()).Played;
     constexpr size_t WINDOW = 12 * BLOCK;  // 0.4 seconds
     for (size_t frame = 0; 2 * (frame + WINDOW) <= std::min(voice.size(), m_heard.Samples.size()); frame += WINDOW)
-        if (const float loudness = LoudnessOf(voice, frame, WINDOW); loudness > -50)
-            m_rises["Voice, beside all else"].push_back(loudness - LoudnessOf(m_heard.Samples, frame, WINDOW));
+        if (const float loudness = LoudnessOf(voice, frame, WINDOW, 2); loudness > -50)
+            m_rises["Voice, beside all else"].push_back(loudness - LoudnessOf(m_heard.Samples, frame, WINDOW, 2));
     AddRises();
     for (auto& [sound, rises] : m_rises) {
         std::ranges::sort(rises);
