@@ -112,6 +112,46 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     Stop("arena-victory");
 }
 
+/// Run this after a change of the look: friends.png is the picture of the README.
+TEST_F(ArenaTour, DISABLED_FriendsBeforeATurret) {
+    ASSERT_NO_FATAL_FAILURE(EnterMatch());
+    const Vector3 turret = PlaceOf(Building(false, false));
+    const Vector3 ahead = (turret - PlaceOf(Building(true, true))).Normalized(), side = Cross(UP, ahead);
+    const auto put = [&](GameEntity& p_who, float p_before, float p_aside) {
+        const Vector3 place = turret - ahead * p_before + side * p_aside;
+        CreateCommand<Transforms::Teleport>(Online.Server(), {place + UP, Quaternion::LookRotation(ahead)},
+                                            IdOf(p_who));
+    };
+    int friends = 0;
+    for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player>())) {
+        if (!IsOurs(bot) || friends == 2) {
+            bot.Set<Inactive>(true);
+            continue;
+        }
+        bot.TryRemove<AI::BehaviourTree>();
+        bot.Set<AI::Pathfinding::AgentCanMove>(false);
+        ++friends == 1 ? put(bot, 16.5f, -2.2f) : put(bot, 13.5f, 4.2f);
+    }
+    put(Player(), 20, 0.3f);
+    const auto minions = Game().GetGroup(AllOf<Arena::Minion>());
+    WAIT(Online, !minions.empty());
+    int ours = 0, theirs = 0;
+    for (GameEntity& minion : minions) {
+        const int place = IsOurs(minion) ? ours++ : theirs++;
+        if (place < 4)
+            minion.Replace<Position>(
+                {turret - ahead * (IsOurs(minion) ? 11.f : 7.f) + side * (2.f * static_cast<float>(place) - 2.5f)});
+        else
+            minion.Set<Destroyed>(true);
+    }
+    RunTicks(45);
+    WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+    for (const char* moment : {"", "-2", "-3", "-4"}) {
+        RunTicks(20);
+        Stop(std::string("friends") + moment);
+    }
+}
+
 /// This takes too long for every day. Run it after a change of how a match feels, and look at its pictures.
 TEST_F(ArenaTour, DISABLED_AWholeMatch) {
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
