@@ -119,8 +119,8 @@ TEST_F(ArenaTour, DISABLED_FriendsBeforeATurret) {
     const Vector3 ahead = (turret - PlaceOf(Building(true, true))).Normalized(), side = Cross(UP, ahead);
     const auto put = [&](GameEntity& p_who, float p_before, float p_aside) {
         const Vector3 place = turret - ahead * p_before + side * p_aside;
-        CreateCommand<Transforms::Teleport>(Online.Server(), {place + UP, Quaternion::LookRotation(ahead)},
-                                            IdOf(p_who));
+        CreateCommand<Transforms::Teleport>(
+            Online.Server(), {GroundBelow(place) + UP * 0.05f, Quaternion::LookRotation(ahead)}, IdOf(p_who));
     };
     int friends = 0;
     for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player>())) {
@@ -129,7 +129,8 @@ TEST_F(ArenaTour, DISABLED_FriendsBeforeATurret) {
             continue;
         }
         bot.TryRemove<AI::BehaviourTree>();
-        bot.Set<AI::Pathfinding::AgentCanMove>(false);
+        bot.TryRemove<AI::Pathfinding::AgentDestination>();
+        bot.Replace<Immortal>({});
         ++friends == 1 ? put(bot, 16.5f, -2.2f) : put(bot, 13.5f, 4.2f);
     }
     put(Player(), 20, 0.3f);

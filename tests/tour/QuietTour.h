@@ -1,8 +1,6 @@
 #pragma once
-#include "core/views/DrovPhysics.h"
 #include "data/ai/Arena.h"
 #include "data/ai/Pathfinding.h"
-#include "data/body/Physics.h"
 #include "tests/TestFight.h"
 #include "tests/support/Patience.h"
 #include "tests/tour/Tour.h"
@@ -36,10 +34,6 @@ protected:
         return all;
     }
 
-    Vector3 GroundBelow(Vector3 p_place) {
-        const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
-        return DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable}).value().Point;
-    }
     /// Puts somebody on the ground below that place.
     void Put(const GameEntity& p_who, Vector3 p_place, float p_heading) {
         const Vector3 feet = GroundBelow(p_place) + UP * 0.05f;

@@ -6,6 +6,8 @@
 #include "core/assets/AssetLoad.h"
 #include "core/components/Components.h"
 #include "core/localization/TermTable.h"
+#include "core/views/DrovPhysics.h"
+#include "data/body/Physics.h"
 #include "data/body/Players.h"
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
@@ -144,6 +146,10 @@ protected:
         return client;
     }
 
+    Vector3 GroundBelow(Vector3 p_place) {
+        const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
+        return DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable}).value().Point;
+    }
     Contexts& Client() { return Online.Match().Client(m_companions); }
     /// The player's entity on the server.
     GameEntity& Player(const std::string& p_name = "Ann") {

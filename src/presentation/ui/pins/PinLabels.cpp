@@ -47,9 +47,12 @@ class PinLabelView final : public UIView<PinLabelSettings, PinLabel> {
         for (const std::string& part : Get().OtherParts) PartOf<Object>(Owner(), part).SetActive(!p_label.IsEnemy);
         Fade(m_robot, p_label.IsMinion);
         Fade(m_player, !p_label.IsMinion);
+        // Minions fight side by side: larger bars would lie on each other and look like one.
+        if (m_healthBar) m_healthBar->SetLocalScale(ONE * (p_label.IsMinion ? 0.5f : 1));
     }
 
     OptionalPart<CanvasGroup> m_robot{*this, "Robot"}, m_player{*this, "Player"};
+    OptionalPart<Object> m_healthBar{*this, "HealthBar"};
 };
 
 class PinTextUserView final : public PinViewOf<PinText> {
