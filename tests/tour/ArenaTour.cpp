@@ -112,7 +112,7 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     Stop("arena-victory");
 }
 
-/// Run this after a change of the look: friends.png is the picture of the README.
+/// Run this after a change of the look: the README has one of its pictures.
 TEST_F(ArenaTour, DISABLED_FriendsBeforeATurret) {
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
     const Vector3 turret = PlaceOf(Building(false, false));
