@@ -63,6 +63,7 @@ public:
         m_body->SetActive(isUsed || !IsBelowOthers(p_root));
         if (m_distance) m_distance->SetActive(isUsed || !IsBelowOthers(*m_distance));  // it stands below the pin
     }
+    void Hide() const { m_body->SetActive(false); }
 
 private:
     Part<Object> m_body;
@@ -93,7 +94,7 @@ class PinView final : public UIView<PinSettings> {
     /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
     void Rest() const {
         const auto* group = Owner().Find<CanvasGroup>();
-        if (IsLinked() && !UI::IsDisplayed(&Entity()) && group && !group->IsVisible()) m_body->SetActive(false);
+        if (IsLinked() && !UI::IsDisplayed(&Entity()) && group && !group->IsVisible()) m_covered.Hide();
     }
 
     /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so
