@@ -3,12 +3,14 @@
 #include "core/device/Gallery.h"
 #include "core/views/ObjectView.h"
 #include "data/ui/Elements.h"
+#include "data/world/Spawning.h"
 #include "engine/ComponentTypes.h"
 #include "engine/Scene.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
 #include "engine/ui/Canvas.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/combat/weapons/WeaponChoices.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -64,6 +66,25 @@ protected:
 
     Contexts& Client = Match.Client();
 };
+
+TEST_F(ArmedPlayer, AsksForARespawnUntilItComes) {
+    using namespace Episodes::Spawning;
+    GameEntity& player = OnServer(0);
+    player.Replace<CurrentHealth>({0});
+    Await("the knock-out", [&] { return OnClient(0).Has<KnockedOut>(); });
+    player.Replace<RespawnTime>({0});
+    Await("the button", [] { return Engine::FindTouchable("Respawn").has_value(); });
+    Tap("Respawn");
+    RunTicks(60);
+    ASSERT_TRUE(player.Has<KnockedOut>()) << "its team has no place to respawn yet";
+
+    GameEntity& team = *Teams::TeamOf(Match.Server().game, player);
+    GameEntity& point = Match.Server().game.CreateEntity();
+    point.Add<Transforms::Position>({{3, 0, 3}});
+    team.Set<Episodes::InExploration>(true);
+    team.Replace<SpawnPointRef>({IdOf(point)});
+    Await("the respawn", [&] { return !player.Has<KnockedOut>(); });
+}
 
 TEST_F(ArmedPlayer, KeepsTheSettingsOfAWeaponThatWasLost) {
     const auto settings = [&](Contexts& p_role) {
