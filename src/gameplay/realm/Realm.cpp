@@ -1,17 +1,14 @@
-// Creates the realm on a server: its entity, its tiles, and the things that designers have placed in it.
-#include "core/assets/AssetLoad.h"
+// Creates the realm on a server: its entity and its tiles.
+#include <set>
+
 #include "core/assets/AssetsExtensions.h"
-#include "core/base/JDebug.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/Json.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/body/Players.h"
-#include "data/realm/GameDesign.h"
 #include "data/realm/Realms.h"
 #include "gameplay/realm/RealmUtil.h"
-#include "replication/json/ContextUtils.h"
 
 namespace Drovix::Realms {
 
@@ -35,18 +32,23 @@ struct RealmSpawner : DelayedInitSystem {
     const AssetReference& Template() { return Config().Unique<RealmConfigComponent>().DefaultRealm; }
 };
 
-template <auto TILES, class TDone>
+/// Tiles from a backup stay, unless the realm has lost them.
+template <auto TILES, class TTile, class TDone>
 struct TilesCreator : DrovSystem {
     static constexpr auto Whom = AllOf<Realm>().NoneOf<TDone>();
     void Update(GameEntity& p_realm) {
-        for (const AssetReference& tile : p_realm.Get<Realm>().*TILES)
-            AddEntityTemplateInstance(Game().CreateEntity(), tile);
+        std::set<Text> missing;
+        for (const AssetReference& tile : p_realm.Get<Realm>().*TILES) missing.insert(tile.RuntimeKey());
+        for (GameEntity& tile : Game().GetGroup(AllOf<TTile, Templates::EntityTemplateInstance>()))
+            if (missing.erase(tile.Get<Templates::EntityTemplateInstance>().Id) == 0) tile.Set<Destroyed>(true);
+        for (const Text& tile : missing) Game().CreateEntity().Add<Templates::EntityTemplateInstance>({tile});
         p_realm.Set<TDone>(true);
     }
 };
-struct GridTilesCreator : TilesCreator<&Realm::Tiles, GridTilesLoaded> {};
-struct OutOfGridExplorationTilesCreator : TilesCreator<&Realm::TilesOutOfGridForExploration, ExplorationTilesLoaded> {};
-struct OutOfGridHQTilesCreator : TilesCreator<&Realm::TilesOutOfGridForHQ, HQTilesLoaded> {};
+struct GridTilesCreator : TilesCreator<&Realm::Tiles, Tile, GridTilesLoaded> {};
+struct OutOfGridExplorationTilesCreator
+    : TilesCreator<&Realm::TilesOutOfGridForExploration, ExplorationTile, ExplorationTilesLoaded> {};
+struct OutOfGridHQTilesCreator : TilesCreator<&Realm::TilesOutOfGridForHQ, HQTile, HQTilesLoaded> {};
 
 struct GridPositionComputer : DrovSystem {
     static constexpr auto Whom = AllOf<Transforms::Position, ComputeGridPosition>();
@@ -71,40 +73,6 @@ struct PlayerInRealmUpdater : DrovSystem {
 
 }
 
-namespace Drovix::Realms::GD {
-
-struct GameDesignDataLoader : DrovSystem {
-    static constexpr auto Whom = AllOf<GameDesignData>().NoneOf<GameDesignDataLoading, GameDesignDataLoaded>();
-    /// After a restart from a backup that was written during the load, the realm would wait for that load for ever.
-    void Initialize() {
-        for (GameEntity& realm : Game().GetGroup(AllOf<GameDesignDataLoading>().NoneOf<GameDesignDataLoaded>()))
-            realm.Set<GameDesignDataLoading>(false);
-    }
-    void Update(GameEntity& p_realm) {
-        p_realm.Set<GameDesignDataLoading>(true);
-        m_loads.Start(Load(p_realm, p_realm.Get<GameDesignData>().DataFile));
-    }
-
-private:
-    Engine::Routine Load(EntityHandle<GameEntity> p_realm, AssetReference p_file) {
-        const auto asset = Assets::GetOrLoadAssetAsync(p_file.RuntimeKey().value_or(""));
-        while (!asset->IsDone()) co_await Engine::NextFrame();
-        if (!p_realm) co_return;
-        try {
-            if (!asset->GetText()) throw JsonError("it is no text");
-            if (!asset->GetText()->empty()) Serialization::ContextUtils::Deserialize(Game(), *asset->GetText());
-        } catch (const JsonError& error) {
-            co_return JDebug::LogError("The game-design data \"" + asset->Key() +
-                                       "\" can't be loaded: " + error.what());
-        }
-        p_realm.Get()->Set<GameDesignDataLoaded>(true);
-    }
-
-    Engine::Routines m_loads;
-};
-
-}
-
 SCHEDULED(Realms::CurrentRealmSetter)
 SCHEDULED(Realms::RealmSpawner)
 SCHEDULED(Realms::GridTilesCreator)
@@ -112,4 +80,3 @@ SCHEDULED(Realms::OutOfGridExplorationTilesCreator)
 SCHEDULED(Realms::OutOfGridHQTilesCreator)
 SCHEDULED(Realms::GridPositionComputer)
 SCHEDULED(Realms::PlayerInRealmUpdater)
-SCHEDULED(Realms::GD::GameDesignDataLoader)

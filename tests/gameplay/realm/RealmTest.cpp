@@ -1,21 +1,28 @@
 #include <gtest/gtest.h>
 
+#include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
+#include "core/device/DeviceFile.h"
 #include "core/views/DrovPhysics.h"
 #include "data/ai/Arena.h"
 #include "data/ai/Pathfinding.h"
 #include "data/cinematics/Graphics.h"
+#include "data/combat/Health.h"
+#include "data/net/Connections.h"
 #include "data/realm/GameDesign.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Spawning.h"
 #include "data/world/Users.h"
+#include "data/world/Worlds.h"
 #include "engine/navigation/NavMesh.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "gameplay/realm/Zones.h"
 #include "tests/backend/TestUser.h"
 #include "tests/gameplay/body/TestPlayers.h"
+#include "tests/support/Patience.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Realms {
 namespace {
@@ -86,6 +93,62 @@ TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
         for (const Vector3 waypoint : lane.Get<Arena::Lane>().Waypoints) check(lane, waypoint);
     EXPECT_GT(game.UniqueEntity<CurrentRealm>()->Get<Realm>().YRange.Min, 2)
         << "who waits on the terrace is sent into a match only when he is not in the realm yet";
+}
+
+TEST(Realm, OfABackupGetsThePlacesOfTheNewContentAndItsMatchGoesOn) {
+    using namespace PointOfInterest;
+    const TestFolder folder;
+    const std::filesystem::path file = folder / "world.json";
+    WriteDeviceFile(file, "");
+    const Replaced options{CLIOptions::Current, {.BackupPath = file.string(), .OnlineBackup = false}};
+    const auto start = [] {
+        auto match = std::make_unique<TestMatch>(std::vector{ETarget::Server}, TestMatch::ConfigsWithRealm());
+        match->Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
+        const auto isThere = [&] {
+            const GameEntity* realm = match->Server().game.UniqueEntity<CurrentRealm>();
+            return IsLoaded(match->Server()) && realm && realm->Is<Realms::GD::GameDesignDataLoaded>();
+        };
+        EXPECT_TRUE(StepUntil(isThere, [&] { match->RunTicks(1); }));
+        return match;
+    };
+    const auto find = [](TestMatch& p_match, const char* p_id) {
+        return p_match.Server().game.Find<Indices::GdId>(p_id);
+    };
+    auto match = start();
+    GameContext& old = match->Server().game;
+    // An earlier version had these places elsewhere, or under another name.
+    const Vector3 place = PlaceOf(*find(*match, "OccultSpawn1"));
+    const uint32_t moved = IdOf(*find(*match, "OccultSpawn1"));
+    find(*match, "OccultSpawn1")->Replace<Transforms::Position>({place + UP});
+    find(*match, "OccultSpawn2")->Replace<Drovix::GD::GdId>({"OccultCamp"});
+    find(*match, "Villager1")->Replace<Networking::NetworkAreaOfInterest>({1, true});
+    old.Destroy(*old.GetGroup(AllOf<HQTile>()).Single());
+    // The running match knows its places by their ids.
+    GameEntity &camp = *find(*match, "Quarry"), &robot = old.CreateEntity();
+    camp.Add<Combat::Damages::Health>({7});  // no place has it from the content
+    robot.Add<CascadeDestroyed>({IdOf(camp)});
+    robot.Add<PoIRef>({IdOf(camp)});
+    const uint32_t campId = IdOf(camp), robotId = IdOf(robot), things = old.GetGroup(AllOf<Drovix::GD::GdId>()).size();
+    match->RunTicks(1);
+    match.reset();
+
+    match = start();
+    GameContext& game = match->Server().game;
+    EXPECT_EQ(IdOf(*find(*match, "OccultSpawn1")), moved);
+    EXPECT_EQ(PlaceOf(*find(*match, "OccultSpawn1")), place);
+    EXPECT_TRUE(find(*match, "OccultSpawn2")->Is<Episodes::Spawning::SpawnPoint>());
+    const GameEntity& villager = *find(*match, "Villager1");
+    EXPECT_TRUE(match->RunUntil([&] { return villager.Has<Networking::NetworkAreaOfInterest>(); }));
+    EXPECT_GT(villager.Get<Networking::NetworkAreaOfInterest>().Value, 1) << "its template knows better";
+    EXPECT_FALSE(find(*match, "OccultCamp"));
+    EXPECT_EQ(game.GetGroup(AllOf<Drovix::GD::GdId>()).size(), things);
+    EXPECT_TRUE(match->Log.Contains("1 new, 1 changed, 1 gone"));
+    EXPECT_EQ(game.Find<Indices::Id>(campId)->Get<Combat::Damages::Health>().Value, 7);
+    EXPECT_TRUE(game.Find<Indices::Id>(robotId));
+    EXPECT_EQ(match->Errors(), "");
+    match.reset();
+    match = start();
+    EXPECT_FALSE(match->Log.Contains("The content has changed"));
 }
 
 TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {

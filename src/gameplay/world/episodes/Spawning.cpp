@@ -83,7 +83,7 @@ struct SpawnPointsEnabler : DrovSystem {
         if (!Config().HasUnique<EpisodesConfigComponent>() || EpisodeUtil::PhaseOf(Game()) == EPhase::None)
             return Disable();
         const GameEntity *a = Game().Find<Indices::Faction>(FACTION_A), *b = Game().Find<Indices::Faction>(FACTION_B);
-        if (!m_enabled.empty() || !a || !b) return;
+        if (!a || !b || (HasPoints(*a) && HasPoints(*b))) return;
         const SpawnPointSetup& setup =
             ListExtension::Random(Config().Unique<EpisodesConfigComponent>().SpawnPointsSetups);
         Enable(setup.SpawnPointsFactionA, *a);
@@ -91,6 +91,9 @@ struct SpawnPointsEnabler : DrovSystem {
     }
 
 private:
+    bool HasPoints(const GameEntity& p_faction) const {
+        return !Game().Find<Indices::SpawnPointEnabled>(p_faction.Get<Id>().Value).empty();
+    }
     void Enable(const std::vector<GD::GameDesignComponentRef>& p_points, const GameEntity& p_faction) {
         for (const auto& [id] : p_points) {
             GameEntity* point = Game().Find<Indices::GdId>(View(id));
@@ -142,8 +145,13 @@ private:
     }
 };
 
-struct SpawnPointRefRemover : AComponentRemover<GameEntity, SpawnPointRef> {
-    static constexpr auto Whom = AllOf<SpawnPointRef, Authority>().NoneOf<InExploration>();
+/// When a world is updated during a match, a point may go.
+struct SpawnPointRefRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<SpawnPointRef, Authority>();
+    void Update(GameEntity& p_team) {
+        if (!p_team.Is<InExploration>() || !Game().Find<Indices::Id>(p_team.Get<SpawnPointRef>().Id))
+            p_team.Remove<SpawnPointRef>();
+    }
 };
 
 /// The wait for a respawn grows with the time of the match and with the player's level.
