@@ -22,6 +22,7 @@
 namespace Drovix {
 
 static constexpr StartupRoutine MAIN_PRE_INIT[] = {
+    {"BackupOwner", Backup::ClaimBackup},
     {"ContentCatalogsInitializer", Assets::ContentCatalogsInitializer::_LoadCatalogs},
     {"RuntimeConfigCollection", Configs::RuntimeConfigCollection::_Load},
 };

@@ -1,5 +1,7 @@
 #include "gameplay/world/BackupFile.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -8,6 +10,7 @@
 #include "core/base/JDebug.h"
 #include "core/device/DeviceFile.h"
 #include "core/types/Json.h"
+#include "engine/Clock.h"
 
 namespace Drovix::Backup {
 
@@ -49,6 +52,22 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
         WriteDeviceFile(CopyToReplace(p_file, p_now), p_text);
     } catch (const std::system_error& error) {
         JDebug::LogWarning("The world is saved, but its backup has no copy: " + std::string(error.what()));
+    }
+}
+
+Engine::Routine ClaimBackup(path p_file) {
+    constexpr int PATIENCE = 60;  // seconds
+    const std::string name = BehindLinks(p_file).string() + ".lock";
+    // It stays open: the system gives it back when the process ends, in whatever way.
+    const int lock = open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    for (int waited = 0; lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++waited) {
+        if (waited == 0) JDebug::Log("Waiting for another server, which keeps its world in " + p_file.string());
+        if (waited == PATIENCE) {
+            close(lock);
+            throw std::runtime_error("Another server keeps its world in " + p_file.string() +
+                                     ": give this one a file of its own with --backup=FILE");
+        }
+        co_await Engine::Seconds(1);
     }
 }
 

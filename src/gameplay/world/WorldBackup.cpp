@@ -218,6 +218,12 @@ void LoadBackup(Contexts& p_server) {
     RemoveWhatContentLacks(p_server.game);
 }
 
+Engine::Routine ClaimBackup() {
+    if (!CLIOptions::BackupPath() || !Overlaps(CLIOptions::Target(), ETarget::Server)) co_return;
+    const std::filesystem::path file = *CLIOptions::BackupPath();
+    co_await ClaimBackup(file);
+}
+
 void LoadBackup(const GameRoles& p_roles) {
     if (Contexts* server = p_roles.Find(ETarget::Server)) LoadBackup(*server);
 }

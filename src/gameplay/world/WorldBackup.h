@@ -1,5 +1,6 @@
 // A server saves its world to the file in the option `backup=`, and loads it at the next start.
 #pragma once
+#include "engine/Routine.h"
 
 namespace Drovix {
 class Contexts;
@@ -8,6 +9,8 @@ class GameRoles;
 
 namespace Drovix::Backup {
 
+/// The first start-up hook. If the process is a server, it keeps the file for itself (BackupFile.h).
+Engine::Routine ClaimBackup();
 /// Call it before the server's systems exist. Values that don't fit this version of the program are left out and
 /// logged.
 void LoadBackup(Contexts& p_server);

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sched.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -110,6 +111,25 @@ TEST_F(WorldBackupTest, AServerThatEndsSavesWhatHappenedSinceItsLastBackup) {
         id = IdOf(entity);
     }
     EXPECT_TRUE(Restart().Find<Indices::Id>(id));
+}
+
+TEST_F(WorldBackupTest, AServerWaitsForTheLastBackupOfAnotherAndThenRefusesItsFile) {
+    const auto isClaimed = [&](int p_seconds, const std::function<void()>& p_meanwhile) {
+        const Engine::RunningRoutine claim(ClaimBackup(File));
+        Engine::RunFrame(0.1);
+        p_meanwhile();
+        for (int second = 0; second < p_seconds && claim.IsRunning(); ++second) Engine::RunFrame(1);
+        return !claim.IsRunning();
+    };
+    const int other = open((File.string() + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    ASSERT_EQ(flock(other, LOCK_EX), 0);
+    EXPECT_FALSE(isClaimed(50, [] {}));
+    EXPECT_TRUE(isClaimed(70, [] {}));
+    EXPECT_TRUE(Match.Log.Contains("give this one a file of its own"));
+    EXPECT_TRUE(isClaimed(2, [&] { close(other); }));
+    const int third = open((File.string() + ".lock").c_str(), O_RDWR | O_CLOEXEC);
+    EXPECT_NE(flock(third, LOCK_EX | LOCK_NB), 0);
+    close(third);
 }
 
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
