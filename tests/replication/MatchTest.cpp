@@ -1,6 +1,7 @@
 // Tests replication together with all other systems: real connections, inputs and clocks.
 #include "core/components/Components.h"
 #include "data/combat/Health.h"
+#include "data/net/NetworkConfig.h"
 #include "data/realm/Realms.h"
 #include "data/replication/Snapshots.h"
 #include "tests/TestMatch.h"
@@ -44,6 +45,26 @@ TEST(ReplicationInAMatch, WhatTheServerDoesReachesClientsDirectlyAndBehindARelay
     EXPECT_TRUE(match.RunUntil([&] { return match.Connection(0)->Has<SnapshotReceived>(); }));
     EXPECT_FALSE(match.Connection(1)->Has<SnapshotReceived>());
     EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(ReplicationInAMatch, AClientCallsAgainWhenTheServerAnswersButItsWorldStandsStill) {
+    TestMatch match;
+    match.Connect();
+    match.LogIn(0, "ann");
+    const auto hasWorld = [&] { return match.Client().game.HasUnique<LastSnapshotAppliedTick>(); };
+    const auto sendEvery = [&](uint8_t p_ticks) {
+        match.Server().config.UniqueEntity<NetworkConfigComponent>()->Change<NetworkConfigComponent>(
+            [&](auto& p_config) { p_config.SnapshotFrequency = p_ticks; });
+    };
+    ASSERT_TRUE(match.RunUntil(hasWorld));
+    sendEvery(0);
+    match.RunTicks(400);
+    EXPECT_TRUE(hasWorld());
+    EXPECT_TRUE(match.RunUntil([&] { return !hasWorld(); }, 100));
+    sendEvery(3);
+    match.Connect();
+    match.LogIn(0, "ann");
+    EXPECT_TRUE(match.RunUntil(hasWorld));
 }
 
 }

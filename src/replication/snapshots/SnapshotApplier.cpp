@@ -5,8 +5,10 @@
 #include "core/systems/Scheduled.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "data/combat/Holdables.h"
+#include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
 #include "data/net/NetworkConfig.h"
+#include "net/inputs/NetworkPeerResolver.h"
 #include "replication/SyncComponents.h"
 #include "replication/authority/LocalPlayer.h"
 #include "replication/authority/SyncComponentChecker.h"
@@ -203,7 +205,27 @@ private:
     GroupOf<In::Network> m_serverConnections;
 };
 
+/// A server whose ticks hang or fail still answers on its connections, so their end would never come.
+struct FrozenServerLeaver : DrovSystem {
+    static constexpr uint32_t PATIENCE =
+        450;  ///< ticks. Servers survive stalls of some seconds, and players should too
+
+    void Execute() {
+        const bool isWaiting = Game().HasUnique<LastSnapshotAppliedTick>() && !Game().Is<SnapshotApplied>();
+        m_waited = isWaiting ? m_waited + 1 : 0;
+        const auto server =
+            m_waited == PATIENCE ? Role().State<NetworkPeerResolver>().TryResolveClient(SERVER_ID) : nullptr;
+        if (!server) return;
+        JDebug::LogWarning("The server has sent no news of the world for 15 seconds. The client calls it again");
+        server->Disconnect();
+    }
+
+private:
+    uint32_t m_waited = 0;
+};
+
 }
 
 SCHEDULED(Networking::Snapshots::SnapshotApplier)
 SCHEDULED(Networking::Snapshots::LastSnapshotAppliedTickRemoverOnServerDisconnected)
+SCHEDULED(Networking::Snapshots::FrozenServerLeaver)
