@@ -69,7 +69,13 @@ constexpr const char* VERSIONS[] = {R"(
                                     // becomes familiar again with the next sign-in.
                                     "DELETE FROM familiar_places;",
                                     "CREATE INDEX users_by_name ON users (name COLLATE NOCASE);",
-                                    "ALTER TABLE sessions ADD COLUMN is_decided INTEGER NOT NULL DEFAULT 0;"};
+                                    "ALTER TABLE sessions ADD COLUMN is_decided INTEGER NOT NULL DEFAULT 0;",
+                                    // Names that moderators have removed.
+                                    R"(
+    CREATE TABLE removed_names (
+        user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, name TEXT NOT NULL COLLATE NOCASE,
+        PRIMARY KEY (user, name));
+)"};
 
 }
 

@@ -63,10 +63,12 @@ void ScanBans(Call& p_call, const V1::Empty&) {
 
 void WatchBans(Call& p_call, const V1::Empty&) { p_call.Watch(BANS); }
 
-/// The name is deleted, because the game asks a player without a name for a new one.
+/// The name is deleted, because the game asks a player without a name for a new one. The user can't take it again.
 void RequestNameChange(Call& p_call, const V1::RequestNameChange& p_request) {
     RequireUser(p_call, p_request.user_id());
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
+    p_call.Db.Run("INSERT OR IGNORE INTO removed_names SELECT id, name FROM users WHERE id = ? AND name <> ''",
+                  {p_request.user_id()});
     p_call.Db.Run("UPDATE users SET name = '', updated = ? WHERE id = ?", {p_call.Now, p_request.user_id()});
 }
 

@@ -55,6 +55,8 @@ V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_req
     if (!isTestBot && p_call.Db.First("SELECT 1 FROM users WHERE name = ? COLLATE NOCASE AND id <> ?",
                                       {p_request.display_name(), id}))
         throw Refusal(AlreadyExists, "Another player has that name");
+    if (p_call.Db.First("SELECT 1 FROM removed_names WHERE user = ? AND name = ?", {id, p_request.display_name()}))
+        throw Refusal(InvalidArgument, "A moderator has removed that name");
     p_call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {p_request.display_name(), p_call.Now, id});
     return RecordOf(p_call, id);
 }

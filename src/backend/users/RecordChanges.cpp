@@ -27,6 +27,8 @@ struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameReques
             Upsert(DB(), user.Result());
         else if (StatusOf(user) == EStatus::AlreadyExists)
             TellRefusal(id, {.DisplayName = name, .IsTaken = true});
+        else if (StatusOf(user) == EStatus::InvalidArgument)
+            TellRefusal(id, {name});
         else
             JDebug::LogError("Failed to set name: " + user.ErrorMessage());
     }

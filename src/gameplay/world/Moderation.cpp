@@ -104,10 +104,8 @@ protected:
 
 private:
     void Handle(const T& p_value, const Command& p_command) final {
-        const GameEntity& player = p_command.Target();
-        // The connection of a banned moderator stays open, and a changed client could still use it.
-        if (player.Is<Banned>()) return;
-        if (const auto* sender = player.TryGet<UserRef>()) CarryOut(p_value, sender->UserID.value_or(""));
+        if (const auto* sender = p_command.Target().template TryGet<UserRef>())
+            CarryOut(p_value, sender->UserID.value_or(""));
     }
 };
 

@@ -4,6 +4,9 @@
 #include "core/components/Components.h"
 #include "data/body/Players.h"
 #include "data/replication/Snapshots.h"
+#include "data/world/Episodes.h"
+#include "data/world/Spawning.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
 
@@ -78,6 +81,29 @@ TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
 }
 
+TEST_F(Moderating, ARemovedNameIsRefusedAndEverybodyReadsTheNewOne) {
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+    Contexts &ann = Join("Ann"), &cyd = Join("Cyd");
+    const auto nameOnClient = [&] {
+        const GameEntity* seen = ann.game.Find<Indices::PlayerByUser>(Online.IdOf("Cyd"));
+        return seen && seen->Has<Players::PlayerName>() ? seen->Get<Players::PlayerName>().Value : Text("?");
+    };
+    const auto nameInTeam = [&] {
+        const GameEntity* team = Teams::TeamOf(ann.game, *ann.game.Find<Indices::PlayerByUser>(Online.IdOf("Cyd")));
+        return team->Get<Teams::TeamPlayers>().PlayersData.begin()->DisplayName;
+    };
+    WAIT(Online, nameOnClient() == "Cyd");
+    CreateInput<ForceChangeName>(ann, {Online.IdOf("Cyd")});
+    WAIT(Online, nameOnClient() == "");
+
+    CreateInput<Users::UI::Inputs::SetUserDisplayName>(cyd, {"Cyd"});
+    WAIT(Online, Player("Cyd").Has<Users::RefusedName>());
+    EXPECT_FALSE(Player("Cyd").Get<Users::RefusedName>().IsTaken);
+    CreateInput<Users::UI::Inputs::SetUserDisplayName>(cyd, {"Robert"});
+    WAIT(Online, nameOnClient() == "Robert");
+    WAIT(Online, nameInTeam() == "Robert");
+}
+
 TEST_F(Moderating, ANewLevelCountsFromTheNextConnectionOn) {
     Join("Bo");
     Join("Ann");
@@ -109,8 +135,10 @@ TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
     CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Envy"});
     WAIT(Online, Player("Bo").Is<Banned>());
     CreateInput<CancelForceMute>(bo, {cyd});
+    CreateInput<Episodes::Spawning::Inputs::ToggleWantToPlay>(bo);
     Online.RunTicks(30);
     EXPECT_TRUE(Player("Cyd").Is<ForceMuted>());
+    EXPECT_FALSE(Teams::TeamOf(Online.Server().game, Player("Bo"))->Has<Episodes::InWaitingLine>());
     CreateInput<CancelForceMute>(ann, {cyd});
     WAIT(Online, !Player("Cyd").Is<ForceMuted>());
 }

@@ -64,7 +64,7 @@ struct PlayerTeamNameAdder : DrovSystem {
 struct PlayerTeamCreator : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerName, FactionRef, UserRef, TeamNameRef, Authority>();
     void Update(GameEntity& p_player) {
-        // A member stays in the list with its first name, so a new player must choose a name before joining.
+        // The others must be able to read who is in the list.
         if (NamedTeamOf(Game(), p_player) || IsEmpty(p_player.Get<PlayerName>().Value)) return;
         GameEntity& team = CreateTeamFor(Game(), p_player);
         team.Put(p_player.Share<FactionRef>());
@@ -83,7 +83,7 @@ struct TeamRefUpdater : DrovSystem {
     }
 };
 
-/// Lists the members on all servers of the world. The list isn't updated when only a name has changed.
+/// Lists the members on all servers of the world.
 struct TeamPlayersUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Team, TeamPlayers, Authority>();
 
@@ -94,8 +94,12 @@ struct TeamPlayersUpdater : DrovSystem {
             Note(player);
 
         const Set<TeamPlayerData>& listed = p_team.Get<TeamPlayers>().PlayersData;
-        const auto isMember = [this](const TeamPlayerData& p_entry) { return IsMember(p_entry.UserId); };
-        if (listed.size() == m_members.size() && std::ranges::all_of(listed, isMember)) return;
+        const auto isKnown = [&](const auto& p_member) {
+            return std::ranges::any_of(listed, [&](const TeamPlayerData& p_entry) {
+                return p_entry.UserId == *p_member.first && p_entry.DisplayName == *p_member.second;
+            });
+        };
+        if (listed.size() == m_members.size() && std::ranges::all_of(m_members, isKnown)) return;
         TeamPlayers players;
         for (const auto& [user, name] : m_members) players.PlayersData.Add({*user, *name});
         p_team.Replace<TeamPlayers>(std::move(players));

@@ -1,9 +1,7 @@
 // The pin over a knocked-out friend. While the player holds it, each tick asks the server to revive the friend.
-#include "backend/users/UserDBUtil.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
-#include "data/world/Users.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/combat/OwnPin.h"
 #include "presentation/ui/widgets/SmallWidgets.h"
@@ -106,10 +104,9 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
         const auto* reference = p_pin.TryGet<GameEntityRef>();
         const GameEntity* fallen = reference ? Game().Find<Indices::Id>(reference->EntityId) : nullptr;
-        const auto* user = fallen ? fallen->TryGet<Users::UserRef>() : nullptr;
-        const auto* record = user && user->UserID ? DB::UserDBUtil::Find(Role().dB, *user->UserID) : nullptr;
-        if (!record) return;
-        m_user->SetUser(nullptr, *record);
+        const auto* name = fallen ? fallen->TryGet<Players::PlayerName>() : nullptr;
+        if (!name) return;
+        m_user->SetUser(nullptr, {{.DisplayName = name->Value.value_or("")}});
         ShowUser(true);
     }
     void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { ShowUser(false); }

@@ -1,12 +1,10 @@
 // The markers on the map: one for each landmark, the local player's arrow, and the ping.
-#include "backend/users/UserDBUtil.h"
 #include "core/components/TransformComponents.h"
 #include "core/localization/LocalizedText.h"
 #include "data/ai/Arena.h"
 #include "data/realm/Markers.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/world/Teams.h"
-#include "data/world/Users.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/realm/WorldPointUtil.h"
@@ -117,12 +115,9 @@ FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
     void OnUpdate() override {
         if (!IsLinked() || !m_element->IsShown()) return;
-        const auto* user = Entity().TryGet<Users::UserRef>();
-        const auto* record =
-            user && user->UserID != m_userId ? DB::UserDBUtil::Find(Role().dB, View(user->UserID)) : nullptr;
-        if (record) {
-            m_userId = user->UserID;
-            m_name->SetPlainText(record->DisplayName);
+        if (const auto* name = Entity().TryGet<Players::PlayerName>(); name && name->Value != m_shown) {
+            m_shown = name->Value;
+            m_name->SetPlainText(View(m_shown));
         }
         const auto *team = Entity().TryGet<TeamRef>(), *own = OfLocalPlayer<TeamRef>();
         const bool isMate = team && own && team->TeamId == own->TeamId;
@@ -144,7 +139,7 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
     Part<Engine::Label> m_name{*this, "UserName"};
     Part<Engine::RectTransform> m_nameRect{*this, "UserName"};
     Part<MapElement> m_element{*this};
-    Text m_userId;
+    Text m_shown;
 };
 
 struct MapSelectionSettings {
