@@ -3,6 +3,7 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
+#include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -128,18 +129,20 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
         }
         m_form->Hide();
         if (OfLocalPlayer<InFTUe>()) Role().analytics.CreateEntity().Set<Analytics::Events::FTUENamePickingEvent>(true);
-        // A cinematic closes the menu itself.
-        if (!OfLocalPlayer<Cinematics::CinematicRef>())
-            CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Role());
-        else if (OfLocalPlayer<InFTUe>())
+        // The cinematic of a first start has opened the menu, and closes it. Others know nothing of it.
+        if (OfLocalPlayer<InFTUe>() && OfLocalPlayer<Cinematics::CinematicRef>())
             co_await ResumeCinematic();
+        else
+            CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Role());
     }
 
     /// Sends the input until the cinematic closes the menu.
     Engine::Routine ResumeCinematic() {
         co_await Engine::Seconds(0.2);
-        for (;;) {
-            if (const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>())
+        for (uint32_t sentTick = 0;;) {
+            const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>();
+            const uint32_t now = TimeHelpers::Now(Role());
+            if (cinematic && std::exchange(sentTick, now) != now)
                 CreateInput<Cinematics::Inputs::CinematicResume>(Role(), {cinematic->Id});
             co_await Engine::NextFrame();
         }

@@ -29,16 +29,19 @@ class CinematicInputTrack final : public GameTrack<CinematicInputControlAsset> {
     void Show() override {
         const CinematicInputControlAsset* clip = Top();
         const GameEntity* cinematic = Cinematics::PresentCinematic(Client().game);
-        if (!clip || !cinematic) return;
+        const uint32_t now = TimeHelpers::Now(Client());
+        if (!clip || !cinematic || std::exchange(m_shownTick, now) == now) return;
         const uint32_t id = cinematic->Get<Id>().Value;
         const bool isPlaying = cinematic->Is<Cinematics::CinematicPlaying>();
         const auto* resumed = cinematic->TryGet<Cinematics::CinematicResumed>();
         const bool isOver = resumed && resumed->PauseId == IndexOf(*clip);
         if (clip->CinematicInput == ECinematicInputType::Pause && isPlaying && !isOver)
-            CreateInput<CinematicPause>(Client(), {id, TimeHelpers::Now(Client()), IndexOf(*clip)});
+            CreateInput<CinematicPause>(Client(), {id, now, IndexOf(*clip)});
         if (clip->CinematicInput == ECinematicInputType::Play && !isPlaying)
             CreateInput<CinematicResume>(Client(), {id});
     }
+
+    uint32_t m_shownTick = 0;
 };
 
 struct AvatarsLodControlAsset : TimelineClip {

@@ -1,4 +1,5 @@
 #include "backend/users/UserDBUtil.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/ui/Menus.h"
 #include "engine/ui/controls/TextField.h"
 #include "tests/backend/TestUser.h"
@@ -34,6 +35,8 @@ TEST_F(ChangeNameMenuTest, AForcedRenameChecksTheNameAndClosesWhenTheRecordHasIt
     player.TryRemove<Users::RefusedName>();
     Tap("Confirm");
     EXPECT_TRUE(Client.uI.HasUnique<ChangeNameMenu>());
+    // A moderator may ask at any time, also during a cinematic that knows nothing of this menu.
+    player.Add<Cinematics::CinematicRef>({});
     auto user = TestUser(NameOf(0));
     user.DisplayName = "johndoé";
     DB::Upsert(Client.dB, user);
