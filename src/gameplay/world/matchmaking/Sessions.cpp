@@ -61,7 +61,7 @@ private:
 struct DecidedSessionReporter : DrovSystem {
     void Execute() {
         if (!IsDecided(Game()))
-            m_isReported = false;
+            m_isReported = m_isUnknown;
         else if (!m_isReported && !m_routine.IsRunning() && DB::CanCall(DBIO(), Api::Sessions::SessionDecided))
             m_routine.Start(Report());
     }
@@ -71,11 +71,13 @@ private:
         const auto call = DB::Call(DBIO(), Api::Sessions::SessionDecided, OwnSessionOf(Role()),
                                    "Failed to tell that the match is decided");
         co_await call;
-        m_isReported = !call.HasFailed();
-        if (call.HasFailed()) co_await Engine::Seconds(DB::RETRY_SECONDS);
+        m_isUnknown = DB::StatusOf(call) == DB::EStatus::Unimplemented;
+        m_isReported = !call.HasFailed() || m_isUnknown;
+        if (!m_isReported) co_await Engine::Seconds(DB::RETRY_SECONDS);
     }
 
     bool m_isReported = false;
+    bool m_isUnknown = false;  ///< another backend may not have this call
     Engine::RunningRoutine m_routine;
 };
 
