@@ -75,6 +75,7 @@ struct TeamConfigComponent {
     LocalizedString JoinRequestRefusedTerm;
     LocalizedString JoinRequestAcceptedTerm;
     LocalizedString PlayerInvitationNotificationTerm;
+    LocalizedString CantInviteNotificationTerm;
     LocalizedString MatchmakingFailedNotificationTerm;
     LocalizedString LeaveConfirmationTerm;
     LocalizedString PlayerJoinedNotificationTerm;
@@ -86,9 +87,9 @@ struct TeamConfigComponent {
 };
 FIELDS(TeamConfigComponent, PlayersPerTeam, PlayerInvitationDuration, MatchmakingDuration, JoinRequestDuration,
        JoinRequestNotificationTerm, JoinRequestRefusedTerm, JoinRequestAcceptedTerm, PlayerInvitationNotificationTerm,
-       MatchmakingFailedNotificationTerm, LeaveConfirmationTerm, PlayerJoinedNotificationTerm,
-       PlayerLeftNotificationTerm, YouJoinedNotificationTerm, YouLeftNotificationTerm, MatchmakingOpenNotificationTerm,
-       MatchmakingClosedNotificationTerm)
+       CantInviteNotificationTerm, MatchmakingFailedNotificationTerm, LeaveConfirmationTerm,
+       PlayerJoinedNotificationTerm, PlayerLeftNotificationTerm, YouJoinedNotificationTerm, YouLeftNotificationTerm,
+       MatchmakingOpenNotificationTerm, MatchmakingClosedNotificationTerm)
 COMPONENT(TeamConfigComponent, .Config = {43}, .IsUnique = true)
 
 WIRE_STRUCT(TeamPlayerData)

@@ -50,7 +50,8 @@ private:
         m_info.DisplayName = p_player.Get<PlayerName>().Value;
         m_info.TeamName = p_player.Get<Teams::TeamNameRef>().TeamName;
         m_info.FactionName = p_player.Get<Factions::FactionNameRef>().FactionName;
-        m_info.IsOnSamePlayground = DB::HasAuthority(Role(), View(user));
+        // A player who has left stays for two minutes, but nobody can meet this player.
+        m_info.IsOnSamePlayground = DB::HasAuthority(Role(), View(user)) && !p_player.Has<PlayerDisconnected>();
         m_info.IsBanned = p_player.Is<Moderation::Banned>();
         m_info.IsForceMuted = p_player.Is<Moderation::ForceMuted>();
         GameEntity* listed = Game().Find<Indices::PlayerInfoUserId>(View(user));

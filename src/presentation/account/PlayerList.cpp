@@ -27,7 +27,9 @@ namespace Drovix::Moderation::UI {
 using namespace Drovix::UI;
 using Localization::TermTable::Translate;
 using Players::PlayerInfo;
+using Teams::UI::EWayTogether;
 using Teams::UI::TextAbout;
+using Teams::UI::WayTogether;
 
 static bool IsModerator(Contexts& p_client) {
     const auto* user = DB::UserDBUtil::Local(p_client.dB);
@@ -109,10 +111,11 @@ struct PlayerInfoSettings {
     Color DefaultNameColor{1, 1, 1, 1}, OtherPlaygroundColor{1, 0.92156863f, 0.015686275f, 1};
     LocalizedString ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm;
     LocalizedString ForceMuteTerm, CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle;
+    LocalizedString JoinRequestSentTerm, InMatchTerm;
 };
 FIELDS(PlayerInfoSettings, DefaultBackgroundColor, SameTeamBackgroundColor, DefaultNameColor, OtherPlaygroundColor,
        ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm, ForceMuteTerm,
-       CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle)
+       CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle, JoinRequestSentTerm, InMatchTerm)
 
 /// Shows one player, with a button for each possible action.
 class PlayerInfoView final
@@ -146,6 +149,8 @@ private:
         m_banText->SetText(Translate(p_info.IsBanned ? Get().UnbanTerm : Get().BanTerm));
         m_forceMuteText->SetText(Translate(p_info.IsForceMuted ? Get().CancelForceMuteTerm : Get().ForceMuteTerm));
         m_report->SetInteractable(true);
+        // A mute counts only on the server that has the player.
+        m_forceMute->SetInteractable(p_info.IsOnSamePlayground);
         UpdateBackground();
     }
     void OnRemoved(GameEntity&, Removed<PlayerInfo>) override {}
@@ -204,15 +209,17 @@ private:
             return JDebug::LogError("Local player team entity has no TeamPlayers component");
 
         const auto size = [](const GameEntity* p_team) { return std::ssize(p_team->Get<TeamPlayers>().PlayersData); };
+        const EWayTogether way = WayTogether(*own, *theirs);
         if (std::max(size(theirs), size(own)) >= Role().config.Unique<Teams::TeamConfigComponent>().PlayersPerTeam) {
             Tell(Translate(Get().TeamFullTerm));
-        } else if (size(theirs) == 1) {
+        } else if (way == EWayTogether::Invite) {
             Send<Teams::Inputs::InvitePlayer>({Info().UserId});
             Tell(Translate(Get().InviteRequestSentTerm));
-        } else if (size(own) < 2) {
+        } else if (way == EWayTogether::AskToJoin) {
             Send<Teams::Inputs::JoinTeamRequest>({theirs->Get<Id>().Value});
+            Tell(Translate(Get().JoinRequestSentTerm));
         } else {
-            Tell(About(Get().AlreadyInTeamTerm));
+            Tell(About(size(theirs) == 1 ? Get().InMatchTerm : Get().AlreadyInTeamTerm));
         }
     }
     void Tell(std::string p_text) const { NotificationsUtil::CreateNotification(Role().uI, std::move(p_text)); }
@@ -226,6 +233,7 @@ private:
     Part<Engine::Label> m_playerName{*this, "PlayerName"};
     Part<Engine::Label> m_banText{*this, "Ban/Text"};
     Part<Engine::Label> m_forceMuteText{*this, "ForceMute/Text"};
+    Part<Drovix::UI::DrovButtonBase> m_forceMute{*this, "ForceMute"};
     Part<Drovix::UI::DrovButtonBase> m_report{*this, "Report"};
     Part<Drovix::UI::DrovButtonBase> m_teamUp{*this, "TeamUp"};
     std::optional<ColorPalette> m_background;

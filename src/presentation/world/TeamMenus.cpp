@@ -137,9 +137,9 @@ class TeamMembersView final : public ATeamPlayersView {
 };
 
 struct TeamEntrySettings {
-    LocalizedString InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm;
+    LocalizedString InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm, InMatchTerm;
 };
-FIELDS(TeamEntrySettings, InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm)
+FIELDS(TeamEntrySettings, InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm, InMatchTerm)
 
 class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettings, ATeamPlayersView> {
     void OnStart() override {
@@ -173,14 +173,16 @@ private:
         const GameEntity* own = Standing::Team(Role());
         if (!own || !own->Has<TeamPlayers>()) return JDebug::Log("Local player team entity is corrupted.");
 
-        if (theirs->PlayersData.size() == 1) {
+        const EWayTogether way = WayTogether(*own, Entity());
+        if (way == EWayTogether::Invite) {
             Send<Teams::Inputs::InvitePlayer>({theirs->PlayersData.begin()->UserId});
             Tell(Translate(Get().InviteRequestSentTerm));
-        } else if (own->Get<TeamPlayers>().PlayersData.size() == 1) {
+        } else if (way == EWayTogether::AskToJoin) {
             Send<Teams::Inputs::JoinTeamRequest>({Entity().Get<Id>().Value});
             Tell(Translate(Get().JoinRequestSentTerm));
         } else {
-            Tell(TextAbout(Get().AlreadyInTeamTerm, "PLAYER_NAME", NamesOf(*theirs)));
+            const bool isAlone = theirs->PlayersData.size() == 1;
+            Tell(TextAbout(isAlone ? Get().InMatchTerm : Get().AlreadyInTeamTerm, "PLAYER_NAME", NamesOf(*theirs)));
         }
         Send<BackToPreviousMenu>();
     }
@@ -205,7 +207,7 @@ class TeamResearchView final : public ScreenView<> {
         std::map<uint32_t, Engine::Object*> gone = std::exchange(m_entries, {});
         for (GameEntity& team : Role().game.Find<Indices::TeamsByFaction>(faction->FactionId)) {
             const uint32_t id = team.Get<Id>().Value;
-            if (id == own->TeamId) continue;
+            if (id == own->TeamId || !HasPlayerHere(team)) continue;
             if (!m_entries.insert(gone.extract(id)).inserted) m_entries[id] = &AddEntry();
             auto& entry = PartOf<TeamResearchEntryView>(*m_entries[id], ".");
             entry.Link(Role(), &team);
@@ -214,6 +216,15 @@ class TeamResearchView final : public ScreenView<> {
         }
         for (const auto& [id, entry] : gone) entry->Destroy();
         m_nobody->SetAlpha(m_entries.empty() ? 1 : 0);
+    }
+
+    /// False for teams of bots, and for those whose members have all left the game.
+    bool HasPlayerHere(const GameEntity& p_team) const {
+        const auto* members = p_team.TryGet<TeamPlayers>();
+        return members && std::ranges::any_of(members->PlayersData, [this](const TeamPlayerData& p_member) {
+                   const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(View(p_member.UserId));
+                   return info && info->Get<Players::PlayerInfo>().IsOnSamePlayground;
+               });
     }
 
     Engine::Object& AddEntry() const {

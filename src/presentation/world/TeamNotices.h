@@ -5,6 +5,7 @@
 
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Contexts.h"
+#include "data/world/Episodes.h"
 #include "data/world/Teams.h"
 #include "engine/ui/text/Markup.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -23,6 +24,20 @@ inline std::string TextAbout(const LocalizedString& p_term, const char* p_variab
     return Localization::LocalizedTextProvider::WithTerm(p_term)
         .WithLocalVariable(p_variable, Engine::EscapeMarkup(p_names))
         .GetText();
+}
+
+/// How the members of a team can get into one team with those of another.
+enum class EWayTogether : uint8_t { Invite, AskToJoin, None };
+/// Only somebody who is alone can go over to the others. Such a player may follow them into a match, but can't leave
+/// one for them.
+inline EWayTogether WayTogether(const GameEntity& p_own, const GameEntity& p_theirs) {
+    const auto canGo = [](const GameEntity& p_one, const GameEntity& p_other) {
+        using Episodes::InExploration;
+        return p_one.Get<TeamPlayers>().PlayersData.size() == 1 &&
+               (!p_one.Is<InExploration>() || p_other.Is<InExploration>());
+    };
+    if (canGo(p_theirs, p_own)) return EWayTogether::Invite;
+    return canGo(p_own, p_theirs) ? EWayTogether::AskToJoin : EWayTogether::None;
 }
 
 /// Adds buttons for an answer to a notification. An answer doesn't close it.

@@ -7,6 +7,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
@@ -37,10 +38,32 @@ bool AreOpposed(const GameEntity& p_player, const GameEntity& p_team) {
     return own && theirs && own->FactionId != theirs->FactionId;
 }
 
+/// A player may follow friends into their match, but can't leave a match for a team.
+bool WouldLeaveMatch(const GameEntity& p_player, const GameEntity& p_team) {
+    return p_player.Is<Episodes::InExploration>() && !p_team.Is<Episodes::InExploration>();
+}
+
+/// Players who have joined in this tick, and are not in the team's list yet.
+int32_t NewcomersOf(GameContext& p_game, const GameEntity& p_team) {
+    const Set<TeamPlayerData>& listed = p_team.Get<TeamPlayers>().PlayersData;
+    int32_t newcomers = 0;
+    for (const GameEntity& member : p_game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
+        newcomers += !member.Has<UserRef>() ||
+                     std::ranges::count(listed, member.Get<UserRef>().UserID, &TeamPlayerData::UserId) == 0;
+    return newcomers;
+}
+
 template <class T>
 class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
     const TeamConfigComponent& Settings() const { return this->Config().template Unique<TeamConfigComponent>(); }
+
+    /// Things may have changed since somebody has accepted.
+    bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
+        return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !AreOpposed(p_player, *p_team) &&
+               !WouldLeaveMatch(p_player, *p_team) &&
+               MembersOf(*p_team) + NewcomersOf(this->Game(), *p_team) < Settings().PlayersPerTeam;
+    }
 
     /// Notifies a player. Does nothing for bots, and for players without a connection.
     void Tell(const GameEntity* p_player, const LocalizedString& p_term, const GameEntity* p_member = nullptr) const {
@@ -80,7 +103,7 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         const GameEntity& player = p_command.Target();
         const uint32_t playerId = player.Get<Id>().Value;
         const GameEntity* team = Game().Find<Indices::Id>(p_request.TeamId);
-        if (!IsOfPlayers(team) || MembersOf(*team) >= Settings().PlayersPerTeam || AreOpposed(player, *team)) return;
+        if (!CanJoin(player, team)) return;
         for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
             if (pending.Get<PendingJoinTeamRequest>().PlayerId == playerId) return;
         if (!player.Has<UserRef>() || !player.Has<TeamRef>()) return;
@@ -107,8 +130,9 @@ struct AcceptJoinTeamRequestHandler : ATeamHandler<AcceptJoinTeamRequest> {
         const auto& pending = request->Get<PendingJoinTeamRequest>();
         const GameEntity* requester = Game().Find<Indices::Id>(pending.PlayerId);
         if (!requester) return;
-        CreateCommand<JoinTeam>(Role(), {pending.TeamId}, pending.PlayerId);
-        Tell(requester, Settings().JoinRequestAcceptedTerm);
+        const bool canJoin = CanJoin(*requester, Game().Find<Indices::Id>(pending.TeamId));
+        if (canJoin) CreateCommand<JoinTeam>(Role(), {pending.TeamId}, pending.PlayerId);
+        Tell(requester, canJoin ? Settings().JoinRequestAcceptedTerm : Settings().JoinRequestRefusedTerm);
         request->Set<Destroyed>(true);
     }
 };
@@ -133,6 +157,30 @@ struct PendingJoinTeamRequestTimerOut : DrovSystem {
     void Update(GameEntity& p_request) { p_request.Set<Destroyed>(true); }
 };
 
+/// A host can't ask the same guest again and again. Otherwise, no other team could ever invite this guest.
+class InvitationPauses {
+public:
+    bool Has(const GameEntity& p_host, const GameEntity& p_guest, uint32_t p_now) {
+        std::erase_if(m_pauses, [&](const Pause& p_pause) { return p_pause.EndTick <= p_now; });
+        return std::ranges::any_of(m_pauses, [&](const Pause& p_pause) {
+            return p_pause.Host == p_host.Get<Id>().Value && p_pause.Guest == p_guest.Get<Id>().Value;
+        });
+    }
+    void Add(const GameEntity& p_host, const GameEntity& p_guest, uint32_t p_endTick) {
+        m_pauses.push_back({p_host.Get<Id>().Value, p_guest.Get<Id>().Value, p_endTick});
+    }
+    /// The guest has accepted, and may need another invitation after leaving the team.
+    void EndFor(const GameEntity& p_guest) {
+        std::erase_if(m_pauses, [&](const Pause& p_pause) { return p_pause.Guest == p_guest.Get<Id>().Value; });
+    }
+
+private:
+    struct Pause {
+        uint32_t Host, Guest, EndTick;
+    };
+    std::vector<Pause> m_pauses;
+};
+
 struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
     void Handle(const InvitePlayer& p_invite, const Command& p_command) override {
         const GameEntity& host = p_command.Target();
@@ -145,12 +193,38 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         if (AreOpposed(*guest, *team)) return;
         if (MembersOf(*guestsTeam) > 1)
             return JDebug::LogError("Cannot invite a player that is already in a team with other players");
-        if (Game().Find<Indices::PlayerInvitation>(guest->Get<Id>().Value))
-            return JDebug::LogWarning("Cant invite player in several teams at the same time");
+        const bool isInvited = Game().Find<Indices::PlayerInvitation>(guest->Get<Id>().Value);
+        if (isInvited) JDebug::LogWarning("Cant invite player in several teams at the same time");
+        auto& pauses = Role().State<InvitationPauses>();
+        // The game's clock may jump back to that of the world.
+        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        if (isInvited || !CanAnswer(*guest) || WouldLeaveMatch(*guest, *team) || !HasPlaceFor(*team) ||
+            pauses.Has(host, *guest, now))
+            return Tell(&host, Settings().CantInviteNotificationTerm, guest);
 
         GameEntity& invitation = Game().CreateEntity();
         invitation.Add<PlayerInvitation>({team->Get<Id>().Value, guest->Get<Id>().Value});
         invitation.Add<Times::Lifetime>({Settings().PlayerInvitationDuration});
+        pauses.Add(host, *guest, now + 2 * Settings().PlayerInvitationDuration.Ticks);
+    }
+
+private:
+    static bool CanAnswer(const GameEntity& p_guest) {
+        return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>();
+    }
+    /// A team can't invite more players than it has room for.
+    bool HasPlaceFor(const GameEntity& p_team) const {
+        int32_t taken = MembersOf(p_team);
+        for (const GameEntity& open : Game().GetGroup(AllOf<PlayerInvitation>().NoneOf<Destroyed>()))
+            taken += open.Get<PlayerInvitation>().TeamId == p_team.Get<Id>().Value;
+        return taken < Settings().PlayersPerTeam;
+    }
+};
+
+struct LostInvitationRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<PlayerInvitation>();
+    void Update(GameEntity& p_invitation) {
+        if (!Game().Find<Indices::Id>(p_invitation.Get<PlayerInvitation>().TeamId)) p_invitation.Set<Destroyed>(true);
     }
 };
 
@@ -196,8 +270,10 @@ private:
 
 struct AcceptPlayerInvitationHandler : ATeamHandler<AcceptPlayerInvitation> {
     void Handle(const AcceptPlayerInvitation&, const Command& p_command) override {
-        if (const auto team = EndInvitation(Game(), p_command.Target()))
-            CreateCommand<JoinTeam>(Role(), {*team}, p_command.Target().Get<Id>().Value);
+        const auto team = EndInvitation(Game(), p_command.Target());
+        if (!team) return;
+        Role().State<InvitationPauses>().EndFor(p_command.Target());
+        CreateCommand<JoinTeam>(Role(), {*team}, p_command.Target().Get<Id>().Value);
     }
 };
 
@@ -211,6 +287,8 @@ struct RefusePlayerInvitationHandler : ATeamHandler<RefusePlayerInvitation> {
 struct LeaveTeamHandler : ATeamHandler<LeaveTeam> {
     void Handle(const LeaveTeam&, const Command& p_command) override {
         GameEntity& leaver = p_command.Target();
+        // The match may have begun while the player was still asked.
+        if (p_command.Source && leaver.Is<Episodes::InExploration>()) return;
         if (!leaver.Is<Authority>() || !leaver.Has<TeamRef>() || !leaver.Has<TeamNameRef>()) return;
         const uint32_t team = leaver.Get<TeamRef>().TeamId;
         leaver.Remove<TeamRef>();
@@ -228,28 +306,13 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         if (joiner.Has<TeamRef>() && !IsOfPlayers(TeamOf(Game(), joiner)))
             return JDebug::LogError(Format("Corrupted team entity with id %u", joiner.Get<TeamRef>().TeamId));
         const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
-        if (!IsOfPlayers(team) || team->Is<Destroyed>() || AreOpposed(joiner, *team)) return;
-        // A match may have begun for one of them meanwhile. Such a player must not join, because members of a playing
-        // team can't enter the waiting line.
-        if (joiner.Is<Episodes::InExploration>() != team->Is<Episodes::InExploration>()) return;
-        if (MembersOf(*team) + NewcomersOf(*team) >= Settings().PlayersPerTeam) return;
+        if (!CanJoin(joiner, team)) return;
 
         joiner.Replace<TeamRef>({p_join.TeamId});
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
         Tell(&joiner, Settings().YouJoinedNotificationTerm);
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
             if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);
-    }
-
-private:
-    /// Players who have joined in this tick, and are not in the team's list yet.
-    int32_t NewcomersOf(const GameEntity& p_team) const {
-        const Set<TeamPlayerData>& listed = p_team.Get<TeamPlayers>().PlayersData;
-        int32_t newcomers = 0;
-        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
-            newcomers += !member.Has<UserRef>() ||
-                         std::ranges::count(listed, member.Get<UserRef>().UserID, &TeamPlayerData::UserId) == 0;
-        return newcomers;
     }
 };
 
@@ -260,6 +323,7 @@ SCHEDULED(Teams::AcceptJoinTeamRequestHandler)
 SCHEDULED(Teams::RefuseJoinTeamRequestHandler)
 SCHEDULED(Teams::PendingJoinTeamRequestTimerOut)
 SCHEDULED(Teams::InvitePlayerHandler)
+SCHEDULED(Teams::LostInvitationRemover)
 SCHEDULED(Teams::LastTeamNoter)
 SCHEDULED(Teams::FriendsReuniter)
 SCHEDULED(Teams::AcceptPlayerInvitationHandler)

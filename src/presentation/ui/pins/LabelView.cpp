@@ -1,5 +1,4 @@
 // Shows the name over another player's head. It is a pin that this view creates, updates and destroys.
-#include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/localization/LocalizedText.h"
@@ -14,7 +13,6 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
-#include "data/world/Users.h"
 #include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/ui/pins/Pins.h"
 #include "presentation/ui/widgets/View.h"
@@ -33,8 +31,9 @@ struct NameLabelSettings {
     AssetReference PinTemplate;
     float Height = 2;  ///< above the entity
     bool HideWhenKO = false;
+    LocalizedString AwayTerm;  ///< the name of a player who has left the game
 };
-FIELDS(NameLabelSettings, PinTemplate, Height, HideWhenKO)
+FIELDS(NameLabelSettings, PinTemplate, Height, HideWhenKO, AwayTerm)
 
 class LabelView final : public GameView<NameLabelSettings> {
     void OnUpdate() override {
@@ -66,9 +65,11 @@ class LabelView final : public GameView<NameLabelSettings> {
     }
 
     std::string UserName() const {
-        const auto* user = Entity().TryGet<Users::UserRef>();
-        const auto* record = user && user->UserID ? DB::UserDBUtil::Find(Role().dB, *user->UserID) : nullptr;
-        return record ? record->DisplayName : "";
+        const auto* name = Entity().TryGet<Players::PlayerName>();
+        if (!name || !Entity().Has<Players::PlayerDisconnected>()) return name ? name->Value.value_or("") : "";
+        return Localization::LocalizedTextProvider::WithTerm(Get().AwayTerm)
+            .WithLocalVariable("PLAYER_NAME", name->Value.value_or(""))
+            .GetText();
     }
 
     int32_t Level() const {

@@ -101,21 +101,51 @@ TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
 }
 
 TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
-    for (int guest = 1; guest < 5; ++guest) Invite(0, guest);
-    for (int guest = 1; guest < 5; ++guest)
+    const uint32_t request = Ask(4, 0);
+    for (int guest = 1; guest < 4; ++guest) Invite(0, guest);
+    for (int guest = 1; guest < 4; ++guest)
         CreateCommand<AcceptPlayerInvitation>(Players.Match.Server(), {}, IdOf(Players.OnServer(guest)));
+    CreateCommand<AcceptJoinTeamRequest>(Players.Match.Server(), {request}, IdOf(Players.OnServer(0)));
     Players.Match.RunTicks(10);
     EXPECT_EQ(SizeOfTeam(0), 4u);
-    EXPECT_EQ(SizeOfTeam(4), 1u);
+    EXPECT_EQ(Count<Team>(), 2u);
 }
 
-TEST_F(Teaming, NobodyJoinsATeamWhoseMatchHasBegunMeanwhile) {
+TEST_F(Teaming, NobodyCanUseUpTheInvitationsOfOthers) {
+    for (int guest = 1; guest < 5; ++guest) Invite(0, guest);
+    EXPECT_EQ(Count<PlayerInvitation>(), 3u) << "a team invites only as many as it has room for";
+    EXPECT_TRUE(WasTold(0, "user4 can't be invited right now. Try again in a minute."));
+    for (int guest = 1; guest < 4; ++guest) Send<RefusePlayerInvitation>(guest);
     Invite(0, 1);
-    Game().ReplaceUnique<Episodes::EpisodeUserList>({{TestPlayers::NameOf(0)}});
-    Players.Match.RunTicks(3);
-    ASSERT_TRUE(TeamOn(0).Is<Episodes::InExploration>());
-    Send<AcceptPlayerInvitation>(1);
-    EXPECT_EQ(SizeOfTeam(0) + SizeOfTeam(1), 2u);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "not again at once";
+    Invite(4, 1);
+    EXPECT_EQ(Count<PlayerInvitation>(), 1u);
+    Join(4, 3);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "the host has left that team";
+
+    Players.Match.Disconnect(2);
+    Invite(4, 2);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "the guest has left the game";
+}
+
+TEST_F(Teaming, AGuestFollowsFriendsIntoTheirMatchAndNobodyLeavesItsTeamInOne) {
+    using namespace Episodes;
+    Game().ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
+    Game().ReplaceUnique<EpisodeUserList>({{TestPlayers::NameOf(0)}});
+    CreateCommand<Episodes::Inputs::StartGameSession>(Players.Match.Server());
+    Players.OnServer(0).Set<Realms::InRealm>(true);
+    ASSERT_TRUE(Players.Match.RunUntil([&] { return TeamOn(0).Is<InExploration>(); }));
+    const uint32_t request = Ask(1, 0);
+    Send<AcceptJoinTeamRequest>(0, {request});
+    EXPECT_TRUE(WasTold(1, "Your request was accepted"));
+    EXPECT_EQ(SizeOfTeam(0), 2u);
+    ASSERT_TRUE(Players.Match.RunUntil([&] { return Players.OnServer(1).Is<InExploration>(); }, 3000));
+
+    Send<LeaveTeam>(1);
+    EXPECT_EQ(SizeOfTeam(0), 2u);
+    Join(3, 2);
+    EXPECT_EQ(Ask(1, 2), 0u);
+    Invite(4, 1);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
 }
 
