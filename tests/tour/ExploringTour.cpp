@@ -116,7 +116,7 @@ protected:
         Hold({EKey::MouseLeft});
         ASSERT_TRUE(Until([&] { return Shows("0:18"); }));
         Hold({EKey::Digit2});
-        EXPECT_TRUE(Shows("Damage x3"));
+        EXPECT_TRUE(Shows("Damage +30"));
         Stop("ability-cooling-down");
     }
 
