@@ -115,7 +115,7 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
         match.Server().State<NetworkPeerResolver>().TryResolveClient(match.ClientId())->Inputs = {};
         if (i % 25 == 0) match.RunTicks(1);
     }
-    match.RunTicks(60);
+    match.RunTicks(InputService::MAX_TICKS_AHEAD + 30);  // an input may wait so long for its turn
     EXPECT_EQ(victims(), before);
     EXPECT_LE(fight.OnServer(0).Get<Controls::MovedByJoystick>().ForwardSpeed, 5);
 

@@ -221,10 +221,9 @@ TEST_F(PinsOnScreen, ASpawnerHasOneWhileItExists) {
 TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
     TestPlayers players(2);
     Contexts& client = players.Match.Client();
-    Backend::UserAPI::V1::User user;
-    user.Id = TestPlayers::NameOf(1);
+    auto user = *DB::UserDBUtil::Find(players.Match.Server().dB, TestPlayers::NameOf(1));
     user.DisplayName = "<i>Bo";
-    DB::Upsert(client.dB, user);
+    DB::Upsert(players.Match.Server().dB, user);
     players.Match.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{user.Id}, {}});
     players.Match.RunTicks(2);
     for (const int32_t level : {3, 4}) {
