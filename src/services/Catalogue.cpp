@@ -130,10 +130,6 @@ private:
             const Booster* booster = Known("Shop", m_catalogue.Boosters, id);
             Need(!booster || booster->Price > 0, "Shop", id + " is free, and can be bought again and again");
         }
-        for (const std::string& id : p_shop.Outfits) {
-            const AvatarItem* item = Known("Shop", m_catalogue.AvatarItems, id);
-            Need(!item || (item->Cost > 0 && !item->NpcOnly), "Shop", id + " is free or not for players");
-        }
     }
 
     void CheckPass() {

@@ -51,9 +51,8 @@ FIELDS(DailyOffer, Chances, IsFree)
 struct Shelves {
     std::vector<DailyOffer> Daily;
     std::vector<std::string> Boosters;
-    std::vector<std::string> Outfits;
 };
-FIELDS(Shelves, Daily, Boosters, Outfits)
+FIELDS(Shelves, Daily, Boosters)
 
 /// A step of the adventure pass. Its level is its place in the list, from 1. It has exactly one of the four rewards.
 struct PassStep {
@@ -72,7 +71,7 @@ struct AvatarItem {
     int32_t BodyPart = 0;
     int32_t BodyPartMask = 0;
     bool NpcOnly = false;
-    int32_t Cost = 0;  ///< 0: everybody owns it
+    int32_t Cost = 0;  ///< the wardrobe sells it at this price. 0: everybody owns it
     int32_t Level = 0;
 };
 FIELDS(AvatarItem, Id, DisplayName, BodyType, BodyPart, BodyPartMask, NpcOnly, Cost, Level)

@@ -52,10 +52,13 @@ V3::UserProgressionMap AddXp(Call& p_call, const V3::UserXPMap& p_request) {
 
 V3::ClaimedReward Give(Call& p_call, const std::string& p_user, const PassStep& p_step) {
     V3::ClaimedReward reward;
-    if (p_step.Money > 0) {
-        const int64_t balance = Credit(p_call, p_user, p_step.Money);
-        reward.mutable_rewarded_money()->set_amount(p_step.Money);
+    const auto giveMoney = [&](int32_t p_amount) {
+        const int64_t balance = Credit(p_call, p_user, p_amount);
+        reward.mutable_rewarded_money()->set_amount(p_amount);
         reward.mutable_rewarded_money()->set_money(static_cast<int32_t>(std::min<int64_t>(balance, INT32_MAX)));
+    };
+    if (p_step.Money > 0) {
+        giveMoney(p_step.Money);
     } else if (!p_step.Card.empty()) {
         reward.mutable_rewarded_card()->set_card_id(GiveCard(p_call, p_user, p_step.Card).Id);
         reward.mutable_rewarded_card()->set_card_template(p_step.Card);
@@ -66,9 +69,11 @@ V3::ClaimedReward Give(Call& p_call, const std::string& p_user, const PassStep& 
             entry.set_card_id(card.Id);
             entry.set_card_template_id(card.Template);
         }
-    } else {
-        GiveAvatarItem(p_call, p_user, p_step.AvatarItem);
+    } else if (GiveAvatarItem(p_call, p_user, p_step.AvatarItem)) {
         reward.mutable_rewarded_avatar_asset()->set_avatar_asset_id(p_step.AvatarItem);
+    } else {
+        // Who has bought the item before gets its price.
+        giveMoney(FindById(p_call.Catalogue.AvatarItems, p_step.AvatarItem)->Cost);
     }
     return reward;
 }

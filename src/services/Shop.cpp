@@ -98,7 +98,7 @@ V1::Purchase BuyFromDaily(Call& p_call, const V1::BuyRequest& p_request) {
     const auto offer = p_call.Db.First("SELECT template, price, bought, day FROM offers WHERE user = ? AND bucket = ?",
                                        {user, p_request.bucket_index()});
     if (!offer) throw Refusal(NotFound, NO_OFFER);
-    if (offer->Number(3) < p_call.Now / DAY) throw Refusal(FailedPrecondition, "The offer has run out");
+    if (offer->Number(3) < p_call.Now / DAY) throw Refusal(NotFound, "The offer has run out");
     if (offer->Number(2) != 0) throw Refusal(AlreadyExists, "The offer was bought already");
     p_call.Db.Run("UPDATE offers SET bought = 1 WHERE user = ? AND bucket = ?", {user, p_request.bucket_index()});
     V1::Purchase purchase = Pay(p_call, p_request, offer->Number(1));
@@ -106,7 +106,8 @@ V1::Purchase BuyFromDaily(Call& p_call, const V1::BuyRequest& p_request) {
     return purchase;
 }
 
-const std::string& OfferOf(const std::vector<std::string>& p_shelf, const V1::BuyRequest& p_request) {
+template <class T>
+const T& OfferOf(const std::vector<T>& p_shelf, const V1::BuyRequest& p_request) {
     if (p_request.bucket_index() < 0 || p_request.bucket_index() >= std::ssize(p_shelf))
         throw Refusal(NotFound, NO_OFFER);
     return p_shelf[p_request.bucket_index()];
@@ -122,11 +123,14 @@ V1::Purchase BuyBooster(Call& p_call, const V1::BuyRequest& p_request) {
     return purchase;
 }
 
+/// All clothes with a price are for sale. The bucket is the item's place in the list of all items, which clients know.
 V1::Purchase BuyAvatarItem(Call& p_call, const V1::BuyRequest& p_request) {
-    const std::string& id = OfferOf(p_call.Catalogue.Shop.Outfits, p_request);
-    if (!GiveAvatarItem(p_call, p_request.user_id(), id)) throw Refusal(AlreadyExists, "The user has that already");
-    V1::Purchase purchase = Pay(p_call, p_request, FindById(p_call.Catalogue.AvatarItems, id)->Cost);
-    purchase.add_items()->mutable_avatar_asset()->set_avatar_asset_id(id);
+    const AvatarItem& item = OfferOf(p_call.Catalogue.AvatarItems, p_request);
+    if (item.Cost <= 0 || item.NpcOnly) throw Refusal(NotFound, NO_OFFER);
+    if (!GiveAvatarItem(p_call, p_request.user_id(), item.Id))
+        throw Refusal(AlreadyExists, "The user has that already");
+    V1::Purchase purchase = Pay(p_call, p_request, item.Cost);
+    purchase.add_items()->mutable_avatar_asset()->set_avatar_asset_id(item.Id);
     return purchase;
 }
 

@@ -144,7 +144,7 @@ void SmallCatalogue(Catalogue& p_catalogue) {
                          {"Clover", "Luck", "Clover", ERarity::Rare, 250}};
     p_catalogue.Boosters = {{"Pack", 100, {{{.Rarity = ERarity::Common}}, {{.Card = "Clover"}}}}};
     p_catalogue.AvatarItems = {{.Id = "Cap"}, {.Id = "Crown", .Cost = 300}, {.Id = "Mask", .NpcOnly = true}};
-    p_catalogue.Shop = {{{{{.Rarity = ERarity::Common}}, true}, {{{.Rarity = ERarity::Rare}}}}, {"Pack"}, {"Crown"}};
+    p_catalogue.Shop = {{{{{.Rarity = ERarity::Common}}, true}, {{{.Rarity = ERarity::Rare}}}}, {"Pack"}};
     p_catalogue.Pass = {{.Xp = 10, .Money = 70},
                         {.Xp = 20, .Card = "Boots"},
                         {.Xp = 30, .Booster = "Pack"},

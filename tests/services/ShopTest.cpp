@@ -44,7 +44,7 @@ TEST_F(Shop, ADailyOfferIsSoldOnceAtItsPriceAndOnlyOnItsDay) {
     EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyFromDaily", Bucket(2)), NotFound);
 
     skipTo(24h);
-    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyFromDaily", Bucket(0)), FailedPrecondition) << "that was yesterday's";
+    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyFromDaily", Bucket(0)), NotFound) << "that was yesterday's";
     EXPECT_EQ(shelf()[1]["already_bought"], false);
     EXPECT_EQ(MoneyOf(m_ann), 250);
 }

@@ -183,8 +183,9 @@ FIELDS(PurchasedBooster, BoosterId, Cards)
 struct PurchasedItem {
     std::optional<AcquiredCard> Card;
     std::optional<PurchasedBooster> Booster;
+    std::optional<RewardedAvatarAsset> AvatarAsset;
 };
-FIELDS(PurchasedItem, Card, Booster)
+FIELDS(PurchasedItem, Card, Booster, AvatarAsset)
 
 struct Purchase {
     std::vector<PurchasedItem> Items;
@@ -196,6 +197,8 @@ using Backend::ShopAPI::V1::Shelf;
 inline constexpr Method<ShopClient, BuyRequest, Purchase> BuyFromDaily{CallTo("shop.v1.Shop", "BuyFromDaily"),
                                                                        NO_DEADLINE};
 inline constexpr Method<ShopClient, BuyRequest, Purchase> BuyBooster{CallTo("shop.v1.Shop", "BuyBooster"), NO_DEADLINE};
+inline constexpr Method<ShopClient, BuyRequest, Purchase> BuyAvatarAsset{CallTo("shop.v1.Shop", "BuyAvatarAsset"),
+                                                                         NO_DEADLINE};
 inline constexpr Method<ShopClient, UserID, Shelf> GetDailyOffer{CallTo("shop.v1.Shop", "GetDailyOffer")};
 inline constexpr Method<ShopClient, UserID, Shelf> GetBoosterPacks{CallTo("shop.v1.Shop", "GetBoosterPacks")};
 }

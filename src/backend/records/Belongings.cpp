@@ -33,8 +33,16 @@ Engine::Routine ShopUtility::RefreshShopContent(Contexts& p_client, Shelves p_sh
         if (!p_shelves.DailyOffers) content.DailyOffers = known->DailyOffers;
         if (!p_shelves.BoosterPacks) content.BoosterPacks = known->BoosterPacks;
     }
-    p_client.dB.ReplaceUnique(std::move(content));
+    p_client.dB.ReplaceUniqueIfDifferent(std::move(content));
     p_operation.Complete();
+}
+
+void ShopUtility::ReadOwnedItems(Contexts& p_client) {
+    const auto* user = DB::UserDBUtil::Local(p_client.dB);
+    if (!user) return;
+    DBIOEntity& request = p_client.dBIO.CreateEntity();
+    request.Add<DB::OwnedItemsRequest>({user->Id});
+    request.Set<DB::ReadRequest>(true);
 }
 
 }
@@ -62,11 +70,7 @@ private:
 
 struct LocalUserOwnedItemsGetter : DelayedInitSystem {
     bool IsReady() override { return UserDBUtil::Local(DB()); }
-    void Setup() override {
-        DBIOEntity& request = DBIO().CreateEntity();
-        request.Add<OwnedItemsRequest>({UserDBUtil::Local(DB())->Id});
-        request.Set<ReadRequest>(true);
-    }
+    void Setup() override { Drovix::Shop::ShopUtility::ReadOwnedItems(Role()); }
 };
 
 struct OwnedItemsApiReader final : ARequestHandler<OwnedItemsRequest, Api::Assets::GetOwned> {

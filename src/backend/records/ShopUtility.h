@@ -13,4 +13,7 @@ struct Shelves {
 /// operation.
 Engine::Routine RefreshShopContent(Contexts& p_client, Shelves p_shelves, AsyncOperation<> p_operation);
 
+/// Reads the clothes of the signed-in user. Without it, new ones would stay locked until the next start.
+void ReadOwnedItems(Contexts& p_client);
+
 }

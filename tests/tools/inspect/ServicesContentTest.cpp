@@ -27,7 +27,7 @@ TEST(ServicesContent, NamesWhatIsBrokenOrLeadsNowhere) {
         {"Boosters", R"([{"Id": "Player", "Slots": [[{"Rarity": "None"}]]}])", "no card has the rarity None"},
         {"Boosters", R"([{"Id": "Player"}])", "the game has no booster \"Player\""},
         {"AvatarItems", R"([{"Id": "Nothing"}])", "the game has no \"Avatar/DbItems/Nothing.asset\""},
-        {"Shop", R"({"Outfits": ["Nothing"]})", "the services have no \"Nothing\""},
+        {"Shop", R"({"Boosters": ["Nothing"]})", "the services have no \"Nothing\""},
         {"Pass", R"([{"Xp": 5}])", "must have exactly one reward"},
         {"Bots", "[]", "PlayerBotConfig needs \"bot-fixers-01\""},
         {"World", R"({"Hours": [{"Open": "24:00", "Close": "9:00"}]})", "is not from one HH:MM to another"},

@@ -49,14 +49,17 @@ struct UnlockedItemAdder : DrovSystem {
     static constexpr ETrigger When = ETrigger::Added;
 
     void Update(GameEntity& p_holder) {
-        const int32_t level = p_holder.Get<Progression::UserProgression>().CurrentStep;
-        if (level == p_holder.Get<Progression::PreviousUserProgression>().CurrentStep) return;
+        // One match can lead several levels up. The clothes of level 1 are free from the start.
+        const int32_t level = p_holder.Get<Progression::UserProgression>().CurrentStep,
+                      before = std::max(1, p_holder.Get<Progression::PreviousUserProgression>().CurrentStep);
+        if (level <= before) return;
         const auto* all = UI().TryUnique<CustoItemList>();
         if (!all) return;
         const auto* known = UI().TryUnique<NewUnlockedItems>();
         NewUnlockedItems unlocked = known ? *known : NewUnlockedItems();
         for (const auto& record : all->Items)
-            if (const auto item = Item::Named(record.Id); item && item->Asset.Tier.MinLevelToUnlock == level)
+            if (const auto item = Item::Named(record.Id);
+                item && item->Asset.Tier.MinLevelToUnlock > before && item->Asset.Tier.MinLevelToUnlock <= level)
                 unlocked.Items.Add(item);
         UI().ReplaceUnique<NewUnlockedItems>(std::move(unlocked));
     }

@@ -7,6 +7,7 @@
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
 #include "data/meta/Bank.h"
+#include "data/meta/Shop.h"
 #include "data/ui/AvatarItems.h"
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
@@ -66,10 +67,9 @@ void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, con
     const auto item = Item::Named(p_record.Id);
     if (!item) return;
     auto* tile = CopyOf(m_itemTile->Owner(), item->Name).Find<BuyableGridItem>();
-    const int32_t minLevel = item->Asset.Tier.MinLevelToUnlock;
     tile->Init(p_record, item, p_user.HasUnlocked(*item));
     const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
-    tile->SetNew(minLevel == p_user.Level && unlocked && unlocked->Items.Contains(item));
+    tile->SetNew(unlocked && unlocked->Items.Contains(item));
     OnClickOf(tile->Owner(), [this, tile] { OnSelectItem(*tile); });
     OnClickOf(PartOf<CanvasGroup>(tile->Owner(), "Buy").Owner(), [this, tile] {
         OnSelectItem(*tile);
@@ -83,6 +83,13 @@ void AvatarCustoItemGrid::OnChanged(UIEntity&, const CustoCategory& p_category) 
         m_itemList->SetNormalizedPosition({0, 1});
     m_items->Display(m_cachedCategory != EBodyPart::Deformation && m_cachedCategory != EBodyPart::Skin);
     UpdateFilter();
+}
+
+/// An item that was just bought has no price any more.
+void AvatarCustoItemGrid::OnUpdate() {
+    const DBEntity* user = IsLinked() && m_isBuilt ? Role().dB.UniqueEntity<Users::LocalUser>() : nullptr;
+    const size_t owned = user && user->Has<DB::OwnedItems>() ? user->Get<DB::OwnedItems>().Ids.size() : 0;
+    if (user && std::exchange(m_ownedItems, owned) != owned) UpdateFilter();
 }
 
 /// The order of the tiles: first "nothing", then owned items from the most expensive down, then the others by level,
@@ -126,22 +133,23 @@ struct PurchaseTexts {
 };
 FIELDS(PurchaseTexts, TextPurchaseInfo, TextConfirmPurchase, TextInsufficientFunds, ColorInsufficient)
 
-/// Shows the price of an item, and lets the player try it on. Only the shop sells it.
+/// Shows the price of an item, and sells it.
 class CustoPurchaseConfirmationView final : public Engine::ComponentWith<PurchaseTexts, ACustoMenuView> {
     void Initialize() override {
         m_panel->Hide();
         WhileLinked(Beside<AvatarCustoItemGrid>().OnItemBuy.Subscribe(this, &CustoPurchaseConfirmationView::Show));
-        OnClickOf("Purchase/TryOn", [this] {
+        OnClickOf("Purchase/Buy", [this] {
             m_panel->Hide();
-            if (m_itemToBuy) Beside<AvatarCustoItemGrid>().ForceSelect(*m_itemToBuy);
+            Send<Shop::Inputs::BuyFromOutfitDeals>({m_itemToBuy});
         });
         OnClickOf("Purchase/Close", [this] { m_panel->Hide(); });
     }
 
     void Show(BuyableGridItem* p_tile) {
-        m_itemToBuy = p_tile->Item;
-        const std::string name = LocalizedTextProvider::WithTerm(m_itemToBuy->Asset.DisplayName).GetText();
-        m_purchasePreview->SetSprite(m_itemToBuy->Asset.IconRef);
+        m_itemToBuy = p_tile->AvatarAsset.DisplayIndex;
+        const ItemAsset& item = p_tile->Item->Asset;
+        const std::string name = LocalizedTextProvider::WithTerm(item.DisplayName).GetText();
+        m_purchasePreview->SetSprite(item.IconRef);
         m_purchaseInfo->SetText(LocalizedTextProvider::WithTerm(Get().TextPurchaseInfo)
                                     .WithLocalVariable("ITEM_NAME", name)
                                     .WithLocalVariable("ITEM_COST", std::to_string(p_tile->AvatarAsset.Cost))
@@ -151,7 +159,7 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
             LocalizedTextProvider::WithTerm(canPay ? Get().TextConfirmPurchase : Get().TextInsufficientFunds)
                 .GetText());
         m_purchaseVerdict->SetColor(canPay ? Engine::WHITE : Get().ColorInsufficient);
-        m_purchaseTryOn->SetInteractable(canPay);
+        m_purchaseAccept->SetInteractable(canPay);
         m_panel->Show();
         Engine::TweenScale(*m_purchaseWindow, ONE, 0.2f).From(ONE * 0.85f).Ease(Engine::EEase::OutBack);
     }
@@ -166,9 +174,9 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
     Part<Engine::Object> m_purchaseWindow{*this, "Purchase/Window"};
     Part<Engine::Label> m_purchaseInfo{*this, "Purchase/Info"};
     Part<Engine::Label> m_purchaseVerdict{*this, "Purchase/Verdict"};
-    Part<Drovix::UI::DrovButtonBase> m_purchaseTryOn{*this, "Purchase/TryOn"};
+    Part<Drovix::UI::DrovButtonBase> m_purchaseAccept{*this, "Purchase/Buy"};
     Part<CanvasGroup> m_panel{*this, "Purchase"};
-    std::shared_ptr<const Item> m_itemToBuy;
+    int32_t m_itemToBuy = 0;  ///< its place in the list of all items
 };
 
 }

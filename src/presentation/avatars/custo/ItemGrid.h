@@ -42,6 +42,7 @@ public:
 private:
     void Initialize() override { Run(Build()); }
     void OnChanged(UIEntity&, const CustoCategory& p_category) override;
+    void OnUpdate() override;
     Engine::Routine Build();
     void AddTile(const Backend::AvatarAPI::Asset& p_record, const Entitlement& p_user);
     void UpdateFilter();
@@ -54,6 +55,7 @@ private:
     Part<Engine::Label> m_itemName{*this, "ItemName"};
     std::vector<BuyableGridItem*> m_gridItems;
     EBodyPart m_cachedCategory = EBodyPart::None;
+    size_t m_ownedItems = 0;
     bool m_isBuilt = false;
 };
 

@@ -23,22 +23,22 @@ using DB::AvatarDBUtil::Record;
 using Localization::LocalizedTextProvider;
 using Players::LocalPlayer;
 
-struct UnownedNotice {
-    LocalizedString UnownedText;
+struct AcceptTexts {
+    LocalizedString UnownedText, NotSavedText;
 };
-FIELDS(UnownedNotice, UnownedText)
+FIELDS(AcceptTexts, UnownedText, NotSavedText)
 
-static bool HasStoredLook(Contexts& p_role) {
+/// Null until the player has accepted a look for the first time.
+static const Record* StoredLook(Contexts& p_role) {
     const GameEntity* player = LocalPlayerOf(p_role.game);
     const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
-    const DBEntity* stored = id ? p_role.dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
-    return stored && stored->Has<Record>() && !stored->Get<Record>().Customizations.empty();
+    const DBEntity* entity = id ? p_role.dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
+    const Record* stored = entity ? entity->TryGet<Record>() : nullptr;
+    return stored && !stored->Customizations.empty() ? stored : nullptr;
 }
 
-class CustoMenuAcceptButtonView final : public Engine::ComponentWith<UnownedNotice, ACustoMenuView> {
-    /// The menu waits so long for the saved record, so that the old look doesn't appear for a moment.
-    static constexpr float SAVE_TIME_OUT_SECONDS = 3;
-    static constexpr float NOTIFICATION_SECONDS = 3;
+class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts, ACustoMenuView> {
+    static constexpr float SECONDS_TO_NEXT_TRY = 2, MOST_SECONDS = 12, NOTIFICATION_SECONDS = 3;
 
     void Initialize() override {
         OnClickOf("Accept", [this] { TrySaveAvatar(); });
@@ -56,38 +56,52 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<UnownedNoti
             const std::string refusal = user->Refusal(*worn.Asset);
             if (refusal.empty()) continue;
             JDebug::LogWarning(refusal);
-            return Run(NotifyUnowned(*worn.Asset));
+            // Shows the item among the others of its kind, where the player can choose another one.
+            Send<SelectCustoCategory>({worn.Asset->BodyPart()});
+            const std::string name = LocalizedTextProvider::WithTerm(worn.Asset->Asset.DisplayName).GetText();
+            return Run(Notify(
+                LocalizedTextProvider::WithTerm(Get().UnownedText).WithLocalVariable("ITEM_NAME", name).GetText()));
         }
         avatar.Id = LocalPlayerOf(Role().game)->Get<AvatarId>().DBId;
-        Send<SaveAvatar>({DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(avatar))});
-        Run(Close());
+        Run(Save(std::move(avatar)));
     }
 
-    Engine::Routine Close() {
-        m_unowned->SetAlpha(0);
+    /// The input can be lost, and the services can be away for a moment. So the look is sent until they have it.
+    Engine::Routine Save(Avatar p_avatar) {
+        m_notice->SetAlpha(0);
         m_accept->Hide();
         m_saving->Show();
-        co_await Engine::Seconds(SAVE_TIME_OUT_SECONDS);
-        // While a new player has no look, the server opens the menu again, and the player would have to accept twice.
-        for (int tries = 0; tries < 10 && !HasStoredLook(Role()); ++tries) co_await Engine::Seconds(1);
-        // The input is repeated, because it can be lost, and the player can press no other button now.
+        const double start = Engine::GameTime();
+        for (double nextTry = start; !IsStored(p_avatar); co_await Engine::NextFrame()) {
+            const double now = Engine::GameTime();
+            if (now - start > MOST_SECONDS) {
+                m_accept->Show();
+                m_saving->Hide();
+                co_return co_await Notify(LocalizedTextProvider::WithTerm(Get().NotSavedText).GetText());
+            }
+            if (now < nextTry) continue;
+            Send<SaveAvatar>({DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(p_avatar))});
+            nextTry = now + SECONDS_TO_NEXT_TRY;
+        }
+        // This input is repeated too. The player can press no other button now.
         for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
     }
 
-    /// Names the item, and shows it among the others of its kind, where the player can choose another one.
-    Engine::Routine NotifyUnowned(const Item& p_item) {
-        const std::string name = LocalizedTextProvider::WithTerm(p_item.Asset.DisplayName).GetText();
-        m_unownedText->SetText(
-            LocalizedTextProvider::WithTerm(Get().UnownedText).WithLocalVariable("ITEM_NAME", name).GetText());
-        Send<SelectCustoCategory>({p_item.BodyPart()});
-        m_unowned->SetAlpha(1);
-        if (!m_punch.IsActive()) m_punch = Engine::PunchScale(m_unowned->Owner(), ONE * 0.05f, 0.3f);
-        co_await Engine::Seconds(NOTIFICATION_SECONDS);
-        m_unowned->SetAlpha(0);
+    bool IsStored(const Avatar& p_avatar) const {
+        const Record* stored = StoredLook(Role());
+        return stored && DB::AvatarDBUtil::SameAs(p_avatar, *stored);
     }
 
-    Part<Engine::CanvasGroup> m_unowned{*this, "Unowned"};
-    Part<Engine::Label> m_unownedText{*this, "Unowned/Text"};
+    Engine::Routine Notify(std::string p_text) {
+        m_noticeText->SetText(p_text);
+        m_notice->SetAlpha(1);
+        if (!m_punch.IsActive()) m_punch = Engine::PunchScale(m_notice->Owner(), ONE * 0.05f, 0.3f);
+        co_await Engine::Seconds(NOTIFICATION_SECONDS);
+        m_notice->SetAlpha(0);
+    }
+
+    Part<Engine::CanvasGroup> m_notice{*this, "Notice"};
+    Part<Engine::Label> m_noticeText{*this, "Notice/Text"};
     Part<Engine::CanvasGroup> m_accept{*this, "Accept"};
     Part<Engine::CanvasGroup> m_saving{*this, "Saving"};
     Engine::Tween m_punch;
@@ -97,7 +111,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<UnownedNoti
 class CustoMenuCancelButtonView final : public ACustoMenuView {
     void Initialize() override {
         OnClickOf("Back", [this] { Send<ExitAvatarCustomization>(); });
-        m_back->Owner().SetActive(HasStoredLook(Role()));
+        m_back->Owner().SetActive(StoredLook(Role()) != nullptr);
     }
 
     Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};

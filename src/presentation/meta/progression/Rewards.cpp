@@ -1,13 +1,12 @@
 // The overlay that shows the reward of a claim.
 #include "presentation/meta/progression/Rewards.h"
 
-#include "backend/users/UserDBUtil.h"
+#include "backend/records/ShopUtility.h"
 #include "core/base/JDebug.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/avatars/Items.h"
-#include "data/backend/Requests.h"
 #include "data/meta/Progression.h"
 #include "data/ui/Overlays.h"
 #include "presentation/meta/cards/Reveal.h"
@@ -35,21 +34,11 @@ struct GettingRewardOverlaySpawner final : Drovix::UI::UISpawner<&OverlayConfigC
 struct ShowRewardHandler : CommandHandler<ShowReward> {
     bool IsReady() override { return UI().HasUnique<GettingRewardOverlay>(); }
     void Handle(const ShowReward& p_show, const Command&) override {
-        if (p_show.Reward.AvatarAsset) ReadOwnedItems();
+        if (p_show.Reward.AvatarAsset) Shop::ShopUtility::ReadOwnedItems(Role());
         UIEntity& overlay = *UI().UniqueEntity<GettingRewardOverlay>();
         if (overlay.Get<GettingRewardOverlay>().Reward.Case != ERewardCase::None) return;
         overlay.Replace<GettingRewardOverlay>({p_show.Reward});
         SetDisplayed(overlay, p_show.Reward.Case != ERewardCase::None);
-    }
-
-private:
-    /// Reads the user's items again. Otherwise a new outfit would stay locked until the next start.
-    void ReadOwnedItems() const {
-        const auto* user = DB::UserDBUtil::Local(DB());
-        if (!user) return;
-        DBIOEntity& request = DBIO().CreateEntity();
-        request.Add<DB::OwnedItemsRequest>({user->Id});
-        request.Set<DB::ReadRequest>(true);
     }
 };
 

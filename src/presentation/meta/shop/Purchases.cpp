@@ -6,6 +6,7 @@
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "data/meta/CardInputs.h"
+#include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
 #include "engine/Routine.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -22,7 +23,7 @@ static int32_t PriceOf(const Backend::ShopAPI::V1::ShelfBucket& p_bucket) {
     return static_cast<int32_t>(std::min<uint64_t>(p_bucket.Price, INT32_MAX));
 }
 
-/// For the menu, new shelves also mean that the purchase has ended.
+/// For the menu, this also means that the purchase has ended.
 static void ShowShelves(UIEntity& p_menu, const ShopContent& p_content) {
     UI::DailyOffers daily;
     for (const auto& bucket : p_content.DailyOffers.Buckets)
@@ -45,7 +46,13 @@ struct OpenShopMenuHandler : CommandHandler<OpenShopMenu> {
         if (!content) return JDebug::LogError("No shop content found in DB Context");
         ShowShelves(Drovix::UI::Open<ShopMenu>(UI(), Config().Unique<Drovix::UI::MenuConfigComponent>().Shop),
                     *content);
+        // The game may run for days, and there are new offers every day.
+        if (!m_refresh.IsRunning())
+            m_refresh.Start(ShopUtility::RefreshShopContent(Role(), {.BoosterPacks = false}, AsyncOperation<>()));
     }
+
+private:
+    Engine::RunningRoutine m_refresh;
 };
 
 struct ShopMenuUpdater : DrovSystem {
@@ -69,6 +76,8 @@ protected:
     ABuyHandler(const char* p_failure, ShopUtility::Shelves p_shelf) : m_failure(p_failure), m_shelf(p_shelf) {}
     /// False when the item is not of the shelf's kind.
     virtual bool Announce(const Api::PurchasedItem& p_item) = 0;
+    /// An empty booster shows nothing, but makes the server read the user's money and cards.
+    void ReadHoldingsAgain() { CreateInput<Cards::Inputs::BoosterUnpacked>(this->Role()); }
 
 private:
     void Handle(const T& p_order, const Command&) final {
@@ -80,23 +89,26 @@ private:
         const auto purchase = DB::Call(this->DBIO(), METHOD, p_request, m_failure);
         co_await purchase;
         if (purchase.HasFailed()) {
-            const bool isUnpaid = DB::WasNotCarriedOut(DB::StatusOf(purchase));
-            NotificationsUtil::CreateNotification(
-                this->UI(), Localization::TermTable::Translate({isUnpaid ? "Shop.Away" : "Shop.Failed"}),
-                Drovix::UI::Notifications::ENotificationType::Centered);
+            const DB::EStatus status = DB::StatusOf(purchase);
+            const bool isUnpaid = DB::WasNotCarriedOut(status);
+            const char* const news = isUnpaid                          ? "Shop.Away"
+                                     : status == DB::EStatus::NotFound ? "Shop.Changed"
+                                                                       : "Shop.Failed";
+            NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({news}),
+                                                  Drovix::UI::Notifications::ENotificationType::Centered);
             if (isUnpaid) co_return ShowSameShelves();
-            // Perhaps only the reply was lost, or the wallet or the shelf was out of date. An empty booster shows
-            // nothing, but makes the server read everything again.
-            CreateInput<Cards::Inputs::BoosterUnpacked>(this->Role());
+            // Perhaps only the reply was lost, or the wallet or the shelf was out of date.
+            ReadHoldingsAgain();
+            ShopUtility::ReadOwnedItems(this->Role());
         } else if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front())) {
             JDebug::LogError("The purchase holds no item of its shelf");
         }
         const AsyncOperation<> refresh;
         co_await ShopUtility::RefreshShopContent(this->Role(), m_shelf, refresh);
-        if (!refresh.HasFailed()) co_return;
-        JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
+        if (refresh.HasFailed()) JDebug::LogError("Failed to get shop content: " + refresh.ErrorMessage());
         ShowSameShelves();
     }
+    /// For the menu, this ends the purchase.
     void ShowSameShelves() {
         UIEntity* menu = this->UI().template UniqueEntity<ShopMenu>();
         const auto* content = this->DB().template TryUnique<ShopContent>();
@@ -130,6 +142,19 @@ struct BuyFromBoosterPacksHandler : ABuyHandler<BuyFromBoosterPacks, Api::Shop::
     }
 };
 
+/// From the wardrobe. The reward's overlay shows the item, and reads the user's clothes again.
+struct BuyFromOutfitDealsHandler : ABuyHandler<BuyFromOutfitDeals, Api::Shop::BuyAvatarAsset> {
+    BuyFromOutfitDealsHandler() : ABuyHandler("Cannot buy clothes", {.DailyOffers = false, .BoosterPacks = false}) {}
+    bool Announce(const Api::PurchasedItem& p_item) override {
+        if (!p_item.AvatarAsset) return false;
+        Progression::Reward reward{.Case = Progression::ERewardCase::RewardAvatarAsset};
+        reward.AvatarAsset = {p_item.AvatarAsset->AvatarAssetId};
+        CreateCommand<Progression::Inputs::ShowReward>(Role(), {std::move(reward)});
+        ReadHoldingsAgain();
+        return true;
+    }
+};
+
 }
 
 SCHEDULED(Shop::OpenShopMenuHandler)
@@ -137,3 +162,4 @@ SCHEDULED(Shop::ShopMenuUpdater)
 SCHEDULED(Shop::CloseShopMenuHandler)
 SCHEDULED(Shop::BuyFromDailyOffersHandler)
 SCHEDULED(Shop::BuyFromBoosterPacksHandler)
+SCHEDULED(Shop::BuyFromOutfitDealsHandler)

@@ -1,0 +1,77 @@
+#include "data/avatars/AvatarCustomization.h"
+#include "data/backend/RecordCache.h"
+#include "data/backend/Requests.h"
+#include "data/body/Players.h"
+#include "data/meta/Bank.h"
+#include "data/meta/Progression.h"
+#include "data/meta/Shop.h"
+#include "data/realm/Realms.h"
+#include "data/ui/AvatarItems.h"
+#include "net/commands/CommandHandler.h"
+#include "net/inputs/InputService.h"
+#include "tests/TestHands.h"
+#include "tests/TestOnline.h"
+
+namespace Drovix::Avatars::Custo {
+namespace {
+
+using Engine::FindTouchable;
+
+struct Wardrobe : testing::Test, TestHands {
+    void SetUp() override {
+        Online.Server().game.Set<Realms::RealmSpawned>(true);
+        WAIT(Online, Player() && Player()->Has<AvatarId>() && Ann.uI.HasUnique<Drovix::UI::CustoItemList>());
+        CreateInput<Inputs::OpenAvatarCustomization>(Ann);
+        WAIT(Online, FindTouchable("hair_ponytail").has_value());
+        RunTicks(15);
+    }
+    void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
+    GameEntity* Player() { return LocalPlayerOf(Ann.game); }
+    bool Owns(const std::string& p_item) {
+        const auto* owned = Ann.dB.UniqueEntity<Users::LocalUser>()->TryGet<DB::OwnedItems>();
+        return owned && owned->Ids.Contains(p_item);
+    }
+
+    TestOnline Online;
+    Contexts& Ann = Online.AddPlayer("Ann");
+};
+
+TEST_F(Wardrobe, SellsAllThatHasAPriceThereAndThePlayerWearsItAtOnce) {
+    const std::string ann = Online.IdOf("Ann");
+    Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({ann, 10000});
+    WAIT(Online, Ann.game.Find<Indices::UserWallet>(ann)->Get<Bank::UserWallet>().Money == 10000);
+    Tap("PageClothes");
+    Tap("Shoes");
+    Tap("150");
+    Tap("Buy");
+    WAIT(Online, Owns("shoes_fur") && !FindTouchable("150"));
+    WAIT(Online, Ann.game.Find<Indices::UserWallet>(ann)->Get<Bank::UserWallet>().Money == 9850);
+    EXPECT_TRUE(Ann.uI.Unique<Progression::UI::GettingRewardOverlay>().Reward.AvatarAsset);
+    CreateCommand<Progression::Inputs::CloseGettingRewardOverlay>(Ann);
+    RunTicks(15);
+    Tap("Accept");
+    WAIT(Online, !Player()->Is<InAvatarCustomization>());
+    EXPECT_NE(Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("shoes_fur"), std::string::npos);
+
+    for (const auto& item : Ann.uI.Unique<Drovix::UI::CustoItemList>().Items) {
+        if (Owns(item.Id) || item.NpcOnly) continue;
+        CreateCommand<Shop::Inputs::BuyFromOutfitDeals>(Ann, {item.DisplayIndex});
+        WAIT(Online, Owns(item.Id));
+    }
+    EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {
+    Tap("hair_ponytail");
+    Online.Services.Fail("avatar.v1.Avatars/Set");
+    Tap("Accept");
+    WAIT(Online, Shows("Your new look couldn't be saved. Try again in a moment."));
+    EXPECT_TRUE(Player()->Is<InAvatarCustomization>());
+    Online.Services.Heal();
+    Tap("Accept");
+    WAIT(Online, !Player()->Is<InAvatarCustomization>());
+    EXPECT_NE(Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("hair_ponytail"), std::string::npos);
+}
+
+}
+}
