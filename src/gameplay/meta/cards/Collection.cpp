@@ -64,12 +64,19 @@ private:
         const std::array steps = {std::tuple(p_toRemove, &Api::Decks::RemoveCard, "Failed to remove card to deck"),
                                   std::tuple(p_toAdd, &Api::Decks::AddCard, "Failed to add card to deck")};
         for (const auto& [card, method, failure] : steps) {
-            if (!card) continue;
+            if (!card || (method == &Api::Decks::AddCard && IsFull(p_user))) continue;
             const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
             co_await deck;
             if (deck.HasFailed()) co_return;
             Mirror<CardsDeck>(this->Game(), p_user, deck.Result());
         }
+    }
+
+    /// A client counts the cards that it knows of, and can send two edits before it hears of the first.
+    bool IsFull(const std::string& p_user) const {
+        const GameEntity* companion = CompanionOf(this->Game(), p_user);
+        const auto size = this->Config().template Unique<CardsConfigComponent>().DeckSize;
+        return companion && std::ssize(companion->Get<CardsDeck>().Cards) >= size;
     }
 
     Engine::Routines m_routines;

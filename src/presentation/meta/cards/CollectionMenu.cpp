@@ -5,6 +5,7 @@
 #include <set>
 
 #include "core/components/Components.h"
+#include "core/localization/LocalizedLabel.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
 #include "data/backend/RecordCache.h"
@@ -136,7 +137,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         m_deckSize->SetText(std::to_string(p_user.InDeck.size()) + " " + Translate(Get().DeckSizeTerm));
         m_collectionSize->SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(templates.size()) + "/" +
                                   std::to_string(Role().dB.Unique<CardTemplatesList>().CardTemplates.size()));
-        m_warningGroup->SetAlpha(p_user.InDeck.size() < DeckSize() ? 1 : 0);
+        m_warningGroup->SetAlpha(p_user.InDeck.size() == DeckSize() ? 0 : 1);
+        m_warningText->SetLocalizedString({p_user.InDeck.size() < DeckSize() ? "Cards.Incomplete" : "Cards.TooMany"});
     }
 
     void RemoveUnknownCards(const Holdings& p_user) {
@@ -256,6 +258,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     Part<Engine::Label> m_deckSize{*this, "DeckSize"};
     Part<Engine::Label> m_collectionSize{*this, "CollectionSize"};
     Part<Engine::CanvasGroup> m_warningGroup{*this, "Warning"};
+    Part<Localization::LocalizedLabel> m_warningText{*this, "Warning/Text"};
     Part<Engine::CanvasGroup> m_tabs{*this, "Tabs"};
     Part<Engine::CanvasGroup> m_replaceHint{*this, "ReplaceHint"};
     std::optional<Shelf> m_shown;

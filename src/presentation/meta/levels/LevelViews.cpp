@@ -118,7 +118,7 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
     float m_previousProgress = 0;
 };
 
-/// Shows what the player has gained by one deed, such as a grenade among minions.
+/// Gains of one reason add up while they are shown. Another reason waits until the last one could be read.
 class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntity>> {
     static constexpr ComponentNumber GAIN = NUMBER<In::Commands, PlayerExperiencePointsAdded>;
 
@@ -134,19 +134,22 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
     }
 
     void OnUpdate() override {
-        if (!IsLinked() || m_gains.empty()) return;
-        PlayerExperiencePointsAdded sum{0, (*m_gains.begin()).Get<PlayerExperiencePointsAdded>().Reason};
-        for (CommandsEntity& command : m_gains) {
-            const auto [points, reason] = command.Get<PlayerExperiencePointsAdded>();
-            if (reason != sum.Reason) continue;
-            sum.Points += points;
-            command.Set<Destroyed>(true);
+        if (!IsLinked()) return;
+        m_gains.CopyTo(m_waiting);
+        for (CommandsEntity* command : m_waiting) {
+            PlayerExperiencePointsAdded gain = command->Get<PlayerExperiencePointsAdded>();
+            const bool addsUp = m_tween.IsActive() && gain.Reason == m_shown.Reason;
+            if (!addsUp && Engine::GameTime() < m_readAt) continue;
+            if (addsUp) gain.Points += m_shown.Points;
+            Display(gain);
+            command->Set<Destroyed>(true);
         }
-        Display(sum);
     }
 
-    void Display(PlayerExperiencePointsAdded p_gain) {
-        constexpr float FADE = 0.3f;
+    void Display(const PlayerExperiencePointsAdded& p_gain) {
+        constexpr float FADE = 0.3f, SECONDS_TO_READ = 1;
+        m_shown = p_gain;
+        m_readAt = Engine::GameTime() + SECONDS_TO_READ;
         const auto& config = Role().config.Unique<LevelingConfigComponent>();
         const auto reason =
             std::ranges::find(config.PointsAddedReasons, p_gain.Reason, &ExperienceReasonConfig::Reason);
@@ -165,6 +168,9 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
     Part<Engine::Label> m_gainPoints{*this, "GainPoints"};
     Networking::InputCommandInjector* m_injector = nullptr;
     GroupOf<In::Commands> m_gains;
+    std::vector<CommandsEntity*> m_waiting;
+    PlayerExperiencePointsAdded m_shown;
+    double m_readAt = 0;
     Tween m_tween;
 };
 

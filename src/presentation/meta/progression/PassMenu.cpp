@@ -1,6 +1,7 @@
 // Shows the steps of the adventure pass in a row. The player can claim the next step after reaching it.
 #include <algorithm>
 
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/avatars/Items.h"
@@ -10,6 +11,7 @@
 #include "engine/Loop.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "gameplay/avatars/AvatarModel.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "presentation/avatars/AvatarPreview.h"
 #include "presentation/meta/cards/BoosterView.h"
 #include "presentation/meta/progression/Rewards.h"
@@ -61,13 +63,18 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     void OnChanged(UIEntity&, const AdventurePassMenu&) override {
         m_shown.reset();
         m_nextClaim = 0;
+        m_isClaiming = false;
     }
 
     /// This looks in each frame, because the progress may arrive after the menu has opened, or after the reward.
     void OnUpdate() override {
+        if (IsLinked() && Engine::GameTime() >= m_nextClaim && std::exchange(m_isClaiming, false))
+            NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Pass.Away"}),
+                                                  Drovix::UI::Notifications::ENotificationType::Centered);
         const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
         if (!pass || m_shown == std::pair(pass->Points, pass->ClaimedLevel)) return;
         m_shown = {pass->Points, pass->ClaimedLevel};
+        m_isClaiming = false;
         m_pass.Show(*pass);
         SetRewards(Role().dB.Unique<DB::Progression::AdventurePassStepsList>().Steps, *pass);
     }
@@ -112,6 +119,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     void Claim() {
         if (Engine::GameTime() < m_nextClaim) return;
         m_nextClaim = Engine::GameTime() + CLAIM_PATIENCE_SECONDS;
+        m_isClaiming = true;
         Send<Inputs::ClaimReward>();
     }
 
@@ -140,6 +148,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     std::optional<std::pair<int32_t, int32_t>> m_shown;  // points, claimed step
     std::vector<Engine::Object*> m_items;
     double m_nextClaim = 0;
+    bool m_isClaiming = false;
 };
 
 }

@@ -3,6 +3,7 @@
 #include "data/meta/CardInputs.h"
 #include "data/meta/CardsConfig.h"
 #include "net/inputs/InputService.h"
+#include "services/Belongings.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::Cards {
@@ -81,6 +82,35 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
 
     CreateInput<Inputs::AddCardToDeck>(ann, {other.InstanceId});
     WAIT(Online, DeckOn(ann).size() == Full);
+}
+
+TEST_F(Collections, TwoQuickAdditionsDontMakeTheDeckTooLarge) {
+    {
+        Contexts& ann = Online.AddPlayer("Ann");
+        WAIT(Online, DeckOn(ann).size() == Full);
+        Services::Call call(Online.Services.Store());
+        Services::GiveCard(call, Online.IdOf("Ann"), *DeckOn(ann)[0].TemplateId);
+        call.Commit();
+    }
+    Contexts& ann = Online.Match().Client();
+    CompanionOn(Online.Server())->Set<Destroyed>(true);
+    WAIT(Online, CompanionOn(ann) && CompanionOn(ann)->Get<CardsCollection>().Cards.size() == Full + 1 &&
+                     DeckOn(ann).size() == Full);
+    const std::vector<CardInstance> deck = DeckOn(ann);
+    const auto owned = CompanionOn(ann)->Get<CardsCollection>().Cards;
+    const auto spare = std::ranges::find_if(owned, [&](auto& p_card) { return !std::ranges::count(deck, p_card); });
+    CreateInput<Inputs::RemoveCardFromDeck>(ann, {deck[0].InstanceId});
+    WAIT(Online, DeckOn(ann).size() == Full - 1);
+
+    Online.Services.Hold("card.v1.Decks/AddCard");
+    for (const Text& card : {deck[0].InstanceId, spare->InstanceId}) {
+        CreateInput<Inputs::AddCardToDeck>(ann, {card});
+        Online.RunTicks(20);
+    }
+    CreateInput<Inputs::RemoveCardFromDeck>(ann, {deck[1].InstanceId});
+    Online.RunTicks(20);
+    Online.Services.Heal();
+    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/RemoveCard") == 2 && DeckOn(ann).size() == Full - 1);
 }
 
 }
