@@ -12,6 +12,7 @@ namespace Drovix::PushNotifications {
 class IPushNotificationsImpl {
 public:
     virtual ~IPushNotificationsImpl() = default;
+    virtual bool IsAvailable() const { return true; }
     virtual Native::EPermissionStatus GetPermissionStatus() = 0;
     virtual void PromptPermission(Native::PermissionCallback p_callback) = 0;
     virtual void SetUserId(const std::string& p_userId) = 0;
@@ -21,6 +22,7 @@ public:
 /// A platform without such a service has nothing to ask the player for.
 class NotImplementedPlatformPushNotifications final : public IPushNotificationsImpl {
 public:
+    bool IsAvailable() const override { return false; }
     Native::EPermissionStatus GetPermissionStatus() override { return Native::EPermissionStatus::Authorized; }
     void PromptPermission(Native::PermissionCallback p_callback) override {
         if (p_callback) p_callback(GetPermissionStatus());

@@ -9,7 +9,6 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
-#include "data/telemetry/SocialEvents.h"
 #include "data/ui/Menus.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
@@ -23,6 +22,7 @@
 #include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Invitation.h"
 
 namespace Drovix::UI {
 
@@ -59,8 +59,9 @@ class SettingsMenuView final : public ScreenView<> {
         m_build->SetPlainText(text);
     }
 
-    void Logout() {
+    void Logout(const char* p_news = "Settings.LoggedOut") {
         DB::Auth::AuthUtil::ClearCredentials();
+        m_logoutNews->SetText(Localization::TermTable::Translate({p_news}));
         m_logoutDone->Show();
     }
 
@@ -77,7 +78,7 @@ class SettingsMenuView final : public ScreenView<> {
     static Engine::Routine LogoutAfter(AsyncOperation<Api::Empty> p_deletion, Engine::Ref<SettingsMenuView> p_menu) {
         co_await p_deletion;
         if (!p_deletion.HasFailed())
-            p_menu ? p_menu->Logout() : DB::Auth::AuthUtil::ClearCredentials();
+            p_menu ? p_menu->Logout("Settings.Deleted") : DB::Auth::AuthUtil::ClearCredentials();
         else if (p_menu)
             p_menu->TellFailure();
     }
@@ -88,29 +89,20 @@ class SettingsMenuView final : public ScreenView<> {
 
     Part<Engine::Label> m_build{*this, "Build"};
     Part<Engine::CanvasGroup> m_logoutDone{*this, "LogoutDone"};
+    Part<Engine::Label> m_logoutNews{*this, "LogoutDone/News"};
     Part<Engine::CanvasGroup> m_deletePopup{*this, "DeletePopup"};
 };
 
 struct SocialSettings {
-    LocalizedString InviteTerm;
     std::string TermsUrl;
 };
-FIELDS(SocialSettings, InviteTerm, TermsUrl)
+FIELDS(SocialSettings, TermsUrl)
 
 class SocialSettingView final : public Engine::ComponentWith<SocialSettings, ScreenView<>> {
     void OnStart() override {
-        OnClickOf("InviteFriends", [this] { Invite(); });
+        OnClickOf("InviteFriends", [this] { Worlds::InviteFriends(Role()); });
         OnClickOf("Terms", [this] { Engine::Desktop::OpenAddress(Get().TermsUrl); });
     }
-    void Invite() {
-        Engine::Desktop::Share({Localization::LocalizedTextProvider::WithTerm(Get().InviteTerm).GetText(), {}});
-        Role().analytics.CreateEntity().Add<Analytics::Events::SocialShareAppEvent>({"Profile"});
-        // A desktop has no share dialog, so the button's text shows that something has happened.
-        m_inviteFriendsText->SetText(
-            Localization::LocalizedTextProvider::WithTerm(LocalizedString{"Settings.Copied"}).GetText());
-    }
-
-    Part<Engine::Label> m_inviteFriendsText{*this, "InviteFriends/Text"};
 };
 
 struct InviteSettings {

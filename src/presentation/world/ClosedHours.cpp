@@ -66,9 +66,10 @@ class TimedSessionOverlayView final
     }
 
     void ShowPermission() {
+        const bool canAlert = PushNotificationsService->IsAvailable();
         const bool isAuthorized = PushNotificationsService->GetPermissionStatus() == EPermissionStatus::Authorized;
-        m_getAlerted->SetActive(!isAuthorized);
-        m_willAlert->SetActive(isAuthorized);
+        m_getAlerted->SetActive(canAlert && !isAuthorized);
+        m_willAlert->SetActive(canAlert && isAuthorized);
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         if (!isAuthorized || !user || std::exchange(m_isRegistered, true)) return;
         m_notifPopup->Hide();

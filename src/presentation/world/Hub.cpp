@@ -14,7 +14,6 @@
 #include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
-#include "data/telemetry/SocialEvents.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "data/world/EpisodesConfig.h"
@@ -25,12 +24,12 @@
 #include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
-#include "engine/devices/Desktop.h"
 #include "engine/ui/controls/KeyBinding.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/world/Invitation.h"
 #include "presentation/world/Standing.h"
 
 namespace Drovix::Episodes::UI {
@@ -256,21 +255,10 @@ class ServerChangeView final : public ScreenView<> {
     Assets::AssetSlot m_logo;
 };
 
-struct SocialMenuSettings {
-    LocalizedString InviteTerm;
-};
-FIELDS(SocialMenuSettings, InviteTerm)
-
-class SocialMenuView final : public Engine::ComponentWith<SocialMenuSettings, ScreenView<>> {
+class SocialMenuView final : public ScreenView<> {
     void OnStart() override {
-        OnClickOf("Invite", [this] {
-            Engine::Desktop::Share({Localization::TermTable::Translate(Get().InviteTerm), {}});
-            Role().analytics.CreateEntity().Add<Analytics::Events::SocialShareAppEvent>({"Profile"});
-            m_shared->Show();
-        });
+        OnClickOf("Invite", [this] { Worlds::InviteFriends(Role()); });
     }
-
-    Part<Engine::CanvasGroup> m_shared{*this, "Shared"};
 };
 
 }

@@ -1,3 +1,4 @@
+#include "backend/calls/Endpoints.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
@@ -24,16 +25,14 @@ TEST(SettingsMenu, AnAccountIsDeletedOnlyAfterAYesAndLoggedOutOnlyThen) {
         Engine::Feed::Lift(0);
         online.Match().RunTicks(3);
     };
-    const auto isLoggedOut = [] {
-        return TestHands::Shows("You will be logged out the next time you start the game.");
-    };
+    const auto isDeleted = [] { return TestHands::Shows("Your account is deleted. Close the game to leave."); };
     online.Services.Fail("user.v1.Users/Delete", Services::EStatus::Internal, 1);
     for (const char* button : {"Settings", "Delete account", "No", "Delete account", "Yes"}) tap(button);
     WAIT(online, TestHands::Shows("Your account could not be deleted. Try again."));
     EXPECT_TRUE(online.Match().Log.Contains("Failed to delete the account"));
-    EXPECT_FALSE(isLoggedOut());
+    EXPECT_FALSE(isDeleted());
     for (const char* button : {"Delete account", "Yes"}) tap(button);
-    WAIT(online, isLoggedOut());
+    WAIT(online, isDeleted());
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/Delete"), 2);
     Engine::Feed::Reset();
 }
@@ -57,6 +56,30 @@ TEST_F(SettingsPanels, LinksOpenTheirPagesAndAnInvitationIsShared) {
     Tap("Invite friends");
     EXPECT_EQ(Engine::Input::ClipboardText(), "Come and play Marrowvale with me!");
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(SettingsPanels, AnInvitationSaysHowToJoinOrThatNobodyCan) {
+    struct {
+        const char *Backend, *Certificate, *Message, *News;
+    } const CASES[] = {
+        {"127.0.0.1:50051", "", "", "Nobody can join yet"},
+        {"https://play.example.org:50051", "", "DROVIX_BACKEND=https://play.example.org:50051 ./play --mode=client",
+         "The invitation is copied."},
+        {"https://10.0.0.7:50051", "/home/ann/10.0.0.7.pem",
+         "DROVIX_BACKEND=https://10.0.0.7:50051 GRPC_DEFAULT_SSL_ROOTS_FILE_PATH=10.0.0.7.pem ./play --mode=client",
+         "attach /home/ann/10.0.0.7.pem"}};
+    Hold({Engine::EKey::Escape});
+    for (const auto& [backend, certificate, message, news] : CASES) {
+        const Replaced address(DB::BackendOfProcess, DB::BackendAddress::Of(backend));
+        const Replaced trusted(EnvironmentVariable{"GRPC_DEFAULT_SSL_ROOTS_FILE_PATH"}, certificate);
+        Engine::Input::SetClipboardText("");
+        Tap("Invite friends");
+        EXPECT_TRUE(Engine::Input::ClipboardText().ends_with(message)) << Engine::Input::ClipboardText();
+        EXPECT_EQ(Engine::Input::ClipboardText().empty(), *message == 0);
+        EXPECT_TRUE(std::ranges::any_of(Engine::VisibleTexts(), [&](const Engine::VisibleText& p_text) {
+            return p_text.Text.find(news) != std::string::npos;
+        })) << news;
+    }
 }
 
 TEST_F(SettingsPanels, TheAdminsNameIsWaitedForTwoSeconds) {

@@ -226,6 +226,7 @@ TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {
     Game.Server().game.ReplaceUnique<TimedSession>({ETimedSessionState::Closed, {}});
     RunTicks(15);
     EXPECT_FALSE(FindTouchable("Play"));
+    EXPECT_FALSE(Shows("You will be told when the valley opens.")) << "no desktop can do that";
     for (const auto& [seconds, text] : CASES) {
         // No tick passes between setting the timer and reading the screen, so the text is exact.
         session.Replace<Times::Timer>({TimeHelpers::Now(Client), {30 * seconds}});

@@ -40,18 +40,23 @@
 
 namespace Drovix::UI {
 
+using Networking::EConnectionErrorType;
 using Networking::LastConnectionError;
 using Views::ShouldLoadView;
 
 struct LoadingScreenSpawner final : UISpawner<&OverlayConfigComponent::LoadingScreen> {};
 
 struct LoadingScreenDisplayer : DrovSystem {
-    static constexpr auto ROUTING_ERROR = "<color=red><i>Connection failed\nPlease wait or retry later</i></color>";
     static constexpr auto Whom = AllOf<LoadingScreen>();
 
-    void Initialize() { m_group = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
+    void Initialize() {
+        m_group = UI().GetGroup(AllOf<LoadingScreenRequest>());
+        m_connections = Network().GetGroup(AllOf<Networking::NetworkHolder>());
+        m_calls = Network().GetGroup(AllOf<Networking::NetworkOptions>());
+    }
 
     void Update(UIEntity& p_screen) {
+        FollowConnection();
         m_group.CopyTo(m_requests);
         SetDisplayed(p_screen, !m_requests.empty());
         if (m_requests.empty()) return;
@@ -72,11 +77,31 @@ private:
             return Localization::TermTable::Translate({"Start.PlaysElsewhere"});
         if (Engine::GameTime() < news.OtherVersionUntil)
             return Localization::TermTable::Translate({TermFor(news.Server)});
+        if (m_failures == 0) return "";
+        switch (m_lastError.ErrorType) {
+            case EConnectionErrorType::Full:
+                return Localization::TermTable::Translate({"Start.ServerFull"});
+            case EConnectionErrorType::Routing:
+                return Localization::TermTable::Translate({"Start.NoServer"});
+            case EConnectionErrorType::NetworkManager:
+                break;
+        }
+        // Servers also end a connection to send the player to another server. So a single failure is no news.
+        if (m_failures == 1) return "";
+        return Localization::LocalizedTextProvider::WithTerm({"Start.ServerAway"})
+            .WithLocalVariable("PORT", std::to_string(m_port))
+            .GetText();
+    }
+    /// Counts the failures until a connection stands. Each next call takes a moment, and the text must not blink.
+    void FollowConnection() {
+        for (const NetworkEntity& call : m_calls) m_port = call.Get<Networking::NetworkOptions>().Port;
         const auto* error = Network().TryUnique<LastConnectionError>();
-        // The next call takes a moment, and the text must not blink meanwhile.
-        if (error && error->ErrorType == Networking::EConnectionErrorType::Full) m_isFullUntil = Engine::GameTime() + 1;
-        if (Engine::GameTime() < m_isFullUntil) return Localization::TermTable::Translate({"Start.ServerFull"});
-        return error && error->ErrorType == Networking::EConnectionErrorType::Routing ? ROUTING_ERROR : "";
+        if (error && (m_failures == 0 || error->Time != m_lastError.Time)) {
+            ++m_failures;
+            m_lastError = *error;
+        }
+        for (const NetworkEntity& holder : m_connections)
+            if (!error && holder.Get<Networking::NetworkHolder>().NetworkManager->IsConnected()) m_failures = 0;
     }
     static const char* TermFor(EWireAge p_server) {
         return p_server == EWireAge::Newer   ? "Start.TooOld"
@@ -86,7 +111,10 @@ private:
 
     GroupOf<In::UI> m_group;
     std::vector<UIEntity*> m_requests;
-    double m_isFullUntil = 0;
+    GroupOf<In::Network> m_connections, m_calls;
+    LastConnectionError m_lastError;
+    int m_failures = 0;
+    int32_t m_port = 0;
 };
 
 struct LoadingScreenRequestTimerHandler : DrovSystem {
@@ -120,6 +148,10 @@ protected:
     bool IsOnboarding() const {
         const UIEntity* screens = UI().UniqueEntity<Users::UI::Onboarding>();
         return screens && screens->Has<Views::ViewPrefabInstance>() && !screens->Is<Destroyed>();
+    }
+    std::string Loading() {
+        const auto* texts = Config().TryUnique<Localization::LocalizationConfigComponent>();
+        return texts ? Localization::TermTable::Translate(texts->Loading) : "";
     }
     bool IsLoading(GroupOf<In::Game> p_tiles) const {
         for (const GameEntity& tile : p_tiles)
@@ -171,10 +203,7 @@ private:
     }
 
     LoadingScreenRequest Look() override {
-        using namespace Localization;
-        return {Config().Unique<LoadingScreenConfigComponent>().WorldLoadingBg,
-                LocalizedTextProvider::WithTerm(Config().Unique<LocalizationConfigComponent>().Loading).GetText(),
-                {}};
+        return {Config().Unique<LoadingScreenConfigComponent>().WorldLoadingBg, Loading(), {}};
     }
 
     GroupOf<In::Game> m_tiles;
@@ -206,6 +235,7 @@ private:
                 return !Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>();
         return !m_holders.empty();
     }
+    LoadingScreenRequest Look() override { return {.Text = Loading()}; }
 
     GroupOf<In::Network> m_holders;
 };

@@ -144,6 +144,29 @@ TEST_F(Elements, TheLoadingScreenDoesWithoutABackgroundThatIsBroken) {
     EXPECT_TRUE(Match.RunUntil([&] { return Shows("Packing"); }));
 }
 
+TEST(LoadingScreen, SaysWhyNoServerAnswersUntilOneDoes) {
+    TestMatch match({ETarget::Server, ETarget::Client});
+    ASSERT_TRUE(match.RunUntil([&] { return match.Connection() != nullptr; }));
+    match.RunTicks(10);
+    Contexts& client = match.Client();
+    UIEntity& request = client.uI.CreateEntity();
+    request.Add<LoadingScreenRequest>({.Text = "Packing"});
+    float now = 0;
+    const auto textAfter = [&](Networking::EConnectionErrorType p_error) {
+        client.network.ReplaceUnique<Networking::LastConnectionError>({p_error, 1e6f + ++now});
+        match.RunTicks(2);
+        return client.uI.Unique<LoadingScreen>().AdditionalText.value_or("");
+    };
+    using enum Networking::EConnectionErrorType;
+    EXPECT_EQ(textAfter(NetworkManager), "") << "the server has perhaps sent the player to another one";
+    EXPECT_TRUE(textAfter(NetworkManager).starts_with("The game server can't be reached."));
+    EXPECT_TRUE(textAfter(Full).starts_with("This server is full."));
+    EXPECT_TRUE(textAfter(Routing).starts_with("This world has no game server for you"));
+    client.network.DestroyUnique<Networking::LastConnectionError>();
+    match.RunTicks(2);
+    EXPECT_EQ(client.uI.Unique<LoadingScreen>().AdditionalText.value_or(""), "") << "it is connected again";
+}
+
 TEST(LoadingScreen, StaysUntilTheGroundOfTheHubIsThereAndNotForEverOnASlowMachine) {
     TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
     const auto isUp = [&] { return IsDisplayed(match.Client().uI.UniqueEntity<LoadingScreen>()); };
