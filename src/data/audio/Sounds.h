@@ -80,8 +80,10 @@ struct AudioSettingsComponent {
     float VoiceChatVolume = 0;
     bool VoiceChatActivated = false;
     float TeamAttenuationVolume = 0;
+    bool WalkieTalkieActivated = true;
 };
-FIELDS(AudioSettingsComponent, GameVolume, VoiceChatVolume, VoiceChatActivated, TeamAttenuationVolume)
+FIELDS(AudioSettingsComponent, GameVolume, VoiceChatVolume, VoiceChatActivated, TeamAttenuationVolume,
+       WalkieTalkieActivated)
 COMPONENT(AudioSettingsComponent, .Game = {.Number = 155, .Changed = 33}, .IsUnique = true, .InBackup = true)
 
 struct GameAudioVolume {

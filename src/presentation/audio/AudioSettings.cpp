@@ -8,8 +8,10 @@
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
 #include "data/body/Players.h"
+#include "engine/Loop.h"
 #include "engine/input/Input.h"
 #include "engine/sound/AudioListener.h"
+#include "net/inputs/InputService.h"
 #include "presentation/audio/AudioManager.h"
 
 namespace Drovix::Audio {
@@ -21,6 +23,7 @@ constexpr const char* GAME_VOLUME_KEY = "AudioSettings.GameVolume";
 constexpr const char* VOICE_CHAT_VOLUME_KEY = "AudioSettings.VoiceChatVolume";
 constexpr const char* TEAM_ATTENUATION_VOLUME_KEY = "AudioSettings.TeamAttenuationVolume";
 constexpr const char* VOICE_ACTIVATED_KEY = "AudioSettings.VoiceActivated";
+constexpr const char* WALKIE_TALKIE_KEY = "AudioSettings.WalkieTalkie";
 }
 using namespace AudioSettingsConsts;
 
@@ -35,6 +38,7 @@ AudioSettingsComponent LoadAudioSettings(const AudioConfigComponent& p_config) {
     read(VOICE_CHAT_VOLUME_KEY, settings.VoiceChatVolume, p_config.VoiceChatVolumeRange);
     read(TEAM_ATTENUATION_VOLUME_KEY, settings.TeamAttenuationVolume, p_config.TeamAttenuationVolumeRange);
     settings.VoiceChatActivated = SettingsStore::GetInt(VOICE_ACTIVATED_KEY, settings.VoiceChatActivated) == 1;
+    settings.WalkieTalkieActivated = SettingsStore::GetInt(WALKIE_TALKIE_KEY, settings.WalkieTalkieActivated) == 1;
     return settings;
 }
 
@@ -44,10 +48,12 @@ void SaveAudioSettings(const AudioSettingsComponent& p_settings) {
     SettingsStore::SetFloat(VOICE_CHAT_VOLUME_KEY, p_settings.VoiceChatVolume);
     SettingsStore::SetFloat(TEAM_ATTENUATION_VOLUME_KEY, p_settings.TeamAttenuationVolume);
     SettingsStore::SetInt(VOICE_ACTIVATED_KEY, p_settings.VoiceChatActivated);
+    SettingsStore::SetInt(WALKIE_TALKIE_KEY, p_settings.WalkieTalkieActivated);
 }
 
+/// The title's music needs them too, before there is a player.
 struct AudioSettingsEntityCreator : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<AudioConfigComponent>() && Game().Is<Players::LocalPlayer>(); }
+    bool IsReady() override { return Config().HasUnique<AudioConfigComponent>(); }
     void Setup() override { Game().ReplaceUnique(LoadAudioSettings(Config().Unique<AudioConfigComponent>())); }
 };
 
@@ -65,6 +71,22 @@ struct AudioSettingsApplier : DrovSystem {
                  ToInteger<int32_t>(settings.TeamAttenuationVolume)});
         Network().Set<Voice::VoiceEnabled>(settings.VoiceChatActivated);
     }
+};
+
+/// Each server makes a new player, who hears the radio at first. The input is repeated, because it can be lost.
+struct WalkieTalkieSettingSender : DrovSystem {
+    static constexpr double REPETITION_SECONDS = 1;
+    static constexpr auto Whom = AllOf<Players::LocalPlayer>();
+    bool IsReady() const { return Game().HasUnique<AudioSettingsComponent>(); }
+    void Update(GameEntity& p_player) {
+        const bool isMuted = !Game().Unique<AudioSettingsComponent>().WalkieTalkieActivated;
+        if (p_player.Is<Voice::WalkieTalkie::WalkieTalkieMuted>() == isMuted || Engine::GameTime() < m_nextAt) return;
+        m_nextAt = Engine::GameTime() + REPETITION_SECONDS;
+        CreateInput<Voice::WalkieTalkie::SetWalkieTalkieMuted>(Role(), {isMuted});
+    }
+
+private:
+    double m_nextAt = 0;
 };
 
 struct GameAudioVolumeSpawner : DelayedInitSystem {
@@ -136,6 +158,7 @@ private:
 
 SCHEDULED(Audio::AudioSettingsEntityCreator)
 SCHEDULED(Audio::AudioSettingsApplier)
+SCHEDULED(Audio::WalkieTalkieSettingSender)
 SCHEDULED(Audio::GameAudioVolumeSpawner)
 SCHEDULED(Audio::ServerAudioListenerSpawner)
 SCHEDULED(Audio::Voice::VoiceGameVolumeDucker)

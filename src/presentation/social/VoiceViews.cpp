@@ -137,16 +137,21 @@ class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, 
     }
 
     void OnUpdate() override {
-        const bool isEnabled = IsLinked() && Role().network.Is<VoiceEnabled>();
-        const std::pair state(isEnabled, !isEnabled || Role().network.Is<LocalPlayerMuted>());
+        // A world without a voice service has no channels.
+        const bool isEnabled = IsLinked() && Role().network.Is<VoiceEnabled>() &&
+                               !Role().game.GetGroup(AllOf<VoiceChatChannelInfo>()).empty();
+        const std::pair state(isEnabled, !isEnabled || Role().network.Is<LocalPlayerMuted>() || !IsConnected());
         if (std::exchange(m_shown, state) == state) return;
         m_microphone->SetInteractable(isEnabled);
         m_microphone->UpdateState(state.second);
         m_microphoneOutline->SetPalette(state.second ? Get().OnOutlineColor : Get().OffOutlineColor);
     }
 
+    bool IsConnected() const { return !Role().network.GetGroup(AllOf<VoiceChannel>()).empty(); }
+
     Engine::Routine Toggle() {
         using namespace Native;
+        if (!IsConnected()) co_return TellThatVoiceIsAway(Role().uI);
         const bool isMuted = Role().network.Is<LocalPlayerMuted>();
         if (isMuted && Permissions::GetStatus(EPermission::Mic) != EPermissionStatus::Authorized) {
             const AsyncOperation<EPermissionStatus> answer;

@@ -1,4 +1,5 @@
 #include "core/device/KeyStore.h"
+#include "data/audio/Voice.h"
 #include "data/realm/Zones.h"
 #include "engine/input/Feed.h"
 #include "engine/sound/AudioListener.h"
@@ -38,12 +39,14 @@ TEST(AudioSettings, AreReadBackWithinTheirRangesAndReachTheMixer) {
     TestPlayers players;
     Contexts& client = players.Match.Client();
     const auto& config = client.config.Unique<AudioConfigComponent>();
-    SaveAudioSettings({-20, 500, false, 7.6f});
+    SaveAudioSettings({-20, 500, false, 7.6f, false});
     const AudioSettingsComponent read = LoadAudioSettings(config);
     EXPECT_EQ(read.VoiceChatVolume, 50);
     EXPECT_FALSE(read.VoiceChatActivated);
     EXPECT_EQ(read.TeamAttenuationVolume, 7.6f);
     client.game.ReplaceUnique(read);
+    EXPECT_TRUE(
+        players.Match.RunUntil([&] { return players.OnServer().Is<Voice::WalkieTalkie::WalkieTalkieMuted>(); }));
     EXPECT_TRUE(players.Match.RunUntil([] { return AudioManager::GroupVolume(EAudioGroupName::Master) == -20; }));
     SettingsStore::SetInt("AudioSettings.Version", 0);
     EXPECT_EQ(LoadAudioSettings(config).GameVolume, 0);

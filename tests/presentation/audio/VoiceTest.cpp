@@ -132,9 +132,13 @@ TEST_F(VoiceChat, TheRadioCarriesFarWhileHeldAndIsFilteredAlsoAfterARejoin) {
     ASSERT_TRUE(AwaitChannels(2)) << Match.Errors();
     Place(1, {0, 0.1f, 200});
     EXPECT_EQ(Level(HeardBy(1)), 0);
-    CreateInput<SetWalkieTalkieMuted>(Match.Client(1), {true});
+    const auto listen = [&](bool p_isOn) {
+        Match.Client(1).game.ReplaceUnique<AudioSettingsComponent>(
+            {.VoiceChatActivated = true, .WalkieTalkieActivated = p_isOn});
+    };
+    listen(false);
     ASSERT_TRUE(Match.RunUntil([&] { return ChannelsOf(1) == 1; }));
-    CreateInput<SetWalkieTalkieMuted>(Match.Client(1), {false});
+    listen(true);
     ASSERT_TRUE(AwaitChannels(2));
 
     // The test sends the input itself: the button would take it back at once, since nobody holds it.
@@ -202,13 +206,22 @@ TEST_F(VoiceChat, ATeleportAndTheEndOfAMuteRenewTheRightsAtOnce) {
 TEST_F(VoiceChat, ComesBackAfterAnOutageWithGrowingPausesAndEndsWithItsSwitch) {
     Service.IsAbsent = true;
     ASSERT_TRUE(AwaitChannels(0));
-    Run(30 * 40);
+    std::array<size_t, 2> notices{};
+    for (int second = 0; second < 40; ++second) {
+        Run(30);
+        for (int client : {0, 1})
+            notices[client] =
+                std::max(notices[client],
+                         Match.Client(client).uI.GetGroup(AllOf<Drovix::UI::Notifications::Notification>()).size());
+    }
     const auto isFailure = [](const Engine::LogLine& p_line) {
         return p_line.Text.find("Voice Login Error") != std::string::npos;
     };
     const auto failures = std::ranges::count_if(Match.Log.Lines(), isFailure);
     EXPECT_GE(failures, 3 * 2);
     EXPECT_LE(failures, 3 * 4);
+    EXPECT_EQ(notices[0], 1u);
+    EXPECT_EQ(notices[1], 0u) << "a player without a microphone needs no news of it";
     Service.IsAbsent = false;
     ASSERT_TRUE(AwaitChannels(1));
     Run(20);

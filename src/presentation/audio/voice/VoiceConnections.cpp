@@ -106,14 +106,19 @@ private:
             if (p_session.Session->State() != ELoginState::LoggedIn)
                 throw std::runtime_error("no answer from " + endPoint);
             m_backoff = {};
+            m_isTold = false;
         } catch (const std::runtime_error& error) {
             JDebug::LogError(std::string("Voice Login Error: ") + error.what());
+            // Without this, the player would go on speaking although nobody can hear it.
+            if (m_backoff.HasFailed() && !std::exchange(m_isTold, true) && !Network().Is<LocalPlayerMuted>())
+                TellThatVoiceIsAway(UI());
             m_backoff.Fail();
         }
     }
 
     Engine::RunningRoutine m_routine;
     Backoff m_backoff;
+    bool m_isTold = false;
 };
 
 /// Leaving a channel needs no answer from the service, so it ends at once.

@@ -1,14 +1,20 @@
 // The base of the client's voice systems.
 #pragma once
+#include "core/localization/TermTable.h"
 #include "core/systems/DrovSystem.h"
 #include "data/body/Players.h"
 #include "data/world/Users.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "presentation/audio/voice/VoiceSdk.h"
 
 namespace Drovix::Audio::Voice {
 
 inline ChannelSession& SessionOf(const NetworkEntity& p_channel) {
     return *p_channel.Get<VoiceChannel>().ChannelSession;
+}
+
+inline void TellThatVoiceIsAway(UIContext& p_ui) {
+    NotificationsUtil::CreateNotification(p_ui, Localization::TermTable::Translate({"Settings.VoiceAway"}));
 }
 
 class AVoiceSystem : public DrovSystem {

@@ -2,6 +2,7 @@
 #include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
+#include "data/audio/Voice.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
@@ -31,10 +32,11 @@ static bool IsIdleInHub(const GameEntity& p_player, UIContext& p_ui) {
 
 struct ActivateMicrophoneHintSetter final : AHintSetter {
     ActivateMicrophoneHintSetter() : AHintSetter(ActivateMicrophone, HintShownActivateMicrophone()) {}
-    /// The button must exist in the content.
+    /// The button must exist in the content, and somebody must be able to hear the player.
     bool ShouldShowHint(const GameEntity& p_player) const override {
         const UIEntity* button = UI().Find<Indices::HudElement>(EHudElement::MuteSelf);
-        return IsIdleInHub(p_player, UI()) && button && button->Has<Views::ViewPrefabInstance>();
+        return IsIdleInHub(p_player, UI()) && button && button->Has<Views::ViewPrefabInstance>() &&
+               !Network().GetGroup(AllOf<Audio::Voice::VoiceChannel>()).empty();
     }
 };
 

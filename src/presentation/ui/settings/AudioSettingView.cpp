@@ -1,6 +1,5 @@
 #include "core/math/Numbers.h"
 #include "core/views/Listed.h"
-#include "data/audio/Voice.h"
 #include "engine/input/Touches.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/Slider.h"
@@ -39,8 +38,11 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
             Apply();
             Save();
         });
-        m_radio->OnValueChanged.Always(
-            [this](bool p_isOn) { Send<Voice::WalkieTalkie::SetWalkieTalkieMuted>({!p_isOn}); });
+        m_radio->OnValueChanged.Always([this](bool p_isOn) {
+            m_settings.WalkieTalkieActivated = p_isOn;
+            Apply();
+            Save();
+        });
     }
 
     void Open() {
@@ -54,7 +56,7 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
             ShowValue(row);
         }
         m_voiceChat->SetOnWithoutNotify(m_settings.VoiceChatActivated);
-        m_radio->SetOnWithoutNotify(!OfLocalPlayer<Voice::WalkieTalkie::WalkieTalkieMuted>());
+        m_radio->SetOnWithoutNotify(m_settings.WalkieTalkieActivated);
         m_audioPanel->Show();
     }
 
