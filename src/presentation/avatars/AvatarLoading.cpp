@@ -6,6 +6,7 @@
 #include "data/body/Cameras.h"
 #include "data/body/Players.h"
 #include "data/combat/Holdables.h"
+#include "data/world/Episodes.h"
 #include "engine/Routine.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 
@@ -51,7 +52,13 @@ private:
 
 struct AvatarHolderAdder : AAvatarLoader {
     static constexpr auto Whom = AllOf<AvatarId>().NoneOf<AvatarLoading, AvatarHolder>();
-    void Update(GameEntity& p_entity) { StartLoad(p_entity); }
+    void Update(GameEntity& p_entity) {
+        StartLoad(p_entity);
+        // An enemy can shoot before the services have sent its record. Until then it wears the default look.
+        if (!p_entity.Is<AvatarLoading>() && p_entity.Is<Episodes::InExploration>() &&
+            !p_entity.Is<Players::LocalPlayer>())
+            p_entity.Add<AvatarHolder>({});
+    }
 };
 
 struct AvatarUpdatedChecker : AAvatarLoader {

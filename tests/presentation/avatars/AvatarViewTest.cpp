@@ -1,4 +1,5 @@
 #include "backend/users/UserDBUtil.h"
+#include "data/world/Episodes.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderers.h"
@@ -47,6 +48,16 @@ TEST_F(AvatarViewTest, AnAvatarThatComesLateHasThePoseOfItsPlayerAndTheNewestRec
     OnServer(1).Set<Destroyed>(true);
     Match.RunTicks(10);
     EXPECT_FALSE(body);
+}
+
+TEST_F(AvatarViewTest, AnEnemyCanBeSeenBeforeItsRecordIsRead) {
+    OnServer(1).Set<Episodes::InExploration>(true);
+    Match.RunTicks(10);
+    Settle();
+    ASSERT_TRUE(ViewOf(1).Renderer());
+    Read("top_robe");
+    Settle();
+    EXPECT_EQ(ViewOf(1).Renderer()->GetItem(EBodyPart::Top)->Asset->Name, "top_robe");
 }
 
 TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
