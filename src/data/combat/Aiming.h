@@ -23,7 +23,7 @@ VALUES(ERangeWeaponShootMode, Auto, Release, Hold)
 struct WeaponRange {
     float Range = 0;
     float StartDistance = 0;    ///< from the eyes to where a shot starts
-    float IronSightHeight = 0;  ///< of the aim on the screen, 0 bottom to 1 top
+    float IronSightHeight = 0;  ///< of the aim on the screen, 0 bottom to 1 top. Only 0.5 suits each field of view
 };
 FIELDS(WeaponRange, Range, StartDistance, IronSightHeight)
 COMPONENT(WeaponRange, .Game = {.Number = 301, .Changed = 692}, .Key = 278, .InBackup = true)

@@ -91,7 +91,7 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
         Show(RotationSmoothing, static_cast<float>(swipe->SmoothDuration.Ticks));
         Show(SwipeThreshold, std::log10(swipe->SwipeThreshold));
         Show(DefaultFov, Role().config.Unique<FPSCameraConfigComponent>().Fov);
-        Show(SlingshotFov, CustomFoV().Value);
+        Show(SlingshotFov, Role().State<ControlSettings>().Find(SlingshotFov).value_or(CustomFoV().Value));
     }
 
     void FindSlingshot() {

@@ -34,21 +34,22 @@ struct CameraPose {
     Quaternion Rotation;
 };
 
-Vector3 BeforeObstacles(Contexts& p_role, Vector3 p_wanted, Vector3 p_feet) {
-    constexpr float OWN_GROUND = 0.5f;  // metres: the ground under the player is no obstacle
+/// Looks from the player outwards, because a ray hits walls and ground only from the front.
+Vector3 BeforeObstacles(Contexts& p_role, Vector3 p_wanted, Vector3 p_player) {
     const auto* layers = p_role.config.TryUnique<Physics::LayersConfigComponent>();
     if (!layers) return p_wanted;
-    const auto hit = DrovPhysics(p_role).Raycast(p_wanted, p_feet - p_wanted, Distance(p_wanted, p_feet) - OWN_GROUND,
+    const auto hit = DrovPhysics(p_role).Raycast(p_player, p_wanted - p_player, Distance(p_wanted, p_player),
                                                  {layers->ObstacleLayers});
     const float ratio = p_role.config.Unique<EmoteCameraConfigComponent>().DistanceRatioFromObstacles;
-    return hit ? Lerp(p_feet, hit->Point, ratio) : p_wanted;
+    return hit ? Lerp(p_player, hit->Point, ratio) : p_wanted;
 }
 
 CameraPose PoseAround(Contexts& p_role, Vector3 p_feet, float p_yaw) {
     const auto& settings = p_role.config.Unique<EmoteCameraConfigComponent>();
     const Vector3 away = Quaternion::FromAxisAngle(UP, p_yaw) * FORWARD * settings.CameraDistanceFromPlayer;
-    const Vector3 place = BeforeObstacles(p_role, p_feet + UP * settings.CameraHeight + away, p_feet);
-    return {place, Quaternion::LookRotation(p_feet + UP * settings.TargetHeightOnPlayer - place)};
+    const Vector3 target = p_feet + UP * settings.TargetHeightOnPlayer;
+    const Vector3 place = BeforeObstacles(p_role, p_feet + UP * settings.CameraHeight + away, target);
+    return {place, Quaternion::LookRotation(target - place)};
 }
 
 class AEmoteCameraSystem : public DrovSystem {

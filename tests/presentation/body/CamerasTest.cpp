@@ -107,7 +107,7 @@ TEST_F(CamerasTest, AnEmoteIsSeenFromBehindAndFromBeforeAWall) {
     EXPECT_LT(Distance(Eyes().WorldPosition(), {0, 2, -3.5f}), 0.01f);
     AddBox({0, 2, -1.5f}, {4, 4, 1});
     Match.RunTicks(2);
-    EXPECT_NEAR(Eyes().WorldPosition().Z, -1.8f, 0.01f);
+    EXPECT_NEAR(Eyes().WorldPosition().Z, -0.9f, 0.01f);
     Drag({900, 400}, {360, 0});
     EXPECT_NEAR(Eyes().WorldPosition().X, -3.5f, 0.01f);
     EXPECT_EQ(AnglesOf(OnServer()).Y, 0);

@@ -332,7 +332,7 @@ TEST_F(ArmedPlayer, LooksThroughASquareAndTakesOnePhotoForEachPress) {
     Settle();
     EXPECT_FALSE(HeldBy(0)->Is<Holdables::HoldableInFocus>());
     Gallery::Wait();
-    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrow Vale");
+    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrowvale");
     EXPECT_EQ(std::distance(album, {}), 1);
 
     const TestFolder folder;

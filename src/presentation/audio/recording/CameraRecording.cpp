@@ -13,6 +13,7 @@
 #include "engine/render/Lighting.h"
 #include "engine/render/Texture.h"
 #include "engine/video/VideoRecorder.h"
+#include "presentation/rendering/CameraHolders.h"
 
 namespace Drovix::Recording {
 
@@ -99,13 +100,17 @@ private:
 
     void Draw() {
         if (m_capturesUI) return Graphics::DrawFrameInto(*m_frameBuffer);
-        const Engine::CameraSettings before = m_camera->Get();
-        m_camera->Change([&](Engine::CameraSettings& p_settings) {
+        // During an emote or a cinematic, the player's eyes don't see what the player sees.
+        Camera& camera = m_camera == Cameras::PlayerCamera::Instance && Cameras::RenderCamera::Instance
+                             ? *Cameras::RenderCamera::Instance
+                             : *m_camera;
+        const Engine::CameraSettings before = camera.Get();
+        camera.Change([&](Engine::CameraSettings& p_settings) {
             p_settings.Target = m_frameBuffer;
             p_settings.Viewport = {0, 0, 1, 1};
         });
-        Graphics::Render(*m_camera);
-        m_camera->Set(before);
+        Graphics::Render(camera);
+        camera.Set(before);
     }
 
     void Commit(size_t p_mostLeft) {
@@ -116,14 +121,17 @@ private:
     }
 
     void End() {
-        auto& trouble = CameraRecordingManager::Instance().OnTrouble;
-        if (m_writer->Error().empty()) {
-            JDebug::Log("Video saved at " + m_file.string());
-            if (IsRecording()) trouble.Invoke("Settings.VideoDiskFull");
-            Engine::Desktop::Share({.Files = {m_file}});
-        } else {
+        const auto tell = [&](const char* p_term) {
+            CameraRecordingManager::Instance().OnNews.Invoke(p_term, m_file.parent_path().string());
+        };
+        if (!m_writer->Error().empty()) {
             JDebug::LogError("Cannot save " + m_file.string() + ": " + m_writer->Error());
-            trouble.Invoke("Settings.VideoFailed");
+            tell("Settings.VideoFailed");
+        } else {
+            JDebug::Log("Video saved at " + m_file.string());
+            tell(IsRecording() ? "Settings.VideoDiskFull" : "Settings.VideoSaved");
+            // When it has ended by itself, the player may be fighting, and must not lose the keys to another window.
+            if (!IsRecording()) Engine::Desktop::Share({.Files = {m_file}});
         }
         Owner().Destroy();
     }

@@ -43,7 +43,8 @@ public:
     bool IsRecording() const;
     bool IsSaving() const;  ///< and no new recording has begun
     JAction<> OnStateChanged;
-    JAction<std::string> OnTrouble;  ///< called with the term of a message for the player; the log says more
+    /// Called with the term of a message for the player, and the folder of the video.
+    JAction<std::string, std::string> OnNews;
 
 private:
     friend class CameraRecorder;

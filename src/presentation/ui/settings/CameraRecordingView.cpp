@@ -75,20 +75,21 @@ class CameraRecordingView final : public UI::ScreenView<> {
 };
 
 /// This is a system, because the disk may become full long after the menu has closed.
-struct RecordingFailureNotifier : DrovSystem {
+struct RecordingNotifier : DrovSystem {
     void Initialize() {
-        m_troubles = CameraRecordingManager::Instance().OnTrouble.Subscribe(this, &RecordingFailureNotifier::Notify);
+        m_news = CameraRecordingManager::Instance().OnNews.Subscribe(this, &RecordingNotifier::Notify);
     }
-    void Notify(std::string p_term) {
-        NotificationsUtil::CreateNotification(
-            UI(), Localization::LocalizedTextProvider::WithTerm({std::move(p_term)}).GetText());
+    void Notify(std::string p_term, std::string p_folder) {
+        NotificationsUtil::CreateNotification(UI(), Localization::LocalizedTextProvider::WithTerm({std::move(p_term)})
+                                                        .WithLocalVariable("FOLDER", p_folder)
+                                                        .GetText());
     }
 
 private:
-    JSubscription m_troubles;
+    JSubscription m_news;
 };
 
 }
 
-SCHEDULED(Recording::RecordingFailureNotifier)
+SCHEDULED(Recording::RecordingNotifier)
 LISTED(Recording::CameraRecordingView)
