@@ -114,13 +114,21 @@ TEST_F(Shop, APurchaseThatFailsHalfWayCostsNothing) {
 
 TEST_F(Shop, AnOutfitIsOwnedOnlyOnceItIsPaid) {
     EXPECT_EQ(m_ann.Ask("avatar.Assets/List")["assets"][1]["cost"], "300");
-    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", Bucket(0)), FailedPrecondition);
+    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", Bucket(1)), FailedPrecondition);
     EXPECT_EQ(Owned(), Json::array({"Cap"}));
     Pay(m_ann, 600);
-    m_ann.Ask("shop.v1.Shop/BuyAvatarAsset", Bucket(0));
-    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", Bucket(0)), AlreadyExists);
+    m_ann.Ask("shop.v1.Shop/BuyAvatarAsset", Bucket(1));
+    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", Bucket(1)), AlreadyExists);
     EXPECT_EQ(Owned(), Json::array({"Cap", "Crown"}));
     EXPECT_EQ(MoneyOf(m_ann), 300);
+    for (const int bucket : {0, 2}) EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", Bucket(bucket)), NotFound);
+
+    // The pass has the Crown too. Its owner gets the price.
+    m_server.Ask("progression.v3.UserProgressions/AddXP", {{"user_xp", {{m_ann.Id, 40}}}});
+    Json reward;
+    for (int step = 0; step < 4; ++step)
+        reward = m_server.Ask("progression.v3.UserProgressions/ClaimReward", m_me)["reward"];
+    EXPECT_EQ(reward["rewarded_money"]["amount"], 300);
 }
 
 TEST_F(Shop, AWalletNeitherGoesBelowZeroNorWrapsAround) {

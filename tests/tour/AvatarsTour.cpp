@@ -3,6 +3,7 @@
 
 #include "core/base/Format.h"
 #include "data/avatars/AvatarCustomization.h"
+#include "data/backend/Requests.h"
 #include "data/ui/Communication.h"
 #include "engine/animation/Animator.h"
 #include "gameplay/avatars/AvatarModel.h"
@@ -222,6 +223,17 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
     Tap("150");
     Stop("custo-price");
     Tap("Cancel");
+    Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({Online.IdOf("Ann"), 200});
+    WAIT(Online, Shows("200"));
+    Tap("150");
+    Stop("custo-buy");
+    Tap("Buy");
+    WAIT(Online, Shows("It's yours!"));
+    WAIT(Online, Shows("Continue"));
+    RunTicks(8);
+    Stop("custo-bought");
+    Hold({EKey::Space});
+    WAIT(Online, !Shows("It's yours!"));
     Tap("shoes_sneakers");
     Stop("custo-clothes");
 

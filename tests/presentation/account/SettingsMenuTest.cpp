@@ -76,9 +76,11 @@ TEST_F(SettingsPanels, AnInvitationSaysHowToJoinOrThatNobodyCan) {
         Tap("Invite friends");
         EXPECT_TRUE(Engine::Input::ClipboardText().ends_with(message)) << Engine::Input::ClipboardText();
         EXPECT_EQ(Engine::Input::ClipboardText().empty(), *message == 0);
-        EXPECT_TRUE(std::ranges::any_of(Engine::VisibleTexts(), [&](const Engine::VisibleText& p_text) {
-            return p_text.Text.find(news) != std::string::npos;
-        })) << news;
+        const auto isTold = [&] {
+            return std::ranges::any_of(Engine::VisibleTexts(),
+                                       [&](const auto& p_text) { return p_text.Text.find(news) != std::string::npos; });
+        };
+        EXPECT_TRUE(Match.RunUntil(isTold)) << news;
     }
 }
 

@@ -51,7 +51,7 @@ TEST_F(AvatarViewTest, AnAvatarThatComesLateHasThePoseOfItsPlayerAndTheNewestRec
 }
 
 TEST_F(AvatarViewTest, AnEnemyCanBeSeenBeforeItsRecordIsRead) {
-    OnServer(1).Set<Episodes::InExploration>(true);
+    Match.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{NameOf(1)}});
     Match.RunTicks(10);
     Settle();
     ASSERT_TRUE(ViewOf(1).Renderer());

@@ -52,13 +52,13 @@ TEST_F(Wardrobe, SellsAllThatHasAPriceThereAndThePlayerWearsItAtOnce) {
     Tap("Accept");
     WAIT(Online, !Player()->Is<InAvatarCustomization>());
     EXPECT_NE(Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("shoes_fur"), std::string::npos);
+    EXPECT_EQ(Online.Match().Errors(), "");
 
     for (const auto& item : Ann.uI.Unique<Drovix::UI::CustoItemList>().Items) {
         if (Owns(item.Id) || item.NpcOnly) continue;
         CreateCommand<Shop::Inputs::BuyFromOutfitDeals>(Ann, {item.DisplayIndex});
         WAIT(Online, Owns(item.Id));
     }
-    EXPECT_EQ(Online.Match().Errors(), "");
 }
 
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {

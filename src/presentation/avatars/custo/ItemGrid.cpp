@@ -120,9 +120,17 @@ void AvatarCustoItemGrid::OnSelectItem(BuyableGridItem& p_tile) {
     OnItemSelect.Invoke(&p_tile);
 }
 
-void AvatarCustoItemGrid::ForceSelect(const Item& p_item) {
+BuyableGridItem* AvatarCustoItemGrid::TileOf(const Item& p_item) const {
     const auto tile = std::ranges::find_if(m_gridItems, [&](auto* p_tile) { return p_tile->Item.get() == &p_item; });
-    if (tile != m_gridItems.end()) OnSelectItem(**tile);
+    return tile == m_gridItems.end() ? nullptr : *tile;
+}
+
+void AvatarCustoItemGrid::ForceSelect(const Item& p_item) {
+    if (BuyableGridItem* tile = TileOf(p_item)) OnSelectItem(*tile);
+}
+
+void AvatarCustoItemGrid::Offer(const Item& p_item) {
+    if (BuyableGridItem* tile = TileOf(p_item)) OnItemBuy.Invoke(tile);
 }
 
 // --- The price

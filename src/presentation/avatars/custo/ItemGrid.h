@@ -38,6 +38,8 @@ public:
     bool IsBuilt() const { return m_isBuilt; }
     /// Does the same as a tap on the item's tile.
     void ForceSelect(const Item& p_item);
+    /// Does the same as a tap on the item's price.
+    void Offer(const Item& p_item);
 
 private:
     void Initialize() override { Run(Build()); }
@@ -46,6 +48,7 @@ private:
     Engine::Routine Build();
     void AddTile(const Backend::AvatarAPI::Asset& p_record, const Entitlement& p_user);
     void UpdateFilter();
+    BuyableGridItem* TileOf(const Item& p_item) const;
     void OnSelectItem(BuyableGridItem& p_tile);
 
     Part<Engine::Object> m_loadingItems{*this, "LoadingItems"};

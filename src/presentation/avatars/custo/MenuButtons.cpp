@@ -58,6 +58,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
             JDebug::LogWarning(refusal);
             // Shows the item among the others of its kind, where the player can choose another one.
             Send<SelectCustoCategory>({worn.Asset->BodyPart()});
+            if (user->HasUnlocked(*worn.Asset)) return Beside<AvatarCustoItemGrid>().Offer(*worn.Asset);
             const std::string name = LocalizedTextProvider::WithTerm(worn.Asset->Asset.DisplayName).GetText();
             return Run(Notify(
                 LocalizedTextProvider::WithTerm(Get().UnownedText).WithLocalVariable("ITEM_NAME", name).GetText()));

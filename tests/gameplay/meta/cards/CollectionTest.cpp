@@ -85,14 +85,14 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
 }
 
 TEST_F(Collections, TwoQuickAdditionsDontMakeTheDeckTooLarge) {
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, DeckOn(ann).size() == Full);
+    const std::string user = Online.IdOf("Ann");
     {
-        Contexts& ann = Online.AddPlayer("Ann");
-        WAIT(Online, DeckOn(ann).size() == Full);
         Services::Call call(Online.Services.Store());
-        Services::GiveCard(call, Online.IdOf("Ann"), *DeckOn(ann)[0].TemplateId);
+        Services::GiveCard(call, user, *DeckOn(ann)[0].TemplateId);
         call.Commit();
     }
-    Contexts& ann = Online.Match().Client();
     CompanionOn(Online.Server())->Set<Destroyed>(true);
     WAIT(Online, CompanionOn(ann) && CompanionOn(ann)->Get<CardsCollection>().Cards.size() == Full + 1 &&
                      DeckOn(ann).size() == Full);

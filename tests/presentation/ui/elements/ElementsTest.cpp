@@ -1,4 +1,5 @@
 #include "core/views/DrovPhysics.h"
+#include "data/net/Connections.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
