@@ -1,3 +1,4 @@
+#include "backend/calls/Endpoints.h"
 #include "backend/users/Login.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/ViewComponents.h"
@@ -52,6 +53,10 @@ TEST_F(Tour, ThroughTheSettings) {
     EXPECT_TRUE(Shows("Turning speed"));
     Stop("settings-controls");
     Tap("Back");
+    const Replaced host(DB::BackendOfProcess, DB::BackendAddress::Of("https://10.0.0.7:50051"));
+    const Replaced trusted(EnvironmentVariable{"GRPC_DEFAULT_SSL_ROOTS_FILE_PATH"}, "/home/ann/services/10.0.0.7.pem");
+    Tap("Invite friends");
+    Stop("settings-invitation");
     Tap("Delete account");
     Stop("settings-delete-account");
     Tap("No");

@@ -24,7 +24,8 @@ static bool IsThisMachine(std::string_view p_address) {
 void InviteFriends(Contexts& p_client) {
     const auto textOf = [](const char* p_term) { return LocalizedTextProvider::WithTerm({p_term}); };
     const auto tell = [&](const std::string& p_text) {
-        NotificationsUtil::CreateNotification(p_client.uI, p_text, UI::Notifications::ENotificationType::Centered);
+        NotificationsUtil::CreateNotification(p_client.uI, p_text, UI::Notifications::ENotificationType::Big)
+            .Add<UI::Notifications::NotificationDuration>({Times::Duration::FromSeconds(8)});  // long texts
     };
     const auto share = [&](const std::string& p_message) {
         Engine::Desktop::Share({p_message, {}});
@@ -47,7 +48,7 @@ void InviteFriends(Contexts& p_client) {
               .WithLocalVariable("LINE", line + "./play --mode=client")
               .GetText());
     tell(textOf(certificate.empty() ? "Settings.Copied" : "Settings.CopiedWithFile")
-             .WithLocalVariable("FILE", trusted ? trusted : "")
+             .WithLocalVariable("FILE", certificate)
              .GetText());
 }
 

@@ -4,6 +4,7 @@
 #include "core/components/ViewComponents.h"
 #include "data/body/Players.h"
 #include "data/ui/Menus.h"
+#include "data/ui/Notifications.h"
 #include "engine/devices/Desktop.h"
 #include "engine/input/Feed.h"
 #include "engine/ui/Authored.h"
@@ -67,12 +68,13 @@ TEST_F(SettingsPanels, AnInvitationSaysHowToJoinOrThatNobodyCan) {
          "The invitation is copied."},
         {"https://10.0.0.7:50051", "/home/ann/10.0.0.7.pem",
          "DROVIX_BACKEND=https://10.0.0.7:50051 GRPC_DEFAULT_SSL_ROOTS_FILE_PATH=10.0.0.7.pem ./play --mode=client",
-         "attach /home/ann/10.0.0.7.pem"}};
+         "attach the file 10.0.0.7.pem"}};
     Hold({Engine::EKey::Escape});
     for (const auto& [backend, certificate, message, news] : CASES) {
         const Replaced address(DB::BackendOfProcess, DB::BackendAddress::Of(backend));
         const Replaced trusted(EnvironmentVariable{"GRPC_DEFAULT_SSL_ROOTS_FILE_PATH"}, certificate);
         Engine::Input::SetClipboardText("");
+        ASSERT_TRUE(Match.RunUntil([&] { return Client.uI.GetGroup(AllOf<Notifications::Notification>()).empty(); }));
         Tap("Invite friends");
         EXPECT_TRUE(Engine::Input::ClipboardText().ends_with(message)) << Engine::Input::ClipboardText();
         EXPECT_EQ(Engine::Input::ClipboardText().empty(), *message == 0);
