@@ -54,9 +54,10 @@ struct AvatarHolderAdder : AAvatarLoader {
     static constexpr auto Whom = AllOf<AvatarId>().NoneOf<AvatarLoading, AvatarHolder>();
     void Update(GameEntity& p_entity) {
         StartLoad(p_entity);
+        // When all models are there already, the load has ended at once.
+        if (p_entity.Is<AvatarLoading>() || p_entity.Has<AvatarHolder>()) return;
         // An enemy can shoot before the services have sent its record. Until then it wears the default look.
-        if (!p_entity.Is<AvatarLoading>() && p_entity.Is<Episodes::InExploration>() &&
-            !p_entity.Is<Players::LocalPlayer>())
+        if (p_entity.Is<Episodes::InExploration>() && !p_entity.Is<Players::LocalPlayer>())
             p_entity.Add<AvatarHolder>({});
     }
 };

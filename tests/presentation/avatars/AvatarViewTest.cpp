@@ -58,6 +58,12 @@ TEST_F(AvatarViewTest, AnEnemyCanBeSeenBeforeItsRecordIsRead) {
     Read("top_robe");
     Settle();
     EXPECT_EQ(ViewOf(1).Renderer()->GetItem(EBodyPart::Top)->Asset->Name, "top_robe");
+
+    // An enemy who comes back: the record and its models are there already.
+    Find(Match.Client(), 1)->Remove<AvatarHolder>();
+    Settle();
+    EXPECT_EQ(ViewOf(1).Renderer()->GetItem(EBodyPart::Top)->Asset->Name, "top_robe");
+    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
