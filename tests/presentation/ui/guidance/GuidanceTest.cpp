@@ -68,7 +68,8 @@ TEST_F(GuidanceTest, EveryHintFitsItsBubbleInEveryLanguageAndWording) {
     Await(TapOnPlay);
     UIEntity& overlay = *Client().uI.UniqueEntity<HintsOverlay>();
     for (const bool isTouched : {false, true}) {
-        if (isTouched) Drag({640, 300}, {});
+        if (isTouched)
+            Drag({150, 560}, {});  // on the stick: elsewhere, the sign of the valley's gate may be in the way
         for (const char* language : {"French", "English"}) {
             const Replaced spoken(Localization::TermTable::SetCurrentLanguage,
                                   Localization::TermTable::CurrentLanguage(), language);
