@@ -32,7 +32,7 @@ public:
             if (injector.Takes(NUMBER<In::Commands, T>)) return;
         }
         injector.SetSimulationOrder(p_phase);
-        injector.RegisterHandler(NUMBER<In::Commands, T>);
+        m_handling = injector.RegisterHandler(NUMBER<In::Commands, T>);
     }
 
     std::vector<Line> Lines;  ///< without those of replays
@@ -48,6 +48,7 @@ private:
     }
 
     Contexts& m_role;
+    HandlerRegistration m_handling;
 };
 
 /// A role with its input service and none of its systems: the test is the clock and the only handler.

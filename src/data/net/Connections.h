@@ -92,12 +92,14 @@ struct IndirectConnection {};
 FIELDS(IndirectConnection)
 COMPONENT(IndirectConnection, .Network = {21})
 
+/// A relay reports that a client of its own has left. If the server missed that, the next client with this id would get
+/// the user of the one that has left.
 struct ClientDisconnected {
     uint16_t ClientId = 0;
 };
 FIELDS(ClientDisconnected, ClientId)
 COMPONENT(ClientDisconnected, .Commands = {124}, .Key = 22)
-INPUT(ClientDisconnected, .From = Relay | Server)
+INPUT(ClientDisconnected, .From = Relay | Server, .MustArrive = true)
 
 /// A server tells a relay to drop one of the relay's clients.
 struct ForceClientDisconnection {

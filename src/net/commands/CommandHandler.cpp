@@ -35,7 +35,7 @@ void ACommandHandler::Initialize() {
     m_commands = Commands().GetGroup(MatcherOf<In::Commands>(Matcher(m_types, {}, without)));
     if (m_options.AutoConvertInputToCommand)
         for (const ComponentNumber type : m_types)
-            Role().State<Networking::InputCommandInjector>().RegisterHandler(type);
+            m_registrations.push_back(Role().State<Networking::InputCommandInjector>().RegisterHandler(type));
     OnInitialize();
 }
 

@@ -9,6 +9,7 @@
 // Inputs of its type (net/inputs/InputService.h) become commands in the phase of its row. A system of the same role
 // gives a command without an input: `CreateCommand<Teleport>(Role(), {...}, playerId)`.
 #pragma once
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -68,6 +69,7 @@ private:
 
     const std::vector<ComponentNumber> m_types;
     const HandlerOptions m_options;
+    std::vector<std::shared_ptr<const void>> m_registrations;  ///< HandlerRegistration
     GroupOf<In::Commands> m_commands;
     Engine::PooledVector<CommandsEntity*> m_turn;
 };

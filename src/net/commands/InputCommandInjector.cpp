@@ -15,18 +15,15 @@ namespace Drovix::Networking {
 InputCommandInjector::InputCommandInjector(Contexts& p_role)
     : m_role(p_role), m_types(p_role.commands.ComponentPlaces()) {}
 
-void InputCommandInjector::RegisterHandler(ComponentNumber p_type) {
+HandlerRegistration InputCommandInjector::RegisterHandler(ComponentNumber p_type) {
     HandledType& type = m_types[p_type];
-    if (type.Registrations++ == 0) type.Phase = m_phase;
-    if (type.Phase == m_phase) return;
-    JDebug::LogError(
-        "CommandsHandler already registered (Type=" + std::string(m_role.commands.Info().ComponentNames[p_type]) +
-        ", CurrentSimulationOrder=" + std::string(NameOf(type.Phase)) +
-        ", NewSimulationOrder=" + std::string(NameOf(m_phase)) + ")");
-}
-
-void InputCommandInjector::UnregisterHandler(ComponentNumber p_type) {
-    if (m_types[p_type].Registrations > 0) --m_types[p_type].Registrations;
+    if (!type.HasHandler()) type.Phase = m_phase;
+    if (type.Phase != m_phase)
+        JDebug::LogError(
+            "CommandsHandler already registered (Type=" + std::string(m_role.commands.Info().ComponentNames[p_type]) +
+            ", CurrentSimulationOrder=" + std::string(NameOf(type.Phase)) +
+            ", NewSimulationOrder=" + std::string(NameOf(m_phase)) + ")");
+    return type.Registration;
 }
 
 void InputCommandInjector::Handle(ComponentNumber p_type, const AnyComponent& p_input,

@@ -1,6 +1,7 @@
 // Turns inputs into command entities: each type in the one phase in which its handlers run.
 #pragma once
 #include <functional>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -10,6 +11,9 @@
 
 namespace Drovix::Networking {
 
+/// Somebody takes the commands of a type, for as long as this or a copy of it lives.
+using HandlerRegistration = std::shared_ptr<const void>;
+
 /// State of a role. Main thread only.
 class InputCommandInjector {
 public:
@@ -18,11 +22,10 @@ public:
     void SetSimulationOrder(ESimulationOrder p_phase) { m_phase = p_phase; }
     ESimulationOrder SimulationOrder() const { return m_phase; }
 
-    /// Inputs of that type become commands in the current phase from now on. Handlers do this by themselves. A view
-    /// that reads commands calls it with `NUMBER<In::Commands, T>`, and destroys the commands that it has read.
-    void RegisterHandler(ComponentNumber p_type);
-    /// Call it once for each registration.
-    void UnregisterHandler(ComponentNumber p_type);
+    /// Inputs of that type become commands in the current phase, as long as somebody keeps the result. Handlers do this
+    /// by themselves. A view that reads commands calls it with `NUMBER<In::Commands, T>`, and destroys the commands
+    /// that it has read.
+    [[nodiscard]] HandlerRegistration RegisterHandler(ComponentNumber p_type);
 
     /// When p_isValid returns false, the networked input becomes no command. app/Program.cpp adds all validators.
     template <ComponentIn<In::Commands> T>
@@ -32,7 +35,7 @@ public:
     }
 
     bool Takes(ComponentNumber p_type) const {
-        return m_types[p_type].Registrations > 0 && m_types[p_type].Phase == m_phase;
+        return m_types[p_type].HasHandler() && m_types[p_type].Phase == m_phase;
     }
     /// Makes a command from an input whose type it takes. The command acts for the player of the source; without a
     /// source, for the local player.
@@ -42,7 +45,8 @@ public:
 
 private:
     struct HandledType {
-        int Registrations = 0;
+        HandlerRegistration Registration = std::make_shared<char>();
+        bool HasHandler() const { return Registration.use_count() > 1; }
         ESimulationOrder Phase = ESimulationOrder::Before;
         std::vector<std::function<bool(Contexts&, const AnyComponent&)>> Validators;
     };

@@ -97,10 +97,7 @@ void InputSender::SendAll(std::vector<Outgoing>& p_inputs) {
 void InputSender::Send(Outgoing& p_input) {
     const PacketInfos& header = p_input.Header;
     if (!p_input.Bytes) p_input.Bytes = InputPacket(header, p_input.Data, m_peers.OwnSeal());
-    // This input must arrive. If a server missed it, the next client with that id would get the user of the client that
-    // has left.
-    const PacketMode mode =
-        header.DataKey == DATA_KEY<ClientDisconnected> ? PacketMode::Reliable : PacketMode::Unreliable;
+    const PacketMode mode = ContractOf(header.DataKey).MustArrive ? PacketMode::Reliable : PacketMode::Unreliable;
     if (mode == PacketMode::Reliable) p_input.TimesLeft = 0;
     if (header.IsMulticast()) {
         m_peers.GetPeersForMulticast(header.SourceId, m_receivers);

@@ -139,15 +139,15 @@ TEST_F(CommandHandlerTest, InputsActForTheirSendersPlayerIfTheValidatorsAgree) {
 TEST_F(CommandHandlerTest, ATypeBelongsToOnePhaseUntilItsLastHandlerHasGone) {
     constexpr ComponentNumber TYPE = NUMBER<In::Commands, DebugLog>;
     InputCommandInjector& injector = Role.State<InputCommandInjector>();
-    injector.RegisterHandler(TYPE);
+    HandlerRegistration first = injector.RegisterHandler(TYPE);
     injector.SetSimulationOrder(After);
-    injector.RegisterHandler(TYPE);
+    HandlerRegistration second = injector.RegisterHandler(TYPE);
     EXPECT_TRUE(Match.Log.Contains("(Type=DebugLog, CurrentSimulationOrder=Before, NewSimulationOrder=After)"));
     EXPECT_FALSE(injector.Takes(TYPE));
     injector.SetSimulationOrder(Before);
-    injector.UnregisterHandler(TYPE);
+    first.reset();
     EXPECT_TRUE(injector.Takes(TYPE));
-    injector.UnregisterHandler(TYPE);
+    second.reset();
     EXPECT_FALSE(injector.Takes(TYPE));
 }
 

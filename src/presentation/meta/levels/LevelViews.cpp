@@ -120,15 +120,13 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
 
 /// Gains of one reason add up while they are shown. Another reason waits until the last one could be read.
 class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntity>> {
-    static constexpr ComponentNumber GAIN = NUMBER<In::Commands, PlayerExperiencePointsAdded>;
-
     void Initialize() override {
-        m_injector = &Role().State<Networking::InputCommandInjector>();
-        m_injector->RegisterHandler(GAIN);
+        m_handling = Role().State<Networking::InputCommandInjector>().RegisterHandler(
+            NUMBER<In::Commands, PlayerExperiencePointsAdded>);
         m_gains = Role().commands.GetGroup(AllOf<PlayerExperiencePointsAdded>().NoneOf<Destroyed>());
     }
     void OnUnlinked() override {
-        m_injector->UnregisterHandler(GAIN);
+        m_handling.reset();
         m_tween.Kill();
         m_gain->SetAlpha(0);
     }
@@ -166,7 +164,7 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
     Part<Engine::CanvasGroup> m_gain{*this, "Gain"};
     Part<Engine::Label> m_gainReason{*this, "GainReason"};
     Part<Engine::Label> m_gainPoints{*this, "GainPoints"};
-    Networking::InputCommandInjector* m_injector = nullptr;
+    Networking::HandlerRegistration m_handling;
     GroupOf<In::Commands> m_gains;
     std::vector<CommandsEntity*> m_waiting;
     PlayerExperiencePointsAdded m_shown;
