@@ -20,7 +20,7 @@ public:
     const EngineSoundAsset& Asset() const;
     const std::string& Key() const;
     /// When true, the clip returns to the manager in the first frame in which it neither plays nor is paused. To keep
-    /// it, set this to false, and return the clip later with AudioManager::ReleaseAudioClip.
+    /// it, hold it as a `KeptSound`.
     bool ReleaseOnStop = true;
 
     void Play();  ///< does nothing in a test bot

@@ -1,8 +1,7 @@
 // All sounds of the game are played through this class. Main thread only.
 //
 //     AudioManager::Play(Get().ClickSound);                         // and forget it
-//     m_hum = AudioManager::Instantiate(Get().Hum, Owner());        // follows the object
-//     m_hum->ReleaseOnStop = false;                                 // mine, until ReleaseAudioClip
+//     m_hum = AudioManager::Instantiate(Get().Hum, Owner());        // a KeptSound, which ends with its owner
 #pragma once
 #include <memory>
 

@@ -1,5 +1,5 @@
 #include "core/views/Listed.h"
-#include "presentation/audio/AudioManager.h"
+#include "presentation/audio/KeptSound.h"
 
 namespace Drovix::Audio {
 
@@ -15,7 +15,6 @@ struct PlaySoundOnEnable final : Engine::ComponentWith<SoundOnEnable> {
     void OnEnable() override {
         if (!m_soundClip) {
             m_soundClip = AudioManager::Instantiate(Get().SoundAsset, Owner());
-            m_soundClip->ReleaseOnStop = false;
             m_soundClip->SetLoop(Get().Loop);
             if (Get().Localized) m_soundClip->AttachToTransform(&Owner());
         }
@@ -28,7 +27,7 @@ struct PlaySoundOnEnable final : Engine::ComponentWith<SoundOnEnable> {
     void OnDisable() override { m_soundClip->Stop(); }
 
 private:
-    AudioManager::Clip m_soundClip;
+    KeptSound m_soundClip;
     bool m_isDue = false;
 };
 

@@ -9,7 +9,7 @@
 #include "data/world/Episodes.h"
 #include "engine/Part.h"
 #include "net/commands/CommandHandler.h"
-#include "presentation/audio/AudioManager.h"
+#include "presentation/audio/KeptSound.h"
 
 namespace Drovix::Audio {
 
@@ -100,24 +100,22 @@ public:
 
 private:
     void OnChanged(GameEntity& p_point, const SoundAssetRef& p_sound) override {
-        AudioManager::ReleaseAudioClip(m_audioClip);
         m_audioClip = AudioManager::Instantiate(p_sound.Value, WorldTransformComputer::GetWorldPosition(&p_point));
-        m_audioClip->ReleaseOnStop = false;
         m_audioClip->SetLoop(p_sound.Loop);
         m_audioClip->SetVolume(m_volumeFactor);
         if (p_sound.AutoPlay) p_point.Set<AudioPlaying>(true);
         if (p_point.Is<AudioPlaying>()) m_audioClip->Play();
     }
-    void OnRemoved(GameEntity&, Removed<SoundAssetRef>) override { AudioManager::ReleaseAudioClip(m_audioClip); }
+    void OnRemoved(GameEntity&, Removed<SoundAssetRef>) override { m_audioClip.End(); }
     void OnChanged(GameEntity&, const AudioPlaying&) override {
         if (m_audioClip && !m_audioClip->IsPlaying()) m_audioClip->Play();
     }
     void OnRemoved(GameEntity&, Removed<AudioPlaying>) override {
         if (m_audioClip) m_audioClip->Stop();
     }
-    void OnUnlinked() override { AudioManager::ReleaseAudioClip(m_audioClip); }
+    void OnUnlinked() override { m_audioClip.End(); }
 
-    AudioManager::Clip m_audioClip;
+    KeptSound m_audioClip;
     float m_volumeFactor = 1;
 };
 

@@ -3,7 +3,7 @@
 #include "core/views/Listed.h"
 #include "engine/Part.h"
 #include "engine/timeline/Timeline.h"
-#include "presentation/audio/AudioManager.h"
+#include "presentation/audio/KeptSound.h"
 
 namespace Drovix::Timeline {
 
@@ -21,9 +21,7 @@ class AudioTrack final : public Engine::Track<AudioControlAsset> {
         for (const AudioControlAsset& clip : Clips()) {
             if (!clip.Sound)
                 JDebug::LogError("A sound reference has not been correctly set in the Audio timeline track.");
-            const AudioManager::Clip& sound = m_sounds.emplace_back(AudioManager::Instantiate(clip.Sound));
-            sound->ReleaseOnStop = false;
-            sound->SetLoop(clip.Looped);
+            m_sounds.emplace_back(AudioManager::Instantiate(clip.Sound))->SetLoop(clip.Looped);
         }
     }
 
@@ -45,13 +43,11 @@ class AudioTrack final : public Engine::Track<AudioControlAsset> {
         for (const AudioControlAsset& clip : Clips())
             if (clip.Pausable && SoundOf(clip).IsPlaying()) SoundOf(clip).Pause();
     }
-    void OnGraphDestroy() override {
-        for (AudioManager::Clip& sound : m_sounds) AudioManager::ReleaseAudioClip(sound);
-    }
+    void OnGraphDestroy() override { m_sounds.clear(); }
 
     Audio::AudioClip& SoundOf(const AudioControlAsset& p_clip) const { return *m_sounds[IndexOf(p_clip)]; }
 
-    std::vector<AudioManager::Clip> m_sounds;
+    std::vector<Audio::KeptSound> m_sounds;
     const AudioControlAsset* m_playing = nullptr;
 };
 
@@ -71,20 +67,14 @@ FIELDS(CinematicSoundSettings, Sound, Pausable)
 class CinematicSound final : public Engine::ComponentWith<CinematicSoundSettings> {
     void OnUpdate() override {
         if (!m_player) return SetEnabled(false);
-        if (m_player->IsPlaying() && m_player->Time() > 0 && !m_clip) {
-            m_clip = AudioManager::Play(Get().Sound);
-            m_clip->ReleaseOnStop = false;
-        }
+        if (m_player->IsPlaying() && m_player->Time() > 0 && !m_clip) m_clip = AudioManager::Play(Get().Sound);
         if (!m_clip || !Get().Pausable) return;
         if (m_player->IsPlaying() && m_clip->IsPaused()) m_clip->Play();
         if (!m_player->IsPlaying() && m_clip->IsPlaying()) m_clip->Pause();
     }
-    void OnDestroy() override {
-        if (m_clip) AudioManager::ReleaseAudioClip(m_clip);
-    }
 
     OptionalPart<Engine::TimelinePlayer> m_player{*this};
-    AudioManager::Clip m_clip;
+    Audio::KeptSound m_clip;
 };
 
 }

@@ -7,7 +7,7 @@
 #include "data/combat/Health.h"
 #include "engine/Loop.h"
 #include "gameplay/common/EpisodeUtil.h"
-#include "presentation/audio/AudioManager.h"
+#include "presentation/audio/KeptSound.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Episodes {
@@ -75,16 +75,15 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
                                                                    : walks[m_walks++ % walks.size()];
         m_volume = 1;
         m_clip = AudioManager::Instantiate(piece);
-        m_clip->ReleaseOnStop = false;
         m_clip->SetLoop(m_mood != EMood::Walk);
         m_clip->Play();
     }
     void Stop(float p_silence) {
-        AudioManager::ReleaseAudioClip(m_clip);
+        m_clip.End();
         m_silentUntil = Engine::GameTime() + p_silence;
     }
 
-    AudioManager::Clip m_clip;
+    Audio::KeptSound m_clip;
     EMood m_mood = EMood::None;
     float m_volume = 1;
     double m_silentUntil = 0, m_dangerousUntil = 0;

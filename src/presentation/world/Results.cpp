@@ -10,7 +10,7 @@
 #include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "engine/tweens/Tweens.h"
-#include "presentation/audio/AudioManager.h"
+#include "presentation/audio/KeptSound.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -72,7 +72,6 @@ class EpisodeGameOverOverlayView final
         m_gameOverGroup->Show();
         m_gameOver->Play();
         m_sound = AudioManager::Play(p_end.Victory ? Get().SuccessSoundAsset : Get().FailedSoundAsset);
-        m_sound->ReleaseOnStop = false;
         // The result appears in the middle of a fight. A player who wants to press "Respawn" at that moment must not
         // skip it by mistake.
         m_offer = ShowLater(*m_continue, Get().TimeBeforeContinue);
@@ -97,7 +96,7 @@ class EpisodeGameOverOverlayView final
     void Stop() {
         m_autoSkip.Stop();
         m_offer.Kill();
-        if (m_sound) AudioManager::ReleaseAudioClip(m_sound);
+        m_sound.End();
     }
 
     Part<Engine::AnimationSequence> m_gameOver{*this, "GameOver"};
@@ -108,7 +107,7 @@ class EpisodeGameOverOverlayView final
     Part<Engine::CanvasGroup> m_continue{*this, "Continue"};
     Engine::RunningRoutine m_autoSkip;
     Engine::Tween m_offer;
-    AudioManager::Clip m_sound;
+    Audio::KeptSound m_sound;
 };
 
 struct ResultsSettings {

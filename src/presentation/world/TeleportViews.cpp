@@ -2,6 +2,7 @@
 #include "core/views/SimplePool.h"
 #include "data/combat/Health.h"
 #include "data/world/Spawning.h"
+#include "presentation/audio/KeptSound.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/combat/Effects.h"
 #include "presentation/ui/widgets/ProgressBars.h"
@@ -58,13 +59,12 @@ class TeleportingToSpawnView final : public GameView<TeleportingSettings, Telepo
         if (!m_vfxObject) m_vfxObject = Effects::Spawn(Get().VfxAsset, Owner().WorldPosition());
         if (m_sfxObject || !Get().SfxAsset) return;
         m_sfxObject = AudioManager::Instantiate(Get().SfxAsset, Owner().WorldPosition());
-        m_sfxObject->ReleaseOnStop = false;
         m_sfxObject->SetLoop(true);
         m_sfxObject->Play();
     }
     void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override { OnUnlinked(); }
     void OnUnlinked() override {
-        if (m_sfxObject) AudioManager::ReleaseAudioClip(m_sfxObject);
+        m_sfxObject.End();
         if (m_vfxObject) SimplePool::Despawn(std::exchange(m_vfxObject, {}));
     }
 
@@ -73,7 +73,7 @@ class TeleportingToSpawnView final : public GameView<TeleportingSettings, Telepo
     }
 
     Ref<Object> m_vfxObject;
-    AudioManager::Clip m_sfxObject;
+    Audio::KeptSound m_sfxObject;
 };
 
 }

@@ -13,6 +13,7 @@
 #include "engine/devices/Haptics.h"
 #include "engine/render/QuadRenderers.h"
 #include "engine/tweens/Tweens.h"
+#include "presentation/audio/KeptSound.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/Effects.h"
@@ -124,25 +125,13 @@ class WeaponSuccessfulAttackView final : public GameView<WeaponSoundSettings> {
     uint32_t m_heardUntil = 0;
 };
 
-/// A sound that starts with a state, and ends with it at the latest.
-class StateSound {
-public:
-    ~StateSound() { Stop(); }
-    /// False when the state has already begun, because replays and snapshots report it again.
-    bool Start(const AssetReference& p_sound, Vector3 p_place) {
-        if (m_clip) return false;
-        m_clip = AudioManager::Play(p_sound, p_place);
-        m_clip->ReleaseOnStop = false;
-        return true;
-    }
-    void Stop() {
-        if (m_clip) m_clip->Stop();
-        AudioManager::ReleaseAudioClip(m_clip);
-    }
-
-private:
-    AudioManager::Clip m_clip;
-};
+/// Starts the sound of a state, which ends with the state at the latest. False when the state has already begun,
+/// because replays and snapshots report it again.
+static bool StartOnce(Audio::KeptSound& p_kept, const AssetReference& p_sound, Vector3 p_place) {
+    if (p_kept) return false;
+    p_kept = AudioManager::Play(p_sound, p_place);
+    return true;
+}
 
 struct StateSoundSettings {
     AssetReference Sound;
@@ -152,12 +141,12 @@ FIELDS(StateSoundSettings, Sound)
 template <class TState>
 class AStateSoundView : public GameView<StateSoundSettings, TState> {
     void OnChanged(GameEntity&, const TState&) final {
-        m_sound.Start(this->Get().Sound, this->Owner().WorldPosition());
+        StartOnce(m_sound, this->Get().Sound, this->Owner().WorldPosition());
     }
-    void OnRemoved(GameEntity&, Removed<TState>) final { m_sound.Stop(); }
-    void OnUnlinked() final { m_sound.Stop(); }
+    void OnRemoved(GameEntity&, Removed<TState>) final { m_sound.End(); }
+    void OnUnlinked() final { m_sound.End(); }
 
-    StateSound m_sound;
+    Audio::KeptSound m_sound;
 };
 class WeaponAimingView final : public AStateSoundView<WeaponAiming> {};
 class WeaponChargingView final : public AStateSoundView<WeaponCharging> {};
@@ -169,17 +158,18 @@ FIELDS(ReloadSounds, Reloading, ReloadEnd)
 
 class ReloadWeaponSoundView final : public GameView<ReloadSounds, WeaponReloading> {
     void OnChanged(GameEntity& p_weapon, const WeaponReloading&) override {
-        if (!m_sound.Start(Get().Reloading, Owner().WorldPosition()) || !p_weapon.Has<WeaponReloadDuration>()) return;
+        if (!StartOnce(m_sound, Get().Reloading, Owner().WorldPosition()) || !p_weapon.Has<WeaponReloadDuration>())
+            return;
         m_end.Start(Engine::CallAfter(p_weapon.Get<WeaponReloadDuration>().Value.Seconds() - 0.1f,
                                       [this] { PlaySound(Get().ReloadEnd, Owner().WorldPosition()); }));
     }
     void OnRemoved(GameEntity&, Removed<WeaponReloading>) override { OnUnlinked(); }
     void OnUnlinked() override {
-        m_sound.Stop();
+        m_sound.End();
         m_end.Stop();
     }
 
-    StateSound m_sound;
+    Audio::KeptSound m_sound;
     Engine::RunningRoutine m_end;
 };
 

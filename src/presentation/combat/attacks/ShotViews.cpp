@@ -12,6 +12,7 @@
 #include "data/combat/Attacks.h"
 #include "engine/render/Particles.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "presentation/audio/KeptSound.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/Effects.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -193,7 +194,6 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
         Owner().SetWorldPosition(p_start + m_offCourse);
         m_followThrough = Effects::Spawn(Get().FollowThrough, Owner().WorldPosition());
         m_flightSound = AudioManager::Instantiate(Get().FlightSound, Owner());
-        m_flightSound->ReleaseOnStop = false;
         m_flightSound->SetLoop(true);
         m_flightSound->Play();
     }
@@ -201,8 +201,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     void OnUnlinked() override {
         const auto* trail = m_followThrough ? m_followThrough->Find<Engine::TrailRenderer>() : nullptr;
         SimplePool::Despawn(std::exchange(m_followThrough, {}), trail ? trail->Get().Time : 0.4f);
-        if (m_flightSound) m_flightSound->Stop();
-        AudioManager::ReleaseAudioClip(m_flightSound);
+        m_flightSound.End();
     }
 
     static constexpr float RETURN_RATE = 5;
@@ -210,7 +209,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     Vector3 m_course, m_offCourse;
     bool m_hasHit = false;
     Ref<Object> m_followThrough;
-    AudioManager::Clip m_flightSound;  // none before the launch
+    Audio::KeptSound m_flightSound;  // none before the launch
 };
 
 /// A throw begins before the eyes, where it would cover the target. So its part "Flight" leaves the hand, small at

@@ -7,6 +7,7 @@
 #include "engine/render/QuadRenderers.h"
 #include "engine/tweens/Tweens.h"
 #include "net/inputs/InputService.h"
+#include "presentation/audio/KeptSound.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/Effects.h"
 #include "presentation/combat/OwnPin.h"
@@ -30,10 +31,9 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
     void Initialize() override {
         Effects::Preload(Get().Effects.RuntimeKey());
         m_closedClip = AudioManager::Instantiate(Get().ClosedSound, Owner());
-        m_closedClip->ReleaseOnStop = false;
         m_closedClip->SetLoop(true);
     }
-    void OnUnlinked() override { AudioManager::ReleaseAudioClip(m_closedClip); }
+    void OnUnlinked() override { m_closedClip.End(); }
 
     void OnChanged(GameEntity&, const DroppedLoot& p_drop) override {
         m_closedClip->Stop();
@@ -59,7 +59,7 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
 
     Part<Engine::Object> m_closedEffects{*this, "ClosedEffects"};
     Part<Engine::Object> m_effectsParent{*this, "EffectsParent"};
-    AudioManager::Clip m_closedClip;
+    Audio::KeptSound m_closedClip;
     bool m_isOpen = false;
 };
 

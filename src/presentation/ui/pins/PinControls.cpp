@@ -3,7 +3,7 @@
 #include "core/views/Listed.h"
 #include "engine/input/Touches.h"
 #include "engine/tweens/Tween.h"
-#include "presentation/audio/AudioManager.h"
+#include "presentation/audio/KeptSound.h"
 #include "presentation/ui/pins/PinParts.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/ProgressBars.h"
@@ -131,9 +131,7 @@ class PinHoldView final : public PinViewOf<PinHold> {
 
 class PinHoldFeedbackView final : public PinViewOf<PinHoldFeedback, PinHolding> {
     void OnChanged(UIEntity& p_pin, const PinHoldFeedback& p_sounds) override {
-        ReleaseLoop();
         m_loop = AudioManager::Instantiate(p_sounds.WhileHoldingSoundAsset);
-        m_loop->ReleaseOnStop = false;
         m_loop->SetLoop(true);
         if (p_pin.Is<PinHolding>()) m_loop->Play();
     }
@@ -144,15 +142,9 @@ class PinHoldFeedbackView final : public PinViewOf<PinHoldFeedback, PinHolding> 
     void OnRemoved(UIEntity&, Removed<PinHolding>) override {
         if (m_loop) m_loop->Stop();
     }
-    void OnUnlinked() override { ReleaseLoop(); }
+    void OnUnlinked() override { m_loop.End(); }
 
-    void ReleaseLoop() {
-        if (!m_loop) return;
-        m_loop->Stop();
-        AudioManager::ReleaseAudioClip(m_loop);
-    }
-
-    AudioManager::Clip m_loop;
+    Audio::KeptSound m_loop;
 };
 
 }
