@@ -14,6 +14,7 @@
 
 #include "core/base/Flow.h"
 #include "data/net/EndpointTypes.h"
+#include "engine/Clock.h"
 #include "net/transport/BusiestAddress.h"
 #include "net/transport/Sockets.h"
 
@@ -67,13 +68,29 @@ public:
     static constexpr uint16_t DEFAULT = 32;
 
     explicit AddressLimit(uint16_t p_most) : m_most(p_most) {}
-    // A refusal is logged at most once a second.
-    bool MayAsk(const Endpoint& p_caller);   ///< whether there is a place for it
-    bool MayCall(const Endpoint& p_caller);  ///< when there is one
+    /// Whether the caller may ask for a place. A refusal is logged at most once a second, here and below.
+    bool MayAsk(const Endpoint& p_caller);
 
-    /// Finds the stranger that makes room for the caller, among all of them, the oldest first: one of the same address
-    /// when that has its share, or one of the address with most of them when all places are taken. The end of the list
-    /// when nobody has to leave, and when nobody can.
+    /// Says who makes room for the caller, among all strangers, the oldest first: one of the same address when that has
+    /// its share, or one of the address with most of them when all places are taken. The end of the list when nobody
+    /// has to leave. None when the caller gets no place now, and may ask again.
+    template <std::ranges::forward_range T, class TAddressOf, class TCalledAt>
+    std::optional<std::ranges::iterator_t<T>> FindPlace(const Endpoint& p_caller, T& p_strangers,
+                                                        TAddressOf p_addressOf, TCalledAt p_calledAt, bool p_isFull) {
+        const auto leaver = FindLeaver(p_caller, p_strangers, p_addressOf, p_isFull);
+        const bool mustLeave = leaver != std::ranges::end(p_strangers);
+        // A whole school may come at once. Those who are just logging in stay, and the caller's library soon asks
+        // again.
+        constexpr double SECONDS_TO_LOG_IN = 5;
+        const bool mustWait =
+            p_isFull ? !mustLeave
+                     : mustLeave && Engine::SecondsSinceStart() < std::invoke(p_calledAt, *leaver) + SECONDS_TO_LOG_IN;
+        return mustWait || !MayCall(p_caller) ? std::nullopt : std::optional(leaver);
+    }
+    /// Counts the call of somebody for whom there is a place.
+    bool MayCall(const Endpoint& p_caller);
+
+private:
     template <std::ranges::forward_range T, class TAddressOf>
     auto FindLeaver(const Endpoint& p_caller, T& p_strangers, TAddressOf p_addressOf, bool p_isFull) {
         const uint32_t address = CallerAt(AddressOf(p_caller));
@@ -85,7 +102,6 @@ public:
         return p_isFull ? FirstOfBusiest(p_strangers, p_addressOf) : std::ranges::end(p_strangers);
     }
 
-private:
     bool KeepsTo(Pace p_pace, Flows& p_flows, const Endpoint& p_caller);
     void Tell(const Endpoint& p_caller, const std::string& p_what);
 

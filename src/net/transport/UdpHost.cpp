@@ -498,20 +498,18 @@ bool UdpHost::MakeRoomFor(const Endpoint& p_caller) {
         const Connection& connection = ConnectionOf(peer);
         if (!connection.Peer || (connection.IsPlayer() && !m_players->Contains(known))) strangers.push_back(&peer);
     }
-    std::ranges::sort(strangers, {}, [this](const ENetPeer* p_peer) { return ConnectionOf(*p_peer).CalledAt; });
+    const auto calledAt = [this](const ENetPeer* p_peer) { return ConnectionOf(*p_peer).CalledAt; };
     const auto addressOf = [](const ENetPeer* p_peer) { return CallerAt(AddressOf(EndpointOf(p_peer->address))); };
-    const auto leaver = m_limit->FindLeaver(p_caller, strangers, addressOf, !next);
-    const double now = Engine::SecondsSinceStart();
-    // A whole school may come at once. Those who are just logging in stay, and the caller's library soon asks again.
-    constexpr double SECONDS_TO_LOG_IN = 5;
-    if (next && leaver != strangers.end() && now < ConnectionOf(**leaver).CalledAt + SECONDS_TO_LOG_IN) return false;
-    if (!m_limit->MayCall(p_caller)) return false;
-    if (leaver != strangers.end()) {
-        PutOut(**leaver);
-        if (!next || *leaver < next) next = *leaver;
+    std::ranges::sort(strangers, {}, calledAt);
+    const auto leaver = m_limit->FindPlace(p_caller, strangers, addressOf, calledAt, !next);
+    if (!leaver) return false;
+    if (*leaver != strangers.end()) {
+        ENetPeer* stranger = **leaver;
+        PutOut(*stranger);
+        if (!next || stranger < next) next = stranger;
     }
-    if (next) ConnectionOf(*next).CalledAt = now;
-    return next;
+    ConnectionOf(*next).CalledAt = Engine::SecondsSinceStart();
+    return true;
 }
 
 std::shared_ptr<UdpPeer> UdpHost::MakePeer(const ENetPeer& p_peer, EClientType p_type) {

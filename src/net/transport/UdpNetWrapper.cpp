@@ -83,7 +83,8 @@ void UdpNetWrapper::Run() {
         if (handles[0].revents) break;
         auto client = m_clients.begin();
         for (size_t i = 2; i < handles.size(); i += 2)
-            client = Serve(*client, handles[i], handles[i + 1]) ? std::next(client) : m_clients.erase(client);
+            client = Serve(*client, handles[i], handles[i + 1]) || TryAgain(*client) ? std::next(client)
+                                                                                     : m_clients.erase(client);
         if (handles[1].revents) Accept();
     }
     // Passes on the UDP library's last message, which ends the connection. If we closed the stream with unread bytes,
@@ -113,8 +114,7 @@ void UdpNetWrapper::Accept() {
             accept4(m_listener.Handle(), reinterpret_cast<sockaddr*>(&caller), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!tcp && (errno == EAGAIN || errno == EINTR || errno == ECONNABORTED)) return;
         if (!tcp) throw std::system_error(errno, std::generic_category(), "No connection taken");
-        if (m_limit.MayCall(caller) && MakeRoomFor(caller))
-            m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
+        if (MakeRoomFor(caller)) m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
     } catch (const std::system_error& error) {
         // Usually the process has no free file handle at the moment.
         JDebug::LogError(std::string("TCP bridge: ") + error.what());
@@ -122,17 +122,17 @@ void UdpNetWrapper::Accept() {
     }
 }
 
-/// False when all places are taken by players.
+/// False when the caller gets no place now. Its own bridge asks again.
 bool UdpNetWrapper::MakeRoomFor(const Endpoint& p_caller) {
+    if (!m_limit.MayAsk(p_caller)) return false;
     std::vector<std::list<ClientData>::iterator> strangers;
     for (auto client = m_clients.begin(); client != m_clients.end(); ++client)
         if (!m_players->Contains(client->Udp.LocalEndpoint())) strangers.push_back(client);
-    const auto addressOf = [](const auto& p_client) { return CallerAt(p_client->Address); };
-    const bool isFull = m_clients.size() >= MAX_CLIENTS;
-    const auto leaver = m_limit.FindLeaver(p_caller, strangers, addressOf, isFull);
-    if (leaver == strangers.end()) return !isFull;
-    m_clients.erase(*leaver);
-    return true;
+    const auto leaver = m_limit.FindPlace(
+        p_caller, strangers, [](const auto& p_client) { return CallerAt(p_client->Address); },
+        [](const auto& p_client) { return p_client->CalledAt; }, m_clients.size() >= MAX_CLIENTS);
+    if (leaver && *leaver != strangers.end()) m_clients.erase(**leaver);
+    return leaver.has_value();
 }
 
 UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_address) const {
@@ -142,8 +142,8 @@ UdpNetWrapper::ClientData UdpNetWrapper::MakeBridgeFor(Socket p_tcp, uint32_t p_
     // The socket is connected, so that only the game can put datagrams into the player's stream.
     if (connect(client.Udp.Handle(), Raw(m_target), sizeof(m_target)) != 0)
         throw std::system_error(errno, std::generic_category(), "No way to " + ToString(m_target));
-    client.LastTcpBytes = Engine::SecondsSinceStart();
-    client.Deadline = client.LastTcpBytes + HANDSHAKE_SECONDS;
+    client.CalledAt = client.LastTcpBytes = Engine::SecondsSinceStart();
+    client.Deadline = client.CalledAt + HANDSHAKE_SECONDS;
     return client;
 }
 
@@ -154,6 +154,18 @@ bool UdpNetWrapper::Serve(ClientData& p_client, const pollfd& p_tcp, const pollf
     const bool isCaller = !m_listener;
     return isCaller ||
            Engine::SecondsSinceStart() < std::min(p_client.Deadline, p_client.LastTcpBytes + MAX_SILENT_SECONDS);
+}
+
+/// A server without a free place closes the stream at once. The next datagram of the library then opens another one, so
+/// that the caller asks again, as it would over UDP.
+bool UdpNetWrapper::TryAgain(ClientData& p_client) const {
+    const bool isCaller = !m_listener, wasHeard = p_client.LastTcpBytes > 0;
+    if (!isCaller || wasHeard) return false;
+    p_client.Tcp = OpenSocket(SOCK_STREAM);
+    SetOption(p_client.Tcp, IPPROTO_TCP, TCP_NODELAY);
+    p_client.IsStarted = false;
+    p_client.FrameSize = p_client.FrameSent = 0;
+    return true;
 }
 
 bool UdpNetWrapper::ReadTcp(ClientData& p_client) const {

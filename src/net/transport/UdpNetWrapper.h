@@ -38,6 +38,7 @@ private:
         /// A caller's bridge waits for the first datagram of the UDP library, which tells it the library's port.
         bool IsStarted = false;
         uint32_t Address = 0;
+        double CalledAt = 0;
         double LastTcpBytes = 0;
         double Deadline = 0;  ///< until then the game must have answered; a challenge doesn't count
         Flow Datagrams = {};  ///< of a listener's client
@@ -57,6 +58,7 @@ private:
 
     // False when the connection is over.
     bool Serve(ClientData& p_client, const pollfd& p_tcp, const pollfd& p_udp) const;
+    bool TryAgain(ClientData& p_client) const;
     bool ReadTcp(ClientData& p_client) const;
     bool ReadUdp(ClientData& p_client) const;
     bool MeetLibrary(ClientData& p_client, const Endpoint& p_library) const;

@@ -187,10 +187,10 @@ TEST(AddressProof, TheBridgeClosesWhatIsTooManyOrNeverBecomesAConnection) {
     const UdpNetWrapper bridge(port, port, 1);
     Attacker first(port, SOCK_STREAM);
     EXPECT_FALSE(first.Receive(200));
-    Attacker slow(port, SOCK_STREAM);
-    EXPECT_EQ(first.Receive(3000), Bytes());
+    Attacker second(port, SOCK_STREAM);
+    EXPECT_EQ(second.Receive(3000), Bytes());
     EXPECT_TRUE(Until(
-        {}, [&] { return slow.Drip(), slow.Receive(200) == Bytes(); }, 12));
+        {}, [&] { return first.Drip(), first.Receive(200) == Bytes(); }, 12));
 }
 
 }

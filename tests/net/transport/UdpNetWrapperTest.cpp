@@ -162,6 +162,46 @@ TEST(UdpNetWrapper, StrangersKeepNobodyElseOutAndPutNoPlayerOut) {
     EXPECT_EQ(Receive(game).Content, Bytes{43});
 }
 
+TEST(UdpNetWrapper, LetsASchoolInOneAfterTheOther) {
+    constexpr uint16_t SHARE = 4;
+    const Socket game = MakeGame();
+    const uint16_t port = TestEndpoint::FreePort();
+    const auto players = std::make_shared<KnownPlayers>();
+    const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()), SHARE, players);
+    const double start = Engine::SecondsSinceStart();
+    std::list<Stream> pupils;
+    Endpoint first{};
+    for (uint8_t i = 0; i < SHARE; ++i) {
+        pupils.emplace_back(port, LOOPBACK + 2).Send({1, 0, i});
+        const Datagram datagram = Receive(game);
+        if (i == 0) first = datagram.From;
+    }
+    EXPECT_TRUE(Stream(port, LOOPBACK + 2).IsClosedByOther()) << "the others are just logging in";
+    players->Add(first);
+    pupils.emplace_back(port, LOOPBACK + 2);
+    if (Engine::SecondsSinceStart() > start + 4) GTEST_SKIP() << "so slow that the others had their time to log in";
+    for (Stream& pupil : pupils) {
+        pupil.Send({1, 0, 42});
+        EXPECT_EQ(Receive(game).Content, Bytes{42});
+    }
+}
+
+TEST(UdpNetWrapper, CallsAgainWhenTheServerHasNoPlace) {
+    const uint16_t port = TestEndpoint::FreePort(), ownPort = TestEndpoint::FreePort();
+    const Socket server(::socket(AF_INET, SOCK_STREAM, 0));
+    const timeval limit = {0, 50'000};
+    setsockopt(server.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
+    Bind(server, MakeEndpoint(LOOPBACK, port));
+    ASSERT_EQ(listen(server.Handle(), 10), 0);
+    const UdpNetWrapper bridge(ownPort, MakeEndpoint(LOOPBACK, port));
+    const Socket library = MakeGame();
+    for (int refused = 0; refused < 3;) {
+        SendTo(library, MakeEndpoint(LOOPBACK, ownPort), {42});  // as the library does until somebody answers
+        const Socket caller(accept(server.Handle(), nullptr, nullptr));
+        refused += caller ? 1 : 0;
+    }
+}
+
 TEST(UdpNetWrapper, SaysWhenItsPortIsTaken) {
     const uint16_t port = FreePort();
     const UdpNetWrapper bridge(port, port);
