@@ -101,6 +101,15 @@ FIELDS(ClientDisconnected, ClientId)
 COMPONENT(ClientDisconnected, .Commands = {124}, .Key = 22)
 INPUT(ClientDisconnected, .From = Relay | Server, .MustArrive = true)
 
+/// A relay tells how long a message takes from there to one of its clients and back.
+struct ClientRoundTrip {
+    uint16_t ClientId = 0;
+    float Seconds = 0;
+};
+FIELDS(ClientRoundTrip, ClientId, Seconds)
+COMPONENT(ClientRoundTrip, .Commands = {185}, .Key = 396)
+INPUT(ClientRoundTrip, .From = Relay)
+
 /// A server tells a relay to drop one of the relay's clients.
 struct ForceClientDisconnection {
     uint16_t ClientId = 0;

@@ -72,14 +72,20 @@ void NetworkPeerResolver::SetRights(uint16_t p_clientId, ESender p_rights) {
     const std::lock_guard lock(m_lock);
     const auto client = m_byClient.find(p_clientId);
     if (client == m_byClient.end()) return;
-    auto& [way, rights, seal] = client->second;
-    if (std::exchange(rights, p_rights) == ESender::Stranger && way->ClientId == p_clientId)
-        way->Connection->LoggedIn();
+    Route& route = client->second;
+    if (std::exchange(route.Rights, p_rights) == ESender::Stranger && route.Way->ClientId == p_clientId)
+        route.Way->Connection->LoggedIn();
 }
 
 void NetworkPeerResolver::SetSeal(uint16_t p_clientId, const Engine::SealKey& p_key) {
     const std::lock_guard lock(m_lock);
     if (const auto client = m_byClient.find(p_clientId); client != m_byClient.end()) client->second.Seal = p_key;
+}
+
+void NetworkPeerResolver::SetRoundTrip(uint16_t p_clientId, uint16_t p_relayId, float p_seconds) {
+    const std::lock_guard lock(m_lock);
+    const auto client = m_byClient.find(p_clientId);
+    if (client != m_byClient.end() && client->second.Way->ClientId == p_relayId) client->second.FromRelay = p_seconds;
 }
 
 void NetworkPeerResolver::SealOwnInputs(std::optional<Engine::SealKey> p_key) {
@@ -97,7 +103,10 @@ InputOrigin NetworkPeerResolver::Describe(uint16_t p_clientId, EClientType p_typ
     if (p_type == EClientType::Relay) return {p_clientId, p_type, ESender::Relay};
     const auto client = m_byClient.find(p_clientId);
     if (client == m_byClient.end()) return {p_clientId, p_type, ESender::Stranger, p_relay};
-    return {p_clientId, p_type, client->second.Rights, p_relay, client->second.Seal};
+    const Route& route = client->second;
+    const float toPeer = route.Way->Connection->RoundTrip();
+    const float roundTrip = p_relay == 0 ? toPeer : route.FromRelay > 0 ? toPeer + route.FromRelay : 0;
+    return {p_clientId, p_type, route.Rights, p_relay, route.Seal, roundTrip};
 }
 
 std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, const PacketInfos& p_header) const {
@@ -107,11 +116,8 @@ std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, con
     const Link& link = found->second;
     const EClientType type = p_peer.ClientType();
     const uint16_t claimed = p_header.SourceId;
-    if (IsPlayer(type) || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId) {
-        InputOrigin origin = Describe(link.ClientId, type);
-        origin.RoundTrip = p_peer.RoundTrip();
-        return origin;
-    }
+    if (IsPlayer(type) || claimed == PacketInfos::SOURCE_DIRECT || claimed == link.ClientId)
+        return Describe(link.ClientId, type);
     if (!link.Lent.Contains(claimed) || m_leavers.contains(claimed)) return std::nullopt;
     const bool isBot = p_header.UserData == static_cast<uint8_t>(EClientType::Bot);
     return Describe(claimed, isBot ? EClientType::Bot : EClientType::Client, link.ClientId);

@@ -32,7 +32,7 @@ struct InputOrigin {
     ESender Rights;                            ///< may send what is taken from any of these
     uint16_t Relay = 0;                        ///< the client id of the relay that has passed the input on; 0: none
     std::optional<Engine::SealKey> Seal = {};  ///< the client's inputs must have it
-    float RoundTrip = 0;  ///< of the client's own connection (`IPeer::RoundTrip`); 0: unknown, or behind a relay
+    float RoundTrip = 0;  ///< seconds to the client and back, as the transports measure it; 0: unknown
 
     bool IsClient() const { return Overlap(Rights, ESender::AnyClient); }
 };
@@ -57,6 +57,8 @@ public:
     void SetRights(uint16_t p_clientId, ESender p_rights);
     /// From now on that client must seal its inputs.
     void SetSeal(uint16_t p_clientId, const Engine::SealKey& p_key);
+    /// That relay says how many seconds a message takes to its client and back. Ignored for clients of others.
+    void SetRoundTrip(uint16_t p_clientId, uint16_t p_relayId, float p_seconds);
     /// From now on a client seals its own inputs. None: it doesn't.
     void SealOwnInputs(std::optional<Engine::SealKey> p_key);
     std::optional<Engine::SealKey> OwnSeal() const;
@@ -86,6 +88,7 @@ private:
         Link* Way = nullptr;
         ESender Rights = ESender::Stranger;
         std::optional<Engine::SealKey> Seal = {};
+        float FromRelay = 0;  ///< seconds from its relay to the client and back; 0: unknown
     };
     InputOrigin Describe(uint16_t p_clientId, EClientType p_type, uint16_t p_relay = 0) const;
 

@@ -24,6 +24,14 @@ struct Shooter {
     std::set<uint32_t> Seen, Counted = {};  ///< ticks
 };
 
+struct Armed {
+    const char* With = "Rifle";
+    int TicksBetween = 8;   ///< from one attack to the next; a multiple of 4
+    float Distance = 12;    ///< of the runner
+    float FlightTicks = 0;  ///< of the projectile, so that its shooter aims ahead
+    size_t LeastSeen = 45;  ///< hits of each shooter
+};
+
 struct Line {
     const char* Name;
     double Jitter = 0, Loss = 0;
@@ -31,6 +39,7 @@ struct Line {
     double LeastShare = 0.95;  ///< of the seen hits that must count
     double Slant = 0;          ///< by this share, the way to the players is slower, and the way from them faster
     bool Crouches = false;     ///< the runner, now and then: all shots go over its head then
+    Armed Shooters = {};
 };
 
 /// Hears of the hits of a role. The server carries them out within the tick that makes them.
@@ -55,6 +64,7 @@ class ShootingRange {
 public:
     explicit ShootingRange(const Line& p_line)
         : m_crouches(p_line.Crouches),
+          m_armed(p_line.Shooters),
           m_fight({"occult", "occult", "occult", "occult", "fixers"}, 0, p_line.BehindRelay) {
         auto& wires = m_fight.Match.Wires;
         wires.Jitter = p_line.Jitter;
@@ -66,12 +76,15 @@ public:
         m_fight.Match.RunTicks(300);
         for (int i = 0; i < SHOOTERS; ++i) SetClock(m_fight.Match.Client(i));
         m_fight.Match.RunTicks(60);
-        for (int i = 0; i < SHOOTERS; ++i) m_fight.Place(i, {static_cast<float>(i) - 1.5f, 0, 0});
-        m_fight.Place(SHOOTERS, {-6, 0, 12}, 90);
+        for (int i = 0; i < SHOOTERS; ++i) {
+            m_fight.Arm(i, m_armed.With);
+            m_fight.Place(i, {static_cast<float>(i) - 1.5f, 0, 0});
+        }
+        m_fight.Place(SHOOTERS, {-6, 0, m_armed.Distance}, 90);
         m_fight.OnServer(SHOOTERS).Replace<CurrentHealth>({1e6f});
     }
 
-    /// The runner runs to and fro. Everybody fires at it every eight ticks.
+    /// The runner runs to and fro, and everybody attacks it.
     void Run(int p_ticks) {
         float way = 1;
         for (int tick = 0; tick < p_ticks; ++tick) {
@@ -82,8 +95,11 @@ public:
                 CreateInput<Avatars::Animation::ChangeAvatarPose>(m_fight.Match.Client(SHOOTERS),
                                                                   {tick % 41 ? EPose::Crouch : EPose::Stand});
             for (int i = 0; i < SHOOTERS; ++i) {
-                if (tick % 600 == 0) m_fight.WeaponOf(i).Replace<WeaponMagazine>({200});
-                if ((tick + i) % 2 == 0) Aim(i, (tick + i) % 8 == 0 && tick < p_ticks - 60, (tick + i) / 8 % 2);
+                if (tick % 600 == 0 && m_fight.WeaponOf(i).Has<WeaponMagazine>())
+                    m_fight.WeaponOf(i).Replace<WeaponMagazine>({200});
+                if ((tick + i) % 2 == 0)
+                    Aim(i, (tick + i) % m_armed.TicksBetween == 0 && tick < p_ticks - 60,
+                        (tick + i) / m_armed.TicksBetween % 2);
             }
             m_fight.Match.RunTicks(1);
             for (int i = 0; i < SHOOTERS; ++i) Note(i);
@@ -100,7 +116,8 @@ private:
         Contexts& client = m_fight.Match.Client(p_shooter);
         const GameEntity& self = m_fight.OnClient(p_shooter);
         const Vector3 shown = PlaceOf(*TestFight::Find(client, SHOOTERS));
-        const Vector3 way = shown + RIGHT * (p_past ? 1.2f : 0) - PlaceOf(self);
+        const Vector3 aTickOfRunning = (shown - std::exchange(m_lastShown[p_shooter], shown)) * 0.5f;
+        const Vector3 way = shown + aTickOfRunning * m_armed.FlightTicks + RIGHT * (p_past ? 1.2f : 0) - PlaceOf(self);
         const float turn = std::remainder(std::atan2(way.X, way.Z) * RADIANS_TO_DEGREES - AnglesOf(self).Y, 360.f);
         CreateInput<Controls::Swipe>(client, {{turn / self.Get<Controls::MovedBySwipe>().RotationSpeeds.X, 0}, true});
         if (p_fires) CreateInput<Input::Attack>(client);
@@ -118,32 +135,45 @@ private:
     }
 
     const bool m_crouches;
+    const Armed m_armed;
+    Vector3 m_lastShown[SHOOTERS];  ///< the runner, two ticks ago
     CleanFight m_fight;
     HitListener m_onServer{m_fight.Match.Server()};
 };
 
 }
 
+/// So many of the hits are also among the others. With jitter, a stone may hit a tick earlier or later on the server.
+static size_t CountAlsoIn(const std::set<uint32_t>& p_others, const std::set<uint32_t>& p_hits) {
+    return std::ranges::count_if(p_hits, [&](uint32_t p_tick) {
+        const auto next = p_others.lower_bound(p_tick - 1);
+        return next != p_others.end() && *next <= p_tick + 1;
+    });
+}
+
 TEST(FairShots, EachShooterHitsWhatItsOwnScreenShows) {
+    // The runner is often out of the bat's reach.
+    constexpr Armed SLINGSHOT = {"Slingshot", 24, 12, 6, 12}, BAT = {"Bat", 20, 2, 0, 12};
     for (const Line& line :
          {Line{"quiet", 0, 0, 0, 0.95, 0, true}, Line{"last two behind a relay", 0, 0, 2, 0.95, 0, true},
           Line{"slower to the players", 0, 0, 0, 0.95, 0.8, true}, Line{"4g", 0.03, 0.05, 0, 0.9},
-          Line{"4g, slower from the players", 0.03, 0.05, 0, 0.9, -0.8}}) {
+          Line{"4g, slower from the players", 0.03, 0.05, 0, 0.9, -0.8},
+          Line{"slingshot, 4g", 0.03, 0.05, 0, 0.9, 0, false, SLINGSHOT},
+          Line{"bat, 4g", 0.03, 0.05, 0, 0.9, 0, false, BAT}}) {
         ShootingRange range(line);
         range.Run(1200);
         size_t unseen = 0, all = 0;
         for (const Shooter& shooter : range.Shooters) {
-            size_t both = 0;
-            for (const uint32_t tick : shooter.Seen) both += shooter.Counted.contains(tick);
+            const size_t both = CountAlsoIn(shooter.Counted, shooter.Seen);
+            const size_t notSeen = shooter.Counted.size() - CountAlsoIn(shooter.Seen, shooter.Counted);
             std::cout << line.Name << ", " << shooter.Delay * 1000 << " ms each way: " << shooter.Seen.size()
-                      << " hits seen, of them " << both << " count; " << shooter.Counted.size() - both
-                      << " count unseen\n";
-            EXPECT_GT(shooter.Seen.size(), 45u);
+                      << " hits seen, of them " << both << " count; " << notSeen << " count unseen\n";
+            EXPECT_GT(shooter.Seen.size(), line.Shooters.LeastSeen);
             EXPECT_GE(both, shooter.Seen.size() * line.LeastShare);
-            unseen += shooter.Counted.size() - both;
+            unseen += notSeen;
             all += shooter.Counted.size();
         }
-        EXPECT_LE(unseen, all / 100);
+        EXPECT_LE(unseen, std::max<size_t>(all / 100, 1));
     }
 }
 
@@ -154,15 +184,17 @@ struct Pretence {
     uint32_t ActsLate = 0;             ///< all its inputs are for so many ticks later
     bool AttacksAtLastMoment = false;  ///< and sends inputs that mean nothing far ahead
     double AnswersLate = 0;            ///< seconds: also its transport
+    bool IsBehindRelay = false;
 };
 
 /// Player 0 is 20 ms away, and aims at a place. It fires so many ticks after a runner has left this place on its
 /// screen. Returns how many ticks later the server finds the hit; none when it finds none.
 static std::optional<uint32_t> TicksToHit(const Pretence& p_pretence, int p_ticks) {
     using namespace Networking;
-    CleanFight fight({"occult", "fixers"}, 0.02);
+    CleanFight fight({"occult", "fixers"}, 0.02, p_pretence.IsBehindRelay ? 2 : 0);
     TestMatch& match = fight.Match;
     Contexts& client = match.Client(0);
+    for (const int player : {0, 1}) SetClock(match.Client(player));
     HitListener onServer(match.Server());
     const auto isOwnConfirmation = [](std::span<const uint8_t> p_datagram) {
         if (p_datagram[0] != static_cast<uint8_t>(InternalTag::InputMessage)) return false;
@@ -181,7 +213,10 @@ static std::optional<uint32_t> TicksToHit(const Pretence& p_pretence, int p_tick
                 Forge<Snapshots::SnapshotReceived>(match.Client(player), SERVER_ID, {}, {now - 21});
         // An honest program sends its inputs when the next tick begins, so they are a tick less early.
         const uint32_t late = p_pretence.AttacksAtLastMoment ? 20 : p_pretence.ActsLate;
-        if (late > 0) Forge<Controls::JoystickPosition>(client, SERVER_ID, {.Tick = now + late - 1});
+        if (late > 0)
+            Forge<Controls::JoystickPosition>(client, SERVER_ID, {.Tick = now + late - 1});
+        else
+            CreateInput<Controls::JoystickPosition>(client);
         if (PlaceOf(*TestFight::Find(client, 1)).X < 0 || sinceMiddle++ != p_ticks) continue;
         clicked = TickOf(match.Server());
         if (p_pretence.AttacksAtLastMoment)
@@ -201,13 +236,17 @@ TEST(FairShots, NobodyGainsMuchByPretendingToBeFarAway) {
         uint32_t TicksToHit;
     };
     for (const auto& [how, missesFrom, ticksToHit] :
-         {Case{{"honest"}, 4, 4},
-          {{"confirms late", true}, 5, 4},
-          {{"also acts late", true, 4}, 6, 7},
-          {{"attacks at the last moment", true, 0, true}, 7, 2},
+         {Case{{"honest"}, 3, 4},
+          {{"confirms late", true}, 4, 4},
+          {{"also acts late", true, 4}, 5, 7},
+          {{"attacks at the last moment", true, 0, true}, 6, 2},
+          {{"honest, behind a relay", false, 0, false, 0, true}, 2, 7},
+          {{"confirms late, behind a relay", true, 0, false, 0, true}, 4, 7},
+          {{"also acts late, behind a relay", true, 4, false, 0, true}, 5, 10},
+          {{"attacks at the last moment, behind a relay", true, 0, true, 0, true}, 5, 3},
           // Nothing tells these from a slow line. To see far into the past, they must act late, as on such a line.
-          {{"its transport answers late, too", true, 0, false, 0.6}, 8, 4},
-          {{"all of it is late", true, 4, false, 0.6}, 17, 7}}) {
+          {{"its transport answers late, too", true, 0, false, 0.6}, 6, 4},
+          {{"all of it is late", true, 4, false, 0.6}, 15, 7}}) {
         std::optional<uint32_t> hit;
         for (int ticks = missesFrom - 1; ticks >= 0 && !hit; --ticks) hit = TicksToHit(how, ticks);
         EXPECT_EQ(hit, ticksToHit) << how.Name;

@@ -165,7 +165,7 @@ TEST(UdpNetWrapper, StrangersKeepNobodyElseOutAndPutNoPlayerOut) {
 TEST(UdpNetWrapper, LetsASchoolInOneAfterTheOther) {
     constexpr uint16_t SHARE = 4;
     const Socket game = MakeGame();
-    const uint16_t port = TestEndpoint::FreePort();
+    const uint16_t port = FreePort();
     const auto players = std::make_shared<KnownPlayers>();
     const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()), SHARE, players);
     const double start = Engine::SecondsSinceStart();
@@ -187,7 +187,7 @@ TEST(UdpNetWrapper, LetsASchoolInOneAfterTheOther) {
 }
 
 TEST(UdpNetWrapper, CallsAgainWhenTheServerHasNoPlace) {
-    const uint16_t port = TestEndpoint::FreePort(), ownPort = TestEndpoint::FreePort();
+    const uint16_t port = FreePort(), ownPort = FreePort();
     const Socket server(::socket(AF_INET, SOCK_STREAM, 0));
     const timeval limit = {0, 50'000};
     setsockopt(server.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
