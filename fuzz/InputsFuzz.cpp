@@ -29,7 +29,7 @@ struct Listener {
         // This clock runs so fast that no peer ever sends too much.
         Role->State<NetworkSetup>().Now = [seconds = 0.0]() mutable { return ++seconds; };
         for (ComponentNumber type = 0; type < Role->commands.ComponentPlaces(); ++type)
-            Role->State<InputCommandInjector>().RegisterHandler(type);
+            Handlers.push_back(Role->State<InputCommandInjector>().RegisterHandler(type));
         for (const TypeRecord& type : AllTypes().All())
             if (type.Input.IsInput()) InputKeys.push_back(type.Key);
     }
@@ -39,6 +39,7 @@ struct Listener {
     InputReceiver Receiver{*Role};
     std::vector<std::shared_ptr<Peer>> Peers;
     std::vector<uint16_t> InputKeys;
+    std::vector<HandlerRegistration> Handlers;
 };
 
 void Receive(Listener& p_listener, Peer& p_peer, const Packet& p_packet) {

@@ -30,8 +30,9 @@ void InputsOfOneTick(benchmark::State& p_state) {
         player.Add<NetworkClientRef>({id});
     }
     role.State<InputCommandInjector>().SetSimulationOrder(ESimulationOrder::During);
-    role.State<InputCommandInjector>().RegisterHandler(NUMBER<In::Commands, Controls::Swipe>);
-    role.State<InputCommandInjector>().RegisterHandler(NUMBER<In::Commands, Controls::JoystickPosition>);
+    const HandlerRegistration handlers[] = {
+        role.State<InputCommandInjector>().RegisterHandler(NUMBER<In::Commands, Controls::Swipe>),
+        role.State<InputCommandInjector>().RegisterHandler(NUMBER<In::Commands, Controls::JoystickPosition>)};
     const auto commands = role.commands.GetGroup(AllOf<Commands::CommandTarget>());
     const auto movements = MakeComponent<PlayerMovements>({Controls::Swipe{{0.1f, 0}}, {{{0, 1}}}});
 
