@@ -65,10 +65,10 @@ public:
             const EEnd end = start % 10 == 0 ? EEnd::Usual : start % 10 == 5 ? EEnd::DiskFull : EEnd::Killed;
             if (start % 10 == 8) ChangeVersion();
             Start(end);
-            Check(Format("start %d, %s", start,
-                         end == EEnd::Killed  ? "killed"
-                         : end == EEnd::Usual ? "ended"
-                                              : "full"));
+            Check(end, Format("start %d, %s", start,
+                              end == EEnd::Killed  ? "killed"
+                              : end == EEnd::Usual ? "ended"
+                                                   : "full"));
         }
         std::printf(
             "{\"starts\": %d, \"kills\": %d, \"killed_while_writing\": %d, \"kilobytes\": %zu, "
@@ -130,7 +130,7 @@ private:
         WriteDeviceFile(m_backup, world.dump());
     }
 
-    void Check(const std::string& p_when) {
+    void Check(EEnd p_end, const std::string& p_when) {
         const std::string text = *ReadDeviceFile(m_backup);
         if (text.empty() && m_known.empty()) return;
         std::set<std::string> known;
@@ -138,8 +138,11 @@ private:
         for (const Json& entity : world["Entities"])
             for (const char* kind : {"Player", "Team", "WorldPoint"})
                 if (entity.contains(kind)) known.insert(Describe(kind, entity));
-        for (const std::string& one : m_known)
-            if (!known.contains(one)) Fail(p_when + ": " + one + " is gone");
+        for (const std::string& one : m_known) {
+            // Landmarks come from the content at each start, and a server may have died before that.
+            const bool mayBeMissing = p_end != EEnd::Usual && one.starts_with("WorldPoint");
+            if (known.insert(one).second && !mayBeMissing) Fail(p_when + ": " + one + " is gone");
+        }
         m_known = std::move(known);
 
         if (m_firstSize == 0) m_firstSize = text.size();

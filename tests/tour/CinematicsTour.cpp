@@ -6,7 +6,7 @@
 #include "data/meta/Leveling.h"
 #include "data/meta/Progression.h"
 #include "engine/render/Lighting.h"
-#include "tests/tour/Tour.h"
+#include "tests/tour/VoiceTour.h"
 
 namespace Drovix {
 
@@ -16,8 +16,8 @@ using Engine::FindTouchable;
 
 static constexpr Color HUBS_EVENING = Engine::Rgb(0xffc9a8);
 
-struct Guided : Tour {
-    Guided() : Tour(TestMatch::WithGuidance(TestMatch::ConfigsWithRealm())) {}
+struct Guided : VoiceTour {
+    Guided() : VoiceTour(TestMatch::WithGuidance(TestMatch::ConfigsWithRealm())) {}
 
     /// Runs until the cinematic of that template has played for p_seconds.
     void Watch(const std::string& p_template, float p_seconds) {

@@ -9,24 +9,16 @@
 #include "engine/sound/SoundFigures.h"
 #include "presentation/audio/AudioSettings.h"
 #include "presentation/audio/recording/CameraRecording.h"
-#include "tests/TestVoice.h"
 #include "tests/gameplay/ai/Newcomer.h"
-#include "tests/tour/Tour.h"
+#include "tests/tour/VoiceTour.h"
 
 namespace Drovix {
 
 using namespace Audio;
 using Engine::EKey;
 
-struct WithVoice {
-    TestVoice Service;
-};
-
-class SoundTour : protected WithVoice, public Tour {
+class SoundTour : public VoiceTour {
 protected:
-    void RunTicks(int p_ticks) override {
-        for (; p_ticks > 0; --p_ticks) Tour::RunTicks(1), Service.RunTick();
-    }
     bool Sounds(const std::string& p_key) {
         for (const GameEntity& place :
              Client().game.GetGroup(AllOf<SoundAssetRef, AudioPlaying, Views::ViewPrefabInstance>()))
