@@ -59,10 +59,11 @@ class ShopMenuView final : public ScreenView<> {
 /// Shows one item in large size. Only the button here buys it.
 class ShopItemFocus final : public ScreenView<> {
 public:
-    /// Called when the shelves were replaced, which happens at the end of a purchase.
+    /// Called when the shelves were replaced: at the end of a purchase, and when the shop has opened.
     void EndBuying() {
         m_buying.Kill();
         m_spinner->SetActive(false);
+        Reset();  // another offer may have taken the place of the one that is shown
     }
     void FocusCard(const Card& p_offer, CardsEntity* p_card) {
         CardsUtility::Link(m_card->Controls(), Role(), p_card);
