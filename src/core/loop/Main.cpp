@@ -66,7 +66,10 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     Start(parts);
     double last = Engine::SecondsSinceStart();
     const auto awaitFrame = [] {
-        if (m_gameRunner) m_gameRunner->AwaitFrame();
+        if (m_gameRunner)
+            m_gameRunner->AwaitFrame();
+        else
+            Engine::SleepFor(std::chrono::milliseconds(1));  // a server may wait a minute for its backup
         return Engine::Display::ReadEvents();
     };
     while (!s_isAskedToEnd && !m_hasFailed && awaitFrame()) {

@@ -41,7 +41,7 @@ std::string LastError() { return std::generic_category().message(errno); }
 /// logged.
 bool IsOnlyBusy(const char* p_what) {
     if (errno == EAGAIN || errno == EINTR) return true;
-    if (errno != ECONNRESET && errno != EPIPE)
+    if (errno != ECONNRESET && errno != EPIPE && errno != ECONNREFUSED)
         JDebug::LogError(std::string("TCP bridge, ") + p_what + ": " + LastError());
     return false;
 }
@@ -66,6 +66,7 @@ UdpNetWrapper::UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server) : m
     SetOption(client.Tcp, IPPROTO_TCP, TCP_NODELAY);
     client.Udp = OpenSocket(SOCK_DGRAM);
     Bind(client.Udp, MakeEndpoint(LOOPBACK, p_localPort));
+    m_local = client.Udp.LocalEndpoint();
     m_thread = std::thread([this] { Run(); });
 }
 
@@ -158,7 +159,7 @@ bool UdpNetWrapper::Serve(ClientData& p_client, const pollfd& p_tcp, const pollf
 
 /// A server without a free place closes the stream at once. The next datagram of the library then opens another one, so
 /// that the caller asks again, as it would over UDP.
-bool UdpNetWrapper::TryAgain(ClientData& p_client) const {
+bool UdpNetWrapper::TryAgain(ClientData& p_client) const try {
     const bool isCaller = !m_listener, wasHeard = p_client.LastTcpBytes > 0;
     if (!isCaller || wasHeard) return false;
     p_client.Tcp = OpenSocket(SOCK_STREAM);
@@ -166,6 +167,9 @@ bool UdpNetWrapper::TryAgain(ClientData& p_client) const {
     p_client.IsStarted = false;
     p_client.FrameSize = p_client.FrameSent = 0;
     return true;
+} catch (const std::system_error& error) {
+    JDebug::LogError(std::string("TCP bridge: ") + error.what());  // usually, the process has no free file handle
+    return false;
 }
 
 bool UdpNetWrapper::ReadTcp(ClientData& p_client) const {

@@ -24,9 +24,12 @@ public:
     /// Only callers who aren't among the players may have to make room.
     UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress = AddressLimit::DEFAULT,
                   std::shared_ptr<const KnownPlayers> p_players = std::make_shared<KnownPlayers>());
-    /// For a caller: passes the datagrams that the UDP library sends to the local port on to the server.
+    /// For a caller: passes the datagrams that the UDP library sends to the local port on to the server. 0: any port.
     UdpNetWrapper(uint16_t p_localPort, const Endpoint& p_server);
     ~UdpNetWrapper() { Close(); }
+
+    /// The place that a caller's UDP library calls instead of the server.
+    const Endpoint& LocalEndpoint() const { return m_local; }
 
     void Close();
 
@@ -66,6 +69,7 @@ private:
 
     Socket m_listener;
     Endpoint m_target{};  ///< a listener's UDP port, or a caller's server
+    Endpoint m_local{};   ///< of a caller's bridge
     std::list<ClientData> m_clients;
     AddressLimit m_limit{0};
     std::shared_ptr<const KnownPlayers> m_players;

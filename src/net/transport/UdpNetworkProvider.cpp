@@ -92,10 +92,15 @@ void UdpNetworkProvider::ConnectOnceFound() {
 }
 
 Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
-    m_udpNetWrapper = Open<UdpNetWrapper>(CLIENT_TCP_BRIDGE_PORT, p_server);
-    JDebug::Log("Start TCP Bridge (tcp:" + std::to_string(CLIENT_TCP_BRIDGE_PORT) +
-                " <> endpoint:" + ToString(p_server) + ")");
-    return MakeEndpoint(LOOPBACK, CLIENT_TCP_BRIDGE_PORT);
+    try {
+        m_udpNetWrapper = std::make_unique<UdpNetWrapper>(CLIENT_TCP_BRIDGE_PORT, p_server);
+    } catch (const std::system_error&) {
+        // Another program has that port, perhaps a second client.
+        m_udpNetWrapper = Open<UdpNetWrapper>(uint16_t{0}, p_server);
+    }
+    const Endpoint& local = m_udpNetWrapper->LocalEndpoint();
+    JDebug::Log("Start TCP Bridge (tcp:" + std::to_string(PortOf(local)) + " <> endpoint:" + ToString(p_server) + ")");
+    return local;
 }
 
 void UdpNetworkProvider::Stop() {

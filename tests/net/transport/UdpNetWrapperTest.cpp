@@ -99,16 +99,6 @@ void SendTo(const Socket& p_from, const Endpoint& p_to, const Bytes& p_bytes) {
     sendto(p_from.Handle(), p_bytes.data(), p_bytes.size(), 0, reinterpret_cast<const sockaddr*>(&p_to), sizeof(p_to));
 }
 
-/// A machine has only one port for the bridges of its callers, so test runs that go side by side must take turns. The
-/// run that holds the TCP port with the same number has its turn; nobody else uses that port.
-Socket WaitForTurn() {
-    Socket turn = OpenSocket(SOCK_STREAM);
-    const Endpoint port = MakeEndpoint(LOOPBACK, UdpNetworkProvider::CLIENT_TCP_BRIDGE_PORT);
-    while (bind(turn.Handle(), reinterpret_cast<const sockaddr*>(&port), sizeof(port)) != 0)
-        Engine::SleepFor(std::chrono::milliseconds(10));
-    return turn;
-}
-
 TEST(UdpNetWrapper, SpeaksToTheGameForEachCaller) {
     const Socket game = MakeGame();
     const uint16_t port = FreePort();
@@ -176,7 +166,9 @@ TEST(UdpNetWrapper, LetsASchoolInOneAfterTheOther) {
         const Datagram datagram = Receive(game);
         if (i == 0) first = datagram.From;
     }
-    EXPECT_TRUE(Stream(port, LOOPBACK + 2).IsClosedByOther()) << "the others are just logging in";
+    const bool isRefused = Stream(port, LOOPBACK + 2).IsClosedByOther();
+    if (Engine::SecondsSinceStart() > start + 4) GTEST_SKIP() << "so slow that the others had their time to log in";
+    EXPECT_TRUE(isRefused) << "the others are just logging in";
     players->Add(first);
     pupils.emplace_back(port, LOOPBACK + 2);
     if (Engine::SecondsSinceStart() > start + 4) GTEST_SKIP() << "so slow that the others had their time to log in";
@@ -211,7 +203,6 @@ TEST(UdpNetWrapper, SaysWhenItsPortIsTaken) {
 }
 
 TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
-    const Socket turn = WaitForTurn();
     const Engine::LogCapture log;
     TestEndpoint server;
     const uint16_t port = FreePort();
@@ -234,7 +225,6 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
 
 // The bridge's datagrams reach the game from this machine, whose relays are trusted.
 TEST(UdpNetWrapper, MakesNobodyARelay) {
-    const Socket turn = WaitForTurn();
     const Engine::LogCapture log;
     TestEndpoint server;
     const uint16_t port = server.Listen(EProtocol::Any);

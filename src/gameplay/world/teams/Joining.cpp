@@ -200,7 +200,8 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         const uint32_t now = Game().Unique<Times::LocalTick>().Current;
         if (isInvited || !CanAnswer(*guest) || WouldLeaveMatch(*guest, *team) || !HasPlaceFor(*team) ||
             pauses.Has(host, *guest, now))
-            return Tell(&host, Settings().CantInviteNotificationTerm, guest);
+            // The server also invites by itself, to bring friends together again.
+            return Tell(p_command.Source ? &host : nullptr, Settings().CantInviteNotificationTerm, guest);
 
         GameEntity& invitation = Game().CreateEntity();
         invitation.Add<PlayerInvitation>({team->Get<Id>().Value, guest->Get<Id>().Value});
