@@ -72,7 +72,7 @@ V3::ClaimedReward Give(Call& p_call, const std::string& p_user, const PassStep& 
     } else if (GiveAvatarItem(p_call, p_user, p_step.AvatarItem)) {
         reward.mutable_rewarded_avatar_asset()->set_avatar_asset_id(p_step.AvatarItem);
     } else {
-        // Who has bought the item before gets its price.
+        // A user who has bought the item before gets its price.
         giveMoney(FindById(p_call.Catalogue.AvatarItems, p_step.AvatarItem)->Cost);
     }
     return reward;
