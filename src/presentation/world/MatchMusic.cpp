@@ -62,9 +62,10 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
         const auto* timer = Game().UniqueEntity<Episode>()->TryGet<Times::Timer>();
         return timer && TimeHelpers::GetRemaining(*timer, Role()) < Get().FinaleDuration;
     }
+    /// The theme opens the match, once.
     bool IsStart() const {
         const auto elapsed = EpisodeUtil::TryGetTimeInExploration(Role());
-        return elapsed && *elapsed < Get().StartDuration;
+        return !m_isThemeHeard && elapsed && *elapsed < Get().StartDuration;
     }
 
     void Start() {
@@ -73,6 +74,7 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
                                       : m_mood == EMood::Finale    ? Get().Finale
                                       : IsStart() || walks.empty() ? Entity().Get<Audio::SoundAssetRef>().Value
                                                                    : walks[m_walks++ % walks.size()];
+        m_isThemeHeard = true;
         m_volume = 1;
         m_clip = AudioManager::Instantiate(piece);
         m_clip->SetLoop(m_mood != EMood::Walk);
@@ -85,6 +87,7 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
 
     Audio::KeptSound m_clip;
     EMood m_mood = EMood::None;
+    bool m_isThemeHeard = false;
     float m_volume = 1;
     double m_silentUntil = 0, m_dangerousUntil = 0;
     size_t m_walks = 0;
