@@ -231,6 +231,14 @@ bool FollowTeam(Call& p_call, const std::string& p_user) {
     return true;
 }
 
+/// Somebody may have left a session that was full when a friend came late.
+void FollowTeams(Call& p_call) {
+    for (const std::string& user :
+         p_call.Db.Texts("SELECT user FROM waiting JOIN players USING (user) WHERE away_since IS NULL AND team <> '' "
+                         "AND team IN (SELECT team FROM session_users JOIN players USING (user)) ORDER BY place"))
+        FollowTeam(p_call, user);
+}
+
 V1::WaitingLineStatus AddToLine(Call& p_call, const V1::WaitingLineRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
     for (const std::string& user : p_request.user_ids()) {
@@ -399,6 +407,7 @@ void AdvanceMatchmaking(Call& p_call) {
             EndSession(p_call, server, "the server is lost");
     }
     p_call.Db.Run("DELETE FROM waiting WHERE away_since <= ?", {p_call.Now - LONGEST_ABSENCE});
+    FollowTeams(p_call);
     while (StartSession(p_call, false)) {
     }
 }

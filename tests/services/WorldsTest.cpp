@@ -238,7 +238,7 @@ TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsO
     EXPECT_EQ(Line(), Ids({m_cyd.Id, m_dan.Id}));
     m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_bob));
     m_services.Skip(1200s);
-    EXPECT_TRUE(follow(m_cyd));
+    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id, m_cyd.Id})) << "who waits gets the first seat that is free again";
     m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_cyd));
     m_server.Ask("world.v1.Sessions/SessionDecided", On("north"));
     EXPECT_FALSE(follow(m_bob));

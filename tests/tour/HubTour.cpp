@@ -127,6 +127,35 @@ static void ExpectNoNameOnAnother() {
         }
 }
 
+TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLasts) {
+    const auto showsLine = [](std::string_view p_begin) {
+        return std::ranges::any_of(Engine::VisibleTexts(),
+                                   [&](const auto& p_text) { return p_text.Text.starts_with(p_begin); });
+    };
+    Contexts& bo = AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    WAIT(Online, Player("Bo").Has<Teams::TeamRef>() && Player().Has<Teams::TeamRef>());
+    CreateInput<Episodes::Spawning::Inputs::ToggleWantToPlay>(bo);
+    WAIT(Online, Player("Bo").Has<Episodes::InWaitingLine>());
+    Online.Services.Skip(std::chrono::seconds(10));
+    WAIT(Online, HasArrived(Player("Bo")));
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE sessions SET started = started - ?", {24 * Services::MINUTE});
+        call.Commit();
+    }
+    const uint32_t team = Player("Bo").Get<Teams::TeamRef>().TeamId;
+    CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {team}, IdOf(Player()));
+    WAIT(Online, showsLine("A match is running."));
+    RunTicks(60);
+    Stop("late-friend");
+    Online.Services.Fail("world.v1.Sessions/Get");
+    WAIT(Online, showsLine("No server for matches answers."));
+    Tap("Cancel");
+    WAIT(Online, Engine::FindTouchable("Play").has_value());
+    EXPECT_NE(Player().Get<Teams::TeamRef>().TeamId, team);
+}
+
 TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());

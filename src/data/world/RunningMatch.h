@@ -13,4 +13,9 @@ struct RunningMatch {
 FIELDS(RunningMatch, LastTick)
 COMPONENT(RunningMatch, .Game = {713}, .Key = 395)
 
+/// On a team that waits while no server for matches answers.
+struct NoMatchServer {};
+FIELDS(NoMatchServer)
+COMPONENT(NoMatchServer, .Game = {714}, .Key = 397)
+
 }

@@ -22,7 +22,8 @@ void AddWorldTypes(TypeTable& p_types) {
         using namespace Episodes;
         p_types.Add<Episode, PhaseCompleted, EpisodeUserList, EpisodeGameOver, EpisodeResults, EpisodeResultsCinematic,
                     Episodes::HQ, HQSpawnPoint, InHQ, InExploration, PartOfOneExploration, WaitingLine, InWaitingLine,
-                    LastWaitingLine, RunningMatch, PhaseConfig, EpisodeResultsConfig, EpisodesConfigComponent>();
+                    LastWaitingLine, RunningMatch, NoMatchServer, PhaseConfig, EpisodeResultsConfig,
+                    EpisodesConfigComponent>();
     }
     {
         using namespace Episodes::Inputs;

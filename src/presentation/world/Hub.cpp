@@ -168,17 +168,19 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
                                                                         : Get().NoClaimWaitingPalette);
     }
 
-    void ShowWaiting() const {
+    void ShowWaiting() {
         const GameEntity* team = Standing::Team(Role());
         const bool isWaiting = team && Standing::WantsToPlay(*team);
         m_playButton->SetPlayState(isWaiting);
         m_waiting->SetAlpha(isWaiting ? 1 : 0);
-        if (isWaiting) m_waitingText->SetText(ReasonToWait(*team));
-        // If the team is no longer in the line, it is being sent into a match, and the time stops.
-        if (!isWaiting || !team->Has<Episodes::InWaitingLine>()) return;
-        const auto waited =
-            Times::Duration::Between(team->Get<Episodes::InWaitingLine>().StartTick, TimeHelpers::Now(Role()));
-        const int seconds = std::max(0, static_cast<int>(waited.Seconds()));
+        if (!isWaiting) m_waitingSince = Engine::GameTime();
+        if (!isWaiting) return;
+        m_waitingText->SetText(ReasonToWait(*team));
+        // A friend who waits beside a team that plays isn't in the team's line.
+        const auto* line = team->TryGet<Episodes::InWaitingLine>();
+        const double waited = line ? Times::Duration::Between(line->StartTick, TimeHelpers::Now(Role())).Seconds()
+                                   : Engine::GameTime() - m_waitingSince;
+        const int seconds = std::max(0, static_cast<int>(waited));
         char text[8];
         std::snprintf(text, sizeof text, "%d:%02d", seconds / 60 % 60, seconds % 60);
         m_playButton->UpdateWaitingTimer(text);
@@ -186,6 +188,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     std::string ReasonToWait(const GameEntity& p_team) const {
         using namespace Localization;
+        if (p_team.Is<Episodes::NoMatchServer>()) return TermTable::Translate({"Hub.NoMatchServer"});
         const auto* match = p_team.TryGet<Episodes::RunningMatch>();
         if (!match) return TermTable::Translate({"Hub.Waiting"});
         const auto rest = Times::Duration::Between(TimeHelpers::Now(Role()), match->LastTick);
@@ -222,6 +225,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     Part<Engine::Label> m_waitingText{*this, "Waiting"};
     GroupOf<In::UI> m_loading;
     double m_inTownSince = 0;
+    double m_waitingSince = 0;
 };
 
 /// Moves the player to the other faction.

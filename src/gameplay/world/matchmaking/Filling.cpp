@@ -66,13 +66,24 @@ bool KnowsFactionsOf(Contexts& p_server, const auto& p_usersOfSession) {
     return true;
 }
 
-/// True when the session has seats for all members of the team who aren't in it.
-bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity& p_team) {
+/// The members who are here and wait for a match: all of a waiting team, or those without whom the team plays.
+std::vector<Text> WaitingMembersOf(Contexts& p_server, const GameEntity& p_team) {
+    const std::vector<Text>& playing = UsersIn<EpisodeUserList>(p_server.game);
+    std::vector<Text> members;
+    for (const GameEntity& player : PlayersOf(p_server, p_team)) {
+        const auto* user = player.TryGet<UserRef>();
+        if (!user || IsAmong(user->UserID, playing) || IsGone(p_server.game, View(user->UserID))) continue;
+        if (p_team.Has<InWaitingLine>() || HasMissedStart(player, p_team)) members.push_back(user->UserID);
+    }
+    return members;
+}
+
+/// True when the session has seats for so many more members of the team.
+bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity& p_team, size_t p_members) {
     const size_t seats = SettingsOf(p_server).MaxPlayersPerFaction;
-    size_t ofFaction = 0;
-    for (const GameEntity& player : PlayersOf(p_server, p_team)) ofFaction += !player.Is<InExploration>();
-    if (ofFaction == 0 || p_usersOfSession.size() + ofFaction > 2 * seats) return false;
+    if (p_members == 0 || p_usersOfSession.size() + p_members > 2 * seats) return false;
     if (!KnowsFactionsOf(p_server, p_usersOfSession)) return false;
+    size_t ofFaction = p_members;
     for (const auto& user : p_usersOfSession)
         ofFaction += *FactionOf(p_server, user) == p_team.Get<FactionNameRef>().FactionName;
     return ofFaction <= seats;
@@ -150,34 +161,37 @@ private:
     std::optional<AsyncOperation<Api::Empty>> m_flush;
 };
 
-/// Offers this server's waiting teams to the sessions of all servers.
+/// Offers this server's waiting teams to the sessions of all servers. Friends who wait for a seat beside their team get
+/// it from the backend.
 struct RunningSessionsFiller : DrovSystem {
-    static constexpr auto Whom = WAITING_TEAMS;
+    static constexpr auto Whom = AllOf<TeamPlayers, Networking::Snapshots::Authority, FactionNameRef>();
 
     bool IsReady() {
         return RunTicks(Game()) > m_nextCheckTick && !m_routine.IsRunning() && DB::CanCall(DBIO(), Api::Sessions::Get);
     }
-    void UpdateAll(GameEntities) {
+    void UpdateAll(GameEntities p_teams) {
+        std::vector<EntityHandle<GameEntity>> teams;
+        for (GameEntity* team : p_teams)
+            if (team->Has<InWaitingLine>() || !WaitingMembersOf(Role(), *team).empty()) teams.emplace_back(*team);
+        if (teams.empty()) return;
         m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
-        m_routine.Start(Fill());
+        m_routine.Start(Fill(std::move(teams)));
     }
 
 private:
-    Engine::Routine Fill() {
+    Engine::Routine Fill(std::vector<EntityHandle<GameEntity>> p_teams) {
         const auto all = DB::Call(DBIO(), Api::Sessions::Get, {InstanceOf(Role())}, "Failed to get sessions");
         co_await all;
-        if (all.HasFailed()) co_return;
-        const std::optional<uint32_t> lastTick = LastTickOf(all.Result());
-        std::vector<Api::Session> sessions = OpenOf(all.Result());
-        std::vector<EntityHandle<GameEntity>> teams;
-        for (GameEntity& team : Game().GetGroup(WAITING_TEAMS)) teams.emplace_back(team);
+        const Api::SessionList list = all.HasFailed() ? Api::SessionList{{}, true} : all.Result();
+        std::vector<Api::Session> sessions = OpenOf(list);
 
-        for (const EntityHandle<GameEntity>& team : teams) {
+        for (const EntityHandle<GameEntity>& team : p_teams) {
             Api::WaitingLineRequest joined{InstanceOf(Role()), {}};
             for (Api::Session& session : sessions) {
                 if (!joined.UserIds.empty() || !IsWaiting(team)) break;
                 if (session.Playground == OwnSessionOf(Role()).Playground && IsDecided(Game())) continue;
-                if (!CanTake(Role(), session.UserIds, *team.Get())) continue;
+                if (!CanTake(Role(), session.UserIds, *team.Get(), WaitingMembersOf(Role(), *team.Get()).size()))
+                    continue;
                 // The users are copied before the first call, because a team stops waiting as soon as one member is in
                 // the session.
                 const std::vector<std::string> users = WaitingUsersOf(*team.Get());
@@ -192,11 +206,7 @@ private:
                 }
             }
             if (joined.UserIds.empty()) {
-                if (!IsWaiting(team)) continue;
-                if (lastTick)
-                    team.Get()->Replace<RunningMatch>({*lastTick});
-                else
-                    team.Get()->TryRemove<RunningMatch>();
+                if (team) Explain(*team.Get(), list);
                 continue;
             }
             const auto removal =
@@ -217,6 +227,14 @@ private:
             return p_session.IsDecided || AgeOf(p_session) >= maxAge || !KnowsFactionsOf(Role(), p_session.UserIds);
         });
         return p_list.Sessions;
+    }
+    /// Says why the team has to wait. While a server is free there is nothing to say: a new match begins soon.
+    void Explain(GameEntity& p_team, const Api::SessionList& p_list) const {
+        p_team.Set<NoMatchServer>(p_list.IsBusy && p_list.Sessions.empty());
+        if (const auto lastTick = LastTickOf(p_list))
+            p_team.Replace<RunningMatch>({*lastTick});
+        else
+            p_team.TryRemove<RunningMatch>();
     }
     /// The tick by which the first session is over. None when a server is free.
     std::optional<uint32_t> LastTickOf(const Api::SessionList& p_list) const {
@@ -259,18 +277,20 @@ struct SingleRunningSessionFiller : DrovSystem {
         const bool isOpen = age && *age < SettingsOf(Role()).OngoingSessionMaxAge;
         std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
         for (GameEntity* team : p_teams) {
-            const bool isWaiting = team->Has<InWaitingLine>();
-            if (!isOpen || !CanTake(Role(), users, *team) || PresentUsersOf(Game(), *team).empty()) {
-                if (isWaiting) team->Replace<RunningMatch>({LastTick()});
+            const std::vector<Text> members = WaitingMembersOf(Role(), *team);
+            if (members.empty()) continue;
+            size_t left = members.size();
+            for (const Text& user : members) {
+                // A waiting team stays together. Friends of a team that plays come one by one.
+                if (!isOpen || !CanTake(Role(), users, *team, team->Is<InExploration>() ? 1 : left)) break;
+                users.push_back(user);
+                --left;
+            }
+            if (left > 0) {
+                team->Replace<RunningMatch>({LastTick()});
                 continue;
             }
-            for (GameEntity& player : PlayersOf(Role(), *team)) {
-                const auto* user = player.TryGet<UserRef>();
-                const bool isHere = user && !IsGone(Game(), View(user->UserID));
-                const bool wantsToPlay = isWaiting || HasMissedStart(player, *team);
-                if (isHere && wantsToPlay && !IsAmong(user->UserID, users)) users.push_back(user->UserID);
-                player.TryRemove<InWaitingLine>();
-            }
+            for (GameEntity& player : PlayersOf(Role(), *team)) player.TryRemove<InWaitingLine>();
             team->TryRemove<InWaitingLine>();
         }
         if (isOpen) SetSessionUsers(Game(), std::move(users));
@@ -287,8 +307,14 @@ private:
     uint32_t m_nextCheckTick = 0;
 };
 
-struct RunningMatchRemover : AComponentRemover<GameEntity, RunningMatch> {
-    static constexpr auto Whom = AllOf<RunningMatch>().NoneOf<InWaitingLine>();
+/// Nobody waits any more who could read why.
+struct ReasonToWaitRemover : DrovSystem {
+    static constexpr auto Whom = AllOf<TeamPlayers>().AnyOf<RunningMatch, NoMatchServer>().NoneOf<InWaitingLine>();
+    void Update(GameEntity& p_team) {
+        if (!WaitingMembersOf(Role(), p_team).empty()) return;
+        p_team.TryRemove<RunningMatch>();
+        p_team.Set<NoMatchServer>(false);
+    }
 };
 
 }
@@ -298,4 +324,4 @@ SCHEDULED(Episodes::Matchmaking::AutoFlushWaitingLine)
 SCHEDULED(Episodes::Matchmaking::FlushWaitingLineHandler)
 SCHEDULED(Episodes::Matchmaking::RunningSessionsFiller)
 SCHEDULED(Episodes::Matchmaking::SingleRunningSessionFiller)
-SCHEDULED(Episodes::Matchmaking::RunningMatchRemover)
+SCHEDULED(Episodes::Matchmaking::ReasonToWaitRemover)

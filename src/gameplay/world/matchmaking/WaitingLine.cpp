@@ -36,7 +36,10 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
     void Handle(const ToggleWantToPlay&, const Command& p_command) override {
         GameEntity* team = Teams::TeamOf(Game(), p_command.Target());
         if (!team) return;
-        if (team->Has<InWaitingLine>())
+        // A friend who waits beside a team that plays can't take the team out of its match.
+        if (HasMissedStart(p_command.Target(), *team))
+            CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, p_command.Target().Get<Id>().Value);
+        else if (team->Has<InWaitingLine>())
             team->Remove<InWaitingLine>();
         else
             team->Add<InWaitingLine>({TimeHelpers::Now(Role())});
@@ -89,11 +92,9 @@ private:
         };
         for (const GameEntity& team : m_waitingTeams)
             for (const auto& [user, name] : team.Get<TeamPlayers>().PlayersData) compare(user);
-        for (const GameEntity& team : m_playingTeams) {
-            if (IsDecided(Game())) break;
+        for (const GameEntity& team : m_playingTeams)
             for (const GameEntity& player : Game().Find<Indices::PlayersByTeam>(team.Get<Id>().Value))
                 if (player.Has<UserRef>() && HasMissedStart(player, team)) compare(player.Get<UserRef>().UserID);
-        }
         for (const Text& user : p_line)
             if (!waiting.contains(View(user)) && !IsOfAnotherServer(View(user)) && !IsAmong(user, playing))
                 difference.ToRemove.emplace_back(View(user));

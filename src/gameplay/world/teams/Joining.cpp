@@ -238,6 +238,17 @@ struct LastTeamNoter : DrovSystem {
     }
 };
 
+/// A friend who found no place in the team's match is still in the team, and wants to find the others again.
+struct LateFriendNoter : DrovSystem {
+    static constexpr auto Whom = AllOf<Team, TeamPlayers, Episodes::InExploration, Authority>();
+    static constexpr ETrigger When = ETrigger::Removed;
+    void Update(GameEntity& p_team) {
+        if (!p_team.IsEnabled()) return;
+        for (GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
+            member.Replace<LastTeam>({p_team.Get<Team>().Name});
+    }
+};
+
 /// Invites friends into one team again as they come back from a match.
 struct FriendsReuniter : DrovSystem {
     static constexpr auto Whom = AllOf<LastTeam, TeamRef, UserRef, Authority>().NoneOf<Episodes::InExploration>();
@@ -245,15 +256,19 @@ struct FriendsReuniter : DrovSystem {
 
     void Initialize() { m_back = Game().GetGroup(Whom); }
     void Update(GameEntity& p_player) {
+        const GameEntity* found = nullptr;
         for (const GameEntity& mate : m_back) {
             if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
-            if (!IsAlone(p_player))
-                Invite(p_player, mate);
-            else
-                Invite(mate, p_player);
-            // Otherwise, leaving the team later would bring the next invitation.
-            return p_player.Remove<LastTeam>();
+            // One who is alone may leave for the others at the same time.
+            if (!found || IsAlone(*found)) found = &mate;
         }
+        if (!found) return;
+        if (!IsAlone(p_player))
+            Invite(p_player, *found);
+        else
+            Invite(*found, p_player);
+        // Otherwise, leaving the team later would bring the next invitation.
+        p_player.Remove<LastTeam>();
     }
 
 private:
@@ -326,6 +341,7 @@ SCHEDULED(Teams::PendingJoinTeamRequestTimerOut)
 SCHEDULED(Teams::InvitePlayerHandler)
 SCHEDULED(Teams::LostInvitationRemover)
 SCHEDULED(Teams::LastTeamNoter)
+SCHEDULED(Teams::LateFriendNoter)
 SCHEDULED(Teams::FriendsReuniter)
 SCHEDULED(Teams::AcceptPlayerInvitationHandler)
 SCHEDULED(Teams::RefusePlayerInvitationHandler)

@@ -106,22 +106,42 @@ TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNo
     EXPECT_EQ(Session(), (Names{"user0", "user1"}));
 }
 
+TEST_F(LocalLine, AFriendWhoFindsNoSeatReadsHowLongTheMatchLastsUntilOneIsFreeOrTheFriendGivesUp) {
+    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {2, {1}, {900}}; });
+    Join(1, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1"});
+    for (const int friends : {2, 3}) Join(friends, 0);
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(Session(), (Names{"user0", "user1"}));
+    EXPECT_TRUE(TeamOnClient(2).Has<RunningMatch>());
+    CreateCommand<Inputs::LeaveSession>(Server, {"user1"});
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(Session(), (Names{"user0", "user2"})) << "one seat is enough for one of them";
+    EXPECT_TRUE(TeamOnClient(3).Has<RunningMatch>());
+    Toggle(3);
+    EXPECT_FALSE(TeamOnClient(3).Is<InExploration>()) << "a friend who waits no more leaves the team";
+    EXPECT_FALSE(TeamOnClient(2).Has<RunningMatch>()) << "nobody waits any more";
+}
+
 TEST_F(LocalLine, TheFirstFriendWhoIsBackInvitesTheOthersAgainButNoStranger) {
     Join(1, 0);
     Join(2, 0);
     StartEpisode(Players.Match);
     SetSessionUsers(Server.game, {"user0", "user1", "user2", "user3"});
     Players.Match.RunTicks(10);
+    Join(4, 0);  // finds no seat in the match
     for (const char* user : {"user3", "user1", "user0", "user2"}) {
         EXPECT_EQ(Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()).size(), 0u) << "before " << user;
         CreateCommand<Inputs::LeaveSession>(Server, {user});
         Players.Match.RunTicks(10);
-        const GameEntity* player = Server.game.Find<Indices::PlayerByUser>(user);
-        if (Server.game.Find<Indices::PlayerInvitation>(IdOf(*player)))
-            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Server, {}, IdOf(*player));
+        for (const GameEntity& invitation : Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()))
+            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Server, {},
+                                                                 invitation.Get<Teams::PlayerInvitation>().PlayerId);
         Players.Match.RunTicks(10);
     }
     const uint32_t team = Players.OnServer(1).Get<Teams::TeamRef>().TeamId;
+    EXPECT_EQ(Players.OnServer(4).Get<Teams::TeamRef>().TeamId, team);
     EXPECT_EQ(Players.OnServer(0).Get<Teams::TeamRef>().TeamId, team);
     EXPECT_EQ(Players.OnServer(2).Get<Teams::TeamRef>().TeamId, team);
     EXPECT_NE(Players.OnServer(3).Get<Teams::TeamRef>().TeamId, team);
