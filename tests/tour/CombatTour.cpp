@@ -142,8 +142,19 @@ TEST_F(CombatTour, UsesEachWeapon) {
     RunTicks(45);
     ASSERT_TRUE(Until([&] { return Shows("Hold to swap"); }));
     Stop("weapon-stations");
-    Hold({EKey::E}, 20);
-    ASSERT_TRUE(Until([&] { return Holds("Slingshot"); }));
+    // While the server's answer is on its way, the station must not ask for another try.
+    Online.Match().Wires.Delay = 0.15;
+    RunTicks(100);
+    Feed::Press(EKey::E);
+    ASSERT_TRUE(Until([&] { return HasHeard("WeaponSwapped"); }));
+    Feed::Release(EKey::E);
+    int signs = 0;
+    ASSERT_TRUE(Until([&] {
+        signs += Shows("Hold to swap");
+        return Holds("Slingshot");
+    }));
+    EXPECT_EQ(signs, 0);
+    Online.Match().Wires.Delay = 0;
 
     ASSERT_NO_FATAL_FAILURE(TrySlingshot());
     ASSERT_NO_FATAL_FAILURE(TryGrenade());

@@ -2,6 +2,7 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/systems/Contexts.h"
+#include "engine/Loop.h"
 #include "presentation/ui/pins/Pins.h"
 
 namespace Drovix::CombatViews {
@@ -28,10 +29,22 @@ public:
     void Destroy() {
         if (m_pin) Get()->Set<Destroyed>(true);
         m_pin = {};
+        m_answerDue = 0;
     }
 
+    /// The player has used the pin, and sees the result only when the server has answered. Until then, the pin would
+    /// ask for another try.
+    void AwaitAnswer() {
+        Destroy();
+        m_answerDue = Engine::GameTime() + SECONDS_TO_ANSWER;
+    }
+    bool IsAwaitingAnswer() const { return Engine::GameTime() < m_answerDue; }
+
 private:
+    static constexpr double SECONDS_TO_ANSWER = 1.5;
+
     EntityHandle<UIEntity> m_pin;
+    double m_answerDue = 0;
 };
 
 }

@@ -70,6 +70,7 @@ class PoILootContainerView final : public GameView<PinOwnerSettings> {
     void OnUpdate() override {
         if (!Player() || Entity().Has<Loots::DroppedLoot>() || Player()->Has<Combat::Damages::DamageTaken>())
             return m_pin.Destroy();
+        if (m_pin.IsAwaitingAnswer()) return;
         if (!m_pin.Get()) CreatePin();
         UIEntity& pin = *m_pin.Get();
         const auto* container = Entity().TryGet<Loots::LootContainer>();
@@ -85,7 +86,10 @@ class PoILootContainerView final : public GameView<PinOwnerSettings> {
                 if (view && view->IsLinked()) view->Open();
             }});
     }
-    void Open() const { CreateInput<Loots::Inputs::OpenLootContainer>(Role(), {Entity().Get<Id>().Value}); }
+    void Open() {
+        m_pin.AwaitAnswer();
+        CreateInput<Loots::Inputs::OpenLootContainer>(Role(), {Entity().Get<Id>().Value});
+    }
 
     Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
     OwnPin m_pin;

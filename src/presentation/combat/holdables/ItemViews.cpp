@@ -68,15 +68,19 @@ class PickableView final : public GameView<PickableSettings> {
         const GameEntity* player = Player();
         if (!player || Entity().Has<HoldableOwner>() || !player->Is<Alive>() || player->Has<KnockedOut>())
             return m_pin.Destroy();
-        if (!m_pin.Get()) {
-            const auto grab = [&role = Role(), id = Entity().Get<Id>().Value] {
-                CreateInput<Inputs::GrabHoldable>(role, {id});
-            };
-            m_pin.Create(Role().uI, Get().PinTemplate).Add<Pins::PinTap>({grab});
-        }
+        if (m_pin.IsAwaitingAnswer()) return;
+        if (!m_pin.Get())
+            m_pin.Create(Role().uI, Get().PinTemplate).Add<Pins::PinTap>({[view = Ref<PickableView>(this)] {
+                if (view && view->IsLinked()) view->Grab();
+            }});
         Pins::MovePin(*m_pin.Get(), m_pinAnchor->WorldPosition());
     }
     void OnUnlinked() override { m_pin.Destroy(); }
+
+    void Grab() {
+        m_pin.AwaitAnswer();
+        CreateInput<Inputs::GrabHoldable>(Role(), {Entity().Get<Id>().Value});
+    }
 
     Part<Object> m_pinAnchor{*this, "PinAnchor"};
     OwnPin m_pin;

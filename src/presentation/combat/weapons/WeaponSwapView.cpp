@@ -29,7 +29,7 @@ class WeaponSwapView final : public GameView<WeaponSwapSettings> {
 
     void OnUpdate() override {
         if (!Player() || IsOwnedBy(*Player())) return m_pin.Destroy();
-        if (m_pin.Get()) return;
+        if (m_pin.Get() || m_pin.IsAwaitingAnswer()) return;
         UIEntity& pin = m_pin.Create(Role().uI, Get().PinTemplate);
         Pins::MovePin(pin, m_pinAnchor->WorldPosition());
         pin.Add<Pins::PinHoldAction>({[view = Ref<WeaponSwapView>(this)] {
@@ -44,7 +44,8 @@ class WeaponSwapView final : public GameView<WeaponSwapSettings> {
         return ranged != weapons.end() && ranged->second == Entity().Get<WeaponSwapper>().WeaponRef;
     }
 
-    void Swap() const {
+    void Swap() {
+        m_pin.AwaitAnswer();
         PlaySound(Get().SwapSound);
         CreateInput<Input::WeaponSwap>(Role(), {Entity().Get<WeaponSwapper>().WeaponRef});
     }

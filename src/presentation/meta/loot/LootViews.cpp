@@ -114,13 +114,16 @@ class LootView final : public GameView<PinOwnerSettings> {
     void OnUpdate() override {
         using namespace Combat::Damages;
         if (!Player() || !Player()->Is<Alive>() || Player()->Has<KnockedOut>()) return m_pin.Destroy();
-        if (m_pin.Get()) return;
+        if (m_pin.Get() || m_pin.IsAwaitingAnswer()) return;
         m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), m_pinAnchor->LocalPosition())
             .Add<Pins::PinTap>({[view = Ref<LootView>(this)] {
                 if (view && view->IsLinked()) view->Pick();
             }});
     }
-    void Pick() const { CreateInput<Inputs::PickLoot>(Role(), {Entity().Get<Id>().Value}); }
+    void Pick() {
+        m_pin.AwaitAnswer();
+        CreateInput<Inputs::PickLoot>(Role(), {Entity().Get<Id>().Value});
+    }
 
     Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
     OwnPin m_pin;
