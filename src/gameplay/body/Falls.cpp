@@ -14,17 +14,19 @@
 #include "data/cinematics/Cinematics.h"
 #include "data/net/Commands.h"
 #include "data/replication/Snapshots.h"
+#include "data/world/Moderation.h"
 #include "engine/MemoryPool.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Players {
 
 /// Puts a player who is below the ground, or beside the world, back to the place where it last stood. A new player
-/// hasn't stood anywhere yet: it waits far below the ground. During a cinematic, a player has no place in the world.
+/// hasn't stood anywhere yet: it waits far below the ground. During a cinematic or a ban, a player has no place in the
+/// world.
 struct FallenPlayerReturner : DrovSystem {
     static constexpr auto Whom = AllOf<Player, Transforms::Position, Transforms::Rotation,
                                        Controls::PlayerControllerMovement, Networking::Snapshots::Authority>()
-                                     .NoneOf<Parent, Cinematics::CinematicRef>();
+                                     .NoneOf<Parent, Cinematics::CinematicRef, Moderation::Banned>();
 
     void Initialize() {
         m_teleports = Commands().GetGroup(AllOf<Transforms::Teleport, Commands::CommandTarget, Destroyed>());
@@ -32,12 +34,15 @@ struct FallenPlayerReturner : DrovSystem {
     bool IsReady() { return Config().HasUnique<Physics::LayersConfigComponent>(); }
 
     void UpdateAll(GameEntities p_players) {
-        std::erase_if(m_footings, [&](const auto& p_known) { return !Game().Find<Indices::Id>(p_known.first); });
         // Nobody who falls right after a teleport goes back to the place before it.
         for (const CommandsEntity& done : m_teleports) {
             const Vector3 goal = done.Get<Transforms::Teleport>().Destination;
             if (!IsOutOfTheWorld(goal)) m_footings[done.Get<Commands::CommandTarget>().TargetID] = goal;
         }
+        std::erase_if(m_footings, [&](const auto& p_known) {
+            const GameEntity* player = Game().Find<Indices::Id>(p_known.first);
+            return !player || player->Is<Moderation::Banned>();
+        });
         for (GameEntity* player : p_players) {
             const uint32_t id = player->Get<Id>().Value;
             const Vector3 place = player->Get<Transforms::Position>().Value;

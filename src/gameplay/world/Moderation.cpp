@@ -9,6 +9,7 @@
 #include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Avatars.h"
+#include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "data/body/TransformCommands.h"
 #include "data/replication/Snapshots.h"
@@ -70,7 +71,11 @@ struct BanApplier : DrovSystem {
         std::vector<GameEntity*> pardoned;
         for (GameEntity& player : m_banned)
             if (!ids.Contains(player.Get<UserRef>().UserID)) pardoned.push_back(&player);
-        for (GameEntity* player : pardoned) player->Set<Banned>(false);
+        for (GameEntity* player : pardoned) {
+            player->Set<Banned>(false);
+            // That was before the ban. Now the player waits in the air until it gets a place.
+            player->Set<Controls::PlayerControllerGrounded>(false);
+        }
 
         for (const Text& id : ids) {
             GameEntity* player = Game().Find<Indices::PlayerByUser>(View(id));

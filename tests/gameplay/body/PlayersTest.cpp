@@ -3,6 +3,7 @@
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Factions.h"
+#include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "net/inputs/NetworkPeerResolver.h"
@@ -90,6 +91,20 @@ TEST_F(PlayersTest, TheStageOfACinematicIsNoFooting) {
     player.Replace<Transforms::Position>({footing - UP * 2});
     Match.RunTicks(60);
     EXPECT_LT(Distance(PlaceOf(player), footing), 0.01f);
+}
+
+TEST_F(PlayersTest, APardonedPlayerIsNotPutBackToThePlaceOfTheBan) {
+    DBContext& cache = Match.Server().dB;
+    cache.ReplaceUnique<Moderation::BannedUsers>({{OnServer().Get<Users::UserRef>().UserID}});
+    Match.RunTicks(30);
+    ASSERT_TRUE(OnServer().Is<Moderation::Banned>());
+    ASSERT_LT(PlaceOf(OnServer()).Length(), 0.01f);
+    cache.ReplaceUnique<Moderation::BannedUsers>({});
+    // Most worlds have no floor there.
+    OnServer().Replace<Transforms::Position>({-UP * 2});
+    Match.RunTicks(30);
+    EXPECT_LT(PlaceOf(OnServer()).Y, -2);
+    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
