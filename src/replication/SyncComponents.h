@@ -19,6 +19,8 @@ struct SyncComponents {
     ComponentNumber NumberOfKey(uint16_t p_key) const { return p_key < Numbers.size() ? Numbers[p_key] : NO_NUMBER; }
 
     std::vector<ComponentNumber> Numbers;  ///< by data key
+    /// The components that say how exactly watchers learn an entity's place. The one that counts stands first.
+    std::vector<std::pair<EWatchedPlace, ComponentNumber>> Places;
 };
 
 }

@@ -98,7 +98,7 @@ State StateOf(GameContext& p_game, const ComponentMarks& p_components, uint32_t 
             if (!p_components[number] || number == NUMBER<In::Game, Id>) continue;
             const TypeRecord& type = *SyncComponents::OfGame().Types[number];
             const AnyComponent value = entity.Get(number);
-            const auto watched = isWatched ? ForWatchers(WatchedAs(entity), number, value) : std::nullopt;
+            const auto watched = isWatched ? ForWatchers(WatchedPlaceOf(entity), number, value) : std::nullopt;
             // Components that only a predictor gets must not stay behind on a client that only watches.
             const bool isLeftBehind = isWatched && entity.Is<Networked>() && IsForPredictorOnly(number);
             if (watched && !*watched && !isLeftBehind) continue;

@@ -13,7 +13,7 @@ struct Position {
 };
 FIELDS(Position, Value)
 COMPONENT(Position, .Game = {.Number = 542, .Changed = 636}, .Key = 2, .InBackup = true)
-/// Watchers get even less of some entities, such as heads and held items: replication/snapshots/ForWatchers.cpp.
+/// Watchers get even less of some entities, such as heads and held items: core/types/WatchedPlace.h.
 inline Position ForWatchers(const Position& p_position) { return {VectorExtension::Rounded(p_position.Value, 128)}; }
 
 /// On a player it holds the yaw only; the pitch is on the head. Watchers of held items get none.

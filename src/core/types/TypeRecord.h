@@ -6,6 +6,7 @@
 
 #include "core/types/InputContract.h"
 #include "core/types/TypeInfo.h"
+#include "core/types/WatchedPlace.h"
 #include "core/types/Wire.h"
 #include "ecs/Component.h"
 #include "ecs/ComponentRow.h"
@@ -35,6 +36,7 @@ struct TypeActions {
     EWireKind WireKind;
     ComponentRow Row;
     InputContract Input;
+    EWatchedPlace Place;
     bool IsFlag;
 };
 
@@ -50,6 +52,7 @@ public:
     EWireKind WireKind;
     const ComponentRow& Row;     ///< the type's COMPONENT row
     const InputContract& Input;  ///< from Nobody: it is no input
+    EWatchedPlace Place;         ///< what its WATCHED_PLACE says
     bool IsFlag;                 ///< the type has no fields
     const TypeInfo& Info;
 
@@ -192,6 +195,7 @@ inline constexpr TypeActions ACTIONS = {
     .WireKind = WireKindOf<T>(),
     .Row = ROW<T>,
     .Input = ReadContract<T>(),
+    .Place = ReadPlace<T>(),
     .IsFlag = std::is_empty_v<T>,
 };
 

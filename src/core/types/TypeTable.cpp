@@ -31,6 +31,7 @@ TypeRecord::TypeRecord(const TypeActions& p_actions)
       WireKind(p_actions.WireKind),
       Row(p_actions.Row),
       Input(p_actions.Input),
+      Place(p_actions.Place),
       IsFlag(p_actions.IsFlag),
       Info(p_actions.Info),
       m_actions(p_actions) {}

@@ -51,7 +51,7 @@ void AObjectView::Unlink() {
     m_entity = nullptr;
     m_whileLinked.clear();
     m_routinesWhileLinked = {};
-    for (LinkedRoutine* routine = m_routines; routine; routine = routine->m_next) routine->Stop();
+    for (ALinkedMember* member = m_members; member; member = member->m_next) member->EndWithLink();
     OnUnlinked();
 }
 

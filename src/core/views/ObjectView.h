@@ -32,7 +32,7 @@ public:
     const Engine::Component* LinkedView = nullptr;  ///< as above
 };
 
-class LinkedRoutine;
+class ALinkedMember;
 
 class AObjectView : public Engine::Component, IDestroyListener {
 public:
@@ -70,23 +70,40 @@ private:
     Entity* m_entity = nullptr;
     std::vector<JSubscription> m_whileLinked;
     Engine::Routines m_routinesWhileLinked;
-    friend LinkedRoutine;
-    LinkedRoutine* m_routines = nullptr;
+    friend ALinkedMember;
+    ALinkedMember* m_members = nullptr;
 };
 
-/// A view's member: the routine that it has started, and that ends with the link.
-///
-///     Views::LinkedRoutine m_alert{*this};
-class LinkedRoutine : public Engine::RunningRoutine {
+/// The base of a view's members that end with the link.
+class ALinkedMember {
 public:
-    explicit LinkedRoutine(AObjectView& p_view) : m_next(std::exchange(p_view.m_routines, this)) {}
-    LinkedRoutine(const LinkedRoutine&) = delete;
-    LinkedRoutine& operator=(const LinkedRoutine&) = delete;
+    ALinkedMember(const ALinkedMember&) = delete;
+    ALinkedMember& operator=(const ALinkedMember&) = delete;
+
+protected:
+    explicit ALinkedMember(AObjectView& p_view) : m_next(std::exchange(p_view.m_members, this)) {}
+    ~ALinkedMember() = default;
 
 private:
     friend AObjectView;
-    LinkedRoutine* const m_next;
+    virtual void EndWithLink() = 0;  ///< before OnUnlinked
+
+    ALinkedMember* const m_next;
 };
+
+/// A routine, a sound or another handle that a view holds as a member, and that ends with the link.
+///
+///     Views::UntilUnlinked<Audio::KeptSound> m_hum{*this};
+template <class T>
+class UntilUnlinked final : public T, ALinkedMember {
+public:
+    explicit UntilUnlinked(AObjectView& p_view) : ALinkedMember(p_view) {}
+    using T::operator=;
+
+private:
+    void EndWithLink() override { T::operator=(T()); }
+};
+using LinkedRoutine = UntilUnlinked<Engine::RunningRoutine>;
 
 /// Shows any entity, and does nothing else. With it, other code can find the entity of an object, and the object of an
 /// entity.

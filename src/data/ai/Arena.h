@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/math/Times.h"
+#include "core/types/WatchedPlace.h"
 #include "ecs/ComponentRow.h"
 #include "ecs/IndexRow.h"
 #include "engine/Fields.h"
@@ -51,6 +52,7 @@ struct Minion {
 };
 FIELDS(Minion, Waypoints, CurrentIndex)
 COMPONENT(Minion, .Game = {143}, .Key = 79, .InBackup = true)
+WATCHED_PLACE(Minion, OnGround)
 /// Only the server needs the minion's way.
 inline Minion ForWatchers(const Minion&) { return {}; }
 

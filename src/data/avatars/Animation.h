@@ -5,6 +5,7 @@
 #include "core/math/Times.h"
 #include "core/math/Vectors.h"
 #include "core/types/InputContract.h"
+#include "core/types/WatchedPlace.h"
 #include "data/combat/Weapons.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
@@ -63,6 +64,7 @@ struct Motion {
 };
 FIELDS(Motion, Value)
 COMPONENT(Motion, .Game = {.Number = 136, .Changed = 620}, .Key = 76, .InBackup = true)
+WATCHED_PLACE(Motion, OnGround)
 /// The avatar's steps follow this value, with a delay, so it needs no more digits.
 inline Motion ForWatchers(const Motion& p_motion) {
     return {VectorExtension::SetY(VectorExtension::Rounded(p_motion.Value, 16), 0)};

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "core/types/WatchedPlace.h"
 #include "ecs/ComponentRow.h"
 #include "ecs/Fwd.h"
 #include "ecs/IndexRow.h"
@@ -34,6 +35,8 @@ struct PlayerHead {
 };
 FIELDS(PlayerHead, PlayerId)
 COMPONENT(PlayerHead, .Game = {428}, .World = {15}, .Key = 162, .InBackup = true, .IsShared = true)
+/// The small movements of the steps are rounded away.
+WATCHED_PLACE(PlayerHead, Rough)
 
 struct OutOfCity {};
 FIELDS(OutOfCity)

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/types/InputContract.h"
+#include "core/types/WatchedPlace.h"
 #include "ecs/ComponentRow.h"
 #include "ecs/IndexRow.h"
 #include "engine/Fields.h"
@@ -30,6 +31,7 @@ struct HoldableOwner {
 };
 FIELDS(HoldableOwner, OwnerId)
 COMPONENT(HoldableOwner, .Game = {.Number = 357, .Changed = 589, .Removed = 590}, .Key = 121, .InBackup = true)
+WATCHED_PLACE(HoldableOwner, Untold)
 
 /// In use: a weapon aimed, a map unfolded, a camera raised.
 struct HoldableInFocus {};

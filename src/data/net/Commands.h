@@ -50,7 +50,7 @@ OWN_FORM(Swipe, InInput)
 
 namespace Drovix::Networking {
 
-/// The movement inputs of one tick travel together.
+/// The inputs of one tick that travel together, with one field for each type.
 struct PlayerMovements {
     std::optional<Controls::Swipe> Swipe;
     std::optional<Controls::JoystickPosition> JoystickPosition;

@@ -173,7 +173,7 @@ void BatchDrawer::Draw(const DrawList::Batch& p_batch) {
 void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program) {
     glBindVertexArray(Uploaded(*p_batch.Mesh).Array);
     if (p_batch.BoneRows > 0) {
-        // What has bones is drawn alone, and its bones take the place of the pose.
+        // A mesh with bones is drawn alone, and its bones take the place of the pose.
         const Color tint = m_list->Instances[p_batch.First].Tint;
         glDisableVertexAttribArray(FirstOfInstance + 3);
         glVertexAttrib4f(FirstOfInstance + 3, tint.R, tint.G, tint.B, tint.A);

@@ -129,6 +129,13 @@ struct CinematicDestroyer : DrovSystem {
     }
 };
 
+struct CinematicPredictionFilter : DrovSystem {
+    static constexpr auto Whom = AllOf<Cinematic, PrivateToPlayer>().NoneOf<Networking::Snapshots::Predicted>();
+    void Update(GameEntity& p_cinematic) {
+        p_cinematic.Add<Networking::Snapshots::Predicted>({p_cinematic.Get<PrivateToPlayer>().PlayerId});
+    }
+};
+
 }
 
 SCHEDULED(Cinematics::StartCinematicRequestHandler)
@@ -138,3 +145,4 @@ SCHEDULED(Cinematics::CinematicWithoutTemplateFinisher)
 SCHEDULED(Cinematics::PlayerInCinematicTeleporter)
 SCHEDULED(Cinematics::CinematicFinishedGoToNext)
 SCHEDULED(Cinematics::CinematicDestroyer)
+SCHEDULED(Cinematics::CinematicPredictionFilter)

@@ -100,9 +100,17 @@ struct EntityInZoneCleaner : DrovSystem {
     }
 };
 
+struct PlayerInZonePredictionFilter : DrovSystem {
+    static constexpr auto Whom = AllOf<EntityInZone>().NoneOf<Networking::Snapshots::Predicted>();
+    void Update(GameEntity& p_relation) {
+        p_relation.Add<Networking::Snapshots::Predicted>({p_relation.Get<EntityInZone>().EntityId});
+    }
+};
+
 }
 
 SCHEDULED(Zones::EntityInZoneCreator)
 SCHEDULED(Zones::EntityProgressionInZoneUpdater)
 SCHEDULED(Zones::EntityInZoneRemover)
 SCHEDULED(Zones::EntityInZoneCleaner)
+SCHEDULED(Zones::PlayerInZonePredictionFilter)

@@ -19,11 +19,15 @@ PacketInfos NewHeader(uint16_t p_key, uint16_t p_to, uint32_t p_tick) {
     return {.Id = s_nextId++, .Tick = p_tick, .TargetId = p_to, .DataKey = p_key};
 }
 
-template <class T>
-bool TryFill(std::optional<T>& p_slot, const AnyComponent& p_movement) {
-    if (p_slot || !p_movement.Is<T>()) return false;
-    p_slot = p_movement.As<T>();
-    return true;
+/// False when none of its fields has that type, or when the field is taken.
+bool TryFill(PlayerMovements& p_batch, const AnyComponent& p_input) {
+    bool isFilled = false;
+    ForEachField(p_batch, [&]<class T>(const char*, std::optional<T>& p_field) {
+        if (p_field || !p_input.Is<T>()) return;
+        p_field = p_input.As<T>();
+        isFilled = true;
+    });
+    return isFilled;
 }
 
 }
@@ -36,21 +40,20 @@ void InputSender::SendWithoutTick(uint16_t p_key, AnyComponent p_data, uint16_t 
 
 void InputSender::SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times) {
     const std::lock_guard lock(m_lock);
-    if (p_key != DATA_KEY<Controls::Swipe> && p_key != DATA_KEY<Controls::JoystickPosition>) {
+    PlayerMovements movements;
+    if (!TryFill(movements, p_data)) {
         m_queued.push_back({NewHeader(p_key, p_to, p_tick), std::move(p_data), {}, p_times});
         return;
     }
     for (Outgoing& queued : m_queued)
         if (queued.Header.Tick == p_tick && TryBatch(queued, p_data)) return;
-    m_queued.push_back(
-        {NewHeader(DATA_KEY<PlayerMovements>, p_to, p_tick), MakeComponent<PlayerMovements>({}), {}, p_times});
-    TryBatch(m_queued.back(), p_data);
+    m_queued.push_back({NewHeader(DATA_KEY<PlayerMovements>, p_to, p_tick), MakeComponent(movements), {}, p_times});
 }
 
 bool InputSender::TryBatch(Outgoing& p_batch, const AnyComponent& p_movement) {
     if (!p_batch.Data.Is<PlayerMovements>()) return false;
     PlayerMovements movements = p_batch.Data.As<PlayerMovements>();
-    if (!TryFill(movements.Swipe, p_movement) && !TryFill(movements.JoystickPosition, p_movement)) return false;
+    if (!TryFill(movements, p_movement)) return false;
     p_batch.Data = MakeComponent(movements);
     return true;
 }

@@ -18,7 +18,7 @@ public:
 
     /// Sends an input that runs when it arrives, in so many updates.
     void SendWithoutTick(uint16_t p_key, AnyComponent p_data, uint16_t p_to, int p_times);
-    /// Sends the same bytes in so many updates. A swipe and a stick position of one tick share a datagram.
+    /// Sends the same bytes in so many updates. `PlayerMovements` lists inputs that share a datagram.
     void SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times);
     void Forward(uint16_t p_from, uint16_t p_to, Packet p_packet);
 

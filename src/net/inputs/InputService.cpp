@@ -125,8 +125,8 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
     if (p_origin.IsClient() && !ContractOf(p_header.DataKey).AtReception)
         input.TicksEarly = static_cast<int32_t>(*sentFor + 1 - m_present);
     if (data.Is<PlayerMovements>()) {
-        FilePart(m_frames, tick, data.As<PlayerMovements>().Swipe, input);
-        FilePart(m_frames, tick, data.As<PlayerMovements>().JoystickPosition, input);
+        ForEachField(data.As<PlayerMovements>(),
+                     [&](const char*, const auto& p_part) { FilePart(m_frames, tick, p_part, input); });
         return;
     }
     if (data.Is<Snapshots::SnapshotReceived>())

@@ -28,7 +28,6 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
     }
     void Initialize() override { m_routine.Start(UpdateProfile()); }
     void OnUnlinked() override {
-        m_logo.Clear();
         if (Anchor().IsAlive()) m_preview->Hide();
     }
 
@@ -52,7 +51,7 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
     Part<Avatars::AvatarPreview> m_preview{*this, "Preview"};
     Part<Engine::Label> m_userName{*this, "UserName"};
     Views::LinkedRoutine m_routine{*this};
-    Assets::AssetSlot m_logo;
+    Views::UntilUnlinked<Assets::AssetSlot> m_logo{*this};
 };
 
 }

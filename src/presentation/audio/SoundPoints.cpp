@@ -113,9 +113,8 @@ private:
     void OnRemoved(GameEntity&, Removed<AudioPlaying>) override {
         if (m_audioClip) m_audioClip->Stop();
     }
-    void OnUnlinked() override { m_audioClip.End(); }
 
-    KeptSound m_audioClip;
+    Views::UntilUnlinked<KeptSound> m_audioClip{*this};
     float m_volumeFactor = 1;
 };
 

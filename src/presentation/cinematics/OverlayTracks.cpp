@@ -48,9 +48,7 @@ class DialogBoxTrack final : public GameTrack<DialogBoxControlAsset> {
         if (!clip) return Release();
         Color color = clip->DialogTextColor;
         color.A = WeightOf(*clip);
-        const auto* shown = Overlay().TryGet<CinematicUIDialogBox>();
-        if (!shown || shown->Text != clip->DialogText || shown->TextColor != color)
-            Overlay().Replace<CinematicUIDialogBox>({clip->DialogText, color});
+        Overlay().ReplaceIfDifferent<CinematicUIDialogBox>({clip->DialogText, color});
     }
     void Release() override { Overlay().TryRemove<CinematicUIDialogBox>(); }
 };
@@ -70,8 +68,7 @@ class TextTrack final : public GameTrack<TextControlAsset> {
         const TextControlAsset* clip = Top();
         if (std::exchange(m_clip, clip) != clip) m_text = clip ? TextOf(*clip) : CinematicUIText();
         if (clip) m_text.Color.A = clip->Color.A * WeightOf(*clip);
-        const auto* shown = Overlay().TryGet<CinematicUIText>();
-        if (!shown || shown->Text != m_text.Text || shown->Color != m_text.Color) Overlay().Replace(m_text);
+        Overlay().ReplaceIfDifferent(m_text);
     }
     /// Removes the text, because after a skipped sequence it would still be there in the next one.
     void Release() override { Overlay().TryRemove<CinematicUIText>(); }

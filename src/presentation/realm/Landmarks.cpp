@@ -3,9 +3,9 @@
 #include "core/systems/Scheduled.h"
 #include "data/world/Teams.h"
 #include "presentation/combat/CombatViews.h"
-#include "presentation/combat/OwnPin.h"
 #include "presentation/realm/WorldPointUtil.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/pins/OwnPin.h"
 
 namespace Drovix::Tracking {
 
@@ -85,9 +85,7 @@ private:
     GroupOf<In::Game> m_inFront;
 };
 
-class WorldPointView final : public GameView<PinOwnerSettings> {
-    void OnUnlinked() override { m_pin.Destroy(); }
-
+class WorldPointView final : public GameView<Pins::PinOwnerSettings> {
     void OnUpdate() override {
         using namespace Pins;
         if (!Player() || !Player()->Has<TeamRef>() || !Entity().Has<WorldPoint>() || Entity().Is<HideWorldPoint>() ||
@@ -107,7 +105,7 @@ class WorldPointView final : public GameView<PinOwnerSettings> {
         pin.ReplaceIfDifferent<PinBackgroundColor>({look->BackgroundColor});
     }
 
-    OwnPin m_pin;
+    Pins::OwnPin m_pin{*this};
 };
 
 }

@@ -1,7 +1,7 @@
 // The button for pings, and the pin that shows a ping.
 #include "gameplay/social/MarkersUtil.h"
 #include "presentation/combat/CombatViews.h"
-#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Markers {
@@ -19,12 +19,11 @@ class CreateMarkerView final : public UI::ScreenView<ViewOf<GameEntity, MarkersC
     Part<Drovix::UI::DrovButtonBase> m_ping{*this, "Ping"};
 };
 
-class MarkerView final : public GameView<PinOwnerSettings> {
+class MarkerView final : public GameView<Pins::PinOwnerSettings> {
     void Initialize() override { m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), m_pinAnchor->LocalPosition()); }
-    void OnUnlinked() override { m_pin.Destroy(); }
 
     Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
-    OwnPin m_pin;
+    Pins::OwnPin m_pin{*this};
 };
 
 }

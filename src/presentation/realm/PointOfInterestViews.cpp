@@ -6,9 +6,9 @@
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/realm/PoIUtil.h"
 #include "presentation/combat/CombatViews.h"
-#include "presentation/combat/OwnPin.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/elements/UISpawner.h"
+#include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::PointOfInterest::UI {
@@ -64,9 +64,7 @@ class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySe
 };
 
 /// A hit removes the pin for a moment, and with it the time for which the player has held it.
-class PoILootContainerView final : public GameView<PinOwnerSettings> {
-    void OnUnlinked() override { m_pin.Destroy(); }
-
+class PoILootContainerView final : public GameView<Pins::PinOwnerSettings> {
     void OnUpdate() override {
         if (!Player() || Entity().Has<Loots::DroppedLoot>() || Player()->Has<Combat::Damages::DamageTaken>())
             return m_pin.Destroy();
@@ -92,7 +90,7 @@ class PoILootContainerView final : public GameView<PinOwnerSettings> {
     }
 
     Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
-    OwnPin m_pin;
+    Pins::OwnPin m_pin{*this};
 };
 
 }

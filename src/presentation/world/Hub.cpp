@@ -239,7 +239,6 @@ class ServerChangeView final : public ScreenView<> {
         m_confirm->Hide();
         Standing::ShowFaction(Role(), Owner(), m_logo);
     }
-    void OnUnlinked() override { m_logo.Clear(); }
 
     void Change() const {
         using namespace Factions;
@@ -256,7 +255,7 @@ class ServerChangeView final : public ScreenView<> {
     }
 
     Part<Engine::CanvasGroup> m_confirm{*this, "Confirm"};
-    Assets::AssetSlot m_logo;
+    Views::UntilUnlinked<Assets::AssetSlot> m_logo{*this};
 };
 
 class SocialMenuView final : public ScreenView<> {

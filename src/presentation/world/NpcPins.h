@@ -1,12 +1,9 @@
 #pragma once
 #include <functional>
 
-#include "core/assets/AssetsExtensions.h"
-#include "core/components/Components.h"
 #include "core/localization/TermTable.h"
-#include "core/systems/Contexts.h"
 #include "engine/ui/Authored.h"
-#include "presentation/ui/pins/Pins.h"
+#include "presentation/ui/pins/OwnPin.h"
 
 namespace Drovix::Pins {
 
@@ -23,27 +20,25 @@ FIELDS(NpcPinsSettings, PinTemplate, HoveringInfoPinTemplate, HoveringInfoIconSp
 ///     NpcPins m_pins{*this};
 class NpcPins {
 public:
-    explicit NpcPins(Engine::Component& p_character)
-        : m_character(p_character), m_buttonAnchor(p_character, "PinAnchor"), m_infoAnchor(p_character, "InfoAnchor") {}
+    explicit NpcPins(Views::AObjectView& p_character)
+        : Button(p_character),
+          Info(p_character),
+          m_character(p_character),
+          m_buttonAnchor(p_character, "PinAnchor"),
+          m_infoAnchor(p_character, "InfoAnchor") {}
 
-    EntityHandle<UIEntity> Button, Info;
+    OwnPin Button, Info;
 
     void Create(UIContext& p_ui, const NpcPinsSettings& p_settings, std::function<void()> p_onTap) {
-        Button = AddEntityTemplateInstance(p_ui.CreateEntity(), p_settings.PinTemplate);
-        Button.Get()->Add<PinTap>({std::move(p_onTap)});
-        Info = AddEntityTemplateInstance(p_ui.CreateEntity(), p_settings.HoveringInfoPinTemplate);
-        Info.Get()->Add<PinText>({Localization::TermTable::Translate(p_settings.HoveringInfoTerm)});
-        Info.Get()->Add<PinIcon>({p_settings.HoveringInfoIconSprite});
+        Button.Create(p_ui, p_settings.PinTemplate).Add<PinTap>({std::move(p_onTap)});
+        UIEntity& info = Info.Create(p_ui, p_settings.HoveringInfoPinTemplate);
+        info.Add<PinText>({Localization::TermTable::Translate(p_settings.HoveringInfoTerm)});
+        info.Add<PinIcon>({p_settings.HoveringInfoIconSprite});
     }
     void Place() const {
         for (const auto& [pin, anchor] :
              {std::pair{Button.Get(), m_buttonAnchor.Get()}, {Info.Get(), m_infoAnchor.Get()}})
             if (pin) MovePin(*pin, (anchor ? *anchor : m_character.Owner()).WorldPosition());
-    }
-    void Destroy() {
-        for (UIEntity* pin : {Button.Get(), Info.Get()})
-            if (pin) pin->Set<Destroyed>(true);
-        Button = Info = {};
     }
 
 private:

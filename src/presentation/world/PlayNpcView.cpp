@@ -23,10 +23,9 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
         Show(false);
         OnUpdate();
     }
-    void OnUnlinked() override { m_pins.Destroy(); }
 
     void OnUpdate() override {
-        if (!IsLinked() || !m_pins.Button) return;
+        if (!IsLinked() || !m_pins.Button.Get()) return;
         m_pins.Place();
         m_pins.Button.Get()->Set<PinHide>(!Standing::IsWorldOpen(Role()));
         const GameEntity* team = Standing::Team(Role());

@@ -154,9 +154,9 @@ class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettin
 
 public:
     /// Each portrait needs a camera, so an entry that is scrolled out of sight has none.
-    void ShowPortrait(bool p_isInView) const {
+    void ShowPortraitIn(const Rect& p_view) const {
         const auto* team = IsLinked() ? Entity().TryGet<TeamPlayers>() : nullptr;
-        const bool hasFace = p_isInView && team && !team->PlayersData.empty();
+        const bool hasFace = m_place->WorldRect().Overlaps(p_view) && team && !team->PlayersData.empty();
         m_portrait->Follow(Role(), hasFace ? team->PlayersData.begin()->UserId : Text());
     }
 
@@ -193,6 +193,7 @@ private:
     Part<Engine::Label> m_count{*this, "Count"};
     Part<Drovix::UI::DrovButtonBase> m_button{*this};
     Part<Drovix::Avatars::AvatarPreview> m_portrait{*this, "UserPicture"};
+    Part<Engine::RectTransform> m_place{*this};
 };
 
 class TeamResearchView final : public ScreenView<> {
@@ -204,17 +205,15 @@ class TeamResearchView final : public ScreenView<> {
         const auto* faction = OfLocalPlayer<Factions::FactionRef>();
         if (!own || !faction) return;
 
-        std::map<uint32_t, Engine::Object*> gone = std::exchange(m_entries, {});
+        std::map<uint32_t, TeamResearchEntryView*> gone = std::exchange(m_entries, {});
         for (GameEntity& team : Role().game.Find<Indices::TeamsByFaction>(faction->FactionId)) {
             const uint32_t id = team.Get<Id>().Value;
             if (id == own->TeamId || !HasPlayerHere(team)) continue;
             if (!m_entries.insert(gone.extract(id)).inserted) m_entries[id] = &AddEntry();
-            auto& entry = PartOf<TeamResearchEntryView>(*m_entries[id], ".");
-            entry.Link(Role(), &team);
-            const Rect place = PartOf<Engine::RectTransform>(entry.Owner(), ".").WorldRect();
-            entry.ShowPortrait(place.Overlaps(m_viewport->WorldRect()));
+            m_entries[id]->Link(Role(), &team);
+            m_entries[id]->ShowPortraitIn(m_viewport->WorldRect());
         }
-        for (const auto& [id, entry] : gone) entry->Destroy();
+        for (const auto& [id, entry] : gone) entry->Owner().Destroy();
         m_nobody->SetAlpha(m_entries.empty() ? 1 : 0);
     }
 
@@ -227,16 +226,16 @@ class TeamResearchView final : public ScreenView<> {
                });
     }
 
-    Engine::Object& AddEntry() const {
+    TeamResearchEntryView& AddEntry() const {
         Engine::Object& entry = m_entry->Clone(m_entry->Parent(), "Team");
         entry.SetActive(true);
-        return entry;
+        return PartOf<TeamResearchEntryView>(entry, ".");
     }
 
     Part<Engine::RectTransform> m_viewport{*this, "Viewport"};
     Part<Engine::Object> m_entry{*this, "Entry"};
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
-    std::map<uint32_t, Engine::Object*> m_entries;  // by the id of the team
+    std::map<uint32_t, TeamResearchEntryView*> m_entries;  // by the id of the team
 };
 
 }

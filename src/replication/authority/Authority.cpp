@@ -1,11 +1,7 @@
 // Decides which role simulates an entity. A server simulates all, a client only its own and those that it predicts for
 // its player.
 #include "core/systems/Scheduled.h"
-#include "data/cinematics/Cinematics.h"
-#include "data/combat/Attacks.h"
-#include "data/combat/Holdables.h"
 #include "data/net/Connections.h"
-#include "data/realm/Zones.h"
 #include "data/replication/Snapshots.h"
 #include "ecs/ContextListener.h"
 #include "replication/authority/LocalPlayer.h"
@@ -52,35 +48,6 @@ struct PlayerPredictionFilter : DrovSystem {
     void Update(GameEntity& p_player) { p_player.Add<Predicted>({p_player.Get<Id>().Value}); }
 };
 
-/// This filter must check its entities in every tick, because items get new owners.
-struct HoldablesPredictionFilter : DrovSystem {
-    static constexpr auto Whom = AllOf<Holdables::Holdable>();
-
-    void Update(GameEntity& p_item) {
-        const auto* tool = p_item.TryGet<Holdables::HoldableToolOwner>();
-        const auto* held = p_item.TryGet<Holdables::HoldableOwner>();
-        const uint32_t owner = tool ? tool->OwnerId : held ? held->OwnerId : 0;
-        if (owner != 0 && !IsPredictedBy(p_item, owner)) p_item.Replace<Predicted>({owner});
-        if (owner == 0) p_item.TryRemove<Predicted>();
-    }
-};
-
-struct BallisticProjectilePredictionFilter : DrovSystem {
-    using Projectile = Combat::Weapon::BallisticProjectile;
-    static constexpr auto Whom = AllOf<Projectile>().NoneOf<Predicted>();
-    void Update(GameEntity& p_projectile) { p_projectile.Add<Predicted>({p_projectile.Get<Projectile>().ShooterId}); }
-};
-
-struct PlayerInZonePredictionFilter : DrovSystem {
-    static constexpr auto Whom = AllOf<Zones::EntityInZone>().NoneOf<Predicted>();
-    void Update(GameEntity& p_stay) { p_stay.Add<Predicted>({p_stay.Get<Zones::EntityInZone>().EntityId}); }
-};
-
-struct CinematicPredictionFilter : DrovSystem {
-    static constexpr auto Whom = AllOf<Cinematics::Cinematic, PrivateToPlayer>().NoneOf<Predicted>();
-    void Update(GameEntity& p_cinematic) { p_cinematic.Add<Predicted>({p_cinematic.Get<PrivateToPlayer>().PlayerId}); }
-};
-
 }
 
 SCHEDULED(Networking::Snapshots::ServerAuthoritySetter)
@@ -88,7 +55,3 @@ SCHEDULED(Networking::Snapshots::ClientAuthorityRemover)
 SCHEDULED(Networking::Snapshots::ClientPredictedAuthoritySetter)
 SCHEDULED(Networking::Snapshots::ClientOffsyncAuthoritySetter)
 SCHEDULED(Networking::Snapshots::PlayerPredictionFilter)
-SCHEDULED(Networking::Snapshots::HoldablesPredictionFilter)
-SCHEDULED(Networking::Snapshots::BallisticProjectilePredictionFilter)
-SCHEDULED(Networking::Snapshots::PlayerInZonePredictionFilter)
-SCHEDULED(Networking::Snapshots::CinematicPredictionFilter)

@@ -37,7 +37,7 @@ struct MirroredEntity {
     uint32_t TickForWatchers = 0;  ///< when something changed that they get
     uint32_t PredictedBy = 0;      ///< the player whose client predicts the entity; 0: none
     uint32_t PredictorTick = 0;    ///< the tick since which it does
-    Networking::Snapshots::EWatched WatchedAs = {};
+    EWatchedPlace WatchedPlace = EWatchedPlace::Usual;
 
     Engine::PooledVector<MirroredComponent> Components;  ///< ascending by number; a removed one stays, without a value
     /// In the mirror of the snapshots: the `TickForWatchers` of each component. They stand together because each client

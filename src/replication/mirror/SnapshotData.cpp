@@ -33,13 +33,13 @@ void SnapshotData::NotePredictor(MirroredEntity& p_mirrored, const GameEntity& p
         if (component.ForWatchers) component.ModificationTick = p_mirrored.ModificationTick = Tick();
 }
 
-void SnapshotData::Encode(MirroredComponent& p_component, EWatched p_entity) const {
+void SnapshotData::Encode(MirroredComponent& p_component, EWatchedPlace p_place) const {
     // Watchers that have never got the component needn't hear of its removal.
     if (!p_component.Value && p_component.ForWatchers && p_component.ForWatchers->Encoded.empty()) return;
     if (!p_component.Value) return p_component.ForWatchers.reset();
     if (!p_component.Encoded.empty()) return;
     p_component.Encoded = Binary::EncodeComponent(p_component.Number, p_component.Value);
-    const std::optional<AnyComponent> watched = ForWatchers(p_entity, p_component.Number, p_component.Value);
+    const std::optional<AnyComponent> watched = ForWatchers(p_place, p_component.Number, p_component.Value);
     if (!watched && !p_component.ForWatchers) return;
     if (!p_component.ForWatchers) p_component.ForWatchers = std::make_unique<WatchedComponent>();
     auto& [encoded, tick] = *p_component.ForWatchers;
@@ -52,9 +52,9 @@ void SnapshotData::Encode(MirroredComponent& p_component, EWatched p_entity) con
 }
 
 /// An item that is picked up or dropped is encoded differently from then on.
-void SnapshotData::NoteKind(MirroredEntity& p_entity) {
-    const EWatched kind = WatchedAs(p_entity);
-    if (std::exchange(p_entity.WatchedAs, kind) == kind) return;
+void SnapshotData::NotePlace(MirroredEntity& p_entity) {
+    const EWatchedPlace place = WatchedPlaceOf(p_entity);
+    if (std::exchange(p_entity.WatchedPlace, place) == place) return;
     for (MirroredComponent& component : p_entity.Components) component.Encoded.clear();
 }
 
@@ -64,11 +64,11 @@ void SnapshotData::EncodeChanges() {
         ForEachBit(m_unencoded.Words[word], word, [&](Place p_place) {
             if (p_place >= m_entities.size()) return;  // from before a rebuild
             MirroredEntity& entity = m_entities[p_place];
-            NoteKind(entity);
+            NotePlace(entity);
             entity.TickForWatchers = 0;
             entity.TicksForWatchers.clear();
             for (MirroredComponent& component : entity.Components) {
-                Encode(component, entity.WatchedAs);
+                Encode(component, entity.WatchedPlace);
                 entity.TicksForWatchers.push_back(component.TickForWatchers());
                 entity.TickForWatchers = std::max(entity.TickForWatchers, entity.TicksForWatchers.back());
             }

@@ -18,8 +18,8 @@ public:
 
 private:
     void NotePredictor(Serialization::MirroredEntity& p_mirrored, const GameEntity& p_living) const;
-    static void NoteKind(Serialization::MirroredEntity& p_entity);
-    void Encode(Serialization::MirroredComponent& p_component, EWatched p_entity) const;
+    static void NotePlace(Serialization::MirroredEntity& p_entity);
+    void Encode(Serialization::MirroredComponent& p_component, EWatchedPlace p_place) const;
 
     std::mutex m_encoding;
     Serialization::PlaceSet m_unencoded;

@@ -84,19 +84,22 @@ struct FreezeServerHandler : CommandHandler<FreezeServer, {.NeedCommandTarget = 
     }
 };
 
+/// State of a role.
+struct BombedMemory {
+    bool IsGrowing = false;
+    std::vector<std::vector<char>> Blocks;
+};
+
 struct MemoryBombRunner : DrovSystem {
     static constexpr size_t BYTES_PER_TICK = 100'000'000, MOST_TICKS = 20;
-    static inline bool Running = false;
     void Execute() {
-        if (Running && m_ram.size() < MOST_TICKS) m_ram.emplace_back(BYTES_PER_TICK, 1);  // unused memory costs nothing
+        auto& [isGrowing, blocks] = Role().State<BombedMemory>();
+        if (isGrowing && blocks.size() < MOST_TICKS) blocks.emplace_back(BYTES_PER_TICK, 1);  // unused memory is free
     }
-
-private:
-    std::vector<std::vector<char>> m_ram;
 };
 
 struct MemoryBombHandler : CommandHandler<MemoryBomb, {.NeedCommandTarget = true}> {
-    void Handle(const MemoryBomb&, const Command&) override { MemoryBombRunner::Running = true; }
+    void Handle(const MemoryBomb&, const Command&) override { Role().State<BombedMemory>().IsGrowing = true; }
 };
 
 void RemoteDebug::Log(Contexts& p_server, uint16_t p_level, std::string p_content) {

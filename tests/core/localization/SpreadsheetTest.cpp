@@ -7,6 +7,7 @@
 #include "core/device/Http.h"
 #include "engine/Clock.h"
 #include "engine/Loop.h"
+#include "tests/support/Patience.h"
 #include "tests/support/TestServer.h"
 
 namespace Drovix {
@@ -14,11 +15,11 @@ namespace {
 
 template <class T>
 void RunUntilDone(const AsyncOperation<T>& p_operation) {
-    for (int frame = 0; frame < 5000 && !p_operation.IsDone(); ++frame) {
-        Engine::RunFrame(0.001);
-        Engine::SleepFor(std::chrono::milliseconds(1));
-    }
-    ASSERT_TRUE(p_operation.IsDone());
+    ASSERT_TRUE(StepUntil([&] { return p_operation.IsDone(); },
+                          [] {
+                              Engine::RunFrame(0.001);
+                              Engine::SleepFor(std::chrono::milliseconds(1));
+                          }));
 }
 
 TEST(Spreadsheet, FetchesTheCellsOfASheet) {

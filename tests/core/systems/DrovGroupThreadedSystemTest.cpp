@@ -6,6 +6,7 @@
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "tests/engine/TestScene.h"
+#include "tests/support/Patience.h"
 
 namespace Drovix {
 namespace {
@@ -60,10 +61,11 @@ TEST_F(ThreadedSystem, HandsResultsOverInTheTickThatFindsThem) {
 
     s_isReady = false;
     m_mayEnd.count_down();
-    for (int tick = 0; tick < 5000 && s_results.size() < 2; ++tick) {
-        std::this_thread::sleep_for(1ms);
-        system->Execute();
-    }
+    EXPECT_TRUE(StepUntil([] { return s_results.size() >= 2; },
+                          [&] {
+                              std::this_thread::sleep_for(1ms);
+                              system->Execute();
+                          }));
     EXPECT_EQ(s_results, (std::vector<uint32_t>{4, 6})) << "one that fails leaves the others alone";
     SafeExceptionHandler::Initialize();
     Engine::RunFrame(0.1);

@@ -93,20 +93,22 @@ TEST_F(IOThreadPools, WorkOnTheCallingThreadWhenThreadingIsDisabled) {
 }
 
 TEST_F(IOThreadPools, FinishOnlyTheWorkInProgressWhenDisposed) {
-    std::atomic<bool> isStarted = false;
+    constexpr size_t INPUTS = 5000;  // a minute of work
+    std::atomic<size_t> begun = 0;
     const auto slow = [&](int p_value) {
-        isStarted = true;
-        isStarted.notify_one();
-        std::this_thread::sleep_for(20ms);
+        ++begun;
+        begun.notify_one();
+        std::this_thread::sleep_for(12ms);
         return p_value;
     };
     IOThreadPool<int, int> pool(slow, "slow", 2);
-    pool.AddInputs(std::vector{1, 2, 3});
-    isStarted.wait(false);
+    pool.AddInputs(std::vector<int>(INPUTS));
+    begun.wait(0);
     pool.Dispose();
     pool.Wait();
-    EXPECT_EQ(Outputs(pool), std::vector{1});
-    EXPECT_EQ(pool.InputsCount(), 2u);
+    EXPECT_LT(begun.load(), INPUTS);
+    EXPECT_EQ(Outputs(pool).size(), begun.load());
+    EXPECT_EQ(pool.InputsCount(), INPUTS - begun.load());
     EXPECT_EQ(pool.ThreadsCount(), 0u);
 }
 

@@ -3,6 +3,7 @@
 #include <SDL2/SDL.h>
 #include <gtest/gtest.h>
 
+#include "engine/Provided.h"
 #include "engine/input/Feed.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
@@ -65,14 +66,14 @@ TEST_F(WindowInputTest, ALetterIsAPlaceAndAShortcutIsWhatTheKeyWrites) {
 TEST_F(WindowInputTest, AHandTurnsThePlayerEquallyFarOnEveryDisplay) {
     for (const int pixelsPerPoint : {1, 2}) {
         Feed::Reset();
-        Screen::SetSize({100 * pixelsPerPoint, 100 * pixelsPerPoint});
+        const Replaced size(&Screen::SetSize, Vector2Int{1280, 720},
+                            Vector2Int{100 * pixelsPerPoint, 100 * pixelsPerPoint});
         Input::WantMouseLook(true);
         WindowInput::Feed(*window, {.motion = {.type = SDL_MOUSEMOTION, .xrel = 160}});
         Touches::Update();
         ASSERT_EQ(Touches::Fingers().size(), 1u);
         EXPECT_FLOAT_EQ(Touches::Fingers()[0]->Delta.X / Screen::ShorterSide(), 0.1f) << pixelsPerPoint;
     }
-    Screen::SetSize({1280, 720});
 }
 
 TEST_F(WindowInputTest, AFingerThatXAlsoReportsAsAClickIsOne) {

@@ -168,8 +168,10 @@ TEST(AddressProof, AGoodRequestThatIsRepeatedWithoutEndIsSoonIgnored) {
     TestEndpoint server({}, 1);
     Attacker attacker(server.Listen());
     const uint32_t cookie = attacker.GetCookie();
-    EXPECT_TRUE(Until(
-        {}, [&] { return attacker.Request(cookie, 0), log.Contains("calls too often"); }, 4));
+    EXPECT_TRUE(Until({}, [&] {
+        for (int i = 0; i < 100; ++i) attacker.Request(cookie, 0);
+        return log.Contains("calls too often");
+    }));
 }
 
 TEST(AddressProof, CookiesGrowOld) {

@@ -68,9 +68,10 @@ struct TestEndpoint {
     NetworkManager Manager;
 };
 
-/// Updates the endpoints until the condition holds. False when it takes too long.
+/// Updates the endpoints until the condition holds. The limit only ends a test that is stuck: on a busy machine the
+/// test must not fail.
 inline bool Until(std::initializer_list<TestEndpoint*> p_endpoints, const std::function<bool()>& p_isSo,
-                  double p_seconds = 20) {
+                  double p_seconds = 180) {
     const double end = Engine::SecondsSinceStart() + p_seconds;
     while (!p_isSo()) {
         if (Engine::SecondsSinceStart() > end) return false;

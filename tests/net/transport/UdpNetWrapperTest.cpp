@@ -41,11 +41,11 @@ TEST(FrameReader, FindsDatagramsHoweverTheStreamIsCut) {
     EXPECT_EQ(Read(std::string("\1\0a\xB7\x0B", 5), 100), (std::vector<std::string>{"a", "too long"})) << "2,999 bytes";
 }
 
-/// A TCP connection to a port of this machine, with calls that wait for two seconds.
+/// A TCP connection to a port of this machine, with calls that wait for a minute.
 class Stream {
 public:
     explicit Stream(uint16_t p_port, uint32_t p_from = LOOPBACK) : m_socket(::socket(AF_INET, SOCK_STREAM, 0)) {
-        const timeval limit = {2, 0};
+        const timeval limit = {60, 0};
         setsockopt(m_socket.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
         // Otherwise, no other test could listen on its port for a minute.
         const int on = 1;
@@ -72,10 +72,10 @@ private:
     Socket m_socket;
 };
 
-/// A UDP socket on a free port, with receives that wait for two seconds.
+/// A UDP socket on a free port, with receives that wait for a minute.
 Socket MakeGame() {
     Socket game(::socket(AF_INET, SOCK_DGRAM, 0));
-    const timeval limit = {2, 0};
+    const timeval limit = {60, 0};
     setsockopt(game.Handle(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
     Bind(game, MakeEndpoint(INADDR_ANY, 0));
     return game;
@@ -237,7 +237,7 @@ TEST(UdpNetWrapper, MakesNobodyARelay) {
             caller.Update();
             return !server.Plugin->Peers.empty();
         };
-        EXPECT_EQ(Until({&server}, isConnected, isLetIn ? 20 : 0.5), isLetIn);
+        EXPECT_EQ(Until({&server}, isConnected, isLetIn ? 180 : 0.5), isLetIn);
     }
 }
 

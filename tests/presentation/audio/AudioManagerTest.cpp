@@ -91,11 +91,10 @@ TEST_F(Sounds, ComeFromOggFilesWithBothChannels) {
 TEST_F(Sounds, FollowTheVolumeOfTheirGroupAndOfAll) {
     Engine::Object::Create("Ears").Add<Engine::AudioListener>();
     const float full = Hear("Tune", {}).Left;
-    AudioManager::SetGroupVolume(EAudioGroupName::Sfx, -80);
-    AudioManager::SetGroupVolume(EAudioGroupName::Master, -20);
+    const Replaced silent(std::bind_front(&AudioManager::SetGroupVolume, EAudioGroupName::Sfx), 0.0f, -80),
+        quiet(std::bind_front(&AudioManager::SetGroupVolume, EAudioGroupName::Master), 0.0f, -20);
     EXPECT_LT(Hear("Beep", {}).Left, 1e-4f);
     EXPECT_NEAR(Hear("Tune", {}).Left, full / 10, 0.002f);
-    for (const auto group : {EAudioGroupName::Sfx, EAudioGroupName::Master}) AudioManager::SetGroupVolume(group, 0);
 }
 
 TEST_F(Sounds, AreNoLouderWhenStartedTwiceAtOnce) {
@@ -283,13 +282,13 @@ TEST_F(Sounds, ReachTheSoundCard) {
     });
     AudioManager::Play({"Tune"});
     std::vector<float> recorded;
-    for (int frame = 0; frame < 2000 && (!isHeard || recorded.empty()); ++frame) {
-        RunFrame(0);
-        microphone.Read(recorded);
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
+    EXPECT_TRUE(StepUntil([&] { return isHeard && recorded.size() >= spoken.size(); },
+                          [&] {
+                              RunFrame(0);
+                              microphone.Read(recorded);
+                              std::this_thread::sleep_for(std::chrono::milliseconds(5));
+                          }));
     Engine::SoundMix::Current()->SetFilter(this, nullptr);
-    EXPECT_TRUE(isHeard);
     ASSERT_GE(recorded.size(), spoken.size());
     EXPECT_TRUE(std::equal(spoken.begin(), spoken.end(), recorded.begin())) << "mono, at the rate of the mix";
 }

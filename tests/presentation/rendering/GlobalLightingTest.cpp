@@ -42,7 +42,8 @@ TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
 
 TEST(GlobalShaderProperties, TurnTheWindAsFastAtAnyFrameRate) {
     GlobalShaderProperties::Init();
-    GlobalShaderProperties::SetWindProperties(0.3f, 1);
+    const Replaced wind([](float p_frequency) { GlobalShaderProperties::SetWindProperties(p_frequency, 1); }, 0.0f,
+                        0.3f);
     for (int frame = 0; frame < 32; ++frame) Engine::RunFrame(1 / 240.);
     EXPECT_NEAR(Engine::ShaderGlobals().GetFloat("_WindTime"), 0.2f, 1e-5f);
     Engine::ClearScenes();

@@ -21,6 +21,7 @@ namespace Drovix::Combat::Weapon {
 
 using Holdables::HoldableOwner;
 using Networking::Snapshots::Authority;
+using Networking::Snapshots::Predicted;
 using Networking::Snapshots::PrivateToPlayer;
 
 struct BallisticProjectileCreator : DrovSystem {
@@ -113,8 +114,17 @@ private:
     }
 };
 
+/// The shooter's client moves the projectile in the same ticks as the server.
+struct BallisticProjectilePredictionFilter : DrovSystem {
+    static constexpr auto Whom = AllOf<BallisticProjectile>().NoneOf<Predicted>();
+    void Update(GameEntity& p_projectile) {
+        p_projectile.Add<Predicted>({p_projectile.Get<BallisticProjectile>().ShooterId});
+    }
+};
+
 }
 
 SCHEDULED(Combat::Weapon::BallisticProjectileCreator)
 SCHEDULED(Combat::Weapon::BallisticRangeAttackHandler)
 SCHEDULED(Combat::Weapon::BallisticProjectileUpdater)
+SCHEDULED(Combat::Weapon::BallisticProjectilePredictionFilter)

@@ -13,6 +13,7 @@
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/net/Connections.h"
+#include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/Reach.h"
@@ -213,6 +214,20 @@ struct UnloadableToolDestroyer : DrovSystem {
     }
 };
 
+/// The holder predicts its items. They are checked in every tick, because they get new owners.
+struct HoldablesPredictionFilter : DrovSystem {
+    static constexpr auto Whom = AllOf<Holdable>();
+    void Update(GameEntity& p_item) {
+        const auto* tool = p_item.TryGet<HoldableToolOwner>();
+        const auto* held = p_item.TryGet<HoldableOwner>();
+        const uint32_t owner = tool ? tool->OwnerId : held ? held->OwnerId : 0;
+        if (owner != 0)
+            p_item.ReplaceIfDifferent<Networking::Snapshots::Predicted>({owner});
+        else
+            p_item.TryRemove<Networking::Snapshots::Predicted>();
+    }
+};
+
 }
 
 SCHEDULED(Holdables::GrabHoldableToolHandler)
@@ -230,3 +245,4 @@ SCHEDULED(Holdables::HoldableFollower)
 SCHEDULED(Holdables::OrphansHoldableDropper)
 SCHEDULED(Holdables::AbsentHolderFocusRemover)
 SCHEDULED(Holdables::UnloadableToolDestroyer)
+SCHEDULED(Holdables::HoldablesPredictionFilter)

@@ -31,13 +31,22 @@ private:
     double m_pause = 0, m_due = 0;
 };
 
-/// While it lives, no other channel operation of the process starts.
+/// State of a client's role.
 struct VoiceChannelOperations {
-    static constexpr int OPERATION_TIMEOUT = 300;  // frames
-    static inline bool IsBusy = false;
+    bool AreBusy = false;
+};
 
-    VoiceChannelOperations() { IsBusy = true; }
-    ~VoiceChannelOperations() { IsBusy = false; }
+/// While it lives, no other channel operation of the client starts.
+class VoiceChannelOperation {
+public:
+    static constexpr int TIMEOUT = 300;  // frames
+    explicit VoiceChannelOperation(Contexts& p_client) : m_operations(p_client.State<VoiceChannelOperations>()) {
+        m_operations.AreBusy = true;
+    }
+    ~VoiceChannelOperation() { m_operations.AreBusy = false; }
+
+private:
+    VoiceChannelOperations& m_operations;
 };
 
 struct VoiceClientInitializer : AVoiceSystem {
@@ -50,7 +59,7 @@ struct VoiceClientInitializer : AVoiceSystem {
         if (shouldRun && !Sdk()) {
             JDebug::Log("Initialize Voice");
             Network().SetUnique<VoiceClient>({std::make_shared<VoiceSdk>()});
-        } else if (!shouldRun && Sdk() && !VoiceChannelOperations::IsBusy) {
+        } else if (!shouldRun && Sdk() && !Role().State<VoiceChannelOperations>().AreBusy) {
             JDebug::Log("Uninitialize Voice");
             TearDown();
             m_lastStop = Engine::GameTime();
@@ -124,7 +133,7 @@ private:
 /// Leaving a channel needs no answer from the service, so it ends at once.
 struct VoiceChannelDisconnector : AVoiceSystem {
     static constexpr auto Whom = AllOf<VoiceChannel>();
-    bool IsReady() const { return Login() && !VoiceChannelOperations::IsBusy; }
+    bool IsReady() const { return Login() && !Role().State<VoiceChannelOperations>().AreBusy; }
     void Update(NetworkEntity& p_channel) {
         const ChannelSession& session = SessionOf(p_channel);
         const std::string name = session.Name();
@@ -141,19 +150,20 @@ struct VoiceChannelConnector : AVoiceSystem {
     bool IsReady() const { return Login() && Login()->State() == ELoginState::LoggedIn && m_backoff.IsDue(); }
     void Update(GameEntity& p_channel) {
         const VoiceChatChannelInfo& info = p_channel.Get<VoiceChatChannelInfo>();
-        if (VoiceChannelOperations::IsBusy || !info.ChannelName || ChannelNamed(*info.ChannelName)) return;
+        if (Role().State<VoiceChannelOperations>().AreBusy || !info.ChannelName || ChannelNamed(*info.ChannelName))
+            return;
         if (info.ChannelType != EChannelType::Positionnal && info.ChannelType != EChannelType::NonPositionnal) return;
         m_routine.Start(Connect(Network().Unique<VoiceSession>(), info));
     }
 
 private:
     Engine::Routine Connect(VoiceSession p_login, VoiceChatChannelInfo p_info) {
-        const VoiceChannelOperations busy;
+        const VoiceChannelOperation busy(Role());
         const std::string name = *p_info.ChannelName;
         JDebug::Log("Start connecting to " + name);
         const std::shared_ptr<ChannelSession> session = p_login.Session->GetChannelSession(p_info);
         TokenRequest request(Role(), p_login.AccountId.Name, p_info.ChannelName, p_login.Session->ServiceTime());
-        int frames = VoiceChannelOperations::OPERATION_TIMEOUT;
+        int frames = VoiceChannelOperation::TIMEOUT;
         for (; frames > 0 && !request.Poll(); --frames) co_await Engine::NextFrame();
         if (frames > 0 && request.Poll()->Token) session->BeginConnect(*request.Poll()->Token);
         for (; frames > 0 && session->AudioState() == EConnectionState::Connecting; --frames)

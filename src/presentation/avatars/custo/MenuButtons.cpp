@@ -1,5 +1,4 @@
 // The customization menu's buttons around the avatar, and what others see of a player who is in it.
-#include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
@@ -7,13 +6,13 @@
 #include "core/views/Listed.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
-#include "data/ui/Pins.h"
 #include "engine/Loop.h"
 #include "engine/input/Touches.h"
 #include "engine/ui/Label.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "presentation/avatars/AvatarView.h"
 #include "presentation/avatars/custo/ItemGrid.h"
+#include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Avatars::Custo::UI {
@@ -172,23 +171,18 @@ class InAvatarCustomizationView final : public GameView<DressingMarkerSettings, 
 
     void OnChanged(GameEntity& p_player, const InAvatarCustomization&) override {
         m_hiding.Stop();
-        if (m_pin || p_player.Is<LocalPlayer>()) return;
-        m_pin = EntityHandle(AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().PinTemplate));
-        m_pin.Get()->Add<Pins::PinFollowGameEntity>({p_player.Get<Id>().Value, Get().PinAnchor});
+        if (!m_pin.Get() && !p_player.Is<LocalPlayer>())
+            m_pin.Follow(Role().uI, Get().PinTemplate, p_player, Get().PinAnchor);
     }
     void OnRemoved(GameEntity&, Removed<InAvatarCustomization>) override {
-        if (m_pin && !m_hiding.IsRunning()) m_hiding.Start(Hide());
-    }
-    void OnUnlinked() override {
-        if (m_pin) m_pin.Get()->Set<Destroyed>(true);
-        m_pin = {};
+        if (m_pin.Get() && !m_hiding.IsRunning()) m_hiding.Start(Hide());
     }
     Engine::Routine Hide() {
         co_await Engine::Seconds(LINGER_SECONDS);
-        OnUnlinked();
+        m_pin.Destroy();
     }
 
-    EntityHandle<UIEntity> m_pin;
+    Pins::OwnPin m_pin{*this};
     Views::LinkedRoutine m_hiding{*this};
 };
 

@@ -144,9 +144,8 @@ class AStateSoundView : public GameView<StateSoundSettings, TState> {
         StartOnce(m_sound, this->Get().Sound, this->Owner().WorldPosition());
     }
     void OnRemoved(GameEntity&, Removed<TState>) final { m_sound.End(); }
-    void OnUnlinked() final { m_sound.End(); }
 
-    Audio::KeptSound m_sound;
+    Views::UntilUnlinked<Audio::KeptSound> m_sound{*this};
 };
 class WeaponAimingView final : public AStateSoundView<WeaponAiming> {};
 class WeaponChargingView final : public AStateSoundView<WeaponCharging> {};
@@ -163,14 +162,13 @@ class ReloadWeaponSoundView final : public GameView<ReloadSounds, WeaponReloadin
         m_end.Start(Engine::CallAfter(p_weapon.Get<WeaponReloadDuration>().Value.Seconds() - 0.1f,
                                       [this] { PlaySound(Get().ReloadEnd, Owner().WorldPosition()); }));
     }
-    void OnRemoved(GameEntity&, Removed<WeaponReloading>) override { OnUnlinked(); }
-    void OnUnlinked() override {
+    void OnRemoved(GameEntity&, Removed<WeaponReloading>) override {
         m_sound.End();
         m_end.Stop();
     }
 
-    Audio::KeptSound m_sound;
-    Engine::RunningRoutine m_end;
+    Views::UntilUnlinked<Audio::KeptSound> m_sound{*this};
+    Views::LinkedRoutine m_end{*this};
 };
 
 struct BatBlockSettings {

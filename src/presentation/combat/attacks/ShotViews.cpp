@@ -201,7 +201,6 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     void OnUnlinked() override {
         const auto* trail = m_followThrough ? m_followThrough->Find<Engine::TrailRenderer>() : nullptr;
         SimplePool::Despawn(std::exchange(m_followThrough, {}), trail ? trail->Get().Time : 0.4f);
-        m_flightSound.End();
     }
 
     static constexpr float RETURN_RATE = 5;
@@ -209,7 +208,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     Vector3 m_course, m_offCourse;
     bool m_hasHit = false;
     Ref<Object> m_followThrough;
-    Audio::KeptSound m_flightSound;  // none before the launch
+    Views::UntilUnlinked<Audio::KeptSound> m_flightSound{*this};  // none before the launch
 };
 
 /// A throw begins before the eyes, where it would cover the target. So its part "Flight" leaves the hand, small at

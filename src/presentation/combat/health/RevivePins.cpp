@@ -3,7 +3,7 @@
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
 #include "presentation/combat/Controls.h"
-#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/SmallWidgets.h"
 
 namespace Drovix::Combat::Revive {
@@ -22,7 +22,11 @@ FIELDS(RevivingSettings, RevivePinTemplate, BeingRevivedPinTemplate, RevivePinAn
 
 class RevivingView final : public GameView<RevivingSettings> {
     void OnUpdate() override {
-        if (!CanBeRevived()) return OnUnlinked();
+        if (!CanBeRevived()) {
+            m_revivePin.Destroy();
+            m_beingRevivedPin.Destroy();
+            return;
+        }
         const uint32_t id = Entity().Get<Id>().Value;
         if (!m_revivePin.Get()) {
             UIEntity& pin = m_revivePin.Create(Role().uI, Get().RevivePinTemplate);
@@ -33,10 +37,6 @@ class RevivingView final : public GameView<RevivingSettings> {
         if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
         ShowProgress(id);
         if (std::exchange(m_sentTick, Now()) != Now()) CreateInput<Inputs::Revive>(Role(), {id});
-    }
-    void OnUnlinked() override {
-        m_revivePin.Destroy();
-        m_beingRevivedPin.Destroy();
     }
 
     bool CanBeRevived() const {
@@ -61,7 +61,7 @@ class RevivingView final : public GameView<RevivingSettings> {
             m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
     }
 
-    OwnPin m_revivePin, m_beingRevivedPin;
+    Pins::OwnPin m_revivePin{*this}, m_beingRevivedPin{*this};
     uint32_t m_sentTick = 0;
 };
 

@@ -3,7 +3,7 @@
 #include "data/combat/Health.h"
 #include "net/inputs/InputService.h"
 #include "presentation/combat/CombatViews.h"
-#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/pins/OwnPin.h"
 
 namespace Drovix::Holdables {
 
@@ -75,7 +75,6 @@ class PickableView final : public GameView<PickableSettings> {
             }});
         Pins::MovePin(*m_pin.Get(), m_pinAnchor->WorldPosition());
     }
-    void OnUnlinked() override { m_pin.Destroy(); }
 
     void Grab() {
         m_pin.AwaitAnswer();
@@ -83,7 +82,7 @@ class PickableView final : public GameView<PickableSettings> {
     }
 
     Part<Object> m_pinAnchor{*this, "PinAnchor"};
-    OwnPin m_pin;
+    Pins::OwnPin m_pin{*this};
 };
 
 }

@@ -3,7 +3,7 @@
 #include "core/views/SceneObjectExtension.h"
 #include "net/inputs/InputService.h"
 #include "presentation/combat/CombatViews.h"
-#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/pins/OwnPin.h"
 
 namespace Drovix::Combat::Weapon {
 
@@ -21,10 +21,6 @@ class WeaponSwapView final : public GameView<WeaponSwapSettings> {
         m_model.Want(Entity().Get<WeaponSwapper>().WeaponModelRef, [this](Assets::AssetLoad& p_model) {
             if (p_model.Prefab()) p_model.Prefab()->Clone(m_modelAnchor.Get(), "WeaponModel");
         });
-    }
-    void OnUnlinked() override {
-        m_model.Clear();
-        m_pin.Destroy();
     }
 
     void OnUpdate() override {
@@ -52,8 +48,8 @@ class WeaponSwapView final : public GameView<WeaponSwapSettings> {
 
     Part<Object> m_modelAnchor{*this, "ModelAnchor"};
     Part<Object> m_pinAnchor{*this, "PinAnchor"};
-    Assets::AssetSlot m_model;
-    OwnPin m_pin;
+    Views::UntilUnlinked<Assets::AssetSlot> m_model{*this};
+    Pins::OwnPin m_pin{*this};
 };
 
 }

@@ -126,7 +126,6 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
         m_gains = Role().commands.GetGroup(AllOf<PlayerExperiencePointsAdded>().NoneOf<Destroyed>());
     }
     void OnUnlinked() override {
-        m_handling.reset();
         m_tween.Kill();
         m_gain->SetAlpha(0);
     }
@@ -164,7 +163,7 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
     Part<Engine::CanvasGroup> m_gain{*this, "Gain"};
     Part<Engine::Label> m_gainReason{*this, "GainReason"};
     Part<Engine::Label> m_gainPoints{*this, "GainPoints"};
-    Networking::HandlerRegistration m_handling;
+    Views::UntilUnlinked<Networking::HandlerRegistration> m_handling{*this};
     GroupOf<In::Commands> m_gains;
     std::vector<CommandsEntity*> m_waiting;
     PlayerExperiencePointsAdded m_shown;

@@ -10,7 +10,7 @@
 #include "presentation/audio/KeptSound.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/Effects.h"
-#include "presentation/combat/OwnPin.h"
+#include "presentation/ui/pins/OwnPin.h"
 
 namespace Drovix::Loots {
 
@@ -33,7 +33,6 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
         m_closedClip = AudioManager::Instantiate(Get().ClosedSound, Owner());
         m_closedClip->SetLoop(true);
     }
-    void OnUnlinked() override { m_closedClip.End(); }
 
     void OnChanged(GameEntity&, const DroppedLoot& p_drop) override {
         m_closedClip->Stop();
@@ -59,7 +58,7 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
 
     Part<Engine::Object> m_closedEffects{*this, "ClosedEffects"};
     Part<Engine::Object> m_effectsParent{*this, "EffectsParent"};
-    Audio::KeptSound m_closedClip;
+    Views::UntilUnlinked<Audio::KeptSound> m_closedClip{*this};
     bool m_isOpen = false;
 };
 
@@ -108,9 +107,7 @@ class LootFlareView final : public ViewOf<GameEntity, HoldableOwner> {
     Ref<Object> m_pivot;
 };
 
-class LootView final : public GameView<PinOwnerSettings> {
-    void OnUnlinked() override { m_pin.Destroy(); }
-
+class LootView final : public GameView<Pins::PinOwnerSettings> {
     void OnUpdate() override {
         using namespace Combat::Damages;
         if (!Player() || !Player()->Is<Alive>() || Player()->Has<KnockedOut>()) return m_pin.Destroy();
@@ -126,7 +123,7 @@ class LootView final : public GameView<PinOwnerSettings> {
     }
 
     Part<Engine::Object> m_pinAnchor{*this, "PinAnchor"};
-    OwnPin m_pin;
+    Pins::OwnPin m_pin{*this};
 };
 
 }

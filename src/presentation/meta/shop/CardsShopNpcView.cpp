@@ -13,7 +13,6 @@ class CardsShopNpcView final : public GameView<Pins::NpcPinsSettings> {
         OnUpdate();
     }
     void OnUpdate() override { m_pins.Place(); }
-    void OnUnlinked() override { m_pins.Destroy(); }
 
     Pins::NpcPins m_pins{*this};
 };

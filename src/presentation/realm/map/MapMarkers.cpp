@@ -307,10 +307,11 @@ class MapMarkerArea final : public AMapUIView<MapAreaSettings> {
         m_element->SetWorldPosition(GetWorldPosition(marker));
         const float size =
             Controls().GetUISizeFromNormalized(Bounds().GetNormalizedLength(2 * Get().WorldRadius)) * Controls().Zoom();
-        m_element->Owner().Find<Engine::RectTransform>()->SetSizeDelta({size, size});
+        m_place->SetSizeDelta({size, size});
     }
 
     Part<MapElement> m_element{*this, &Settings::Element};
+    Part<Engine::RectTransform> m_place{*this, &Settings::Element};
     GroupOf<In::Game> m_markers;
     uint32_t m_currentId = 0;
 };

@@ -74,10 +74,9 @@ class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, Not
         Paint(*m_image, p_background.Color, m_palette);
     }
     void OnRemoved(UIEntity&, Removed<NotificationBackground>) override { m_image->SetEnabled(false); }
-    void OnUnlinked() override { m_palette.Clear(); }
 
     Part<GradientImage> m_image{*this, "Background"};
-    Assets::AssetSlot m_palette;
+    Views::UntilUnlinked<Assets::AssetSlot> m_palette{*this};
 };
 
 class NotificationButtonsView final : public ReactiveObjectView<UIEntity, NotificationButtons> {

@@ -1,5 +1,4 @@
 // Shows the name over another player's head. It is a pin that this view creates, updates and destroys.
-#include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
 #include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
@@ -14,7 +13,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "presentation/audio/recording/CameraRecording.h"
-#include "presentation/ui/pins/Pins.h"
+#include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI {
@@ -39,25 +38,19 @@ class LabelView final : public GameView<NameLabelSettings> {
     void OnUpdate() override {
         const GameEntity* viewer = IsLinked() ? LocalPlayerOf(Role().game) : nullptr;
         if (!viewer || viewer == &Entity() || (Get().HideWhenKO && IsDown()) || Recording::AreLabelsHidden())
-            return DestroyPin();
-        if (!m_pin) CreatePin();
+            return m_pin.Destroy();
+        if (!m_pin.Get()) CreatePin();
         Pins::MovePin(Pin(), WorldTransformComputer::GetWorldPosition(&Entity()) + UP * Get().Height);
         if (!Entity().Has<PoIRobot>()) Pin().ReplaceIfDifferent<Pins::PinText>({UserName()});
         Pin().ReplaceIfDifferent<Pins::PinLevel>({Level()});
         if (Role().config.HasUnique<Factions::FactionsConfigComponent>()) ColorFor(*viewer);
     }
-    void OnUnlinked() override { DestroyPin(); }
 
     UIEntity& Pin() const { return *m_pin.Get(); }
     void CreatePin() {
-        m_pin = EntityHandle(AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().PinTemplate));
-        Pin().Add<GameEntityRef>({Entity().Get<Id>().Value});
+        m_pin.Create(Role().uI, Get().PinTemplate).Add<GameEntityRef>({Entity().Get<Id>().Value});
         if (const auto* robot = Entity().TryGet<PoIRobot>())
             Pin().Add<Pins::PinText>({Localization::LocalizedTextProvider::WithTerm(robot->RobotName).GetText()});
-    }
-    void DestroyPin() {
-        if (m_pin) Pin().Set<Destroyed>(true);
-        m_pin = {};
     }
 
     bool IsDown() const {
@@ -96,7 +89,7 @@ class LabelView final : public GameView<NameLabelSettings> {
             paint(colors.EnemiesColor, colors.EnemiesGradient, true);
     }
 
-    EntityHandle<UIEntity> m_pin;
+    Pins::OwnPin m_pin{*this};
 };
 
 }

@@ -142,9 +142,8 @@ class PinHoldFeedbackView final : public PinViewOf<PinHoldFeedback, PinHolding> 
     void OnRemoved(UIEntity&, Removed<PinHolding>) override {
         if (m_loop) m_loop->Stop();
     }
-    void OnUnlinked() override { m_loop.End(); }
 
-    Audio::KeptSound m_loop;
+    Views::UntilUnlinked<Audio::KeptSound> m_loop{*this};
 };
 
 }

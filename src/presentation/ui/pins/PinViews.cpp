@@ -93,8 +93,7 @@ class PinView final : public UIView<PinSettings> {
 
     /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
     void Rest() const {
-        const auto* group = Owner().Find<CanvasGroup>();
-        if (IsLinked() && !UI::IsDisplayed(&Entity()) && group && !group->IsVisible()) m_covered.Hide();
+        if (IsLinked() && !UI::IsDisplayed(&Entity()) && m_group && !m_group->IsVisible()) m_covered.Hide();
     }
 
     /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so
@@ -122,6 +121,7 @@ class PinView final : public UIView<PinSettings> {
         return (wanted - inSight + m_wayDown) / Screen::Height();
     }
 
+    OptionalPart<CanvasGroup> m_group{*this};
     CoveredParts m_covered{*this};
     Ref<RectTransform> m_hint, m_instruction, m_minimap, m_health, m_experience;
     Views::BetweenTicks<Vector3> m_way;

@@ -1,29 +1,34 @@
 #pragma once
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
-#include "core/systems/Contexts.h"
+#include "core/views/ObjectView.h"
 #include "engine/Loop.h"
 #include "presentation/ui/pins/Pins.h"
 
-namespace Drovix::CombatViews {
+namespace Drovix::Pins {
 
 struct PinOwnerSettings {
     AssetReference PinTemplate;
 };
 FIELDS(PinOwnerSettings, PinTemplate)
 
-/// A pin that a view shows for a while. The view must destroy it when it is unlinked.
-class OwnPin {
+/// A view's member: a pin that the view shows for a while. It disappears with the link at the latest.
+///
+///     OwnPin m_pin{*this};
+class OwnPin final : Views::ALinkedMember {
 public:
+    explicit OwnPin(Views::AObjectView& p_view) : ALinkedMember(p_view) {}
+
+    /// Null when none is shown.
     UIEntity* Get() const { return m_pin.Get(); }
     UIEntity& Create(UIContext& p_ui, const AssetReference& p_template) {
-        m_pin = EntityHandle(AddEntityTemplateInstance(p_ui.CreateEntity(), p_template));
+        m_pin = AddEntityTemplateInstance(p_ui.CreateEntity(), p_template);
         return *Get();
     }
     /// The offset is in the space of that entity.
     UIEntity& Follow(UIContext& p_ui, const AssetReference& p_template, const GameEntity& p_followed,
                      Vector3 p_offset) {
-        Create(p_ui, p_template).Add<Pins::PinFollowGameEntity>({p_followed.Get<Id>().Value, p_offset});
+        Create(p_ui, p_template).Add<PinFollowGameEntity>({p_followed.Get<Id>().Value, p_offset});
         return *Get();
     }
     void Destroy() {
@@ -42,6 +47,8 @@ public:
 
 private:
     static constexpr double SECONDS_TO_ANSWER = 1.5;
+
+    void EndWithLink() override { Destroy(); }
 
     EntityHandle<UIEntity> m_pin;
     double m_answerDue = 0;
