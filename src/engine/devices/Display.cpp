@@ -56,7 +56,22 @@ void StartVideo() {
     if (driver == "x11") WatchDisplay();
 }
 
-void CreateWindow(const std::string& p_title) {
+std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
+
+/// The size of a window, in points. p_wanted is zero when the player hasn't chosen one.
+Vector2Int FittingSize(Vector2Int p_wanted) {
+    SDL_Rect room{0, 0, 1280, 720};
+    SDL_GetDisplayUsableBounds(g_window ? std::max(SDL_GetWindowDisplayIndex(g_window), 0) : 0, &room);
+    if (p_wanted.X > 0 && p_wanted.Y > 0) return {std::min(p_wanted.X, room.w), std::min(p_wanted.Y, room.h)};
+    // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
+    constexpr float SHARE = 0.8f;
+    const float width = SHARE * std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
+    // A processor that draws has enough to do with a small window.
+    const auto fitting = static_cast<int32_t>(IsEmulated() ? std::min(width, 1280.f) : width);
+    return {fitting, fitting * 9 / 16};
+}
+
+void CreateWindow(const std::string& p_title, Vector2Int p_wanted = {}) {
     constexpr std::pair<SDL_GLattr, int> WISHES[] = {{SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES},
                                                      {SDL_GL_CONTEXT_MAJOR_VERSION, 3},
                                                      {SDL_GL_CONTEXT_MINOR_VERSION, 0},
@@ -67,10 +82,12 @@ void CreateWindow(const std::string& p_title) {
                                                      {SDL_GL_STENCIL_SIZE, 8}};
     StartVideo();
     for (const auto& [attribute, value] : WISHES) SDL_GL_SetAttribute(attribute, value);
-    // A window is shown when it has its size, which depends on what draws.
+    // A window is shown when it has its final size, which depends on what draws. But on Wayland, the first picture
+    // still has the size from here, and the desktop finds a place for that one.
+    const Vector2Int size = g_isOffScreen ? Vector2Int{16, 16} : FittingSize(p_wanted);
     const uint32_t look = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_HIDDEN;
     SDL_Window* window =
-        SDL_CreateWindow(p_title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 16, 16, look);
+        SDL_CreateWindow(p_title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.X, size.Y, look);
     if (!window || !SDL_GL_CreateContext(window))
         Fail(std::string("OpenGL ES 3.0 is not available (packages libegl1, libgles2, libgl1-mesa-dri): ") +
              SDL_GetError());
@@ -87,26 +104,12 @@ void MeasureMonitor() {
     if (!isUsual(g_monitorRate) && isUsual(g_monitorRate + 1)) ++g_monitorRate;
 }
 
-std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
-
-Vector2Int FittingSize(Vector2Int p_wanted) {
-    SDL_Rect room{0, 0, 1280, 720};
-    SDL_GetDisplayUsableBounds(std::max(SDL_GetWindowDisplayIndex(g_window), 0), &room);
-    if (p_wanted.X > 0 && p_wanted.Y > 0) return {std::min(p_wanted.X, room.w), std::min(p_wanted.Y, room.h)};
-    // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
-    constexpr float SHARE = 0.8f;
-    const float width = SHARE * std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
-    // A processor that draws has enough to do with a small window.
-    const auto fitting = static_cast<int32_t>(IsEmulated() ? std::min(width, 1280.f) : width);
-    return {fitting, fitting * 9 / 16};
-}
-
 void ShowWindow(const WindowShape& p_shape) {
     g_ownSize = FittingSize(p_shape.Size);
     SDL_SetWindowSize(g_window, g_ownSize.X, g_ownSize.Y);
-    SDL_SetWindowMinimumSize(g_window, 640, 360);
     SDL_SetWindowPosition(g_window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
     SDL_ShowWindow(g_window);
+    SDL_SetWindowMinimumSize(g_window, 640, 360);  // Wayland forgets it for a hidden window
     if (p_shape.IsMaximised) SDL_MaximizeWindow(g_window);
     if (p_shape.IsFullScreen) SetFullScreen(true);
 }
@@ -117,7 +120,7 @@ void Open(const std::string& p_title, WindowShape p_shape) {
     const char* driver = std::getenv("SDL_VIDEODRIVER");
     if (IsOpen() || (driver && std::string_view(driver) == "offscreen")) return OpenOffScreen();
     g_isOffScreen = false;
-    CreateWindow(p_title);
+    CreateWindow(p_title, p_shape.Size);
     ShowWindow(p_shape);
     // The ticks pace the frames. Waiting for the monitor as well would make ticks late.
     SDL_GL_SetSwapInterval(0);
