@@ -28,7 +28,15 @@ mat3x4 ToWorld() {
     return rows;
 }
 #else
-mat3x4 ToWorld() { return pose; }
+#ifdef FADING
+flat out float shownShare;
+#endif
+mat3x4 ToWorld() {
+#ifdef FADING
+    shownShare = tint.a;
+#endif
+    return pose;
+}
 #endif
 
 vec3 WorldPosition(mat3x4 toWorld) {

@@ -50,6 +50,7 @@ void Frame(benchmark::State& p_state) {
     p_state.counters["allocations"] = static_cast<double>(allocations);
     p_state.counters["draw calls"] = Graphics::Stats().DrawCalls;
     p_state.counters["triangles"] = static_cast<double>(Graphics::Stats().Triangles);
+    p_state.counters["draw calls"] = Graphics::Stats().DrawCalls;
     ClearScenes();
 }
 BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->MeasureProcessCPUTime()->UseRealTime()->Unit(
@@ -73,6 +74,7 @@ void Valley(benchmark::State& p_state) {
     LoadScene("Wilderness");
     for (auto _ : p_state) benchmark::DoNotOptimize(Graphics::TakePicture());
     p_state.counters["triangles"] = static_cast<double>(Graphics::Stats().Triangles);
+    p_state.counters["draw calls"] = Graphics::Stats().DrawCalls;
     ClearScenes();
 }
 BENCHMARK(Valley)->Unit(benchmark::kMillisecond);

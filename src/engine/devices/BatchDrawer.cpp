@@ -143,13 +143,14 @@ const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const
     if (p_material.Blend == EBlend::Transparent) defines += "#define TRANSPARENT\n";
     if (p_material.Blend == EBlend::Additive) defines += "#define ADDITIVE\n";
     if (p_batch.Masking == EMasking::IsMask) defines += "#define CUT_OUT\n";
+    if (p_batch.IsFading) defines += "#define FADING\n";
     return Gl::Program::Find(p_material.Shader, p_material.Keywords, defines);
 }
 
 const Gl::Program* BatchDrawer::Prepare(const DrawList::Batch& p_batch) {
     const bool hasBones = p_batch.BoneRows > 0;
-    const Prepared wanted{p_batch.Look, p_batch.Map, p_batch.Masking, hasBones,
-                          hasBones && Uploaded(*p_batch.Mesh).HasFourBones};
+    const Prepared wanted{p_batch.Look,     p_batch.Map, p_batch.Masking,
+                          p_batch.IsFading, hasBones,    hasBones && Uploaded(*p_batch.Mesh).HasFourBones};
     if (std::exchange(m_prepared, wanted) == wanted) return m_program;
     static const Material standIn({.Colors = {{"_BaseColor", Rgb(0xff00ff)}}});
     const Material* material = p_batch.Look;
@@ -186,10 +187,10 @@ void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_
             Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_batch.First * STRIDE + i * sizeof(Float4), 1);
     }
     glFrontFace(p_batch.IsMirrored ? GL_CCW : GL_CW);
-    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.IndexCount), GL_UNSIGNED_INT,
-                            reinterpret_cast<const void*>(p_batch.FirstIndex * sizeof(uint32_t)),
+    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Triangles.IndexCount), GL_UNSIGNED_INT,
+                            reinterpret_cast<const void*>(p_batch.Triangles.FirstIndex * sizeof(uint32_t)),
                             static_cast<GLsizei>(p_batch.Count));
-    Count(uint64_t{p_batch.Count} * p_batch.IndexCount / 3);
+    Count(uint64_t{p_batch.Count} * p_batch.Triangles.IndexCount / 3);
 }
 
 void BatchDrawer::DrawQuads(const DrawList::Batch& p_batch) {

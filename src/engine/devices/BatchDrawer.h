@@ -26,6 +26,7 @@ private:
         const Material* Look = nullptr;
         Texture* Map = nullptr;
         EMasking Masking = EMasking::None;
+        bool IsFading = false;
         bool HasBones = false, HasFourBones = false;
         bool operator==(const Prepared&) const = default;
     };

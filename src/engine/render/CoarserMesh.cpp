@@ -112,13 +112,18 @@ struct Piece {
     /// one motion for each place.
     std::vector<Vector3> Swelling(std::span<const uint32_t> p_corners, float p_most) const {
         std::vector<Vector3> motions(Places.size());
+        if (p_most <= 0) return motions;
         for (size_t i = 0; i < p_corners.size(); i += 3)
             for (size_t corner = i; corner < i + 3; ++corner) motions[p_corners[corner]] += Outward(&p_corners[i]) / 3;
-        float gain = 0;  // of volume, for each metre of motion
-        for (const Vector3 outward : motions) gain += outward.Length();
-        const float missing = std::abs(Volume) - std::abs(VolumeOf(p_corners));
-        const float distance = Clamp(missing / std::max(gain, 1e-9f), 0, p_most);
-        for (Vector3& motion : motions) motion = motion.Normalized() * distance;
+        for (Vector3& motion : motions) motion = motion.Normalized();
+        constexpr int HALVINGS = 6;
+        float distance = 0;
+        Piece swollen = *this;
+        for (float step = p_most / 2; step > p_most / (1 << (HALVINGS + 1)); step /= 2) {
+            for (size_t i = 0; i < Places.size(); ++i) swollen.Places[i] = Places[i] + motions[i] * (distance + step);
+            if (std::abs(swollen.VolumeOf(p_corners)) < std::abs(Volume)) distance += step;
+        }
+        for (Vector3& motion : motions) motion *= distance;
         return motions;
     }
 
@@ -215,8 +220,9 @@ private:
 }
 
 void RenderMesh::AddCoarser(bool p_hasNeighbours) {
-    constexpr float ERRORS[] = {0.02f, 0.04f, 0.08f, 0.16f, 0.32f, 0.64f, 1.28f, 2.56f, 5.12f};  // metres
-    constexpr float WORTH_IT = 0.85f;  // of the triangles of the finer version
+    constexpr float FIRST_ERROR = 0.02f, LAST_ERROR = 6;  // metres
+    constexpr float STEP = 1.414f;
+    constexpr float WORTH_IT = 0.88f;  // of the triangles of the finer version
     if (Indices.empty()) return;
     // Clothes lie a centimetre apart. With the whole error, lower layers would show as dark patches.
     const float share = Bones.empty() ? 1 : 0.3f;
@@ -227,7 +233,7 @@ void RenderMesh::AddCoarser(bool p_hasNeighbours) {
         const std::vector<Piece> pieces =
             PiecesOf(surface, std::span(Indices).subspan(part.FirstIndex, part.IndexCount));
         size_t finer = part.IndexCount;
-        for (const float error : ERRORS) {
+        for (float error = FIRST_ERROR; error < LAST_ERROR; error *= STEP) {
             std::vector<std::vector<uint32_t>> coarse;
             size_t count = 0;
             for (const Piece& piece : pieces) {
@@ -240,7 +246,8 @@ void RenderMesh::AddCoarser(bool p_hasNeighbours) {
             part.Coarser.push_back({static_cast<uint32_t>(Indices.size() + collector.Indices.size()),
                                     static_cast<uint32_t>(finer), error});
             for (size_t i = 0; i < pieces.size(); ++i)
-                collector.Add(pieces[i], coarse[i], swells && pieces[i].IsRound() ? error : 0);
+                collector.Add(pieces[i], coarse[i],
+                              swells && pieces[i].IsRound() ? pieces[i].MostError(error, true) : 0);
         }
     }
     Vertices.insert(Vertices.end(), collector.Vertices.begin(), collector.Vertices.end());

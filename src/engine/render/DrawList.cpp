@@ -28,8 +28,9 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     m_frustum = Frustum(p_sun ? *p_sun : p_view.WorldToClip);
     const float halfHeight = camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2);
     const float bias = std::max(Quality().DetailBias, 0.01f);
-    m_smallestRatio = SMALLEST_SHARE * halfHeight / bias;
-    m_unseenError = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale) / bias;
+    Walk({.Eye = p_view.Pose.Position,
+          .SmallestRatio = SMALLEST_SHARE * halfHeight / bias,
+          .UnseenError = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale) / bias});
     m_bucketCount = 0;
     m_bucketOf.clear();
     m_items.clear();
@@ -47,19 +48,49 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     FinishTransparent();
 }
 
-bool DrawList::Sees(const Sphere& p_reach, float p_maxDistance) const {
-    if (!m_frustum.Touches(p_reach)) return false;
-    const Vector3 away = p_reach.Center - m_view.Pose.Position;
+/// The camera's standpoint advances in steps, and things go over from what they were at the last one. So nobody sees
+/// them change, and nothing is half faded while the camera stands still.
+void DrawList::Walk(const Standpoint& p_here) {
+    constexpr double STEP_SECONDS = 0.25;
+    constexpr float JUMP = 5;  // metres: a cut, or another camera in the same place of the memory
+    constexpr size_t MOST_CAMERAS = 16;
+    const double now = GameTime();
+    if (m_walks.size() > MOST_CAMERAS) m_walks.clear();  // most of them have gone
+    const auto [known, isNew] = m_walks.try_emplace(m_view.Source);
+    Steps& steps = known->second;
+    // Without time between them, two pictures are no motion: somebody takes them one by one.
+    const bool isCut = now <= steps.SeenAt && steps.Seen != p_here;
+    if (isNew || isCut || Distance(p_here.Eye, steps.Now.Eye) > JUMP)
+        steps = {.Before = p_here, .Now = p_here, .Start = now};
+    else if (now - steps.Start >= STEP_SECONDS)
+        steps = {.Before = steps.Now, .Now = p_here, .Start = now};
+    steps.Seen = p_here;
+    steps.SeenAt = now;
+    m_walk = steps;
+    m_share = m_isForShadows || steps.Before == steps.Now
+                  ? 1
+                  : Clamp(static_cast<float>((now - steps.Start) / STEP_SECONDS), 0.01f, 1);
+}
+
+bool DrawList::IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoint& p_from) const {
+    const Vector3 away = p_reach.Center - p_from.Eye;
     const float distance = away.Length();
-    if (p_reach.Radius < distance * m_smallestRatio) return false;
+    if (p_reach.Radius < distance * p_from.SmallestRatio) return false;
     if (p_maxDistance > 0 && distance - p_reach.Radius > p_maxDistance) return false;
     if (m_layerDistance <= 0) return true;
     const float counted = m_view.Source->Get().CullsSpherically ? distance : Dot(away, m_view.Pose.Z);
     return counted - p_reach.Radius <= m_layerDistance;
 }
 
+float DrawList::ShareSeen(const Sphere& p_reach, float p_maxDistance) const {
+    if (!m_frustum.Touches(p_reach)) return 0;
+    const bool isNear = IsNear(p_reach, p_maxDistance, m_walk.Now);
+    if (m_share == 1 || isNear == IsNear(p_reach, p_maxDistance, m_walk.Before)) return isNear ? 1 : 0;
+    return isNear ? m_share : -m_share;
+}
+
 bool DrawList::Hides(float p_error, Vector3 p_place) const {
-    return m_isForShadows || p_error <= Distance(p_place, m_view.Pose.Position) * m_unseenError;
+    return m_isForShadows || p_error <= Distance(p_place, m_view.Pose.Position) * m_walk.Now.UnseenError;
 }
 
 static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
@@ -68,7 +99,7 @@ static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
 }
 
 void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
-                       std::span<const Matrix> p_bones, const Material* p_look) {
+                       float p_share, std::span<const Matrix> p_bones, const Material* p_look) {
     Batch batch{.Mesh = &p_mesh,
                 .IsMirrored = Dot(Cross(p_pose.X, p_pose.Y), p_pose.Z) < 0,
                 .FirstBoneRow = p_bones.empty() ? 0 : static_cast<uint32_t>(BoneRows.size()),
@@ -86,27 +117,51 @@ void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Mat
         batch.Look = p_look ? p_look : p_renderer.SharedMaterial(i).get();
         batch.Map = batch.Part->BaseMap.get();
         const float distance = Distance(reach.Center, m_view.Pose.Position);
-        ChooseTriangles(batch, distance - reach.Radius, p_pose.X.Length());
-        if (batch.Look->Blend == EBlend::Opaque)
+        const auto trianglesFrom = [&](const Standpoint& p_from) {
+            return TrianglesFrom(p_from, *batch.Part, reach, p_pose.X.Length());
+        };
+        const bool canFade = m_share < 1 && p_bones.empty() && batch.Look->Blend == EBlend::Opaque;
+        batch.Triangles = trianglesFrom(p_share < 0 ? m_walk.Before : m_walk.Now);
+        if (batch.Look->Blend != EBlend::Opaque) {
+            if (!m_isForShadows) m_items.push_back({batch, 0, distance});
+        } else if (canFade && p_share != 1) {
+            AddFading(batch, distance, p_share);
+        } else if (const Triangles before = canFade ? trianglesFrom(m_walk.Before) : batch.Triangles;
+                   before != batch.Triangles) {
+            AddFading(batch, distance, m_share);
+            batch.Triangles = before;
+            AddFading(batch, distance, -m_share);
+        } else {
             AddOpaque(batch, distance);
-        else if (!m_isForShadows)
-            m_items.push_back({batch, 0, distance});
+        }
     }
 }
 
 /// The coarsest ones whose difference nobody sees.
-void DrawList::ChooseTriangles(Batch& p_batch, float p_distance, float p_scale) const {
-    p_batch.FirstIndex = p_batch.Part->FirstIndex;
-    p_batch.IndexCount = p_batch.Part->IndexCount;
-    for (const auto& [first, count, error] : p_batch.Part->Coarser) {
-        if (error * p_scale > p_distance * m_unseenError) return;
-        p_batch.FirstIndex = first;
-        p_batch.IndexCount = count;
+DrawList::Triangles DrawList::TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
+                                            float p_scale) {
+    const float unseen = (Distance(p_reach.Center, p_from.Eye) - p_reach.Radius) * p_from.UnseenError;
+    Triangles triangles{p_part.FirstIndex, p_part.IndexCount};
+    for (const auto& [first, count, error] : p_part.Coarser) {
+        if (error * p_scale > unseen) break;
+        triangles = {first, count};
     }
+    return triangles;
+}
+
+void DrawList::AddFading(Batch p_batch, float p_distance, float p_share) {
+    Instance instance = m_gatheredInstances[p_batch.First];
+    instance.Tint.A = p_share;
+    p_batch.IsFading = true;
+    p_batch.First = static_cast<uint32_t>(m_gatheredInstances.size());
+    m_gatheredInstances.push_back(instance);
+    AddOpaque(p_batch, p_distance);
 }
 
 DrawList::Kind DrawList::KindOf(const Batch& p_batch) {
-    return {p_batch.Part, p_batch.FirstIndex, p_batch.Look, p_batch.Map, p_batch.IsMirrored, p_batch.Masking};
+    return {p_batch.Part,   p_batch.Triangles.FirstIndex, p_batch.Look,
+            p_batch.Map,    p_batch.IsMirrored,           p_batch.IsFading,
+            p_batch.Masking};
 }
 
 size_t DrawList::KindHash::operator()(const Kind& p_kind) const {

@@ -2,6 +2,7 @@
 #pragma once
 #include <span>
 #include <tuple>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/MemoryPool.h"
@@ -56,15 +57,18 @@ public:
 
     const Viewpoint& View() const { return m_view; }
     bool IsForShadows() const { return m_isForShadows; }
-    /// True when something at that place is in sight, near enough and large enough. The renderer asks this about its
-    /// own things.
-    bool Sees(const Sphere& p_reach, float p_maxDistance = 0) const;
+    /// How much to draw of something at that place, for AddMesh: 0 when it is out of sight, too far away or too small,
+    /// and a part of it for a moment after that has changed. The renderer asks this about its own things.
+    float ShareSeen(const Sphere& p_reach, float p_maxDistance = 0) const;
+    bool Sees(const Sphere& p_reach, float p_maxDistance = 0) const { return ShareSeen(p_reach, p_maxDistance) != 0; }
     /// Whether a surface at that place may be so many metres away from the true one, and nobody sees it.
     bool Hides(float p_error, Vector3 p_place) const;
 
-    /// Adds the sub-meshes of a mesh, with the materials of the renderer. Bones, if there are any, take the place of
-    /// the pose: each leads from rest to the world. p_look, if there is one, takes the place of the materials.
-    void AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
+    /// Adds the sub-meshes of a mesh, with the materials of the renderer. Of an opaque mesh without bones, only that
+    /// share of the pixels is drawn; a negative share leaves out these pixels, and draws all others. Bones, if there
+    /// are any, take the place of the pose: each leads from rest to the world. p_look, if there is one, takes the place
+    /// of the materials.
+    void AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
                  std::span<const Matrix> p_bones = {}, const Material* p_look = nullptr);
     /// Gives room for the corners of that many quads in the world, each clockwise. Valid until the next call.
     std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
@@ -80,6 +84,10 @@ public:
         std::array<Float4, 3> Rows;
         Color Tint;
     };
+    struct Triangles {
+        uint32_t FirstIndex = 0, IndexCount = 0;
+        bool operator==(const Triangles&) const = default;
+    };
     /// One draw call: instances of a sub-mesh, or quads, or something custom.
     struct Batch {
         const Material* Look = nullptr;
@@ -88,8 +96,9 @@ public:
         const SubMesh* Part = nullptr;
         ICustomDraw* Custom = nullptr;
         bool IsMirrored = false;
+        bool IsFading = false;  ///< the alpha of each tint is the share of its pixels: see AddMesh
         EMasking Masking = EMasking::None;
-        uint32_t FirstIndex = 0, IndexCount = 0;  ///< of the part's triangles
+        struct Triangles Triangles;
         uint32_t FirstBoneRow = 0, BoneRows = 0;
         uint32_t First = 0, Count = 0;  ///< instances, or corners of quads
     };
@@ -112,15 +121,32 @@ private:
         std::vector<std::pair<float, uint32_t>> Members;  // distance, and place among the gathered instances
     };
     /// Instances must have this in common to be drawn in one call.
-    using Kind = std::tuple<const SubMesh*, uint32_t, const Material*, Texture*, bool, EMasking>;
+    using Kind = std::tuple<const SubMesh*, uint32_t, const Material*, Texture*, bool, bool, EMasking>;
     struct KindHash {
         size_t operator()(const Kind& p_kind) const;
     };
     static Kind KindOf(const Batch& p_batch);
     static bool CanJoin(const Batch& p_left, const Batch& p_right);
-    void ChooseTriangles(Batch& p_batch, float p_distance, float p_scale) const;
+    /// What decides about the details of things.
+    struct Standpoint {
+        Vector3 Eye;
+        float SmallestRatio = 0;  ///< of radius to distance
+        float UnseenError = 0;    ///< so many metres that nobody sees, for each metre of distance
+        bool operator==(const Standpoint&) const = default;
+    };
+    struct Steps {
+        Standpoint Before, Now;
+        double Start = 0;  ///< of the present step, in seconds
+        Standpoint Seen;   ///< in the last picture
+        double SeenAt = 0;
+    };
+    void Walk(const Standpoint& p_here);
+    bool IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoint& p_from) const;
+    static Triangles TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
+                                   float p_scale);
     size_t BucketFor(const Batch& p_batch);
     void AddOpaque(const Batch& p_batch, float p_distance);
+    void AddFading(Batch p_batch, float p_distance, float p_share);
     void FinishOpaque();
     void FinishTransparent();
 
@@ -128,8 +154,9 @@ private:
     Frustum m_frustum{Matrix4()};
     bool m_isForShadows = false;
     float m_layerDistance = 0;
-    float m_smallestRatio = 0;  // ratio of radius to distance
-    float m_unseenError = 0;    // so many metres that nobody sees, for each metre of distance
+    Steps m_walk;       // of the present camera
+    float m_share = 1;  // of the way from the last step to the present one
+    std::unordered_map<const Camera*, Steps> m_walks;
 
     std::vector<Bucket> m_buckets;
     size_t m_bucketCount = 0, m_lastBucket = 0;

@@ -42,7 +42,8 @@ void MeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
     const Matrix& pose = Owner().WorldMatrix();
-    if (p_list.Sees(Sphere::Around(mesh->Box, pose), Get().MaxDistance)) p_list.AddMesh(*this, *mesh, pose, Get().Tint);
+    const float share = p_list.ShareSeen(Sphere::Around(mesh->Box, pose), Get().MaxDistance);
+    if (share != 0) p_list.AddMesh(*this, *mesh, pose, Get().Tint, share);
 }
 
 // --- Instances
@@ -87,8 +88,8 @@ void InstancesRenderer::AddTo(DrawList& p_list) {
     for (const Cluster& cluster : m_clusters) {
         if (!p_list.Sees(cluster.Reach, Get().MaxDistance)) continue;
         for (const Placed& one : std::span(m_placed).subspan(cluster.First, cluster.End - cluster.First))
-            if (p_list.Sees(one.Reach, Get().MaxDistance))
-                p_list.AddMesh(*this, *mesh, one.InWorld.Pose, one.InWorld.Tint);
+            if (const float share = p_list.ShareSeen(one.Reach, Get().MaxDistance); share != 0)
+                p_list.AddMesh(*this, *mesh, one.InWorld.Pose, one.InWorld.Tint, share);
     }
 }
 
@@ -206,8 +207,8 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
     const std::span<const Matrix> bones = BentBones(p_list.View().Moment);
     if (!m_simple.Make || !p_list.Hides(m_simple.Error, reach.Center))
-        return p_list.AddMesh(*this, Shaped(GetMesh()), pose, Get().Tint, bones);
-    p_list.AddMesh(*this, SimpleOf(GetMesh()), pose, Get().Tint, bones, m_simple.Look.get());
+        return p_list.AddMesh(*this, Shaped(GetMesh()), pose, Get().Tint, 1, bones);
+    p_list.AddMesh(*this, SimpleOf(GetMesh()), pose, Get().Tint, 1, bones, m_simple.Look.get());
     // In a crowd, most are far away: the memory for their true shape is free until somebody comes near.
     if (!p_list.IsForShadows()) {
         m_shaped = {};

@@ -100,10 +100,44 @@ TEST_F(Render, FarThingsHaveFewerTrianglesWithTheSameBorderAndColours) {
     const auto trianglesAt = [&](float p_distance) {
         renderer.Owner().SetLocalPosition(FORWARD * p_distance);
         list.Gather(view);
-        return list.Opaque.at(0).IndexCount / 3;
+        return list.Opaque.at(0).Triangles.IndexCount / 3;
     };
     EXPECT_EQ(trianglesAt(1), 800u);
     EXPECT_LT(trianglesAt(300), 200u);
+}
+
+TEST_F(Render, ThingsGoOverToOtherTrianglesInStepsThatNobodySees) {
+    auto lawn = std::make_shared<RenderMesh>(LawnWithRoad());
+    lawn->AddCoarser(true);
+    Object& eyes = Object::Create("");
+    const Camera& camera = eyes.Add<Camera>(CameraSettings{.Far = 10000});
+    Object::Create("").Add<MeshRenderer>(MeshRendererSettings{.Mesh = lawn});
+    DrawList list;
+    const auto gatherAt = [&](float p_distance) {
+        eyes.SetLocalPosition({10, 0, -p_distance});
+        list.Gather(Viewpoint::Of(camera, 1));
+    };
+    float distance = 0;
+    size_t changes = 0;
+    for (; distance < 300; distance += 0.2f) {
+        RunFrame(0.04);
+        gatherAt(distance);
+        if (list.Opaque.size() == 1) continue;
+        ++changes;
+        ASSERT_EQ(list.Opaque.size(), 2u);
+        EXPECT_NE(list.Opaque[0].Triangles, list.Opaque[1].Triangles);
+        EXPECT_EQ(list.Instances.at(0).Tint.A, -list.Instances.at(1).Tint.A) << "each pixel has one of the two";
+    }
+    EXPECT_GE(changes, 4u);
+    EXPECT_LT(list.Opaque[0].Triangles.IndexCount, lawn->SubMeshes[0].IndexCount);
+
+    // Who stands still, or is suddenly elsewhere, sees only one of them.
+    for (const float place : {distance, distance, distance, 1.f}) {
+        gatherAt(place);
+        RunFrame(0.3);
+    }
+    ASSERT_EQ(list.Opaque.size(), 1u);
+    EXPECT_EQ(list.Opaque[0].Triangles.IndexCount, lawn->SubMeshes[0].IndexCount);
 }
 
 TEST(RenderMesh, CombiningJoinsBonesAndShapesOfOneName) {
