@@ -1,11 +1,13 @@
 // Copies the changes of other servers into the World context. If this server has a change that it has not sent yet, its
-// own change counts, not the received one.
+// own change counts, not the received one. The same is true for players whom this server simulates.
 #include "backend/api/Worlds.h"
 #include "backend/calls/AWatcher.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
+#include "data/body/Players.h"
 #include "data/net/NetworkConfig.h"
+#include "data/replication/Snapshots.h"
 #include "data/world/Worlds.h"
 #include "engine/Log.h"
 #include "gameplay/common/WorldUtil.h"
@@ -105,6 +107,9 @@ private:
         if (destroyed && destroyed->DestroyedEntitiesData.Contains({p_id})) return;
         WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
         if (entity && entity->Has<ModifiedLocally>()) return;
+        // The server from which a player comes may send its last changes only after this one has taken over.
+        if (entity && IsSimulatedHere(p_id) && !IsKnown(*entity, p_json))
+            return MarkAsChanged<ModifiedLocally>(*entity, CHANGE_OF<Players::Player>);
         if (!entity) {
             entity = &World().CreateEntity();
             entity->Replace<WorldId>({p_id});
@@ -115,6 +120,16 @@ private:
 
     /// Destroys the entity at once, without the flag `Destroyed`. Otherwise the deletion would be sent to the other
     /// servers again.
+    bool IsSimulatedHere(const Guid& p_id) const {
+        const GameEntity* player = Game().Find<Indices::WorldId>(p_id);
+        return player && player->Is<Networking::Snapshots::Authority>();
+    }
+    /// True also for what this server has sent itself.
+    static bool IsKnown(const WorldEntity& p_entity, const std::string& p_json) {
+        const auto* known = p_entity.TryGet<SerializedWorldEntity>();
+        return known && known->Data == p_json;
+    }
+
     void Delete(WorldEntity& p_entity) const {
         if (!p_entity.Has<ModifiedLocally>()) DestroyWithMirror(Role(), p_entity);
     }
@@ -131,6 +146,8 @@ struct WorldEntityPatcher : DrovSystem {
         try {
             Serialization::Json::WorldEntityFormatter::Deserialize(p_entity.Share<SerializedWorldEntity>()->Data,
                                                                    p_entity);
+            GameEntity* restored = isNew ? Game().Find<Indices::WorldId>(p_entity.Get<WorldId>().Value) : nullptr;
+            if (restored) Update(*restored, p_entity);
         } catch (const std::exception& error) {
             JDebug::LogError("Skipped " + p_entity.Get<WorldId>().Value.ToText() +
                              " of the shared state: " + error.what());
@@ -139,6 +156,14 @@ struct WorldEntityPatcher : DrovSystem {
             const IndexConflictScope quietly(EIndexConflicts::Log);
             if (isNew) World().Destroy(p_entity);
         }
+    }
+
+private:
+    /// A backup may be some minutes old. Meanwhile, the player may have been muted, or have found a team.
+    static void Update(GameEntity& p_restored, const WorldEntity& p_known) {
+        WorldUtil::ApplyTo(p_known, p_restored);
+        // The player gets the whole time again in which one can come back.
+        p_restored.TryRemove<Players::PlayerDisconnected>();
     }
 };
 

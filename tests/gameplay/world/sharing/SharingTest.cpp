@@ -10,6 +10,7 @@
 #include "data/realm/Markers.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
+#include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
@@ -76,6 +77,27 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     EXPECT_EQ(ownRecords(), 2);
     WAIT(Online, !onSecond() && Online.Stored("SELECT user FROM players") == "" && ownRecords() == 0);
     EXPECT_FALSE(Main.game.Find<Indices::PlayerByUser>(ann));
+}
+
+TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
+    Online.AddPlayer("Ann");
+    const auto on = [&](Contexts& p_server) {
+        return p_server.world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Ann"));
+    };
+    WAIT(Online, on(Second) && on(Second)->Has<TeamNameRef>() && !on(Main)->Has<ModifiedLocally>());
+    on(Second)->Remove<TeamNameRef>();
+    on(Second)->Set<Episodes::InExploration>(true);
+    WAIT(Online, !on(Second)->Has<ModifiedLocally>());
+    WAIT(Online, on(Second)->Has<TeamNameRef>() && !on(Second)->Is<Episodes::InExploration>());
+    EXPECT_TRUE(on(Main)->Has<TeamNameRef>());
+    EXPECT_FALSE(on(Main)->Is<Episodes::InExploration>());
+
+    // The two servers don't go on to correct each other.
+    WAIT(Online, [&] {
+        const int uploads = Online.Services.CallsTo("world.v1.SharedState/BatchUpdate");
+        Online.RunTicks(90);
+        return Online.Services.CallsTo("world.v1.SharedState/BatchUpdate") == uploads;
+    }());
 }
 
 TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {
@@ -190,6 +212,29 @@ TEST(RestartedLeader, JoinsTheClockLateAndTakesTimeFromNobody) {
     EXPECT_EQ(player()->Get<Combat::Damages::Immortal>().EndTick, 0u) << "for good";
     EXPECT_FALSE(player()->Is<Times::Steps::OneMinute>());
     EXPECT_TRUE(player()->Has<Players::PlayerDisconnected>());
+}
+
+TEST(RestartedServer, KnowsOfItsPlayersWhatHappenedAfterTheBackup) {
+    const TestFolder folder;
+    const Replaced options(CLIOptions::Current,
+                           StartOptions{.BackupPath = (folder / "world.json").string(), .OnlineBackup = false});
+    WriteDeviceFile(*CLIOptions::BackupPath(), "");
+    TestOnline online;
+    online.AddPlayer("Ann");
+    const auto player = [&] { return online.Server().game.Find<Indices::PlayerByUser>(online.IdOf("Ann")); };
+    WAIT(online, player() && player()->Has<TeamNameRef>());
+    player()->Set<Moderation::ForceMuted>(true);
+    WAIT(online,
+         online.Stored("SELECT count(*) || '' FROM shared_state WHERE CAST(value AS TEXT) LIKE '%ForceMuted%'") == "1");
+    online.StopServer(0);
+    const std::string backup = ReadDeviceFile(*CLIOptions::BackupPath()).value();
+    const std::string mute = "\"ForceMuted\":{},";
+    ASSERT_NE(backup.find(mute), backup.npos);
+    WriteDeviceFile(*CLIOptions::BackupPath(), std::string(backup).erase(backup.find(mute), mute.size()));
+
+    online.AddServer("main");
+    WAIT(online, player() && player()->Is<Moderation::ForceMuted>());
+    WAIT(online, player()->Has<Players::PlayerDisconnected>());
 }
 
 TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
