@@ -118,8 +118,6 @@ private:
         entity->Set<ModifiedBySharedState>(true);
     }
 
-    /// Destroys the entity at once, without the flag `Destroyed`. Otherwise the deletion would be sent to the other
-    /// servers again.
     bool IsSimulatedHere(const Guid& p_id) const {
         const GameEntity* player = Game().Find<Indices::WorldId>(p_id);
         return player && player->Is<Networking::Snapshots::Authority>();
@@ -130,6 +128,8 @@ private:
         return known && known->Data == p_json;
     }
 
+    /// Destroys the entity at once, without the flag `Destroyed`. Otherwise the deletion would be sent to the other
+    /// servers again.
     void Delete(WorldEntity& p_entity) const {
         if (!p_entity.Has<ModifiedLocally>()) DestroyWithMirror(Role(), p_entity);
     }

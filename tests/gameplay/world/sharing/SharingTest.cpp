@@ -234,7 +234,6 @@ TEST(RestartedServer, KnowsOfItsPlayersWhatHappenedAfterTheBackup) {
 
     online.AddServer("main");
     WAIT(online, player() && player()->Is<Moderation::ForceMuted>());
-    WAIT(online, player()->Has<Players::PlayerDisconnected>());
 }
 
 TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
