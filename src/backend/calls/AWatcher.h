@@ -38,11 +38,10 @@ protected:
         return nothing;
     }
     virtual void StateReceived(const TState&) {}
-    /// Called when the stream or `Get` has failed, but not when a stream just ends. Each reason is logged once, until a
-    /// message arrives.
+    /// Called when the stream or `Get` has failed, but not when a stream just ends. When it fails again for the same
+    /// reason before a message arrives, this isn't called again.
     virtual void OnFailed(const std::string& p_error) {
-        if (std::exchange(m_toldFailure, p_error) != p_error)
-            JDebug::LogWarning("Nothing comes from the services: " + p_error);
+        JDebug::LogWarning("Nothing comes from the services: " + p_error);
     }
 
 private:
@@ -81,7 +80,7 @@ private:
         m_stream.reset();
         m_state.reset();
         m_hasState = false;
-        if (!p_error.empty()) OnFailed(p_error);
+        if (!p_error.empty() && std::exchange(m_toldFailure, p_error) != p_error) OnFailed(p_error);
     }
 
     std::optional<Stream<TItem>> m_stream;

@@ -151,7 +151,9 @@ private:
             std::vector<Text> members = PresentUsersOf(Game(), *team);
             std::erase_if(members, [&](const Text& p_user) { return IsAmong(p_user, users); });
             size_t& seats = taken[team->Get<FactionNameRef>().FactionName];
-            if (seats + members.size() >= SettingsOf(Role()).MaxPlayersPerFaction) continue;
+            // The last seat stays free for friends who come late. Only a team that needs all seats would wait for ever.
+            const size_t kept = seats > 0;
+            if (seats + members.size() + kept > SettingsOf(Role()).MaxPlayersPerFaction) continue;
             seats += members.size();
             users.insert(users.end(), members.begin(), members.end());
         }
