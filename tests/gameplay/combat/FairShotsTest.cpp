@@ -246,9 +246,14 @@ TEST(FairShots, NobodyGainsMuchByPretendingToBeFarAway) {
           {{"attacks at the last moment, behind a relay", true, 0, true, 0, true}, 5, 3},
           // Nothing tells these from a slow line. To see far into the past, they must act late, as on such a line.
           {{"its transport answers late, too", true, 0, false, 0.6}, 6, 4},
-          {{"all of it is late", true, 4, false, 0.6}, 15, 7}}) {
+          {{"all of it is late", true, 4, false, 0.6}, 15, 7},
+          {{"its transport answers late, too, behind a relay", true, 0, false, 0.6, true}, 7, 7},
+          {{"all of it is late, behind a relay", true, 2, false, 0.6, true}, 12, 8}}) {
         std::optional<uint32_t> hit;
-        for (int ticks = missesFrom - 1; ticks >= 0 && !hit; --ticks) hit = TicksToHit(how, ticks);
+        int ticks = missesFrom;
+        while (ticks > 0 && !hit) hit = TicksToHit(how, --ticks);
+        std::cout << how.Name << ": hits up to " << ticks << " ticks after the runner has left, and the hit comes "
+                  << hit.value_or(0) << " ticks after the click\n";
         EXPECT_EQ(hit, ticksToHit) << how.Name;
         for (const int later : {0, 1, 3}) EXPECT_EQ(TicksToHit(how, missesFrom + later), std::nullopt) << how.Name;
     }
