@@ -113,6 +113,8 @@ void CameraDrawer::PrepareShadowMap(int32_t p_size) {
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT16, p_size, p_size);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     glActiveTexture(GL_TEXTURE0);
     m_shadowFramebuffer = Gl::Name(Gl::EKind::Framebuffer);

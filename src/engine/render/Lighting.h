@@ -46,7 +46,7 @@ struct RenderSettings {
     int32_t Samples = 4;        ///< samples of each pixel, against jagged edges
     float ShadowDistance = 60;  ///< metres ahead of the camera; 0 for no shadows
     int32_t ShadowMapSize = 2048;
-    int32_t ShadowTaps = 4;  ///< 1 or 4
+    int32_t ShadowTaps = 4;  ///< 4, or 1 with more only at near edges
     /// Things that would be smaller than a few pixels are left out. With twice the bias they are drawn twice as far
     /// away.
     float DetailBias = 2;
