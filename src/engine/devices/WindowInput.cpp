@@ -76,19 +76,25 @@ void FeedButton(const SDL_MouseButtonEvent& p_event) {
     p_event.type == SDL_MOUSEBUTTONDOWN ? Engine::Feed::Press(button) : Engine::Feed::Release(button);
 }
 
+/// The window counts in points. A fine display has several pixels for each.
+float PixelsAPoint(SDL_Window& p_window) {
+    int width = 0;
+    SDL_GetWindowSize(&p_window, &width, nullptr);
+    return Screen::Width() / static_cast<float>(std::max(width, 1));
+}
+
 void Measure(SDL_Window& p_window) {
     Vector2Int pixels;
     SDL_GL_GetDrawableSize(&p_window, &pixels.X, &pixels.Y);
     Screen::SetSize(pixels);
-    float dpi = 0;
-    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(&p_window), &dpi, nullptr, nullptr) == 0) Screen::SetDpi(dpi);
+    float pointsAnInch = 0;
+    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(&p_window), &pointsAnInch, nullptr, nullptr) == 0)
+        Screen::SetDpi(pointsAnInch * PixelsAPoint(p_window));
 }
 
-/// The window counts in points, from its top. A fine display has several pixels for each point.
+/// The place is in points, from the top of the window.
 void MoveMouse(SDL_Window& p_window, Vector2Int p_point, Vector2Int p_motion) {
-    int width = 0;
-    SDL_GetWindowSize(&p_window, &width, nullptr);
-    const float scale = Screen::Width() / static_cast<float>(std::max(width, 1));
+    const float scale = PixelsAPoint(p_window);
     const auto upwards = [](Vector2Int p_points) {
         return Vector2{static_cast<float>(p_points.X), -static_cast<float>(p_points.Y)};
     };
