@@ -85,7 +85,8 @@ void ReadComponents(const ContentJson& p_json, ObjectContent& p_object) {
     for (const auto& [name, value] : p_json.items()) {
         const Engine::ComponentType* type = Engine::ComponentTypes::Find(name);
         const TypeRecord* settings = type ? SettingsOf(*type) : nullptr;
-        if (!settings) throw JsonError(name + ": no scene object can have a component of that name");
+        if (!settings)
+            throw JsonError(name + ": no scene component has that name (new views need a row in app/views/)");
         for (const ContentJson& one : value.is_array() ? value : ContentJson::array({value}))
             p_object.Components.emplace_back(type, At(name, [&] { return settings->FromJson(one.dump()); }));
     }

@@ -282,7 +282,7 @@ Json ObjectOf(const Theme& p_theme, Json p_node) {
     for (auto& [name, settings] : components.items()) {
         const Engine::ComponentType* type = Engine::ComponentTypes::Find(name);
         const TypeRecord* record = type ? SettingsOf(*type) : nullptr;
-        if (!record) throw JsonError(name + ": no scene object can have a component of that name");
+        if (!record) throw JsonError(name + ": no scene component has that name (new views need a row in app/views/)");
         if (!settings.is_array()) settings = Json::array({settings});
         for (Json& one : settings) one = p_theme.Spelled(record->Info, one);
     }

@@ -115,7 +115,7 @@ TEST_F(AssetLoadTest, SaysWhatIsWrongAndWhere) {
          R"(Template: "NoLayer" is of type Scene, must be Object)"},
         {"NoCollider",
          {"Object", R"({"Children": [{"Components": {"BoxColider": {}}}]})"},
-         "Children[0]: Components: BoxColider: no scene object can have a component of that name"},
+         "Children[0]: Components: BoxColider: no scene component has that name (new views need a row in app/views/)"},
         {"NoLayer", {"Scene", R"([{"Layer": "Obstakles"}])"}, R"([0]: Layer: no layer is named "Obstakles")"},
         {"NoDependency",
          {"Object", R"({"Template": "Box"})"},

@@ -80,7 +80,7 @@ TEST(ScreenContent, WhatIsWrongIsNamed) {
         {R"({"Children": [{"Is": "Button", "Name": "Go", "txt": ""}]})", "\"Go\": \"Button\" takes no \"txt\""},
         {R"({"Image": "golden"})", "there is no Image style \"golden\""},
         {R"({"Image": {"Color": "inc"}})", "there is no colour \"inc\""},
-        {R"({"Sise": 3})", "Sise: no scene object"},
+        {R"({"Sise": 3})", "Sise: no scene component"},
         {R"({"Children": [3]})", "an element must be an object"}};
     for (const auto& [text, problem] : cases)
         EXPECT_THAT([text = text] { TestScreen screen(text); },
