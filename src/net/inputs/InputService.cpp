@@ -98,8 +98,10 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
         RefuseAnother(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
     // A player makes some five inputs in a tick. After a stall, several dozen confirmations of snapshots come at once.
-    constexpr uint32_t MAX_OF_ALL_TYPES = 64;
-    if (p_origin.IsClient() && m_frames.Count(tick, ClientAndType(p_origin.ClientId, NO_DATA_KEY)) > MAX_OF_ALL_TYPES)
+    // Only a login comes from a stranger, so many strangers together can't fill a tick that is still to come.
+    constexpr uint32_t MAX_OF_ALL_TYPES = 64, MAX_OF_STRANGER = 8;
+    const uint32_t most = p_origin.Rights == ESender::Stranger && tick > m_present ? MAX_OF_STRANGER : MAX_OF_ALL_TYPES;
+    if (p_origin.IsClient() && m_frames.Count(tick, ClientAndType(p_origin.ClientId, NO_DATA_KEY)) > most)
         RefuseAnother(p_origin, p_header.DataKey, "is one too many for its tick");
     return tick - *sentFor;
 }
