@@ -215,11 +215,11 @@ private:
         float P99, CpuP99, Longest;
         void Print() const { std::printf("%8.2f%8.2f%8.2f", P99, CpuP99, Longest); }
     };
-    Ticks TakeTicks() {
-        const std::vector<float> ticks = std::exchange(m_ticks, {}), cpu = std::exchange(m_cpuOfTicks, {});
-        return {MathExtension::GetPercentile(ticks, 0.99f), MathExtension::GetPercentile(cpu, 0.99f),
-                ticks.empty() ? 0 : std::ranges::max(ticks)};
+    static Ticks TicksOf(const std::vector<float>& p_ticks, const std::vector<float>& p_cpu) {
+        return {MathExtension::GetPercentile(p_ticks, 0.99f), MathExtension::GetPercentile(p_cpu, 0.99f),
+                p_ticks.empty() ? 0 : std::ranges::max(p_ticks)};
     }
+    Ticks TakeTicks() { return TicksOf(std::exchange(m_ticks, {}), std::exchange(m_cpuOfTicks, {})); }
 
     /// Prints a line about that attack.
     bool Withstands(const FloodKind& p_kind) {
@@ -229,7 +229,10 @@ private:
         // On a busy machine, a second may pass without a tick.
         const auto hasNoTick = [&](int p_second) { return m_ticks.empty() && p_second < 10; };
         for (int second = 0; second < m_options.Seconds || hasNoTick(second); ++second) PlayASecond("");
-        const Ticks before = TakeTicks();
+        // Ten seconds have only three ticks beyond the 99th percentile, so all quiet seconds of this run count.
+        std::ranges::copy(std::exchange(m_ticks, {}), std::back_inserter(m_quietTicks));
+        std::ranges::copy(std::exchange(m_cpuOfTicks, {}), std::back_inserter(m_cpuOfQuietTicks));
+        const Ticks before = TicksOf(m_quietTicks, m_cpuOfQuietTicks);
         const int calls = CallsOfPlayers();
         const double megabytes = m_world.Megabytes(), logSize = static_cast<double>(m_world.LogSize());
         m_flood = p_kind.Start(Target());
@@ -329,6 +332,7 @@ private:
     DeltaContents m_deltas;
     std::list<ThinClient> m_clients;
     std::unique_ptr<Flood> m_flood;
+    std::vector<float> m_quietTicks, m_cpuOfQuietTicks;  ///< without an attack
     std::pair<float, std::string_view> m_slowest;  ///< how many times as long a tick took, and during which attack
     /// how many times as long a tick takes only because the attacker works on the same machine
     float m_timesByMachine = 1;
