@@ -50,7 +50,6 @@ void Frame(benchmark::State& p_state) {
     p_state.counters["allocations"] = static_cast<double>(allocations);
     p_state.counters["draw calls"] = Graphics::Stats().DrawCalls;
     p_state.counters["triangles"] = static_cast<double>(Graphics::Stats().Triangles);
-    p_state.counters["draw calls"] = Graphics::Stats().DrawCalls;
     ClearScenes();
 }
 BENCHMARK(Frame)->DenseRange(0, 2)->ArgName("preset")->MeasureProcessCPUTime()->UseRealTime()->Unit(

@@ -72,8 +72,15 @@ void DrawList::Walk(const Standpoint& p_here) {
                   : Clamp(static_cast<float>((now - steps.Start) / STEP_SECONDS), 0.01f, 1);
 }
 
+/// Things in the player's hands move with the eye: for them, no standpoint was another one.
+Vector3 DrawList::WayTo(Vector3 p_place, const Standpoint& p_from) const {
+    constexpr float REACH = 1;
+    const Vector3 present = p_place - m_view.Pose.Position;
+    return Dot(present, present) < REACH * REACH ? present : p_place - p_from.Eye;
+}
+
 bool DrawList::IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoint& p_from) const {
-    const Vector3 away = p_reach.Center - p_from.Eye;
+    const Vector3 away = WayTo(p_reach.Center, p_from);
     const float distance = away.Length();
     if (p_reach.Radius < distance * p_from.SmallestRatio) return false;
     if (p_maxDistance > 0 && distance - p_reach.Radius > p_maxDistance) return false;
@@ -139,8 +146,8 @@ void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Mat
 
 /// The coarsest ones whose difference nobody sees.
 DrawList::Triangles DrawList::TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
-                                            float p_scale) {
-    const float unseen = (Distance(p_reach.Center, p_from.Eye) - p_reach.Radius) * p_from.UnseenError;
+                                            float p_scale) const {
+    const float unseen = (WayTo(p_reach.Center, p_from).Length() - p_reach.Radius) * p_from.UnseenError;
     Triangles triangles{p_part.FirstIndex, p_part.IndexCount};
     for (const auto& [first, count, error] : p_part.Coarser) {
         if (error * p_scale > unseen) break;

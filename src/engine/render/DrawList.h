@@ -142,8 +142,9 @@ private:
     };
     void Walk(const Standpoint& p_here);
     bool IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoint& p_from) const;
-    static Triangles TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
-                                   float p_scale);
+    Vector3 WayTo(Vector3 p_place, const Standpoint& p_from) const;
+    Triangles TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
+                            float p_scale) const;
     size_t BucketFor(const Batch& p_batch);
     void AddOpaque(const Batch& p_batch, float p_distance);
     void AddFading(Batch p_batch, float p_distance, float p_share);

@@ -60,8 +60,7 @@ struct ClientPredictionHandler : CommandHandler<ClientPrediction> {
         if (!p_command.Source)
             return JDebug::Log("Entity : " + p_command.Entity.ToText() + " hasn't networkCommandSource");
         NetworkEntity* client = Network().Find<Indices::NetworkClientId>(*p_command.Source);
-        // No warning: the command of a client that has just been sent away may still be on its way.
-        if (!client) return JDebug::Log(Format("Client entity not found (ClientID=%d)", *p_command.Source));
+        if (!client) return JDebug::LogWarning(Format("Client entity not found (ClientID=%d)", *p_command.Source));
         client->Replace<ClientPrediction>(p_margin);
     }
 };

@@ -141,7 +141,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     void Initialize() override {
         m_loading = Role().uI.GetGroup(AllOf<LoadingScreenRequest>());
-        m_inTownSince = Engine::GameTime();
+        m_waitingSince = m_inTownSince = Engine::GameTime();
     }
 
     void OnUpdate() override {

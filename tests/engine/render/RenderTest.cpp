@@ -131,7 +131,7 @@ TEST_F(Render, ThingsGoOverToOtherTrianglesInStepsThatNobodySees) {
     EXPECT_GE(changes, 4u);
     EXPECT_LT(list.Opaque[0].Triangles.IndexCount, lawn->SubMeshes[0].IndexCount);
 
-    // Who stands still, or is suddenly elsewhere, sees only one of them.
+    // A player who stands still, or is suddenly elsewhere, sees only one of them.
     for (const float place : {distance, distance, distance, 1.f}) {
         gatherAt(place);
         RunFrame(0.3);

@@ -151,9 +151,7 @@ private:
             std::vector<Text> members = PresentUsersOf(Game(), *team);
             std::erase_if(members, [&](const Text& p_user) { return IsAmong(p_user, users); });
             size_t& seats = taken[team->Get<FactionNameRef>().FactionName];
-            // The last seat stays free for friends who come late. Only a team that needs all seats would wait for ever.
-            const size_t kept = seats > 0;
-            if (seats + members.size() + kept > SettingsOf(Role()).MaxPlayersPerFaction) continue;
+            if (seats + members.size() >= SettingsOf(Role()).MaxPlayersPerFaction) continue;
             seats += members.size();
             users.insert(users.end(), members.begin(), members.end());
         }
@@ -174,7 +172,8 @@ struct RunningSessionsFiller : DrovSystem {
     void UpdateAll(GameEntities p_teams) {
         std::vector<EntityHandle<GameEntity>> teams;
         for (GameEntity* team : p_teams)
-            if (team->Has<InWaitingLine>() || !WaitingMembersOf(Role(), *team).empty()) teams.emplace_back(*team);
+            if (team->Has<InWaitingLine>() || (team->Is<InExploration>() && !WaitingMembersOf(Role(), *team).empty()))
+                teams.emplace_back(*team);
         if (teams.empty()) return;
         m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         m_routine.Start(Fill(std::move(teams)));

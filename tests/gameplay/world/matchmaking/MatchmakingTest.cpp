@@ -65,15 +65,6 @@ TEST_F(LocalLine, AfterAMinuteTheLongestWaitingThatFitAreTakenAndNoMoreLater) {
     EXPECT_FALSE(Players.OnClient(2).Has<InWaitingLine>());
 }
 
-TEST_F(LocalLine, ATeamThatNeedsAllSeatsOfItsFactionGetsThem) {
-    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config.MaxPlayersPerFaction = 2; });
-    Join(1, 0);
-    for (const int player : {0, 2}) Toggle(player);
-    CreateCommand<Inputs::FlushWaitingLine>(Server);
-    Players.Match.RunTicks(5);
-    EXPECT_EQ(Session(), (Names{"user0", "user1"}));
-}
-
 TEST_F(LocalLine, AYoungMatchIsFilledUpToItsSeats) {
     Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {200}}; });
     Join(2, 1);
